@@ -1,0 +1,15 @@
+# Libraries that platform services stand on. Each is linked by its service alone.
+find_package(OpenCASCADE REQUIRED)
+find_package(pugixml REQUIRED)
+find_package(GTest REQUIRED)
+find_package(benchmark REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo)
+pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
+
+# The geometry kernel. Its headers warn, so they come as system headers.
+add_library(kernel INTERFACE)
+target_include_directories(kernel SYSTEM INTERFACE ${OpenCASCADE_INCLUDE_DIR})
+target_link_libraries(kernel INTERFACE TKernel TKMath TKG2d TKG3d TKGeomBase TKGeomAlgo TKBRep TKTopAlgo
+  TKPrim TKBO TKBool TKFillet TKOffset TKFeat TKMesh TKHLR TKShHealing TKXSBase TKSTEPBase TKSTEPAttr
+  TKSTEP209 TKSTEP TKCDF TKLCAF TKXCAF TKXDESTEP)

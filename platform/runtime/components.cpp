@@ -1,0 +1,446 @@
+#include "platform/runtime/components.h"
+
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <typeinfo>
+#include <unordered_map>
+
+#include "platform/runtime/errors.h"
+#include "platform/runtime/lists.h"
+
+namespace {
+
+struct DictionaryEntry {
+  VekMetaClass* interfaceClass;
+  VekFactory factory;
+};
+
+// All that was registered. The objects in it live until the process ends.
+struct Dictionary {
+  std::recursive_mutex lock;
+  std::vector<VekMetaClass*> classes;  // in the order of registration
+  std::unordered_map<std::string, VekMetaClass*> byName;
+  std::unordered_map<const VekMetaClass*, std::vector<DictionaryEntry>> entries;
+  std::unordered_map<std::string, std::vector<VekMetaClass*>> extensions;  // by late type or class name
+  std::unordered_map<std::string, std::string> lateTypeBases;
+  std::vector<std::string> lateTypes;  // in the order in which they were named first
+  std::unordered_map<std::string, VekBaseUnknown* (*)()> creations;
+  std::map<std::pair<std::string, const VekMetaClass*>, std::unique_ptr<VekObjectKind>> kinds;
+  std::unordered_map<std::uint64_t, VekMetaClass*> classesById;  // without interfaces
+  unsigned generation = 1;  // grows with each registration, so that flattened kinds know that they are old
+
+  static Dictionary& Get() {
+    static Dictionary& dictionary = *new Dictionary;
+    return dictionary;
+  }
+
+  void AddLateType(const std::string& name) {
+    if (name == VekNull || name.empty()) return;
+    for (const std::string& known : lateTypes)
+      if (known == name) return;
+    lateTypes.push_back(name);
+  }
+};
+
+// An extension that is being made learns its object before its constructor runs.
+thread_local VekBaseUnknown* objectBeingExtended = nullptr;
+
+}  // namespace
+
+// What the objects of one late type and class answer, flattened: one probe finds it.
+class VekObjectKind {
+ public:
+  VekObjectKind(std::string lateType, VekMetaClass* objectClass)
+      : lateType_(std::move(lateType)), objectClass_(objectClass) {}
+
+  struct Candidate {
+    VekFactory factory;
+    VekMetaClass* extension;  // null when the object answers by itself
+  };
+  struct Answer {
+    std::vector<Candidate> candidates;  // the most special first
+    bool conditional = false;
+    // Where the interface lies in objects of this exact class, once one has answered by itself.
+    const std::type_info* exactClass = nullptr;
+    std::ptrdiff_t offset = 0;
+  };
+
+  Answer* Find(const IID& iid) {
+    if (generation_ != Dictionary::Get().generation) Flatten();
+    auto found = answers_.find(iid.Hash());
+    return found == answers_.end() ? nullptr : &found->second;
+  }
+
+  // The extension that is of this class, null when no extension of these objects is.
+  VekMetaClass* FindExtension(const VekMetaClass* wanted) {
+    if (generation_ != Dictionary::Get().generation) Flatten();
+    for (VekMetaClass* extension : extensions_)
+      if (extension->IsAKindOf(wanted->GetName())) return extension;
+    return nullptr;
+  }
+
+  const std::string& LateType() const { return lateType_; }
+
+  bool IsAKindOf(const char* name) const {
+    return !lateType_.empty() && VekLateType::IsDerivedFrom(lateType_.c_str(), name);
+  }
+
+ private:
+  void Flatten() {
+    Dictionary& dictionary = Dictionary::Get();
+    std::lock_guard guard(dictionary.lock);
+    answers_.clear();
+    extensions_.clear();
+    for (std::string type = lateType_; !type.empty(); type = BaseOf(type)) AddExtensionsOf(type);
+    for (VekMetaClass* level = objectClass_; level; level = level->GetBase()) AddEntriesOf(level, nullptr);
+    for (VekMetaClass* level = objectClass_; level; level = level->GetBase()) AddExtensionsOf(level->GetName());
+    generation_ = dictionary.generation;
+  }
+
+  static std::string BaseOf(const std::string& type) {
+    auto& bases = Dictionary::Get().lateTypeBases;
+    auto found = bases.find(type);
+    return found == bases.end() ? std::string() : found->second;
+  }
+
+  void AddExtensionsOf(const std::string& type) {
+    auto& extensions = Dictionary::Get().extensions;
+    auto found = extensions.find(type);
+    if (found == extensions.end()) return;
+    extensions_.insert(extensions_.end(), found->second.begin(), found->second.end());
+    for (VekMetaClass* extension : found->second)
+      for (VekMetaClass* level = extension; level; level = level->GetBase()) AddEntriesOf(level, extension);
+  }
+
+  void AddEntriesOf(VekMetaClass* implementation, VekMetaClass* extension) {
+    for (const DictionaryEntry& entry : Dictionary::Get().entries[implementation]) {
+      Answer& answer = answers_[entry.interfaceClass->GetId().Hash()];
+      answer.candidates.push_back({entry.factory, extension});
+      answer.conditional |= extension && extension->condition;
+    }
+  }
+
+  std::string lateType_;
+  VekMetaClass* objectClass_;
+  unsigned generation_ = 0;
+  std::unordered_map<std::uint64_t, Answer> answers_;
+  std::vector<VekMetaClass*> extensions_;
+};
+
+// The extensions of one object, and the interfaces that they were found to answer.
+struct VekBindings {
+  struct Face {
+    std::uint64_t key = 0;
+    void* interfacePointer = nullptr;
+  };
+  std::vector<Face> faces;  // open addressing; the size is a power of two
+  unsigned used = 0;
+  std::vector<VekBaseUnknown*> extensions;  // in the order in which they were made
+  std::shared_ptr<VekBaseUnknown*> life;
+
+  void* Find(std::uint64_t key) const {
+    if (faces.empty()) return nullptr;
+    for (std::size_t i = key;; ++i) {
+      const Face& face = faces[i & (faces.size() - 1)];
+      if (face.key == key) return face.interfacePointer;
+      if (!face.interfacePointer) return nullptr;
+    }
+  }
+
+  void Add(std::uint64_t key, void* interfacePointer) {
+    if (used * 4 >= faces.size() * 3) {
+      std::vector<Face> old(faces.empty() ? 4 : faces.size() * 2);
+      old.swap(faces);
+      used = 0;
+      for (const Face& face : old)
+        if (face.interfacePointer) Add(face.key, face.interfacePointer);
+    }
+    std::size_t i = key & (faces.size() - 1);
+    while (faces[i].interfacePointer) i = (i + 1) & (faces.size() - 1);
+    faces[i] = {key, interfacePointer};
+    ++used;
+  }
+};
+
+// ---- VekBaseUnknown ----
+
+VekBaseUnknown::VekBaseUnknown() : owner_(std::exchange(objectBeingExtended, nullptr)) {}
+
+VekBaseUnknown::~VekBaseUnknown() {
+  if (!bindings_) return;
+  if (bindings_->life) *bindings_->life = nullptr;
+  delete bindings_;
+}
+
+unsigned VekBaseUnknown::Release() {
+  VekBaseUnknown* object = Object();
+  if (--object->count_ > 0) return object->count_;
+  object->count_ = 1u << 30;  // handles made while the object dies must not delete it again
+  if (VekBindings* bindings = object->bindings_) {
+    if (bindings->life) *bindings->life = nullptr;
+    while (!bindings->extensions.empty()) {
+      VekBaseUnknown* extension = bindings->extensions.back();
+      bindings->extensions.pop_back();
+      bindings->faces.clear();  // nothing may lead to an extension that is gone
+      bindings->used = 0;
+      delete extension;
+    }
+  }
+  delete object;
+  return 0;
+}
+
+VekBindings& VekBaseUnknown::Bindings() {
+  if (!bindings_) bindings_ = new VekBindings;
+  return *bindings_;
+}
+
+HRESULT VekBaseUnknown::QueryInterface(const IID& iid, void** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  VekBaseUnknown* object = Object();
+  if (iid == IID_IUnknown) {
+    *out = object;
+  } else if (void* bound = object->bindings_ ? object->bindings_->Find(iid.Hash()) : nullptr) {
+    *out = bound;
+  } else if (VekObjectKind::Answer* answer = object->Kind()->Find(iid)) {
+    if (answer->exactClass && *answer->exactClass == typeid(*object)) {
+      *out = reinterpret_cast<char*>(object) + answer->offset;
+    } else {
+      for (const VekObjectKind::Candidate& candidate : answer->candidates) {
+        if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object)) continue;
+        *out = candidate.factory(object, candidate.extension);
+        if (!*out) continue;
+        if (answer->conditional) break;
+        if (candidate.extension) {
+          object->Bindings().Add(iid.Hash(), *out);
+        } else {
+          answer->exactClass = &typeid(*object);
+          answer->offset = static_cast<char*>(*out) - reinterpret_cast<char*>(object);
+        }
+        break;
+      }
+    }
+  }
+  if (!*out) *out = FindClass(iid);
+  if (!*out) return E_NOINTERFACE;
+  object->AddRef();
+  return S_OK;
+}
+
+// An object can be asked for one of its classes, too: its own, or that of an extension.
+void* VekBaseUnknown::FindClass(const IID& iid) {
+  auto& classes = Dictionary::Get().classesById;
+  auto wanted = classes.find(iid.Hash());
+  if (wanted == classes.end() || !wanted->second->cast) return nullptr;
+  VekBaseUnknown* object = Object();
+  if (void* own = wanted->second->cast(object)) return own;
+  VekMetaClass* extension = object->Kind()->FindExtension(wanted->second);
+  return extension ? wanted->second->cast(object->Extension(extension)) : nullptr;
+}
+
+VekBaseUnknown* VekBaseUnknown::QueryInterface(const char* interfaceName) {
+  if (!interfaceName) return nullptr;
+  VekMetaClass* wanted = VekMetaClass::Find(interfaceName);
+  void* out = nullptr;
+  if (!wanted || FAILED(QueryInterface(wanted->GetId(), &out))) return nullptr;
+  return wanted->fromInterface ? wanted->fromInterface(out) : static_cast<VekBaseUnknown*>(out);
+}
+
+VekBaseUnknown* VekBaseUnknown::Extension(VekMetaClass* extension) {
+  VekBaseUnknown* object = Object();
+  VekBindings& bindings = object->Bindings();
+  for (VekBaseUnknown* made : bindings.extensions)
+    if (made->GetMetaObject() == extension) return made;
+  if (!extension->make) return nullptr;
+  objectBeingExtended = object;
+  VekBaseUnknown* made = extension->make();
+  objectBeingExtended = nullptr;
+  bindings.extensions.push_back(made);
+  return made;
+}
+
+int VekBaseUnknown::IsEqual(const VekBaseUnknown* other) const { return other && Object() == other->Object(); }
+
+const char* VekBaseUnknown::IsA() const {
+  const std::string& lateType = Object()->Kind()->LateType();
+  return lateType.empty() ? GetMetaObject()->GetName() : lateType.c_str();
+}
+
+int VekBaseUnknown::IsAKindOf(const char* name) const {
+  return name && (GetMetaObject()->IsAKindOf(name) || Object()->GetMetaObject()->IsAKindOf(name) ||
+                  Object()->Kind()->IsAKindOf(name));
+}
+int VekBaseUnknown::IsAKindOf(const VekMetaClass* metaclass) const {
+  return metaclass && IsAKindOf(metaclass->GetName());
+}
+
+VekMetaClass* VekBaseUnknown::MetaObject() {
+  static VekMetaClass* meta = new VekMetaClass(IID_IUnknown, "VekBaseUnknown", nullptr, nullptr, VekStandalone);
+  return meta;
+}
+
+VekObjectKind* VekBaseUnknown::Kind() const { return GetMetaObject()->KindOfPlainObjects(); }
+
+void VekThrowNullHandle(const char* typeName) { (new VekNullHandleError(typeName))->raise(); std::abort(); }
+
+VekBaseUnknown_WR::VekBaseUnknown_WR(VekBaseUnknown* object) {
+  if (!object) return;
+  object = object->Object();
+  std::shared_ptr<VekBaseUnknown*>& life = object->Bindings().life;
+  if (!life) life = std::make_shared<VekBaseUnknown*>(object);
+  life_ = life;
+}
+
+// ---- VekMetaClass ----
+
+VekMetaClass::VekMetaClass(const IID& iid, const char* name, VekMetaClass* base, VekMetaClass*, int kind)
+    : name_(name), kind_(kind), base_(base), id_(iid) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  dictionary.byName.emplace(name_, this);
+}
+
+VekMetaClass* VekMetaClass::FindOrCreate(const char* className, int kind, VekMetaClass* base, const char* lateType,
+                                         const char* framework, std::size_t size) {
+  if (VekMetaClass* known = Find(className)) return known;
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  auto* meta = new VekMetaClass;
+  meta->name_ = className;
+  meta->kind_ = kind;
+  meta->base_ = base;
+  meta->framework_ = framework;
+  meta->size_ = size;
+  meta->id_ = GUID::FromName(className);
+  dictionary.byName.emplace(className, meta);
+  dictionary.classes.push_back(meta);
+  dictionary.classesById.emplace(meta->id_.Hash(), meta);
+  meta->SetExtensionOf(lateType);
+  return meta;
+}
+
+VekMetaClass* VekMetaClass::Find(const char* name) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  auto found = dictionary.byName.find(name);
+  return found == dictionary.byName.end() ? nullptr : found->second;
+}
+
+void VekMetaClass::Lock() { Dictionary::Get().lock.lock(); }
+void VekMetaClass::Unlock() { Dictionary::Get().lock.unlock(); }
+
+void VekMetaClass::SetExtensionOf(const char* lateType) {
+  if (!lateType || std::strcmp(lateType, VekNull) == 0) return;
+  for (const std::string& known : lateTypes_)
+    if (known == lateType) return;
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  lateTypes_.push_back(lateType);
+  dictionary.extensions[lateType].push_back(this);
+  dictionary.AddLateType(lateType);
+  ++dictionary.generation;
+}
+
+int VekMetaClass::IsAKindOf(const char* name) const {
+  for (const VekMetaClass* level = this; level; level = level->base_)
+    if (level->name_ == name) return 1;
+  return 0;
+}
+
+VekObjectKind* VekMetaClass::KindOfPlainObjects() {
+  if (!kindOfPlainObjects_) kindOfPlainObjects_ = VekLateType::KindOf("", this);
+  return kindOfPlainObjects_;
+}
+
+VekListVal<VekUnicodeString>* VekMetaClass::ListOfSupportingClasses(const char* interfaceName) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  VekMetaClass* wanted = Find(interfaceName);
+  if (!wanted) return nullptr;
+  auto names = std::make_unique<VekListVal<VekUnicodeString>>();
+  for (VekMetaClass* supporting : dictionary.classes)
+    if (supporting->lateTypes_.empty() && VekLateType::KindOf("", supporting)->Find(wanted->GetId()))
+      names->Append(supporting->GetName());
+  for (const std::string& lateType : dictionary.lateTypes)
+    if (VekLateType::KindOf(lateType.c_str(), VekBaseUnknown::MetaObject())->Find(wanted->GetId()))
+      names->Append(lateType.c_str());
+  names->RemoveDuplicates();
+  return names->Size() ? names.release() : nullptr;
+}
+
+// ---- Late types, dictionary, modules ----
+
+void VekLateType::Derive(const char* name, const char* base) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  dictionary.AddLateType(name);
+  if (!base || !*base || std::strcmp(name, base) == 0 || IsDerivedFrom(base, name)) return;
+  std::string& known = dictionary.lateTypeBases[name];
+  if (known == base) return;
+  known = base;
+  ++dictionary.generation;
+}
+
+bool VekLateType::IsDerivedFrom(const char* name, const char* base) {
+  auto& bases = Dictionary::Get().lateTypeBases;
+  for (std::string type = name; !type.empty();) {
+    if (type == base) return true;
+    auto found = bases.find(type);
+    if (found == bases.end()) return false;
+    type = found->second;
+  }
+  return false;
+}
+
+VekObjectKind* VekLateType::KindOf(const char* name, VekMetaClass* objectClass) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  std::unique_ptr<VekObjectKind>& kind = dictionary.kinds[{name, objectClass}];
+  if (!kind) kind = std::make_unique<VekObjectKind>(name, objectClass);
+  return kind.get();
+}
+
+VekFillDictionary::VekFillDictionary(VekMetaClass* implementation, VekMetaClass* interfaceClass, VekFactory factory,
+                                     VekCondition condition, int) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  if (condition) implementation->condition = condition;
+  dictionary.entries[implementation].push_back({interfaceClass, factory});
+  ++dictionary.generation;
+}
+
+void VekFillDictionary::RegisterFunctionCreation(const char* className, VekBaseUnknown* (*create)()) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  dictionary.creations[className] = create;
+}
+
+static const VekOMModule* currentModule = nullptr;
+
+VekOMModule::VekOMModule(const VekOMModuleInfo& info) {
+  currentModule = this;
+  for (VekRegistration* entry = info.first; entry != info.end; ++entry)
+    if (*entry) (*entry)();
+  currentModule = nullptr;
+}
+
+const VekOMModule* VekOMModule::Current() { return currentModule; }
+
+VEK_MODULE()
+
+HRESULT VekInstantiateComponent(const char* className, const IID& iid, void** out) {
+  if (!className || !out) return E_INVALIDARG;
+  *out = nullptr;
+  Dictionary& dictionary = Dictionary::Get();
+  VekBaseUnknown_var object;
+  if (auto creation = dictionary.creations.find(className); creation != dictionary.creations.end())
+    object = creation->second();
+  else if (dictionary.extensions.count(className))
+    object = new VekObject(className);
+  return object ? object->QueryInterface(iid, out) : E_FAIL;
+}
+
+VekObject::VekObject(const char* lateType)
+    : kind_(VekLateType::KindOf(lateType ? lateType : "", VekBaseUnknown::MetaObject())) {}
