@@ -1,0 +1,9 @@
+#include "platform/material/material.h"
+
+VEK_EXTENSION(VekGraphicMaterial, VekStandalone)
+VEK_EXTENSION(VekMaterialApplication, VekStandalone)
+VEK_EXTENSION(VekMatDomainInfoAdapter, VekStandalone)
+VEK_EXTENSION(VekMaterialDomainAuthoringAdaptor, VekStandalone)
+VEK_EXTENSION(VekMaterialDomainContentAdaptor, VekStandalone)
+VEK_EXTENSION(VekMatDomainCompareAdaptor, VekStandalone)
+VEK_EXTENSION(VekMatK2AttributeDumpAdaptor, VekStandalone)
