@@ -1,0 +1,93 @@
+// What the generation feature of a view promises to the rest of the library.
+#pragma once
+
+#include "platform/runtime/components.h"
+
+class VekDrwViewError;
+class VekDrwViewUpdateError;
+class VekGeometry;
+VEK_HANDLES(VekIDrawItem);
+using VekListPtrVekDrwViewError = VekListPtr<VekDrwViewError>;
+using VekListPtrVekDrwViewUpdateError = VekListPtr<VekDrwViewUpdateError>;
+
+// Tables that lead from 3D objects back to the items made from them. Remove an item before its provenance
+// changes, and store it again afterwards.
+class VekIDftGenHlrViewInternal : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenHlrViewInternal)
+  virtual HRESULT StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT StorePersistentGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) = 0;
+  virtual HRESULT StorePersistentGeomProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT StoreTemporaryGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) = 0;
+  virtual HRESULT StoreTemporaryGeomProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT StorePersistentBodyProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT StoreTemporaryBodyProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemoveRepInstanceProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemovePersistentGeomProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemoveTemporaryGeomProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemovePersistentBodyProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemoveTemporaryBodyProvenanceAssoc(VekIDrawItem* item) = 0;
+};
+VEK_HANDLES(VekIDftGenHlrViewInternal);
+
+// Errors and warnings of the last update, kept in the drawing.
+class VekIDftViewErrorsMng : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftViewErrorsMng)
+  // The older form, which holds one error.
+  virtual HRESULT SetErrorAttributes(VekDrwViewError* error) = 0;
+  virtual HRESULT SetErrors(const VekListPtrVekDrwViewUpdateError& errors) = 0;
+  // How many errors were left out.
+  virtual HRESULT SetErrorOverflow(int count) = 0;
+  // Appends new errors, each with a reference for the caller.
+  virtual HRESULT GetErrors(VekListPtrVekDrwViewError& errors, int& overflow) = 0;
+  // A new error from the older form, or null.
+  virtual VekDrwViewError* GetErrorFromAttributes() = 0;
+  virtual HRESULT RemoveErrors() = 0;
+};
+VEK_HANDLES(VekIDftViewErrorsMng);
+
+// A view shown before it is generated.
+class VekIDftGenViewSimplifiedUpdate : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenViewSimplifiedUpdate)
+  virtual HRESULT Compute() = 0;
+  virtual HRESULT IsASimplifiedView(bool* simplified) = 0;
+};
+VEK_HANDLES(VekIDftGenViewSimplifiedUpdate);
+
+// Whether the requests of 3D sources may be overridden during this update.
+class VekIDftInternalGenerSpec : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftInternalGenerSpec)
+  virtual HRESULT SetGenRequestOverrideMode(bool mode) = 0;
+  virtual bool GetGenRequestOverrideMode() = 0;
+};
+VEK_HANDLES(VekIDftInternalGenerSpec);
+
+// Cache of the view's style, on during an update.
+class VekIDftGenGVSAccesCacheManager : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenGVSAccesCacheManager)
+  virtual HRESULT SetCacheActive(bool active) = 0;
+  virtual HRESULT ResetCache() = 0;
+};
+VEK_HANDLES(VekIDftGenGVSAccesCacheManager);
+
+// Carries the view's style through copy and paste.
+class VekIDftGenHlrViewGVSCCP : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenHlrViewGVSCCP)
+  virtual HRESULT KeepGVSOf(VekBaseUnknown* sourceView) = 0;
+  virtual HRESULT ApplyGVSTo(VekBaseUnknown* view) = 0;
+  virtual HRESULT SynchronizeGVSWith(VekIDftGenHlrViewGVSCCP* other) = 0;
+};
+VEK_HANDLES(VekIDftGenHlrViewGVSCCP);
+
+// For debugging: another version of the algorithms than the feature's own.
+class VekIDftGenVersionDebug : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenVersionDebug)
+  virtual HRESULT GetVersion(int* version) = 0;
+};
+VEK_HANDLES(VekIDftGenVersionDebug);
+
+// Starts to watch the drafting settings.
+class VekIDrwGenToolsOptionsInitObserver : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDrwGenToolsOptionsInitObserver)
+  virtual HRESULT InitObserver() = 0;
+};
+VEK_HANDLES(VekIDrwGenToolsOptionsInitObserver);
