@@ -432,3 +432,11 @@ VekMetaClass* SetCondition(VekMetaClass* extension) {
 }
 
 }  // namespace vek
+
+// Answered by every feature and geometric object.
+class LifeCycleObject : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(LifeCycleObject)
+  // Deletes the feature, or takes the geometry out of its factory. The memory stays valid while it is referenced.
+  virtual void remove(int mode = 0) = 0;
+};
+VEK_HANDLES(LifeCycleObject);
