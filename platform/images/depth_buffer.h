@@ -1,0 +1,79 @@
+// Which triangle is nearest to the eye, in each cell of a grid.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+// Column 0 and row 0 are at the smallest x and y; cell (i, j) covers [i, i + 1) × [j, j + 1), and is judged
+// at its middle. A greater depth is nearer to the eye.
+class VekDepthBuffer {
+ public:
+  struct Cell {
+    float depth = kFar;
+    int body = -1, face = -1;  // of the nearest triangle; -1 where nothing was drawn
+    bool IsEmpty() const { return body < 0; }
+  };
+  struct Point {
+    double x, y, depth;
+  };
+  static constexpr float kFar = -std::numeric_limits<float>::infinity();
+
+  VekDepthBuffer(int width, int height)
+      : width_(std::max(width, 0)), height_(std::max(height, 0)), cells_(std::size_t(width_) * height_) {}
+
+  int GetWidth() const { return width_; }
+  int GetHeight() const { return height_; }
+  void Clear() { std::fill(cells_.begin(), cells_.end(), Cell()); }
+  const Cell& At(int column, int row) const { return cells_[std::size_t(row) * width_ + column]; }
+  // The cells of a row, for walks.
+  const Cell* GetRow(int row) const { return cells_.data() + std::size_t(row) * width_; }
+  bool Contains(int column, int row) const {
+    return column >= 0 && row >= 0 && column < width_ && row < height_;
+  }
+
+  // Of two triangles at the same depth the first one stays. Triangles that share an edge leave no gap between
+  // them, and none is drawn twice. One that is seen from the side, or not finite, draws nothing.
+  void DrawTriangle(Point a, Point b, Point c, int body, int face);
+
+ private:
+  // Where the edge from `low` to `high` crosses the middle of a row. Neighbours compute the same number.
+  static double Cross(const Point& low, const Point& high, double y) {
+    return low.x + (y - low.y) * ((high.x - low.x) / (high.y - low.y));
+  }
+  // First cell whose middle is not before the coordinate, cut to the grid.
+  static int FirstCell(double coordinate, int size) {
+    return static_cast<int>(std::clamp(std::ceil(coordinate - 0.5), 0.0, double(size)));
+  }
+
+  int width_, height_;
+  std::vector<Cell> cells_;
+};
+
+inline void VekDepthBuffer::DrawTriangle(Point a, Point b, Point c, int body, int face) {
+  double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+  if (!std::isfinite(area) || area == 0 || !std::isfinite(a.depth + b.depth + c.depth)) return;
+  double slopeX = ((b.depth - a.depth) * (c.y - a.y) - (c.depth - a.depth) * (b.y - a.y)) / area;
+  double slopeY = ((c.depth - a.depth) * (b.x - a.x) - (b.depth - a.depth) * (c.x - a.x)) / area;
+  const Point origin = a;
+
+  // From the lowest corner up, so that an edge is computed alike in both of its triangles.
+  auto below = [](const Point& p, const Point& q) { return p.y < q.y || (p.y == q.y && p.x < q.x); };
+  if (below(b, a)) std::swap(a, b);
+  if (below(c, b)) std::swap(b, c);
+  if (below(b, a)) std::swap(a, b);
+
+  int end = FirstCell(c.y, height_);
+  for (int row = FirstCell(a.y, height_); row < end; ++row) {
+    double y = row + 0.5;
+    double first = Cross(a, c, y);
+    double second = y < b.y ? Cross(a, b, y) : Cross(b, c, y);
+    int column = FirstCell(std::min(first, second), width_),
+        last = FirstCell(std::max(first, second), width_);
+    double depth = origin.depth + (column + 0.5 - origin.x) * slopeX + (y - origin.y) * slopeY;
+    Cell* cell = cells_.data() + std::size_t(row) * width_ + column;
+    for (; column < last; ++column, ++cell, depth += slopeX)
+      if (static_cast<float>(depth) > cell->depth) *cell = {static_cast<float>(depth), body, face};
+  }
+}

@@ -1,0 +1,54 @@
+// Printing: a sheet as SVG, PDF or PNG.
+#pragma once
+
+#include <memory>
+
+#include "platform/runtime/values.h"
+#include "platform/visualisation/primitives.h"
+
+class VekRep;
+
+// What an element of a drawing is. Each kind has a pen of its own, and its name as class in SVG.
+enum class VekDrawnKind : unsigned char {
+  Unknown,  // asks the model object, then the group above, then the line type and width
+  Visible,
+  Hidden,
+  Smooth,
+  Axis,
+  Thread,
+  Hatch,
+  Area,
+  Text,
+  Dimension,
+  Callout,
+  Point,
+  Picture,
+};
+const char* VekGetName(VekDrawnKind kind);
+
+// Lengths in millimetres on the sheet.
+struct VekSheetFormat {
+  double width = 420, height = 297;
+  // In the title block; what is empty is left out.
+  VekUnicodeString drawing, scale = "1:1", format = "A3", date;
+  bool hasFrame = true;
+};
+
+// Collects the views of a sheet, then writes them as often as asked. Equal sheets give equal files.
+class VekSheetPrinter {
+ public:
+  explicit VekSheetPrinter(const VekSheetFormat& format);
+  ~VekSheetPrinter();
+  // Places the representation on the sheet, whose origin is at the lower left. It is drawn at once, and may
+  // go afterwards.
+  void AddView(const VekUnicodeString& name, VekRep& rep, const Vek3x3Matrix& placement);
+
+  // The ending of the path tells the format: ".svg", ".pdf" or ".png". Empty when it is written, otherwise a
+  // sentence that says why not.
+  VekUnicodeString Write(const VekUnicodeString& path, double dotsPerInch = 200) const;
+  std::string ToSvg() const;
+
+ private:
+  struct Content;
+  std::unique_ptr<Content> content_;
+};
