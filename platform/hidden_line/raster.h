@@ -1,0 +1,103 @@
+// Visible edges of graphic representations, found on a grid of cells instead of exactly.
+#pragma once
+
+#include <memory>
+
+#include "platform/math/basics.h"
+#include "platform/runtime/components.h"
+
+class VekMathAxis;
+class VekSoftwareConfiguration;
+struct VekGraphicAttributeSet;
+VEK_HANDLES(VekGraphicPrimitive);
+VEK_HANDLES(VekSupport);
+VEK_HANDLES(VekRep);
+VEK_HANDLES(Vek3DRep);
+
+// Which edge a stretch belongs to. Drawings also know 4 and 5, cuts made by their operators.
+enum VekHRVEdgeKind {
+  VekHRVSharpEdge = 0,
+  VekHRVTangentEdge = 1,
+  VekHRVSilhouette = 2,
+  VekHRVCutEdge = 3,  // where a clipping area cuts material
+};
+
+// Called for each connected stretch. `body` is the number that AddBody answered, `points` counts the x y z
+// triples, `closed` is 1 when the last point joins the first. Everything handed in lives for the call only.
+using VekHRVEdgeFunction = void (*)(void* context, int body, unsigned group, int primitiveNumber,
+                                    int elementNumber, Vek3DRep* rep, VekGraphicPrimitive* primitive,
+                                    VekGraphicAttributeSet* attributes, int hidden, int kind,
+                                    int clippingArea, float* xyz, int points, int closed, int, int,
+                                    VekGraphicAttributeSet* others);
+// Called for each visible lone point.
+using VekHRVPointFunction = void (*)(void* context, int body, unsigned group, int primitiveNumber,
+                                     Vek3DRep* rep, VekGraphicPrimitive* primitive,
+                                     VekGraphicAttributeSet* attributes, float* xyz);
+
+// Computes as often as asked, with other planes and clipping areas; the bodies stay. It calls back from
+// inside Compute, in an order that is the same on every run: by body, primitive and element.
+class VekHRVComputer {
+ public:
+  explicit VekHRVComputer(int scaleCategory = 3);
+  VekHRVComputer(const VekHRVComputer&) = delete;
+  VekHRVComputer& operator=(const VekHRVComputer&) = delete;
+  ~VekHRVComputer();
+
+  void SetZulSoftwareConfiguration(VekSoftwareConfiguration* configuration) {}
+  void SetHRVMode() {}
+  void SetTiledHRVMode(int mode) {}
+  void SetMaxTileDichotomyLevel(int level) {}
+  void SetOutputContext(VekHRVEdgeFunction function, int trace, int canonic, void* context);
+  void SetOutputContextForPoints(VekHRVPointFunction function, int canonic, void* context);
+
+  // The representation stays the caller's, and must live as long as it is computed. Hidden stretches come
+  // only for bodies with `hiddenLines` set. Answers the number of the body, from 1; 0 for a null
+  // representation.
+  int AddBody(VekRep* rep, int hiddenLines);
+  // Its width times its height is the number of cells.
+  void SetSupport(VekSupport* support);
+  // From the eye to the target; 0, the only projection, is parallel.
+  void SetViewParameters(const VekMathPoint& eye, const VekMathPoint& target, int projection);
+  void SetUpVector(const VekMathVector& up);
+
+  // Takes away what stands on the third-direction side of the plane, within the rectangle about the axis'
+  // origin. Several may stand at once. Answers the number that edges of kind 3 report.
+  int AddPlanarClippingArea(const VekMathAxis& axis, double halfWidth, double halfHeight, int);
+  // Takes all of them away.
+  void RemovePlanarClippingArea();
+
+  // 1: only visible stretches come out; 0 and -1: the hidden ones of the bodies that ask for them too.
+  void SetOcclusion(int occlusion);
+  // Lone points and lone lines take part.
+  void SetKeepPoints(int keep);
+  void SetKeepWireframe(int keep);
+
+  void Compute();
+
+ private:
+  struct State;
+  std::unique_ptr<State> state_;
+};
+
+// Hands each call on to a function that knows no clipping areas, for traces.
+class VekHRVOutput {
+ public:
+  using Function = void (*)(void* context, int body, unsigned group, int primitiveNumber, int elementNumber,
+                            Vek3DRep* rep, VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes,
+                            int hidden, int kind, float* xyz, int points, int closed, int, int,
+                            VekGraphicAttributeSet* others);
+  void SetExternalFunctionForOutputMode(Function function, void* context) {
+    function_ = function;
+    context_ = context;
+  }
+  // A VekHRVEdgeFunction; its context is the VekHRVOutput.
+  static void HRVTraceOutput(void* output, int body, unsigned group, int primitiveNumber, int elementNumber,
+                             Vek3DRep* rep, VekGraphicPrimitive* primitive,
+                             VekGraphicAttributeSet* attributes, int hidden, int kind, int clippingArea,
+                             float* xyz, int points, int closed, int first, int second,
+                             VekGraphicAttributeSet* others);
+
+ private:
+  Function function_ = nullptr;
+  void* context_ = nullptr;
+};
