@@ -147,7 +147,9 @@ static Messages ReadCatalog(const std::string& catalog) {
   for (std::string line; std::getline(file, line);) {
     std::size_t separator = line.find(" = ");
     if (line.empty() || line[0] == '#' || separator == std::string::npos) continue;
-    messages[line.substr(0, separator)] = Unescape(line.substr(separator + 3));
+    std::string text = line.substr(separator + 3);
+    if (text.size() >= 2 && text.front() == '"' && text.back() == '"') text = text.substr(1, text.size() - 2);
+    messages[line.substr(0, separator)] = Unescape(text);
   }
   return messages;
 }

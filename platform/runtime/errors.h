@@ -149,7 +149,7 @@ class VekTrace {
 };
 
 // Texts for the user, by catalog and key: "resources/messages/<catalog>.txt" holds a line "key = text" for each.
-// "{1}" stands for the first parameter, "\n" for a new line.
+// "{1}" stands for the first parameter, "\n" for a new line. A text in quotes keeps the blanks at its ends.
 class VekMsgCatalog {
  public:
   // The default text when the catalog or the key is missing.
