@@ -212,9 +212,11 @@ class VekExtIModelEvents : public virtual VekIModelEvents {
   virtual void Receive(VekNotification& notification);
 
  private:
+  void Disconnect(VekBaseUnknown* receiver);
+
   VekNotificationDispatcher_var dispatcher_;
   std::vector<VekBaseUnknown_WR> receivers_;  // objects that were connected to this one
-  bool receiving_ = false;                    // connections may form a ring
+  std::vector<VekNotification*> passing_;     // connections may form a ring
 };
 VEK_HANDLES(VekExtIModelEvents);
 

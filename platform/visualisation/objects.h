@@ -37,6 +37,9 @@ class VekI3DGeoVisu : public virtual VekIGeoVisu {
 };
 VEK_HANDLES(VekI3DGeoVisu);
 
+// Ties a fresh representation to its object, and gives it the object's attributes.
+void VekShowObject(VekRep& rep, VekBaseUnknown* object);
+
 // Base of visualisation extensions. One registers the interface that it answers, and overrides BuildRep.
 class VekExtIVisu : public virtual VekI2DGeoVisu, public virtual VekI3DGeoVisu {
   VEK_COMPONENT(VekExtIVisu)
@@ -53,8 +56,12 @@ class VekExtIVisu : public virtual VekI2DGeoVisu, public virtual VekI3DGeoVisu {
   VekRep* GiveRep() override { return rep_; }
   void UnreferenceRep() override;
 
- private:
+ protected:
+  // Holds this one from now on, and destroys the former one when nobody else does.
   void Keep(VekRep* rep);
+
+ private:
+  void Renew();
   VekRep* rep_ = nullptr;
 };
 VEK_HANDLES(VekExtIVisu);
@@ -77,6 +84,7 @@ class VekDftPrintGeoVisuAdapter : public VekExtIVisu, public virtual VekIDibPrin
   VEK_COMPONENT(VekDftPrintGeoVisuAdapter, VekExtIVisu)
  public:
   VekRep* BuildRep() override;
+  VekRep* GetRep() override;
 };
 
 // Representation of a whole document.

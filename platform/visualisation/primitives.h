@@ -184,9 +184,9 @@ class Vek2DCurveGP : public Vek2DLineGP {
   void GetControls(const float*& xy, int& arcs) const {
     xy = controls_.data(), arcs = static_cast<int>(controls_.size()) / 6;
   }
-  Vek2DBoundingBox GetBox() const override;
 
  private:
+  Vek2DCurveGP(const float* controls, int arcs, const std::vector<float>& points);
   std::vector<float> controls_;
 };
 
@@ -205,6 +205,9 @@ class Vek2DMarkerGP : public VekGraphicPrimitive {
   std::vector<float> xy_;
   VekSymbolType symbol_;
 };
+
+// How far an arc turns from its start to its end: at most once around.
+double VekGetSweep(double start, double end);
 
 class Vek2DArcCircleGP : public VekGraphicPrimitive {
   VEK_COMPONENT(Vek2DArcCircleGP, VekGraphicPrimitive)

@@ -42,6 +42,8 @@ class VekRep : public virtual VekBaseUnknown {
   static void operator delete(void* memory) { ::operator delete(memory); }
 
   virtual void Destroy();
+  // Takes all children out, and destroys those that nobody else holds.
+  void DropChildren();
   // For the visualisation that made the node. Letting go destroys nothing.
   void Hold() { ++holders_; }
   void LetGo() { --holders_; }
@@ -50,6 +52,11 @@ class VekRep : public virtual VekBaseUnknown {
   const VekListPtrVekRep& GetParents() const { return parents_; }
   // Empty for a leaf.
   const VekListPtrVekRep& GetChildren() const { return children_; }
+
+  // Takes the node out of all its groups.
+  void LeaveParents();
+  // Puts another node into its place in all its groups.
+  void ReplaceBy(VekRep& other);
 
   // The model object that the node stands for.
   void SetNewId(const VekModelIdentificator& id);
@@ -240,52 +247,42 @@ class Vek2DPrimitiveRep : public Vek2DRep {
 class Vek2DLineRep : public Vek2DPrimitiveRep {
   VEK_COMPONENT(Vek2DLineRep, Vek2DPrimitiveRep)
  public:
+  using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
   static Vek2DLineRep* CreateRep(const float start[2], const float end[2]);
   static Vek2DLineRep* CreateRep(const float* xy, int count, int = 1, int = 1, int tessellation = 0);
   // Through the arcs of a smooth curve.
   static Vek2DLineRep* CreateRep(Vek2DCurveGP* curve) { return new Vek2DLineRep(curve); }
   void SetSmooth() {}
-
- private:
-  using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
 };
 
 class Vek2DPointRep : public Vek2DPrimitiveRep {
   VEK_COMPONENT(Vek2DPointRep, Vek2DPrimitiveRep)
  public:
-  static Vek2DPointRep* CreateRep(double x, double y, VekSymbolType symbol = 1);
-
- private:
   using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
+  static Vek2DPointRep* CreateRep(double x, double y, VekSymbolType symbol = 1);
 };
 
 // A closed outline.
 class Vek2DPolygonRep : public Vek2DPrimitiveRep {
   VEK_COMPONENT(Vek2DPolygonRep, Vek2DPrimitiveRep)
  public:
-  static Vek2DPolygonRep* CreateRep(const float* xy, int count, int flag = 0);
-
- private:
   using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
+  static Vek2DPolygonRep* CreateRep(const float* xy, int count, int flag = 0);
 };
 
 class Vek2DArcCircleRep : public Vek2DPrimitiveRep {
   VEK_COMPONENT(Vek2DArcCircleRep, Vek2DPrimitiveRep)
  public:
+  using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
   static Vek2DArcCircleRep* CreateRep(const float center[2], float radius, float start, float end, int = 0,
                                       int = 0);
-
- private:
-  using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
 };
 
 class Vek2DTextRep : public Vek2DPrimitiveRep {
   VEK_COMPONENT(Vek2DTextRep, Vek2DPrimitiveRep)
  public:
-  static Vek2DTextRep* CreateRep(Vek2DTextGP* text) { return new Vek2DTextRep(text); }
-
- private:
   using Vek2DPrimitiveRep::Vek2DPrimitiveRep;
+  static Vek2DTextRep* CreateRep(Vek2DTextGP* text) { return new Vek2DTextRep(text); }
 };
 
 // Heads of arrows. Other types are drawn as a filled one.
@@ -299,7 +296,6 @@ class Vek2DArrowSymbolRep : public Vek2DCustomRep {
   // in degrees.
   static Vek2DArrowSymbolRep* CreateRep(const float position[2], const float direction[2], float length,
                                         float angle, int type, int = 1);
-  void DrawShading(VekRender& render, int mode) override;
 };
 
 // A polygon with holes, filled with an image or the node's colour.
@@ -311,11 +307,11 @@ class Vek2DPerforatedPolygonRep : public Vek2DPrimitiveRep {
                                               int dimension = 2);
   void SetGraphicMaterial(VekPixelImage* image);
   VekPixelImage* GetGraphicMaterial() const { return image_; }
+  explicit Vek2DPerforatedPolygonRep(VekGraphicPrimitive* area);
   ~Vek2DPerforatedPolygonRep() override;
   void DrawShading(VekRender& render, int mode) override;
 
  private:
-  explicit Vek2DPerforatedPolygonRep(VekGraphicPrimitive* area);
   VekPixelImage_var image_;
 };
 
@@ -375,7 +371,6 @@ class VekDrwLeaderRep : public Vek2DCustomRep {
                                     const VekDrwLeaderAndArrowVisuData& data, void*);
   // Colour, line type, width and show state, as far as they are set.
   void ApplyVisProperties(const VekVisPropertiesValues& values);
-  void DrawShading(VekRender& render, int mode) override;
 };
 
 // ---- In space ----
@@ -386,6 +381,7 @@ class Vek3DRep : public VekRep {
   bool IsA3DRep() const override { return true; }
   bool IsInvalid() const override { return !GetBoundingElement().IsValid(); }
   Vek3DBoundingSphere GetBoundingElement() const;
+  virtual VekMathBox GetBox() const { return {}; }
   // 1 plain, 9 with material, 3 for debugging.
   void SetViewMode(int mode, int = 1, int = 0) { viewMode_ = mode; }
   int GetViewMode() const { return viewMode_; }
@@ -411,6 +407,7 @@ class Vek3DBagRep : public Vek3DRep {
   void SetMatrix(const Vek4x4Matrix& matrix) { matrix_ = matrix, hasMatrix_ = true; }
   // Null until one was set.
   const Vek4x4Matrix* GetMatrix() const { return hasMatrix_ ? &matrix_ : nullptr; }
+  VekMathBox GetBox() const override;
   void DrawShading(VekRender& render, int mode) override;
 
   void AddMaterialApplication(VekMaterialApplication* application) { application_ = application; }
@@ -445,6 +442,7 @@ class Vek3DLeafRep : public Vek3DRep {
   void GetAttribut(int index, VekGraphicAttributeSet& attributes) const {
     if (index >= 0 && index < GetSize()) attributes = entries_[index].attributes;
   }
+  VekMathBox GetBox() const override;
   void DrawShading(VekRender& render, int mode) override;
 
  private:

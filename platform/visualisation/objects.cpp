@@ -1,0 +1,165 @@
+#include "platform/visualisation/objects.h"
+
+VEK_EXTENSION(VekExtIVisu, VekDataExtension)
+VEK_EXTENSION(VekDftPrintGeoVisuAdapter, VekDataExtension)
+
+// ---- The representation of an object ----
+
+void VekShowObject(VekRep& rep, VekBaseUnknown* object) {
+  if (!object) return;
+  if (!rep.GetModelObject()) rep.SetNewId(VekModelIdentificator(object));
+  VekIVisProperties_var properties = object;
+  if (!properties) return;
+  int hidden = 0;
+  VekDftVisPropertiesToolbox::GetShowMode(object, hidden);
+  if (hidden) rep.SetShowMode(1);
+  // Groups know best how their parts look.
+  if (rep.GetChildren().Size() || rep.IsAKindOf("Vek2DBagRep") || rep.IsAKindOf("Vek3DBagRep")) return;
+  VekGraphicAttributeSet attributes = rep.GetGraphicAttributeSet();
+  for (int geomType : {VekGeomLines, VekGeomPoints})
+    if (SUCCEEDED(properties->IsGeomTypeDefined(geomType)) &&
+        SUCCEEDED(properties->GetGraphicAttributSet(attributes, geomType))) {
+      rep.SetGraphicAttributeSet(attributes);
+      return;
+    }
+}
+
+VekExtIVisu::~VekExtIVisu() {
+  Keep(nullptr);
+}
+
+void VekExtIVisu::Keep(VekRep* rep) {
+  if (rep == rep_) return;
+  VekRep* old = rep_;
+  if (rep) rep->Hold();
+  rep_ = rep;
+  if (!old) return;
+  old->LetGo();
+  if (!old->IsHeld()) old->Destroy();
+}
+
+VekRep* VekExtIVisu::GetRep() {
+  if (rep_) return rep_;
+  VekRep* rep = BuildRep();
+  if (rep) VekShowObject(*rep, GetImpl(0));
+  Keep(rep);
+  return rep_;
+}
+
+void VekExtIVisu::UnreferenceRep() {
+  if (rep_) rep_->LetGo();
+  rep_ = nullptr;
+}
+
+int VekExtIVisu::ModifyRep(VekNotification& notification) {
+  if (!rep_) return 1;
+  VekVisPropertiesValues values;
+  VekIVisProperties_var properties = GetImpl(0);
+  auto* change = dynamic_cast<VekModifyVisProperties*>(&notification);
+  int type = change ? change->GetPropertyType() : -1;
+  if (notification.IsAKindOf("VekModifyShowAttribut") || type == VekPropertyShow) {
+    int hidden = 0;
+    if (SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(GetImpl(0), hidden))) rep_->SetShowMode(hidden);
+  } else if (notification.IsAKindOf("VekModifyPickAttribut") || type == VekPropertyPick) {
+    int pick = 1;
+    if (properties && SUCCEEDED(properties->GetPropertiesAtt(values, VekPropertyPick, VekGeomObject)) &&
+        SUCCEEDED(values.GetPickAttr(pick)))
+      rep_->SetPickMode(!pick);
+  } else if (!notification.IsAKindOf("VekModifyLayerFilter") && type != VekPropertyLayer) {
+    Renew();
+  }
+  return 0;
+}
+
+// The new representation takes the place of the old one in every group.
+void VekExtIVisu::Renew() {
+  VekRep* rep = BuildRep();
+  if (rep == rep_) return;
+  if (!rep) rep = Vek2DCustomRep::CreateRep();  // an empty one keeps the place for later
+  VekShowObject(*rep, GetImpl(0));
+  rep_->ReplaceBy(*rep);
+  Keep(rep);
+}
+
+HRESULT VekExtIVisu::BuildRepPath(VekPathElement&, VekRepPath& reps) {
+  reps.AddRep(rep_);
+  return S_OK;
+}
+
+HRESULT VekExtIVisu::BuildHighlightLook(VekPathElement&, VekRepPath& reps) {
+  reps.AddRep(rep_);
+  return S_OK;
+}
+
+HRESULT VekExtIVisu::DecodeGraphic(VekPickPath&, VekPathElement& path) {
+  path.AddChildElement(GetImpl(0));
+  return S_OK;
+}
+
+// ---- Print ----
+
+VekRep* VekDftPrintGeoVisuAdapter::BuildRep() {
+  if (VekIDrwPrintable_var printable = GetImpl(0)) return printable->BuildPrintRep();
+  VekI2DGeoVisu_var visualisation = GetImpl(0);
+  return visualisation ? visualisation->BuildRep() : nullptr;
+}
+
+// What was printed before may be out of date.
+VekRep* VekDftPrintGeoVisuAdapter::GetRep() {
+  Keep(nullptr);
+  return VekExtIVisu::GetRep();
+}
+
+// ---- Services ----
+
+HRESULT VekDftVisuToolbox::RetrieveAndAddRep(Vek2DBagRep* bag, VekBaseUnknown* object, int mode, int,
+                                             const IID& visualisation, void*) {
+  constexpr int kPrint = 2;
+  if (!bag || !object) return E_INVALIDARG;
+  VekRep* rep = nullptr;
+  VekIDibPrintGeoVisu_var print = mode == kPrint ? VekIDibPrintGeoVisu_var(object) : nullptr;
+  VekI2DGeoVisu_var inPlane = object;
+  VekI3DGeoVisu_var inSpace = visualisation == VekI3DGeoVisu::ClassId() ? VekI3DGeoVisu_var(object) : nullptr;
+  if (print)
+    rep = print->GetRep();
+  else if (inSpace)
+    rep = inSpace->GetRep();
+  else if (inPlane)
+    rep = inPlane->GetRep();
+  else
+    return E_NOINTERFACE;
+  bag->AddChild(rep);
+  return rep ? S_OK : S_FALSE;
+}
+
+void VekDftVisuToolbox::EmptyRepAndDestroyOrphans(VekRep* rep) {
+  if (rep) rep->DropChildren();
+}
+
+HRESULT VekDftVisuToolbox::GetSheetBackgroundColor(VekBaseUnknown* sheet, float rgb[3], int& noColor) {
+  if (!sheet) return E_INVALIDARG;
+  std::fill_n(rgb, 3, 1.0f);
+  noColor = 0;
+  return S_OK;
+}
+
+// ---- Shaded backgrounds ----
+
+HRESULT BuildRepTree(VekRep* source, Vek3DBagRep* bag) {
+  if (!source || !bag) return E_INVALIDARG;
+  bag->AddChild(*source);
+  return S_OK;
+}
+
+HRESULT ModifyRepTree(VekRep*, VekRep*&, int) {
+  return S_OK;
+}
+
+HRESULT ModifyRepForShadedBackground(VekBaseUnknown*, VekBaseUnknown*, VekBaseUnknown*, VekRep*&,
+                                     VekZulJournalList*, VekBaseUnknown*) {
+  return S_OK;
+}
+
+bool CheckChildForMaterial(VekRep*) {
+  return false;
+}
