@@ -1,0 +1,131 @@
+// The numbers that drafting keeps in views, contexts and results, and their names. Any number may
+// be stored in them: what they get comes from files and from 3D sources.
+#pragma once
+
+#include "platform/runtime/components.h"
+#include "platform/runtime/lists.h"
+
+// 2D type of a generated item.
+enum Drw2DType : int { Drw2DNone, Drw2DPoint, Drw2DLine, Drw2DCircle, Drw2DSpline, Drw2DEllipse };
+
+enum VekDrwGeomState : int { VekDrwGeomPersistent = 0, VekDrwGeomTemporary = 2 };
+
+// Type of a view. 0, 12 and 13 have no generated content; neighbours are named by where they stand on the
+// sheet.
+enum VekDrwViewType : int {
+  VekDrwNoView = 0,
+  VekDrwFrontView = 1,
+  VekDrwLeftView = 2,
+  VekDrwRightView = 3,
+  VekDrwTopView = 4,
+  VekDrwBottomView = 5,
+  VekDrwRearView = 6,
+  VekDrwProjectionView = 7,
+  VekDrwIsometricView = 8,
+  VekDrwSectionView = 9,
+  VekDrwSectionCut = 10,
+  VekDrwDetailView = 11,  // also a clipping view
+  VekDrwProfileSketch = 14,
+  VekDrwUnfoldedView = 15,
+};
+using VekDftViewType = VekDrwViewType;
+
+enum VekFilletRepresentation : int {
+  VekFilletNone,
+  VekFilletBoundaries,
+  VekFilletSymbolic,
+  VekFilletOriginalEdges,
+  VekFilletProjectedOriginalEdges
+};
+
+// Representation mode of a generation context.
+enum VekDftRepresentationMode : int {
+  VekDftExact,
+  VekDftVisualisationOnly,
+  VekDftVisualisation,
+  VekDftNoResultRead
+};
+
+// Which representations of a product a view shows, 0 to 5. Contexts carry it as keyword "vekDftGenRepPolicy"
+// + number.
+enum vekDftGenRepPolicy : int {};
+
+// Contributions to an update stamp; their bits are 0x01, 0x02, 0x04, 0x08, 0x10 and 0x40.
+enum vekDftGenTSAlgo : int {};
+
+// Kinds of operators that a result or a representation names.
+enum VekDftGenOperatorType : int {
+  VekDftGenBrokenView,
+  VekDftGenBreakout,
+  VekDftGen3DBox,    // also 3D clipping
+  VekDftGenDetail,   // also view clipping
+  VekDftGenSection,  // also section cut
+  VekDftGenEngineOption,
+  VekDftGenNotComputed,
+  VekDftGenUnfoldedSection
+};
+
+// Counted list of operator kinds; positions count from 1.
+class VekListOfVekDftGenOperatorType : public virtual VekBaseUnknown,
+                                       public VekListVal<VekDftGenOperatorType> {
+  VEK_COMPONENT(VekListOfVekDftGenOperatorType)
+};
+using VekDftListOfOperatorType = VekListOfVekDftGenOperatorType;
+
+// Bits of an operator mask.
+enum VekDftGenOperatorList : int {
+  VekDftSectionBit = 2,
+  VekDftUnclippedDetailBit = 8,
+  VekDftExactUnclippedDetailBit = 16,
+  VekDftQuickUnclippedDetailBit = 32,
+  VekDftClippedDetailBit = 64,
+  VekDftExactClippedDetailBit = 128,
+  VekDftQuickClippedDetailBit = 256,
+  VekDftBreakLinesBit = 512,
+  VekDftBreakoutBit = 1024,
+  VekDft3DBoxBit = 2048  // also 3D clipping
+};
+
+enum VekDftGenFilterCriterion : int {
+  VekDftFilterBoxSize,
+  VekDftFilterOcclusionCandidate,
+  VekDftFilterOcclusionVerdict,
+  VekDftFilterDetail,
+  VekDftFilterClipping,
+  VekDftFilterBrokenView,
+  VekDftFilterBreakout,
+  VekDftFilter3DBox,
+  VekDftFilterSectionView1,
+  VekDftFilterSectionView2,
+  VekDftFilterSectionCut1,
+  VekDftFilterSectionCut2
+};
+
+// Occlusion kind of an item; 4 = it has none.
+enum VekDftGenOcclusionType : int { VekDftNoOcclusionType = 4 };
+
+// Hidden lines of one result.
+enum VekDftGenHiddenLineMode : int {
+  VekDftHiddenLinesAsView,
+  VekDftNoHiddenLines,
+  VekDftHiddenLines,
+  VekDftHiddenLinesAutoHide
+};
+
+// Whether sections cut a result. Other values: not cut in section mode 2.
+enum VekDftGenCutModeForSection : int { VekDftCutAsRequested, VekDftCut, VekDftNotCut };
+
+// Values that results keep. A body filter of 1 asks for wires (first value) or points (second).
+enum VekDftBodyFilterDefinition : int {};
+enum VekDftBodyGeomType : int {};
+enum VekDftGraphicPriority : int {};
+
+// What a sketch is analysed for. The flag of the section operators is the reverse: 1 aligned, 0 offset.
+enum VekDftSectionProfileType : int {
+  VekAlignedSectionProfile = 0,  // unfolds
+  VekOffsetSectionProfile = 1,   // plane
+  VekClosedProfile = 2           // detail, clipping, breakout, break
+};
+
+// How modified views are to be updated; accepted and not read.
+enum VekMV2PUpdateMode : int {};
