@@ -100,7 +100,7 @@ VEK_HANDLES(VekIOmbRelationalContent);
 
 class VekOmbRelationalBrowseServices {
  public:
-  static HRESULT GetRelationSnapshotSpecifications(VekIPLMComponent* representation, void* filter,
+  static HRESULT GetRelationSnapshotSpecifications(VekBaseUnknown* representation, void* filter,
                                                    VekOmbRelationSpecifications** specifications);
 };
 class VekOmbRelationalEditServices {

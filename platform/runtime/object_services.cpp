@@ -1,5 +1,7 @@
 #include "platform/runtime/object_services.h"
 
+#include "platform/runtime/documents.h"
+
 VekFormat* VekFormat::Find(const char* name) {
   static VekFormat formats[] = {VekFormat("VekPrtCont"), VekFormat("VekDrwCont"), VekFormat("Vek2DLDrwCont"),
                                 VekFormat("VekTPSDrwCont")};
@@ -58,4 +60,27 @@ VekDocument* VekGetSourceDocument() {
 VekPasteSource::VekPasteSource(VekDocument* document) : outer_(std::exchange(theSourceDocument, document)) {}
 VekPasteSource::~VekPasteSource() {
   theSourceDocument = outer_;
+}
+
+// ---- Formats and documents ----
+
+static VekUnicodeString NativeFormat(VekDocument* document) {
+  if (!document) return {};
+  return document->GetType() == "VekDrawing" ? "VekDrwCont" : "VekPrtCont";
+}
+
+int VekDbiCCPToolbox::IsFormatNative(VekBaseUnknown* object, VekFormat* format) {
+  VekILinkableObject_var linkable = object;
+  return linkable && format && format->GetName() == NativeFormat(linkable->GetDocument());
+}
+
+VekIContainer* VekGetApplicativeContainer(VekDocument* document, const char* kind, const IID& iid) {
+  if (!document) return nullptr;
+  VekIContainer_var container = document->GetContainer(kind);
+  if (!container && NativeFormat(document) == kind) container = document->GetSpecContainer();
+  void* answer = nullptr;
+  if (!container || FAILED(container->QueryInterface(iid, &answer))) return nullptr;
+  VekIContainer_var asked;
+  *asked.Receive() = container;  // the reference that came with the answer
+  return container;
 }

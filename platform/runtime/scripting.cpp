@@ -1,5 +1,10 @@
 #include "platform/runtime/scripting.h"
 
+#include "platform/runtime/documents.h"
+
+VEK_EXTENSION(VekBaseObject, VekStandalone)
+VEK_ANSWERS(VekBaseObject, VekIABase)
+
 HRESULT ConvertToVariantArray(SAFEARRAY* array, VARIANT** out, int& count) {
   if (!array || !out) return E_INVALIDARG;
   count = static_cast<int>(array->values.size());
@@ -49,6 +54,21 @@ SAFEARRAY* BuildSafeArrayVariant(const double* values, int count) {
   auto* array = new SAFEARRAY;
   for (int i = 0; i < count; ++i) array->values.emplace_back(values[i]);
   return array;
+}
+
+HRESULT VekBaseObject::get_Name(BSTR* name) {
+  VekIAlias_var object = this;
+  if (!name) return E_INVALIDARG;
+  if (!object) return E_FAIL;
+  object->GetAlias().ConvertToBSTR(name);
+  return S_OK;
+}
+
+HRESULT VekBaseObject::put_Name(const char16_t* name) {
+  VekIAlias_var object = this;
+  if (!object) return E_FAIL;
+  object->SetAlias(VekUnicodeString().BuildFromBSTR(name));
+  return S_OK;
 }
 
 static int theReturnedCalls = 0;
