@@ -1,0 +1,108 @@
+// What went wrong with a view: thrown to whoever handles the failure, or handed to the view's log.
+#pragma once
+
+#include "platform/runtime/errors.h"
+
+VEK_HANDLES(VekIPLMComponent);
+VEK_HANDLES(VekIView);
+
+// Base of view errors.
+class VekDbgViewError : public VekError {
+  VEK_ERROR(VekDbgViewError, VekError)
+ public:
+  using VekError::VekError;
+
+  // Sets the source file, and a line above 0, unless one is known.
+  void SetFileLineIfNone(const char* file, int line);
+  // The message; empty when the error has no key.
+  VekUnicodeString GetDebugInfos() const;
+  // Appends type, message and source position of an error that lies beneath.
+  static void AddErrorInfosToString(const VekError* error, VekUnicodeString& text);
+
+  virtual VekUnicodeString FailureTitle() const { return {}; }
+  virtual bool PanelAllowed() const { return true; }
+  virtual void SetPanelAllowed(bool allowed) {}
+
+  // Of the whole process.
+  static bool GlobalPanels() { return globalPanels_; }
+  static void SetGlobalPanels(bool on) { globalPanels_ = on; }
+  static bool WarningPanels() { return warningPanels_; }
+  static void SetWarningPanels(bool on) { warningPanels_ = on; }
+
+ private:
+  static bool globalPanels_, warningPanels_;
+};
+
+// The error of one view. Say how bad it is with SetInformationOnErrorType: 1 critical, 2 fatal, 3 warning,
+// 4 information.
+class VekDrwViewError : public VekDbgViewError {
+  VEK_ERROR(VekDrwViewError, VekDbgViewError)
+ public:
+  using VekDbgViewError::VekDbgViewError;
+  VekDrwViewError(VekBaseUnknown* view, const char* key, const char* catalog = "VekMessageForViewUpdate");
+
+  // Null for an error that was made from a number.
+  VekIView_var GetView() const;
+  VekUnicodeString GetViewName() const;
+  VekUnicodeString GetSheetName() const;
+
+  // Details below the message.
+  const VekUnicodeString& GetMoreInfo() const { return moreInfo_; }
+  void SetMoreInfo(const VekUnicodeString& text) { moreInfo_ = text; }
+  // Whether the error may be shown in the panel of view errors.
+  bool GetDisplayViewError() const { return display_; }
+  void SetDisplayViewError(bool display) { display_ = display; }
+
+  int GetNbParams() const { return GetNbNLSParameters(); }
+  // A new list, which the caller deletes.
+  VekListValVekUnicodeString* GetParams() const;
+  // Null changes nothing.
+  void SetParams(const VekListValVekUnicodeString* texts);
+
+  VekUnicodeString FailureTitle() const override;
+  // One switch for all view errors.
+  bool PanelAllowed() const override { return panelAllowed_; }
+  void SetPanelAllowed(bool allowed) override { panelAllowed_ = allowed; }
+
+  // The error as a cell of an HTML table, and a list of errors as the table, which is left open.
+  VekUnicodeString GetUserInfos() const;
+  static VekUnicodeString GetUserInfos(const VekListPtr<VekDrwViewError>& errors);
+
+ private:
+  VekBaseUnknown_var view_;
+  VekUnicodeString moreInfo_;
+  bool display_ = true;
+  static bool panelAllowed_;
+};
+VEK_HANDLES(VekDrwViewError);
+
+// The 3D data of a view cannot be loaded. Loading its 3D root component, when one is known, would solve that.
+class VekDrwViewLoadError : public VekDrwViewError {
+  VEK_ERROR(VekDrwViewLoadError, VekDrwViewError)
+ public:
+  using VekDrwViewError::VekDrwViewError;
+  // `proposesLoading`: the user is to load the root, not to open it.
+  VekDrwViewLoadError(VekBaseUnknown* view, bool proposesLoading, const char* key,
+                      const char* catalog = "VekMessageForViewUpdate");
+
+  HRESULT SetRootOptionalLoad(VekIPLMComponent* component);
+  // E_FAIL when no root is held. Also says in the more-info text what to do with the root.
+  HRESULT GetRootOptionalLoad(VekIPLMComponent** component);
+  // Forgets the root, and the text, when it is one of the components: it is loaded now.
+  HRESULT ComputeValidity(const VekListPtr<VekIPLMComponent>& loaded);
+  bool IsAMissingRoot() const { return root_ != nullptr; }
+
+ private:
+  VekBaseUnknown_var root_;
+  bool proposesLoading_ = false;
+};
+
+// A text and an error.
+class VekDftGenErrorStruct : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekDftGenErrorStruct)
+ public:
+  VekDftGenErrorStruct(const VekUnicodeString& text, VekError* error) : text(text), error(error) {}
+
+  VekUnicodeString text;
+  VekError_var error;
+};
