@@ -320,8 +320,10 @@ class VekObject : public VekBaseUnknown {
 
 // ---- Registration: a class states its facts once, in its own .cpp file ----
 
-// In the body of an interface of the platform; its identifier follows from its name.
-#define VEK_DECLARE_INTERFACE(Interface)                                               \
+// In the body of an interface of the platform; its identifier follows from its name. A second argument names the
+// interface that it derives from, when objects are asked whether they are a kind of that one.
+#define VEK_DECLARE_INTERFACE(...) VEK_DECLARE_INTERFACE_(__VA_ARGS__, VekBaseUnknown, )
+#define VEK_DECLARE_INTERFACE_(Interface, Base, ...)                                   \
  public:                                                                               \
   static const char* ClassName() { return #Interface; }                                \
   static const IID& ClassId() {                                                        \
@@ -329,7 +331,7 @@ class VekObject : public VekBaseUnknown {
     return id;                                                                         \
   }                                                                                    \
   static VekMetaClass* MetaObject() {                                                  \
-    static VekMetaClass* meta = vek::BuildInterface<Interface>();                      \
+    static VekMetaClass* meta = vek::BuildInterface<Interface>(Base::MetaObject());    \
     return meta;                                                                       \
   }
 
@@ -406,8 +408,8 @@ class VekObject : public VekBaseUnknown {
 namespace vek {
 
 template <class Interface>
-VekMetaClass* BuildInterface() {
-  auto* meta = new VekMetaClass(Interface::ClassId(), Interface::ClassName(), VekBaseUnknown::MetaObject());
+VekMetaClass* BuildInterface(VekMetaClass* base = VekBaseUnknown::MetaObject()) {
+  auto* meta = new VekMetaClass(Interface::ClassId(), Interface::ClassName(), base);
   meta->fromInterface = [](void* face) -> VekBaseUnknown* { return static_cast<Interface*>(face); };
   return meta;
 }

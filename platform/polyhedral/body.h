@@ -1,0 +1,263 @@
+// Polyhedral bodies: meshes in cells, and their exchange with representations.
+//
+// A body is counted; its cells belong to it and live no longer. Vertices, edges and faces are walked from 0,
+// in the order of their making, which is the same on every run.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "platform/geometry/ref_counted.h"
+#include "platform/math/transformations.h"
+#include "platform/runtime/lists.h"
+
+class Vek3DRep;
+class VekPolyBody;
+class VekPolyDiagnosis;
+class VekPolyEdge;
+class VekPolyFace;
+class VekPolyMeshImpl;
+
+// Base of cells and of the surfaces and curves that carry them.
+class VekPolyObject {
+ public:
+  virtual ~VekPolyObject() = default;
+
+ protected:
+  explicit VekPolyObject(unsigned id = 0) : id_(id) {}
+
+ private:
+  friend unsigned VekPolyGetID(const VekPolyObject* object);
+  unsigned id_;
+};
+// Of a surface or a curve: above 0, unique in the process. Faces that a Boolean or a split makes keep the
+// surface of the face that they come from. 0 for null and for cells.
+unsigned VekPolyGetID(const VekPolyObject* object);
+
+// A surface or a curve; only its identity is kept.
+class VekPolySupport : public VekPolyObject {
+ public:
+  VekPolySupport();
+};
+using VekPolySupportPtr = std::shared_ptr<VekPolySupport>;
+
+// ---- Cells ----
+
+class VekPolyCell : public VekPolyObject {
+ public:
+  virtual int GetDimension() const = 0;  // 0 vertex, 1 edge, 2 face
+  virtual VekPolyFace* CastToFace() { return nullptr; }
+  virtual VekPolyEdge* CastToEdge() { return nullptr; }
+};
+
+// Corners of one triangle, as positions in VekPolyBody::GetPoints. Counter-clockwise when seen from outside.
+using VekPolyTriangle = std::array<int, 3>;
+
+class VekPolyFace : public VekPolyCell {
+ public:
+  int GetDimension() const override { return 2; }
+  VekPolyFace* CastToFace() override { return this; }
+  VekPolyObject* GetSurface() const { return surface_.get(); }
+  const std::vector<VekPolyTriangle>& GetTriangles() const { return triangles_; }
+
+ private:
+  friend class VekPolyBody;
+  VekPolySupportPtr surface_;
+  std::vector<VekPolyTriangle> triangles_;
+};
+
+class VekPolyEdge : public VekPolyCell {
+ public:
+  int GetDimension() const override { return 1; }
+  VekPolyEdge* CastToEdge() override { return this; }
+  bool HasIncidentFaces() const { return !faces_.empty(); }
+  const std::vector<VekPolyFace*>& GetIncidentFaces() const { return faces_; }
+  // From 0; null past the end.
+  VekPolyObject* GetCurve(int position = 0) const { return position == 0 ? curve_.get() : nullptr; }
+  // Along the edge, as positions in VekPolyBody::GetPoints; a closed edge ends where it began.
+  const std::vector<int>& GetPoints() const { return points_; }
+
+ private:
+  friend class VekPolyBody;
+  VekPolySupportPtr curve_;
+  std::vector<int> points_;
+  std::vector<VekPolyFace*> faces_;
+};
+
+// A point of the mesh, with what meets in it.
+class VekIPolyPoint {
+ public:
+  void GetCoordinates(double xyz[3]) const { point_.GetCoord(xyz[0], xyz[1], xyz[2]); }
+  int GetNbEdges() const { return edges_; }
+  int GetNbFaces() const { return faces_; }
+  int GetNbTriangles() const { return triangles_; }
+
+ private:
+  friend class VekPolyBody;
+  VekMathPoint point_;
+  int edges_ = 0, faces_ = 0, triangles_ = 0;
+};
+
+class VekPolyVertex : public VekPolyCell {
+ public:
+  int GetDimension() const override { return 0; }
+  const VekIPolyPoint& GetPoint() const { return point_; }
+
+ private:
+  friend class VekPolyBody;
+  VekIPolyPoint point_;
+};
+
+// The points of a vertex: always one here.
+class VekPolyVertexPointIterator {
+ public:
+  explicit VekPolyVertexPointIterator(const VekPolyVertex* vertex) : vertex_(vertex) {}
+  bool More() const { return vertex_; }
+  void Next() { vertex_ = nullptr; }
+  const VekIPolyPoint* GetPoint() const { return vertex_ ? &vertex_->GetPoint() : nullptr; }
+
+ private:
+  const VekPolyVertex* vertex_;
+};
+
+// ---- Bodies ----
+
+class VekPolyAttributes {
+ public:
+  int GetIdentifier() const { return identifier_; }
+  bool HasVolumes() const { return volumes_; }
+  bool HasSurfaces() const { return surfaces_; }
+  bool HasWires() const { return wires_; }
+  bool HasPoints() const { return points_; }
+
+ private:
+  friend class VekPolyBody;
+  int identifier_ = 0;
+  bool volumes_ = false, surfaces_ = false, wires_ = false, points_ = false;
+};
+
+class VekPolyBody : public VekZulRefCounted {
+ public:
+  // Empty, with one reference for the caller.
+  static VekPolyBody* CreateNative();
+
+  int GetNbVertices() const { return static_cast<int>(Cells().vertices.size()); }
+  int GetNbEdges() const { return static_cast<int>(Cells().edges.size()); }
+  int GetNbFaces() const { return static_cast<int>(faces_.size()); }
+  VekPolyVertex* GetVertex(int i) const { return Cells().vertices[i].get(); }
+  VekPolyEdge* GetEdge(int i) const { return Cells().edges[i].get(); }
+  VekPolyFace* GetFace(int i) const { return faces_[i].get(); }
+  // Of the whole mesh; neighbouring triangles share theirs.
+  const std::vector<VekMathPoint>& GetPoints() const { return points_; }
+
+  // Null unless an identifier was set.
+  VekPolyAttributes* GetAttributes() const;
+  void SetIdentifier(int identifier);
+  void SetDomainDimension(int dimension) { dimension_ = dimension; }  // 3 solid, 2 skin
+  int GetDomainDimension() const { return dimension_; }
+
+  // ---- Making one ----
+  int AddPoint(const VekMathPoint& point);
+  // Triangles hold positions of points; without surface a new one is made.
+  VekPolyFace* AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface = nullptr);
+  VekPolySupportPtr GetSupport(const VekPolyFace* face) const { return face->surface_; }
+  // A line without faces, a point without lines.
+  void AddWire(std::vector<int> points);
+  void AddLonePoint(int point);
+
+  VekPolyFace* CreateFaceFromMesh(VekPolyMeshImpl* mesh);
+  // Local vertices of several faces that get the same number are one vertex of the body.
+  void AddFaceVertex(VekPolyFace* face, int localVertex, int bodyVertex);
+  // Boundary lines of several faces that get the same number are one edge of the body.
+  void AddFaceEdge(VekPolyFace* face, int boundaryLine, int bodyEdge);
+
+ protected:
+  VekPolyBody();
+  ~VekPolyBody() override;
+
+ private:
+  // Edges and vertices follow from the triangles: they are found when somebody asks.
+  struct Topology {
+    std::vector<std::unique_ptr<VekPolyVertex>> vertices;
+    std::vector<std::unique_ptr<VekPolyEdge>> edges;
+  };
+  struct Joints;  // what faces from meshes have in common
+  const Topology& Cells() const;
+  void FindEdges(Topology& cells) const;
+  void FindVertices(Topology& cells) const;
+  void Changed() { topology_.reset(); }
+
+  std::vector<VekMathPoint> points_;
+  std::vector<std::unique_ptr<VekPolyFace>> faces_;
+  std::vector<std::vector<int>> wires_;
+  std::vector<int> lonePoints_;
+  std::unique_ptr<Joints> joints_;
+  mutable std::unique_ptr<Topology> topology_;
+  mutable VekPolyAttributes attributes_;
+  bool hasAttributes_ = false;
+  int dimension_ = 3;
+};
+using VekListPtrVekPolyBody = VekListPtr<VekPolyBody>;
+
+// ---- Mesh of one face under construction ----
+
+// 2D coordinates of the vertices.
+class VekPolyMeshLayer {
+ public:
+  void Set(int vertex, double u, double v);
+
+ private:
+  std::vector<VekMathPoint2D> coordinates_;
+};
+
+class VekPolyMeshImpl {
+ public:
+  explicit VekPolyMeshImpl(int precision = 1, bool = true, bool = true) {}
+  int AddVertex(const VekMathPoint& point);  // its position, from 0
+  void AddTriangle(int a, int b, int c) { triangles_.push_back({a, b, c}); }
+  void SetPlaneSupport(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second);
+  VekPolyMeshLayer* GetFirstLayer() { return &layers_[0]; }
+  VekPolyMeshLayer* GetSecondLayer() { return &layers_[1]; }
+  // A straight piece of the boundary. Its position, from 0.
+  int AddBoundaryLine(const int* vertices, int count, const VekMathPoint& origin,
+                      const VekMathVector& direction);
+  void ComputeNormals() {}  // they follow from the triangles
+
+ private:
+  friend class VekPolyBody;
+  std::vector<VekMathPoint> points_;
+  std::vector<VekPolyTriangle> triangles_;
+  std::vector<std::vector<int>> lines_;
+  VekPolySupportPtr surface_;
+  VekPolyMeshLayer layers_[2];
+};
+
+// ---- Representations ----
+
+class VekPolyBodyRepAdapter {
+ public:
+  explicit VekPolyBodyRepAdapter(void* uvRefiner = nullptr) {}
+  void SetLayer(const void* layer, int option) {}
+  // One body of all faces, lines and points below the representation, hidden ones left out. `out` brings a
+  // reference, the diagnosis is deleted by the caller; both may come back null.
+  HRESULT Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiagnosis*& diagnosis);
+};
+
+class VekPolyBodyWithHealingRepImporter {
+ public:
+  // The same, with gaps between faces closed.
+  static HRESULT CleanRep(Vek3DRep* rep, VekPolyBody*& out, void* = nullptr);
+};
+
+class VekPolyBodyRepExporter {
+ public:
+  // A new representation with one surface a face and one line an edge.
+  static Vek3DRep* Export(VekPolyBody* body, const Vek4x4Matrix& placement, void* layer = nullptr, int = 0,
+                          int = 1);
+};
+
+class VekPolyVisuUtils {
+ public:
+  static void ToTransformation(const Vek4x4Matrix& matrix, VekMathTransformation& transformation);
+};
