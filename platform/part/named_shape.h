@@ -1,0 +1,60 @@
+// Shapes whose faces bear lasting names, and the operations that carry the names along. Inside this service
+// only: it shows the geometry kernel.
+#pragma once
+
+#include <TopoDS_Shape.hxx>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace vek {
+
+struct ShapeHash {
+  std::size_t operator()(const TopoDS_Shape& shape) const { return shape.HashCode(0x7fffffff); }
+};
+struct SameShape {
+  bool operator()(const TopoDS_Shape& a, const TopoDS_Shape& b) const { return a.IsSame(b); }
+};
+template <class Value>
+using ShapeMap = std::unordered_map<TopoDS_Shape, Value, ShapeHash, SameShape>;
+
+// The faces, edges or vertices of a shape, each once, in an order that also its copies have.
+std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type);
+
+// A solid, or several, with names for its faces.
+//
+// A face is named by the feature that made it and its role there: "Pad.1/End". A face that was merged of
+// several bears all their names, the oldest first; a face that was split gave its name to all its pieces.
+// Edges and vertices are named by the faces that meet in them.
+class NamedShape {
+ public:
+  using Names = std::vector<std::string>;
+
+  NamedShape() = default;
+  explicit NamedShape(const TopoDS_Shape& shape) : shape_(shape) {}
+  // Every face is called `prefix` and its number in the shape.
+  static NamedShape Numbered(const TopoDS_Shape& shape, const std::string& prefix);
+
+  bool IsNull() const { return shape_.IsNull(); }
+  const TopoDS_Shape& Shape() const { return shape_; }
+
+  void Name(const TopoDS_Shape& face, const std::string& name);
+  const Names& NamesOfFace(const TopoDS_Shape& face) const;
+  const ShapeMap<Names>& Faces() const { return names_; }
+
+  // Of a face, edge or vertex; empty when it is not in the shape.
+  std::string NameOf(const TopoDS_Shape& cell) const;
+  // The cells that the name designates, in the order of the shape; none when they are gone.
+  std::vector<TopoDS_Shape> Find(const std::string& name) const;
+
+ private:
+  class Index;
+  const Index& GetIndex() const;
+
+  TopoDS_Shape shape_;
+  ShapeMap<Names> names_;
+  mutable std::shared_ptr<const Index> index_;  // made when first asked for a name
+};
+
+}  // namespace vek
