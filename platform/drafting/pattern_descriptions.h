@@ -4,11 +4,11 @@
 #include <array>
 #include <vector>
 
-#include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 #include "platform/visualisation/representations.h"
 
+VEK_HANDLES(Vek2DAreaGP);
 VEK_HANDLES(VekIContainer);
 VEK_HANDLES(VekIDrwFactory);
 VEK_HANDLES(VekIDrwPattern);
@@ -121,8 +121,7 @@ class VekAnnViewContAccessTool {
 
 // ---- Representations: closed loops filled with a pattern, on the screen and in print ----
 
-// Common to all: loops one after another, each with its number of points. What lies inside an odd number of
-// loops is filled.
+// Loops one after another, each with its number of points. What lies inside an odd number of them is filled.
 class Vek2DPatternRep : public Vek2DCustomRep {
   VEK_COMPONENT(Vek2DPatternRep, Vek2DCustomRep)
  public:
@@ -130,15 +129,16 @@ class Vek2DPatternRep : public Vek2DCustomRep {
                   const VekGraphicAttributeSet& attributes);
 
  protected:
-  using Loop = std::vector<VekMathPoint2D>;
-  const std::vector<Loop>& GetLoops() const { return loops_; }
+  const Vek2DAreaGP_var& GetArea() const { return area_; }
+  // The area, however few lines cross it.
+  Vek2DBoundingBox ComputeBox() const override { return area_->GetBox(); }
 
  private:
-  std::vector<Loop> loops_;
+  Vek2DAreaGP_var area_;
 };
 
 // One family of parallel lines: angle in degrees, pitch and offset in the units of the view. With a name and
-// no pitch, the named hatching of the view's standard, with the factor as its scale.
+// no pitch it draws the named hatching of the view's standard, the factor being its scale.
 class Vek2DHatchingRep : public Vek2DPatternRep {
   VEK_COMPONENT(Vek2DHatchingRep, Vek2DPatternRep)
  public:
@@ -151,12 +151,13 @@ class Vek2DHatchingRep : public Vek2DPatternRep {
   void AddFamily(const VekGraphicAttributeSet& attributes, double angle, double pitch, double offset);
 };
 
+// Dots on the crossings of a grid.
 class Vek2DDottingRep : public Vek2DPatternRep {
   VEK_COMPONENT(Vek2DDottingRep, Vek2DPatternRep)
  public:
   Vek2DDottingRep(int loops, const int* pointsOfLoop, const double* xy,
                   const VekGraphicAttributeSet& attributes, double angle, double pitch, int dots, int = 1,
-                  int = 5, VekBaseUnknown* view = nullptr);
+                  int symbol = 5, VekBaseUnknown* view = nullptr);
 };
 
 class Vek2DColoringRep : public Vek2DPatternRep {

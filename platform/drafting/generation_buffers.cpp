@@ -1,0 +1,121 @@
+#include "platform/drafting/generation_buffers.h"
+
+#include <algorithm>
+
+#include "platform/runtime/errors.h"
+
+VEK_EXTENSION(VekDrwGenBuffer, VekStandalone, "VekDrwGenBuffer")
+
+static HRESULT Read(const std::vector<int>* stored, int count, int* values) {
+  if (!values || count < 1) return E_INVALIDARG;
+  if (!stored || static_cast<int>(stored->size()) < count) return E_FAIL;
+  std::copy_n(stored->begin(), count, values);
+  return S_OK;
+}
+
+const VekDrwGenBuffer::ObjectInfo* VekDrwGenBuffer::Find(VekBaseUnknown* key) const {
+  // Keys are values of their own kind, which only their IsEqual can compare.
+  for (const ObjectInfo& info : objectInfos_)
+    if (key && info.key->IsEqual(key)) return &info;
+  return nullptr;
+}
+
+HRESULT VekDrwGenBuffer::GetInfo(const VekUnicodeString& key, int count, int* values) const {
+  auto found = integers_.find(key);
+  return Read(found == integers_.end() ? nullptr : &found->second, count, values);
+}
+
+HRESULT VekDrwGenBuffer::GetInfo(VekBaseUnknown* key, int count, int* values) const {
+  const ObjectInfo* info = Find(key);
+  return Read(info ? &info->values : nullptr, count, values);
+}
+
+HRESULT VekDrwGenBuffer::AddInfo(const VekUnicodeString& key, int count, int, const int* values) {
+  if (!values || count < 1) return E_INVALIDARG;
+  integers_[key].assign(values, values + count);
+  return S_OK;
+}
+
+HRESULT VekDrwGenBuffer::AddInfo(VekBaseUnknown* key, int count, int, const int* values) {
+  if (!key || !values || count < 1) return E_INVALIDARG;
+  std::vector<int> stored(values, values + count);
+  if (const ObjectInfo* info = Find(key))
+    const_cast<ObjectInfo*>(info)->values = std::move(stored);
+  else
+    objectInfos_.push_back({key, std::move(stored)});
+  return S_OK;
+}
+
+VekBaseUnknown* VekDrwGenBuffer::GetObject(const VekUnicodeString& key) const {
+  auto found = objects_.find(key);
+  return found == objects_.end() ? nullptr : found->second.Get();
+}
+
+HRESULT VekDrwGenBuffer::AddObject(const VekUnicodeString& key, VekBaseUnknown* object) {
+  if (!object) return E_INVALIDARG;
+  objects_[key] = object;
+  return S_OK;
+}
+
+HRESULT VekDrwGenBuffer::DumpBuffer(int) const {
+  auto line = [](const std::string& key, const std::vector<int>& values) {
+    std::string text = key + " =";
+    for (int value : values) text += " " + std::to_string(value);
+    VekSysLogError(text.c_str());
+  };
+  for (const auto& [key, values] : integers_) line(key.ToStdString(), values);
+  for (const ObjectInfo& info : objectInfos_) line(info.key->IsA(), info.values);
+  for (const auto& [key, object] : objects_) line(key.ToStdString() + " (" + object->IsA() + ")", {});
+  return S_OK;
+}
+
+HRESULT VekDrwGenBuffer::EmptyBuffer() {
+  integers_.clear();
+  objects_.clear();
+  objectInfos_.clear();
+  return S_OK;
+}
+
+VekDrwGenBufferMgr* VekDrwGenBufferMgr::GetDrwGenBufferMgr() {
+  static VekDrwGenBufferMgr manager;
+  return &manager;
+}
+
+VekDrwGenBufferMgr::Life* VekDrwGenBufferMgr::Find(int life) {
+  return life >= 0 && life < 3 ? &lives_[life] : nullptr;
+}
+
+HRESULT VekDrwGenBufferMgr::ActivateBuffer(int life) {
+  Life* found = Find(life);
+  if (!found) return E_INVALIDARG;
+  found->active = true;
+  return S_OK;
+}
+
+bool VekDrwGenBufferMgr::IsBufferTypeActivated(int life) const {
+  return life >= 0 && life < 3 && lives_[life].active;
+}
+
+HRESULT VekDrwGenBufferMgr::ResetAndReleaseAllBuffer(int life) {
+  Life* found = Find(life);
+  if (!found) return E_INVALIDARG;
+  found->active = false;
+  // Whoever still holds a buffer must not go on reading old values from it.
+  auto buffers = std::move(found->buffers);
+  found->buffers.clear();
+  for (auto& [name, buffer] : buffers) buffer->EmptyBuffer();
+  return S_OK;
+}
+
+VekDrwGenBuffer* VekDrwGenBufferMgr::GetDrwGenBuffer(int life, const VekUnicodeString& name, int, int, int,
+                                                     int create) {
+  Life* found = GetDrwGenBufferMgr()->Find(life);
+  if (!found || !found->active) return nullptr;
+  if (!create) {
+    auto existing = found->buffers.find(name);
+    return existing == found->buffers.end() ? nullptr : existing->second.Get();
+  }
+  VekDrwGenBuffer_var& buffer = found->buffers[name];
+  if (!buffer) buffer = new VekDrwGenBuffer(life);
+  return buffer;
+}

@@ -1,0 +1,152 @@
+#include "platform/drafting/pattern_descriptions.h"
+
+#include <cmath>
+#include <memory>
+
+#include "platform/math/basics.h"
+#include "platform/visualisation/print.h"
+
+VEK_EXTENSION(Vek2DPatternRep, VekStandalone, VekNull)
+VEK_EXTENSION(Vek2DHatchingRep, VekStandalone, VekNull)
+VEK_EXTENSION(Vek2DDottingRep, VekStandalone, VekNull)
+VEK_EXTENSION(Vek2DColoringRep, VekStandalone, VekNull)
+VEK_EXTENSION(Vek2DShapeRep, VekStandalone, VekNull)
+
+// ---- Descriptions ----
+
+bool VekPatternVisu::IsEqual(const VekPatternVisu& other) const {
+  return kind_ == other.kind_ && values_ == other.values_;
+}
+
+void VekPatternVisu::SetImage(const double parameters[4]) {
+  kind_ = VekImagePattern;
+  values_.assign(1, {});
+  for (int i = 0; i < 4; ++i) values_[0].reals[i] = static_cast<float>(parameters[i]);
+}
+
+HRESULT VekPatternVisu::GetImage(double parameters[4]) const {
+  if (kind_ != VekImagePattern) return E_FAIL;
+  for (int i = 0; i < 4; ++i) parameters[i] = values_[0].reals[i];
+  return S_OK;
+}
+
+void VekPatternVisu::SetNamedHatching(double angle, double length, int lineType, int thickness,
+                                      unsigned color) {
+  kind_ = VekNamedHatching;
+  values_.assign(1, {{static_cast<float>(angle), static_cast<float>(length)}, {lineType, thickness}, color});
+}
+
+HRESULT VekPatternVisu::GetNamedHatching(double& angle, double& length, int& lineType, int& thickness,
+                                         unsigned& color) const {
+  if (kind_ != VekNamedHatching) return E_FAIL;
+  const Values& values = values_[0];
+  angle = values.reals[0], length = values.reals[1];
+  lineType = values.numbers[0], thickness = values.numbers[1], color = values.color;
+  return S_OK;
+}
+
+void VekHatchingPattern::InitHatch(int hatches) {
+  constexpr int kMostHatches = 1000;  // the number comes from scripts and files
+  values_.assign(std::clamp(hatches, 0, kMostHatches), {});
+}
+
+HRESULT VekHatchingPattern::SetHatch(int position, double offset, double angle, double pitch, int lineType,
+                                     int thickness, unsigned color) {
+  if (position < 0 || position >= GetNbHatches()) return E_INVALIDARG;
+  values_[position] = {{static_cast<float>(offset), static_cast<float>(angle), static_cast<float>(pitch)},
+                       {lineType, thickness},
+                       color};
+  return S_OK;
+}
+
+HRESULT VekHatchingPattern::GetHatch(int position, double& offset, double& angle, double& pitch,
+                                     int& lineType, int& thickness, unsigned& color) const {
+  if (position < 0 || position >= GetNbHatches()) return E_INVALIDARG;
+  const Values& values = values_[position];
+  offset = values.reals[0], angle = values.reals[1], pitch = values.reals[2];
+  lineType = values.numbers[0], thickness = values.numbers[1], color = values.color;
+  return S_OK;
+}
+
+void VekDottingPattern::SetDotting(double pitch, int dots, unsigned color, int shifted) {
+  values_[0] = {{static_cast<float>(pitch)}, {dots, shifted}, color};
+}
+
+void VekDottingPattern::GetDotting(double& pitch, int& dots, unsigned& color, int& shifted) const {
+  const Values& values = values_[0];
+  pitch = values.reals[0], dots = values.numbers[0], shifted = values.numbers[1], color = values.color;
+}
+
+// ---- Representations ----
+
+static Vek2DAreaGP* MakeArea(int loops, const int* pointsOfLoop, const double* xy) {
+  int points = 0;
+  for (int i = 0; i < loops; ++i) points += pointsOfLoop[i];
+  std::vector<float> single(xy, xy + 2 * points);
+  return new Vek2DAreaGP(single.data(), pointsOfLoop, loops);
+}
+
+Vek2DPatternRep::Vek2DPatternRep(int loops, const int* pointsOfLoop, const double* xy,
+                                 const VekGraphicAttributeSet& attributes)
+    : area_(MakeArea(loops, pointsOfLoop, xy)) {
+  SetGraphicAttributeSet(attributes);
+}
+
+Vek2DHatchingRep::Vek2DHatchingRep(int loops, const int* pointsOfLoop, const double* xy,
+                                   const VekGraphicAttributeSet& attributes, int, double angle, double pitch,
+                                   double offset, int, int, VekBaseUnknown* view,
+                                   const VekUnicodeString& name, double factor)
+    : Vek2DPatternRep(loops, pointsOfLoop, xy, attributes) {
+  SetDrawnKind(VekDrawnKind::Hatch);
+  VekPatternVisu* description = nullptr;
+  if (pitch > 0 || FAILED(VekDftPatternToolBox::GetStdPattern(name, view, description)))
+    AddFamily(attributes, angle, pitch > 0 ? pitch : factor, offset);
+  std::unique_ptr<VekPatternVisu> owned(description);
+  auto* hatching = dynamic_cast<VekHatchingPattern*>(description);
+  for (int i = 0; hatching && i < hatching->GetNbHatches(); ++i) {
+    double familyOffset, familyAngle, familyPitch;
+    int lineType, thickness;
+    unsigned color;
+    hatching->GetHatch(i, familyOffset, familyAngle, familyPitch, lineType, thickness, color);
+    AddFamily(attributes, angle + familyAngle, familyPitch * factor, familyOffset * factor);
+  }
+}
+
+void Vek2DHatchingRep::AddFamily(const VekGraphicAttributeSet& attributes, double angle, double pitch,
+                                 double offset) {
+  AddGP(GetArea()->CreateHatching(angle * VekPI / 180, pitch, offset), attributes);
+}
+
+Vek2DDottingRep::Vek2DDottingRep(int loops, const int* pointsOfLoop, const double* xy,
+                                 const VekGraphicAttributeSet& attributes, double angle, double pitch, int,
+                                 int, int symbol, VekBaseUnknown*)
+    : Vek2DPatternRep(loops, pointsOfLoop, xy, attributes) {
+  SetDrawnKind(VekDrawnKind::Hatch);
+  double turn = angle * VekPI / 180;
+  VekHandle<Vek2DLineGP> rows = GetArea()->CreateHatching(turn, pitch);
+  if (!rows) return;
+  constexpr std::size_t kMostDots = 1000000;
+  VekMathVector2D along(std::cos(turn), std::sin(turn));
+  const float* ends = nullptr;
+  int count = 0;
+  rows->GetPoints(ends, count);
+  std::vector<float> dots;
+  for (int i = 0; i + 1 < count; i += 2) {
+    VekMathVector2D from(ends[2 * i], ends[2 * i + 1]), to(ends[2 * i + 2], ends[2 * i + 3]);
+    double start = from * along, end = to * along;
+    for (double at = std::ceil(start / pitch) * pitch; at <= end && dots.size() < 2 * kMostDots;
+         at += pitch) {
+      VekMathVector2D dot = from + along * (at - start);
+      dots.push_back(static_cast<float>(dot.GetX()));
+      dots.push_back(static_cast<float>(dot.GetY()));
+    }
+  }
+  AddGP(new Vek2DMarkerGP(dots.data(), static_cast<int>(dots.size()) / 2, symbol), attributes);
+}
+
+Vek2DColoringRep::Vek2DColoringRep(int loops, const int* pointsOfLoop, const double* xy,
+                                   const VekGraphicAttributeSet& attributes, int, unsigned color, int, int)
+    : Vek2DPatternRep(loops, pointsOfLoop, xy, attributes) {
+  SetDrawnKind(VekDrawnKind::Area);
+  AddGP(GetArea(), attributes);
+}
