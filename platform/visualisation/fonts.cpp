@@ -2,6 +2,7 @@
 
 #include <cairo.h>
 
+#include <algorithm>
 #include <memory>
 
 namespace {
@@ -45,4 +46,36 @@ double vek::GetTextWidth(const std::string& text) {
   cairo_text_extents_t extents;
   cairo_scaled_font_text_extents(TheFont().scaled, text.c_str(), &extents);
   return extents.x_advance / 1000 * TheFont().size;
+}
+
+// Length of the character that begins here; 0 when these bytes are none.
+static int LengthOfCharacter(const std::string& text, std::size_t at) {
+  auto byte = [&](std::size_t i) { return i < text.size() ? static_cast<unsigned char>(text[i]) : 0u; };
+  unsigned first = byte(at);
+  if (first < 0x80) return 1;
+  int length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+  if (first < 0xC2 || first > 0xF4) return 0;
+  for (int i = 1; i < length; ++i)
+    if ((byte(at + i) & 0xC0) != 0x80) return 0;
+  unsigned second = byte(at + 1);
+  bool overlong = (first == 0xE0 && second < 0xA0) || (first == 0xF0 && second < 0x90);
+  bool surrogate = first == 0xED && second >= 0xA0, beyond = first == 0xF4 && second >= 0x90;
+  bool noCharacter = first == 0xEF && second == 0xBF && byte(at + 2) >= 0xBE;
+  return overlong || surrogate || beyond || noCharacter ? 0 : length;
+}
+
+std::string vek::CleanText(const std::string& text) {
+  std::string clean;
+  for (std::size_t at = 0; at < text.size();) {
+    int length = LengthOfCharacter(text, at);
+    unsigned char first = text[at];
+    if (length == 0)
+      clean += "\uFFFD";
+    else if (first == '\t' || first == '\n')
+      clean += ' ';
+    else if (first >= 0x20 && first != 0x7F)
+      clean.append(text, at, length);
+    at += std::max(length, 1);
+  }
+  return clean;
 }

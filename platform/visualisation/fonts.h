@@ -10,8 +10,11 @@ namespace vek {
 inline constexpr char kFontFamilies[] = "osifont, 'DejaVu Sans', sans-serif";
 inline constexpr char kFontFamily[] = "osifont";
 
-// Both for letters whose capitals are one unit high.
+// Both for letters whose capitals are one unit high. The text must be clean.
 double GetTextWidth(const std::string& text);
 double GetFontSize();
+
+// The text as valid UTF-8 without control characters: what both XML and fonts can take.
+std::string CleanText(const std::string& text);
 
 }  // namespace vek

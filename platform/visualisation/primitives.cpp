@@ -156,12 +156,14 @@ Vek2DLineGP* Vek2DAreaGP::CreateHatching(double angle, double pitch, double offs
   std::sort(crossings.begin(), crossings.end());
 
   std::vector<float> segments;
-  for (std::size_t i = 0; i + 1 < crossings.size(); i += 2)
+  for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
+    if (crossings[i + 1].along - crossings[i].along <= 1e-3 * pitch) continue;  // loops that touch
     for (const Crossing& end : {crossings[i], crossings[i + 1]}) {
       double height = end.line * pitch + offset;
       segments.push_back(static_cast<float>(end.along * cosine - height * sine));
       segments.push_back(static_cast<float>(end.along * sine + height * cosine));
     }
+  }
   if (segments.empty()) return nullptr;
   return new Vek2DLineGP(segments.data(), static_cast<int>(segments.size()) / 2, 1, Vek2DLineGP::kSegments);
 }
@@ -169,7 +171,7 @@ Vek2DLineGP* Vek2DAreaGP::CreateHatching(double angle, double pitch, double offs
 // ---- Texts ----
 
 double Vek2DTextGP::GetWidth(const VekUnicodeString& text, double height) {
-  return vek::GetTextWidth(text.ToStdString()) * height;
+  return vek::GetTextWidth(vek::CleanText(text.ToStdString())) * height;
 }
 
 Vek2DBoundingBox Vek2DTextGP::GetBox() const {
@@ -246,16 +248,18 @@ void Vek3DFaceGP::GetVertices(const float*& xyz, int& count) const {
 
 std::vector<int> Vek3DFaceGP::ListTriangles() const {
   std::vector<int> result = mesh_.triangles;
+  auto add = [&](int a, int b, int c) {
+    for (int corner : {a, b, c}) result.push_back(corner);
+  };
   const int* v = mesh_.fans.data();
   for (int size : mesh_.fanSizes) {
-    for (int i = 2; i < size; ++i) result.insert(result.end(), {v[0], v[i - 1], v[i]});
+    for (int i = 2; i < size; ++i) add(v[0], v[i - 1], v[i]);
     v += size;
   }
   v = mesh_.strips.data();
   for (int size : mesh_.stripSizes) {
     // Every second triangle of a strip runs the other way.
-    for (int i = 2; i < size; ++i)
-      result.insert(result.end(), {v[i - 2], v[i % 2 ? i : i - 1], v[i % 2 ? i - 1 : i]});
+    for (int i = 2; i < size; ++i) add(v[i - 2], v[i % 2 ? i : i - 1], v[i % 2 ? i - 1 : i]);
     v += size;
   }
   return result;

@@ -23,6 +23,8 @@ enum class VekDrawnKind : unsigned char {
   Callout,
   Point,
   Picture,
+  Frame,  // these two belong to the sheet
+  TitleBlock,
 };
 const char* VekGetName(VekDrawnKind kind);
 
@@ -38,6 +40,7 @@ struct VekSheetFormat {
 class VekSheetPrinter {
  public:
   explicit VekSheetPrinter(const VekSheetFormat& format);
+  VekSheetPrinter(VekSheetPrinter&&) noexcept;
   ~VekSheetPrinter();
   // Places the representation on the sheet, whose origin is at the lower left. It is drawn at once, and may
   // go afterwards.

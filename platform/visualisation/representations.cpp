@@ -45,6 +45,10 @@ void* VekRep::operator new(std::size_t size) {
   return memory;
 }
 
+void VekRep::operator delete(void* memory) {
+  ::operator delete(memory);
+}
+
 VekRep::VekRep() {
   AddRef();  // handles never end a node: the scene graph does
   std::less<const char*> before;

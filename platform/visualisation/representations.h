@@ -39,7 +39,7 @@ class VekRep : public virtual VekBaseUnknown {
   ~VekRep() override;
   // Notes which nodes can be deleted: one on the stack is only emptied by Destroy.
   static void* operator new(std::size_t size);
-  static void operator delete(void* memory) { ::operator delete(memory); }
+  static void operator delete(void* memory);
 
   virtual void Destroy();
   // Takes all children out, and destroys those that nobody else holds.

@@ -1,0 +1,146 @@
+#include "platform/visualisation/print.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+
+#include "platform/visualisation/fonts.h"
+#include "platform/visualisation/painter.h"
+
+using namespace vek;
+
+struct VekSheetPrinter::Content {
+  Sheet sheet;
+};
+
+// ---- Frame and title block ----
+
+namespace {
+
+// Lines and letters of the sheet itself.
+class FormDrawer {
+ public:
+  explicit FormDrawer(View& view) : view_(view) {}
+
+  void Line(double x1, double y1, double x2, double y2, VekDrawnKind kind, double width = 0) {
+    Add({{Command::Move, {x1, y1}}, {Command::Line, {x2, y2}}}, kind, width);
+  }
+  void Rectangle(double x1, double y1, double x2, double y2, VekDrawnKind kind) {
+    Add({{Command::Move, {x1, y1}},
+         {Command::Line, {x2, y1}},
+         {Command::Line, {x2, y2}},
+         {Command::Line, {x1, y2}},
+         {Command::Close, {}}},
+        kind, 0);
+  }
+  // A text too long for its place gets smaller letters.
+  void Text(double x, double y, double height, double room, const std::string& text) {
+    std::string clean = CleanText(text);
+    if (clean.empty()) return;
+    height = std::min(height, room / GetTextWidth(clean));
+    view_.elements.emplace_back(Label{x, y, height, 0, 0, clean, VekDrawnKind::TitleBlock});
+  }
+
+ private:
+  void Add(std::vector<Command> path, VekDrawnKind kind, double width) {
+    Shape shape(std::move(path), kind);
+    if (width > 0) shape.pen.width = width;
+    view_.elements.emplace_back(std::move(shape));
+  }
+  View& view_;
+};
+
+constexpr double kFilingMargin = 20, kMargin = 10;
+
+void DrawFrame(const VekSheetFormat& format, FormDrawer& form) {
+  constexpr double kMark = 5;  // how far centring marks reach into the frame
+  double w = format.width, h = format.height;
+  form.Rectangle(kFilingMargin, kMargin, w - kMargin, h - kMargin, VekDrawnKind::Frame);
+  form.Line(0, h / 2, kFilingMargin + kMark, h / 2, VekDrawnKind::Frame);
+  form.Line(w, h / 2, w - kMargin - kMark, h / 2, VekDrawnKind::Frame);
+  form.Line(w / 2, 0, w / 2, kMargin + kMark, VekDrawnKind::Frame);
+  form.Line(w / 2, h, w / 2, h - kMargin - kMark, VekDrawnKind::Frame);
+}
+
+// Two rows: the drawing's name, and below it a field for each of the other facts.
+void DrawTitleBlock(const VekSheetFormat& format, FormDrawer& form) {
+  constexpr double kWidth = 180, kNameRow = 14, kFieldRow = 11, kIndent = 2, kCaption = 1.8, kValue = 3.5,
+                   kName = 5;
+  double right = format.width - kMargin, low = kMargin;
+  double left = std::max(kFilingMargin, right - kWidth), middle = low + kFieldRow, top = middle + kNameRow;
+  auto field = [&](double x, double end, double row, double rowTop, double height, const char* caption,
+                   const VekUnicodeString& value) {
+    form.Text(x + kIndent, rowTop - kIndent - kCaption, kCaption, end - x - 2 * kIndent, caption);
+    form.Text(x + kIndent, row + kIndent, height, end - x - 2 * kIndent, value.ToStdString());
+  };
+
+  form.Rectangle(left, low, right, top, VekDrawnKind::TitleBlock);
+  field(left, right, middle, top, kName, "Drawing", format.drawing);
+
+  struct {
+    const char* caption;
+    const VekUnicodeString& value;
+  } fields[] = {{"Scale", format.scale}, {"Format", format.format}, {"Date", format.date}};
+  int count = 0, drawn = 0;
+  for (const auto& fact : fields) count += !fact.value.IsEmpty();
+  if (!count) return;
+  form.Line(left, middle, right, middle, VekDrawnKind::TitleBlock);
+  for (const auto& fact : fields) {
+    if (fact.value.IsEmpty()) continue;
+    double x = left + (right - left) * drawn / count, end = left + (right - left) * (drawn + 1) / count;
+    if (drawn++) form.Line(x, low, x, middle, VekDrawnKind::TitleBlock);
+    field(x, end, low, middle, kValue, fact.caption, fact.value);
+  }
+}
+
+}  // namespace
+
+// ---- The printer ----
+
+VekSheetPrinter::VekSheetPrinter(const VekSheetFormat& format) : content_(new Content) {
+  content_->sheet.width = format.width;
+  content_->sheet.height = format.height;
+  if (!format.hasFrame) return;
+  View& view = content_->sheet.views.emplace_back();
+  view.name = "Sheet";
+  FormDrawer form(view);
+  DrawFrame(format, form);
+  DrawTitleBlock(format, form);
+}
+
+VekSheetPrinter::VekSheetPrinter(VekSheetPrinter&&) noexcept = default;
+VekSheetPrinter::~VekSheetPrinter() = default;
+
+void VekSheetPrinter::AddView(const VekUnicodeString& name, VekRep& rep, const Vek3x3Matrix& placement) {
+  View& view = content_->sheet.views.emplace_back();
+  view.name = CleanText(name.ToStdString());
+  Paint(rep, placement, view);
+}
+
+std::string VekSheetPrinter::ToSvg() const {
+  return WriteSvg(content_->sheet);
+}
+
+VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dotsPerInch) const {
+  const std::string& name = path.ToStdString();
+  auto endsWith = [&](const char* ending) { return name.ends_with(ending); };
+  std::string bytes;
+  if (endsWith(".svg"))
+    bytes = ToSvg();
+  else if (endsWith(".pdf"))
+    bytes = WritePdf(content_->sheet);
+  else if (endsWith(".png"))
+    bytes = WritePng(content_->sheet, dotsPerInch);
+  else
+    return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
+  if (bytes.empty())
+    return "The sheet is too large to be printed as \"" + name + "\": ask for fewer dots per inch.";
+
+  errno = 0;
+  std::ofstream file(name, std::ios::binary);
+  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  file.close();
+  if (file) return {};
+  std::string reason = errno ? std::strerror(errno) : "the disk did not take it";
+  return "\"" + name + "\" can't be written: " + reason + ".";
+}
