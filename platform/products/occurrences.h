@@ -81,6 +81,8 @@ class VekPLMOccurrenceWrapper {
   VekPLMOccurrenceWrapper(VekIPLMNavOccurrence* root, const VekListPtrVekIPLMComponent& path);
 
   bool IsValid() const { return occurrence_.Get(); }
+  // Null when not valid.
+  VekBaseUnknown_var GetOccurrence() const { return occurrence_; }
   // Of a product occurrence its first representation occurrence.
   HRESULT GetPLMNavRepOccurrenceObject(const IID& iid, void** occurrence) const;
   HRESULT GetRepReference(const IID& iid, void** reference) const;
@@ -143,26 +145,30 @@ class PLMIOmbVirtualObjectDescriptor : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(PLMIOmbVirtualObjectDescriptor);
 
-// A component together with the path of components that leads to it.
+// A component, or an element of its geometry, together with the path of components that leads to it.
 class VekOmbObjectInContext : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekOmbObjectInContext)
  public:
-  // The path begins with the root product, and may be empty: then the component is its own context.
+  // The path begins with the root product or with an instance in it, and may be empty: then the component is
+  // its own context.
   static HRESULT CreateObjectInContext(const VekListPtrVekIPLMComponent& path, VekIPLMComponent* component,
                                        VekOmbObjectInContext** object);
+  // A face, plane, body, sketch or 3D-annotation view; the path ends with the component that holds it.
+  static HRESULT CreateElementInContext(const VekListPtrVekIPLMComponent& path, VekBaseUnknown* element,
+                                        VekOmbObjectInContext** object);
 
-  // Asks the object that it stands for: a product or representation occurrence where the path leads to one,
-  // else the component.
+  // Asks what it stands for: the element, the occurrence to which the path leads, or the component alone.
   HRESULT QueryInterface(const IID& iid, void** object);
   HRESULT GetPLMComponent(VekIPLMComponent** component);
   HRESULT GetRootContext(const IID& iid, void** root);
   // E_FAIL when no filter leads to the object.
   HRESULT GetWorkspaceFilter(VekIWSPPVS** filter);
+  // The component's occurrence; null without a path.
+  VekILinkableObject_var GetOccurrence() const { return occurrence_; }
 
  private:
-  VekListValVekIPLMComponent_var path_;
   VekIPLMComponent_var component_;
-  VekBaseUnknown_var object_;
+  VekBaseUnknown_var root_, occurrence_, object_;
 };
 VEK_HANDLES(VekOmbObjectInContext);
 
@@ -187,6 +193,8 @@ class VekIPLOFactory : public virtual VekBaseUnknown {
   virtual HRESULT GetLinkableOccurrence(VekIPrdObject* root, const VekListValVekIPrdObject_var& path,
                                         VekILinkableObject** occurrence) = 0;
   virtual HRESULT CreatePLOInfo(VekIPLOInfo** info) = 0;
+  // Of what was picked.
+  virtual HRESULT CreatePLOInfo(VekOmbObjectInContext* object, VekIPLOInfo** info) = 0;
 };
 VEK_HANDLES(VekIPLOFactory);
 // Without reference; lives until the process ends.

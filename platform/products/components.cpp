@@ -1,0 +1,198 @@
+#include "platform/products/components.h"
+
+#include "platform/products/product_model.h"
+
+// ---- Identity ----
+
+class VekAdpPLMIdentificator : public VekIAdpPLMIdentificator {
+  VEK_COMPONENT(VekAdpPLMIdentificator)
+ public:
+  VekAdpPLMIdentificator() = default;
+  explicit VekAdpPLMIdentificator(const GUID& identity) : identity_(identity) {}
+  GUID GetIdentity() override { return identity_; }
+  int IsEqual(const VekBaseUnknown* other) const override {
+    auto* same = dynamic_cast<const VekAdpPLMIdentificator*>(other);
+    return same && same->identity_ == identity_;
+  }
+
+ private:
+  GUID identity_;
+};
+VEK_EXTENSION(VekAdpPLMIdentificator, VekStandalone)
+VEK_ANSWERS(VekAdpPLMIdentificator, VekIAdpPLMIdentificator)
+
+HRESULT VekPrdComponent::GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) {
+  return VekIAdpPLMIdentificator_var(new VekAdpPLMIdentificator(GetIdentity())).GiveTo(identificator);
+}
+
+HRESULT VekPLMID::GetPLMIDFromAdpIdentificator(VekIAdpPLMIdentificator* identificator, VekPLMID& id) {
+  if (!identificator) return E_INVALIDARG;
+  id = VekPLMID(identificator->GetIdentity());
+  return S_OK;
+}
+
+HRESULT VekAdpAccessToolbox::GetAdpIdentificatorFromLoaded(VekBaseUnknown* component,
+                                                           VekIAdpPLMIdentificator** identificator) {
+  VekIPLMComponent_var loaded = component;
+  return loaded ? loaded->GetAdpIdentificator(identificator) : E_INVALIDARG;
+}
+
+HRESULT VekPLMComponentInterfacesServices::GetPLMComponentsInSession(VekListPtrVekIPLMComponent& components) {
+  for (VekPrdContainer* container : VekPrdContainer::ListAll()) {
+    for (const auto& [number, component] : container->GetComponents()) {
+      component->AddRef();
+      components.Append(component);
+    }
+  }
+  return S_OK;
+}
+
+class VekPLMLinkable : public VekIPLMLinkable {
+  VEK_COMPONENT(VekPLMLinkable)
+ public:
+  HRESULT GetPLMComponent(VekBaseUnknown* object, VekIPLMComponent** component) override {
+    if (!component) return E_INVALIDARG;
+    *component = nullptr;
+    if (VekIPLMComponent_var self = object) return self.GiveTo(component);
+    if (auto* place = object ? dynamic_cast<VekPrdPlace*>(object->GetImpl()) : nullptr)
+      return VekIPLMComponent_var(place->GetRelated()).GiveTo(component);
+
+    // An element of a document belongs to the representation that holds the document.
+    VekILinkableObject_var linkable = object;
+    VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+    for (VekPrdContainer* container : VekPrdContainer::ListAll())
+      for (const auto& [number, candidate] : container->GetComponents())
+        if (auto* content = dynamic_cast<VekPrdRepReference*>(candidate);
+            document && content && content->GetDocument() == document)
+          return VekIPLMComponent_var(content).GiveTo(component);
+    return E_FAIL;
+  }
+};
+VEK_EXTENSION(VekPLMLinkable, VekStandalone)
+VEK_ANSWERS(VekPLMLinkable, VekIPLMLinkable)
+VEK_CREATES(VekPLMLinkable)
+
+VEK_EXTENSION(VekQemNavComplexObj, VekStandalone)
+VEK_ANSWERS(VekQemNavComplexObj, VekIPLMComponent)
+
+VekQemNavComplexObj::VekQemNavComplexObj(const VekPLMID& id, const VekListPtrVekIPLMComponent& path)
+    : id_(id) {
+  for (VekIPLMComponent* component : path) path_.Append(component);
+}
+HRESULT VekQemNavComplexObj::GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) {
+  return VekIAdpPLMIdentificator_var(new VekAdpPLMIdentificator(id_.GetIdentity())).GiveTo(identificator);
+}
+
+HRESULT VekQemNavPLMServices::CreateSimpleObj(const VekPLMID& id, VekIPLMComponent** object) {
+  if (id.IsNull()) return E_INVALIDARG;
+  return VekIPLMComponent_var(new VekQemNavComplexObj(id, {})).GiveTo(object);
+}
+
+HRESULT VekQemNavPLMServices::GetCompInTOSFromNavPLMComp(VekIPLMComponent* object,
+                                                         VekIPLMComponent** component) {
+  if (!object || !component) return E_INVALIDARG;
+  *component = nullptr;
+  VekIAdpPLMIdentificator_var identificator;
+  object->GetAdpIdentificator(identificator.Receive());
+  VekPrdComponent* loaded = VekFindPrdComponent(VekPLMID(identificator->GetIdentity()));
+  return loaded ? VekIPLMComponent_var(loaded).GiveTo(component) : E_FAIL;
+}
+
+HRESULT VekPLMClientCoreProtectedServices::GetCompUpdateStampAsInt(
+    VekIPLMClientCoreSpecializedEntity* component, int* stamp) {
+  if (!component || !stamp) return E_INVALIDARG;
+  *stamp = component->GetUpdateStamp();
+  return S_OK;
+}
+
+// ---- Extensions ----
+
+class VekPrdExtension : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekPrdExtension)
+ public:
+  std::map<VekUnicodeString, VekUnicodeString> texts;
+  std::map<VekUnicodeString, VekTime> dates;
+};
+VEK_EXTENSION(VekPrdExtension, VekStandalone)
+
+namespace {
+VekPrdRepReference* AsRepReference(VekIPsiRepresentationReference* representation) {
+  return representation ? dynamic_cast<VekPrdRepReference*>(representation->GetImpl()) : nullptr;
+}
+}  // namespace
+
+HRESULT VekDbiPLMExtensionServices::GetExtension(VekIPsiRepresentationReference* representation,
+                                                 VekBaseUnknown** extension) {
+  VekPrdRepReference* reference = AsRepReference(representation);
+  if (!reference || !extension) return E_INVALIDARG;
+  *extension = nullptr;
+  return reference->extension ? reference->extension.GiveTo(extension) : S_OK;
+}
+
+HRESULT VekDbiPLMExtensionServices::CreateExtension(VekIPsiRepresentationReference* representation,
+                                                    VekBaseUnknown** extension) {
+  VekPrdRepReference* reference = AsRepReference(representation);
+  if (!reference) return E_INVALIDARG;
+  if (!reference->extension) reference->extension = new VekPrdExtension;
+  return reference->extension.GiveTo(extension);
+}
+
+VekDbiPLMExtensionAttrAccess* VekDbiPLMExtensionAttrAccess::CreatePLMExtensionAttrAccessor(
+    VekIPsiRepresentationReference* representation) {
+  VekPrdRepReference* reference = AsRepReference(representation);
+  return reference && reference->extension ? new VekDbiPLMExtensionAttrAccess(reference->extension) : nullptr;
+}
+
+namespace {
+template <class Value>
+HRESULT Read(const std::map<VekUnicodeString, Value>& values, const VekUnicodeString& name, Value& value) {
+  auto found = values.find(name);
+  if (found == values.end()) return E_FAIL;
+  value = found->second;
+  return S_OK;
+}
+VekPrdExtension& Values(const VekBaseUnknown_var& extension) {
+  return dynamic_cast<VekPrdExtension&>(*extension);
+}
+}  // namespace
+
+HRESULT VekDbiPLMExtensionAttrAccess::GetString(const VekUnicodeString& name, VekUnicodeString& value) const {
+  return Read(Values(extension_).texts, name, value);
+}
+HRESULT VekDbiPLMExtensionAttrAccess::GetDate(const VekUnicodeString& name, VekTime& value) const {
+  return Read(Values(extension_).dates, name, value);
+}
+HRESULT VekDbiPLMExtensionAttrAccess::SetString(const VekUnicodeString& name, const VekUnicodeString& value) {
+  Values(extension_).texts[name] = value;
+  return S_OK;
+}
+HRESULT VekDbiPLMExtensionAttrAccess::SetDate(const VekUnicodeString& name, const VekTime& value) {
+  Values(extension_).dates[name] = value;
+  return S_OK;
+}
+
+// ---- Types ----
+
+class VekPrdType : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekPrdType)
+ public:
+  explicit VekPrdType(const VekUnicodeString& name = {}) : name(name) {}
+  int IsEqual(const VekBaseUnknown* other) const override {
+    auto* type = dynamic_cast<const VekPrdType*>(other);
+    return type && type->name == name;
+  }
+  const VekUnicodeString name;
+};
+VEK_EXTENSION(VekPrdType, VekStandalone)
+
+HRESULT VekPLMTypeH::GetIAdpType(VekBaseUnknown** type) const {
+  return VekBaseUnknown_var(new VekPrdType(name_)).GiveTo(type);
+}
+// One type serves both: PLM and knowledge name it alike.
+HRESULT VekPLMTypeServices::GetKweTypeFromAdpType(VekBaseUnknown* type, VekBaseUnknown** knowledgeType) {
+  return VekBaseUnknown_var(type).GiveTo(knowledgeType);
+}
+HRESULT VekCkeTypeProtectedServices::RetrieveKnowledgeType(const VekUnicodeString& name,
+                                                           VekBaseUnknown** knowledgeType) {
+  return VekBaseUnknown_var(new VekPrdType(name)).GiveTo(knowledgeType);
+}
