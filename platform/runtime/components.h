@@ -59,7 +59,7 @@ class VekBaseUnknown {
   // 1 when both are the same object, whatever the interface.
   virtual int IsEqual(const VekBaseUnknown* other) const;
   // Other than 0 once the feature or geometry behind was removed; the memory stays valid while referenced.
-  virtual int IsNull() const { return 0; }
+  virtual int IsNull() const { return owner_ ? owner_->IsNull() : 0; }
 
   static const char* ClassName() { return "VekBaseUnknown"; }
   static const IID& ClassId() { return IID_IUnknown; }
