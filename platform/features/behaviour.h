@@ -97,7 +97,8 @@ class VekEOsmAlias : public VekIAlias {
 
 // ---- Copy and paste ----
 
-// How features are copied; base of the classes that copy more, or less.
+// How features are copied; base of the classes that copy more, or less. Containers answer with it, too: they copy into
+// the clipboard, which holds one copy at a time, and paste from it.
 class ObjectCCP_SPEC : public VekICutAndPastable {
   VEK_COMPONENT(ObjectCCP_SPEC)
  public:
@@ -116,6 +117,10 @@ class ObjectCCP_SPEC : public VekICutAndPastable {
   void ListRemoveFormats(VekListPtrVekFormat& formats) override {}
   int BoundaryRemove(Objects& objects, Objects* more, VekFormat* format) override { return 0; }
   int Remove(const Objects& objects, VekFormat* format) override;
+
+ protected:
+  // Puts a pasted feature that found no father yet below the leaf of the target path.
+  virtual void Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target);
 };
 
 // The same for early objects.

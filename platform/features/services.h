@@ -24,6 +24,7 @@ struct VekDeclaredAttribute {
   int count = 1;               // of a list with a value: how many times
   bool input = false;          // changing it marks the feature for the next update
   const char* made = nullptr;  // type of the component that is made with the feature
+  int field = 0;               // of an early type: the field that bears this name, of a list the first one
 };
 
 // A type is a late type too: its features have the attributes and the extensions of its base.
@@ -31,7 +32,7 @@ struct VekFeatureType {
   const char* name;
   const char* base = "";
   const char* catalog = "DraftCatalog.feat";
-  std::vector<VekDeclaredAttribute> attributes;
+  std::vector<VekDeclaredAttribute> attributes = {};
   const char* label = "";  // what display names begin with; the type's name when empty
 };
 
@@ -87,7 +88,6 @@ class VekFeatureContainer : public VekContainer {
   Role GetRole() const override { return Specification; }
   std::string Save() override;
   void Load(std::string bytes) override;
-  void AfterLoad() override;
   VekUnicodeString GetLinkName(VekBaseUnknown* member) override;
   VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) override;
   VekListValVekBaseUnknown_var ListMembersHere(const char* interfaceName) override;

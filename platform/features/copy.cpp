@@ -1,0 +1,240 @@
+// Deletion with all connections, and copies.
+#include "platform/features/storage.h"
+#include "platform/runtime/object_services.h"
+#include "platform/visualisation/events.h"
+
+using vek::Box;
+using vek::Component;
+using vek::EarlyBlock;
+using vek::FeatureLink;
+using vek::IsSet;
+using vek::Value;
+using vek::ValueList;
+
+VEK_EXTENSION(ObjectCCP_SPEC, VekDataExtension, "VekFeature", "VekFeatureContainer")
+VEK_ANSWERS(ObjectCCP_SPEC, VekICutAndPastable)
+VEK_EXTENSION(ObjectCCP_EARLYSPEC, VekDataExtension, VekNull)
+
+HRESULT VekDibProtectedServices::DeleteSpecAndConnection(VekBaseUnknown* object) {
+  VekHandle<VekFeature> feature = VekFeature::Of(object);
+  if (!feature) return E_INVALIDARG;
+  if (!feature->isPresent) return S_OK;
+  if (VekIDbiApplicativeRemove_var application = feature->As<VekIDbiApplicativeRemove>()) application->OnRemove(0);
+  if (VekISpecObject_var father = feature->As<VekISpecObject>()->GetFather())
+    father->Remove(feature, 0);
+  else
+    feature->As<LifeCycleObject>()->remove(0);
+  return feature->isPresent ? E_FAIL : S_OK;
+}
+
+// ---- Copies ----
+
+namespace {
+
+// Where ObjectCCP_SPEC::Create puts its copies; set while a copy runs.
+VekFeatureStorage* theLanding = nullptr;
+class Landing {
+ public:
+  explicit Landing(VekFeatureStorage* storage) : outer_(std::exchange(theLanding, storage)) {}
+  ~Landing() { theLanding = outer_; }
+
+ private:
+  VekFeatureStorage* outer_;
+};
+
+// Copies values, and components through `copyChild`, which answers null for those that stay behind.
+template <class CopyChild>
+VekHandle<VekFeature> CopyFeature(VekFeature& source, const std::string& name, VekFeatureStorage& storage,
+                                  CopyChild copyChild) {
+  VekHandle<VekFeature> copy = storage.Create(source.type, name, source.IsEarly());
+  if (source.names) copy->Rename(source.names->second);
+  auto copyValue = [&](const Value& value) {
+    if (auto link = std::get_if<Box<FeatureLink>>(&value)) return vek::LinkTo((*link)->target);
+    auto component = std::get_if<Component>(&value);
+    if (!component) return value;
+    VekHandle<VekFeature> child = copyChild(*component->child);
+    return child ? Value(Component{child}) : Value();
+  };
+  copy->attributes = source.attributes;
+  for (vek::Attribute& attribute : copy->attributes) {
+    auto list = std::get_if<Box<ValueList>>(&attribute.value);
+    if (!list) {
+      attribute.value = copyValue(attribute.value);
+      continue;
+    }
+    ValueList copied;
+    (*list)->ForEach([&](const Value& value) {
+      Value element = copyValue(value);
+      if (IsSet(element) || !IsSet(value)) copied.Append(std::move(element));
+    });
+    attribute.value = copied.Size() ? Value(Box(std::move(copied))) : Value();
+  }
+  if (source.block) {
+    copy->block = std::make_unique<EarlyBlock>(*source.block);
+    for (auto& field : copy->block->others.All()) field.value = copyValue(field.value);
+    std::erase_if(copy->block->others.All(), [](const auto& field) { return !IsSet(field.value); });
+  }
+  copy->ConnectAll();
+  return copy;
+}
+
+// Links between copied features lead to the copies. Others stay where they may.
+void FollowCopies(VekFeature& copy, const VekBaseUnknown_Associations& copies) {
+  std::vector<FeatureLink*> strays;
+  copy.ForEachValue([&](Value& value) {
+    auto link = std::get_if<Box<FeatureLink>>(&value);
+    if (!link) return;
+    if (VekFeature* target = VekFeature::Of(copies.GetAssociated((*link)->target))) {
+      copy.Disconnect(value);
+      (*link)->target = target;
+      copy.Connect(value);
+    } else if (!copy.MayLinkTo((*link)->target) || (*link)->target->IsInClipboard() > copy.IsInClipboard()) {
+      strays.push_back(&**link);
+    }
+  });
+  for (FeatureLink* stray : strays) copy.TakeOut(nullptr, stray);
+}
+
+void FinishCopy(VekFeature& copy, VekBaseUnknown_Associations& copies) {
+  FollowCopies(copy, copies);
+  if (VekIFeatureCopied_var more = copy.As<VekIFeatureCopied>())
+    more->CopyFrom(VekISpecObject_var(copies.WasAssociatedTo(&copy)), copies);
+}
+
+}  // namespace
+
+VekISpecObject_var InstanciateForCopy(const VekISpecObject_var& source, const VekUnicodeString& name,
+                                      const VekIContainer_var& container, const char* interfaceName,
+                                      VekBaseUnknown_Associations* given) {
+  VekFeature* original = VekFeature::Of(source);
+  if (!original || !original->isPresent) return nullptr;
+  VekFeatureStorage* storage = VekFeatureStorage::Of(container ? container : source->GetFeatContainer());
+  if (!storage) return nullptr;
+  VekBaseUnknown_Associations own;
+  VekBaseUnknown_Associations& copies = given ? *given : own;
+  std::vector<VekHandle<VekFeature>> made;
+  auto copyWithChildren = [&](auto& self, VekFeature& feature, const std::string& name) -> VekHandle<VekFeature> {
+    made.push_back(CopyFeature(feature, name, *storage, [&](VekFeature& child) { return self(self, child, ""); }));
+    copies.SetAssociation(&feature, made.back());
+    return made.back();
+  };
+  VekHandle<VekFeature> copy = copyWithChildren(copyWithChildren, *original, name.ToStdString());
+  for (const VekHandle<VekFeature>& one : made) FinishCopy(*one, copies);
+  if (vek::Ask(copy, interfaceName)) return copy->As<VekISpecObject>();
+  copy->Delete();
+  return nullptr;
+}
+
+// ---- Cut, copy and paste ----
+
+namespace {
+
+// What was copied last, until the next copy: features in a container of their own.
+struct Clipboard {
+  VekFeatureContainer_var container;
+  VekUnicodeString sourceDocument;
+};
+Clipboard& TheClipboard() {
+  static Clipboard& clipboard = *new Clipboard;
+  return clipboard;
+}
+
+// One copy an object, null for those that decided against it.
+std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_var& objects, VekFeatureStorage& storage,
+                                               VekFormat* format, VekListValVekBaseUnknown_var* landing) {
+  Landing scope(&storage);
+  VekBaseUnknown_Associations copies;
+  for (const VekBaseUnknown_var& object : objects)
+    if (VekICutAndPastable_var copied = object) copied->Create(copies, format);
+  for (const VekBaseUnknown_var& copy : copies.GetIsAssociatedTo())
+    if (VekICutAndPastable_var pasted = copy) pasted->Update(copies, format, landing);
+  std::vector<VekHandle<VekFeature>> answers;
+  for (const VekBaseUnknown_var& object : objects) {
+    VekFeature* copy = VekFeature::Of(copies.GetAssociated(object));
+    answers.push_back(copy && copy->isPresent ? copy : nullptr);
+  }
+  return answers;
+}
+
+}  // namespace
+
+int VekSpecIsClipSource(const VekIContainer_var& container) {
+  return container && container == TheClipboard().container;
+}
+bool VekFeature::IsInClipboard() const { return container && container == TheClipboard().container.Get(); }
+
+static VekFormat* FormatOf(VekBaseUnknown* object) {
+  VekILinkableObject_var linkable = object;
+  VekIContainer* container = linkable ? linkable->GetContainer() : nullptr;
+  return container ? VekFormat::Find(container->IsA()) : nullptr;
+}
+
+int VekDbiCCPToolbox::IsFormatNative(VekBaseUnknown* object, VekFormat* format) {
+  VekFormat* own = FormatOf(object);
+  return own && format && own->GetName() == format->GetName();
+}
+
+void ObjectCCP_SPEC::ListExtractFormats(VekListPtrVekFormat& formats) {
+  if (VekFormat* own = FormatOf(GetImpl(0))) formats.Append(own);
+}
+void ObjectCCP_SPEC::ListPasteFormats(VekListPtrVekFormat& formats) { ListExtractFormats(formats); }
+
+int ObjectCCP_SPEC::BoundaryExtract(Objects&, Objects*, VekFormat*) { return 1; }
+
+int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekFormat* format) {
+  Clipboard& clipboard = TheClipboard();
+  clipboard.container = new VekFeatureContainer;
+  VekILinkableObject_var source = GetImpl(0);
+  VekDocument* document = source ? source->GetDocument() : nullptr;
+  clipboard.sourceDocument = document ? document->GetIdentifier() : VekUnicodeString();
+  VekPasteSource scope(document);
+  for (const auto& copy : CopyObjects(objects, *VekFeatureStorage::Of(clipboard.container), format, nullptr))
+    if (copy) extracted.Append(copy->As<VekISpecObject>());
+  return extracted.Size() > 0;
+}
+
+int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format, Objects& pasted) {
+  VekILinkableObject_var here = GetImpl(0);
+  VekFeatureStorage* storage = here ? VekFeatureStorage::Of(here->GetContainer()) : nullptr;
+  if (!storage) return 0;
+  VekPasteSource scope(VekDocument::FindOpen(TheClipboard().sourceDocument));
+  Objects landing;
+  if (targetPaths) landing = *targetPaths;
+  VekPathElement_var target = landing.Size() ? landing[1] : VekBaseUnknown_var();
+  for (const auto& copy : CopyObjects(extracted, *storage, format, &landing)) {
+    if (!copy) continue;
+    VekISpecObject_var feature = copy->As<VekISpecObject>();
+    if (target && !copy->father) Adopt(feature, target->InitToLeafElement());
+    VekPathElement_var path = target ? new VekPathElement(*target) : new VekPathElement;
+    path->AddChildElement(feature);
+    pasted.Append(path);
+  }
+  return pasted.Size() > 0;
+}
+
+void ObjectCCP_SPEC::Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target) {
+  if (VekIDescendants_var father = target) father->Append(copy);
+}
+
+int ObjectCCP_SPEC::Create(VekBaseUnknown_Associations& copies, VekFormat* format) {
+  VekFeature* source = VekFeature::Of(this);
+  if (!source || !theLanding) return 0;
+  auto copyChild = [&](VekFeature& child) {
+    if (VekICutAndPastable_var copied = child.As<VekICutAndPastable>()) copied->Create(copies, format);
+    return VekHandle<VekFeature>(VekFeature::Of(copies.GetAssociated(&child)));
+  };
+  copies.SetAssociation(source, CopyFeature(*source, "", *theLanding, copyChild));
+  return 1;
+}
+
+int ObjectCCP_SPEC::Update(VekBaseUnknown_Associations& copies, VekFormat*, Objects*) {
+  VekFeature* copy = VekFeature::Of(this);
+  if (!copy || !copy->isPresent || !copies.WasAssociatedTo(copy)) return 0;
+  FinishCopy(*copy, copies);
+  return 1;
+}
+
+int ObjectCCP_SPEC::Remove(const Objects& objects, VekFormat*) {
+  for (const VekBaseUnknown_var& object : objects) VekDibProtectedServices::DeleteSpecAndConnection(object);
+  return 1;
+}

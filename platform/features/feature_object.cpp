@@ -1,0 +1,521 @@
+#include "platform/features/feature_object.h"
+
+#include <ctime>
+#include <unordered_set>
+
+#include "platform/features/storage.h"
+#include "platform/features/undo.h"
+
+using vek::Attribute;
+using vek::AttributeKey;
+using vek::Box;
+using vek::Component;
+using vek::EarlyBlock;
+using vek::ExternalLink;
+using vek::FeatureLink;
+using vek::IsSet;
+using vek::TypeAttribute;
+using vek::UndoLog;
+using vek::Value;
+using vek::ValueList;
+
+VEK_EXTENSION(VekFeature, VekStandalone, VekNull)
+VEK_ANSWERS(VekFeature, VekISpecObject)
+VEK_ANSWERS(VekFeature, VekISpecAttrAccess)
+VEK_ANSWERS(VekFeature, VekINavigateObject)
+VEK_ANSWERS(VekFeature, LifeCycleObject)
+VEK_ANSWERS(VekFeature, VekISpecEvents)
+VEK_ANSWERS(VekFeature, VekInterfaceEvents)
+VEK_ANSWERS(VekFeature, VekIDescendants)
+VEK_ANSWERS(VekFeature, VekIAlias)
+VEK_ANSWERS(VekFeature, VekILinkableObject)
+VEK_ANSWERS(VekFeature, VekIProperty)
+VEK_ANSWERS(VekFeature, VekIOwner)
+
+// It starts from the clock, in seconds: a part that is changed while a drawing of it is closed then counts as changed
+// later than the stamps saved in that drawing.
+int vek::Stamps::last_ = static_cast<int>(std::time(nullptr) - 1735689600);
+
+VekBaseUnknown_var vek::Ask(VekBaseUnknown* object, const char* interfaceName) {
+  if (!interfaceName || !*interfaceName) return object;
+  VekBaseUnknown_var answer;
+  *answer.Receive() = object->QueryInterface(interfaceName);
+  return answer;
+}
+
+static VekFeature* ChildIn(const Value& value) {
+  auto component = std::get_if<Component>(&value);
+  return component ? component->child.Get() : nullptr;
+}
+
+VekFeature* vek::FeatureIn(const Value& value) {
+  auto link = std::get_if<Box<FeatureLink>>(&value);
+  return link ? (*link)->target.Get() : ChildIn(value);
+}
+
+static unsigned theLastOrder = 0;
+Value vek::LinkTo(VekFeature* feature) { return Box(FeatureLink{feature, ++theLastOrder}); }
+void vek::SawLinkOrder(unsigned order) { theLastOrder = std::max(theLastOrder, order); }
+
+VekUnicodeString VekFeature::InternalName() const {
+  if (names && !names->first.IsEmpty()) return names->first;
+  return type->name + "." + std::to_string(tag);
+}
+
+VekUnicodeString VekFeature::DisplayName() const {
+  if (names && !names->second.IsEmpty()) return names->second;
+  return type->label + "." + std::to_string(number);
+}
+
+void VekFeature::Rename(const VekUnicodeString& name) {
+  if (!MayChange()) return;
+  UndoLog::KeepState(*this);
+  Stamp();
+  if (!names) names = std::make_unique<Names>();
+  names->second = name;
+  VekSpecNotification renamed;
+  VekSendEvent(this, VekSpecNotification::ClassName(), &renamed);
+}
+
+// ---- Reading ----
+
+Attribute* VekFeature::Find(const VekISpecAttrKey* key) {
+  for (Attribute& attribute : attributes)
+    if (attribute.key == key) return &attribute;
+  return nullptr;
+}
+
+AttributeKey* VekFeature::FindKey(const std::string& name) {
+  if (!isPresent) return nullptr;
+  for (Attribute& attribute : attributes)
+    if (attribute.key->name == name) return attribute.key;
+  const TypeAttribute* declared = type->FindByName(name);
+  return declared ? declared->key : nullptr;
+}
+AttributeKey* VekFeature::FindKey(const VekISpecAttrKey* key) {
+  if (!isPresent) return nullptr;
+  if (Attribute* written = Find(key)) return written->key;
+  const TypeAttribute* declared = type->Find(key);
+  return declared ? declared->key : nullptr;
+}
+
+static ValueList* ListIn(Value& value) {
+  auto list = std::get_if<Box<ValueList>>(&value);
+  return list ? &**list : nullptr;
+}
+
+// How many early fields an attribute names that stands for some.
+static int CountFields(EarlyBlock* block, const TypeAttribute& declared) {
+  int count = 0;
+  while (block && block->others.Find(EarlyBlock::NumberOf(declared.key->kind, declared.field + count))) {
+    ++count;
+    if (!declared.key->isList) break;
+  }
+  return count;
+}
+
+int VekFeature::Count(const VekISpecAttrKey* key) {
+  if (!isPresent) return 0;
+  if (Attribute* written = Find(key)) {
+    ValueList* list = ListIn(written->value);
+    return list ? list->Size() : IsSet(written->value);
+  }
+  const TypeAttribute* declared = type->Find(key);
+  if (!declared) return 0;
+  if (declared->field) return CountFields(block.get(), *declared);
+  return declared->isUnset || !IsSet(declared->value) ? 0 : declared->count;
+}
+
+static const Value kNothing;
+
+const Value& VekFeature::Read(const VekISpecAttrKey* key, int position) {
+  int index = std::max(position, 1) - 1;
+  if (!isPresent) return kNothing;
+  if (Attribute* written = Find(key)) {
+    ValueList* list = ListIn(written->value);
+    if (list && index < list->Size() && IsSet((*list)[index])) return (*list)[index];
+    if (!list && index == 0 && IsSet(written->value)) return written->value;
+  }
+  const TypeAttribute* declared = type->Find(key);
+  if (!declared) return kNothing;
+  if (declared->field) return ReadField(declared->key->kind, declared->field + index);
+  return declared->value;
+}
+
+const Value& VekFeature::ReadField(int kind, int number) {
+  auto field = isPresent && block && EarlyBlock::IsNumber(number) ? block->others.Find(EarlyBlock::NumberOf(kind, number))
+                                                                  : nullptr;
+  return field ? field->value : kNothing;
+}
+
+int VekFeature::StampOf(const VekISpecAttrKey* key) {
+  if (Attribute* written = Find(key)) return written->stamp;
+  const TypeAttribute* declared = type->Find(key);
+  return declared && declared->field ? stamp : created;
+}
+
+std::vector<VekHandle<VekFeature>> VekFeature::Components() {
+  std::vector<VekHandle<VekFeature>> components;
+  ForEachValue([&](Value& value) {
+    if (auto component = std::get_if<Component>(&value)) components.push_back(component->child);
+  });
+  return components;
+}
+
+std::vector<VekHandle<VekFeature>> VekFeature::FeaturesIn(const VekISpecAttrKey* key) {
+  std::vector<VekHandle<VekFeature>> features;
+  auto add = [&](const Value& value) {
+    if (VekFeature* feature = vek::FeatureIn(value)) features.push_back(feature);
+  };
+  if (Attribute* written = isPresent ? Find(key) : nullptr)
+    vek::ForEachIn(written->value, add);
+  else
+    for (int i = 1; i <= Count(key); ++i) add(Read(key, i));
+  return features;
+}
+
+std::vector<VekHandle<VekFeature>> VekFeature::Inputs() {
+  std::vector<VekHandle<VekFeature>> inputs;
+  for (const Attribute& attribute : attributes) {
+    if (!attribute.isInput) continue;
+    std::vector<VekHandle<VekFeature>> more = FeaturesIn(attribute.key);
+    inputs.insert(inputs.end(), more.begin(), more.end());
+  }
+  return inputs;
+}
+
+std::vector<VekHandle<VekFeature>> VekFeature::PointingFeatures() {
+  std::vector<FeatureLink*> inOrder = links;
+  std::sort(inOrder.begin(), inOrder.end(),
+            [](const FeatureLink* a, const FeatureLink* b) { return a->order < b->order; });
+  std::vector<VekFeature*> sources;
+  for (const FeatureLink* link : inOrder)
+    if (link->source != father) sources.push_back(link->source);
+  if (father && father->IsEarly()) sources.push_back(father);
+  if (IsEarly() && !Components().empty()) sources.push_back(this);
+
+  std::vector<VekHandle<VekFeature>> features;
+  std::unordered_set<VekFeature*> known;
+  for (VekFeature* source : sources)
+    if (known.insert(source).second) features.push_back(source);
+  return features;
+}
+
+// ---- Writing ----
+
+bool vek::Fits(const Value& value, int kind) {
+  return std::visit(Cases{[](std::monostate) { return true; },
+                          [&](int) { return kind == VekIntegerAttribute || kind == VekOctetAttribute; },
+                          [&](double) { return kind == VekRealAttribute; },
+                          [&](bool) { return kind == VekBooleanAttribute; },
+                          [&](const Box<std::string>&) { return kind == VekStringAttribute; },
+                          [&](const Box<VekOctets>&) { return kind == VekExternalAttribute; },
+                          [&](const Box<ExternalLink>&) { return kind == VekExternalAttribute; },
+                          [&](const Box<FeatureLink>&) { return kind == VekFeatureAttribute; },
+                          [&](const Component&) { return kind == VekComponentAttribute; },
+                          [](const Box<ValueList>&) { return false; }},
+                    value);
+}
+
+// Through its own operation: types clean up there.
+static void DeleteComponent(const VekHandle<VekFeature>& child) {
+  if (child) child->As<LifeCycleObject>()->remove(0);
+}
+
+void VekFeature::Stamp() {
+  if (isModifying && isModified) return;  // a bracket of changes gets one stamp
+  isModified = isModifying;
+  stamp = vek::Stamps::Next();
+  if (IsEarly()) return;
+  for (VekFeature* above = father; above; above = above->father) {
+    UndoLog::KeepState(*above);
+    above->stamp = stamp;
+  }
+}
+
+// A type's attribute as it is before the first change: it has the value that the type gives it.
+static Attribute FromType(vek::FeatureType& type, AttributeKey* key) {
+  int order = 0;
+  while (type.Attributes()[order].key != key) ++order;
+  const TypeAttribute& declared = type.Attributes()[order];
+  Attribute attribute{key, order, 0, false, declared.isInput, {}};
+  if (declared.isUnset || !IsSet(declared.value)) return attribute;
+  if (!key->isList) {
+    attribute.value = declared.value;
+    return attribute;
+  }
+  ValueList list;
+  for (int i = 0; i < declared.count; ++i) list.Append(declared.value);
+  attribute.value = Box(std::move(list));
+  return attribute;
+}
+
+// The attribute, ready to be changed.
+Attribute& VekFeature::Changing(AttributeKey* key) {
+  UndoLog::KeepAttribute(*this, key);
+  Stamp();
+  Attribute* written = Find(key);
+  if (!written) written = &vek::InsertInOrder(attributes, FromType(*type, key));
+  written->stamp = stamp;
+  if (written->isInput) isUpToDate = false;
+  return *written;
+}
+
+HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int position) {
+  AttributeKey* key = MayChange() ? FindKey(given) : nullptr;
+  if (!key || !vek::Fits(value, key->kind)) return E_FAIL;
+  int index = position > 0 ? position - 1 : key->isList ? Count(key) : 0;
+  if (index >= (key->isList ? EarlyBlock::kMostFields : 1)) return E_INVALIDARG;
+  const TypeAttribute* declared = type->Find(key);
+  if (declared && declared->field) return WriteField(key->kind, declared->field + index, std::move(value));
+
+  VekHandle<VekFeature> child = ChildIn(value);
+  VekHandle<VekFeature> old = index < Count(key) ? ChildIn(Read(key, index + 1)) : nullptr;
+  if (child && child.Get() == old.Get()) return S_OK;
+  if (child && IsInside(child)) return E_INVALIDARG;
+  DeleteComponent(old);  // which also takes it out of a list
+  if (child) child->LeaveFather();
+
+  Attribute& attribute = Changing(key);
+  if (!key->isList) {
+    Disconnect(attribute.value);
+    attribute.value = std::move(value);
+    Connect(attribute.value);
+    return S_OK;
+  }
+  if (!ListIn(attribute.value)) attribute.value = Box(ValueList());
+  ValueList& list = *ListIn(attribute.value);
+  while (list.Size() < index) list.Append(Value());
+  if (old || list.Size() == index) {
+    list.Insert(index, std::move(value));
+  } else {
+    Disconnect(list[index]);
+    list[index] = std::move(value);
+  }
+  Connect(list[index]);
+  return S_OK;
+}
+
+HRESULT VekFeature::WriteField(int kind, int number, Value value) {
+  if (!MayChange() || !block || !EarlyBlock::IsNumber(number) || !vek::Fits(value, kind)) return E_FAIL;
+  VekHandle<VekFeature> child = ChildIn(value);
+  VekHandle<VekFeature> old = ChildIn(ReadField(kind, number));
+  if (child && child.Get() == old.Get()) return S_OK;
+  if (child && IsInside(child)) return E_INVALIDARG;
+  DeleteComponent(old);
+  if (child) child->LeaveFather();
+
+  UndoLog::KeepFields(*this);
+  Stamp();
+  unsigned place = EarlyBlock::NumberOf(kind, number);
+  if (auto field = block->others.Find(place)) Disconnect(field->value);
+  if (!IsSet(value)) {
+    block->others.Remove(place);
+    return S_OK;
+  }
+  auto& field = block->others.Make(place);
+  field.value = std::move(value);
+  Connect(field.value);
+  return S_OK;
+}
+
+HRESULT VekFeature::RemoveElement(const VekISpecAttrKey* given, int position) {
+  AttributeKey* key = MayChange() ? FindKey(given) : nullptr;
+  int count = key ? Count(key) : 0;
+  position = std::max(position, 1);
+  if (position > count) return key ? E_INVALIDARG : E_FAIL;
+  const TypeAttribute* declared = type->Find(key);
+  if (declared && declared->field) {
+    for (int i = position; i < count; ++i) WriteField(key->kind, declared->field + i - 1, Read(key, i + 1));
+    return WriteField(key->kind, declared->field + count - 1, Value());
+  }
+  if (VekFeature* child = ChildIn(Read(key, position))) {
+    DeleteComponent(child);
+    return S_OK;
+  }
+  Attribute& attribute = Changing(key);
+  EraseValue(attribute, position - 1);
+  return S_OK;
+}
+
+HRESULT VekFeature::Unset(const VekISpecAttrKey* given) {
+  AttributeKey* key = MayChange() ? FindKey(given) : nullptr;
+  if (!key) return E_FAIL;
+  const TypeAttribute* declared = type->Find(key);
+  if (declared && declared->field) {
+    for (int i = Count(key); i > 0; --i) WriteField(key->kind, declared->field + i - 1, Value());
+    return S_OK;
+  }
+  if (key->kind == VekComponentAttribute)
+    for (const VekHandle<VekFeature>& child : FeaturesIn(key)) DeleteComponent(child);
+  Attribute& attribute = Changing(key);
+  vek::ForEachIn(attribute.value, [&](Value& value) { Disconnect(value); });
+  attribute.value = Value();
+  return S_OK;
+}
+
+AttributeKey* VekFeature::AddAttribute(AttributeKey* key, bool isInput) {
+  if (!MayChange()) return nullptr;
+  if (AttributeKey* known = FindKey(key->name)) return known;
+  UndoLog::KeepAttribute(*this, key);
+  Stamp();
+  int order = static_cast<int>(type->Attributes().size());
+  if (!attributes.empty()) order = std::max(order, attributes.back().order + 1);
+  attributes.push_back({key, order, stamp, true, isInput, {}});
+  return key;
+}
+
+HRESULT VekFeature::RemoveAttribute(const AttributeKey* key) {
+  Attribute* written = MayChange() ? Find(key) : nullptr;
+  if (!written || !written->isAdded) return E_FAIL;
+  Unset(key);
+  UndoLog::KeepAttribute(*this, written->key);
+  std::erase_if(attributes, [&](const Attribute& attribute) { return attribute.key == key; });
+  return S_OK;
+}
+
+// ---- Links and fathers ----
+
+void VekFeature::Connect(Value& value) {
+  if (auto component = std::get_if<Component>(&value)) {
+    if (component->child->isPresent)
+      component->child->father = this;
+    else
+      value = Value();
+  } else if (auto box = std::get_if<Box<FeatureLink>>(&value)) {
+    FeatureLink& link = **box;
+    if (!link.target->isPresent) {
+      value = Value();
+      return;
+    }
+    link.source = this;
+    link.place = static_cast<unsigned>(link.target->links.size());
+    link.target->links.push_back(&link);
+  }
+}
+
+void VekFeature::Disconnect(Value& value) {
+  if (auto component = std::get_if<Component>(&value)) {
+    if (component->child->father == this) component->child->father = nullptr;
+  } else if (auto box = std::get_if<Box<FeatureLink>>(&value)) {
+    std::vector<FeatureLink*>& links = (*box)->target->links;
+    unsigned place = (*box)->place;
+    if (place >= links.size() || links[place] != &**box) return;  // a copy, of which the target never knew
+    links[place] = links.back();
+    links[place]->place = place;
+    links.pop_back();
+  }
+}
+
+void VekFeature::ConnectAll() {
+  ForEachValue([&](Value& value) { Connect(value); });
+}
+void VekFeature::DisconnectAll() {
+  ForEachValue([&](Value& value) { Disconnect(value); });
+}
+
+bool VekFeature::MayLinkTo(const VekFeature* other) const {
+  if (!other->MayChange() || !MayChange()) return false;
+  return container == other->container || !container->GetDocument() || !other->container->GetDocument();
+}
+
+void VekFeature::InsertComponent(AttributeKey* key, int position, const VekHandle<VekFeature>& child) {
+  if (!MayChange() || IsInside(child)) return;
+  child->LeaveFather();
+  Attribute& attribute = Changing(key);
+  if (!ListIn(attribute.value)) attribute.value = Box(ValueList());
+  ValueList& list = *ListIn(attribute.value);
+  int index = std::clamp(position - 1, 0, list.Size());
+  list.Insert(index, Component{child});
+  Connect(list[index]);
+}
+
+bool VekFeature::IsInside(const VekFeature* other) const {
+  for (const VekFeature* level = this; level; level = level->father)
+    if (level == other) return true;
+  return false;
+}
+
+void VekFeature::EraseValue(Attribute& attribute, int index) {
+  ValueList* list = ListIn(attribute.value);
+  Disconnect(list ? (*list)[index] : attribute.value);
+  if (list) list->Erase(index);
+  if (!list || list->Size() == 0) attribute.value = Value();
+}
+
+static int FindInList(ValueList& list, const VekFeature* child, const FeatureLink* link) {
+  if (child) {  // components mostly stand in the order of their creation
+    int place = list.FindBoundary([&](const Value& value) {
+      VekFeature* other = ChildIn(value);
+      return other && other->tag < child->tag;
+    });
+    if (place < list.Size() && ChildIn(list[place]) == child) return place;
+  }
+  int place = 0, found = -1;
+  list.ForEach([&](const Value& value) {
+    auto box = std::get_if<Box<FeatureLink>>(&value);
+    if (child ? ChildIn(value) == child : box && &**box == link) found = place;
+    ++place;
+  });
+  return found;
+}
+
+void VekFeature::TakeOut(const VekFeature* child, const FeatureLink* link) {
+  int kind = child ? VekComponentAttribute : VekFeatureAttribute;
+  auto isIt = [&](const Value& value) {
+    auto box = std::get_if<Box<FeatureLink>>(&value);
+    return child ? ChildIn(value) == child : box && &**box == link;
+  };
+  for (Attribute& attribute : attributes) {
+    if (attribute.key->kind != kind) continue;
+    ValueList* list = ListIn(attribute.value);
+    int index = list ? FindInList(*list, child, link) : isIt(attribute.value) ? 0 : -1;
+    if (index >= 0) return EraseValue(Changing(attribute.key), index);
+  }
+  if (!block) return;
+  for (auto& field : block->others.All()) {
+    if (!isIt(field.value)) continue;
+    UndoLog::KeepFields(*this);
+    Stamp();
+    Disconnect(field.value);
+    block->others.Remove(field.number);
+    return;
+  }
+}
+
+void VekFeature::LeaveFather() {
+  if (father) father->TakeOut(this, nullptr);
+  father = nullptr;
+}
+
+void VekFeature::EmptyLinksToThis() {
+  while (!links.empty()) links.back()->source->TakeOut(nullptr, links.back());
+}
+
+void VekFeature::ForgetStrangers() {
+  for (std::size_t i = links.size(); i > 0; --i)
+    if (links[i - 1]->source->container != container) links[i - 1]->source->TakeOut(nullptr, links[i - 1]);
+}
+
+void VekFeature::DropValues() {
+  attributes.clear();
+  block.reset();
+}
+
+void VekFeature::Delete() {
+  if (!MayChange() || isDeleting) return;
+  VekHandle<VekFeature> stay(this);
+  struct Deleting {
+    explicit Deleting(bool& flag) : flag(flag) { flag = true; }
+    ~Deleting() { flag = false; }
+    bool& flag;
+  } deleting(isDeleting);
+  if (VekOsmEarlyEmulator* emulator = GetEmulator()) emulator->OnRemove(this);
+  for (const VekHandle<VekFeature>& child : Components()) DeleteComponent(child);
+  LeaveFather();
+  EmptyLinksToThis();
+  UndoLog::KeepState(*this);
+  DisconnectAll();
+  VekFeatureStorage::Of(container)->Remove(*this);
+  if (!change) DropValues();
+}

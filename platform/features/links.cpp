@@ -1,0 +1,129 @@
+#include "platform/features/links.h"
+
+#include "platform/features/storage.h"
+
+using vek::Box;
+using vek::ExternalLink;
+using vek::Value;
+
+VEK_EXTENSION(VekOsmLinkListener, VekStandalone, VekNull)
+
+// ---- Targets ----
+
+Value vek::LinkToObject(VekBaseUnknown* object) {
+  VekILinkableObject_var linkable = object;
+  VekContainer_var container = linkable ? VekContainer_var(static_cast<VekBaseUnknown*>(linkable->GetContainer())) : nullptr;
+  if (!container) return {};
+  ExternalLink link;
+  link.name = container->GetLinkName(object).ToStdString();
+  if (link.name.empty()) return {};
+  link.container = container->GetMetaObject()->GetName();
+  if (VekDocument* document = container->GetDocument()) {
+    link.document = document->GetIdentifier().ToStdString();
+    link.documentType = document->GetType().ToStdString();
+    link.path = document->GetPath().ToStdString();
+  }
+  return Box(std::move(link));
+}
+
+VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool mayOpen) {
+  auto link = std::get_if<Box<ExternalLink>>(&value);
+  if (!link) return nullptr;
+  VekDocument* document = VekDocument::FindOpen((*link)->document);
+  if (!document && mayOpen && holder.GetDocument())
+    document = holder.GetDocument()->FindLinkedDocument((*link)->document, (*link)->path);
+  VekContainer_var container =
+      document ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer((*link)->container.c_str()))) : nullptr;
+  return container ? container->FindLinked((*link)->name) : nullptr;
+}
+
+namespace {
+class DocumentId : public VekIDocId {
+  VEK_COMPONENT(DocumentId)
+ public:
+  explicit DocumentId(const ExternalLink& link) : type_(link.documentType), identifier_(link.document) {}
+  VekUnicodeString GetType() override { return type_; }
+  HRESULT GetIdentifier(VekUnicodeString& identifier) override {
+    identifier = identifier_;
+    return S_OK;
+  }
+
+ private:
+  VekUnicodeString type_, identifier_;
+};
+VEK_EXTENSION(DocumentId, VekStandalone, VekNull)
+VEK_ANSWERS(DocumentId, VekIDocId)
+}  // namespace
+
+VekIDocId_var VekSpecLinkServices::GetPointedDocId(const VekISpecAttrAccess_var& access,
+                                                   const VekISpecAttrKey_var& key, int position) {
+  VekFeature* feature = VekFeature::Of(access);
+  auto link = feature ? std::get_if<Box<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  return link ? new DocumentId(**link) : nullptr;
+}
+
+// ---- Listeners ----
+
+namespace {
+struct Registration {
+  VekHandle<VekOsmLinkListener> listener;
+  VekUnicodeString catalog, type, attribute;
+  bool operator==(const Registration&) const = default;
+};
+std::vector<Registration>& Registrations() {
+  static auto& registrations = *new std::vector<Registration>;
+  return registrations;
+}
+}  // namespace
+
+HRESULT VekOsmSession::RegisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
+                                                    const VekUnicodeString& type, const VekUnicodeString& attribute) {
+  if (!listener) return E_INVALIDARG;
+  Registration wanted{listener, catalog, type, attribute};
+  std::vector<Registration>& known = Registrations();
+  if (std::find(known.begin(), known.end(), wanted) != known.end()) return E_FAIL;
+  known.push_back(wanted);
+  return S_OK;
+}
+
+HRESULT VekOsmSession::UnregisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
+                                                      const VekUnicodeString& type,
+                                                      const VekUnicodeString& attribute) {
+  return std::erase(Registrations(), Registration{listener, catalog, type, attribute}) ? S_OK : E_FAIL;
+}
+
+static bool SameTarget(const Value& a, const Value& b) {
+  auto one = std::get_if<Box<ExternalLink>>(&a), other = std::get_if<Box<ExternalLink>>(&b);
+  return one && other && (*one)->document == (*other)->document && (*one)->container == (*other)->container &&
+         (*one)->name == (*other)->name;
+}
+
+vek::LinkChange::LinkChange(VekFeature& feature, const AttributeKey& key, const Value& old, const Value& next)
+    : event_(feature.As<VekISpecObject>()) {
+  kind_ = !IsSet(next) ? (IsSet(old) ? Unsolved : None) : !IsSet(old) ? Solved : SameTarget(old, next) ? None : Rerouted;
+  if (kind_ == None) return;
+  for (const Registration& one : Registrations())
+    if (one.attribute == key.name.c_str() && event_.GetFeature()->IsSubTypeOf(one.type) &&
+        (one.catalog.IsEmpty() || one.catalog == feature.type->catalog.c_str()))
+      listeners_.push_back(one.listener);
+  static constexpr Call kCalls[] = {nullptr, &VekOsmLinkListener::BeforeOnLinkSolved,
+                                    &VekOsmLinkListener::BeforeOnLinkRerouted,
+                                    &VekOsmLinkListener::BeforeOnLinkUnsolved};
+  Tell(kCalls[kind_]);
+}
+
+void vek::LinkChange::Done() {
+  static constexpr Call kCalls[][2] = {
+      {},
+      {&VekOsmLinkListener::OnLinkSolved, &VekOsmLinkListener::AfterOnLinkSolved},
+      {&VekOsmLinkListener::OnLinkRerouted, &VekOsmLinkListener::AfterOnLinkRerouted},
+      {&VekOsmLinkListener::OnLinkUnsolved, &VekOsmLinkListener::AfterOnLinkUnsolved}};
+  if (kind_ == None) return;
+  Tell(kCalls[kind_][0]);
+  Tell(kCalls[kind_][1]);
+  Tell(&VekOsmLinkListener::OnLinkModified);
+}
+
+void vek::LinkChange::Tell(Call call) {
+  for (const auto& listener : listeners_) (listener.Get()->*call)(event_);
+}
