@@ -163,19 +163,9 @@ int VekSpecIsClipSource(const VekIContainer_var& container) {
 }
 bool VekFeature::IsInClipboard() const { return container && container == TheClipboard().container.Get(); }
 
-static VekFormat* FormatOf(VekBaseUnknown* object) {
-  VekILinkableObject_var linkable = object;
-  VekIContainer* container = linkable ? linkable->GetContainer() : nullptr;
-  return container ? VekFormat::Find(container->IsA()) : nullptr;
-}
-
-int VekDbiCCPToolbox::IsFormatNative(VekBaseUnknown* object, VekFormat* format) {
-  VekFormat* own = FormatOf(object);
-  return own && format && own->GetName() == format->GetName();
-}
-
 void ObjectCCP_SPEC::ListExtractFormats(VekListPtrVekFormat& formats) {
-  if (VekFormat* own = FormatOf(GetImpl(0))) formats.Append(own);
+  for (const char* name : {"VekPrtCont", "VekDrwCont"})
+    if (VekDbiCCPToolbox::IsFormatNative(GetImpl(0), VekFormat::Find(name))) formats.Append(VekFormat::Find(name));
 }
 void ObjectCCP_SPEC::ListPasteFormats(VekListPtrVekFormat& formats) { ListExtractFormats(formats); }
 

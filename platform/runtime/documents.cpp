@@ -110,7 +110,7 @@ static VekContainer_var MakeContainer(const std::string& kind) {
   VekMetaClass* known = VekMetaClass::Find(kind.c_str());
   if (!known || !known->IsAKindOf(VekContainer::ClassName())) return nullptr;
   VekContainer_var container;
-  VekInstantiateComponent(kind.c_str(), VekContainer::ClassId(), reinterpret_cast<void**>(container.Receive()));
+  VekInstantiateComponent(kind.c_str(), VekContainer::ClassId(), container.ReceiveAny());
   return container;
 }
 
