@@ -12,7 +12,6 @@
 
 VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIPLMNavOccurrence);
-VEK_HANDLES(VekIDftDrawing);
 VEK_HANDLES(VekIDftGenView);
 VEK_HANDLES(VekIDftGenGVSReader);
 VEK_HANDLES(VekIDftGenParamAccess);
@@ -122,8 +121,8 @@ class VekDftGenContext : public VekIDftGenContext, public VekIDftGenRequestInfo 
   VekIPrdObject_var GetPLMReferenceProduct() const;
   HRESULT SetRootOccurrence(VekIPLMNavOccurrence* root);
   VekIPLMNavOccurrence_var GetRootOccurrence() const;
-  HRESULT SetCurrentDrawing(VekIDftDrawing* drawing);
-  VekIDftDrawing_var GetCurrentDrawing() const;
+  HRESULT SetCurrentDrawing(VekBaseUnknown* drawing);
+  VekBaseUnknown_var GetCurrentDrawing() const { return fields_.drawing; }
 
   // Where the present object hangs below the root. The getters hand out a new list; they fail until one was
   // set.

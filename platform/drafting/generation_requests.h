@@ -78,6 +78,7 @@ class VekDftGenLightResult {
  public:
   void SetRep(VekRep* rep) { rep_ = rep; }
   VekRep* GetRep() const { return rep_; }
+  // In the root, as the context of the request says.
   void SetTransfo(const VekMathTransformation* placement) {
     VekDftGenRequestWithMatrix::Copy(placement, placement_);
   }
@@ -98,6 +99,7 @@ class VekDftGenLightResult {
 // answer, which hand out arrays of carriers; the public ones ask them and convert the carriers into the
 // objects of the request factory.
 class VekDftGenRequestAdpt : public VekIDftPublicGenRequest, public VekIDftGenRequest {
+  VEK_COMPONENT(VekDftGenRequestAdpt)
  public:
   HRESULT GetKeyOfResponsibleApplication(VekUnicodeString& key) override;
   HRESULT GetPublicOpenDependencies(const Context&, const Info&, VekListValVekIPLMComponent_var& components,
@@ -157,6 +159,7 @@ class VekDftGenRequestAdpt : public VekIDftPublicGenRequest, public VekIDftGenRe
 
 // Base of the sources that know whether a view of them is up to date.
 class VekDftGenUpdateDetectionAdpt : public VekIDftGenUpdateDetection {
+  VEK_COMPONENT(VekDftGenUpdateDetectionAdpt)
  public:
   // E_NOTIMPL until overridden. The stamp grows with every change that the view would show.
   HRESULT RetrieveUpdateStamp(int& stamp, int& second, VekDftGenContext* context) override;

@@ -126,7 +126,7 @@ class VekDftGenGVSAccessAdpt : public VekIDftGenParamAccess {
                                      int color[3]) override;
   HRESULT GetStdManager(VekIStandardManager** manager) override;
   // Binds to the style of the view.
-  HRESULT SetViewForGVSAccess(VekIDftGenView* view) override;
+  HRESULT SetViewForGVSAccess(VekBaseUnknown* view) override;
   virtual HRESULT GetGPSName(VekUnicodeString* name) { return E_NOTIMPL; }
 
  protected:

@@ -4,7 +4,6 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
-VEK_HANDLES(VekIDftGenView);
 VEK_HANDLES(VekIDftGVSOverloadOwner);
 VEK_HANDLES(VekIDftGVSProperties);
 VEK_HANDLES(VekIStandardManager);
@@ -219,7 +218,7 @@ class VekIDftGenParamAccess : public virtual VekBaseUnknown {
   virtual HRESULT GetLineicGraphicProperties(const VekUnicodeString& name, int& lineType, int& thickness,
                                              int color[3]) = 0;
   virtual HRESULT GetStdManager(VekIStandardManager** manager) = 0;
-  virtual HRESULT SetViewForGVSAccess(VekIDftGenView* view) = 0;
+  virtual HRESULT SetViewForGVSAccess(VekBaseUnknown* view) = 0;
 };
 VEK_HANDLES(VekIDftGenParamAccess);
 
