@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "platform/products/structure.h"
+#include "platform/runtime/documents.h"
 
 class VekPathElement;
 VEK_HANDLES(VekILinkableObject);
