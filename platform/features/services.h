@@ -181,4 +181,6 @@ class VekUndoManager {
   // redone. Outside of a transaction the step is forgotten at once.
   static void Record(std::function<void()> undo, std::function<void()> redo, std::function<void()> forget = {});
   static bool IsOpen();
+  // Of the open transaction: above 0, and another one for each. 0 while none is open.
+  static unsigned GetOpenNumber();
 };

@@ -18,6 +18,7 @@ struct Transaction {
       if (step.forget) step.forget();
   }
 
+  unsigned number;
   VekUnicodeString name;
   std::vector<std::unique_ptr<FeatureChange>> changes;  // in the order of the first change
   std::vector<ServiceStep> steps;
@@ -191,10 +192,13 @@ static std::unique_ptr<Transaction> Close() {
 }
 
 bool VekUndoManager::IsOpen() { return TheLog().open != nullptr; }
+unsigned VekUndoManager::GetOpenNumber() { return IsOpen() ? TheLog().open->number : 0; }
 
 HRESULT VekUndoManager::Begin(const VekUnicodeString& name) {
   if (IsOpen()) return E_FAIL;
+  static unsigned number = 0;
   TheLog().open = std::make_unique<Transaction>();
+  TheLog().open->number = ++number;
   TheLog().open->name = name;
   return S_OK;
 }

@@ -10,6 +10,13 @@
 
 #include "platform/geometry/objects.h"
 
+// What the services that know the kernel find in kernel.h.
+namespace vek::kernel {
+struct SpaceCurve;
+struct SurfaceCurve;
+struct Surface;
+}  // namespace vek::kernel
+
 // ---- Parameters ----
 
 // On a curve. Parameters are equal within the length tolerance, those that a closed curve gave also when they
@@ -113,6 +120,7 @@ class VekCurve : public VekGeometry {
   virtual void GetBoundingBox(VekMathBox& box) = 0;
   // The curve behind a trimmed one, else this one.
   virtual VekCurve* GetBasicCurve() { return this; }
+  virtual vek::kernel::SpaceCurve InKernel() = 0;
 
  private:
   VekCrvLimits Limits() {
@@ -146,6 +154,7 @@ class VekSurface : public VekGeometry {
   virtual VekSurface* GetReferenceSurface() { return nullptr; }
   // The plane, cylinder … behind it, else itself.
   virtual VekSurface* GetBasicSurface() { return this; }
+  virtual vek::kernel::Surface InKernel() = 0;
 };
 
 class VekPlane : public VekSurface {
@@ -165,9 +174,10 @@ class VekSphere : public VekSurface {
   VEK_DECLARE_INTERFACE(VekSphere, VekSurface)
 };
 
-// Surface of a face that rounds an edge. Its supports are the surfaces that it joins.
-class VekFilletSurface : public VekSurface {
-  VEK_DECLARE_INTERFACE(VekFilletSurface, VekSurface)
+// Answered by the surface of a face that rounds an edge, also by a cylinder. Its supports are the surfaces
+// that it joins.
+class VekFilletSurface : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekFilletSurface)
   virtual int GetNbSupports() = 0;
   virtual VekGeometry* GetSupport(int position) = 0;  // from 0; null past the end
   // Of a support that is a curve; false when there is none.
@@ -175,9 +185,9 @@ class VekFilletSurface : public VekSurface {
 };
 VEK_HANDLES(VekFilletSurface);
 
-// A fillet that is no cylinder.
-class VekGenericFillet : public VekFilletSurface {
-  VEK_DECLARE_INTERFACE(VekGenericFillet, VekFilletSurface)
+// Of a fillet that is no cylinder and no sphere.
+class VekGenericFillet : public VekSurface {
+  VEK_DECLARE_INTERFACE(VekGenericFillet, VekSurface)
 };
 VEK_HANDLES(VekGenericFillet);
 VEK_HANDLES(VekCylinder);
@@ -206,6 +216,7 @@ class VekPCurve : public VekCurve {
                              VekMathVector2D* d2 = nullptr, VekMathVector2D* d3 = nullptr) = 0;
   // The box of the limited curve in surface parameters.
   virtual void GetSurLimits(VekSurLimits& limits) = 0;
+  virtual vek::kernel::SurfaceCurve OnSurfaceInKernel() = 0;
   void Lock() {}
   void Unlock() {}
 };

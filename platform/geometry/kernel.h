@@ -61,7 +61,7 @@ VekMathTransformation FromKernel(const gp_Trsf& transformation);
 // ---- Bodies and cells ----
 
 // Null for null. The shape of a cell lies where it lies in its body, with the orientation that it has there.
-const TopoDS_Shape& ShapeOf(VekBody* body);
+TopoDS_Shape ShapeOf(VekBody* body);
 TopoDS_Shape ShapeOf(VekCell* cell);
 inline TopoDS_Face FaceOf(VekFace* face) {
   return TopoDS::Face(ShapeOf(face));
@@ -70,8 +70,10 @@ inline TopoDS_Edge EdgeOf(VekEdge* edge) {
   return TopoDS::Edge(ShapeOf(edge));
 }
 
-// A new body of the shape, which is not copied. `regular`: its tangent edges are marked already.
-VekBody* CreateBody(VekGeoFactory* factory, const TopoDS_Shape& shape, bool regular = false);
+// A new body of the shape, which is not copied. Its tangent edges get marked, unless they are already.
+VekBody* CreateBody(VekGeoFactory* factory, const TopoDS_Shape& shape, bool isMarked = false);
+// The shape in another place. What was not scaled or mirrored shares its geometry with the original.
+TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map);
 // The cell that is this part of the body's shape, whatever its orientation; null when it is none. Asked
 // twice, the same pointer, and the one that the body itself hands out.
 VekCell* FindCell(VekBody* body, const TopoDS_Shape& part);
@@ -91,11 +93,22 @@ struct Stretch {
   double first = 0, last = 0;
   double scale = 1;
 };
+struct SpaceCurve : Stretch<Geom_Curve> {};
+struct SurfaceCurve : Stretch<Geom2d_Curve> {};
+struct Surface {
+  Handle(Geom_Surface) surface;
+};
 // In space; of a curve on a surface, too.
-Stretch<Geom_Curve> CurveInSpace(VekCurve* curve);
+inline SpaceCurve CurveInSpace(VekCurve* curve) {
+  return curve->InKernel();
+}
 // In the parameters of its surface.
-Stretch<Geom2d_Curve> CurveOnSurface(VekPCurve* curve);
-Handle(Geom_Surface) SurfaceOf(VekSurface* surface);
+inline SurfaceCurve CurveOnSurface(VekPCurve* curve) {
+  return curve->OnSurfaceInKernel();
+}
+inline Handle(Geom_Surface) SurfaceOf(VekSurface* surface) {
+  return surface->InKernel().surface;
+}
 
 // New objects in the factory, of the most special kind: a line for a line, also for a trimmed one or a
 // straight spline.
@@ -107,9 +120,17 @@ VekSurface* CreateSurface(VekGeoFactory* factory, const Handle(Geom_Surface) & s
 // ---- Journals and errors ----
 
 // Records what an operation on the shapes of the operands made of their cells. Cells that are part of the
-// result as they were need no entry in the history.
+// result as they were need no entry in the history. Without result, all cells are recorded as deleted.
 void RecordHistory(VekZulJournalList* journal, const std::vector<VekBody*>& operands, VekBody* result,
                    const Handle(BRepTools_History) & history);
+// The copy has the same cells in the same order.
+void RecordCopy(VekZulJournalList* journal, VekBody* original, VekBody* copy);
+// Records a body that was made from curves and planes: which part of its shape comes from which of them.
+struct MadeFrom {
+  VekGeometry* source;
+  TopoDS_Shape part;
+};
+void RecordCreation(VekZulJournalList* journal, const std::vector<MadeFrom>& parts, VekBody* result);
 
 // Runs kernel code. Its exceptions come out as a VekTopOpInError that begins with the sentence.
 [[noreturn]] void ThrowFailure(const char* sentence, const Standard_Failure& failure);

@@ -12,7 +12,9 @@
 #include "platform/runtime/lists.h"
 
 class VekCrvLimits;
+class VekGeoCont;
 class VekMathSetOfPointsND;
+class VekMathTransformation;
 class VekSurParam;
 class VekZulJournalList;
 VEK_HANDLES(VekBody);
@@ -74,11 +76,48 @@ enum VekGeometryKind : int {
 };
 
 // Base of curves, surfaces, points, cells and bodies. `remove` takes the object out of its factory, under the
-// rules of `VekGeoFactory::Remove`.
+// rules of `VekGeoFactory::Remove`; it then answers IsNull.
 class VekGeometry : public VekIZulObject, public VekIGenericNamed, public LifeCycleObject {
   VEK_DECLARE_INTERFACE(VekGeometry, VekIZulObject)
   // One of VekGeometryKind.
   virtual bool IsATypeOf(int kind) = 0;
+
+  unsigned GetPersistentTag() override { return tag_; }
+  VekGeoFactory* GetContainer(int = 1, int = 8) override;
+  void SetState(const int& state) override { state_ = static_cast<signed char>(state); }
+  int GetState() const { return state_; }
+  void remove(int mode = 0) override;
+  int IsNull() const override { return !factory_; }
+
+  // A copy that is in no factory yet; null for cells. And the same the other way round: becomes like an
+  // object of its own class.
+  virtual VekGeometry* Copy() const { return nullptr; }
+  virtual void TakeOver(const VekGeometry& other) {}
+  // Moves it where it is. Throws a VekGeoObInError for what the object cannot follow, as a circle that is
+  // squeezed.
+  virtual void Transform(const VekMathTransformation& transformation);
+
+ protected:
+  VekGeometry() = default;
+  VekGeometry(const VekGeometry&) : VekGeometry() {}
+  VekGeometry& operator=(const VekGeometry&) { return *this; }  // identity and place stay
+  // Called before it changes what is saved, so that undo can bring that back.
+  void AboutToChange();
+
+  friend class VekGeoCont;
+  // Null when it leaves its factory. Overridden by what has parts.
+  virtual void SetFactory(VekGeoCont* factory) { factory_ = factory; }
+  // The object on which this one stands.
+  virtual VekGeometry* GetSupport() { return nullptr; }
+  // Itself, or the part of it that has the tag.
+  virtual VekGeometry* FindPart(unsigned tag) { return tag == tag_ ? this : nullptr; }
+  // The first tag of each block that its parts have.
+  virtual std::vector<unsigned> GetPartTags() const { return {}; }
+
+  VekGeoCont* factory_ = nullptr;
+  unsigned tag_ = 0;
+  signed char state_ = 0;
+  int users_ = 0;  // geometry of the factory that stands on this object
 };
 VEK_HANDLES(VekGeometry);
 
@@ -87,7 +126,7 @@ using VekListPtrVekListPtrVekFace = VekListPtr<VekListPtr<VekFace>>;
 // ---- Factory ----
 
 // The geometry of one document. What is made in it lives until it is removed; after that the last handle
-// frees it. Arguments that make no sense (a null support, a zero radius, two equal points) throw a
+// frees it. Arguments that make no sense (a radius of zero, two equal points) throw a
 // VekGeoObInError.
 class VekGeoFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekGeoFactory)
@@ -117,6 +156,7 @@ class VekGeoFactory : public virtual VekBaseUnknown {
     return CreatePlane(VekMathPlane(origin, a - origin, b - origin));
   }
 
+  // Curves on a surface may be made without one and get it later.
   virtual VekPLine* CreatePLine(const VekSurParam& start, const VekSurParam& end, VekSurface* support) = 0;
   virtual VekPCircle* CreatePCircle(const VekSurParam& start, const VekSurParam& middle,
                                     const VekSurParam& end, VekSurface* support) = 0;

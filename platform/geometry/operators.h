@@ -19,17 +19,17 @@ namespace vek {
 class HistoryBlock;  // what one operation did; shared by all journals that know of it
 }
 
-// One step of a journal.
+// One face that an operation made.
 class VekZulJournalItem {
  public:
-  enum Type { kMadeEdge = 11, kMadeFace = 21, kChanged = 31, kDeleted = 41 };
+  enum Type { kMadeFace = 21, kChangedFace = 31 };
   VekZulJournalItem* GetNext() const { return next_; }
   int GetType() const { return type_; }
-  VekGeometry* GetConstructedObject() const { return object_; }  // null for a deletion
+  VekGeometry* GetConstructedObject() const { return object_; }
 
  private:
   friend class VekZulJournalList;
-  int type_ = 0;
+  Type type_ = kMadeFace;
   VekGeometry* object_ = nullptr;
   VekZulJournalItem* next_ = nullptr;
 };
@@ -44,11 +44,11 @@ using VekListPtrVekZulJournal = VekListPtr<VekZulJournal>;
 // cheap.
 class VekZulJournalList : public VekZulJournal {
  public:
+  // It starts with what the parent knows.
   explicit VekZulJournalList(VekSoftwareConfiguration* configuration = nullptr,
                              VekZulJournalList* parent = nullptr);
-  ~VekZulJournalList() override;
 
-  // A copy. Without parent the caller owns it, else the parent does, and takes over what it knows.
+  // A copy, which the caller owns. With a parent, that one takes over what this one knows, and is answered.
   VekZulJournalList* Duplicate(VekZulJournalList* parent = nullptr, int copy = 1) const;
   // Takes over what the other one knows; the other stays the caller's.
   void InsertJournal(const VekZulJournalList* other);
@@ -56,10 +56,10 @@ class VekZulJournalList : public VekZulJournal {
   // What the object has become: nothing when it was deleted, itself when the journal never met it.
   void FindLasts(VekGeometry* object, VekListPtrVekGeometry& images, int request = 1) const;
   // What the object was made from: 0 the oldest ancestors, 1 the direct ones; itself when it has none. An
-  // edge between two faces descends from both, a vertex on an edge from the edge.
+  // edge where two faces were cut descends from both, a vertex on a cut edge from the edge.
   void FindFirsts(VekGeometry* object, VekListPtrVekGeometry& ancestors, int request = 0) const;
 
-  // All steps, from the oldest; null for an empty journal. They live until the journal changes.
+  // From the oldest; null for an empty journal. Items live until the journal changes.
   VekZulJournalItem* GetFirst() const;
 
   // The journal that tools without arguments write to. Not owned.
@@ -71,7 +71,6 @@ class VekZulJournalList : public VekZulJournal {
 
  private:
   std::vector<std::shared_ptr<const vek::HistoryBlock>> blocks_;  // in the order of the operations
-  std::vector<std::unique_ptr<VekZulJournalList>> children_;
   mutable std::vector<VekZulJournalItem> items_;
 };
 

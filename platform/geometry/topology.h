@@ -7,6 +7,11 @@
 
 #include "platform/geometry/curves_surfaces.h"
 
+namespace vek::kernel {
+struct CellPlace;
+}
+class TopoDS_Shape;
+
 class VekCellHashTable;
 class VekSoftwareConfiguration;
 VEK_HANDLES(VekDomain);
@@ -24,6 +29,7 @@ class VekCell : public VekGeometry {
   // The point of a vertex, the middle of an edge; fails for a face.
   virtual HRESULT GetMathPoint(VekMathPoint& point) = 0;
   virtual void GetBoundingBox(VekMathBox& box) = 0;
+  virtual vek::kernel::CellPlace* InKernel() { return nullptr; }
 };
 
 class VekVertex : public VekCell {
@@ -34,8 +40,7 @@ class VekVertex : public VekCell {
 class VekEdge : public VekCell {
   VEK_DECLARE_INTERFACE(VekEdge, VekCell)
   virtual VekCurve* GetCurve() = 0;
-  // Parameters of its start and of its end on that curve. The start has the greater one when the edge runs
-  // against it.
+  // Parameters of its start and of its end on that curve. An edge runs with its curve.
   virtual void GetLimits(VekCrvLimits& limits) = 0;
   // Binds the edge of a wire to the curve that it was made from.
   virtual void SetCurve(VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end) = 0;
@@ -98,6 +103,7 @@ class VekBody : public VekGeometry {
   virtual VekDomain* GetDomain(int position) = 0;  // from 1
   // Copies the domain into this body.
   virtual void AddDomain(VekDomain* domain) = 0;
+  virtual const TopoDS_Shape* InKernel() { return nullptr; }
 };
 
 // Of all bodies together; entries may be null.

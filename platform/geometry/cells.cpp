@@ -1,0 +1,321 @@
+#include "platform/geometry/cells.h"
+
+#include <BOPTools_AlgoTools3D.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <IntTools_Context.hxx>
+#include <TopExp.hxx>
+#include <algorithm>
+
+#include "platform/geometry/curves.h"
+
+namespace vek::geometry {
+
+using kernel::FromKernel;
+using kernel::ToKernel;
+
+VEK_EXTENSION(VekCXVertex, VekStandalone)
+VEK_EXTENSION(VekCXEdge, VekStandalone)
+VEK_EXTENSION(VekCXFace, VekStandalone)
+VEK_EXTENSION(VekCXVolume, VekStandalone)
+VEK_EXTENSION(VekFilletCylinderZul, VekStandalone)
+VEK_ANSWERS(VekFilletCylinderZul, VekFilletSurface)
+VEK_EXTENSION(VekGenericFilletZul, VekStandalone)
+VEK_ANSWERS(VekGenericFilletZul, VekFilletSurface)
+
+VekCell* NewCell(const CellPlace& place) {
+  switch (place.shape.ShapeType()) {
+    case TopAbs_VERTEX:
+      return new VekCXVertex(place);
+    case TopAbs_EDGE:
+      return new VekCXEdge(place);
+    case TopAbs_FACE:
+      return new VekCXFace(place);
+    default:
+      return new VekCXVolume(place);
+  }
+}
+
+template <class Interface>
+void CellOf<Interface>::GetBoundingBox(VekMathBox& box) {
+  Bnd_Box found;
+  BRepBndLib::AddOptimal(place_.shape, found, false, false);
+  box = found.IsVoid() || found.IsOpen()
+            ? VekMathBox()
+            : VekMathBox(FromKernel(found.CornerMin()), FromKernel(found.CornerMax()));
+}
+
+namespace {
+
+const TopoDS_Edge& AsEdge(const TopoDS_Shape& shape) {
+  return TopoDS::Edge(shape);
+}
+const TopoDS_Face& AsFace(const TopoDS_Shape& shape) {
+  return TopoDS::Face(shape);
+}
+double SignOf(const TopoDS_Shape& shape) {
+  return shape.Orientation() == TopAbs_REVERSED ? -1 : 1;
+}
+
+// The face's normal at a point of one of its edges; false where the surface has none.
+bool NormalAtEdge(const TopoDS_Edge& edge, const TopoDS_Face& face, double kernelParameter, gp_Dir& normal) {
+  double first, last;
+  Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  if (curve.IsNull()) return false;
+  gp_Pnt2d uv = curve->Value(kernelParameter);
+  gp_Pnt point;
+  gp_Vec u, v;
+  BRep_Tool::Surface(face)->D1(uv.X(), uv.Y(), point, u, v);
+  gp_Vec across = u ^ v;
+  if (across.SquareMagnitude() < 1.0e-20) return false;
+  normal = SignOf(face) > 0 ? gp_Dir(across) : gp_Dir(across.Reversed());
+  return true;
+}
+
+double MiddleOf(const TopoDS_Edge& edge) {
+  double first, last;
+  BRep_Tool::Range(edge, first, last);
+  return (first + last) / 2;
+}
+
+}  // namespace
+
+// ---- Vertices ----
+
+HRESULT VekCXVertex::GetMathPoint(VekMathPoint& point) {
+  point = FromKernel(BRep_Tool::Pnt(TopoDS::Vertex(place_.shape)));
+  return S_OK;
+}
+
+VekPoint* VekCXVertex::GetPoint() {
+  if (!point_) {
+    VekMathPoint point;
+    GetMathPoint(point);
+    point_ = Keep(new VekPointZul(point));
+  }
+  return point_;
+}
+
+// ---- Edges ----
+
+VekCurve* VekCXEdge::GetCurve() {
+  if (!curve_) {
+    double first, last;
+    Handle(Geom_Curve) curve = BRep_Tool::Curve(AsEdge(place_.shape), first, last);
+    if (!curve.IsNull()) curve_ = Keep(NewCurve(curve, first, last));
+  }
+  return curve_;
+}
+
+void VekCXEdge::GetLimits(VekCrvLimits& limits) {
+  if (isBound_)
+    limits = bound_;
+  else if (VekCurve* curve = GetCurve())
+    curve->GetLimits(limits);
+}
+
+void VekCXEdge::SetCurve(VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end) {
+  curve_ = curve;
+  bound_ = {start, end};
+  isBound_ = true;
+}
+
+void VekCXEdge::GetVertices(VekVertex*& start, VekVertex*& end) {
+  start = end = nullptr;
+  if (!place_.body) return;
+  TopoDS_Vertex first, last;
+  TopExp::Vertices(AsEdge(place_.shape), first, last);
+  start = static_cast<VekVertex*>(place_.body->Find(first));
+  end = static_cast<VekVertex*>(place_.body->Find(last));
+}
+
+HRESULT VekCXEdge::GetMathPoint(VekMathPoint& point) {
+  VekCurve* curve = GetCurve();
+  if (!curve) return E_FAIL;
+  VekCrvLimits limits;
+  GetLimits(limits);
+  point = curve->EvalPoint(limits.GetParam(0.5));
+  return S_OK;
+}
+
+HRESULT VekCXEdge::GetPointAndNormal(const VekCrvParam& parameter, VekMathPoint& point,
+                                     VekMathVector& normal) {
+  VekCurve* curve = GetCurve();
+  if (!curve || !place_.body || isBound_) return E_FAIL;
+  gp_Dir found;
+  for (int face : place_.body->Above(place_.index))
+    if (NormalAtEdge(AsEdge(place_.shape), AsFace(place_.body->ShapeAt(face)),
+                     parameter / curve->InKernel().scale, found)) {
+      point = curve->EvalPoint(parameter);
+      normal = FromKernel(found);
+      return S_OK;
+    }
+  return E_FAIL;
+}
+
+// ---- Faces ----
+
+VekCXFace::~VekCXFace() {
+  if (fillet_) fillet_->LoseFace();
+}
+
+VekSurface* VekCXFace::GetSurface(short* orientation) {
+  if (orientation) *orientation = static_cast<short>(SignOf(place_.shape));
+  if (surface_) return surface_;
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(AsFace(place_.shape));
+  VekSurLimits limits;
+  GetSurLimits(limits);
+  bool canBeFillet =
+      !surface->IsKind(STANDARD_TYPE(Geom_Plane)) && !surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface));
+  auto asFillet = [&](auto* made) {
+    made->SetLimits(limits);
+    fillet_ = made;
+    surface_ = Keep(made);
+  };
+  if (!canBeFillet || !place_.body || !place_.body->IsFillet(place_.index))
+    surface_ = Keep(NewSurface(surface, limits));
+  else if (surface->IsKind(STANDARD_TYPE(Geom_CylindricalSurface)))
+    asFillet(new VekFilletCylinderZul(surface, this));
+  else
+    asFillet(new VekGenericFilletZul(surface, this));
+  return surface_;
+}
+
+void VekCXFace::GetSurLimits(VekSurLimits& limits) {
+  double umin, umax, vmin, vmax;
+  BRepTools::UVBounds(AsFace(place_.shape), umin, umax, vmin, vmax);
+  limits = {{umin, vmin}, {umax, vmax}};
+}
+
+VekPlane* VekCXFace::GetPlane() {
+  VekSurface* surface = GetSurface(nullptr);
+  return surface->IsPlane() ? static_cast<VekPlane*>(surface) : nullptr;
+}
+
+void VekCXFace::GetInteriorParam(VekSurParam& parameter) {
+  gp_Pnt point;
+  gp_Pnt2d inside;
+  Handle(IntTools_Context) context = new IntTools_Context;
+  if (BOPTools_AlgoTools3D::PointInFace(AsFace(place_.shape), point, inside, context) == 0) {
+    parameter = FromKernel(inside);
+    return;
+  }
+  VekSurLimits limits;  // a sliver: no line of the search met its inside
+  GetSurLimits(limits);
+  parameter = limits.GetParam(0.5, 0.5);
+}
+
+HRESULT VekCXFace::GetNormalInside(VekMathVector& normal) {
+  VekSurParam inside;
+  GetInteriorParam(inside);
+  normal = GetSurface(nullptr)->EvalNormal(inside) * SignOf(place_.shape);
+  return normal.SquareNorm() > 0.5 ? S_OK : E_FAIL;
+}
+
+short VekCXFace::GetSideOf(VekCell* volume) {
+  if (!place_.body || !volume || !volume->BelongsTo(place_.body)) return 0;
+  // The face is oriented as the first volume sees it; a second one lies on its other side.
+  const std::vector<int>& volumes = place_.body->Above(place_.index);
+  auto found = std::find(volumes.begin(), volumes.end(), volume->InKernel()->index);
+  return found == volumes.end() ? 0 : found == volumes.begin() ? -1 : 1;
+}
+
+void VekCXFace::GetEdges(VekListPtrVekEdge& edges) {
+  if (!place_.body) return;
+  for (int edge : place_.body->Below(place_.index))
+    edges.Append(static_cast<VekEdge*>(place_.body->CellAt(edge)));
+}
+
+// ---- Fillets ----
+
+FilletNeighbours FindFilletNeighbours(VekCXBody& body, int index) {
+  const TopoDS_Face& face = AsFace(body.ShapeAt(index));
+  struct Side {
+    double length;
+    int edge, neighbour;
+  };
+  std::vector<Side> sides;
+  for (int edge : body.Below(index)) {
+    const std::vector<int>& faces = body.Above(edge);
+    if (faces.size() != 2) continue;  // a seam, or the rim of a skin
+    BRepAdaptor_Curve curve(AsEdge(body.ShapeAt(edge)));
+    sides.push_back(
+        {GCPnts_AbscissaPoint::Length(curve, 1.0e-3), edge, faces[0] == index ? faces[1] : faces[0]});
+  }
+  if (sides.size() < 2) return {};
+  std::stable_sort(sides.begin(), sides.end(),
+                   [](const Side& a, const Side& b) { return a.length > b.length; });
+  gp_Dir normals[2];
+  for (int i = 0; i < 2; ++i) {
+    const TopoDS_Edge& edge = AsEdge(body.ShapeAt(sides[i].edge));
+    if (BRep_Tool::Continuity(edge, face, AsFace(body.ShapeAt(sides[i].neighbour))) < GeomAbs_G1) return {};
+    if (!NormalAtEdge(edge, face, MiddleOf(edge), normals[i])) return {};
+  }
+  // The end of a slot turns half round, and a smooth joint hardly at all.
+  double turn = normals[0].Angle(normals[1]);
+  if (sides[0].neighbour == sides[1].neighbour || turn < VekPI / 12 || turn > VekPI * 11 / 12) return {};
+  return {{sides[0].neighbour, sides[1].neighbour}};
+}
+
+int FilletSupports::GetNbSupports() {
+  return GetSupport(0) ? GetSupport(1) ? 2 : 1 : 0;
+}
+
+VekGeometry* FilletSupports::GetSupport(int position) {
+  if (!face_ || position < 0 || position > 1) return nullptr;
+  CellPlace* place = face_->InKernel();
+  if (!place->body) return nullptr;
+  int neighbour = FindFilletNeighbours(*place->body, place->index).faces[position];
+  return neighbour ? place->body->CellAt(neighbour)->GetGeometry() : nullptr;
+}
+
+}  // namespace vek::geometry
+
+// ---- Services ----
+
+int VekPGMTopTools::GetBoundedDomains(VekFace* face, VekBody* body, int) {
+  if (!face || !body || !face->BelongsTo(body)) return 0;
+  VekListPtrVekCell volumes;
+  body->GetNeighbours(face, 3, volumes);
+  return volumes.Size() ? face->GetSideOf(volumes[1]) : 0;
+}
+
+double VekPGMTopTools::GetCurvatureStep(VekEdge* edge, VekBody* body, VekSoftwareConfiguration*,
+                                        double tolerance) {
+  if (!edge || !body || !edge->BelongsTo(body)) return 0;
+  VekListPtrVekCell faces;
+  if (body->GetNeighbours(edge, 2, faces) != 2) return 0;
+  TopoDS_Edge shape = TopoDS::Edge(edge->InKernel()->shape);
+  gp_Dir normals[2];
+  for (int i = 0; i < 2; ++i)
+    if (!vek::geometry::NormalAtEdge(shape, TopoDS::Face(faces[i + 1]->InKernel()->shape),
+                                     vek::geometry::MiddleOf(shape), normals[i]))
+      return 0;
+  double step = normals[0].Angle(normals[1]);
+  return step > tolerance ? step : 0;
+}
+
+VekEdge* GetCommonEdge(VekFace* a, VekFace* b, VekIContainer*) {
+  if (!a || !b) return nullptr;
+  VekListPtrVekEdge first, second;
+  a->GetEdges(first);
+  b->GetEdges(second);
+  for (VekEdge* edge : first)
+    if (second.Locate(edge)) return edge;
+  return nullptr;
+}
+
+int VekFGetType(VekBaseUnknown* element) {
+  VekFace_var face = element;
+  VekGeometry_var geometry = element;
+  if (face) geometry = face->GetSurface();
+  return geometry && geometry->IsATypeOf(VekKindCylinder) ? 33 : 0;
+}
