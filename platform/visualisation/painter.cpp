@@ -355,7 +355,7 @@ void Painter::AddArc(const float center[2], const double a[2], const double b[2]
   if (std::abs(arc.v[2] - arc.v[3]) <= 1e-6 * arc.v[2]) arc.v[3] = arc.v[2];
   arc.v[4] = std::atan2(majorY, majorX);
   arc.v[5] = (start - shift) * direction, arc.v[6] = sweep * direction;
-  Stroke({arc}, LengthOfArc(arc.v[2], arc.v[3], arc.v[5], arc.v[6]), sweep > 2 * VekPI - 1e-6);
+  Stroke({arc}, LengthOfArc(arc.v[2], arc.v[3], arc.v[5], arc.v[6]), sweep > 2 * VekPI - kTurnTolerance);
 }
 
 // ---- Points, texts, areas, pictures ----

@@ -33,6 +33,9 @@ struct Command {
   double v[7];
 };
 
+// Angles come in single precision: an arc that lacks no more is a whole turn.
+inline constexpr double kTurnTolerance = 1e-5;
+
 struct Shape {
   Shape(std::vector<Command> path, VekDrawnKind kind)
       : path(std::move(path)), kind(kind), pen(GetStandardPen(kind)) {}

@@ -39,7 +39,7 @@ Vek2DBoundingBox Vek2DLineGP::GetBox() const {
 // Points on the arcs, no farther from them than a hundredth of a unit.
 static std::vector<float> Flatten(const float* c, int arcs) {
   std::vector<float> xy;
-  if (arcs > 0) xy.insert(xy.end(), c, c + 2);
+  if (arcs > 0) xy = {c[0], c[1]};
   for (int arc = 0; arc < arcs; ++arc, c += 6) {
     double bend = std::max(std::hypot(c[0] - 2 * c[2] + c[4], c[1] - 2 * c[3] + c[5]),
                            std::hypot(c[2] - 2 * c[4] + c[6], c[3] - 2 * c[5] + c[7]));

@@ -2,6 +2,7 @@
 
 #include <sstream>
 
+#include "platform/features/feature.h"
 #include "platform/visualisation/events.h"
 
 VEK_EXTENSION(VekExtIVisProperties, VekDataExtension)
@@ -106,13 +107,25 @@ static std::vector<int> ListProperties(int geomType) {
   }
 }
 
+// A feature keeps its properties as texts, so that they are saved, copied and undone with it.
+static VekUnicodeString AttributeName(int geomType) {
+  return "GraphicProperties" + std::to_string(geomType);
+}
+
 VekVisPropertiesValues VekExtIVisProperties::Stored(int geomType) {
   for (const auto& [type, values] : stored_)
     if (type == geomType) return values;
-  return {};
+  VekISpecAttrAccess_var feature = GetImpl(0);
+  VekISpecAttrKey_var key = feature ? feature->GetAttrKey(AttributeName(geomType)) : nullptr;
+  return key ? VekVisPropertiesValues::FromText(feature->GetString(key).ToStdString())
+             : VekVisPropertiesValues();
 }
 
 void VekExtIVisProperties::Store(int geomType, const VekVisPropertiesValues& values) {
+  VekISpecObject_var feature = GetImpl(0);
+  VekISpecAttribute_var attribute =
+      feature ? feature->AddAttribute(AttributeName(geomType), VekStringAttribute) : nullptr;
+  if (attribute && SUCCEEDED(attribute->SetString(values.ToText()))) return;
   std::erase_if(stored_, [&](const auto& entry) { return entry.first == geomType; });
   if (!values.IsEmpty()) stored_.emplace_back(geomType, values);
 }

@@ -343,14 +343,17 @@ void ExchangeMatrix(Stream& s, Bag& bag) {
 
 VekRep* ExchangeNode(Stream& s, VekRep* rep, int depth);
 
-void ExchangeChildren(Stream& s, VekRep& rep, int depth) {
-  std::uint32_t size = rep.GetChildren().Size();
+template <class Bag>
+void ExchangeChildren(Stream& s, Bag& bag, int depth) {
+  std::uint32_t size = bag.GetChildren().Size();
   s.Exchange(size);
   for (std::uint32_t i = 1; i <= size && s.IsGood(); ++i) {
-    VekRep* child = ExchangeNode(s, s.IsReading() ? nullptr : rep.GetChildren()[i], depth + 1);
+    VekRep* child = ExchangeNode(s, s.IsReading() ? nullptr : bag.GetChildren()[i], depth + 1);
     if (!s.IsReading() || !child) continue;
-    if (auto* bag = dynamic_cast<Vek2DBagRep*>(&rep)) bag->AddChild(child);
-    if (auto* bag = dynamic_cast<Vek3DBagRep*>(&rep)) bag->AddChild(*child);
+    if constexpr (std::is_same_v<Bag, Vek2DBagRep>)
+      bag.AddChild(child);
+    else
+      bag.AddChild(*child);
   }
 }
 
@@ -380,9 +383,14 @@ VekRep* ExchangeNode(Stream& s, VekRep* rep, int depth) {
   if (auto* custom = dynamic_cast<Vek2DCustomRep*>(rep))
     ExchangeEntries<Vek2DCustomRep, VekGraphicPrimitive>(s, *custom);
   if (auto* body = dynamic_cast<Vek3DLeafRep*>(rep)) ExchangeEntries<Vek3DLeafRep, Vek3DBoundingGP>(s, *body);
-  if (auto* bag = dynamic_cast<Vek2DBagRep*>(rep)) ExchangeMatrix<Vek2DBagRep, Vek3x3Matrix>(s, *bag);
-  if (auto* bag = dynamic_cast<Vek3DBagRep*>(rep)) ExchangeMatrix<Vek3DBagRep, Vek4x4Matrix>(s, *bag);
-  ExchangeChildren(s, *rep, depth);
+  if (auto* bag = dynamic_cast<Vek2DBagRep*>(rep)) {
+    ExchangeMatrix<Vek2DBagRep, Vek3x3Matrix>(s, *bag);
+    ExchangeChildren(s, *bag, depth);
+  }
+  if (auto* bag = dynamic_cast<Vek3DBagRep*>(rep)) {
+    ExchangeMatrix<Vek3DBagRep, Vek4x4Matrix>(s, *bag);
+    ExchangeChildren(s, *bag, depth);
+  }
   return rep;
 }
 

@@ -129,7 +129,7 @@ class SvgWriter {
     if (shape.tile) AddTile(*shape.tile);
     const Command& first = shape.path[0];
     bool circle = shape.path.size() == 1 && first.kind == Command::Arc && first.v[2] == first.v[3] &&
-                  std::abs(first.v[6]) > 2 * VekPI - 1e-6;
+                  std::abs(first.v[6]) > 2 * VekPI - kTurnTolerance;
     (out_ += circle ? "<circle class=\"" : "<path class=\"") += VekGetName(shape.kind);
     out_ += shape.filled ? " filled\"" : "\"";
     OwnStyle(shape);

@@ -7,7 +7,6 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sstream>
 
 #include "platform/images/images.h"
@@ -18,6 +17,7 @@ using testing::Not;
 using testing::StartsWith;
 
 static constexpr float kTurn = 6.2831853f;
+static const VekSheetFormat kBlank{.width = 260, .height = 260, .drawing = "", .date = "", .hasFrame = false};
 static const VekUnicodeString kNasty = "A–A <g onload='x()'>&\"";
 
 // A plate with a hole, a slot and a spline edge, the cut through it, and a dimension.
@@ -88,7 +88,7 @@ static std::string ReadFile(const std::string& path) {
 
 class Ink {
  public:
-  explicit Ink(const VekSheetPrinter& printer, double height = 297) : height_(height) {
+  Ink(const VekSheetPrinter& printer, double height) : height_(height) {
     std::string path = testing::TempDir() + "ink.png";
     EXPECT_EQ(printer.Write(path, 254), "");
     surface_ = cairo_image_surface_create_from_png(path.c_str());
@@ -121,9 +121,22 @@ struct Spot {
   double x, y;
 };
 
+// Calls the function with each element of that name.
+static void ForEach(const std::string& svg, const std::string& name,
+                    const std::function<void(std::string)>& visit) {
+  for (std::size_t at = 0; (at = svg.find("<" + name + " ", at)) != std::string::npos; ++at)
+    visit(svg.substr(at, svg.find('>', at) - at));
+}
+static std::string Attribute(const std::string& element, const std::string& name) {
+  std::size_t begin = element.find(" " + name + "=\"") + name.size() + 3;
+  return element.substr(begin, element.find('"', begin) - begin);
+}
+
 // Reads paths of SVG on its own terms, so that it finds what a viewer would.
 static void WalkPath(const std::string& data, const std::function<void(Spot)>& visit) {
-  std::istringstream in(std::regex_replace(data, std::regex("([A-Z])"), " $1 "));
+  std::string spaced;
+  for (char c : data) spaced += std::isalpha(c) ? std::string{' ', c, ' '} : std::string{c};
+  std::istringstream in(spaced);
   Spot start{}, at{};
   auto line = [&](Spot to) {
     int steps = static_cast<int>(2 * std::hypot(to.x - at.x, to.y - at.y)) + 1;
@@ -178,7 +191,7 @@ static void WalkPath(const std::string& data, const std::function<void(Spot)>& v
 TEST(Print, SvgAndPngShowTheSamePicture) {
   VekSheetPrinter printer = PrintBracket();
   std::string svg = printer.ToSvg();
-  Ink ink(printer);
+  Ink ink(printer, 297);
   ASSERT_EQ(ink.GetWidth(), 4200);
   std::vector<bool> explained(std::size_t(ink.GetWidth()) * ink.GetHeight());
   int visited = 0, dry = 0;
@@ -192,18 +205,16 @@ TEST(Print, SvgAndPngShowTheSamePicture) {
           explained[std::size_t(row) * ink.GetWidth() + column] = true;
       }
   };
-  std::regex path("<path class=\"([a-z ]*)\"[^>]* d=\"([^\"]*)\"");
-  for (std::sregex_iterator match(svg.begin(), svg.end(), path), end; match != end; ++match) {
-    std::string kind = (*match)[1];
+  ForEach(svg, "path", [&](const std::string& path) {
+    std::string kind = Attribute(path, "class");
     bool solid = kind != "hidden" && kind != "axis";
-    WalkPath((*match)[2], [&](Spot spot) { visit(spot, solid); });
-  }
-  std::regex circle("<circle class=\"([a-z]*)\" cx=\"([^\"]*)\" cy=\"([^\"]*)\" r=\"([^\"]*)\"");
-  for (std::sregex_iterator match(svg.begin(), svg.end(), circle), end; match != end; ++match)
+    WalkPath(Attribute(path, "d"), [&](Spot spot) { visit(spot, solid); });
+  });
+  ForEach(svg, "circle", [&](const std::string& circle) {
+    auto number = [&](const char* name) { return std::stod(Attribute(circle, name)); };
     for (double t = 0; t < kTurn; t += 0.01)
-      visit({std::stod((*match)[2]) + std::stod((*match)[4]) * std::cos(t),
-             std::stod((*match)[3]) + std::stod((*match)[4]) * std::sin(t)},
-            true);
+      visit({number("cx") + number("r") * std::cos(t), number("cy") + number("r") * std::sin(t)}, true);
+  });
   EXPECT_GT(visited, 5000);
   EXPECT_EQ(dry, 0) << "places where SVG has a line and PNG none";
 
@@ -232,15 +243,13 @@ TEST(Print, ArcsFollowTheirPlacement) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    VekSheetFormat format;
-    format.hasFrame = false;
-    VekSheetPrinter printer(format);
+    VekSheetPrinter printer(kBlank);
     Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
     bag->AddChild(Vek2DArcCircleRep::CreateRep(center, 20, 1, 4));
     bag->AddChild(new Vek2DPrimitiveRep(new Vek2DArcEllipseGP(center, 30, 12, 5, 1, 0.4f)));
     printer.AddView("", *bag, c.placement);
     bag->Destroy();
-    Ink ink(printer);
+    Ink ink(printer, kBlank.height);
     auto isInked = [&](double radius1, double radius2, double axis, double t) {
       double u = radius1 * std::cos(t), v = radius2 * std::sin(t);
       float x = static_cast<float>(center[0] + u * std::cos(axis) - v * std::sin(axis));
@@ -305,12 +314,10 @@ TEST(Print, PicturesStandAsTheyWereTaken) {
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   bag->AddChild(Vek2DImagePixelRep::CreateRep(image, zero));
   bag->SetMatrix(Vek3x3Matrix(10, 10, place));
-  VekSheetFormat format;
-  format.hasFrame = false;
-  VekSheetPrinter printer(format);
+  VekSheetPrinter printer(kBlank);
   printer.AddView("", *bag, {});
   bag->Destroy();
-  Ink ink(printer);
+  Ink ink(printer, kBlank.height);
   EXPECT_TRUE(ink.IsAt(33, 43));
   EXPECT_FALSE(ink.IsAt(47, 43));
   EXPECT_FALSE(ink.IsAt(33, 57));

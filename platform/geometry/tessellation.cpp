@@ -1,0 +1,98 @@
+#include "platform/geometry/tessellation.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <GCPnts_TangentialDeflection.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
+
+#include "platform/geometry/kernel.h"
+
+using vek::kernel::ShapeOf;
+
+static void Append(std::vector<float>& points, const gp_XYZ& p) {
+  for (int i = 1; i <= 3; ++i) points.push_back(static_cast<float>(p.Coord(i)));
+}
+
+// One for each vertex: what its triangles say, the larger ones louder.
+static std::vector<float> FindNormals(const VekTessellation::Face& face, bool plane) {
+  auto point = [&](int vertex) {
+    const float* p = &face.vertices[3 * vertex];
+    return gp_XYZ(p[0], p[1], p[2]);
+  };
+  std::vector<gp_XYZ> sums(plane ? 1 : face.vertices.size() / 3);
+  for (std::size_t i = 0; i < face.triangles.size(); i += 3) {
+    const int* corners = &face.triangles[i];
+    gp_XYZ normal = (point(corners[1]) - point(corners[0])) ^ (point(corners[2]) - point(corners[0]));
+    for (int k = 0; k < (plane ? 1 : 3); ++k) sums[plane ? 0 : corners[k]] += normal;
+  }
+  std::vector<float> normals;
+  for (gp_XYZ& sum : sums) {
+    if (sum.Modulus() > 0) sum.Normalize();
+    Append(normals, sum);
+  }
+  return normals;
+}
+
+static VekTessellation::Face TessellateFace(VekFace* face) {
+  VekTessellation::Face result{face, {}, {}, {}};
+  const TopoDS_Face shape = vek::kernel::FaceOf(face);
+  TopLoc_Location location;
+  Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(shape, location);
+  if (mesh.IsNull()) return result;
+  for (int node = 1; node <= mesh->NbNodes(); ++node)
+    Append(result.vertices, mesh->Node(node).Transformed(location).XYZ());
+  // A mirrored placement turns the triangles round once more.
+  bool turned = (shape.Orientation() == TopAbs_REVERSED) != location.Transformation().IsNegative();
+  for (int triangle = 1; triangle <= mesh->NbTriangles(); ++triangle) {
+    int a = 0, b = 0, c = 0;
+    mesh->Triangle(triangle).Get(a, b, c);
+    if (turned) std::swap(b, c);
+    for (int corner : {a, b, c}) result.triangles.push_back(corner - 1);
+  }
+  result.normals = FindNormals(result, face->GetPlane());
+  return result;
+}
+
+static VekTessellation::Edge TessellateEdge(VekEdge* edge, double sag) {
+  VekTessellation::Edge result{edge, {}};
+  const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
+  if (BRep_Tool::Degenerated(shape)) return result;
+  Handle(Poly_PolygonOnTriangulation) polygon;
+  Handle(Poly_Triangulation) mesh;
+  TopLoc_Location location;
+  BRep_Tool::PolygonOnTriangulation(shape, polygon, mesh, location);
+  if (!polygon.IsNull() && !mesh.IsNull()) {
+    for (int i = 1; i <= polygon->NbNodes(); ++i)
+      Append(result.points, mesh->Node(polygon->Node(i)).Transformed(location).XYZ());
+    return result;
+  }
+  GCPnts_TangentialDeflection points(BRepAdaptor_Curve(shape), 0.35, sag);  // the edge of a wire
+  for (int i = 1; i <= points.NbPoints(); ++i) Append(result.points, points.Value(i).XYZ());
+  return result;
+}
+
+VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
+  VekTessellation result;
+  VekListPtrVekFace faces;
+  VekListPtrVekEdge edges;
+  auto* body = dynamic_cast<VekBody*>(geometry);
+  auto* cell = dynamic_cast<VekCell*>(geometry);
+  if (body) {
+    body->GetCells(2, faces);
+    body->GetCells(1, edges);
+  } else if (auto* face = dynamic_cast<VekFace*>(cell)) {
+    faces.Append(face);
+    face->GetEdges(edges);
+  } else if (auto* edge = dynamic_cast<VekEdge*>(cell)) {
+    edges.Append(edge);
+  } else {
+    return result;
+  }
+  vek::kernel::Run("The shape can't be drawn.", [&] {
+    vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
+    for (VekFace* face : faces) result.faces.push_back(TessellateFace(face));
+    for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, sag));
+  });
+  return result;
+}

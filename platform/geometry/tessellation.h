@@ -1,0 +1,25 @@
+// Bodies and cells as triangles and polylines, for pictures.
+#pragma once
+
+#include <vector>
+
+#include "platform/geometry/topology.h"
+
+// Points are packed x, y, z. Faces and the edges between them share their points.
+struct VekTessellation {
+  struct Face {
+    VekFace* face;
+    std::vector<float> vertices;
+    std::vector<float> normals;  // out of the material; one for each vertex, or one for a plane face
+    std::vector<int> triangles;  // vertex numbers from 0, counter-clockwise seen from outside
+  };
+  struct Edge {
+    VekEdge* edge;
+    std::vector<float> points;
+  };
+  std::vector<Face> faces;
+  std::vector<Edge> edges;
+};
+
+// No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.
+VekTessellation VekTessellate(VekGeometry* geometry, double sag);

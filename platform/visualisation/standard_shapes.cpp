@@ -1,0 +1,181 @@
+// What the modelers' own objects look like, and the properties and events that every feature has.
+#include "platform/geometry/tessellation.h"
+#include "platform/visualisation/objects.h"
+
+// ---- Curves of a view's plane ----
+
+namespace {
+
+void Narrow(const VekSurParam& point, float xy[2]) {
+  xy[0] = static_cast<float>(point.GetU()), xy[1] = static_cast<float>(point.GetV());
+}
+
+// Cubic arcs with the curve's ends and tangents, halved until they lie on it.
+class ArcFitter {
+ public:
+  explicit ArcFitter(VekPCurve& curve) : curve_(curve) {}
+
+  VekRep* Fit() {
+    constexpr int kPieces = 4;  // a first arc over the whole curve might agree by chance
+    VekCrvLimits limits;
+    curve_.GetLimits(limits);
+    Sample last = At(limits.GetStart());
+    Add(last.point);
+    for (int i = 1; i <= kPieces; ++i) {
+      Sample next = At(limits.GetStart() + (limits.GetEnd() - limits.GetStart()) * i / kPieces);
+      Fit(last, next, 0);
+      last = next;
+    }
+    return Vek2DLineRep::CreateRep(
+        new Vek2DCurveGP(controls_.data(), static_cast<int>(controls_.size()) / 6));
+  }
+
+ private:
+  struct Sample {
+    double parameter;
+    VekMathPoint2D point;
+    VekMathVector2D tangent;
+  };
+
+  Sample At(double parameter) const {
+    VekSurParam point;
+    VekMathVector2D tangent;
+    curve_.EvalOnSurface(parameter, &point, &tangent);
+    return {parameter, point, tangent};
+  }
+
+  void Fit(const Sample& a, const Sample& b, int depth) {
+    constexpr double kTolerance = 0.001;
+    constexpr int kMaxDepth = 10;
+    double third = (b.parameter - a.parameter) / 3;
+    VekMathPoint2D p = a.point + a.tangent * third, q = b.point - b.tangent * third;
+    Sample middle = At((a.parameter + b.parameter) / 2);
+    VekMathVector2D toStart = a.point - middle.point, toP = p - middle.point, toQ = q - middle.point,
+                    toEnd = b.point - middle.point;
+    VekMathVector2D error = (toStart + toP * 3 + toQ * 3 + toEnd) * 0.125;
+    if (error.Norm() > kTolerance && depth < kMaxDepth) {
+      Fit(a, middle, depth + 1);
+      Fit(middle, b, depth + 1);
+    } else {
+      Add(p), Add(q), Add(b.point);
+    }
+  }
+
+  void Add(const VekMathPoint2D& point) {
+    controls_.push_back(static_cast<float>(point.GetX()));
+    controls_.push_back(static_cast<float>(point.GetY()));
+  }
+
+  VekPCurve& curve_;
+  std::vector<float> controls_;
+};
+
+VekRep* ShowEllipse(VekPEllipse& ellipse) {
+  double major = ellipse.GetMajorRadius(), minor = ellipse.GetMinorRadius(),
+         axis = ellipse.GetMajorAxisAngle();
+  VekCrvLimits limits;
+  ellipse.GetLimits(limits);
+  auto angleAt = [&](double ratio) {
+    VekSurParam point;
+    ellipse.EvalOnSurface(limits.GetParam(ratio), &point);
+    VekMathVector2D arm = point - ellipse.GetCenter();
+    double along = arm.GetX() * std::cos(axis) + arm.GetY() * std::sin(axis);
+    double across = arm.GetY() * std::cos(axis) - arm.GetX() * std::sin(axis);
+    return std::atan2(across / minor, along / major);
+  };
+  double start = angleAt(0), end = angleAt(1), quarter = angleAt(0.25);
+  if (VekGetSweep(start, quarter) > VekPI) std::swap(start, end);  // it runs clockwise
+  if (VekGetSweep(start, end) < 1e-6) end = start + 2 * VekPI;
+  float center[2];
+  Narrow(ellipse.GetCenter(), center);
+  return new Vek2DPrimitiveRep(new Vek2DArcEllipseGP(center, static_cast<float>(major),
+                                                     static_cast<float>(minor), static_cast<float>(start),
+                                                     static_cast<float>(end), static_cast<float>(axis)));
+}
+
+}  // namespace
+
+class VekCurveShape : public VekExtIVisu {
+  VEK_COMPONENT(VekCurveShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    VekPCurve_var curve = GetImpl(0);
+    if (!curve) return nullptr;
+    float a[2], b[2];
+    if (auto* line = dynamic_cast<VekPLine*>(curve.Get())) {
+      Narrow(line->GetStart(), a);
+      Narrow(line->GetEnd(), b);
+      return Vek2DLineRep::CreateRep(a, b);
+    }
+    if (auto* circle = dynamic_cast<VekPCircle*>(curve.Get())) {
+      Narrow(circle->GetCenter(), a);
+      return Vek2DArcCircleRep::CreateRep(a, static_cast<float>(circle->GetRadius()),
+                                          static_cast<float>(circle->GetStartAngle()),
+                                          static_cast<float>(circle->GetEndAngle()));
+    }
+    if (auto* ellipse = dynamic_cast<VekPEllipse*>(curve.Get())) return ShowEllipse(*ellipse);
+    return ArcFitter(*curve).Fit();
+  }
+};
+VEK_EXTENSION(VekCurveShape, VekDataExtension, "VekPCurve")
+VEK_ANSWERS(VekCurveShape, VekI2DGeoVisu)
+
+// ---- Bodies and faces ----
+
+// Faces, then edges; the tag of each primitive is that of its cell.
+class VekBodyShape : public VekExtIVisu {
+  VEK_COMPONENT(VekBodyShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    VekGeometry_var geometry = GetImpl(0);
+    if (!geometry) return nullptr;
+    VekTessellation tessellation = VekTessellate(geometry, FindSag(geometry));
+    VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+    VekGraphicAttributeSet faces, edges;
+    faces.SetColor(210, 210, 220);
+    edges.SetColor(0, 0, 0);
+    for (VekTessellation::Face& face : tessellation.faces) {
+      if (face.triangles.empty()) continue;
+      for (int& corner : face.triangles) corner *= 3;
+      Add(*rep, *face.face, new Vek3DFaceGP({face.vertices, face.normals, face.triangles, {}, {}, {}, {}}),
+          faces);
+    }
+    for (const VekTessellation::Edge& edge : tessellation.edges)
+      if (!edge.points.empty())
+        Add(*rep, *edge.edge, new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3),
+            edges);
+    if (rep->GetSize()) return rep;
+    rep->Destroy();
+    return nullptr;
+  }
+
+ private:
+  static void Add(VekSurfacicRep& rep, VekGeometry& cell, Vek3DBoundingGP* primitive,
+                  const VekGraphicAttributeSet& attributes) {
+    primitive->SetTag(cell.GetPersistentTag());
+    rep.AddGP(primitive, attributes);
+  }
+  // Fine enough for a picture that fills a large sheet.
+  static double FindSag(VekGeometry* geometry) {
+    VekMathBox box;
+    if (auto* body = dynamic_cast<VekBody*>(geometry)) body->GetBoundingBox(box);
+    if (auto* cell = dynamic_cast<VekCell*>(geometry)) cell->GetBoundingBox(box);
+    return std::clamp(box.IsEmpty() ? 0.0 : box.GetDiagonal() / 5000, 0.001, 0.1);
+  }
+};
+VEK_EXTENSION(VekBodyShape, VekDataExtension, "VekBody", "VekFace")
+VEK_ANSWERS(VekBodyShape, VekI3DGeoVisu)
+
+// ---- Features ----
+
+class VekFeatureProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekFeatureProperties, VekExtIVisProperties)
+};
+VEK_EXTENSION(VekFeatureProperties, VekDataExtension, "VekFeature", "VekGeometry")
+VEK_ANSWERS(VekFeatureProperties, VekIVisProperties)
+
+class VekFeatureEvents : public VekMechFeatModelEvent {
+  VEK_COMPONENT(VekFeatureEvents, VekMechFeatModelEvent)
+};
+VEK_EXTENSION(VekFeatureEvents, VekDataExtension, "VekFeature")
+VEK_ANSWERS(VekFeatureEvents, VekIModelEvents)
