@@ -89,6 +89,12 @@ void VekExtIModelEvents::Disconnect(VekBaseUnknown* receiver) {
   });
 }
 
+class VekFeatureModelEvents : public VekMechFeatModelEvent {
+  VEK_COMPONENT(VekFeatureModelEvents, VekMechFeatModelEvent)
+};
+VEK_EXTENSION(VekFeatureModelEvents, VekDataExtension, "VekFeature")
+VEK_ANSWERS(VekFeatureModelEvents, VekIModelEvents)
+
 static void Dispatch(VekBaseUnknown* object, VekNotification& notification) {
   if (VekIModelEvents_var events = object) events->Dispatch(notification);
 }

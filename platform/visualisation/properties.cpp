@@ -223,6 +223,13 @@ int VekExtIVisProperties::GetOneStandardProperty(VekVisPropertiesValues& values,
   }
 }
 
+// What features and geometry answer that have no properties of their own.
+class VekStandardProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekStandardProperties, VekExtIVisProperties)
+};
+VEK_EXTENSION(VekStandardProperties, VekDataExtension, "VekFeature", "VekGeometry")
+VEK_ANSWERS(VekStandardProperties, VekIVisProperties)
+
 // ---- The older interfaces, and short cuts ----
 
 static HRESULT Read(VekBaseUnknown* object, VekVisPropertiesValues& values, int propertyType, int geomType) {

@@ -1,4 +1,4 @@
-// What the modelers' own objects look like, and the properties and events that every feature has.
+// What the modeler's own objects look like: curves of a view's plane, bodies and faces.
 #include "platform/geometry/tessellation.h"
 #include "platform/visualisation/objects.h"
 
@@ -165,17 +165,3 @@ class VekBodyShape : public VekExtIVisu {
 };
 VEK_EXTENSION(VekBodyShape, VekDataExtension, "VekBody", "VekFace")
 VEK_ANSWERS(VekBodyShape, VekI3DGeoVisu)
-
-// ---- Features ----
-
-class VekFeatureProperties : public VekExtIVisProperties {
-  VEK_COMPONENT(VekFeatureProperties, VekExtIVisProperties)
-};
-VEK_EXTENSION(VekFeatureProperties, VekDataExtension, "VekFeature", "VekGeometry")
-VEK_ANSWERS(VekFeatureProperties, VekIVisProperties)
-
-class VekFeatureEvents : public VekMechFeatModelEvent {
-  VEK_COMPONENT(VekFeatureEvents, VekMechFeatModelEvent)
-};
-VEK_EXTENSION(VekFeatureEvents, VekDataExtension, "VekFeature")
-VEK_ANSWERS(VekFeatureEvents, VekIModelEvents)

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/support/features.h"
+
 TEST(Properties, ValuesAreSetOrNot) {
   VekVisPropertiesValues values, other;
   unsigned red = 7, green = 7, blue = 7, width = 7;
@@ -70,4 +72,19 @@ TEST(Properties, StoredValuesComeBeforeTheStandard) {
   EXPECT_EQ(type, 1u);
   EXPECT_TRUE(FAILED(properties->GetPropertiesAtt(all, VekPropertyLowIntensity, VekGeomLines)));
   EXPECT_TRUE(FAILED(properties->GetPropertiesAtt(all, VekPropertyColor, 6)));
+}
+
+TEST(Properties, FeaturesKeepThemWhenSaved) {
+  FeatureDocument drawing, reopened;
+  VekISpecObject_var feature = drawing.Make("View");
+  VekVisPropertiesValues values;
+  values.SetColor(10, 20, 30);
+  ASSERT_EQ(VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines), S_OK);
+
+  reopened.container->Load(drawing.container->Save());
+  reopened.container->AfterLoad();
+  VekISpecObject_var again = reopened.container->GetFromTag(drawing.container->GetTag(feature));
+  int red = 0, green = 0, blue = 0;
+  EXPECT_EQ(VekDftVisPropertiesToolbox::GetColor(again, red, green, blue), S_OK);
+  EXPECT_EQ(red * 10000 + green * 100 + blue, 102030);
 }
