@@ -37,7 +37,9 @@ static void MakeEdges(const FeatureDocument& drawing) {
 static void CreateEdges(benchmark::State& state) {
   std::size_t used = 0;
   for (auto _ : state) {
+    state.PauseTiming();
     std::size_t before = UsedMemory();
+    state.ResumeTiming();
     auto drawing = std::make_unique<FeatureDocument>();
     MakeEdges(*drawing);
     state.PauseTiming();

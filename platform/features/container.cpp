@@ -30,8 +30,12 @@ VekFeatureStorage* VekFeatureStorage::Of(VekBaseUnknown* container) {
   return features ? features->storage_.get() : nullptr;
 }
 
+int VekFeatureStorage::PlaceOf(int tag) {
+  return members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < tag; });
+}
+
 VekFeature* VekFeatureStorage::Find(int tag) {
-  int place = members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < tag; });
+  int place = PlaceOf(tag);
   return place < members.Size() && members[place]->tag == tag ? members[place].Get() : nullptr;
 }
 
@@ -39,15 +43,13 @@ void VekFeatureStorage::Add(VekFeature& feature) {
   feature.container = container;
   feature.isPresent = true;
   if (feature.names && !feature.names->first.IsEmpty()) names.insert(feature.names->first.ToStdString());
-  int place = members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < feature.tag; });
-  members.Insert(place, &feature);
+  members.Insert(PlaceOf(feature.tag), &feature);
 }
 
 void VekFeatureStorage::Remove(VekFeature& feature) {
   feature.isPresent = false;
   if (feature.names) names.erase(feature.names->first.ToStdString());
-  int place = members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < feature.tag; });
-  members.Erase(place);
+  members.Erase(PlaceOf(feature.tag));
 }
 
 VekHandle<VekFeature> VekFeatureStorage::Create(FeatureType* type, const std::string& name, bool isEarly) {

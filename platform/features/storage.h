@@ -16,6 +16,7 @@ struct VekFeatureStorage {
   void Add(VekFeature& feature);
   void Remove(VekFeature& feature);
   VekFeature* Find(int tag);
+  int PlaceOf(int tag);  // where it stands among the members, or would stand
 
   VekFeatureContainer* container;
   vek::ChunkedList<VekHandle<VekFeature>> members;  // in the order of their tags

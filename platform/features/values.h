@@ -71,9 +71,9 @@ class ChunkedList {
     return chunks_[chunk][position];
   }
   void Insert(int position, T element) {
-    ++size_;
     if (chunks_.empty()) chunks_.emplace_back();
     std::size_t chunk = ChunkOf(position);
+    ++size_;
     if (chunks_[chunk].size() == kFull) {
       std::vector<T>& full = chunks_[chunk];
       // Appended elements leave full chunks behind, others make room on both sides.
@@ -115,8 +115,13 @@ class ChunkedList {
   static constexpr int kFull = 512;
   // The chunk that holds the position, which becomes one in the chunk. Just behind the last element: the last chunk.
   std::size_t ChunkOf(int& position) const {
+    int lastBegins = size_ - static_cast<int>(chunks_.back().size());
+    if (position >= lastBegins) {
+      position -= lastBegins;
+      return chunks_.size() - 1;
+    }
     std::size_t chunk = 0;
-    while (chunk + 1 < chunks_.size() && position >= static_cast<int>(chunks_[chunk].size()))
+    while (position >= static_cast<int>(chunks_[chunk].size()))
       position -= static_cast<int>(chunks_[chunk++].size());
     return chunk;
   }
