@@ -1,6 +1,8 @@
 #include "platform/geometry/tessellation.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <GCPnts_TangentialDeflection.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
@@ -54,10 +56,18 @@ static VekTessellation::Face TessellateFace(VekFace* face) {
   return result;
 }
 
+// A closed face meets itself at its seam, where nothing is to be seen.
+static bool IsSeam(const TopoDS_Edge& edge) {
+  const auto* data = static_cast<const BRep_TEdge*>(edge.TShape().get());
+  for (const Handle(BRep_CurveRepresentation) & curve : data->Curves())
+    if (curve->IsCurveOnClosedSurface()) return true;
+  return false;
+}
+
 static VekTessellation::Edge TessellateEdge(VekEdge* edge, double sag) {
   VekTessellation::Edge result{edge, {}};
   const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
-  if (BRep_Tool::Degenerated(shape)) return result;
+  if (BRep_Tool::Degenerated(shape) || IsSeam(shape)) return result;
   Handle(Poly_PolygonOnTriangulation) polygon;
   Handle(Poly_Triangulation) mesh;
   TopLoc_Location location;
@@ -93,6 +103,7 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
     vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
     for (VekFace* face : faces) result.faces.push_back(TessellateFace(face));
     for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, sag));
+    std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;
 }

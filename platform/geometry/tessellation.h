@@ -18,7 +18,7 @@ struct VekTessellation {
     std::vector<float> points;
   };
   std::vector<Face> faces;
-  std::vector<Edge> edges;
+  std::vector<Edge> edges;  // without seams and collapsed ones, which nobody sees
 };
 
 // No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.

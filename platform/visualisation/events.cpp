@@ -1,5 +1,6 @@
 #include "platform/visualisation/events.h"
 
+#include "platform/features/feature.h"
 #include "platform/visualisation/objects.h"
 
 VEK_EXTENSION(VekPathElement, VekStandalone)
@@ -25,6 +26,21 @@ HRESULT VekPathElement::FindElement(const IID& iid, void** out) const {
     if (SUCCEEDED((*object)->QueryInterface(iid, out))) return S_OK;
   return E_NOINTERFACE;
 }
+
+// A view is selected through its sheet.
+class VekViewPathAccess : public VekIPathAccess {
+  VEK_COMPONENT(VekViewPathAccess)
+ public:
+  VekPathElement* GetPath() override {
+    VekISpecObject_var view = GetImpl(0), sheet = view ? view->GetFather() : nullptr;
+    while (sheet && !sheet->IsSubTypeOf("Sheet")) sheet = sheet->GetFather();
+    auto* path = new VekPathElement(sheet);
+    path->AddChildElement(view);
+    return path;
+  }
+};
+VEK_EXTENSION(VekViewPathAccess, VekCodeExtension, "View")
+VEK_ANSWERS(VekViewPathAccess, VekIPathAccess)
 
 // ---- Model events ----
 

@@ -141,9 +141,8 @@ class VekBodyShape : public VekExtIVisu {
           faces);
     }
     for (const VekTessellation::Edge& edge : tessellation.edges)
-      if (!edge.points.empty())
-        Add(*rep, *edge.edge, new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3),
-            edges);
+      Add(*rep, *edge.edge, new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3),
+          edges);
     if (rep->GetSize()) return rep;
     rep->Destroy();
     return nullptr;
