@@ -26,7 +26,8 @@ class VekIDftGen3DTransfoStable : public virtual VekBaseUnknown {
   virtual HRESULT GetInstanceName(VekString* name) = 0;
   // The stored placement; computed once when nothing is stored.
   virtual HRESULT GetTransfo(VekMathTransformation* transformation) = 0;
-  // As the pattern places the instance now; nothing is stored. E_UNEXPECTED when the pattern or the instance is gone.
+  // As the pattern places the instance now; nothing is stored. E_UNEXPECTED when the pattern or the instance
+  // is gone.
   virtual HRESULT ComputeTransfo(VekMathTransformation* transformation) = 0;
   virtual HRESULT StoreTransfo(const VekMathTransformation& transformation) = 0;
   virtual HRESULT GetOctetData(VekOctets* data) = 0;

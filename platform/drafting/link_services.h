@@ -1,26 +1,16 @@
 // Links from the drawing to 3D objects: making, storing and resolving them.
 #pragma once
 
+#include "platform/drafting/links.h"
+#include "platform/drafting/updates.h"
+#include "platform/features/services.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
-class VekDocument;
-VEK_HANDLES(VekIContainer);
-VEK_HANDLES(VekIDftBRepModeLink);
-VEK_HANDLES(VekIDftLinkableObject);
+class VekPLMOccurrenceWrapper;
 VEK_HANDLES(VekIDrawing);
-VEK_HANDLES(VekILinkableObject);
-VEK_HANDLES(VekIPLMComponent);
-VEK_HANDLES(VekIPLMNavOccurrence);
-VEK_HANDLES(VekIPLMNavRepOccurrence);
 VEK_HANDLES(VekIPLOInfo);
-VEK_HANDLES(VekIPrdObject);
-VEK_HANDLES(VekIPrdRepInstance);
-VEK_HANDLES(VekIProduct);
-VEK_HANDLES(VekISpecAttrAccess);
-VEK_HANDLES(VekISpecAttrKey);
-VEK_HANDLES(VekOmbObjectInContext);
 
 // How far a link could be followed. Callers preset kOther.
 struct VekDfsLinkStatus {
@@ -37,6 +27,7 @@ class VekDfsLinksToolbox {
                               VekIPrdRepInstance* representation, VekIDftLinkableObject** link);
   // To an object in context, an occurrence, what was picked in 3D, or any linkable object.
   static HRESULT BuildDftLink(VekBaseUnknown* object, VekIDftLinkableObject** link);
+  static HRESULT BuildDftLink(const VekPLMOccurrenceWrapper& occurrence, VekIDftLinkableObject** link);
 
   static HRESULT BuildDftLinkOcc(VekILinkableObject* element, VekIProduct* product,
                                  VekIPLMNavRepOccurrence* representation, VekIDftLinkableObject** link);
@@ -71,6 +62,80 @@ class VekDfsLinksToolbox {
   static bool IsaR2xEntity(VekBaseUnknown* object) { return true; }
 };
 
+// The link itself: an element, and where it is seen. It answers names as its object does.
+class VekDftLinkableObject : public VekIDftLinkableObject,
+                             public VekILinkInContext,
+                             public VekIAlias,
+                             public VekINavigateObject {
+  VEK_COMPONENT(VekDftLinkableObject)
+ public:
+  // To what was picked in 3D.
+  explicit VekDftLinkableObject(VekIPLOInfo* picked);
+  // The place is an occurrence, an instance or a reference, of a product or a representation. Either may be
+  // null.
+  VekDftLinkableObject(VekBaseUnknown* element, VekBaseUnknown* place);
+
+  HRESULT GetTransfoMatrix(VekMathTransformation& transformation) {
+    return GetTransformation(transformation);
+  }
+
+  VekBaseUnknown_var GetLinkedObject(int load) override;
+  HRESULT GetLinkedObject(int load, const IID& iid, void** object) override;
+  int GetType() override;
+  VekIProduct_var GetProduct(int load) override;
+  VekIPrdObject_var GetRootProduct() override;
+  HRESULT GetPathOfInstances(VekListValVekIPrdObject_var& path) override;
+  HRESULT GetComponentsOfPath(VekListPtrVekIPLMComponent& components) override;
+  HRESULT Compare(VekIDftLinkableObject* other) override;
+  VekBaseUnknown_var GetTarget() override;
+  VekIPrdRepInstance_var GetRepInstance(int load) override;
+  VekIPLMNavRepOccurrence_var GetRepOccurrence(int load) override;
+  VekIPLMNavRepOccurrence_var GetRepOccurrence(const VekBaseUnknown_var& rootOccurrence) override;
+  VekIPLMNavOccurrence_var GetProductOccurrence(const VekBaseUnknown_var& rootOccurrence) override;
+  VekOmbObjectInContext* GetObjectInContext() override;
+  HRESULT GetObjectInContext(const IID& iid, void** object) override;
+  HRESULT GetTransformation(VekMathTransformation& transformation) override;
+  VekIPLMNavOccurrence_var GetOccurrence(int load) override;
+  VekBaseUnknown_var GetReference() override;
+  VekIPLMComponent* GetPLMComponent() override;
+  VekIDftPublicGenRequest_var GetPublicRequest() override;
+  bool IsValid() override;
+  bool IsRootPositioned() override { return false; }
+
+  VekBaseUnknown_var GetElement() override;
+  VekBaseUnknown_var GetContext() override;
+  void SetAlias(const VekUnicodeString& alias) override;
+  VekUnicodeString GetAlias() override;
+  VekListValVekUnicodeString* GetIdentificators() override;
+  VekListValVekBaseUnknown_var* GetChildren() override;
+
+ private:
+  void Locate();
+  VekBaseUnknown_var Occurrence();  // of the representation, else of the product
+
+  VekBaseUnknown_var element_, place_;
+  VekBaseUnknown_var root_, representation_;  // the root's reference; an instance
+  VekListValVekIPrdObject_var path_;          // of product instances
+  VekOmbObjectInContext_var inContext_;
+};
+
+// Names one body of a part, or the whole.
+class VekDftBRepModeLinkImpl : public VekIDftBRepModeLink, public VekILinkableObject {
+  VEK_COMPONENT(VekDftBRepModeLinkImpl)
+ public:
+  explicit VekDftBRepModeLinkImpl(VekILinkableObject* object, int identifier = 0)
+      : object_(object), identifier_(identifier) {}
+  HRESULT GetPointedElement(VekILinkableObject** element) override { return object_.GiveTo(element); }
+  HRESULT GetTarget(VekBaseUnknown** target) override { return VekBaseUnknown_var(object_).GiveTo(target); }
+  int GetIdentifier() override { return identifier_; }
+  VekDocument* GetDocument() override { return object_ ? object_->GetDocument() : nullptr; }
+  VekIContainer* GetContainer() override { return object_ ? object_->GetContainer() : nullptr; }
+
+ private:
+  VekILinkableObject_var object_;
+  int identifier_;
+};
+
 class VekDftRepManagementToolbox {
  public:
   // What a representation holds: an object that answers VekILinkableObject and VekIContainerOfDocument, and
@@ -91,4 +156,12 @@ class VekDfsLinksServicesDbg {
  public:
   // Names from the root down to the object, for traces.
   static VekUnicodeString PathAsProdInstanceName(VekBaseUnknown* object);
+};
+
+// No product has an extension for drawings: stamps count 0 for it, and everything is cut.
+class VekDftPLMExtensionServices : public VekIDftPLMExtensionServices {
+  VEK_COMPONENT(VekDftPLMExtensionServices)
+ public:
+  VekBaseUnknown_var GetDraftingExtension(const VekBaseUnknown_var& reference) override { return nullptr; }
+  HRESULT GetStates(const VekBaseUnknown_var& extension, int& first, int& second) override { return E_FAIL; }
 };

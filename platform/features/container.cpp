@@ -235,13 +235,16 @@ class FeatureWriter {
     out_.Number(link->order);
   }
   void WriteHeld(const Component& component) { out_.Number(NumberOf(*component.child)); }
-  void WriteHeld(const Box<ExternalLink>& link) {
-    VekDocument* target = VekDocument::FindOpen(link->document);  // it may have moved
-    out_.Text(link->document);
-    out_.Text(link->documentType);
-    out_.Text(target ? target->GetPath().ToStdString() : link->path);
-    out_.Text(link->container);
-    out_.Text(link->name);
+  void WriteHeld(const Box<ExternalLink>& link) { WriteLink(*link); }
+  void WriteLink(const ExternalLink& link) {
+    VekDocument* target = VekDocument::FindOpen(link.document);  // it may have moved
+    out_.Text(link.document);
+    out_.Text(link.documentType);
+    out_.Text(target ? target->GetPath().ToStdString() : link.path);
+    out_.Text(link.container);
+    out_.Text(link.name);
+    out_.Number(link.context.size());
+    for (const ExternalLink& context : link.context) WriteLink(context);
   }
   void WriteHeld(Box<ValueList>& list) {
     out_.Number(list->Size());
@@ -470,14 +473,18 @@ class FeatureReader {
         child->father = reading_;
         return Component{child};
       }
-      case 8: {
-        ExternalLink link;
-        for (std::string* part : {&link.document, &link.documentType, &link.path, &link.container, &link.name})
-          *part = Text();
-        return Box(std::move(link));
-      }
+      case 8:
+        return Box(ReadLink(true));
     }
     in_.ThrowDamaged();
+  }
+
+  ExternalLink ReadLink(bool mayHaveContext) {
+    ExternalLink link;
+    for (std::string* part : {&link.document, &link.documentType, &link.path, &link.container, &link.name})
+      *part = Text();
+    if (in_.Number(mayHaveContext)) link.context.push_back(ReadLink(false));
+    return link;
   }
 
   VekFeatureStorage& storage_;

@@ -10,7 +10,7 @@ VEK_EXTENSION(VekOsmLinkListener, VekStandalone, VekNull)
 
 // ---- Targets ----
 
-Value vek::LinkToObject(VekBaseUnknown* object) {
+static Value LinkToMember(VekBaseUnknown* object) {
   VekILinkableObject_var linkable = object;
   VekContainer_var container = linkable ? VekContainer_var(static_cast<VekBaseUnknown*>(linkable->GetContainer())) : nullptr;
   if (!container) return {};
@@ -26,15 +26,35 @@ Value vek::LinkToObject(VekBaseUnknown* object) {
   return Box(std::move(link));
 }
 
+Value vek::LinkToObject(VekBaseUnknown* object) {
+  VekILinkInContext_var placed = object;
+  if (!placed) return LinkToMember(object);
+  Value link = LinkToMember(placed->GetElement());
+  Value context = LinkToMember(placed->GetContext());
+  if (auto seen = std::get_if<Box<ExternalLink>>(&context); seen && IsSet(link))
+    std::get<Box<ExternalLink>>(link)->context.push_back(**seen);
+  return link;
+}
+
+static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& link, bool mayOpen) {
+  VekDocument* document = VekDocument::FindOpen(link.document);
+  if (!document && mayOpen && holder.GetDocument())
+    document = holder.GetDocument()->FindLinkedDocument(link.document, link.path);
+  VekContainer_var container =
+      document ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer(link.container.c_str()))) : nullptr;
+  return container ? container->FindLinked(link.name) : nullptr;
+}
+
 VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool mayOpen) {
   auto link = std::get_if<Box<ExternalLink>>(&value);
-  if (!link) return nullptr;
-  VekDocument* document = VekDocument::FindOpen((*link)->document);
-  if (!document && mayOpen && holder.GetDocument())
-    document = holder.GetDocument()->FindLinkedDocument((*link)->document, (*link)->path);
-  VekContainer_var container =
-      document ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer((*link)->container.c_str()))) : nullptr;
-  return container ? container->FindLinked((*link)->name) : nullptr;
+  return link ? FindMember(holder, **link, mayOpen) : nullptr;
+}
+
+VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
+                                                   int position, bool mayOpen) {
+  VekFeature* feature = VekFeature::Of(access);
+  auto link = feature ? std::get_if<Box<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  return link && !(*link)->context.empty() ? FindMember(*feature, (*link)->context[0], mayOpen) : nullptr;
 }
 
 namespace {
@@ -92,10 +112,13 @@ HRESULT VekOsmSession::UnregisterExternalLinkListener(VekOsmLinkListener* listen
   return std::erase(Registrations(), Registration{listener, catalog, type, attribute}) ? S_OK : E_FAIL;
 }
 
+static bool SameTarget(const ExternalLink& a, const ExternalLink& b) {
+  return a.document == b.document && a.container == b.container && a.name == b.name &&
+         std::equal(a.context.begin(), a.context.end(), b.context.begin(), b.context.end(), SameTarget);
+}
 static bool SameTarget(const Value& a, const Value& b) {
   auto one = std::get_if<Box<ExternalLink>>(&a), other = std::get_if<Box<ExternalLink>>(&b);
-  return one && other && (*one)->document == (*other)->document && (*one)->container == (*other)->container &&
-         (*one)->name == (*other)->name;
+  return one && other && SameTarget(**one, **other);
 }
 
 vek::LinkChange::LinkChange(VekFeature& feature, const AttributeKey& key, const Value& old, const Value& next)

@@ -154,8 +154,21 @@ class VekOsmSession {
                                                 const VekUnicodeString& type, const VekUnicodeString& attribute);
 };
 
+// Answered by an object that stands for another one as it is seen from somewhere: a face of a part below a root
+// product. An external link to it keeps both.
+class VekILinkInContext : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekILinkInContext)
+  virtual VekBaseUnknown_var GetElement() = 0;
+  // Null when the element stands for itself.
+  virtual VekBaseUnknown_var GetContext() = 0;
+};
+VEK_HANDLES(VekILinkInContext);
+
 class VekSpecLinkServices {
  public:
+  // What an external link keeps beside its target; null when it keeps nothing, or that is gone.
+  static VekBaseUnknown_var GetContext(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
+                                       int position, bool mayOpen);
   // Document of an external link's target, known without opening it; null when the link is empty. Position 0 is
   // the single link.
   static VekIDocId_var GetPointedDocId(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,

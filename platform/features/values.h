@@ -52,6 +52,7 @@ struct Component {
 struct ExternalLink {
   std::string document, documentType, path;  // the path where the document was last seen
   std::string container, name;
+  std::vector<ExternalLink> context;  // where the object is seen, when it was linked in a context
 };
 
 class ValueList;
