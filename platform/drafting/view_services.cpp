@@ -1,0 +1,4 @@
+#include "platform/drafting/view_services.h"
+
+VEK_EXTENSION(VekDrwCont, VekStandalone, "VekDrwCont")
+VEK_CREATES(VekDrwCont)
