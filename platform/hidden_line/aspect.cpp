@@ -1,0 +1,342 @@
+#include "platform/hidden_line/aspect.h"
+
+#include <numbers>
+#include <utility>
+
+#include "platform/hidden_line/parallel.h"
+
+namespace vek::hlr {
+
+namespace {
+
+// Cosine between a normal and the line of sight below which a face counts as seen from the side.
+constexpr double kFromSide = 1e-7;
+
+}  // namespace
+
+class AspectMaker {
+ public:
+  AspectMaker(Aspect& aspect, const Frame& turn)
+      : aspect_(aspect), shape_(aspect.shape_), turn_(turn), towards_(turn.TurnBack({0, 0, 1}).Unit()) {}
+
+  void Make() {
+    int edges = static_cast<int>(shape_.GetEdges().size()),
+        faces = static_cast<int>(shape_.GetFaces().size());
+    std::vector<Found> atEdges(edges), onFaces(faces);
+    ForEach(edges, 64, [&](int i) { LookAtEdge(i, atEdges[i]); });
+    ForEach(faces, 16, [&](int i) { LookAtFace(i, onFaces[i]); });
+    aspect_.lines_.reserve(edges);
+    boxes_.resize(edges);
+    for (int i = 0; i < edges; ++i) {
+      Take(atEdges[i]);
+      boxes_[i] = atEdges[i].box;
+    }
+    for (int i = 0; i < faces; ++i) {
+      AddCover(i, onFaces[i].box);
+      Take(onFaces[i]);
+    }
+  }
+
+ private:
+  // What one edge or face gives.
+  struct Found {
+    std::vector<Line> lines;
+    std::vector<Arc> arcs;  // count lines and pieces from 0
+    std::vector<Piece> pieces;
+    Box box;
+  };
+
+  void Take(Found& found) {
+    int firstLine = static_cast<int>(aspect_.lines_.size()),
+        firstPiece = static_cast<int>(aspect_.pieces_.size());
+    for (Line& line : found.lines) aspect_.lines_.push_back(std::move(line));
+    for (Arc arc : found.arcs) {
+      arc.line += firstLine;
+      arc.firstPiece += firstPiece;
+      aspect_.arcs_.push_back(arc);
+    }
+    aspect_.pieces_.insert(aspect_.pieces_.end(), found.pieces.begin(), found.pieces.end());
+  }
+
+  static void AddPieces(Found& found, const Arc& arc) {
+    // Where a curve runs along the line of sight it is a point in the view, and no part of the drawing.
+    constexpr double kPoint = 1e-6;
+    std::vector<Piece> pieces;
+    found.lines[arc.line].curve.Cut(arc.from, arc.to, std::numbers::pi / 8, pieces);
+    bool isPoint = true;
+    for (Piece& piece : pieces) {
+      found.box.Add(piece.GetBox());
+      bool wasPoint = std::exchange(isPoint, Length2(piece.q - piece.p) + piece.bulge <= kPoint);
+      if (isPoint) {
+        if (!wasPoint) found.pieces.back().last = true;
+        continue;
+      }
+      if (wasPoint) {
+        found.arcs.push_back(arc);
+        found.arcs.back().from = piece.s;
+        found.arcs.back().firstPiece = static_cast<int>(found.pieces.size());
+        piece.first = true;
+      }
+      found.arcs.back().to = piece.t;
+      ++found.arcs.back().pieceCount;
+      found.pieces.push_back(piece);
+    }
+    if (!isPoint) found.pieces.back().last = true;
+  }
+
+  // ---- Edges ----
+
+  void LookAtEdge(int position, Found& found) {
+    const Edge& edge = shape_.GetEdges()[position];
+    found.lines.push_back(
+        {edge.curve.Placed(turn_), position, -1, edge.tolerance + Slack(edge.curve), edge.isClosed});
+    if (edge.to <= edge.from) return;  // a pole
+    std::vector<double> breaks = {edge.from, edge.to};
+    if (edge.isDrawn) {
+      if (IsPoint(edge.curve)) return;
+      const Use* uses = shape_.GetUses(edge);
+      for (int i = 0; i < edge.useCount; ++i)
+        if (!RunsBeside(uses[i])) uses[i].normal.FindZeros(towards_, 0, edge.from, edge.to, breaks);
+    }
+    found.lines[0].curve.FindFolds(edge.from, edge.to, breaks);
+    Divide(breaks, edge.to - edge.from,
+           [&](double from, double to) { AddPieces(found, JudgeEdge(edge, from, to)); });
+    if (!edge.isDrawn) found.arcs.clear(), found.pieces.clear();
+  }
+
+  static double Slack(const Curve& curve) {
+    return curve.GetKind() == Curve::kChain ? 10 * kFitTolerance : 0;
+  }
+
+  // Calls `act` for each stretch between neighbouring parameters.
+  template <class Act>
+  static void Divide(std::vector<double>& breaks, double length, const Act& act) {
+    std::sort(breaks.begin(), breaks.end());
+    double from = breaks.front(), end = breaks.back();
+    for (double to : breaks) {
+      if (to - from <= 1e-9 * length) continue;
+      if (end - to <= 1e-9 * length) to = end;
+      act(from, to);
+      from = to;
+    }
+  }
+
+  bool IsPoint(const Curve& curve) const {
+    return curve.GetKind() == Curve::kLine &&
+           (curve.A() ^ towards_).Length() <= kFromSide * curve.A().Length();
+  }
+
+  // The face is seen from the side all along the edge.
+  bool RunsBeside(const Use& use) const {
+    const Curve& normal = use.normal;
+    if (normal.GetKind() != Curve::kChain)
+      return std::abs(normal.Origin() * towards_) + std::abs(normal.A() * towards_) +
+                 std::abs(normal.B() * towards_) <
+             kFromSide;
+    return std::all_of(normal.Knots().begin(), normal.Knots().end(), [&](const Curve::Knot& knot) {
+      return std::abs(knot.p * towards_) < 100 * kFromSide;
+    });
+  }
+
+  Arc JudgeEdge(const Edge& edge, double from, double to) const {
+    Arc arc = {0, from, to, false, edge.useCount > 0, false};
+    if (edge.useCount != 2) return arc;
+    // Off the middle, where symmetric shapes have their special points.
+    double t = from + 0.47 * (to - from);
+    Vec point = edge.curve.At(t), along = edge.curve.Derivative(t).Unit();
+    const Use* uses = shape_.GetUses(edge);
+    Vec normals[2], inwards[2];
+    double towards[2];
+    int sides[2];
+    for (int i : {0, 1}) {
+      normals[i] = uses[i].normal.At(t);
+      inwards[i] = (normals[i] ^ along) * (uses[i].isToLeft ? 1 : -1);
+      towards[i] = RunsBeside(uses[i]) ? 0 : normals[i] * towards_;
+      sides[i] = towards[i] != 0 ? (towards[i] > 0 ? 1 : -1) : SideWithin(uses[i], t, point, inwards[i]);
+    }
+    arc.isContour = sides[0] != sides[1] || sides[0] == 0;
+    arc.isOutline = edge.isSmooth && sides[0] != sides[1];
+    if (!edge.isSolid) return arc;
+    if (edge.isSmooth) {
+      bool isBeside = towards[0] == 0 || towards[1] == 0;
+      arc.isBuried =
+          isBeside ? BendsBefore(uses[0], t, point) || BendsBefore(uses[1], t, point) : towards[0] < 0;
+    } else if (inwards[0] * normals[1] < 0) {
+      arc.isBuried = towards[0] < 0 && towards[1] < 0;
+    } else {
+      arc.isBuried = towards[0] < 0 || towards[1] < 0;
+    }
+    return arc;
+  }
+
+  // The face's normal a little beside the edge, against the line of sight.
+  double TowardsBeside(const Use& use, double t, const Vec& point, const Vec& direction) const {
+    const Face& face = shape_.GetFaces()[use.face];
+    Frame back = face.place.Inverted();
+    double size = std::max(1e-3, face.region.GetBox().Size());
+    Vec parameters = face.surface.GetKind() == Surface::kFree ? use.onSurface.At(t) : Vec();
+    Vec normal =
+        face.surface.NormalBeside(back.Place(point), parameters, back.Turn(direction) * (1e-4 * size));
+    return face.place.Turn(normal) * towards_ * face.outwards / face.place.Scale();
+  }
+
+  // Which way a face looks that is seen from the side along its edge: 1 to the eye, -1 away, 0 to neither.
+  int SideWithin(const Use& use, double t, const Vec& point, const Vec& inwards) const {
+    double towards = TowardsBeside(use, t, point, inwards);
+    return std::abs(towards) < kFromSide ? 0 : towards > 0 ? 1 : -1;
+  }
+
+  // A face that is seen from the side at the edge rises before it.
+  bool BendsBefore(const Use& use, double t, const Vec& point) const {
+    return TowardsBeside(use, t, point, towards_) < -kFromSide;
+  }
+
+  // ---- Faces ----
+
+  void LookAtFace(int position, Found& found) {
+    const Face& face = shape_.GetFaces()[position];
+    Vec direction = face.place.TurnBack(towards_);
+    if (face.surface.GetKind() == Surface::kPlane || face.surface.IsSeenFromSide(direction)) return;
+    std::vector<Outline> outlines;
+    face.surface.FindOutlines(direction, outlines);
+    std::vector<std::vector<double>> breaks = FindBreaks(position, outlines);
+    Frame place = turn_ * face.place;
+    for (std::size_t i = 0; i < outlines.size(); ++i) {
+      const Outline& outline = outlines[i];
+      int line = static_cast<int>(found.lines.size());
+      found.lines.push_back(
+          {outline.curve.Placed(place), -1, position, Slack(outline.curve), outline.isClosed});
+      found.lines[line].curve.FindFolds(outline.from, outline.to, breaks[i]);
+      Divide(breaks[i], outline.to - outline.from, [&](double from, double to) {
+        double t = from + 0.47 * (to - from);
+        Vec point = outline.curve.At(t);
+        Vec parameters = face.surface.GetKind() == Surface::kFree
+                             ? face.surface.Wrapped(outline.parameters.At(t))
+                             : face.surface.ParametersOf(point);
+        if (face.region.Locate(parameters, 1e-6) != Region::kInside) return;
+        double bend = Bend(face, point, parameters, direction);
+        AddPieces(found, {line, from, to, face.isSolid && bend < 0, true, true});
+      });
+    }
+  }
+
+  // Below 0 the material begins right before the outline.
+  static double Bend(const Face& face, const Vec& point, const Vec& parameters, const Vec& direction) {
+    Vec unit = direction.Unit();
+    double size = std::max(1e-3, face.region.GetBox().Size());
+    return face.surface.NormalBeside(point, parameters, unit * (1e-4 * size)) * unit * face.outwards;
+  }
+
+  // Where outlines leave the face, or turn from the near to the far side of a bulge.
+  std::vector<std::vector<double>> FindBreaks(int position, const std::vector<Outline>& outlines) const {
+    const Face& face = shape_.GetFaces()[position];
+    std::vector<std::vector<double>> breaks;
+    for (const Outline& outline : outlines) breaks.push_back({outline.from, outline.to});
+    if (outlines.empty()) return breaks;
+    Frame back = face.place.Inverted();
+    auto add = [&](const Vec& point) {
+      Vec own = back.Place(point);
+      Nearest nearest = {0, 1e300};
+      std::size_t found = 0;
+      for (std::size_t i = 0; i < outlines.size(); ++i) {
+        Nearest here = FindNearest(outlines[i].curve, outlines[i].from, outlines[i].to, own);
+        if (here.distance < nearest.distance) nearest = here, found = i;
+      }
+      if (nearest.t > outlines[found].from && nearest.t < outlines[found].to)
+        breaks[found].push_back(nearest.t);
+    };
+    std::vector<double> zeros;
+    for (int number : face.edges) {
+      const Edge& edge = shape_.GetEdges()[number];
+      const Use* uses = shape_.GetUses(edge);
+      for (int i = 0; i < edge.useCount; ++i) {
+        if (uses[i].face != position) continue;
+        zeros.clear();
+        if (!RunsBeside(uses[i])) uses[i].normal.FindZeros(towards_, 0, edge.from, edge.to, zeros);
+        for (double end : {edge.from, edge.to})
+          if (std::abs(uses[i].normal.At(end) * towards_) < 1e-6) zeros.push_back(end);
+        for (double zero : zeros) add(edge.curve.At(zero));
+      }
+    }
+    for (std::size_t i = 0; i < outlines.size(); ++i) FindCusps(face, outlines[i], breaks[i]);
+    return breaks;
+  }
+
+  void FindCusps(const Face& face, const Outline& outline, std::vector<double>& breaks) const {
+    if (face.surface.GetKind() != Surface::kTorus && face.surface.GetKind() != Surface::kFree) return;
+    Vec direction = face.place.TurnBack(towards_);
+    auto bend = [&](double t) {
+      Vec parameters = face.surface.GetKind() == Surface::kFree ? outline.parameters.At(t) : Vec();
+      return Bend(face, outline.curve.At(t), parameters, direction);
+    };
+    std::vector<double> places;
+    for (const Curve::Knot& knot : outline.curve.Knots()) places.push_back(knot.t);
+    constexpr int kSteps = 15;
+    for (int i = 0; i <= kSteps && outline.curve.GetKind() == Curve::kConic; ++i)
+      places.push_back(outline.from + i * (outline.to - outline.from) / kSteps);
+    double before = bend(places.front());
+    for (std::size_t i = 1; i < places.size(); ++i) {
+      double after = bend(places[i]);
+      if ((before < 0) != (after < 0)) {
+        double low = places[i - 1], high = places[i];
+        for (int step = 0; step < 30; ++step) {
+          double middle = (low + high) / 2;
+          ((bend(middle) < 0) == (before < 0) ? low : high) = middle;
+        }
+        breaks.push_back(low);
+      }
+      before = after;
+    }
+  }
+
+  void AddCover(int position, const Box& outlines) {
+    const Face& face = shape_.GetFaces()[position];
+    Vec direction = face.place.TurnBack(towards_);
+    if (face.surface.IsSeenFromSide(direction)) return;
+    Frame place = turn_ * face.place;
+    // Who looks at a solid sees the faces that look back.
+    if (face.isSolid && face.surface.GetKind() == Surface::kPlane && place.z.z * face.outwards < 0) return;
+    Box box = outlines;
+    for (int edge : face.edges) box.Add(boxes_[edge]);
+    if (const Box& space = face.surface.GetSpace(); !space.IsEmpty()) {
+      Box around;
+      for (int corner = 0; corner < 8; ++corner)
+        around.Add(
+            place.Place({corner & 1 ? space.low.x : space.high.x, corner & 2 ? space.low.y : space.high.y,
+                         corner & 4 ? space.low.z : space.high.z}));
+      if (face.surface.GetKind() == Surface::kFree) box = around;
+      box.low.z = around.low.z;
+      box.high.z = around.high.z;
+    }
+    aspect_.covers_.push_back({&face, place, place.TurnBack({0, 0, 1}), box});
+  }
+
+  Aspect& aspect_;
+  const Shape& shape_;
+  Frame turn_;
+  Vec towards_;  // the eye, from the shape
+  std::vector<Box> boxes_;
+};
+
+Aspect::Aspect(const Shape& shape, const Frame& turn) : shape_(shape) {
+  AspectMaker(*this, turn).Make();
+}
+
+Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tolerance,
+                                std::vector<Hit>& hits) {
+  const Face& face = *cover.face;
+  hits.clear();
+  face.surface.FindHits(cover.place.PlaceBack(point), cover.direction, hits);
+  Region::Place result = Region::kOutside;
+  for (const Hit& hit : hits) {
+    // How far the point is from the surface, measured across it.
+    double slope = cover.place.Turn(hit.normal).z * face.outwards / cover.place.Scale();
+    if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) continue;
+    Region::Place place = face.region.Locate(hit.parameters, 1e-7);
+    if (place == Region::kInside) return place;
+    if (place == Region::kBorder) result = place;
+  }
+  return result;
+}
+
+}  // namespace vek::hlr

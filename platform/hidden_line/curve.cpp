@@ -1,0 +1,399 @@
+#include "platform/hidden_line/curve.h"
+
+#include <numbers>
+
+namespace vek::hlr {
+
+Curve Curve::Chain(std::vector<Knot> knots) {
+  Curve curve;
+  curve.kind_ = kChain;
+  curve.knots_ = std::move(knots);
+  return curve;
+}
+
+// The last knot but one at most: the cubics at the ends go on beyond them.
+const Curve::Knot* Curve::KnotBefore(double t) const {
+  auto after = std::upper_bound(knots_.begin() + 1, knots_.end() - 1, t,
+                                [](double value, const Knot& knot) { return value < knot.t; });
+  return &*after - 1;
+}
+
+Vec Curve::At(double t) const {
+  if (kind_ == kLine) return c_ + a_ * t;
+  if (kind_ == kConic) return c_ + a_ * std::cos(t) + b_ * std::sin(t);
+  const Knot* knot = KnotBefore(t);
+  return Hermite(knot[0], knot[1], t);
+}
+
+Vec Curve::Derivative(double t) const {
+  if (kind_ == kLine) return a_;
+  if (kind_ == kConic) return b_ * std::cos(t) - a_ * std::sin(t);
+  const Knot &k = *KnotBefore(t), &l = (&k)[1];
+  double h = l.t - k.t, u = (t - k.t) / h, v = 1 - u;
+  return (l.p - k.p) * (6 * u * v / h) + k.d * (v * (v - 2 * u)) + l.d * (u * (u - 2 * v));
+}
+
+Curve Curve::Placed(const Frame& frame) const {
+  Curve curve(kind_, frame.Place(c_), frame.Turn(a_), frame.Turn(b_));
+  curve.knots_.reserve(knots_.size());
+  for (const Knot& knot : knots_) curve.knots_.push_back({knot.t, frame.Place(knot.p), frame.Turn(knot.d)});
+  return curve;
+}
+
+Piece Curve::MakePiece(double s, double t, const Vec& p, const Vec& q) const {
+  double bulge = 0, depth = 0;
+  if (kind_ == kConic) {
+    double height = 1 - std::cos((t - s) / 2);
+    bulge = height * std::sqrt(std::max(Dot2(a_, a_), Dot2(b_, b_)));
+    depth = height * std::hypot(a_.z, b_.z);
+  } else if (kind_ == kChain) {
+    // A cubic stays within three quarters of the distance of its inner control points.
+    double third = (t - s) / 3, length = Length2(q - p);
+    Vec d = Derivative(s) * third, e = Derivative(t) * third;
+    auto off = [&](const Vec& v) {
+      return Length2(v) < length ? std::abs(Cross2(q - p, v)) / length : Length2(v);
+    };
+    bulge = 0.75 * std::max(off(d), off(e));
+    depth = 0.75 * std::max(std::abs(d.z - (q.z - p.z) / 3), std::abs(e.z - (q.z - p.z) / 3));
+  }
+  return {p, q, s, t, bulge, depth};
+}
+
+void Curve::Cut(double from, double to, double step, std::vector<Piece>& pieces) const {
+  std::size_t first = pieces.size();
+  if (kind_ == kLine || IsFolded()) {
+    pieces.push_back(MakePiece(from, to, At(from), At(to)));
+    pieces.back().bulge = 0;
+  } else if (kind_ == kConic) {
+    int count = std::max(1, static_cast<int>(std::ceil((to - from) / step - 1e-9)));
+    double angle = (to - from) / count, c = std::cos(from), s = std::sin(from);
+    double turnC = std::cos(angle), turnS = std::sin(angle);
+    Piece piece = MakePiece(from, from + angle, At(from), {});
+    for (int i = 1; i <= count; ++i) {
+      double turned = c * turnC - s * turnS;
+      s = s * turnC + c * turnS;
+      c = turned;
+      piece.t = i == count ? to : from + i * angle;
+      piece.q = i == count ? At(to) : c_ + a_ * c + b_ * s;
+      pieces.push_back(piece);
+      piece.s = piece.t;
+      piece.p = piece.q;
+    }
+  } else {
+    const Knot* knot = KnotBefore(from);
+    double s = from;
+    Vec p = At(from);
+    for (const Knot* last = &knots_.back(); s < to; ++knot) {
+      double t = knot + 1 < last ? std::min(to, knot[1].t) : to;
+      if (t <= s) continue;
+      Vec q = At(t);
+      pieces.push_back(MakePiece(s, t, p, q));
+      s = t;
+      p = q;
+    }
+    if (pieces.size() == first) pieces.push_back(MakePiece(from, to, p, p));
+  }
+  pieces[first].first = true;
+  pieces.back().last = true;
+}
+
+void Curve::FindZeros(const Vec& direction, double offset, double from, double to,
+                      std::vector<double>& zeros) const {
+  constexpr double kNothing = 1e-12;
+  double c = c_ * direction + offset, a = a_ * direction, b = b_ * direction;
+  if (kind_ == kLine) {
+    if (std::abs(a) > kNothing && -c / a >= from && -c / a <= to) zeros.push_back(-c / a);
+  } else if (kind_ == kConic) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    double radius = std::hypot(a, b);
+    if (radius <= kNothing || std::abs(c) > radius) return;
+    double middle = std::atan2(b, a), half = std::acos(-c / radius);
+    std::size_t first = zeros.size();
+    for (double zero : {middle - half, middle + half})
+      for (zero -= kTurn * std::floor((zero - from) / kTurn); zero <= to; zero += kTurn)
+        zeros.push_back(zero);
+    std::sort(zeros.begin() + first, zeros.end());
+  } else {
+    const Knot* last = &knots_.back();
+    for (const Knot* k = KnotBefore(from); k < last && (k->t < to || k == &knots_.front()); ++k) {
+      const Knot& l = k[1];
+      double h = l.t - k->t, p = k->p * direction + offset, q = l.p * direction + offset;
+      double d = k->d * direction * h, e = l.d * direction * h;
+      if (std::abs(p) + std::abs(q) + std::abs(d) + std::abs(e) <= kNothing) continue;
+      double cubic[4] = {p, d, 3 * (q - p) - 2 * d - e, 2 * (p - q) + d + e}, roots[3];
+      int count = FindRoots(cubic, 3, 0, 1, roots);
+      for (int i = 0; i < count; ++i) {
+        double zero = k->t + roots[i] * h;
+        if (zero >= from && zero <= to) zeros.push_back(zero);
+      }
+    }
+  }
+}
+
+bool Curve::IsFolded() const {
+  constexpr double kFromSide = 1e-7;
+  if (kind_ == kLine) return false;
+  if (kind_ == kConic) return std::abs(Cross2(a_, b_)) <= kFromSide * std::max(Dot2(a_, a_), Dot2(b_, b_));
+  Vec along = AlongFold();
+  return std::all_of(knots_.begin(), knots_.end(), [&](const Knot& knot) {
+    return std::abs(Cross2(along, knot.p - knots_.front().p)) <= 10 * kFitTolerance &&
+           std::abs(Cross2(along, knot.d)) <= 1e-4 * knot.d.Length();
+  });
+}
+
+Vec Curve::AlongFold() const {
+  Vec longest = Dot2(a_, a_) > Dot2(b_, b_) ? a_ : b_;
+  for (const Knot& knot : knots_)
+    if (Vec gap = knot.p - knots_.front().p; Dot2(gap, gap) > Dot2(longest, longest)) longest = gap;
+  return Vec{longest.x, longest.y, 0}.Unit();
+}
+
+void Curve::FindFolds(double from, double to, std::vector<double>& folds) const {
+  if (!IsFolded()) return;
+  Vec along = AlongFold();
+  if (kind_ == kConic) return Conic({}, b_, -a_).FindZeros(along, 0, from, to, folds);
+  for (std::size_t i = 0; i + 1 < knots_.size(); ++i) {
+    const Knot &k = knots_[i], &l = knots_[i + 1];
+    double h = l.t - k.t, step = (l.p - k.p) * along, d = k.d * along * h, e = l.d * along * h;
+    double slope[3] = {d, 6 * step - 4 * d - 2 * e, 3 * (d + e) - 6 * step}, roots[2];
+    int count = h > 0 ? FindRoots(slope, 2, 0, 1, roots) : 0;
+    for (int j = 0; j < count; ++j)
+      if (double t = k.t + roots[j] * h; t > from && t < to) folds.push_back(t);
+  }
+}
+
+Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView) {
+  double depth = inView ? 0 : 1;
+  auto dot = [&](const Vec& a, const Vec& b) { return Dot2(a, b) + depth * a.z * b.z; };
+  auto distance = [&](const Vec& a, const Vec& b) { return std::sqrt(dot(a - b, a - b)); };
+  double t = from;
+  Vec gap = point - curve.Origin();
+  const Vec &a = curve.A(), &b = curve.B();
+  if (curve.GetKind() == Curve::kLine) {
+    t = dot(gap, a) / dot(a, a);
+  } else if (inView && curve.IsFolded()) {
+    // Its depths tell the folds apart, so the stretch must lie between two of them.
+    std::vector<double> zeros;
+    curve.FindZeros(curve.AlongFold(), -Dot2(curve.AlongFold(), point), from, to, zeros);
+    bool isFirst = distance(curve.At(from), point) < distance(curve.At(to), point);
+    t = !zeros.empty() ? zeros.front() : isFirst ? from : to;
+  } else if (curve.GetKind() == Curve::kConic) {
+    constexpr double kTurn = 2 * std::numbers::pi;
+    double aa = dot(a, a), ab = dot(a, b), bb = dot(b, b), onA = dot(gap, a), onB = dot(gap, b);
+    t = std::atan2(onB * aa - onA * ab, onA * bb - onB * ab);
+    t -= kTurn * std::floor((t - from) / kTurn);
+  } else {
+    double least = 1e300;
+    const std::vector<Curve::Knot>& knots = curve.Knots();
+    for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
+      Vec chord = knots[i + 1].p - knots[i].p;
+      double ratio = std::clamp(dot(point - knots[i].p, chord) / (dot(chord, chord) + 1e-300), 0.0, 1.0);
+      double here = distance(knots[i].p + chord * ratio, point);
+      if (here >= least) continue;
+      least = here;
+      t = knots[i].t + ratio * (knots[i + 1].t - knots[i].t);
+    }
+    for (int i = 0; i < 5; ++i) {
+      Vec along = curve.Derivative(t);
+      t = std::clamp(t + dot(point - curve.At(t), along) / (dot(along, along) + 1e-300), from, to);
+    }
+  }
+  return {t, distance(curve.At(t), point)};
+}
+
+// ---- Contacts ----
+
+Beside FindBeside(const Curve& curve, const Piece& piece, const Vec& point) {
+  Vec chord = piece.q - piece.p;
+  double length = Length2(chord);
+  if (length == 0) return {piece.s, 0};
+  chord = chord * (1 / length);
+  double along = Dot2(point - piece.p, chord);
+  double t = piece.s + along / length * (piece.t - piece.s);
+  Vec at = piece.p + chord * along;
+  if (curve.GetKind() != Curve::kLine) {
+    for (int i = 0; i < 12; ++i) {
+      at = curve.At(t);
+      double speed = Dot2(curve.Derivative(t), chord), error = along - Dot2(at - piece.p, chord);
+      if (std::abs(error) <= 1e-13 * (length + std::abs(along)) || speed == 0) break;
+      t += std::clamp(error / speed, piece.s - piece.t, piece.t - piece.s);
+    }
+  }
+  return {t, Cross2(chord, point - at)};
+}
+
+namespace {
+
+// Where the ends of one piece lie, seen along the chord of another: `along` it and to its left.
+struct View {
+  double length, along[2], left[2];
+
+  View(const Piece& from, const Piece& to) {
+    Vec chord = from.q - from.p;
+    length = Length2(chord);
+    if (length == 0) return;
+    chord = chord * (1 / length);
+    Vec ends[] = {to.p - from.p, to.q - from.p};
+    for (int i : {0, 1}) {
+      along[i] = Dot2(chord, ends[i]);
+      left[i] = Cross2(chord, ends[i]);
+    }
+  }
+  bool IsApart(double margin) const {
+    return length > 0 &&
+           (std::min(left[0], left[1]) > margin || std::max(left[0], left[1]) < -margin ||
+            std::min(along[0], along[1]) > length + margin || std::max(along[0], along[1]) < -margin);
+  }
+  bool IsBeside(int end, double margin) const {
+    return along[end] >= -margin && along[end] <= length + margin;
+  }
+  bool IsAlong(double margin) const {
+    return length > 0 && std::abs(left[0]) <= margin && std::abs(left[1]) <= margin;
+  }
+};
+
+class ContactSearch {
+ public:
+  ContactSearch(const Curve& a, const Curve& b, const Vec& shift, double tolerance,
+                std::vector<Contact>& contacts)
+      : a_(a), b_(b), shift_(shift), tolerance_(tolerance), contacts_(contacts) {}
+
+  // The second piece comes shifted.
+  void Search(const Piece& p, const Piece& q, int depth) {
+    double margin = p.bulge + q.bulge + tolerance_;
+    View fromP(p, q);
+    if (fromP.IsApart(margin)) return;
+    View fromQ(q, p);
+    if (fromQ.IsApart(margin)) return;
+
+    if (p.bulge + q.bulge <= 0.1 * tolerance_ || depth == 0)
+      return MeetStraight(p, q, fromP, fromQ, depth < kDepth);
+    if (CrossesOnce(p, q, fromP.length, fromQ.length) && Intersect(p, q)) return;
+    if (depth % 4 == 0 && RunTogether(p, q, fromP, fromQ)) return;
+    if (p.bulge >= q.bulge) {
+      Halves halves = Halve(a_, p, {});
+      Search(halves.first, q, depth - 1);
+      Search(halves.second, q, depth - 1);
+    } else {
+      Halves halves = Halve(b_, q, shift_);
+      Search(p, halves.first, depth - 1);
+      Search(p, halves.second, depth - 1);
+    }
+  }
+
+  static constexpr int kDepth = 40;
+
+ private:
+  using Halves = std::pair<Piece, Piece>;
+
+  static Halves Halve(const Curve& curve, const Piece& piece, const Vec& shift) {
+    double middle = (piece.s + piece.t) / 2;
+    Vec at = curve.At(middle) + shift;
+    Halves halves = {curve.MakePiece(piece.s, middle, piece.p, at),
+                     curve.MakePiece(middle, piece.t, at, piece.q)};
+    halves.first.first = piece.first;
+    halves.second.last = piece.last;
+    return halves;
+  }
+
+  Piece Unshifted(Piece piece) const {
+    piece.p = piece.p - shift_;
+    piece.q = piece.q - shift_;
+    return piece;
+  }
+
+  void Add(double s, double t, double ahead) { contacts_.push_back({s, t, ahead}); }
+  void AddAt(double s, double t) { Add(s, t, b_.At(t).z + shift_.z - a_.At(s).z); }
+
+  // An arc with a chord of length L and a bulge B turns by about 8 B / L.
+  static bool CrossesOnce(const Piece& p, const Piece& q, double lengthP, double lengthQ) {
+    double sine = std::abs(Cross2(p.q - p.p, q.q - q.p));
+    return sine > 10 * (p.bulge * lengthQ + q.bulge * lengthP) && sine > 0.02 * lengthP * lengthQ;
+  }
+
+  // The one crossing of two pieces, when there is one. False when the steps lead nowhere.
+  bool Intersect(const Piece& p, const Piece& q) {
+    double s = (p.s + p.t) / 2, t = (q.s + q.t) / 2;
+    for (int i = 0; i < 12; ++i) {
+      Vec at = a_.At(s), other = b_.At(t) + shift_, gap = other - at;
+      Vec d = a_.Derivative(s), e = b_.Derivative(t);
+      double determinant = Cross2(d, e);
+      if (determinant == 0) return false;
+      double ds = Cross2(gap, e) / determinant, dt = Cross2(gap, d) / determinant;
+      s += ds;
+      t += dt;
+      if (std::abs(ds) * Length2(d) + std::abs(dt) * Length2(e) > 1e-3 * tolerance_) continue;
+      double slackS = tolerance_ / Length2(d), slackT = tolerance_ / Length2(e);
+      if (s >= p.s - slackS && s <= p.t + slackS && t >= q.s - slackT && t <= q.t + slackT)
+        Add(std::clamp(s, p.s, p.t), std::clamp(t, q.s, q.t), other.z - at.z);
+      return true;
+    }
+    return false;
+  }
+
+  // Both pieces are straight; `curved` when they are small parts of curves.
+  void MeetStraight(const Piece& p, const Piece& q, const View& fromP, const View& fromQ, bool curved) {
+    if (fromP.length <= tolerance_ || fromQ.length <= tolerance_)
+      return AddAt((p.s + p.t) / 2, (q.s + q.t) / 2);
+    if (fromP.IsAlong(tolerance_) || fromQ.IsAlong(tolerance_)) {
+      if (!curved) return AddEnds(p, q, fromP);
+      double low = std::max(0.0, std::min(fromP.along[0], fromP.along[1]));
+      double high = std::min(fromP.length, std::max(fromP.along[0], fromP.along[1]));
+      return AddAt(p.s + (low + high) / 2 / fromP.length * (p.t - p.s), (q.s + q.t) / 2);
+    }
+    double w = std::clamp(fromP.left[0] / (fromP.left[0] - fromP.left[1]), 0.0, 1.0);
+    double along = fromP.along[0] + w * (fromP.along[1] - fromP.along[0]);
+    if (along < -tolerance_ || along > fromP.length + tolerance_) return;
+    Vec place = p.p + (p.q - p.p) * std::clamp(along / fromP.length, 0.0, 1.0);
+    AddAt(FindBeside(a_, p, place).t, FindBeside(b_, Unshifted(q), place - shift_).t);
+  }
+
+  // The ends of the second arc, where they touch the first piece.
+  void AddEnds(const Piece& p, const Piece& q, const View& fromP) {
+    if (q.first && fromP.IsBeside(0, tolerance_)) AddAt(FindBeside(a_, p, q.p).t, q.s);
+    if (q.last && fromP.IsBeside(1, tolerance_)) AddAt(FindBeside(a_, p, q.q).t, q.t);
+  }
+
+  // Whether they cover each other as far as they lie side by side: all ends on the other curve, and a point
+  // between.
+  bool RunTogether(const Piece& p, const Piece& q, const View& fromP, const View& fromQ) {
+    if (fromP.length <= tolerance_ || fromQ.length <= tolerance_) return false;
+    double s[4];
+    int ends = 0;
+    Piece unshifted = Unshifted(q);
+    for (int end : {0, 1}) {
+      if (fromP.IsBeside(end, tolerance_)) {
+        Beside beside = FindBeside(a_, p, end ? q.q : q.p);
+        if (std::abs(beside.left) > tolerance_) return false;
+        s[ends++] = beside.t;
+      }
+      if (fromQ.IsBeside(end, tolerance_)) {
+        if (std::abs(FindBeside(b_, unshifted, (end ? p.q : p.p) - shift_).left) > tolerance_) return false;
+        s[ends++] = end ? p.t : p.s;
+      }
+    }
+    if (ends < 2) return false;
+    auto [low, high] = std::minmax_element(s, s + ends);
+    if (std::abs(FindBeside(b_, unshifted, a_.At((*low + *high) / 2) - shift_).left) > tolerance_)
+      return false;
+    AddEnds(p, q, fromP);
+    return true;
+  }
+
+  const Curve &a_, &b_;
+  Vec shift_;
+  double tolerance_;
+  std::vector<Contact>& contacts_;
+};
+
+}  // namespace
+
+void FindContacts(const Curve& a, const Piece& p, const Curve& b, const Piece& q, const Vec& shift,
+                  double tolerance, std::vector<Contact>& contacts) {
+  Piece shifted = q;
+  shifted.p = q.p + shift;
+  shifted.q = q.q + shift;
+  ContactSearch(a, b, shift, tolerance, contacts).Search(p, shifted, ContactSearch::kDepth);
+}
+
+}  // namespace vek::hlr

@@ -1,0 +1,316 @@
+#include "platform/hidden_line/engine.h"
+
+#include <TopoDS_TShape.hxx>
+#include <array>
+#include <numbers>
+
+#include "platform/hidden_line/overlap.h"
+#include "platform/hidden_line/parallel.h"
+
+namespace vek::hlr {
+
+namespace {
+
+constexpr int kGroupSize = 8;
+
+// What an arc turned out to be: visible or not at its start, and where that changes.
+struct Sight {
+  bool startsVisible = false;
+  std::vector<double> changes;
+};
+
+}  // namespace
+
+struct Engine::Scene {
+  struct Instance {
+    const Aspect* aspect;
+    Vec shift;
+    int firstArc;  // among the arcs of all instances
+  };
+  // Some neighbouring pieces of an arc.
+  struct Group {
+    int instance, arc, first, count;
+  };
+  struct PlacedCover {
+    int instance, cover;
+  };
+
+  std::vector<std::unique_ptr<const Shape>> shapes;
+  std::vector<std::unique_ptr<const Aspect>> aspects;
+  std::vector<Instance> instances;
+  std::vector<Group> contours;
+  std::vector<PlacedCover> covers;
+  BoxTree contourTree, coverTree;
+  std::vector<Sight> sights;
+  double tolerance = 1e-6;
+  std::vector<Stretch> stretches;
+
+  // ---- What stands where ----
+
+  void Place(const std::vector<Body>& bodies, const Frame& view) {
+    Frame toView = view.Inverted();
+    std::map<std::pair<int, std::array<double, 9>>, int> known;
+    std::vector<std::pair<int, Frame>> wanted;
+    std::vector<int> aspectOf;
+    for (const Body& body : bodies) {
+      Frame place = toView * body.place;
+      const Vec &x = place.x, &y = place.y, &z = place.z;
+      std::array<double, 9> turn = {x.x, x.y, x.z, y.x, y.y, y.z, z.x, z.y, z.z};
+      auto [entry, isNew] = known.try_emplace({body.shape, turn}, static_cast<int>(wanted.size()));
+      if (isNew) wanted.push_back({body.shape, {x, y, z, {}}});
+      aspectOf.push_back(entry->second);
+      instances.push_back({nullptr, place.o, 0});
+    }
+    for (const auto& [shape, turn] : wanted)
+      aspects.push_back(std::make_unique<Aspect>(*shapes[shape], turn));
+    int arcs = 0;
+    for (std::size_t i = 0; i < instances.size(); ++i) {
+      instances[i].aspect = aspects[aspectOf[i]].get();
+      instances[i].firstArc = arcs;
+      arcs += static_cast<int>(instances[i].aspect->GetArcs().size());
+    }
+    sights.resize(arcs);
+  }
+
+  static Box BoxOf(const Piece* pieces, int count) {
+    Box box;
+    for (int i = 0; i < count; ++i) box.Add(pieces[i].GetBox());
+    return box;
+  }
+
+  void Index() {
+    std::vector<Box> contourBoxes, coverBoxes;
+    for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
+      const auto& [aspect, shift, firstArc] = instances[i];
+      const std::vector<Arc>& arcs = aspect->GetArcs();
+      for (int a = 0; a < static_cast<int>(arcs.size()); ++a) {
+        if (!arcs[a].isContour || arcs[a].isBuried) continue;
+        for (int first = 0; first < arcs[a].pieceCount; first += kGroupSize) {
+          int count = std::min(kGroupSize, arcs[a].pieceCount - first);
+          contours.push_back({i, a, first, count});
+          contourBoxes.push_back(BoxOf(aspect->GetPieces(arcs[a]) + first, count).Moved(shift));
+        }
+      }
+      const std::vector<Cover>& all = aspect->GetCovers();
+      for (int c = 0; c < static_cast<int>(all.size()); ++c) {
+        covers.push_back({i, c});
+        coverBoxes.push_back(all[c].box.Moved(shift));
+      }
+    }
+    contourTree = BoxTree(contourBoxes);
+    coverTree = BoxTree(coverBoxes);
+    tolerance = std::max(1e-6, 1e-9 * coverTree.GetWhole().Size());
+  }
+
+  // ---- Visibility ----
+
+  void Look() {
+    std::vector<int> instanceOf(sights.size());
+    for (int i = 0; i < static_cast<int>(instances.size()); ++i)
+      for (std::size_t a = 0; a < instances[i].aspect->GetArcs().size(); ++a)
+        instanceOf[instances[i].firstArc + a] = i;
+    ForEach(static_cast<int>(sights.size()), 32, [&](int i) {
+      const Instance& instance = instances[instanceOf[i]];
+      int arc = i - instance.firstArc;
+      if (!instance.aspect->GetArcs()[arc].isBuried) sights[i] = LookAt(instanceOf[i], arc);
+    });
+  }
+
+  Sight LookAt(int instance, int number) const {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Arc& arc = aspect.GetArcs()[number];
+    const Line& line = aspect.GetLines()[arc.line];
+    std::vector<double> ends = FindPassages(instance, number);
+    ends.push_back(arc.to);
+    Sight sight;
+    double from = arc.from;
+    bool isFirst = true, isVisible = false;
+    for (double to : ends) {
+      if (IsShort(line.curve, from, to) && !(isFirst && to == arc.to)) continue;
+      bool isNext = IsVisible(line, instances[instance].shift, from, to);
+      if (isFirst) sight.startsVisible = isNext;
+      if (!isFirst && isNext != isVisible) sight.changes.push_back(from);
+      isVisible = isNext;
+      isFirst = false;
+      from = to;
+    }
+    return sight;
+  }
+
+  static bool IsShort(const Curve& curve, double from, double to) {
+    constexpr double kShortest = 1e-3;
+    return (curve.At(to) - curve.At(from)).Length() < kShortest &&
+           Length2(curve.Derivative(from)) * (to - from) < 1;
+  }
+
+  // Where the arc passes behind a contour, rising.
+  std::vector<double> FindPassages(int instance, int number) const {
+    const auto& [aspect, shift, firstArc] = instances[instance];
+    const Arc& arc = aspect->GetArcs()[number];
+    const Curve& curve = aspect->GetLines()[arc.line].curve;
+    const Piece* pieces = aspect->GetPieces(arc);
+    std::vector<Contact> contacts;
+    std::vector<double> passages;
+    for (int first = 0; first < arc.pieceCount; first += kGroupSize) {
+      int count = std::min(kGroupSize, arc.pieceCount - first);
+      Box box = BoxOf(pieces + first, count).Moved(shift).Grown(tolerance);
+      box.high.z = 1e300;  // whatever stands before it
+      contourTree.Search([&](const Box& other) { return other.Meets(box); },
+                         [&](int item) {
+                           const Group& group = contours[item];
+                           const Instance& other = instances[group.instance];
+                           const Arc& contour = other.aspect->GetArcs()[group.arc];
+                           const Piece* others = other.aspect->GetPieces(contour);
+                           const Curve& otherCurve = other.aspect->GetLines()[contour.line].curve;
+                           Vec between = other.shift - shift;
+                           bool isSame = group.instance == instance && group.arc == number;
+                           for (int i = first; i < first + count; ++i) {
+                             for (int j = group.first; j < group.first + group.count; ++j) {
+                               if (isSame && std::abs(i - j) <= 1) continue;
+                               contacts.clear();
+                               FindContacts(curve, pieces[i], otherCurve, others[j], between, tolerance,
+                                            contacts);
+                               for (const Contact& contact : contacts)
+                                 if (contact.ahead >= -tolerance) passages.push_back(contact.s);
+                             }
+                           }
+                           return false;
+                         });
+    }
+    std::sort(passages.begin(), passages.end());
+    return passages;
+  }
+
+  bool IsVisible(const Line& line, const Vec& shift, double from, double to) const {
+    // Right behind the edge of two faces nothing can be told: then another place must do.
+    for (double ratio : {0.48, 0.37, 0.71, 0.13}) {
+      Vec point = line.curve.At(from + ratio * (to - from)) + shift;
+      Region::Place place = Probe(point, line.tolerance + tolerance);
+      if (place != Region::kBorder) return place == Region::kOutside;
+    }
+    return false;
+  }
+
+  // Whether anything stands before the point.
+  Region::Place Probe(const Vec& point, double margin) const {
+    Region::Place result = Region::kOutside;
+    std::vector<Hit> hits;
+    coverTree.Search(
+        [&](const Box& box) {
+          return box.low.x <= point.x && point.x <= box.high.x && box.low.y <= point.y &&
+                 point.y <= box.high.y && box.high.z > point.z;
+        },
+        [&](int item) {
+          const Instance& instance = instances[covers[item].instance];
+          Region::Place place = Aspect::IsCovered(instance.aspect->GetCovers()[covers[item].cover],
+                                                  point - instance.shift, margin, hits);
+          if (place != Region::kOutside) result = place;
+          return place == Region::kInside;
+        });
+    return result;
+  }
+
+  // ---- Result ----
+
+  void Collect() {
+    for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
+      const auto& [aspect, shift, firstArc] = instances[i];
+      const std::vector<Arc>& arcs = aspect->GetArcs();
+      for (std::size_t a = 0; a < arcs.size();) {
+        std::size_t end = a + 1;
+        while (end < arcs.size() && arcs[end].line == arcs[a].line) ++end;
+        CollectLine(i, static_cast<int>(a), static_cast<int>(end));
+        a = end;
+      }
+    }
+  }
+
+  void CollectLine(int instance, int firstArc, int endArc) {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Line& line = aspect.GetLines()[aspect.GetArcs()[firstArc].line];
+    bool isSmooth = line.edge >= 0 && aspect.GetShape().GetEdges()[line.edge].isSmooth;
+    std::size_t first = stretches.size();
+    for (int a = firstArc; a < endArc; ++a) {
+      const Arc& arc = aspect.GetArcs()[a];
+      const Sight& sight = sights[instances[instance].firstArc + a];
+      bool isVisible = sight.startsVisible;
+      double from = arc.from;
+      for (std::size_t i = 0; i <= sight.changes.size(); ++i, isVisible = !isVisible) {
+        double to = i < sight.changes.size() ? sight.changes[i] : arc.to;
+        Stretch next = {instance + 1,  line.edge, line.face,   isVisible ? kVisible : kHidden,
+                        arc.isOutline, isSmooth,  &line.curve, instances[instance].shift,
+                        from,          to};
+        if (stretches.size() > first && Continues(stretches.back(), next))
+          stretches.back().to = to;
+        else
+          stretches.push_back(next);
+        from = to;
+      }
+    }
+    stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), IsPoint), stretches.end());
+    if (line.isClosed && line.curve.GetKind() == Curve::kConic && stretches.size() > first + 1)
+      JoinEnds(first);
+  }
+
+  static bool IsPoint(const Stretch& stretch) {
+    constexpr double kPoint = 1e-4;
+    Vec from = stretch.At(stretch.from);
+    return Length2(stretch.At(stretch.to) - from) < kPoint &&
+           Length2(stretch.At((stretch.from + stretch.to) / 2) - from) < kPoint;
+  }
+
+  // Of a whole turn that was cut open at its start.
+  void JoinEnds(std::size_t first) {
+    Stretch &begin = stretches[first], &last = stretches.back();
+    if (std::abs(last.to - begin.from - 2 * std::numbers::pi) < 1e-9) {
+      begin.from += 2 * std::numbers::pi;
+      bool continues = Continues(last, begin);
+      begin.from -= 2 * std::numbers::pi;
+      if (continues) {
+        last.to = begin.to + 2 * std::numbers::pi;
+        stretches.erase(stretches.begin() + first);
+      }
+    }
+  }
+
+  static bool Continues(const Stretch& before, const Stretch& next) {
+    if (before.visibility != next.visibility || before.isOutline != next.isOutline ||
+        std::abs(next.from - before.to) >= 1e-9)
+      return false;
+    // Where a curve turns round in the view, another line begins.
+    Vec along = next.curve->Derivative(next.from);
+    return Length2(along) > 1e-6 * along.Length() || !next.curve->IsFolded();
+  }
+};
+
+Engine::Engine() = default;
+Engine::~Engine() = default;
+
+int Engine::Add(const TopoDS_Shape& shape, const gp_Trsf& placement) {
+  auto key = std::pair<const void*, std::size_t>(shape.TShape().get(), shape.Location().HashCode(INT_MAX));
+  auto [entry, isNew] = knownShapes_.try_emplace(key, static_cast<int>(shapes_.size()));
+  if (isNew) shapes_.push_back(shape);
+  gp_Mat axes = placement.VectorialPart();
+  auto toVec = [](const gp_XYZ& p) { return Vec{p.X(), p.Y(), p.Z()}; };
+  bodies_.push_back({entry->second,
+                     {toVec(axes.Column(1)), toVec(axes.Column(2)), toVec(axes.Column(3)),
+                      toVec(placement.TranslationPart())}});
+  return static_cast<int>(bodies_.size());
+}
+
+void Engine::SetView(const Vec& origin, const Vec& right, const Vec& up) {
+  view_ = {right, up, right ^ up, origin};
+}
+
+const std::vector<Stretch>& Engine::Compute() {
+  scene_ = std::make_unique<Scene>();
+  for (const TopoDS_Shape& shape : shapes_) scene_->shapes.push_back(std::make_unique<Shape>(shape));
+  scene_->Place(bodies_, view_);
+  scene_->Index();
+  scene_->Look();
+  scene_->Collect();
+  MarkCovered(scene_->stretches);
+  return scene_->stretches;
+}
+
+}  // namespace vek::hlr

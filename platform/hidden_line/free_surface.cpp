@@ -1,0 +1,413 @@
+#include "platform/hidden_line/free_surface.h"
+
+#include <GeomAdaptor_Surface.hxx>
+#include <TColStd_Array1OfReal.hxx>
+
+namespace vek::hlr {
+
+namespace {
+
+// The kernel's surface with the parameters scaled.
+class Source {
+ public:
+  Source(const Handle(Geom_Surface) & surface, double scaleU, double scaleV)
+      : adaptor_(surface), scaleU_(scaleU), scaleV_(scaleV) {}
+
+  struct Sample {
+    Vec point, alongU, alongV, twist;
+  };
+  Sample At(double u, double v) const {
+    gp_Pnt point;
+    gp_Vec du, dv, duu, dvv, duv;
+    adaptor_.D2(u / scaleU_, v / scaleV_, point, du, dv, duu, dvv, duv);
+    auto toVec = [](const gp_XYZ& p, double scale) { return Vec{p.X(), p.Y(), p.Z()} * (1 / scale); };
+    return {toVec(point.XYZ(), 1), toVec(du.XYZ(), scaleU_), toVec(dv.XYZ(), scaleV_),
+            toVec(duv.XYZ(), scaleU_ * scaleV_)};
+  }
+
+  // Lines of constant u, or v, so close that the surface turns little from one to the next, and cubics
+  // between them are as good as the surface.
+  std::vector<double> ChooseLines(const Box& parameters, bool ofU) const {
+    const Vec &low = parameters.low, &high = parameters.high;
+    double begin = ofU ? low.x : low.y, end = ofU ? high.x : high.y;
+    std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {begin};
+    auto at = [&](double value, double across) {
+      Sample sample =
+          ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
+      return Line{{value, sample.point, ofU ? sample.alongU : sample.alongV},
+                  (sample.alongU ^ sample.alongV).Unit()};
+    };
+    auto refine = [&](auto& self, double from, double to, int depth) -> void {
+      bool isClose = true;
+      for (double across : {0.02, 0.5, 0.98})
+        isClose = isClose && AreClose(at(from, across), at((from + to) / 2, across), at(to, across));
+      if (isClose || depth == 0) {
+        lines.push_back(to);
+      } else {
+        self(self, from, (from + to) / 2, depth - 1);
+        self(self, (from + to) / 2, to, depth - 1);
+      }
+    };
+    for (std::size_t i = 1; i < breaks.size(); ++i) refine(refine, breaks[i - 1], breaks[i], 7);
+    return lines;
+  }
+
+ private:
+  struct Line {
+    Curve::Knot knot;
+    Vec normal;
+  };
+
+  static bool AreClose(const Line& a, const Line& middle, const Line& b) {
+    constexpr double kCosine = 0.97;  // 14 degrees
+    auto turns = [](const Line& p, const Line& q) {
+      return p.normal * q.normal < kCosine ||
+             p.knot.d * q.knot.d < kCosine * p.knot.d.Length() * q.knot.d.Length();
+    };
+    return !turns(a, middle) && !turns(middle, b) && !turns(a, b) &&
+           (Hermite(a.knot, b.knot, middle.knot.t) - middle.knot.p).Length() <= kFitTolerance;
+  }
+
+  std::vector<double> FindBreaks(double begin, double end, bool ofU) const {
+    int count = ofU ? adaptor_.NbUIntervals(GeomAbs_C2) : adaptor_.NbVIntervals(GeomAbs_C2);
+    TColStd_Array1OfReal intervals(1, count + 1);
+    ofU ? adaptor_.UIntervals(intervals, GeomAbs_C2) : adaptor_.VIntervals(intervals, GeomAbs_C2);
+    std::vector<double> breaks = {begin};
+    for (double value : intervals) {
+      value *= ofU ? scaleU_ : scaleV_;
+      if (value > begin + 1e-9 && value < end - 1e-9) breaks.push_back(value);
+    }
+    breaks.push_back(end);
+    return breaks;
+  }
+
+  GeomAdaptor_Surface adaptor_;
+  double scaleU_, scaleV_;
+};
+
+}  // namespace
+
+Surface::Grid::Grid(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV)
+    : parameters_(parameters) {
+  Source source(surface, scaleU, scaleV);
+  us_ = source.ChooseLines(parameters, true);
+  vs_ = source.ChooseLines(parameters, false);
+  for (double v : vs_) {
+    for (double u : us_) {
+      Source::Sample sample = source.At(u, v);
+      corners_.push_back({sample.point, sample.alongU, sample.alongV, sample.twist});
+    }
+  }
+  for (double v : vs_)
+    for (double u : us_) normals_.push_back(NormalAt({u, v, 0}));
+  IndexPatches();
+}
+
+Surface::Grid::Point Surface::Grid::Evaluate(const Vec& parameters) const {
+  // Weights of value and slope at both ends, and their derivatives.
+  struct Weights {
+    int position;
+    double value[4], slope[4];
+
+    Weights(const std::vector<double>& lines, double at) {
+      auto after = std::upper_bound(lines.begin() + 1, lines.end() - 1, at);
+      position = static_cast<int>(after - lines.begin()) - 1;
+      double h = lines[position + 1] - lines[position], t = (at - lines[position]) / h, r = 1 - t;
+      value[0] = r * r * (1 + 2 * t);
+      value[1] = t * t * (1 + 2 * r);
+      value[2] = h * t * r * r;
+      value[3] = -h * t * t * r;
+      slope[0] = -6 * t * r / h;
+      slope[1] = -slope[0];
+      slope[2] = r * (r - 2 * t);
+      slope[3] = t * (t - 2 * r);
+    }
+  };
+  Weights u(us_, parameters.x), v(vs_, parameters.y);
+  Point at;
+  for (int j : {0, 1}) {
+    for (int i : {0, 1}) {
+      const Corner& corner = corners_[At(u.position + i, v.position + j)];
+      auto sum = [&](const double* ofU, const double* ofV) {
+        return (corner.point * ofU[i] + corner.alongU * ofU[i + 2]) * ofV[j] +
+               (corner.alongV * ofU[i] + corner.twist * ofU[i + 2]) * ofV[j + 2];
+      };
+      at.point = at.point + sum(u.value, v.value);
+      at.alongU = at.alongU + sum(u.slope, v.value);
+      at.alongV = at.alongV + sum(u.value, v.slope);
+    }
+  }
+  at.normal = at.alongU ^ at.alongV;
+  return at;
+}
+
+Vec Surface::Grid::NormalAt(const Vec& parameters) const {
+  Vec normal = Evaluate(parameters).normal;
+  // At a pole, where a side has no length, the normal is that of a point nearby.
+  if (normal.Length() <= 1e-9)
+    normal = Evaluate(parameters + (parameters_.Middle() - parameters) * 1e-4).normal;
+  return normal.Unit();
+}
+
+void Surface::Grid::IndexPatches() {
+  std::vector<Box> patches;
+  for (int j = 0; j + 1 < static_cast<int>(vs_.size()); ++j) {
+    for (int i = 0; i + 1 < static_cast<int>(us_.size()); ++i) {
+      int corners[] = {At(i, j), At(i + 1, j), At(i, j + 1), At(i + 1, j + 1)};
+      Box box;
+      double cosine = 1;
+      for (int corner : corners) {
+        box.Add(corners_[corner].point);
+        cosine = std::min(cosine, normals_[corner] * normals_[corners[0]]);
+      }
+      // An arc that turns by an angle rises above its chord by an eighth of it.
+      double turn = std::acos(std::clamp(cosine, -1.0, 1.0));
+      patches.push_back(box.Grown(box.Size() * (turn / 4 + 1e-3)));
+      space_.Add(patches.back());
+    }
+  }
+  patches_ = BoxTree(patches);
+}
+
+// ---- Hits ----
+
+void Surface::Grid::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
+  auto meetsLine = [&](const Box& box) {
+    double from = -1e300, to = 1e300;
+    auto cut = [&](double origin, double along, double low, double high) {
+      if (along == 0) return origin >= low && origin <= high;
+      double a = (low - origin) / along, b = (high - origin) / along;
+      from = std::max(from, std::min(a, b));
+      to = std::min(to, std::max(a, b));
+      return from <= to;
+    };
+    return cut(o.x, d.x, box.low.x, box.high.x) && cut(o.y, d.y, box.low.y, box.high.y) &&
+           cut(o.z, d.z, box.low.z, box.high.z);
+  };
+  std::size_t first = hits.size();
+  double tolerance = 1e-10 * space_.Size();
+  const Vec &low = parameters_.low, &high = parameters_.high;
+  patches_.Search(meetsLine, [&](int patch) {
+    int width = static_cast<int>(us_.size()) - 1, i = patch % width, j = patch / width;
+    Vec size = {us_[i + 1] - us_[i], vs_[j + 1] - vs_[j], 0}, start = {us_[i], vs_[j], 0};
+    Vec at = start + size * 0.5;
+    for (int step = 0; step < 15; ++step) {
+      // The plane that touches the surface here, cut by the line.
+      Point point = Evaluate(at);
+      Vec across = point.alongU ^ point.alongV;
+      double volume = across * d;
+      if (volume == 0) return false;
+      Vec gap = point.point - o;
+      double distance = across * gap / volume;
+      Vec miss = d * distance - gap;
+      double u = (miss ^ point.alongV) * d / volume, v = (point.alongU ^ miss) * d / volume;
+      if (miss.Length() <= tolerance) {
+        for (std::size_t k = first; k < hits.size(); ++k)
+          if ((hits[k].parameters - at).Length() < 1e-6 * size.Length())
+            return false;  // from the patch beside
+        hits.push_back({distance, point.normal.Unit(), at});
+        return false;
+      }
+      // Steps of a patch at most, and never off the surface.
+      at.x = std::clamp(at.x + std::clamp(u, -size.x, size.x), low.x, high.x);
+      at.y = std::clamp(at.y + std::clamp(v, -size.y, size.y), low.y, high.y);
+      if (std::abs(at.x - start.x - size.x / 2) > 2 * size.x ||
+          std::abs(at.y - start.y - size.y / 2) > 2 * size.y)
+        return false;
+    }
+    return false;
+  });
+}
+
+bool Surface::Grid::IsSeenFromSide(const Vec& d, double tolerance) const {
+  return std::all_of(normals_.begin(), normals_.end(),
+                     [&](const Vec& n) { return std::abs(n * d) < tolerance; });
+}
+
+Vec Surface::Grid::NormalBeside(const Vec& parameters, const Vec& step) const {
+  Point at = Evaluate(parameters);
+  double uu = at.alongU * at.alongU, uv = at.alongU * at.alongV, vv = at.alongV * at.alongV;
+  double determinant = uu * vv - uv * uv, u = at.alongU * step, v = at.alongV * step;
+  if (determinant == 0) return at.normal.Unit();
+  return NormalAt(parameters + Vec{u * vv - v * uv, v * uu - u * uv, 0} * (1 / determinant));
+}
+
+// ---- Outlines ----
+
+// Finds where outlines cross the lines of the grid, links the crossings through its cells, and follows the
+// links.
+class Surface::Grid::Tracer {
+ public:
+  Tracer(const Grid& grid, const Vec& direction, std::vector<Outline>& outlines)
+      : grid_(grid),
+        direction_(direction),
+        width_(static_cast<int>(grid.us_.size())),
+        height_(static_cast<int>(grid.vs_.size())),
+        outlines_(outlines) {}
+
+  void Trace() {
+    for (const Vec& normal : grid_.normals_) towards_.push_back(normal * direction_);
+    FindCrossings();
+    LinkCrossings();
+    // Open chains first, from an end; what is left runs in rings.
+    int count = static_cast<int>(crossings_.size());
+    for (int i = 0; i < count; ++i)
+      if (!crossings_[i].isDone && crossings_[i].next[0] >= 0 && crossings_[i].next[1] < 0) Follow(i);
+    for (int i = 0; i < count; ++i)
+      if (!crossings_[i].isDone && crossings_[i].next[1] >= 0) Follow(i);
+  }
+
+ private:
+  struct Crossing {
+    Vec parameters;
+    int next[2] = {-1, -1};
+    bool isDone = false;
+
+    void Link(int other) { next[next[0] < 0 ? 0 : 1] = other; }
+  };
+
+  // Where the surface runs along the direction, rounding must not decide about the sign.
+  static bool IsPositive(double towards) { return towards > -1e-10; }
+  double TowardsAt(const Vec& parameters) const { return grid_.NormalAt(parameters) * direction_; }
+
+  void FindCrossings() {
+    alongU_.assign(towards_.size(), -1);
+    alongV_.assign(towards_.size(), -1);
+    for (int j = 0; j < height_; ++j) {
+      for (int i = 0; i < width_; ++i) {
+        if (i + 1 < width_) alongU_[grid_.At(i, j)] = Cross(i, j, i + 1, j);
+        if (j + 1 < height_) alongV_[grid_.At(i, j)] = Cross(i, j, i, j + 1);
+      }
+    }
+  }
+
+  int Cross(int i, int j, int k, int l) {
+    double atLow = towards_[grid_.At(i, j)], atHigh = towards_[grid_.At(k, l)];
+    if (IsPositive(atLow) == IsPositive(atHigh)) return -1;
+    Vec from = {grid_.us_[i], grid_.vs_[j], 0}, to = {grid_.us_[k], grid_.vs_[l], 0};
+    crossings_.push_back({FindZero(from, to, atLow, atHigh)});
+    return static_cast<int>(crossings_.size()) - 1;
+  }
+
+  // Between two points on different sides.
+  Vec FindZero(const Vec& from, const Vec& to, double atLow, double atHigh) const {
+    double low = 0, high = 1, ratio = 0;
+    for (int i = 0; i < 60 && high - low > 1e-13; ++i) {
+      // False position, halved now and then so that both ends come near.
+      ratio =
+          i % 3 == 2 || atLow == atHigh ? (low + high) / 2 : low + (high - low) * atLow / (atLow - atHigh);
+      ratio = std::clamp(ratio, low, high);
+      double value = TowardsAt(from + (to - from) * ratio);
+      if (std::abs(value) < 1e-13) break;
+      bool isLow = IsPositive(value) == IsPositive(atLow);
+      (isLow ? low : high) = ratio;
+      (isLow ? atLow : atHigh) = value;
+    }
+    return from + (to - from) * ratio;
+  }
+
+  void LinkCrossings() {
+    auto link = [&](int a, int b) {
+      crossings_[a].Link(b);
+      crossings_[b].Link(a);
+    };
+    for (int j = 0; j + 1 < height_; ++j) {
+      for (int i = 0; i + 1 < width_; ++i) {
+        int sides[] = {alongU_[grid_.At(i, j)], alongV_[grid_.At(i + 1, j)], alongU_[grid_.At(i, j + 1)],
+                       alongV_[grid_.At(i, j)]};
+        int found[4], count = 0;
+        for (int side : sides)
+          if (side >= 0) found[count++] = side;
+        if (count == 2) link(found[0], found[1]);
+        if (count == 4) {
+          // A saddle: the middle tells which corners belong together.
+          Vec middle = {(grid_.us_[i] + grid_.us_[i + 1]) / 2, (grid_.vs_[j] + grid_.vs_[j + 1]) / 2, 0};
+          bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[grid_.At(i, j)]);
+          link(sides[0], sides[withFirst ? 1 : 3]);
+          link(sides[2], sides[withFirst ? 3 : 1]);
+        }
+      }
+    }
+  }
+
+  void Follow(int start) {
+    std::vector<Vec> points = {crossings_[start].parameters};
+    int before = start, at = crossings_[start].next[0];
+    crossings_[start].isDone = true;
+    while (at >= 0 && at != start) {
+      Crossing& crossing = crossings_[at];
+      crossing.isDone = true;
+      points.push_back(crossing.parameters);
+      int next = crossing.next[crossing.next[0] == before ? 1 : 0];
+      before = at;
+      at = next;
+    }
+    bool closes = at == start;
+    if (closes) points.push_back(points.front());
+    AddOutline(points, closes);
+  }
+
+  // Every stretch has a speed of its own, so there are two knots where two of them join.
+  void AddOutline(const std::vector<Vec>& points, bool closes) {
+    std::vector<Curve::Knot> knots, parameters;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+      Vec from = points[i], step = points[i + 1] - from, aside = {-step.y, step.x, 0};
+      if (step.Length() < 1e-9) continue;
+      double start = static_cast<double>(i);
+      std::vector<Curve::Knot> onSurface;
+      auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface); };
+      Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
+      std::sort(onSurface.begin(), onSurface.end(),
+                [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
+      knots.insert(knots.end(), stretch.Knots().begin(), stretch.Knots().end());
+      parameters.insert(parameters.end(), onSurface.begin(), onSurface.end());
+    }
+    if (knots.empty()) return;
+    double from = knots.front().t, to = knots.back().t;
+    outlines_.push_back(
+        {Curve::Chain(std::move(knots)), Curve::Chain(std::move(parameters)), from, to, closes});
+  }
+
+  // The outline's point beside a point of the straight step between two crossings.
+  Curve::Knot FollowAt(const Vec& from, const Vec& step, const Vec& aside, double ratio, double t,
+                       std::vector<Curve::Knot>& onSurface) const {
+    Vec foot = from + step * ratio;
+    const Vec &low = grid_.parameters_.low, &high = grid_.parameters_.high;
+    auto slope = [&](const Vec& parameters, const Vec& direction, double towards) {
+      constexpr double kStep = 1e-5;
+      return (TowardsAt(parameters + direction * kStep) - towards) / kStep;
+    };
+    double off = 0, towards = TowardsAt(foot), across = slope(foot, aside, towards);
+    for (int i = 0; i < 8 && std::abs(towards) > 1e-12 && across != 0; ++i) {
+      double next = std::clamp(off - towards / across, -0.5, 0.5);
+      Vec parameters = foot + aside * next;
+      if (next == off || parameters.x < low.x || parameters.x > high.x || parameters.y < low.y ||
+          parameters.y > high.y)
+        break;
+      double value = TowardsAt(parameters);
+      if (value != towards) across = (value - towards) / (next - off);
+      off = next;
+      towards = value;
+    }
+    Vec parameters = foot + aside * off;
+    across = slope(parameters, aside, towards);
+    Vec along = across != 0 ? step - aside * (slope(parameters, step, towards) / across) : step;
+    Point at = grid_.Evaluate(parameters);
+    onSurface.push_back({t, parameters, along});
+    return {t, at.point, at.alongU * along.x + at.alongV * along.y};
+  }
+
+  const Grid& grid_;
+  Vec direction_;
+  int width_, height_;
+  std::vector<Outline>& outlines_;
+  std::vector<double> towards_;  // at the grid's points
+  std::vector<Crossing> crossings_;
+  std::vector<int> alongU_, alongV_;  // crossing on the line that leaves a point of the grid, or -1
+};
+
+void Surface::Grid::FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const {
+  Tracer(*this, direction, outlines).Trace();
+}
+
+}  // namespace vek::hlr

@@ -1,0 +1,290 @@
+#include "platform/hidden_line/overlap.h"
+
+#include <cstdint>
+#include <numbers>
+#include <unordered_map>
+
+#include "platform/hidden_line/engine.h"
+
+namespace vek::hlr {
+
+namespace {
+
+constexpr double kSame = 1e-5;
+constexpr double kTurn = 2 * std::numbers::pi;
+
+// What a stretch runs on in the view. The depth is 0 throughout.
+struct Support {
+  enum Kind { kStraight, kRound, kFree } kind;
+  Vec anchor;  // of a line its foot, of a conic its centre, of a free curve its first end
+  Vec a, b;  // of a line its direction; of a conic the points at 0 and 90 degrees; of a free curve middle and
+             // end
+  const Curve* curve = nullptr;  // of a free one
+  Vec shift;
+};
+
+Vec Flat(const Vec& v) {
+  return {v.x, v.y, 0};
+}
+
+// Where a round hole is cut by something, its edge is a free curve that may look like a circle all the same.
+bool IsCircle(const Curve& curve, const Vec& shift, Support& circle) {
+  const std::vector<Curve::Knot>& knots = curve.Knots();
+  Vec p = Flat(knots.front().p), q, r;
+  for (const Curve::Knot& knot : knots)
+    if (Vec gap = Flat(knot.p) - p; gap.Length() > q.Length()) q = gap;
+  for (const Curve::Knot& knot : knots)
+    if (Vec gap = Flat(knot.p) - p; std::abs(Cross2(q, gap)) > std::abs(Cross2(q, r))) r = gap;
+  double area = 2 * Cross2(q, r);
+  if (std::abs(area) <= 1e-3 * Dot2(q, q)) return false;
+  Vec toCentre =
+      Vec{r.y * Dot2(q, q) - q.y * Dot2(r, r), q.x * Dot2(r, r) - r.x * Dot2(q, q), 0} * (1 / area);
+  Vec centre = p + toCentre;
+  double radius = toCentre.Length();
+  for (std::size_t i = 0; i < knots.size(); ++i) {
+    Vec between = i == 0 ? knots[0].p : curve.At((knots[i - 1].t + knots[i].t) / 2);
+    for (const Vec& point : {knots[i].p, between})
+      if (std::abs(Length2(point - centre) - radius) > kSame) return false;
+  }
+  circle = {Support::kRound, centre + Flat(shift), {radius, 0, 0}, {0, radius, 0}, nullptr, {}};
+  return true;
+}
+
+Support SupportOf(const Stretch& stretch, const Vec& middle) {
+  const Curve& curve = *stretch.curve;
+  bool isFolded = curve.IsFolded();
+  if (curve.GetKind() == Curve::kChain && !isFolded) {
+    Support circle;
+    if (IsCircle(curve, stretch.shift, circle)) return circle;
+    double from = curve.Knots().front().t, to = curve.Knots().back().t;
+    Vec begin = Flat(stretch.At(from)), end = Flat(stretch.At(to));
+    if (end.x < begin.x - kSame || (end.x < begin.x + kSame && end.y < begin.y)) std::swap(begin, end);
+    return {Support::kFree, begin, Flat(stretch.At((from + to) / 2)), end, &curve, stretch.shift};
+  }
+  if (curve.GetKind() == Curve::kConic && !isFolded)
+    return {
+        Support::kRound, Flat(curve.Origin() + stretch.shift), Flat(curve.A()), Flat(curve.B()), nullptr, {}};
+  Vec along = curve.GetKind() == Curve::kLine ? Flat(curve.A()).Unit() : curve.AlongFold();
+  if (along.x < -1e-9 || (along.x < 1e-9 && along.y < 0)) along = -along;
+  // The foot is counted from the middle of the view, where it is the most exact.
+  Vec gap = Flat(stretch.At(stretch.from)) - middle;
+  return {Support::kStraight, middle + gap - along * Dot2(gap, along), along, {}, nullptr, {}};
+}
+
+bool IsSame(const Support& p, const Support& q, double size) {
+  if (p.kind != q.kind || (p.anchor - q.anchor).Length() > kSame) return false;
+  if (p.kind == Support::kStraight) return std::abs(Cross2(p.a, q.a)) * size < kSame;
+  if (p.kind == Support::kFree) return (p.a - q.a).Length() < kSame && (p.b - q.b).Length() < kSame;
+  // Two pairs of half diameters give the same ellipse when the sums of their squares agree.
+  auto differs = [&](double ofP, double ofQ) {
+    return std::abs(ofP - ofQ) > kSame * std::sqrt(std::abs(ofP) + kSame);
+  };
+  return !differs(p.a.x * p.a.x + p.b.x * p.b.x, q.a.x * q.a.x + q.b.x * q.b.x) &&
+         !differs(p.a.y * p.a.y + p.b.y * p.b.y, q.a.y * q.a.y + q.b.y * q.b.y) &&
+         std::abs(p.a.x * p.a.y + p.b.x * p.b.y - q.a.x * q.a.y - q.b.x * q.b.y) <=
+             kSame * std::sqrt(std::abs(p.a.x * p.a.x + p.b.x * p.b.x) + kSame);
+}
+
+// Where a point of the view lies on a support: a length, an angle from 0 to a whole turn, or a parameter.
+double PlaceOn(const Support& support, const Vec& point) {
+  if (support.kind == Support::kStraight) return Dot2(support.a, point);
+  if (support.kind == Support::kRound)
+    return FindNearest(Curve::Conic(support.anchor, support.a, support.b), 0, kTurn, point, true).t;
+  const std::vector<Curve::Knot>& knots = support.curve->Knots();
+  return FindNearest(*support.curve, knots.front().t, knots.back().t, point - support.shift, true).t;
+}
+
+Vec PointOn(const Support& support, double place) {
+  if (support.kind == Support::kStraight)
+    return support.anchor + support.a * (place - Dot2(support.a, support.anchor));
+  if (support.kind == Support::kRound)
+    return support.anchor + support.a * std::cos(place) + support.b * std::sin(place);
+  return support.curve->At(place) + support.shift;
+}
+
+// Supports found so far, by the place of their anchors.
+class Supports {
+ public:
+  explicit Supports(const Box& view) : middle_(Flat(view.Middle())), size_(view.Size()) {}
+
+  int Find(const Stretch& stretch) {
+    Support wanted = SupportOf(stretch, middle_);
+    // An anchor near the border of its cell may have been filed in the next one.
+    auto cell = [](double value) { return static_cast<std::int64_t>(std::floor(value / (100 * kSame))); };
+    auto key = [](std::int64_t x, std::int64_t y) { return static_cast<std::uint64_t>(x * 0x9E3779B1 + y); };
+    for (std::int64_t x = cell(wanted.anchor.x - kSame); x <= cell(wanted.anchor.x + kSame); ++x)
+      for (std::int64_t y = cell(wanted.anchor.y - kSame); y <= cell(wanted.anchor.y + kSame); ++y)
+        for (auto [item, end] = cells_.equal_range(key(x, y)); item != end; ++item)
+          if (IsSame(supports_[item->second], wanted, size_)) return item->second;
+    supports_.push_back(wanted);
+    int found = static_cast<int>(supports_.size()) - 1;
+    cells_.emplace(key(cell(wanted.anchor.x), cell(wanted.anchor.y)), found);
+    return found;
+  }
+  const Support& operator[](int number) const { return supports_[number]; }
+  int Size() const { return static_cast<int>(supports_.size()); }
+
+ private:
+  Vec middle_;
+  double size_;
+  std::vector<Support> supports_;
+  std::unordered_multimap<std::uint64_t, int> cells_;
+};
+
+// Where the stretch lies on its support.
+void PlaceStretch(Stretch& stretch, const Support& support) {
+  auto place = [&](double t) { return PlaceOn(support, Flat(stretch.At(t))); };
+  double from = place(stretch.from), to = place(stretch.to);
+  if (support.kind == Support::kRound) {
+    // Which way round tells a point near the start; the ends of a whole turn fall together.
+    double turned = place(stretch.from + 1e-3 * (stretch.to - stretch.from)) - from;
+    if (turned - kTurn * std::round(turned / kTurn) < 0) std::swap(from, to);
+    if (to <= from + 1e-9) to += kTurn;
+  } else if (support.kind == Support::kFree) {
+    // The end of a closed curve is also its start.
+    const std::vector<Curve::Knot>& knots = support.curve->Knots();
+    double middle = place((stretch.from + stretch.to) / 2);
+    if (Length2(knots.front().p - knots.back().p) < kSame && (from < middle) == (to < middle)) {
+      double before = stretch.from - stretch.curve->Knots().front().t,
+             after = stretch.curve->Knots().back().t - stretch.to;
+      (before < after ? from : to) = from < middle ? knots.back().t : knots.front().t;
+    }
+  }
+  stretch.begin = std::min(from, to);
+  stretch.end = std::max(from, to);
+}
+
+// ---- What covers what ----
+
+// Part of a stretch on its support; conics are cut open at angle 0.
+struct Part {
+  double begin, end;
+  int stretch;
+};
+
+class Coverage {
+ public:
+  explicit Coverage(const std::vector<Stretch>& stretches)
+      : stretches_(stretches), covered_(stretches.size()) {}
+
+  // Everything on one support.
+  void Compare(const Support& support, const int* first, const int* last) {
+    std::vector<Part> parts;
+    std::vector<double> cuts;
+    for (const int* i = first; i != last; ++i) {
+      const Stretch& stretch = stretches_[*i];
+      if (support.kind == Support::kRound && stretch.end > kTurn) {
+        parts.push_back({stretch.begin, kTurn, *i});
+        parts.push_back({0, stretch.end - kTurn, *i});
+      } else {
+        parts.push_back({stretch.begin, stretch.end, *i});
+      }
+    }
+    for (const Part& part : parts) cuts.insert(cuts.end(), {part.begin, part.end});
+    std::sort(cuts.begin(), cuts.end());
+    std::sort(parts.begin(), parts.end(), [](const Part& a, const Part& b) {
+      return a.begin != b.begin ? a.begin < b.begin : a.stretch < b.stretch;
+    });
+    std::vector<int> here;
+    std::size_t next = 0;
+    for (std::size_t i = 0; i + 1 < cuts.size(); ++i) {
+      double begin = cuts[i], end = cuts[i + 1], middle = (begin + end) / 2;
+      if (end - begin <= 1e-9 * (1 + std::abs(end))) continue;
+      for (; next < parts.size() && parts[next].begin < middle; ++next)
+        here.push_back(static_cast<int>(next));
+      std::erase_if(here, [&](int part) { return parts[part].end < middle; });
+      if (here.size() > 1) CompareAt(support, parts, here, begin, end);
+    }
+  }
+
+  // The stretches in their order, with the covered parts cut out.
+  std::vector<Stretch> Cut() {
+    std::vector<Stretch> result;
+    result.reserve(stretches_.size());
+    for (std::size_t i = 0; i < stretches_.size(); ++i) {
+      const Stretch& whole = stretches_[i];
+      std::vector<std::pair<double, double>>& covered = covered_[i];
+      std::sort(covered.begin(), covered.end());
+      double slack = 1e-7 * (whole.to - whole.from), at = whole.from;
+      auto add = [&](double to, Visibility visibility) {
+        if (to - at <= slack) return;
+        if (result.empty() || result.back().curve != whole.curve || result.back().body != whole.body ||
+            result.back().visibility != visibility || result.back().to != at) {
+          result.push_back(whole);
+          result.back().visibility = visibility;
+          result.back().from = at;
+        }
+        result.back().to = at = to;
+      };
+      for (auto [from, to] : covered) {
+        add(from, whole.visibility);
+        add(whole.to - to <= slack ? whole.to : to, kCovered);
+      }
+      add(whole.to, whole.visibility);
+    }
+    return result;
+  }
+
+ private:
+  void CompareAt(const Support& support, const std::vector<Part>& parts, const std::vector<int>& here,
+                 double begin, double end) {
+    constexpr double kNearer = 1e-4;
+    Vec middle = PointOn(support, (begin + end) / 2);
+    auto parameter = [](const Stretch& stretch, const Vec& point) {
+      return FindNearest(*stretch.curve, stretch.from, stretch.to, point - stretch.shift, true).t;
+    };
+    // Visible lines win over hidden ones, drawn over faint ones, then near over far.
+    auto rank = [](const Stretch& stretch) {
+      return (stretch.visibility == kVisible ? 2 : 0) - stretch.IsFaint();
+    };
+    std::vector<double> depths;
+    std::size_t best = 0;
+    for (int part : here) {
+      const Stretch& stretch = stretches_[parts[part].stretch];
+      depths.push_back(stretch.At(parameter(stretch, middle)).z);
+      int difference = rank(stretch) - rank(stretches_[parts[here[best]].stretch]);
+      if (difference > 0 || (difference == 0 && depths.back() > depths[best])) best = depths.size() - 1;
+    }
+    for (std::size_t i = 0; i < here.size(); ++i) {
+      if (depths[i] > depths[best] - kNearer) continue;
+      int number = parts[here[i]].stretch;
+      const Stretch& stretch = stretches_[number];
+      double from = parameter(stretch, PointOn(support, begin)),
+             to = parameter(stretch, PointOn(support, end));
+      double at = parameter(stretch, middle);
+      if (from > to) std::swap(from, to);
+      // A place at the start of a closed curve is also its end.
+      if (at > to) to = stretch.to;
+      if (at < from) from = stretch.from;
+      covered_[number].push_back({from, to});
+    }
+  }
+
+  const std::vector<Stretch>& stretches_;
+  std::vector<std::vector<std::pair<double, double>>> covered_;
+};
+
+}  // namespace
+
+void MarkCovered(std::vector<Stretch>& stretches) {
+  Box view;
+  for (const Stretch& stretch : stretches) view.Add(stretch.At(stretch.from));
+  Supports supports(view);
+  for (Stretch& stretch : stretches) {
+    stretch.support = supports.Find(stretch);
+    PlaceStretch(stretch, supports[stretch.support]);
+  }
+  std::vector<int> first(supports.Size() + 1), sorted(stretches.size());
+  for (const Stretch& stretch : stretches) ++first[stretch.support + 1];
+  for (int i = 0; i < supports.Size(); ++i) first[i + 1] += first[i];
+  std::vector<int> next(first.begin(), first.end() - 1);
+  for (std::size_t i = 0; i < stretches.size(); ++i)
+    sorted[next[stretches[i].support]++] = static_cast<int>(i);
+
+  Coverage coverage(stretches);
+  for (int i = 0; i < supports.Size(); ++i)
+    if (first[i + 1] - first[i] > 1) coverage.Compare(supports[i], &sorted[first[i]], &sorted[first[i + 1]]);
+  stretches = coverage.Cut();
+}
+
+}  // namespace vek::hlr

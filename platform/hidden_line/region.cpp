@@ -1,0 +1,84 @@
+#include "platform/hidden_line/region.h"
+
+#include <numbers>
+
+namespace vek::hlr {
+
+void Region::AddBorder(Curve curve, double from, double to, bool isSeam, double tolerance) {
+  std::vector<Piece> pieces;
+  curve.Cut(from, to, std::numbers::pi / 4, pieces);
+  for (const Piece& piece : pieces) {
+    parts_.push_back({piece, static_cast<int>(curves_.size()), isSeam, tolerance});
+    box_.Add(piece.GetBox());
+  }
+  curves_.push_back(std::move(curve));
+}
+
+void Region::Close() {
+  constexpr int kFew = 16;
+  int count = static_cast<int>(parts_.size());
+  if (count <= kFew) return;
+  int rows = static_cast<int>(2 * std::sqrt(count));
+  rowHeight_ = (box_.high.y - box_.low.y) / rows * (1 + 1e-12);
+  if (!(rowHeight_ > 0)) return;
+  auto eachRow = [&](auto act) {
+    for (int i = 0; i < count; ++i) {
+      const Part& part = parts_[i];
+      double margin = part.piece.bulge + part.tolerance;
+      double low = std::min(part.piece.p.y, part.piece.q.y) - margin;
+      double high = std::max(part.piece.p.y, part.piece.q.y) + margin;
+      int last = std::min(rows - 1, static_cast<int>((high - box_.low.y) / rowHeight_));
+      for (int row = std::max(0, static_cast<int>((low - box_.low.y) / rowHeight_)); row <= last; ++row)
+        act(row, i);
+    }
+  };
+  rowStart_.assign(rows + 1, 0);
+  eachRow([&](int row, int) { ++rowStart_[row + 1]; });
+  for (int row = 0; row < rows; ++row) rowStart_[row + 1] += rowStart_[row];
+  rowParts_.resize(rowStart_[rows]);
+  std::vector<int> next(rowStart_.begin(), rowStart_.end() - 1);
+  eachRow([&](int row, int part) { rowParts_[next[row]++] = part; });
+}
+
+Region::Place Region::Locate(const Vec& point, double tolerance) const {
+  if (point.x < box_.low.x - tolerance || point.x > box_.high.x + tolerance ||
+      point.y < box_.low.y - tolerance || point.y > box_.high.y + tolerance)
+    return kOutside;
+  bool inside = false, onBorder = false;
+  if (rowStart_.empty()) {
+    for (const Part& part : parts_) inside ^= Crosses(part, point, tolerance, onBorder);
+  } else {
+    int rows = static_cast<int>(rowStart_.size()) - 1;
+    int row = std::clamp(static_cast<int>((point.y - box_.low.y) / rowHeight_), 0, rows - 1);
+    for (int i = rowStart_[row]; i < rowStart_[row + 1]; ++i)
+      inside ^= Crosses(parts_[rowParts_[i]], point, tolerance, onBorder);
+  }
+  return onBorder ? kBorder : inside ? kInside : kOutside;
+}
+
+bool Region::Crosses(const Part& part, const Vec& point, double tolerance, bool& onBorder) const {
+  const Piece& piece = part.piece;
+  const Vec &p = piece.p, &q = piece.q;
+  double margin = piece.bulge + tolerance + part.tolerance;
+  if (point.y < std::min(p.y, q.y) - margin || point.y > std::max(p.y, q.y) + margin) return false;
+  if (point.x > std::max(p.x, q.x) + margin) return false;
+
+  // The chord first: its lower end belongs to it, its upper end does not, so that a chain of chords counts
+  // right.
+  double side = Cross2(q - p, point - p);
+  bool crosses = (p.y > point.y) != (q.y > point.y) && (side > 0) == (q.y > p.y);
+  if (point.x < std::min(p.x, q.x) - margin) return crosses;
+
+  // Between the chord and the curve it is the other way round.
+  double length = Length2(q - p);
+  if (std::abs(side) > margin * length) return crosses;
+  double along = Dot2(q - p, point - p);
+  double slack = (tolerance + part.tolerance) * length;
+  if (along < -slack || along > length * length + slack) return crosses;
+  double left = FindBeside(curves_[part.curve], piece, point).left;
+  if (std::abs(left) <= tolerance + part.tolerance && !part.isSeam) onBorder = true;
+  if (along >= 0 && along < length * length && (side > 0) != (left > 0)) crosses = !crosses;
+  return crosses;
+}
+
+}  // namespace vek::hlr

@@ -1,0 +1,42 @@
+// The part of a surface that a face covers, in the surface's parameters.
+#pragma once
+
+#include <vector>
+
+#include "platform/hidden_line/curve.h"
+
+namespace vek::hlr {
+
+class Region {
+ public:
+  enum Place { kOutside, kInside, kBorder };
+
+  // A part of the boundary, in any order. A seam closes the loop, but is no border: the face goes on behind
+  // it.
+  void AddBorder(Curve curve, double from, double to, bool isSeam, double tolerance);
+  // After the last border: makes the index of a region with many.
+  void Close();
+
+  const Box& GetBox() const { return box_; }
+  // kBorder within the tolerance of the border.
+  Place Locate(const Vec& point, double tolerance) const;
+
+ private:
+  struct Part {
+    Piece piece;
+    int curve;
+    bool isSeam;
+    double tolerance;
+  };
+  // Whether a ray from the point to the right crosses the part; sets `onBorder` when the point lies on it.
+  bool Crosses(const Part& part, const Vec& point, double tolerance, bool& onBorder) const;
+
+  std::vector<Curve> curves_;
+  std::vector<Part> parts_;
+  Box box_;
+  // Parts by rows of equal height: those of row i stand in [rowStart_[i], rowStart_[i + 1]).
+  std::vector<int> rowStart_, rowParts_;
+  double rowHeight_ = 0;
+};
+
+}  // namespace vek::hlr

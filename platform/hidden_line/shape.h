@@ -1,0 +1,61 @@
+// Bodies made ready for hidden lines, once for all their placements and views.
+#pragma once
+
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <stdexcept>
+
+#include "platform/hidden_line/region.h"
+#include "platform/hidden_line/surface.h"
+
+namespace vek::hlr {
+
+// What the engine cannot compute: the text says why.
+struct NotComputable : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+// A face at an edge.
+struct Use {
+  int face;
+  Curve normal;     // along the edge; points out of the material, of length 1
+  Curve onSurface;  // the edge in the parameters of a free surface
+  bool isToLeft;    // of the edge, as it runs, when one looks against the normal
+};
+
+struct Edge {
+  Curve curve;
+  double from = 0, to = 0, tolerance = 0;
+  int firstUse = 0, useCount = 0;
+  bool isDrawn = true;    // no seam, and no mere point
+  bool isSmooth = false;  // between faces that touch each other there
+  bool isSolid = false;   // the faces on both sides bound material
+  bool isClosed = false;
+};
+
+struct Face {
+  Surface surface;
+  Frame place;  // of the surface's coordinates in those of the shape
+  Region region;
+  double outwards = 1;  // times the surface's normal points out of the material
+  bool isSolid = false;
+  std::vector<int> edges;
+};
+
+class Shape {
+ public:
+  // Throws NotComputable when the shape has no bounds.
+  explicit Shape(const TopoDS_Shape& shape);
+
+  // Their positions, from 0, are those of TopExp::MapShapes less 1.
+  const std::vector<Edge>& GetEdges() const { return edges_; }
+  const std::vector<Face>& GetFaces() const { return faces_; }
+  const Use* GetUses(const Edge& edge) const { return uses_.data() + edge.firstUse; }
+
+ private:
+  friend class ShapeReader;
+  std::vector<Edge> edges_;
+  std::vector<Use> uses_;
+  std::vector<Face> faces_;
+};
+
+}  // namespace vek::hlr

@@ -1,0 +1,77 @@
+// Surfaces in coordinates of their own: what a line hits, and where they turn away from a direction.
+#pragma once
+
+#include <Geom_Surface.hxx>
+#include <memory>
+#include <vector>
+
+#include "platform/hidden_line/curve.h"
+
+namespace vek::hlr {
+
+// Where a line meets a surface: how far along it, in multiples of its direction, and there the normal of
+// length 1 and the parameters.
+struct Hit {
+  double distance;
+  Vec normal, parameters;
+};
+
+// A curve along which a surface turns away from a direction. On a free surface `parameters` runs beside it.
+struct Outline {
+  Curve curve, parameters;
+  double from, to;
+  bool isClosed = false;
+};
+
+// Parameters are scaled to lengths, roughly, so that one tolerance serves both of them.
+class Surface {
+ public:
+  enum Kind { kPlane, kCylinder, kCone, kSphere, kTorus, kFree };
+
+  Surface() = default;  // the plane z = 0
+  // `u` and `v` are the middle of what is used of the kernel's surface; `place` receives where the
+  // coordinates of this one stand among those of the kernel's.
+  static Surface Make(const Handle(Geom_Surface) & kernel, double u, double v, Frame& place);
+
+  Kind GetKind() const { return kind_; }
+  // The normals here are opposite to the kernel's.
+  bool IsTurned() const { return isTurned_; }
+  Vec FromKernel(double u, double v) const { return {u * scaleU_, v * scaleV_, 0}; }
+
+  // All parameters that are used. A free surface prepares its grid there.
+  void SetBox(const Box& parameters);
+  // Moved by whole turns into the box.
+  Vec Wrapped(Vec parameters) const;
+  // Holds every point of the box where its border may not hold them all; else empty.
+  const Box& GetSpace() const { return space_; }
+
+  Vec NormalAt(const Vec& parameters) const;
+  // Of a point on the surface; not for free ones.
+  Vec ParametersOf(const Vec& point) const;
+  Vec NormalOf(const Vec& point) const;
+
+  // Appends everything on the line, also behind its origin.
+  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  // No line in this direction crosses the surface: all of it is seen from the side.
+  bool IsSeenFromSide(const Vec& direction) const;
+  void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
+  // The normal a small step beside a point of the surface.
+  Vec NormalBeside(const Vec& point, const Vec& parameters, const Vec& step) const;
+
+ private:
+  struct Grid;
+
+  void FindTorusHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  void FindTorusOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
+
+  Kind kind_ = kPlane;
+  bool isTurned_ = false;
+  double radius_ = 0;  // of a cone at z = 0, of a torus to the middle of its tube
+  double second_ = 0;  // half angle of a cone, radius of the tube
+  double scaleU_ = 1, scaleV_ = 1, periodU_ = 0, periodV_ = 0;
+  Box parameters_, space_;
+  Handle(Geom_Surface) kernel_;
+  std::shared_ptr<const Grid> grid_;
+};
+
+}  // namespace vek::hlr
