@@ -52,22 +52,27 @@ class FormDrawer {
 
 constexpr double kFilingMargin = 20, kMargin = 10;
 
+double FindTitleBlock(const VekSheetFormat& format) {
+  constexpr double kWidth = 180;
+  return std::max(kFilingMargin, format.width - kMargin - kWidth);
+}
+
 void DrawFrame(const VekSheetFormat& format, FormDrawer& form) {
   constexpr double kMark = 5;  // how far centring marks reach into the frame
   double w = format.width, h = format.height;
   form.Rectangle(kFilingMargin, kMargin, w - kMargin, h - kMargin, VekDrawnKind::Frame);
   form.Line(0, h / 2, kFilingMargin + kMark, h / 2, VekDrawnKind::Frame);
   form.Line(w, h / 2, w - kMargin - kMark, h / 2, VekDrawnKind::Frame);
-  form.Line(w / 2, 0, w / 2, kMargin + kMark, VekDrawnKind::Frame);
+  // On narrow sheets the title block lies there.
+  form.Line(w / 2, 0, w / 2, FindTitleBlock(format) < w / 2 ? kMargin : kMargin + kMark, VekDrawnKind::Frame);
   form.Line(w / 2, h, w / 2, h - kMargin - kMark, VekDrawnKind::Frame);
 }
 
 // Two rows: the drawing's name, and below it a field for each of the other facts.
 void DrawTitleBlock(const VekSheetFormat& format, FormDrawer& form) {
-  constexpr double kWidth = 180, kNameRow = 14, kFieldRow = 11, kIndent = 2, kCaption = 1.8, kValue = 3.5,
-                   kName = 5;
+  constexpr double kNameRow = 14, kFieldRow = 11, kIndent = 2, kCaption = 1.8, kValue = 3.5, kName = 5;
   double right = format.width - kMargin, low = kMargin;
-  double left = std::max(kFilingMargin, right - kWidth), middle = low + kFieldRow, top = middle + kNameRow;
+  double left = FindTitleBlock(format), middle = low + kFieldRow, top = middle + kNameRow;
   auto field = [&](double x, double end, double row, double rowTop, double height, const char* caption,
                    const VekUnicodeString& value) {
     form.Text(x + kIndent, rowTop - kIndent - kCaption, kCaption, end - x - 2 * kIndent, caption);
