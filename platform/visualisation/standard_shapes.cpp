@@ -1,5 +1,8 @@
-// What the modeler's own objects look like: curves of a view's plane, bodies and faces.
+// What the modelers' own objects look like: curves of a view's plane, elements of sketches, bodies and faces.
+#include <functional>
+
 #include "platform/geometry/tessellation.h"
+#include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
 
 // ---- Curves of a view's plane ----
@@ -10,19 +13,24 @@ void Narrow(const VekSurParam& point, float xy[2]) {
   xy[0] = static_cast<float>(point.GetU()), xy[1] = static_cast<float>(point.GetV());
 }
 
+// A point of a curve and the derivative there.
+struct Sample {
+  double parameter;
+  VekMathPoint2D point;
+  VekMathVector2D tangent;
+};
+
 // Cubic arcs with the curve's ends and tangents, halved until they lie on it.
 class ArcFitter {
  public:
-  explicit ArcFitter(VekPCurve& curve) : curve_(curve) {}
+  explicit ArcFitter(std::function<Sample(double parameter)> at) : at_(std::move(at)) {}
 
-  VekRep* Fit() {
+  VekRep* Fit(double from, double to) {
     constexpr int kPieces = 4;  // a first arc over the whole curve might agree by chance
-    VekCrvLimits limits;
-    curve_.GetLimits(limits);
-    Sample last = At(limits.GetStart());
+    Sample last = at_(from);
     Add(last.point);
     for (int i = 1; i <= kPieces; ++i) {
-      Sample next = At(limits.GetStart() + (limits.GetEnd() - limits.GetStart()) * i / kPieces);
+      Sample next = at_(from + (to - from) * i / kPieces);
       Fit(last, next, 0);
       last = next;
     }
@@ -31,25 +39,12 @@ class ArcFitter {
   }
 
  private:
-  struct Sample {
-    double parameter;
-    VekMathPoint2D point;
-    VekMathVector2D tangent;
-  };
-
-  Sample At(double parameter) const {
-    VekSurParam point;
-    VekMathVector2D tangent;
-    curve_.EvalOnSurface(parameter, &point, &tangent);
-    return {parameter, point, tangent};
-  }
-
   void Fit(const Sample& a, const Sample& b, int depth) {
     constexpr double kTolerance = 0.001;
     constexpr int kMaxDepth = 10;
     double third = (b.parameter - a.parameter) / 3;
     VekMathPoint2D p = a.point + a.tangent * third, q = b.point - b.tangent * third;
-    Sample middle = At((a.parameter + b.parameter) / 2);
+    Sample middle = at_((a.parameter + b.parameter) / 2);
     VekMathVector2D toStart = a.point - middle.point, toP = p - middle.point, toQ = q - middle.point,
                     toEnd = b.point - middle.point;
     VekMathVector2D error = (toStart + toP * 3 + toQ * 3 + toEnd) * 0.125;
@@ -66,7 +61,7 @@ class ArcFitter {
     controls_.push_back(static_cast<float>(point.GetY()));
   }
 
-  VekPCurve& curve_;
+  std::function<Sample(double)> at_;
   std::vector<float> controls_;
 };
 
@@ -114,11 +109,66 @@ class VekCurveShape : public VekExtIVisu {
                                           static_cast<float>(circle->GetEndAngle()));
     }
     if (auto* ellipse = dynamic_cast<VekPEllipse*>(curve.Get())) return ShowEllipse(*ellipse);
-    return ArcFitter(*curve).Fit();
+    VekCrvLimits limits;
+    curve->GetLimits(limits);
+    return ArcFitter([&](double parameter) {
+             VekSurParam point;
+             VekMathVector2D tangent;
+             curve->EvalOnSurface(parameter, &point, &tangent);
+             return Sample{parameter, point, tangent};
+           })
+        .Fit(limits.GetStart(), limits.GetEnd());
   }
 };
 VEK_EXTENSION(VekCurveShape, VekDataExtension, "VekPCurve")
 VEK_ANSWERS(VekCurveShape, VekI2DGeoVisu)
+
+// ---- Elements of sketches ----
+
+// Points and curves alike; a parameter of theirs is a length.
+class VekSketchElementShape : public VekExtIVisu {
+  VEK_COMPONENT(VekSketchElementShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    if (VekI2DPoint_var point = GetImpl(0)) {
+      double x = 0, y = 0;
+      return SUCCEEDED(point->GetCoordinates(x, y)) ? Vek2DPointRep::CreateRep(x, y) : nullptr;
+    }
+    VekI2DCurve_var curve = GetImpl(0);
+    double start[2], end[2], from = 0, to = 0;
+    if (!curve || FAILED(curve->GetEndPoints(start, end)) || FAILED(curve->GetParamRange(&from, &to)))
+      return nullptr;
+    if (VekI2DLine_var line = curve) {
+      const float xy[] = {static_cast<float>(start[0]), static_cast<float>(start[1]),
+                          static_cast<float>(end[0]), static_cast<float>(end[1])};
+      return Vek2DLineRep::CreateRep(xy, xy + 2);
+    }
+    double center[2], radius = 0;
+    VekI2DCircle_var circle = curve;
+    if (circle && SUCCEEDED(circle->GetCenterAndRadius(center, &radius)) && radius != 0) {
+      const float middle[] = {static_cast<float>(center[0]), static_cast<float>(center[1])};
+      double angle = std::atan2(start[1] - center[1], start[0] - center[0]);
+      return Vek2DArcCircleRep::CreateRep(middle, static_cast<float>(std::abs(radius)),
+                                          static_cast<float>(angle),
+                                          static_cast<float>(angle + std::abs((to - from) / radius)));
+    }
+    IDMCurve2D_var shape = curve;
+    if (!shape) return nullptr;
+    return ArcFitter([&](double parameter) {
+             double point[2] = {}, tangent[2] = {};
+             shape->EvalPoints(1, &parameter, point);
+             shape->EvalTangents(1, &parameter, tangent);
+             return Sample{parameter, {point[0], point[1]}, {tangent[0], tangent[1]}};
+           })
+        .Fit(from, to);
+  }
+};
+static int IsSketchElement(VekBaseUnknown* object) {
+  return VekI2DWFGeometry_var(object) ? 1 : 0;
+}
+VEK_EXTENSION(VekSketchElementShape, VekDataExtension, "VekFeature")
+VEK_ANSWERS(VekSketchElementShape, VekI2DGeoVisu)
+VEK_PRECONDITION(VekSketchElementShape, IsSketchElement)
 
 // ---- Bodies and faces ----
 

@@ -1,7 +1,9 @@
 // How the modeler's curves and bodies look.
 #include "tests/geometry/shapes.h"
 
+#include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
+#include "tests/support/features.h"
 
 class ShapeOf : public testing::Test, protected Shapes {
  protected:
@@ -98,4 +100,47 @@ TEST_F(ShapeOf, BodiesAreClosedAndKnowTheirCells) {
   EXPECT_EQ(cylinder->GetSize(), 3 + 2);  // no line at the seam
   EXPECT_EQ(Body(faces[1])->GetSize(), 1 + 4);
   EXPECT_FALSE(Body(factory->CreateBody()));
+}
+
+// ---- Sketches ----
+
+// Three quarters of a circle, as a sketch has it.
+class TestArc : public VekI2DCircle {
+  VEK_COMPONENT(TestArc)
+ public:
+  HRESULT GetCenterAndRadius(double center[2], double* radius) override {
+    center[0] = 10, center[1] = 20, *radius = 5;
+    return S_OK;
+  }
+  HRESULT GetEndPoints(double start[2], double end[2]) override {
+    start[0] = 15, start[1] = 20, end[0] = 10, end[1] = 15;
+    return S_OK;
+  }
+  HRESULT GetParamRange(double* start, double* end) override {
+    *start = 0, *end = 5 * 1.5 * VekPI;
+    return S_OK;
+  }
+  HRESULT EvalPoint(double, double[2]) override { return E_NOTIMPL; }
+  VekI2DPoint_var GetStartPoint() override { return nullptr; }
+  VekI2DPoint_var GetEndPoint() override { return nullptr; }
+  VekI2DPoint_var CreateStartPoint(double, double) override { return nullptr; }
+  VekI2DPoint_var CreateEndPoint(double, double) override { return nullptr; }
+  HRESULT SetStartPoint(VekI2DPoint*) override { return E_NOTIMPL; }
+};
+VEK_EXTENSION(TestArc, VekCodeExtension, "TestArcFeature")
+VEK_ANSWERS(TestArc, VekI2DCircle)
+VEK_ANSWERS(TestArc, VekI2DCurve)
+VEK_ANSWERS(TestArc, VekI2DWFGeometry)
+
+TEST_F(ShapeOf, SketchElementsOnlyAreDrawnAsSuch) {
+  VekRegisterFeatureType({.name = "TestArcFeature", .attributes = {}});
+  FeatureDocument drawing;
+  EXPECT_FALSE(VekI2DGeoVisu_var(drawing.Make("Section")));
+  VekI2DGeoVisu_var shape = drawing.Make("TestArcFeature");
+  ASSERT_TRUE(shape);
+  auto* rep = dynamic_cast<Vek2DArcCircleRep*>(shape->GetRep());
+  ASSERT_TRUE(rep);
+  auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*rep->GetGP());
+  EXPECT_FLOAT_EQ(arc.GetStartAngle(), 0);
+  EXPECT_FLOAT_EQ(arc.GetEndAngle(), float(1.5 * VekPI));
 }
