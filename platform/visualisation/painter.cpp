@@ -128,10 +128,7 @@ VekDrawnKind KindOfObject(VekBaseUnknown* object) {
       {"VekIDrwPicture", VekDrawnKind::Picture},
   };
   for (const auto& [name, kind] : kKinds)
-    if (VekBaseUnknown* face = object->QueryInterface(name)) {
-      face->Release();
-      return kind;
-    }
+    if (Answers(object, name)) return kind;
   return VekDrawnKind::Unknown;
 }
 
@@ -176,12 +173,16 @@ class Painter : public VekRender {
     if (GetCurrent2DBag()) placements_.pop_back();
   }
   void DrawRepresentation(VekRep& rep) override {
-    VekDrawnKind outer = kind_, own = rep.GetDrawnKind();
-    VekBaseUnknown_var object = own == VekDrawnKind::Unknown ? rep.GetModelObject() : nullptr;
-    if (object) own = KindOfObject(object);
+    const VekDrawnKind outer = kind_;
+    const bool outerIsEdge = isEdge_;
+    VekBaseUnknown_var object = rep.GetModelObject();
+    isEdge_ |= Answers(object, "VekIDrawItem");
+    VekDrawnKind own = rep.GetDrawnKind();
+    if (own == VekDrawnKind::Unknown && object && !isEdge_) own = KindOfObject(object);
     if (own != VekDrawnKind::Unknown) kind_ = own;
     VekRender::DrawRepresentation(rep);
     kind_ = outer;
+    isEdge_ = outerIsEdge;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
   void DrawPrimitive(VekGraphicPrimitive& primitive) override;
@@ -212,6 +213,7 @@ class Painter : public VekRender {
   View& view_;
   VekGraphicAttributeSet attributes_;
   VekDrawnKind kind_ = VekDrawnKind::Unknown;
+  bool isEdge_ = false;  // of a generated view
 };
 
 // The standard pen of the kind, with what the element's own properties change.
@@ -264,7 +266,7 @@ void Painter::DrawPrimitive(VekGraphicPrimitive& primitive) {
 
 void Painter::Stroke(std::vector<Command> path, double length, bool closed) {
   if (path.empty()) return;
-  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_) : kind_);
+  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_, isEdge_) : kind_);
   shape.pen = GetPen(shape.kind);
   if (std::vector<double> dashes = GetDashes(shape.pen); !dashes.empty() && length > 0) {
     double period = std::accumulate(dashes.begin(), dashes.end(), 0.0), last = closed ? 0 : dashes[0];

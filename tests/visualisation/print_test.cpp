@@ -306,6 +306,23 @@ TEST(Print, OwnPropertiesChangeThePen) {
   bag->Destroy();
 }
 
+TEST(Print, LinesOfNoKindAreKnownByTheirPen) {
+  struct {
+    int lineType, thickness;
+    const char* kind;
+  } cases[] = {{1, 0, "visible"}, {1, 2, "visible"}, {1, 1, "smooth"}, {2, 1, "hidden"}, {4, 1, "axis"}};
+  for (const auto& c : cases) {
+    const float start[] = {0, 0}, end[] = {50, 0};
+    Vek2DLineRep* line = Vek2DLineRep::CreateRep(start, end);
+    line->SetLineType(c.lineType);
+    line->SetThickness(c.thickness);
+    VekSheetPrinter printer(kBlank);
+    printer.AddView("", *line, {});
+    line->Destroy();
+    EXPECT_THAT(printer.ToSvg(), HasSubstr(std::string("<path class=\"") + c.kind + "\" ")) << c.lineType;
+  }
+}
+
 TEST(Print, PicturesStandAsTheyWereTaken) {
   VekPixelImage_var image = new VekPixelImage(2, 2, VekPixelImage::kGrey);
   const unsigned char pixels[] = {0, 255, 255, 255};  // dark at the lower left
