@@ -103,16 +103,19 @@ Dashes DashesOf(unsigned lineType) {
   }
 }
 
-// A line whose object tells nothing shows by its type and width what it is.
-VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes) {
-  switch (DashesOf(attributes.GetLineType())) {
-    case Dashes::Dashed:
-      return VekDrawnKind::Hidden;
-    case Dashes::Chain:
-      return VekDrawnKind::Axis;
-    default:
-      return attributes.GetThickness() == kThin ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
-  }
+// A line whose object tells nothing shows by its type and width what it is. Edges of a generated view are
+// never axes: some standards draw hidden ones with the line type that others keep for axes.
+VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes, bool isEdge) {
+  Dashes dashes = DashesOf(attributes.GetLineType());
+  if (dashes == Dashes::Dashed || (isEdge && dashes != Dashes::Solid)) return VekDrawnKind::Hidden;
+  if (dashes == Dashes::Chain) return VekDrawnKind::Axis;
+  return attributes.GetThickness() == kThin ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
+}
+
+bool Answers(VekBaseUnknown* object, const char* interfaceName) {
+  VekBaseUnknown* face = object ? object->QueryInterface(interfaceName) : nullptr;
+  if (face) face->Release();
+  return face;
 }
 
 VekDrawnKind KindOfObject(VekBaseUnknown* object) {
