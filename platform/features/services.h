@@ -84,6 +84,8 @@ class VekFeatureContainer : public VekContainer {
   int GetTag(VekBaseUnknown* feature) const;
   // Null when there is none.
   VekISpecObject_var GetFromTag(int tag) const;
+  // Every member with all that it holds, a line for each value.
+  std::string Dump() const;
 
   Role GetRole() const override { return Specification; }
   std::string Save() override;
