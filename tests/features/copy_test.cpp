@@ -1,0 +1,98 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/visualisation/events.h"
+#include "tests/support/features.h"
+
+namespace {
+// Details stay out of every copy, as generated items do when a view is copied without them.
+class TestStaysBehind : public ObjectCCP_SPEC {
+  VEK_COMPONENT(TestStaysBehind, ObjectCCP_SPEC)
+ public:
+  int Create(VekBaseUnknown_Associations& copies, VekFormat*) override {
+    copies.SetAssociation(GetImpl(), nullptr);
+    return 1;
+  }
+};
+VEK_EXTENSION(TestStaysBehind, VekDataExtension, "Detail")
+}  // namespace
+
+class Copy : public testing::Test {
+ protected:
+  // A view with a section, a detail and an edge; the edge points at the section, the section at a callout elsewhere.
+  Copy() {
+    view = drawing.Make("View");
+    view->GetAttribute("DocStamp")->SetInteger(5);
+    callout = drawing.Make("DrwCallout");
+    section = drawing.Make("Section");
+    section->GetAttribute("CalloutViewDef")->SetSpecObject(callout);
+    edge = drawing.MakeEarly("VekEarlyGenItem");
+    edge->SetInteger(17, 5);
+    edge->SetObject(section, 1);
+    VekISpecAttribute_var operators = view->GetAttribute("Operator");
+    operators->SetSpecObject(drawing.Make("Detail"));
+    operators->SetSpecObject(section);
+    view->GetAttribute("PictureList")->SetSpecObject(edge);
+  }
+  // The copy's section, once its edge was found to point at it.
+  VekISpecObject_var SectionOf(const VekISpecObject_var& copy, int position) {
+    VekISpecObject_var found = copy->GetAttribute("Operator")->GetSpecObject(position);
+    VekIEarlySpec_var copiedEdge = copy->GetAttribute("PictureList")->GetSpecObject();
+    EXPECT_EQ(copiedEdge->GetInteger(5), 17);
+    EXPECT_EQ(copiedEdge->GetObject(1), found);
+    return found;
+  }
+
+  FeatureDocument drawing, other;
+  VekISpecObject_var view, callout, section;
+  VekIEarlySpec_var edge;
+};
+
+TEST_F(Copy, LeadsLinksAmongCopiesToTheCopies) {
+  VekBaseUnknown_Associations copies;
+  VekISpecObject_var copy = InstanciateForCopy(view, "Mine", nullptr, "VekISpecObject", &copies);
+  ASSERT_TRUE(copy);
+  EXPECT_FALSE(copy->GetFather());
+  EXPECT_EQ(copy->GetName(), "Mine");
+  EXPECT_EQ(copy->GetAttribute("DocStamp")->GetInteger(), 5);
+  VekISpecObject_var copied = SectionOf(copy, 2);
+  EXPECT_NE(copied, section);
+  EXPECT_EQ(copies.GetAssociated(section), copied.Get()->GetImpl());
+  EXPECT_EQ(copied->GetAttribute("CalloutViewDef")->GetSpecObject(), callout);
+  EXPECT_FALSE(InstanciateForCopy(view, "", nullptr, "VekIEarlySpec"));
+
+  // A plain link cannot leave its document.
+  VekISpecObject_var away = InstanciateForCopy(view, "", other.container, "");
+  EXPECT_FALSE(SectionOf(away, 2)->GetAttribute("CalloutViewDef")->HasValue());
+  EXPECT_NE(InstanciateForCopy(view, "Mine", nullptr, "")->GetName(), "Mine");
+}
+
+TEST_F(Copy, GoesThroughTheClipboardToItsTarget) {
+  VekICutAndPastable_var source = drawing.container, target = other.container;
+  VekListValVekBaseUnknown_var extracted, pasted;
+  EXPECT_EQ(source->Extract(extracted, {VekBaseUnknown_var(view)}, VekFormat::Find("VekDrwCont")), 1);
+  ASSERT_EQ(extracted.Size(), 1);
+  EXPECT_TRUE(VekSpecIsClipSource(VekISpecObject_var(extracted[1])->GetFeatContainer()));
+  EXPECT_FALSE(VekSpecIsClipSource(drawing.container));
+  VekDibProtectedServices::DeleteSpecAndConnection(view);  // the clipboard has its own
+
+  VekISpecObject_var makeUp = other.Make("ViewMakeUp");
+  VekListValVekBaseUnknown_var paths = {VekBaseUnknown_var(new VekPathElement(makeUp))};
+  EXPECT_EQ(target->Paste(extracted, &paths, VekFormat::Find("VekDrwCont"), pasted), 1);
+  ASSERT_EQ(pasted.Size(), 1);
+  VekISpecObject_var copy = VekPathElement_var(pasted[1])->InitToLeafElement();
+  EXPECT_EQ(copy->GetFather(), makeUp);
+  EXPECT_EQ(copy->GetFeatContainer(), other.container);
+  EXPECT_EQ(copy->GetAttribute("Operator")->GetListSize(), 1);  // the detail stayed behind
+  EXPECT_TRUE(SectionOf(copy, 1));
+}
+
+TEST_F(Copy, CostsNoUndo) {
+  VekUndoManager::Begin("Change");
+  view->GetAttribute("DocStamp")->SetInteger(7);
+  VekUndoManager::Commit();
+  VekListValVekBaseUnknown_var extracted;
+  VekICutAndPastable_var(drawing.container)->Extract(extracted, {VekBaseUnknown_var(view)}, nullptr);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(view->GetAttribute("DocStamp")->GetInteger(), 5);
+}
