@@ -52,7 +52,11 @@ class VekByteReader {
   // A number up to `most`.
   std::uint64_t Number(std::uint64_t most);
   // How many items follow, each of which takes `smallest` bytes at least: never more than the bytes can hold.
-  std::size_t Count(std::size_t smallest = 1) { return Number(rest_.size() / smallest); }
+  std::size_t Count(std::size_t smallest = 1) {
+    std::uint64_t count = Number();
+    if (count > rest_.size() / smallest) ThrowDamaged();
+    return count;
+  }
   bool AtEnd() const { return rest_.empty(); }
   [[noreturn]] static void ThrowDamaged();
 
