@@ -1,0 +1,107 @@
+// Area patterns. A pattern feature answers two interfaces of its kind, which show one set of stored values.
+//
+// Colours are packed: red · 2^24 + green · 2^16 + blue · 2^8; the lowest byte is ignored. Angles are in degrees.
+#pragma once
+
+#include "platform/runtime/components.h"
+
+class VekHatchingPattern;
+class VekPatternVisu;
+VEK_HANDLES(VekIContainer);
+VEK_HANDLES(VekISpecObject);
+VEK_HANDLES(VekPixelImage);
+
+class VekIDrwPattern : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwPattern)
+  // A new one, which the caller deletes.
+  virtual VekPatternVisu* GetDescription() = 0;
+  virtual HRESULT SetFromDescription(const VekPatternVisu* description) = 0;
+  virtual HRESULT GetName(VekUnicodeString& name) = 0;
+  virtual HRESULT SetName(const VekUnicodeString& name) = 0;
+};
+VEK_HANDLES(VekIDrwPattern);
+
+// One hatch set directly, several by description.
+class VekIDrwHatchingPattern : public virtual VekIDrwPattern {
+  VEK_DECLARE_INTERFACE(VekIDrwHatchingPattern)
+  using VekIDrwPattern::SetFromDescription;
+  virtual void SetOffset(double offset) = 0;
+  virtual double GetAngle() = 0;
+  virtual void SetAngle(double degrees) = 0;
+  virtual void SetPitch(double pitch) = 0;
+  virtual void SetLineType(int lineType) = 0;
+  virtual void SetThickness(int thickness) = 0;
+  virtual void SetColor(unsigned color) = 0;
+  virtual HRESULT SetFromDescription(const VekHatchingPattern* description, const VekIContainer_var& container,
+                                     const VekISpecObject_var& startup) = 0;
+};
+VEK_HANDLES(VekIDrwHatchingPattern);
+
+class VekIDrwDottingPattern : public virtual VekIDrwPattern {
+  VEK_DECLARE_INTERFACE(VekIDrwDottingPattern)
+};
+VEK_HANDLES(VekIDrwDottingPattern);
+
+class VekIDrwColoringPattern : public virtual VekIDrwPattern {
+  VEK_DECLARE_INTERFACE(VekIDrwColoringPattern)
+  virtual void SetColor(unsigned color) = 0;
+};
+VEK_HANDLES(VekIDrwColoringPattern);
+
+class VekIDrwMotifPattern : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwMotifPattern)
+  virtual VekPixelImage* GetImage(double scale) = 0;  // null when there is none
+};
+VEK_HANDLES(VekIDrwMotifPattern);
+
+// ---- The same patterns as clients see them ----
+
+class VekIDftPattern : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftPattern)
+  virtual void SetColor(unsigned color) = 0;
+  virtual unsigned GetColor() = 0;
+};
+VEK_HANDLES(VekIDftPattern);
+
+class VekIDftColoringPattern : public virtual VekIDftPattern {
+  VEK_DECLARE_INTERFACE(VekIDftColoringPattern)
+};
+VEK_HANDLES(VekIDftColoringPattern);
+
+class VekIDftHatchingPattern : public virtual VekIDftPattern {
+  VEK_DECLARE_INTERFACE(VekIDftHatchingPattern)
+  virtual void SetOffset(double offset) = 0;
+  virtual void SetAngle(double degrees) = 0;
+  virtual void SetPitch(double pitch) = 0;
+  virtual void SetLineType(int lineType) = 0;
+  virtual void SetThickness(int thickness) = 0;
+};
+VEK_HANDLES(VekIDftHatchingPattern);
+
+class VekIDftDottingPattern : public virtual VekIDftPattern {
+  VEK_DECLARE_INTERFACE(VekIDftDottingPattern)
+  virtual void SetPitch(double pitch) = 0;
+  virtual void SetDotting1(int value) = 0;
+  virtual void SetDotting2(int value) = 0;
+};
+VEK_HANDLES(VekIDftDottingPattern);
+
+class VekIDftVectorPattern : public virtual VekIDftPattern {
+  VEK_DECLARE_INTERFACE(VekIDftVectorPattern)
+  virtual void SetVectorName(const VekUnicodeString& name) = 0;
+  virtual void SetAngle(double degrees) = 0;
+  virtual void SetScale(double scale) = 0;
+  virtual void SetThickness(int thickness) = 0;
+  virtual void SetLineType(int lineType) = 0;
+};
+VEK_HANDLES(VekIDftVectorPattern);
+
+// On the drawing's feature container.
+class VekIDftFactory : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftFactory)
+  virtual VekIDftColoringPattern_var CreateColoringPattern() = 0;
+  virtual VekIDftHatchingPattern_var CreateHatchingPattern() = 0;
+  virtual VekIDftDottingPattern_var CreateDottingPattern() = 0;
+  virtual VekIDftVectorPattern_var CreateVectorPattern() = 0;
+};
+VEK_HANDLES(VekIDftFactory);
