@@ -5,32 +5,37 @@
 #include <vector>
 
 #include "platform/products/structure.h"
+#include "platform/runtime/any.h"
 
-class VekDocument;
+VEK_HANDLES(VekDocument);
 
 class VekProductServices {
  public:
-  // A reference that nothing holds yet.
-  static VekIPrdObject_var CreateProduct(const VekUnicodeString& name);
-  // Places a reference in another one; null when that would put a product into itself.
+  // An empty document for a whole assembly. Hold it as long as you work with the products in it.
+  static VekDocument_var CreateDocument();
+  // The first product that stands in no other one; null when there is none.
+  static VekIPrdObject_var GetRoot(VekDocument* document);
+
+  // A reference that nothing places yet.
+  static VekIPrdObject_var CreateProduct(VekDocument* document, const VekUnicodeString& name);
+  // Places a reference in another one of its document; null when that would put a product into itself.
+  // Without a name it gets that of the reference and a number.
   static VekIPrdObject_var AddInstance(VekIPrdObject* father, VekIPrdObject* reference,
                                        const VekMathTransformation& position,
                                        const VekUnicodeString& name = {});
-  // Gives a reference its content, shown in views. The representation keeps the document.
-  static VekIPrdObject_var AddRepresentation(VekIPrdObject* reference, VekDocument* document,
+  // Gives a reference its content, which views show and which holds the part's document from now on.
+  static VekIPrdObject_var AddRepresentation(VekIPrdObject* reference, VekDocument* content,
                                              const VekUnicodeString& name = {});
   // Takes an instance of a product or representation out of its father.
   static HRESULT Remove(VekIPrdObject* instance);
   static HRESULT SetPosition(VekIPrdObject* instance, const VekMathTransformation& position);
-  // A PLM attribute of a reference or instance: a text, number or truth value; an empty one takes it away.
-  static HRESULT SetAttribute(VekIPrdObject* object, const VekUnicodeString& name,
-                              const VekUnicodeString& value);
-  static HRESULT SetAttribute(VekIPrdObject* object, const VekUnicodeString& name, bool value);
+  // A PLM attribute of a reference or instance; an empty value takes it away.
+  static HRESULT SetAttribute(VekIPrdObject* object, const VekUnicodeString& name, const CORBAAny& value);
 };
 
 // Reads a STEP file: its products with their parts, names, colours and placements. What was left out or
 // mended is told in `remarks`, one sentence each. Throws a VekError that says what is wrong with the file
-// when there is no solid to be had from it.
-VekIPrdObject_var VekReadStep(const VekUnicodeString& path, std::vector<VekUnicodeString>* remarks = nullptr);
+// when no solid is to be had from it.
+VekDocument_var VekReadStep(const VekUnicodeString& path, std::vector<VekUnicodeString>* remarks = nullptr);
 // Throws a VekError when the file cannot be written.
 void VekWriteStep(VekIPrdObject* product, const VekUnicodeString& path);

@@ -5,6 +5,7 @@
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/features.h"
+#include "platform/products/assembly.h"
 
 VEK_EXTENSION(VekPrdComponent, VekStandalone)
 VEK_ANSWERS(VekPrdComponent, VekIPrdObject)
@@ -45,9 +46,10 @@ VEK_CREATES(VekPrdContainer)
 
 namespace {
 
+// Of all documents.
+int lastStamp = 0;
 int NextStamp() {
-  static int last = 0;
-  return ++last;
+  return ++lastStamp;
 }
 
 // Of a father that may have died since.
@@ -80,6 +82,11 @@ GUID VekPrdComponent::GetIdentity() const {
   if (!document) return {};
   return {static_cast<std::uint64_t>(number_),
           GUID::FromName(document->GetIdentifier().ConvertToChar()).high};
+}
+
+void VekPrdComponent::RestoreStamp(int stamp) {
+  stamp_ = stamp;
+  lastStamp = std::max(lastStamp, stamp);
 }
 
 void VekPrdComponent::Change(std::function<void()> redo, std::function<void()> undo) {
@@ -153,6 +160,15 @@ VekPrdReference::VekPrdReference(VekPrdContainer* container, const VekUnicodeStr
 VekPrdReference::~VekPrdReference() {
   for (const VekPrdInstance_var& instance : instances_) instance->father_ = nullptr;
   for (const VekPrdRepInstance_var& representation : representations_) representation->father_ = nullptr;
+}
+
+void VekPrdReference::Restore(const VekPrdInstance_var& instance) {
+  instances_.push_back(instance);
+  instance->father_ = this;
+}
+void VekPrdReference::Restore(const VekPrdRepInstance_var& representation) {
+  representations_.push_back(representation);
+  representation->father_ = this;
 }
 
 template <class Child>
@@ -245,10 +261,27 @@ VekListValVekBaseUnknown_var* VekPrdReference::GetChildren() {
 
 VekPrdRepReference::VekPrdRepReference(VekPrdContainer* container, const VekUnicodeString& name,
                                        VekDocument* content)
-    : VekPrdComponent("PCCMemQemRepReference", MetaObject(), container, name), content_(content) {}
+    : VekPrdComponent("PCCMemQemRepReference", MetaObject(), container, name),
+      content_(content),
+      saved_{content->GetType(), content->GetIdentifier(), {}} {}
+VekPrdRepReference::VekPrdRepReference(VekPrdContainer* container, const VekUnicodeString& name,
+                                       const SavedContent& content)
+    : VekPrdComponent("PCCMemQemRepReference", MetaObject(), container, name), saved_(content) {}
+
+VekPrdRepReference::SavedContent VekPrdRepReference::GetSavedContent() const {
+  SavedContent saved = saved_;
+  if (content_) saved.path = content_->GetPath();
+  return saved;
+}
 
 HRESULT VekPrdRepReference::GetFatherProduct(const IID& iid, void** father) {
   return GiveFather(nullptr, iid, father);
+}
+
+VekDocument* VekPrdRepReference::GetDocument() {
+  VekDocument* own = VekPrdComponent::GetDocument();
+  if (!content_ && own) content_ = own->FindLinkedDocument(saved_.identifier, saved_.path);
+  return content_;
 }
 
 int VekPrdRepReference::GetUpdateStamp() {
@@ -259,21 +292,17 @@ int VekPrdRepReference::GetUpdateStamp() {
 }
 
 HRESULT VekPrdRepReference::GetType(VekUnicodeString& type) {
-  if (!content_) return E_FAIL;
-  type = content_->GetType();
+  type = saved_.type;
   return S_OK;
 }
 
-bool VekPrdRepReference::Is3DRepresentation() {
-  VekUnicodeString type;
-  return SUCCEEDED(GetType(type)) && type != "VekDrawing";
-}
-
 VekIContainer_var VekPrdRepReference::GetResultContainer() {
-  return content_ ? content_->GetResultContainer() : nullptr;
+  VekDocument* content = GetDocument();
+  return content ? content->GetResultContainer() : nullptr;
 }
 VekIContainer_var VekPrdRepReference::GetSpecContainer() {
-  return content_ ? content_->GetSpecContainer() : nullptr;
+  VekDocument* content = GetDocument();
+  return content ? content->GetSpecContainer() : nullptr;
 }
 
 // ---- Instances ----
@@ -282,9 +311,7 @@ VekPrdInstance::VekPrdInstance(VekPrdContainer* container, const VekUnicodeStrin
                                VekPrdReference* placed, const VekMathTransformation& position)
     : VekPrdComponent("PCCMemQemInstance", MetaObject(), container, name),
       placed_(placed),
-      position_(position) {
-  if (placed->GetContainer() != container) documentOfPlaced_ = placed->GetDocument();
-}
+      position_(position) {}
 
 void VekPrdInstance::SetPlacement(const VekMathTransformation& position) {
   VekMathTransformation old = position_;
@@ -400,10 +427,6 @@ VekListValVekBaseUnknown_var VekPrdContainer::ListMembersHere(const char* interf
   return members;
 }
 
-HRESULT VekPrdContainer::RemoveObject(VekBaseUnknown* object, int mode) {
-  auto* component = object ? dynamic_cast<VekPrdComponent*>(object->GetImpl()) : nullptr;
-  VekIPrdObject_var father;
-  if (!component || FAILED(component->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny())))
-    return E_FAIL;
-  return dynamic_cast<VekPrdReference*>(father->GetImpl())->Remove(component) ? S_OK : E_FAIL;
+HRESULT VekPrdContainer::RemoveObject(VekBaseUnknown* object, int) {
+  return VekProductServices::Remove(VekIPrdObject_var(object));
 }

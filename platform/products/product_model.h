@@ -70,6 +70,8 @@ class VekPrdComponent : public VekIPrdObject,
 
  private:
   friend class VekPrdContainer;
+  friend class VekPrdReader;
+  void RestoreStamp(int stamp);
   VekObjectKind* kind_ = nullptr;
   VekPrdContainer* container_ = nullptr;
   int number_ = 0, stamp_ = 0;
@@ -94,6 +96,9 @@ class VekPrdReference : public VekPrdComponent,
   const std::vector<VekPrdRepInstance_var>& GetRepresentations() const { return representations_; }
   void Add(VekPrdInstance* instance);
   void Add(VekPrdRepInstance* representation);
+  // As it was saved: no change.
+  void Restore(const VekPrdInstance_var& instance);
+  void Restore(const VekPrdRepInstance_var& representation);
   // False when it is not in this reference.
   bool Remove(VekPrdComponent* child);
   // Whether the other reference is this one, or stands anywhere below it.
@@ -120,7 +125,8 @@ class VekPrdReference : public VekPrdComponent,
   VekBaseUnknown_WR rootOccurrence_;
 };
 
-// The content of a product: a document, which it holds.
+// The content of a product: a document, which it holds. After the products were opened from a file, that
+// document is opened when it is first asked for.
 class VekPrdRepReference : public VekPrdComponent,
                            public VekIPsiRepresentationReference,
                            public PLMIRepReference,
@@ -129,6 +135,11 @@ class VekPrdRepReference : public VekPrdComponent,
   VEK_COMPONENT(VekPrdRepReference, VekPrdComponent)
  public:
   VekPrdRepReference(VekPrdContainer* container, const VekUnicodeString& name, VekDocument* content);
+  struct SavedContent {
+    VekUnicodeString type, identifier, path;
+  };
+  VekPrdRepReference(VekPrdContainer* container, const VekUnicodeString& name, const SavedContent& content);
+  SavedContent GetSavedContent() const;
 
   VekBaseUnknown_var extension;  // the PLM extension, once it was made
 
@@ -139,16 +150,17 @@ class VekPrdRepReference : public VekPrdComponent,
   // Grows with every change in the document too.
   int GetUpdateStamp() override;
   HRESULT GetType(VekUnicodeString& type) override;
-  bool Is3DRepresentation() override;
+  bool Is3DRepresentation() override { return saved_.type != "VekDrawing"; }
   bool IsVolatile() override { return false; }
-  // The document is the content's.
-  VekDocument* GetDocument() override { return content_; }
+  // The content; null when it is gone.
+  VekDocument* GetDocument() override;
   VekIContainer* GetContainer() override { return GetSpecContainer(); }
   VekIContainer_var GetResultContainer() override;
   VekIContainer_var GetSpecContainer() override;
 
  private:
   VekDocument_var content_;
+  SavedContent saved_;  // where to find it while it is not open
 };
 
 // ---- Instances ----
@@ -184,7 +196,6 @@ class VekPrdInstance : public VekPrdComponent,
  private:
   friend class VekPrdReference;
   VekPrdReference_var placed_;
-  VekDocument_var documentOfPlaced_;  // null when it is the instance's own
   VekPrdReference* father_ = nullptr;
   VekMathTransformation position_;
 };
@@ -334,7 +345,6 @@ class VekPrdContainer : public VekContainer {
 
   std::string Save() override;
   void Load(std::string bytes) override;
-  void AfterLoad() override;
   VekUnicodeString GetLinkName(VekBaseUnknown* member) override;
   VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) override;
   VekListValVekBaseUnknown_var ListMembersHere(const char* interfaceName) override;
@@ -342,10 +352,10 @@ class VekPrdContainer : public VekContainer {
 
  private:
   friend class VekPrdComponent;
+  friend class VekPrdReader;
   std::vector<VekPrdReference_var> references_;
   std::map<int, VekPrdComponent*> components_;  // they leave when they die
   int lastNumber_ = 0;
-  std::string saved_;  // between Load and AfterLoad
 };
 VEK_HANDLES(VekPrdContainer);
 

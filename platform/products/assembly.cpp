@@ -1,0 +1,104 @@
+#include "platform/products/assembly.h"
+
+#include <set>
+
+#include "platform/products/product_model.h"
+
+namespace {
+
+template <class Component>
+Component* As(VekIPrdObject* object) {
+  return object ? dynamic_cast<Component*>(object->GetImpl()) : nullptr;
+}
+
+VekPrdContainer* ContainerOf(VekDocument* document) {
+  return document ? dynamic_cast<VekPrdContainer*>(document->GetContainer("VekPrdContainer")) : nullptr;
+}
+
+VekUnicodeString NumberedName(const VekUnicodeString& base, std::size_t number) {
+  return base + "." + VekUnicodeString().BuildFromNum(static_cast<int>(number));
+}
+
+}  // namespace
+
+VekDocument_var VekProductServices::CreateDocument() {
+  VekDocument_var document = new VekDocument("VekProduct");
+  document->AddContainer(new VekPrdContainer);
+  return document;
+}
+
+VekIPrdObject_var VekProductServices::GetRoot(VekDocument* document) {
+  VekPrdContainer* container = ContainerOf(document);
+  if (!container) return nullptr;
+  std::set<const VekPrdReference*> placed;
+  for (const VekPrdReference_var& reference : container->GetReferences())
+    for (const VekPrdInstance_var& instance : reference->GetInstances()) placed.insert(instance->GetPlaced());
+  for (const VekPrdReference_var& reference : container->GetReferences())
+    if (!placed.count(reference)) return reference;
+  return nullptr;
+}
+
+VekIPrdObject_var VekProductServices::CreateProduct(VekDocument* document, const VekUnicodeString& name) {
+  VekPrdContainer* container = ContainerOf(document);
+  if (!container) return nullptr;
+  VekPrdReference_var reference = new VekPrdReference(container, name);
+  container->Keep(reference);
+  return reference;
+}
+
+VekIPrdObject_var VekProductServices::AddInstance(VekIPrdObject* father, VekIPrdObject* reference,
+                                                  const VekMathTransformation& position,
+                                                  const VekUnicodeString& name) {
+  auto* holder = As<VekPrdReference>(father);
+  auto* placed = As<VekPrdReference>(reference);
+  if (!holder || !placed || !holder->GetContainer() || holder->GetContainer() != placed->GetContainer() ||
+      placed->Contains(holder))
+    return nullptr;
+  VekPrdInstance_var instance = new VekPrdInstance(
+      dynamic_cast<VekPrdContainer*>(holder->GetContainer()),
+      name.IsEmpty() ? NumberedName(placed->GetAlias(), holder->GetInstances().size() + 1) : name, placed,
+      position);
+  holder->Add(instance);
+  return instance;
+}
+
+VekIPrdObject_var VekProductServices::AddRepresentation(VekIPrdObject* reference, VekDocument* content,
+                                                        const VekUnicodeString& name) {
+  auto* holder = As<VekPrdReference>(reference);
+  auto* container = holder ? dynamic_cast<VekPrdContainer*>(holder->GetContainer()) : nullptr;
+  if (!container || !content) return nullptr;
+  VekUnicodeString ownName = name.IsEmpty() ? holder->GetAlias() : name;
+  VekPrdRepReference_var representation = new VekPrdRepReference(container, ownName, content);
+  if (representation->Is3DRepresentation()) {
+    // What views look for: the definition of the product's shape, and a product that is a part.
+    representation->SetAttribute("V_nature", "Definition");
+    if (!holder->GetAttributes().count("V_usage")) holder->SetAttribute("V_usage", "3DPart");
+  }
+  VekPrdRepInstance_var instance = new VekPrdRepInstance(
+      container, NumberedName(ownName, holder->GetRepresentations().size() + 1), representation);
+  holder->Add(instance);
+  return instance;
+}
+
+HRESULT VekProductServices::Remove(VekIPrdObject* instance) {
+  auto* component = As<VekPrdComponent>(instance);
+  VekIPrdObject_var father;
+  if (!component || FAILED(component->GetFatherProduct(VekIPrdObject::ClassId(), father.ReceiveAny())))
+    return E_FAIL;
+  return As<VekPrdReference>(father)->Remove(component) ? S_OK : E_FAIL;
+}
+
+HRESULT VekProductServices::SetPosition(VekIPrdObject* instance, const VekMathTransformation& position) {
+  auto* placed = As<VekPrdInstance>(instance);
+  if (!placed) return E_INVALIDARG;
+  placed->SetPlacement(position);
+  return S_OK;
+}
+
+HRESULT VekProductServices::SetAttribute(VekIPrdObject* object, const VekUnicodeString& name,
+                                         const CORBAAny& value) {
+  auto* component = As<VekPrdComponent>(object);
+  if (!component) return E_INVALIDARG;
+  component->SetAttribute(name, value);
+  return S_OK;
+}
