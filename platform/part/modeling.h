@@ -4,14 +4,39 @@
 // and the bodies are rebuilt. The names of faces and edges outlast it.
 #pragma once
 
+#include <vector>
+
+#include "platform/math/basics.h"
 #include "platform/part/features.h"
 
-class VekDocument;
-class VekMathDirection;
-class VekMathPlane;
-class VekMathPoint;
+VEK_HANDLES(VekDocument);
 VEK_HANDLES(VekIBRepAccess);
-VEK_HANDLES(VekISketch);
+
+// An outline in a plane, in the coordinates of the plane: closed loops, one within another for holes. Each
+// piece keeps its number in the names of the faces that it makes.
+class VekProfile {
+ public:
+  explicit VekProfile(const VekMathPlane& plane) : plane_(plane) {}
+  VekProfile& AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to);
+  // Counter-clockwise, angles in radians.
+  VekProfile& AddArc(const VekMathPoint2D& center, double radius, double from, double to);
+  VekProfile& AddCircle(const VekMathPoint2D& center, double radius) {
+    return AddArc(center, radius, 0, 2 * VekPI);
+  }
+  VekProfile& AddPolygon(const std::vector<VekMathPoint2D>& corners);
+  VekProfile& AddRectangle(const VekMathPoint2D& low, const VekMathPoint2D& high);
+
+  struct Piece {
+    bool isArc;
+    double numbers[5];  // a line: both ends; an arc: center, radius, where it starts and ends
+  };
+  const VekMathPlane& GetPlane() const { return plane_; }
+  const std::vector<Piece>& GetPieces() const { return pieces_; }
+
+ private:
+  VekMathPlane plane_;
+  std::vector<Piece> pieces_;
+};
 
 // A screw thread as drawings name it. Lengths in millimetres; depth 0 threads the whole cylinder.
 struct VekThreadData {
@@ -22,7 +47,7 @@ struct VekThreadData {
 
 // A row of equal steps in one direction; the original counts.
 struct VekPatternRow {
-  double step[3] = {0, 0, 0};  // from one instance to the next
+  VekMathVector step;  // from one instance to the next
   int count = 1;
 };
 
@@ -32,12 +57,12 @@ class VekIPrtFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIPrtFactory)
   // A body of solids.
   virtual VekISpecObject_var CreateBody(const VekUnicodeString& name = {}) = 0;
-  virtual VekISketch_var CreateSketch(VekISpecObject* body, const VekMathPlane& plane) = 0;
-  // Adds the profile, extruded along the normal of its sketch; a negative length goes the other way. "Length"
-  virtual VekISpecObject_var CreatePad(VekISketch* profile, double length) = 0;
-  // Takes the profile away, against the normal of its sketch. "Depth"
-  virtual VekISpecObject_var CreatePocket(VekISketch* profile, double depth) = 0;
-  // A round hole; depth 0 goes through everything. "Diameter", "Depth"
+  // Adds the profile, extruded along the normal of its plane; a negative length goes the other way. "Length"
+  virtual VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) = 0;
+  // Takes the profile away, against the normal of its plane. "Depth"
+  virtual VekISpecObject_var CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) = 0;
+  // A round hole, drilled from where its axis enters the material next to the position; depth 0 goes through
+  // everything. "Diameter", "Depth"
   virtual VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,
                                         const VekMathDirection& intoMaterial, double diameter, double depth,
                                         const VekThreadData* thread = nullptr) = 0;
@@ -53,8 +78,11 @@ VEK_HANDLES(VekIPrtFactory);
 
 class VekPartServices {
  public:
-  // A part document with one empty body. It lives as long as a handle on one of its objects.
-  static VekIPrtContainer_var CreatePart(const VekUnicodeString& name);
+  // A part document with one empty body; hold it as long as you work with the part. Its specification
+  // container answers VekIPrtContainer and VekIPrtFactory.
+  static VekDocument_var CreatePart(const VekUnicodeString& name);
+  // The first body of a part.
+  static VekISpecObject_var GetMainBody(VekDocument* part);
   // A deactivated feature stays in the tree but shapes nothing.
   static HRESULT SetActive(VekISpecObject* feature, bool active);
 };

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstring>
 #include <set>
 
 namespace vek {
@@ -245,6 +246,15 @@ std::vector<TopoDS_Shape> NamedShape::Find(const std::string& name) const {
   if (endsAt < text.size()) index.KeepBestEnds(cells, Split(text.substr(endsAt + 1), kFace));
   if (number >= 1 && number <= cells.size()) return {cells[number - 1]};
   return cells;
+}
+
+std::vector<std::string> ListMakers(const std::string& name) {
+  std::string faces = name.substr(0, name.find(kEnds));
+  for (const char* mark : {kEdgeMark, kVertexMark})
+    if (faces.rfind(mark, 0) == 0) faces.erase(0, std::strlen(mark));
+  std::vector<std::string> makers;
+  for (const std::string& face : Split(faces, kFace)) makers.push_back(face.substr(0, face.find('/')));
+  return makers;
 }
 
 }  // namespace vek

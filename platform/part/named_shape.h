@@ -57,4 +57,8 @@ class NamedShape {
   mutable std::shared_ptr<const Index> index_;  // made when first asked for a name
 };
 
+// The features that made the faces of which a name tells: what stands before the first "/". Of a merged face
+// the oldest alone.
+std::vector<std::string> ListMakers(const std::string& name);
+
 }  // namespace vek

@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <sstream>
+
+#include "platform/geometry/kernel.h"
+#include "platform/part/part_model.h"
+
+using vek::Attributes;
+using vek::NamedShape;
+
+VEK_EXTENSION(VekPrtBody, VekDataExtension, "MechanicalTool")
+VEK_ANSWERS(VekPrtBody, VekIBuild)
+VEK_ANSWERS(VekPrtBody, VekIBasicTool)
+VEK_ANSWERS(VekPrtBody, VekIMechanicalTool)
+VEK_ANSWERS(VekPrtBody, VekIUserViewComponents)
+VEK_ANSWERS(VekPrtBody, VekIMechanicalFeature)
+
+VekPrtBody* VekPrtBody::Of(VekBaseUnknown* feature) {
+  VekIMechanicalTool_var tool = feature;
+  if (VekISpecObject_var shape = feature; shape && !tool) tool = shape->GetFather();
+  return tool ? dynamic_cast<VekPrtBody*>(tool->GetImpl(1)) : nullptr;
+}
+
+VekGeoFactory_var VekPrtBody::GetFactory() {
+  VekIPrtContainer_var container = VekISpecObject_var(GetImpl())->GetFeatContainer();
+  return container ? VekGeoFactory_var(container->GetGeometricContainer()) : nullptr;
+}
+
+VekBody_var VekPrtBody::GetBody() {
+  int tag = Attributes(GetImpl()).Integer("BodyTag");
+  VekGeoFactory_var factory = tag ? GetFactory() : nullptr;
+  return factory ? VekBody_var(factory->FindObject(tag)) : nullptr;
+}
+
+// After an undo, or when the document was opened, the shape is that of another body: the names come from the
+// feature.
+const NamedShape& VekPrtBody::GetShape() {
+  Attributes values(GetImpl());
+  int tag = values.Integer("BodyTag");
+  if (tag == tagOfShape_) return shape_;
+  shape_ = NamedShape(vek::kernel::ShapeOf(GetBody()));
+  tagOfShape_ = tag;
+  std::istringstream lines(values.Text("FaceNames").ToStdString());
+  std::string line;
+  for (const TopoDS_Shape& face : vek::CellsOf(shape_.Shape(), TopAbs_FACE)) {
+    std::getline(lines, line);
+    std::istringstream names(line);
+    for (std::string name; std::getline(names, name, '\t');) shape_.Name(face, name);
+  }
+  return shape_;
+}
+
+void VekPrtBody::Store(const NamedShape& shape) {
+  Attributes values(GetImpl());
+  VekGeoFactory_var factory = GetFactory();
+  VekBody_var old = GetBody();
+  if (old) factory->Remove(old);
+
+  VekBody_var body = shape.IsNull() ? nullptr : vek::kernel::CreateBody(factory, shape.Shape());
+  std::ostringstream names;
+  for (const TopoDS_Shape& face : vek::CellsOf(shape.Shape(), TopAbs_FACE)) {
+    for (const std::string& name : shape.NamesOfFace(face)) names << name << '\t';
+    names << '\n';
+  }
+  values.Set("FaceNames", VekUnicodeString(names.str()));
+  values.Set("BodyTag", body ? static_cast<int>(body->GetPersistentTag()) : 0);
+  shape_ = shape;
+  tagOfShape_ = values.Integer("BodyTag");
+}
+
+std::vector<VekISpecObject_var> VekPrtBody::ListActiveFeatures() {
+  std::vector<VekISpecObject_var> features = Attributes(GetImpl()).Features("Features");
+  std::erase_if(features, [](const VekISpecObject_var& feature) {
+    return !VekIShapeBuilder_var(feature) || Attributes(feature).Boolean("Deactivated");
+  });
+  return features;
+}
+
+int VekPrtBody::Build() {
+  std::vector<Step> steps;
+  bool isAsBefore = true;
+  for (const VekISpecObject_var& feature : ListActiveFeatures()) {
+    Step step{feature->GetImpl(), feature->GetUpdateStamp(), {}};
+    std::size_t i = steps.size();
+    isAsBefore =
+        isAsBefore && i < steps_.size() && steps_[i].feature == step.feature && steps_[i].stamp == step.stamp;
+    step.shape =
+        isAsBefore ? steps_[i].shape
+                   : VekIShapeBuilder_var(feature)->Shape(steps.empty() ? NamedShape() : steps.back().shape);
+    steps.push_back(step);
+  }
+  bool isSame = isAsBefore && steps.size() == steps_.size() && !steps.empty() && GetBody();
+  steps_ = steps;
+  if (!isSame) Store(steps.empty() ? NamedShape() : steps.back().shape);
+  return 1;
+}
+
+VekISpecObject_var VekPrtBody::GetLastShape() {
+  std::vector<VekISpecObject_var> features = ListActiveFeatures();
+  return features.empty() ? nullptr : features.back();
+}
+
+VekISpecObject_var VekPrtBody::FindMaker(const std::string& nameOfCell) {
+  std::vector<std::string> makers = vek::ListMakers(nameOfCell);
+  VekISpecObject_var latest;
+  for (const VekISpecObject_var& feature : Attributes(GetImpl()).Features("Features"))
+    if (std::find(makers.begin(), makers.end(), feature->GetName().ToStdString()) != makers.end())
+      latest = feature;
+  return latest;
+}
+
+HRESULT VekPrtBody::GetComponents(const VekUnicodeString& interfaceName,
+                                  VekListValVekBaseUnknown_var& components) {
+  VekISpecAttribute_var features = VekISpecObject_var(GetImpl())->GetAttribute("Features");
+  components.Append(features->ListComponents(interfaceName.ConvertToChar()));
+  return S_OK;
+}
+HRESULT VekPrtBody::GetComponents(VekListValVekBaseUnknown_var& components) {
+  return GetComponents(VekISpecObject::ClassName(), components);
+}
+
+VekISpecObject_var VekPrtBody::GetPart() {
+  return VekISpecObject_var(GetImpl())->GetFather();
+}

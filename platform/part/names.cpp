@@ -1,0 +1,159 @@
+#include <sstream>
+
+#include "platform/geometry/kernel.h"
+#include "platform/part/part_model.h"
+
+using vek::Attributes;
+
+VEK_EXTENSION(VekPrtCellName, VekStandalone)
+VEK_ANSWERS(VekPrtCellName, VekIBRepAccess)
+VEK_ANSWERS(VekPrtCellName, VekIVisProperties)
+VEK_ANSWERS(VekPrtCellName, VekILinkableObject)
+
+VekPrtCellName* VekPrtCellName::Of(VekBaseUnknown* object) {
+  return object ? dynamic_cast<VekPrtCellName*>(object->GetImpl()) : nullptr;
+}
+
+int VekPrtCellName::IsEqual(const VekBaseUnknown* other) const {
+  auto* name = dynamic_cast<const VekPrtCellName*>(other);
+  return name && name->text_ == text_ && name->body_ == body_;
+}
+
+HRESULT VekPrtCellName::GetCells(VekListPtrVekCell& cells) {
+  VekPrtBody* builder = VekPrtBody::Of(body_);
+  VekBody_var body = GetBody();
+  if (!body) return S_OK;
+  for (const TopoDS_Shape& cell : builder->GetShape().Find(text_))
+    if (VekCell* found = vek::kernel::FindCell(body, cell)) cells.Append(found);
+  return S_OK;
+}
+
+HRESULT VekPrtCellName::GetEdges(VekListPtrVekEdge& edges) {
+  VekListPtrVekCell cells;
+  GetCells(cells);
+  for (VekCell* cell : cells)
+    if (auto* edge = dynamic_cast<VekEdge*>(cell)) edges.Append(edge);
+  return S_OK;
+}
+
+VekBody_var VekPrtCellName::GetBody() {
+  VekPrtBody* builder = VekPrtBody::Of(body_);
+  return builder ? builder->GetBody() : nullptr;
+}
+
+VekISpecObject_var VekPrtCellName::GetFeature() {
+  VekPrtBody* builder = VekPrtBody::Of(body_);
+  return builder ? builder->FindMaker(text_) : nullptr;
+}
+
+VekDocument* VekPrtCellName::GetDocument() {
+  VekILinkableObject_var body = body_;
+  return body ? body->GetDocument() : nullptr;
+}
+VekIContainer* VekPrtCellName::GetContainer() {
+  VekILinkableObject_var body = body_;
+  return body ? body->GetContainer() : nullptr;
+}
+
+// ---- Graphic properties ----
+
+// The body keeps those of its faces, a line each: geometry type, properties, name. So they are saved and
+// undone with it, and outlast its rebuild.
+namespace {
+
+constexpr char kFaceProperties[] = "FaceProperties";
+
+struct FaceProperties {
+  int geomType = 0;
+  VekVisPropertiesValues values;
+  std::string name;
+};
+
+std::vector<FaceProperties> ReadFaceProperties(VekISpecObject* body) {
+  std::vector<FaceProperties> all;
+  std::istringstream lines(Attributes(body).Text(kFaceProperties).ToStdString());
+  for (std::string line; std::getline(lines, line);) {
+    std::istringstream fields(line);
+    FaceProperties one;
+    std::string values;
+    if (fields >> one.geomType && fields.ignore() && std::getline(fields, values, '\t') &&
+        std::getline(fields, one.name)) {
+      one.values = VekVisPropertiesValues::FromText(values);
+      all.push_back(one);
+    }
+  }
+  return all;
+}
+
+void WriteFaceProperties(VekISpecObject* body, const std::vector<FaceProperties>& all) {
+  std::ostringstream lines;
+  for (const FaceProperties& one : all)
+    if (!one.values.IsEmpty())
+      lines << one.geomType << '\t' << one.values.ToText() << '\t' << one.name << '\n';
+  body->AddAttribute(kFaceProperties, VekStringAttribute)->SetString(VekUnicodeString(lines.str()));
+}
+
+FaceProperties& FindOrAdd(std::vector<FaceProperties>& all, int geomType, const std::string& name) {
+  for (FaceProperties& one : all)
+    if (one.geomType == geomType && one.name == name) return one;
+  all.push_back({geomType, {}, name});
+  return all.back();
+}
+
+}  // namespace
+
+HRESULT VekPrtCellName::SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
+                                         unsigned, int) {
+  if (!body_) return E_FAIL;
+  std::vector<FaceProperties> all = ReadFaceProperties(body_);
+  if (!FindOrAdd(all, geomType, text_).values.Take(values, propertyType)) return E_FAIL;
+  WriteFaceProperties(body_, all);
+  return S_OK;
+}
+
+HRESULT VekPrtCellName::GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
+                                         unsigned, int) {
+  if (!body_) return E_FAIL;
+  std::vector<FaceProperties> all = ReadFaceProperties(body_);
+  return values.Take(FindOrAdd(all, geomType, text_).values, propertyType) ? S_OK : E_FAIL;
+}
+
+HRESULT VekPrtCellName::ResetPropertiesAtt(int propertyType, int geomType) {
+  if (!body_) return E_FAIL;
+  std::vector<FaceProperties> all = ReadFaceProperties(body_);
+  FindOrAdd(all, geomType, text_).values.Forget(propertyType);
+  WriteFaceProperties(body_, all);
+  return S_OK;
+}
+
+// ---- From a cell to its name ----
+
+VekIBRepAccess_var VekBRepDecode(VekIContainer* featureContainer, VekCell* cell, VekBody* body, int, int) {
+  VekIPrtContainer_var part = VekBaseUnknown_var(featureContainer);
+  if (!part || !cell || !body) return nullptr;
+  for (const VekISpecObject_var& feature : Attributes(part->GetPart()).Features("Bodies")) {
+    VekPrtBody* builder = VekPrtBody::Of(feature);
+    if (!builder || builder->GetBody() != body) continue;
+    std::string name = builder->GetShape().NameOf(vek::kernel::ShapeOf(cell));
+    return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
+  }
+  return nullptr;
+}
+
+VekIBRepAccess_var VekBRepDecodeCellInBody(VekCell* cell, VekBody* body, VekIContainer* featureContainer) {
+  if (!cell || !body || !body->BelongsTo(cell)) return nullptr;
+  if (featureContainer) return VekBRepDecode(featureContainer, cell, body);
+  VekILinkableObject_var linkable = VekBaseUnknown_var(body);
+  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  return document ? VekBRepDecode(document->GetSpecContainer(), cell, body) : nullptr;
+}
+
+VekIBRepModeCont* VekBRepModeServices::GetVekIBRepModeCont(VekDocument*) {
+  return nullptr;
+}
+
+HRESULT VekMfGNServices::GetBody(VekBrpScope* scope, VekBody_var& body) {
+  VekPrtBody* builder = scope ? VekPrtBody::Of(scope->GetTool()) : nullptr;
+  body = builder ? builder->GetBody() : nullptr;
+  return body ? S_OK : E_FAIL;
+}

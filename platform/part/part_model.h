@@ -1,0 +1,168 @@
+// How parts are built. Inside this service only.
+//
+// A part feature holds its bodies, a body its shape features, in the order in which they shape it. Only the
+// body's geometry is kept; what features made on the way is remembered, so that a change rebuilds from there
+// on.
+#pragma once
+
+#include "platform/features/services.h"
+#include "platform/part/features.h"
+#include "platform/part/modeling.h"
+#include "platform/part/naming.h"
+#include "platform/part/shape_operations.h"
+#include "platform/visualisation/properties.h"
+
+VEK_HANDLES(VekPrtBody);
+VEK_HANDLES(VekGeoFactory);
+
+namespace vek {
+
+// The attributes of a feature by their names; a missing one reads as nothing.
+class Attributes {
+ public:
+  explicit Attributes(VekBaseUnknown* feature) : feature_(feature) {}
+  double Real(const char* name, int position = 0) const {
+    return Read(name, &VekISpecAttribute::GetDouble, position);
+  }
+  int Integer(const char* name) const { return Read(name, &VekISpecAttribute::GetInteger, 0); }
+  bool Boolean(const char* name) const { return Read(name, &VekISpecAttribute::GetBoolean, 0); }
+  VekUnicodeString Text(const char* name, int position = 0) const {
+    return Read(name, &VekISpecAttribute::GetString, position);
+  }
+  VekISpecObject_var Feature(const char* name) const {
+    return Read(name, &VekISpecAttribute::GetSpecObject, 0);
+  }
+  int Count(const char* name) const {
+    VekISpecAttribute_var attribute = feature_->GetAttribute(name);
+    return attribute ? attribute->GetListSize() : 0;
+  }
+  std::vector<VekISpecObject_var> Features(const char* name) const;
+  gp_XYZ Triple(const char* name) const { return {Real(name, 1), Real(name, 2), Real(name, 3)}; }
+
+  void Set(const char* name, double value) { feature_->GetAttribute(name)->SetDouble(value); }
+  void Set(const char* name, int value) { feature_->GetAttribute(name)->SetInteger(value); }
+  void Set(const char* name, bool value) { feature_->GetAttribute(name)->SetBoolean(value); }
+  void Set(const char* name, const VekUnicodeString& value) {
+    feature_->GetAttribute(name)->SetString(value);
+  }
+  void Set(const char* name, VekBaseUnknown* value) { feature_->GetAttribute(name)->SetSpecObject(value); }
+  void SetTriple(const char* name, const gp_XYZ& value);
+
+ private:
+  template <class Value>
+  Value Read(const char* name, Value (VekISpecAttribute::*get)(int), int position) const {
+    VekISpecAttribute_var attribute = feature_->GetAttribute(name);
+    return attribute ? (attribute.Get()->*get)(position) : Value();
+  }
+  VekISpecObject_var feature_;
+};
+
+}  // namespace vek
+
+// Answered by every feature that shapes a body.
+class VekIShapeBuilder : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIShapeBuilder)
+  // The body as it is behind this feature.
+  virtual vek::NamedShape Shape(const vek::NamedShape& body) = 0;
+  // What it adds to the body as it stands, or takes away; null for features that do neither.
+  virtual vek::NamedShape MakeTool(const vek::NamedShape& body) = 0;
+  virtual bool AddsMaterial() = 0;
+};
+VEK_HANDLES(VekIShapeBuilder);
+
+// A solid body of a part.
+class VekPrtBody : public VekIBuild,
+                   public VekIBasicTool,
+                   public VekIMechanicalTool,
+                   public VekIUserViewComponents,
+                   public VekIMechanicalFeature {
+  VEK_COMPONENT(VekPrtBody)
+ public:
+  // Of the body itself, or of one of its features; null for anything else.
+  static VekPrtBody* Of(VekBaseUnknown* feature);
+
+  // As it was built last; null while there is nothing.
+  VekBody_var GetBody();
+  const vek::NamedShape& GetShape();
+  // In the order in which they shape the body, without the deactivated ones.
+  std::vector<VekISpecObject_var> ListActiveFeatures();
+  // The feature that made a cell: of an edge or vertex the latest of those whose faces meet there.
+  VekISpecObject_var FindMaker(const std::string& nameOfCell);
+
+  int Build() override;
+  VekISpecObject_var GetLastShape() override;
+  HRESULT GetComponents(const VekUnicodeString& interfaceName,
+                        VekListValVekBaseUnknown_var& components) override;
+  HRESULT GetComponents(VekListValVekBaseUnknown_var& components) override;
+  VekISpecObject_var GetPart() override;
+
+ private:
+  void Store(const vek::NamedShape& shape);
+  VekGeoFactory_var GetFactory();
+
+  struct Step {
+    VekBaseUnknown* feature;  // compared only
+    int stamp;
+    vek::NamedShape shape;
+  };
+  std::vector<Step> steps_;  // of the last build
+  vek::NamedShape shape_;    // of the body with this tag
+  int tagOfShape_ = 0;
+};
+
+// The name of cells of a body. It keeps the text alone, and looks the cells up whenever it is asked.
+class VekPrtCellName : public VekExtIVisProperties, public VekIBRepAccess, public VekILinkableObject {
+  VEK_COMPONENT(VekPrtCellName, VekExtIVisProperties)
+ public:
+  VekPrtCellName() = default;
+  VekPrtCellName(const VekISpecObject_var& body, const std::string& text) : body_(body), text_(text) {}
+  // Null when the object is no such name.
+  static VekPrtCellName* Of(VekBaseUnknown* object);
+  const VekISpecObject_var& GetBodyFeature() const { return body_; }
+  const std::string& GetText() const { return text_; }
+
+  // Equal names of one body are the same.
+  int IsEqual(const VekBaseUnknown* other) const override;
+  HRESULT GetCells(VekListPtrVekCell& cells) override;
+  HRESULT GetEdges(VekListPtrVekEdge& edges) override;
+  VekBody_var GetBody() override;
+  VekISpecObject_var GetFeature() override;
+  VekDocument* GetDocument() override;
+  VekIContainer* GetContainer() override;
+  // What was set on the faces themselves; it fails for what was not: then their feature tells.
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned,
+                           int) override;
+  HRESULT GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned,
+                           int) override;
+  HRESULT ResetPropertiesAtt(int propertyType, int geomType) override;
+
+ private:
+  VekISpecObject_var body_;
+  std::string text_;
+};
+
+// The features of a part document.
+class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public VekIPrtFactory {
+  VEK_COMPONENT(VekPrtCont, VekFeatureContainer)
+ public:
+  VekISpecObject_var GetPart() override;
+  VekIContainer_var GetGeometricContainer() override { return GetResultContainer(); }
+
+  VekISpecObject_var CreateBody(const VekUnicodeString& name) override;
+  VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) override;
+  VekISpecObject_var CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) override;
+  VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,
+                                const VekMathDirection& intoMaterial, double diameter, double depth,
+                                const VekThreadData* thread) override;
+  VekISpecObject_var CreateThread(VekIBRepAccess* cylinder, const VekThreadData& thread) override;
+  VekISpecObject_var CreateFillet(const VekListValVekIBRepAccess_var& edges, double radius) override;
+  VekISpecObject_var CreatePattern(VekISpecObject* feature, const VekPatternRow& first,
+                                   const VekPatternRow& second) override;
+
+  // Names of cells are linked by their text, so that links outlast a rebuild.
+  VekUnicodeString GetLinkName(VekBaseUnknown* member) override;
+  VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) override;
+
+  // A new feature at the end of a body; null when it is no body of this part.
+  VekISpecObject_var AddFeature(VekISpecObject* body, const char* type);
+};
