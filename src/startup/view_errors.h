@@ -38,7 +38,8 @@ class VekDbgViewError : public VekError {
 class VekDrwViewError : public VekDbgViewError {
   VEK_ERROR(VekDrwViewError, VekDbgViewError)
  public:
-  using VekDbgViewError::VekDbgViewError;
+  explicit VekDrwViewError(int number) : VekDbgViewError(number) {}
+  VekDrwViewError(int number, const char* key, const char* catalog) : VekDbgViewError(number, key, catalog) {}
   VekDrwViewError(VekBaseUnknown* view, const char* key, const char* catalog = "VekMessageForViewUpdate");
 
   // Null for an error that was made from a number.
@@ -96,6 +97,7 @@ class VekDrwViewLoadError : public VekDrwViewError {
   VekBaseUnknown_var root_;
   bool proposesLoading_ = false;
 };
+VEK_HANDLES(VekDrwViewLoadError);
 
 // A text and an error.
 class VekDftGenErrorStruct : public virtual VekBaseUnknown {
