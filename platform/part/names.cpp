@@ -1,3 +1,5 @@
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <sstream>
 
 #include "platform/geometry/kernel.h"
@@ -146,6 +148,30 @@ VekIBRepAccess_var VekBRepDecodeCellInBody(VekCell* cell, VekBody* body, VekICon
   VekILinkableObject_var linkable = VekBaseUnknown_var(body);
   VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
   return document ? VekBRepDecode(document->GetSpecContainer(), cell, body) : nullptr;
+}
+
+namespace {
+VekIBRepAccess_var Pick(VekISpecObject* feature, TopAbs_ShapeEnum type, const VekMathPoint& point) {
+  VekPrtBody* builder = VekPrtBody::Of(feature);
+  if (!builder) return nullptr;
+  TopoDS_Shape place = BRepBuilderAPI_MakeVertex(vek::kernel::ToKernel(point)), nearest;
+  double least = RealLast();
+  for (const TopoDS_Shape& cell : vek::CellsOf(builder->GetShape().Shape(), type)) {
+    BRepExtrema_DistShapeShape distance(place, cell);
+    if (!distance.IsDone() || distance.Value() >= least) continue;
+    least = distance.Value();
+    nearest = cell;
+  }
+  if (nearest.IsNull()) return nullptr;
+  return new VekPrtCellName(feature, builder->GetShape().NameOf(nearest));
+}
+}  // namespace
+
+VekIBRepAccess_var VekPartServices::PickFace(VekISpecObject* body, const VekMathPoint& point) {
+  return Pick(body, TopAbs_FACE, point);
+}
+VekIBRepAccess_var VekPartServices::PickEdge(VekISpecObject* body, const VekMathPoint& point) {
+  return Pick(body, TopAbs_EDGE, point);
 }
 
 VekIBRepModeCont* VekBRepModeServices::GetVekIBRepModeCont(VekDocument*) {

@@ -1,0 +1,81 @@
+#include "host/examples.h"
+
+#include "platform/math/transformations.h"
+#include "platform/products/assembly.h"
+
+namespace {
+
+VekProfile Sketch(double height) {
+  return VekProfile(VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+}
+const VekMathDirection kDown(0, 0, -1);
+
+}  // namespace
+
+ExamplePart::ExamplePart(const char* name)
+    : document(VekPartServices::CreatePart(name)),
+      factory(document->GetSpecContainer()),
+      part(VekIPrtContainer_var(factory)->GetPart()),
+      body(VekPartServices::GetMainBody(document)) {}
+
+VekBody_var ExamplePart::GetBody() const {
+  VekListValVekBody_var bodies;
+  if (VekIShapeFeatureBody_var shape = VekIMechanicalTool_var(body)->GetLastShape()) shape->GetBodies(bodies);
+  return bodies.Size() ? bodies[1] : nullptr;
+}
+
+Bracket::Bracket() : ExamplePart("Bracket") {
+  plate = factory->CreatePad(body, Sketch(0).AddRectangle({0, 0}, {100, 60}), 10);
+  boss = factory->CreatePad(body, Sketch(10).AddCircle({72, 30}, 12), 15);
+  VekThreadData thread{"M10", 10, 16};
+  tappedHole = factory->CreateHole(body, {72, 30, 25}, kDown, 8.5, 20, &thread);
+  pocket = factory->CreatePocket(body, Sketch(10).AddRectangle({20, 18}, {50, 42}), 4);
+  Update();  // edges can be picked once they are there
+
+  VekListValVekIBRepAccess_var corner, foot;
+  for (const VekMathPoint& point : {VekMathPoint(0, 0, 5), {100, 0, 5}, {100, 60, 5}, {0, 60, 5}})
+    corner.Append(VekPartServices::PickEdge(body, point));
+  foot.Append(VekPartServices::PickEdge(body, {84, 30, 10}));
+  corners = factory->CreateFillet(corner, 8);
+  bossFillet = factory->CreateFillet(foot, 2);
+  hole = factory->CreateHole(body, {10, 10, 10}, kDown, 6.6, 0);
+  holes = factory->CreatePattern(hole, {{80, 0, 0}, 2}, {{0, 40, 0}, 2});
+  Update();
+}
+
+Bolt::Bolt() : ExamplePart("Bolt") {
+  std::vector<VekMathPoint2D> hexagon;
+  for (int i = 0; i < 6; ++i)
+    hexagon.emplace_back(10 / std::sqrt(3.0) * std::cos(i * VekPI / 3),
+                         10 / std::sqrt(3.0) * std::sin(i * VekPI / 3));
+  head = factory->CreatePad(body, Sketch(0).AddPolygon(hexagon), 4);
+  shaft = factory->CreatePad(body, Sketch(0).AddCircle({0, 0}, 3), -25);
+  Update();
+  thread = factory->CreateThread(VekPartServices::PickFace(body, {3, 0, -20}), {"M6", 6, 18});
+  Update();
+}
+
+Assembly::Assembly() : document(VekProductServices::CreateDocument()), basePart("Base plate") {
+  basePart.factory->CreatePad(basePart.body, Sketch(0).AddRectangle({0, 0}, {140, 100}), 12);
+  basePart.factory->CreateHole(basePart.body, {30, 30, 12}, kDown, 6.6, 0);
+  basePart.factory->CreateHole(basePart.body, {110, 70, 12}, kDown, 6.6, 0);
+  basePart.Update();
+
+  auto addPart = [&](const char* name, const ExamplePart& part) {
+    VekIPrdObject_var product = VekProductServices::CreateProduct(document, name);
+    VekProductServices::AddRepresentation(product, part.document);
+    return product;
+  };
+  auto place = [&](const VekIPrdObject_var& product, const char* name,
+                   const VekMathTransformation& position) {
+    return VekProductServices::AddInstance(root, product, position, name);
+  };
+  root = VekProductServices::CreateProduct(document, "Assembly");
+  base = place(addPart("Base plate", basePart), "Base plate.1", {});
+  bracket =
+      place(addPart("Bracket", bracketPart), "Bracket.1", VekMathTransformation(VekMathVector(20, 20, 12)));
+  VekIPrdObject_var bolt = addPart("Bolt", boltPart);
+  firstBolt = place(bolt, "Bolt.1", VekMathTransformation(VekMathVector(30, 30, 22)));
+  VekMathTransformation turned(VekPI, VekMathPoint(0, 0, 0), VekMathDirection(1, 0, 0));
+  secondBolt = place(bolt, "Bolt.2", VekMathTransformation(VekMathVector(110, 70, 0)) * turned);
+}
