@@ -65,8 +65,10 @@ VEK_HANDLES(IDMPoint2D);
 // The element as curves of the geometric modeler.
 class VekI2DEquivalentGeometry : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekI2DEquivalentGeometry)
-  virtual HRESULT Get2DEquivalentGeometry(VekGeometry** geometry) = 0;
-  // Appends what it makes in the factory; `created` tells that the geometry is new, so the caller removes it.
+  // A copy in the factory, or without one the element's own curve; with a reference. `created` tells that it is new,
+  // so the caller removes it.
+  virtual HRESULT Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) = 0;
+  // The same, appended to the list without reference.
   virtual HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry, int* created) = 0;
 };
 VEK_HANDLES(VekI2DEquivalentGeometry);

@@ -1,0 +1,195 @@
+#include "platform/sketch/sketch.h"
+
+#include <cmath>
+#include <set>
+
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/geometry/operators.h"
+#include "platform/math/transformations.h"
+#include "platform/sketch/elements.h"
+
+namespace {
+constexpr char kAxis[] = "SketchAxis";  // origin, then both directions
+constexpr char kInEdition[] = "InEdition";
+constexpr char kConstraints[] = "SketchConstraints";
+constexpr char kConstraint[] = "SketchConstraint";
+}  // namespace
+
+VEK_FEATURE_TYPES(sketches,
+                  {.name = "View",
+                   .attributes = {{.name = kAxis, .kind = VekRealAttribute, .list = true},
+                                  {.name = kInEdition, .kind = VekBooleanAttribute, .value = false},
+                                  {.name = kViewElements, .kind = VekComponentAttribute, .list = true},
+                                  {.name = kConstraints, .kind = VekComponentAttribute, .list = true}}},
+                  {.name = kConstraint,
+                   .attributes = {{.name = "Type", .kind = VekIntegerAttribute},
+                                  {.name = kViewElements, .kind = VekFeatureAttribute, .list = true}}})
+
+VEK_EXTENSION(VekESketch, VekCodeExtension, "View")
+VEK_ANSWERS(VekESketch, VekISketch)
+VEK_ANSWERS(VekESketch, VekI2DWFFactory)
+VEK_ANSWERS(VekESketch, VekISketchEditor)
+VEK_ANSWERS(VekESketch, VekISketchExternalReferences)
+VEK_ANSWERS(VekESketch, VekISktUseSketch)
+VEK_ANSWERS(VekESketch, VekI2DConstraintAnalysis)
+
+// Constraints are kept and counted, never solved.
+class VekESketchConstraint : public VekI2DConstraint {
+  VEK_COMPONENT(VekESketchConstraint)
+ public:
+  int GetType() override { return VekFields(GetImpl(0)).GetInteger("Type"); }
+};
+VEK_EXTENSION(VekESketchConstraint, VekCodeExtension, kConstraint)
+VEK_ANSWERS(VekESketchConstraint, VekI2DConstraint)
+
+VekISpecObject_var VekAddViewElement(VekBaseUnknown* object, const char* type) {
+  VekISpecObject_var view = object, element;
+  if (!view || FAILED(VekOsmSUHandler(type).Instanciate(element, view->GetFeatContainer()))) return nullptr;
+  VekFields(view).AddFeature(kViewElements, element);
+  return element;
+}
+
+// ---- Axis and edition ----
+
+HRESULT VekESketch::GetAbsoluteAxis(double origin[3], double u[3], double v[3]) {
+  if (!origin || !u || !v) return E_INVALIDARG;
+  VekRawColldouble axis = VekFields(GetImpl(0)).GetDoubles(kAxis);
+  if (axis.Size() < 9) axis = {0, 0, 0, 1, 0, 0, 0, 1, 0};
+  for (int i = 0; i < 3; ++i) origin[i] = axis[i + 1], u[i] = axis[i + 4], v[i] = axis[i + 7];
+  return S_OK;
+}
+HRESULT VekESketch::SetAbsoluteAxis(const double origin[3], const double u[3], const double v[3]) {
+  if (!origin || !u || !v) return E_INVALIDARG;
+  return VekFields(GetImpl(0))
+      .SetDoubles(kAxis, {origin[0], origin[1], origin[2], u[0], u[1], u[2], v[0], v[1], v[2]});
+}
+int VekESketch::IsInEdition() { return VekFields(GetImpl(0)).GetBoolean(kInEdition); }
+HRESULT VekESketch::OpenEdition(int) { return VekFields(GetImpl(0)).SetBoolean(kInEdition, true); }
+HRESULT VekESketch::CloseEdition(int, int) { return VekFields(GetImpl(0)).SetBoolean(kInEdition, false); }
+
+HRESULT VekESketch::GetComponents(const char* className, VekListValVekI2DWFGeometry_var& elements) {
+  if (!className) return E_INVALIDARG;
+  if (VekISpecAttribute_var list = VekISpecObject_var(GetImpl(0))->GetAttribute(kViewElements))
+    for (const VekBaseUnknown_var& element : list->ListComponents(className))
+      if (VekI2DWFGeometry_var geometry = element) elements.Append(geometry);
+  return S_OK;
+}
+
+HRESULT VekESketch::Translate(const VekListValVekI2DWFGeometry_var& curves, double dx, double dy) {
+  std::set<VekBaseUnknown*> moved;
+  auto move = [&](VekBaseUnknown* object) {
+    VekIMove2D_var element = object;
+    if (element && moved.insert(object->GetImpl(0)).second)
+      element->Move(VekMathTransformation2D(VekMathVector2D(dx, dy)));
+  };
+  for (const VekI2DWFGeometry_var& curve : curves) {
+    move(curve);
+    for (const char* end : {"StartPoint", "EndPoint"})
+      if (VekISpecObject_var point = VekFields(curve).GetFeature(end)) move(point);
+  }
+  return S_OK;
+}
+
+// ---- Elements ----
+
+VekISpecObject_var VekESketch::Add(const char* type, const VekRawColldouble& coordinates) {
+  VekISpecObject_var element = VekAddViewElement(GetImpl(0), type);
+  if (element) VekFields(element).SetDoubles(kCoordinates, coordinates);
+  return element;
+}
+
+VekI2DLine_var VekESketch::CreateLine(const double start[2], const double end[2]) {
+  return Add(kSketchLine, {start[0], start[1], end[0], end[1]});
+}
+VekI2DLine_var VekESketch::CreateLine(const double point[2], const double direction[2], double from, double to) {
+  return Add(kSketchLine, {point[0] + from * direction[0], point[1] + from * direction[1],
+                           point[0] + to * direction[0], point[1] + to * direction[1]});
+}
+VekI2DPoint_var VekESketch::CreatePoint(double x, double y) { return Add(kSketchPoint, {x, y}); }
+VekI2DCircle_var VekESketch::CreateCircle(const double center[2], double radius) {
+  return CreateCircle(center, radius, 0, 2 * VekPI);
+}
+VekI2DCircle_var VekESketch::CreateCircle(const double center[2], double radius, double start, double end) {
+  while (end <= start) end += 2 * VekPI;
+  return Add(kSketchCircle, {center[0], center[1], radius, start, end});
+}
+
+VekI2DCurve_var VekESketch::CreateCurve(int points, const double* xy, int closed) {
+  if (points < 2 || !xy) return nullptr;
+  VekRawColldouble coordinates(std::vector<double>(xy, xy + 2 * points));
+  if (closed) coordinates.Append(xy[0]), coordinates.Append(xy[1]);
+  return Add(kSketchPolyline, coordinates);
+}
+
+VekI2DCurve_var VekESketch::CreateEllipse(const double center[2], const double majorDirection[2], double majorRadius,
+                                          double minorRadius, double start, double end) {
+  VekGeoFactory_var factory = VekGetGeometryOf(GetImpl(0));
+  if (!factory || majorRadius <= 0 || minorRadius <= 0) return nullptr;
+  while (end <= start) end += 2 * VekPI;
+  VekPlane* support = factory->CreatePlane(VekMathPlane());
+  VekPCurve_var ellipse =
+      factory->CreatePEllipse(VekSurParam(center[0], center[1]), majorRadius, minorRadius,
+                              std::atan2(majorDirection[1], majorDirection[0]), start, end, support);
+  VekISpecObject_var element = Add(kSketchCurve, {});
+  if (auto* curve = VekHandle<VekESketchFreeCurve>(element).Get()) curve->SetCurve(ellipse);
+  return element;
+}
+
+VekI2DCurve_var VekESketch::CreateCurve(VekPCurve* curve) {
+  if (auto* line = dynamic_cast<VekPLine*>(curve)) {
+    VekSurParam start = line->GetStart(), end = line->GetEnd();
+    return Add(kSketchLine, {start.GetU(), start.GetV(), end.GetU(), end.GetV()});
+  }
+  if (auto* circle = dynamic_cast<VekPCircle*>(curve)) {
+    VekSurParam center = circle->GetCenter();
+    return Add(kSketchCircle, {center.GetU(), center.GetV(), circle->GetRadius(), circle->GetStartAngle(),
+                               circle->GetEndAngle()});
+  }
+  VekGeoFactory_var factory = VekGetGeometryOf(GetImpl(0));
+  if (!curve || !factory) return nullptr;
+  VekCloneManager copier(factory, 100);
+  copier.Add(curve);
+  copier.Run();
+  auto* copy = dynamic_cast<VekPCurve*>(copier.ReadImage(curve));
+  if (!copy) return nullptr;
+  VekISpecObject_var element = Add(kSketchCurve, {});
+  if (auto* free = VekHandle<VekESketchFreeCurve>(element).Get()) free->SetCurve(copy);
+  return element;
+}
+
+// The imported geometry says where it lies in the view, as any curve does.
+VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) {
+  IDMCurve2D_var source = importedGeometry;
+  double start[2], end[2];
+  if (!source || FAILED(source->GetEndPoints(start, end))) return nullptr;
+  return CreateLine(start, end);
+}
+
+// ---- Constraints ----
+
+VekI2DConstraint_var VekESketch::CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second, VekBaseUnknown* third,
+                                                  int type, int, int) {
+  VekISpecObject_var sketch = GetImpl(0), constraint;
+  if (!first || FAILED(VekOsmSUHandler(kConstraint).Instanciate(constraint, sketch->GetFeatContainer())))
+    return nullptr;
+  VekFields fields(constraint);
+  fields.SetInteger("Type", type);
+  for (VekBaseUnknown* element : {first, second, third})
+    if (element) fields.AddFeature(kViewElements, element);
+  VekFields(sketch).AddFeature(kConstraints, constraint);
+  return constraint;
+}
+
+HRESULT VekESketch::Analyse(const VekListValVekI2DWFGeometry_var& curves, VekListValVekBaseUnknown_var& within,
+                            VekListValVekBaseUnknown_var& across) {
+  std::set<VekBaseUnknown*> asked;
+  for (const VekI2DWFGeometry_var& curve : curves) asked.insert(curve->GetImpl(0));
+  for (const VekISpecObject_var& constraint : VekFields(GetImpl(0)).GetFeatures(kConstraints)) {
+    int inside = 0, outside = 0;
+    for (const VekISpecObject_var& element : VekFields(constraint).GetFeatures(kViewElements))
+      ++(asked.count(element->GetImpl(0)) ? inside : outside);
+    if (inside > 0) (outside == 0 ? within : across).Append(constraint);
+  }
+  return S_OK;
+}
