@@ -62,6 +62,10 @@ static VekOmxAny ReadAt(const VekOmxJsonObject& root, const std::vector<VekOmxKe
   return folder.Get(key);
 }
 
+void VekDftUpdateMonitor::Dump(const char* stage, const char* key, const VekOmxAny& record) {
+  StoreAt(store_, {stage}, key, record);
+}
+
 HRESULT VekDftUpdateMonitor::InitStorage() {
   store_ = VekOmxJsonObject();
   for (const char* stage : kStages) store_.Set(stage, VekOmxJsonObject());

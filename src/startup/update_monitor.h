@@ -104,6 +104,26 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   // "VekGDCPUDump.json" and, when asked for, the raw samples "VekGDRawCPUDump.json"; forgets the probes.
   HRESULT GenerateCPUReport();
 
+  // ---- Dumps of what an update works on, into the data store ----
+
+  // How the monitored view is generated, and the time.
+  HRESULT DumpComputerData();
+  HRESULT DumpGenerSpec(const VekDftGenViewProperties& properties);
+  // What the user changed on generated items. `table`: the view's table of such changes.
+  HRESULT DumpGMT(const VekISpecObject_var& table);
+  // The products to generate, with their requests.
+  HRESULT ProcessScanDump(const VekIDftGenUpdateBufferTree_var& tree);
+
+  // What each request gives. The retrieval of 3D data calls these in this order: FolderGeneration; for each
+  // request InitateResDump, then PublicResDump for each kind of results that it asked for;
+  // FinalizePublicResDump. When bodies are dumped, they go to a folder of this update in the temporary
+  // directory.
+  void FolderGeneration();
+  HRESULT InitateResDump(const VekIDftGenRequestWithMatrixInternal_var& request);
+  HRESULT PublicResDump(const VekListValVekBaseUnknown_var& results, VekDftUpdatePublicResType::Enum kind,
+                        HRESULT answer);
+  HRESULT FinalizePublicResDump();
+
   // What the store holds now.
   const VekOmxJsonObject& GetStorage() const { return store_; }
 
@@ -127,6 +147,9 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   };
 
   VekDftUpdateMonitor();
+  void Dump(const char* stage, const char* key, const VekOmxAny& record);
+  void DumpResBodies(const VekListValVekBaseUnknown_var& results, VekDftUpdatePublicResType::Enum kind,
+                     const VekOmxJsonObject& request) const;
   HRESULT AddData(const VekOmxKeyString& key, const VekOmxAny& value, const VekDftFolderToken* folder);
   HRESULT AddData(const VekOmxKeyString& key, const VekOmxAny& value, const VekUnicodeString& folder);
   Context& FindContext(const VekOmxKeyString& name);
@@ -137,6 +160,8 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   bool activated_, rawCpuExport_, dumpBodies_;
   VekOmxJsonObject store_;
   std::vector<Context> contexts_;
+  std::vector<VekOmxJsonObject> requests_;  // whose results are being dumped
+  VekUnicodeString bodyFolder_;
   unsigned inhibitors_ = 0;
   VekBaseUnknown_var monitoredObject_;
 };
