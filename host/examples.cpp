@@ -5,8 +5,9 @@
 
 namespace {
 
-VekProfile Sketch(double height) {
-  return VekProfile(VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+VekProfile Sketch(double height, const VekIBRepAccess_var& support = nullptr) {
+  return VekProfile(VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+                    support);
 }
 const VekMathDirection kDown(0, 0, -1);
 
@@ -26,11 +27,13 @@ VekBody_var ExamplePart::GetBody() const {
 
 Bracket::Bracket() : ExamplePart("Bracket") {
   plate = factory->CreatePad(body, Sketch(0).AddRectangle({0, 0}, {100, 60}), 10);
-  boss = factory->CreatePad(body, Sketch(10).AddCircle({72, 30}, 12), 15);
+  Update();  // faces and edges can be picked once they are there
+  VekIBRepAccess_var top = VekPartServices::PickFace(body, {50, 30, 10});
+  boss = factory->CreatePad(body, Sketch(10, top).AddCircle({72, 30}, 12), 15);
   VekThreadData thread{"M10", 10, 16};
   tappedHole = factory->CreateHole(body, {72, 30, 25}, kDown, 8.5, 20, &thread);
-  pocket = factory->CreatePocket(body, Sketch(10).AddRectangle({20, 18}, {50, 42}), 4);
-  Update();  // edges can be picked once they are there
+  pocket = factory->CreatePocket(body, Sketch(10, top).AddRectangle({20, 18}, {50, 42}), 4);
+  Update();
 
   VekListValVekIBRepAccess_var corner, foot;
   for (const VekMathPoint& point : {VekMathPoint(0, 0, 5), {100, 0, 5}, {100, 60, 5}, {0, 60, 5}})

@@ -1,3 +1,5 @@
+#include <BRepGProp.hxx>
+#include <GProp_GProps.hxx>
 #include <algorithm>
 #include <sstream>
 
@@ -76,22 +78,29 @@ std::vector<VekISpecObject_var> VekPrtBody::ListActiveFeatures() {
 }
 
 int VekPrtBody::Build() {
-  std::vector<Step> steps;
-  bool isAsBefore = true;
-  for (const VekISpecObject_var& feature : ListActiveFeatures()) {
-    Step step{feature->GetImpl(), feature->GetUpdateStamp(), {}};
-    std::size_t i = steps.size();
-    isAsBefore =
-        isAsBefore && i < steps_.size() && steps_[i].feature == step.feature && steps_[i].stamp == step.stamp;
-    step.shape =
-        isAsBefore ? steps_[i].shape
-                   : VekIShapeBuilder_var(feature)->Shape(steps.empty() ? NamedShape() : steps.back().shape);
-    steps.push_back(step);
+  std::vector<VekISpecObject_var> features = ListActiveFeatures();
+  auto isAsBefore = [](const VekISpecObject_var& feature, const Step& step) {
+    return feature->GetImpl() == step.feature && feature->GetUpdateStamp() == step.stamp;
+  };
+  auto changed = std::mismatch(features.begin(), features.end(), steps_.begin(), steps_.end(), isAsBefore);
+  steps_.erase(changed.second, steps_.end());
+  for (auto feature = changed.first; feature != features.end(); ++feature) {
+    NamedShape shape =
+        VekIShapeBuilder_var(*feature)->Shape(steps_.empty() ? NamedShape() : steps_.back().shape);
+    steps_.push_back({(*feature)->GetImpl(), (*feature)->GetUpdateStamp(), shape});
   }
-  bool isSame = isAsBefore && steps.size() == steps_.size() && !steps.empty() && GetBody();
-  steps_ = steps;
-  if (!isSame) Store(steps.empty() ? NamedShape() : steps.back().shape);
+
+  // An undo may have brought another body back since.
+  NamedShape shape = steps_.empty() ? NamedShape() : steps_.back().shape;
+  if (!GetShape().Shape().IsEqual(shape.Shape())) Store(shape);
   return 1;
+}
+
+const NamedShape& VekPrtBody::GetShapeBefore(VekBaseUnknown* feature) const {
+  static const NamedShape kNothing;
+  for (std::size_t i = 1; i < steps_.size(); ++i)
+    if (steps_[i].feature == feature->GetImpl()) return steps_[i - 1].shape;
+  return kNothing;
 }
 
 VekISpecObject_var VekPrtBody::GetLastShape() {
@@ -120,4 +129,12 @@ HRESULT VekPrtBody::GetComponents(VekListValVekBaseUnknown_var& components) {
 
 VekISpecObject_var VekPrtBody::GetPart() {
   return VekISpecObject_var(GetImpl())->GetFather();
+}
+
+double VekPartServices::GetVolume(VekISpecObject* body) {
+  VekPrtBody* builder = VekPrtBody::Of(body);
+  if (!builder || builder->GetShape().IsNull()) return 0;
+  GProp_GProps properties;
+  BRepGProp::VolumeProperties(builder->GetShape().Shape(), properties);
+  return properties.Mass();
 }

@@ -8,15 +8,17 @@
 
 #include "platform/math/basics.h"
 #include "platform/part/features.h"
+#include "platform/part/naming.h"
 
 VEK_HANDLES(VekDocument);
-VEK_HANDLES(VekIBRepAccess);
 
 // An outline in a plane, in the coordinates of the plane: closed loops, one within another for holes. Each
 // piece keeps its number in the names of the faces that it makes.
 class VekProfile {
  public:
-  explicit VekProfile(const VekMathPlane& plane) : plane_(plane) {}
+  // With a plane face as support, the plane stays in that face when it moves.
+  explicit VekProfile(const VekMathPlane& plane, const VekIBRepAccess_var& support = nullptr)
+      : plane_(plane), support_(support) {}
   VekProfile& AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to);
   // Counter-clockwise, angles in radians.
   VekProfile& AddArc(const VekMathPoint2D& center, double radius, double from, double to);
@@ -31,10 +33,12 @@ class VekProfile {
     double numbers[5];  // a line: both ends; an arc: center, radius, where it starts and ends
   };
   const VekMathPlane& GetPlane() const { return plane_; }
+  const VekIBRepAccess_var& GetSupport() const { return support_; }
   const std::vector<Piece>& GetPieces() const { return pieces_; }
 
  private:
   VekMathPlane plane_;
+  VekIBRepAccess_var support_;
   std::vector<Piece> pieces_;
 };
 
@@ -86,6 +90,8 @@ class VekPartServices {
   // The name of the face or edge of a body that lies next to a point; null when the body was not built yet.
   static VekIBRepAccess_var PickFace(VekISpecObject* body, const VekMathPoint& point);
   static VekIBRepAccess_var PickEdge(VekISpecObject* body, const VekMathPoint& point);
+  // In cubic millimetres; 0 for an empty body.
+  static double GetVolume(VekISpecObject* body);
   // A deactivated feature stays in the tree but shapes nothing.
   static HRESULT SetActive(VekISpecObject* feature, bool active);
 };

@@ -28,7 +28,8 @@ VEK_FEATURE_TYPES(part,
    .attributes = {{.name = "Deactivated", .kind = VekBooleanAttribute, .value = false, .input = true}}},
   {.name = "Prism", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Outline", .kind = VekRealAttribute, .list = true, .input = true},
-                  {.name = "Plane", .kind = VekRealAttribute, .list = true, .input = true}}},
+                  {.name = "Plane", .kind = VekRealAttribute, .list = true, .input = true},
+                  {.name = "Support", .kind = VekStringAttribute, .input = true}}},
   {.name = "Pad", .base = "Prism", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Length", .kind = VekRealAttribute, .input = true}}},
   {.name = "Pocket", .base = "Prism", .catalog = "PartCatalog.feat",
@@ -127,6 +128,8 @@ void SetProfile(VekISpecObject* feature, const VekProfile& profile) {
   gp_Ax3 axes = vek::kernel::ToKernel(profile.GetPlane());
   for (const gp_XYZ& triple : {axes.Location().XYZ(), axes.Direction().XYZ(), axes.XDirection().XYZ()})
     for (int i = 1; i <= 3; ++i) plane->SetDouble(triple.Coord(i));
+  if (auto* support = VekPrtCellName::Of(profile.GetSupport()))
+    Attributes(feature).Set("Support", support->GetText());
 }
 
 void SetThread(VekISpecObject* feature, const VekThreadData& thread) {

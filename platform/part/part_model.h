@@ -84,6 +84,8 @@ class VekPrtBody : public VekIBuild,
   // As it was built last; null while there is nothing.
   VekBody_var GetBody();
   const vek::NamedShape& GetShape();
+  // What a feature met when it was built.
+  const vek::NamedShape& GetShapeBefore(VekBaseUnknown* feature) const;
   // In the order in which they shape the body, without the deactivated ones.
   std::vector<VekISpecObject_var> ListActiveFeatures();
   // The feature that made a cell: of an edge or vertex the latest of those whose faces meet there.
@@ -105,7 +107,7 @@ class VekPrtBody : public VekIBuild,
     int stamp;
     vek::NamedShape shape;
   };
-  std::vector<Step> steps_;  // of the last build
+  std::vector<Step> steps_;  // of the last build, as far as it came
   vek::NamedShape shape_;    // of the body with this tag
   int tagOfShape_ = 0;
 };

@@ -1,4 +1,5 @@
 // The features that shape bodies.
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <Bnd_Box.hxx>
@@ -68,21 +69,30 @@ VEK_ANSWERS(VekPrtShape, VekIShapeFeatureBody)
 class VekPrtPrism : public VekPrtShape {
   VEK_COMPONENT(VekPrtPrism, VekPrtShape)
  public:
-  NamedShape MakeTool(const NamedShape&) override {
+  NamedShape MakeTool(const NamedShape& body) override {
     Attributes values(Self());
     double length = AddsMaterial() ? values.Real("Length") : -values.Real("Depth");
-    gp_Pln plane = GetPlane();
+    gp_Pln plane = GetPlane(body);
     return vek::Extrude(Context(), GetCurves(plane), plane, gp_Vec(plane.Axis().Direction()) * length);
   }
   bool AddsMaterial() override { return Self()->IsSubTypeOf("Pad"); }
 
  private:
-  gp_Pln GetPlane() {
+  gp_Pln GetPlane(const NamedShape& body) {
     VekISpecAttribute_var numbers = Self()->GetAttribute("Plane");
     auto triple = [&](int first) {
       return gp_XYZ(numbers->GetDouble(first), numbers->GetDouble(first + 1), numbers->GetDouble(first + 2));
     };
-    return gp_Ax3(triple(1), triple(4), triple(7));
+    gp_Pln plane(gp_Ax3(triple(1), triple(4), triple(7)));
+    std::vector<TopoDS_Shape> support = body.Find(Attributes(Self()).Text("Support").ToStdString());
+    if (support.empty()) return plane;
+    BRepAdaptor_Surface surface(TopoDS::Face(support[0]));
+    if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().IsParallel(plane.Axis(), 1.0e-6)) {
+      gp_Vec offset(plane.Location(), surface.Plane().Location());
+      gp_Vec normal(plane.Axis().Direction());
+      plane.Translate(normal * offset.Dot(normal));
+    }
+    return plane;
   }
 
   // Six numbers a piece, as VekProfile has them.
@@ -168,7 +178,7 @@ class VekPrtPattern : public VekPrtShape, public VekIPattern {
   NamedShape Shape(const NamedShape& body) override {
     VekIShapeBuilder_var source = Attributes(Self()).Feature("Source");
     if (!source) vek::ThrowFeatureError("SourceGone", Self()->GetDisplayName());
-    NamedShape tool = source->MakeTool(body);
+    NamedShape tool = source->MakeTool(VekPrtBody::Of(Self())->GetShapeBefore(source));
     std::vector<NamedShape> copies;
     for (const Instance& instance : ListInstances())
       if (!instance.isOriginal)
