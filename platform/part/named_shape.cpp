@@ -248,6 +248,18 @@ std::vector<TopoDS_Shape> NamedShape::Find(const std::string& name) const {
   return cells;
 }
 
+std::vector<TopoDS_Shape> NamedShape::FindWithCopies(const std::string& nameOfFace) const {
+  auto isWanted = [&](const std::string& name) {
+    return name == nameOfFace || (name.size() > nameOfFace.size() && name.ends_with("/" + nameOfFace));
+  };
+  Shapes faces;
+  for (const TopoDS_Shape& face : CellsOf(shape_, TopAbs_FACE)) {
+    const Names& names = NamesOfFace(face);
+    if (std::any_of(names.begin(), names.end(), isWanted)) faces.push_back(face);
+  }
+  return faces;
+}
+
 std::vector<std::string> ListMakers(const std::string& name) {
   std::string faces = name.substr(0, name.find(kEnds));
   for (const char* mark : {kEdgeMark, kVertexMark})

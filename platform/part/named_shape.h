@@ -47,6 +47,8 @@ class NamedShape {
   std::string NameOf(const TopoDS_Shape& cell) const;
   // The cells that the name designates, in the order of the shape; none when they are gone.
   std::vector<TopoDS_Shape> Find(const std::string& name) const;
+  // The faces of this name, and their copies in patterns.
+  std::vector<TopoDS_Shape> FindWithCopies(const std::string& nameOfFace) const;
 
  private:
   class Index;

@@ -1,21 +1,25 @@
-// Names of faces and edges must outlast every change of a part: what a user did in a drawing hangs on them.
+// Names of faces, edges and vertices must outlast every change of a part: what a user did in a drawing hangs
+// on them.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <functional>
-#include <map>
-#include <set>
 
 #include "host/examples.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
+#include "platform/visualisation/properties.h"
+#include "tests/support/features.h"
 
 using testing::HasSubstr;
-using testing::IsEmpty;
 
 namespace {
 
-using Places = std::vector<VekMathPoint>;
+struct NamedCell {
+  VekIBRepAccess_var name;
+  VekMathPoint place;
+};
 
 VekMathPoint PlaceOf(VekCell* cell) {
   VekMathBox box;
@@ -23,68 +27,273 @@ VekMathPoint PlaceOf(VekCell* cell) {
   return box.GetCenter();
 }
 
-// The names of all faces, edges and vertices, each with the place of its cell.
-std::vector<std::pair<VekIBRepAccess_var, VekMathPoint>> ListNames(const ExamplePart& part) {
-  std::vector<std::pair<VekIBRepAccess_var, VekMathPoint>> names;
+// Faces, edges and vertices.
+std::vector<NamedCell> ListNames(const ExamplePart& part) {
+  std::vector<NamedCell> names;
   VekBody_var body = part.GetBody();
   for (int dimension : {2, 1, 0}) {
     VekListPtrVekCell cells;
     body->GetCells(dimension, cells);
-    for (VekCell* cell : cells) names.emplace_back(VekBRepDecodeCellInBody(cell, body), PlaceOf(cell));
+    for (VekCell* cell : cells) names.push_back({VekBRepDecodeCellInBody(cell, body), PlaceOf(cell)});
   }
   return names;
 }
 
-// How many of the names designate one cell, several, or none.
+// What the names designate now.
 struct Found {
-  int one = 0, several = 0, none = 0, moved = 0;
+  int unique = 0, ambiguous = 0, gone = 0, moved = 0;
+  bool operator==(const Found&) const = default;
 };
-Found Find(const std::vector<std::pair<VekIBRepAccess_var, VekMathPoint>>& names) {
+std::ostream& operator<<(std::ostream& out, const Found& found) {
+  return out << found.unique << " unique, " << found.ambiguous << " ambiguous, " << found.gone << " gone, "
+             << found.moved << " moved";
+}
+Found Find(const std::vector<NamedCell>& names) {
   Found found;
-  for (const auto& [name, place] : names) {
+  for (const NamedCell& named : names) {
     VekListPtrVekCell cells;
-    name->GetCells(cells);
-    ++(cells.Size() == 1 ? found.one : cells.Size() ? found.several : found.none);
-    if (!cells.Size()) std::cout << "LOST " << name->GetFeature()->GetDisplayName().ConvertToChar() << " " << place.GetX() << " " << place.GetY() << " " << place.GetZ() << "\n";
-    if (cells.Size() == 1 && PlaceOf(cells[1]).DistanceTo(place) > 0.01) ++found.moved;
+    named.name->GetCells(cells);
+    ++(cells.Size() == 1 ? found.unique : cells.Size() ? found.ambiguous : found.gone);
+    if (cells.Size() == 1 && PlaceOf(cells[1]).DistanceTo(named.place) > 0.001) ++found.moved;
   }
   return found;
 }
 
-double Volume(const ExamplePart& part) { return VekPartServices::GetVolume(part.body); }
+void SetReal(const VekISpecObject_var& feature, const char* name, double value) {
+  feature->GetAttribute(name)->SetDouble(value);
+}
+void SetCount(const VekISpecObject_var& feature, const char* name, int value) {
+  feature->GetAttribute(name)->SetInteger(value);
+}
 
 }  // namespace
 
 TEST(Rebuild, EveryCellHasANameOfItsOwn) {
   Bracket bracket;
-  Found found = Find(ListNames(bracket));
-  EXPECT_EQ(found.one, bracket.GetBody()->GetNbCells() - 1);  // less the volume
-  EXPECT_EQ(found.several + found.none + found.moved, 0);
+  int cells = bracket.GetBody()->GetNbCells() - 1;  // less the volume
+  EXPECT_EQ(Find(ListNames(bracket)), (Found{.unique = cells}));
 }
 
+// The changed part is compared with one that was built with the new value from the start: each name must lead
+// to the same place in both. Then the old value comes back, and all names with it.
 TEST(Rebuild, NamesOutlastChangesOfValues) {
   struct {
     const char* name;
-    std::function<void(Bracket&)> change;
+    std::function<void(Bracket&)> change, back;
     int gone;
   } cases[] = {
-      {"nothing", [](Bracket& b) {}, 0},
-      {"longer plate", [](Bracket& b) { b.plate->GetAttribute("Length")->SetDouble(14); }, 0},
-      {"higher boss", [](Bracket& b) { b.boss->GetAttribute("Length")->SetDouble(40); }, 0},
-      {"wider hole", [](Bracket& b) { b.hole->GetAttribute("Diameter")->SetDouble(5); }, 0},
-      {"smaller corners", [](Bracket& b) { b.corners->GetAttribute("Radius")->SetDouble(4); }, 0},
-      {"deeper pocket", [](Bracket& b) { b.pocket->GetAttribute("Depth")->SetDouble(7); }, 0},
-      {"more holes", [](Bracket& b) { b.holes->GetAttribute("Count1")->SetInteger(1); }, 12},
+      {"thicker plate", [](Bracket& b) { SetReal(b.plate, "Length", 14); },
+       [](Bracket& b) { SetReal(b.plate, "Length", 10); }, 0},
+      {"higher boss", [](Bracket& b) { SetReal(b.boss, "Length", 40); },
+       [](Bracket& b) { SetReal(b.boss, "Length", 15); }, 0},
+      {"narrower holes", [](Bracket& b) { SetReal(b.hole, "Diameter", 5); },
+       [](Bracket& b) { SetReal(b.hole, "Diameter", 6.6); }, 0},
+      {"smaller corners", [](Bracket& b) { SetReal(b.corners, "Radius", 4); },
+       [](Bracket& b) { SetReal(b.corners, "Radius", 8); }, 0},
+      {"deeper pocket", [](Bracket& b) { SetReal(b.pocket, "Depth", 7); },
+       [](Bracket& b) { SetReal(b.pocket, "Depth", 4); }, 0},
+      // Each hole has a wall, three edges and two vertices.
+      {"one row of holes", [](Bracket& b) { SetCount(b.holes, "Count1", 1); },
+       [](Bracket& b) { SetCount(b.holes, "Count1", 2); }, 12},
+      {"the tapped hole goes through", [](Bracket& b) { SetReal(b.tappedHole, "Depth", 0); },
+       [](Bracket& b) { SetReal(b.tappedHole, "Depth", 20); }, 3},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Bracket bracket, fresh;
+    std::vector<NamedCell> names = ListNames(bracket);
+    int all = static_cast<int>(names.size());
+    c.change(bracket);
+    bracket.Update();
+    Found found = Find(names);
+    EXPECT_EQ(found.unique, all - c.gone);
+    EXPECT_EQ(found.gone, c.gone);
+    EXPECT_GT(found.moved + found.gone, 0);
+
+    c.change(fresh);
+    fresh.Update();
+    EXPECT_DOUBLE_EQ(VekPartServices::GetVolume(bracket.body), VekPartServices::GetVolume(fresh.body));
+
+    c.back(bracket);
+    bracket.Update();
+    EXPECT_EQ(Find(names), (Found{.unique = all}));
+  }
+}
+
+TEST(Rebuild, UndoBringsADeletedFeatureBackWithItsNames) {
+  Bracket bracket;
+  std::vector<NamedCell> names = ListNames(bracket);
+  const Found whole{.unique = static_cast<int>(names.size())};
+  VekBody_var before = bracket.GetBody();
+
+  VekUndoManager::Begin("Delete the pocket");
+  VekDibProtectedServices::DeleteSpecAndConnection(bracket.pocket);
+  bracket.Update();
+  VekUndoManager::Commit();
+  Found found = Find(names);
+  EXPECT_EQ(found.gone, 5 + 12 + 8);  // its faces, edges and vertices
+  EXPECT_EQ(found.ambiguous + found.moved, 0);
+
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(Find(names), whole);
+  EXPECT_EQ(bracket.GetBody(), before);
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(Find(names), found);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+
+  // The part can be changed again as if nothing had happened.
+  SetReal(bracket.boss, "Length", 20);
+  bracket.Update();
+  EXPECT_EQ(Find(names).unique, whole.unique);
+}
+
+// Undoing the update alone leaves the change: the next update must not take the old body for the new one.
+TEST(Rebuild, UpdateAfterItsUndoBuildsAgain) {
+  Bracket bracket;
+  double before = VekPartServices::GetVolume(bracket.body);
+  VekUndoManager::Begin("Change");
+  SetReal(bracket.plate, "Length", 20);
+  VekUndoManager::Commit();
+  VekUndoManager::Begin("Update");
+  bracket.Update();
+  VekUndoManager::Commit();
+  double after = VekPartServices::GetVolume(bracket.body);
+  VekUndoManager::Undo();
+  EXPECT_DOUBLE_EQ(VekPartServices::GetVolume(bracket.body), before);
+  bracket.Update();
+  EXPECT_DOUBLE_EQ(VekPartServices::GetVolume(bracket.body), after);
+}
+
+TEST(Rebuild, DeactivatedFeaturesShapeNothing) {
+  Bracket bracket;
+  double whole = VekPartServices::GetVolume(bracket.body);
+  VekPartServices::SetActive(bracket.pocket, false);
+  bracket.Update();
+  EXPECT_NEAR(VekPartServices::GetVolume(bracket.body), whole + 30 * 24 * 4, 1e-6);
+  EXPECT_EQ(VekIMechanicalProperties_var(bracket.pocket)->IsDeactivated(), 1);
+  VekPartServices::SetActive(bracket.pocket, true);
+  bracket.Update();
+  EXPECT_DOUBLE_EQ(VekPartServices::GetVolume(bracket.body), whole);
+
+  VekPartServices::SetActive(bracket.holes, false);
+  EXPECT_EQ(VekIMechanicalTool_var(bracket.body)->GetLastShape(), bracket.hole);
+}
+
+TEST(Rebuild, AFeatureThatCannotBeBuiltSaysWhyAndLeavesTheBody) {
+  struct {
+    const char* name;
+    std::function<void(Bracket&)> change, back;
+    const char* message;
+  } cases[] = {
+      {"fillet too large", [](Bracket& b) { SetReal(b.corners, "Radius", 45); },
+       [](Bracket& b) { SetReal(b.corners, "Radius", 8); },
+       "Fillet.1 cannot be built with a radius of 45 mm."},
+      {"nothing left",
+       [](Bracket& b) { SetReal(b.tappedHole, "Diameter", 500), SetReal(b.tappedHole, "Depth", 0); },
+       [](Bracket& b) { SetReal(b.tappedHole, "Diameter", 8.5), SetReal(b.tappedHole, "Depth", 20); },
+       "Hole.1 would take the whole body away."},
+      {"no length", [](Bracket& b) { SetReal(b.boss, "Length", 0); },
+       [](Bracket& b) { SetReal(b.boss, "Length", 15); }, "Pad.2 cannot be built: its length is 0."},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     Bracket bracket;
-    auto names = ListNames(bracket);
+    std::vector<NamedCell> names = ListNames(bracket);
     c.change(bracket);
+    try {
+      bracket.Update();
+      FAIL() << "It was built.";
+    } catch (const VekErrorPtr<VekError>& error) {
+      EXPECT_THAT(error->GetNLSMessage().ToStdString(), HasSubstr(c.message));
+    }
+    EXPECT_EQ(Find(names).unique, static_cast<int>(names.size()));
+    c.back(bracket);
     bracket.Update();
-    Found found = Find(names);
-    EXPECT_EQ(found.none, c.gone);
-    EXPECT_EQ(found.several, 0);
-    std::cout << found.one << " " << found.several << " " << found.none << " " << found.moved << "\n";
+    EXPECT_EQ(Find(names), (Found{.unique = static_cast<int>(names.size())}));
   }
+}
+
+// Two pads that end in one plane have one face there. It goes on under the name of either.
+TEST(Rebuild, AMergedFaceOutlastsEitherOfItsFeatures) {
+  ExamplePart part("Steps");
+  auto addPad = [&](double from, double to) {
+    VekMathPlane ground(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    return part.factory->CreatePad(part.body, VekProfile(ground).AddRectangle({from, 0}, {to, 10}), 5);
+  };
+  VekISpecObject_var left = addPad(0, 20), right = addPad(20, 30);
+  part.Update();
+  VekIBRepAccess_var top = VekPartServices::PickFace(part.body, {10, 5, 5});
+  EXPECT_EQ(part.GetBody()->GetNbCells(), 1 + 6 + 12 + 8);
+  EXPECT_EQ(top->GetFeature(), left);
+
+  auto placeOfTop = [&] {
+    VekListPtrVekCell cells;
+    top->GetCells(cells);
+    return cells.Size() == 1 ? PlaceOf(cells[1]) : VekMathPoint();
+  };
+  SetReal(right, "Length", 8);
+  part.Update();
+  EXPECT_EQ(placeOfTop(), VekMathPoint(10, 5, 5));
+  VekDibProtectedServices::DeleteSpecAndConnection(left);
+  part.Update();
+  EXPECT_EQ(placeOfTop(), VekMathPoint(25, 5, 8));
+}
+
+TEST(Rebuild, LinksFindTheirCellsAgainWhenTheDocumentsWereReopened) {
+  std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "part_rebuild";
+  std::filesystem::create_directories(folder);
+  VekUnicodeString partPath = (folder / "bracket.part").string(),
+                   linkPath = (folder / "links.drawing").string();
+  int all = 0;
+  {
+    Bracket bracket;
+    FeatureDocument drawing;
+    VekISpecObject_var holder = drawing.Make("MechanicalTool");
+    VekISpecAttribute_var links = holder->AddListAttribute("Links", VekExternalAttribute);
+    for (const NamedCell& named : ListNames(bracket)) links->SetExternalObject(named.name), ++all;
+    bracket.document->Save(partPath);
+    drawing.document->Save(linkPath);
+  }
+  VekDocument_var drawing = VekDocument::Open(linkPath);
+  VekISpecObject_var holder = drawing->GetSpecContainer()->ListMembersHere("VekISpecObject")[1];
+  std::vector<NamedCell> names;
+  for (int i = 1; i <= all; ++i) {
+    VekBaseUnknown_var target;
+    holder->GetAttribute("Links")->GetExternalObject(i, 0, target);
+    VekListPtrVekCell cells;
+    VekIBRepAccess_var(target)->GetCells(cells);
+    ASSERT_EQ(cells.Size(), 1);
+    names.push_back({target, PlaceOf(cells[1])});
+  }
+
+  VekIPrtContainer_var part = VekDocument::Open(partPath)->GetSpecContainer();
+  VekISpecObject_var body = part->GetPart()->GetAttribute("Bodies")->GetSpecObject();
+  VekISpecObject_var plate = body->GetAttribute("Features")->GetSpecObject();
+  SetReal(plate, "Length", 12);
+  part->GetPart()->Update();
+  Found found = Find(names);
+  EXPECT_EQ(found.unique, all);
+  EXPECT_GT(found.moved, 0);
+}
+
+TEST(Rebuild, TheColourOfAFaceOutlastsIt) {
+  Bracket bracket;
+  VekIBRepAccess_var floor = VekPartServices::PickFace(bracket.body, {35, 30, 6});
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  ASSERT_EQ(VekIVisProperties_var(floor)->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces), S_OK);
+  SetReal(bracket.pocket, "Depth", 6);
+  bracket.Update();
+
+  auto colourAt = [&](const VekMathPoint& point) {
+    VekVisPropertiesValues values;
+    unsigned r = 0, g = 0, b = 0;
+    VekIVisProperties_var properties = VekPartServices::PickFace(bracket.body, point);
+    return SUCCEEDED(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces)) &&
+                   SUCCEEDED(values.GetColor(r, g, b))
+               ? static_cast<int>(r)
+               : -1;
+  };
+  EXPECT_EQ(colourAt({35, 30, 4}), 255);
+  EXPECT_EQ(colourAt({5, 30, 10}), -1);  // its feature tells
 }

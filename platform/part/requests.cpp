@@ -1,0 +1,265 @@
+// What parts and bodies hand to a drawing.
+#include "platform/part/requests.h"
+
+#include "platform/geometry/kernel.h"
+#include "platform/part/part_model.h"
+#include "platform/runtime/bytes.h"
+#include "platform/visualisation/objects.h"
+
+using vek::Attributes;
+
+namespace {
+
+// There is no sheet metal, so a flat pattern shows nothing.
+bool IsAsModelled(const VekUnicodeString& context) {
+  return context != "Unfolded" && context != "UnfoldedView";
+}
+
+// The bodies of what a request is made on: a part, one body or feature, a part container or document.
+std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
+  std::vector<VekBody_var> bodies;
+  VekIPrtContainer_var container = object;
+  if (auto* document = dynamic_cast<VekDocument*>(object)) container = document->GetSpecContainer();
+  VekISpecObject_var part = container ? container->GetPart() : VekISpecObject_var(object);
+  std::vector<VekISpecObject_var> tools = {part};
+  if (part && part->GetAttribute("Bodies")) tools = Attributes(part).Features("Bodies");
+  for (const VekISpecObject_var& tool : tools) {
+    VekPrtBody* builder = VekPrtBody::Of(tool);
+    VekBody_var body = builder ? builder->GetBody() : nullptr;
+    if (body) bodies.push_back(body);
+  }
+  return bodies;
+}
+
+// A new representation of all these bodies, without reference; null when there is none.
+VekRep* ShowBodies(VekBaseUnknown* object) {
+  Vek3DBagRep* all = nullptr;
+  for (const VekBody_var& body : ListBodies(object)) {
+    VekI3DGeoVisu_var visualisation = body;
+    VekRep* one = visualisation ? visualisation->BuildRep() : nullptr;
+    if (!one) continue;
+    if (!all) all = Vek3DBagRep::CreateRep();
+    all->AddChild(*one);
+  }
+  return all;
+}
+
+}  // namespace
+
+// ---- Lists of parts and bodies ----
+
+class VekPrtPartRequest : public VekIPrtPart, public VekIPartRequest {
+  VEK_COMPONENT(VekPrtPartRequest)
+ public:
+  using List = VekListValVekBaseUnknown_var;
+  HRESULT GetSolidBodies(const VekUnicodeString& context, List& bodies) override {
+    return Append(context, bodies, [](VekISpecObject* body) { return body->GetType() == "MechanicalTool"; });
+  }
+  HRESULT GetBodies(const VekUnicodeString& context, List& bodies) override {
+    return Append(context, bodies, [](VekISpecObject* body) { return body->IsSubTypeOf("MechanicalTool"); });
+  }
+  HRESULT GetHybridBodies(const VekUnicodeString& context, List& bodies) override {
+    return Append(context, bodies, [](VekISpecObject* body) { return body->IsSubTypeOf("HybridBody"); });
+  }
+  HRESULT GetGeometricalSets(const VekUnicodeString& context, List& sets) override {
+    return Append(context, sets, [](VekISpecObject* body) { return body->IsSubTypeOf("GSMTool"); });
+  }
+
+ private:
+  template <class Wanted>
+  HRESULT Append(const VekUnicodeString& context, List& list, Wanted isWanted) {
+    if (!IsAsModelled(context)) return S_OK;
+    for (const VekISpecObject_var& body : Attributes(GetImpl()).Features("Bodies"))
+      if (isWanted(body)) list.Append(body);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrtPartRequest, VekCodeExtension, "MechanicalPart")
+VEK_ANSWERS(VekPrtPartRequest, VekIPrtPart)
+VEK_ANSWERS(VekPrtPartRequest, VekIPartRequest)
+
+// The last shape feature stands for the solid.
+class VekPrtBodyRequest : public VekIBodyRequest {
+  VEK_COMPONENT(VekPrtBodyRequest)
+ public:
+  HRESULT GetResults(const VekUnicodeString& context, VekListValVekBaseUnknown_var& results) override {
+    VekISpecObject_var last = VekIMechanicalTool_var(GetImpl())->GetLastShape();
+    if (last && IsAsModelled(context) && VekPrtBody::Of(last)->GetBody()) results.Append(last);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrtBodyRequest, VekCodeExtension, "MechanicalTool")
+VEK_ANSWERS(VekPrtBodyRequest, VekIBodyRequest)
+
+// ---- The operator of a request ----
+
+class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
+  VEK_COMPONENT(VekPrtRequestOperator)
+ public:
+  HRESULT IsExcludedFromGeneration(const VekBaseUnknown_var& element, unsigned char& excluded) override {
+    if (!element) return E_INVALIDARG;
+    excluded = 0;
+    return S_OK;
+  }
+  HRESULT GetBodyOfElement(const VekBaseUnknown_var& element, VekBody_var& body) override {
+    std::vector<VekBody_var> bodies = ListBodies(element);
+    if (bodies.empty()) return E_FAIL;
+    body = bodies.front();
+    return S_OK;
+  }
+  HRESULT GetObjectForGeneration(const VekBaseUnknown_var& element, VekBaseUnknown** object) override {
+    return element.GiveTo(object);
+  }
+  HRESULT AdjustPartChildren(VekListValVekBaseUnknown_var&) override { return S_OK; }
+  HRESULT GetRequestElements(const VekBaseUnknown_var&, VekListValVekBaseUnknown_var&) override {
+    return S_OK;
+  }
+  HRESULT PrepareResults(const VekBaseUnknown_var&, const VekUnicodeString&) override { return S_OK; }
+  HRESULT IsGeometryRequestedByOwner(const VekBaseUnknown_var&, unsigned char& requested) override {
+    requested = 0;
+    return S_OK;
+  }
+  HRESULT ClassifyResultElement(const VekBaseUnknown_var&, const VekUnicodeString&, int& kind) override {
+    kind = 1;
+    return S_OK;
+  }
+
+  // Owned by the operator, which the request holds as long as it works with them.
+  HRESULT GetContainerScopes(const VekBaseUnknown_var& container, const VekUnicodeString& context,
+                             VekBaseUnknown*, int&, VekListPtrVekBrpScope& scopes,
+                             VekIBrpIdentifierService** identifiers, VekGeoFactory** factory) override {
+    VekIPrtContainer_var part = container;
+    if (!part || !identifiers || !factory) return E_INVALIDARG;
+    *identifiers = nullptr;
+    scopes_.clear();
+    if (IsAsModelled(context))
+      for (const VekISpecObject_var& body : Attributes(part->GetPart()).Features("Bodies"))
+        scopes_.push_back(std::make_unique<VekBrpScope>(Attributes(body).Integer("BodyTag"), body));
+    for (const auto& scope : scopes_) scopes.Append(scope.get());
+    return VekGeoFactory_var(part->GetGeometricContainer()).GiveTo(factory);
+  }
+
+  HRESULT GetLightRep(const VekBaseUnknown_var& object, VekRep** rep) override {
+    if (!rep) return E_INVALIDARG;
+    *rep = ShowBodies(object);
+    return *rep ? S_OK : E_FAIL;
+  }
+
+ private:
+  std::vector<std::unique_ptr<VekBrpScope>> scopes_;
+};
+VEK_EXTENSION(VekPrtRequestOperator, VekStandalone)
+VEK_ANSWERS(VekPrtRequestOperator, VekIMmiDftGenRequestOperator)
+
+HRESULT VekIMmiDftGenRequestOperatorFactory::CreateVekIMmiDftGenRequestOperator(
+    const VekBaseUnknown_var& request, VekIMmiDftGenRequestOperator** requestOperator) {
+  if (!request) return E_INVALIDARG;
+  return VekIMmiDftGenRequestOperator_var(new VekPrtRequestOperator).GiveTo(requestOperator);
+}
+
+// ---- Representations ----
+
+class VekPrtShow : public VekExtIVisu {
+  VEK_COMPONENT(VekPrtShow, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override { return ShowBodies(GetImpl()); }
+};
+VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "MechanicalTool", "MechanicalPart", "VekPrtCont",
+              "VekPart")
+VEK_ANSWERS(VekPrtShow, VekI3DGeoVisu)
+
+class VekPrtDocumentShow : public VekIHptVisuAccess {
+  VEK_COMPONENT(VekPrtDocumentShow)
+ public:
+  HRESULT GetRep(int, VekRep*& rep, int, int) override {
+    rep = ShowBodies(GetImpl());
+    return rep ? S_OK : E_FAIL;
+  }
+};
+VEK_EXTENSION(VekPrtDocumentShow, VekCodeExtension, "VekPart")
+VEK_ANSWERS(VekPrtDocumentShow, VekIHptVisuAccess)
+
+// ---- Algorithm configurations ----
+
+// Kept as a list of bytes: both levels, then the name.
+namespace {
+
+constexpr char kConfiguration[] = "_AlgorithmConfiguration";
+
+VekISpecAttribute_var FindConfiguration(VekBaseUnknown* feature) {
+  VekISpecObject_var object = feature;
+  return object ? object->GetAttribute(kConfiguration) : nullptr;
+}
+
+}  // namespace
+
+HRESULT VekMfAlgoConfigServices::CreateConfigurationData(VekBaseUnknown* feature) {
+  VekISpecObject_var object = feature;
+  return object && object->AddListAttribute(kConfiguration, VekOctetAttribute) ? S_OK : E_FAIL;
+}
+
+HRESULT VekMfAlgoConfigServices::StoreConfiguration(VekBaseUnknown* feature,
+                                                    VekSoftwareConfiguration* configuration) {
+  VekISpecAttribute_var attribute = FindConfiguration(feature);
+  if (!attribute || !configuration) return E_INVALIDARG;
+  VekByteWriter bytes;
+  bytes.Integer(configuration->GetFirstLevel());
+  bytes.Integer(configuration->GetSecondLevel());
+  bytes.Text(configuration->GetName().ToStdString());
+  attribute->Unset();
+  for (char byte : bytes.Take())
+    if (HRESULT answer = attribute->SetInteger(static_cast<unsigned char>(byte)); FAILED(answer))
+      return answer;
+  return S_OK;
+}
+
+HRESULT VekMfAlgoConfigServices::GetConfiguration(VekBaseUnknown* feature,
+                                                  VekSoftwareConfiguration** configuration, int* isNew) {
+  VekISpecAttribute_var attribute = FindConfiguration(feature);
+  if (!attribute || !configuration || !isNew) return E_INVALIDARG;
+  std::string stored;
+  for (int i = 1; i <= attribute->GetListSize(); ++i) stored += static_cast<char>(attribute->GetInteger(i));
+  *isNew = stored.empty();
+  if (*isNew) {
+    *configuration = new VekSoftwareConfiguration;
+    return S_OK;
+  }
+  VekByteReader bytes(stored);
+  int first = static_cast<int>(bytes.Integer()), second = static_cast<int>(bytes.Integer());
+  *configuration = new VekSoftwareConfiguration(VekUnicodeString(std::string(bytes.Text())), first, second);
+  return S_OK;
+}
+
+// ---- Services ----
+
+int VekMmrSetServices::IsAnOrderedSet(VekBaseUnknown*, int) {
+  return 0;
+}
+int VekMmrSetServices::IsAGSOrAnOGS(VekBaseUnknown* feature, int) {
+  VekISpecObject_var set = feature;
+  return set && set->IsSubTypeOf("GSMTool");
+}
+
+HRESULT VekMfProceduralServices::GetMasterFeature(VekBaseUnknown* feature, VekISpecObject** master) {
+  return VekISpecObject_var(feature).GiveTo(master);
+}
+
+int VekMfPartGraphicTimeStamp(VekBaseUnknown*) {
+  return 0;
+}
+int VekMmrGraphicPersistentServices::GetGraphicTimeStamp(VekBaseUnknown*) {
+  return 0;
+}
+
+class VekMmuPartInfrastructureSettingCtrl : public VekIMmiPartInfrastructureSettingAtt {
+  VEK_COMPONENT(VekMmuPartInfrastructureSettingCtrl)
+ public:
+  HRESULT GetVolatileNoShowMode(int* value) override {
+    if (!value) return E_INVALIDARG;
+    *value = 0;
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekMmuPartInfrastructureSettingCtrl, VekStandalone)
+VEK_ANSWERS(VekMmuPartInfrastructureSettingCtrl, VekIMmiPartInfrastructureSettingAtt)
+VEK_CREATES(VekMmuPartInfrastructureSettingCtrl)

@@ -1,0 +1,205 @@
+// Holes and threads of a part, as drawings ask for them.
+#include <BRepAdaptor_Surface.hxx>
+
+#include "platform/drafting/dress_up.h"
+#include "platform/geometry/kernel.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/part_model.h"
+#include "platform/part/threads.h"
+
+using vek::Attributes;
+
+namespace {
+
+bool HasThread(const VekISpecObject_var& feature) {
+  return Attributes(feature).Real("ThreadDiameter") > 0;
+}
+int IsThreaded(VekBaseUnknown* object) {
+  return HasThread(object);
+}
+
+// The diameter of a thread as the knowledge language sees it: in metres, and the feature's own value.
+class VekPrtDiameter : public VekCkeParm {
+  VEK_COMPONENT(VekPrtDiameter, VekCkeParm)
+ public:
+  VekPrtDiameter() = default;
+  explicit VekPrtDiameter(const VekISpecObject_var& feature)
+      : VekCkeParm("Diameter", Attributes(feature).Real("ThreadDiameter") / 1000, Length),
+        feature_(feature) {}
+  int IsEqual(const VekBaseUnknown* other) const override {
+    auto* diameter = dynamic_cast<const VekPrtDiameter*>(other);
+    return diameter && diameter->feature_ == feature_;
+  }
+  HRESULT SetValue(double metres) override {
+    Attributes(feature_).Set("ThreadDiameter", metres * 1000);
+    return VekCkeParm::SetValue(metres);
+  }
+
+ private:
+  VekISpecObject_var feature_;
+};
+VEK_EXTENSION(VekPrtDiameter, VekStandalone)
+
+}  // namespace
+
+// ---- Holes and threads ----
+
+class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
+  VEK_COMPONENT(VekPrtTechResult)
+ public:
+  HRESULT GetName(VekString& name) override {
+    name = VekString(Self()->GetName().ConvertToChar());
+    return S_OK;
+  }
+  HRESULT GetIdentifier(VekUnicodeString& identifier) override {
+    identifier = Self()->GetName();
+    return S_OK;
+  }
+
+  HRESULT GetFaces(VekListPtrVekFace& faces, const VekUnicodeString& context) override {
+    if (context != "") return S_OK;
+    for (VekFace* face : ListWalls()) faces.Append(face);
+    return S_OK;
+  }
+
+  HRESULT GetAxis(VekMathAxis& axis, const VekUnicodeString&) override {
+    std::vector<VekFace*> walls = ListWalls();
+    if (walls.empty()) return E_FAIL;
+    gp_Ax3 frame = GetFrame(walls.front());
+    VekMathDirection first = vek::kernel::FromKernel(frame.XDirection());
+    VekMathDirection into = vek::kernel::FromKernel(frame.Direction());
+    return axis.Set(vek::kernel::FromKernel(frame.Location()), first, into ^ first, into);
+  }
+
+  HRESULT GetBRepAccesses(VekBaseUnknown*, VekListValVekBaseUnknown_var&) override { return S_OK; }
+
+ protected:
+  VekISpecObject_var Self() { return GetImpl(); }
+
+  // The cylinders of this hole and of its copies in patterns; of a thread the face that bears it.
+  std::vector<VekFace*> ListWalls() {
+    VekPrtBody* builder = VekPrtBody::Of(Self());
+    VekBody_var body = builder ? builder->GetBody() : nullptr;
+    if (!body) return {};
+    const vek::NamedShape& shape = builder->GetShape();
+    std::vector<TopoDS_Shape> walls;
+    if (VekUnicodeString face = Attributes(Self()).Text("Face"); !face.IsEmpty())
+      walls = shape.Find(face.ToStdString());
+    else
+      walls = shape.FindWithCopies(Self()->GetName().ToStdString() + "/Wall");
+    std::vector<VekFace*> faces;
+    for (const TopoDS_Shape& wall : walls)
+      if (VekFace* face = vek::kernel::FindFace(body, wall)) faces.push_back(face);
+    return faces;
+  }
+
+  // On the axis where the thread begins. A hole is drilled from its mouth; a bolt is threaded from its free
+  // end, the one farther from the middle of the body.
+  gp_Ax3 GetFrame(VekFace* wall) {
+    BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
+    gp_Ax3 frame = surface.GetType() == GeomAbs_Cylinder ? surface.Cylinder().Position() : gp_Ax3();
+    double from = surface.FirstVParameter(), to = surface.LastVParameter();
+    gp_Dir into = frame.Direction();
+    bool fromEnd;
+    if (Self()->IsSubTypeOf("Hole")) {
+      into = gp_Dir(Attributes(Self()).Triple("Direction"));
+      fromEnd = into.Dot(frame.Direction()) < 0;
+    } else {
+      VekMathBox box;
+      VekPrtBody::Of(Self())->GetBody()->GetBoundingBox(box);
+      gp_Pnt middle = vek::kernel::ToKernel(box.GetCenter());
+      auto end = [&](double v) { return frame.Location().Translated(gp_Vec(frame.Direction()) * v); };
+      fromEnd = end(to).Distance(middle) > end(from).Distance(middle);
+      if (fromEnd) into.Reverse();
+    }
+    gp_Pnt origin = frame.Location().Translated(gp_Vec(frame.Direction()) * (fromEnd ? to : from));
+    return gp_Ax3(origin, into, frame.XDirection());
+  }
+};
+VEK_EXTENSION(VekPrtTechResult, VekCodeExtension, "ThreadedFeature")
+VEK_ANSWERS(VekPrtTechResult, VekITerTechResBase)
+VEK_ANSWERS(VekPrtTechResult, VekITerTechRes)
+
+class VekPrtHoleResult : public VekIPrtTechResHole, public VekINewHole {
+  VEK_COMPONENT(VekPrtHoleResult)
+ public:
+  HRESULT GetDirection(double direction[3]) override {
+    Attributes(GetImpl()).Triple("Direction").Coord(direction[0], direction[1], direction[2]);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrtHoleResult, VekCodeExtension, "Hole")
+VEK_ANSWERS(VekPrtHoleResult, VekIPrtTechResHole)
+VEK_ANSWERS(VekPrtHoleResult, VekINewHole)
+
+class VekPrtThreadResult : public VekPrtTechResult,
+                           public VekIPrtTechResThread,
+                           public VekIPrtThreadStandard,
+                           public VekIPrtThread,
+                           public VekIGenDrwThreadableList {
+  VEK_COMPONENT(VekPrtThreadResult, VekPrtTechResult)
+ public:
+  HRESULT GetText(VekUnicodeString& text) override {
+    text = Attributes(Self()).Text("ThreadText");
+    return S_OK;
+  }
+  HRESULT GetDiameter(double& diameter) override {
+    diameter = Attributes(Self()).Real("ThreadDiameter");
+    return S_OK;
+  }
+  HRESULT GetDepth(double& depth) override {
+    depth = Attributes(Self()).Real("ThreadDepth");
+    if (depth > 0) return S_OK;
+    std::vector<VekFace*> walls = ListWalls();
+    if (walls.empty()) return E_FAIL;
+    BRepAdaptor_Surface surface(vek::kernel::FaceOf(walls.front()));
+    depth = surface.LastVParameter() - surface.FirstVParameter();
+    return S_OK;
+  }
+  int GetStandardIndicator() override { return 1; }
+  VekICkeParm_var GetParameter() override { return new VekPrtDiameter(Self()); }
+  HRESULT GetDirection(double direction[3]) override {
+    VekMathAxis axis;
+    if (HRESULT answer = GetAxis(axis, ""); FAILED(answer)) return answer;
+    axis.GetThirdDirection().GetCoord(direction[0], direction[1], direction[2]);
+    return S_OK;
+  }
+
+  HRESULT GetThreadFaces(const VekMathDirection&, const VekUnicodeString& keyword, VekBaseUnknown*,
+                         VekListPtrVekFace** faces, VekRawColldouble& diameters, VekRawColldouble&) override {
+    if (!faces) return E_INVALIDARG;
+    *faces = new VekListPtrVekFace;
+    GetFaces(**faces, keyword);
+    for (int i = 0; i < (*faces)->Size(); ++i) diameters.Append(Attributes(Self()).Real("ThreadDiameter"));
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrtThreadResult, VekCodeExtension, "ThreadedFeature")
+VEK_ANSWERS(VekPrtThreadResult, VekIPrtTechResThread)
+VEK_ANSWERS(VekPrtThreadResult, VekIPrtThreadStandard)
+VEK_ANSWERS(VekPrtThreadResult, VekIPrtThread)
+VEK_ANSWERS(VekPrtThreadResult, VekIGenDrwThreadableList)
+VEK_PRECONDITION(VekPrtThreadResult, IsThreaded)
+
+// ---- Documents ----
+
+class VekPrtTechDocument : public VekITerDocument {
+  VEK_COMPONENT(VekPrtTechDocument)
+ public:
+  // One group a body.
+  HRESULT GetResultGroups(VekIUnknownList** groups) override {
+    if (!groups) return E_INVALIDARG;
+    VekIUnknownList_var all = new VekIUnknownListImpl;
+    VekIPrtContainer_var container = VekIContainerOfDocument_var(GetImpl())->GetSpecContainer();
+    for (const VekISpecObject_var& body : Attributes(container->GetPart()).Features("Bodies")) {
+      VekIUnknownList_var results = new VekIUnknownListImpl;
+      for (const VekISpecObject_var& feature : Attributes(body).Features("Features"))
+        if (VekITerTechResBase_var(feature) && !Attributes(feature).Boolean("Deactivated"))
+          results->Add(~0u, feature);
+      all->Add(~0u, results);
+    }
+    return all.GiveTo(groups);
+  }
+};
+VEK_EXTENSION(VekPrtTechDocument, VekCodeExtension, "VekPart")
+VEK_ANSWERS(VekPrtTechDocument, VekITerDocument)

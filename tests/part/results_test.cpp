@@ -1,0 +1,149 @@
+// What a part hands to a drawing: its bodies, holes and threads.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "host/examples.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/requests.h"
+#include "platform/part/threads.h"
+#include "platform/visualisation/objects.h"
+
+namespace {
+
+std::vector<VekITerTechResBase_var> ListResults(const ExamplePart& part) {
+  std::vector<VekITerTechResBase_var> results;
+  VekIUnknownList_var groups, group;
+  VekITerDocument_var(part.document)->GetResultGroups(groups.Receive());
+  for (unsigned i = 0; SUCCEEDED(groups->Item(i, VekIUnknownList::ClassId(), group.ReceiveAny())); ++i) {
+    VekITerTechResBase_var result;
+    for (unsigned j = 0; SUCCEEDED(group->Item(j, VekITerTechResBase::ClassId(), result.ReceiveAny())); ++j)
+      results.push_back(result);
+  }
+  return results;
+}
+
+VekListPtrVekFace FacesOf(const VekITerTechResBase_var& result, const char* context = "") {
+  VekListPtrVekFace faces;
+  result->GetFaces(faces, context);
+  return faces;
+}
+
+}  // namespace
+
+TEST(TechnologicalResults, TappedHole) {
+  Bracket bracket;
+  std::vector<VekITerTechResBase_var> results = ListResults(bracket);
+  ASSERT_EQ(results.size(), 2u);
+  EXPECT_EQ(results[0], bracket.tappedHole);
+
+  VekMathAxis axis;
+  ASSERT_EQ(results[0]->GetAxis(axis, ""), S_OK);
+  EXPECT_LT(axis.GetOrigin().DistanceTo({72, 30, 25}), 1e-9);
+  EXPECT_LT((axis.GetThirdDirection() - VekMathVector(0, 0, -1)).Norm(), 1e-9);
+
+  VekIPrtTechResThread_var thread = results[0];
+  ASSERT_TRUE(thread);
+  VekUnicodeString text;
+  double diameter = 0, depth = 0;
+  thread->GetText(text), thread->GetDiameter(diameter), thread->GetDepth(depth);
+  EXPECT_EQ(text, "M10");
+  EXPECT_EQ(diameter, 10);
+  EXPECT_EQ(depth, 16);
+  EXPECT_DOUBLE_EQ(VekIPrtThreadStandard_var(thread)->GetParameter()->GetReal(), 0.01);
+  EXPECT_EQ(FacesOf(results[0]).Size(), 1);
+  EXPECT_EQ(FacesOf(results[0], "UnfoldedView").Size(), 0);
+}
+
+TEST(TechnologicalResults, APlainHoleIsNoThreadAndKnowsItsCopies) {
+  Bracket bracket;
+  VekITerTechResBase_var hole = bracket.hole;
+  EXPECT_TRUE(VekIPrtTechResHole_var(hole));
+  EXPECT_FALSE(VekIPrtTechResThread_var(hole));
+  EXPECT_FALSE(VekIGenDrwThreadableList_var(hole));
+  EXPECT_EQ(FacesOf(hole).Size(), 4);
+
+  VekListPtrVekMathTransformation copies;
+  EXPECT_EQ(VekIPattern_var(bracket.holes)->GetInstanceTransformations({"2.1", "9.9"}, copies), S_FALSE);
+  ASSERT_EQ(copies.Size(), 1);
+  EXPECT_EQ(*copies[1] * VekMathPoint(10, 10, 0), VekMathPoint(90, 10, 0));
+  delete copies[1];
+}
+
+// The shaft of a bolt keeps its shape: the thread is drawn from its free end.
+TEST(TechnologicalResults, ThreadOfABolt) {
+  Bolt bolt;
+  std::vector<VekITerTechResBase_var> results = ListResults(bolt);
+  ASSERT_EQ(results.size(), 1u);
+  VekMathAxis axis;
+  results[0]->GetAxis(axis, "");
+  EXPECT_LT(axis.GetOrigin().DistanceTo({0, 0, -25}), 1e-9);
+  EXPECT_LT((axis.GetThirdDirection() - VekMathVector(0, 0, 1)).Norm(), 1e-9);
+
+  VekListPtrVekFace* faces = nullptr;
+  VekRawColldouble diameters, unused;
+  VekIGenDrwThreadableList_var(results[0])->GetThreadFaces({0, 0, 1}, "", nullptr, &faces, diameters, unused);
+  std::unique_ptr<VekListPtrVekFace> owned(faces);
+  ASSERT_EQ(owned->Size(), 1);
+  EXPECT_EQ(diameters[1], 6);
+}
+
+TEST(PartRequests, BodiesAndTheirSolids) {
+  Bracket bracket;
+  VekListValVekBaseUnknown_var bodies, results, none;
+  VekIPartRequest_var(bracket.part)->GetBodies("", bodies);
+  ASSERT_EQ(bodies.Size(), 1);
+  VekIBodyRequest_var(bodies[1])->GetResults("", results);
+  ASSERT_EQ(results.Size(), 1);
+  VekIPartRequest_var(bracket.part)->GetBodies("Unfolded", none);
+  VekIBodyRequest_var(bodies[1])->GetResults("Unfolded", none);
+  EXPECT_EQ(none.Size(), 0);
+
+  VekIMmiDftGenRequestOperator_var requests;
+  VekIMmiDftGenRequestOperatorFactory::CreateVekIMmiDftGenRequestOperator(bracket.body, requests.Receive());
+  VekBody_var body;
+  EXPECT_EQ(requests->GetBodyOfElement(results[1], body), S_OK);
+  EXPECT_EQ(body, bracket.GetBody());
+
+  int flag = 1;
+  VekListPtrVekBrpScope scopes;
+  VekIBrpIdentifierService_var identifiers;
+  VekGeoFactory_var factory;
+  EXPECT_EQ(requests->GetContainerScopes(bracket.document->GetSpecContainer(), "", nullptr, flag, scopes,
+                                         identifiers.Receive(), factory.Receive()),
+            S_OK);
+  ASSERT_EQ(scopes.Size(), 1);
+  VekBody_var scoped;
+  EXPECT_EQ(VekMfGNServices::GetBody(scopes[1], scoped), S_OK);
+  EXPECT_EQ(scoped, body);
+  EXPECT_EQ(factory->FindObject(scopes[1]->GetTag()), body);
+}
+
+TEST(PartRequests, APartShowsItsBodies) {
+  Bracket bracket;
+  for (const VekBaseUnknown_var& object :
+       std::vector<VekBaseUnknown_var>{bracket.part, bracket.body, bracket.plate, bracket.document}) {
+    VekI3DGeoVisu_var visualisation = object;
+    ASSERT_TRUE(visualisation);
+    VekRep_var rep = visualisation->BuildRep();
+    ASSERT_TRUE(rep);
+    EXPECT_NEAR(dynamic_cast<Vek3DBagRep&>(*rep).GetBox().GetZMax(), 25, 0.01);
+  }
+}
+
+TEST(PartServices, AlgorithmConfigurationOfAFeature) {
+  Bracket bracket;
+  VekSoftwareConfiguration* read = nullptr;
+  int isNew = 0;
+  EXPECT_NE(VekMfAlgoConfigServices::GetConfiguration(bracket.part, &read, &isNew), S_OK);
+  VekMfAlgoConfigServices::CreateConfigurationData(bracket.part);
+  ASSERT_EQ(VekMfAlgoConfigServices::GetConfiguration(bracket.part, &read, &isNew), S_OK);
+  VekOwned<VekSoftwareConfiguration> first(read);
+  EXPECT_EQ(isNew, 1);
+  VekOwned<VekSoftwareConfiguration> stored(new VekSoftwareConfiguration("Level", -3, 700));
+  EXPECT_EQ(VekMfAlgoConfigServices::StoreConfiguration(bracket.part, stored.get()), S_OK);
+  VekMfAlgoConfigServices::GetConfiguration(bracket.part, &read, &isNew);
+  VekOwned<VekSoftwareConfiguration> again(read);
+  EXPECT_EQ(isNew, 0);
+  EXPECT_TRUE(again->IsEqual(*stored));
+}
