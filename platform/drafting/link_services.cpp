@@ -2,6 +2,8 @@
 
 #include <unordered_map>
 
+#include "platform/drafting/relations.h"
+#include "platform/drafting/sheets.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
@@ -431,7 +433,9 @@ HRESULT VekDftRepManagementToolbox::GetRepresentationReferenceData2(VekIPLMNavRe
 
 HRESULT VekDftDrawingPLMServices::GetDrawingRepresentation(VekIDrawing* drawing,
                                                            VekIPLMComponent** representation) {
-  return E_FAIL;
+  VekISpecObject_var feature = drawing;
+  if (!feature) return E_INVALIDARG;
+  return VekIPLMComponent_var(new VekDrawingRepresentation(feature->GetFeatContainer())).GiveTo(representation);
 }
 
 VekUnicodeString VekDfsLinksServicesDbg::PathAsProdInstanceName(VekBaseUnknown* object) {
