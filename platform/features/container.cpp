@@ -301,6 +301,12 @@ namespace {
 class FeatureReader {
  public:
   FeatureReader(VekFeatureStorage& storage, std::string_view bytes) : storage_(storage), in_(bytes) {}
+  // Of a file that was refused: features that hold each other would never go.
+  ~FeatureReader() {
+    if (storage_.members.Size() > 0) return;
+    for (const Head& head : features_) head.feature->links.clear();
+    for (const Head& head : features_) head.feature->DropValues();
+  }
 
   void Load() {
     lastStamp_ = static_cast<int>(in_.Number(kMostStamps));

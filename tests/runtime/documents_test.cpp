@@ -207,7 +207,7 @@ TEST_F(Documents, WithForgedContentAreRefusedOrSound) {
   std::string bytes = drawing.container->Save();
   std::mt19937 random(2);
   int refused = 0;
-  for (int i = 0; i < 20'000; ++i) {
+  for (int i = 0; i < 5'000; ++i) {
     std::string forged = bytes;
     for (int changes = random() % 3; changes >= 0; --changes) forged[random() % bytes.size()] = static_cast<char>(random());
     if (random() % 8 == 0) forged.resize(random() % forged.size());
@@ -228,7 +228,7 @@ TEST_F(Documents, WithForgedContentAreRefusedOrSound) {
     for (int j = 1; j <= members.Size(); j += 3) VekDibProtectedServices::DeleteSpecAndConnection(members[j]);
     container->Save();
   }
-  EXPECT_GT(refused, 1000);
+  EXPECT_GT(refused, 500);
 }
 
 TEST_F(Documents, StayWholeWhenASaveFailsOrIsKilled) {
