@@ -52,14 +52,20 @@ void VekFeatureStorage::Remove(VekFeature& feature) {
   members.Erase(PlaceOf(feature.tag));
 }
 
+// Names that are made end in a dot and the tag.
+static bool EndsInANumber(const std::string& name) {
+  std::size_t dot = name.rfind('.');
+  return dot != std::string::npos && dot + 1 < name.size() &&
+         name.find_first_not_of("0123456789", dot + 1) == std::string::npos;
+}
+
 VekHandle<VekFeature> VekFeatureStorage::Create(FeatureType* type, const std::string& name, bool isEarly) {
   VekHandle<VekFeature> feature = isEarly ? new VekEarlyFeature(type) : new VekFeature(type);
   feature->tag = ++lastTag;
   feature->number = isEarly ? lastTag : ++lastNumbers[type];
   feature->created = feature->stamp = vek::Stamps::Next();
   if (!name.empty()) {
-    // Names that are made end in the tag. A given one that is taken, or could be mistaken for them, gets it too.
-    bool isUnique = !std::isdigit(static_cast<unsigned char>(name.back())) && !names.contains(name);
+    bool isUnique = !names.contains(name) && !EndsInANumber(name);  // no made name can be the same
     feature->names = std::make_unique<VekFeature::Names>(isUnique ? name : name + "." + std::to_string(lastTag), "");
   }
   Add(*feature);

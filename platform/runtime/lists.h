@@ -17,6 +17,8 @@ class VekList1 {
   using Stored = std::conditional_t<std::is_same_v<T, bool>, char, T>;
 
  public:
+  using value_type = Stored;
+  using const_iterator = typename std::vector<Stored>::const_iterator;
   VekList1() = default;
   VekList1(std::initializer_list<T> items) : items_(items.begin(), items.end()) {}
   explicit VekList1(std::vector<Stored> items) : items_(std::move(items)) {}
