@@ -248,6 +248,13 @@ VekBaseUnknown* VekBaseUnknown::QueryInterface(const char* interfaceName) {
   return wanted->fromInterface ? wanted->fromInterface(out) : static_cast<VekBaseUnknown*>(out);
 }
 
+bool VekBaseUnknown::Supports(const IID& iid) {
+  void* answer = nullptr;
+  if (FAILED(QueryInterface(iid, &answer))) return false;
+  Release();
+  return true;
+}
+
 VekBaseUnknown* VekBaseUnknown::Extension(VekMetaClass* extension) {
   VekBaseUnknown* object = Object();
   VekBindings& bindings = object->Bindings();

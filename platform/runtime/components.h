@@ -48,6 +48,7 @@ class VekBaseUnknown {
   HRESULT QueryInterface(const IID& iid, void** out);
   // The same by name: with a reference, null when the object does not answer.
   VekBaseUnknown* QueryInterface(const char* interfaceName);
+  bool Supports(const IID& iid);
 
   // Called by handles only.
   unsigned AddRef() { return ++Object()->count_; }

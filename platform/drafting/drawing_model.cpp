@@ -1,0 +1,245 @@
+#include "platform/drafting/drawing_model.h"
+
+#include <cstdio>
+
+#include "platform/drafting/dimensions_scripting.h"
+#include "platform/drafting/standards.h"
+#include "platform/features/fields.h"
+#include "platform/geometry/factory.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
+
+namespace {
+constexpr char kDrawing[] = "DrwDrawing";
+constexpr char kSheets[] = "Sheets";
+constexpr char kCurrentSheet[] = "CurrentSheet";
+constexpr char kMakeUps[] = "ViewMakeUps";
+constexpr char kCurrentView[] = "CurrentView";
+constexpr char kViewOfMakeUp[] = "ViewList";
+}  // namespace
+
+VEK_FEATURE_TYPES(drawings,
+                  {.name = kDrawing,
+                   .attributes = {{.name = "Name", .kind = VekStringAttribute},
+                                  {.name = kSheets, .kind = VekComponentAttribute, .list = true},
+                                  {.name = kCurrentSheet, .kind = VekFeatureAttribute}}},
+                  {.name = "Sheet",
+                   .attributes = {{.name = kMakeUps, .kind = VekComponentAttribute, .list = true},
+                                  {.name = kCurrentView, .kind = VekFeatureAttribute},
+                                  {.name = "Scale", .kind = VekRealAttribute, .value = 1.0},
+                                  {.name = "Format", .kind = VekStringAttribute, .value = "A3"},
+                                  {.name = "Width", .kind = VekRealAttribute, .value = 420.0},
+                                  {.name = "Height", .kind = VekRealAttribute, .value = 297.0},
+                                  {.name = "GenDim", .kind = VekComponentAttribute}}})
+
+VEK_EXTENSION(VekEDrawing, VekCodeExtension, kDrawing)
+VEK_ANSWERS(VekEDrawing, VekIDrawing)
+VEK_ANSWERS(VekEDrawing, VekIDftDrawing)
+VEK_ANSWERS(VekEDrawing, VekIDrawingServices)
+
+VEK_EXTENSION(VekEDrawingDocument, VekCodeExtension, "VekDrawing")
+VEK_ANSWERS(VekEDrawingDocument, VekIDftDocumentServices)
+
+VEK_EXTENSION(VekESheet, VekDataExtension, "Sheet")
+VEK_ANSWERS(VekESheet, VekISheet)
+VEK_ANSWERS(VekESheet, VekIDftSheet)
+VEK_ANSWERS(VekESheet, VekIGenerativeSheet)
+VEK_ANSWERS(VekESheet, VekISheetViewsObservable)
+VEK_ANSWERS(VekESheet, VekIADrawingSheet)
+
+// ---- Documents ----
+
+static VekISpecObject_var MakeFeature(const char* type, const VekIContainer_var& container) {
+  VekISpecObject_var feature;
+  VekOsmSUHandler(type).Instanciate(feature, container);
+  return feature;
+}
+
+VekDocument_var VekCreateDrawing(const VekUnicodeString& name) {
+  VekDocument_var document = new VekDocument("VekDrawing");
+  VekContainer_var features = new VekDrwCont;
+  document->AddContainer(features);
+  document->AddContainer(VekContainer_var(new VekGeoCont));
+  VekISpecObject_var drawing = MakeFeature(kDrawing, features);
+  VekFields(drawing).SetString("Name", name);
+  VekAddSheet(VekIDrawing_var(drawing), {});
+  return document;
+}
+
+HRESULT VekEDrawingDocument::GetDrawing(const IID& iid, void** drawing) {
+  auto* document = VekSysDynamicCast<VekDocument>(GetImpl(0));
+  VekIContainer_var features = document ? document->GetSpecContainer() : VekIContainer_var();
+  if (!features || !drawing) return E_FAIL;
+  // The drawing is the first feature of its container.
+  for (const VekBaseUnknown_var& found : features->ListMembersHere(VekIDrawing::ClassName()))
+    return found->QueryInterface(iid, drawing);
+  return E_FAIL;
+}
+VekIStandardManager_var VekEDrawingDocument::GetStandardManager() {
+  auto* document = VekSysDynamicCast<VekDocument>(GetImpl(0));
+  return document ? document->GetSpecContainer() : VekIContainer_var();
+}
+
+VekIDrawing_var VekGetDrawing(VekDocument* document) {
+  VekIDrawing_var drawing;
+  if (VekIDftDocumentServices_var services = document)
+    services->GetDrawing(VekIDrawing::ClassId(), reinterpret_cast<void**>(drawing.Receive()));
+  return drawing;
+}
+
+// ---- Drawing ----
+
+VekListValVekISpecObject_var VekEDrawing::GetSheets() { return VekFields(GetImpl(0)).GetFeatures(kSheets); }
+
+HRESULT VekEDrawing::ListViews(VekListValVekISpecObject_var& views) {
+  for (const VekISpecObject_var& sheet : GetSheets()) views.VekList1::Append(VekISheet_var(sheet)->GetViews());
+  return S_OK;
+}
+HRESULT VekEDrawing::GetStandardName(VekUnicodeString& name) {
+  name = "ISO";
+  return S_OK;
+}
+HRESULT VekEDrawing::GetSourceName(VekUnicodeString& name) {
+  name = VekFields(GetImpl(0)).GetString("Name");
+  return S_OK;
+}
+
+// ---- Sheets ----
+
+VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double scale) {
+  VekISpecObject_var owner = drawing;
+  if (!owner) return nullptr;
+  VekISpecObject_var sheet = MakeFeature("Sheet", owner->GetFeatContainer());
+  VekFields fields(sheet);
+  fields.SetString("Format", size.format);
+  fields.SetDouble("Width", size.width);
+  fields.SetDouble("Height", size.height);
+  fields.SetDouble("Scale", scale);
+  VekFields(owner).AddFeature(kSheets, sheet);
+  // The main view and the background come first on every sheet.
+  for (int i = 0; i < 2; ++i) {
+    VekISpecObject_var makeUp = MakeFeature("ViewMakeUp", owner->GetFeatContainer());
+    VekFields(makeUp).AddFeature(kViewOfMakeUp, MakeFeature("View", owner->GetFeatContainer()));
+    VekISheet_var(sheet)->AddViewMakeUp(makeUp);
+  }
+  return sheet;
+}
+
+VekSheetSize VekGetSheetSize(VekISheet* sheet) {
+  VekFields fields(sheet);
+  return {fields.GetString("Format"), fields.GetDouble("Width"), fields.GetDouble("Height")};
+}
+
+VekIDrawing_var VekESheet::GetDrawing() { return VekISpecObject_var(GetImpl(0))->GetFather(); }
+
+VekListValVekISpecObject_var VekESheet::GetViews() {
+  VekListValVekISpecObject_var views;
+  for (const VekISpecObject_var& makeUp : VekFields(GetImpl(0)).GetFeatures(kMakeUps))
+    if (VekISpecObject_var view = VekFields(makeUp).GetFeature(kViewOfMakeUp)) views.Append(view);
+  return views;
+}
+
+VekIView_var VekESheet::GetCurrentView() {
+  if (VekIView_var current = VekFields(GetImpl(0)).GetFeature(kCurrentView)) return current;
+  VekListValVekISpecObject_var views = GetViews();
+  return views.Size() ? VekIView_var(views[1]) : VekIView_var();
+}
+void VekESheet::SetCurrentView(const VekIView_var& view) { VekFields(GetImpl(0)).SetLink(kCurrentView, view); }
+
+bool VekESheet::IsCurrent() {
+  VekISpecObject_var current = VekFields(GetDrawing()).GetFeature(kCurrentSheet);
+  VekListValVekISpecObject_var sheets = GetDrawing() ? GetDrawing()->GetSheets() : VekListValVekISpecObject_var();
+  if (!current && sheets.Size()) current = sheets[1];
+  return current == VekISpecObject_var(GetImpl(0));
+}
+void VekESheet::SetCurrent() { VekFields(GetDrawing()).SetLink(kCurrentSheet, GetImpl(0)); }
+
+HRESULT VekESheet::AddViewMakeUp(const VekIDftViewMakeUp_var& makeUp, int) {
+  if (!makeUp) return E_INVALIDARG;
+  HRESULT rc = VekFields(GetImpl(0)).AddFeature(kMakeUps, makeUp);
+  if (SUCCEEDED(rc)) VekDibVisuEventsToolbox::DispatchCreate(makeUp, GetImpl(0));
+  return rc;
+}
+HRESULT VekESheet::GetDrawing(const IID& iid, void** drawing) {
+  VekIDrawing_var own = GetDrawing();
+  return own ? own->QueryInterface(iid, drawing) : E_FAIL;
+}
+HRESULT VekESheet::GetScale(double& scale) {
+  scale = VekFields(GetImpl(0)).GetDouble("Scale", 1);
+  return S_OK;
+}
+
+HRESULT VekESheet::CreateView(double x, double y, const VekMathPlane& plane, int viewType,
+                              const VekUnicodeString& name, VekIDftView** out) {
+  VekIDrwFactory_var factory = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
+  VekIDftViewMakeUp_var makeUp;
+  if (!out || !factory) return E_FAIL;
+  HRESULT rc = factory->CreateViewMakeUp(VekIDftViewMakeUp::ClassId(), reinterpret_cast<void**>(makeUp.Receive()));
+  if (FAILED(rc)) return rc;
+  VekIView_var view = makeUp->GetView();
+  double scale = 1;
+  GetScale(scale);
+  makeUp->SetScale(scale);
+  makeUp->SetPosition(x, y);
+  view->SetViewType(viewType);
+  std::unique_ptr<char16_t[]> wide(name.ConvertToUTF16());
+  if (!name.IsEmpty()) view->SetName(wide.get());
+  const VekMathPoint& o = plane.GetOrigin();
+  const VekMathVector &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
+  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
+               second[] = {v.GetX(), v.GetY(), v.GetZ()};
+  VekISketch_var(view)->SetAbsoluteAxis(origin, first, second);
+  AddViewMakeUp(makeUp, 1);
+  return VekIDftView_var(view).GiveTo(out);
+}
+
+HRESULT VekESheet::GetPositioningState(int& state) {
+  state = 1;
+  return S_OK;
+}
+VekIDrwGenDim_var VekESheet::GetGenDim() { return VekFields(GetImpl(0)).GetFeature("GenDim"); }
+void VekESheet::SetGenDim(const VekIDrwGenDim_var& record) {
+  VekISpecObject_var(GetImpl(0))->GetAttribute("GenDim")->SetSpecObject(record);
+}
+HRESULT VekESheet::AddObserver(const VekBaseUnknown_var& observer) {
+  if (!observer) return E_INVALIDARG;
+  if (!observers_.Locate(observer)) observers_.Append(observer);
+  return S_OK;
+}
+HRESULT VekESheet::RemoveObserver(const VekBaseUnknown_var& observer) {
+  return observers_.RemoveValue(observer) ? S_OK : E_FAIL;
+}
+
+// ---- Printing ----
+
+static VekUnicodeString ScaleText(double scale) {
+  char text[40];
+  if (scale >= 1)
+    std::snprintf(text, sizeof text, "%.4g:1", scale);
+  else
+    std::snprintf(text, sizeof text, "1:%.4g", 1 / scale);
+  return text;
+}
+
+VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch) {
+  VekSheetSize size = VekGetSheetSize(sheet);
+  VekSheetFormat format;
+  format.width = size.width;
+  format.height = size.height;
+  format.format = size.format;
+  format.drawing = VekFields(sheet->GetDrawing()).GetString("Name");
+  format.scale = ScaleText(VekFields(sheet).GetDouble("Scale", 1));
+  VekSheetPrinter printer(format);
+  for (const VekISpecObject_var& view : sheet->GetViews()) {
+    VekIDftViewMakeUp_var makeUp = view->GetFather();
+    VekI2DGeoVisu_var shape = view;
+    VekRep* rep = shape ? shape->GetRep() : nullptr;
+    if (!makeUp || !rep) continue;
+    double x = 0, y = 0, scale = 1, angle = 0;
+    makeUp->GetPosition(x, y);
+    makeUp->GetScale(scale);
+    makeUp->GetAngle(angle);
+    printer.AddView(VekIAlias_var(view)->GetAlias(), *rep, Vek3x3Matrix::Placement(scale, angle, x, y));
+  }
+  return printer.Write(path, dotsPerInch);
+}

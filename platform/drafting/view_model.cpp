@@ -1,0 +1,383 @@
+// Views, their make-ups and names.
+#include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/features/fields.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/sketch/sketch.h"
+#include "platform/visualisation/objects.h"
+
+namespace {
+constexpr char kParameter[] = "DrwParameter";
+constexpr char kViewName[] = "DrwViewName";
+constexpr char kReference[] = "PositionReference";
+constexpr char kCallouts[] = "Callouts";
+constexpr char kLinked[] = "LinkedObject";
+}  // namespace
+
+VEK_FEATURE_TYPES(views, {.name = kParameter, .attributes = {{.name = "Value", .kind = VekRealAttribute}, {.name = "Text", .kind = VekStringAttribute}}},
+                  {.name = kViewName,
+                   .attributes = {{.name = "Prefix", .kind = VekStringAttribute},
+                                  {.name = "Ident", .kind = VekComponentAttribute, .made = kParameter},
+                                  {.name = "Suffix", .kind = VekStringAttribute},
+                                  {.name = "Formula", .kind = VekStringAttribute}}},
+                  {.name = "ViewMakeUp",
+                   .attributes = {{.name = "PositionX", .kind = VekComponentAttribute, .made = kParameter},
+                                  {.name = "PositionY", .kind = VekComponentAttribute, .made = kParameter},
+                                  {.name = "Scale", .kind = VekRealAttribute, .value = 1.0},
+                                  {.name = "Angle", .kind = VekRealAttribute, .value = 0.0},
+                                  {.name = kReference, .kind = VekFeatureAttribute}}},
+                  {.name = "View",
+                   .attributes = {{.name = "ViewName", .kind = VekComponentAttribute, .made = kViewName},
+                                  {.name = "ViewType", .kind = VekIntegerAttribute, .value = 0},
+                                  {.name = "ViewKind", .kind = VekIntegerAttribute},
+                                  {.name = "GenerativeState", .kind = VekIntegerAttribute},
+                                  {.name = "Locked", .kind = VekBooleanAttribute, .value = false},
+                                  {.name = "Clipping", .kind = VekFeatureAttribute},
+                                  {.name = kCallouts, .kind = VekComponentAttribute, .list = true},
+                                  {.name = kLinked, .kind = VekExternalAttribute}}})
+
+VEK_EXTENSION(VekEViewMakeUp, VekDataExtension, "ViewMakeUp")
+VEK_ANSWERS(VekEViewMakeUp, VekIDftViewMakeUp)
+VEK_ANSWERS(VekEViewMakeUp, VekIDibViewMakeUp)
+VEK_ANSWERS(VekEViewMakeUp, VekIDftVMUObservable)
+
+VEK_EXTENSION(VekEView, VekCodeExtension, "View")
+VEK_ANSWERS(VekEView, VekIView)
+VEK_ANSWERS(VekEView, VekIDftView)
+VEK_ANSWERS(VekEView, VekIDibView)
+VEK_ANSWERS(VekEView, VekIADrawingView)
+VEK_ANSWERS(VekEView, VekIViewNameOwner)
+VEK_ANSWERS(VekEView, VekIDrwLock)
+VEK_ANSWERS(VekEView, VekIDibViewMakeUp)
+VEK_ANSWERS(VekEView, VekIDrwDressUpContainer)
+VEK_ANSWERS(VekEView, VekIDrwDressUpMediator)
+VEK_ANSWERS(VekEView, VekIDftGenSpecsOwner)
+VEK_ANSWERS(VekEView, VekIDftGenCalloutOwner)
+VEK_ANSWERS(VekEView, VekIDrwEltInView)
+VEK_ANSWERS(VekEView, VekIDftElementInView)
+
+// ---- Parameters and names ----
+
+// A number or a text that others follow.
+class VekEDrwParameter : public VekICkeParm {
+  VEK_COMPONENT(VekEDrwParameter)
+ public:
+  int AsInteger() override { return static_cast<int>(AsReal()); }
+  double AsReal() override { return VekFields(GetImpl(0)).GetDouble("Value"); }
+  VekUnicodeString AsString() override {
+    VekFields fields(GetImpl(0));
+    return fields.IsSet("Text") ? fields.GetString("Text") : VekUnicodeString().BuildFromNum(AsReal());
+  }
+  bool AsBoolean() override { return AsReal() != 0; }
+  VekBaseUnknown* AsObject() override { return nullptr; }
+  double GetReal() override { return AsReal(); }
+  HRESULT SetValue(double value) override { return VekFields(GetImpl(0)).SetDouble("Value", value); }
+};
+VEK_EXTENSION(VekEDrwParameter, VekCodeExtension, kParameter)
+VEK_ANSWERS(VekEDrwParameter, VekIValue)
+VEK_ANSWERS(VekEDrwParameter, VekICkeParm)
+
+class VekEViewName : public VekIViewName {
+  VEK_COMPONENT(VekEViewName)
+ public:
+  VekICkeParm_var GetParameter(const VekUnicodeString& name) override {
+    return name == "Ident" ? VekFields(GetImpl(0)).GetFeature("Ident") : VekISpecObject_var();
+  }
+};
+VEK_EXTENSION(VekEViewName, VekCodeExtension, kViewName)
+VEK_ANSWERS(VekEViewName, VekIViewName)
+
+HRESULT VekDbiViewToolbox::GetViewNameValues(VekBaseUnknown* view, VekUnicodeString& prefix,
+                                             VekUnicodeString& identifier, VekUnicodeString& suffix,
+                                             VekUnicodeString& formula, VekUnicodeString& name) {
+  VekFields fields(VekFields(view).GetFeature("ViewName"));
+  if (!fields.Has("Prefix")) return E_FAIL;
+  prefix = fields.GetString("Prefix");
+  identifier = VekFields(fields.GetFeature("Ident")).GetString("Text");
+  suffix = fields.GetString("Suffix");
+  formula = fields.GetString("Formula");
+  name = prefix + identifier + suffix;
+  return S_OK;
+}
+HRESULT VekDbiViewToolbox::SetViewName(VekBaseUnknown* view, const VekUnicodeString& prefix,
+                                       const VekUnicodeString& identifier, const VekUnicodeString& suffix,
+                                       const VekUnicodeString& formula) {
+  VekISpecObject_var name = VekFields(view).GetFeature("ViewName");
+  if (!name) return E_FAIL;
+  VekFields fields(name);
+  fields.SetString("Prefix", prefix);
+  VekFields(fields.GetFeature("Ident")).SetString("Text", identifier);
+  fields.SetString("Suffix", suffix);
+  fields.SetString("Formula", formula);
+  VekISpecObject_var(view)->SetDisplayName(prefix + identifier + suffix);
+  return S_OK;
+}
+
+// ---- Make-ups ----
+
+VekIDftViewMakeUp_var VekFindViewMakeUp(VekBaseUnknown* view) {
+  VekISpecObject_var feature = view;
+  return feature ? feature->GetFather() : VekISpecObject_var();
+}
+HRESULT VekDftModelToolbox::FindMakeup(VekBaseUnknown* view, const IID& iid, void** makeUp) {
+  VekIDftViewMakeUp_var found = VekFindViewMakeUp(view);
+  return found ? found->QueryInterface(iid, makeUp) : E_FAIL;
+}
+
+VekIView_var VekEViewMakeUp::GetView() { return VekFields(GetImpl(0)).GetFeature("ViewList"); }
+
+HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
+  VekFields fields(GetImpl(0));
+  x = VekFields(fields.GetFeature("PositionX")).GetDouble("Value");
+  y = VekFields(fields.GetFeature("PositionY")).GetDouble("Value");
+  return S_OK;
+}
+
+// Make-ups that are positioned on this one move along with it.
+HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
+  double oldX = 0, oldY = 0;
+  GetPosition(oldX, oldY);
+  VekFields fields(GetImpl(0));
+  VekFields(fields.GetFeature("PositionX")).SetDouble("Value", x);
+  VekFields(fields.GetFeature("PositionY")).SetDouble("Value", y);
+  Changed(2);
+  VekListValVekBaseUnknown_var dependents;
+  VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekIDftViewMakeUp::ClassName(), dependents);
+  for (const VekIDftViewMakeUp_var dependent : dependents) {
+    double dependentX = 0, dependentY = 0;
+    dependent->GetPosition(dependentX, dependentY);
+    dependent->SetPosition(dependentX + x - oldX, dependentY + y - oldY);
+  }
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::GetScale(double& scale) {
+  scale = VekFields(GetImpl(0)).GetDouble("Scale", 1);
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::SetScale(double scale) {
+  if (!(scale > 0)) return E_INVALIDARG;
+  VekFields(GetImpl(0)).SetDouble("Scale", scale);
+  Changed(0);
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::GetAngle(double& angle) {
+  angle = VekFields(GetImpl(0)).GetDouble("Angle");
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::SetAngle(double angle) {
+  VekFields(GetImpl(0)).SetDouble("Angle", angle);
+  Changed(1);
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekICkeRelation** relation) {
+  if (relation) *relation = nullptr;
+  VekIDftViewMakeUp_var found = VekFields(GetImpl(0)).GetFeature(kReference);
+  return found ? found.GiveTo(reference) : E_FAIL;
+}
+HRESULT VekEViewMakeUp::AddObserver(VekIDftVMUObserver* observer) {
+  if (!observer) return E_INVALIDARG;
+  if (!observers_.Locate(observer)) observers_.Append(observer);
+  return S_OK;
+}
+HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
+  return observers_.RemoveValue(observer) ? S_OK : E_FAIL;
+}
+void VekEViewMakeUp::Changed(int kind) {
+  VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(GetImpl(0), kind);
+  for (const VekIDftVMUObserver_var& observer : VekListValVekIDftVMUObserver_var(observers_))
+    observer->OnFrameModified();
+}
+
+// ---- Views ----
+
+VekIDftViewMakeUp_var VekEView::MakeUp() { return VekFindViewMakeUp(GetImpl(0)); }
+
+VekISheet_var VekEView::GetSheet() {
+  for (VekISpecObject_var father = Self()->GetFather(); father; father = father->GetFather())
+    if (VekISheet_var sheet = father) return sheet;
+  return nullptr;
+}
+VekIGenerSpec_var VekEView::GetGenerSpec() {
+  return VekFields(GetImpl(0)).IsSet("HlrViewattr") ? VekIGenerSpec_var(GetImpl(0)) : VekIGenerSpec_var();
+}
+int VekEView::GetViewKind() {
+  VekFields fields(GetImpl(0));
+  return fields.GetInteger("ViewKind", fields.IsSet("HlrViewattr") ? 0 : 1);
+}
+int VekEView::GetViewType() { return VekFields(GetImpl(0)).GetInteger("ViewType"); }
+void VekEView::SetViewType(int type) { VekFields(GetImpl(0)).SetInteger("ViewType", type); }
+
+// ---- Callouts
+
+VekEView::Features VekEView::GetCallouts() { return VekFields(GetImpl(0)).GetFeatures(kCallouts); }
+
+HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
+  if (!viewOperator) return E_INVALIDARG;
+  for (const VekISpecObject_var& callout : GetCallouts())
+    if (VekFields(callout).GetFeature("FeatureDef") == viewOperator) {
+      callout->Build();
+      return S_OK;
+    }
+  const char* type = viewOperator->IsSubTypeOf("Section")      ? "DrwSectionCallout"
+                     : viewOperator->IsSubTypeOf("Projection") ? "DrwProjectionCallout"
+                     : viewOperator->IsSubTypeOf("Detail")     ? "DrwDetailCallout"
+                                                               : "DrwBreakCallout";
+  VekISpecObject_var callout;
+  HRESULT rc = VekOsmSUHandler(type).Instanciate(callout, Self()->GetFeatContainer());
+  if (FAILED(rc)) return rc;
+  VekFields fields(callout);
+  fields.SetLink("FeatureDef", viewOperator);
+  for (const char* arrow : {"StartArrow", "EndArrow"}) {
+    VekISpecObject_var made;
+    if (fields.Has(arrow) && SUCCEEDED(VekOsmSUHandler("MarkupArrow").Instanciate(made, Self()->GetFeatContainer())))
+      callout->GetAttribute(arrow)->SetSpecObject(made);
+  }
+  return AddCallout(callout);
+}
+HRESULT VekEView::AddCallout(const VekISpecObject_var& callout) {
+  if (!callout) return E_INVALIDARG;
+  if (GetCallouts().Locate(callout)) return S_FALSE;
+  return VekFields(GetImpl(0)).AddFeature(kCallouts, callout);
+}
+HRESULT VekEView::RemoveCallout(const VekISpecObject_var& callout) {
+  return GetCallouts().Locate(callout) ? VekDibProtectedServices::DeleteSpecAndConnection(callout) : E_FAIL;
+}
+HRESULT VekEView::AddSpec(const VekISpecObject_var& viewOperator) {
+  if (!viewOperator) return E_INVALIDARG;
+  if (VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator)) return S_FALSE;
+  return VekFields(GetImpl(0)).AddFeature("Operator", viewOperator);
+}
+HRESULT VekEView::RemoveSpec(const VekISpecObject_var& viewOperator) {
+  return VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator)
+             ? VekDibProtectedServices::DeleteSpecAndConnection(viewOperator)
+             : E_FAIL;
+}
+
+// ---- Elements
+
+HRESULT VekEView::ListElements(const IID& iid, VekListValVekBaseUnknown_var& elements) {
+  for (const char* list : {kViewElements, "PictureList"})
+    for (const VekISpecObject_var& element : VekFields(GetImpl(0)).GetFeatures(list))
+      if (element->Supports(iid)) elements.Append(element);
+  return S_OK;
+}
+VekIDrwDressUpContainer_var VekEView::GetElementContainer() { return this; }
+
+static void ListBy(const char* interfaceName, VekBaseUnknown* view, VekListValVekISpecObject_var& found) {
+  if (VekISpecAttribute_var list = VekISpecObject_var(view)->GetAttribute(kViewElements))
+    for (const VekBaseUnknown_var& element : list->ListComponents(interfaceName)) found.Append(element);
+}
+HRESULT VekEView::GetElements(Features& dimensions, Features& texts, Features& symbols, Features& others) {
+  ListBy("VekIDrwDimDimension", GetImpl(0), dimensions);
+  ListBy("VekIDrwText", GetImpl(0), texts);
+  for (const VekISpecObject_var& element : VekFields(GetImpl(0)).GetFeatures(kViewElements))
+    if (!dimensions.Locate(element) && !texts.Locate(element)) others.Append(element);
+  return S_OK;
+}
+VekEView::Features VekEView::GetDimensions() {
+  Features dimensions;
+  ListBy("VekIDrwDimDimension", GetImpl(0), dimensions);
+  return dimensions;
+}
+HRESULT VekEView::GetAnnotations(VekListValVekBaseUnknown_var& tied, VekListValVekBaseUnknown_var& free) {
+  Features annotations;
+  ListBy("VekIDrwAnnotation", GetImpl(0), annotations);
+  for (const VekISpecObject_var& annotation : annotations) free.Append(annotation);
+  return S_OK;
+}
+HRESULT VekEView::RemoveElement(VekISpecObject* element) {
+  return VekDibProtectedServices::DeleteSpecAndConnection(element);
+}
+
+// ---- Links and names
+
+HRESULT VekEView::SetLink(const VekILinkableObject_var& object) {
+  if (object) {
+    VekISpecAttrAccess_var access = GetImpl(0);
+    return access->SetExternalObject(access->GetAttrKey(kLinked), object);
+  }
+  VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+  return S_OK;
+}
+VekILinkableObject_var VekEView::GetLinkedObject() {
+  VekISpecAttrAccess_var access = GetImpl(0);
+  VekBaseUnknown_var object;
+  access->GetExternalObject(access->GetAttrKey(kLinked), 0, 2, object);
+  return object;
+}
+VekIViewName_var VekEView::GetViewName() { return VekFields(GetImpl(0)).GetFeature("ViewName"); }
+HRESULT VekEView::SetName(const char16_t* name) {
+  Self()->SetDisplayName(VekUnicodeString().BuildFromUTF16(name));
+  return S_OK;
+}
+void VekEView::SetGenerativeState(int state) { VekFields(GetImpl(0)).SetInteger("GenerativeState", state); }
+
+HRESULT VekEView::GetGenView(const IID& iid, void** out) {
+  VekISpecObject_var feature = VekFields(GetImpl(0)).GetFeature("HlrViewattr");
+  // The generation parameters are the view's own.
+  if (feature && iid == VekIGenerSpec::ClassId()) return GetImpl(0)->QueryInterface(iid, out);
+  return feature ? feature->QueryInterface(iid, out) : E_FAIL;
+}
+HRESULT VekEView::GetSheet(const IID& iid, void** sheet) {
+  VekISheet_var own = GetSheet();
+  return own ? own->QueryInterface(iid, sheet) : E_FAIL;
+}
+HRESULT VekEView::GetDrawing(const IID& iid, void** drawing) {
+  VekIDftSheet_var sheet = GetSheet();
+  return sheet ? sheet->GetDrawing(iid, drawing) : E_FAIL;
+}
+
+// ---- Position: that of the make-up
+
+HRESULT VekEView::GetPosition(double& x, double& y) { return MakeUp() ? MakeUp()->GetPosition(x, y) : E_FAIL; }
+HRESULT VekEView::SetPosition(double x, double y) { return MakeUp() ? MakeUp()->SetPosition(x, y) : E_FAIL; }
+double VekEView::GetScale() {
+  double scale = 1;
+  GetScale(scale);
+  return scale;
+}
+HRESULT VekEView::GetScale(double& scale) { return MakeUp() ? MakeUp()->GetScale(scale) : E_FAIL; }
+HRESULT VekEView::SetScale(double scale) { return MakeUp() ? MakeUp()->SetScale(scale) : E_FAIL; }
+HRESULT VekEView::GetAngle(double& angle) { return MakeUp() ? MakeUp()->GetAngle(angle) : E_FAIL; }
+HRESULT VekEView::SetAngle(double angle) { return MakeUp() ? MakeUp()->SetAngle(angle) : E_FAIL; }
+
+HRESULT VekEView::SetReferenceView(VekIDftView* reference, int, int) {
+  VekIDftViewMakeUp_var own = MakeUp(), target = VekFindViewMakeUp(reference);
+  if (!own || (reference && !target)) return E_FAIL;
+  // A ring of references would move for ever.
+  for (VekISpecObject_var up = target; up; up = VekFields(up).GetFeature(kReference))
+    if (up == own) return E_INVALIDARG;
+  return VekFields(own).SetLink(kReference, target);
+}
+HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
+  VekIDftViewMakeUp_var reference = VekFields(MakeUp()).GetFeature(kReference);
+  return reference ? VekIADrawingView_var(reference->GetView()).GiveTo(view) : E_FAIL;
+}
+VekISketch_var VekEView::GetClipping() { return VekFields(GetImpl(0)).GetFeature("Clipping"); }
+HRESULT VekEView::IsLocked(const VekUnicodeString&, bool& locked) {
+  locked = VekFields(GetImpl(0)).GetBoolean("Locked");
+  return S_OK;
+}
+VekIView_var VekEView::GetView() { return this; }
+HRESULT VekEView::GetView(VekIDftView** view) { return VekIDftView_var(this).GiveTo(view); }
+
+// ---- Display: what was generated, then what was drawn by hand ----
+
+class VekEViewShape : public VekExtIVisu {
+  VEK_COMPONENT(VekEViewShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    auto* bag = new Vek2DBagRep;
+    VekFields view(GetImpl(0));
+    if (VekISpecObject_var generated = view.GetFeature("HlrViewattr")) Add(bag, generated);
+    for (const char* list : {"PictureList", kViewElements, kCallouts})
+      for (const VekISpecObject_var& element : view.GetFeatures(list)) Add(bag, element);
+    VekShowObject(*bag, GetImpl(0));
+    return bag;
+  }
+
+ private:
+  static void Add(Vek2DBagRep* bag, VekBaseUnknown* object) { VekDftVisuToolbox::RetrieveAndAddRep(bag, object, 0); }
+};
+VEK_EXTENSION(VekEViewShape, VekDataExtension, "View")
+VEK_ANSWERS(VekEViewShape, VekI2DGeoVisu)

@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/features/fields.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+VekMathPoint2D PositionOf(const VekIView_var& view) {
+  double x = 0, y = 0;
+  VekIDftView_var(view)->GetPosition(x, y);
+  return {x, y};
+}
+
+TEST(Drawing, ASheetHoldsItsViewsInOrder) {
+  DrawingFixture f;
+  EXPECT_EQ(2, f.sheet->GetViews().Size());  // main view and background
+  VekIView_var front = f.AddView(100, 200, "Front view"), top = f.AddView(100, 100, "Top view");
+  ASSERT_EQ(4, f.sheet->GetViews().Size());
+  EXPECT_TRUE(f.sheet->GetViews()[3] == front);
+  EXPECT_TRUE(front->GetSheet() == f.sheet);
+  EXPECT_EQ("Front view", VekIAlias_var(front)->GetAlias());
+  EXPECT_EQ(0, front->GetViewKind());
+  EXPECT_EQ(1, VekIView_var(f.sheet->GetViews()[1])->GetViewKind());
+  EXPECT_TRUE(f.sheet->IsCurrent());
+  f.sheet->SetCurrentView(top);
+  EXPECT_TRUE(f.sheet->GetCurrentView() == top);
+}
+
+TEST(Drawing, ANewGenerativeViewBringsItsTables) {
+  DrawingFixture f;
+  VekISpecObject_var feature = VekFields(f.AddView(0, 0, "V")).GetFeature("HlrViewattr");
+  ASSERT_TRUE(feature);
+  for (const char* table : {"GMETable", "ViewLinks", "DrwSRMT", "ApplicativeInfoContainer"})
+    EXPECT_TRUE(VekFields(feature).GetFeature(table)) << table;
+  EXPECT_TRUE(VekFields(feature).Has("OnCreation"));
+}
+
+TEST(Drawing, ViewsFollowTheirReference) {
+  DrawingFixture f;
+  VekIDftView_var front = f.AddView(100, 200, "F"), top = f.AddView(100, 100, "T"), side = f.AddView(200, 100, "S");
+  EXPECT_EQ(S_OK, top->SetReferenceView(front));
+  EXPECT_EQ(S_OK, side->SetReferenceView(top));
+  EXPECT_TRUE(FAILED(front->SetReferenceView(side)));  // a ring
+  front->SetPosition(110, 205);
+  EXPECT_EQ(VekMathPoint2D(110, 105), PositionOf(top));
+  EXPECT_EQ(VekMathPoint2D(210, 105), PositionOf(side));
+  VekIADrawingView_var reference;
+  EXPECT_EQ(S_OK, VekIADrawingView_var(top)->get_ReferenceView(reference.Receive()));
+  EXPECT_TRUE(reference == front);
+}
+
+TEST(Drawing, PositionsAreUndone) {
+  DrawingFixture f;
+  VekIDftView_var view = f.AddView(100, 200, "F");
+  VekUndoManager::Begin("Move");
+  view->SetPosition(1, 2);
+  VekUndoManager::Commit();
+  EXPECT_EQ(S_OK, VekUndoManager::Undo());
+  EXPECT_EQ(VekMathPoint2D(100, 200), PositionOf(view));
+  EXPECT_EQ(S_OK, VekUndoManager::Redo());
+  EXPECT_EQ(VekMathPoint2D(1, 2), PositionOf(view));
+}
+
+TEST(Drawing, ASheetDrawnByHandPrints) {
+  DrawingFixture f;
+  VekI2DWFFactory_var make = f.AddView(200, 150, "By hand");
+  const double a[2] = {-50, 0}, b[2] = {50, 0}, o[2] = {0, 0};
+  make->CreateLine(a, b);
+  make->CreateCircle(o, 30);
+  for (const char* ending : {"svg", "pdf", "png"})
+    EXPECT_EQ("", VekPrintSheet(f.sheet, testing::TempDir() + "by_hand." + ending)) << ending;
+  EXPECT_NE("", VekPrintSheet(f.sheet, "/no/such/folder/drawing.svg"));
+}
+
+}  // namespace
