@@ -8,14 +8,19 @@
 
 static constexpr int kEdges = 100'000;
 
-static std::size_t UsedMemory() { return mallinfo2().uordblks + mallinfo2().hblkhd; }
+static std::size_t UsedMemory() {
+  return mallinfo2().uordblks + mallinfo2().hblkhd;
+}
 
-// As a part with visible faces leaves them: flags, tags of curve, body and three cells, and what they come from.
+// As a part with visible faces leaves them: flags, tags of curve, body and three cells, and what they come
+// from.
 static void MakeEdges(const FeatureDocument& drawing) {
   VekISpecObject_var view = drawing.Make("HlrViewFeat");
   VekISpecAttrAccess_var access = view;
-  VekISpecAttrKey_var geometry = access->GetAttrKey("GeneratedGeometry"), placements = access->GetAttrKey("TransfoList");
-  VekIEarlySpec_var placement = drawing.MakeEarly("VekEarlyTransfo"), section = drawing.MakeEarly("VekEarlyTransfo");
+  VekISpecAttrKey_var geometry = access->GetAttrKey("GeneratedGeometry"),
+                      placements = access->GetAttrKey("TransfoList");
+  VekIEarlySpec_var placement = drawing.MakeEarly("VekEarlyTransfo"),
+                    section = drawing.MakeEarly("VekEarlyTransfo");
   access->SetSpecObject(placements, placement);
   access->SetSpecObject(placements, section);
   for (int i = 1; i <= kEdges; ++i) {
@@ -51,7 +56,9 @@ static void CreateEdges(benchmark::State& state) {
 }
 BENCHMARK(CreateEdges)->Unit(benchmark::kMillisecond);
 
-static std::string DrawingPath() { return (std::filesystem::temp_directory_path() / "features_bench.drawing").string(); }
+static std::string DrawingPath() {
+  return (std::filesystem::temp_directory_path() / "features_bench.drawing").string();
+}
 
 static void SaveEdges(benchmark::State& state) {
   FeatureDocument drawing;

@@ -43,9 +43,10 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrawItem)
   using Objects = VekListValVekBaseUnknown_var;
 
-  // ---- What the item comes from. Temporary provenance lives in memory, and is answered first while there is any.
-  // `temporary` may be null.
-  virtual VekBody_var GetBody(unsigned char load, unsigned char compute, unsigned char* temporary = nullptr) = 0;
+  // ---- What the item comes from. Temporary provenance lives in memory, and is answered first while there is
+  // any. `temporary` may be null.
+  virtual VekBody_var GetBody(unsigned char load, unsigned char compute,
+                              unsigned char* temporary = nullptr) = 0;
   virtual VekListPtrVekFace GetProvFaces(unsigned char load, unsigned char compute) = 0;
   // A new list; null when there is no edge.
   virtual VekListPtrVekEdge* GetProvEdges(unsigned char load, unsigned char compute) = 0;
@@ -132,7 +133,8 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   virtual void SetTypeDoc(int type) = 0;
   virtual int GetTypeDoc() = 0;
   // A new array of points, at most `sag` off the curve.
-  virtual HRESULT GetDiscretisation(double start, double end, double sag, int* count, VekMathPoint2D** points) = 0;
+  virtual HRESULT GetDiscretisation(double start, double end, double sag, int* count,
+                                    VekMathPoint2D** points) = 0;
   virtual HRESULT SetRepInstance(VekIDftLinkableObject* instance) = 0;
   virtual HRESULT GetRepInstance(VekIDftLinkableObject** instance) = 0;
   // S_OK when the item runs against its curve, else S_FALSE.
@@ -338,25 +340,29 @@ VEK_HANDLES(VekIDftGen3DTransfoStable);
 
 // ---- The factory of a view's generated objects ----
 
-// `InView`: the object is registered in the view's lists and displayed; else it is only made. Arguments without a
-// name are not used.
+// `InView`: the object is registered in the view's lists and displayed; else it is only made. Arguments
+// without a name are not used.
 class VekIDrwHLREltFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwHLREltFactory)
-  virtual VekIDrawItem_var CreateGenItem(VekCurve* curve, VekBaseUnknown*, char showMode, const VekIView_var&) = 0;
+  virtual VekIDrawItem_var CreateGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
+                                         const VekIView_var&) = 0;
   virtual VekIDrawItem_var CreateGenItemInView(const VekIView_var& = nullptr) = 0;
-  virtual VekIDrawShape_var CreateDrawShapeInView(int loops, const int* pointCounts, const double* coordinates, int, int,
+  virtual VekIDrawShape_var CreateDrawShapeInView(int loops, const int* pointCounts,
+                                                  const double* coordinates, int, int,
                                                   VekIDftLinkableObject* object, const VekBaseUnknown_var&,
                                                   unsigned char noTableSearch) = 0;
-  virtual VekIDrawShape_var CreateDrawShape(int loops, const int* pointCounts, const double* coordinates, int = 1,
-                                            int = 118, const VekBaseUnknown_var& = nullptr) = 0;
-  virtual VekIDrawItem_var CreateFreeGenItem(VekCurve* curve, VekBaseUnknown*, char showMode, const VekIView_var&) = 0;
+  virtual VekIDrawShape_var CreateDrawShape(int loops, const int* pointCounts, const double* coordinates,
+                                            int = 1, int = 118, const VekBaseUnknown_var& = nullptr) = 0;
+  virtual VekIDrawItem_var CreateFreeGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
+                                             const VekIView_var&) = 0;
   virtual VekIDrawItem_var CreateOccludedGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
                                                  const VekIView_var&) = 0;
   virtual VekISpecObject_var CreateTransfoInView(VekMathTransformation* transformation) = 0;
   virtual VekISpecObject_var CreateTransfo(VekMathTransformation* transformation) = 0;
   virtual VekISpecObject_var CreateExternalLink(VekIDftLinkableObject* object) = 0;
   // The transformation may be null.
-  virtual VekISpecObject_var CreateTransfoStable(VekIDftLinkableObject* transformationFeature, const VekString& name,
+  virtual VekISpecObject_var CreateTransfoStable(VekIDftLinkableObject* transformationFeature,
+                                                 const VekString& name,
                                                  VekMathTransformation* transformation) = 0;
   virtual VekIDrawItem_var CreateGenPointInView(VekMathPoint2D* point) = 0;
   virtual VekIDrawItem_var CreateGenPoint(VekMathPoint2D* point) = 0;
@@ -367,14 +373,16 @@ class VekIDrwHLREltFactory : public virtual VekBaseUnknown {
                                                 VekIDftGenExternalLink** link) = 0;
   virtual VekISpecObject_var CreatePictureInView(VekPixelImage* image, double x, double y, double scale) = 0;
   virtual VekISpecObject_var CreatePicture(VekPixelImage* image, double x, double y, double scale) = 0;
-  virtual HRESULT CreateHRVStabilizerInView(VekIDftLinkableObject* product, VekMathTransformation* transformation,
-                                            int bodyTag, VekIDftHRVStabilizer** stabilizer) = 0;
+  virtual HRESULT CreateHRVStabilizerInView(VekIDftLinkableObject* product,
+                                            VekMathTransformation* transformation, int bodyTag,
+                                            VekIDftHRVStabilizer** stabilizer) = 0;
   virtual HRESULT CreateHRVStabilizer(VekBaseUnknown*, VekBaseUnknown*, int bodyTag,
                                       VekIDftHRVStabilizer** stabilizer) = 0;
   virtual HRESULT CreateEmptyHRVStabilizerInView(VekIDftHRVStabilizer** stabilizer) = 0;
   virtual VekIDrawItem_var CreateHybridItemInView(const VekMathPoint2D* points, int count, int bodyTag,
                                                   int geometryTag) = 0;
-  virtual VekIDrawItem_var CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag, int geometryTag) = 0;
+  virtual VekIDrawItem_var CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag,
+                                            int geometryTag) = 0;
   virtual VekIDftGenProvenanceInfoInternal_var CreateProvenanceInfo(const VekISpecObject_var& provenance) = 0;
 };
 VEK_HANDLES(VekIDrwHLREltFactory);

@@ -435,7 +435,8 @@ HRESULT VekDftDrawingPLMServices::GetDrawingRepresentation(VekIDrawing* drawing,
                                                            VekIPLMComponent** representation) {
   VekISpecObject_var feature = drawing;
   if (!feature) return E_INVALIDARG;
-  return VekIPLMComponent_var(new VekDrawingRepresentation(feature->GetFeatContainer())).GiveTo(representation);
+  return VekIPLMComponent_var(new VekDrawingRepresentation(feature->GetFeatContainer()))
+      .GiveTo(representation);
 }
 
 VekUnicodeString VekDfsLinksServicesDbg::PathAsProdInstanceName(VekBaseUnknown* object) {

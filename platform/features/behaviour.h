@@ -6,9 +6,9 @@
 
 class VekFeature;
 
-// Base behaviour of a feature. Every feature answers VekISpecObject and the other interfaces below by itself, with
-// these very operations; an extension that derives from this class works on the same data. It answers only what
-// its own VEK_ANSWERS lines name, and may call the base version of whatever it overrides.
+// Base behaviour of a feature. Every feature answers VekISpecObject and the other interfaces below by itself,
+// with these very operations; an extension that derives from this class works on the same data. It answers
+// only what its own VEK_ANSWERS lines name, and may call the base version of whatever it overrides.
 class VekSpecObjectExt : public VekISpecObject,
                          public VekISpecAttrAccess,
                          public VekINavigateObject,
@@ -33,10 +33,12 @@ class VekSpecObjectExt : public VekISpecObject,
   VekISpecObject_var GetRootFeature() override;
   VekISpecAttribute_var GetAttribute(const VekUnicodeString& name) override;
   VekISpecAttribute_var AddAttribute(const VekUnicodeString& name, int kind, int quality = 0) override;
-  VekISpecAttribute_var AddListAttribute(const VekUnicodeString& name, int elementKind, int quality = 0) override;
+  VekISpecAttribute_var AddListAttribute(const VekUnicodeString& name, int elementKind,
+                                         int quality = 0) override;
   HRESULT RemoveAttribute(const VekUnicodeString& name) override;
   HRESULT RemoveAttribute(VekISpecAttribute* attribute) override;
-  HRESULT ChangeFather(VekISpecAttribute* source, VekISpecObject* newFather, VekISpecAttribute* target) override;
+  HRESULT ChangeFather(VekISpecAttribute* source, VekISpecObject* newFather,
+                       VekISpecAttribute* target) override;
   void Remove(const VekBaseUnknown_var& child, int mode = 0) override;
   int Update(const VekBaseUnknown_var& context = nullptr) override;
   int Build() override;
@@ -65,7 +67,8 @@ class VekSpecObjectExt : public VekISpecObject,
   int GetListSize(VekISpecAttrKey* key) override;
   HRESULT RemoveElement(VekISpecAttrKey* key, int position) override;
   VekListValVekBaseUnknown_var ListComponents(VekISpecAttrKey* key, const char* interfaceName) override;
-  HRESULT GetExternalObject(VekISpecAttrKey* key, int position, int option, VekBaseUnknown_var& object) override;
+  HRESULT GetExternalObject(VekISpecAttrKey* key, int position, int option,
+                            VekBaseUnknown_var& object) override;
   HRESULT SetExternalObject(VekISpecAttrKey* key, VekBaseUnknown* object, int position = 0) override;
   int GetStamp(VekISpecAttrKey* key) override;
   HRESULT ListPointingObjects(const char* interfaceName, VekListValVekBaseUnknown_var& objects) override;
@@ -97,8 +100,8 @@ class VekEOsmAlias : public VekIAlias {
 
 // ---- Copy and paste ----
 
-// How features are copied; base of the classes that copy more, or less. Containers answer with it, too: they copy into
-// the clipboard, which holds one copy at a time, and paste from it.
+// How features are copied; base of the classes that copy more, or less. Containers answer with it, too: they
+// copy into the clipboard, which holds one copy at a time, and paste from it.
 class ObjectCCP_SPEC : public VekICutAndPastable {
   VEK_COMPONENT(ObjectCCP_SPEC)
  public:
@@ -106,11 +109,12 @@ class ObjectCCP_SPEC : public VekICutAndPastable {
   int BoundaryExtract(Objects& objects, Objects* more, VekFormat* format) override;
   int Extract(Objects& extracted, const Objects& objects, VekFormat* format) override;
   void ListPasteFormats(VekListPtrVekFormat& formats) override;
-  int Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format, Objects& pasted) override;
+  int Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
+            Objects& pasted) override;
   // Copies attributes, early fields and components; each component decides by its own Create.
   int Create(VekBaseUnknown_Associations& copies, VekFormat* format) override;
-  // Links between copied objects lead to the copies; other links, and external ones, stay. 0 when this object is
-  // no copy.
+  // Links between copied objects lead to the copies; other links, and external ones, stay. 0 when this object
+  // is no copy.
   int Update(VekBaseUnknown_Associations& copies, VekFormat* format, Objects* landing) override;
   void ListLinkFormats(VekListPtrVekFormat& formats) override {}
   int Link(Objects& linked, const Objects& objects, VekFormat* format) override { return 0; }
@@ -130,14 +134,15 @@ class ObjectCCP_EARLYSPEC : public ObjectCCP_SPEC {
 
 // ---- Early types ----
 
-// The fields of an early object, made by VekOsmCreateEarlateBlockByName and handed to AttachBlock. Derived classes
-// add a static Create() only.
+// The fields of an early object, made by VekOsmCreateEarlateBlockByName and handed to AttachBlock. Derived
+// classes add a static Create() only.
 class VekEarlyData {
  public:
   virtual ~VekEarlyData() = default;
 };
 
-// Behaviour of one early type. Make one object of a derived class when the library is loaded, and register it.
+// Behaviour of one early type. Make one object of a derived class when the library is loaded, and register
+// it.
 class VekOsmEarlyEmulator {
  public:
   // Also takes back every type it was registered for.
@@ -147,8 +152,8 @@ class VekOsmEarlyEmulator {
   virtual void OnInit(const VekBaseUnknown_var& object) {}
   virtual void BeforeStream(const VekBaseUnknown_var& object) {}
   virtual void AfterNotifyImpact(const VekBaseUnknown_var& object) {}
-  // Asked before IsUpToDate answers; it may mark the object. The object is up to date when it succeeds and the
-  // object is not marked.
+  // Asked before IsUpToDate answers; it may mark the object. The object is up to date when it succeeds and
+  // the object is not marked.
   virtual HRESULT BeforeIsUpToDate(const VekBaseUnknown_var& object) { return S_OK; }
   virtual void AfterSetUpToDate(const VekBaseUnknown_var& object) {}
   virtual void BeforeUpdate(const VekBaseUnknown_var& object) {}

@@ -66,7 +66,8 @@ VekHandle<VekFeature> VekFeatureStorage::Create(FeatureType* type, const std::st
   feature->created = feature->stamp = vek::Stamps::Next();
   if (!name.empty()) {
     bool isUnique = !names.contains(name) && !EndsInANumber(name);  // no made name can be the same
-    feature->names = std::make_unique<VekFeature::Names>(isUnique ? name : name + "." + std::to_string(lastTag), "");
+    feature->names =
+        std::make_unique<VekFeature::Names>(isUnique ? name : name + "." + std::to_string(lastTag), "");
   }
   Add(*feature);
   UndoLog::KeepCreation(*feature);
@@ -135,8 +136,9 @@ HRESULT VekFeatureContainer::RemoveObject(VekBaseUnknown* object, int mode) {
 
 // ---- Saving ----
 //
-// What is named often is written once, and then named by its number: types, keys, and the features themselves. First
-// come the heads of all features, then their contents, so that a link can lead to a feature that comes later.
+// What is named often is written once, and then named by its number: types, keys, and the features
+// themselves. First come the heads of all features, then their contents, so that a link can lead to a feature
+// that comes later.
 
 namespace {
 
@@ -154,7 +156,14 @@ class Names {
   std::unordered_map<T*, std::uint64_t> numbers_;
 };
 
-enum FeatureFlag { IsEarly = 1, IsUpToDate = 2, HasNames = 4, HasAttributes = 8, HasBlock = 16, MustBuild = 32 };
+enum FeatureFlag {
+  IsEarly = 1,
+  IsUpToDate = 2,
+  HasNames = 4,
+  HasAttributes = 8,
+  HasBlock = 16,
+  MustBuild = 32
+};
 enum AttributeFlag { IsAdded = 1, IsInput = 2 };
 
 class FeatureWriter {
@@ -168,9 +177,9 @@ class FeatureWriter {
     storage_.members.ForEach([&](const VekHandle<VekFeature>& member) {
       out_.Number(member->tag - std::exchange(lastTag, member->tag));
       out_.Number(types.NumberOf(member->type));
-      out_.Number(member->IsEarly() * IsEarly | member->isUpToDate * IsUpToDate | (member->names != nullptr) * HasNames |
-                  !member->attributes.empty() * HasAttributes | (member->block != nullptr) * HasBlock |
-                  member->mustBuild * MustBuild);
+      out_.Number(member->IsEarly() * IsEarly | member->isUpToDate * IsUpToDate |
+                  (member->names != nullptr) * HasNames | !member->attributes.empty() * HasAttributes |
+                  (member->block != nullptr) * HasBlock | member->mustBuild * MustBuild);
     });
   }
 
@@ -387,7 +396,8 @@ class FeatureReader {
   // Nobody reads a chain of fathers that leads back to where it began, or so deep that walking it would fail.
   void RequireFathersToEnd(const VekFeature& feature) {
     int count = 0;
-    for (const VekFeature* father = feature.father; father; father = father->father) Require(++count < kMostFathers);
+    for (const VekFeature* father = feature.father; father; father = father->father)
+      Require(++count < kMostFathers);
   }
 
   int ReadStamp(int before) {
@@ -430,7 +440,8 @@ class FeatureReader {
     fields.All().reserve(count);
     unsigned last = 0;
     for (; count > 0; --count) {
-      typename vek::NumberedFields<T>::Field field{static_cast<unsigned>(in_.Number(INT_MAX)) & INT_MAX, 0, T()};
+      typename vek::NumberedFields<T>::Field field{static_cast<unsigned>(in_.Number(INT_MAX)) & INT_MAX, 0,
+                                                   T()};
       readValue(field);
       Require(field.number > last);
       last = field.number;
@@ -514,4 +525,6 @@ class FeatureReader {
 
 }  // namespace
 
-void VekFeatureContainer::Load(std::string bytes) { FeatureReader(*storage_, bytes).Load(); }
+void VekFeatureContainer::Load(std::string bytes) {
+  FeatureReader(*storage_, bytes).Load();
+}

@@ -19,7 +19,8 @@ HRESULT VekDibProtectedServices::DeleteSpecAndConnection(VekBaseUnknown* object)
   VekHandle<VekFeature> feature = VekFeature::Of(object);
   if (!feature) return E_INVALIDARG;
   if (!feature->isPresent) return S_OK;
-  if (VekIDbiApplicativeRemove_var application = feature->As<VekIDbiApplicativeRemove>()) application->OnRemove(0);
+  if (VekIDbiApplicativeRemove_var application = feature->As<VekIDbiApplicativeRemove>())
+    application->OnRemove(0);
   if (VekISpecObject_var father = feature->As<VekISpecObject>()->GetFather())
     father->Remove(feature, 0);
   else
@@ -113,8 +114,10 @@ VekISpecObject_var InstanciateForCopy(const VekISpecObject_var& source, const Ve
   VekBaseUnknown_Associations own;
   VekBaseUnknown_Associations& copies = given ? *given : own;
   std::vector<VekHandle<VekFeature>> made;
-  auto copyWithChildren = [&](auto& self, VekFeature& feature, const std::string& name) -> VekHandle<VekFeature> {
-    made.push_back(CopyFeature(feature, name, *storage, [&](VekFeature& child) { return self(self, child, ""); }));
+  auto copyWithChildren = [&](auto& self, VekFeature& feature,
+                              const std::string& name) -> VekHandle<VekFeature> {
+    made.push_back(
+        CopyFeature(feature, name, *storage, [&](VekFeature& child) { return self(self, child, ""); }));
     copies.SetAssociation(&feature, made.back());
     return made.back();
   };
@@ -140,8 +143,9 @@ Clipboard& TheClipboard() {
 }
 
 // One copy an object, null for those that decided against it.
-std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_var& objects, VekFeatureStorage& storage,
-                                               VekFormat* format, VekListValVekBaseUnknown_var* landing) {
+std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_var& objects,
+                                               VekFeatureStorage& storage, VekFormat* format,
+                                               VekListValVekBaseUnknown_var* landing) {
   Landing scope(&storage);
   VekBaseUnknown_Associations copies;
   for (const VekBaseUnknown_var& object : objects)
@@ -161,15 +165,22 @@ std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_va
 int VekSpecIsClipSource(const VekIContainer_var& container) {
   return container && container == TheClipboard().container;
 }
-bool VekFeature::IsInClipboard() const { return container && container == TheClipboard().container.Get(); }
+bool VekFeature::IsInClipboard() const {
+  return container && container == TheClipboard().container.Get();
+}
 
 void ObjectCCP_SPEC::ListExtractFormats(VekListPtrVekFormat& formats) {
   for (const char* name : {"VekPrtCont", "VekDrwCont"})
-    if (VekDbiCCPToolbox::IsFormatNative(GetImpl(0), VekFormat::Find(name))) formats.Append(VekFormat::Find(name));
+    if (VekDbiCCPToolbox::IsFormatNative(GetImpl(0), VekFormat::Find(name)))
+      formats.Append(VekFormat::Find(name));
 }
-void ObjectCCP_SPEC::ListPasteFormats(VekListPtrVekFormat& formats) { ListExtractFormats(formats); }
+void ObjectCCP_SPEC::ListPasteFormats(VekListPtrVekFormat& formats) {
+  ListExtractFormats(formats);
+}
 
-int ObjectCCP_SPEC::BoundaryExtract(Objects&, Objects*, VekFormat*) { return 1; }
+int ObjectCCP_SPEC::BoundaryExtract(Objects&, Objects*, VekFormat*) {
+  return 1;
+}
 
 int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekFormat* format) {
   Clipboard& clipboard = TheClipboard();
@@ -183,7 +194,8 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   return extracted.Size() > 0;
 }
 
-int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format, Objects& pasted) {
+int ObjectCCP_SPEC::Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
+                          Objects& pasted) {
   VekILinkableObject_var here = GetImpl(0);
   VekFeatureStorage* storage = here ? VekFeatureStorage::Of(here->GetContainer()) : nullptr;
   if (!storage) return 0;

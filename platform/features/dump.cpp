@@ -7,13 +7,14 @@ using vek::Box;
 using vek::Value;
 
 static void Write(std::ostream& out, const Value& value) {
-  std::visit(vek::Cases{[&](std::monostate) { out << "-"; },
-                        [&](const auto& number) { out << number; },
+  std::visit(vek::Cases{[&](std::monostate) { out << "-"; }, [&](const auto& number) { out << number; },
                         [&](const Box<std::string>& text) { out << '"' << *text << '"'; },
                         [&](const Box<VekOctets>& octets) { out << octets->size() << " octets"; },
                         [&](const Box<vek::FeatureLink>& link) { out << "->#" << link->target->tag; },
                         [&](const vek::Component& component) { out << "#" << component.child->tag; },
-                        [&](const Box<vek::ExternalLink>& link) { out << "->" << link->container << " " << link->name; },
+                        [&](const Box<vek::ExternalLink>& link) {
+                          out << "->" << link->container << " " << link->name;
+                        },
                         [&](const Box<vek::ValueList>& list) {
                           out << "[";
                           const char* separator = "";
@@ -27,7 +28,8 @@ static void Write(std::ostream& out, const Value& value) {
 }
 
 static void Write(std::ostream& out, VekFeature& feature) {
-  out << "#" << feature.tag << " " << feature.DisplayName().ConvertToChar() << " (" << feature.type->name << ")";
+  out << "#" << feature.tag << " " << feature.DisplayName().ConvertToChar() << " (" << feature.type->name
+      << ")";
   if (feature.father) out << " in #" << feature.father->tag;
   out << (feature.isUpToDate ? "" : " marked") << " stamp " << feature.stamp << "\n";
   for (const vek::Attribute& attribute : feature.attributes) {
@@ -36,9 +38,11 @@ static void Write(std::ostream& out, VekFeature& feature) {
     out << "\n";
   }
   if (feature.block) {
-    for (auto& field : feature.block->integers.All()) out << "  integer " << field.number << " = " << field.value << "\n";
+    for (auto& field : feature.block->integers.All())
+      out << "  integer " << field.number << " = " << field.value << "\n";
     for (auto& field : feature.block->reals.All())
-      out << "  real " << field.number << " = " << field.value << (field.isUndefined ? " undefined" : "") << "\n";
+      out << "  real " << field.number << " = " << field.value << (field.isUndefined ? " undefined" : "")
+          << "\n";
     for (auto& field : feature.block->others.All()) {
       out << "  field " << (field.number >> 24) << "." << (field.number & 0xFFFFFF) << " = ";
       Write(out, field.value);

@@ -18,21 +18,22 @@ VEK_ANSWERS(VekEarlyFeature, VekIEarlySpec)
 // ---- Types ----
 
 static constexpr const char* kBlockNames[] = {
-    "VekEarlyGenDataEvol", "VekEarlyGenPointData2", "VekEarlyShapeData", "VekEarlyHRVData",
-    "VekEarlyBoxData",     "VekEarlyBox2DData",     "VekMathPlaneData",  "VekTransfoData",
+    "VekEarlyGenDataEvol",       "VekEarlyGenPointData2",     "VekEarlyShapeData", "VekEarlyHRVData",
+    "VekEarlyBoxData",           "VekEarlyBox2DData",         "VekMathPlaneData",  "VekTransfoData",
     "VekEarlyTransfoStableData", "VekEarlyExternalDataEvol2", "VekGenDimEarlyData"};
 
 // Fields that some early types also show as attributes.
-VEK_FEATURE_TYPES(
-    early, {.name = "VekEarlyHRVStabilizer",
-            .attributes = {{.name = "ProductPtr", .kind = VekFeatureAttribute, .field = 3},
-                           {.name = "Product", .kind = VekExternalAttribute, .field = 1}}},
-    {.name = "VekEarlyTransfoStable",
-     .attributes = {{.name = "TransfoFeature", .kind = VekExternalAttribute, .field = 2}}},
-    {.name = "VekDrwExternalLink",
-     .attributes = {{.name = "Product", .kind = VekExternalAttribute, .field = 1},
-                    {.name = "SpecFeature", .kind = VekExternalAttribute, .field = 2},
-                    {.name = "SecondSpecFeat", .kind = VekExternalAttribute, .list = true, .field = 3}}})
+VEK_FEATURE_TYPES(early,
+                  {.name = "VekEarlyHRVStabilizer",
+                   .attributes = {{.name = "ProductPtr", .kind = VekFeatureAttribute, .field = 3},
+                                  {.name = "Product", .kind = VekExternalAttribute, .field = 1}}},
+                  {.name = "VekEarlyTransfoStable",
+                   .attributes = {{.name = "TransfoFeature", .kind = VekExternalAttribute, .field = 2}}},
+                  {.name = "VekDrwExternalLink",
+                   .attributes = {
+                       {.name = "Product", .kind = VekExternalAttribute, .field = 1},
+                       {.name = "SpecFeature", .kind = VekExternalAttribute, .field = 2},
+                       {.name = "SecondSpecFeat", .kind = VekExternalAttribute, .list = true, .field = 3}}})
 
 VekEarlyData* VekOsmCreateEarlateBlockByName(const char* blockName) {
   for (const char* known : kBlockNames)
@@ -135,7 +136,9 @@ VekOctets VekEarlyFeature::GetOctets(int number) {
   return octets ? **octets : VekOctets();
 }
 
-static VekISpecObject_var Face(VekFeature* feature) { return feature ? feature->As<VekISpecObject>() : nullptr; }
+static VekISpecObject_var Face(VekFeature* feature) {
+  return feature ? feature->As<VekISpecObject>() : nullptr;
+}
 
 VekISpecObject_var VekEarlyFeature::GetObject(int number) {
   return Face(vek::FeatureIn(ReadField(VekFeatureAttribute, number)));

@@ -1,8 +1,9 @@
 // Features, their attributes, and early objects: the interfaces.
 //
-// An attribute is missing (no key), unset (a key without value: getters answer the type's default, else 0, 0.0,
-// false, "" or null) or set. Positions count from 1. Position 0 is the single value, or the first of a list;
-// written on a list it appends. Writing past the end extends a list, reading past the end answers the default.
+// An attribute is missing (no key), unset (a key without value: getters answer the type's default, else 0,
+// 0.0, false, "" or null) or set. Positions count from 1. Position 0 is the single value, or the first of a
+// list; written on a list it appends. Writing past the end extends a list, reading past the end answers the
+// default.
 #pragma once
 
 #include <cstdint>
@@ -71,8 +72,8 @@ class VekISpecAttrAccess : public virtual VekBaseUnknown {
   virtual HRESULT SetBoolean(VekISpecAttrKey* key, bool value, int position = 0) = 0;
   virtual HRESULT SetString(VekISpecAttrKey* key, const VekUnicodeString& value, int position = 0) = 0;
   virtual HRESULT SetOctets(VekISpecAttrKey* key, const VekOctets& value, int position = 0) = 0;
-  // Null empties the link. A component gets this feature as its father; the one whose place it takes is deleted.
-  // A feature of another document needs an external link: E_INVALIDARG.
+  // Null empties the link. A component gets this feature as its father; the one whose place it takes is
+  // deleted. A feature of another document needs an external link: E_INVALIDARG.
   virtual HRESULT SetSpecObject(VekISpecAttrKey* key, VekBaseUnknown* feature, int position = 0) = 0;
 
   virtual int GetListSize(VekISpecAttrKey* key) = 0;
@@ -83,15 +84,16 @@ class VekISpecAttrAccess : public virtual VekBaseUnknown {
 
   // Object of another container or document. Option 2 answers it only when its document is open, any other
   // option opens the document. Fails when the target is gone.
-  virtual HRESULT GetExternalObject(VekISpecAttrKey* key, int position, int option, VekBaseUnknown_var& object) = 0;
+  virtual HRESULT GetExternalObject(VekISpecAttrKey* key, int position, int option,
+                                    VekBaseUnknown_var& object) = 0;
   // Any object that answers VekILinkableObject; null empties the link.
   virtual HRESULT SetExternalObject(VekISpecAttrKey* key, VekBaseUnknown* object, int position = 0) = 0;
 
   // Changes with the attribute, lists included.
   virtual int GetStamp(VekISpecAttrKey* key) = 0;
-  // What links to this feature through any attribute or early field, in the order in which the links were made;
-  // its father is left out. An early object also points at the objects that it owns and, when it owns any, at
-  // itself.
+  // What links to this feature through any attribute or early field, in the order in which the links were
+  // made; its father is left out. An early object also points at the objects that it owns and, when it owns
+  // any, at itself.
   virtual HRESULT ListPointingObjects(const char* interfaceName, VekListValVekBaseUnknown_var& objects) = 0;
 };
 
@@ -154,7 +156,8 @@ class VekISpecObject : public virtual VekBaseUnknown {
   virtual HRESULT RemoveAttribute(VekISpecAttribute* attribute) = 0;
 
   // Moves the feature between component attributes; identity and links are kept.
-  virtual HRESULT ChangeFather(VekISpecAttribute* source, VekISpecObject* newFather, VekISpecAttribute* target) = 0;
+  virtual HRESULT ChangeFather(VekISpecAttribute* source, VekISpecObject* newFather,
+                               VekISpecAttribute* target) = 0;
   // Deletes a component.
   virtual void Remove(const VekBaseUnknown_var& child, int mode = 0) = 0;
 
@@ -167,7 +170,8 @@ class VekISpecObject : public virtual VekBaseUnknown {
   // False marks the feature for the next update.
   virtual void SetUpToDate(bool upToDate) = 0;
 
-  // Stamps count through all documents: the greater one changed last. A component's change is its fathers' too.
+  // Stamps count through all documents: the greater one changed last. A component's change is its fathers'
+  // too.
   virtual int GetUpdateStamp() = 0;
   virtual bool IsOlderThan(VekISpecObject* other) = 0;
   // Stamp of its creation, which never changes.
@@ -183,7 +187,8 @@ class VekIBuild : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIBuild);
 
-// Sent by a feature, through its VekISpecEvents, after it was renamed or rebuilt; the event bears the class name.
+// Sent by a feature, through its VekISpecEvents, after it was renamed or rebuilt; the event bears the class
+// name.
 class VekSpecNotification : public VekNotification {
   VEK_COMPONENT(VekSpecNotification, VekNotification)
  public:
@@ -212,8 +217,8 @@ VEK_HANDLES(VekIDrwUndoRedo);
 
 // ---- Early objects ----
 
-// A feature whose state is one compact block of numbered fields. Numbers count from 1 in each kind; a field that
-// was never written reads as 0, 0.0, "" or null. While no block is attached, writing does nothing.
+// A feature whose state is one compact block of numbered fields. Numbers count from 1 in each kind; a field
+// that was never written reads as 0, 0.0, "" or null. While no block is attached, writing does nothing.
 class VekIEarlySpec : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIEarlySpec)
   // Bracket around a sequence of writes: one stamp for all. Writing without it is allowed.

@@ -15,18 +15,26 @@ static AttributeKey* ChildList(VekFeature& feature) {
   return nullptr;
 }
 
-void VekFeature::Append(VekISpecObject* feature) { Insert(GetNumberOfDirectChildren() + 1, feature); }
+void VekFeature::Append(VekISpecObject* feature) {
+  Insert(GetNumberOfDirectChildren() + 1, feature);
+}
 
 void VekFeature::Insert(int position, VekISpecObject* feature) {
   AttributeKey* list = ChildList(*this);
   if (VekFeature* child = Of(feature); list && child) InsertComponent(list, position, child);
 }
 
-void VekFeature::RemovePosition(int position) { RemoveElement(ChildList(*this), position); }
+void VekFeature::RemovePosition(int position) {
+  RemoveElement(ChildList(*this), position);
+}
 
-void VekFeature::RemoveAll() { Unset(ChildList(*this)); }
+void VekFeature::RemoveAll() {
+  Unset(ChildList(*this));
+}
 
-int VekFeature::GetNumberOfDirectChildren() { return Count(ChildList(*this)); }
+int VekFeature::GetNumberOfDirectChildren() {
+  return Count(ChildList(*this));
+}
 
 void VekFeature::SetPosition(VekISpecObject* feature, int position) {
   if (GetPositionOf(feature)) Insert(position, feature);
@@ -61,8 +69,12 @@ void VekFeature::GetAllChildren(const char* interfaceName, VekListValVekISpecObj
 
 // ---- Document ----
 
-VekDocument* VekFeature::GetDocument() { return MayChange() ? container->GetDocument() : nullptr; }
-VekIContainer* VekFeature::GetContainer() { return isPresent ? container : nullptr; }
+VekDocument* VekFeature::GetDocument() {
+  return MayChange() ? container->GetDocument() : nullptr;
+}
+VekIContainer* VekFeature::GetContainer() {
+  return isPresent ? container : nullptr;
+}
 
 // ---- Properties and owner: attributes, so that they are saved, copied and undone like these ----
 
@@ -76,11 +88,12 @@ HRESULT VekFeature::GetProperty(const VekUnicodeString& name, CORBAAny& value) {
   AttributeKey* key = FindKey(AttributeOf(name));
   if (!key) return E_FAIL;
   value = std::visit(
-      vek::Cases{[](int number) { return CORBAAny(std::int32_t{number}); },
-                 [](double number) { return CORBAAny(number); },
-                 [](const vek::Box<std::string>& text) { return CORBAAny(VekUnicodeString(*text)); },
-                 [](const vek::Box<vek::FeatureLink>& link) { return CORBAAny(link->target->As<VekISpecObject>()); },
-                 [](const auto&) { return CORBAAny(); }},
+      vek::Cases{
+          [](int number) { return CORBAAny(std::int32_t{number}); },
+          [](double number) { return CORBAAny(number); },
+          [](const vek::Box<std::string>& text) { return CORBAAny(VekUnicodeString(*text)); },
+          [](const vek::Box<vek::FeatureLink>& link) { return CORBAAny(link->target->As<VekISpecObject>()); },
+          [](const auto&) { return CORBAAny(); }},
       Read(key, 0));
   return value.IsEmpty() ? E_FAIL : S_OK;
 }
@@ -114,7 +127,8 @@ HRESULT VekFeature::SetProperty(const VekUnicodeString& name, const CORBAAny& an
 
 HRESULT VekFeature::ListProperties(VekListValVekUnicodeString& names) {
   for (const vek::Attribute& attribute : attributes)
-    if (attribute.key->name.starts_with(kPropertyPrefix)) names.Append(attribute.key->name.substr(kPropertyPrefix.size()));
+    if (attribute.key->name.starts_with(kPropertyPrefix))
+      names.Append(attribute.key->name.substr(kPropertyPrefix.size()));
   return S_OK;
 }
 
@@ -122,7 +136,9 @@ HRESULT VekFeature::RemoveProperty(const VekUnicodeString& name) {
   return VekFeature::RemoveAttribute(FindKey(AttributeOf(name)));
 }
 
-static AttributeKey* OwnerKey() { return AttributeKey::Get("OwnerName", VekStringAttribute, false); }
+static AttributeKey* OwnerKey() {
+  return AttributeKey::Get("OwnerName", VekStringAttribute, false);
+}
 
 HRESULT VekFeature::SetOwnerName(const char16_t* name) {
   VekUnicodeString text;

@@ -32,8 +32,8 @@ VEK_ANSWERS(VekFeature, VekILinkableObject)
 VEK_ANSWERS(VekFeature, VekIProperty)
 VEK_ANSWERS(VekFeature, VekIOwner)
 
-// It starts from the clock, in seconds: a part that is changed while a drawing of it is closed then counts as changed
-// later than the stamps saved in that drawing.
+// It starts from the clock, in seconds: a part that is changed while a drawing of it is closed then counts as
+// changed later than the stamps saved in that drawing.
 int vek::Stamps::last_ = static_cast<int>(std::time(nullptr) - 1735689600);
 
 VekBaseUnknown_var vek::Ask(VekBaseUnknown* object, const char* interfaceName) {
@@ -54,8 +54,12 @@ VekFeature* vek::FeatureIn(const Value& value) {
 }
 
 static unsigned theLastOrder = 0;
-Value vek::LinkTo(VekFeature* feature) { return Box(FeatureLink{feature, ++theLastOrder}); }
-void vek::SawLinkOrder(unsigned order) { theLastOrder = std::max(theLastOrder, order); }
+Value vek::LinkTo(VekFeature* feature) {
+  return Box(FeatureLink{feature, ++theLastOrder});
+}
+void vek::SawLinkOrder(unsigned order) {
+  theLastOrder = std::max(theLastOrder, order);
+}
 
 VekUnicodeString VekFeature::InternalName() const {
   if (names && !names->first.IsEmpty()) return names->first;
@@ -143,8 +147,9 @@ const Value& VekFeature::Read(const VekISpecAttrKey* key, int position) {
 }
 
 const Value& VekFeature::ReadField(int kind, int number) {
-  auto field = isPresent && block && EarlyBlock::IsNumber(number) ? block->others.Find(EarlyBlock::NumberOf(kind, number))
-                                                                  : nullptr;
+  auto field = isPresent && block && EarlyBlock::IsNumber(number)
+                   ? block->others.Find(EarlyBlock::NumberOf(kind, number))
+                   : nullptr;
   return field ? field->value : kNothing;
 }
 

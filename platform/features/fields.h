@@ -3,8 +3,8 @@
 
 #include "platform/features/feature.h"
 
-// Cheap to make, one for each use: VekFields(view).GetDouble("Scale", 1). Reading a missing or unset attribute answers
-// `otherwise`; writing adds an attribute that is missing.
+// Cheap to make, one for each use: VekFields(view).GetDouble("Scale", 1). Reading a missing or unset
+// attribute answers `otherwise`; writing adds an attribute that is missing.
 class VekFields {
  public:
   explicit VekFields(VekBaseUnknown* feature) : feature_(feature) {}

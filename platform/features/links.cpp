@@ -12,7 +12,8 @@ VEK_EXTENSION(VekOsmLinkListener, VekStandalone, VekNull)
 
 static Value LinkToMember(VekBaseUnknown* object) {
   VekILinkableObject_var linkable = object;
-  VekContainer_var container = linkable ? VekContainer_var(static_cast<VekBaseUnknown*>(linkable->GetContainer())) : nullptr;
+  VekContainer_var container =
+      linkable ? VekContainer_var(static_cast<VekBaseUnknown*>(linkable->GetContainer())) : nullptr;
   if (!container) return {};
   ExternalLink link;
   link.name = container->GetLinkName(object).ToStdString();
@@ -41,7 +42,9 @@ static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& lin
   if (!document && mayOpen && holder.GetDocument())
     document = holder.GetDocument()->FindLinkedDocument(link.document, link.path);
   VekContainer_var container =
-      document ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer(link.container.c_str()))) : nullptr;
+      document
+          ? VekContainer_var(static_cast<VekBaseUnknown*>(document->GetContainer(link.container.c_str())))
+          : nullptr;
   return container ? container->FindLinked(link.name) : nullptr;
 }
 
@@ -50,8 +53,9 @@ VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool 
   return link ? FindMember(holder, **link, mayOpen) : nullptr;
 }
 
-VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
-                                                   int position, bool mayOpen) {
+VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var& access,
+                                                   const VekISpecAttrKey_var& key, int position,
+                                                   bool mayOpen) {
   VekFeature* feature = VekFeature::Of(access);
   auto link = feature ? std::get_if<Box<ExternalLink>>(&feature->Read(key, position)) : nullptr;
   return link && !(*link)->context.empty() ? FindMember(*feature, (*link)->context[0], mayOpen) : nullptr;
@@ -96,8 +100,10 @@ std::vector<Registration>& Registrations() {
 }
 }  // namespace
 
-HRESULT VekOsmSession::RegisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
-                                                    const VekUnicodeString& type, const VekUnicodeString& attribute) {
+HRESULT VekOsmSession::RegisterExternalLinkListener(VekOsmLinkListener* listener,
+                                                    const VekUnicodeString& catalog,
+                                                    const VekUnicodeString& type,
+                                                    const VekUnicodeString& attribute) {
   if (!listener) return E_INVALIDARG;
   Registration wanted{listener, catalog, type, attribute};
   std::vector<Registration>& known = Registrations();
@@ -106,7 +112,8 @@ HRESULT VekOsmSession::RegisterExternalLinkListener(VekOsmLinkListener* listener
   return S_OK;
 }
 
-HRESULT VekOsmSession::UnregisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
+HRESULT VekOsmSession::UnregisterExternalLinkListener(VekOsmLinkListener* listener,
+                                                      const VekUnicodeString& catalog,
                                                       const VekUnicodeString& type,
                                                       const VekUnicodeString& attribute) {
   return std::erase(Registrations(), Registration{listener, catalog, type, attribute}) ? S_OK : E_FAIL;
@@ -123,7 +130,10 @@ static bool SameTarget(const Value& a, const Value& b) {
 
 vek::LinkChange::LinkChange(VekFeature& feature, const AttributeKey& key, const Value& old, const Value& next)
     : event_(feature.As<VekISpecObject>()) {
-  kind_ = !IsSet(next) ? (IsSet(old) ? Unsolved : None) : !IsSet(old) ? Solved : SameTarget(old, next) ? None : Rerouted;
+  kind_ = !IsSet(next)            ? (IsSet(old) ? Unsolved : None)
+          : !IsSet(old)           ? Solved
+          : SameTarget(old, next) ? None
+                                  : Rerouted;
   if (kind_ == None) return;
   for (const Registration& one : Registrations())
     if (one.attribute == key.name.c_str() && event_.GetFeature()->IsSubTypeOf(one.type) &&

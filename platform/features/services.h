@@ -40,11 +40,11 @@ struct VekFeatureType {
 void VekRegisterFeatureType(const VekFeatureType& type);
 
 // Registers the types of a service from its .cpp file: VEK_FEATURE_TYPES(sketch, {.name = "Sketch", …}, …)
-#define VEK_FEATURE_TYPES(service, ...)                                                              \
-  VEK_REGISTRATION(RegisterFeatureTypesOf_##service, ([] {                                           \
-                     for (const VekFeatureType& type : std::vector<VekFeatureType>{__VA_ARGS__})     \
-                       VekRegisterFeatureType(type);                                                 \
-                     return 0;                                                                       \
+#define VEK_FEATURE_TYPES(service, ...)                                                          \
+  VEK_REGISTRATION(RegisterFeatureTypesOf_##service, ([] {                                       \
+                     for (const VekFeatureType& type : std::vector<VekFeatureType>{__VA_ARGS__}) \
+                       VekRegisterFeatureType(type);                                             \
+                     return 0;                                                                   \
                    }()))
 
 // ---- Creation ----
@@ -66,14 +66,15 @@ class VekOsmSUHandler {
   VekUnicodeString type_, catalog_;
 };
 
-// A new early object without father; null for a type that has no emulator. Its internal name is made from the type.
+// A new early object without father; null for a type that has no emulator. Its internal name is made from the
+// type.
 VekISpecObject_var VekCreateEarlySpec(const VekUnicodeString& type, const VekUnicodeString& name,
                                       const VekIContainer_var& container);
 // A new block; null for an unknown name.
 VekEarlyData* VekOsmCreateEarlateBlockByName(const char* blockName);
 
-// A container of features, members in the order of their creation. The containers of drawings and parts derive
-// from it, and answer more.
+// A container of features, members in the order of their creation. The containers of drawings and parts
+// derive from it, and answer more.
 class VekFeatureContainer : public VekContainer {
   VEK_COMPONENT(VekFeatureContainer, VekContainer)
  public:
@@ -103,8 +104,8 @@ VEK_HANDLES(VekFeatureContainer);
 
 // ---- Keys ----
 
-// One accessor for each attribute that a type of the drawing catalogs declares: GetKeyViewAxisSysteme(access) is
-// the key of "AxisSysteme" on that feature, null when the feature lacks it.
+// One accessor for each attribute that a type of the drawing catalogs declares: GetKeyViewAxisSysteme(access)
+// is the key of "AxisSysteme" on that feature, null when the feature lacks it.
 class VekKeySetDraftCatalog {
  public:
 #define VEK_TYPE(...)
@@ -121,14 +122,15 @@ class VekKeySetDraftCatalog {
 
 class VekDibProtectedServices {
  public:
-  // Deletes a feature through its father's own Remove, without father through its own remove; then links to it
-  // are emptied, and taken out of lists. Deleting twice is harmless. Handles keep answering GetDisplayName.
+  // Deletes a feature through its father's own Remove, without father through its own remove; then links to
+  // it are emptied, and taken out of lists. Deleting twice is harmless. Handles keep answering
+  // GetDisplayName.
   static HRESULT DeleteSpecAndConnection(VekBaseUnknown* feature);
 };
 
-// A copy without father: attributes, early fields and components, and what VekIFeatureCopied adds. Links between
-// copied features lead to the copies. Without a container it lies beside the source; `copies` receives each source
-// with its copy. Null when the copy does not answer the interface.
+// A copy without father: attributes, early fields and components, and what VekIFeatureCopied adds. Links
+// between copied features lead to the copies. Without a container it lies beside the source; `copies`
+// receives each source with its copy. Null when the copy does not answer the interface.
 VekISpecObject_var InstanciateForCopy(const VekISpecObject_var& source, const VekUnicodeString& name,
                                       const VekIContainer_var& container, const char* interfaceName,
                                       VekBaseUnknown_Associations* copies = nullptr);
@@ -148,16 +150,18 @@ int VekSpecIsClipSource(const VekIContainer_var& container);
 
 class VekOsmSession {
  public:
-  // An empty catalog stands for any. E_FAIL when it is registered already, or not at all. The listener is held
-  // until it is unregistered.
+  // An empty catalog stands for any. E_FAIL when it is registered already, or not at all. The listener is
+  // held until it is unregistered.
   static HRESULT RegisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
-                                              const VekUnicodeString& type, const VekUnicodeString& attribute);
+                                              const VekUnicodeString& type,
+                                              const VekUnicodeString& attribute);
   static HRESULT UnregisterExternalLinkListener(VekOsmLinkListener* listener, const VekUnicodeString& catalog,
-                                                const VekUnicodeString& type, const VekUnicodeString& attribute);
+                                                const VekUnicodeString& type,
+                                                const VekUnicodeString& attribute);
 };
 
-// Answered by an object that stands for another one as it is seen from somewhere: a face of a part below a root
-// product. An external link to it keeps both.
+// Answered by an object that stands for another one as it is seen from somewhere: a face of a part below a
+// root product. An external link to it keeps both.
 class VekILinkInContext : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekILinkInContext)
   virtual VekBaseUnknown_var GetElement() = 0;
@@ -171,16 +175,16 @@ class VekSpecLinkServices {
   // What an external link keeps beside its target; null when it keeps nothing, or that is gone.
   static VekBaseUnknown_var GetContext(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
                                        int position, bool mayOpen);
-  // Document of an external link's target, known without opening it; null when the link is empty. Position 0 is
-  // the single link.
+  // Document of an external link's target, known without opening it; null when the link is empty. Position 0
+  // is the single link.
   static VekIDocId_var GetPointedDocId(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
                                        int position);
 };
 
 // ---- Undo ----
 
-// One transaction at a time; a change outside of any empties both stacks. After an undo, a redo or an abort every
-// touched feature that answers VekIDrwUndoRedo is told, then those whose display undoes itself.
+// One transaction at a time; a change outside of any empties both stacks. After an undo, a redo or an abort
+// every touched feature that answers VekIDrwUndoRedo is told, then those whose display undoes itself.
 class VekUndoManager {
  public:
   // E_FAIL while one is open.
@@ -194,7 +198,8 @@ class VekUndoManager {
 
   // A step of another service, in the open transaction: `forget` is called when it can no longer be undone or
   // redone. Outside of a transaction the step is forgotten at once.
-  static void Record(std::function<void()> undo, std::function<void()> redo, std::function<void()> forget = {});
+  static void Record(std::function<void()> undo, std::function<void()> redo,
+                     std::function<void()> forget = {});
   static bool IsOpen();
   // Of the open transaction: above 0, and another one for each. 0 while none is open.
   static unsigned GetOpenNumber();

@@ -33,14 +33,24 @@ VekUnicodeString VekEOsmAlias::GetAlias() {
 VekISpecObject_var VekSpecObjectExt::GetFather() {
   return feature_->father ? feature_->father->As<VekISpecObject>() : nullptr;
 }
-VekIContainer_var VekSpecObjectExt::GetFeatContainer() { return feature_->GetContainer(); }
-VekUnicodeString VekSpecObjectExt::GetName() { return feature_->InternalName(); }
-VekUnicodeString VekSpecObjectExt::GetType() { return feature_->type->name; }
+VekIContainer_var VekSpecObjectExt::GetFeatContainer() {
+  return feature_->GetContainer();
+}
+VekUnicodeString VekSpecObjectExt::GetName() {
+  return feature_->InternalName();
+}
+VekUnicodeString VekSpecObjectExt::GetType() {
+  return feature_->type->name;
+}
 bool VekSpecObjectExt::IsSubTypeOf(const VekUnicodeString& type) {
   return VekLateType::IsDerivedFrom(feature_->type->name.c_str(), type.ConvertToChar());
 }
-VekUnicodeString VekSpecObjectExt::GetDisplayName() { return feature_->DisplayName(); }
-void VekSpecObjectExt::SetDisplayName(const VekUnicodeString& name) { feature_->Rename(name); }
+VekUnicodeString VekSpecObjectExt::GetDisplayName() {
+  return feature_->DisplayName();
+}
+void VekSpecObjectExt::SetDisplayName(const VekUnicodeString& name) {
+  feature_->Rename(name);
+}
 
 VekISpecObject_var VekSpecObjectExt::GetReference() {
   VekFeature* startUp = feature_->type->StartUp();
@@ -59,7 +69,9 @@ VekListValVekBaseUnknown_var* VekSpecObjectExt::GetImplementationValue(int) {
 
 // ---- Update ----
 
-void VekSpecObjectExt::MarkForRebuild() { feature_->mustBuild = true; }
+void VekSpecObjectExt::MarkForRebuild() {
+  feature_->mustBuild = true;
+}
 
 int VekSpecObjectExt::Update(const VekBaseUnknown_var& context) {
   if (feature_->isUpdating) return 0;  // inputs that lead back to this feature
@@ -98,11 +110,15 @@ void VekSpecObjectExt::SetUpToDate(bool upToDate) {
   if (VekOsmEarlyEmulator* emulator = feature_->GetEmulator()) emulator->AfterSetUpToDate(feature_);
 }
 
-int VekSpecObjectExt::GetUpdateStamp() { return feature_->stamp; }
+int VekSpecObjectExt::GetUpdateStamp() {
+  return feature_->stamp;
+}
 bool VekSpecObjectExt::IsOlderThan(VekISpecObject* other) {
   return other && GetUpdateStamp() < other->GetUpdateStamp();
 }
-unsigned VekSpecObjectExt::GetTimeStamp() { return feature_->created; }
+unsigned VekSpecObjectExt::GetTimeStamp() {
+  return feature_->created;
+}
 
 // ---- Components ----
 
@@ -111,7 +127,9 @@ void VekSpecObjectExt::Remove(const VekBaseUnknown_var& child, int mode) {
   if (component && component->father == feature_) component->As<LifeCycleObject>()->remove(mode);
 }
 
-void VekSpecObjectExt::remove(int) { feature_->Delete(); }
+void VekSpecObjectExt::remove(int) {
+  feature_->Delete();
+}
 
 HRESULT VekSpecObjectExt::ChangeFather(VekISpecAttribute* source, VekISpecObject* newFather,
                                        VekISpecAttribute* target) {
@@ -127,7 +145,8 @@ VekListValVekUnicodeString* VekSpecObjectExt::GetIdentificators() {
 
 VekListValVekBaseUnknown_var* VekSpecObjectExt::GetChildren() {
   auto children = new VekListValVekBaseUnknown_var;
-  for (const VekHandle<VekFeature>& child : feature_->Components()) children->Append(child->As<VekISpecObject>());
+  for (const VekHandle<VekFeature>& child : feature_->Components())
+    children->Append(child->As<VekISpecObject>());
   return children;
 }
 
@@ -155,7 +174,9 @@ class FeatureAttribute : public VekISpecAttribute {
   HRESULT SetString(const VekUnicodeString& value, int position) override {
     return access_->SetString(key_, value, position);
   }
-  HRESULT SetOctets(const VekOctets& value, int position) override { return access_->SetOctets(key_, value, position); }
+  HRESULT SetOctets(const VekOctets& value, int position) override {
+    return access_->SetOctets(key_, value, position);
+  }
   HRESULT SetSpecObject(VekBaseUnknown* feature, int position) override {
     return access_->SetSpecObject(key_, feature, position);
   }
@@ -207,7 +228,8 @@ VekISpecAttribute_var VekSpecObjectExt::AddAttribute(const VekUnicodeString& nam
   AttributeKey* key = AttributeKey::Get(name.ToStdString(), kind, false);
   return AttributeFor(feature_, feature_->AddAttribute(key, quality == 1));
 }
-VekISpecAttribute_var VekSpecObjectExt::AddListAttribute(const VekUnicodeString& name, int elementKind, int quality) {
+VekISpecAttribute_var VekSpecObjectExt::AddListAttribute(const VekUnicodeString& name, int elementKind,
+                                                         int quality) {
   if (!IsKind(elementKind)) return nullptr;
   AttributeKey* key = AttributeKey::Get(name.ToStdString(), elementKind, true);
   return AttributeFor(feature_, feature_->AddAttribute(key, quality == 1));
@@ -222,10 +244,18 @@ HRESULT VekSpecObjectExt::RemoveAttribute(VekISpecAttribute* attribute) {
 VekISpecAttrKey_var VekSpecObjectExt::GetAttrKey(const VekUnicodeString& name) {
   return feature_->FindKey(name.ToStdString());
 }
-bool VekSpecObjectExt::HasValue(VekISpecAttrKey* key) { return feature_->Count(key) > 0; }
-HRESULT VekSpecObjectExt::Unset(VekISpecAttrKey* key) { return feature_->Unset(key); }
-int VekSpecObjectExt::GetListSize(VekISpecAttrKey* key) { return feature_->Count(key); }
-int VekSpecObjectExt::GetStamp(VekISpecAttrKey* key) { return feature_->StampOf(key); }
+bool VekSpecObjectExt::HasValue(VekISpecAttrKey* key) {
+  return feature_->Count(key) > 0;
+}
+HRESULT VekSpecObjectExt::Unset(VekISpecAttrKey* key) {
+  return feature_->Unset(key);
+}
+int VekSpecObjectExt::GetListSize(VekISpecAttrKey* key) {
+  return feature_->Count(key);
+}
+int VekSpecObjectExt::GetStamp(VekISpecAttrKey* key) {
+  return feature_->StampOf(key);
+}
 HRESULT VekSpecObjectExt::RemoveElement(VekISpecAttrKey* key, int position) {
   return feature_->RemoveElement(key, position);
 }
@@ -242,7 +272,9 @@ static T GetBoxed(const Value& value) {
   return held ? **held : T();
 }
 
-int VekSpecObjectExt::GetInteger(VekISpecAttrKey* key, int position) { return Get<int>(feature_->Read(key, position)); }
+int VekSpecObjectExt::GetInteger(VekISpecAttrKey* key, int position) {
+  return Get<int>(feature_->Read(key, position));
+}
 double VekSpecObjectExt::GetDouble(VekISpecAttrKey* key, int position) {
   return Get<double>(feature_->Read(key, position));
 }
@@ -286,14 +318,16 @@ HRESULT VekSpecObjectExt::SetSpecObject(VekISpecAttrKey* key, VekBaseUnknown* ob
   return feature_->Write(key, vek::LinkTo(feature), position);
 }
 
-VekListValVekBaseUnknown_var VekSpecObjectExt::ListComponents(VekISpecAttrKey* key, const char* interfaceName) {
+VekListValVekBaseUnknown_var VekSpecObjectExt::ListComponents(VekISpecAttrKey* key,
+                                                              const char* interfaceName) {
   VekListValVekBaseUnknown_var components;
   for (const VekHandle<VekFeature>& feature : feature_->FeaturesIn(key))
     if (VekBaseUnknown_var answer = vek::Ask(feature, interfaceName)) components.Append(answer);
   return components;
 }
 
-HRESULT VekSpecObjectExt::ListPointingObjects(const char* interfaceName, VekListValVekBaseUnknown_var& objects) {
+HRESULT VekSpecObjectExt::ListPointingObjects(const char* interfaceName,
+                                              VekListValVekBaseUnknown_var& objects) {
   if (!feature_->isPresent) return E_FAIL;
   for (const VekHandle<VekFeature>& feature : feature_->PointingFeatures())
     if (VekBaseUnknown_var answer = vek::Ask(feature, interfaceName)) objects.Append(answer);

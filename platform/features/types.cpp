@@ -28,7 +28,8 @@ AttributeKey* AttributeKey::Get(const std::string& name, int kind, bool isList) 
 
 // ---- FeatureType ----
 
-static unsigned theGeneration = 1;  // grows with each declaration, so that flattened types know that they are old
+static unsigned theGeneration =
+    1;  // grows with each declaration, so that flattened types know that they are old
 
 static auto& Types() {
   static auto& types = *new std::unordered_map<std::string, std::unique_ptr<FeatureType>>;
@@ -77,8 +78,8 @@ const std::vector<TypeAttribute>& FeatureType::Attributes() {
   attributes_.clear();
   if (base_) attributes_ = base_->Attributes();
   for (const VekDeclaredAttribute& one : declared_)
-    attributes_.push_back({AttributeKey::Get(one.name, one.kind, one.list), DefaultOf(one), one.unset, one.input,
-                           one.count, one.made ? one.made : "", one.field});
+    attributes_.push_back({AttributeKey::Get(one.name, one.kind, one.list), DefaultOf(one), one.unset,
+                           one.input, one.count, one.made ? one.made : "", one.field});
   return attributes_;
 }
 
@@ -105,7 +106,9 @@ VekFeature* FeatureType::StartUp() {
   return startUp_;
 }
 
-void VekRegisterFeatureType(const VekFeatureType& type) { FeatureType::Get(type.name)->Add(type); }
+void VekRegisterFeatureType(const VekFeatureType& type) {
+  FeatureType::Get(type.name)->Add(type);
+}
 
 // ---- The types of the drawing catalogs ----
 
@@ -124,7 +127,8 @@ VEK_REGISTRATION(RegisterTheDraftTypes, RegisterDraftTypes())
 
 // ---- Start-ups ----
 
-VekOsmSUHandler::VekOsmSUHandler(const VekUnicodeString& type, const VekUnicodeString&, const VekUnicodeString& catalog)
+VekOsmSUHandler::VekOsmSUHandler(const VekUnicodeString& type, const VekUnicodeString&,
+                                 const VekUnicodeString& catalog)
     : type_(type), catalog_(catalog) {
   int mark = type.SearchSubString("#");
   if (mark < 0) return;

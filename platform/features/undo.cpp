@@ -54,8 +54,12 @@ static FeatureChange* Keep(VekFeature& feature, bool isContent) {
   return feature.change = log.open->changes.back().get();
 }
 
-void UndoLog::KeepState(VekFeature& feature) { Keep(feature, true); }
-void UndoLog::KeepMark(VekFeature& feature) { Keep(feature, false); }
+void UndoLog::KeepState(VekFeature& feature) {
+  Keep(feature, true);
+}
+void UndoLog::KeepMark(VekFeature& feature) {
+  Keep(feature, false);
+}
 void UndoLog::KeepCreation(VekFeature& feature) {
   if (FeatureChange* change = Keep(feature, true)) change->isPresent = false;
 }
@@ -80,8 +84,9 @@ void UndoLog::KeepFields(VekFeature& feature) {
 void UndoLog::Forget(const VekFeatureContainer* container) {
   Log& log = TheLog();
   auto isInvolved = [&](const std::unique_ptr<Transaction>& transaction) {
-    return transaction && std::any_of(transaction->changes.begin(), transaction->changes.end(),
-                                      [&](const auto& change) { return change->feature->container == container; });
+    return transaction &&
+           std::any_of(transaction->changes.begin(), transaction->changes.end(),
+                       [&](const auto& change) { return change->feature->container == container; });
   };
   if (isInvolved(log.open)) log.open->changes.clear();
   if (std::any_of(log.done.begin(), log.done.end(), isInvolved) ||
@@ -131,7 +136,8 @@ void FeatureChange::Swap() {
 
 // ---- Undo and redo ----
 
-// First everything is taken apart, then put together in its other state: the order of the changes does not matter.
+// First everything is taken apart, then put together in its other state: the order of the changes does not
+// matter.
 static void Toggle(Transaction& transaction) {
   for (const auto& change : transaction.changes)
     if (change->feature->isPresent) change->feature->DisconnectAll();
@@ -191,8 +197,12 @@ static std::unique_ptr<Transaction> Close() {
   return transaction;
 }
 
-bool VekUndoManager::IsOpen() { return TheLog().open != nullptr; }
-unsigned VekUndoManager::GetOpenNumber() { return IsOpen() ? TheLog().open->number : 0; }
+bool VekUndoManager::IsOpen() {
+  return TheLog().open != nullptr;
+}
+unsigned VekUndoManager::GetOpenNumber() {
+  return IsOpen() ? TheLog().open->number : 0;
+}
 
 HRESULT VekUndoManager::Begin(const VekUnicodeString& name) {
   if (IsOpen()) return E_FAIL;
@@ -231,10 +241,15 @@ static HRESULT Step(std::vector<std::unique_ptr<Transaction>> Log::*from,
   return S_OK;
 }
 
-HRESULT VekUndoManager::Undo() { return Step(&Log::done, &Log::undone, TakeBack); }
-HRESULT VekUndoManager::Redo() { return Step(&Log::undone, &Log::done, Repeat); }
+HRESULT VekUndoManager::Undo() {
+  return Step(&Log::done, &Log::undone, TakeBack);
+}
+HRESULT VekUndoManager::Redo() {
+  return Step(&Log::undone, &Log::done, Repeat);
+}
 
-void VekUndoManager::Record(std::function<void()> undo, std::function<void()> redo, std::function<void()> forget) {
+void VekUndoManager::Record(std::function<void()> undo, std::function<void()> redo,
+                            std::function<void()> forget) {
   ServiceStep step{std::move(undo), std::move(redo), std::move(forget)};
   if (IsOpen())
     TheLog().open->steps.push_back(std::move(step));

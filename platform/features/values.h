@@ -56,13 +56,15 @@ struct ExternalLink {
 };
 
 class ValueList;
-using Value = std::variant<std::monostate, int, double, bool, Box<std::string>, Box<VekOctets>, Box<FeatureLink>,
-                           Component, Box<ExternalLink>, Box<ValueList>>;
+using Value = std::variant<std::monostate, int, double, bool, Box<std::string>, Box<VekOctets>,
+                           Box<FeatureLink>, Component, Box<ExternalLink>, Box<ValueList>>;
 
-inline bool IsSet(const Value& value) { return value.index() != 0; }
+inline bool IsSet(const Value& value) {
+  return value.index() != 0;
+}
 
-// A list whose elements lie in chunks, from position 0: a view holds a hundred thousand items, and loses them one by
-// one in any order.
+// A list whose elements lie in chunks, from position 0: a view holds a hundred thousand items, and loses them
+// one by one in any order.
 template <class T>
 class ChunkedList {
  public:
@@ -107,14 +109,17 @@ class ChunkedList {
     auto chunk = std::partition_point(chunks_.begin(), chunks_.end(),
                                       [&](const std::vector<T>& one) { return isBefore(one.back()); });
     int position = 0;
-    for (auto before = chunks_.begin(); before != chunk; ++before) position += static_cast<int>(before->size());
+    for (auto before = chunks_.begin(); before != chunk; ++before)
+      position += static_cast<int>(before->size());
     if (chunk == chunks_.end()) return position;
-    return position + static_cast<int>(std::partition_point(chunk->begin(), chunk->end(), isBefore) - chunk->begin());
+    return position +
+           static_cast<int>(std::partition_point(chunk->begin(), chunk->end(), isBefore) - chunk->begin());
   }
 
  private:
   static constexpr int kFull = 512;
-  // The chunk that holds the position, which becomes one in the chunk. Just behind the last element: the last chunk.
+  // The chunk that holds the position, which becomes one in the chunk. Just behind the last element: the last
+  // chunk.
   std::size_t ChunkOf(int& position) const {
     int lastBegins = size_ - static_cast<int>(chunks_.back().size());
     if (position >= lastBegins) {

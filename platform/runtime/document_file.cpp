@@ -62,7 +62,8 @@ Statement Prepare(const Database& database, const char* sql) {
 
 // ---- Writing ----
 
-bool WriteSections(const std::string& path, const std::vector<DocumentSection>& sections, std::string& reason) {
+bool WriteSections(const std::string& path, const std::vector<DocumentSection>& sections,
+                   std::string& reason) {
   Database database = OpenDatabase(path, SQLITE_OPEN_READWRITE);
   auto run = [&](const std::string& sql) {
     return sqlite3_exec(database.get(), sql.c_str(), nullptr, nullptr, nullptr) == SQLITE_OK;
@@ -78,7 +79,8 @@ bool WriteSections(const std::string& path, const std::vector<DocumentSection>& 
     done = sqlite3_bind_int64(insert.get(), 1, position) == SQLITE_OK &&
            sqlite3_bind_text(insert.get(), 2, kind.data(), kind.size(), SQLITE_STATIC) == SQLITE_OK &&
            sqlite3_bind_blob64(insert.get(), 3, bytes.data(), bytes.size(), SQLITE_STATIC) == SQLITE_OK &&
-           sqlite3_bind_int64(insert.get(), 4, Checksum(position, kind, bytes.data(), bytes.size())) == SQLITE_OK &&
+           sqlite3_bind_int64(insert.get(), 4, Checksum(position, kind, bytes.data(), bytes.size())) ==
+               SQLITE_OK &&
            sqlite3_step(insert.get()) == SQLITE_DONE && sqlite3_reset(insert.get()) == SQLITE_OK;
   }
   insert.reset();
@@ -96,8 +98,8 @@ void SyncFolder(const std::filesystem::path& folder) {
 
 // ---- Reading ----
 
-// Nobody writes into a file once it has its name, so there is neither lock nor journal to look for: a journal that
-// lies beside it is a stranger's.
+// Nobody writes into a file once it has its name, so there is neither lock nor journal to look for: a journal
+// that lies beside it is a stranger's.
 std::string ReadOnlyName(const std::string& path) {
   static constexpr char kDigits[] = "0123456789ABCDEF";
   std::string name = "file:";
@@ -112,7 +114,8 @@ std::string ReadOnlyName(const std::string& path) {
 
 sqlite3_int64 ReadNumber(const Database& database, const char* sql) {
   Statement statement = Prepare(database, sql);
-  return statement && sqlite3_step(statement.get()) == SQLITE_ROW ? sqlite3_column_int64(statement.get(), 0) : -1;
+  return statement && sqlite3_step(statement.get()) == SQLITE_ROW ? sqlite3_column_int64(statement.get(), 0)
+                                                                  : -1;
 }
 
 // A foreign schema could make a plain question run whatever it likes.
@@ -161,13 +164,15 @@ std::vector<DocumentSection> ReadDocumentFile(const std::string& path, std::size
   if (access(path.c_str(), R_OK) != 0) Fail("Missing", path);
   Database database = OpenDatabase(ReadOnlyName(path), SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
   if (!database) Fail("Missing", path);
-  sqlite3_exec(database.get(), "PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON", nullptr, nullptr, nullptr);
+  sqlite3_exec(database.get(), "PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON", nullptr, nullptr,
+               nullptr);
   if (ReadNumber(database, "PRAGMA application_id") != kApplication) Fail("Foreign", path);
   if (ReadNumber(database, "PRAGMA user_version") > kFormat) Fail("Newer", path);
   if (!HasOurTableOnly(database)) Fail("Damaged", path);
 
   std::vector<DocumentSection> sections;
-  Statement select = Prepare(database, "SELECT position, kind, bytes, checksum FROM sections ORDER BY position");
+  Statement select =
+      Prepare(database, "SELECT position, kind, bytes, checksum FROM sections ORDER BY position");
   int answer = SQLITE_ERROR;
   while (select && sections.size() < most && (answer = sqlite3_step(select.get())) == SQLITE_ROW) {
     auto text = [&](int column) {

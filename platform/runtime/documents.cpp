@@ -63,7 +63,9 @@ VekDocument::~VekDocument() {
   for (const VekContainer_var& container : containers_) container->document_ = nullptr;
 }
 
-VekUnicodeString VekDocument::GetType() const { return IsA(); }
+VekUnicodeString VekDocument::GetType() const {
+  return IsA();
+}
 
 void VekDocument::AddContainer(const VekContainer_var& container) {
   container->document_ = this;
@@ -156,7 +158,8 @@ static VekDocument_var OpenIfItIs(const VekUnicodeString& identifier, const std:
   return nullptr;
 }
 
-VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier, const VekUnicodeString& path) {
+VekDocument* VekDocument::FindLinkedDocument(const VekUnicodeString& identifier,
+                                             const VekUnicodeString& path) {
   if (VekDocument* open = FindOpen(identifier)) return open;
   std::filesystem::path seen = path.ToStdString();
   if (seen.empty()) return nullptr;

@@ -92,8 +92,8 @@ class VekContainer : public VekIContainer, public VekILinkableObject, public Vek
   // Called once all containers of the document are loaded, to find members of the others.
   virtual void AfterLoad() {}
 
-  // What a link keeps of a member: a text that still names it when the document was saved and reopened, or the
-  // member rebuilt. Empty for an object that is no member.
+  // What a link keeps of a member: a text that still names it when the document was saved and reopened, or
+  // the member rebuilt. Empty for an object that is no member.
   virtual VekUnicodeString GetLinkName(VekBaseUnknown* member) = 0;
   virtual VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) = 0;
 

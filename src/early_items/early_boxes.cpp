@@ -8,11 +8,13 @@ VEK_ANSWERS(VekEarlyBoxExt, VekIEarlyBox)
 VEK_EXTENSION(VekEarlyBox2DExt, VekDirectExtension, "VekEarlyBox2D")
 VEK_ANSWERS(VekEarlyBox2DExt, VekIEarlyBox2D)
 
-// The real fields hold the low corner, then the high one; a mark on the first says that there is no box. Corners the
-// wrong way round are an empty box.
+// The real fields hold the low corner, then the high one; a mark on the first says that there is no box.
+// Corners the wrong way round are an empty box.
 static constexpr int kMark = 1;
 
-static bool IsDefinedIn(const VekIEarlySpec_var& early) { return early && !early->IsMarkedUndefined(kMark); }
+static bool IsDefinedIn(const VekIEarlySpec_var& early) {
+  return early && !early->IsMarkedUndefined(kMark);
+}
 
 static void MarkUndefined(const VekIEarlySpec_var& early) {
   if (early) early->MarkUndefined(kMark);
@@ -27,7 +29,8 @@ static HRESULT Write(const VekIEarlySpec_var& early, std::initializer_list<doubl
 }
 
 HRESULT VekEarlyBoxExt::SetBox(const VekMathBox& box) {
-  return Write(GetImpl(), {box.GetXMin(), box.GetYMin(), box.GetZMin(), box.GetXMax(), box.GetYMax(), box.GetZMax()});
+  return Write(GetImpl(),
+               {box.GetXMin(), box.GetYMin(), box.GetZMin(), box.GetXMax(), box.GetYMax(), box.GetZMax()});
 }
 
 HRESULT VekEarlyBoxExt::GetBox(VekMathBox** box) {
@@ -41,8 +44,12 @@ HRESULT VekEarlyBoxExt::GetBox(VekMathBox** box) {
   return S_OK;
 }
 
-void VekEarlyBoxExt::SetUndefined() { MarkUndefined(GetImpl()); }
-bool VekEarlyBoxExt::IsDefined() { return IsDefinedIn(GetImpl()); }
+void VekEarlyBoxExt::SetUndefined() {
+  MarkUndefined(GetImpl());
+}
+bool VekEarlyBoxExt::IsDefined() {
+  return IsDefinedIn(GetImpl());
+}
 
 HRESULT VekEarlyBox2DExt::SetBox(const VekMathBox2D& box) {
   return Write(GetImpl(), {box.GetXMin(), box.GetYMin(), box.GetXMax(), box.GetYMax()});
@@ -52,10 +59,16 @@ HRESULT VekEarlyBox2DExt::GetBox(VekMathBox2D** box) {
   if (!box) return E_INVALIDARG;
   VekIEarlySpec_var early = GetImpl();
   if (!IsDefinedIn(early)) return E_FAIL;
-  auto corner = [&](int field) { return VekMathPoint2D(early->GetDouble(field), early->GetDouble(field + 1)); };
+  auto corner = [&](int field) {
+    return VekMathPoint2D(early->GetDouble(field), early->GetDouble(field + 1));
+  };
   *box = corner(1).GetX() > corner(3).GetX() ? new VekMathBox2D : new VekMathBox2D(corner(1), corner(3));
   return S_OK;
 }
 
-void VekEarlyBox2DExt::SetUndefined() { MarkUndefined(GetImpl()); }
-bool VekEarlyBox2DExt::IsDefined() { return IsDefinedIn(GetImpl()); }
+void VekEarlyBox2DExt::SetUndefined() {
+  MarkUndefined(GetImpl());
+}
+bool VekEarlyBox2DExt::IsDefined() {
+  return IsDefinedIn(GetImpl());
+}

@@ -48,7 +48,8 @@ VekMathPlane VekEarlyMathPlaneExt::GetPlane() {
 void VekEarlyTransfoExt::SetTransfo(const VekMathTransformation& transformation) {
   VekIEarlySpec_var early = GetImpl();
   if (!early) return;
-  for (int i = 0; i < 9; ++i) early->SetDouble(transformation.GetMatrix().GetCoef(i / 3 + 1, i % 3 + 1), i + 1);
+  for (int i = 0; i < 9; ++i)
+    early->SetDouble(transformation.GetMatrix().GetCoef(i / 3 + 1, i % 3 + 1), i + 1);
   Write(*early, 10, transformation.GetVector());
 }
 
@@ -70,9 +71,9 @@ HRESULT VekEarlyTransfoExt::GetTransfo(VekMathTransformation* transformation) {
 
 // ---- Placements of pattern instances ----
 
-static constexpr int kInstanceName = 1;    // text field
-static constexpr int kStoredTransfo = 1;   // owned object
-static constexpr int kOctetData = 1;       // octets
+static constexpr int kInstanceName = 1;   // text field
+static constexpr int kStoredTransfo = 1;  // owned object
+static constexpr int kOctetData = 1;      // octets
 static constexpr char kTransfoFeature[] = "TransfoFeature";
 
 HRESULT VekEarlyTransfoStableExt::SetTransfoFeature(VekIDftLinkableObject* pattern) {
@@ -80,7 +81,8 @@ HRESULT VekEarlyTransfoStableExt::SetTransfoFeature(VekIDftLinkableObject* patte
   VekISpecAttrAccess_var access = GetImpl();
   if (!pattern || !early || !access) return E_FAIL;
   early->OpenModification();
-  HRESULT answer = VekDfsLinksToolbox::SetExternalObject(pattern, access, access->GetAttrKey(kTransfoFeature));
+  HRESULT answer =
+      VekDfsLinksToolbox::SetExternalObject(pattern, access, access->GetAttrKey(kTransfoFeature));
   early->CloseModification();
   return answer;
 }
@@ -88,7 +90,8 @@ HRESULT VekEarlyTransfoStableExt::SetTransfoFeature(VekIDftLinkableObject* patte
 HRESULT VekEarlyTransfoStableExt::GetTransfoFeatureLink(VekIDftLinkableObject** link) {
   VekISpecAttrAccess_var access = GetImpl();
   if (!access) return E_FAIL;
-  return VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(kTransfoFeature), 0, 3, 0, nullptr, link);
+  return VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(kTransfoFeature), 0, 3, 0, nullptr,
+                                               link);
 }
 
 HRESULT VekEarlyTransfoStableExt::GetTransfoFeature(VekISpecObject** pattern) {

@@ -25,13 +25,18 @@ class Box3DType : public VekEarlyType {
 };
 
 VekEarlyType theTypes[] = {
-    VekEarlyType({"VekEarlyGenItem", "VekEarlyGenDataEvol", "EarlyGenItem", 1, "Shape", "VekEarlyGenItem", 227}),
+    VekEarlyType(
+        {"VekEarlyGenItem", "VekEarlyGenDataEvol", "EarlyGenItem", 1, "Shape", "VekEarlyGenItem", 227}),
     VekEarlyType({"VekEarlyBox2D", "VekEarlyBox2DData", "DrwBox2DData", 1, "Box2D", "VekEarlyBox2D", 49}),
     VekEarlyType({"VekEarlyGenPoint", nullptr, "DrwGenPointData", 1, "", "VekEarlyGenPoint", 0}),
-    VekEarlyType({"VekEarlyGenShape", "VekEarlyShapeData", "EarlyGenShape", 1, "Shape", "VekEarlyGenShape", 116}),
-    VekEarlyType({"VekEarlyHRVStabilizer", "VekEarlyHRVData", "MyHRVStab", 1, "HrvStab", "VekEarlyHRVStabilizer", 64}),
-    VekEarlyType({"VekEarlyMathPlane", "VekMathPlaneData", "DrwMathPlData", 1, "plane", "VekEarlyMathPlane", 43}),
-    VekEarlyType({"VekEarlyTransfo", "VekTransfoData", "DrwTransfoData", 1, "transfo", "VekEarlyTransfo", 48}),
+    VekEarlyType(
+        {"VekEarlyGenShape", "VekEarlyShapeData", "EarlyGenShape", 1, "Shape", "VekEarlyGenShape", 116}),
+    VekEarlyType(
+        {"VekEarlyHRVStabilizer", "VekEarlyHRVData", "MyHRVStab", 1, "HrvStab", "VekEarlyHRVStabilizer", 64}),
+    VekEarlyType(
+        {"VekEarlyMathPlane", "VekMathPlaneData", "DrwMathPlData", 1, "plane", "VekEarlyMathPlane", 43}),
+    VekEarlyType(
+        {"VekEarlyTransfo", "VekTransfoData", "DrwTransfoData", 1, "transfo", "VekEarlyTransfo", 48}),
     VekEarlyType({"VekEarlyTransfoStable", "VekEarlyTransfoStableData", "DrwTransfoStab", 1024, "transfo",
                   "VekEarlyTransfoStable", 70}),
 };

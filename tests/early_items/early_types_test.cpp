@@ -19,8 +19,9 @@ static std::vector<double> Reals(const VekIEarlySpec_var& early, int count) {
 
 TEST(EarlyTypes, HaveTheirBlockFromTheStartButPoints) {
   FeatureDocument drawing;
-  for (const char* type : {"VekEarlyGenItem", "VekEarlyBox", "VekEarlyBox2D", "VekEarlyGenShape", "VekEarlyHRVStabilizer",
-                           "VekEarlyMathPlane", "VekEarlyTransfo", "VekEarlyTransfoStable", "VekEarlyGenPoint"}) {
+  for (const char* type :
+       {"VekEarlyGenItem", "VekEarlyBox", "VekEarlyBox2D", "VekEarlyGenShape", "VekEarlyHRVStabilizer",
+        "VekEarlyMathPlane", "VekEarlyTransfo", "VekEarlyTransfoStable", "VekEarlyGenPoint"}) {
     SCOPED_TRACE(type);
     VekIEarlySpec_var early = drawing.MakeEarly(type);
     ASSERT_TRUE(early);

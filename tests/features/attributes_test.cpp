@@ -51,7 +51,8 @@ TEST(Attributes, AreAddedToOneFeatureAndTakenAway) {
   ASSERT_TRUE(added);
   EXPECT_FALSE(added->HasValue());
   EXPECT_EQ(added->SetDouble(0.5), S_OK);
-  EXPECT_EQ(one->AddAttribute("GenEdgeCurvValue", VekRealAttribute)->GetDouble(), 0.5);  // the one that is there
+  EXPECT_EQ(one->AddAttribute("GenEdgeCurvValue", VekRealAttribute)->GetDouble(),
+            0.5);  // the one that is there
   EXPECT_FALSE(other->GetAttribute("GenEdgeCurvValue"));
   EXPECT_EQ(VekISpecAttrAccess_var(other)->SetDouble(added->GetKey(), 1), E_FAIL);
   EXPECT_FALSE(one->AddAttribute("Odd", 99));
@@ -90,7 +91,8 @@ TEST(Attributes, ListsAppendAtZeroAndGrow) {
 
 TEST(Components, GetAFatherAndLeaveTheEarlierOne) {
   FeatureDocument drawing;
-  VekISpecObject_var first = drawing.Make("View"), second = drawing.Make("View"), detail = drawing.Make("Detail");
+  VekISpecObject_var first = drawing.Make("View"), second = drawing.Make("View"),
+                     detail = drawing.Make("Detail");
   EXPECT_FALSE(detail->GetFather());
   EXPECT_EQ(first->GetAttribute("Operator")->SetSpecObject(detail), S_OK);
   EXPECT_EQ(detail->GetFather(), first);
@@ -101,7 +103,8 @@ TEST(Components, GetAFatherAndLeaveTheEarlierOne) {
   // A feature cannot stand inside itself.
   EXPECT_EQ(detail->AddAttribute("Part", VekComponentAttribute)->SetSpecObject(second), E_INVALIDARG);
 
-  EXPECT_EQ(detail->ChangeFather(second->GetAttribute("Operator"), first, first->GetAttribute("AxisSysteme")), S_OK);
+  EXPECT_EQ(detail->ChangeFather(second->GetAttribute("Operator"), first, first->GetAttribute("AxisSysteme")),
+            S_OK);
   EXPECT_EQ(first->GetAttribute("AxisSysteme")->GetSpecObject(), detail);
   EXPECT_EQ(detail->GetFather(), first);
 }
@@ -126,7 +129,8 @@ TEST(Components, ThatLoseTheirPlaceAreDeleted) {
 
   EXPECT_EQ(operators->SetSpecObject(drawing.Make("Section"), 2), S_OK);
   EXPECT_TRUE(details[1]->IsNull());
-  EXPECT_THAT(Names(operators->ListComponents("")), ElementsAre("Detail.1", "Section.1", "Detail.3", "Detail.4"));
+  EXPECT_THAT(Names(operators->ListComponents("")),
+              ElementsAre("Detail.1", "Section.1", "Detail.3", "Detail.4"));
   EXPECT_EQ(operators->RemoveElement(1), S_OK);
   EXPECT_TRUE(details[0]->IsNull());
   view->Remove(details[2]);
@@ -138,8 +142,9 @@ TEST(Components, ThatLoseTheirPlaceAreDeleted) {
 
 TEST(Links, AreKnownToTheirTargetInTheOrderOfTheirMaking) {
   FeatureDocument drawing;
-  VekISpecObject_var view = drawing.Make("View"), target = drawing.Make("Section"), a = drawing.Make("DrwCallout"),
-                     b = drawing.Make("BrokenLines"), c = drawing.Make("DrwCallout");
+  VekISpecObject_var view = drawing.Make("View"), target = drawing.Make("Section"),
+                     a = drawing.Make("DrwCallout"), b = drawing.Make("BrokenLines"),
+                     c = drawing.Make("DrwCallout");
   c->GetAttribute("FeatureDef")->SetSpecObject(target);
   a->GetAttribute("FeatureDef")->SetSpecObject(target);
   b->GetAttribute("SketchElem")->SetSpecObject(target);

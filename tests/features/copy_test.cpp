@@ -19,7 +19,8 @@ VEK_EXTENSION(TestStaysBehind, VekDataExtension, "Detail")
 
 class Copy : public testing::Test {
  protected:
-  // A view with a section, a detail and an edge; the edge points at the section, the section at a callout elsewhere.
+  // A view with a section, a detail and an edge; the edge points at the section, the section at a callout
+  // elsewhere.
   Copy() {
     view = drawing.Make("View");
     view->GetAttribute("DocStamp")->SetInteger(5);

@@ -33,7 +33,8 @@ TEST(LinkListeners, HearOfTheirAttributeOnly) {
   EXPECT_EQ(VekOsmSession::RegisterExternalLinkListener(listener, "", "DrwGenViewLinks", "RefElt"), S_OK);
   EXPECT_EQ(VekOsmSession::RegisterExternalLinkListener(listener, "", "DrwGenViewLinks", "RefElt"), E_FAIL);
 
-  VekISpecObject_var links = drawing.Make("DrwGenViewLinks"), one = drawing.Make("Section"), other = drawing.Make("Section");
+  VekISpecObject_var links = drawing.Make("DrwGenViewLinks"), one = drawing.Make("Section"),
+                     other = drawing.Make("Section");
   VekISpecAttribute_var reference = links->GetAttribute("RefElt");
   auto heard = [&] { return std::exchange(listener->heard, {}); };
   links->GetAttribute("PositiveLinks")->SetExternalObject(one);
@@ -85,7 +86,8 @@ TEST(Features, KeepPropertiesAndTheirOwnerWithUndo) {
 TEST(Features, HaveNamesOfTheirOwn) {
   FeatureDocument drawing;
   VekISpecObject_var first = drawing.Make("Section", "Cut1"), second = drawing.Make("Section", "Cut1"),
-                     third = drawing.Make("Section"), fourth = drawing.Make("Section", third->GetName().ConvertToChar());
+                     third = drawing.Make("Section"),
+                     fourth = drawing.Make("Section", third->GetName().ConvertToChar());
   EXPECT_EQ(first->GetName(), "Cut1");
   EXPECT_NE(second->GetName(), "Cut1");
   EXPECT_NE(fourth->GetName(), third->GetName());

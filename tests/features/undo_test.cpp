@@ -1,7 +1,8 @@
+#include "platform/sketch/undo.h"
+
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "platform/sketch/undo.h"
 #include "tests/support/features.h"
 
 using testing::ElementsAre;
@@ -113,7 +114,8 @@ class Undo : public testing::TestWithParam<Change> {
     view = drawing.Make("View");
     view->GetAttribute("FilletRep")->SetInteger(2);
     view->AddAttribute("Added", VekRealAttribute)->SetDouble(0.5);
-    for (const char* type : {"Section", "Detail"}) view->GetAttribute("Operator")->SetSpecObject(drawing.Make(type));
+    for (const char* type : {"Section", "Detail"})
+      view->GetAttribute("Operator")->SetSpecObject(drawing.Make(type));
     drawing.Make("DrwCallout")->GetAttribute("FeatureDef")->SetSpecObject(OperatorOf(view, 1));
     edge = drawing.MakeEarly("VekEarlyGenItem");
     edge->SetInteger(1, 1);

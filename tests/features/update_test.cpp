@@ -21,12 +21,13 @@ class TestBuilder : public VekSpecObjectExt {
 };
 VEK_EXTENSION(TestBuilder, VekDataExtension, "TestPad")
 VEK_ANSWERS(TestBuilder, VekISpecObject)
-VEK_FEATURE_TYPES(test, {.name = "TestPad",
-                         .attributes = {{.name = "Profile", .kind = VekFeatureAttribute, .input = true},
-                                        {.name = "Height", .kind = VekRealAttribute, .value = 10.0, .input = true},
-                                        {.name = "Colour", .kind = VekIntegerAttribute},
-                                        {.name = "Parts", .kind = VekComponentAttribute, .list = true}},
-                         .label = "Pad"})
+VEK_FEATURE_TYPES(test,
+                  {.name = "TestPad",
+                   .attributes = {{.name = "Profile", .kind = VekFeatureAttribute, .input = true},
+                                  {.name = "Height", .kind = VekRealAttribute, .value = 10.0, .input = true},
+                                  {.name = "Colour", .kind = VekIntegerAttribute},
+                                  {.name = "Parts", .kind = VekComponentAttribute, .list = true}},
+                   .label = "Pad"})
 
 // An early type that marks its objects when field 1 asks for it.
 class TestEmulator : public VekOsmEarlyEmulator {
@@ -154,7 +155,8 @@ TEST(EarlyFields, AreNumberedByKind) {
 
 TEST(EarlyFields, BearTheNamesOfAttributes) {
   FeatureDocument drawing;
-  VekIEarlySpec_var stabilizer = drawing.MakeEarly("VekEarlyHRVStabilizer"), link = drawing.MakeEarly("VekEarlyTransfo");
+  VekIEarlySpec_var stabilizer = drawing.MakeEarly("VekEarlyHRVStabilizer"),
+                    link = drawing.MakeEarly("VekEarlyTransfo");
   VekISpecAttrAccess_var access = stabilizer;
   VekISpecAttrKey_var key = access->GetAttrKey("ProductPtr");
   EXPECT_FALSE(access->HasValue(key));
@@ -168,8 +170,8 @@ TEST(EarlyFields, BearTheNamesOfAttributes) {
 
 TEST(EarlyFields, PointAtWhatTheyOwn) {
   FeatureDocument drawing;
-  VekIEarlySpec_var link = drawing.MakeEarly("VekEarlyTransfoStable"), owned = drawing.MakeEarly("VekEarlyTransfo"),
-                    edge = drawing.MakeEarly("VekEarlyGenItem");
+  VekIEarlySpec_var link = drawing.MakeEarly("VekEarlyTransfoStable"),
+                    owned = drawing.MakeEarly("VekEarlyTransfo"), edge = drawing.MakeEarly("VekEarlyGenItem");
   edge->SetObject(link, 3);
   link->SetOwnedObject(owned, 1);
   auto pointing = [](const VekISpecAttrAccess_var& target) {

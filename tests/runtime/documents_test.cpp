@@ -52,7 +52,9 @@ static void Fill(const FeatureDocument& drawing, int edgeCount) {
   stable->SetOwnedObject(drawing.MakeEarly("VekEarlyTransfo"), 1);
 }
 
-static VekFeatureContainer_var ContentOf(const VekDocument_var& document) { return document->GetSpecContainer(); }
+static VekFeatureContainer_var ContentOf(const VekDocument_var& document) {
+  return document->GetSpecContainer();
+}
 
 // The sentence with which a file is refused; empty when it opens.
 static std::string Refusal(const std::string& path) {
@@ -157,7 +159,8 @@ TEST_F(Documents, ThatAreNoneAreRefusedWithASentence) {
   EXPECT_THAT(Refusal(In("foreign")), HasSubstr("is no document"));
   // A view by the name of the table could run without end.
   makeDatabase(
-      "PRAGMA application_id = 0x506C6E64; CREATE VIEW sections AS WITH RECURSIVE n(position) AS (SELECT 0 UNION ALL "
+      "PRAGMA application_id = 0x506C6E64; CREATE VIEW sections AS WITH RECURSIVE n(position) AS (SELECT 0 "
+      "UNION ALL "
       "SELECT position FROM n) SELECT position, 'VekPart' AS kind, x'' AS bytes, 0 AS checksum FROM n");
   EXPECT_THAT(Refusal(In("foreign")), HasSubstr("is damaged"));
 
@@ -209,7 +212,8 @@ TEST_F(Documents, WithForgedContentAreRefusedOrSound) {
   int refused = 0;
   for (int i = 0; i < 5'000; ++i) {
     std::string forged = bytes;
-    for (int changes = random() % 3; changes >= 0; --changes) forged[random() % bytes.size()] = static_cast<char>(random());
+    for (int changes = random() % 3; changes >= 0; --changes)
+      forged[random() % bytes.size()] = static_cast<char>(random());
     if (random() % 8 == 0) forged.resize(random() % forged.size());
     VekFeatureContainer_var container = new VekFeatureContainer;
     try {
