@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/visualisation/fonts.h"
 
@@ -103,22 +104,24 @@ Dashes DashesOf(unsigned lineType) {
   }
 }
 
-// A line whose object tells nothing shows by its type and width what it is. Edges of a generated view are
-// never axes: some standards draw hidden ones with the line type that others keep for axes.
-VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes, bool isEdge) {
-  Dashes dashes = DashesOf(attributes.GetLineType());
-  if (dashes == Dashes::Dashed || (isEdge && dashes != Dashes::Solid)) return VekDrawnKind::Hidden;
-  if (dashes == Dashes::Chain) return VekDrawnKind::Axis;
-  return attributes.GetThickness() == kThin ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
-}
-
-bool Answers(VekBaseUnknown* object, const char* interfaceName) {
-  VekBaseUnknown* face = object ? object->QueryInterface(interfaceName) : nullptr;
-  if (face) face->Release();
-  return face;
+// A line whose object tells nothing shows by its type and width what it is.
+VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes) {
+  switch (DashesOf(attributes.GetLineType())) {
+    case Dashes::Dashed:
+      return VekDrawnKind::Hidden;
+    case Dashes::Chain:
+      return VekDrawnKind::Axis;
+    default:
+      return attributes.GetThickness() == kThin ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
+  }
 }
 
 VekDrawnKind KindOfObject(VekBaseUnknown* object) {
+  if (VekIDrawItem_var item = object) {
+    char mode = item->GetShowMode();
+    if (mode == 'h' || mode == 'c') return VekDrawnKind::Hidden;
+    return item->IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
+  }
   constexpr struct {
     const char* interfaceName;
     VekDrawnKind kind;
@@ -131,7 +134,10 @@ VekDrawnKind KindOfObject(VekBaseUnknown* object) {
       {"VekIDrwPicture", VekDrawnKind::Picture},
   };
   for (const auto& [name, kind] : kKinds)
-    if (Answers(object, name)) return kind;
+    if (VekBaseUnknown* face = object->QueryInterface(name)) {
+      face->Release();
+      return kind;
+    }
   return VekDrawnKind::Unknown;
 }
 
@@ -176,16 +182,12 @@ class Painter : public VekRender {
     if (GetCurrent2DBag()) placements_.pop_back();
   }
   void DrawRepresentation(VekRep& rep) override {
-    const VekDrawnKind outer = kind_;
-    const bool outerIsEdge = isEdge_;
-    VekBaseUnknown_var object = rep.GetModelObject();
-    isEdge_ |= Answers(object, "VekIDrawItem");
-    VekDrawnKind own = rep.GetDrawnKind();
-    if (own == VekDrawnKind::Unknown && object && !isEdge_) own = KindOfObject(object);
+    VekDrawnKind outer = kind_, own = rep.GetDrawnKind();
+    VekBaseUnknown_var object = own == VekDrawnKind::Unknown ? rep.GetModelObject() : nullptr;
+    if (object) own = KindOfObject(object);
     if (own != VekDrawnKind::Unknown) kind_ = own;
     VekRender::DrawRepresentation(rep);
     kind_ = outer;
-    isEdge_ = outerIsEdge;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
   void DrawPrimitive(VekGraphicPrimitive& primitive) override;
@@ -216,7 +218,6 @@ class Painter : public VekRender {
   View& view_;
   VekGraphicAttributeSet attributes_;
   VekDrawnKind kind_ = VekDrawnKind::Unknown;
-  bool isEdge_ = false;  // of a generated view
 };
 
 // The standard pen of the kind, with what the element's own properties change.
@@ -269,7 +270,7 @@ void Painter::DrawPrimitive(VekGraphicPrimitive& primitive) {
 
 void Painter::Stroke(std::vector<Command> path, double length, bool closed) {
   if (path.empty()) return;
-  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_, isEdge_) : kind_);
+  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_) : kind_);
   shape.pen = GetPen(shape.kind);
   if (std::vector<double> dashes = GetDashes(shape.pen); !dashes.empty() && length > 0) {
     double period = std::accumulate(dashes.begin(), dashes.end(), 0.0), last = closed ? 0 : dashes[0];
@@ -370,7 +371,8 @@ void Painter::AddMarkers(const Vek2DMarkerGP& markers) {
   const float* xy = nullptr;
   int count = 0;
   markers.GetPoints(xy, count);
-  Shape shape({}, kind_ == VekDrawnKind::Unknown ? VekDrawnKind::Point : kind_);
+  bool isPoint = kind_ == VekDrawnKind::Unknown || kind_ == VekDrawnKind::Visible;
+  Shape shape({}, isPoint ? VekDrawnKind::Point : kind_);
   shape.pen.color = attributes_.color >> 8;
   for (int i = 0; i < count; ++i) {
     double x, y;
