@@ -59,72 +59,51 @@ VekIContainer* VekPrtCellName::GetContainer() {
 
 // ---- Graphic properties ----
 
-// The body keeps those of its faces, a line each: geometry type, properties, name. So they are saved and
-// undone with it, and outlast its rebuild.
-namespace {
+// A line each: geometry type, properties, name.
+static constexpr char kFaceProperties[] = "FaceProperties";
 
-constexpr char kFaceProperties[] = "FaceProperties";
-
-struct FaceProperties {
-  int geomType = 0;
-  VekVisPropertiesValues values;
-  std::string name;
-};
-
-std::vector<FaceProperties> ReadFaceProperties(VekISpecObject* body) {
-  std::vector<FaceProperties> all;
+vek::FaceProperties vek::ReadFaceProperties(VekISpecObject* body) {
+  FaceProperties all;
   std::istringstream lines(Attributes(body).Text(kFaceProperties).ToStdString());
   for (std::string line; std::getline(lines, line);) {
     std::istringstream fields(line);
-    FaceProperties one;
-    std::string values;
-    if (fields >> one.geomType && fields.ignore() && std::getline(fields, values, '\t') &&
-        std::getline(fields, one.name)) {
-      one.values = VekVisPropertiesValues::FromText(values);
-      all.push_back(one);
-    }
+    int geomType = 0;
+    std::string values, name;
+    if (fields >> geomType && fields.ignore() && std::getline(fields, values, '\t') &&
+        std::getline(fields, name))
+      all[{geomType, name}] = VekVisPropertiesValues::FromText(values);
   }
   return all;
 }
 
-void WriteFaceProperties(VekISpecObject* body, const std::vector<FaceProperties>& all) {
+void vek::WriteFaceProperties(VekISpecObject* body, const FaceProperties& all) {
   std::ostringstream lines;
-  for (const FaceProperties& one : all)
-    if (!one.values.IsEmpty())
-      lines << one.geomType << '\t' << one.values.ToText() << '\t' << one.name << '\n';
+  for (const auto& [key, values] : all)
+    if (!values.IsEmpty()) lines << key.first << '\t' << values.ToText() << '\t' << key.second << '\n';
   body->AddAttribute(kFaceProperties, VekStringAttribute)->SetString(VekUnicodeString(lines.str()));
 }
-
-FaceProperties& FindOrAdd(std::vector<FaceProperties>& all, int geomType, const std::string& name) {
-  for (FaceProperties& one : all)
-    if (one.geomType == geomType && one.name == name) return one;
-  all.push_back({geomType, {}, name});
-  return all.back();
-}
-
-}  // namespace
 
 HRESULT VekPrtCellName::SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
                                          unsigned, int) {
   if (!body_) return E_FAIL;
-  std::vector<FaceProperties> all = ReadFaceProperties(body_);
-  if (!FindOrAdd(all, geomType, text_).values.Take(values, propertyType)) return E_FAIL;
-  WriteFaceProperties(body_, all);
+  vek::FaceProperties all = vek::ReadFaceProperties(body_);
+  if (!all[{geomType, text_}].Take(values, propertyType)) return E_FAIL;
+  vek::WriteFaceProperties(body_, all);
   return S_OK;
 }
 
 HRESULT VekPrtCellName::GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
                                          unsigned, int) {
   if (!body_) return E_FAIL;
-  std::vector<FaceProperties> all = ReadFaceProperties(body_);
-  return values.Take(FindOrAdd(all, geomType, text_).values, propertyType) ? S_OK : E_FAIL;
+  vek::FaceProperties all = vek::ReadFaceProperties(body_);
+  return values.Take(all[{geomType, text_}], propertyType) ? S_OK : E_FAIL;
 }
 
 HRESULT VekPrtCellName::ResetPropertiesAtt(int propertyType, int geomType) {
   if (!body_) return E_FAIL;
-  std::vector<FaceProperties> all = ReadFaceProperties(body_);
-  FindOrAdd(all, geomType, text_).values.Forget(propertyType);
-  WriteFaceProperties(body_, all);
+  vek::FaceProperties all = vek::ReadFaceProperties(body_);
+  all[{geomType, text_}].Forget(propertyType);
+  vek::WriteFaceProperties(body_, all);
   return S_OK;
 }
 

@@ -5,6 +5,8 @@
 // on.
 #pragma once
 
+#include <map>
+
 #include "platform/features/services.h"
 #include "platform/part/features.h"
 #include "platform/part/modeling.h"
@@ -56,6 +58,12 @@ class Attributes {
   }
   VekISpecObject_var feature_;
 };
+
+// What was set on faces themselves, by geometry type and name. The body keeps it, so that it is saved and
+// undone with the body, and outlasts a rebuild.
+using FaceProperties = std::map<std::pair<int, std::string>, VekVisPropertiesValues>;
+FaceProperties ReadFaceProperties(VekISpecObject* body);
+void WriteFaceProperties(VekISpecObject* body, const FaceProperties& all);
 
 }  // namespace vek
 

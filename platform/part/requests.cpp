@@ -168,6 +168,19 @@ VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "MechanicalTool", "M
               "VekPart")
 VEK_ANSWERS(VekPrtShow, VekI3DGeoVisu)
 
+class VekPrtProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekPrtProperties, VekExtIVisProperties)
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
+    if (propertyType != VekPropertyColor || geomType != VekGeomFaces)
+      return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
+    values.SetColor(210, 210, 220);
+    return 1;
+  }
+};
+VEK_EXTENSION(VekPrtProperties, VekDataExtension, "ShapeFeature", "MechanicalTool")
+VEK_ANSWERS(VekPrtProperties, VekIVisProperties)
+
 class VekPrtDocumentShow : public VekIHptVisuAccess {
   VEK_COMPONENT(VekPrtDocumentShow)
  public:

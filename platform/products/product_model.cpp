@@ -233,8 +233,10 @@ HRESULT VekPrdReference::GetFatherProduct(const IID& iid, void** father) {
 
 HRESULT VekPrdReference::ListChildren(const IID& iid, VekListValVekBaseUnknown_var& children) {
   for (const VekPrdInstance_var& instance : instances_) {
-    VekBaseUnknown_var answer;
-    if (SUCCEEDED(instance->QueryInterface(iid, answer.ReceiveAny()))) children.Append(instance);
+    void* answer = nullptr;
+    if (FAILED(instance->QueryInterface(iid, &answer))) continue;
+    children.Append(instance);
+    instance->Release();  // the reference that came with the answer, whose type is not known here
   }
   return S_OK;
 }

@@ -1,0 +1,95 @@
+// Writes the models of this folder anew: `write_examples FOLDER`.
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <STEPControl_Writer.hxx>
+#include <TColgp_Array2OfPnt.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+#include <cstdio>
+#include <string>
+
+#include "host/examples.h"
+#include "platform/products/assembly.h"
+#include "platform/runtime/errors.h"
+
+namespace {
+
+// A closed curve with four waves around the axis.
+TopoDS_Wire MakeWavyLoop(double height, double radius, double wave) {
+  constexpr int kPoints = 16;
+  Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, kPoints);
+  for (int i = 0; i < kPoints; ++i) {
+    double angle = 2 * VekPI * i / kPoints, r = radius + wave * std::cos(4 * angle);
+    points->SetValue(i + 1, gp_Pnt(r * std::cos(angle), r * std::sin(angle), height));
+  }
+  GeomAPI_Interpolate curve(points, true, 1.0e-6);
+  curve.Perform();
+  return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(curve.Curve()).Edge());
+}
+
+// A knob whose side swells and twists from a round foot to a wavy top.
+TopoDS_Shape MakeKnob() {
+  BRepOffsetAPI_ThruSections loft(true, false);
+  loft.AddWire(MakeWavyLoop(0, 30, 0));
+  loft.AddWire(MakeWavyLoop(15, 20, 0.5));
+  loft.AddWire(MakeWavyLoop(40, 32, 3));
+  loft.Build();
+  return loft.Shape();
+}
+
+// A curved sheet without thickness.
+TopoDS_Shape MakeSheet() {
+  TColgp_Array2OfPnt points(1, 6, 1, 6);
+  for (int i = 1; i <= 6; ++i)
+    for (int j = 1; j <= 6; ++j) points.SetValue(i, j, gp_Pnt(i * 20, j * 20, 8 * std::sin(i) * std::cos(j)));
+  return BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1.0e-6).Face();
+}
+
+// A box whose faces only touch: each has edges of its own.
+TopoDS_Shape MakeLooseBox() {
+  BRep_Builder builder;
+  TopoDS_Shell shell;
+  builder.MakeShell(shell);
+  for (TopExp_Explorer face(BRepPrimAPI_MakeBox(40, 30, 20).Shape(), TopAbs_FACE); face.More(); face.Next())
+    builder.Add(shell, BRepBuilderAPI_Copy(face.Current()).Shape());
+  TopoDS_Solid solid;
+  builder.MakeSolid(solid);
+  builder.Add(solid, shell);
+  return solid;
+}
+
+void Write(const TopoDS_Shape& shape, const std::string& path) {
+  STEPControl_Writer writer;
+  writer.Transfer(shape, STEPControl_AsIs);
+  writer.Write(path.c_str());
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count != 2) {
+    std::fprintf(stderr, "Name the folder that the examples go to.\n");
+    return 1;
+  }
+  std::string folder = std::string(arguments[1]) + "/";
+  try {
+    VekWriteStep(Assembly().root, folder + "assembly.step");
+  } catch (const VekErrorPtr<VekError>& error) {
+    std::fprintf(stderr, "%s\n", error->GetNLSMessage().ConvertToChar());
+    return 1;
+  }
+  Write(MakeKnob(), folder + "knob.step");
+  Write(MakeSheet(), folder + "sheet.step");
+  Write(MakeLooseBox(), folder + "loose_box.step");
+  return 0;
+}

@@ -1,0 +1,64 @@
+#include "platform/part/exchange.h"
+
+#include "platform/geometry/kernel.h"
+#include "platform/part/part_model.h"
+
+using vek::Attributes;
+
+namespace {
+
+VekVisPropertiesValues ToValues(VekSolidColors::Color color) {
+  VekVisPropertiesValues values;
+  values.SetColor(color >> 16 & 255, color >> 8 & 255, color & 255);
+  return values;
+}
+
+std::optional<VekSolidColors::Color> ToColor(const VekVisPropertiesValues& values) {
+  unsigned red = 0, green = 0, blue = 0;
+  if (FAILED(values.GetColor(red, green, blue))) return {};
+  return red << 16 | green << 8 | blue;
+}
+
+}  // namespace
+
+void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolidColors& colors) {
+  auto* container = dynamic_cast<VekPrtCont*>(VekIPrtContainer_var(part->GetSpecContainer())->GetImpl());
+  VekISpecObject_var body = VekPartServices::GetMainBody(part);
+  if (Attributes(body).Count("Features")) body = container->CreateBody("");
+  VekISpecObject_var feature = container->AddFeature(body, "ImportedSolid");
+  VekGeoFactory_var factory = container->GetGeometricContainer();
+  VekBody_var source = vek::kernel::CreateBody(factory, solid);
+  Attributes(feature).Set("SolidTag", static_cast<int>(source->GetPersistentTag()));
+
+  if (colors.all) {
+    VekVisPropertiesValues values = ToValues(*colors.all);
+    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
+  }
+  if (colors.faces.empty()) return;
+  vek::NamedShape names = VekIShapeBuilder_var(feature)->MakeTool({});
+  vek::FaceProperties all = vek::ReadFaceProperties(body);
+  for (const auto& [face, color] : colors.faces) all[{VekGeomFaces, names.NameOf(face)}] = ToValues(color);
+  vek::WriteFaceProperties(body, all);
+}
+
+std::vector<VekPartBody> VekListPartBodies(VekDocument* part) {
+  std::vector<VekPartBody> bodies;
+  VekIPrtContainer_var container = part ? part->GetSpecContainer() : nullptr;
+  if (!container) return bodies;
+  for (const VekISpecObject_var& feature : Attributes(container->GetPart()).Features("Bodies")) {
+    VekPrtBody* builder = VekPrtBody::Of(feature);
+    VekPartBody found{builder ? builder->GetBody() : nullptr, {}};
+    if (!found.body) continue;
+    VekVisPropertiesValues values;
+    VekIVisProperties_var properties = builder->GetLastShape();
+    // Any other answer is the standard colour, which was never chosen.
+    if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK)
+      found.colors.all = ToColor(values);
+    for (const auto& [key, own] : vek::ReadFaceProperties(feature))
+      for (const TopoDS_Shape& face : builder->GetShape().Find(key.second))
+        if (auto color = ToColor(own); color && key.first == VekGeomFaces)
+          found.colors.faces.emplace_back(face, *color);
+    bodies.push_back(found);
+  }
+  return bodies;
+}

@@ -1,0 +1,209 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "host/examples.h"
+#include "platform/math/transformations.h"
+#include "platform/products/assembly.h"
+#include "platform/products/occurrences.h"
+#include "platform/runtime/errors.h"
+#include "platform/visualisation/properties.h"
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace {
+
+const std::string kExamples = EXAMPLES "/";
+
+std::string ReadText(const std::string& path) {
+  std::ostringstream text;
+  text << std::ifstream(path, std::ios::binary).rdbuf();
+  return text.str();
+}
+VekUnicodeString WriteText(const std::string& text) {
+  std::string path = testing::TempDir() + "model.step";
+  std::ofstream(path, std::ios::binary) << text;
+  return path;
+}
+
+std::string ReadError(const VekUnicodeString& path) {
+  try {
+    VekReadStep(path);
+  } catch (const VekErrorPtr<VekError>& error) {
+    return error->GetNLSMessage().ToStdString();
+  }
+  return "It was read.";
+}
+
+// The part that a reference shows; null for an assembly.
+VekDocument* ContentOf(const VekIPrdObject_var& reference) {
+  std::unique_ptr<VekListValVekBaseUnknown_var> children(VekINavigateObject_var(reference)->GetChildren());
+  VekIPLMNavRepInstance_var representation = children->Size() ? (*children)[1] : nullptr;
+  VekILinkableObject_var content;
+  if (representation) representation->GetReference(VekILinkableObject::ClassId(), content.ReceiveAny());
+  return content ? content->GetDocument() : nullptr;
+}
+double VolumeOf(VekDocument* part) {
+  return VekPartServices::GetVolume(VekPartServices::GetMainBody(part));
+}
+
+struct Placed {
+  VekIPrdObject_var instance, reference;
+  std::string name;
+};
+std::vector<Placed> ListInstances(const VekIPrdObject_var& product) {
+  std::vector<Placed> all;
+  VekListValVekBaseUnknown_var children;
+  VekIPLMProducts_var(product)->ListChildren(VekIPrdObject::ClassId(), children);
+  for (const VekBaseUnknown_var& child : children) {
+    all.push_back({child, nullptr, VekIAlias_var(child)->GetAlias().ToStdString()});
+    all.back().instance->GetReference(VekIPrdObject::ClassId(), all.back().reference.ReceiveAny());
+  }
+  return all;
+}
+
+}  // namespace
+
+TEST(ReadStep, Assembly) {
+  testing::internal::CaptureStdout();
+  std::vector<VekUnicodeString> remarks;
+  VekDocument_var document = VekReadStep(kExamples + "assembly.step", &remarks);
+  EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+  EXPECT_THAT(remarks, IsEmpty());
+
+  VekIPrdObject_var root = VekProductServices::GetRoot(document);
+  EXPECT_EQ(VekIAlias_var(root)->GetAlias(), "Assembly");
+  std::vector<Placed> instances = ListInstances(root);
+  Assembly built;
+  struct {
+    const char* name;
+    const ExamplePart& part;
+    VekIPrdObject_var instance;
+  } expected[] = {{"Base plate.1", built.basePart, built.base},
+                  {"Bracket.1", built.bracketPart, built.bracket},
+                  {"Bolt.1", built.boltPart, built.firstBolt},
+                  {"Bolt.2", built.boltPart, built.secondBolt}};
+  ASSERT_EQ(instances.size(), std::size(expected));
+  for (std::size_t i = 0; i < instances.size(); ++i) {
+    SCOPED_TRACE(expected[i].name);
+    EXPECT_EQ(instances[i].name, expected[i].name);
+    EXPECT_NEAR(VolumeOf(ContentOf(instances[i].reference)),
+                VekPartServices::GetVolume(expected[i].part.body), 1e-3);
+    VekMathTransformation read, wanted;
+    VekIMovable_var(instances[i].instance)->GetPosition(read);
+    VekIMovable_var(expected[i].instance)->GetPosition(wanted);
+    EXPECT_TRUE((read.Inverse() * wanted).IsIdentity(1e-6));
+  }
+  EXPECT_EQ(instances[2].reference, instances[3].reference);
+}
+
+// A single part needs no assembly around it.
+TEST(ReadStep, FreeFormBody) {
+  VekDocument_var document = VekReadStep(kExamples + "knob.step");
+  VekIPrdObject_var knob = VekProductServices::GetRoot(document);
+  ASSERT_TRUE(knob);
+  EXPECT_THAT(ListInstances(knob), IsEmpty());
+  VekDocument* part = ContentOf(knob);
+  ASSERT_TRUE(part);
+  EXPECT_GT(VolumeOf(part), VekPI * 20 * 20 * 40);
+  VekListPtrVekCell faces;
+  VekPartServices::PickFace(VekPartServices::GetMainBody(part), {25, 0, 15})->GetCells(faces);
+  ASSERT_EQ(faces.Size(), 1);
+  VekSurface* side = dynamic_cast<VekFace*>(faces[1])->GetSurface();
+  for (VekGeometryKind kind : {VekKindPlane, VekKindCylinder, VekKindCone, VekKindRevolution})
+    EXPECT_FALSE(side->IsATypeOf(kind));
+}
+
+TEST(ReadStep, BadFilesSayWhatIsWrong) {
+  EXPECT_THAT(ReadError("/nowhere/model.step"), StartsWith("/nowhere/model.step does not exist."));
+  EXPECT_THAT(ReadError(testing::TempDir()), HasSubstr("cannot be opened."));
+
+  const std::string assembly = ReadText(kExamples + "assembly.step");
+  struct {
+    const char* name;
+    std::string text;
+    const char* message;
+  } cases[] = {
+      {"empty", "", "is empty."},
+      {"a picture", "\x89PNG\r\n", "is no STEP file."},
+      {"first half", assembly.substr(0, assembly.size() / 2), "breaks off before its end."},
+      {"last line missing", assembly.substr(0, assembly.rfind("END-ISO")), "breaks off before its end."},
+      {"no data", assembly.substr(0, assembly.find("DATA;")) + "DATA;\nENDSEC;\nEND-ISO-10303-21;\n",
+       "holds no shape."},
+      {"surfaces only", ReadText(kExamples + "sheet.step"), "holds no solid, only surfaces or curves."},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    testing::internal::CaptureStdout();
+    std::string message = ReadError(WriteText(c.text));
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "");
+    EXPECT_THAT(message, HasSubstr(c.message));
+  }
+}
+
+// One face is missing in a part. The others are read all the same.
+TEST(ReadStep, ABrokenPartIsLeftOutAndNamed) {
+  std::string text = ReadText(kExamples + "assembly.step");
+  std::size_t bolt = text.find("PRODUCT('Bolt'");
+  ASSERT_NE(bolt, std::string::npos);
+  std::size_t faces = text.find("CLOSED_SHELL('',(", bolt) + 17;
+  text.erase(faces, text.find(',', faces) - faces + 1);
+  std::vector<VekUnicodeString> remarks;
+  VekDocument_var document = VekReadStep(WriteText(text), &remarks);
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), StartsWith("Bolt was left out"));
+  std::vector<std::string> names;
+  for (const Placed& placed : ListInstances(VekProductServices::GetRoot(document)))
+    names.push_back(placed.name);
+  EXPECT_THAT(names, ElementsAre("Base plate.1", "Bracket.1"));
+}
+
+TEST(ReadStep, LostRecordsAreTold) {
+  std::string text = ReadText(kExamples + "assembly.step");
+  text.replace(text.size() / 2, 400, "#12 = ((( ;;; 'x");
+  std::vector<VekUnicodeString> remarks;
+  VekReadStep(WriteText(text), &remarks);
+  ASSERT_FALSE(remarks.empty());
+  EXPECT_THAT(remarks[0].ToStdString(), HasSubstr("is damaged in places"));
+}
+
+TEST(ReadStep, GapsAreClosed) {
+  std::vector<VekUnicodeString> remarks;
+  VekDocument_var document = VekReadStep(kExamples + "loose_box.step", &remarks);
+  ASSERT_EQ(remarks.size(), 1u);
+  EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
+  EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+}
+
+TEST(WriteStep, ColoursComeBack) {
+  Assembly assembly;
+  VekVisPropertiesValues green, red;
+  green.SetColor(0, 128, 64);
+  red.SetColor(255, 0, 0);
+  VekISpecObject_var last = VekIMechanicalTool_var(assembly.bracketPart.body)->GetLastShape();
+  VekIVisProperties_var(last)->SetPropertiesAtt(green, VekPropertyColor, VekGeomFaces);
+  VekIVisProperties_var floor = VekPartServices::PickFace(assembly.bracketPart.body, {35, 30, 6});
+  floor->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces);
+  VekUnicodeString path = testing::TempDir() + "colours.step";
+  VekWriteStep(assembly.root, path);
+
+  VekDocument_var document = VekReadStep(path);
+  VekDocument* part = ContentOf(ListInstances(VekProductServices::GetRoot(document))[1].reference);
+  VekISpecObject_var body = VekPartServices::GetMainBody(part);
+  auto colourOf = [](const VekIVisProperties_var& object) {
+    VekVisPropertiesValues values;
+    unsigned r = 0, g = 0, b = 0;
+    if (object->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK) values.GetColor(r, g, b);
+    return std::vector<unsigned>{r, g, b};
+  };
+  EXPECT_THAT(colourOf(VekIMechanicalTool_var(body)->GetLastShape()), ElementsAre(0, 128, 64));
+  EXPECT_THAT(colourOf(VekPartServices::PickFace(body, {35, 30, 6})), ElementsAre(255, 0, 0));
+  EXPECT_THAT(colourOf(VekPartServices::PickFace(body, {5, 30, 10})), ElementsAre(0, 0, 0));  // the part's
+}
