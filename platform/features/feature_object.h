@@ -17,9 +17,7 @@ class Stamps {
  private:
   static int last_;
 };
-}  // namespace vek
 
-namespace vek {
 // The interface's answer of an object; any object answers an empty name.
 VekBaseUnknown_var Ask(VekBaseUnknown* object, const char* interfaceName);
 // The feature that a value leads to; null when it is neither link nor component.
@@ -65,7 +63,7 @@ class VekFeature : public VekSpecObjectExt,
   vek::AttributeKey* AddAttribute(vek::AttributeKey* key, bool isInput);
   HRESULT RemoveAttribute(const vek::AttributeKey* key);
 
-  // An early field; `Kind` tells links, texts and owned objects apart.
+  // An early field; the kind tells links, texts and owned objects apart.
   const vek::Value& ReadField(int kind, int number);
   HRESULT WriteField(int kind, int number, vek::Value value);
 

@@ -123,6 +123,7 @@ TEST(Components, AreMadeWithTheirFeature) {
 TEST(Components, ThatLoseTheirPlaceAreDeleted) {
   FeatureDocument drawing;
   VekISpecObject_var view = drawing.Make("View");
+  int memberCount = drawing.container->ListMembersHere("").Size();
   VekISpecAttribute_var operators = view->GetAttribute("Operator");
   VekISpecObject_var details[4];
   for (VekISpecObject_var& detail : details) operators->SetSpecObject(detail = drawing.Make("Detail"));
@@ -137,7 +138,7 @@ TEST(Components, ThatLoseTheirPlaceAreDeleted) {
   EXPECT_TRUE(details[2]->IsNull());
   EXPECT_EQ(operators->Unset(), S_OK);
   EXPECT_TRUE(details[3]->IsNull());
-  EXPECT_EQ(drawing.container->ListMembersHere("").Size(), 1);
+  EXPECT_EQ(drawing.container->ListMembersHere("").Size(), memberCount);
 }
 
 TEST(Links, AreKnownToTheirTargetInTheOrderOfTheirMaking) {
