@@ -99,3 +99,90 @@ class VekIConnection : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIConnection)
 };
 VEK_HANDLES(VekIConnection);
+
+// ---- Links kept by the generation feature of a view ----
+
+// The 3D product and feature that generated elements come from. `load` other than 0 may load the target.
+class VekIDftGenExternalLink : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenExternalLink)
+  virtual VekIProduct_var GetProduct() = 0;
+  virtual HRESULT GetProductLink(VekIDftLinkableObject** link) = 0;
+  virtual HRESULT GetProduct(VekIProduct** product) = 0;
+  // The 3D feature, and a second one where there is one. `second` may be null.
+  virtual HRESULT GetLinkedObjects(VekIDftLinkableObject** first, int load, VekIDftLinkableObject** second) = 0;
+  virtual HRESULT GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second, VekIProduct** firstProduct,
+                                    VekIProduct** secondProduct) = 0;
+  virtual HRESULT SetProductLink(VekIDftLinkableObject* link) = 0;
+  virtual HRESULT SetLinkedObjects(VekIDftLinkableObject* first, VekIDftLinkableObject* second) = 0;
+  virtual HRESULT GetPosition(VekMathTransformation& transformation) = 0;
+  // A stable transformation that this link owns; `transformation` may be null.
+  virtual HRESULT AddTransfoStable(VekIDftLinkableObject* object, const VekString& name, const IID& iid, void** out,
+                                   const VekMathTransformation* transformation) = 0;
+  virtual HRESULT SetFlag(bool flag) = 0;
+  virtual HRESULT IsFlagSet() = 0;  // S_OK when set, else S_FALSE
+  virtual HRESULT GetTransfoStables(const IID& iid, VekIUnknownList** transformations) = 0;
+  virtual HRESULT SetFeatureStamp(int stamp) = 0;
+  virtual HRESULT IsDifferentFrom(VekIDftLinkableObject* product, VekIDftLinkableObject* feature,
+                                  VekIDftLinkableObject* object, const VekString& name) = 0;
+  virtual HRESULT IsDifferentFromLink(VekIDftGenExternalLink* other) = 0;
+  virtual HRESULT SetLinkKind(int kind) = 0;
+  virtual HRESULT GetLinkKind(int* kind) = 0;
+  virtual HRESULT GetTechResIdentifier(VekUnicodeString* identifier) = 0;
+  virtual HRESULT SetTechResIdentifier(const VekUnicodeString& identifier) = 0;
+  virtual HRESULT SetSecondLink2(VekIDftLinkableObject* link) = 0;
+  virtual HRESULT SetSecondLink3(VekIDftLinkableObject* link) = 0;
+  virtual HRESULT GetSecondLink2(VekIDftLinkableObject** link, int load) = 0;
+  virtual HRESULT GetSecondLink3(VekIDftLinkableObject** link, int load) = 0;
+  virtual HRESULT HasSecondLink2() = 0;
+  virtual HRESULT HasSecondLink3() = 0;
+  virtual HRESULT MigrateProductLink() = 0;
+  // Forgets what was resolved.
+  virtual HRESULT ResetData() = 0;
+  virtual HRESULT IsShared() = 0;
+  // S_OK while the link still serves.
+  virtual HRESULT CheckLinks() = 0;
+  virtual HRESULT CreateExternalData(bool evolved) = 0;
+};
+VEK_HANDLES(VekIDftGenExternalLink);
+
+// What a view shows in 3D: its links, the element that positions it, and the stamp of what it showed last.
+class VekIDftGenViewLinks : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenViewLinks)
+  using Links = VekListValVekIDftLinkableObject_var;
+  virtual HRESULT AddPositiveLink(VekBaseUnknown* object) = 0;
+  // Lists are appended to; the second form collects the linked objects that answer the interface.
+  virtual HRESULT GetPositiveLinks(Links& links) = 0;
+  virtual HRESULT GetPositiveLinks(const IID& iid, VekIUnknownList** objects) = 0;
+  virtual HRESULT RemoveLink(VekBaseUnknown* object) = 0;
+  virtual HRESULT RemoveAllLinks() = 0;
+  virtual HRESULT ReplacePositiveLinks(const Links& links) = 0;
+  virtual HRESULT CopyLinksTo(VekIDftGenViewLinks* target) = 0;
+  virtual HRESULT CopyGenFiltersTo(VekIDftGenViewLinks* target) = 0;
+
+  // ---- The element that positions the view
+  virtual HRESULT SetReferenceFeature(VekBaseUnknown* object, bool rootInfo) = 0;
+  virtual HRESULT ComputeReferenceFeature() = 0;
+  virtual HRESULT GetReferenceFeature(const IID& iid, void** out) = 0;
+  virtual HRESULT GetReferencePosition(VekMathTransformation& transformation) = 0;
+  virtual bool HasRootInfo() = 0;
+  virtual bool IsAnOldPositioningMode() = 0;
+  virtual HRESULT GetRootContext(VekIPrdObject** root) = 0;
+  virtual HRESULT GetRootOccurrence(VekIPLMNavOccurrence** occurrence) = 0;
+  virtual HRESULT SetRootOccurrence(VekIPLMNavOccurrence* occurrence) = 0;
+
+  // ---- The stamp of the last update; 0 computes the present one and stores it
+  virtual HRESULT ValuateDocStamp(int stamp = 0) = 0;
+  virtual HRESULT GetStoredDocStamp(int* stamp) = 0;
+  virtual HRESULT GetProductUpdateStampForDimension(VekIProduct* product, int* stamp) = 0;
+
+  // ---- Where the computation enters the 3D model: the view's filters, else its links
+  virtual HRESULT GetPositiveEntryFeatures(Links& entries) = 0;
+  virtual HRESULT GetPositiveEntryFeatures(const IID& iid, VekIUnknownList** entries) = 0;
+  virtual HRESULT GetPositiveEntryFeaturesFromGenFilters(Links& entries) = 0;
+  virtual HRESULT GetPositiveEntryFeaturesFromGenFilters(const IID& iid, VekIUnknownList** entries) = 0;
+
+  virtual HRESULT GetNbBrokenLinks(unsigned* count) = 0;
+  virtual HRESULT GetPointedDocumentType(VekUnicodeString* type) = 0;
+  virtual HRESULT ResetCache() = 0;
+};
+VEK_HANDLES(VekIDftGenViewLinks);

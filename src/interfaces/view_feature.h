@@ -6,7 +6,9 @@
 class VekDrwViewError;
 class VekDrwViewUpdateError;
 class VekGeometry;
+VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekIDrawItem);
+VEK_HANDLES(VekISpecObject);
 using VekListPtrVekDrwViewError = VekListPtr<VekDrwViewError>;
 using VekListPtrVekDrwViewUpdateError = VekListPtr<VekDrwViewUpdateError>;
 
@@ -91,3 +93,19 @@ class VekIDrwGenToolsOptionsInitObserver : public virtual VekBaseUnknown {
   virtual HRESULT InitObserver() = 0;
 };
 VEK_HANDLES(VekIDrwGenToolsOptionsInitObserver);
+
+// The lists of a view that generated items enter themselves in.
+class VekIHlrViewLists : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIHlrViewLists)
+  // The view's external link to that product or 3D feature: an equal one, or a new one. Null when refused.
+  virtual VekISpecObject_var AddProduct(VekIDftLinkableObject* product) = 0;
+  virtual VekISpecObject_var AddExternalSpec(VekIDftLinkableObject* feature) = 0;
+  virtual HRESULT StoreFeatureProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual HRESULT RemoveFeatureProvenanceAssoc(VekIDrawItem* item) = 0;
+  virtual void AddOccludedDrawItem(const VekIDrawItem_var& item) = 0;
+  virtual HRESULT PersistOccludedDrawItem(const VekIDrawItem_var& item) = 0;
+  virtual VekListValVekIDrawItem_var GetOccludedDrawItemList() = 0;
+  // Other than 0 while the library itself changes the result: nobody records the changes as the user's.
+  virtual void SetNoUserEvent(int flag) = 0;
+};
+VEK_HANDLES(VekIHlrViewLists);

@@ -1,0 +1,508 @@
+#include "early_items/edge_item.h"
+
+#include <limits>
+
+#include "links/view_links_toolbox.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
+#include "platform/geometry/measures.h"
+#include "platform/math/transformations.h"
+#include "platform/part/features.h"
+#include "platform/products/structure.h"
+#include "startup/traces.h"
+
+VEK_EXTENSION(VekEarlyGenItemExt, VekDataExtension, "VekEarlyGenItem")
+VEK_ANSWERS(VekEarlyGenItemExt, VekIDrawItem)
+VEK_ANSWERS(VekEarlyGenItemExt, LifeCycleObject)
+
+using Data = VekGenItemData;
+
+namespace {
+
+constexpr int kKeptByShowMode = 0x3C30;
+struct ShowMode {
+  char letter;
+  int flag;
+};
+constexpr ShowMode kShowModes[] = {{'v', Data::kShowV}, {'c', Data::kShowC}, {'h', Data::kShowH},
+                                   {'s', Data::kShowS}, {'z', Data::kShowZ}, {'w', Data::kShowW}};
+
+VekIView_var ViewOf(VekBaseUnknown* item) {
+  VekIDrwEltInView_var element = item;
+  return element ? element->GetView() : VekIView_var();
+}
+
+}  // namespace
+
+// ---- Flags ----
+
+void VekEarlyGenItemExt::SetFlags(int flags) {
+  VekIEarlySpec_var early = Early();
+  if (!early) return;
+  EarlyModification modification(early);
+  early->SetInteger(flags, Data::kFlags);
+}
+
+void VekEarlyGenItemExt::SetShowMode(const char& mode) {
+  if (mode == 'r') return SetFlags(0);
+  for (const ShowMode& known : kShowModes)
+    if (known.letter == mode) return SetFlags((Flags() & kKeptByShowMode) | known.flag);
+}
+char VekEarlyGenItemExt::GetShowMode() {
+  if (!Early()) return ' ';
+  if (Flags() == 0) return 'r';
+  for (const ShowMode& known : kShowModes)
+    if (Flags() & known.flag) return known.letter;
+  return ' ';
+}
+
+void VekEarlyGenItemExt::SetProvFromFillet() { SetFlags((Flags() & 0xF) | Data::kFromFillet); }
+int VekEarlyGenItemExt::IsFromFillet() { return Flags() & Data::kFromFillet; }
+HRESULT VekEarlyGenItemExt::SetInverted() {
+  SetFlags(Flags() | Data::kInverted);
+  return S_OK;
+}
+HRESULT VekEarlyGenItemExt::IsInverted() {
+  if (!Early()) return E_FAIL;
+  return Flags() & Data::kInverted ? S_OK : S_FALSE;
+}
+
+HRESULT VekEarlyGenItemExt::SetGenerationFlag(int kind) {
+  constexpr int kKinds[] = {0, 0x800, 0x1000, 0x2000};
+  if (kind < 0 || kind > 3) return E_INVALIDARG;
+  if (!Early()) return E_FAIL;
+  SetFlags(Flags() | Data::kGeneration | kKinds[kind]);
+  return S_OK;
+}
+bool VekEarlyGenItemExt::IsGenerationFlagSet() { return Flags() & Data::kGeneration; }
+
+HRESULT VekEarlyGenItemExt::HasVisPropPriority() {
+  for (VekVisPropertyType type : {VekPropertyColor, VekPropertyWidth, VekPropertyLineType, VekPropertyLayer}) {
+    int priority = 0;
+    if (SUCCEEDED(GetVisPropPriority(type, priority)) && priority > 0) return S_OK;
+  }
+  return E_FAIL;
+}
+
+// ---- Removal and caches ----
+
+void VekEarlyGenItemExt::remove(int mode) {
+  VekDrwItemAdpt::remove(mode);
+  ResetCache();
+}
+HRESULT VekEarlyGenItemExt::ResetCache() {
+  VekDrwItemAdpt::ResetCache();
+  persistent_.reset();
+  temporary_.reset();
+  return S_OK;
+}
+
+// ---- Persistent provenance ----
+
+VekIDftGenHlrViewInternal_var VekEarlyGenItemExt::OpenTables() {
+  return IsGenerationFlagSet() ? VekIDftGenHlrViewInternal_var() : Tables();
+}
+
+// Cells that are no faces or edges of a part are left out, and not counted.
+HRESULT VekEarlyGenItemExt::AddPersistent(const Objects& cells, bool faces) {
+  if (cells.Size() == 0) return E_INVALIDARG;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  VekIDftGenHlrViewInternal_var tables = OpenTables();
+  if (!persistent_ && early->GetInteger(Data::kCellCount) < 1) persistent_ = std::make_unique<VekDftGenProvList>();
+  if (GetTypeDoc() == Data::kUnknown) SetTypeDoc(Data::kPart);
+
+  VekRawCollint tags;
+  for (const VekBaseUnknown_var& object : cells) {
+    VekFace_var face = faces ? object : VekBaseUnknown_var();
+    VekEdge_var edge = faces ? VekBaseUnknown_var() : object;
+    VekCell_var cell = object;
+    if (!face && !edge) continue;
+    tags.Append(static_cast<int>(cell->GetPersistentTag()));
+    if (persistent_) face ? persistent_->AddFace(face) : persistent_->AddEdge(edge);
+    if (tables) tables->StorePersistentGeomProvenanceAssoc(cell, this);
+  }
+  if (tags.Size() == 0) return E_FAIL;
+  Data(early).AddCells(DocumentKind(), tags);
+  return S_OK;
+}
+HRESULT VekEarlyGenItemExt::AddPersistentProvFaces(const Objects& faces) { return AddPersistent(faces, true); }
+HRESULT VekEarlyGenItemExt::AddPersistentProvEdges(const Objects& edges) { return AddPersistent(edges, false); }
+
+HRESULT VekEarlyGenItemExt::ActivatePersistentProvApplicativeFlag() {
+  VekIEarlySpec_var early = Early();
+  if (!early || GetTypeDoc() != Data::kPart || early->GetInteger(Data::kCellCount) < 0) return E_FAIL;
+  Data(early).CloseCells();
+  return S_OK;
+}
+HRESULT VekEarlyGenItemExt::IsProvenanceClosed(bool* closed) {
+  if (!Early() || !closed) return E_FAIL;
+  *closed = Data(Early()).AreCellsClosed();
+  return S_OK;
+}
+
+HRESULT VekEarlyGenItemExt::SetProvenance(const VekBody_var& body, const Objects& faces, const Objects& edges,
+                                          const VekVertex_var& vertex) {
+  if (!body || vertex) return E_INVALIDARG;
+  VekIEarlySpec_var early = Early();
+  if (!early || early->GetInteger(Data::kBodyTag) > 0 || early->GetInteger(Data::kCellCount) > 0) return E_FAIL;
+  // Every step is tried, whatever became of those before.
+  bool done = SUCCEEDED(SetPersistentProvBody(body));
+  if (faces.Size()) done &= SUCCEEDED(AddPersistentProvFaces(faces));
+  if (edges.Size()) done &= SUCCEEDED(AddPersistentProvEdges(edges));
+  done &= SUCCEEDED(ActivatePersistentProvApplicativeFlag());
+  return done ? S_OK : E_FAIL;
+}
+
+HRESULT VekEarlyGenItemExt::LoadProvenance(unsigned char load) {
+  if (persistent_) return S_FALSE;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (early->GetInteger(Data::kCellCount) < 1) {
+    persistent_ = std::make_unique<VekDftGenProvList>();
+    return S_OK;
+  }
+  VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(
+      VekDrwItemAdpt::GetRepInstance(), load);
+  if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return E_FAIL;
+  return InitProvFaces(GetFactoryOf(document));
+}
+
+// Documents of the older generation name cells in another way; none exist here.
+HRESULT VekEarlyGenItemExt::InitProvFaces(VekDocument* document, VekIContainer* container) {
+  if (!document || !container) return E_INVALIDARG;
+  if (!Early()) return E_FAIL;
+  if (persistent_) return S_FALSE;
+  persistent_ = std::make_unique<VekDftGenProvList>();
+  return S_OK;
+}
+
+HRESULT VekEarlyGenItemExt::InitProvFaces(VekGeoFactory* factory) {
+  if (!factory) return E_INVALIDARG;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (persistent_) return S_FALSE;
+  persistent_ = std::make_unique<VekDftGenProvList>();
+  for (int tag : Data(early).GetCells(Data::kPart)) {
+    VekGeometry_var cell = tag > 0 ? factory->FindObject(tag, 1) : VekGeometry_var();
+    if (VekFace_var face = cell)
+      persistent_->AddFace(face);
+    else if (VekEdge_var edge = cell)
+      persistent_->AddEdge(edge);
+  }
+  return S_OK;
+}
+
+HRESULT VekEarlyGenItemExt::ClearProvenance() {
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (VekIDftGenHlrViewInternal_var tables = Tables()) {
+    tables->RemovePersistentGeomProvenanceAssoc(this);
+    tables->RemoveTemporaryGeomProvenanceAssoc(this);
+  }
+  Data(early).ClearCells();
+  persistent_.reset();
+  temporary_.reset();
+  return S_OK;
+}
+
+// ---- Temporary provenance ----
+
+HRESULT VekEarlyGenItemExt::AddTemporary(const Objects& cells, bool faces) {
+  if (cells.Size() == 0) return E_INVALIDARG;
+  if (!Early()) return E_FAIL;
+  SetTemporaryProvenance(true);
+  if (!temporary_) temporary_ = std::make_unique<VekDftGenProvList>();
+  VekIDftGenHlrViewInternal_var tables = OpenTables();
+  for (const VekBaseUnknown_var& object : cells) {
+    VekFace_var face = faces ? object : VekBaseUnknown_var();
+    VekEdge_var edge = faces ? VekBaseUnknown_var() : object;
+    if (!face && !edge) continue;
+    face ? temporary_->AddFace(face) : temporary_->AddEdge(edge);
+    if (tables) tables->StoreTemporaryGeomProvenanceAssoc(VekGeometry_var(object), this);
+  }
+  return S_OK;
+}
+HRESULT VekEarlyGenItemExt::AddTemporaryProvFaces(const Objects& faces) { return AddTemporary(faces, true); }
+HRESULT VekEarlyGenItemExt::AddTemporaryProvEdges(const Objects& edges) { return AddTemporary(edges, false); }
+
+HRESULT VekEarlyGenItemExt::ResetTempoProv() {
+  if (!Early()) return E_FAIL;
+  if (VekIDftGenHlrViewInternal_var tables = Tables()) {
+    tables->RemoveTemporaryBodyProvenanceAssoc(this);
+    tables->RemoveTemporaryGeomProvenanceAssoc(this);
+  }
+  temporary_.reset();
+  temporaryBody_ = nullptr;
+  SetTemporaryProvenance(false);
+  return S_OK;
+}
+
+// ---- Lists for callers ----
+
+VekDftGenProvList* VekEarlyGenItemExt::CurrentList(unsigned char load) {
+  if (HasTemporaryProvenance()) return temporary_.get();
+  LoadProvenance(load);
+  return persistent_.get();
+}
+VekListPtrVekFace VekEarlyGenItemExt::GetProvFaces(unsigned char load, unsigned char) {
+  VekListPtrVekFace* faces = nullptr;
+  if (VekDftGenProvList* list = CurrentList(load)) list->GetListOfFace(&faces);
+  std::unique_ptr<VekListPtrVekFace> owned(faces);
+  return owned ? *owned : VekListPtrVekFace();
+}
+VekListPtrVekEdge* VekEarlyGenItemExt::GetProvEdges(unsigned char load, unsigned char) {
+  VekListPtrVekEdge* edges = nullptr;
+  if (VekDftGenProvList* list = CurrentList(load)) list->GetListOfEdge(&edges);
+  return edges;
+}
+
+HRESULT VekEarlyGenItemExt::GetTemporaryProvFaceList(Objects** faces) {
+  if (!faces || *faces) return E_INVALIDARG;
+  return temporary_ ? temporary_->GetListOfFaces(faces) : E_FAIL;
+}
+HRESULT VekEarlyGenItemExt::GetTemporaryProvEdgeList(Objects** edges) {
+  if (!edges || *edges) return E_INVALIDARG;
+  return temporary_ ? temporary_->GetListOfEdges(edges) : E_FAIL;
+}
+HRESULT VekEarlyGenItemExt::GetProvFacesList(Objects** faces, unsigned char load) {
+  if (!faces || *faces) return E_INVALIDARG;
+  LoadProvenance(load);
+  return persistent_ ? persistent_->GetListOfFaces(faces) : E_FAIL;
+}
+HRESULT VekEarlyGenItemExt::GetProvEdgesList(Objects** edges, unsigned char load) {
+  if (!edges || *edges) return E_INVALIDARG;
+  LoadProvenance(load);
+  return persistent_ ? persistent_->GetListOfEdges(edges) : E_FAIL;
+}
+
+// ---- Instances of the older generation ----
+
+void VekEarlyGenItemExt::SetDittosStack(VekRawCollint* stack) {
+  if (stack && Early()) Data(Early()).SetDittos(DocumentKind(), *stack);
+}
+VekRawCollint VekEarlyGenItemExt::GetDittosStack() { return Early() ? Data(Early()).GetDittos() : VekRawCollint(); }
+
+// ---- Placement ----
+
+VekMathTransformation* VekEarlyGenItemExt::GetTransfo() {
+  VekIDftGenPersistentTransfo_var placement = Early() ? Early()->GetObject(Data::kTransfo) : VekISpecObject_var();
+  return placement ? placement->GetTransfo() : nullptr;
+}
+
+// Placements add up: instances lie in instances.
+void VekEarlyGenItemExt::SetTransfo(const VekISpecObject_var& transformation) {
+  VekIEarlySpec_var early = Early();
+  if (!transformation || !early) return;
+  EarlyModification modification(early);
+  std::unique_ptr<VekMathTransformation> present(GetTransfo());
+  if (!present) return early->SetObject(transformation, Data::kTransfo, 0, 0);
+  VekIDftGenPersistentTransfo_var added = transformation;
+  std::unique_ptr<VekMathTransformation> further(added ? added->GetTransfo() : nullptr);
+  VekIHlrView_var view = early->GetOwner();
+  if (!further || !view) return;
+  VekMathTransformation both = *present * *further;
+  early->SetObject(view->AddTransfo(both), Data::kTransfo, 0, 0);
+}
+
+// ---- Properties of the 3D object ----
+
+HRESULT VekEarlyGenItemExt::GetPropertyFrom3D(VekVisPropertyType type, VekVisPropertiesValues& values) {
+  if (!Early()) return E_FAIL;
+  VekIHlrView_var view = Early()->GetOwner();
+  if (!view) return E_UNEXPECTED;
+  if (HRESULT rc = view->InitColorTable(); FAILED(rc)) return rc;
+  LoadProvenance(0);
+  VekBody_var body;
+  GetPersistentProvBody(body, 0, 0);
+  VekIDftLinkableObject_var instance = VekDrwItemAdpt::GetRepInstance();
+  if (GetTypeDoc() == 0) return view->FindPropertyFrom3DGeom(nullptr, body, instance, type, values);
+  if (!persistent_) return E_UNEXPECTED;
+
+  // Colours and, for want of an edge, layers come from the face that looks towards the eye; all else from the edge.
+  bool hasFaces = persistent_->GetNbFaces() > 0, hasEdges = persistent_->GetNbEdges() > 0;
+  VekCell* cell = nullptr;
+  if (hasEdges && (!hasFaces || type != VekPropertyColor)) {
+    cell = persistent_->FirstEdge();
+  } else if (hasFaces && (type == VekPropertyColor || type == VekPropertyLayer)) {
+    VekFace* face = nullptr;
+    if (HRESULT rc = ChooseFace(face); FAILED(rc)) return rc;
+    cell = face;
+  } else {
+    return E_UNEXPECTED;
+  }
+  return view->FindPropertyFrom3DGeom(cell, body, instance, type, values);
+}
+
+namespace {
+
+// Which of an edge's faces gives it its colour: the one that faces the eye most squarely from the front.
+class FaceChooser {
+ public:
+  FaceChooser(const VekMathVector& viewNormal, bool tolerant, VekEdge* edge)
+      : viewNormal_(viewNormal), tolerant_(tolerant), edge_(edge) {}
+
+  // E_FAIL when the edge gives no direction to break a tie with.
+  HRESULT Offer(const VekMathVector& normal, bool& taken) {
+    double slant = (viewNormal_ ^ normal).Norm(), facing = viewNormal_ * normal;
+    taken = false;
+    if (tolerant_) {
+      if (side_ == 0) {
+        reference_ = normal;
+      } else if (std::abs(least_ - slant) <= VekDibTolerances::GetTolerance(3)) {
+        VekMathVector tangent;
+        if (!edge_) return S_OK;
+        if (!GetTangent(tangent)) return E_FAIL;
+        taken = std::abs(reference_ * tangent) > std::abs(normal * tangent);
+        return S_OK;
+      }
+    }
+    least_ = std::min(least_, slant);
+    if (side_ == 0) {
+      taken = true;
+      side_ = facing > 0 ? 1 : facing < 0 ? -1 : 0;
+    } else if (side_ < 0 && facing > 0) {
+      taken = true;
+      side_ = 1;
+      least_ = slant;
+    } else {
+      taken = slant == least_ && facing * side_ > 0;
+    }
+    return S_OK;
+  }
+
+ private:
+  bool GetTangent(VekMathVector& tangent) const {
+    VekCrvLimits limits;
+    edge_->GetLimits(limits);
+    VekCurve* curve = edge_->GetCurve();
+    if (!curve) return false;
+    curve->Eval(limits.GetStart(), nullptr, &tangent);
+    return true;
+  }
+
+  VekMathVector viewNormal_, reference_;
+  bool tolerant_;
+  VekEdge* edge_;
+  double least_ = std::numeric_limits<double>::max();
+  int side_ = 0;  // 1 once a face looks at the eye, -1 while all look away
+};
+
+bool BreaksTies(int version) { return version >= 6421000 || (version >= 5029000 && version < 6000000); }
+
+}  // namespace
+
+HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {
+  VekListPtrVekFace* found = nullptr;
+  if (!persistent_ || FAILED(persistent_->GetListOfFace(&found))) return E_INVALIDARG;
+  std::unique_ptr<VekListPtrVekFace> faces(found);
+  chosen = (*faces)[1];
+  if (faces->Size() == 1) return S_OK;
+  VekBody_var body;
+  GetPersistentProvBody(body, 0, 0);
+  VekIGenerSpec_var parameters = ViewOf(GetImpl(0));
+  if (!body || !parameters) return S_FALSE;
+  int version = 1;
+  if (VekIDftGenVersion_var view = Early()->GetOwner()) view->GetGenVersion(&version);
+
+  FaceChooser chooser(parameters->GetProjectionPlane().GetNormal(), BreaksTies(version), persistent_->FirstEdge());
+  HRESULT rc = S_FALSE;
+  for (VekFace* face : *faces) {
+    VekMathVector normal;
+    int side = VekPGMTopTools::GetBoundedDomains(face, body, 1);
+    if (side == 0 || FAILED(face->GetNormalInside(normal))) continue;
+    bool taken = false;
+    if (FAILED(chooser.Offer(normal * -side, taken))) return E_FAIL;
+    if (!taken) continue;
+    chosen = face;
+    rc = S_OK;
+  }
+  return rc;
+}
+
+// ---- Dimensions ----
+
+static bool GivesBody(const VekIBasicTool_var& tool, VekBody* body) {
+  VekIDftPublicGenRequest_var source = tool;
+  VekIDftGenRequestFactory_var factory;
+  VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(),
+                          reinterpret_cast<void**>(factory.Receive()));
+  VekIDftGenRequestWithMatrix_var request;
+  if (!source || !factory || FAILED(factory->CreateGenRequestWithMatrix(request))) return false;
+  request->SetGenRequest(source);
+  VekDftGenContext_var context = new VekDftGenContext;
+  VekListValVekIDftGenResult_var results;
+  VekDftGenRequestServices::GetPublicResults(context, factory, request, results);
+  for (const VekIDftGenResult_var& result : results) {
+    VekBody_var made;
+    if (SUCCEEDED(result->GetBody(made.Receive())) && made == body) return true;
+  }
+  return false;
+}
+
+// The tool of the 3D model to which a dimension on this edge refers. Of several linked ones it is that whose result is
+// the item's body.
+VekIBasicTool_var VekEarlyGenItemExt::GetToolForDimension() {
+  VekBody_var body;
+  GetPersistentProvBody(body, 0, 0);
+  VekIDftView_var view = ViewOf(GetImpl(0));
+  VekIDftGenView_var generated;
+  VekIDftGenViewLinks_var links;
+  VekIUnknownList_var tools;
+  if (!body || !view ||
+      FAILED(view->GetGenView(VekIDftGenView::ClassId(), reinterpret_cast<void**>(generated.Receive()))) ||
+      FAILED(generated->GetViewLinks(links.Receive())) ||
+      FAILED(links->GetPositiveLinks(VekIBasicTool::ClassId(), tools.Receive())))
+    return nullptr;
+  unsigned count = 0;
+  tools->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var tool;
+    tools->Item(i, tool.Receive());
+    if (count == 1 || GivesBody(tool, body)) return tool;
+  }
+  return nullptr;
+}
+
+// ---- 2D geometry ----
+
+HRESULT VekEarlyGenItemExt::GetDiscretisation(double start, double end, double sag, int* count,
+                                              VekMathPoint2D** points) {
+  VekPCurve* curve = GetGeom();
+  VekIView_var view = ViewOf(GetImpl(0));
+  if (!curve || !view || !count || !points) return E_FAIL;
+  VekOwned<VekCurveTessellator> tessellator(VekZulCreateCurveTessellator(curve, start, end, sag, VekPI / 4));
+  if (!tessellator) return E_FAIL;
+  tessellator->Run();
+  VekMathPoint* found = nullptr;
+  int size = 0;
+  tessellator->GetPoints(found, size);
+  std::unique_ptr<VekMathPoint[]> inSpace(found);
+  if (size < 1) return E_FAIL;
+  VekDftGenCoordConvertor convertor(view);
+  auto* inView = new VekMathPoint2D[size];
+  for (int i = 0; i < size; ++i) convertor.SpaceToView(inSpace[i], inView[i]);
+  *count = size;
+  *points = inView;
+  return S_OK;
+}
+
+Drw2DType VekEarlyGenItemExt::Get2DType() {
+  VekPCurve* curve = GetGeom();
+  if (!curve) return Drw2DNone;
+  if (dynamic_cast<VekPLine*>(curve)) return Drw2DLine;
+  if (dynamic_cast<VekPCircle*>(curve)) return Drw2DCircle;
+  if (dynamic_cast<VekPEllipse*>(curve)) return Drw2DEllipse;
+  return dynamic_cast<VekPSpline*>(curve) || dynamic_cast<VekPNurbs*>(curve) ? Drw2DSpline : Drw2DNone;
+}
+
+VekMathBox2D VekEarlyGenItemExt::Get2DBox() {
+  VekSurLimits limits;
+  if (VekPCurve* curve = GetGeom()) curve->GetSurLimits(limits);
+  return limits.IsUnset() ? VekMathBox2D() : VekMathBox2D(limits.GetLow(), limits.GetHigh());
+}

@@ -1,0 +1,447 @@
+#include "items/item_adapter.h"
+
+#include "interfaces/early_objects.h"
+#include "links/view_links_toolbox.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/sheets.h"
+#include "platform/math/transformations.h"
+#include "platform/part/features.h"
+#include "platform/products/structure.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+
+VEK_EXTENSION(VekDrwItemAdpt, VekDataExtension, VekNull)
+
+namespace {
+
+// States of a named geometric object: in use, let go, gone for good.
+enum NamedState { kUsed = 0, kReleased = 1, kDeleted = 2 };
+
+void SetNamedState(VekBaseUnknown* geometry, int state) {
+  if (VekIGenericNamed_var named = geometry) named->SetState(state);
+}
+
+VekGeometry_var FindByTag(VekGeoFactory* factory, int tag) {
+  return factory && tag > 0 ? factory->FindObject(tag, 1) : VekGeometry_var();
+}
+
+void TraceError(const char* text) { Trace::GEN_DRW_ERR.TraPutLN(text); }
+
+// Hands a link's 3D feature out; on failure everything that was handed out is taken back.
+template <class First, class Second>
+HRESULT Finish(HRESULT rc, First** first, Second** second) {
+  if (SUCCEEDED(rc)) return rc;
+  VekHandle<First> dropFirst;
+  VekHandle<Second> dropSecond;
+  if (first) *dropFirst.Receive() = std::exchange(*first, nullptr);
+  if (second) *dropSecond.Receive() = std::exchange(*second, nullptr);
+  return rc;
+}
+
+}  // namespace
+
+VekGeoFactory_var GetFactoryOf(VekDocument* document) {
+  VekIContainerOfDocument_var containers = document;
+  return containers ? containers->GetResultContainer() : VekIContainer_var();
+}
+
+// ---- The early object and the view ----
+
+VekIDftGenHlrViewInternal_var VekDrwItemAdpt::Tables() {
+  return Early() ? Early()->GetOwner() : VekISpecObject_var();
+}
+VekIHlrViewLists_var VekDrwItemAdpt::Lists() { return Early() ? Early()->GetOwner() : VekISpecObject_var(); }
+
+VekISpecObject_var VekDrwItemAdpt::ReadObject(int index) {
+  return index > 0 && Early() ? Early()->GetObject(index) : VekISpecObject_var();
+}
+
+// ---- Removal ----
+
+void VekDrwItemAdpt::remove(int mode) {
+  if (!GetImpl(0)->IsNull()) {
+    if (VekGeometry_var geometry = GetGeometry()) {
+      bool keepsNothing = mode != 0 || Switch::DRW_WARN_FORCED || VekDrwGenBufferMgr::GetContextInformation(1) ||
+                          VekDrwGenBufferMgr::GetContextInformation(2);
+      if (mode == 0) SetNamedState(geometry, kReleased);
+      if (keepsNothing) SetNamedState(geometry, kDeleted);
+      geometry_ = nullptr;
+    }
+    VekSpecLifeCycleObjectExt::remove(mode);
+  }
+  ResetCache();
+}
+
+HRESULT VekDrwItemAdpt::ResetCache() {
+  geometry_ = nullptr;
+  temporaryBody_ = nullptr;
+  persistentBody_ = nullptr;
+  state_ = 0;
+  SetTypeDoc(0);
+  return S_OK;
+}
+
+void VekDrwItemAdpt::SetTypeDoc(int type) { state_ = (state_ & ~kDocumentType) | (type & kDocumentType); }
+int VekDrwItemAdpt::GetTypeDoc() { return static_cast<int>(state_ & kDocumentType); }
+HRESULT VekDrwItemAdpt::SetOperatorSegmentNumber(int number) {
+  segmentNumber_ = number;
+  return S_OK;
+}
+HRESULT VekDrwItemAdpt::Get3DGeometryState(VekDrwGeomState& state) {
+  state = HasTemporaryProvenance() ? VekDrwGeomTemporary : VekDrwGeomPersistent;
+  return S_OK;
+}
+VekIBasicTool_var VekDrwItemAdpt::GetToolForDimension() { return nullptr; }
+
+// ---- 2D geometry ----
+
+VekGeometry_var VekDrwItemAdpt::GetGeometry() {
+  if (geometry_) return geometry_;
+  VekIEarlySpec_var early = Early();
+  VekIDrwAccessContainer_var access = early ? early->GetContainer() : nullptr;
+  VekGeoFactory_var factory;
+  if (!access || FAILED(access->GetContainer(VekGeoFactory::ClassId(), reinterpret_cast<void**>(factory.Receive()))))
+    return nullptr;
+  geometry_ = FindByTag(factory, early->GetInteger(GetGeomTagIdx()));
+  if (!geometry_) {
+    TraceError("GEN_DRW_ERR : VekEarlyGenItemExt::GetGeom -----> return NULL_var");
+    return nullptr;
+  }
+  SetNamedState(geometry_, kUsed);
+  return geometry_;
+}
+
+void VekDrwItemAdpt::SetGeometry(VekGeometry* geometry) {
+  VekIEarlySpec_var early = Early();
+  if (!early || !VekIGenericNamed_var(geometry)) return;
+  EarlyModification modification(early);
+  SetNamedState(geometry, kUsed);
+  early->SetInteger(static_cast<int>(geometry->GetPersistentTag()), GetGeomTagIdx());
+  bool changed = static_cast<bool>(geometry_);
+  geometry_ = geometry;
+  if (!changed) return;
+  TraceError("GEN_DRW_ERR : VekEarlyGenItemExt::SetGeom -----> Change of Geometry !! ");
+  if (VekIDftGenGeomResetData_var derived = GetImpl(0)) derived->ResetGeomData();
+}
+
+VekPCurve* VekDrwItemAdpt::GetGeom() { return dynamic_cast<VekPCurve*>(GetGeometry().Get()); }
+void VekDrwItemAdpt::SetGeom(VekCurve* curve) { SetGeometry(curve); }
+
+// ---- Provenance body ----
+
+HRESULT VekDrwItemAdpt::SetTemporaryProvBody(const VekBody_var& body) {
+  if (!body) return E_INVALIDARG;
+  if (!Early()) return E_FAIL;
+  VekIDftGenHlrViewInternal_var tables = Tables();
+  if (tables) tables->RemoveTemporaryBodyProvenanceAssoc(this);
+  SetTemporaryProvenance(true);
+  temporaryBody_ = body;
+  if (tables) tables->StoreTemporaryBodyProvenanceAssoc(this);
+  return S_OK;
+}
+
+HRESULT VekDrwItemAdpt::GetTemporaryProvBody(VekBody_var& body) {
+  body = temporaryBody_;
+  if (body) return S_OK;
+  TraceError("GEN_DRW_ERR : VekDrwItemAdpt::GetTemporaryProvBody -----> return NULL_var");
+  return E_FAIL;
+}
+
+HRESULT VekDrwItemAdpt::SetPersistentProvBody(const VekBody_var& body) {
+  constexpr int kPart = 2;
+  if (!body) return E_INVALIDARG;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (GetTypeDoc() == 0) SetTypeDoc(kPart);
+  // Bodies of the older generation have numbering codes instead of tags, and none exist here.
+  if (GetTypeDoc() != kPart || !VekIGenericNamed_var(body)) {
+    TraceError("GEN_DRW_ERR : VekDrwItemAdpt::SetPersistentProvBody -----> No typed document associated");
+    return E_FAIL;
+  }
+  EarlyModification modification(early);
+  VekIDftGenHlrViewInternal_var tables = Tables();
+  if (tables) tables->RemovePersistentBodyProvenanceAssoc(this);
+  if (Switch::DRW_WARN_TOPO) SetNamedState(body, kUsed);
+  early->SetInteger(static_cast<int>(body->GetPersistentTag()), GetBodyTagIdx());
+  persistentBody_ = body;
+  if (tables) tables->StorePersistentBodyProvenanceAssoc(this);
+  return S_OK;
+}
+
+HRESULT VekDrwItemAdpt::GetPersistentProvBody(VekBody_var& body, unsigned char load, unsigned char) {
+  if (!persistentBody_ && Early() && Early()->GetInteger(GetBodyTagIdx()) > 0)
+    if (VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(GetRepInstance(), load))
+      GetBodyFromDocument(document, persistentBody_.Receive());
+  body = persistentBody_;
+  if (body) return S_OK;
+  TraceError("GEN_DRW_ERR : VekDrwItemAdpt::GetPersistentProvBody -----> return NULL_var");
+  return E_FAIL;
+}
+
+HRESULT VekDrwItemAdpt::GetBodyFromDocument(VekDocument* document, VekBody** body) {
+  if (!document || !body) return E_INVALIDARG;
+  *body = nullptr;
+  if (!Early()) return E_FAIL;
+  if (!document->IsAKindOf("VekPart") && !document->IsAKindOf("VekShape")) return E_UNEXPECTED;
+  VekGeometry_var found = FindByTag(GetFactoryOf(document), Early()->GetInteger(GetBodyTagIdx()));
+  return found ? VekBody_var(found).GiveTo(body) : E_FAIL;
+}
+
+VekBody_var VekDrwItemAdpt::GetBody(unsigned char load, unsigned char compute, unsigned char* temporary) {
+  if (temporary) *temporary = HasTemporaryProvenance();
+  if (HasTemporaryProvenance()) return temporaryBody_;
+  VekBody_var body;
+  GetPersistentProvBody(body, load, compute);
+  return body;
+}
+
+// ---- Representation instance ----
+
+HRESULT VekDrwItemAdpt::GetRepInstance(VekIDftLinkableObject** instance) {
+  if (!instance) return E_INVALIDARG;
+  *instance = nullptr;
+  if (!repInstance_) {
+    if (!Early()) return E_UNEXPECTED;
+    repInstance_ = ReadObject(GetRepInstanceIdx());
+  }
+  return repInstance_ ? repInstance_->GetProductLink(instance) : E_FAIL;
+}
+VekIDftLinkableObject_var VekDrwItemAdpt::GetRepInstance() {
+  VekIDftLinkableObject_var instance;
+  GetRepInstance(instance.Receive());
+  return instance;
+}
+
+HRESULT VekDrwItemAdpt::SetRepInstance(VekIDftLinkableObject* instance) {
+  VekIEarlySpec_var early = Early();
+  if (!instance) {
+    VekAssertionFailed("ON POINTER ", "VekEarlyGenItemExt::SetRepInstance :Rep instance is NULL !!!", __FILE__, __LINE__);
+    return E_UNEXPECTED;
+  }
+  if (!early) return E_UNEXPECTED;
+  VekIDftGenHlrViewInternal_var tables = Tables();
+  VekIHlrViewLists_var lists = Lists();
+  if (!tables || !lists) return S_OK;
+  EarlyModification modification(early);
+  tables->RemoveRepInstanceProvenanceAssoc(this);
+  VekISpecObject_var link = lists->AddProduct(instance);
+  early->SetObject(link, GetRepInstanceIdx(), 0, 0);
+  repInstance_ = link;
+  if (repInstance_) tables->StoreRepInstanceProvenanceAssoc(this);
+  return S_OK;
+}
+
+VekIPrdObject_var VekDrwItemAdpt::GetProduct() {
+  VekIDftLinkableObject_var instance = GetRepInstance();
+  return Early() && instance ? instance->GetProduct(0) : VekIProduct_var();
+}
+
+VekMathTransformation* VekDrwItemAdpt::GetTransfo() {
+  VekIDftLinkableObject_var instance = GetRepInstance();
+  auto placement = std::make_unique<VekMathTransformation>();
+  return instance && SUCCEEDED(instance->GetTransformation(*placement)) ? placement.release() : nullptr;
+}
+
+// ---- 3D feature ----
+
+HRESULT VekDrwItemAdpt::Get3DFeature(VekIDftLinkableObject** feature, unsigned char load) {
+  if (!feature) return E_INVALIDARG;
+  *feature = nullptr;
+  VekIDftGenExternalLink_var link = ReadObject(GetFeature3DIdx());
+  VekISpecObject* none = nullptr;
+  return Finish(link ? link->GetLinkedObjects(feature, load != 0, nullptr) : E_FAIL, feature, &none);
+}
+HRESULT VekDrwItemAdpt::Get3DFeature(VekISpecObject** feature, unsigned char load) {
+  if (!feature) return E_INVALIDARG;
+  *feature = nullptr;
+  VekIDftGenExternalLink_var link = ReadObject(GetFeature3DIdx());
+  VekISpecObject* none = nullptr;
+  return Finish(link ? link->GetLinkedFeatures(feature, load != 0, nullptr, nullptr, nullptr) : E_FAIL, feature, &none);
+}
+
+HRESULT VekDrwItemAdpt::Set3DFeature(VekIDftLinkableObject* feature) {
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (!feature) return E_INVALIDARG;
+  VekIHlrViewLists_var lists = Lists();
+  VekISpecObject_var link = lists ? lists->AddExternalSpec(feature) : VekISpecObject_var();
+  if (!link) return E_FAIL;
+  lists->RemoveFeatureProvenanceAssoc(this);
+  early->SetObject(link, GetFeature3DIdx(), 0, 0);
+  lists->StoreFeatureProvenanceAssoc(this);
+  return S_OK;
+}
+
+HRESULT VekDrwItemAdpt::Set3DSpec(VekIDftLinkableObject* feature, VekIDftLinkableObject* transformationFeature,
+                                  const VekString& name, VekMathTransformation* transformation) {
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  if (!feature) return E_INVALIDARG;
+  VekIHlrViewLists_var lists = Lists();
+  VekISpecObject_var target = lists ? lists->AddExternalSpec(feature) : VekISpecObject_var();
+  if (!target) return E_FAIL;
+  HRESULT rc = S_OK;
+  if (transformationFeature) {
+    VekIDftGenExternalLink_var link = target;
+    target = nullptr;
+    rc = link ? link->AddTransfoStable(transformationFeature, name, VekISpecObject::ClassId(),
+                                       reinterpret_cast<void**>(target.Receive()), transformation)
+              : E_FAIL;
+    if (FAILED(rc)) return rc;
+  }
+  early->SetObject(target, GetFeature3DIdx(), 0, 0);
+  return rc;
+}
+
+HRESULT VekDrwItemAdpt::Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkableObject** transformationFeature,
+                                  VekString* name, VekMathTransformation* transformation) {
+  if (!Early()) return E_FAIL;
+  if (feature) *feature = nullptr;
+  if (transformationFeature) *transformationFeature = nullptr;
+  VekISpecObject_var stored = ReadObject(GetFeature3DIdx());
+  VekIDftGenExternalLink_var link = stored;
+  if (VekIDftGen3DTransfoStable_var stable = link ? VekISpecObject_var() : stored) {
+    link = stored->GetFather();
+    if (transformationFeature) stable->GetTransfoFeatureLink(transformationFeature);
+    if (name) stable->GetInstanceName(name);
+    if (transformation) stable->GetTransfo(transformation);
+  }
+  return Finish(link ? link->GetLinkedObjects(feature, 0, nullptr) : E_FAIL, feature, transformationFeature);
+}
+
+HRESULT VekDrwItemAdpt::Get3DSpec(VekISpecObject** feature, VekISpecObject** transformationFeature, VekString* name,
+                                  VekMathTransformation* transformation) {
+  if (!Early()) return E_FAIL;
+  if (feature) *feature = nullptr;
+  if (transformationFeature) *transformationFeature = nullptr;
+  VekISpecObject_var stored = ReadObject(GetFeature3DIdx());
+  VekIDftGenExternalLink_var link = stored;
+  VekIDftGen3DTransfoStable_var stable = link ? VekISpecObject_var() : stored;
+  if (stable) link = stored->GetFather();
+  HRESULT rc = link ? link->GetLinkedFeatures(feature, 0, nullptr, nullptr, nullptr) : E_FAIL;
+  if (stable && SUCCEEDED(rc) && transformationFeature) rc = stable->GetTransfoFeature(transformationFeature);
+  if (stable && SUCCEEDED(rc) && name) rc = stable->GetInstanceName(name);
+  if (stable && SUCCEEDED(rc) && transformation) rc = stable->GetTransfo(transformation);
+  return Finish(rc, feature, transformationFeature);
+}
+
+// ---- Section data ----
+
+void VekDrwItemAdpt::SetSectionData(const VekISpecObject_var& sectionData) {
+  VekIEarlySpec_var early = Early();
+  if (!sectionData || !early || GetSectionDataIdx() == GetFeature3DIdx()) return;  // points keep no section data
+  EarlyModification modification(early);
+  early->SetObject(sectionData, GetSectionDataIdx(), 0, 0);
+  VekIHlrView_var view = early->GetOwner();
+  VekIDftGenProvenanceInfoInternal_var provenance;
+  if (!view || FAILED(view->GetProvenanceBySpecObject(sectionData, provenance)) || !provenance) return;
+  if (VekIDftGenPersistentApplicativeInfoAccess_var infos = GetImpl(0))
+    infos->AddPersistentApplicativeInfo(VekIDftGenPersistentApplicativeInfo_var(provenance));
+}
+
+VekISpecObject_var VekDrwItemAdpt::GetSectionData() {
+  if (!Early() || (GetSketchDataIdx() > 0 && (Early()->GetInteger(GetSketchDataIdx()) & 1))) return nullptr;
+  return ReadObject(GetSectionDataIdx());
+}
+
+HRESULT VekDrwItemAdpt::GetSectionDataCut(VekISpecObject** sectionData, int& cut) {
+  if (!Early()) return E_FAIL;
+  cut = GetSketchDataIdx() > 0 && (Early()->GetInteger(GetSketchDataIdx()) & 1) ? 0 : 1;
+  VekISpecObject_var stored = ReadObject(GetSectionDataIdx());
+  return stored ? stored.GiveTo(sectionData) : E_FAIL;
+}
+
+HRESULT VekDrwItemAdpt::SetDataNoCut() {
+  if (GetSketchDataIdx() < 0) return E_NOTIMPL;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
+  EarlyModification modification(early);
+  early->SetInteger(early->GetInteger(GetSketchDataIdx()) | 1, GetSketchDataIdx());
+  return S_OK;
+}
+
+// ---- Visual properties and their priorities ----
+
+static int PriorityShift(VekVisPropertyType type) {
+  switch (type) {
+    case VekPropertyColor: return 8;
+    case VekPropertyWidth: return 16;
+    case VekPropertyLineType: return 24;
+    case VekPropertyLayer: return 32;
+    default: return 0;
+  }
+}
+HRESULT VekDrwItemAdpt::GetVisPropPriority(VekVisPropertyType type, int& priority) const {
+  int shift = PriorityShift(type);
+  if (!shift) return E_FAIL;
+  priority = static_cast<int>(state_ >> shift & 0xFF);
+  return S_OK;
+}
+HRESULT VekDrwItemAdpt::SetVisPropPriority(VekVisPropertyType type, int priority) {
+  int shift = PriorityShift(type);
+  if (!shift) return E_FAIL;
+  state_ = (state_ & ~(std::uint64_t{0xFF} << shift)) | std::uint64_t(priority & 0xFF) << shift;
+  return S_OK;
+}
+
+// The view's version is asked once an update, not once an item.
+bool VekDrwItemAdpt::ApplyPriority() {
+  if (Switch::DRW_PriorityVP_FORCED) return true;
+  if (Switch::DRW_NO_PriorityVP_FORCED) return false;
+  int version = -1;
+  VekDrwGenBuffer* buffer = VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "ViewVersion", 3, 1, 1, 1);
+  if (!buffer || FAILED(buffer->GetInfo("ViewVersion", 1, &version))) {
+    VekISpecObject_var item = GetImpl(0);
+    VekIDftGenVersion_var view = item ? item->GetFather() : VekISpecObject_var();
+    if (view) view->GetGenVersion(&version);
+    if (buffer) buffer->AddInfo("ViewVersion", 1, 1, &version);
+  }
+  return version == -1 || version >= 6425003 || (version >= 6424010 && version <= 6424999);
+}
+
+HRESULT VekDrwItemAdpt::SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
+                                          VekVisPropertiesValues& values) {
+  int present = 0;
+  GetVisPropPriority(type, present);
+  if (present != 0 && priority > present && ApplyPriority()) return S_FALSE;
+  VekIVisProperties_var properties = GetImpl(0);
+  if (!properties || FAILED(properties->SetPropertiesAtt(values, type, geometry, 0, 0))) return E_FAIL;
+  return SetVisPropPriority(type, priority);
+}
+
+HRESULT VekDrwItemAdpt::SetColor(int priority, unsigned red, unsigned green, unsigned blue) {
+  VekVisPropertiesValues values;
+  values.SetColor(red, green, blue, 0);
+  return SetVisualProperty(priority, VekPropertyColor, VekGeomLines, values);
+}
+HRESULT VekDrwItemAdpt::SetLineType(int priority, unsigned lineType) {
+  VekVisPropertiesValues values;
+  values.SetLineType(lineType, 0);
+  return SetVisualProperty(priority, VekPropertyLineType, VekGeomLines, values);
+}
+HRESULT VekDrwItemAdpt::SetWidth(int priority, unsigned thickness) {
+  VekVisPropertiesValues values;
+  values.SetWidth(thickness, 0);
+  return SetVisualProperty(priority, VekPropertyWidth, VekGeomLines, values);
+}
+HRESULT VekDrwItemAdpt::SetLayer(int priority, unsigned layer) {
+  VekVisPropertiesValues values;
+  values.SetLayer(layer);
+  return SetVisualProperty(priority, VekPropertyLayer, VekGeomObject, values);
+}
+
+HRESULT VekDrwItemAdpt::CopyGraphicPropertiesDef(const VekIDrawItem_var& source) {
+  if (!source) return E_INVALIDARG;
+  VekVisGeomType own = VekIEarlyGenPoint_var(source) ? VekGeomPoints : VekGeomLines;
+  VekIVisProperties_var from = source, to = GetImpl(0);
+  for (VekVisGeomType geometry : {own, VekGeomObject}) {
+    VekVisPropertiesValues values;
+    if (from && to && SUCCEEDED(from->GetPropertiesAtt(values, VekPropertyAll, geometry, 0, 0)))
+      to->SetPropertiesAtt(values, VekPropertyAll, geometry, 0, 0);
+  }
+  // Hybrid and raster items have no such state.
+  if (auto* adapter = VekSysDynamicCast<VekDrwItemAdpt>(source->GetImpl(1))) state_ = adapter->state_;
+  return S_OK;
+}

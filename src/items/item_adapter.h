@@ -1,0 +1,161 @@
+// What generated edges and points share.
+#pragma once
+
+#include <cstdint>
+
+#include "interfaces/view_feature.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/features/behaviour.h"
+#include "platform/geometry/topology.h"
+
+// Reads and writes the fields of an early object by numbers that the derived class names; -1: it has no such field.
+// Whenever provenance changes, the item leaves the view's reverse tables before and enters them again afterwards.
+class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
+  VEK_COMPONENT(VekDrwItemAdpt, VekSpecLifeCycleObjectExt)
+ public:
+  void remove(int mode = 0) override;
+  virtual HRESULT ResetCache();
+
+  HRESULT SetTemporaryProvBody(const VekBody_var& body) override;
+  HRESULT GetTemporaryProvBody(VekBody_var& body) override;
+  HRESULT SetPersistentProvBody(const VekBody_var& body) override;
+  HRESULT GetPersistentProvBody(VekBody_var& body, unsigned char load, unsigned char compute) override;
+  VekBody_var GetBody(unsigned char load, unsigned char compute, unsigned char* temporary = nullptr) override;
+  VekIPrdObject_var GetProduct() override;
+  VekMathTransformation* GetTransfo() override;
+  HRESULT SetRepInstance(VekIDftLinkableObject* instance) override;
+  HRESULT GetRepInstance(VekIDftLinkableObject** instance) override;
+  VekIDftLinkableObject_var GetRepInstance();
+
+  HRESULT Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkableObject** transformationFeature, VekString* name,
+                    VekMathTransformation* transformation) override;
+  HRESULT Get3DSpec(VekISpecObject** feature, VekISpecObject** transformationFeature, VekString* name,
+                    VekMathTransformation* transformation) override;
+  HRESULT Set3DSpec(VekIDftLinkableObject* feature, VekIDftLinkableObject* transformationFeature,
+                    const VekString& name, VekMathTransformation* transformation) override;
+  HRESULT Get3DFeature(VekIDftLinkableObject** feature, unsigned char load) override;
+  HRESULT Get3DFeature(VekISpecObject** feature, unsigned char load) override;
+  HRESULT Set3DFeature(VekIDftLinkableObject* feature) override;
+
+  VekGeometry_var GetGeometry() override;
+  void SetGeometry(VekGeometry* geometry) override;
+  VekPCurve* GetGeom() override;
+  void SetGeom(VekCurve* curve) override;
+
+  HRESULT SetColor(int priority, unsigned red, unsigned green, unsigned blue) override;
+  HRESULT SetLineType(int priority, unsigned lineType) override;
+  HRESULT SetWidth(int priority, unsigned thickness) override;
+  HRESULT SetLayer(int priority, unsigned layer) override;
+  HRESULT CopyGraphicPropertiesDef(const VekIDrawItem_var& source) override;
+
+  void SetSectionData(const VekISpecObject_var& sectionData) override;
+  VekISpecObject_var GetSectionData() override;
+  HRESULT GetSectionDataCut(VekISpecObject** sectionData, int& cut) override;
+  HRESULT SetDataNoCut() override;
+  HRESULT Get3DGeometryState(VekDrwGeomState& state) override;
+  // 0 not known yet, 1 a model of the older generation, 2 a part.
+  void SetTypeDoc(int type) override;
+  int GetTypeDoc() override;
+  HRESULT SetOperatorSegmentNumber(int number) override;
+  int GetOperatorSegmentNumber() override { return segmentNumber_; }
+
+  // ---- Not supported by all kinds of items
+  VekListPtrVekFace GetProvFaces(unsigned char, unsigned char) override { return {}; }
+  VekListPtrVekEdge* GetProvEdges(unsigned char, unsigned char) override { return nullptr; }
+  VekVertex* GetProvVertex(unsigned char, unsigned char) override { return nullptr; }
+  HRESULT AddTemporaryProvFaces(const Objects&) override { return E_NOTIMPL; }
+  HRESULT GetTemporaryProvFaceList(Objects**) override { return E_NOTIMPL; }
+  HRESULT AddTemporaryProvEdges(const Objects&) override { return E_NOTIMPL; }
+  HRESULT GetTemporaryProvEdgeList(Objects**) override { return E_NOTIMPL; }
+  HRESULT SetTemporaryProvVertex(VekBaseUnknown*) override { return E_NOTIMPL; }
+  HRESULT GetTemporaryProvVertex(VekVertex_var&) override { return E_NOTIMPL; }
+  HRESULT AddPersistentProvFaces(const Objects&) override { return E_NOTIMPL; }
+  HRESULT GetProvFacesList(Objects**, unsigned char) override { return E_NOTIMPL; }
+  HRESULT AddPersistentProvEdges(const Objects&) override { return E_NOTIMPL; }
+  HRESULT GetProvEdgesList(Objects**, unsigned char) override { return E_NOTIMPL; }
+  HRESULT SetPersistentProvVertex(const VekVertex_var&) override { return E_NOTIMPL; }
+  HRESULT GetPersistentProvVertex(VekVertex_var&, unsigned char) override { return E_NOTIMPL; }
+  HRESULT ActivatePersistentProvApplicativeFlag() override { return E_NOTIMPL; }
+  HRESULT IsProvenanceClosed(bool*) override { return E_NOTIMPL; }
+  HRESULT InitProvFaces(VekDocument*, VekIContainer*) override { return E_NOTIMPL; }
+  HRESULT InitProvFaces(VekGeoFactory*) override { return E_NOTIMPL; }
+  HRESULT ResetTempoProv() override { return E_NOTIMPL; }
+  HRESULT ClearProvenance() override { return E_NOTIMPL; }
+  HRESULT SetProvenance(const VekBody_var&, const Objects&, const Objects&, const VekVertex_var&) override {
+    return E_NOTIMPL;
+  }
+  void SetShowMode(const char&) override {}
+  char GetShowMode() override { return 'v'; }
+  void SetDittosStack(VekRawCollint*) override {}
+  VekRawCollint GetDittosStack() override { return {}; }
+  void SetProvFromFillet() override {}
+  int IsFromFillet() override { return 0; }
+  void SetTransfo(const VekISpecObject_var&) override {}
+  VekMathBox2D Get2DBox() override { return {}; }
+  Drw2DType Get2DType() override { return Drw2DNone; }
+  HRESULT GetPropertyFrom3D(VekVisPropertyType, VekVisPropertiesValues&) override { return E_NOTIMPL; }
+  VekIBasicTool_var GetToolForDimension() override;
+  HRESULT IsInverted() override { return E_NOTIMPL; }
+  HRESULT SetInverted() override { return E_NOTIMPL; }
+  HRESULT GetDiscretisation(double, double, double, int*, VekMathPoint2D**) override { return E_NOTIMPL; }
+  HRESULT IsVolatile() override { return E_NOTIMPL; }
+  HRESULT GetMathPoint(VekMathPoint2D**) override { return E_NOTIMPL; }
+  HRESULT GetTypeFrom3D(int&) override { return E_NOTIMPL; }
+  HRESULT SetMathPoint(VekMathPoint2D*) override { return E_NOTIMPL; }
+  HRESULT Get3DMathPointInView(VekMathPoint*) override { return E_NOTIMPL; }
+
+ protected:
+  // Numbers of the fields. Numbering restarts in each kind of field.
+  virtual int GetBodyTagIdx() { return -1; }      // integer: tag of the 3D body
+  virtual int GetGeomTagIdx() { return -1; }      // integer: tag of the 2D geometry
+  virtual int GetRepInstanceIdx() { return -1; }  // object: link to the representation instance
+  virtual int GetSketchDataIdx() { return -1; }   // integer: bit 0 set when sections leave the item whole
+  virtual int GetSectionDataIdx() { return -1; }  // object
+  virtual int GetFeature3DIdx() { return -1; }    // object: link to the 3D feature, or a stable transformation of it
+
+  VekIEarlySpec_var Early() { return GetImpl(0); }
+  // The generation feature that owns the item. Either may be null.
+  VekIDftGenHlrViewInternal_var Tables();
+  VekIHlrViewLists_var Lists();
+  VekIDrawItem* AsItem() { return this; }
+
+  bool HasTemporaryProvenance() const { return state_ & kTemporary; }
+  void SetTemporaryProvenance(bool temporary) { state_ = temporary ? state_ | kTemporary : state_ & ~kTemporary; }
+  // E_FAIL for a property that has no priority.
+  HRESULT GetVisPropPriority(VekVisPropertyType type, int& priority) const;
+  HRESULT SetVisPropPriority(VekVisPropertyType type, int priority);
+
+  VekBody_var temporaryBody_;
+
+ private:
+  static constexpr std::uint64_t kDocumentType = 0x7F, kTemporary = 0x80;
+
+  // Whether a weaker priority is refused: not in views of some older versions.
+  bool ApplyPriority();
+  HRESULT SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
+                            VekVisPropertiesValues& values);
+  VekISpecObject_var ReadObject(int index);
+  HRESULT GetBodyFromDocument(VekDocument* document, VekBody** body);
+
+  // Document type in bits 0 to 6, the temporary mark in bit 7, then a byte for the priority of each of colour, width,
+  // line type and layer. It is not saved.
+  std::uint64_t state_ = 0;
+  VekGeometry_var geometry_;
+  VekBody_var persistentBody_;
+  VekIDftGenExternalLink_var repInstance_;
+  int segmentNumber_ = 0;
+};
+
+// Opens a bracket around writes to an early object, and closes it at the end of the block.
+class EarlyModification {
+ public:
+  explicit EarlyModification(const VekIEarlySpec_var& early) : early_(early) { early_->OpenModification(); }
+  ~EarlyModification() { early_->CloseModification(); }
+  EarlyModification(const EarlyModification&) = delete;
+
+ private:
+  VekIEarlySpec_var early_;
+};
+
+// The geometry of a document, by way of its containers; null when it has none.
+VekGeoFactory_var GetFactoryOf(VekDocument* document);
