@@ -2,6 +2,7 @@
 
 #include <cstdio>
 
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/drafting/standards.h"
 #include "platform/features/fields.h"
@@ -236,7 +237,7 @@ VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, d
     VekRep* rep = shape ? shape->GetRep() : nullptr;
     if (!makeUp || !rep) continue;
     double x = 0, y = 0, scale = 1, angle = 0;
-    makeUp->GetPosition(x, y);
+    VekDftGenCoordConvertor(view).ViewToSheet(0, 0, x, y);
     makeUp->GetScale(scale);
     makeUp->GetAngle(angle);
     printer.AddView(VekIAlias_var(view)->GetAlias(), *rep, Vek3x3Matrix::Placement(scale, angle, x, y));

@@ -1,0 +1,181 @@
+#include "platform/drafting/coordinate_services.h"
+
+#include <algorithm>
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/visualisation/representations.h"
+
+// ---- Conversions ----
+
+VekDftGenCoordConvertor::VekDftGenCoordConvertor(VekBaseUnknown* view) {
+  if (view) ModifyBaseView(view);
+}
+
+HRESULT VekDftGenCoordConvertor::ModifyBaseView(VekBaseUnknown* view) {
+  VekISketch_var sketch = view;
+  double origin[3], u[3], v[3];
+  valid_ = sketch && SUCCEEDED(sketch->GetAbsoluteAxis(origin, u, v));
+  if (!valid_) return E_FAIL;
+  VekIGenerSpec_var parameters = view;
+  plane_ = parameters ? parameters->GetProjectionPlane()
+                      : VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
+                                     VekMathVector(v[0], v[1], v[2]));
+  vector_ = parameters ? parameters->GetViewVector2D() : VekMathVector2D();
+  // A profile that is being drawn lies on no sheet.
+  double x = 0, y = 0;
+  angle_ = 0, scale_ = 1;
+  if (VekIDftView_var placed = view) {
+    placed->GetPosition(x, y);
+    placed->GetAngle(angle_);
+    placed->GetScale(scale_);
+  }
+  position_ = {x, y};
+  return S_OK;
+}
+
+HRESULT VekDftGenCoordConvertor::SpaceToView(const VekMathPoint& point, VekMathPoint2D& out) const {
+  VekMathVector from = point - plane_.GetOrigin();
+  if (valid_) out = {from * plane_.GetFirstDirection(), from * plane_.GetSecondDirection()};
+  return valid_ ? S_OK : E_FAIL;
+}
+HRESULT VekDftGenCoordConvertor::SpaceToView(const VekMathVector& vector, VekMathVector2D& out) const {
+  if (valid_) out = {vector * plane_.GetFirstDirection(), vector * plane_.GetSecondDirection()};
+  return valid_ ? S_OK : E_FAIL;
+}
+HRESULT VekDftGenCoordConvertor::ViewToSpace(const VekMathPoint2D& point, VekMathPoint& out) const {
+  if (valid_) out = plane_.Eval(point.GetX(), point.GetY());
+  return valid_ ? S_OK : E_FAIL;
+}
+HRESULT VekDftGenCoordConvertor::ViewToSpace(const VekMathVector2D& vector, VekMathVector& out) const {
+  if (valid_) out = plane_.GetFirstDirection() * vector.GetX() + plane_.GetSecondDirection() * vector.GetY();
+  return valid_ ? S_OK : E_FAIL;
+}
+
+HRESULT VekDftGenCoordConvertor::ViewToSheet(double x, double y, double& sheetX, double& sheetY) const {
+  if (!valid_) return E_FAIL;
+  double u = scale_ * (x + vector_.GetX()), v = scale_ * (y + vector_.GetY());
+  sheetX = position_.GetX() + u * std::cos(angle_) - v * std::sin(angle_);
+  sheetY = position_.GetY() + u * std::sin(angle_) + v * std::cos(angle_);
+  return S_OK;
+}
+HRESULT VekDftGenCoordConvertor::SheetToView(const VekMathPoint2D& point, VekMathPoint2D& out) const {
+  if (!valid_) return E_FAIL;
+  double x = point.GetX() - position_.GetX(), y = point.GetY() - position_.GetY();
+  out = {(x * std::cos(angle_) + y * std::sin(angle_)) / scale_ - vector_.GetX(),
+         (y * std::cos(angle_) - x * std::sin(angle_)) / scale_ - vector_.GetY()};
+  return S_OK;
+}
+
+// ---- Broken views ----
+
+namespace {
+
+// One break, measured along the break direction: the removed band, and how far what lies on its two sides moved.
+struct Break {
+  double start, end, moveBefore, moveAfter;
+};
+
+struct Breaks {
+  explicit Breaks(VekBaseUnknown* view);
+
+  // How far a point at that place moved. The closed band shrank to a gap, and its points with it.
+  double MoveAt(double place, bool& removed) const {
+    removed = false;
+    double move = all.empty() ? 0 : all.front().moveBefore;
+    for (const Break& one : all) {
+      if (place <= one.start) break;
+      removed = place < one.end;
+      move = removed ? one.moveBefore + (one.moveAfter - one.moveBefore) * (place - one.start) / (one.end - one.start)
+                     : one.moveAfter;
+      if (removed) break;
+    }
+    return move;
+  }
+  // The place that moved to this one.
+  double MoveBackAt(double place) const {
+    double move = all.empty() ? 0 : all.front().moveBefore;
+    for (const Break& one : all) {
+      double start = one.start + one.moveBefore, end = one.end + one.moveAfter;
+      if (place <= start) break;
+      if (place < end)
+        return one.moveBefore + (one.moveAfter - one.moveBefore) * (place - start) / (end - start);
+      move = one.moveAfter;
+    }
+    return move;
+  }
+
+  VekMathDirection2D direction;
+  std::vector<Break> all;  // in the order of the direction
+};
+
+VekMathPoint2D StartOf(const VekI2DCurve_var& curve) {
+  double start[2] = {0, 0}, end[2] = {0, 0};
+  if (curve) curve->GetEndPoints(start, end);
+  return {start[0], start[1]};
+}
+
+Breaks::Breaks(VekBaseUnknown* view) {
+  VekISpecObject_var operation;
+  for (const VekISpecObject_var& candidate : VekFields(view).GetFeatures("Operator"))
+    if (candidate->IsSubTypeOf("DrwBreakView")) operation = candidate;
+  if (!operation) return;
+  VekFields fields(operation);
+  direction = VekMathVector2D(fields.GetDouble("H_Direction", 1), fields.GetDouble("V_Direction"));
+  for (const VekISpecObject_var& lines : fields.GetFeatures("BrokenLn")) {
+    VekISpecAttribute_var secondLine = lines->GetAttribute("IndexElem");
+    VekRawColldouble moves = VekFields(lines).GetDoubles("Translation");
+    VekListValVekISpecObject_var curves = VekFields(lines).GetFeatures("SketchElem");
+    int second = secondLine ? secondLine->GetInteger(2) + 1 : 0;
+    // Until its view was computed, a break moves nothing.
+    if (moves.Size() < 2 || second < 2 || second > curves.Size()) continue;
+    VekMathPoint2D origin;
+    Break one{(StartOf(curves[1]) - origin) * direction, (StartOf(curves[second]) - origin) * direction, moves[1],
+              moves[2]};
+    if (one.end < one.start) one = {one.end, one.start, one.moveAfter, one.moveBefore};
+    all.push_back(one);
+  }
+  std::sort(all.begin(), all.end(), [](const Break& a, const Break& b) { return a.start < b.start; });
+}
+
+VekISpecObject_var FindViewOf(VekBaseUnknown* element) {
+  VekISpecObject_var feature = element;
+  while (feature && !feature->Supports(VekIView::ClassId())) feature = feature->GetFather();
+  return feature;
+}
+
+}  // namespace
+
+HRESULT GetPointInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out) {
+  Breaks breaks(view);
+  bool removed = false;
+  out = point + breaks.direction * breaks.MoveAt((point - VekMathPoint2D()) * breaks.direction, removed);
+  return removed ? S_FALSE : S_OK;
+}
+HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out) {
+  Breaks breaks(view);
+  out = point - breaks.direction * breaks.MoveBackAt((point - VekMathPoint2D()) * breaks.direction);
+  return S_OK;
+}
+
+HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out, int count) {
+  if (!points || !out || count < 1) return E_INVALIDARG;
+  VekMathPoint2D middle = points[(count - 1) / 2], moved;
+  if (count % 2 == 0) middle = middle + (points[count / 2] - middle) * 0.5;
+  GetPointInBrokenView(FindViewOf(element), middle, moved);
+  for (int i = 0; i < count; ++i) out[i] = points[i] + (moved - middle);
+  return S_OK;
+}
+
+HRESULT TranslateBagRepWithPoint(Vek2DBagRep* group, const VekMathPoint2D& point, VekBaseUnknown* element) {
+  if (!group) return E_INVALIDARG;
+  VekMathPoint2D moved;
+  GetPointInBrokenView(FindViewOf(element), point, moved);
+  VekMathVector2D move = moved - point;
+  if (move.SquareNorm() == 0) return S_OK;
+  const float translation[2] = {static_cast<float>(move.GetX()), static_cast<float>(move.GetY())};
+  Vek3x3Matrix matrix(translation);
+  group->SetMatrix(group->GetMatrix() ? *group->GetMatrix() * matrix : matrix);
+  return S_OK;
+}
