@@ -104,16 +104,12 @@ Dashes DashesOf(unsigned lineType) {
   }
 }
 
-// A line whose object tells nothing shows by its type and width what it is.
-VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes) {
-  switch (DashesOf(attributes.GetLineType())) {
-    case Dashes::Dashed:
-      return VekDrawnKind::Hidden;
-    case Dashes::Chain:
-      return VekDrawnKind::Axis;
-    default:
-      return attributes.GetThickness() == kThin ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
-  }
+// A line whose object tells nothing shows by its type what it is.
+VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes, VekDrawnKind thinOnes) {
+  Dashes dashes = DashesOf(attributes.GetLineType());
+  if (dashes == Dashes::Dashed) return VekDrawnKind::Hidden;
+  if (dashes == Dashes::Chain) return VekDrawnKind::Axis;
+  return attributes.GetThickness() == kThin ? thinOnes : VekDrawnKind::Visible;
 }
 
 VekDrawnKind KindOfObject(VekBaseUnknown* object) {
@@ -182,12 +178,17 @@ class Painter : public VekRender {
     if (GetCurrent2DBag()) placements_.pop_back();
   }
   void DrawRepresentation(VekRep& rep) override {
-    VekDrawnKind outer = kind_, own = rep.GetDrawnKind();
+    const VekDrawnKind outer = kind_, outerThinLines = thinLines_;
+    VekDrawnKind own = rep.GetDrawnKind();
     VekBaseUnknown_var object = own == VekDrawnKind::Unknown ? rep.GetModelObject() : nullptr;
     if (object) own = KindOfObject(object);
     if (own != VekDrawnKind::Unknown) kind_ = own;
+    // All edges of a raster view lie in one representation, where only their width sets the smooth ones
+    // apart.
+    if (VekIDftHRVStabilizer_var(object)) thinLines_ = VekDrawnKind::Smooth;
     VekRender::DrawRepresentation(rep);
     kind_ = outer;
+    thinLines_ = outerThinLines;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
   void DrawPrimitive(VekGraphicPrimitive& primitive) override;
@@ -217,7 +218,7 @@ class Painter : public VekRender {
   std::vector<Placement> placements_;
   View& view_;
   VekGraphicAttributeSet attributes_;
-  VekDrawnKind kind_ = VekDrawnKind::Unknown;
+  VekDrawnKind kind_ = VekDrawnKind::Unknown, thinLines_ = VekDrawnKind::Visible;
 };
 
 // The standard pen of the kind, with what the element's own properties change.
@@ -270,7 +271,7 @@ void Painter::DrawPrimitive(VekGraphicPrimitive& primitive) {
 
 void Painter::Stroke(std::vector<Command> path, double length, bool closed) {
   if (path.empty()) return;
-  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_) : kind_);
+  Shape shape(std::move(path), kind_ == VekDrawnKind::Unknown ? KindOfLine(attributes_, thinLines_) : kind_);
   shape.pen = GetPen(shape.kind);
   if (std::vector<double> dashes = GetDashes(shape.pen); !dashes.empty() && length > 0) {
     double period = std::accumulate(dashes.begin(), dashes.end(), 0.0), last = closed ? 0 : dashes[0];

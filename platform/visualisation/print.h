@@ -10,7 +10,7 @@ class VekRep;
 
 // What an element of a drawing is. Each kind has a pen of its own, and its name as class in SVG.
 enum class VekDrawnKind : unsigned char {
-  Unknown,  // asks the model object, then the group above, then the line type and width
+  Unknown,  // asks the model object, then the group above, then the line type
   Visible,
   Hidden,
   Smooth,

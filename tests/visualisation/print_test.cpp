@@ -310,7 +310,7 @@ TEST(Print, LinesOfNoKindAreKnownByTheirPen) {
   struct {
     int lineType, thickness;
     const char* kind;
-  } cases[] = {{1, 0, "visible"}, {1, 2, "visible"}, {1, 1, "smooth"}, {2, 1, "hidden"}, {4, 1, "axis"}};
+  } cases[] = {{1, 0, "visible"}, {1, 2, "visible"}, {1, 1, "visible"}, {2, 1, "hidden"}, {4, 1, "axis"}};
   for (const auto& c : cases) {
     const float start[] = {0, 0}, end[] = {50, 0};
     Vek2DLineRep* line = Vek2DLineRep::CreateRep(start, end);
