@@ -138,13 +138,14 @@ VEK_HANDLES(VekICkeRelation);
 // Knowledge face of a PLM object.
 class VekICkeObject : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekICkeObject)
-  virtual VekIValue* GetAttributeValue(const VekUnicodeString& name) = 0;
+  // Null when the object has no such attribute.
+  virtual VekIValue_var GetAttributeValue(const VekUnicodeString& name) = 0;
 };
 VEK_HANDLES(VekICkeObject);
 
 class VekCkeObjectAttrReadServices {
  public:
-  static VekIValue* GetValue(VekICkeObject* object, const VekUnicodeString& name) {
+  static VekIValue_var GetValue(VekICkeObject* object, const VekUnicodeString& name) {
     return object ? object->GetAttributeValue(name) : nullptr;
   }
 };

@@ -2,7 +2,6 @@
 
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/generated_items.h"
-#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 #include "startup/view_errors.h"
@@ -121,7 +120,7 @@ HRESULT VekEDftViewErrorsMngImpl::GetErrors(VekListPtrVekDrwViewError& errors, i
 HRESULT VekEDftViewErrorsMngImpl::SetErrorAttributes(VekDrwViewError* error) {
   if (!error) return E_INVALIDARG;
   VekISpecObject_var feature = this;
-  if (!feature || !VekIHlrView_var(this)) return E_FAIL;
+  if (!feature) return E_FAIL;
   display_ = error->GetDisplayViewError();
 
   const std::pair<const char*, VekUnicodeString> texts[] = {

@@ -4,6 +4,9 @@
 #include "platform/check_clean/check_clean.h"
 #include "platform/dialogs/application.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/math/transformations.h"
+#include "platform/products/assembly.h"
+#include "platform/runtime/documents.h"
 #include "platform/runtime/errors.h"
 
 // ---- Dialogs ----
@@ -107,6 +110,16 @@ TEST(Knowledge, StoredValuesAreInMillimetresAndDegrees) {
   length->SetTolerance(-0.1, 0.2);
   EXPECT_EQ(length->GetTolerance(low, high), S_OK);
   EXPECT_EQ(high, 0.2);
+}
+
+TEST(Knowledge, ReadsAttributesOfProducts) {
+  VekDocument_var products = VekProductServices::CreateDocument();
+  VekIPrdObject_var bolt = VekProductServices::CreateProduct(products, "Bolt");
+  VekProductServices::SetAttribute(bolt, "V_CADFileOrigin", "STEP");
+  VekICkeObject_var known = bolt;
+  ASSERT_TRUE(known);
+  EXPECT_EQ(VekCkeObjectAttrReadServices::GetValue(known, "V_CADFileOrigin")->AsString(), "STEP");
+  EXPECT_FALSE(VekCkeObjectAttrReadServices::GetValue(known, "V_Other"));
 }
 
 // ---- Check and clean ----
