@@ -23,14 +23,17 @@ VEK_CREATES(VekFeatureContainer)
 
 // ---- Members ----
 
-VekFeatureStorage* VekFeatureStorage::Of(VekBaseUnknown* container) {
-  VekFeatureContainer_var features = container;
-  if (!features)
-    if (VekIContainerOfDocument_var document = container) features = document->GetSpecContainer();
-  return features ? features->storage_.get() : nullptr;
+VekFeatureStorage* VekFeatureStorage::Of(VekBaseUnknown* object) {
+  if (!object) return nullptr;
+  auto features = VekSysDynamicCast<VekFeatureContainer>(object->GetImpl());
+  if (features) return features->storage_.get();
+  VekIContainerOfDocument_var document = object;
+  VekIContainer_var other = document ? document->GetSpecContainer() : nullptr;
+  return other && !other->IsEqual(object) ? Of(other) : nullptr;
 }
 
 int VekFeatureStorage::PlaceOf(int tag) {
+  if (members.Size() == 0 || members[members.Size() - 1]->tag < tag) return members.Size();
   return members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < tag; });
 }
 
