@@ -44,8 +44,8 @@ struct Shape {
   VekDrawnKind kind;
   Pen pen;
   bool filled = false;
-  // Length that stands for the whole path when dashes are laid out, so that they begin and end with a full one;
-  // and the true length.
+  // Length that stands for the whole path when dashes are laid out, so that they begin and end with a full
+  // one; and the true length.
   double dashLength = 0, length = 0;
   VekPixelImage_var tile;  // fills the area
 };
