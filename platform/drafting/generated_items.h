@@ -386,3 +386,70 @@ class VekIDrwHLREltFactory : public virtual VekBaseUnknown {
   virtual VekIDftGenProvenanceInfoInternal_var CreateProvenanceInfo(const VekISpecObject_var& provenance) = 0;
 };
 VEK_HANDLES(VekIDrwHLREltFactory);
+
+// ---- What users changed of generated items: kept by mapping elements, and given back after each update ----
+
+// Newer elements answer E_NOTIMPL for what they do not keep.
+class VekIDftGen2DTo3DStabilizer : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGen2DTo3DStabilizer)
+  virtual HRESULT SetProduct(VekIDftLinkableObject* product) = 0;
+  virtual HRESULT GetProduct(VekIDftLinkableObject** product) = 0;
+  virtual HRESULT SetUseSpec(int specification) = 0;
+  virtual HRESULT GetUseSpec(int* specification) = 0;
+  virtual HRESULT SetCutSpec(int specification) = 0;
+  virtual HRESULT GetCutSpec(int* specification) = 0;
+  virtual HRESULT SetHiddenSpec(int specification) = 0;
+  virtual HRESULT GetHiddenSpec(int* specification) = 0;
+  virtual HRESULT SetBackgroundSpec(int specification) = 0;
+  virtual HRESULT GetBackgroundSpec(int* specification) = 0;
+  virtual HRESULT SetDeleted(int deleted) = 0;
+  virtual HRESULT IsDeleted() = 0;  // S_OK when the user deleted the item
+  virtual HRESULT GetElementType(int& type) = 0;  // 0 curve, 1 point
+  virtual HRESULT IsProductValuated() = 0;
+  virtual HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) = 0;
+  virtual HRESULT GetGMEOperatorReference(VekISpecObject_var& viewOperator) = 0;
+  virtual HRESULT SetGMEOperSegmentNumber(int number) = 0;
+  virtual HRESULT GetGMEOperSegmentNumber(int& number) = 0;
+  virtual HRESULT ResetCache() = 0;
+};
+VEK_HANDLES(VekIDftGen2DTo3DStabilizer);
+
+// The view's table of these elements.
+class VekIDftGen2DTo3DStabilizerTable : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGen2DTo3DStabilizerTable)
+  using Objects = VekListValVekBaseUnknown_var;
+  virtual HRESULT GetAllInstanceMgt(const IID& iid, VekIUnknownList** elements) = 0;
+  virtual HRESULT GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid, void** out,
+                                           unsigned char useSpecTable) = 0;
+  virtual HRESULT AddInstanceMgt(VekIDftGenGeom* item, int mode) = 0;
+  virtual HRESULT AddInstanceMgt(VekIDftLinkableObject* product, const IID& iid, void** out,
+                                 unsigned char noSpecTable) = 0;
+  virtual HRESULT UpdateGraphicProperties(int notify) = 0;
+  virtual HRESULT IsImpactedByGME(unsigned char* impacted) = 0;
+  virtual HRESULT InternalUpdate(unsigned mode) = 0;
+  virtual HRESULT InternalUpdateWOSubset(const Objects& elements, unsigned mode) = 0;
+  // New, or null; `count` 1 when the items are points.
+  virtual VekListValVekIDrawItem_var* FindDrawItemFromGME(VekISpecObject* element, int& count) = 0;
+  virtual HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object, VekBaseUnknown* geometricalElement) = 0;
+  virtual HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values, const VekIDftLinkableObject_var& repOccurrence,
+                                      unsigned bodyTag, unsigned cellTag, int deleted, int isPoint,
+                                      const VekIDrawItem_var& item) = 0;
+  virtual VekRawCollint* FindGPFromHrvGME(VekISpecObject* element, int& count, Vek2DCustomRep* rep) = 0;
+  virtual HRESULT GetOverloadPropertiesList(Objects* elements) = 0;
+  virtual HRESULT GetLocalGraphicLayoutList(Objects* elements) = 0;
+  virtual HRESULT IsThereAnyOverloadProperties(unsigned char* any) = 0;
+  virtual HRESULT IsThereAnyLocalGraphicLayout(unsigned char* any) = 0;
+  virtual HRESULT RemoveHashTables() = 0;
+  virtual HRESULT ApplyOverloadGraphicProperties(VekIPrdObject* product, VekVisPropertiesValues& values) = 0;
+  virtual HRESULT Disable() = 0;
+  virtual HRESULT Enable() = 0;
+};
+VEK_HANDLES(VekIDftGen2DTo3DStabilizerTable);
+
+// Dimensions that a client application knows for an object.
+class VekIDftGenPersistentDimensionInfo : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenPersistentDimensionInfo)
+  virtual HRESULT CanGiveDimension(VekBaseUnknown* object, void* argument) = 0;
+  virtual HRESULT GetDimension(VekBaseUnknown* object, void* argument, VekBaseUnknown** dimension) = 0;
+};
+VEK_HANDLES(VekIDftGenPersistentDimensionInfo);

@@ -3,16 +3,21 @@
 // `isSet`, where a getter has it, may be null; it tells that the value is the view's own, and not that of its style.
 #pragma once
 
+#include "platform/drafting/drafting_enums.h"
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
 #include "platform/visualisation/properties.h"
 
 class Vek2DRep;
+class Vek3DRep;
+class VekDftGenContext;
+class VekDftGenViewProperties;
 class VekDraftingBox2D;
 class VekDraftingBox3D;
 class VekDrwViewError;
 class VekDrwViewUpdateError;
 class VekMathTransformation;
+class VekVUDNavOpenParameters;
 VEK_HANDLES(VekBody);
 VEK_HANDLES(VekCell);
 VEK_HANDLES(VekEdge);
@@ -25,13 +30,18 @@ VEK_HANDLES(VekIDftGenProvenanceInfoInternal);
 VEK_HANDLES(VekIDftGenViewLinks);
 VEK_HANDLES(VekIDftHRVStabilizer);
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDftView);
 VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekIDrawShape);
 VEK_HANDLES(VekIDrwCalloutAccess);
+VEK_HANDLES(VekIDrawing);
+VEK_HANDLES(VekIPLMComponent);
 VEK_HANDLES(VekIPLMNavOccurrence);
+VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIProduct);
 VEK_HANDLES(VekISketch);
 VEK_HANDLES(VekIView);
+VEK_HANDLES(VekOmbObjectInContext);
 VEK_HANDLES(VekVertex);
 
 // ---- The generative-view feature ----
@@ -404,3 +414,85 @@ class VekIDftGenViewVersioning : public virtual VekBaseUnknown {
   virtual HRESULT UpgradeSoftConfigUsedInTransfoMgr() = 0;
 };
 VEK_HANDLES(VekIDftGenViewVersioning);
+
+// ---- The same view for client applications ----
+
+class VekIDftGenerSpec : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenerSpec)
+  using Points2D = VekListPtr<VekMathPoint2D>;  // new points, which the caller deletes
+  virtual HRESULT GetGenerationProperties(VekDftGenViewProperties* properties) = 0;
+  // The 3D objects that the view shows, in a new list.
+  virtual HRESULT Get3DLinks(VekIUnknownList** objects) = 0;
+  virtual HRESULT GetLinksAs(const IID& iid, VekIUnknownList** objects) = 0;
+  virtual HRESULT GetDrawingViewAs(const IID& iid, void** view) = 0;
+  virtual HRESULT GetViewPosition(double* x, double* y) = 0;
+  virtual HRESULT SetViewPosition(double x, double y) = 0;
+  virtual HRESULT GetProjectionPlane(VekMathPlane** plane) = 0;
+  virtual HRESULT GetSectionProfileInView(Points2D& points, int* type, int* orientation) = 0;
+  virtual HRESULT GetOperatorCallout(VekIDrwCalloutAccess** callout) = 0;
+  virtual HRESULT GetProjectionValues(VekMathPoint points[2], VekMathVector* direction) = 0;
+  virtual HRESULT GetDetailProfile2D(bool* circle, Points2D& points, double* radius) = 0;
+  virtual HRESULT GetBrokenLines(VekMathVector2D* direction, VekIUnknownListImpl* first, VekIUnknownListImpl* second,
+                                 VekRawColldouble& firstValues, VekRawColldouble& secondValues) = 0;
+  virtual HRESULT GetAxisSystem(VekOmbObjectInContext** axisSystem) = 0;
+  virtual HRESULT SetAxisSystem(VekOmbObjectInContext* axisSystem) = 0;
+  virtual HRESULT GetGPSName(VekUnicodeString* name) = 0;
+  virtual HRESULT SetGPSName(const VekUnicodeString* name) = 0;
+  virtual HRESULT RemoveGVS() = 0;
+  virtual HRESULT Get3DBoxCorners(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ,
+                                  VekMathPoint* alongK) = 0;
+  virtual HRESULT Get3DBoxMode(int* type, int* mode) = 0;
+  virtual HRESULT IsDetailClipped() = 0;  // S_OK when it is
+  virtual HRESULT Has3DBox() = 0;         // S_OK when it has
+  virtual HRESULT GetNbBreakouts(int* count) = 0;
+  virtual HRESULT GetNbBrokenLines(int* count) = 0;
+  virtual HRESULT Set3DClippingObject(VekOmbObjectInContext* object) = 0;
+  virtual HRESULT Set3DClippingType(int type) = 0;
+  virtual HRESULT Get3DClippingObject(VekOmbObjectInContext** object) = 0;
+  virtual HRESULT Remove3DClipping() = 0;
+  virtual HRESULT Get3DClippingType(int* type) = 0;
+  virtual HRESULT GetRootOccurrence(VekIPLMNavOccurrence** occurrence) = 0;
+};
+VEK_HANDLES(VekIDftGenerSpec);
+
+// Services on generative views; made by VekCreateVekIDrwGenerativeToolBox.
+class VekIDrwGenerativeToolBox : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwGenerativeToolBox)
+  using Objects = VekListValVekBaseUnknown_var;
+  using Items = VekListValVekIDrawItem_var;
+  // `link` may be null.
+  virtual HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,
+                                                     VekIDftLinkableObject* link,
+                                                     VekListValVekIDftLinkableObject_var& representations) = 0;
+  // Loads what the views show; what went wrong is appended to `errors`, which may be null.
+  virtual HRESULT OpenViewSpec(Objects& objects, Objects* errors = nullptr,
+                               VekVUDNavOpenParameters* parameters = nullptr) = 0;
+  // The context of a view, or of what lies in one; the caller releases it.
+  virtual HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords,
+                                   unsigned char withViewProperties) = 0;
+  virtual HRESULT GetTransfoFromGenItem(VekIDrawItem* item, VekMathTransformation& transformation) = 0;
+  virtual HRESULT GetTransfoAccordingToView(const VekDftGenContext* context, VekBaseUnknown* element,
+                                            VekMathTransformation& transformation) = 0;
+  virtual HRESULT GetTransfoFromElemAccordingToView(VekIView* view, VekBaseUnknown* element,
+                                                    VekMathTransformation& transformation) = 0;
+  virtual HRESULT HasReferenceView(VekBaseUnknown* viewOrParameters) = 0;
+  virtual HRESULT GetCompatibilityStatus(VekIView* view, VekDftGenOperatorList viewOperator, int& status) = 0;
+  virtual HRESULT GetWeldingGItemsFromGI(VekIDrawItem* item, const VekMathPoint2D* point, Items& items) = 0;
+  virtual VekMathBox2D Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& plane, double limit) = 0;
+  // `normal` may be null.
+  virtual HRESULT IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext* face, VekIDftView* view,
+                                                     unsigned char* perpendicular, VekMathDirection* normal) = 0;
+  virtual HRESULT GetGenVersionDebug(VekISpecObject* feature, int& version) = 0;
+  virtual HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent& roots, VekIDrawing* drawing,
+                                            unsigned char withEditors) = 0;
+  virtual bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList mask, const VekISpecObject_var& feature) = 0;
+  virtual HRESULT GetGIEWithoutOperator(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
+                                        const VekISpecObject_var& feature = nullptr) = 0;
+  virtual HRESULT GetOperatorGIE(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
+                                 const VekISpecObject_var& = nullptr) = 0;
+  virtual HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var& item, const VekISpecObject_var& feature,
+                                         const VekIHlrView_var& view = nullptr) = 0;
+  virtual HRESULT GetOccurrenceFromPrdObject(VekIPrdObject* object, VekIPLMNavOccurrence** occurrence) = 0;
+};
+VEK_HANDLES(VekIDrwGenerativeToolBox);
+HRESULT VekCreateVekIDrwGenerativeToolBox(VekIDrwGenerativeToolBox** toolbox);

@@ -4,6 +4,9 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
+class Vek3DRep;
+class VekDftGenContext;
+class VekMathBox;
 class VekMathTransformation;
 VEK_HANDLES(VekCell);
 VEK_HANDLES(VekIDftLinkableObject);
@@ -15,6 +18,8 @@ VEK_HANDLES(VekIPLMNavRepOccurrence);
 VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIPrdRepInstance);
 VEK_HANDLES(VekIProduct);
+VEK_HANDLES(VekISpecAttrAccess);
+VEK_HANDLES(VekISpecAttrKey);
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekOmbObjectInContext);
 
@@ -186,3 +191,30 @@ class VekIDftGenViewLinks : public virtual VekBaseUnknown {
   virtual HRESULT ResetCache() = 0;
 };
 VEK_HANDLES(VekIDftGenViewLinks);
+
+// The links that are to be loaded when a drawing is opened. Fails when there are none; otherwise the caller owns the
+// access, the array, and one reference of each key.
+class VekIDftExternalLinkForOpen : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftExternalLinkForOpen)
+  virtual HRESULT GetExternalLinks(VekISpecAttrAccess** access, VekISpecAttrKey*** keys, int* count,
+                                   unsigned char* mandatory) = 0;
+};
+VEK_HANDLES(VekIDftExternalLinkForOpen);
+
+// What the links of a view lead to, as one context sees it. InitUse comes first and EndUse last; uses nest.
+class VekIDftGenViewLinksAnalyzer : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenViewLinksAnalyzer)
+  virtual HRESULT InitUse(VekDftGenContext* context) = 0;
+  virtual HRESULT EndUse(VekDftGenContext* context) = 0;
+  virtual HRESULT GetCumulatedTS(VekDftGenContext* context, int& stamp, int& second) = 0;
+  virtual HRESULT GetPrevisualisationRep(VekDftGenContext* context, Vek3DRep** rep, int& state) = 0;
+  virtual HRESULT ReleasePrevisualisationRep(VekDftGenContext* context) = 0;
+  // Boxes and transformations are new.
+  virtual HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) = 0;
+  virtual HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* object, VekBaseUnknown* support,
+                                            VekMathTransformation** transformation) = 0;
+  virtual HRESULT GetObjectTransformation(VekDftGenContext* context, VekBaseUnknown* object,
+                                          VekMathTransformation** transformation, int mode) = 0;
+  virtual HRESULT Reserved9(VekDftGenContext*, void*, void*) { return E_FAIL; }
+};
+VEK_HANDLES(VekIDftGenViewLinksAnalyzer);

@@ -1,0 +1,188 @@
+// Generative views for client applications: they are made, updated and locked here.
+#pragma once
+
+#include "platform/math/basics.h"
+#include "platform/runtime/components.h"
+#include "platform/runtime/lists.h"
+
+class VekDftGenViewProperties;
+VEK_HANDLES(VekIDftGenContext);
+VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekOmbObjectInContext);
+
+// On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for none;
+// `properties` may be null. Sources are objects from which a link can be made. The mask tells what the new view takes
+// over from its reference view: 1 style, 2 graphic changes, 4 settings, 8 breaks, 16 breakouts, 32 3D box.
+class VekIDftGenViewFactory : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenViewFactory)
+  virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
+                                  VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                  VekDftGenViewProperties* properties, unsigned char withAxisSystem) = 0;
+  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
+                                      VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                      VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane, VekOmbObjectInContext* source,
+                                     VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                     VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewFrom3DAnnotationView(double x, double y, VekOmbObjectInContext* annotationView,
+                                                 VekIDftView** view, const VekUnicodeString& style,
+                                                 unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateUnfoldedViewFromReference(double x, double y, int kind, VekIDftView* reference,
+                                                  VekIDftView** view, const VekUnicodeString& style,
+                                                  unsigned char updateNow, VekDftGenViewProperties* properties,
+                                                  int mask) = 0;
+  virtual HRESULT CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
+                                   VekIUnknownListImpl* sources, VekIDftView** view, const VekUnicodeString& style,
+                                   unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  // `calloutCenter` may be null.
+  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
+                                       VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                       VekDftGenViewProperties* properties, const VekMathPoint2D* calloutCenter,
+                                       int mask) = 0;
+  // Kind 0 to 3; two points at least.
+  virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
+                                    const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
+                                    const VekUnicodeString& style, unsigned char updateNow,
+                                    VekDftGenViewProperties* properties, int mask) = 0;
+  // The plane or the profile may be null.
+  virtual HRESULT CreateSectionViewFromSketch(double x, double y, int mode, const VekMathPlane* plane,
+                                              VekBaseUnknown* profile, const VekMathVector& direction,
+                                              VekIUnknownListImpl* sources, VekIDftView** view,
+                                              const VekUnicodeString& style, unsigned char updateNow,
+                                              VekDftGenViewProperties* properties) = 0;
+  // Kind 0 detail, 1 quick detail; three points at least.
+  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, const VekListVal<VekMathPoint2D>& points,
+                                              VekIDftView* reference, VekIDftView** view,
+                                              const VekUnicodeString& style, unsigned char updateNow,
+                                              VekDftGenViewProperties* properties, int mask) = 0;
+  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center, double radius,
+                                             VekIDftView* reference, VekIDftView** view, const VekUnicodeString& style,
+                                             unsigned char updateNow, VekDftGenViewProperties* properties,
+                                             int mask) = 0;
+  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch, const void*,
+                                               VekIUnknownListImpl* sources, VekIDftView** view,
+                                               const VekUnicodeString& style, unsigned char updateNow,
+                                               VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewFrom3DProfile(double x, double y, int kind, VekOmbObjectInContext* profile,
+                                          const VekMathVector* direction, VekIDftView** view,
+                                          const VekUnicodeString& style, unsigned char updateNow,
+                                          VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode, VekBaseUnknown* planarElement,
+                                                     VekBaseUnknown* body, const VekMathVector& direction,
+                                                     VekIDftView** view, const VekUnicodeString& style,
+                                                     const VekMathPoint& cutStart, const VekMathPoint& cutEnd,
+                                                     unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewFromPlanarFace(double x, double y, VekBaseUnknown* face, VekBaseUnknown* body,
+                                           const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
+                                           const VekUnicodeString& style, unsigned char updateNow,
+                                           VekDftGenViewProperties* properties, const VekMathPoint2D* calloutCenter,
+                                           int mask) = 0;
+};
+VEK_HANDLES(VekIDftGenViewFactory);
+
+// The same for older clients: without axis system and callout centre, and with mask 4.
+class VekIDrwGenViewFactory : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwGenViewFactory)
+  virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
+                                  VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                  VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
+                                      VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                      VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane, VekOmbObjectInContext* source,
+                                     VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                     VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewFrom3DAnnotationView(double x, double y, VekOmbObjectInContext* annotationView,
+                                                 VekIDftView** view, const VekUnicodeString& style,
+                                                 unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateUnfoldedViewFromReference(double x, double y, int kind, VekIDftView* reference,
+                                                  VekIDftView** view, const VekUnicodeString& style,
+                                                  unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
+                                   VekIUnknownListImpl* sources, VekIDftView** view, const VekUnicodeString& style,
+                                   unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
+                                       VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                       VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
+                                    const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
+                                    const VekUnicodeString& style, unsigned char updateNow,
+                                    VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateSectionViewFromSketch(double x, double y, int mode, const VekMathPlane* plane,
+                                              VekBaseUnknown* profile, const VekMathVector& direction,
+                                              VekIUnknownListImpl* sources, VekIDftView** view,
+                                              const VekUnicodeString& style, unsigned char updateNow,
+                                              VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, const VekListVal<VekMathPoint2D>& points,
+                                              VekIDftView* reference, VekIDftView** view,
+                                              const VekUnicodeString& style, unsigned char updateNow,
+                                              VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center, double radius,
+                                             VekIDftView* reference, VekIDftView** view, const VekUnicodeString& style,
+                                             unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch, const void*,
+                                               VekIUnknownListImpl* sources, VekIDftView** view,
+                                               const VekUnicodeString& style, unsigned char updateNow,
+                                               VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateViewFrom3DProfile(double x, double y, int kind, VekOmbObjectInContext* profile,
+                                          const VekMathVector* direction, VekIDftView** view,
+                                          const VekUnicodeString& style, unsigned char updateNow,
+                                          VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode, VekBaseUnknown* planarElement,
+                                                     VekBaseUnknown* body, const VekMathVector& direction,
+                                                     VekIDftView** view, const VekUnicodeString& style,
+                                                     const VekMathPoint& cutStart, const VekMathPoint& cutEnd,
+                                                     unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+};
+VEK_HANDLES(VekIDrwGenViewFactory);
+
+// ---- Updates ----
+
+// Mode 2 computes a simplified view, 1 starts the graphic properties anew where the view was not up to date, 0 only
+// updates. Both answer 0, or 1 when the view may not be updated.
+class VekIDftGenViewUpdate : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenViewUpdate)
+  virtual int RunUpdate(int mode) = 0;
+  // The one to call after a change: it respects the lock.
+  virtual int UpdateView(int mode) = 0;
+  virtual HRESULT IsViewUpToDate(bool* upToDate) = 0;
+};
+VEK_HANDLES(VekIDftGenViewUpdate);
+
+class VekIDftGenLockUpdate : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenLockUpdate)
+  virtual HRESULT SetLock(bool locked) = 0;
+  virtual HRESULT IsLocked(bool* locked) = 0;
+};
+VEK_HANDLES(VekIDftGenLockUpdate);
+
+// Whether the 3D content of a view can be extracted: it can when both codes are 0.
+class VekIDftExtractableViewInfo : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftExtractableViewInfo)
+  virtual HRESULT GetExtractionStatus(VekIDftGenContext* context, int* first, int* second) = 0;
+};
+VEK_HANDLES(VekIDftExtractableViewInfo);
+
+// Client applications that take part in the updates of a view.
+class VekIDftGenUpdateRegister : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenUpdateRegister)
+  virtual HRESULT RegisterApplication(const VekUnicodeString& key) = 0;
+};
+VEK_HANDLES(VekIDftGenUpdateRegister);
+class VekIDftGenUpdateRegisterBrowser : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenUpdateRegisterBrowser)
+  virtual HRESULT ListRegisteredKeys(VekListValVekUnicodeString& keys) = 0;
+};
+VEK_HANDLES(VekIDftGenUpdateRegisterBrowser);
+
+class VekIViewOperatorsObserver : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIViewOperatorsObserver)
+  virtual void OnOperatorsChanged() = 0;
+};
+VEK_HANDLES(VekIViewOperatorsObserver);
+class VekIViewOperatorsObservable : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIViewOperatorsObservable)
+  virtual HRESULT AddObserver(VekBaseUnknown* observer) = 0;
+  virtual HRESULT RemoveObserver(VekBaseUnknown* observer) = 0;
+};
+VEK_HANDLES(VekIViewOperatorsObservable);
