@@ -28,6 +28,7 @@ VEK_HANDLES(VekIDrwPattern);
 VEK_HANDLES(VekIPatternMappingTable);
 VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIProduct);
+VEK_HANDLES(VekITerTechResBase);
 VEK_HANDLES(VekIView);
 VEK_HANDLES(VekPCurve);
 VEK_HANDLES(VekPixelImage);
@@ -453,3 +454,27 @@ class VekIDftGenPersistentDimensionInfo : public virtual VekBaseUnknown {
   virtual HRESULT GetDimension(VekBaseUnknown* object, void* argument, VekBaseUnknown** dimension) = 0;
 };
 VEK_HANDLES(VekIDftGenPersistentDimensionInfo);
+
+// Finds technological results: threads and holes. Answers carry a reference; null when nothing is found. Arguments
+// without a name are not read.
+class VekIDrwTechnoResultServices : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwTechnoResultServices)
+  virtual VekITerTechResBase* GetTechnoResultByName(const VekString& name, const VekIDftLinkableObject_var& representation,
+                                                    int holes) = 0;
+  virtual VekITerTechResBase* GetTechnoResultByNameInProduct(const VekString& name, const VekIProduct_var& product,
+                                                             int holes) = 0;
+  virtual VekITerTechResBase* GetTechnoResultByFace(VekBaseUnknown*, VekFace* face, const VekIView_var& view,
+                                                    const VekIDftLinkableObject_var& representation) = 0;
+  virtual VekITerTechResBase* GetTechnoResultByFaceInProduct(VekBaseUnknown*, VekFace* face, const VekIView_var& view,
+                                                             const VekIProduct_var& product) = 0;
+  virtual VekITerTechResBase* GetTechnoResultOfDrawItem(VekBaseUnknown*, const VekIDrawItem_var& item) = 0;
+  virtual VekITerTechResBase* GetTechnoResultInView(VekBaseUnknown*, const VekIView_var&,
+                                                    const VekIDftLinkableObject_var&) {
+    return nullptr;
+  }
+  virtual VekITerTechResBase* GetTechnoResultInViewFromProduct(VekBaseUnknown*, const VekIView_var&,
+                                                               const VekIProduct_var&) {
+    return nullptr;
+  }
+};
+VEK_HANDLES(VekIDrwTechnoResultServices);

@@ -27,16 +27,19 @@ VEK_HANDLES(VekIDftGenGVSReader);
 VEK_HANDLES(VekIDftGenHybridResult);
 VEK_HANDLES(VekIDftGenLightResult);
 VEK_HANDLES(VekIDftGenLoadDependency);
+VEK_HANDLES(VekIDftGenPersistentApplicativeInfo);
 VEK_HANDLES(VekIDftGenRequestFactory);
 VEK_HANDLES(VekIDftGenRequestInfo);
 VEK_HANDLES(VekIDftGenRequestWithMatrix);
 VEK_HANDLES(VekIDftGenResult);
 VEK_HANDLES(VekIDftGenSRFactory);
 VEK_HANDLES(VekIDftGenSymbolicRepresentationSpecification);
+VEK_HANDLES(VekIDftGenViewUpdateTransactions);
 VEK_HANDLES(VekIDftPublicGenRequest);
 VEK_HANDLES(VekIPLMComponent);
 VEK_HANDLES(VekIPLMNavRepOccurrence);
 VEK_HANDLES(VekIPrdObject);
+VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekOmbObjectInContext);
 VEK_HANDLES(VekPolyBody);
 VEK_HANDLES(VekRep);
@@ -355,3 +358,25 @@ class VekIDftGenRequestOverride : public virtual VekBaseUnknown {
   virtual HRESULT GetOverriddenRequest(VekIDftPublicGenRequest** request) = 0;
 };
 VEK_HANDLES(VekIDftGenRequestOverride);
+
+// ---- What a view keeps of its updates ----
+
+// Who took part in the last one, and the informations that applications keep with the view.
+class VekIDftGenApplicativeInfoMgr : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenApplicativeInfoMgr)
+  using Texts = VekListValVekUnicodeString;
+  virtual HRESULT SetLogVersion(int version) = 0;
+  virtual HRESULT LogGenRequests(const VekListValVekIDftPublicGenRequest_var& requests) = 0;
+  virtual HRESULT LogUpdateTransactions(const VekListValVekIDftGenViewUpdateTransactions_var& applications) = 0;
+  // New lists: class names and keys of the requests, class names of what overrode them, class names and keys of the
+  // applications.
+  virtual HRESULT GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding, Texts** applications,
+                         Texts** applicationKeys) = 0;
+  virtual HRESULT ClearLog() = 0;
+  virtual HRESULT AddGenericInfo(const VekISpecObject_var& info) = 0;
+  virtual HRESULT RemoveOrphanGenericInfos() = 0;
+  virtual HRESULT RemoveLegacyGenericInfos() = 0;
+  // Null on entry; a new list.
+  virtual HRESULT GetGenericInfos(VekListValVekIDftGenPersistentApplicativeInfo_var** infos) = 0;
+};
+VEK_HANDLES(VekIDftGenApplicativeInfoMgr);

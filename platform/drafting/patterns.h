@@ -8,6 +8,9 @@
 class VekHatchingPattern;
 class VekPatternVisu;
 VEK_HANDLES(VekIContainer);
+VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekILinkableObject);
+VEK_HANDLES(VekIProduct);
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekPixelImage);
 
@@ -105,3 +108,28 @@ class VekIDftFactory : public virtual VekBaseUnknown {
   virtual VekIDftVectorPattern_var CreateVectorPattern() = 0;
 };
 VEK_HANDLES(VekIDftFactory);
+
+// The pattern that a view gives to one part.
+class VekIPatternMappingTable : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIPatternMappingTable)
+  virtual HRESULT GetDftLink(VekIDftLinkableObject** link) = 0;
+  virtual VekILinkableObject_var GetPart() = 0;
+  virtual VekIProduct_var GetProduct() = 0;
+  virtual VekISpecObject_var GetPattern() = 0;
+  // Other than 0 when somebody chose the pattern; else it follows the material.
+  virtual int IsPatternNotFromMaterial() = 0;
+  virtual void SetDftLink(VekIDftLinkableObject* link) = 0;
+  virtual void SetPattern(const VekISpecObject_var& pattern) = 0;
+  virtual void SetPatternNotFromMaterial(int chosen) = 0;
+  virtual void SetMaterStamp(int stamp) = 0;
+  virtual int GetMaterStamp() = 0;
+  virtual HRESULT UpdateMaterStamp() = 0;
+  // 0 the material's pattern changed, 1 it did not, 2 it cannot be reached.
+  virtual int IsPatternUpToDate() = 0;
+  virtual int CompareMaterStamp() = 0;
+  virtual int GetCutPatternOrigin() = 0;
+  virtual HRESULT GetNbPointingElements(int* count) = 0;
+  virtual int IsSameTable(VekBaseUnknown* other) = 0;
+  virtual HRESULT MigrateImportedPart() = 0;
+};
+VEK_HANDLES(VekIPatternMappingTable);
