@@ -1,19 +1,29 @@
 // What the update monitor writes down of the objects that an update works on.
 #include <algorithm>
 
+#include "interfaces/mapping.h"
 #include "interfaces/view_links.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_protocol.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 #include "platform/geometry/objects.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/structure.h"
+#include "platform/visualisation/properties.h"
 #include "platform/visualisation/representations.h"
 #include "startup/update_monitor.h"
 
 static VekUnicodeString AliasOf(VekBaseUnknown* object) {
   VekIAlias_var named = object;
   return named ? named->GetAlias() : VekUnicodeString();
+}
+
+static VekUnicodeString RgbText(int red, int green, int blue) {
+  return std::to_string(red) + "," + std::to_string(green) + "," + std::to_string(blue);
 }
 
 // ---- Generation properties ----
@@ -58,12 +68,180 @@ HRESULT VekDftUpdateMonitor::DumpGenerSpec(const VekDftGenViewProperties& proper
   int red = 0, green = 0, blue = 0;
   if (SUCCEEDED(properties.GetBckColorPropertyForOp(first, red, green, blue))) {
     record.Set("BckColorProperty_Mode", first);
-    if (first)
-      record.Set("BckColorProperty_RGB", VekUnicodeString(std::to_string(red) + "," + std::to_string(green) +
-                                                          "," + std::to_string(blue)));
+    if (first) record.Set("BckColorProperty_RGB", RgbText(red, green, blue));
   }
   Add<double>(record, "LimitBoundingBox", properties, &P::GetLimitRepSize);
   Dump("Other", "VekGenerSpec", record);
+  return S_OK;
+}
+
+HRESULT VekDftUpdateMonitor::DumpComputerData() {
+  if (!activated_) return E_INVALIDARG;
+  VekIDftView_var view = monitoredObject_;
+  VekIDftGenerSpec_var specification;
+  if (view) view->GetGenView(VekIDftGenerSpec::ClassId(), specification.ReceiveAny());
+  VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
+  HRESULT rc = specification && SUCCEEDED(specification->GetGenerationProperties(properties))
+                   ? DumpGenerSpec(*properties)
+                   : E_FAIL;
+  Dump("Other", "Time", VekTime().ConvertToString("%Y-%m-%d %H:%M:%S"));
+  return rc;
+}
+
+// ---- Mapping table ----
+
+// How many generated items an element stands for; -1 when that cannot be told.
+static int CountImpactedItems(const VekIDftGen2DTo3DStabilizerTable_var& table, VekISpecObject* element) {
+  int pointFlag = 0;
+  std::unique_ptr<VekListValVekIDrawItem_var> items(table ? table->FindDrawItemFromGME(element, pointFlag)
+                                                          : nullptr);
+  return items ? items->Size() : -1;
+}
+
+// An element of the older kind: a change of one item, or properties of a product.
+static VekOmxJsonObject OldElementRecord(const VekISpecObject_var& element,
+                                         const VekIDftGen2DTo3DStabilizerTable_var& table) {
+  VekOmxJsonObject record;
+  record.Set("V.", 1);
+  VekIDftGen2DTo3DStabilizer_var stabilizer = element;
+  VekIDftLinkableObject_var link;
+  if (stabilizer && SUCCEEDED(stabilizer->GetProduct(link.Receive())) && link) {
+    VekBaseUnknown_var linked = link->GetLinkedObject(0);
+    VekIPrdObject_var product = linked;
+    if (product) record.Set("GMEtype", "OverLoadProperty");
+    if (product && VekIAlias_var(linked)) {
+      record.Set("RefProduct_name", AliasOf(linked));
+      record.Set("RefProduct_type", product->IsReference() ? "Reference" : "Instance");
+    }
+  } else {
+    enum { kHidden = 1, kFromSection = 2 };
+    VekISpecAttrAccess_var access = element;
+    int marks = access->GetInteger(access->GetAttrKey("DrawItemSpecs"));
+    record.Set("GMEtype", "OldGME");
+    record.Set("IsHidden", (marks & kHidden) != 0);
+    record.Set("IsDeleted", access->GetInteger(access->GetAttrKey("DeletedByUser")) != 0);
+    record.Set("IsFromThread", access->GetSpecObject(access->GetAttrKey("ThreadStabilizer")) != nullptr);
+    record.Set("IsFromSection", (marks & kFromSection) != 0);
+    if (int items = CountImpactedItems(table, element); items >= 0) record.Set("InpactedGIE", items);
+  }
+  int specification = 0;
+  if (stabilizer && SUCCEEDED(stabilizer->GetUseSpec(&specification))) record.Set("SpecUse", specification);
+  if (stabilizer && SUCCEEDED(stabilizer->GetCutSpec(&specification))) record.Set("SpecCut", specification);
+  if (stabilizer && SUCCEEDED(stabilizer->GetHiddenSpec(&specification)))
+    record.Set("SpecHidden", specification);
+  return record;
+}
+
+template <class Cell>
+static VekOmxJsonArray Tags(const VekListPtr<Cell>& cells) {
+  VekOmxJsonArray tags;
+  for (Cell* cell : cells)
+    if (cell) tags.Append(cell->GetPersistentTag());
+  return tags;
+}
+
+static VekOmxJsonObject OriginRecord(const VekIDftGenMappingProvenance_var& provenance) {
+  VekOmxJsonObject record;
+  if (!provenance) return record;
+  if (VekOmxJsonArray faces = Tags(provenance->GetProvFaces()); faces.Size()) record.Set("Faces", faces);
+  if (VekOmxJsonArray edges = Tags(provenance->GetProvEdges()); edges.Size()) record.Set("Edges", edges);
+  if (VekVertex* vertex = provenance->GetProvVertex()) record.Set("Vertex", vertex->GetPersistentTag());
+  return record;
+}
+
+// What the user made of the item's look.
+static VekOmxJsonObject VisPropertiesRecord(const VekIVisProperties_var& properties, int geomType) {
+  VekOmxJsonObject record;
+  auto read = [&](int propertyType, int type, VekVisPropertiesValues& values) {
+    return properties && SUCCEEDED(properties->GetPropertiesAtt(values, propertyType, type));
+  };
+  VekVisPropertiesValues values;
+  VekShowAttribut show = VekShown;
+  unsigned number = 0, red = 0, green = 0, blue = 0;
+  VekSymbolType symbol = 0;
+  if (read(VekPropertyShow, VekGeomObject, values) && SUCCEEDED(values.GetShowAttr(show))) {
+    constexpr const char* kNames[] = {"Show", "NoShow", "PermanentShow", "Invisible"};
+    record.Set("showNoShow", show >= VekShown && show <= VekInvisible ? kNames[show] : "");
+  }
+  if (read(VekPropertyLayer, VekGeomObject, values) && SUCCEEDED(values.GetLayer(number)))
+    record.Set("Layer", static_cast<int>(number));
+  if (read(VekPropertyColor, geomType, values) && SUCCEEDED(values.GetColor(red, green, blue)))
+    record.Set("Color_RGB", RgbText(red, green, blue));
+  if (read(VekPropertyWidth, geomType, values) && SUCCEEDED(values.GetWidth(number)))
+    record.Set("Width", static_cast<int>(number));
+  if (read(VekPropertyLineType, geomType, values) && SUCCEEDED(values.GetLineType(number)))
+    record.Set("LineType", static_cast<int>(number));
+  if (read(VekPropertySymbol, geomType, values) && SUCCEEDED(values.GetSymbolType(symbol)))
+    record.Set("Symbol", symbol);
+  return record;
+}
+
+static VekOmxJsonObject LightElementRecord(const VekISpecObject_var& element,
+                                           const VekIDftGen2DTo3DStabilizerTable_var& table) {
+  // The word holds every mark, whatever its name says.
+  enum {
+    kDeleted = 0x1,
+    kFromFillet = 0x2,
+    kFromSection = 0x4,
+    kHidden = 0x8,
+    kFromK1 = 0x10,
+    kBodyFilter = 0x100,
+    kExactOperator = 0x200,
+    kRasterOperator = 0x400
+  };
+  VekISpecAttrAccess_var access = element;
+  VekIDftGenMappingProvenance_var provenance = element;
+  int marks = access->GetInteger(access->GetAttrKey("DeletedByUser"));
+
+  VekOmxJsonObject record, data;
+  record.Set("V.", 2);
+  data.Set("IsHidden", (marks & kHidden) != 0);
+  data.Set("IsDeleted", (marks & kDeleted) != 0);
+  data.Set("IsFromFillet", (marks & kFromFillet) != 0);
+  data.Set("IsFromSelection", (marks & kFromSection) != 0);
+  data.Set("IsFromK1", (marks & kFromK1) != 0);
+  // Readers expect the filtered body under this key.
+  VekBody_var body = marks & kBodyFilter && provenance ? provenance->GetBody() : nullptr;
+  data.Set("IsFromWireOnly", body ? VekUnicodeString().BuildFromNum(body->GetPersistentTag()) : "No");
+  record.Set("Data", data);
+
+  if (VekOmxJsonObject origin = OriginRecord(provenance); origin.Size()) record.Set("Origin", origin);
+
+  VekISpecObject_var viewOperator = access->GetSpecObject(access->GetAttrKey("OperatorReference"));
+  if (marks & (kExactOperator | kRasterOperator) && viewOperator) {
+    VekOmxJsonObject related;
+    related.Set("Type", viewOperator->IsA());
+    if (marks & kExactOperator)
+      related.Set("Segment_No", access->GetInteger(access->GetAttrKey("SegmentNo")));
+    related.Set("Mode", marks & kExactOperator ? "Exact" : "Approximate");
+    record.Set("OperatorRelated", related);
+  }
+  if (int items = marks & kRasterOperator ? -1 : CountImpactedItems(table, element); items >= 0)
+    record.Set("ImpactedGIE", items);
+
+  int geomType = provenance && provenance->GetProvVertex() ? VekGeomPoints : VekGeomLines;
+  if (VekOmxJsonObject look = VisPropertiesRecord(element, geomType); look.Size())
+    record.Set("VekVisProperties", look);
+  return record;
+}
+
+HRESULT VekDftUpdateMonitor::DumpGMT(const VekISpecObject_var& table) {
+  VekISpecAttrAccess_var access = table;
+  VekISpecAttrKey_var key = access ? access->GetAttrKey("ListOfGME") : nullptr;
+  int count = key ? access->GetListSize(key) : 0;
+  if (!activated_ || count == 0) return S_OK;
+  VekOmxJsonArray records;
+  for (int i = 1; i <= count; ++i) {
+    VekISpecObject_var element = access->GetSpecObject(key, i);
+    if (element && element->IsSubTypeOf("GenItemMappingElt"))
+      records.Append(OldElementRecord(element, table));
+    else if (element && element->IsSubTypeOf("LigthGenItemMappingElt"))
+      records.Append(LightElementRecord(element, table));
+  }
+  VekOmxJsonObject record;
+  record.Set("GMECount", count);
+  record.Set("GMTDump", records);
+  Dump("PostProcessing", "GenItemMappingTable", record);
   return S_OK;
 }
 

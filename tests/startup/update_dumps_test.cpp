@@ -10,6 +10,7 @@
 #include "platform/runtime/documents.h"
 #include "platform/visualisation/representations.h"
 #include "startup/update_monitor.h"
+#include "tests/support/features.h"
 
 namespace {
 
@@ -123,6 +124,42 @@ TEST_F(UpdateDumps, PropertiesThatWereNotSetAreLeftOut) {
                                                   {"LimitBoundingBox", 0.5}}));
   monitor->SetActivation(false);
   EXPECT_EQ(monitor->DumpGenerSpec(*properties), E_INVALIDARG);
+}
+
+TEST_F(UpdateDumps, ChangesOfItemsAreListed) {
+  FeatureDocument drawing;
+  VekISpecObject_var table = drawing.Make("GenItemMappingTable");
+  VekISpecAttribute_var list = table->GetAttribute("ListOfGME");
+  monitor->DumpGMT(table);
+  EXPECT_TRUE(Store("PostProcessing", "GenItemMappingTable").is_null());
+
+  VekISpecObject_var old = drawing.Make("GenItemMappingElt"), light = drawing.Make("LigthGenItemMappingElt"),
+                     section = drawing.Make("Section");
+  old->GetAttribute("DeletedByUser")->SetInteger(1);
+  light->GetAttribute("DeletedByUser")->SetInteger(0x208);  // hidden, drawn by an operator in an exact view
+  light->AddAttribute("OperatorReference", VekFeatureAttribute)->SetSpecObject(section);
+  light->AddAttribute("SegmentNo", VekIntegerAttribute)->SetInteger(3);
+  list->SetSpecObject(old);
+  list->SetSpecObject(light);
+  ASSERT_EQ(monitor->DumpGMT(table), S_OK);
+
+  Json dump = Store("PostProcessing", "GenItemMappingTable");
+  EXPECT_EQ(dump["GMECount"], 2);
+  EXPECT_EQ(dump["GMTDump"][0]["GMEtype"], "OldGME");
+  EXPECT_EQ(dump["GMTDump"][0]["IsDeleted"], true);
+  EXPECT_EQ(dump["GMTDump"][0]["IsHidden"], false);
+  EXPECT_EQ(dump["GMTDump"][1]["Data"]["IsHidden"], true);
+  EXPECT_EQ(dump["GMTDump"][1]["Data"]["IsDeleted"], false);
+  EXPECT_EQ(dump["GMTDump"][1]["Data"]["IsFromWireOnly"], "No");
+  EXPECT_EQ(dump["GMTDump"][1]["OperatorRelated"],
+            (Json{{"Type", "Section"}, {"Segment_No", 3}, {"Mode", "Exact"}}));
+  monitor->SetActivation(false);
+  EXPECT_EQ(monitor->DumpGMT(table), S_OK);
+}
+
+TEST_F(UpdateDumps, TheTimeIsKeptWhateverTheViewTells) {
+  EXPECT_EQ(monitor->DumpComputerData(), E_FAIL) << "no view is monitored";
+  EXPECT_EQ(Store("Other", "Time").get<std::string>().size(), std::string("2000-12-31 23:59:59").size());
 }
 
 TEST_F(UpdateDumps, RequestsStandUnderThoseThatTheyWereMadeFor) {
