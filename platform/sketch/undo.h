@@ -49,6 +49,11 @@ class VekIRichAppUndo : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIRichAppUndo);
 
+class VekIDrwCalloutVisuAppUndo : public virtual VekIRichAppUndo {
+  VEK_DECLARE_INTERFACE(VekIDrwCalloutVisuAppUndo)
+};
+VEK_HANDLES(VekIDrwCalloutVisuAppUndo);
+
 // Base of the extensions that redraw an object after undo and redo.
 class VekRichAppUndoExt : public virtual VekIRichAppUndo {
   VEK_COMPONENT(VekRichAppUndoExt)
