@@ -6,8 +6,8 @@
 
 class VekDftGenViewLinksToolBox {
  public:
-  // The document that the link's representation points to, without reference; null when there is none. A `load` other
-  // than 0 may change the representation's loading mode to find it.
+  // The document that the link's representation points to, without reference; null when there is none. A
+  // `load` other than 0 may change the representation's loading mode to find it.
   static VekDocument* GetPointedDocInCaseOfProduct(VekIDftLinkableObject* link, unsigned char load,
                                                    unsigned char* inner = nullptr);
 };
