@@ -4,12 +4,12 @@
 // E_INVALIDARG answers a null argument, E_FAIL a value that was never set.
 #pragma once
 
+#include "platform/drafting/drafting_enums.h"
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
 class VekDftGenDrsupTags;
-class VekDftListOfOperatorType;
 class VekMathTransformation;
 class VekMathTransformation2D;
 class VekVisPropertiesPrivateValues;
