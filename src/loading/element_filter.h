@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "links/filter_criteria.h"
+#include "links/filter_criteria_list.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/visualisation/renders.h"
