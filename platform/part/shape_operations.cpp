@@ -40,6 +40,8 @@ namespace {
 
 // Curve ends that a sketch lets meet.
 constexpr double kJoined = 1.0e-4;
+// Cells that share their geometry from two places are mixed up when colours are written to files.
+constexpr bool kOwnGeometry = true;
 
 // ---- Profiles ----
 
@@ -199,7 +201,7 @@ NamedShape Extrude(const FeatureContext& feature, const std::vector<ProfileCurve
   if (profile.empty()) ThrowFeatureError("NoProfile", feature.label);
   if (path.Magnitude() < kJoined) ThrowFeatureError("NoLength", feature.label);
   std::vector<Loop> loops = MakeLoops(feature, profile, plane);
-  BRepPrimAPI_MakePrism prism(MakeFaces(loops, plane), path);
+  BRepPrimAPI_MakePrism prism(MakeFaces(loops, plane), path, kOwnGeometry);
 
   NamedShape solid(SolidsOf(prism.Shape()));
   for (const Loop& loop : loops)
@@ -223,10 +225,10 @@ NamedShape Cylinder(const FeatureContext& feature, const gp_Ax2& axis, double di
 }
 
 NamedShape Moved(const NamedShape& shape, const gp_Trsf& position, const std::string& prefix) {
-  TopLoc_Location place(position);  // one for all: two made of the same position are different
-  NamedShape moved(shape.Shape().Moved(place));
+  BRepBuilderAPI_Transform copy(shape.Shape(), position, kOwnGeometry);
+  NamedShape moved(copy.Shape());
   for (const auto& [face, names] : shape.Faces())
-    for (const std::string& name : names) moved.Name(face.Moved(place), prefix + name);
+    for (const std::string& name : names) moved.Name(copy.ModifiedShape(face), prefix + name);
   return moved;
 }
 

@@ -2,14 +2,22 @@
 #include <BRep_Tool.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
+#include <Interface_Static.hxx>
 #include <Quantity_Color.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Face.hxx>
+#include <ShapeFix_Shape.hxx>
 #include <ShapeFix_Solid.hxx>
+#include <ShapeFix_Wire.hxx>
+#include <ShapeProcess_ShapeContext.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
+#include <XSAlgo.hxx>
+#include <XSAlgo_AlgoContainer.hxx>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -47,6 +55,54 @@ void CheckFile(const VekUnicodeString& path) {
   if (start.find("ISO-10303-21") == std::string::npos) Throw("FileForeign", {path});
   if (end.find("END-ISO-10303-21") == std::string::npos) Throw("FileCut", {path});
 }
+
+// ---- Faces with very many holes ----
+
+// The kernel repairs each loop of a face against all others, and copies the whole face for it: a plate with
+// thousands of holes would take minutes. In shapes with such faces the loops stay as they are.
+class RepairInTime : public XSAlgo_AlgoContainer {
+ public:
+  TopoDS_Shape ProcessShape(const TopoDS_Shape& shape, double precision, double widest, const char* file,
+                            const char* sequence, Handle(Standard_Transient) & context,
+                            const Message_ProgressRange& progress, bool isNonManifold) const override {
+    if (!HasCrowdedFace(shape))
+      return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, file, sequence, context, progress,
+                                                isNonManifold);
+    Handle(ShapeFix_Shape) repair = new ShapeFix_Shape(shape);
+    repair->SetPrecision(precision);
+    repair->SetMaxTolerance(widest);
+    repair->FixFaceTool()->FixIntersectingWiresMode() = false;
+    repair->FixWireTool()->FixSelfIntersectionMode() = false;
+    repair->Perform(progress);
+
+    // By this the kernel finds the faces again that names and colours belong to.
+    Handle(ShapeProcess_ShapeContext) changes =
+        new ShapeProcess_ShapeContext(shape, Interface_Static::CVal(file));
+    changes->SetDetalisation(TopAbs_EDGE);
+    changes->RecordModification(repair->Context());
+    changes->SetResult(repair->Shape());
+    context = changes;
+    return repair->Shape();
+  }
+
+ private:
+  static bool HasCrowdedFace(const TopoDS_Shape& shape) {
+    constexpr int kManyLoops = 200;
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+      if (face.Current().NbChildren() > kManyLoops) return true;
+    return false;
+  }
+};
+
+// Applies to all that the kernel reads while it lives.
+class RepairsInTime {
+ public:
+  RepairsInTime() { XSAlgo::SetAlgoContainer(new RepairInTime); }
+  ~RepairsInTime() { XSAlgo::SetAlgoContainer(usual_); }
+
+ private:
+  Handle(XSAlgo_AlgoContainer) usual_ = XSAlgo::AlgoContainer();
+};
 
 // ---- Solids ----
 
@@ -115,6 +171,7 @@ class StepReader {
                         &STEPCAFControl_Reader::SetGDTMode, &STEPCAFControl_Reader::SetMatMode,
                         &STEPCAFControl_Reader::SetViewMode})
       (reader.*ignore)(false);
+    RepairsInTime repairs;
     try {
       if (reader.ReadFile(path_.ConvertToChar()) != IFSelect_RetDone) Throw("FileDamaged", {path_});
       Handle(Interface_InterfaceModel) records = reader.Reader().Model();

@@ -54,6 +54,15 @@ double VolumeOf(VekDocument* part) {
   return VekPartServices::GetVolume(VekPartServices::GetMainBody(part));
 }
 
+// -1 when the object has no colour of its own.
+int ColourOf(const VekIVisProperties_var& object) {
+  VekVisPropertiesValues values;
+  unsigned red = 0, green = 0, blue = 0;
+  if (object->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) != S_OK) return -1;
+  values.GetColor(red, green, blue);
+  return static_cast<int>(red << 16 | green << 8 | blue);
+}
+
 struct Placed {
   VekIPrdObject_var instance, reference;
   std::string name;
@@ -197,13 +206,34 @@ TEST(WriteStep, ColoursComeBack) {
   VekDocument_var document = VekReadStep(path);
   VekDocument* part = ContentOf(ListInstances(VekProductServices::GetRoot(document))[1].reference);
   VekISpecObject_var body = VekPartServices::GetMainBody(part);
-  auto colourOf = [](const VekIVisProperties_var& object) {
-    VekVisPropertiesValues values;
-    unsigned r = 0, g = 0, b = 0;
-    if (object->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK) values.GetColor(r, g, b);
-    return std::vector<unsigned>{r, g, b};
-  };
-  EXPECT_THAT(colourOf(VekIMechanicalTool_var(body)->GetLastShape()), ElementsAre(0, 128, 64));
-  EXPECT_THAT(colourOf(VekPartServices::PickFace(body, {35, 30, 6})), ElementsAre(255, 0, 0));
-  EXPECT_THAT(colourOf(VekPartServices::PickFace(body, {5, 30, 10})), ElementsAre(0, 0, 0));  // the part's
+  EXPECT_EQ(ColourOf(VekIMechanicalTool_var(body)->GetLastShape()), 0x008040);
+  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {35, 30, 6})), 0xFF0000);
+  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's
+}
+
+// Such faces take a way of their own through the reader.
+TEST(WriteStep, AFaceWithHundredsOfHolesKeepsItsColour) {
+  ExamplePart sieve("Sieve");
+  VekProfile profile(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  profile.AddRectangle({0, 0}, {160, 160});
+  for (int i = 0; i < 225; ++i) profile.AddCircle({10.0 + i % 15 * 10, 10.0 + i / 15 * 10}, 3);
+  sieve.factory->CreatePad(sieve.body, profile, 2);
+  sieve.Update();
+  VekVisPropertiesValues blue;
+  blue.SetColor(0, 0, 255);
+  VekIVisProperties_var(VekPartServices::PickFace(sieve.body, {1, 1, 2}))
+      ->SetPropertiesAtt(blue, VekPropertyColor, VekGeomFaces);
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Sieve");
+  VekProductServices::AddRepresentation(product, sieve.document);
+  VekUnicodeString path = testing::TempDir() + "sieve.step";
+  VekWriteStep(product, path);
+
+  VekDocument_var read = VekReadStep(path);
+  VekDocument* part = ContentOf(VekProductServices::GetRoot(read));
+  ASSERT_TRUE(part);
+  EXPECT_NEAR(VolumeOf(part), VekPartServices::GetVolume(sieve.body), 1e-3);
+  VekISpecObject_var body = VekPartServices::GetMainBody(part);
+  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 2})), 0x0000FF);
+  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 0})), -1);
 }

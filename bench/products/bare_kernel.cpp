@@ -1,0 +1,39 @@
+#include "bench/products/bare_kernel.h"
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <STEPCAFControl_Reader.hxx>
+#include <STEPControl_Writer.hxx>
+#include <TDocStd_Document.hxx>
+#include <TopoDS.hxx>
+#include <gp_Circ.hxx>
+#include <gp_Pln.hxx>
+
+void ReadWithBareKernel(const std::string& path) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  Handle(TDocStd_Document) document = new TDocStd_Document("BinXCAF");
+  STEPCAFControl_Reader reader;
+  reader.ReadFile(path.c_str());
+  reader.Transfer(document);
+}
+
+void WritePlateOfHoles(const std::string& path, int holesInARow) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  constexpr double kStep = 10;
+  double side = kStep * (holesInARow + 1);
+  BRepBuilderAPI_MakeFace plate(gp_Pln(), 0, side, 0, side);
+  for (int i = 1; i <= holesInARow; ++i) {
+    for (int j = 1; j <= holesInARow; ++j) {
+      gp_Circ hole(gp_Ax2(gp_Pnt(i * kStep, j * kStep, 0), gp::DZ()), 3);
+      BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(hole).Edge());
+      plate.Add(TopoDS::Wire(border.Wire().Reversed()));
+    }
+  }
+  STEPControl_Writer writer;
+  writer.Transfer(BRepPrimAPI_MakePrism(plate.Face(), gp_Vec(0, 0, 5)).Shape(), STEPControl_AsIs);
+  writer.Write(path.c_str());
+}

@@ -1,0 +1,8 @@
+// What the geometry kernel does by itself: the measure for the platform.
+#pragma once
+
+#include <string>
+
+// Shapes, names and colours into a document of the kernel.
+void ReadWithBareKernel(const std::string& path);
+void WritePlateOfHoles(const std::string& path, int holesInARow);
