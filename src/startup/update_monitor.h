@@ -20,6 +20,7 @@ struct VekDftUpdateInhibitor {
     DisciplineProvider = 4,
     GenericProviders = 5,
     ClientProviders = 6,
+    ProviderOverload = 7,  // providers add requests, but replace none
   };
 };
 
