@@ -251,9 +251,9 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   // ---- Operators: each is a feature of the view
   // `definition` is handed to the section; the 3D profile and its product may be null.
   virtual HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2,
-                                const VekMathPoint& point, const VekIView_var& parent, int sectionMode,
+                                const VekMathVector& sightDirection, const VekIView_var& parent, int sectionMode,
                                 VekBaseUnknown* profile3D, VekBaseUnknown* product) = 0;
-  virtual HRESULT CreateProjection(const VekIView_var& reference, int rotation) = 0;
+  virtual HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) = 0;
   virtual HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView, int quick) = 0;
   virtual HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth, const VekMathPlane& plane1,
                                  const VekMathPlane& plane2) = 0;
@@ -278,7 +278,8 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) = 0;
   virtual HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y, double* z) = 0;
   virtual HRESULT GetDetailProfile2D(int* isCircle, Points2D& points, double* radius) = 0;
-  virtual HRESULT GetProjectionRotation(double* angle, VekMathVector* direction) = 0;
+  // The line from which the view looks, in space, and the direction in which it does.
+  virtual HRESULT GetProjectionRotation(VekMathPoint points[2], VekMathVector* direction) = 0;
   virtual HRESULT GetBreakVector(VekMathVector2D* direction) = 0;
   virtual HRESULT GetBreakDefinitions(VekMathVector2D* direction, Features& first, Features& second,
                                       VekRawColldouble& firstPositions, VekRawColldouble& secondPositions) = 0;

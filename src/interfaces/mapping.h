@@ -18,3 +18,20 @@ class VekIDftGenMappingProvenance : public virtual VekBaseUnknown {
   virtual VekBody_var GetBody() = 0;
 };
 VEK_HANDLES(VekIDftGenMappingProvenance);
+
+// The table that keeps those elements, as the view feature drives it.
+class VekIGenItemMappingTable : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIGenItemMappingTable)
+  // Other than 0: the elements must find their items anew.
+  virtual void Init(int needed) = 0;
+  // While it is 0, no change is recorded as the user's.
+  virtual void AllowGMECreation(int allowed) = 0;
+  virtual bool IsGMECreationAllowed() = 0;
+  virtual HRESULT RemoveHashTables() = 0;
+  // After an update: colours and line types first, then all other changes, onto the new items.
+  virtual HRESULT UpdateGraphicProperties(int mode) = 0;
+  virtual HRESULT InternalUpdate(unsigned mode) = 0;
+  // Once for each item that the view loses.
+  virtual HRESULT RemoveConnectionForChild(const VekBaseUnknown_var& child) = 0;
+};
+VEK_HANDLES(VekIGenItemMappingTable);

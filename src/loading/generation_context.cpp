@@ -1,0 +1,210 @@
+// The context that travels with the requests of a view.
+#include "interfaces/view_filters.h"
+#include "loading/generative_toolbox.h"
+#include "links/view_links_toolbox.h"
+#include "platform/annotation/context.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/views.h"
+#include "platform/products/occurrences.h"
+#include "platform/features/fields.h"
+#include "platform/runtime/system.h"
+#include "view_feature/hlr_view.h"
+
+VEK_EXTENSION(VekDrwGenerativeToolBoxImpl, VekStandalone, VekNull)
+VEK_ANSWERS(VekDrwGenerativeToolBoxImpl, VekIDrwGenerativeToolBox)
+VEK_CREATES(VekDrwGenerativeToolBoxImpl)
+
+namespace {
+
+constexpr char kPolicyKeyword[] = "vekDftGenRepPolicy", kTimeStampAlgorithm[] = "TSAlgoComputation";
+
+VekIView_var FindView(VekBaseUnknown* object) {
+  if (VekIView_var view = object) return view;
+  if (VekIDftElementInView_var element = object) {
+    VekIDftView_var view;
+    element->GetView(view.Receive());
+    return view;
+  }
+  VekISpecObject_var father = object;
+  while (father && (father = father->GetFather()))
+    if (VekIView_var view = father) return view;
+  return nullptr;
+}
+
+void AddKeywordWhen(bool condition, VekDftGenContext& context, const char* keyword) {
+  if (condition) context.AddDescription(keyword);
+}
+
+bool IsMadeFrom3D(VekIView* view) {
+  VekIOwner_var owner = view;
+  VekUnicodeString name;
+  return owner && SUCCEEDED(owner->GetOwnerName(&name)) && (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
+}
+
+// Some versions of such views leave the keyword out when the view is a detail.
+bool CountsAsAnnotationView(VekIView* view, VekIDftGenView* generative, int version) {
+  if (!VekDftGenViewLinksToolBox::IsAViewOf(generative, VekIDftGenSelectTPSView::ClassId())) return false;
+  if (version < 6422014 || (version >= 6423000 && version < 6423011)) return true;
+  VekIGenerSpec_var spec = view->GetGenerSpec();
+  VekISpecObject_var detail = spec ? spec->GetDetail() : VekISpecObject_var();
+  return !detail || VekFields(detail).GetInteger("Clipping") != 0;
+}
+
+void DescribeLinks(VekIDftGenView* generative, VekDftGenContext& context, bool withRootOccurrence) {
+  VekIDftGenViewLinks_var links;
+  if (FAILED(generative->GetViewLinks(links.Receive())) || !links) return;
+  VekIUnknownList_var objects;
+  if (SUCCEEDED(links->GetPositiveLinks(VekBaseUnknown::ClassId(), objects.Receive()))) context.SetLinkList(objects);
+  VekIPrdObject_var root;
+  if (SUCCEEDED(links->GetRootContext(root.Receive()))) context.SetPLMReferenceProduct(root);
+  VekIPLMNavOccurrence_var occurrence;
+  if (withRootOccurrence && SUCCEEDED(links->GetRootOccurrence(occurrence.Receive())))
+    context.SetRootOccurrence(occurrence);
+}
+
+void DescribeGenerativeView(VekIView* view, VekIDftGenView* generative, VekDftGenContext& context,
+                            bool withRootOccurrence) {
+  VekIUnknownList_var views = new VekIUnknownListImpl;
+  views->Add(0, generative);
+  DescribeLinks(generative, context, withRootOccurrence);
+  context.SetViews(views);
+
+  AddKeywordWhen(IsMadeFrom3D(view), context, "ViewFrom3D");
+  bool extract = false;
+  AddKeywordWhen(SUCCEEDED(VekDftGVSToolbox::GetWeldExtractionContext(view, extract, 1)) && extract, context,
+                 "WeldExtraction");
+  extract = false;
+  AddKeywordWhen(SUCCEEDED(VekDftGVSToolbox::GetFilledFacesExtractionContext(view, extract)) && extract, context,
+                 "FilledFacesExtraction");
+  int version = 0;
+  VekIDftGenVersion_var versioned = generative;
+  if (versioned && SUCCEEDED(versioned->GetGenVersion(&version))) context.SetCurrentViewVersion(version);
+  AddKeywordWhen(CountsAsAnnotationView(view, generative, version), context, "ViewFromTPSView");
+  VekFields fields(generative);
+  if (fields.IsSet(kTimeStampAlgorithm)) context.SetTimeStampAlgo(fields.GetInteger(kTimeStampAlgorithm));
+  VekIHlrView_var feature = generative;
+  auto* hlrView = feature ? VekSysDynamicCast<VekHlrView>(feature->GetImpl(1)) : nullptr;
+  AddKeywordWhen(hlrView && hlrView->GetConfigUpdate() == 1, context, "NoConfigCIDUpdate");
+}
+
+void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties, bool withRootOccurrence) {
+  VekIDftView_var drawn = view;
+  if (!drawn) return;
+  VekIDftGenerSpec_var spec;
+  if (withProperties && SUCCEEDED(drawn->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny())) && spec) {
+    VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
+    if (SUCCEEDED(spec->GetGenerationProperties(properties))) context.SetViewProperties(properties);
+  }
+  VekIDftGenView_var generative;
+  if (SUCCEEDED(drawn->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) && generative)
+    DescribeGenerativeView(view, generative, context, withRootOccurrence);
+
+  VekBaseUnknown_var drawing;
+  if (SUCCEEDED(drawn->GetDrawing(VekBaseUnknown::ClassId(), drawing.ReceiveAny()))) context.SetCurrentDrawing(drawing);
+  double scale = 0;
+  if (SUCCEEDED(drawn->GetScale(scale)) && scale > 0) context.SetCurrentViewScale(scale);
+  AddKeywordWhen(VekFields(view).GetInteger("UnfoldedView") != 0, context, "Unfolded");
+}
+
+void AddKeywords(VekIStringList* keywords, VekDftGenContext& context) {
+  unsigned count = 0;
+  if (!keywords || FAILED(keywords->Count(&count))) return;
+  for (unsigned i = 0; i < count; ++i) {
+    char16_t* text = nullptr;
+    if (FAILED(keywords->Item(i, &text))) continue;
+    std::unique_ptr<char16_t[]> owned(text);
+    VekUnicodeString keyword;
+    if (!keyword.BuildFromUTF16(text).IsEmpty()) context.AddDescription(keyword);
+  }
+}
+
+int PolicyOfSettings() {
+  int setting = 0;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting("Drw3DExtractedRepresentations", &setting);
+  switch (setting) {
+    case 1: return 1;
+    case 2: return 2;
+    case 3: return 4;
+    case 4: return 5;
+    default: return 0;
+  }
+}
+
+}  // namespace
+
+HRESULT VekDrwGenerativeToolBoxImpl::NewGenContext(VekBaseUnknown* object, VekDftGenContext** out,
+                                                   VekIStringList* keywords, bool withViewProperties,
+                                                   bool withRootOccurrence) {
+  if (!out) return E_INVALIDARG;
+  VekIView_var view = object ? FindView(object) : VekIView_var();
+  if (object && !view) return E_FAIL;
+  VekDftGenContext_var context = new VekDftGenContext;
+  if (view) DescribeView(view, *context, withViewProperties, withRootOccurrence);
+  AddKeywords(keywords, *context);
+  AddRepPolicyToGenContext(context, view);
+  AddFilterNamesToGenContext(context, view);
+  return context.GiveTo(out);
+}
+
+HRESULT VekDrwGenerativeToolBoxImpl::AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
+                                                              const vekDftGenRepPolicy* otherwise) {
+  if (!context) return E_INVALIDARG;
+  int policy = 0;
+  VekIGenerSpec_var spec = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!spec || FAILED(spec->GetScan3DRepsMode(&policy))) policy = otherwise ? *otherwise : PolicyOfSettings();
+  return context->AddDescription(kPolicyKeyword + VekUnicodeString().BuildFromNum(policy).ToStdString());
+}
+
+HRESULT VekDrwGenerativeToolBoxImpl::AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view) {
+  if (!context || !view) return E_INVALIDARG;
+  VekIDftInternalGenMultiFilteredView_var filtered;
+  VekIDftView_var drawn = view;
+  bool hasSome = false;
+  VekListValVekUnicodeString names;
+  if (!drawn ||
+      FAILED(drawn->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny())) || !filtered ||
+      FAILED(filtered->HasFilterFeatures(&hasSome)) || !hasSome || FAILED(filtered->GetFilterNames(names)))
+    return E_FAIL;
+  HRESULT rc = E_FAIL;
+  for (const VekUnicodeString& name : names) rc = context->AddDescription(name);
+  return rc;
+}
+
+HRESULT VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(const VekDftGenContext* context,
+                                                                vekDftGenRepPolicy& policy) {
+  policy = vekDftGenRepPolicy(2);
+  if (!context) return E_INVALIDARG;
+  VekIStringList_var keywords;
+  unsigned count = 0;
+  if (FAILED(context->GetDescription(keywords.Receive())) || !keywords || FAILED(keywords->Count(&count)))
+    return E_FAIL;
+  for (unsigned i = 0; i < count; ++i) {
+    char16_t* text = nullptr;
+    if (FAILED(keywords->Item(i, &text))) continue;
+    std::unique_ptr<char16_t[]> owned(text);
+    VekUnicodeString number;
+    number.BuildFromUTF16(text);
+    int found = 0;
+    if (!number.RemoveSubString(kPolicyKeyword) || number.ConvertToNum(found) != 1) continue;
+    policy = vekDftGenRepPolicy(found);
+    return S_OK;
+  }
+  return E_FAIL;
+}
+
+HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm) {
+  algorithm = 0;
+  if (!context) return E_INVALIDARG;
+  VekIUnknownList_var views;
+  if (FAILED(context->GetViews(VekISpecAttrAccess::ClassId(), views.Receive())))
+    return context->GetTimeStampAlgo(algorithm);
+  VekBaseUnknown_var view;
+  views->Item(0, view.Receive());
+  VekFields fields(view);
+  if (!fields.IsSet(kTimeStampAlgorithm)) return E_FAIL;
+  algorithm = fields.GetInteger(kTimeStampAlgorithm);
+  return S_OK;
+}

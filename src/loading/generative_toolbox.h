@@ -1,0 +1,68 @@
+// Services around generative views: the context with which 3D sources are asked, and what clients ask of items.
+#pragma once
+
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/generation_spec.h"
+
+class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
+  VEK_COMPONENT(VekDrwGenerativeToolBoxImpl)
+ public:
+  // ---- Generation contexts
+
+  // For a view, an element of a view, or a feature below one; without object a context with keywords only. E_FAIL when
+  // the object leads to no view.
+  HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords,
+                           unsigned char withViewProperties) override {
+    return NewGenContext(object, context, keywords, withViewProperties);
+  }
+  static HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords = nullptr,
+                               bool withViewProperties = false, bool withRootOccurrence = true);
+  // Both arguments behind the context may be null.
+  static HRESULT AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
+                                          const vekDftGenRepPolicy* otherwise = nullptr);
+  static HRESULT AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view);
+  // 2 when the context has none, which is a failure.
+  static HRESULT GetRepPolicyFromGenContext(const VekDftGenContext* context, vekDftGenRepPolicy& policy);
+  // 0 when the context has none, which is a failure.
+  static HRESULT GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm);
+
+  // ---- Opening, places, operators and items: not there yet
+  HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks*, VekDftGenContext*, VekIDftLinkableObject*,
+                                             VekListValVekIDftLinkableObject_var&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*, VekVUDNavOpenParameters*) override {
+    return E_NOTIMPL;
+  }
+  HRESULT GetTransfoFromGenItem(VekIDrawItem*, VekMathTransformation&) override { return E_NOTIMPL; }
+  HRESULT GetTransfoAccordingToView(const VekDftGenContext*, VekBaseUnknown*, VekMathTransformation&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT GetTransfoFromElemAccordingToView(VekIView*, VekBaseUnknown*, VekMathTransformation&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT HasReferenceView(VekBaseUnknown*) override { return E_NOTIMPL; }
+  HRESULT GetCompatibilityStatus(VekIView*, VekDftGenOperatorList, int&) override { return E_NOTIMPL; }
+  HRESULT GetWeldingGItemsFromGI(VekIDrawItem*, const VekMathPoint2D*, Items&) override { return E_NOTIMPL; }
+  VekMathBox2D Get2DBoundingBoxRender(Vek3DRep*, const VekMathPlane&, double) override { return {}; }
+  HRESULT IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext*, VekIDftView*, unsigned char*,
+                                             VekMathDirection*) override {
+    return E_NOTIMPL;
+  }
+  HRESULT GetGenVersionDebug(VekISpecObject*, int&) override { return E_NOTIMPL; }
+  HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent&, VekIDrawing*, unsigned char) override {
+    return E_NOTIMPL;
+  }
+  bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList, const VekISpecObject_var&) override { return false; }
+  HRESULT GetGIEWithoutOperator(const VekIDftView_var&, VekDftGenOperatorList, Items&,
+                                const VekISpecObject_var&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT GetOperatorGIE(const VekIDftView_var&, VekDftGenOperatorList, Items&, const VekISpecObject_var&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var&, const VekISpecObject_var&, const VekIHlrView_var&) override {
+    return E_NOTIMPL;
+  }
+  HRESULT GetOccurrenceFromPrdObject(VekIPrdObject*, VekIPLMNavOccurrence**) override { return E_NOTIMPL; }
+};

@@ -1,0 +1,157 @@
+#include "view_feature/hlr_view.h"
+
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/generation_protocol.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/symbolic_representations.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+#include "view_spec/style_services.h"
+
+VEK_EXTENSION(VekHlrView, VekDataExtension, "HlrViewFeat")
+VEK_ANSWERS(VekHlrView, VekIHlrView)
+VEK_ANSWERS(VekHlrView, VekIHlrViewLists)
+VEK_ANSWERS(VekHlrView, VekIDftGenHlrViewInternal)
+VEK_ANSWERS(VekHlrView, VekIDftGenUpdateErrorLog)
+VEK_ANSWERS(VekHlrView, VekIDrwSubscriber)
+VEK_ANSWERS(VekHlrView, VekIDrwUndoRedo)
+VEK_ANSWERS(VekHlrView, VekINavigateObject)
+VEK_ANSWERS(VekHlrView, VekISpecObject)
+VEK_ANSWERS(VekHlrView, LifeCycleObject)
+
+VekHlrView::VekHlrView() { Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::VekHlrView"); }
+VekHlrView::~VekHlrView() { Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::~VekHlrView"); }
+
+int VekHlrView::GenVersion(int otherwise) {
+  VekIDftGenVersion_var versioned = GetImpl(0);
+  int version = otherwise;
+  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) ? version : otherwise;
+}
+
+// ---- What hangs on the feature ----
+
+HRESULT VekHlrView::Get3DMgt(const IID& iid, void** manager) {
+  const char* holder = iid == VekIDftGenSRMgr::ClassId() ? "DrwSRMT" : "GMETable";
+  VekISpecObject_var table = Fields().GetFeature(holder);
+  return table && SUCCEEDED(table->QueryInterface(iid, manager)) ? S_OK : E_FAIL;
+}
+HRESULT VekHlrView::GetViewLinks(VekIDftGenViewLinks** links) {
+  if (!links) return E_INVALIDARG;
+  *links = nullptr;
+  VekISpecObject_var holder = Fields().GetFeature("ViewLinks");
+  return holder ? VekIDftGenViewLinks_var(holder).GiveTo(links) : E_UNEXPECTED;
+}
+HRESULT VekHlrView::GetApplicativeInfoMgr(VekIDftGenApplicativeInfoMgr** manager) {
+  VekIDftGenApplicativeInfoMgr_var container = Fields().GetFeature("ApplicativeInfoContainer");
+  return container ? container.GiveTo(manager) : E_FAIL;
+}
+
+// ---- Settings ----
+
+HRESULT VekHlrView::GetVersionStreamHpt(int& version) {
+  version = Fields().GetInteger("VersionStreamHpt");
+  return S_OK;
+}
+HRESULT VekHlrView::SetVersionStreamHpt(int version) { return Fields().SetInteger("VersionStreamHpt", version); }
+
+HRESULT VekHlrView::GetGenShapeOVPmode(int& mode) {
+  mode = Fields().GetInteger("DrwGenShapeOVPK2Mode");
+  return Fields().Has("DrwGenShapeOVPK2Mode") ? S_OK : E_FAIL;
+}
+HRESULT VekHlrView::SetGenShapeOVPmode(int mode) {
+  return Switch::DRW_GenShapeNOOverloadPropMode ? S_OK : Fields().SetInteger("DrwGenShapeOVPK2Mode", mode);
+}
+
+bool VekHlrView::GetGenShapesOnBodiesMode() {
+  return Fields().GetBoolean("TechnoFeatureLinksOnBodies") || Fields().GetInteger("PX1ToPX2Imported") != 0;
+}
+
+static constexpr char kFrom2DLayout[] = "ViewFrom3DParameter";
+
+HRESULT VekHlrView::GetGenerateGeometryFrom2DLView(unsigned char& generate) {
+  generate = 1;
+  if (!Fields().Has(kFrom2DLayout)) {
+    VekAssertionFailed("BOOL IS FALSE", "Attribut non present sur la HLRView", __FILE__, __LINE__);
+    return E_FAIL;
+  }
+  generate = Fields().GetInteger(kFrom2DLayout, 1) != 0;
+  return S_OK;
+}
+HRESULT VekHlrView::SetGenerateGeometryFrom2DLView(unsigned char generate) {
+  bool known = Fields().Has(kFrom2DLayout);
+  if (known) {
+    VekIGenerSpec_var spec = View();
+    bool follows = false;
+    if (spec && SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(spec, follows)) && follows) spec->InitializeFromSettings(1);
+    Fields().SetInteger(kFrom2DLayout, generate ? 1 : 0);
+  } else {
+    VekAssertionFailed("BOOL IS FALSE", "Attribut non present sur la HLRView", __FILE__, __LINE__);
+  }
+  Fields().SetBoolean("DrwForceHLROcclusionDetection", false);
+  return known ? S_OK : E_FAIL;
+}
+
+HRESULT VekHlrView::MarkWithIdentifier(int identifier) {
+  if (identifier) markedIdentifier_ = identifier;
+  return identifier ? S_OK : E_FAIL;
+}
+HRESULT VekHlrView::GetMarkedIdentifier(int& identifier) {
+  if (!markedIdentifier_) return E_FAIL;
+  identifier = markedIdentifier_;
+  return S_OK;
+}
+
+// ---- Style ----
+
+// Cached for a view without style: no style is called so.
+static constexpr char kNoStyle[] = "\x01";
+
+void VekHlrView::RefreshStyle() {
+  followsStyle_ = false;
+  VekDftGVSToolbox::GetUseGVSSetting(GetImpl(0), followsStyle_);
+  styleName_ = "";
+}
+
+HRESULT VekHlrView::GetGPSName(VekUnicodeString* name) {
+  if (!name) return E_INVALIDARG;
+  VekUnicodeString found = updating_ ? styleName_ : VekUnicodeString();
+  if (found.IsEmpty()) {
+    VekIDftComponentWithGVS_var component = GetImpl(0);
+    if (VekIDftGVSProperties_var style = component ? component->GetGVS() : VekIDftGVSProperties_var())
+      found = style->GetName();
+    if (found.IsEmpty()) found = kNoStyle;
+    if (updating_) styleName_ = found;
+  }
+  if (found == kNoStyle) return E_FAIL;
+  *name = found;
+  return S_OK;
+}
+
+// The settings that the view already shows stop following the style.
+static int KeepOwnWireframe(int word) {
+  constexpr struct {
+    int own, follows;
+  } kFields[] = {{0x1, 0x2000}, {0x2, 0x4000}, {0x4, 0x8000}, {0xFF0, 0x10000}};
+  for (const auto& field : kFields)
+    if (word & field.own) word &= ~field.follows;
+  return word;
+}
+
+HRESULT VekHlrView::SetGPSName(const VekUnicodeString* name, unsigned char) {
+  if (!name) return E_INVALIDARG;
+  VekUnicodeString style = VekDftGVSToolbox::ConvertStandardToGVSNaming(*name);
+  if (style.IsEmpty()) style = "DefaultGenerativeStyle";
+  if (FAILED(VekDftGVSModelerServices::ApplyGVSToView(style, VekIDftGenView_var(GetImpl(0))))) return E_FAIL;
+  if (VekFields view(View()); view.Has("WFMode")) view.SetInteger("WFMode", KeepOwnWireframe(view.GetInteger("WFMode")));
+  return S_OK;
+}
+
+HRESULT VekHlrView::RemoveGVS() {
+  VekIDftComponentWithGVS_var component = GetImpl(0);
+  if (VekIDftGVSProperties_var style = component ? component->GetGVS() : VekIDftGVSProperties_var())
+    style->DetachFrom(GetImpl(0));
+  Fields().Unset("GPSName");
+  RefreshStyle();
+  return S_OK;
+}

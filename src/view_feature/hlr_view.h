@@ -1,0 +1,307 @@
+// The generation feature of a view: what its last update produced, and the frame of the next one.
+//
+// Everything lasting stands in attributes. Members are caches, which an update, undo or redo drops and the next reader
+// fills again.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "interfaces/mapping.h"
+#include "interfaces/view_feature.h"
+#include "links/link_listeners.h"
+#include "platform/drafting/drafting_boxes.h"
+#include "platform/drafting/elements.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/features/behaviour.h"
+#include "platform/features/fields.h"
+#include "platform/math/transformations.h"
+#include "startup/update_monitor.h"
+#include "view_feature/provenance_table.h"
+
+class ViewUpdate;
+VEK_HANDLES(VekIDftGenExternalLink);
+
+class VekHlrView : public VekSpecObjectExt,
+                   public VekIHlrView,
+                   public VekIHlrViewLists,
+                   public VekIDftGenHlrViewInternal,
+                   public VekIDftGenUpdateErrorLog,
+                   public VekIDrwSubscriber,
+                   public VekIDrwUndoRedo {
+  VEK_COMPONENT(VekHlrView, VekSpecObjectExt)
+ public:
+  VekHlrView();
+  ~VekHlrView() override;
+
+  // ---- The feature's life
+  void remove(int mode = 0) override;
+  void Remove(const VekBaseUnknown_var& child, int mode = 0) override;
+  HRESULT DoConnection() override;
+  HRESULT RemoveConnection() override;
+  int IsConnected() override { return 1; }
+  void OnEventCalled(const VekUnicodeString&, void*, VekNotification*, void*, int) override {}
+  void AfterUndoRedo() override;
+  HRESULT RemoveGVS() override;
+  void RemovePrivateData() override;
+
+  // ---- Update
+  int Update(const VekBaseUnknown_var& context = nullptr) override;
+  int Build() override;
+  bool IsUpToDate(const VekBaseUnknown_var& context = nullptr) override;
+  void SetUpToDate(bool upToDate) override;
+  bool IsHlrViewUpToDate() override { return IsUpToDate(nullptr); }
+  bool Is2DRepUpToDate() override { return postProcessing_ || IsHlrViewUpToDate(); }
+  HRESULT ForceUTDSt(int status) override;
+  HRESULT InitStatusCache() override;
+  HRESULT ReleaseStatusCache() override;
+  int GetUpdateStatus() override { return Fields().GetInteger("UpdateStatus"); }
+  void SetUpdateStatus(int status) override { Fields().SetInteger("UpdateStatus", status); }
+  HRESULT BeginUpdate() override;
+  HRESULT EndUpdate() override;
+  bool Updating() override { return updating_; }
+  HRESULT UpdateLigth() override;
+  void ClearResult(int mode) override;
+  // Whether the stamps of the links are those of the last update.
+  bool AreTSEqual();
+  bool AllowUpdate();
+  // While the result is finished, its display counts as up to date.
+  HRESULT StartPostProcessing();
+  HRESULT EndPostProcessing();
+  // 0 while client applications take part in the update.
+  int GetConfigUpdate();
+  // One view's visual properties are cached for all its items, until whoever runs the update switches that off.
+  void InitGIEVPoptim();
+  void ComputeEncombrancy2D();
+  void ComputeEncombrancy3D();
+
+  // ---- Errors of the running update
+  HRESULT AddError(VekDrwViewUpdateError* error) override;
+  bool IsLogActive() override { return updating_; }
+  int GetNbError() override { return static_cast<int>(errors_.size()); }
+  VekDrwViewError* GetPossibleGenerationError() override;
+  HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) override;
+  bool GetPossibleGenerationErrorStatus() override { return Fields().Has("DrwViewErrorCatalog"); }
+
+  // ---- Boxes and settings
+  void SetBox2D(VekDraftingBox2D* box) override;
+  void SetBox3D(VekDraftingBox3D* box) override;
+  void SetBox3DResult(VekDraftingBox3D* box) override;
+  HRESULT GetBox3DResult(VekMathBox* box) override;
+  HRESULT GetBox2D(VekMathBox2D* box) override;
+  VekDraftingBox2D* GetBox2D() override;
+  HRESULT GetBox3D(VekMathBox* box) override;
+  VekDraftingBox3D* GetBox3D() override;
+  HRESULT GetGPSName(VekUnicodeString* name) override;
+  HRESULT SetGPSName(const VekUnicodeString* name, unsigned char = 0) override;
+  HRESULT GetVersionStreamHpt(int& version);
+  HRESULT SetVersionStreamHpt(int version);
+  HRESULT GetGenShapeOVPmode(int& mode);
+  HRESULT SetGenShapeOVPmode(int mode);
+  bool GetGenShapesOnBodiesMode() override;
+  HRESULT SetGenerateGeometryFrom2DLView(unsigned char generate) override;
+  HRESULT GetGenerateGeometryFrom2DLView(unsigned char& generate) override;
+  // Other than 0.
+  HRESULT MarkWithIdentifier(int identifier);
+  HRESULT GetMarkedIdentifier(int& identifier);
+  void SetNoUserEvent(int flag) override { noUserEvent_ = flag; }
+  HRESULT Get3DMgt(const IID& iid, void** manager) override;
+  HRESULT GetViewLinks(VekIDftGenViewLinks** links) override;
+  HRESULT GetApplicativeInfoMgr(VekIDftGenApplicativeInfoMgr** manager) override;
+
+  // ---- Result lists
+  void AddDrawItem(const VekIDrawItem_var& item) override;
+  void AddOccludedDrawItem(const VekIDrawItem_var& item) override;
+  HRESULT PersistOccludedDrawItem(const VekIDrawItem_var& item) override;
+  void AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
+                    unsigned char noTableSearch) override;
+  HRESULT AddHRVStabilizer(VekIDftHRVStabilizer* stabilizer) override;
+  VekISpecObject_var AddTransfo(VekMathTransformation& transformation) override;
+  VekISpecObject_var AddProduct(VekIDftLinkableObject* product) override;
+  VekISpecObject_var AddExternalSpec(VekIDftLinkableObject* feature) override;
+  HRESULT AddInternally_used_objects(VekISpecObject* feature, unsigned char replace) override;
+  Items GetDrawItemList() override;
+  Items GetOccludedDrawItemList() override;
+  VekIHlrView::Objects GetShapeList() override;
+  VekIHlrView::Objects GetShapeListFromTag(int tag) override;
+  VekIHlrView::Objects GetImageList() override;
+  Vek2DRep* GetImageRep() override;
+  HRESULT IsAResultHRV() override;
+  // Both lists of results are there and hold nothing.
+  bool IsEmpty();
+  HRESULT GetHRVStabilizerList(VekIUnknownList** stabilizers) override;
+  HRESULT GetHRVStabilizerListFromProduct(VekIUnknownList** stabilizers, VekIProduct* product) override;
+  HRESULT GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) override;
+  HRESULT GetListOfSeenProduct(VekIHlrView::Objects& products) override;
+  int GetNbSeenRepInstances() override;
+
+  // ---- Provenance tables
+  HRESULT StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StorePersistentGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override;
+  HRESULT StorePersistentGeomProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StoreTemporaryGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override;
+  HRESULT StoreTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StorePersistentBodyProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StoreTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StoreFeatureProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemoveRepInstanceProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemovePersistentGeomProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemoveTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemovePersistentBodyProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemoveTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT RemoveFeatureProvenanceAssoc(VekIDrawItem* item) override;
+  // Other than 0 drops the table of representation instances, too.
+  HRESULT RemoveHashTable(int all);
+  // S_FALSE when they are there already.
+  HRESULT _InitializeZulProvenanceBuffers();
+  bool ColorBuffering() const { return buffering_; }
+  HRESULT GetProvenanceBySpecObject(const VekISpecObject_var& feature,
+                                    VekIDftGenProvenanceInfoInternal_var& info) override;
+  HRESULT GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) override;
+
+  // ---- Searches
+  void InitSearch(int = 0) override;
+  Items SearchListDrawItemFromFBRep(const VekBaseUnknown_var& element, const VekBaseUnknown_var&,
+                                    const VekBaseUnknown_var& context) override;
+  Items SearchListDrawItemFromFace(const VekFace_var& face, const VekIProduct_var& product) override;
+  Items SearchListDrawItemFromEdge(const VekEdge_var& edge, const VekIProduct_var& product) override;
+  Items SearchListDrawItemFromVertex(const VekVertex_var& vertex, const VekIProduct_var& product) override;
+  Items* SearchListDrawItemFromProduct(const VekIProduct_var& product) override { return nullptr; }
+  Items* SearchListDrawItemFromThreadStabilizer(const VekISpecObject_var& stabilizer) override;
+  Items* SearchListDrawItemFromFeature(const VekISpecObject_var& feature) override;
+  Items SearchListDrawItem(VekListPtrVekGeometry* geometries, const VekIDftLinkableObject_var& context) override;
+  Items SearchListDrawItemFromBody(const VekBody_var& body, const VekIDftLinkableObject_var& context) override;
+  Items SearchListOccludedDrawItem(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
+  Items SearchListOccludedAndVisibleDrawItem(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
+  Items SearchListOccludedDrawItemFromFeature(const VekISpecObject_var& feature,
+                                              const VekIDftLinkableObject_var& context);
+
+  // ---- Visual properties from 3D
+  HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation, VekVisPropertiesValues* values);
+  HRESULT InitColorTable() override;
+  HRESULT ReleaseColorTable() override;
+  HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
+                                 const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
+                                 VekVisPropertiesValues& values) override;
+  HRESULT InternalFindPropertyFromProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
+                                          VekVisPropertyType type, VekVisPropertiesValues& values);
+
+ private:
+  friend class ViewUpdate;
+  enum ColorTable { kRefused = -1, kUndecided = 0, kBuilt = 1 };
+  enum Status { kUnknown = -1, kOutOfDate = 0, kUpToDate = 1 };
+
+  struct OccludedItem {
+    VekIDrawItem_var item;
+    bool persist;
+  };
+  struct Placement {
+    VekMathTransformation transformation;
+    VekISpecObject_var feature;
+  };
+  // The external links of one kind, by what they lead to.
+  struct LinkTable {
+    struct Entry {
+      VekIDftLinkableObject_var target;
+      VekISpecObject_var link;
+    };
+    std::unordered_multimap<unsigned, Entry> entries;
+    Entry last;  // what was asked for last is asked for again
+  };
+
+  VekFields Fields() { return VekFields(GetImpl(0)); }
+  VekISpecObject_var Self() { return GetImpl(0); }
+  VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
+  int GenVersion(int otherwise);
+  VekIGenItemMappingTable_var MappingTable() { return Fields().GetFeature("GMETable"); }
+
+  // update_status.cpp
+  bool InternalIsUpToDate();
+  bool ArePatternsUpToDate();
+  int ComputeGVSTS();
+  HRESULT InternalInitCache(bool open);
+  void RefreshStyle();
+
+  // clean_up.cpp
+  void CleanPMT(int mode);
+  void DeletePatternTable(const VekISpecObject_var& table, const char* prefix);
+  void CheckOperatorAssociativity(const VekISpecObject_var& view);
+  HRESULT RunProductListMigrationProcess();
+  void RemoveOccludedGenItems();
+  void InitOccludedTables();
+  void SaveApproximateResult();
+  HRESULT GetInternally_used_objects_ToDetroy(VekIHlrView::Objects& objects);
+  HRESULT ResetProductListData();
+
+  // errors.cpp
+  void ResetErrorLog();
+  VekDrwViewError* CreateFirstCriticalError();
+
+  // result_lists.cpp
+  void InitGenList();
+  VekListValVekBaseUnknown_var Others(const char* interfaceName);
+  bool AppendAndConnect(VekBaseUnknown* object);
+  void StoreAllProvenance(VekIDrawItem* item);
+  VekISpecObject_var FindOrAddLink(LinkTable& table, VekIDftLinkableObject* target, bool isFeature);
+  void InitExternalLinkTable();
+
+  // provenance.cpp
+  HRESULT _InitializeRepProvenanceBuffer();
+  HRESULT _InitFeatureProvenanceTable();
+  template <class Action>
+  void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action);
+  Items FromGeometry(VekGeometry* geometry);
+
+  // visual_properties.cpp
+  bool InheritsFrom3D();
+  HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell, VekVisPropertyType type,
+                             VekVisPropertiesValues& values);
+  HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
+                   VekVisPropertiesValues& values);
+
+  // boxes.cpp
+  template <class EarlyBox, class Box>
+  bool PersistBox(const char* attribute, const char* earlyType, const Box& box);
+
+  Items drawItems_;
+  VekIHlrView::Objects drawShapes_;  // newest first
+  std::vector<OccludedItem> occluded_;
+  VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
+  std::vector<Placement> placements_;
+  double placementTolerance_ = -1;
+  LinkTable products_, externalFeatures_;
+  int productListStamp_ = 0;  // 0: the tables are to be filled
+
+  std::unique_ptr<VekDraftingBox2D> box2D_;
+  std::unique_ptr<VekDraftingBox3D> box3D_, box3DResult_;
+  int geometryStamp_ = 0;  // of the generated geometry when the 2D box was stored; 0 none
+
+  std::unique_ptr<VekEdgeProvenanceTable> byRepInstance_, byPersistentGeometry_, byTemporaryGeometry_;
+  std::unique_ptr<VekBodyProvenanceTable> byPersistentBody_, byTemporaryBody_, byFeature_;
+  std::unique_ptr<VekEdgeProvenanceTable> occludedByGeometry_;
+  std::unique_ptr<VekBodyProvenanceTable> occludedByFeature_;
+  std::unique_ptr<VekEdgeProvenanceTable> productProperties_;
+  int colorTable_ = kUndecided;
+  bool buffering_ = false;
+
+  VekUnicodeString styleName_;
+  bool followsStyle_ = false;
+  int markedIdentifier_ = 0;
+  int noUserEvent_ = 0;
+
+  int status_ = kUnknown;
+  int styleStamp_ = -1;
+  int configUpdate_ = -1;
+  bool lightUpdate_ = false, postProcessing_ = false, updateFailed_ = false, updating_ = false;
+  bool keepsOccluded_ = false;
+  int builds_ = 0;  // since BeginUpdate
+  VekDftProbeToken* probe_ = nullptr;
+  VekBaseUnknown_var currentView_, sheet_;
+
+  std::vector<VekHandle<VekDrwViewUpdateError>> errors_;
+  VekHandle<VekDrwViewUpdateError> firstCritical_;
+  int lostErrors_ = 0;
+
+  VekIDftGenListener_var repModeListener_, linksListener_;
+  bool observesMakeUp_ = false;
+};

@@ -1,0 +1,220 @@
+// Where a view looks from, and where its geometry lies on the sheet relative to the view's origin.
+#include "interfaces/view_feature.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_services.h"
+#include "platform/drafting/views.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/runtime/errors.h"
+#include "platform/visualisation/events.h"
+#include "startup/switches.h"
+#include "view_feature/gener_spec.h"
+
+VEK_EXTENSION(VekGenerSpecAdapter, VekStandalone, VekNull)
+
+// ---- The plane ----
+
+static VekMathVector ToVector(const double triple[3]) { return {triple[0], triple[1], triple[2]}; }
+static VekMathVector UnitOrX(const VekMathVector& vector) {
+  return vector.Norm() > 0 ? vector.Normalized() : VekMathVector(1, 0, 0);
+}
+
+VekMathPlane VekGenerSpecAdapter::GetProjectionPlane() {
+  double origin[3] = {}, u[3] = {}, v[3] = {};
+  VekISketch_var(GetImpl(0))->GetAbsoluteAxis(origin, u, v);
+  return {VekMathPoint() + ToVector(origin), UnitOrX(ToVector(u)), UnitOrX(ToVector(v))};
+}
+
+void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
+  constexpr int kSketch = 0, kLength = 1, kAngle = 4;
+  VekISketch_var sketch = GetImpl(0);
+  double origin[3] = {plane.GetOrigin().GetX(), plane.GetOrigin().GetY(), plane.GetOrigin().GetZ()};
+  GetAxisSystemOrigin(&origin[0], &origin[1], &origin[2]);  // an axis system fixes the origin
+
+  double oldOrigin[3] = {}, oldU[3] = {}, oldV[3] = {};
+  sketch->GetAbsoluteAxis(oldOrigin, oldU, oldV);
+  double length = VekDftGenEScaleServices::GetNewDftGenTolerance(kSketch, kLength, sketch);
+  double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(kSketch, kAngle, sketch);
+  bool moved = false;
+  for (int i = 0; i < 3; ++i) moved |= std::abs(origin[i] - oldOrigin[i]) > length;
+  const VekMathVector &first = plane.GetFirstDirection(), &second = plane.GetSecondDirection();
+  if (!moved && ToVector(oldU).GetAngleTo(first) <= angle && ToVector(oldV).GetAngleTo(second) <= angle) return;
+
+  const double u[3] = {first.GetX(), first.GetY(), first.GetZ()};
+  const double v[3] = {second.GetX(), second.GetY(), second.GetZ()};
+  sketch->SetAbsoluteAxis(origin, u, v);
+}
+
+HRESULT VekGenerSpecAdapter::GetAxisSystemOrigin(double* x, double* y, double* z) {
+  VekIDftAxisSysteme_var axisSystem;
+  if (FAILED(GetAxisSystem(VekIDftAxisSysteme::ClassId(), axisSystem.ReceiveAny())) || !axisSystem) return E_FAIL;
+  return axisSystem->GetOrigin(x, y, z);
+}
+
+// ---- Axis system ----
+
+static constexpr char kAxisSystem[] = "AxisSysteme";
+
+HRESULT VekGenerSpec::GetAxisSystem(const IID& iid, void** axisSystem) {
+  VekISpecObject_var found = OfView().GetFeature(kAxisSystem);
+  return found ? found->QueryInterface(iid, axisSystem) : E_FAIL;
+}
+static HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem) {
+  VekISpecAttribute_var holder = view->GetAttribute(kAxisSystem);
+  if (!axisSystem || !holder || FAILED(holder->SetSpecObject(axisSystem))) return E_FAIL;
+  VekDibVisuEventsToolbox::DispatchCreate(axisSystem, view);
+  return S_OK;
+}
+HRESULT VekGenerSpec::CopyAxisSystem(VekBaseUnknown* axisSystem) {
+  VekISpecObject_var source = axisSystem;
+  return source ? GiveAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName())) : E_FAIL;
+}
+HRESULT VekGenerSpec::GetAxisSystemLink(VekIDftLinkableObject** element) {
+  VekIDftAxisSysteme_var axisSystem = OfView().GetFeature(kAxisSystem);
+  return axisSystem ? axisSystem->GetAxisLink(element) : E_FAIL;
+}
+HRESULT VekGenerSpec::SetAxisSystemLink(VekIDftLinkableObject* element) {
+  if (!element) return E_INVALIDARG;
+  if (!OfView().GetFeature(kAxisSystem)) {
+    VekIDrwFactory_var factory = View()->GetFeatContainer();
+    VekISpecObject_var made;
+    if (!factory || FAILED(factory->CreateAxisSystem(VekISpecObject::ClassId(), made.ReceiveAny())) ||
+        FAILED(GiveAxisSystem(View(), made)))
+      return E_FAIL;
+  }
+  VekIDftAxisSysteme_var axisSystem = OfView().GetFeature(kAxisSystem);
+  return axisSystem ? axisSystem->SetAxisLink(element) : E_FAIL;
+}
+
+// ---- The vector from the view's origin to its geometry ----
+
+namespace {
+
+// The version from which views are placed in this way or that.
+constexpr int kPlacedByBox = 6213000, kPlacedByAxisSystem = 5020002;
+
+bool IsIsolated(const VekFields& view) { return view.GetBoolean("GenViewIsolated"); }
+
+VekIHlrView_var GenerationOf(VekBaseUnknown* view) { return VekFields(view).GetFeature("HlrViewattr"); }
+
+bool IsDetailView(const VekIGenerSpec_var& spec) {
+  VekIDetail_var detail = spec->GetDetail();
+  return detail && detail->IsClipping() != S_OK;
+}
+
+// The view on whose make-up this one's is positioned; null when it is free.
+VekIView_var NextReference(const VekIView_var& view) {
+  constexpr int kNotSet = -1;
+  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view), reference;
+  VekICkeRelation_var relation;
+  if (!makeUp || FAILED(makeUp->GetPositionReference(reference.Receive(), relation.Receive())) || !reference ||
+      !relation)
+    return nullptr;
+  int algorithm = kNotSet;
+  if (VekDftGenerativeModelToolbox::GetDrwAlgoPosOnMakeUp(makeUp, algorithm) == S_FALSE) algorithm = kNotSet;
+  bool follows = relation->GetState() != 0 || algorithm == 0 ||
+                 (algorithm == kNotSet && !Switch::DRW_OLD_POSITIONING.Text().empty());
+  return follows ? reference->GetView() : VekIView_var();
+}
+
+// The last view of the chain. Views that are positioned on each other in a ring end it, too.
+VekIView_var PositioningReference(const VekIView_var& view) {
+  VekListValVekIView_var chain = {view};
+  while (VekIView_var next = NextReference(chain[chain.Size()])) {
+    if (next->IsEqual(view) && chain.Size() == 1) {
+      VekSysLogAbend("View referencing to itself");
+      return view;
+    }
+    if (chain.Locate(next)) break;
+    chain.Append(next);
+  }
+  return chain.Size() > 1 ? chain[chain.Size()] : VekIView_var();
+}
+
+struct Frame {
+  VekMathPlane plane;
+  VekMathPoint origin;
+  VekMathVector2D Locate(const VekMathPoint& point) const {
+    VekMathVector offset = plane.Project(point) - origin;
+    return {offset * plane.GetFirstDirection(), offset * plane.GetSecondDirection()};
+  }
+};
+
+VekMathPoint AxisOrigin(VekIGenerSpec& spec, const VekMathPoint& otherwise) {
+  double x = 0, y = 0, z = 0;
+  return SUCCEEDED(spec.GetAxisSystemOrigin(&x, &y, &z)) ? VekMathPoint(x, y, z) : otherwise;
+}
+
+// A detail shows its part of the box around the middle of its own geometry.
+VekMathVector2D DetailCorrection(const VekIView_var& reference, VekIGenerSpec& spec, const VekMathPoint& center,
+                                 const Frame& frame) {
+  VekMathBox2D box;
+  VekIHlrView_var feature = GenerationOf(reference);
+  if (!feature || FAILED(feature->GetBox2D(&box)) || box.IsEmpty()) return {0, 0};
+  Frame own{spec.GetProjectionPlane(), frame.origin};
+  VekMathVector2D seen = own.Locate(center);
+  VekMathPoint2D middle((box.GetXMin() + box.GetXMax()) / 2 - seen.GetX(),
+                        (box.GetYMin() + box.GetYMax()) / 2 - seen.GetY());
+  VekMathPoint inSpace;
+  if (FAILED(VekDftGenCoordConvertor(reference).ViewToSpace(middle, inSpace))) return {0, 0};
+  return frame.Locate(inSpace);
+}
+
+}  // namespace
+
+void VekGenerSpec::SetViewVector2D(double x, double y) {
+  OfView().SetDouble("vector2Dx", x);
+  OfView().SetDouble("vector2Dy", y);
+}
+
+VekMathVector2D VekGenerSpec::GetViewVector2D() {
+  const VekMathPlane plane = GetProjectionPlane();
+  const VekMathPoint origin = AxisOrigin(*this, VekMathPoint());
+  const VekMathVector toOrigin = origin - VekMathPoint();
+  const VekMathVector2D ofAxisSystem(toOrigin * plane.GetFirstDirection(), toOrigin * plane.GetSecondDirection());
+  auto whenIsolated = [&](const VekFields& isolated) {
+    return isolated.GetInteger("GenViewIsolatedVersion") != 0 ? ofAxisSystem : VekMathVector2D(0, 0);
+  };
+
+  if (IsDetailView(this)) {
+    if (IsIsolated(OfView())) return whenIsolated(OfView());
+    VekMathBox2D box;
+    VekIHlrView_var feature = GenerationFeature();
+    if (feature && SUCCEEDED(feature->GetBox2D(&box)) && !box.IsEmpty())
+      return {-(box.GetXMin() + box.GetXMax()) / 2, -(box.GetYMin() + box.GetYMax()) / 2};
+  }
+
+  const VekMathVector2D stored =
+      VekMathVector2D(OfView().GetDouble("vector2Dx"), OfView().GetDouble("vector2Dy")) + ofAxisSystem;
+  VekIView_var reference = PositioningReference(VekIView_var(GetImpl(0)));
+  VekIGenerSpec_var referenceSpec = reference;
+  if (!referenceSpec) return stored;
+  if (IsIsolated(VekFields(reference))) return whenIsolated(VekFields(reference));
+
+  VekIHlrView_var feature = GenerationOf(reference);
+  VekIDftGenVersion_var versioned = feature;
+  int version = 1;
+  if (versioned) versioned->GetGenVersion(&version);
+  VekMathBox box;
+  if (!feature || FAILED(feature->GetBox3D(&box))) return stored;
+  if (box.IsEmpty() && version < kPlacedByBox) return version >= kPlacedByAxisSystem ? VekMathVector2D(0, 0) : stored;
+
+  constexpr int kView = 0, kSmallestBox = 6;
+  double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(kView, kSmallestBox, reference);
+  bool isLarge = !box.IsEmpty() && (box.GetXMax() - box.GetXMin() > smallest ||
+                                    box.GetYMax() - box.GetYMin() > smallest || box.GetZMax() - box.GetZMin() > smallest);
+  if (version < kPlacedByBox && !isLarge) return stored;
+  Frame frame{plane, origin};
+  if (version >= kPlacedByAxisSystem) {
+    frame.origin = AxisOrigin(*referenceSpec, origin);
+    frame.plane.SetOrigin(AxisOrigin(*referenceSpec, plane.GetOrigin()));
+  }
+  VekMathPoint center;
+  if (!box.IsEmpty()) center = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
+  VekMathVector2D placed = frame.Locate(center) * -1;
+  if (IsDetailView(referenceSpec)) placed = placed - DetailCorrection(reference, *referenceSpec, center, frame);
+  return placed;
+}

@@ -1,0 +1,249 @@
+// Colours, line types and the like that items inherit from 3D. What the product gives comes first, then what the cell
+// itself has; both are kept in the keys of the provenance tables.
+#include "links/navigation_services.h"
+#include "platform/drafting/elements.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/style_services.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/naming.h"
+#include "platform/part/requests.h"
+#include "platform/products/occurrences.h"
+#include "view_feature/hlr_view.h"
+
+namespace {
+
+// In older views white was drawn black, as on paper.
+constexpr int kWhiteStaysWhite = 5019000;
+
+struct Color {
+  unsigned red = 0, green = 0, blue = 0;
+};
+Color OnPaper(Color color, int version) {
+  bool isWhite = color.red == 255 && color.green == 255 && color.blue == 255;
+  return isWhite && version < kWhiteStaysWhite ? Color() : color;
+}
+
+// Puts what is set into the key.
+void Keep(const VekVisPropertiesValues& values, int version, VekDrawEdgeProv& key) {
+  Color color;
+  unsigned value = 0;
+  if (SUCCEEDED(values.GetColor(color.red, color.green, color.blue))) {
+    color = OnPaper(color, version);
+    key.SetColor(color.red, color.green, color.blue);
+  }
+  if (SUCCEEDED(values.GetLineType(value))) key.SetLineType(value ? value : 1);
+  if (SUCCEEDED(values.GetWidth(value))) key.SetLineThickness(value);
+}
+
+bool ReadKey(const VekDrawEdgeProv& key, VekVisPropertyType type, VekVisPropertiesValues& values) {
+  int red = 0, green = 0, blue = 0;
+  unsigned value = 0;
+  switch (type) {
+    case VekPropertyColor:
+      if (FAILED(key.GetColor(red, green, blue))) return false;
+      values.SetColor(red, green, blue, 0);
+      return true;
+    case VekPropertyLineType:
+      if (FAILED(key.GetLineType(value))) return false;
+      values.SetLineType(value, 0);
+      return true;
+    case VekPropertyWidth:
+      if (FAILED(key.GetLineThickness(value))) return false;
+      values.SetWidth(value, 0);
+      return true;
+    case VekPropertySymbol:
+      if (FAILED(key.GetPointSymbol(value))) return false;
+      values.SetSymbolType(static_cast<VekSymbolType>(value));
+      return true;
+    case VekPropertyLayer:
+      if (FAILED(key.GetLayer(value))) return false;
+      values.SetLayer(value);
+      return true;
+    default: return false;
+  }
+}
+
+VekBaseUnknown* Occurrence(VekIDftLinkableObject* link) { return link ? link->GetObjectInContext() : nullptr; }
+
+}  // namespace
+
+// ---- Whether the view inherits anything ----
+
+HRESULT VekHlrView::UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
+                                                 VekVisPropertiesValues* values) {
+  if (!representation || !values) return E_INVALIDARG;
+  VekBaseUnknown* occurrence = Occurrence(representation);
+  if (!occurrence) return E_FAIL;
+  if (!productProperties_)
+    productProperties_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
+                                                                  VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
+  bool isNew = false;
+  VekDrawEdgeProv& key = productProperties_->FindOrAdd(occurrence, &isNew);
+  if (isNew) Keep(*values, GenVersion(-1), key);  // the first properties of an occurrence count
+  return S_OK;
+}
+
+static bool StyleInherits(VekIDftGenParamAccess* access) {
+  for (const char* name : {"ViewDressup.3DInheritance.Solid.Color", "ViewDressup.3DInheritance.Wireframe.Color",
+                           "ViewDressup.3DInheritance.3DPoints.Color", "Generate.Using3DColors",
+                           "ViewDressup.3DInheritance.Wireframe.Linetype",
+                           "ViewDressup.3DInheritance.Wireframe.Thickness", "ViewDressup.3DInheritance.Solid.Linetype",
+                           "ViewDressup.3DInheritance.Solid.Thickness", "ViewDressup.3DInheritance.3DPoints.Symbol",
+                           "ViewDressup.3DInheritance.Wireframe.Layer", "ViewDressup.3DInheritance.Solid.Layer",
+                           "ViewDressup.3DInheritance.3DPoints.Layer"}) {
+    VekUnicodeString value;
+    if (SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(access, name, value)) && value == "Yes") return true;
+  }
+  int symbol = -1;  // 0: points look as they do in 3D
+  return SUCCEEDED(
+             VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.GeneratedGeometry.3DPoints.Symbol", symbol)) &&
+         symbol == 0;
+}
+
+bool VekHlrView::InheritsFrom3D() {
+  VekIGenerSpec_var spec = View();
+  if (!spec) return false;
+  int inherited = 0, symbol = 1;
+  HRESULT rc = spec->Get3DColorInheritance(&inherited);
+  if (SUCCEEDED(rc) && !inherited) {
+    rc = spec->Get3DPointsSymbol(&symbol);
+    inherited = symbol == 0;
+  }
+  VekUnicodeString style;
+  VekIDftGenParamAccess_var access = GetImpl(0);
+  if (followsStyle_ && !inherited && access && SUCCEEDED(GetGPSName(&style)) &&
+      SUCCEEDED(access->SetViewForGVSAccess(GetImpl(0))))
+    inherited = StyleInherits(access);
+  return SUCCEEDED(rc) && inherited;
+}
+
+HRESULT VekHlrView::InitColorTable() {
+  if (colorTable_ != kUndecided) return colorTable_ == kBuilt ? S_OK : E_FAIL;
+  if (!InheritsFrom3D()) {
+    colorTable_ = kRefused;
+    return E_FAIL;
+  }
+  _InitializeRepProvenanceBuffer();
+  if (!byRepInstance_ || !byRepInstance_->Size()) return E_FAIL;
+  colorTable_ = kBuilt;
+  for (int i = 0; productProperties_ && i < byRepInstance_->Size(); ++i) {
+    VekDrawEdgeProv& key = *byRepInstance_->Get(i);
+    VekDrawEdgeProv* product = productProperties_->Find(key.KeyObject());
+    if (!product) continue;
+    int red = 0, green = 0, blue = 0;
+    unsigned value = 0;
+    if (SUCCEEDED(product->GetColor(red, green, blue))) key.SetColor(red, green, blue);
+    if (SUCCEEDED(product->GetLineType(value))) key.SetLineType(value);
+    if (SUCCEEDED(product->GetLineThickness(value))) key.SetLineThickness(value);
+    if (SUCCEEDED(product->GetPointSymbol(value))) key.SetPointSymbol(value);
+  }
+  return S_OK;
+}
+
+HRESULT VekHlrView::ReleaseColorTable() {
+  productProperties_.reset();
+  if (colorTable_ == kBuilt)
+    for (VekEdgeProvenanceTable* table : {byRepInstance_.get(), byPersistentGeometry_.get()})
+      for (int i = 0; table && i < table->Size(); ++i) table->Get(i)->ResetProperties();
+  colorTable_ = kUndecided;
+  return S_OK;
+}
+
+// ---- One property ----
+
+HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
+                                                    VekVisPropertyType type, VekVisPropertiesValues& values) {
+  constexpr int kEdgesStayBlack = 0x400;
+  if (!representation) return E_INVALIDARG;
+  VekDrawEdgeProv* key =
+      colorTable_ == kBuilt && byRepInstance_ ? byRepInstance_->Find(Occurrence(representation)) : nullptr;
+  if (!key) return E_FAIL;
+  bool found = false;
+  for (VekVisPropertyType one : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyLayer})
+    if (type == one || type == VekPropertyAll) found |= ReadKey(*key, one, values);
+  bool isFace = cell && cell->GetDimension() == 2;
+  if (found && cell && !isFace && (type == VekPropertyColor || type == VekPropertyAll) &&
+      (VekLP3DVisuServices::getProductColorInheritanceMode() & kEdgesStayBlack))
+    values.SetColor(0, 0, 0, 0);
+  return found ? S_OK : E_FAIL;
+}
+
+HRESULT VekHlrView::FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
+                                           const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
+                                           VekVisPropertiesValues& values) {
+  if (!representation) return E_INVALIDARG;
+  if (colorTable_ != kBuilt) return E_FAIL;
+  if (SUCCEEDED(InternalFindPropertyFromProduct(cell, representation, type, values))) return S_OK;
+  if (!body || !cell) return E_INVALIDARG;
+  _InitializeRepProvenanceBuffer();
+  _InitializeZulProvenanceBuffers();
+  VekDrawEdgeProv* key = byPersistentGeometry_ ? byPersistentGeometry_->Find(cell) : nullptr;
+  if (!key) return E_FAIL;
+  if (ReadKey(*key, type, values)) return S_OK;
+  // The first cell asked for brings those of the whole representation.
+  HRESULT rc = ReadRepresentation(representation, cell, type, values);
+  return SUCCEEDED(rc) ? rc : ReadCell(body, cell, *key, type, values);
+}
+
+HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
+                                       VekVisPropertyType type, VekVisPropertiesValues& values) {
+  VekDrawEdgeProv* whole = byRepInstance_ ? byRepInstance_->Find(Occurrence(representation)) : nullptr;
+  if (!whole || whole->IsFastInitRepGeomVisuPropertiesDone()) return E_FAIL;
+  VekBaseUnknown_var data;
+  VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(), data.Receive());
+  VekILinkableObject_var linkable = data;
+  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  VekIMmiExportVisProperties_var source = document;
+  VekIContainerOfDocument_var containers = document;
+  VekGeoFactory_var factory = containers ? VekGeoFactory_var(containers->GetResultContainer()) : VekGeoFactory_var();
+  if (!source || !factory || FAILED(source->Open())) return E_FAIL;
+
+  int version = GenVersion(-1);
+  VekListPtrVekBody bodies;
+  source->GetBodies(bodies);
+  for (VekBody* body : bodies) {
+    if (!byPersistentBody_->ItemsOf(body).Size()) continue;
+    VekVisPropertiesValues ofBody, *ofCells = nullptr;
+    unsigned* tags = nullptr;
+    int count = 0;
+    source->GetBodyProperties(body, ofBody, &tags, &ofCells, &count);
+    std::unique_ptr<unsigned[]> ownedTags(tags);
+    std::unique_ptr<VekVisPropertiesValues[]> ownedValues(ofCells);
+    unsigned layer = 0;
+    bool hasLayer = SUCCEEDED(ofBody.GetLayer(layer));
+    for (int i = 0; i < count; ++i) {
+      VekGeometry_var own = factory->FindObject(tags[i]);
+      VekDrawEdgeProv* key = own ? byPersistentGeometry_->Find(own) : nullptr;
+      if (!key) continue;
+      Keep(ofCells[i], version, *key);
+      VekSymbolType symbol = 0;
+      if (SUCCEEDED(ofCells[i].GetSymbolType(symbol))) key->SetPointSymbol(static_cast<unsigned char>(symbol));
+      if (hasLayer) key->SetLayer(layer);
+    }
+  }
+  source->Close();
+  whole->SetFastInitRepGeomVisuPropertiesDone();
+  VekDrawEdgeProv* key = byPersistentGeometry_->Find(cell);
+  return key && ReadKey(*key, type, values) ? S_OK : E_FAIL;
+}
+
+// A face by its lasting name; whatever has no answer of its own looks as its feature does.
+HRESULT VekHlrView::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
+                             VekVisPropertiesValues& values) {
+  VekCell_var asked = cell;
+  int dimension = asked ? asked->GetDimension() : 0;
+  if (dimension != 1 && dimension != 2) return E_FAIL;
+  VekIBRepAccess_var access = VekBRepDecodeCellInBody(asked, body, nullptr);
+  if (!access) return E_FAIL;
+  VekIVisProperties_var own = access;
+  HRESULT rc = dimension == 2 && own ? own->GetPropertiesAtt(values, type, VekGeomFaces) : E_FAIL;
+  if (FAILED(rc)) {
+    VekIVisProperties_var feature = access->GetFeature();
+    rc = feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces) : E_FAIL;
+  }
+  if (FAILED(rc)) return rc;
+  Keep(values, GenVersion(kWhiteStaysWhite), key);
+  ReadKey(key, type, values);
+  return rc;
+}
