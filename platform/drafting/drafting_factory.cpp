@@ -11,8 +11,12 @@ class VekEDrwFactory : public VekIDrwFactory {
  public:
   HRESULT CreateViewMakeUp(const IID& iid, void** makeUp) override;
   HRESULT CreateView(const IID& iid, void** view) override { return Give(Make("View"), iid, view); }
-  HRESULT CreateAxisSystem(const IID& iid, void** axis) override { return Give(Make("DrwAxisSysteme"), iid, axis); }
-  HRESULT CreateProjectedAxis(const IID& iid, void** axis) override { return Give(Make("ProjectedAxis"), iid, axis); }
+  HRESULT CreateAxisSystem(const IID& iid, void** axis) override {
+    return Give(Make("DrwAxisSysteme"), iid, axis);
+  }
+  HRESULT CreateProjectedAxis(const IID& iid, void** axis) override {
+    return Give(Make("ProjectedAxis"), iid, axis);
+  }
   HRESULT CreateProjectedPlane(const IID& iid, void** plane) override {
     return Give(Make("ProjectedPlane"), iid, plane);
   }
@@ -35,13 +39,16 @@ class VekEDrwFactory : public VekIDrwFactory {
     if (feature && profile) feature->GetAttribute("SketchSupport")->SetSpecObject(profile);
     return Give(feature, iid, breakout);
   }
-  HRESULT CreateBreakView(const VekISpecObject_var& sketchSupport, const IID& iid, void** breakView) override {
+  HRESULT CreateBreakView(const VekISpecObject_var& sketchSupport, const IID& iid,
+                          void** breakView) override {
     VekISpecObject_var feature = Make("DrwBreakView");
     VekFields(feature).SetLink("SketchSupport", sketchSupport);
     return Give(feature, iid, breakView);
   }
   // Refused until broken lines exist: they keep their own order of the elements.
-  HRESULT CreateBrokenLines(const Features&, const Features&, const IID&, void**) override { return E_NOTIMPL; }
+  HRESULT CreateBrokenLines(const Features&, const Features&, const IID&, void**) override {
+    return E_NOTIMPL;
+  }
   HRESULT CreateBox3D(const IID& iid, void** box) override { return Give(Make("DrwBox3D"), iid, box); }
   HRESULT Create3DClipping(const IID& iid, void** clipping) override {
     return Give(Make("DrwGen3DClipping"), iid, clipping);
@@ -60,7 +67,8 @@ class VekEDrwFactory : public VekIDrwFactory {
     VekOsmSUHandler(type).Instanciate(feature, VekIContainer_var(GetImpl(0)));
     return feature;
   }
-  VekISpecObject_var MakeOperator(const char* type, const VekISketch_var& profile, const VekIView_var& parent) {
+  VekISpecObject_var MakeOperator(const char* type, const VekISketch_var& profile,
+                                  const VekIView_var& parent) {
     VekISpecObject_var feature = Make(type);
     if (feature && profile) feature->GetAttribute("Sketch")->SetSpecObject(profile);
     if (feature && parent) VekFields(feature).SetLink("CalloutViewDef", parent);
@@ -108,8 +116,9 @@ HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
 }
 
 HRESULT VekEDrwFactory::CreatePattern(int kind, const IID& iid, void** pattern) {
-  constexpr const char* kTypes[] = {"DfPattern", "DfHatchingPattern", "DfDottingPattern", "DfColoringPattern",
-                                    "DfPattern", nullptr,             "DfPattern"};
+  constexpr const char* kTypes[] = {"DfPattern",         "DfHatchingPattern", "DfDottingPattern",
+                                    "DfColoringPattern", "DfPattern",         nullptr,
+                                    "DfVectorPattern"};
   const char* type = kind >= 0 && kind <= 6 ? kTypes[kind] : nullptr;
   return type ? Give(Make(type), iid, pattern) : E_INVALIDARG;
 }

@@ -20,9 +20,13 @@ struct VekSheetSize {
 VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double scale = 1);
 VekSheetSize VekGetSheetSize(VekISheet* sheet);
 
-// Writes the sheet; the ending of the path tells the format. Empty when it is written, otherwise a sentence that says
-// why not.
+// Writes the sheet; the ending of the path tells the format. Empty when it is written, otherwise a sentence
+// that says why not.
 VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch = 200);
+
+// Changes a 2D setting for all drawings, and tells the observers of this one. Colours are red, green and
+// blue, from the third byte down.
+HRESULT VekChangeDraftingSetting(VekDocument* drawing, int id, int value);
 
 class VekEDrawing : public VekIDrawing, public VekIDftDrawing, public VekIDrawingServices {
   VEK_COMPONENT(VekEDrawing)
@@ -57,8 +61,8 @@ class VekESheet : public VekISheet,
   HRESULT AddViewMakeUp(const VekIDftViewMakeUp_var& makeUp, int) override;
   HRESULT GetDrawing(const IID& iid, void** drawing) override;
   HRESULT GetScale(double& scale) override;
-  HRESULT CreateView(double x, double y, const VekMathPlane& plane, int viewType, const VekUnicodeString& name,
-                     VekIDftView** view) override;
+  HRESULT CreateView(double x, double y, const VekMathPlane& plane, int viewType,
+                     const VekUnicodeString& name, VekIDftView** view) override;
   HRESULT GetPositioningState(int& state) override;
   VekIDrwGenDim_var GetGenDim() override;
   void SetGenDim(const VekIDrwGenDim_var& record) override;

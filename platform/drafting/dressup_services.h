@@ -8,6 +8,7 @@
 #include "platform/runtime/lists.h"
 
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekIDrwAxisLine);
 VEK_HANDLES(VekIDrwBreakS);
 VEK_HANDLES(VekIDrwCenterLine);
@@ -81,8 +82,7 @@ class VekDrwFaceAnalyzer {
                      int indicator = 0, int = 0);
 
   // Axis of a cylinder or cone seen from the side, cut to the items that were generated of it. 0x40202: seen
-  // along its axis, or nothing to cut to; E_FAIL: no such face. Points of a section profile are appended to
-  // the list.
+  // along its axis, or nothing to cut to; E_FAIL: no such face. Nobody reads the other arguments.
   HRESULT GetRelimitedAxis2D(VekMathLine2D& axis, int& mode, int generationVersion,
                              VekListValVekMathPoint2D* profilePoints = nullptr);
   // Of a cylinder or cone seen along its axis.
@@ -92,7 +92,18 @@ class VekDrwFaceAnalyzer {
   HRESULT GetAngle(double& angle, int mode);
 
  private:
-  VekBaseUnknown_var face_, view_, link_;
+  struct Axis {
+    VekMathPoint origin;
+    VekMathDirection direction;
+    double radius;  // the largest of a cone
+  };
+  // In the space of the view; false for a face that is no cylinder and no cone.
+  bool FindAxis(Axis& axis) const;
+  bool IsSeenAlong(const Axis& axis) const;
+  VekListValVekIDrawItem_var FindItems() const;
+
+  VekFace_var face_;
+  VekBaseUnknown_var view_, link_;
   VekMathPlane plane_;
   VekMathTransformation placement_;
 };

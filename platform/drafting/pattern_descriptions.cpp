@@ -18,6 +18,36 @@ bool VekPatternVisu::IsEqual(const VekPatternVisu& other) const {
   return kind_ == other.kind_ && values_ == other.values_;
 }
 
+VekRawColldouble VekPatternVisu::ToNumbers() const {
+  VekRawColldouble numbers;
+  for (const Values& family : values_) {
+    for (float real : family.reals) numbers.Append(real);
+    for (int number : family.numbers) numbers.Append(number);
+    numbers.Append(family.color);
+  }
+  return numbers;
+}
+
+std::unique_ptr<VekPatternVisu> VekPatternVisu::FromNumbers(int kind, const VekRawColldouble& numbers) {
+  std::unique_ptr<VekPatternVisu> pattern;
+  if (kind == VekHatching) pattern = std::make_unique<VekHatchingPattern>(0);
+  if (kind == VekDotting) pattern = std::make_unique<VekDottingPattern>();
+  if (kind == VekColoring) pattern = std::make_unique<VekColoringPattern>();
+  if (!pattern) pattern = std::make_unique<VekPatternVisu>();
+  pattern->kind_ = static_cast<VekPatternKind>(kind);
+  // The kinds with one family have it, whatever was stored.
+  constexpr int kNumbersOfFamily = 8;
+  if (numbers.Size() >= kNumbersOfFamily) pattern->values_.resize(numbers.Size() / kNumbersOfFamily);
+  int at = 0;
+  for (Values& family : pattern->values_) {
+    if (at + kNumbersOfFamily > numbers.Size()) break;
+    for (float& real : family.reals) real = static_cast<float>(numbers[++at]);
+    for (int& number : family.numbers) number = static_cast<int>(numbers[++at]);
+    family.color = static_cast<unsigned>(numbers[++at]);
+  }
+  return pattern;
+}
+
 void VekPatternVisu::SetImage(const double parameters[4]) {
   kind_ = VekImagePattern;
   values_.assign(1, {});
@@ -149,4 +179,51 @@ Vek2DColoringRep::Vek2DColoringRep(int loops, const int* pointsOfLoop, const dou
     : Vek2DPatternRep(loops, pointsOfLoop, xy, attributes) {
   SetDrawnKind(VekDrawnKind::Area);
   AddGP(GetArea(), attributes);
+}
+
+// ---- Filled loops ----
+
+static VekGraphicAttributeSet AttributesOf(unsigned color, int lineType, int thickness) {
+  VekGraphicAttributeSet attributes;
+  attributes.SetColor(color >> 24, color >> 16 & 255, color >> 8 & 255);
+  if (lineType > 0) attributes.SetLineType(lineType);
+  if (thickness > 0) attributes.SetThickness(thickness);
+  return attributes;
+}
+
+VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& pointsOfLoop, const double* xy,
+                     double scale, VekBaseUnknown* view) {
+  int loops = static_cast<int>(pointsOfLoop.size());
+  const int* counts = pointsOfLoop.data();
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  if (auto* coloring = dynamic_cast<const VekColoringPattern*>(&pattern)) {
+    unsigned color = coloring->GetColor();
+    bag->AddChild(new Vek2DColoringRep(loops, counts, xy, AttributesOf(color, 0, 0), 0, color));
+  } else if (auto* dotting = dynamic_cast<const VekDottingPattern*>(&pattern)) {
+    double pitch;
+    int dots, shifted;
+    unsigned color;
+    dotting->GetDotting(pitch, dots, color, shifted);
+    bag->AddChild(new Vek2DDottingRep(loops, counts, xy, AttributesOf(color, 0, 0), 0, pitch / scale, dots));
+  } else if (auto* hatching = dynamic_cast<const VekHatchingPattern*>(&pattern)) {
+    for (int i = 0; i < hatching->GetNbHatches(); ++i) {
+      double offset, angle, pitch;
+      int lineType, thickness;
+      unsigned color;
+      hatching->GetHatch(i, offset, angle, pitch, lineType, thickness, color);
+      if (pitch > 0)
+        bag->AddChild(new Vek2DHatchingRep(loops, counts, xy, AttributesOf(color, lineType, thickness), 1,
+                                           angle, pitch / scale, offset / scale));
+    }
+  } else if (pattern.GetKind() == VekNamedHatching) {
+    double angle, length;
+    int lineType, thickness;
+    unsigned color;
+    pattern.GetNamedHatching(angle, length, lineType, thickness, color);
+    bag->AddChild(new Vek2DHatchingRep(loops, counts, xy, AttributesOf(color, lineType, thickness), 1, angle,
+                                       0, 0, 1, 0, view, pattern.GetName(), length / scale));
+  } else {
+    bag->AddChild(new Vek2DShapeRep(loops, counts, xy, VekGraphicAttributeSet()));
+  }
+  return bag;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "platform/runtime/components.h"
@@ -19,7 +20,7 @@ enum VekPatternKind : int {
   VekDotting,
   VekColoring,
   VekImagePattern,
-  VekNamedHatching
+  VekNamedHatching = 6
 };
 
 // Description of an area pattern, handed out as a new object that the caller deletes. Colours are packed: red
@@ -38,6 +39,10 @@ class VekPatternVisu {
   const VekUnicodeString& GetTitle() const { return title_; }
   // Same kind and parameters, whatever the name. Reals are stored in single precision, and compared so.
   bool IsEqual(const VekPatternVisu& other) const;
+
+  // All parameters in one row of numbers, for a feature to keep, and the description that they make.
+  VekRawColldouble ToNumbers() const;
+  static std::unique_ptr<VekPatternVisu> FromNumbers(int kind, const VekRawColldouble& numbers);
 
   // An image with its offset, scale and angle.
   void SetImage(const double parameters[4]);
@@ -175,3 +180,8 @@ class Vek2DShapeRep : public Vek2DPatternRep {
                 const VekGraphicAttributeSet& attributes, int = 0)
       : Vek2DPatternRep(loops, pointsOfLoop, xy, attributes) {}
 };
+
+// Closed loops filled with the pattern, one representation each family of lines. Lengths of the pattern are
+// millimetres on paper, which the scale of the view turns into those of the view.
+VekRep* VekFillLoops(const VekPatternVisu& pattern, const std::vector<int>& pointsOfLoop, const double* xy,
+                     double scale, VekBaseUnknown* view);

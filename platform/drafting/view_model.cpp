@@ -1,5 +1,6 @@
 // Views, their make-ups and names.
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
@@ -14,7 +15,10 @@ constexpr char kCallouts[] = "Callouts";
 constexpr char kLinked[] = "LinkedObject";
 }  // namespace
 
-VEK_FEATURE_TYPES(views, {.name = kParameter, .attributes = {{.name = "Value", .kind = VekRealAttribute}, {.name = "Text", .kind = VekStringAttribute}}},
+VEK_FEATURE_TYPES(views,
+                  {.name = kParameter,
+                   .attributes = {{.name = "Value", .kind = VekRealAttribute},
+                                  {.name = "Text", .kind = VekStringAttribute}}},
                   {.name = kViewName,
                    .attributes = {{.name = "Prefix", .kind = VekStringAttribute},
                                   {.name = "Ident", .kind = VekComponentAttribute, .made = kParameter},
@@ -77,15 +81,19 @@ VEK_EXTENSION(VekEDrwParameter, VekCodeExtension, kParameter)
 VEK_ANSWERS(VekEDrwParameter, VekIValue)
 VEK_ANSWERS(VekEDrwParameter, VekICkeParm)
 
-class VekEViewName : public VekIViewName {
+constexpr char kNameChanged[] = "VekViewNameChanged";
+
+class VekEViewName : public VekIViewName, public VekIParmEvents {
   VEK_COMPONENT(VekEViewName)
  public:
+  VekUnicodeString GetChangeEventName() override { return kNameChanged; }
   VekICkeParm_var GetParameter(const VekUnicodeString& name) override {
     return name == "Ident" ? VekFields(GetImpl(0)).GetFeature("Ident") : VekISpecObject_var();
   }
 };
 VEK_EXTENSION(VekEViewName, VekCodeExtension, kViewName)
 VEK_ANSWERS(VekEViewName, VekIViewName)
+VEK_ANSWERS(VekEViewName, VekIParmEvents)
 
 HRESULT VekDbiViewToolbox::GetViewNameValues(VekBaseUnknown* view, VekUnicodeString& prefix,
                                              VekUnicodeString& identifier, VekUnicodeString& suffix,
@@ -110,6 +118,7 @@ HRESULT VekDbiViewToolbox::SetViewName(VekBaseUnknown* view, const VekUnicodeStr
   fields.SetString("Suffix", suffix);
   fields.SetString("Formula", formula);
   VekISpecObject_var(view)->SetDisplayName(prefix + identifier + suffix);
+  VekSendEvent(name, kNameChanged, nullptr);
   return S_OK;
 }
 
@@ -124,7 +133,9 @@ HRESULT VekDftModelToolbox::FindMakeup(VekBaseUnknown* view, const IID& iid, voi
   return found ? found->QueryInterface(iid, makeUp) : E_FAIL;
 }
 
-VekIView_var VekEViewMakeUp::GetView() { return VekFields(GetImpl(0)).GetFeature("ViewList"); }
+VekIView_var VekEViewMakeUp::GetView() {
+  return VekFields(GetImpl(0)).GetFeature("ViewList");
+}
 
 HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
   VekFields fields(GetImpl(0));
@@ -190,7 +201,9 @@ void VekEViewMakeUp::Changed(int kind) {
 
 // ---- Views ----
 
-VekIDftViewMakeUp_var VekEView::MakeUp() { return VekFindViewMakeUp(GetImpl(0)); }
+VekIDftViewMakeUp_var VekEView::MakeUp() {
+  return VekFindViewMakeUp(GetImpl(0));
+}
 
 VekISheet_var VekEView::GetSheet() {
   for (VekISpecObject_var father = Self()->GetFather(); father; father = father->GetFather())
@@ -204,12 +217,18 @@ int VekEView::GetViewKind() {
   VekFields fields(GetImpl(0));
   return fields.GetInteger("ViewKind", fields.IsSet("HlrViewattr") ? 0 : 1);
 }
-int VekEView::GetViewType() { return VekFields(GetImpl(0)).GetInteger("ViewType"); }
-void VekEView::SetViewType(int type) { VekFields(GetImpl(0)).SetInteger("ViewType", type); }
+int VekEView::GetViewType() {
+  return VekFields(GetImpl(0)).GetInteger("ViewType");
+}
+void VekEView::SetViewType(int type) {
+  VekFields(GetImpl(0)).SetInteger("ViewType", type);
+}
 
 // ---- Callouts
 
-VekEView::Features VekEView::GetCallouts() { return VekFields(GetImpl(0)).GetFeatures(kCallouts); }
+VekEView::Features VekEView::GetCallouts() {
+  return VekFields(GetImpl(0)).GetFeatures(kCallouts);
+}
 
 HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
   if (!viewOperator) return E_INVALIDARG;
@@ -229,7 +248,8 @@ HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
   fields.SetLink("FeatureDef", viewOperator);
   for (const char* arrow : {"StartArrow", "EndArrow"}) {
     VekISpecObject_var made;
-    if (fields.Has(arrow) && SUCCEEDED(VekOsmSUHandler("MarkupArrow").Instanciate(made, Self()->GetFeatContainer())))
+    if (fields.Has(arrow) &&
+        SUCCEEDED(VekOsmSUHandler("MarkupArrow").Instanciate(made, Self()->GetFeatContainer())))
       callout->GetAttribute(arrow)->SetSpecObject(made);
   }
   return AddCallout(callout);
@@ -256,12 +276,16 @@ HRESULT VekEView::RemoveSpec(const VekISpecObject_var& viewOperator) {
 // ---- Elements
 
 HRESULT VekEView::ListElements(const IID& iid, VekListValVekBaseUnknown_var& elements) {
-  for (const char* list : {kViewElements, "PictureList"})
-    for (const VekISpecObject_var& element : VekFields(GetImpl(0)).GetFeatures(list))
+  VekFields view(GetImpl(0)), generated(view.GetFeature("HlrViewattr"));
+  for (const auto& list : {view.GetFeatures(kViewElements), view.GetFeatures("PictureList"),
+                           generated.GetFeatures(vek::dress_up::kBreakEdges)})
+    for (const VekISpecObject_var& element : list)
       if (element->Supports(iid)) elements.Append(element);
   return S_OK;
 }
-VekIDrwDressUpContainer_var VekEView::GetElementContainer() { return this; }
+VekIDrwDressUpContainer_var VekEView::GetElementContainer() {
+  return this;
+}
 
 static void ListBy(const char* interfaceName, VekBaseUnknown* view, VekListValVekISpecObject_var& found) {
   if (VekISpecAttribute_var list = VekISpecObject_var(view)->GetAttribute(kViewElements))
@@ -305,12 +329,16 @@ VekILinkableObject_var VekEView::GetLinkedObject() {
   access->GetExternalObject(access->GetAttrKey(kLinked), 0, 2, object);
   return object;
 }
-VekIViewName_var VekEView::GetViewName() { return VekFields(GetImpl(0)).GetFeature("ViewName"); }
+VekIViewName_var VekEView::GetViewName() {
+  return VekFields(GetImpl(0)).GetFeature("ViewName");
+}
 HRESULT VekEView::SetName(const char16_t* name) {
   Self()->SetDisplayName(VekUnicodeString().BuildFromUTF16(name));
   return S_OK;
 }
-void VekEView::SetGenerativeState(int state) { VekFields(GetImpl(0)).SetInteger("GenerativeState", state); }
+void VekEView::SetGenerativeState(int state) {
+  VekFields(GetImpl(0)).SetInteger("GenerativeState", state);
+}
 
 HRESULT VekEView::GetGenView(const IID& iid, void** out) {
   VekISpecObject_var feature = VekFields(GetImpl(0)).GetFeature("HlrViewattr");
@@ -329,17 +357,29 @@ HRESULT VekEView::GetDrawing(const IID& iid, void** drawing) {
 
 // ---- Position: that of the make-up
 
-HRESULT VekEView::GetPosition(double& x, double& y) { return MakeUp() ? MakeUp()->GetPosition(x, y) : E_FAIL; }
-HRESULT VekEView::SetPosition(double x, double y) { return MakeUp() ? MakeUp()->SetPosition(x, y) : E_FAIL; }
+HRESULT VekEView::GetPosition(double& x, double& y) {
+  return MakeUp() ? MakeUp()->GetPosition(x, y) : E_FAIL;
+}
+HRESULT VekEView::SetPosition(double x, double y) {
+  return MakeUp() ? MakeUp()->SetPosition(x, y) : E_FAIL;
+}
 double VekEView::GetScale() {
   double scale = 1;
   GetScale(scale);
   return scale;
 }
-HRESULT VekEView::GetScale(double& scale) { return MakeUp() ? MakeUp()->GetScale(scale) : E_FAIL; }
-HRESULT VekEView::SetScale(double scale) { return MakeUp() ? MakeUp()->SetScale(scale) : E_FAIL; }
-HRESULT VekEView::GetAngle(double& angle) { return MakeUp() ? MakeUp()->GetAngle(angle) : E_FAIL; }
-HRESULT VekEView::SetAngle(double angle) { return MakeUp() ? MakeUp()->SetAngle(angle) : E_FAIL; }
+HRESULT VekEView::GetScale(double& scale) {
+  return MakeUp() ? MakeUp()->GetScale(scale) : E_FAIL;
+}
+HRESULT VekEView::SetScale(double scale) {
+  return MakeUp() ? MakeUp()->SetScale(scale) : E_FAIL;
+}
+HRESULT VekEView::GetAngle(double& angle) {
+  return MakeUp() ? MakeUp()->GetAngle(angle) : E_FAIL;
+}
+HRESULT VekEView::SetAngle(double angle) {
+  return MakeUp() ? MakeUp()->SetAngle(angle) : E_FAIL;
+}
 
 HRESULT VekEView::SetReferenceView(VekIDftView* reference, int, int) {
   VekIDftViewMakeUp_var own = MakeUp(), target = VekFindViewMakeUp(reference);
@@ -353,13 +393,19 @@ HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
   VekIDftViewMakeUp_var reference = VekFields(MakeUp()).GetFeature(kReference);
   return reference ? VekIADrawingView_var(reference->GetView()).GiveTo(view) : E_FAIL;
 }
-VekISketch_var VekEView::GetClipping() { return VekFields(GetImpl(0)).GetFeature("Clipping"); }
+VekISketch_var VekEView::GetClipping() {
+  return VekFields(GetImpl(0)).GetFeature("Clipping");
+}
 HRESULT VekEView::IsLocked(const VekUnicodeString&, bool& locked) {
   locked = VekFields(GetImpl(0)).GetBoolean("Locked");
   return S_OK;
 }
-VekIView_var VekEView::GetView() { return this; }
-HRESULT VekEView::GetView(VekIDftView** view) { return VekIDftView_var(this).GiveTo(view); }
+VekIView_var VekEView::GetView() {
+  return this;
+}
+HRESULT VekEView::GetView(VekIDftView** view) {
+  return VekIDftView_var(this).GiveTo(view);
+}
 
 // ---- Display: what was generated, then what was drawn by hand ----
 
@@ -372,12 +418,17 @@ class VekEViewShape : public VekExtIVisu {
     if (VekISpecObject_var generated = view.GetFeature("HlrViewattr")) Add(bag, generated);
     for (const char* list : {"PictureList", kViewElements, kCallouts})
       for (const VekISpecObject_var& element : view.GetFeatures(list)) Add(bag, element);
+    for (const VekISpecObject_var& edge :
+         VekFields(view.GetFeature("HlrViewattr")).GetFeatures(vek::dress_up::kBreakEdges))
+      Add(bag, edge);
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
 
  private:
-  static void Add(Vek2DBagRep* bag, VekBaseUnknown* object) { VekDftVisuToolbox::RetrieveAndAddRep(bag, object, 0); }
+  static void Add(Vek2DBagRep* bag, VekBaseUnknown* object) {
+    VekDftVisuToolbox::RetrieveAndAddRep(bag, object, 0);
+  }
 };
 VEK_EXTENSION(VekEViewShape, VekDataExtension, "View")
 VEK_ANSWERS(VekEViewShape, VekI2DGeoVisu)

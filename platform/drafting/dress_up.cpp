@@ -1,0 +1,630 @@
+// Axis lines, center lines, threads, area fills and breaks as features of their view.
+//
+// An element made for a 3D face looks at it again whenever it is built, and is to be removed when the face is
+// gone or no longer looks the part. One drawn by hand follows the points that it was drawn on.
+#include "platform/drafting/dress_up.h"
+
+#include "platform/drafting/connector_services.h"
+#include "platform/drafting/dress_up_features.h"
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/pattern_descriptions.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/threads.h"
+#include "platform/sketch/sketch.h"
+#include "platform/visualisation/objects.h"
+
+using namespace vek::dress_up;
+
+VEK_FEATURE_TYPES(dress_up,
+                  {.name = kDressUp,
+                   .attributes = {{.name = kConnector, .kind = VekComponentAttribute},
+                                  {.name = kLinkedObject, .kind = VekExternalAttribute},
+                                  {.name = kReferenceFeature, .kind = VekExternalAttribute},
+                                  {.name = kPoints, .kind = VekFeatureAttribute, .list = true}}},
+                  {.name = kAxisLine,
+                   .base = kDressUp,
+                   .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
+                                  {.name = kOverruns, .kind = VekRealAttribute, .list = true}}},
+                  {.name = kCenterLine,
+                   .base = kDressUp,
+                   .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
+                                  {.name = kOverruns, .kind = VekRealAttribute, .list = true},
+                                  {.name = kDirection, .kind = VekRealAttribute, .list = true}}},
+                  {.name = kThread,
+                   .base = kCenterLine,
+                   .attributes = {{.name = kThreadRadius, .kind = VekRealAttribute},
+                                  {.name = kOfResult, .kind = VekBooleanAttribute, .value = false}}},
+                  {.name = kAreaFill,
+                   .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
+                                  {.name = kLoops, .kind = VekRealAttribute, .list = true},
+                                  {.name = kOwnPattern, .kind = VekComponentAttribute},
+                                  {.name = kSharedPattern, .kind = VekFeatureAttribute},
+                                  {.name = kReferenceFeature, .kind = VekExternalAttribute}}},
+                  {.name = kBreakS,
+                   .base = kDressUp,
+                   .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
+                                  {.name = kOperator, .kind = VekFeatureAttribute},
+                                  {.name = kSide, .kind = VekIntegerAttribute, .value = 0},
+                                  {.name = kHollow, .kind = VekBooleanAttribute, .value = false}}},
+                  {.name = "HlrViewFeat",
+                   .attributes = {{.name = kBreakEdges, .kind = VekComponentAttribute, .list = true}}})
+
+// ---- What all of them share ----
+
+void vek::dress_up::StoreLink(VekBaseUnknown* feature, const char* attribute, VekBaseUnknown* object) {
+  VekISpecAttrAccess_var access = feature;
+  access->SetExternalObject(access->GetAttrKey(attribute), object);
+}
+
+VekIDftLinkableObject_var vek::dress_up::ReadLink(VekBaseUnknown* feature, const char* attribute) {
+  VekISpecAttrAccess_var access = feature;
+  VekISpecAttrKey_var key = access->GetAttrKey(attribute);
+  VekIDftLinkableObject_var link;
+  if (access->HasValue(key))
+    VekDfsLinksToolbox::GetExternalObject(access, key, 0, 0, 0, nullptr, link.Receive());
+  return link;
+}
+
+namespace {
+
+constexpr double kOverrunOnPaper = 3;  // millimetres that a line runs on beyond what it marks
+
+double ScaleOf(VekBaseUnknown* element) {
+  VekIDrwEltInView_var inView = element;
+  VekIView_var view = inView ? inView->GetView() : VekIView_var();
+  double scale = view ? view->GetScale() : 1;
+  return scale > 0 ? scale : 1;
+}
+
+VekMathPoint2D PositionOf(const VekISpecObject_var& element) {
+  double x = 0, y = 0;
+  if (VekI2DPoint_var point = element) point->GetCoordinates(x, y);
+  return {x, y};
+}
+
+void Redraw(VekBaseUnknown* element) {
+  VekDibVisuEventsToolbox::DispatchModify(element);
+}
+HRESULT Change(VekBaseUnknown* element, const char* attribute, const VekRawColldouble& values) {
+  HRESULT rc = VekFields(element).SetDoubles(attribute, values);
+  Redraw(element);
+  return rc;
+}
+
+// The face that an element was made for, as its view shows it.
+class ShownFace {
+ public:
+  explicit ShownFace(VekBaseUnknown* element) {
+    VekIDrwEltInView_var inView = element;
+    VekIView_var view = inView ? inView->GetView() : VekIView_var();
+    VekIGenerSpec_var parameters = view;
+    VekIDftLinkableObject_var object = ReadLink(element, kLinkedObject);
+    VekListPtrVekCell cells;
+    VekCntrTopoUtilities::GetTopology(VekFields(element).GetFeature(kConnector), cells);
+    face = cells.Size() ? VekFace_var(cells[1]) : VekFace_var();
+    if (!face || !parameters) return;
+    VekMathTransformation placement;
+    bool placed = object && SUCCEEDED(VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement));
+    analyzer = std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
+                                                    placed ? &placement : nullptr);
+  }
+  VekFace_var face;
+  std::unique_ptr<VekDrwFaceAnalyzer> analyzer;  // null when the face is gone
+};
+
+}  // namespace
+
+// In its father's view; breaks lie one level deeper.
+class VekEElementInView : public VekIDrwEltInView, public VekIDftElementInView {
+  VEK_COMPONENT(VekEElementInView)
+ public:
+  VekIView_var GetView() override {
+    for (VekISpecObject_var father = VekISpecObject_var(GetImpl(0))->GetFather(); father;
+         father = father->GetFather())
+      if (VekIView_var view = father) return view;
+    return nullptr;
+  }
+  HRESULT GetView(VekIDftView** view) override {
+    VekIDftView_var found = GetView();
+    return found ? found.GiveTo(view) : E_FAIL;
+  }
+};
+VEK_EXTENSION(VekEElementInView, VekCodeExtension, kDressUp, kAreaFill, "DrwPicture", "DrwAnnotation")
+VEK_ANSWERS(VekEElementInView, VekIDrwEltInView)
+VEK_ANSWERS(VekEElementInView, VekIDftElementInView)
+
+class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, public VekIBuild {
+  VEK_COMPONENT(VekEDressUp)
+ public:
+  VekIDftLinkableObject_var GetLinkableObject() override { return ReadLink(GetImpl(0), kLinkedObject); }
+  VekISpecObject_var GetReferenceFeature() override {
+    VekIDftLinkableObject_var link = ReadLink(GetImpl(0), kReferenceFeature);
+    return link ? link->GetLinkedObject(1) : VekBaseUnknown_var();
+  }
+  void SetReferenceFeature(const VekISpecObject_var& feature) override {
+    StoreLink(GetImpl(0), kReferenceFeature, feature);
+  }
+  int GetInvalidState() override { return invalid_; }
+  HRESULT GetState(int& state) override {
+    state = 0;
+    return S_OK;
+  }
+  int Build() override {
+    invalid_ = !Follow();
+    Redraw(GetImpl(0));
+    return 0;
+  }
+
+ protected:
+  // Takes the place of what it marks now; false when that is gone.
+  virtual bool Follow() = 0;
+  bool IsTiedToFace() { return VekFields(GetImpl(0)).IsSet(kConnector); }
+  void GetCellAndBody(VekCell_var& cell, VekBody_var& body) {
+    VekISpecObject_var connector = VekFields(GetImpl(0)).GetFeature(kConnector);
+    VekListPtrVekCell cells;
+    VekCntrTopoUtilities::GetTopology(connector, cells);
+    cell = cells.Size() ? VekCell_var(cells[1]) : VekCell_var();
+    VekCntrTopoUtilities::GetBodyFromConnector(connector, body.Receive());
+  }
+
+ private:
+  int invalid_ = 0;
+};
+
+// ---- Axis lines ----
+
+class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
+  VEK_COMPONENT(VekEAxisLine)
+ public:
+  HRESULT GetReference(VekCell_var& cell, VekBody_var& body, VekIDftLinkableObject_var& object,
+                       VekMathLine2D& line, unsigned char& valid) override {
+    GetCellAndBody(cell, body);
+    object = GetLinkableObject();
+    VekRawColldouble ends = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    valid = ends.Size() == 4 && SUCCEEDED(line.Set({ends[1], ends[2]}, VekMathPoint2D(ends[3], ends[4])));
+    return S_OK;
+  }
+  HRESULT SetLine(const VekMathLine2D& line) override {
+    VekMathPoint2D start = line.GetOrigin(), end = start + line.GetDirection() * line.GetLength();
+    return Change(GetImpl(0), kGeometry, {start.GetX(), start.GetY(), end.GetX(), end.GetY()});
+  }
+  HRESULT GetLines(VekListVal<VekMathLine2D>& lines, VekRawColldouble& starts,
+                   VekRawColldouble& ends) override {
+    VekMathLine2D line;
+    if (!GetLine(line)) return E_FAIL;
+    lines.Append(line);
+    starts.Append(0);
+    ends.Append(line.GetLength());
+    return S_OK;
+  }
+  HRESULT SetOverruns(const VekRawColldouble& starts, const VekRawColldouble& ends) override {
+    if (!starts.Size() || !ends.Size()) return E_INVALIDARG;
+    return Change(GetImpl(0), kOverruns, {starts[1], ends[1]});
+  }
+  bool GetLine(VekMathLine2D& line) {
+    VekCell_var cell;
+    VekBody_var body;
+    VekIDftLinkableObject_var object;
+    unsigned char valid = 0;
+    GetReference(cell, body, object, line, valid);
+    return valid;
+  }
+
+ protected:
+  bool Follow() override {
+    VekMathLine2D line;
+    if (IsTiedToFace()) {
+      ShownFace shown(GetImpl(0));
+      int mode = 1, version = 0;
+      if (!shown.analyzer || shown.analyzer->GetRelimitedAxis2D(line, mode, version) != S_OK) return false;
+    } else {
+      VekListValVekISpecObject_var points = VekFields(GetImpl(0)).GetFeatures(kPoints);
+      if (points.Size() < 2) return !VekFields(GetImpl(0)).IsSet(kPoints);
+      if (FAILED(line.Set(PositionOf(points[1]), PositionOf(points[2])))) return false;
+    }
+    SetLine(line);
+    return true;
+  }
+};
+VEK_EXTENSION(VekEAxisLine, VekDataExtension, kAxisLine)
+VEK_ANSWERS(VekEAxisLine, VekIDrwAxisLine)
+VEK_ANSWERS(VekEAxisLine, VekIGenDrwDelete)
+VEK_ANSWERS(VekEAxisLine, VekIBuild)
+
+// ---- Center lines and threads ----
+
+HRESULT vek::dress_up::PlaceCenterLine(VekBaseUnknown* element, const VekMathPoint2D& center,
+                                       const VekRawColldouble& arms) {
+  VekRawColldouble values = {center.GetX(), center.GetY()};
+  values.VekList1::Append(arms);
+  return Change(element, kGeometry, values);
+}
+
+bool vek::dress_up::FollowFace(VekBaseUnknown* element) {
+  ShownFace shown(element);
+  VekMathPoint2D center;
+  double radius = 0;
+  if (!shown.analyzer || shown.analyzer->GetCenter(center) != S_OK ||
+      shown.analyzer->GetRadius(radius) != S_OK)
+    return false;
+  PlaceCenterLine(element, center, {radius});
+  return true;
+}
+
+class VekECenterLine : public VekEDressUp, public virtual VekIDrwCenterLine {
+  VEK_COMPONENT(VekECenterLine)
+ public:
+  HRESULT GetReference(VekCell_var& cell, VekBody_var& body, VekIDftLinkableObject_var& object,
+                       VekMathPoint2D& center, double& radius) override {
+    GetCellAndBody(cell, body);
+    object = GetLinkableObject();
+    VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    if (values.Size() < 3) return E_FAIL;
+    center = {values[1], values[2]};
+    radius = values[3];
+    return S_OK;
+  }
+  HRESULT SetExtensions(double left, double right, double down, double up) override {
+    return Change(GetImpl(0), kOverruns, {left, right, down, up});
+  }
+  HRESULT SetReferenceDirection(const VekMathVector2D& direction) override {
+    return Change(GetImpl(0), kDirection, {direction.GetX(), direction.GetY()});
+  }
+  // One arm points to it.
+  HRESULT SetReferencePoint(const VekMathPoint2D& point) override {
+    VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    return values.Size() < 2 ? E_FAIL : SetReferenceDirection(point - VekMathPoint2D(values[1], values[2]));
+  }
+
+ protected:
+  bool Follow() override {
+    VekFields fields(GetImpl(0));
+    if (IsTiedToFace()) return FollowFace(GetImpl(0));
+    VekListValVekISpecObject_var points = fields.GetFeatures(kPoints);
+    VekRawColldouble values = fields.GetDoubles(kGeometry);
+    if (!points.Size() || values.Size() < 3) return !fields.IsSet(kPoints);
+    VekMathPoint2D center = PositionOf(points[1]);
+    double middle[2], radius = 0;
+    VekI2DCircle_var circle = points.Size() > 1 ? points[2] : VekISpecObject_var();
+    values[1] = center.GetX(), values[2] = center.GetY();
+    if (circle && SUCCEEDED(circle->GetCenterAndRadius(middle, &radius))) values[3] = radius;
+    fields.SetDoubles(kGeometry, values);
+    return true;
+  }
+};
+VEK_EXTENSION(VekECenterLine, VekDataExtension, kCenterLine)
+VEK_ANSWERS(VekECenterLine, VekIDrwCenterLine)
+VEK_ANSWERS(VekECenterLine, VekIGenDrwDelete)
+VEK_ANSWERS(VekECenterLine, VekIBuild)
+
+class VekEThread : public VekECenterLine, public VekIDrwThread {
+  VEK_COMPONENT(VekEThread, VekECenterLine)
+ public:
+  bool IsBuiltOn(VekITerTechResBase* result) override {
+    VekBaseUnknown_var object;
+    return result && SUCCEEDED(GetLinkedObject(object)) && object == result;
+  }
+  HRESULT RelinkTo(VekITerTechResBase* result) override {
+    if (!result) return E_INVALIDARG;
+    StoreLink(GetImpl(0), kReferenceFeature, result);
+    return VekFields(GetImpl(0)).SetBoolean(kOfResult, true);
+  }
+  HRESULT GetLinkedObject(VekBaseUnknown_var& object) override {
+    object = GetReferenceFeature();
+    return object ? S_OK : E_FAIL;
+  }
+  VekListValVekBaseUnknown_var GetConnectors() override {
+    VekListValVekBaseUnknown_var connectors;
+    if (VekISpecObject_var connector = VekFields(GetImpl(0)).GetFeature(kConnector))
+      connectors.Append(connector);
+    return connectors;
+  }
+
+ protected:
+  // Its face tells where it lies, its feature how wide it is.
+  bool Follow() override {
+    VekIGenDrwThreadableList_var threaded = GetReferenceFeature();
+    VekIDrwEltInView_var inView = GetImpl(0);
+    VekIGenerSpec_var parameters = inView->GetView();
+    if (!threaded || !parameters) return VekECenterLine::Follow();
+    VekListPtrVekFace* list = nullptr;
+    VekRawColldouble diameters, unused;
+    VekMathDirection sight = VekMathVector() - parameters->GetProjectionPlane().GetNormal();
+    if (FAILED(threaded->GetThreadFaces(sight, "", nullptr, &list, diameters, unused)) || !list) return false;
+    std::unique_ptr<VekListPtrVekFace> faces(list);
+    return SUCCEEDED(VekDrwThreadServices::BuildFast(VekIDrwThread_var(GetImpl(0)), *faces, diameters));
+  }
+};
+VEK_EXTENSION(VekEThread, VekDataExtension, kThread)
+VEK_ANSWERS(VekEThread, VekIDrwThread)
+VEK_ANSWERS(VekEThread, VekIDrwCenterLine)
+VEK_ANSWERS(VekEThread, VekIGenDrwDelete)
+VEK_ANSWERS(VekEThread, VekIBuild)
+
+// ---- Area fills ----
+
+class VekEAreaFill : public VekIDrwAreaFill, public VekIDftAreaFill {
+  VEK_COMPONENT(VekEAreaFill)
+ public:
+  HRESULT SetPattern(const VekBaseUnknown_var& pattern) override {
+    VekISpecObject_var feature = pattern, self = GetImpl(0);
+    if (pattern && !VekIDrwPattern_var(pattern)) return E_INVALIDARG;
+    VekFields fields(self);
+    if (feature && feature == fields.GetFeature(kOwnPattern)) return S_OK;
+    // A pattern that nobody holds becomes the area's own.
+    bool own = feature && !feature->GetFather();
+    self->GetAttribute(kOwnPattern)->SetSpecObject(own ? feature : VekISpecObject_var());
+    fields.SetLink(kSharedPattern, own ? VekISpecObject_var() : feature);
+    Redraw(self);
+    return S_OK;
+  }
+  VekBaseUnknown_var GetPattern() override {
+    VekISpecObject_var own = VekFields(GetImpl(0)).GetFeature(kOwnPattern);
+    return own ? own : VekFields(GetImpl(0)).GetFeature(kSharedPattern);
+  }
+  HRESULT AddInnerBoundary(const VekListVal<VekMathPoint2D>& points) override {
+    if (points.Size() < 3) return E_INVALIDARG;
+    VekFields fields(GetImpl(0));
+    VekRawColldouble all = fields.GetDoubles(kGeometry), loops = fields.GetDoubles(kLoops);
+    for (const VekMathPoint2D& point : points) {
+      all.Append(point.GetX());
+      all.Append(point.GetY());
+    }
+    loops.Append(points.Size());
+    fields.SetDoubles(kGeometry, all);
+    fields.SetDoubles(kLoops, loops);
+    Redraw(GetImpl(0));
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekEAreaFill, VekCodeExtension, kAreaFill)
+VEK_ANSWERS(VekEAreaFill, VekIDrwAreaFill)
+VEK_ANSWERS(VekEAreaFill, VekIDftAreaFill)
+
+// ---- Breaks ----
+
+class VekEBreakS : public VekIDrwBreakS {
+  VEK_COMPONENT(VekEBreakS)
+ public:
+  void Open() override { confirmed_ = false; }
+  void Close() override { toRemove_ = !confirmed_; }
+  bool IsToRemove() override { return toRemove_; }
+  HRESULT GetStatus() override { return GetOperator() ? S_OK : E_FAIL; }
+  VekIDftLinkableObject_var GetLinkableObject() override { return ReadLink(GetImpl(0), kLinkedObject); }
+  VekListPtrVekFace* GetFaces() override {
+    auto faces = std::make_unique<VekListPtrVekFace>();
+    VekISpecObject_var connector = VekFields(GetImpl(0)).GetFeature(kConnector);
+    return SUCCEEDED(VekCntrTopoUtilities::GetFacesFromElem(connector, 0, *faces)) ? faces.release()
+                                                                                   : nullptr;
+  }
+  VekBody* GetBody() override {
+    VekBody_var body;
+    VekCntrTopoUtilities::GetBodyFromConnector(VekFields(GetImpl(0)).GetFeature(kConnector), body.Receive());
+    return body;  // its part holds it
+  }
+  VekISpecObject_var GetOperator() override { return VekFields(GetImpl(0)).GetFeature(kOperator); }
+  int GetSideIndex() override { return VekFields(GetImpl(0)).GetInteger(kSide); }
+  HRESULT Update(const VekMathPoint2D& center, const VekMathVector2D& direction, double radius,
+                 double angle) override {
+    confirmed_ = true;
+    toRemove_ = false;
+    return Change(
+        GetImpl(0), kGeometry,
+        {center.GetX(), center.GetY(), direction.GetX(), direction.GetY(), std::abs(radius), angle});
+  }
+  HRESULT Translate(double dx, double dy) override {
+    VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    if (values.Size() < 2) return E_FAIL;
+    values[1] += dx, values[2] += dy;
+    return Change(GetImpl(0), kGeometry, values);
+  }
+  HRESULT SetItems(const VekListValVekIDrawItem_var&) override { return S_OK; }
+  bool KeepsItems() override { return false; }
+
+ private:
+  bool confirmed_ = false, toRemove_ = false;
+};
+VEK_EXTENSION(VekEBreakS, VekDataExtension, kBreakS)
+VEK_ANSWERS(VekEBreakS, VekIDrwBreakS)
+
+class VekEBreakElem : public VekIDrwBreakElem {
+  VEK_COMPONENT(VekEBreakElem)
+};
+VEK_EXTENSION(VekEBreakElem, VekCodeExtension, "BrokenLines")
+VEK_ANSWERS(VekEBreakElem, VekIDrwBreakElem)
+
+// ---- Factory, on the view ----
+
+class VekEDressUpFactory : public VekIDrwDressUpFactory {
+  VEK_COMPONENT(VekEDressUpFactory)
+ public:
+  VekIDrwAreaFill_var CreateAreaFill(const VekListVal<VekMathPoint2D>& boundary,
+                                     const VekBaseUnknown_var& pattern,
+                                     const VekBaseUnknown_var& reference) override {
+    if (boundary.Size() < 3) return nullptr;
+    VekIDrwAreaFill_var area = VekAddViewElement(GetImpl(0), kAreaFill);
+    if (!area) return nullptr;
+    area->AddInnerBoundary(boundary);
+    if (pattern) area->SetPattern(pattern);
+    if (reference) StoreLink(area, kReferenceFeature, reference);
+    return area;
+  }
+  VekIDrwCenterLine_var CreateCenterLine(const VekBaseUnknown_var& point,
+                                         const VekBaseUnknown_var& circle) override {
+    if (!VekI2DPoint_var(point)) return nullptr;
+    VekISpecObject_var line = VekAddViewElement(GetImpl(0), kCenterLine);
+    if (!line) return nullptr;
+    VekFields fields(line);
+    fields.AddFeature(kPoints, point);
+    if (circle) fields.AddFeature(kPoints, circle);
+    fields.SetDoubles(kGeometry, {0, 0, 0});
+    line->Build();
+    return line;
+  }
+  VekIDrwAxisLine_var CreateAxisLine(const VekBaseUnknown_var& point1,
+                                     const VekBaseUnknown_var& point2) override {
+    if (!VekI2DPoint_var(point1) || !VekI2DPoint_var(point2)) return nullptr;
+    VekISpecObject_var line = VekAddViewElement(GetImpl(0), kAxisLine);
+    if (!line) return nullptr;
+    VekFields(line).AddFeature(kPoints, point1);
+    VekFields(line).AddFeature(kPoints, point2);
+    line->Build();
+    return line;
+  }
+};
+VEK_EXTENSION(VekEDressUpFactory, VekCodeExtension, "View")
+VEK_ANSWERS(VekEDressUpFactory, VekIDrwDressUpFactory)
+
+// ---- How they look ----
+
+namespace {
+
+enum LineType { kSolid = 1, kDashed = 3, kChain = 4 };
+
+// Thin lines in the element's own colour, when it has one.
+class Drawing {
+ public:
+  Drawing(VekBaseUnknown* element, LineType lineType) : bag_(Vek2DBagRep::CreateRep()) {
+    attributes_.SetLineType(lineType);
+    attributes_.SetThickness(1);
+    VekIVisProperties_var properties = element;
+    if (properties && SUCCEEDED(properties->IsGeomTypeDefined(VekGeomLines)))
+      properties->GetGraphicAttributSet(attributes_, VekGeomLines);
+  }
+  void SetLineType(LineType lineType) { attributes_.SetLineType(lineType); }
+  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    const float a[] = {static_cast<float>(from.GetX()), static_cast<float>(from.GetY())},
+                b[] = {static_cast<float>(to.GetX()), static_cast<float>(to.GetY())};
+    Add(Vek2DLineRep::CreateRep(a, b));
+  }
+  void AddArc(const VekMathPoint2D& center, double radius, double start, double end) {
+    const float middle[] = {static_cast<float>(center.GetX()), static_cast<float>(center.GetY())};
+    Add(Vek2DArcCircleRep::CreateRep(middle, static_cast<float>(radius), static_cast<float>(start),
+                                     static_cast<float>(end)));
+  }
+  void Add(VekRep* rep) {
+    rep->SetGraphicAttributeSet(attributes_);
+    bag_->AddChild(rep);
+  }
+  Vek2DBagRep* Finish() { return bag_; }
+
+ private:
+  Vek2DBagRep* bag_;
+  VekGraphicAttributeSet attributes_;
+};
+
+VekRep* DrawAxisLine(VekBaseUnknown* element) {
+  VekFields fields(element);
+  VekRawColldouble ends = fields.GetDoubles(kGeometry), overruns = fields.GetDoubles(kOverruns);
+  if (ends.Size() < 4) return nullptr;
+  VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
+  VekMathDirection2D along = end - start;
+  double usual = kOverrunOnPaper / ScaleOf(element);
+  Drawing drawing(element, kChain);
+  drawing.AddLine(start - along * (overruns.Size() ? overruns[1] : usual),
+                  end + along * (overruns.Size() ? overruns[2] : usual));
+  return drawing.Finish();
+}
+
+void AddCross(Drawing& drawing, VekBaseUnknown* element, double atLeast) {
+  VekFields fields(element);
+  VekRawColldouble place = fields.GetDoubles(kGeometry), extensions = fields.GetDoubles(kOverruns),
+                   direction = fields.GetDoubles(kDirection);
+  VekMathDirection2D right =
+      direction.Size() == 2 ? VekMathVector2D(direction[1], direction[2]) : VekMathVector2D(1, 0);
+  VekMathVector2D up(-right.GetY(), right.GetX());
+  VekMathPoint2D center(place[1], place[2]);
+  double usual = kOverrunOnPaper / ScaleOf(element);
+  // Sizes come as right, left, up, down, extensions as left, right, down, up.
+  auto arm = [&](int size, int extension) {
+    double length = place.Size() >= 2 + size ? place[2 + size] : place[3];
+    return std::max(length, atLeast) + (extensions.Size() == 4 ? extensions[extension] : usual);
+  };
+  drawing.AddLine(center - right * arm(2, 1), center + right * arm(1, 2));
+  drawing.AddLine(center - up * arm(4, 3), center + up * arm(3, 4));
+}
+
+VekRep* DrawCenterLine(VekBaseUnknown* element) {
+  if (VekFields(element).GetDoubles(kGeometry).Size() < 3) return nullptr;
+  Drawing drawing(element, kChain);
+  AddCross(drawing, element, 0);
+  return drawing.Finish();
+}
+
+// Three quarters of a circle; the open one is the upper right unless the thread says otherwise.
+VekRep* DrawThread(VekBaseUnknown* element) {
+  constexpr int kOpenQuadrant = 3, kNothingVisible = 0x200;
+  VekFields fields(element);
+  VekRawColldouble place = fields.GetDoubles(kGeometry);
+  if (place.Size() < 3) return nullptr;
+  double radius = fields.GetDouble(kThreadRadius, place[3]);
+  int quadrant = fields.GetInteger("Quadrant");
+  Drawing drawing(element, kChain);
+  AddCross(drawing, element, radius);
+  drawing.SetLineType(quadrant & kNothingVisible ? kDashed : kSolid);
+  double start = VekPIBY2 * ((quadrant & kOpenQuadrant) + 1);
+  drawing.AddArc({place[1], place[2]}, radius, start, start + 3 * VekPIBY2);
+  return drawing.Finish();
+}
+
+VekRep* DrawAreaFill(VekBaseUnknown* element) {
+  VekFields fields(element);
+  VekRawColldouble points = fields.GetDoubles(kGeometry), sizes = fields.GetDoubles(kLoops);
+  VekIDrwPattern_var pattern = VekIDrwAreaFill_var(element)->GetPattern();
+  std::vector<int> loops;
+  int all = 0;
+  for (double size : sizes) loops.push_back(static_cast<int>(size)), all += static_cast<int>(size);
+  if (!pattern || loops.empty() || points.Size() < 2 * all) return nullptr;
+  std::unique_ptr<VekPatternVisu> description(pattern->GetDescription());
+  return VekFillLoops(*description, loops, &points[1], ScaleOf(element),
+                      VekIDrwEltInView_var(element)->GetView());
+}
+
+// An S across the cylinder.
+VekRep* DrawBreak(VekBaseUnknown* element) {
+  VekRawColldouble values = VekFields(element).GetDoubles(kGeometry);
+  if (values.Size() < 6) return nullptr;
+  VekMathPoint2D center(values[1], values[2]);
+  VekMathDirection2D along = VekMathVector2D(values[3], values[4]);
+  VekMathVector2D across(-along.GetY(), along.GetX());
+  double radius = values[5], depth = radius * std::tan(values[6]);
+  std::vector<float> controls;
+  auto add = [&](double side, double forward) {
+    VekMathPoint2D point = center + across * side + along * forward;
+    controls.push_back(static_cast<float>(point.GetX()));
+    controls.push_back(static_cast<float>(point.GetY()));
+  };
+  add(-radius, 0);
+  for (double half : {-1.0, 1.0}) {
+    double from = half < 0 ? -radius : 0;
+    add(from + radius / 3, half * depth), add(from + 2 * radius / 3, half * depth), add(from + radius, 0);
+  }
+  Drawing drawing(element, kSolid);
+  drawing.Add(Vek2DLineRep::CreateRep(new Vek2DCurveGP(controls.data(), 2)));
+  return drawing.Finish();
+}
+
+}  // namespace
+
+class VekDressUpShape : public VekExtIVisu {
+  VEK_COMPONENT(VekDressUpShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    VekBaseUnknown* element = GetImpl(0);
+    VekISpecObject_var feature = element;
+    VekRep* rep = feature->IsSubTypeOf(kThread)       ? DrawThread(element)
+                  : feature->IsSubTypeOf(kCenterLine) ? DrawCenterLine(element)
+                  : feature->IsSubTypeOf(kAxisLine)   ? DrawAxisLine(element)
+                  : feature->IsSubTypeOf(kAreaFill)   ? DrawAreaFill(element)
+                                                      : DrawBreak(element);
+    if (rep) VekShowObject(*rep, element);
+    return rep;
+  }
+};
+VEK_EXTENSION(VekDressUpShape, VekDataExtension, kDressUp, kAreaFill)
+VEK_ANSWERS(VekDressUpShape, VekI2DGeoVisu)

@@ -1,0 +1,49 @@
+// The features behind dress-up elements: their types and attributes. Lengths are those of the view.
+#pragma once
+
+#include "platform/features/feature.h"
+#include "platform/math/basics.h"
+
+VEK_HANDLES(VekIDftLinkableObject);
+
+namespace vek::dress_up {
+
+inline constexpr char kDressUp[] = "DrwDressUp";
+inline constexpr char kAxisLine[] = "DrwAxisLine";
+inline constexpr char kCenterLine[] = "DrwCenterLine";
+inline constexpr char kThread[] = "DrwThread";
+inline constexpr char kAreaFill[] = "DrwAreaFill";
+inline constexpr char kBreakS[] = "DrwBreakS";
+
+inline constexpr char kConnector[] = "Connector";                // to the face that the element was made for
+inline constexpr char kLinkedObject[] = "LinkedObject";          // what holds the face, as the view shows it
+inline constexpr char kReferenceFeature[] = "ReferenceFeature";  // threadable feature, technological result …
+inline constexpr char kPoints[] = "Points";                      // that an element drawn by hand follows
+inline constexpr char kOverruns[] = "Overruns";                  // how far lines run on; unset: as usual
+inline constexpr char kDirection[] = "Direction";
+
+// Axis line: both ends. Center line: the centre, then the radius or the four half lengths. Area fill: the
+// points of all loops. Break: centre, direction, radius, angle.
+inline constexpr char kGeometry[] = "Geometry";
+inline constexpr char kThreadRadius[] = "ThreadRadius";
+inline constexpr char kOfResult[] = "OfTechnologicalResult";
+inline constexpr char kLoops[] = "Loops";
+inline constexpr char kOwnPattern[] = "Pattern";
+inline constexpr char kSharedPattern[] = "SharedPattern";
+inline constexpr char kOperator[] = "Operator";
+inline constexpr char kSide[] = "SideIndex";
+inline constexpr char kHollow[] = "Hollow";
+inline constexpr char kBreakEdges[] = "BreakEdges";  // of the generative-view feature
+
+// Any linkable object; null empties the link.
+void StoreLink(VekBaseUnknown* feature, const char* attribute, VekBaseUnknown* object);
+VekIDftLinkableObject_var ReadLink(VekBaseUnknown* feature, const char* attribute);
+
+// Takes centre and radius from the face that a center line or thread was made for; false when it is gone.
+bool FollowFace(VekBaseUnknown* centerLine);
+
+// `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.
+HRESULT PlaceCenterLine(VekBaseUnknown* centerLine, const VekMathPoint2D& center,
+                        const VekRawColldouble& arms);
+
+}  // namespace vek::dress_up

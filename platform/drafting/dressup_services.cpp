@@ -1,0 +1,335 @@
+#include "platform/drafting/dressup_services.h"
+
+#include <algorithm>
+
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/threads.h"
+#include "platform/runtime/object_services.h"
+#include "platform/sketch/curves.h"
+#include "platform/sketch/sketch.h"
+
+using namespace vek::dress_up;
+
+namespace {
+
+constexpr char kGenerated[] = "GenDrw";
+constexpr char kGeneratedSR[] = "GenDrwSR";
+constexpr HRESULT kSeenFaceOn = 0x40202;
+
+// ---- Making elements ----
+
+bool IsTechnologicalResult(VekBaseUnknown* feature) {
+  return dynamic_cast<VekITerTechResBase*>(feature) != nullptr;
+}
+
+// What the element stands for: the object, and the cell and feature in it.
+void SetReferences(VekBaseUnknown* element, CntrFactCtx& context, CntrFactTopoSpecK1* k1,
+                   CntrFactTopoSpecK2* k2, VekBaseUnknown* feature) {
+  VekIDftLinkableObject_var object = context.GetObject(), linked;
+  if (!object) VekDfsLinksToolbox::BuildDftLink(context.GetObject(), object.Receive());
+  if (object) StoreLink(element, kLinkedObject, object);
+  if (feature) {
+    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(feature), object, linked.Receive());
+    StoreLink(element, kReferenceFeature, linked ? VekBaseUnknown_var(linked) : VekBaseUnknown_var(feature));
+  }
+  VekISpecAttrAccess_var access = element;
+  CntrFactCtx owned = context;
+  owned.SetOwner(access, access->GetAttrKey(kConnector));
+  if (k1) VekDbiDrwConnectorFact::CreateDrwConnector(owned, *k1);
+  if (k2) VekDbiDrwConnectorFact::CreateDrwConnector(owned, *k2);
+}
+
+VekISpecObject_var Make(const char* type, CntrFactCtx& context, CntrFactTopoSpecK1* k1,
+                        CntrFactTopoSpecK2* k2, VekBaseUnknown* feature, bool drawsItself) {
+  VekIView_var view = context.GetView();
+  VekISpecObject_var element = view ? VekAddViewElement(view, type) : VekISpecObject_var();
+  if (!element) return nullptr;
+  SetReferences(element, context, k1, k2, feature);
+  VekUnicodeString owner = drawsItself ? kGeneratedSR : kGenerated;
+  VekIOwner_var(element)->SetOwnerName(&owner);
+  return element;
+}
+
+VekUnicodeString OwnerOf(VekBaseUnknown* element) {
+  VekUnicodeString name;
+  if (VekIOwner_var owner = element) owner->GetOwnerName(&name);
+  return name;
+}
+
+}  // namespace
+
+HRESULT VekDrwAxlCtrlThdServices::CreateGenDrwAxisLine(CntrFactCtx& context, CntrFactTopoSpecK1* k1,
+                                                       CntrFactTopoSpecK2* k2, VekBaseUnknown* feature, int,
+                                                       const VekMathLine2D& line, VekIDrwAxisLine** out) {
+  VekIDrwAxisLine_var element = Make(kAxisLine, context, k1, k2, feature, feature != nullptr);
+  if (!element) return E_FAIL;
+  element->SetLine(line);
+  return element.GiveTo(out);
+}
+
+HRESULT VekDrwAxlCtrlThdServices::CreateGenDrwCenterLine(CntrFactCtx& context, CntrFactTopoSpecK1* k1,
+                                                         CntrFactTopoSpecK2* k2, VekBaseUnknown* feature, int,
+                                                         const VekMathPoint2D& center, double radius,
+                                                         VekIDrwCenterLine** out) {
+  VekIDrwCenterLine_var element = Make(kCenterLine, context, k1, k2, feature, feature != nullptr);
+  if (!element) return E_FAIL;
+  PlaceCenterLine(element, center, {radius});
+  return element.GiveTo(out);
+}
+
+HRESULT VekDrwAxlCtrlThdServices::CreateGenDrwThread(CntrFactCtx& context, CntrFactTopoSpecK1* k1,
+                                                     CntrFactTopoSpecK2* k2, VekBaseUnknown* feature, int,
+                                                     const VekMathPoint2D* center, const double* radius,
+                                                     const double* secondRadius, VekIDrwThread** out) {
+  bool ofResult = IsTechnologicalResult(feature);
+  VekIDrwThread_var element = Make(kThread, context, k1, k2, feature, ofResult);
+  if (!element) return E_FAIL;
+  VekFields fields(element);
+  fields.SetBoolean(kOfResult, ofResult);
+  if (secondRadius) fields.SetDouble(kThreadRadius, *secondRadius);
+  if (center && radius)
+    PlaceCenterLine(element, *center, {*radius});
+  else
+    VekISpecObject_var(element)->Build();
+  return element.GiveTo(out);
+}
+
+// It lies below the generative-view feature, beside the other results.
+HRESULT VekDrwAxlCtrlThdServices::CreateGenDrwBreakS(CntrFactCtx& context, CntrFactTopoSpecK2* k2,
+                                                     CntrFactTopoSpecK1* k1, VekBaseUnknown* viewOperator,
+                                                     int, const VekMathPoint2D& center,
+                                                     const VekMathVector2D& direction, double radius,
+                                                     double angle, int sideIndex, int, bool hollow, bool, int,
+                                                     VekIDrwBreakS** out) {
+  VekISpecObject_var generated = VekFields(context.GetView()).GetFeature("HlrViewattr"), element;
+  if (!generated || FAILED(VekOsmSUHandler(kBreakS).Instanciate(element, generated->GetFeatContainer())))
+    return E_FAIL;
+  VekFields(generated).AddFeature(kBreakEdges, element);
+  SetReferences(element, context, k1, k2, nullptr);
+  VekFields fields(element);
+  fields.SetLink(kOperator, viewOperator);
+  fields.SetInteger(kSide, sideIndex);
+  fields.SetBoolean(kHollow, hollow);
+  VekIDrwBreakS_var edge = element;
+  edge->Update(center, direction, radius, angle);
+  return edge.GiveTo(out);
+}
+
+HRESULT VekDrwAxlCtrlThdServices::ReplaceReference(VekIDrwCenterLine* element, CntrFactCtx& context,
+                                                   CntrFactTopoSpecK1* k1, CntrFactTopoSpecK2* k2,
+                                                   VekBaseUnknown* feature, const VekMathPoint2D& center,
+                                                   double radius, int) {
+  if (!element) return E_INVALIDARG;
+  SetReferences(element, context, k1, k2, feature);
+  return PlaceCenterLine(element, center, {radius});
+}
+
+bool VekDrwAxlCtrlThdServices::IsGenerated(VekBaseUnknown* element) {
+  return OwnerOf(element).SearchSubString(kGenerated) >= 0;
+}
+bool VekDrwAxlCtrlThdServices::IsGeneratedSR(VekBaseUnknown* element) {
+  return OwnerOf(element) == kGeneratedSR;
+}
+
+// ---- Center lines and threads ----
+
+HRESULT VekDrwAxisLineServices::ModifyCenterLine(VekIDrwCenterLine* centerLine, const VekMathPoint2D& center,
+                                                 double size1, const double* size2, const double* size3,
+                                                 const double* size4) {
+  if (!centerLine) return E_INVALIDARG;
+  return PlaceCenterLine(centerLine, center,
+                         {size1, size2 ? *size2 : size1, size3 ? *size3 : size1, size4 ? *size4 : size1});
+}
+
+int VekDrwThreadServices::GetLinkType(VekIDrwThread* thread) {
+  constexpr int kFace = 4, kFeature = 8, kResult = 0x10;
+  VekFields fields(thread);
+  int type = fields.GetBoolean(kOfResult) ? kResult : 0;
+  if (fields.IsSet(kConnector)) type |= kFace;
+  return type || !fields.IsSet(kReferenceFeature) ? type : kFeature;
+}
+
+HRESULT VekDrwThreadServices::BuildFast(VekIDrwThread* thread, const VekListPtrVekFace& faces,
+                                        const VekRawColldouble& diameters) {
+  if (!thread) return E_INVALIDARG;
+  VekListPtrVekFace own;
+  VekCntrTopoUtilities::GetFacesFromElem(VekFields(thread).GetFeature(kConnector), 0, own);
+  for (VekFace* face : own) {
+    int position = faces.Locate(face);
+    if (!position || !FollowFace(thread)) continue;
+    if (position > diameters.Size()) return S_OK;
+    return VekFields(thread).SetDouble(kThreadRadius, diameters[position] / 2);
+  }
+  return E_FAIL;
+}
+
+HRESULT VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(
+    VekListPtrVekFace& faces, VekRawColldouble& values, VekIHlrView* generatedView,
+    VekIDftLinkableObject* link, VekBaseUnknown* view, const VekMathTransformation* transformation,
+    const VekMathPlane& plane) {
+  if (!generatedView) return E_INVALIDARG;
+  struct Entry {
+    VekFace* face;
+    double value;
+    VekMathPoint2D center;
+  };
+  constexpr double kSameCenter = 0.01;
+  std::vector<Entry> kept;
+  bool valued = values.Size() == faces.Size();
+  for (int i = 1; i <= faces.Size(); ++i) {
+    VekListPtrVekGeometry one;
+    one.Append(faces[i]);
+    if (!generatedView->SearchListDrawItem(&one, link).Size()) continue;
+    Entry entry{faces[i], valued ? values[i] : 0, {}};
+    VekDrwFaceAnalyzer(faces[i], plane, view, link, transformation).GetCenter(entry.center);
+    // Behind the last one with the same centre.
+    auto place = std::find_if(kept.rbegin(), kept.rend(), [&](const Entry& other) {
+      return other.center.DistanceTo(entry.center) < kSameCenter;
+    });
+    kept.insert(place == kept.rend() ? kept.end() : place.base(), entry);
+  }
+  faces.RemoveAll();
+  if (valued) values.RemoveAll();
+  for (const Entry& entry : kept) {
+    faces.Append(entry.face);
+    if (valued) values.Append(entry.value);
+  }
+  return S_OK;
+}
+
+// ---- One face as a view shows it ----
+
+VekDrwFaceAnalyzer::VekDrwFaceAnalyzer(VekFace* face, const VekMathPlane& plane, VekBaseUnknown* view,
+                                       VekIDftLinkableObject* link,
+                                       const VekMathTransformation* transformation, int, int)
+    : face_(face), view_(view), link_(link), plane_(plane) {
+  if (transformation) placement_ = *transformation;
+}
+
+// The circle through three points of a cone's cross section; its axis stands on it.
+static bool FindCircle(const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c,
+                       VekMathPoint& center, VekMathVector& normal) {
+  VekMathVector ab = b - a, ac = c - a;
+  normal = ab ^ ac;
+  double square = normal * normal;
+  if (square < 1e-18) return false;
+  center = a + ((normal ^ ab) * (ac * ac) + (ac ^ normal) * (ab * ab)) * (0.5 / square);
+  return true;
+}
+
+bool VekDrwFaceAnalyzer::FindAxis(Axis& axis) const {
+  VekSurface* surface = face_ ? face_->GetSurface() : nullptr;
+  if (surface) surface = surface->GetBasicSurface();
+  if (!surface || surface->IsPlane() || dynamic_cast<VekSphere*>(surface)) return false;
+  if (auto* cylinder = dynamic_cast<VekCylinder*>(surface)) {
+    axis = {cylinder->GetAxis().GetOrigin(), cylinder->GetAxisDirection(), cylinder->GetRadius()};
+  } else {
+    // A cone has circles across its axis, and its normal does not change along it.
+    VekSurLimits limits;
+    face_->GetSurLimits(limits);
+    double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU();
+    double v0 = limits.GetLow().GetV(), v1 = limits.GetHigh().GetV();
+    constexpr double kTolerance = 1e-5;
+    axis.radius = 0;
+    for (double v : {v0, v1}) {
+      auto at = [&](double ratio) { return surface->EvalPoint(VekSurParam(u0 + ratio * (u1 - u0), v)); };
+      VekMathPoint center;
+      VekMathVector normal;
+      if (!FindCircle(at(0.1), at(0.4), at(0.7), center, normal)) continue;  // the tip
+      double radius = center.DistanceTo(at(0.1));
+      VekMathVector sideways =
+          surface->EvalNormal(VekSurParam(u0, v0)) ^ surface->EvalNormal(VekSurParam(u0, v1));
+      if (std::abs(center.DistanceTo(at(0.9)) - radius) > kTolerance || sideways.Norm() > kTolerance)
+        return false;
+      if (radius > axis.radius) axis = {center, normal, radius};
+    }
+    if (axis.radius == 0) return false;
+  }
+  axis.origin = placement_ * axis.origin;
+  axis.direction = placement_ * axis.direction;
+  return true;
+}
+
+bool VekDrwFaceAnalyzer::IsSeenAlong(const Axis& axis) const {
+  constexpr double kTolerance = 1e-4;  // radians
+  return (axis.direction ^ plane_.GetNormal()).Norm() < kTolerance;
+}
+
+VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
+  VekIDftView_var view = view_;
+  VekIHlrView_var generated = view_;
+  if (view) view->GetGenView(VekIHlrView::ClassId(), reinterpret_cast<void**>(generated.Receive()));
+  VekListPtrVekGeometry faces;
+  faces.Append(face_);
+  return generated ? generated->SearchListDrawItem(&faces, link_) : VekListValVekIDrawItem_var();
+}
+
+HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
+  Axis axis;
+  if (!FindAxis(axis)) return E_FAIL;
+  if (IsSeenAlong(axis)) return kSeenFaceOn;
+  double u = 0, v = 0;
+  plane_.Project(axis.origin, u, v);
+  VekMathLine2D whole(VekMathPoint2D(u, v), VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
+                                                            axis.direction * plane_.GetSecondDirection()));
+  whole.SetLength(1);
+  double from = VekMathInfinite, to = -VekMathInfinite;
+  for (const VekIDrawItem_var& item : FindItems()) {
+    IDMCurve2D_var curve = item;
+    double ends[2][2];
+    if (!curve || FAILED(curve->GetEndPoints(ends[0], ends[1]))) continue;
+    for (const double* end : ends) {
+      double at = whole.GetParam(VekMathPoint2D(end[0], end[1]));
+      from = std::min(from, at), to = std::max(to, at);
+    }
+  }
+  constexpr double kShortest = 1e-3;
+  if (to - from < kShortest) return kSeenFaceOn;
+  return line.Set(whole.Eval(from), whole.Eval(to));
+}
+
+HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
+  Axis axis;
+  if (!FindAxis(axis) || !IsSeenAlong(axis)) return E_FAIL;
+  radius = axis.radius;
+  return S_OK;
+}
+
+HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
+  Axis axis;
+  if (!FindAxis(axis) || !IsSeenAlong(axis)) return E_FAIL;
+  double u = 0, v = 0;
+  plane_.Project(axis.origin, u, v);
+  center = {u, v};
+  return S_OK;
+}
+
+HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
+  VekMathPoint2D center;
+  if (FAILED(GetCenter(center))) return E_FAIL;
+  constexpr double kTolerance = 0.01;
+  double largest = 0, widest = 0, together = 0;
+  for (const VekIDrawItem_var& item : FindItems()) {
+    IDMCircle2D_var circle = item;
+    IDMCurve2D_var curve = item;
+    double middle[2], radius = 0, from = 0, to = 0;
+    if (!circle || !curve || FAILED(circle->GetCenterAndRadius(middle, &radius)) || radius <= 0 ||
+        FAILED(curve->GetParamRange(&from, &to)) ||
+        center.DistanceTo(VekMathPoint2D(middle[0], middle[1])) > kTolerance)
+      continue;
+    double arc = std::abs(to - from) / radius;
+    largest = std::max(largest, arc);
+    // Arcs of a cone's other end count for themselves.
+    if (radius > widest + kTolerance) widest = radius, together = 0;
+    if (radius > widest - kTolerance) together += arc;
+  }
+  angle = std::min(mode == 0 ? largest : together, 2 * VekPI);
+  return largest > 0 ? S_OK : E_FAIL;
+}

@@ -1,0 +1,202 @@
+// Area fills, patterns, axis lines, center lines and threads of a view.
+#include "platform/drafting/dress_up.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/pattern_descriptions.h"
+#include "platform/drafting/patterns.h"
+#include "platform/features/fields.h"
+#include "platform/geometry/topology.h"
+#include "platform/visualisation/objects.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+VekListVal<VekMathPoint2D> Square(double low, double high) {
+  return {VekMathPoint2D(low, low), VekMathPoint2D(high, low), VekMathPoint2D(high, high),
+          VekMathPoint2D(low, high)};
+}
+
+Vek2DBoundingBox BoxOf(const VekBaseUnknown_var& element) {
+  VekI2DGeoVisu_var shape = element;
+  auto* rep = dynamic_cast<Vek2DRep*>(shape ? shape->GetRep() : nullptr);
+  return rep ? rep->GetBoundingElement() : Vek2DBoundingBox();
+}
+
+struct DressUp : testing::Test, DrawingFixture {
+  VekIView_var view = AddView(100, 100, "View");
+  VekIDrwDressUpFactory_var dressUp = view;
+  VekI2DWFFactory_var draw = view;
+  VekIDftFactory_var patterns = document->GetSpecContainer();
+};
+
+// ---- Patterns: one stored description behind both interfaces ----
+
+TEST_F(DressUp, PatternsKeepWhatClientsSet) {
+  VekIDftHatchingPattern_var hatching = patterns->CreateHatchingPattern();
+  hatching->SetAngle(30);
+  hatching->SetPitch(2.5);
+  hatching->SetLineType(4);
+  hatching->SetColor(0xFF800000);
+  std::unique_ptr<VekPatternVisu> description(VekIDrwHatchingPattern_var(hatching)->GetDescription());
+  double offset = 1, angle = 0, pitch = 0;
+  int lineType = 0, thickness = 0;
+  unsigned color = 0;
+  auto* lines = dynamic_cast<VekHatchingPattern*>(description.get());
+  ASSERT_TRUE(lines);
+  ASSERT_EQ(S_OK, lines->GetHatch(0, offset, angle, pitch, lineType, thickness, color));
+  EXPECT_EQ(0, offset);
+  EXPECT_EQ(30, angle);
+  EXPECT_EQ(2.5, pitch);
+  EXPECT_EQ(4, lineType);
+  EXPECT_EQ(0xFF800000, color);
+
+  VekIDftVectorPattern_var vector = patterns->CreateVectorPattern();
+  vector->SetVectorName("Wood");
+  vector->SetScale(3);
+  VekUnicodeString name;
+  VekIDrwPattern_var(vector)->GetName(name);
+  EXPECT_EQ("Wood", name);
+  description.reset(VekIDrwPattern_var(vector)->GetDescription());
+  EXPECT_EQ(VekNamedHatching, description->GetKind());
+}
+
+TEST_F(DressUp, EveryDescriptionComesBackFromItsFeature) {
+  VekHatchingPattern crossed("Crossed", 2);
+  crossed.SetHatch(0, 0, 45, 2, 1, 1, 0xFF);
+  crossed.SetHatch(1, 0.5, 135, 4, 3, 2, 0xFF00FF00);
+  VekDottingPattern dots;
+  dots.SetDotting(1.5, 2, 0x10203000, 1);
+  VekColoringPattern red;
+  red.SetColor(0xFF000000);
+  for (const VekPatternVisu* description : std::initializer_list<VekPatternVisu*>{&crossed, &dots, &red}) {
+    VekIDrwPattern_var feature = VekDftPatternToolBox::CreatePatternFromPatternVisu(description, factory);
+    ASSERT_TRUE(feature) << description->GetKind();
+    std::unique_ptr<VekPatternVisu> back(feature->GetDescription());
+    EXPECT_TRUE(back->IsEqual(*description)) << description->GetKind();
+    EXPECT_EQ(description->GetName(), back->GetName());
+  }
+  VekPatternVisu none;
+  EXPECT_FALSE(VekDftPatternToolBox::CreatePatternFromPatternVisu(&none, factory));
+}
+
+// ---- Area fills ----
+
+TEST_F(DressUp, AnAreaIsFilledAroundItsHole) {
+  VekIDftColoringPattern_var red = patterns->CreateColoringPattern();
+  VekIDrwAreaFill_var area = dressUp->CreateAreaFill(Square(0, 10), red);
+  ASSERT_TRUE(area);
+  EXPECT_EQ(S_OK, area->AddInnerBoundary(Square(4, 6)));
+  EXPECT_TRUE(FAILED(area->AddInnerBoundary({VekMathPoint2D(1, 1)})));
+  EXPECT_TRUE(area->GetPattern() == red);
+  float low[2], high[2];
+  BoxOf(area).GetCorners(low, high);
+  EXPECT_EQ(0, low[0]);
+  EXPECT_EQ(10, high[1]);
+
+  // The area held the pattern; another one takes its place, and a pattern of others stays theirs.
+  VekIDftHatchingPattern_var shared = patterns->CreateHatchingPattern();
+  VekIDrwAreaFill_var holder = dressUp->CreateAreaFill(Square(20, 30), shared);
+  EXPECT_EQ(S_OK, area->SetPattern(shared));
+  EXPECT_TRUE(area->GetPattern() == shared);
+  EXPECT_TRUE(VekISpecObject_var(shared)->GetFather() == holder);
+  EXPECT_TRUE(FAILED(area->SetPattern(VekBaseUnknown_var(view))));
+  EXPECT_FALSE(dressUp->CreateAreaFill({VekMathPoint2D(1, 1)}));
+}
+
+// ---- Lines drawn by hand ----
+
+TEST_F(DressUp, LinesFollowThePointsTheyWereDrawnOn) {
+  VekI2DPoint_var a = draw->CreatePoint(0, 0), b = draw->CreatePoint(40, 0);
+  const double middle[2] = {40, 0};
+  VekI2DCircle_var circle = draw->CreateCircle(middle, 5);
+  VekIDrwAxisLine_var axis = dressUp->CreateAxisLine(a, b);
+  VekIDrwCenterLine_var center = dressUp->CreateCenterLine(b, circle);
+  ASSERT_TRUE(axis && center);
+  EXPECT_FALSE(dressUp->CreateAxisLine(a, VekBaseUnknown_var(circle)));
+
+  VekIMove2D_var(b)->Move(VekMathTransformation2D(VekMathVector2D(0, 30)));
+  VekISpecObject_var(axis)->Build();
+  VekISpecObject_var(center)->Build();
+  VekListVal<VekMathLine2D> lines;
+  VekRawColldouble starts, ends;
+  ASSERT_EQ(S_OK, axis->GetLines(lines, starts, ends));
+  EXPECT_EQ(50, ends[1]);
+  VekCell_var cell;
+  VekBody_var body;
+  VekIDftLinkableObject_var object;
+  VekMathPoint2D at;
+  double radius = 0;
+  ASSERT_EQ(S_OK, center->GetReference(cell, body, object, at, radius));
+  EXPECT_EQ(VekMathPoint2D(40, 30), at);
+  EXPECT_EQ(5, radius);
+  EXPECT_EQ(0, axis->GetInvalidState());
+
+  // Lines run on by the same length on paper, whatever the scale.
+  float low[2], high[2];
+  BoxOf(center).GetCorners(low, high);
+  EXPECT_FLOAT_EQ(48, high[0]);
+  VekIDftView_var(view)->SetScale(2);
+  VekISpecObject_var(center)->Build();
+  BoxOf(center).GetCorners(low, high);
+  EXPECT_FLOAT_EQ(46.5, high[0]);
+  center->SetExtensions(0, 1, 0, 0);
+  BoxOf(center).GetCorners(low, high);
+  EXPECT_FLOAT_EQ(35, low[0]);
+  EXPECT_FLOAT_EQ(46, high[0]);
+
+  // Without its points a line is to be removed.
+  VekISpecObject_var(view)->Remove(a);
+  VekISpecObject_var(axis)->Build();
+  EXPECT_NE(0, axis->GetInvalidState());
+}
+
+TEST_F(DressUp, AViewListsItsElementsByTheirKind) {
+  VekI2DPoint_var a = draw->CreatePoint(0, 0), b = draw->CreatePoint(40, 0);
+  dressUp->CreateAxisLine(a, b);
+  VekIDrwCenterLine_var center = dressUp->CreateCenterLine(a);
+  CntrFactCtx context(view, nullptr);
+  VekIDrwThread_var thread;
+  const VekMathPoint2D middle(5, 5);
+  const double radius = 4, threadRadius = 5;
+  ASSERT_EQ(S_OK, VekDrwAxlCtrlThdServices::CreateGenDrwThread(context, nullptr, nullptr, nullptr, 0, &middle,
+                                                               &radius, &threadRadius, thread.Receive()));
+  VekIDrwBreakS_var edge;
+  ASSERT_EQ(S_OK, VekDrwAxlCtrlThdServices::CreateGenDrwBreakS(context, nullptr, nullptr, nullptr, 0, middle,
+                                                               {1, 0}, 3, 0.5, 1, 0, false, false, 0,
+                                                               edge.Receive()));
+  EXPECT_TRUE(VekISpecObject_var(edge)->GetFather()->GetFather() == view);
+
+  struct {
+    const char* what;
+    IID iid;
+    int count;
+  } cases[] = {{"axis lines", VekIDrwAxisLine::ClassId(), 1},
+               {"center lines, with the thread", VekIDrwCenterLine::ClassId(), 2},
+               {"threads", VekIDrwThread::ClassId(), 1},
+               {"breaks", VekIDrwBreakS::ClassId(), 1},
+               {"everything", VekBaseUnknown::ClassId(), 6}};
+  for (const auto& c : cases) {
+    VekListValVekBaseUnknown_var found;
+    view->ListElements(c.iid, found);
+    EXPECT_EQ(c.count, found.Size()) << c.what;
+  }
+
+  EXPECT_TRUE(VekDrwAxlCtrlThdServices::IsGenerated(thread));
+  EXPECT_FALSE(VekDrwAxlCtrlThdServices::IsGeneratedSR(thread));
+  EXPECT_FALSE(VekDrwAxlCtrlThdServices::IsGenerated(center));
+  EXPECT_TRUE(VekIDrwEltInView_var(thread)->GetView() == view);
+
+  // A break that nothing confirmed during an update is to be removed.
+  edge->Open();
+  edge->Update(middle, {1, 0}, 3, 0.5);
+  edge->Close();
+  EXPECT_FALSE(edge->IsToRemove());
+  edge->Open();
+  edge->Close();
+  EXPECT_TRUE(edge->IsToRemove());
+}
+
+}  // namespace

@@ -1,0 +1,240 @@
+// Pictures, technological specifications, settings, ties to faces, and all of it saved with the drawing.
+#include "platform/drafting/elements.h"
+
+#include <gtest/gtest.h>
+
+#include "host/examples.h"
+#include "platform/annotation/context.h"
+#include "platform/drafting/connector_services.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/patterns.h"
+#include "platform/features/fields.h"
+#include "platform/images/images.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+VekPixelImage_var Checkered() {
+  VekPixelImage_var image = new VekPixelImage(300, 4, VekPixelImage::kRGB);
+  for (int i = 0; i < 300 * 4 * 3; ++i)
+    image->GetPixels()[i] = i / 900 % 2 ? 255 : static_cast<unsigned char>(i % 7);
+  return image;
+}
+
+TEST(Elements, APictureKeepsItsPixels) {
+  DrawingFixture f;
+  VekIView_var view = f.AddView(0, 0, "V");
+  VekPixelImage_var image = Checkered(), back;
+  VekIDrwPicture_var picture = VekIDrwPictureFactory_var(view)->CreatePicture(image, 3, 4);
+  ASSERT_TRUE(picture);
+  ASSERT_EQ(S_OK, picture->GetPixelImage(back.Receive()));
+  ASSERT_EQ(300, back->GetWidth());
+  EXPECT_TRUE(std::equal(image->GetPixels(), image->GetPixels() + 300 * 4 * 3, back->GetPixels()));
+  EXPECT_TRUE(FAILED(picture->SetSize(0, 5)));
+  EXPECT_EQ(S_OK, picture->SetSize(30, 5));
+  double x = 0, y = 0, width = 0, height = 0;
+  picture->GetPosition(x, y);
+  picture->GetSize(width, height);
+  EXPECT_EQ(VekMathPoint2D(3, 4), VekMathPoint2D(x, y));
+  EXPECT_EQ(30, width);
+
+  // Pixels of a damaged file are no picture, however large they claim to be.
+  VekOctets damaged(12, 0x7F);
+  damaged[8] = VekPixelImage::kRGB, damaged[9] = damaged[10] = damaged[11] = 0;
+  VekISpecObject_var(picture)->GetAttribute("Pixels")->SetOctets(damaged);
+  EXPECT_TRUE(FAILED(picture->GetPixelImage(back.Receive())));
+}
+
+TEST(Elements, AViewTellsItsAnnotationsHowItLies) {
+  DrawingFixture f;
+  VekIDftView_var view = f.AddView(0, 0, "V");
+  view->SetScale(0.5);
+  view->SetAngle(1);
+  VekIAnnEltInContext_var generated;
+  ASSERT_EQ(S_OK,
+            view->GetGenView(VekIAnnEltInContext::ClassId(), reinterpret_cast<void**>(generated.Receive())));
+  VekIAnn2DPresentationContext_var context;
+  ASSERT_EQ(S_OK, generated->Get2DPresentationContext(context.Receive()));
+  double scale = 0, second = 0, angle = 0;
+  EXPECT_EQ(S_OK, context->GetScale(scale, second));
+  EXPECT_EQ(0.5, scale);
+  EXPECT_EQ(S_OK, context->GetAngle(angle));
+  EXPECT_EQ(1, angle);
+}
+
+// ---- Technological specifications ----
+
+VekListValVekBaseUnknown_var Tables(const VekBaseUnknown_var& holder, int mode) {
+  VekListValVekBaseUnknown_var tables;
+  VekIDrwTechnoSpec_var(holder)->ListTechnoSpecs("VekISpecObject", mode, tables);
+  return tables;
+}
+
+TEST(TechnologicalSpecifications, ViewsShareTheirTables) {
+  DrawingFixture f;
+  auto makeTable = [&] {
+    VekISpecObject_var table;
+    f.factory->CreatePatternMappingTable(VekISpecObject::ClassId(),
+                                         reinterpret_cast<void**>(table.Receive()));
+    return table;
+  };
+  VekIView_var one = f.AddView(0, 0, "One"), two = f.AddView(0, 0, "Two");
+  VekISpecObject_var generated = VekFields(one).GetFeature("HlrViewattr"), table = makeTable(),
+                     pasted = makeTable();
+  ASSERT_EQ(S_OK, VekIDrwTechnoSpec_var(generated)->AddTechnoSpec(table));
+  EXPECT_TRUE(table->GetFather()->GetFather() == one);
+  EXPECT_EQ(1, Tables(one, 0).Size());  // a view and its generation list the same ones
+
+  ASSERT_EQ(S_OK, VekIDrwTechnoSpec_var(two)->AttachTechnoSpec(table));
+  ASSERT_EQ(S_OK, VekIDrwTechnoSpec_var(two)->AttachTechnoSpec(table));
+  EXPECT_EQ(1, Tables(two, 0).Size());
+  EXPECT_TRUE(table->GetFather() == generated);
+
+  // A pasted one waits at the drawing until a view takes it.
+  ASSERT_EQ(S_OK, VekIDrwTechnoSpec_var(f.drawing)->AddTechnoSpec(pasted));
+  ASSERT_EQ(1, Tables(two, 2).Size());
+  VekIDrwTechnoSpec_var(two)->AttachTechnoSpec(pasted);
+  EXPECT_EQ(0, Tables(two, 2).Size());
+  EXPECT_EQ(1, Tables(one, 2).Size());
+
+  EXPECT_EQ(S_OK, VekIDrwTechnoSpec_var(two)->ReleaseElement(table));
+  EXPECT_TRUE(FAILED(VekIDrwTechnoSpec_var(two)->ReleaseElement(table)));
+  EXPECT_EQ(1, Tables(two, 0).Size());
+}
+
+// ---- Settings ----
+
+class SettingsWatcher : public VekI2DbSettingsObserver {
+  VEK_COMPONENT(SettingsWatcher)
+ public:
+  HRESULT SettingChanged(VekI2DbSettingsObservable* settings) override {
+    settings->GetIntSetting(6, value);
+    settings->RemoveObserver(this);
+    return S_OK;
+  }
+  int value = 0;
+};
+VEK_EXTENSION(SettingsWatcher, VekStandalone)
+VEK_ANSWERS(SettingsWatcher, VekI2DbSettingsObserver)
+
+TEST(DraftingSettings, ObserversHearOfWhatTheyAskedFor) {
+  DrawingFixture f;
+  VekI2DbSettingsObservable_var settings = f.document->GetSpecContainer();
+  VekHandle<SettingsWatcher> watcher = new SettingsWatcher;
+  settings->AddObserver(watcher, 6);
+  VekChangeDraftingSetting(f.document, 5, 1);
+  EXPECT_EQ(0, watcher->value);
+  VekChangeDraftingSetting(f.document, 6, 3);
+  EXPECT_EQ(3, watcher->value);
+  VekChangeDraftingSetting(f.document, 6, 4);  // it left when it was called
+  EXPECT_EQ(3, watcher->value);
+  int red = 0, green = 0, blue = 0;
+  VekChangeDraftingSetting(f.document, 2, 0x102030);
+  EXPECT_EQ(S_OK, settings->GetColorSetting(2, red, green, blue));
+  EXPECT_EQ(0x10, red);
+  EXPECT_EQ(0x30, blue);
+}
+
+// ---- Ties to 3D faces ----
+
+struct TiedToAHole : testing::Test, DrawingFixture {
+  // The through hole of the bracket, seen from above.
+  TiedToAHole() {
+    VekListPtrVekCell cells;
+    VekIBRepAccess_var name = VekPartServices::PickFace(bracket.body, {center.GetX() + 3, center.GetY(), 5});
+    name->GetCells(cells);
+    CntrFactCtx context(view, VekBaseUnknown_var(bracket.body));
+    CntrFactTopoSpecK2 cell(cells[1], bracket.GetBody());
+    VekDrwAxlCtrlThdServices::CreateGenDrwCenterLine(context, nullptr, &cell, nullptr, 0, {0, 0}, 1,
+                                                     centerLine.Receive());
+  }
+  Bracket bracket;
+  VekMathPoint center{10, 10, 0};
+  VekIView_var view = AddView(100, 100, "Top");
+  VekIDrwCenterLine_var centerLine;
+};
+
+TEST_F(TiedToAHole, AConnectorFindsItsFaceAfterTheCellsWereMadeAnew) {
+  ASSERT_TRUE(centerLine);
+  VekIDrwConnector_var connector = VekFields(centerLine).GetFeature("Connector");
+  ASSERT_TRUE(connector);
+  VekCell_var before, after;
+  ASSERT_EQ(S_OK, connector->GetCell(before));
+  VekFields(bracket.plate).SetDouble("Length", 14);
+  bracket.Update();
+  ASSERT_EQ(S_OK, connector->GetCell(after));
+  EXPECT_TRUE(VekFace_var(after));
+  EXPECT_FALSE(after == before);
+  EXPECT_EQ(0, connector->GetType());
+  VekBody_var body;
+  EXPECT_EQ(S_OK, VekCntrTopoUtilities::GetBodyFromConnector(connector, body.Receive()));
+  EXPECT_TRUE(body == bracket.GetBody());
+}
+
+// ---- Saving, and undo ----
+
+TEST_F(TiedToAHole, AllOfItIsSavedWithTheDrawing) {
+  VekIDrwDressUpFactory_var dressUp = view;
+  VekIDftFactory_var patterns = document->GetSpecContainer();
+  VekIDftHatchingPattern_var hatching = patterns->CreateHatchingPattern();
+  hatching->SetAngle(60);
+  dressUp->CreateAreaFill({VekMathPoint2D(0, 0), VekMathPoint2D(9, 0), VekMathPoint2D(0, 9)}, hatching);
+  VekIDrwPictureFactory_var(view)->CreatePicture(Checkered(), 3, 4);
+  VekIDftView_var(view)->SetReferenceView(VekIDftView_var(AddView(7, 8, "Reference")));
+
+  VekUnicodeString partPath = testing::TempDir() + "hole.part",
+                   path = testing::TempDir() + "dressed_up.drawing";
+  bracket.document->Save(partPath);
+  document->Save(path);
+  centerLine = nullptr, view = nullptr, sheet = nullptr, drawing = nullptr, factory = nullptr,
+  document = nullptr;
+
+  VekDocument_var reopened = VekDocument::Open(path);
+  VekISheet_var again = VekGetDrawing(reopened)->GetSheets()[1];
+  ASSERT_EQ(4, again->GetViews().Size());
+  VekIView_var saved = again->GetViews()[3];
+  VekListValVekBaseUnknown_var areas, pictures, lines;
+  saved->ListElements(VekIDrwAreaFill::ClassId(), areas);
+  saved->ListElements(VekIDrwPicture::ClassId(), pictures);
+  saved->ListElements(VekIDrwCenterLine::ClassId(), lines);
+  ASSERT_EQ(1, areas.Size());
+  ASSERT_EQ(1, pictures.Size());
+  ASSERT_EQ(1, lines.Size());
+  EXPECT_EQ(60, VekIDrwHatchingPattern_var(VekIDrwAreaFill_var(areas[1])->GetPattern())->GetAngle());
+  VekPixelImage_var image;
+  EXPECT_EQ(S_OK, VekIDrwPicture_var(pictures[1])->GetPixelImage(image.Receive()));
+  VekCell_var cell;
+  EXPECT_EQ(S_OK, VekIDrwConnector_var(VekFields(lines[1]).GetFeature("Connector"))->GetCell(cell));
+
+  // Its reference still takes it along.
+  VekIDftView_var(again->GetViews()[4])->SetPosition(17, 8);
+  double x = 0, y = 0;
+  VekIDftView_var(saved)->GetPosition(x, y);
+  EXPECT_EQ(VekMathPoint2D(110, 100), VekMathPoint2D(x, y));
+}
+
+TEST_F(TiedToAHole, ElementsAreUndone) {
+  auto count = [&] {
+    VekListValVekBaseUnknown_var all;
+    view->ListElements(VekBaseUnknown::ClassId(), all);
+    return all.Size();
+  };
+  VekUndoManager::Begin("Fill");
+  VekIDrwAreaFill_var area = VekIDrwDressUpFactory_var(view)->CreateAreaFill(
+      {VekMathPoint2D(0, 0), VekMathPoint2D(9, 0), VekMathPoint2D(0, 9)},
+      VekIDftFactory_var(document->GetSpecContainer())->CreateColoringPattern());
+  view->RemoveElement(VekISpecObject_var(centerLine));
+  VekUndoManager::Commit();
+  EXPECT_EQ(1, count());
+  EXPECT_EQ(S_OK, VekUndoManager::Undo());
+  ASSERT_EQ(1, count());
+  VekListValVekBaseUnknown_var lines;
+  view->ListElements(VekIDrwCenterLine::ClassId(), lines);
+  EXPECT_EQ(1, lines.Size());
+  EXPECT_EQ(S_OK, VekUndoManager::Redo());
+  EXPECT_TRUE(area->GetPattern());
+}
+
+}  // namespace
