@@ -154,6 +154,9 @@ HRESULT VekDftGenRequestAdpt::GetPublicOpenDependencies(const Context& context, 
   if (FAILED(rc)) return rc;
   TransformOpenDependencies(needed, components);
   TransformOpenDependencies(above, roots);
+  // The source handed out a reference with each.
+  for (VekListPtrVekIPLMComponent* list : {&needed, &above})
+    for (VekIPLMComponent* component : *list) *VekIPLMComponent_var().Receive() = component;
   return rc;
 }
 

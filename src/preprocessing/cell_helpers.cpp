@@ -1,0 +1,47 @@
+#include "preprocessing/cell_helpers.h"
+
+#include <memory>
+
+#include "platform/polyhedral/operators.h"
+#include "platform/visualisation/representations.h"
+#include "startup/switches.h"
+
+static HRESULT Convert(VekRep& rep, VekPolyBody_var& body) {
+  auto* node = VekSysDynamicCast<Vek3DRep>(&rep);
+  if (Switch::DRW_PolyData_HealingRepImport) {
+    VekPolyBody* healed = nullptr;
+    HRESULT answer = VekPolyBodyWithHealingRepImporter::CleanRep(node, healed);
+    *body.Receive() = healed;
+    return answer;
+  }
+  VekPolyBody* converted = nullptr;
+  VekPolyDiagnosis* diagnosis = nullptr;
+  HRESULT answer = VekPolyBodyRepAdapter().Run(node, converted, diagnosis);
+  delete diagnosis;
+  *body.Receive() = converted;
+  return answer;
+}
+
+static bool IsEmpty(const VekPolyBody* body) {
+  return !body || !(body->GetNbFaces() || body->GetNbEdges() || body->GetNbVertices());
+}
+
+std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
+  HRESULT last = !rep ? E_INVALIDARG : rep->IsHidden() ? S_FALSE : S_OK;
+  std::vector<PlacedPolyBody> bodies;
+  if (last == S_OK) {
+    Vek3DRepHierarchyIterator nodes(rep);
+    while (VekRep* node = nodes.Next()) {
+      if (node->IsHidden()) continue;
+      VekPolyBody_var body;
+      last = Convert(*node, body);
+      if (FAILED(last) || IsEmpty(body)) continue;
+      VekMathTransformation placement;
+      if (const Vek4x4Matrix* matrix = nodes.GetMatrix())
+        VekPolyVisuUtils::ToTransformation(*matrix, placement);
+      bodies.push_back({body, placement});
+    }
+  }
+  if (answer) *answer = last;
+  return bodies;
+}
