@@ -25,8 +25,7 @@ std::unique_ptr<VekBodyProvenanceTable> NewBodyTable(int size) {
 // The occurrence that the item's representation instance designates.
 VekBaseUnknown_var OccurrenceOf(VekIDrawItem* item) {
   VekIDftLinkableObject_var instance;
-  if (FAILED(item->GetRepInstance(instance.Receive())) || !instance) return nullptr;
-  return instance->GetObjectInContext();
+  return SUCCEEDED(item->GetRepInstance(instance.Receive())) ? VekOccurrenceOf(instance) : VekBaseUnknown_var();
 }
 
 // One answer of an item that is a handle, or empty.
@@ -64,6 +63,12 @@ bool StaysOut(VekIDrawItem* item) {
 }
 
 }  // namespace
+
+VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link) {
+  VekBaseUnknown_var occurrence;
+  if (link) link->GetObjectInContext(VekBaseUnknown::ClassId(), occurrence.ReceiveAny());
+  return occurrence;
+}
 
 // Faces and edges; of an item that knows no edges the single geometry that it comes from.
 template <class Action>
@@ -336,7 +341,7 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
   }
   if (!geometries) {
     _InitializeRepProvenanceBuffer();
-    return byRepInstance_ ? byRepInstance_->ItemsOf(context->GetObjectInContext()) : Items();
+    return byRepInstance_ ? byRepInstance_->ItemsOf(VekOccurrenceOf(context)) : Items();
   }
   std::vector<Items> candidates;
   for (VekGeometry* geometry : *geometries) candidates.push_back(FromGeometry(geometry));

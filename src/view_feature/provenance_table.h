@@ -55,5 +55,9 @@ class VekProvenanceTable {
  private:
   VekSysSimpleHashTable table_;
 };
+
+// The occurrence that a link designates, by which tables of representation instances are keyed; null without link.
+VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link);
+
 using VekBodyProvenanceTable = VekProvenanceTable<VekDrawBodyProv>;
 using VekEdgeProvenanceTable = VekProvenanceTable<VekDrawEdgeProv>;

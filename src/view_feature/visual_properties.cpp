@@ -64,8 +64,6 @@ bool ReadKey(const VekDrawEdgeProv& key, VekVisPropertyType type, VekVisProperti
   }
 }
 
-VekBaseUnknown* Occurrence(VekIDftLinkableObject* link) { return link ? link->GetObjectInContext() : nullptr; }
-
 }  // namespace
 
 // ---- Whether the view inherits anything ----
@@ -73,7 +71,7 @@ VekBaseUnknown* Occurrence(VekIDftLinkableObject* link) { return link ? link->Ge
 HRESULT VekHlrView::UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
                                                  VekVisPropertiesValues* values) {
   if (!representation || !values) return E_INVALIDARG;
-  VekBaseUnknown* occurrence = Occurrence(representation);
+  VekBaseUnknown_var occurrence = VekOccurrenceOf(representation);
   if (!occurrence) return E_FAIL;
   if (!productProperties_)
     productProperties_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
@@ -157,7 +155,7 @@ HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell, const VekIDft
   constexpr int kEdgesStayBlack = 0x400;
   if (!representation) return E_INVALIDARG;
   VekDrawEdgeProv* key =
-      colorTable_ == kBuilt && byRepInstance_ ? byRepInstance_->Find(Occurrence(representation)) : nullptr;
+      colorTable_ == kBuilt && byRepInstance_ ? byRepInstance_->Find(VekOccurrenceOf(representation)) : nullptr;
   if (!key) return E_FAIL;
   bool found = false;
   for (VekVisPropertyType one : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyLayer})
@@ -188,7 +186,7 @@ HRESULT VekHlrView::FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& bod
 
 HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
                                        VekVisPropertyType type, VekVisPropertiesValues& values) {
-  VekDrawEdgeProv* whole = byRepInstance_ ? byRepInstance_->Find(Occurrence(representation)) : nullptr;
+  VekDrawEdgeProv* whole = byRepInstance_ ? byRepInstance_->Find(VekOccurrenceOf(representation)) : nullptr;
   if (!whole || whole->IsFastInitRepGeomVisuPropertiesDone()) return E_FAIL;
   VekBaseUnknown_var data;
   VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(), data.Receive());

@@ -1,0 +1,116 @@
+// From generated edges to the 3D model, and back.
+#include <gtest/gtest.h>
+
+#include "platform/features/services.h"
+#include "tests/support/generated.h"
+
+namespace {
+
+// A view that shows an assembly in which one bolt is used twice.
+struct AssemblyView : DrawingFixture {
+  Assembly assembly;
+  VekIView_var view = AddView(100, 100, "Front");
+  VekIHlrView_var generation = GenerationOf(view);
+  ShownBody bracket = Show(assembly.bracketPart, assembly.root, assembly.bracket);
+  ShownBody bolt1 = Show(assembly.boltPart, assembly.root, assembly.firstBolt);
+  ShownBody bolt2 = Show(assembly.boltPart, assembly.root, assembly.secondBolt);
+  VekListValVekIDrawItem_var ofBracket, ofBolt1, ofBolt2;
+
+  AssemblyView() {
+    ofBracket = Generate(generation, bracket);
+    ofBolt1 = Generate(generation, bolt1);
+    ofBolt2 = Generate(generation, bolt2);
+  }
+  int CountFrom(VekGeometry* cell, const VekIDftLinkableObject_var& context = nullptr) const {
+    VekListPtrVekGeometry cells = {cell};
+    return generation->SearchListDrawItem(&cells, context).Size();
+  }
+};
+
+}  // namespace
+
+TEST(Provenance, LeadsFromThe3DModelToItsEdges) {
+  AssemblyView shown;
+  ASSERT_TRUE(shown.generation);
+  ASSERT_GT(shown.ofBolt1.Size(), 10);
+  EXPECT_EQ(shown.generation->GetDrawItemList().Size(),
+            shown.ofBracket.Size() + shown.ofBolt1.Size() + shown.ofBolt2.Size());
+
+  VekListPtrVekEdge edges;
+  VekListPtrVekFace faces;
+  shown.bolt1.body->GetCells(1, edges);
+  shown.bolt1.body->GetCells(2, faces);
+  EXPECT_EQ(shown.CountFrom(edges[1]), 2) << "once for each bolt";
+  EXPECT_EQ(shown.CountFrom(edges[1], shown.bolt1.representation), 1);
+
+  VekListPtrVekEdge around;
+  faces[1]->GetEdges(around);
+  EXPECT_EQ(shown.CountFrom(faces[1], shown.bolt2.representation), around.Size());
+
+  VekListPtrVekCell neighbours;
+  shown.bolt1.body->GetNeighbours(edges[1], 2, neighbours);
+  ASSERT_EQ(neighbours.Size(), 2);
+  VekListPtrVekGeometry both = {neighbours[1], neighbours[2]};
+  VekListValVekIDrawItem_var between = shown.generation->SearchListDrawItem(&both, shown.bolt1.representation);
+  ASSERT_EQ(between.Size(), 1) << "only the edge between the two faces";
+  EXPECT_EQ(between[1], shown.ofBolt1[1]);
+
+  EXPECT_EQ(shown.generation->SearchListDrawItemFromBody(shown.bracket.body, nullptr).Size(), shown.ofBracket.Size());
+  EXPECT_EQ(shown.generation->SearchListDrawItem(nullptr, shown.bolt2.representation).Size(), shown.ofBolt2.Size());
+  std::unique_ptr<VekListValVekIDrawItem_var> ofFeature(
+      shown.generation->SearchListDrawItemFromFeature(shown.bracket.feature));
+  ASSERT_TRUE(ofFeature);
+  EXPECT_EQ(ofFeature->Size(), shown.ofBracket.Size());
+}
+
+TEST(Provenance, IsToldByEachEdge) {
+  AssemblyView shown;
+  const VekIDrawItem_var& item = shown.ofBolt2[3];
+  VekListPtrVekEdge edges;
+  shown.bolt2.body->GetCells(1, edges);
+  EXPECT_EQ(item->GetBody(0, 0), shown.bolt2.body);
+  std::unique_ptr<VekListPtrVekEdge> own(item->GetProvEdges(0, 0));
+  ASSERT_TRUE(own && own->Size() == 1);
+  EXPECT_TRUE((*own)[1]->IsEqual(edges[3]));
+  EXPECT_EQ(item->GetProvFaces(0, 0).Size(), 2);
+  VekIDftLinkableObject_var instance;
+  ASSERT_EQ(item->GetRepInstance(instance.Receive()), S_OK);
+  EXPECT_EQ(instance->Compare(shown.bolt2.representation), S_OK);
+  EXPECT_NE(instance->Compare(shown.bolt1.representation), S_OK);
+  std::unique_ptr<VekMathTransformation> placement(item->GetTransfo());
+  ASSERT_TRUE(placement);
+  EXPECT_LT((placement->GetVector() - VekMathVector(110, 70, 0)).Norm(), 1e-9);
+}
+
+TEST(Provenance, FollowsRemovalAndUndo) {
+  AssemblyView shown;
+  VekListPtrVekEdge edges;
+  shown.bolt1.body->GetCells(1, edges);
+  ASSERT_EQ(shown.CountFrom(edges[2]), 2);
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(shown.ofBolt1[2]);
+  EXPECT_EQ(shown.CountFrom(edges[2]), 1);
+  EXPECT_EQ(shown.generation->GetDrawItemList().Locate(shown.ofBolt1[2]), 0);
+  VekUndoManager::Commit();
+  ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(shown.CountFrom(edges[2]), 2);
+  ASSERT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(shown.CountFrom(edges[2]), 1);
+}
+
+TEST(Provenance, SharesLinksAndPlacements) {
+  AssemblyView shown;
+  EXPECT_EQ(shown.generation->GetNbSeenRepInstances(), 6) << "a representation and a feature for each of three";
+  VekListValVekBaseUnknown_var products;
+  ASSERT_EQ(shown.generation->GetListOfSeenProduct(products), S_OK);
+  EXPECT_EQ(products.Size(), 3);
+
+  VekMathTransformation place(VekMathVector(1, 2, 3)), same(VekMathVector(1, 2, 3 + 1e-6)),
+      other(VekMathVector(1, 2, 4));
+  VekISpecObject_var feature = shown.generation->AddTransfo(place);
+  ASSERT_TRUE(feature);
+  EXPECT_EQ(shown.generation->AddTransfo(same), feature);
+  EXPECT_NE(shown.generation->AddTransfo(other), feature);
+  shown.generation->RemovePrivateData();
+  EXPECT_EQ(shown.generation->AddTransfo(same), feature) << "found again in the drawing";
+}
