@@ -20,7 +20,9 @@ constexpr char kProductLink[] = "Product", kFeatureLink[] = "SpecFeature", kSeco
 constexpr int kFlags = 1, kTransfoCount = 2, kFeatureStamp = 3;  // integers
 constexpr int kIdentifier = 1;                                   // text
 // Resolving: 0 may load the target, 3 takes it as it stands.
-int Flavour(int load) { return load ? 0 : 3; }
+int Flavour(int load) {
+  return load ? 0 : 3;
+}
 
 class Modification {
  public:
@@ -34,7 +36,9 @@ class Modification {
 // Bits 1 and up of the flags, by kind.
 constexpr int kKindBits[] = {6, 2, 8, 4};
 
-bool IsSame(VekBaseUnknown* a, VekBaseUnknown* b) { return a && a->IsEqual(b); }
+bool IsSame(VekBaseUnknown* a, VekBaseUnknown* b) {
+  return a && a->IsEqual(b);
+}
 
 // The stable transformation that decides how two links compare.
 struct Placement {
@@ -63,7 +67,8 @@ class ExternalLinkType : public VekOsmEarlyEmulator {
     VekIProduct_var product;
     if (!link || (link->GetProduct(product.Receive()) != E_UNEXPECTED && !product)) return S_OK;
     VekISpecObject_var target;
-    if (FAILED(link->GetLinkedFeatures(target.Receive(), 0, nullptr, nullptr, nullptr)) || !target) return S_OK;
+    if (FAILED(link->GetLinkedFeatures(target.Receive(), 0, nullptr, nullptr, nullptr)) || !target)
+      return S_OK;
     if (target->GetUpdateStamp() == early->GetInteger(kFeatureStamp)) return S_OK;
     feature->SetUpToDate(false);
     return E_FAIL;
@@ -74,7 +79,8 @@ class ExternalLinkType : public VekOsmEarlyEmulator {
 
 // ---- Following and setting links ----
 
-VekIDftLinkableObject_var VekDrwExternalLinkExt::Resolve(const char* attribute, int position, int load, int* status) {
+VekIDftLinkableObject_var VekDrwExternalLinkExt::Resolve(const char* attribute, int position, int load,
+                                                         int* status) {
   VekISpecAttrKey_var key = GetAttrKey(attribute);
   VekIDftLinkableObject_var link;
   if (key && HasValue(key))
@@ -136,7 +142,8 @@ HRESULT VekDrwExternalLinkExt::GetLinkedObjects(VekIDftLinkableObject** first, i
 HRESULT VekDrwExternalLinkExt::GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second,
                                                  VekIProduct** firstProduct, VekIProduct** secondProduct) {
   VekIDftLinkableObject_var links[2];
-  if (FAILED(GetLinkedObjects(links[0].Receive(), load, second || secondProduct ? links[1].Receive() : nullptr)))
+  if (FAILED(
+          GetLinkedObjects(links[0].Receive(), load, second || secondProduct ? links[1].Receive() : nullptr)))
     return E_FAIL;
   if (firstProduct) links[0]->GetProduct(load).GiveTo(firstProduct);
   if (links[1] && secondProduct) links[1]->GetProduct(load).GiveTo(secondProduct);
@@ -168,7 +175,8 @@ HRESULT VekDrwExternalLinkExt::SetLinkedObjects(VekIDftLinkableObject* first, Ve
       result->GetIdentifier(identifier);
       SetTechResIdentifier(identifier);
       VekIDftLinkableObject_var product;
-      VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, first->GetProduct(), first->GetRepOccurrence(), product.Receive());
+      VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, first->GetProduct(), first->GetRepOccurrence(),
+                                          product.Receive());
       if (product) failed |= FAILED(Link(kProductLink, product));
     }
     failed |= FAILED(Link(kFeatureLink, first));
@@ -221,12 +229,18 @@ HRESULT VekDrwExternalLinkExt::GetLinkKind(int* kind) {
     int flags = early->GetInteger(kFlags);
     auto has = [&](const char* attribute) { return HasValue(GetAttrKey(attribute)); };
     bool further = has(kFeatureLink) || has(kSecondLinks);
-    if (flags >= 8) kind_ = kObjects;
-    else if (flags >= 6) kind_ = kProduct;
-    else if (flags >= 4) kind_ = kFeatureOnly;
-    else if (flags >= 2) kind_ = kFeature;
-    else if (has(kProductLink)) kind_ = further ? kFeature : kProduct;  // written before kinds were kept
-    else if (further) kind_ = kFeatureOnly;
+    if (flags >= 8)
+      kind_ = kObjects;
+    else if (flags >= 6)
+      kind_ = kProduct;
+    else if (flags >= 4)
+      kind_ = kFeatureOnly;
+    else if (flags >= 2)
+      kind_ = kFeature;
+    else if (has(kProductLink))
+      kind_ = further ? kFeature : kProduct;  // written before kinds were kept
+    else if (further)
+      kind_ = kFeatureOnly;
   }
   *kind = kind_;
   return S_OK;
@@ -283,8 +297,9 @@ HRESULT VekDrwExternalLinkExt::GetTransfoStables(const IID& iid, VekIUnknownList
   return list.GiveTo(out);
 }
 
-HRESULT VekDrwExternalLinkExt::AddTransfoStable(VekIDftLinkableObject* object, const VekString& name, const IID& iid,
-                                                void** out, const VekMathTransformation* transformation) {
+HRESULT VekDrwExternalLinkExt::AddTransfoStable(VekIDftLinkableObject* object, const VekString& name,
+                                                const IID& iid, void** out,
+                                                const VekMathTransformation* transformation) {
   VekIEarlySpec_var early = Early();
   if (!object || !early) return E_FAIL;
   for (const VekBaseUnknown_var& known : TransfoStables()) {
@@ -318,8 +333,10 @@ HRESULT VekDrwExternalLinkExt::IsDifferentFrom(VekIDftLinkableObject* product, V
   if (!product || !feature) return E_INVALIDARG;
   VekISpecObject_var ownFeature;
   VekIProduct_var ownProduct = GetProduct();
-  if (FAILED(GetLinkedFeatures(ownFeature.Receive(), 0, nullptr, nullptr, nullptr)) || !ownProduct) return E_FAIL;
-  if (!IsSame(ownFeature, feature->GetLinkedObject(0)) || !IsSame(ownProduct, product->GetProduct())) return S_FALSE;
+  if (FAILED(GetLinkedFeatures(ownFeature.Receive(), 0, nullptr, nullptr, nullptr)) || !ownProduct)
+    return E_FAIL;
+  if (!IsSame(ownFeature, feature->GetLinkedObject(0)) || !IsSame(ownProduct, product->GetProduct()))
+    return S_FALSE;
   VekListValVekBaseUnknown_var stables = TransfoStables();
   if (!stables.Size() || !object) return stables.Size() || object ? S_FALSE : S_OK;
   Placement placement = ReadPlacement(stables[1]);
@@ -361,7 +378,8 @@ HRESULT VekDrwExternalLinkExt::IsShared() {
   for (const VekBaseUnknown_var& stable : TransfoStables()) {
     VekListValVekBaseUnknown_var users;
     VekISpecAttrAccess_var access = stable;
-    if (access && SUCCEEDED(access->ListPointingObjects(VekISpecObject::ClassName(), users)) && users.Size() > 1)
+    if (access && SUCCEEDED(access->ListPointingObjects(VekISpecObject::ClassName(), users)) &&
+        users.Size() > 1)
       return S_OK;
   }
   return E_FAIL;
@@ -385,10 +403,11 @@ HRESULT VekDrwExternalLinkExt::MigrateProductLink() {
   if (!link || link->GetRepOccurrence()) return E_FAIL;
   VekIPLMNavOccurrence_var occurrence = link->GetOccurrence();
   VekListValVekBaseUnknown_var representations;
-  if (!occurrence || FAILED(occurrence->ListRepOccurrences(representations)) || !representations.Size()) return E_FAIL;
+  if (!occurrence || FAILED(occurrence->ListRepOccurrences(representations)) || !representations.Size())
+    return E_FAIL;
   VekIDftLinkableObject_var migrated;
-  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, link->GetProduct(), VekIPLMNavRepOccurrence_var(representations[1]),
-                                      migrated.Receive());
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, link->GetProduct(),
+                                      VekIPLMNavRepOccurrence_var(representations[1]), migrated.Receive());
   if (migrated && SUCCEEDED(Link(kProductLink, migrated))) ResetData();
   return E_FAIL;  // whatever happened: nobody asks
 }

@@ -1,4 +1,5 @@
-// Leads from a 2D element out of the drawing: to the 3D feature that it shows, and to the product in which it is seen.
+// Leads from a 2D element out of the drawing: to the 3D feature that it shows, and to the product in which it
+// is seen.
 #pragma once
 
 #include "interfaces/early_objects.h"
@@ -6,7 +7,9 @@
 #include "platform/features/behaviour.h"
 
 // An early object; what its links resolve to is kept until ResetData.
-class VekDrwExternalLinkExt : public VekSpecObjectExt, public VekIDftGenExternalLink, public VekIDftGenResetData {
+class VekDrwExternalLinkExt : public VekSpecObjectExt,
+                              public VekIDftGenExternalLink,
+                              public VekIDftGenResetData {
   VEK_COMPONENT(VekDrwExternalLinkExt, VekSpecObjectExt)
  public:
   // What a link leads to.
@@ -16,8 +19,8 @@ class VekDrwExternalLinkExt : public VekSpecObjectExt, public VekIDftGenExternal
   HRESULT GetProductLink(VekIDftLinkableObject** link) override;
   HRESULT GetProduct(VekIProduct** product) override;
   HRESULT GetLinkedObjects(VekIDftLinkableObject** first, int load, VekIDftLinkableObject** second) override;
-  HRESULT GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second, VekIProduct** firstProduct,
-                            VekIProduct** secondProduct) override;
+  HRESULT GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second,
+                            VekIProduct** firstProduct, VekIProduct** secondProduct) override;
   HRESULT SetProductLink(VekIDftLinkableObject* link) override;
   HRESULT SetLinkedObjects(VekIDftLinkableObject* first, VekIDftLinkableObject* second) override;
   HRESULT GetPosition(VekMathTransformation& transformation) override;
@@ -36,8 +39,12 @@ class VekDrwExternalLinkExt : public VekSpecObjectExt, public VekIDftGenExternal
   HRESULT SetTechResIdentifier(const VekUnicodeString& identifier) override;
   HRESULT SetSecondLink2(VekIDftLinkableObject* link) override { return SetSecondLink(link, 2); }
   HRESULT SetSecondLink3(VekIDftLinkableObject* link) override { return SetSecondLink(link, 3); }
-  HRESULT GetSecondLink2(VekIDftLinkableObject** link, int load) override { return GetSecondLink(link, load, 2); }
-  HRESULT GetSecondLink3(VekIDftLinkableObject** link, int load) override { return GetSecondLink(link, load, 3); }
+  HRESULT GetSecondLink2(VekIDftLinkableObject** link, int load) override {
+    return GetSecondLink(link, load, 2);
+  }
+  HRESULT GetSecondLink3(VekIDftLinkableObject** link, int load) override {
+    return GetSecondLink(link, load, 3);
+  }
   HRESULT HasSecondLink2() override { return HasSecondLink(2); }
   HRESULT HasSecondLink3() override { return HasSecondLink(3); }
   HRESULT MigrateProductLink() override;

@@ -67,13 +67,13 @@ static void TellObservers(const VekIDftGenListener_var& listener, Function funct
 static constexpr char kReference[] = "RefElt", kLinksType[] = "DrwGenViewLinks";
 
 HRESULT VekDftGenViewLinksListenerExt::StartListening() {
-  VekOsmSession::RegisterExternalLinkListener(VekSysDynamicCast<VekOsmLinkListener>(GetImpl(0)), "", kLinksType,
-                                              kReference);
+  VekOsmSession::RegisterExternalLinkListener(VekSysDynamicCast<VekOsmLinkListener>(GetImpl(0)), "",
+                                              kLinksType, kReference);
   return S_OK;
 }
 HRESULT VekDftGenViewLinksListenerExt::StopListening() {
-  VekOsmSession::UnregisterExternalLinkListener(VekSysDynamicCast<VekOsmLinkListener>(GetImpl(0)), "", kLinksType,
-                                                kReference);
+  VekOsmSession::UnregisterExternalLinkListener(VekSysDynamicCast<VekOsmLinkListener>(GetImpl(0)), "",
+                                                kLinksType, kReference);
   return S_OK;
 }
 
@@ -118,9 +118,8 @@ HRESULT VekDftGenRepRefModeSwitchListener::StartListening() {
   if (!session) return E_FAIL;
   callback_ = session->AddCallback(
       VekOmbAfterSwitchEvent::ClassName(),
-      [this](const VekUnicodeString& event, void* publisher, VekNotification* notification, void* data, int id) {
-        AfterRepRefModeSwitchCallback(event, publisher, notification, data, id);
-      });
+      [this](const VekUnicodeString& event, void* publisher, VekNotification* notification, void* data,
+             int id) { AfterRepRefModeSwitchCallback(event, publisher, notification, data, id); });
   return S_OK;
 }
 HRESULT VekDftGenRepRefModeSwitchListener::StopListening() {
@@ -144,12 +143,12 @@ static bool ReplacesGeometry(const VekOmbSwitchOperation& operation) {
     return false;
   VekIPsiRepresentationReference_var representation = operation.GetComponent();
   VekUnicodeString type;
-  return representation && SUCCEEDED(representation->GetType(type)) &&
-         (type == "model" || type == "VekPart");
+  return representation && SUCCEEDED(representation->GetType(type)) && (type == "model" || type == "VekPart");
 }
 
 void VekDftGenRepRefModeSwitchListener::AfterRepRefModeSwitchCallback(const VekUnicodeString&, void*,
-                                                                      VekNotification* notification, void*, int) {
+                                                                      VekNotification* notification, void*,
+                                                                      int) {
   auto* event = VekSysDynamicCast<VekOmbSwitchEvent>(notification);
   if (!event) return;
   for (const VekOmbSwitchOperation* operation : event->GetSwitchOperations())

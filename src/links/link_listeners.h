@@ -19,7 +19,8 @@ class VekDftGenListenerAdpt : public VekIDftGenListener {
   VekDbiObservable_var observable_;
 };
 
-// Representations that are loaded for editing: the geometry behind generated items is another one from then on.
+// Representations that are loaded for editing: the geometry behind generated items is another one from then
+// on.
 class VekDftGenRepRefModeSwitchListener : public VekDftGenListenerAdpt {
   VEK_COMPONENT(VekDftGenRepRefModeSwitchListener, VekDftGenListenerAdpt)
  public:
@@ -27,8 +28,8 @@ class VekDftGenRepRefModeSwitchListener : public VekDftGenListenerAdpt {
   HRESULT StopListening() override;
 
  private:
-  void AfterRepRefModeSwitchCallback(const VekUnicodeString& event, void* publisher, VekNotification* notification,
-                                     void* data, int id);
+  void AfterRepRefModeSwitchCallback(const VekUnicodeString& event, void* publisher,
+                                     VekNotification* notification, void* data, int id);
   int callback_ = 0;
 };
 

@@ -58,16 +58,15 @@ class VekDftViewLinkAnalyzerBuffer : public VekIDftGenViewLinksAnalyzer {
                                   VekMathTransformation** transformation, int mode) override;
 
  private:
-  void Forget();
   VekISpecObject_var View() const;
   int GetLinkTS(VekDftTSData* key, VekDrwGenBuffer* known);
   int GetFeatureTS(VekBaseUnknown* target);
   int GetPathOfInstancesTS(const VekDftTSData& key);
   int GetMultiPVSTS(const VekDftTSData::Links& links);
 
-  VekIDftGenViewLinks_var viewLinks_;
-  VekDftTSData::Links links_;  // the entry features
-  bool ready_ = false;         // no link is broken
+  VekIDftGenViewLinks* viewLinks_;  // which have this buffer
+  VekDftTSData::Links links_;       // the entry features
+  bool ready_ = false;              // no link is broken
   VekDftGenContext_var context_;
 };
 
@@ -92,9 +91,9 @@ class VekDftGenViewLinksAnalyzerExt : public VekIDftGenViewLinksAnalyzer {
     int count = 0;
   };
   std::vector<Use>::iterator Find(VekDftGenContext* context);
-  template <class... Arguments>
-  HRESULT Ask(HRESULT (VekDftViewLinkAnalyzerBuffer::*operation)(VekDftGenContext*, Arguments...),
-              VekDftGenContext* context, Arguments... arguments);
+  template <class... Parameters, class... Arguments>
+  HRESULT Ask(HRESULT (VekDftViewLinkAnalyzerBuffer::*operation)(VekDftGenContext*, Parameters...),
+              VekDftGenContext* context, Arguments&&... arguments);
 
   std::vector<Use> uses_;
 };

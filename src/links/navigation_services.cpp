@@ -22,7 +22,8 @@ static bool IsAcceptable(VekBaseUnknown* reference) {
   return typed && SUCCEEDED(typed->GetType(type)) && type == "VekPart";
 }
 
-static bool Retains(vekDftGenRepPolicy policy, VekBaseUnknown* reference, const VekString* name, VekIValue* wanted) {
+static bool Retains(vekDftGenRepPolicy policy, VekBaseUnknown* reference, const VekString* name,
+                    VekIValue* wanted) {
   if (policy == 2 || policy == 4 || policy == 5 || Switch::DRW_ALL_REPS) return true;
   if (policy != 0 && policy != 1) return false;
   VekIPsiPLMProperties_var properties = reference;
@@ -33,10 +34,9 @@ static bool Retains(vekDftGenRepPolicy policy, VekBaseUnknown* reference, const 
   return !wanted || value->AsString() == wanted->AsString();
 }
 
-HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromProduct(const VekIPrdObject_var& product,
-                                                                        VekListValVekBaseUnknown_var& representations,
-                                                                        vekDftGenRepPolicy policy,
-                                                                        const VekString* name, VekIValue* value) {
+HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromProduct(
+    const VekIPrdObject_var& product, VekListValVekBaseUnknown_var& representations,
+    vekDftGenRepPolicy policy, const VekString* name, VekIValue* value) {
   constexpr int kRepresentations = 3;
   VekIPLMNavOccurrence_var occurrence;
   VekPLMOccurrenceIterator children;
@@ -47,30 +47,33 @@ HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromProduct(const Ve
     VekBaseUnknown_var reference;
     VekIPLMNavRepOccurrence_var representation;
     if (FAILED(child.GetRepReference(VekBaseUnknown::ClassId(), reference.ReceiveAny())) || !reference ||
-        FAILED(child.GetPLMNavRepOccurrenceObject(VekIPLMNavRepOccurrence::ClassId(), representation.ReceiveAny())) ||
+        FAILED(child.GetPLMNavRepOccurrenceObject(VekIPLMNavRepOccurrence::ClassId(),
+                                                  representation.ReceiveAny())) ||
         !representation)
       continue;
-    if (IsAcceptable(reference) && Retains(policy, reference, name, value)) representations.Append(representation);
+    if (IsAcceptable(reference) && Retains(policy, reference, name, value))
+      representations.Append(representation);
   }
   return representations.Size() ? S_OK : E_FAIL;
 }
 
 HRESULT VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(
-    const VekIPrdObject_var& product, VekListValVekIDftLinkableObject_var& representations, vekDftGenRepPolicy policy,
-    const VekString* name, VekIValue* value) {
+    const VekIPrdObject_var& product, VekListValVekIDftLinkableObject_var& representations,
+    vekDftGenRepPolicy policy, const VekString* name, VekIValue* value) {
   if (!product) return E_INVALIDARG;
   VekListValVekBaseUnknown_var occurrences;
   GetFavoriteRepInstancesFromProduct(product, occurrences, policy, name, value);
   for (const VekBaseUnknown_var& occurrence : occurrences) {
     VekIDftLinkableObject_var link;
-    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(product), VekIPLMNavRepOccurrence_var(occurrence),
-                                        link.Receive());
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, VekIProduct_var(product),
+                                        VekIPLMNavRepOccurrence_var(occurrence), link.Receive());
     if (link) representations.Append(link);
   }
   return representations.Size() ? S_OK : E_FAIL;
 }
 
-HRESULT VekDftGenNavigationServices::GetFavoriteRepLoadingMode(VekIPrdObject* product, VekIPrdWorkMode::RepMode& mode,
+HRESULT VekDftGenNavigationServices::GetFavoriteRepLoadingMode(VekIPrdObject* product,
+                                                               VekIPrdWorkMode::RepMode& mode,
                                                                vekDftGenRepPolicy policy) {
   VekIPrdWorkMode_var works;
   VekListValVekBaseUnknown_var representations;
@@ -86,7 +89,8 @@ HRESULT VekDftGenNavigationServices::GetFavoriteRepLoadingMode(VekIPrdObject* pr
     poorest = std::min(poorest, own);
     read = true;
   }
-  mode = poorest >= 0 && poorest <= 5 ? static_cast<VekIPrdWorkMode::RepMode>(poorest) : VekIPrdWorkMode::NotLoaded;
+  mode = poorest >= 0 && poorest <= 5 ? static_cast<VekIPrdWorkMode::RepMode>(poorest)
+                                      : VekIPrdWorkMode::NotLoaded;
   return read ? S_OK : E_FAIL;
 }
 
@@ -110,7 +114,8 @@ HRESULT VekDftGenNavigationServices::GetOccurrenceFromPrdObject(VekIPrdObject* p
 bool VekDftGenNavigationServices::IsA3DPart(VekBaseUnknown* object) {
   VekIPLMNavEntity_var entity = object;
   VekListValVekUnicodeString usage;
-  return entity && SUCCEEDED(entity->GetAttributeValues("V_usage", usage)) && usage.Size() && usage[1] == "3DPart";
+  return entity && SUCCEEDED(entity->GetAttributeValues("V_usage", usage)) && usage.Size() &&
+         usage[1] == "3DPart";
 }
 
 HRESULT VekDftGenNavigationServices::QueryItfOnReference(VekBaseUnknown* object, const IID& iid, void** out) {
@@ -121,9 +126,9 @@ HRESULT VekDftGenNavigationServices::QueryItfOnReference(VekBaseUnknown* object,
   return SUCCEEDED(product->GetReference(iid, out)) ? S_OK : rc;
 }
 
-HRESULT VekDftGenNavigationServices::RetrieveAllOccurrencesUnderProduct(VekIPLMNavOccurrence* occurrence,
-                                                                        VekListValVekBaseUnknown_var* products,
-                                                                        VekListValVekBaseUnknown_var* representations) {
+HRESULT VekDftGenNavigationServices::RetrieveAllOccurrencesUnderProduct(
+    VekIPLMNavOccurrence* occurrence, VekListValVekBaseUnknown_var* products,
+    VekListValVekBaseUnknown_var* representations) {
   if (!occurrence || (!products && !representations)) return E_INVALIDARG;
   HRESULT rc = E_FAIL;
   if (representations) {
@@ -135,7 +140,8 @@ HRESULT VekDftGenNavigationServices::RetrieveAllOccurrencesUnderProduct(VekIPLMN
   occurrence->ListChildren(children);
   for (const VekBaseUnknown_var& child : children) {
     if (products) products->Append(child), rc = S_OK;
-    if (SUCCEEDED(RetrieveAllOccurrencesUnderProduct(VekIPLMNavOccurrence_var(child), products, representations)))
+    if (SUCCEEDED(
+            RetrieveAllOccurrencesUnderProduct(VekIPLMNavOccurrence_var(child), products, representations)))
       rc = S_OK;
   }
   return rc;
@@ -228,13 +234,15 @@ bool VekDftGenNavigationServices::IsShow(VekBaseUnknown* object, VekDftGenContex
   if (scene && occurrence &&
       (preview || force || HasFlag(context, &VekIDftGenViewVersioning::GetNewHiddenBySlideAlgo))) {
     VekVisPropertiesValues values;
-    if (SUCCEEDED(scene->GetVisProperties(occurrence, VekPropertyShow, 0, values))) return CountsAsShown(values);
+    if (SUCCEEDED(scene->GetVisProperties(occurrence, VekPropertyShow, 0, values)))
+      return CountsAsShown(values);
   }
 
   int version = 0, algorithms = 0;
   context->GetCurrentViewVersion(version);
   VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(context, algorithms);
-  bool looks = preview || ((version >= kFirstWithInstanceProperties || (algorithms & kInstancePropertiesMask)) &&
-                           (force || HasFlag(context, &VekIDftGenViewVersioning::GetFixPGPNoShowApplicativeProduct)));
+  bool looks =
+      preview || ((version >= kFirstWithInstanceProperties || (algorithms & kInstancePropertiesMask)) &&
+                  (force || HasFlag(context, &VekIDftGenViewVersioning::GetFixPGPNoShowApplicativeProduct)));
   return !looks || IsShownByInstances(object, context);
 }

@@ -12,16 +12,19 @@ VEK_HANDLES(VekIValue);
 // Lists are appended to. S_OK when they hold something afterwards.
 class VekDftGenNavigationServices {
  public:
-  // The representations just below the product that a view shows under the policy. Policies 0 and 1 keep those that have
-  // the attribute, and that value when one is given; without name those whose nature is "Definition".
+  // The representations just below the product that a view shows under the policy. Policies 0 and 1 keep
+  // those that have the attribute, and that value when one is given; without name those whose nature is
+  // "Definition".
   static HRESULT GetFavoriteRepInstancesFromProduct(const VekIPrdObject_var& product,
                                                     VekListValVekBaseUnknown_var& representations,
-                                                    vekDftGenRepPolicy policy, const VekString* name = nullptr,
+                                                    vekDftGenRepPolicy policy,
+                                                    const VekString* name = nullptr,
                                                     VekIValue* value = nullptr);
   // The same as links.
   static HRESULT GetFavoriteRepInstancesFromPrdObject(const VekIPrdObject_var& product,
                                                       VekListValVekIDftLinkableObject_var& representations,
-                                                      vekDftGenRepPolicy policy, const VekString* name = nullptr,
+                                                      vekDftGenRepPolicy policy,
+                                                      const VekString* name = nullptr,
                                                       VekIValue* value = nullptr);
   // The poorest mode in which one of them is loaded.
   static HRESULT GetFavoriteRepLoadingMode(VekIPrdObject* product, VekIPrdWorkMode::RepMode& mode,
@@ -29,7 +32,8 @@ class VekDftGenNavigationServices {
   // The root occurrence of a reference; an occurrence is its own.
   static HRESULT GetOccurrenceFromPrdObject(VekIPrdObject* product, VekIPLMNavOccurrence_var& occurrence);
   static bool IsA3DPart(VekBaseUnknown* object);
-  // Whether the view of the context shows the object: a scene decides first, then the properties kept on instances.
+  // Whether the view of the context shows the object: a scene decides first, then the properties kept on
+  // instances.
   static bool IsShow(VekBaseUnknown* object, VekDftGenContext* context, bool force);
   // The object's own answer, else that of its reference.
   static HRESULT QueryItfOnReference(VekBaseUnknown* object, const IID& iid, void** out);

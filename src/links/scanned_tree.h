@@ -1,9 +1,12 @@
 // The places of the product structure that one view update went through, with the requests met there.
 #pragma once
 
+#include <memory>
+
 #include "interfaces/view_links.h"
 #include "platform/drafting/links.h"
 #include "platform/products/filters.h"
+#include "platform/products/structure.h"
 
 class VekDftGenUpdateBufferTreeImpl : public VekIDftGenUpdateBufferTree {
   VEK_COMPONENT(VekDftGenUpdateBufferTreeImpl)
@@ -37,10 +40,10 @@ class VekDftGenUpdateBufferTreeImpl : public VekIDftGenUpdateBufferTree {
                                      VekIDftGenUpdateBufferNode_var& node) override;
 
  private:
+  class FilterTable;
   HRESULT BuildRootNode();
-  bool BuildFilterTable(const FilterResults& results);
+  void BuildFilterTable(const FilterResults& results);
   bool AddFilteredPath(const VekListPtrVekIPLMComponent& components);
-  void ClearFilterTable();
 
   VekIPrdObject_var root_;
   VekIPLMNavOccurrence_var rootOccurrence_;
@@ -48,6 +51,5 @@ class VekDftGenUpdateBufferTreeImpl : public VekIDftGenUpdateBufferTree {
   VekIHlrView_var view_;
   VekIPLMState_var scene_;
   PLMIPersistentGraphicalPropertiesServices_var graphicalProperties_;
-  std::unique_ptr<VekSysSimpleHashTable>
-      filterTable_;  // links to what a workspace filter selected, each held
+  std::unique_ptr<FilterTable> filterTable_;  // the places that workspace filters selected
 };

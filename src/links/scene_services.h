@@ -5,6 +5,7 @@
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/updates.h"
 #include "platform/products/filters.h"
+#include "platform/products/structure.h"
 
 class VekDftGenSceneServices {
  public:

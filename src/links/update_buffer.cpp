@@ -14,7 +14,9 @@ namespace {
 int users = 0;
 std::unique_ptr<VekDftGenUpdateBuffer> theBuffer;
 
-bool Traces() { return VekDevelopmentStage() && Trace::GEN_DRW_GETRESULT.IsActive(); }
+bool Traces() {
+  return VekDevelopmentStage() && Trace::GEN_DRW_GETRESULT.IsActive();
+}
 
 VekDftGenContext* ContextBehind(const VekIDftGenContext_var& context) {
   return context ? VekSysDynamicCast<VekDftGenContext>(context->GetImpl(0)) : nullptr;
@@ -42,13 +44,15 @@ VekDftGenUpdateBuffer* VekDftGenUpdateBuffer::InitializeBuffer() {
   ++users;
   return theBuffer.get();
 }
-VekDftGenUpdateBuffer* VekDftGenUpdateBuffer::GetBuffer() { return theBuffer.get(); }
+VekDftGenUpdateBuffer* VekDftGenUpdateBuffer::GetBuffer() {
+  return theBuffer.get();
+}
 void VekDftGenUpdateBuffer::ClearBuffer() {
   if (users > 0 && --users == 0) theBuffer.reset();
 }
 
-// The order of the calls: what was found last comes first, then those that ask to be last, then applications that know
-// the public interface only.
+// The order of the calls: what was found last comes first, then those that ask to be last, then applications
+// that know the public interface only.
 HRESULT VekDftGenUpdateBuffer::BuildListOfClientApplications() {
   applications_.RemoveAll();
   const bool all = bool(Switch::DRW_UPD_TRA_EXT);
@@ -62,7 +66,8 @@ HRESULT VekDftGenUpdateBuffer::BuildListOfClientApplications() {
 
   Applications plain;
   for (const VekUnicodeString& name : *classes) {
-    if (Traces()) Trace::GEN_DRW_GETRESULT.TraPutLN(VekUnicodeString("=====> Supporting Class found:") + name);
+    if (Traces())
+      Trace::GEN_DRW_GETRESULT.TraPutLN(VekUnicodeString("=====> Supporting Class found:") + name);
     VekIDftGenViewUpdateTransactions_var application;
     if (FAILED(VekInstantiateComponent(name.ConvertToChar(), VekIDftGenViewUpdateTransactions::ClassId(),
                                        application.ReceiveAny())) ||
@@ -131,7 +136,8 @@ HRESULT VekDftGenUpdateBuffer::CallClientApplicationsOnAfterObjectsRetrieval(
 HRESULT VekDftGenUpdateBuffer::CallClientApplicationsOnEndUpdate(const VekIDftGenContext_var& context) {
   if (!context) return E_INVALIDARG;
   VekDftGenContext* real = ContextBehind(context);
-  return CallEach("EndUpdate", [&](VekIDftGenViewUpdateTransactions& application) { application.EndUpdate(real); });
+  return CallEach("EndUpdate",
+                  [&](VekIDftGenViewUpdateTransactions& application) { application.EndUpdate(real); });
 }
 
 HRESULT VekDftGenUpdateBuffer::GetClientApplicationsToRegister(const VekIDftGenContext_var& context,
@@ -140,7 +146,8 @@ HRESULT VekDftGenUpdateBuffer::GetClientApplicationsToRegister(const VekIDftGenC
   VekDftGenContext* real = ContextBehind(context);
   return CallEach("HasAffectedTheUpdate", [&](VekIDftGenViewUpdateTransactions& application) {
     bool affected = false;
-    if (SUCCEEDED(application.HasAffectedTheUpdate(real, affected)) && affected) applications.Append(&application);
+    if (SUCCEEDED(application.HasAffectedTheUpdate(real, affected)) && affected)
+      applications.Append(&application);
   });
 }
 
@@ -154,7 +161,8 @@ HRESULT VekDftGenUpdateBuffer::SetGenRequestFeaturesToRegister(const Requests& r
   }
   return S_OK;
 }
-HRESULT VekDftGenUpdateBuffer::GetGenRequestFeaturesToRegister(VekListValVekIDftPublicGenRequest_var& requests) {
+HRESULT VekDftGenUpdateBuffer::GetGenRequestFeaturesToRegister(
+    VekListValVekIDftPublicGenRequest_var& requests) {
   if (!requestsSet_) return E_FAIL;
   requests = requests_;
   return S_OK;

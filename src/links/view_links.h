@@ -2,10 +2,11 @@
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include "platform/drafting/links.h"
 #include "platform/features/feature.h"
+
+VEK_HANDLES(VekIDftInternalGenMultiFilteredView);
 
 // What any kind of view links has in common: the operations that only combine others. The rest is refused.
 class VekDftGenViewLinksAdpt : public VekIDftGenViewLinks {
@@ -81,23 +82,22 @@ class VekDftGenViewLinksExt : public VekDftGenViewLinksAdpt,
   void AfterUndoRedo() override;
 
  private:
-  struct BrokenLinks {
-    unsigned count = 0;
-    HRESULT result = S_OK;  // S_FALSE when the failures are harmless ones
+  // The positive links as they were last followed.
+  struct Followed {
+    Links links;
+    unsigned broken = 0;
+    bool harmless = true;           // no target is really gone
+    unsigned workspaceFilters = 0;  // which count as broken while the session is offline
   };
 
   VekISpecObject_var Father();
-  bool IsPX1MultiDocView();
-  HRESULT LoadLinksCache();
+  VekIDftInternalGenMultiFilteredView_var Filters();
+  bool IsRefused();
+  const Followed& Follow();
   HRESULT CheckLinks();
-  BrokenLinks CountBrokenLinks();
   VekIDftLinkableObject_var ReadReference();
-  int ComputeStamp(HRESULT& result);
+  HRESULT ComputeStamp(int& stamp);
 
-  std::optional<Links> links_;  // as last loaded
-  HRESULT loadResult_ = E_FAIL;
-  std::optional<BrokenLinks> broken_;
-  bool hasWorkspaceFilter_ = false;
-  bool busy_ = false;  // while links are followed, which may reset this very cache
+  std::optional<Followed> followed_;
   VekIPLMNavOccurrence_var rootOccurrence_;
 };

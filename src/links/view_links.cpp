@@ -1,0 +1,415 @@
+#include "links/view_links.h"
+
+#include "interfaces/view_filters.h"
+#include "links/navigation_services.h"
+#include "loading/generative_toolbox.h"
+#include "platform/drafting/link_services.h"
+#include "platform/features/fields.h"
+#include "platform/products/loading.h"
+#include "platform/products/occurrences.h"
+#include "requests/pvs_services.h"
+#include "startup/switches.h"
+
+VEK_EXTENSION(VekDftGenViewLinksAdpt, VekStandalone, VekNull)
+VEK_EXTENSION(VekDftGenViewLinksExt, VekDataExtension, "DrwGenViewLinks")
+VEK_ANSWERS(VekDftGenViewLinksExt, VekIDftGenViewLinks)
+VEK_ANSWERS(VekDftGenViewLinksExt, VekIDftExternalLinkForOpen)
+VEK_ANSWERS(VekDftGenViewLinksExt, VekIDrwUndoRedo)
+
+using Links = VekIDftGenViewLinks::Links;
+using Path = VekListValVekIPrdObject_var;
+using Keys = VekKeySetDraftCatalog;
+
+// The linked objects that answer the interface, in order.
+static HRESULT CollectObjects(const Links& links, const IID& iid, VekIUnknownList** out) {
+  if (!out) return E_INVALIDARG;
+  VekIUnknownList_var objects = new VekIUnknownListImpl;
+  unsigned count = 0;
+  for (const VekIDftLinkableObject_var& link : links)
+    if (VekBaseUnknown_var object = link->GetLinkedObject(1); object && object->Supports(iid))
+      objects->Add(count++, object);
+  return objects.GiveTo(out);
+}
+
+// The product from which the link leads on; of a workspace filter the one that it selects from.
+static VekIPrdObject_var RootOf(VekIDftLinkableObject* link) {
+  VekIPrdObject_var root = link->GetRootProduct();
+  if (VekIWSPPVS_var filter = root ? VekBaseUnknown_var() : link->GetLinkedObject(0))
+    VekDftGenPVSServices::GetPVSFilteredRoot(filter, root);
+  return root;
+}
+
+// ---- What combines other operations ----
+
+HRESULT VekDftGenViewLinksAdpt::ReplacePositiveLinks(const Links& links) {
+  if (!links.Size()) return E_INVALIDARG;
+  const Links kept = links;  // the caller may hand over the very links that are removed now
+  HRESULT rc = RemoveAllLinks();
+  if (FAILED(rc)) return rc;
+  for (const VekIDftLinkableObject_var& link : kept)
+    if (HRESULT added = AddPositiveLink(link); FAILED(added) && SUCCEEDED(rc)) rc = added;
+  return rc;
+}
+
+HRESULT VekDftGenViewLinksAdpt::CopyLinksTo(VekIDftGenViewLinks* target) {
+  Links links;
+  if (!target) return E_INVALIDARG;
+  if (FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
+  HRESULT rc = target->RemoveAllLinks();
+  if (SUCCEEDED(rc)) {
+    for (const VekIDftLinkableObject_var& link : links)
+      if (link && SUCCEEDED(target->AddPositiveLink(link))) rc = S_OK;
+    VekIPLMNavOccurrence_var root;
+    if (SUCCEEDED(GetRootOccurrence(root.Receive())) && root) target->SetRootOccurrence(root);
+  }
+  CopyGenFiltersTo(target);
+  return rc;
+}
+
+// The longest way that all paths share. It never holds the whole of the shortest one.
+static Path CommonPath(const Links& links) {
+  std::vector<Path> paths;
+  for (const VekIDftLinkableObject_var& link : links) link->GetPathOfInstances(paths.emplace_back());
+  auto shortest = std::min_element(paths.begin(), paths.end(),
+                                   [](const Path& a, const Path& b) { return a.Size() < b.Size(); });
+  Path common;
+  for (int k = 1; k < shortest->Size(); ++k) {
+    for (const Path& path : paths)
+      if (path[k] != (*shortest)[k]) return common;
+    common.Append((*shortest)[k]);
+  }
+  return common;
+}
+
+HRESULT VekDftGenViewLinksAdpt::ComputeReferenceFeature() {
+  Links links;
+  if (FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
+  VekIDftLinkableObject_var reference;
+  bool isRoot = false;
+  if (!Switch::DRW_NoNewRefLink && !IsAnOldPositioningMode()) {
+    VekIPrdObject_var root = links.Size() ? RootOf(links[1]) : VekIPrdObject_var();
+    isRoot = root && SUCCEEDED(VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, root, Path(), nullptr,
+                                                                   reference.Receive()));
+  } else if (links.Size() == 1) {
+    reference = links[1];
+  } else if (links.Size() > 1) {
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, links[1]->GetRootProduct(), CommonPath(links), nullptr,
+                                        reference.Receive());
+  }
+  return SetReferenceFeature(reference, isRoot);
+}
+
+HRESULT VekDftGenViewLinksAdpt::GetRootContext(VekIPrdObject** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  VekIDftLinkableObject_var reference;
+  if (FAILED(GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())) || !reference)
+    return E_FAIL;
+  VekIPrdObject_var root = RootOf(reference);
+  return root ? root.GiveTo(out) : E_FAIL;
+}
+
+HRESULT VekDftGenViewLinksAdpt::GetProductUpdateStampForDimension(VekIProduct* product, int* stamp) {
+  if (!product || !stamp) return E_INVALIDARG;
+  VekISpecObject_var feature = product;
+  if (!feature) return E_FAIL;
+  *stamp = feature->GetUpdateStamp();
+  return S_OK;
+}
+
+HRESULT VekDftGenViewLinksAdpt::GetPositiveEntryFeatures(Links& entries) {
+  Links found;
+  if (FAILED(GetPositiveEntryFeaturesFromGenFilters(found)) && FAILED(GetPositiveLinks(found)))
+    return E_UNEXPECTED;
+  entries.Append(found);
+  return S_OK;
+}
+HRESULT VekDftGenViewLinksAdpt::GetPositiveEntryFeatures(const IID& iid, VekIUnknownList** entries) {
+  HRESULT rc = GetPositiveEntryFeaturesFromGenFilters(iid, entries);
+  return SUCCEEDED(rc) ? rc : GetPositiveLinks(iid, entries);
+}
+
+// ---- The links that are kept ----
+
+VekISpecObject_var VekDftGenViewLinksExt::Father() {
+  VekISpecObject_var feature = GetImpl(0);
+  return feature ? feature->GetFather() : VekISpecObject_var();
+}
+VekIDftInternalGenMultiFilteredView_var VekDftGenViewLinksExt::Filters() {
+  return Father();
+}
+// Views of several documents at once belong to an older kind of data.
+bool VekDftGenViewLinksExt::IsRefused() {
+  return VekFields(GetImpl(0)).GetBoolean("PX1MultiDocView");
+}
+
+const VekDftGenViewLinksExt::Followed& VekDftGenViewLinksExt::Follow() {
+  // What was deleted since makes the answer worthless, whether or not somebody told.
+  if (followed_ && std::all_of(followed_->links.begin(), followed_->links.end(),
+                               [](const VekIDftLinkableObject_var& link) { return link->IsValid(); }))
+    return *followed_;
+  Followed found;
+  VekISpecAttrAccess_var access = GetImpl(0);
+  VekISpecAttrKey_var key = Keys::GetKeyDrwGenViewLinksPositiveLinks(access);
+  int count = access && key ? access->GetListSize(key) : 0;
+  for (int i = 1; i <= count; ++i) {
+    VekIDftLinkableObject_var link;
+    int status = VekDfsLinkStatus::kOther;
+    if (FAILED(VekDfsLinksToolbox::GetExternalObject(access, key, i, 3, 0, &status, link.Receive())) ||
+        !link) {
+      ++found.broken;
+      if (status >= VekDfsLinkStatus::kComponentMissing && status <= VekDfsLinkStatus::kOther &&
+          status != VekDfsLinkStatus::kHarmless)
+        found.harmless = false;
+      continue;
+    }
+    VekBaseUnknown_var object = link->GetLinkedObject(1);
+    if (VekIWSPPVS_var(object)) ++found.workspaceFilters;
+    if (Switch::DRW_GEN_VALID_PX2 && !VekDfsLinksToolbox::IsaR2xEntity(object))
+      VekAssertionFailed("", "DRW_GEN_VALID_PX2 - INVALID GENERATIVE DATA", __FILE__, __LINE__);
+    found.links.Append(link);
+  }
+  return followed_.emplace(std::move(found));
+}
+
+HRESULT VekDftGenViewLinksExt::CheckLinks() {
+  if (IsRefused()) return E_ACCESSDENIED;
+  const Followed& found = Follow();
+  if (found.broken || (found.workspaceFilters && VekOmyOnlineOfflineSwitch::IsOffline()))
+    return E_ACCESSDENIED;
+  return found.links.Size() ? S_OK : E_FAIL;
+}
+
+HRESULT VekDftGenViewLinksExt::GetPositiveLinks(Links& links) {
+  HRESULT rc = CheckLinks();
+  if (SUCCEEDED(rc)) links.Append(followed_->links);
+  return rc;
+}
+HRESULT VekDftGenViewLinksExt::GetPositiveLinks(const IID& iid, VekIUnknownList** objects) {
+  HRESULT rc = CheckLinks();
+  return SUCCEEDED(rc) ? CollectObjects(followed_->links, iid, objects) : rc;
+}
+
+HRESULT VekDftGenViewLinksExt::AddPositiveLink(VekBaseUnknown* object) {
+  if (!object) return E_INVALIDARG;
+  ResetCache();
+  VekISpecAttrAccess_var access = GetImpl(0);
+  if (!access) return E_UNEXPECTED;
+  try {
+    VekIDftLinkableObject_var link = object;
+    if (VekILinkableObject_var element = link ? nullptr : object)
+      VekDfsLinksToolbox::BuildDftLinkOcc(element, static_cast<VekIProduct*>(nullptr), nullptr,
+                                          link.Receive());
+    if (link) {
+      HRESULT rc = VekDfsLinksToolbox::SetExternalObject(link, access,
+                                                         Keys::GetKeyDrwGenViewLinksPositiveLinks(access));
+      if (FAILED(rc)) return rc;
+    }
+    return ComputeReferenceFeature();
+  } catch (const VekErrorPtr<VekError>&) {
+    return E_UNEXPECTED;
+  }
+}
+
+HRESULT VekDftGenViewLinksExt::RemoveLink(VekBaseUnknown* object) {
+  if (!object) return E_INVALIDARG;
+  ResetCache();
+  VekIDftLinkableObject_var unwanted = object;
+  Links links;
+  if (!unwanted || FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
+  for (int i = links.Size(); i > 0; --i)
+    if (SUCCEEDED(links[i]->Compare(unwanted))) {
+      links.RemovePosition(i);
+      return ReplacePositiveLinks(links);
+    }
+  return E_UNEXPECTED;
+}
+
+HRESULT VekDftGenViewLinksExt::RemoveAllLinks() {
+  if (VekISpecAttrAccess_var access = GetImpl(0)) {
+    access->Unset(Keys::GetKeyDrwGenViewLinksPositiveLinks(access));
+    access->Unset(Keys::GetKeyDrwGenViewLinksRefElt(access));
+  }
+  return ResetCache();
+}
+
+HRESULT VekDftGenViewLinksExt::ResetCache() {
+  followed_.reset();
+  rootOccurrence_ = nullptr;
+  return S_OK;
+}
+
+HRESULT VekDftGenViewLinksExt::GetNbBrokenLinks(unsigned* count) {
+  if (!count) return E_INVALIDARG;
+  VekISpecAttrAccess_var access = GetImpl(0);
+  int size = access ? access->GetListSize(Keys::GetKeyDrwGenViewLinksPositiveLinks(access)) : 0;
+  *count = std::max(size, 1);  // a view without links has lost its source
+  if (!size || IsRefused()) return S_OK;
+  const Followed& found = Follow();
+  *count = found.broken + (VekOmyOnlineOfflineSwitch::IsOffline() ? found.workspaceFilters : 0);
+  return found.harmless ? S_FALSE : S_OK;
+}
+
+HRESULT VekDftGenViewLinksExt::GetPointedDocumentType(VekUnicodeString* type) {
+  if (!type) return E_INVALIDARG;
+  if (IsRefused()) return E_ACCESSDENIED;
+  VekISpecAttrAccess_var access = GetImpl(0);
+  VekIDocId_var document = access ? VekSpecLinkServices::GetPointedDocId(
+                                        access, Keys::GetKeyDrwGenViewLinksPositiveLinks(access), 1)
+                                  : VekIDocId_var();
+  if (!document) return E_FAIL;
+  *type = document->GetType();
+  return S_OK;
+}
+
+// ---- Filters of the view ----
+
+HRESULT VekDftGenViewLinksExt::CopyGenFiltersTo(VekIDftGenViewLinks* target) {
+  VekIDftInternalGenMultiFilteredView_var filters = Filters();
+  return filters ? filters->CopyFilter(VekISpecObject_var(target)) : E_FAIL;
+}
+
+static bool HasFilters(const VekIDftInternalGenMultiFilteredView_var& filters) {
+  bool hasSome = false;
+  return filters && SUCCEEDED(filters->HasFilterFeatures(&hasSome)) && hasSome;
+}
+
+HRESULT VekDftGenViewLinksExt::GetPositiveEntryFeaturesFromGenFilters(Links& entries) {
+  VekIDftInternalGenMultiFilteredView_var filters = Filters();
+  return HasFilters(filters) ? filters->GetFilterResultLinks(entries) : E_FAIL;
+}
+HRESULT VekDftGenViewLinksExt::GetPositiveEntryFeaturesFromGenFilters(const IID& iid,
+                                                                      VekIUnknownList** entries) {
+  Links links;
+  return SUCCEEDED(GetPositiveEntryFeaturesFromGenFilters(links)) && links.Size()
+             ? CollectObjects(links, iid, entries)
+             : E_FAIL;
+}
+
+HRESULT VekDftGenViewLinksExt::GetExternalLinks(VekISpecAttrAccess** access, VekISpecAttrKey*** keys,
+                                                int* count, unsigned char* mandatory) {
+  if (!access || !keys || !count || !mandatory) return E_INVALIDARG;
+  VekISpecAttrAccess_var own = GetImpl(0);
+  VekISpecAttrKey_var key = Keys::GetKeyDrwGenViewLinksPositiveLinks(own);
+  if (!key || HasFilters(Filters())) return E_FAIL;
+  *keys = new VekISpecAttrKey*[1];
+  key.GiveTo(*keys);
+  *count = 1;
+  *mandatory = 1;
+  return own.GiveTo(access);
+}
+
+void VekDftGenViewLinksExt::AfterUndoRedo() {
+  ResetCache();
+  constexpr int kNotComputed = -1;
+  if (VekIHlrView_var view = Father()) view->ForceUTDSt(kNotComputed);
+}
+
+// ---- The reference element ----
+
+HRESULT VekDftGenViewLinksExt::SetReferenceFeature(VekBaseUnknown* object, bool rootInfo) {
+  if (!object) return E_INVALIDARG;
+  VekIDftLinkableObject_var link = object;
+  if (!link) {
+    bool isProduct = VekIPrdObject_var(object) != nullptr;
+    VekIProduct_var product = isProduct ? object : nullptr;
+    VekILinkableObject_var element = isProduct ? nullptr : object;
+    VekDfsLinksToolbox::BuildDftLink(element, product, nullptr, link.Receive());
+  }
+  VekISpecAttrAccess_var access = GetImpl(0);
+  HRESULT rc = VekDfsLinksToolbox::SetExternalObject(link, access, Keys::GetKeyDrwGenViewLinksRefElt(access));
+  VekFields(GetImpl(0)).SetBoolean("RootInfo", rootInfo);
+  return rc;
+}
+
+VekIDftLinkableObject_var VekDftGenViewLinksExt::ReadReference() {
+  VekISpecAttrAccess_var access = GetImpl(0);
+  VekIDftLinkableObject_var reference;
+  VekDfsLinksToolbox::GetExternalObject(access, Keys::GetKeyDrwGenViewLinksRefElt(access), 0, 3, 0, nullptr,
+                                        reference.Receive());
+  return reference;
+}
+
+HRESULT VekDftGenViewLinksExt::GetReferenceFeature(const IID& iid, void** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  if (IsRefused()) return E_ACCESSDENIED;
+  VekIDftLinkableObject_var reference = ReadReference();
+  if (!reference) return E_UNEXPECTED;
+  if (iid == VekIDftLinkableObject::ClassId()) return reference.GiveTo(out);
+  VekBaseUnknown_var object = reference->GetLinkedObject(1);
+  return object ? object->QueryInterface(iid, out) : E_FAIL;
+}
+
+HRESULT VekDftGenViewLinksExt::GetReferencePosition(VekMathTransformation& transformation) {
+  VekIDftLinkableObject_var reference = ReadReference();
+  if (!reference) return E_FAIL;
+  if (!VekIWSPPVS_var(reference->GetLinkedObject(1))) return reference->GetTransformation(transformation);
+  transformation = {};
+  return S_OK;
+}
+
+bool VekDftGenViewLinksExt::HasRootInfo() {
+  return VekFields(GetImpl(0)).GetBoolean("RootInfo");
+}
+bool VekDftGenViewLinksExt::IsAnOldPositioningMode() {
+  return VekFields(Father()).GetBoolean("GenOldPosition");
+}
+
+HRESULT VekDftGenViewLinksExt::GetRootOccurrence(VekIPLMNavOccurrence** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  VekIPrdObject_var root;
+  if (!rootOccurrence_ && SUCCEEDED(GetRootContext(root.Receive())))
+    VekDftGenNavigationServices::GetOccurrenceFromPrdObject(root, rootOccurrence_);
+  return rootOccurrence_ ? rootOccurrence_.GiveTo(out) : E_FAIL;
+}
+
+HRESULT VekDftGenViewLinksExt::SetRootOccurrence(VekIPLMNavOccurrence* occurrence) {
+  rootOccurrence_ = occurrence;
+  VekIPrdObject_var root;
+  if (occurrence && SUCCEEDED(GetRootContext(root.Receive())))
+    if (VekIDftGenRootOccurrenceMgt_var holder = root) holder->SetRootOccurrence(occurrence);
+  return S_OK;
+}
+
+// ---- The stamp of the last update ----
+
+// S_FALSE when there is no view to compute it for.
+HRESULT VekDftGenViewLinksExt::ComputeStamp(int& stamp) {
+  VekIDftGenViewLinksAnalyzer_var analyzer = GetImpl(0);
+  if (!analyzer) return E_NOINTERFACE;
+  VekISpecObject_var father = Father();
+  VekDftGenContext_var context;
+  if (!father || FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(father, context.Receive())))
+    return S_FALSE;
+  context->AddDescription("DrwUpdateStatus");
+  int second = 0;
+  analyzer->InitUse(context);
+  // With a broken link the stamp stays 0: once the link is mended, the view has to be computed again.
+  analyzer->GetCumulatedTS(context, stamp, second);
+  return analyzer->EndUse(context);
+}
+
+HRESULT VekDftGenViewLinksExt::ValuateDocStamp(int stamp) {
+  constexpr int kOutOfDate = 0;
+  if (stamp) {
+    if (VekIHlrView_var view = Father()) view->ForceUTDSt(kOutOfDate);
+  } else if (HRESULT rc = ComputeStamp(stamp); rc != S_OK) {
+    return FAILED(rc) ? rc : S_OK;
+  }
+  VekISpecAttrAccess_var access = GetImpl(0);
+  return access ? access->SetInteger(Keys::GetKeyDrwGenViewLinksDocStamp(access), stamp) : E_UNEXPECTED;
+}
+
+HRESULT VekDftGenViewLinksExt::GetStoredDocStamp(int* stamp) {
+  if (!stamp) return E_INVALIDARG;
+  unsigned broken = 0;
+  if (GetNbBrokenLinks(&broken) == E_FAIL) return E_FAIL;
+  if (broken) return E_ACCESSDENIED;
+  VekISpecAttrAccess_var access = GetImpl(0);
+  VekISpecAttrKey_var key = Keys::GetKeyDrwGenViewLinksDocStamp(access);
+  if (!key || !access->HasValue(key)) return E_UNEXPECTED;
+  *stamp = access->GetInteger(key);
+  return S_OK;
+}
