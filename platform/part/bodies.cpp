@@ -9,15 +9,28 @@
 using vek::Attributes;
 using vek::NamedShape;
 
-VEK_EXTENSION(VekPrtBody, VekDataExtension, "MechanicalTool")
+VEK_EXTENSION(VekPrtBody, VekDataExtension)
 VEK_ANSWERS(VekPrtBody, VekIBuild)
 VEK_ANSWERS(VekPrtBody, VekIBasicTool)
-VEK_ANSWERS(VekPrtBody, VekIMechanicalTool)
 VEK_ANSWERS(VekPrtBody, VekIUserViewComponents)
 VEK_ANSWERS(VekPrtBody, VekIMechanicalFeature)
 
+class VekPrtSolidBody : public VekPrtBody, public VekIMechanicalTool {
+  VEK_COMPONENT(VekPrtSolidBody, VekPrtBody)
+ public:
+  VekISpecObject_var GetLastShape() override { return FindLastFeature(); }
+};
+VEK_EXTENSION(VekPrtSolidBody, VekDataExtension, "MechanicalTool")
+VEK_ANSWERS(VekPrtSolidBody, VekIMechanicalTool)
+
+class VekPrtSet : public VekPrtBody, public VekIGSMTool {
+  VEK_COMPONENT(VekPrtSet, VekPrtBody)
+};
+VEK_EXTENSION(VekPrtSet, VekDataExtension, "GSMTool")
+VEK_ANSWERS(VekPrtSet, VekIGSMTool)
+
 VekPrtBody* VekPrtBody::Of(VekBaseUnknown* feature) {
-  VekIMechanicalTool_var tool = feature;
+  VekIBasicTool_var tool = feature;
   if (VekISpecObject_var shape = feature; shape && !tool) tool = shape->GetFather();
   return tool ? dynamic_cast<VekPrtBody*>(tool->GetImpl(1)) : nullptr;
 }
@@ -103,7 +116,7 @@ const NamedShape& VekPrtBody::GetShapeBefore(VekBaseUnknown* feature) const {
   return kNothing;
 }
 
-VekISpecObject_var VekPrtBody::GetLastShape() {
+VekISpecObject_var VekPrtBody::FindLastFeature() {
   std::vector<VekISpecObject_var> features = ListActiveFeatures();
   return features.empty() ? nullptr : features.back();
 }

@@ -25,10 +25,8 @@ void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolid
   auto* container = dynamic_cast<VekPrtCont*>(VekIPrtContainer_var(part->GetSpecContainer())->GetImpl());
   VekISpecObject_var body = VekPartServices::GetMainBody(part);
   if (Attributes(body).Count("Features")) body = container->CreateBody("");
-  VekISpecObject_var feature = container->AddFeature(body, "ImportedSolid");
-  VekGeoFactory_var factory = container->GetGeometricContainer();
-  VekBody_var source = vek::kernel::CreateBody(factory, solid);
-  Attributes(feature).Set("SolidTag", static_cast<int>(source->GetPersistentTag()));
+  VekGeoFactory_var elsewhere = VekCreateGeoFactory();
+  VekISpecObject_var feature = container->CreateImport(body, vek::kernel::CreateBody(elsewhere, solid));
 
   if (colors.all) {
     VekVisPropertiesValues values = ToValues(*colors.all);
@@ -50,7 +48,7 @@ std::vector<VekPartBody> VekListPartBodies(VekDocument* part) {
     VekPartBody found{builder ? builder->GetBody() : nullptr, {}};
     if (!found.body) continue;
     VekVisPropertiesValues values;
-    VekIVisProperties_var properties = builder->GetLastShape();
+    VekIVisProperties_var properties = builder->FindLastFeature();
     // Any other answer is the standard colour, which was never chosen.
     if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK)
       found.colors.all = ToColor(values);

@@ -61,6 +61,10 @@ class VekIPrtFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIPrtFactory)
   // A body of solids.
   virtual VekISpecObject_var CreateBody(const VekUnicodeString& name = {}) = 0;
+  // A set of surfaces and wireframe.
+  virtual VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name = {}) = 0;
+  // Adds the shape of a body from elsewhere: a solid to a body, surfaces or wires to a set.
+  virtual VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) = 0;
   // Adds the profile, extruded along the normal of its plane; a negative length goes the other way. "Length"
   virtual VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) = 0;
   // Takes the profile away, against the normal of its plane. "Depth"

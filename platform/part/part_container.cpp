@@ -22,7 +22,9 @@ VEK_FEATURE_TYPES(part,
    .label = "Body"},
   {.name = "HybridBody", .base = "MechanicalTool", .catalog = "PartCatalog.feat", .label = "Hybrid Body"},
   {.name = "GSMTool", .catalog = "PartCatalog.feat",
-   .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true}},
+   .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true},
+                  {.name = "BodyTag", .kind = VekIntegerAttribute},
+                  {.name = "FaceNames", .kind = VekStringAttribute}},
    .label = "Geometrical Set"},
   {.name = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Deactivated", .kind = VekBooleanAttribute, .value = false, .input = true}}},
@@ -57,9 +59,8 @@ VEK_FEATURE_TYPES(part,
                   {.name = "Count1", .kind = VekIntegerAttribute, .value = 1, .input = true},
                   {.name = "Count2", .kind = VekIntegerAttribute, .value = 1, .input = true}},
    .label = "Pattern"},
-  {.name = "ImportedSolid", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
-   .attributes = {{.name = "SolidTag", .kind = VekIntegerAttribute, .input = true}},
-   .label = "Solid"})
+  {.name = "Import", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
+   .attributes = {{.name = "SourceTag", .kind = VekIntegerAttribute, .input = true}}})
 // clang-format on
 
 // ---- Attributes ----
@@ -101,16 +102,22 @@ VekISpecObject_var VekPrtCont::GetPart() {
   return GetFromTag(1);
 }  // the first feature of every part
 
+VekISpecObject_var VekPrtCont::AddTool(const char* type, const VekUnicodeString& name) {
+  VekISpecObject_var tool;
+  if (FAILED(VekOsmSUHandler(type).Instanciate(tool, this))) return nullptr;
+  GetPart()->GetAttribute("Bodies")->SetSpecObject(tool);
+  if (!name.IsEmpty()) tool->SetDisplayName(name);
+  return tool;
+}
 VekISpecObject_var VekPrtCont::CreateBody(const VekUnicodeString& name) {
-  VekISpecObject_var body;
-  if (FAILED(VekOsmSUHandler("MechanicalTool").Instanciate(body, this))) return nullptr;
-  GetPart()->GetAttribute("Bodies")->SetSpecObject(body);
-  if (!name.IsEmpty()) body->SetDisplayName(name);
-  return body;
+  return AddTool("MechanicalTool", name);
+}
+VekISpecObject_var VekPrtCont::CreateGeometricalSet(const VekUnicodeString& name) {
+  return AddTool("GSMTool", name);
 }
 
 VekISpecObject_var VekPrtCont::AddFeature(VekISpecObject* body, const char* type) {
-  if (!body || !body->IsSubTypeOf("MechanicalTool") || !GetTag(body)) return nullptr;
+  if (!VekIBasicTool_var(body) || !GetTag(body)) return nullptr;
   VekISpecObject_var feature;
   if (FAILED(VekOsmSUHandler(type).Instanciate(feature, this))) return nullptr;
   body->GetAttribute("Features")->SetSpecObject(feature);
@@ -202,6 +209,15 @@ VekISpecObject_var VekPrtCont::CreatePattern(VekISpecObject* feature, const VekP
   values.Set("Count1", first.count);
   values.Set("Count2", second.count);
   return pattern;
+}
+
+VekISpecObject_var VekPrtCont::CreateImport(VekISpecObject* body, VekBody* source) {
+  VekISpecObject_var feature = source ? AddFeature(body, "Import") : nullptr;
+  if (!feature) return nullptr;
+  VekGeoFactory_var factory = GetGeometricContainer();
+  VekBody_var copy = vek::kernel::CreateBody(factory, vek::kernel::ShapeOf(source));
+  Attributes(feature).Set("SourceTag", static_cast<int>(copy->GetPersistentTag()));
+  return feature;
 }
 
 VekUnicodeString VekPrtCont::GetLinkName(VekBaseUnknown* member) {

@@ -78,10 +78,9 @@ class VekIShapeBuilder : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIShapeBuilder);
 
-// A solid body of a part.
+// What shapes a part: a solid body, or a set of surfaces and wireframe.
 class VekPrtBody : public VekIBuild,
                    public VekIBasicTool,
-                   public VekIMechanicalTool,
                    public VekIUserViewComponents,
                    public VekIMechanicalFeature {
   VEK_COMPONENT(VekPrtBody)
@@ -99,8 +98,10 @@ class VekPrtBody : public VekIBuild,
   // The feature that made a cell: of an edge or vertex the latest of those whose faces meet there.
   VekISpecObject_var FindMaker(const std::string& nameOfCell);
 
+  // The last active one; null when there is none.
+  VekISpecObject_var FindLastFeature();
+
   int Build() override;
-  VekISpecObject_var GetLastShape() override;
   HRESULT GetComponents(const VekUnicodeString& interfaceName,
                         VekListValVekBaseUnknown_var& components) override;
   HRESULT GetComponents(VekListValVekBaseUnknown_var& components) override;
@@ -159,6 +160,8 @@ class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public V
   VekIContainer_var GetGeometricContainer() override { return GetResultContainer(); }
 
   VekISpecObject_var CreateBody(const VekUnicodeString& name) override;
+  VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name) override;
+  VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) override;
   VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) override;
   VekISpecObject_var CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) override;
   VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,
@@ -173,6 +176,7 @@ class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public V
   VekUnicodeString GetLinkName(VekBaseUnknown* member) override;
   VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) override;
 
+  VekISpecObject_var AddTool(const char* type, const VekUnicodeString& name);
   // A new feature at the end of a body; null when it is no body of this part.
   VekISpecObject_var AddFeature(VekISpecObject* body, const char* type);
 };

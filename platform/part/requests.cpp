@@ -78,17 +78,17 @@ VEK_EXTENSION(VekPrtPartRequest, VekCodeExtension, "MechanicalPart")
 VEK_ANSWERS(VekPrtPartRequest, VekIPrtPart)
 VEK_ANSWERS(VekPrtPartRequest, VekIPartRequest)
 
-// The last shape feature stands for the solid.
+// The last feature stands for the shape of its body.
 class VekPrtBodyRequest : public VekIBodyRequest {
   VEK_COMPONENT(VekPrtBodyRequest)
  public:
   HRESULT GetResults(const VekUnicodeString& context, VekListValVekBaseUnknown_var& results) override {
-    VekISpecObject_var last = VekIMechanicalTool_var(GetImpl())->GetLastShape();
-    if (last && IsAsModelled(context) && VekPrtBody::Of(last)->GetBody()) results.Append(last);
+    VekPrtBody* body = VekPrtBody::Of(GetImpl());
+    if (IsAsModelled(context) && body->GetBody()) results.Append(body->FindLastFeature());
     return S_OK;
   }
 };
-VEK_EXTENSION(VekPrtBodyRequest, VekCodeExtension, "MechanicalTool")
+VEK_EXTENSION(VekPrtBodyRequest, VekCodeExtension, "MechanicalTool", "GSMTool")
 VEK_ANSWERS(VekPrtBodyRequest, VekIBodyRequest)
 
 // ---- The operator of a request ----
@@ -164,8 +164,8 @@ class VekPrtShow : public VekExtIVisu {
  public:
   VekRep* BuildRep() override { return ShowBodies(GetImpl()); }
 };
-VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "MechanicalTool", "MechanicalPart", "VekPrtCont",
-              "VekPart")
+VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "MechanicalTool", "GSMTool", "MechanicalPart",
+              "VekPrtCont", "VekPart")
 VEK_ANSWERS(VekPrtShow, VekI3DGeoVisu)
 
 class VekPrtProperties : public VekExtIVisProperties {
@@ -178,7 +178,7 @@ class VekPrtProperties : public VekExtIVisProperties {
     return 1;
   }
 };
-VEK_EXTENSION(VekPrtProperties, VekDataExtension, "ShapeFeature", "MechanicalTool")
+VEK_EXTENSION(VekPrtProperties, VekDataExtension, "ShapeFeature", "MechanicalTool", "GSMTool")
 VEK_ANSWERS(VekPrtProperties, VekIVisProperties)
 
 class VekPrtDocumentShow : public VekIHptVisuAccess {

@@ -158,7 +158,7 @@ class VekPrtThread : public VekPrtShape {
 };
 VEK_EXTENSION(VekPrtThread, VekCodeExtension, "VekTRThread")
 
-// ---- Fillets, patterns, imported solids ----
+// ---- Fillets, patterns, imported shapes ----
 
 class VekPrtFillet : public VekPrtShape {
   VEK_COMPONENT(VekPrtFillet, VekPrtShape)
@@ -234,10 +234,10 @@ class VekPrtImport : public VekPrtShape {
   NamedShape MakeTool(const NamedShape&) override {
     VekIPrtContainer_var container = Self()->GetFeatContainer();
     VekGeoFactory_var factory = container->GetGeometricContainer();
-    VekBody_var solid = factory->FindObject(Attributes(Self()).Integer("SolidTag"));
-    if (!solid) vek::ThrowFeatureError("SolidGone", Self()->GetDisplayName());
-    return NamedShape::Numbered(vek::kernel::ShapeOf(solid), Context().tag + "/Face.");
+    VekBody_var source = factory->FindObject(Attributes(Self()).Integer("SourceTag"));
+    if (!source) vek::ThrowFeatureError("SourceShapeGone", Self()->GetDisplayName());
+    return NamedShape::Numbered(vek::kernel::ShapeOf(source), Context().tag + "/Face.");
   }
   bool AddsMaterial() override { return true; }
 };
-VEK_EXTENSION(VekPrtImport, VekCodeExtension, "ImportedSolid")
+VEK_EXTENSION(VekPrtImport, VekCodeExtension, "Import")

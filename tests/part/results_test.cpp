@@ -125,9 +125,11 @@ TEST(PartRequests, APartShowsItsBodies) {
        std::vector<VekBaseUnknown_var>{bracket.part, bracket.body, bracket.plate, bracket.document}) {
     VekI3DGeoVisu_var visualisation = object;
     ASSERT_TRUE(visualisation);
-    VekRep_var rep = visualisation->BuildRep();
+    auto* rep = dynamic_cast<Vek3DBagRep*>(visualisation->BuildRep());
     ASSERT_TRUE(rep);
-    EXPECT_NEAR(dynamic_cast<Vek3DBagRep&>(*rep).GetBox().GetZMax(), 25, 0.01);
+    EXPECT_NEAR(rep->GetBox().GetZMax(), 25, 0.01);
+    rep->DropChildren();
+    rep->Destroy();
   }
 }
 
