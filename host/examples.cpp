@@ -5,13 +5,31 @@
 
 namespace {
 
-VekProfile Sketch(double height, const VekIBRepAccess_var& support = nullptr) {
-  return VekProfile(VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
-                    support);
-}
 const VekMathDirection kDown(0, 0, -1);
 
 }  // namespace
+
+ExampleSketch::ExampleSketch(const ExamplePart& part, double height, const VekIBRepAccess_var& support)
+    : sketch_(part.factory->CreateSketch(
+          part.body, VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+          support)) {}
+
+ExampleSketch& ExampleSketch::AddPolygon(const std::vector<VekMathPoint2D>& corners) {
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const VekMathPoint2D &from = corners[i], &to = corners[(i + 1) % corners.size()];
+    double start[2] = {from.GetX(), from.GetY()}, end[2] = {to.GetX(), to.GetY()};
+    VekI2DWFFactory_var(sketch_)->CreateLine(start, end);
+  }
+  return *this;
+}
+ExampleSketch& ExampleSketch::AddRectangle(double left, double low, double right, double high) {
+  return AddPolygon({{left, low}, {right, low}, {right, high}, {left, high}});
+}
+ExampleSketch& ExampleSketch::AddCircle(double x, double y, double radius) {
+  double center[2] = {x, y};
+  VekI2DWFFactory_var(sketch_)->CreateCircle(center, radius);
+  return *this;
+}
 
 ExamplePart::ExamplePart(const char* name)
     : document(VekPartServices::CreatePart(name)),
@@ -26,13 +44,13 @@ VekBody_var ExamplePart::GetBody() const {
 }
 
 Bracket::Bracket() : ExamplePart("Bracket") {
-  plate = factory->CreatePad(body, Sketch(0).AddRectangle({0, 0}, {100, 60}), 10);
+  plate = factory->CreatePad(ExampleSketch(*this, 0).AddRectangle(0, 0, 100, 60), 10);
   Update();  // faces and edges can be picked once they are there
   VekIBRepAccess_var top = VekPartServices::PickFace(body, {50, 30, 10});
-  boss = factory->CreatePad(body, Sketch(10, top).AddCircle({72, 30}, 12), 15);
+  boss = factory->CreatePad(ExampleSketch(*this, 10, top).AddCircle(72, 30, 12), 15);
   VekThreadData thread{"M10", 10, 16};
   tappedHole = factory->CreateHole(body, {72, 30, 25}, kDown, 8.5, 20, &thread);
-  pocket = factory->CreatePocket(body, Sketch(10, top).AddRectangle({20, 18}, {50, 42}), 4);
+  pocket = factory->CreatePocket(ExampleSketch(*this, 10, top).AddRectangle(20, 18, 50, 42), 4);
   Update();
 
   VekListValVekIBRepAccess_var corner, foot;
@@ -51,15 +69,15 @@ Bolt::Bolt() : ExamplePart("Bolt") {
   for (int i = 0; i < 6; ++i)
     hexagon.emplace_back(10 / std::sqrt(3.0) * std::cos(i * VekPI / 3),
                          10 / std::sqrt(3.0) * std::sin(i * VekPI / 3));
-  head = factory->CreatePad(body, Sketch(0).AddPolygon(hexagon), 4);
-  shaft = factory->CreatePad(body, Sketch(0).AddCircle({0, 0}, 3), -25);
+  head = factory->CreatePad(ExampleSketch(*this, 0).AddPolygon(hexagon), 4);
+  shaft = factory->CreatePad(ExampleSketch(*this, 0).AddCircle(0, 0, 3), -25);
   Update();
   thread = factory->CreateThread(VekPartServices::PickFace(body, {3, 0, -20}), {"M6", 6, 18});
   Update();
 }
 
 Assembly::Assembly() : document(VekProductServices::CreateDocument()), basePart("Base plate") {
-  basePart.factory->CreatePad(basePart.body, Sketch(0).AddRectangle({0, 0}, {140, 100}), 12);
+  basePart.factory->CreatePad(ExampleSketch(basePart, 0).AddRectangle(0, 0, 140, 100), 12);
   basePart.factory->CreateHole(basePart.body, {30, 30, 12}, kDown, 6.6, 0);
   basePart.factory->CreateHole(basePart.body, {110, 70, 12}, kDown, 6.6, 0);
   basePart.Update();

@@ -8,6 +8,7 @@
 #include "platform/part/naming.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/documents.h"
+#include "platform/sketch/sketches.h"
 
 // A part of one body, with what one needs to change it.
 struct ExamplePart {
@@ -19,6 +20,19 @@ struct ExamplePart {
   VekDocument_var document;
   VekIPrtFactory_var factory;
   VekISpecObject_var part, body;
+};
+
+// A sketch that lies flat at some height of a part, or on one of its faces.
+class ExampleSketch {
+ public:
+  ExampleSketch(const ExamplePart& part, double height, const VekIBRepAccess_var& support = nullptr);
+  ExampleSketch& AddPolygon(const std::vector<VekMathPoint2D>& corners);
+  ExampleSketch& AddRectangle(double left, double low, double right, double high);
+  ExampleSketch& AddCircle(double x, double y, double radius);
+  operator VekISketch*() const { return sketch_; }
+
+ private:
+  VekISketch_var sketch_;
 };
 
 // A plate of 100 × 60 × 10 with a boss in which an M10 thread is tapped, a pocket, rounded corners, a fillet

@@ -6,11 +6,10 @@
 #include "platform/geometry/kernel.h"
 #include "platform/part/part_model.h"
 
-using vek::Attributes;
 using vek::NamedShape;
 
 VEK_EXTENSION(VekPrtBody, VekDataExtension)
-VEK_ANSWERS(VekPrtBody, VekIBuild)
+VEK_ANSWERS(VekPrtBody, VekISpecObject)
 VEK_ANSWERS(VekPrtBody, VekIBasicTool)
 VEK_ANSWERS(VekPrtBody, VekIUserViewComponents)
 VEK_ANSWERS(VekPrtBody, VekIMechanicalFeature)
@@ -41,7 +40,7 @@ VekGeoFactory_var VekPrtBody::GetFactory() {
 }
 
 VekBody_var VekPrtBody::GetBody() {
-  int tag = Attributes(GetImpl()).Integer("BodyTag");
+  int tag = VekFields(GetImpl()).GetInteger("BodyTag");
   VekGeoFactory_var factory = tag ? GetFactory() : nullptr;
   return factory ? VekBody_var(factory->FindObject(tag)) : nullptr;
 }
@@ -49,12 +48,12 @@ VekBody_var VekPrtBody::GetBody() {
 // After an undo, or when the document was opened, the shape is that of another body: the names come from the
 // feature.
 const NamedShape& VekPrtBody::GetShape() {
-  Attributes values(GetImpl());
-  int tag = values.Integer("BodyTag");
+  VekFields values(GetImpl());
+  int tag = values.GetInteger("BodyTag");
   if (tag == tagOfShape_) return shape_;
   shape_ = NamedShape(vek::kernel::ShapeOf(GetBody()));
   tagOfShape_ = tag;
-  std::istringstream lines(values.Text("FaceNames").ToStdString());
+  std::istringstream lines(values.GetString("FaceNames").ToStdString());
   std::string line;
   for (const TopoDS_Shape& face : vek::CellsOf(shape_.Shape(), TopAbs_FACE)) {
     std::getline(lines, line);
@@ -65,7 +64,7 @@ const NamedShape& VekPrtBody::GetShape() {
 }
 
 void VekPrtBody::Store(const NamedShape& shape) {
-  Attributes values(GetImpl());
+  VekFields values(GetImpl());
   VekGeoFactory_var factory = GetFactory();
   VekBody_var old = GetBody();
   if (old) factory->Remove(old);
@@ -76,18 +75,31 @@ void VekPrtBody::Store(const NamedShape& shape) {
     for (const std::string& name : shape.NamesOfFace(face)) names << name << '\t';
     names << '\n';
   }
-  values.Set("FaceNames", VekUnicodeString(names.str()));
-  values.Set("BodyTag", body ? static_cast<int>(body->GetPersistentTag()) : 0);
+  values.SetString("FaceNames", VekUnicodeString(names.str()));
+  values.SetInteger("BodyTag", body ? static_cast<int>(body->GetPersistentTag()) : 0);
   shape_ = shape;
-  tagOfShape_ = values.Integer("BodyTag");
+  tagOfShape_ = values.GetInteger("BodyTag");
 }
 
 std::vector<VekISpecObject_var> VekPrtBody::ListActiveFeatures() {
-  std::vector<VekISpecObject_var> features = Attributes(GetImpl()).Features("Features");
-  std::erase_if(features, [](const VekISpecObject_var& feature) {
-    return !VekIShapeBuilder_var(feature) || Attributes(feature).Boolean("Deactivated");
-  });
-  return features;
+  std::vector<VekISpecObject_var> active;
+  for (const VekISpecObject_var& feature : VekFields(GetImpl()).GetFeatures("Features"))
+    if (VekIShapeBuilder_var(feature) && !VekFields(feature).GetBoolean("Deactivated"))
+      active.push_back(feature);
+  return active;
+}
+
+// Features that were deleted or added mark the body themselves.
+int VekPrtBody::FindLatestStamp() {
+  int latest = 0;
+  for (const VekISpecObject_var& feature : VekFields(GetImpl()).GetFeatures("Features"))
+    latest = std::max(latest, feature->GetUpdateStamp());
+  return latest;
+}
+
+bool VekPrtBody::IsUpToDate(const VekBaseUnknown_var& context) {
+  return VekSpecObjectExt::IsUpToDate(context) &&
+         VekFields(GetImpl()).GetInteger("BuiltStamp") == FindLatestStamp();
 }
 
 int VekPrtBody::Build() {
@@ -106,6 +118,7 @@ int VekPrtBody::Build() {
   // An undo may have brought another body back since.
   NamedShape shape = steps_.empty() ? NamedShape() : steps_.back().shape;
   if (!GetShape().Shape().IsEqual(shape.Shape())) Store(shape);
+  VekFields(GetImpl()).SetInteger("BuiltStamp", FindLatestStamp());
   return 1;
 }
 
@@ -117,14 +130,16 @@ const NamedShape& VekPrtBody::GetShapeBefore(VekBaseUnknown* feature) const {
 }
 
 VekISpecObject_var VekPrtBody::FindLastFeature() {
-  std::vector<VekISpecObject_var> features = ListActiveFeatures();
-  return features.empty() ? nullptr : features.back();
+  VekISpecObject_var last;
+  for (const VekISpecObject_var& feature : ListActiveFeatures())
+    if (feature->IsSubTypeOf("ShapeFeature")) last = feature;
+  return last;
 }
 
 VekISpecObject_var VekPrtBody::FindMaker(const std::string& nameOfCell) {
   std::vector<std::string> makers = vek::ListMakers(nameOfCell);
   VekISpecObject_var latest;
-  for (const VekISpecObject_var& feature : Attributes(GetImpl()).Features("Features"))
+  for (const VekISpecObject_var& feature : VekFields(GetImpl()).GetFeatures("Features"))
     if (std::find(makers.begin(), makers.end(), feature->GetName().ToStdString()) != makers.end())
       latest = feature;
   return latest;

@@ -3,8 +3,6 @@
 #include "platform/geometry/kernel.h"
 #include "platform/part/part_model.h"
 
-using vek::Attributes;
-
 namespace {
 
 VekVisPropertiesValues ToValues(VekSolidColors::Color color) {
@@ -24,7 +22,7 @@ std::optional<VekSolidColors::Color> ToColor(const VekVisPropertiesValues& value
 void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolidColors& colors) {
   auto* container = dynamic_cast<VekPrtCont*>(VekIPrtContainer_var(part->GetSpecContainer())->GetImpl());
   VekISpecObject_var body = VekPartServices::GetMainBody(part);
-  if (Attributes(body).Count("Features")) body = container->CreateBody("");
+  if (VekFields(body).GetFeatures("Features").Size()) body = container->CreateBody("");
   VekGeoFactory_var elsewhere = VekCreateGeoFactory();
   VekISpecObject_var feature = container->CreateImport(body, vek::kernel::CreateBody(elsewhere, solid));
 
@@ -43,7 +41,7 @@ std::vector<VekPartBody> VekListPartBodies(VekDocument* part) {
   std::vector<VekPartBody> bodies;
   VekIPrtContainer_var container = part ? part->GetSpecContainer() : nullptr;
   if (!container) return bodies;
-  for (const VekISpecObject_var& feature : Attributes(container->GetPart()).Features("Bodies")) {
+  for (const VekISpecObject_var& feature : VekFields(container->GetPart()).GetFeatures("Bodies")) {
     VekPrtBody* builder = VekPrtBody::Of(feature);
     VekPartBody found{builder ? builder->GetBody() : nullptr, {}};
     if (!found.body) continue;

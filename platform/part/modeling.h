@@ -4,43 +4,13 @@
 // and the bodies are rebuilt. The names of faces and edges outlast it.
 #pragma once
 
-#include <vector>
-
 #include "platform/math/basics.h"
 #include "platform/part/features.h"
 #include "platform/part/naming.h"
 
+class VekMathPlane;
 VEK_HANDLES(VekDocument);
-
-// An outline in a plane, in the coordinates of the plane: closed loops, one within another for holes. Each
-// piece keeps its number in the names of the faces that it makes.
-class VekProfile {
- public:
-  // With a plane face as support, the plane stays in that face when it moves.
-  explicit VekProfile(const VekMathPlane& plane, const VekIBRepAccess_var& support = nullptr)
-      : plane_(plane), support_(support) {}
-  VekProfile& AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to);
-  // Counter-clockwise, angles in radians.
-  VekProfile& AddArc(const VekMathPoint2D& center, double radius, double from, double to);
-  VekProfile& AddCircle(const VekMathPoint2D& center, double radius) {
-    return AddArc(center, radius, 0, 2 * VekPI);
-  }
-  VekProfile& AddPolygon(const std::vector<VekMathPoint2D>& corners);
-  VekProfile& AddRectangle(const VekMathPoint2D& low, const VekMathPoint2D& high);
-
-  struct Piece {
-    bool isArc;
-    double numbers[5];  // a line: both ends; an arc: center, radius, where it starts and ends
-  };
-  const VekMathPlane& GetPlane() const { return plane_; }
-  const VekIBRepAccess_var& GetSupport() const { return support_; }
-  const std::vector<Piece>& GetPieces() const { return pieces_; }
-
- private:
-  VekMathPlane plane_;
-  VekIBRepAccess_var support_;
-  std::vector<Piece> pieces_;
-};
+VEK_HANDLES(VekISketch);
 
 // A screw thread as drawings name it. Lengths in millimetres; depth 0 threads the whole cylinder.
 struct VekThreadData {
@@ -65,10 +35,15 @@ class VekIPrtFactory : public virtual VekBaseUnknown {
   virtual VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name = {}) = 0;
   // Adds the shape of a body from elsewhere: a solid to a body, surfaces or wires to a set.
   virtual VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) = 0;
-  // Adds the profile, extruded along the normal of its plane; a negative length goes the other way. "Length"
-  virtual VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) = 0;
-  // Takes the profile away, against the normal of its plane. "Depth"
-  virtual VekISpecObject_var CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) = 0;
+  // An empty sketch, to be drawn in through its VekI2DWFFactory. With a plane face as support it stays in
+  // that face when the face moves.
+  virtual VekISketch_var CreateSketch(VekISpecObject* body, const VekMathPlane& plane,
+                                      VekIBRepAccess* support = nullptr) = 0;
+  // Adds the closed loops of a sketch, those within others as holes, extruded along its normal; a negative
+  // length goes the other way. "Length"
+  virtual VekISpecObject_var CreatePad(VekISketch* profile, double length) = 0;
+  // Takes them away, against the normal. "Depth"
+  virtual VekISpecObject_var CreatePocket(VekISketch* profile, double depth) = 0;
   // A round hole, drilled from where its axis enters the material next to the position; depth 0 goes through
   // everything. "Diameter", "Depth"
   virtual VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,

@@ -5,8 +5,6 @@
 #include "platform/geometry/kernel.h"
 #include "platform/part/part_model.h"
 
-using vek::Attributes;
-
 VEK_EXTENSION(VekPrtCellName, VekStandalone)
 VEK_ANSWERS(VekPrtCellName, VekIBRepAccess)
 VEK_ANSWERS(VekPrtCellName, VekIVisProperties)
@@ -64,7 +62,7 @@ static constexpr char kFaceProperties[] = "FaceProperties";
 
 vek::FaceProperties vek::ReadFaceProperties(VekISpecObject* body) {
   FaceProperties all;
-  std::istringstream lines(Attributes(body).Text(kFaceProperties).ToStdString());
+  std::istringstream lines(VekFields(body).GetString(kFaceProperties).ToStdString());
   for (std::string line; std::getline(lines, line);) {
     std::istringstream fields(line);
     int geomType = 0;
@@ -112,7 +110,7 @@ HRESULT VekPrtCellName::ResetPropertiesAtt(int propertyType, int geomType) {
 VekIBRepAccess_var VekBRepDecode(VekIContainer* featureContainer, VekCell* cell, VekBody* body, int, int) {
   VekIPrtContainer_var part = VekBaseUnknown_var(featureContainer);
   if (!part || !cell || !body) return nullptr;
-  for (const VekISpecObject_var& feature : Attributes(part->GetPart()).Features("Bodies")) {
+  for (const VekISpecObject_var& feature : VekFields(part->GetPart()).GetFeatures("Bodies")) {
     VekPrtBody* builder = VekPrtBody::Of(feature);
     if (!builder || builder->GetBody() != body) continue;
     std::string name = builder->GetShape().NameOf(vek::kernel::ShapeOf(cell));

@@ -2,8 +2,6 @@
 #include "platform/part/naming.h"
 #include "platform/part/part_model.h"
 
-using vek::Attributes;
-
 VEK_EXTENSION(VekPrtCont, VekStandalone)
 VEK_ANSWERS(VekPrtCont, VekIPrtContainer)
 VEK_ANSWERS(VekPrtCont, VekIPrtFactory)
@@ -18,20 +16,23 @@ VEK_FEATURE_TYPES(part,
   {.name = "MechanicalTool", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true},
                   {.name = "BodyTag", .kind = VekIntegerAttribute},
+                  {.name = "BuiltStamp", .kind = VekIntegerAttribute},
                   {.name = "FaceNames", .kind = VekStringAttribute}},
    .label = "Body"},
   {.name = "HybridBody", .base = "MechanicalTool", .catalog = "PartCatalog.feat", .label = "Hybrid Body"},
   {.name = "GSMTool", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true},
                   {.name = "BodyTag", .kind = VekIntegerAttribute},
+                  {.name = "BuiltStamp", .kind = VekIntegerAttribute},
                   {.name = "FaceNames", .kind = VekStringAttribute}},
    .label = "Geometrical Set"},
   {.name = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Deactivated", .kind = VekBooleanAttribute, .value = false, .input = true}}},
   {.name = "Prism", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
-   .attributes = {{.name = "Outline", .kind = VekRealAttribute, .list = true, .input = true},
-                  {.name = "Plane", .kind = VekRealAttribute, .list = true, .input = true},
-                  {.name = "Support", .kind = VekStringAttribute, .input = true}}},
+   .attributes = {{.name = "Profile", .kind = VekFeatureAttribute, .input = true}}},
+  {.name = "PartSketch", .base = "Sketch", .catalog = "PartCatalog.feat",
+   .attributes = {{.name = "Support", .kind = VekStringAttribute}},
+   .label = "Sketch"},
   {.name = "Pad", .base = "Prism", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Length", .kind = VekRealAttribute, .input = true}}},
   {.name = "Pocket", .base = "Prism", .catalog = "PartCatalog.feat",
@@ -49,7 +50,7 @@ VEK_FEATURE_TYPES(part,
    .attributes = {{.name = "Face", .kind = VekStringAttribute, .input = true}},
    .label = "Thread"},
   {.name = "EdgeFillet", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
-   .attributes = {{.name = "Edges", .kind = VekStringAttribute, .list = true, .input = true},
+   .attributes = {{.name = "Edges", .kind = VekStringAttribute, .input = true},
                   {.name = "Radius", .kind = VekRealAttribute, .input = true}},
    .label = "Fillet"},
   {.name = "RectPattern", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
@@ -63,37 +64,9 @@ VEK_FEATURE_TYPES(part,
    .attributes = {{.name = "SourceTag", .kind = VekIntegerAttribute, .input = true}}})
 // clang-format on
 
-// ---- Attributes ----
-
-std::vector<VekISpecObject_var> Attributes::Features(const char* name) const {
-  std::vector<VekISpecObject_var> features;
-  if (VekISpecAttribute_var attribute = feature_->GetAttribute(name))
-    for (const VekBaseUnknown_var& feature : attribute->ListComponents(VekISpecObject::ClassName()))
-      features.emplace_back(feature);
-  return features;
-}
-
-void Attributes::SetTriple(const char* name, const gp_XYZ& value) {
-  VekISpecAttribute_var attribute = feature_->GetAttribute(name);
-  for (int i = 1; i <= 3; ++i) attribute->SetDouble(value.Coord(i), i);
-}
-
-// ---- Profiles ----
-
-VekProfile& VekProfile::AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) {
-  pieces_.push_back({false, {from.GetX(), from.GetY(), to.GetX(), to.GetY()}});
-  return *this;
-}
-VekProfile& VekProfile::AddArc(const VekMathPoint2D& center, double radius, double from, double to) {
-  pieces_.push_back({true, {center.GetX(), center.GetY(), radius, from, to}});
-  return *this;
-}
-VekProfile& VekProfile::AddPolygon(const std::vector<VekMathPoint2D>& corners) {
-  for (std::size_t i = 0; i < corners.size(); ++i) AddLine(corners[i], corners[(i + 1) % corners.size()]);
-  return *this;
-}
-VekProfile& VekProfile::AddRectangle(const VekMathPoint2D& low, const VekMathPoint2D& high) {
-  return AddPolygon({low, {high.GetX(), low.GetY()}, high, {low.GetX(), high.GetY()}});
+gp_XYZ vek::ReadTriple(VekBaseUnknown* feature, const char* attribute) {
+  VekRawColldouble numbers = VekFields(feature).GetDoubles(attribute);
+  return numbers.Size() < 3 ? gp_XYZ() : gp_XYZ(numbers[1], numbers[2], numbers[3]);
 }
 
 // ---- Container ----
@@ -124,44 +97,44 @@ VekISpecObject_var VekPrtCont::AddFeature(VekISpecObject* body, const char* type
   return feature;
 }
 
-namespace {
-
-void SetProfile(VekISpecObject* feature, const VekProfile& profile) {
-  VekISpecAttribute_var outline = feature->GetAttribute("Outline"), plane = feature->GetAttribute("Plane");
-  for (const VekProfile::Piece& piece : profile.GetPieces()) {
-    outline->SetDouble(piece.isArc);
-    for (double number : piece.numbers) outline->SetDouble(number);
-  }
-  gp_Ax3 axes = vek::kernel::ToKernel(profile.GetPlane());
-  for (const gp_XYZ& triple : {axes.Location().XYZ(), axes.Direction().XYZ(), axes.XDirection().XYZ()})
-    for (int i = 1; i <= 3; ++i) plane->SetDouble(triple.Coord(i));
-  if (auto* support = VekPrtCellName::Of(profile.GetSupport()))
-    Attributes(feature).Set("Support", support->GetText());
+VekISketch_var VekPrtCont::CreateSketch(VekISpecObject* body, const VekMathPlane& plane,
+                                        VekIBRepAccess* support) {
+  VekISpecObject_var sketch = AddFeature(body, "PartSketch");
+  if (!sketch) return nullptr;
+  double origin[3], u[3], v[3];
+  plane.GetOrigin().GetCoord(origin[0], origin[1], origin[2]);
+  plane.GetFirstDirection().GetCoord(u[0], u[1], u[2]);
+  plane.GetSecondDirection().GetCoord(v[0], v[1], v[2]);
+  VekISketch_var(sketch)->SetAbsoluteAxis(origin, u, v);
+  if (auto* face = VekPrtCellName::Of(support)) VekFields(sketch).SetString("Support", face->GetText());
+  return sketch;
 }
 
-void SetThread(VekISpecObject* feature, const VekThreadData& thread) {
-  Attributes values(feature);
-  values.Set("ThreadText", thread.text);
-  values.Set("ThreadDiameter", thread.diameter);
-  values.Set("ThreadDepth", thread.depth);
+VekISpecObject_var VekPrtCont::AddPrism(const char* type, VekISketch* profile, const char* extent,
+                                        double value) {
+  VekISpecObject_var sketch = profile;
+  VekISpecObject_var prism = sketch ? AddFeature(sketch->GetFather(), type) : nullptr;
+  if (!prism) return nullptr;
+  VekFields(prism).SetLink("Profile", sketch);
+  VekFields(prism).SetDouble(extent, value);
+  return prism;
+}
+VekISpecObject_var VekPrtCont::CreatePad(VekISketch* profile, double length) {
+  return AddPrism("Pad", profile, "Length", length);
+}
+VekISpecObject_var VekPrtCont::CreatePocket(VekISketch* profile, double depth) {
+  return AddPrism("Pocket", profile, "Depth", depth);
 }
 
-}  // namespace
-
-VekISpecObject_var VekPrtCont::CreatePad(VekISpecObject* body, const VekProfile& profile, double length) {
-  VekISpecObject_var pad = AddFeature(body, "Pad");
-  if (!pad) return nullptr;
-  SetProfile(pad, profile);
-  Attributes(pad).Set("Length", length);
-  return pad;
+static void SetThread(VekISpecObject* feature, const VekThreadData& thread) {
+  VekFields values(feature);
+  values.SetString("ThreadText", thread.text);
+  values.SetDouble("ThreadDiameter", thread.diameter);
+  values.SetDouble("ThreadDepth", thread.depth);
 }
 
-VekISpecObject_var VekPrtCont::CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) {
-  VekISpecObject_var pocket = AddFeature(body, "Pocket");
-  if (!pocket) return nullptr;
-  SetProfile(pocket, profile);
-  Attributes(pocket).Set("Depth", depth);
-  return pocket;
+static VekRawColldouble ListOf(const VekMathCoordinates& triple) {
+  return {triple.GetX(), triple.GetY(), triple.GetZ()};
 }
 
 VekISpecObject_var VekPrtCont::CreateHole(VekISpecObject* body, const VekMathPoint& position,
@@ -169,11 +142,11 @@ VekISpecObject_var VekPrtCont::CreateHole(VekISpecObject* body, const VekMathPoi
                                           const VekThreadData* thread) {
   VekISpecObject_var hole = AddFeature(body, "Hole");
   if (!hole) return nullptr;
-  Attributes values(hole);
-  values.SetTriple("Position", vek::kernel::ToKernel(position).XYZ());
-  values.SetTriple("Direction", vek::kernel::ToKernel(intoMaterial).XYZ());
-  values.Set("Diameter", diameter);
-  values.Set("Depth", depth);
+  VekFields values(hole);
+  values.SetDoubles("Position", ListOf(position));
+  values.SetDoubles("Direction", ListOf(intoMaterial));
+  values.SetDouble("Diameter", diameter);
+  values.SetDouble("Depth", depth);
   if (thread) SetThread(hole, *thread);
   return hole;
 }
@@ -182,7 +155,7 @@ VekISpecObject_var VekPrtCont::CreateThread(VekIBRepAccess* cylinder, const VekT
   auto* name = VekPrtCellName::Of(cylinder);
   VekISpecObject_var feature = name ? AddFeature(name->GetBodyFeature(), "VekTRThread") : nullptr;
   if (!feature) return nullptr;
-  Attributes(feature).Set("Face", name->GetText());
+  VekFields(feature).SetString("Face", name->GetText());
   SetThread(feature, thread);
   return feature;
 }
@@ -191,10 +164,11 @@ VekISpecObject_var VekPrtCont::CreateFillet(const VekListValVekIBRepAccess_var& 
   auto* first = edges.Size() ? VekPrtCellName::Of(edges[1]) : nullptr;
   VekISpecObject_var fillet = first ? AddFeature(first->GetBodyFeature(), "EdgeFillet") : nullptr;
   if (!fillet) return nullptr;
-  VekISpecAttribute_var names = fillet->GetAttribute("Edges");
+  std::string names;  // a line each
   for (const VekIBRepAccess_var& edge : edges)
-    if (auto* name = VekPrtCellName::Of(edge)) names->SetString(name->GetText());
-  Attributes(fillet).Set("Radius", radius);
+    if (auto* name = VekPrtCellName::Of(edge)) names += name->GetText() + "\n";
+  VekFields(fillet).SetString("Edges", names);
+  VekFields(fillet).SetDouble("Radius", radius);
   return fillet;
 }
 
@@ -202,12 +176,12 @@ VekISpecObject_var VekPrtCont::CreatePattern(VekISpecObject* feature, const VekP
                                              const VekPatternRow& second) {
   VekISpecObject_var pattern = feature ? AddFeature(feature->GetFather(), "RectPattern") : nullptr;
   if (!pattern) return nullptr;
-  Attributes values(pattern);
-  values.Set("Source", feature);
-  values.SetTriple("Step1", vek::kernel::ToKernel(first.step).XYZ());
-  values.SetTriple("Step2", vek::kernel::ToKernel(second.step).XYZ());
-  values.Set("Count1", first.count);
-  values.Set("Count2", second.count);
+  VekFields values(pattern);
+  values.SetLink("Source", feature);
+  values.SetDoubles("Step1", ListOf(first.step));
+  values.SetDoubles("Step2", ListOf(second.step));
+  values.SetInteger("Count1", first.count);
+  values.SetInteger("Count2", second.count);
   return pattern;
 }
 
@@ -216,7 +190,7 @@ VekISpecObject_var VekPrtCont::CreateImport(VekISpecObject* body, VekBody* sourc
   if (!feature) return nullptr;
   VekGeoFactory_var factory = GetGeometricContainer();
   VekBody_var copy = vek::kernel::CreateBody(factory, vek::kernel::ShapeOf(source));
-  Attributes(feature).Set("SourceTag", static_cast<int>(copy->GetPersistentTag()));
+  VekFields(feature).SetInteger("SourceTag", static_cast<int>(copy->GetPersistentTag()));
   return feature;
 }
 
@@ -250,11 +224,11 @@ VekDocument_var VekPartServices::CreatePart(const VekUnicodeString& name) {
 
 VekISpecObject_var VekPartServices::GetMainBody(VekDocument* part) {
   VekIPrtContainer_var container = part ? part->GetSpecContainer() : nullptr;
-  return container ? Attributes(container->GetPart()).Feature("Bodies") : nullptr;
+  return container ? VekFields(container->GetPart()).GetFeature("Bodies", 1) : nullptr;
 }
 
 HRESULT VekPartServices::SetActive(VekISpecObject* feature, bool active) {
   if (!VekIShapeBuilder_var(feature)) return E_INVALIDARG;
-  Attributes(feature).Set("Deactivated", !active);
+  VekFields(feature).SetBoolean("Deactivated", !active);
   return S_OK;
 }

@@ -7,11 +7,13 @@
 
 #include <map>
 
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/part/features.h"
 #include "platform/part/modeling.h"
 #include "platform/part/naming.h"
 #include "platform/part/shape_operations.h"
+#include "platform/sketch/sketches.h"
 #include "platform/visualisation/properties.h"
 
 VEK_HANDLES(VekPrtBody);
@@ -19,45 +21,8 @@ VEK_HANDLES(VekGeoFactory);
 
 namespace vek {
 
-// The attributes of a feature by their names; a missing one reads as nothing.
-class Attributes {
- public:
-  explicit Attributes(VekBaseUnknown* feature) : feature_(feature) {}
-  double Real(const char* name, int position = 0) const {
-    return Read(name, &VekISpecAttribute::GetDouble, position);
-  }
-  int Integer(const char* name) const { return Read(name, &VekISpecAttribute::GetInteger, 0); }
-  bool Boolean(const char* name) const { return Read(name, &VekISpecAttribute::GetBoolean, 0); }
-  VekUnicodeString Text(const char* name, int position = 0) const {
-    return Read(name, &VekISpecAttribute::GetString, position);
-  }
-  VekISpecObject_var Feature(const char* name) const {
-    return Read(name, &VekISpecAttribute::GetSpecObject, 0);
-  }
-  int Count(const char* name) const {
-    VekISpecAttribute_var attribute = feature_->GetAttribute(name);
-    return attribute ? attribute->GetListSize() : 0;
-  }
-  std::vector<VekISpecObject_var> Features(const char* name) const;
-  gp_XYZ Triple(const char* name) const { return {Real(name, 1), Real(name, 2), Real(name, 3)}; }
-
-  void Set(const char* name, double value) { feature_->GetAttribute(name)->SetDouble(value); }
-  void Set(const char* name, int value) { feature_->GetAttribute(name)->SetInteger(value); }
-  void Set(const char* name, bool value) { feature_->GetAttribute(name)->SetBoolean(value); }
-  void Set(const char* name, const VekUnicodeString& value) {
-    feature_->GetAttribute(name)->SetString(value);
-  }
-  void Set(const char* name, VekBaseUnknown* value) { feature_->GetAttribute(name)->SetSpecObject(value); }
-  void SetTriple(const char* name, const gp_XYZ& value);
-
- private:
-  template <class Value>
-  Value Read(const char* name, Value (VekISpecAttribute::*get)(int), int position) const {
-    VekISpecAttribute_var attribute = feature_->GetAttribute(name);
-    return attribute ? (attribute.Get()->*get)(position) : Value();
-  }
-  VekISpecObject_var feature_;
-};
+// Three numbers of a feature: a point or direction.
+gp_XYZ ReadTriple(VekBaseUnknown* feature, const char* attribute);
 
 // What was set on faces themselves, by geometry type and name. The body keeps it, so that it is saved and
 // undone with the body, and outlasts a rebuild.
@@ -78,12 +43,13 @@ class VekIShapeBuilder : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIShapeBuilder);
 
-// What shapes a part: a solid body, or a set of surfaces and wireframe.
-class VekPrtBody : public VekIBuild,
+// What shapes a part: a solid body, or a set of surfaces and wireframe. It is out of date as soon as one of
+// its features is not as it was when the body was built, whatever the marks say.
+class VekPrtBody : public VekSpecObjectExt,
                    public VekIBasicTool,
                    public VekIUserViewComponents,
                    public VekIMechanicalFeature {
-  VEK_COMPONENT(VekPrtBody)
+  VEK_COMPONENT(VekPrtBody, VekSpecObjectExt)
  public:
   // Of the body itself, or of one of its features; null for anything else.
   static VekPrtBody* Of(VekBaseUnknown* feature);
@@ -93,15 +59,16 @@ class VekPrtBody : public VekIBuild,
   const vek::NamedShape& GetShape();
   // What a feature met when it was built.
   const vek::NamedShape& GetShapeBefore(VekBaseUnknown* feature) const;
-  // In the order in which they shape the body, without the deactivated ones.
+  // Its sketches and shape features, in their order, without the deactivated ones.
   std::vector<VekISpecObject_var> ListActiveFeatures();
   // The feature that made a cell: of an edge or vertex the latest of those whose faces meet there.
   VekISpecObject_var FindMaker(const std::string& nameOfCell);
 
-  // The last active one; null when there is none.
+  // The last active shape feature; null when there is none.
   VekISpecObject_var FindLastFeature();
 
   int Build() override;
+  bool IsUpToDate(const VekBaseUnknown_var& context) override;
   HRESULT GetComponents(const VekUnicodeString& interfaceName,
                         VekListValVekBaseUnknown_var& components) override;
   HRESULT GetComponents(VekListValVekBaseUnknown_var& components) override;
@@ -109,6 +76,7 @@ class VekPrtBody : public VekIBuild,
 
  private:
   void Store(const vek::NamedShape& shape);
+  int FindLatestStamp();
   VekGeoFactory_var GetFactory();
 
   struct Step {
@@ -162,8 +130,10 @@ class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public V
   VekISpecObject_var CreateBody(const VekUnicodeString& name) override;
   VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name) override;
   VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) override;
-  VekISpecObject_var CreatePad(VekISpecObject* body, const VekProfile& profile, double length) override;
-  VekISpecObject_var CreatePocket(VekISpecObject* body, const VekProfile& profile, double depth) override;
+  VekISketch_var CreateSketch(VekISpecObject* body, const VekMathPlane& plane,
+                              VekIBRepAccess* support) override;
+  VekISpecObject_var CreatePad(VekISketch* profile, double length) override;
+  VekISpecObject_var CreatePocket(VekISketch* profile, double depth) override;
   VekISpecObject_var CreateHole(VekISpecObject* body, const VekMathPoint& position,
                                 const VekMathDirection& intoMaterial, double diameter, double depth,
                                 const VekThreadData* thread) override;
@@ -176,6 +146,7 @@ class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public V
   VekUnicodeString GetLinkName(VekBaseUnknown* member) override;
   VekBaseUnknown_var FindLinked(const VekUnicodeString& linkName) override;
 
+  VekISpecObject_var AddPrism(const char* type, VekISketch* profile, const char* extent, double value);
   VekISpecObject_var AddTool(const char* type, const VekUnicodeString& name);
   // A new feature at the end of a body; null when it is no body of this part.
   VekISpecObject_var AddFeature(VekISpecObject* body, const char* type);

@@ -6,8 +6,6 @@
 #include "platform/runtime/bytes.h"
 #include "platform/visualisation/objects.h"
 
-using vek::Attributes;
-
 namespace {
 
 // There is no sheet metal, so a flat pattern shows nothing.
@@ -21,8 +19,8 @@ std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
   VekIPrtContainer_var container = object;
   if (auto* document = dynamic_cast<VekDocument*>(object)) container = document->GetSpecContainer();
   VekISpecObject_var part = container ? container->GetPart() : VekISpecObject_var(object);
-  std::vector<VekISpecObject_var> tools = {part};
-  if (part && part->GetAttribute("Bodies")) tools = Attributes(part).Features("Bodies");
+  VekListValVekISpecObject_var tools = {part};
+  if (part && part->GetAttribute("Bodies")) tools = VekFields(part).GetFeatures("Bodies");
   for (const VekISpecObject_var& tool : tools) {
     VekPrtBody* builder = VekPrtBody::Of(tool);
     VekBody_var body = builder ? builder->GetBody() : nullptr;
@@ -69,7 +67,7 @@ class VekPrtPartRequest : public VekIPrtPart, public VekIPartRequest {
   template <class Wanted>
   HRESULT Append(const VekUnicodeString& context, List& list, Wanted isWanted) {
     if (!IsAsModelled(context)) return S_OK;
-    for (const VekISpecObject_var& body : Attributes(GetImpl()).Features("Bodies"))
+    for (const VekISpecObject_var& body : VekFields(GetImpl()).GetFeatures("Bodies"))
       if (isWanted(body)) list.Append(body);
     return S_OK;
   }
@@ -133,8 +131,8 @@ class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
     *identifiers = nullptr;
     scopes_.clear();
     if (IsAsModelled(context))
-      for (const VekISpecObject_var& body : Attributes(part->GetPart()).Features("Bodies"))
-        scopes_.push_back(std::make_unique<VekBrpScope>(Attributes(body).Integer("BodyTag"), body));
+      for (const VekISpecObject_var& body : VekFields(part->GetPart()).GetFeatures("Bodies"))
+        scopes_.push_back(std::make_unique<VekBrpScope>(VekFields(body).GetInteger("BodyTag"), body));
     for (const auto& scope : scopes_) scopes.Append(scope.get());
     return VekGeoFactory_var(part->GetGeometricContainer()).GiveTo(factory);
   }

@@ -4,35 +4,26 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <Bnd_Box.hxx>
 #include <ElCLib.hxx>
-#include <ElSLib.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
-#include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
+#include <sstream>
 
 #include "platform/geometry/kernel.h"
 #include "platform/part/part_model.h"
+#include "platform/part/threads.h"
 
-using vek::Attributes;
 using vek::FeatureContext;
 using vek::NamedShape;
 
 // ---- What all share ----
 
-// Marks its body whenever it is marked itself: the body does the building.
-class VekPrtShape : public VekIBuild,
-                    public VekIShapeBuilder,
+class VekPrtShape : public VekIShapeBuilder,
                     public VekIMechanicalFeature,
                     public VekIMechanicalProperties,
                     public VekIShapeFeatureProperties,
                     public VekIShapeFeatureBody {
   VEK_COMPONENT(VekPrtShape)
  public:
-  int Build() override {
-    VekISpecObject_var body = Self()->GetFather();
-    if (body) body->SetUpToDate(false);
-    return 1;
-  }
-
   NamedShape Shape(const NamedShape& body) override {
     return vek::Combine(Context(), body, {MakeTool(body)}, AddsMaterial());
   }
@@ -43,7 +34,7 @@ class VekPrtShape : public VekIBuild,
     VekISpecObject_var body = Self()->GetFather();
     return body ? body->GetFather() : nullptr;
   }
-  int IsDeactivated() override { return Attributes(Self()).Boolean("Deactivated"); }
+  int IsDeactivated() override { return VekFields(Self()).GetBoolean("Deactivated"); }
   HRESULT GetBaseFeatures(VekListValVekISpecObject_var&) override { return S_OK; }
   HRESULT GetBodies(VekListValVekBody_var& bodies) override {
     VekPrtBody* body = VekPrtBody::Of(Self());
@@ -57,63 +48,87 @@ class VekPrtShape : public VekIBuild,
   FeatureContext Context() { return {Self()->GetName().ToStdString(), Self()->GetDisplayName()}; }
 };
 VEK_EXTENSION(VekPrtShape, VekCodeExtension, VekNull)
-VEK_ANSWERS(VekPrtShape, VekIBuild)
 VEK_ANSWERS(VekPrtShape, VekIShapeBuilder)
 VEK_ANSWERS(VekPrtShape, VekIMechanicalFeature)
 VEK_ANSWERS(VekPrtShape, VekIMechanicalProperties)
 VEK_ANSWERS(VekPrtShape, VekIShapeFeatureProperties)
 VEK_ANSWERS(VekPrtShape, VekIShapeFeatureBody)
 
-// ---- Pads and pockets ----
+// ---- Sketches, pads and pockets ----
 
-class VekPrtPrism : public VekPrtShape {
+// Keeps to the face that it was drawn on.
+class VekPrtSketch : public VekPrtShape {
+  VEK_COMPONENT(VekPrtSketch, VekPrtShape)
+ public:
+  NamedShape Shape(const NamedShape& body) override {
+    std::vector<TopoDS_Shape> support = body.Find(VekFields(Self()).GetString("Support").ToStdString());
+    if (support.empty()) return body;
+    BRepAdaptor_Surface face(TopoDS::Face(support[0]));
+    gp_Ax3 plane = PlaneOf(Self());
+    if (face.GetType() != GeomAbs_Plane || !face.Plane().Axis().IsParallel(plane.Axis(), 1.0e-6)) return body;
+    gp_Vec normal(plane.Direction());
+    double offset = gp_Vec(plane.Location(), face.Plane().Location()).Dot(normal);
+    if (std::abs(offset) < Precision::Confusion()) return body;
+    double origin[3], u[3], v[3];
+    VekISketch_var sketch = Self();
+    sketch->GetAbsoluteAxis(origin, u, v);
+    for (int i = 0; i < 3; ++i) origin[i] += normal.Coord(i + 1) * offset;
+    sketch->SetAbsoluteAxis(origin, u, v);
+    return body;
+  }
+
+  static gp_Ax3 PlaneOf(const VekISketch_var& sketch) {
+    double origin[3], u[3], v[3];
+    sketch->GetAbsoluteAxis(origin, u, v);
+    gp_Vec x(u[0], u[1], u[2]), y(v[0], v[1], v[2]);
+    return {gp_Pnt(origin[0], origin[1], origin[2]), x.Crossed(y), x};
+  }
+};
+VEK_EXTENSION(VekPrtSketch, VekCodeExtension, "PartSketch")
+
+class VekPrtPrism : public VekPrtShape, public VekITerTechRes {
   VEK_COMPONENT(VekPrtPrism, VekPrtShape)
  public:
-  NamedShape MakeTool(const NamedShape& body) override {
-    Attributes values(Self());
-    double length = AddsMaterial() ? values.Real("Length") : -values.Real("Depth");
-    gp_Pln plane = GetPlane(body);
-    return vek::Extrude(Context(), GetCurves(plane), plane, gp_Vec(plane.Axis().Direction()) * length);
+  NamedShape MakeTool(const NamedShape&) override {
+    VekISketch_var sketch = VekFields(Self()).GetFeature("Profile");
+    if (!sketch) vek::ThrowFeatureError("NoProfile", Self()->GetDisplayName());
+    double length =
+        AddsMaterial() ? VekFields(Self()).GetDouble("Length") : -VekFields(Self()).GetDouble("Depth");
+    gp_Ax3 plane = VekPrtSketch::PlaneOf(sketch);
+    return vek::Extrude(Context(), ListCurves(sketch), plane, gp_Vec(plane.Direction()) * length);
   }
   bool AddsMaterial() override { return Self()->IsSubTypeOf("Pad"); }
 
- private:
-  gp_Pln GetPlane(const NamedShape& body) {
-    VekISpecAttribute_var numbers = Self()->GetAttribute("Plane");
-    auto triple = [&](int first) {
-      return gp_XYZ(numbers->GetDouble(first), numbers->GetDouble(first + 1), numbers->GetDouble(first + 2));
-    };
-    gp_Pln plane(gp_Ax3(triple(1), triple(4), triple(7)));
-    std::vector<TopoDS_Shape> support = body.Find(Attributes(Self()).Text("Support").ToStdString());
-    if (support.empty()) return plane;
-    BRepAdaptor_Surface surface(TopoDS::Face(support[0]));
-    if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().IsParallel(plane.Axis(), 1.0e-6)) {
-      gp_Vec offset(plane.Location(), surface.Plane().Location());
-      gp_Vec normal(plane.Axis().Direction());
-      plane.Translate(normal * offset.Dot(normal));
-    }
-    return plane;
+  HRESULT GetBaseFeatures(VekListValVekISpecObject_var& features) override {
+    if (VekISpecObject_var sketch = VekFields(Self()).GetFeature("Profile")) features.Append(sketch);
+    return S_OK;
+  }
+  HRESULT GetBRepAccesses(VekBaseUnknown* sketchElement, VekListValVekBaseUnknown_var& accesses) override {
+    VekISpecObject_var element = sketchElement, body = Self()->GetFather();
+    if (!element || !VekPrtBody::Of(body)) return E_INVALIDARG;
+    std::string face = Context().tag + "/" + element->GetName().ToStdString();
+    if (!VekPrtBody::Of(body)->GetShape().Find(face).empty()) accesses.Append(new VekPrtCellName(body, face));
+    return S_OK;
   }
 
-  // Six numbers a piece, as VekProfile has them.
-  std::vector<vek::ProfileCurve> GetCurves(const gp_Pln& plane) {
-    VekISpecAttribute_var numbers = Self()->GetAttribute("Outline");
+ private:
+  static std::vector<vek::ProfileCurve> ListCurves(const VekISketch_var& sketch) {
+    VekGeoFactory_var scratch = VekCreateGeoFactory();
+    VekListValVekI2DWFGeometry_var elements;
+    sketch->GetComponents("VekI2DCurve", elements);
     std::vector<vek::ProfileCurve> curves;
-    for (int first = 1; first + 5 <= numbers->GetListSize(); first += 6) {
-      auto number = [&](int i) { return numbers->GetDouble(first + i); };
-      auto point = [&](int i) { return ElSLib::Value(number(i), number(i + 1), plane); };
-      std::string name = "Side." + std::to_string(first / 6 + 1);
-      if (number(0)) {
-        gp_Circ circle(gp_Ax2(point(1), plane.Axis().Direction(), plane.XAxis().Direction()), number(3));
-        curves.push_back({BRepBuilderAPI_MakeEdge(circle, number(4), number(5)).Edge(), name});
-      } else {
-        curves.push_back({BRepBuilderAPI_MakeEdge(point(1), point(3)).Edge(), name});
-      }
+    for (const VekI2DWFGeometry_var& element : elements) {
+      VekGeometry_var curve;
+      VekI2DEquivalentGeometry_var(element)->Get2DEquivalentGeometry(scratch, curve.Receive(), nullptr);
+      auto stretch = vek::kernel::CurveInSpace(VekCurve_var(curve));
+      curves.push_back({BRepBuilderAPI_MakeEdge(stretch.curve, stretch.first, stretch.last).Edge(),
+                        VekISpecObject_var(element)->GetName().ToStdString()});
     }
     return curves;
   }
 };
 VEK_EXTENSION(VekPrtPrism, VekCodeExtension, "Prism")
+VEK_ANSWERS(VekPrtPrism, VekITerTechRes)
 
 // ---- Holes and threads ----
 
@@ -121,15 +136,15 @@ class VekPrtHole : public VekPrtShape {
   VEK_COMPONENT(VekPrtHole, VekPrtShape)
  public:
   NamedShape MakeTool(const NamedShape& body) override {
-    Attributes values(Self());
-    gp_Lin axis(values.Triple("Position"), values.Triple("Direction"));
+    VekFields values(Self());
+    gp_Lin axis(vek::ReadTriple(Self(), "Position"), vek::ReadTriple(Self(), "Direction"));
     Bnd_Box box;
     if (!body.IsNull()) BRepBndLib::Add(body.Shape(), box);
     axis.SetLocation(FindEntry(axis, body));
-    double depth = values.Real("Depth");
+    double depth = values.GetDouble("Depth");
     if (depth <= 0)
       depth = box.IsVoid() ? 1 : axis.Location().Distance(box.CornerMin()) + std::sqrt(box.SquareExtent());
-    return vek::Cylinder(Context(), gp_Ax2(axis.Location(), axis.Direction()), values.Real("Diameter"),
+    return vek::Cylinder(Context(), gp_Ax2(axis.Location(), axis.Direction()), values.GetDouble("Diameter"),
                          depth);
   }
 
@@ -164,10 +179,10 @@ class VekPrtFillet : public VekPrtShape {
   VEK_COMPONENT(VekPrtFillet, VekPrtShape)
  public:
   NamedShape Shape(const NamedShape& body) override {
-    Attributes values(Self());
+    std::istringstream names(VekFields(Self()).GetString("Edges").ToStdString());
     std::vector<std::string> edges;
-    for (int i = 1; i <= values.Count("Edges"); ++i) edges.push_back(values.Text("Edges", i).ToStdString());
-    return vek::Round(Context(), body, edges, values.Real("Radius"));
+    for (std::string name; std::getline(names, name);) edges.push_back(name);
+    return vek::Round(Context(), body, edges, VekFields(Self()).GetDouble("Radius"));
   }
 };
 VEK_EXTENSION(VekPrtFillet, VekCodeExtension, "EdgeFillet")
@@ -176,7 +191,7 @@ class VekPrtPattern : public VekPrtShape, public VekIPattern {
   VEK_COMPONENT(VekPrtPattern, VekPrtShape)
  public:
   NamedShape Shape(const NamedShape& body) override {
-    VekIShapeBuilder_var source = Attributes(Self()).Feature("Source");
+    VekIShapeBuilder_var source = VekFields(Self()).GetFeature("Source");
     if (!source) vek::ThrowFeatureError("SourceGone", Self()->GetDisplayName());
     NamedShape tool = source->MakeTool(VekPrtBody::Of(Self())->GetShapeBefore(source));
     std::vector<NamedShape> copies;
@@ -212,11 +227,11 @@ class VekPrtPattern : public VekPrtShape, public VekIPattern {
     bool isOriginal;
   };
   std::vector<Instance> ListInstances() {
-    Attributes values(Self());
-    gp_XYZ first = values.Triple("Step1"), second = values.Triple("Step2");
+    VekFields values(Self());
+    gp_XYZ first = vek::ReadTriple(Self(), "Step1"), second = vek::ReadTriple(Self(), "Step2");
     std::vector<Instance> instances;
-    for (int i = 0; i < std::max(values.Integer("Count1"), 1); ++i) {
-      for (int j = 0; j < std::max(values.Integer("Count2"), 1); ++j) {
+    for (int i = 0; i < std::max(values.GetInteger("Count1"), 1); ++i) {
+      for (int j = 0; j < std::max(values.GetInteger("Count2"), 1); ++j) {
         Instance instance{std::to_string(i + 1) + "." + std::to_string(j + 1), {}, i + j == 0};
         instance.position.SetTranslation(first * i + second * j);
         instances.push_back(instance);
@@ -234,7 +249,7 @@ class VekPrtImport : public VekPrtShape {
   NamedShape MakeTool(const NamedShape&) override {
     VekIPrtContainer_var container = Self()->GetFeatContainer();
     VekGeoFactory_var factory = container->GetGeometricContainer();
-    VekBody_var source = factory->FindObject(Attributes(Self()).Integer("SourceTag"));
+    VekBody_var source = factory->FindObject(VekFields(Self()).GetInteger("SourceTag"));
     if (!source) vek::ThrowFeatureError("SourceShapeGone", Self()->GetDisplayName());
     return NamedShape::Numbered(vek::kernel::ShapeOf(source), Context().tag + "/Face.");
   }

@@ -7,12 +7,10 @@
 #include "platform/part/part_model.h"
 #include "platform/part/threads.h"
 
-using vek::Attributes;
-
 namespace {
 
 bool HasThread(const VekISpecObject_var& feature) {
-  return Attributes(feature).Real("ThreadDiameter") > 0;
+  return VekFields(feature).GetDouble("ThreadDiameter") > 0;
 }
 int IsThreaded(VekBaseUnknown* object) {
   return HasThread(object);
@@ -24,14 +22,14 @@ class VekPrtDiameter : public VekCkeParm {
  public:
   VekPrtDiameter() = default;
   explicit VekPrtDiameter(const VekISpecObject_var& feature)
-      : VekCkeParm("Diameter", Attributes(feature).Real("ThreadDiameter") / 1000, Length),
+      : VekCkeParm("Diameter", VekFields(feature).GetDouble("ThreadDiameter") / 1000, Length),
         feature_(feature) {}
   int IsEqual(const VekBaseUnknown* other) const override {
     auto* diameter = dynamic_cast<const VekPrtDiameter*>(other);
     return diameter && diameter->feature_ == feature_;
   }
   HRESULT SetValue(double metres) override {
-    Attributes(feature_).Set("ThreadDiameter", metres * 1000);
+    VekFields(feature_).SetDouble("ThreadDiameter", metres * 1000);
     return VekCkeParm::SetValue(metres);
   }
 
@@ -44,7 +42,7 @@ VEK_EXTENSION(VekPrtDiameter, VekStandalone)
 
 // ---- Holes and threads ----
 
-class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
+class VekPrtTechResult : public VekITerTechResBase {
   VEK_COMPONENT(VekPrtTechResult)
  public:
   HRESULT GetName(VekString& name) override {
@@ -71,8 +69,6 @@ class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
     return axis.Set(vek::kernel::FromKernel(frame.Location()), first, into ^ first, into);
   }
 
-  HRESULT GetBRepAccesses(VekBaseUnknown*, VekListValVekBaseUnknown_var&) override { return S_OK; }
-
  protected:
   VekISpecObject_var Self() { return GetImpl(); }
 
@@ -83,7 +79,7 @@ class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
     if (!body) return {};
     const vek::NamedShape& shape = builder->GetShape();
     std::vector<TopoDS_Shape> walls;
-    if (VekUnicodeString face = Attributes(Self()).Text("Face"); !face.IsEmpty())
+    if (VekUnicodeString face = VekFields(Self()).GetString("Face"); !face.IsEmpty())
       walls = shape.Find(face.ToStdString());
     else
       walls = shape.FindWithCopies(Self()->GetName().ToStdString() + "/Wall");
@@ -102,7 +98,7 @@ class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
     gp_Dir into = frame.Direction();
     bool fromEnd;
     if (Self()->IsSubTypeOf("Hole")) {
-      into = gp_Dir(Attributes(Self()).Triple("Direction"));
+      into = gp_Dir(vek::ReadTriple(Self(), "Direction"));
       fromEnd = into.Dot(frame.Direction()) < 0;
     } else {
       VekMathBox box;
@@ -118,13 +114,12 @@ class VekPrtTechResult : public VekITerTechResBase, public VekITerTechRes {
 };
 VEK_EXTENSION(VekPrtTechResult, VekCodeExtension, "ThreadedFeature")
 VEK_ANSWERS(VekPrtTechResult, VekITerTechResBase)
-VEK_ANSWERS(VekPrtTechResult, VekITerTechRes)
 
 class VekPrtHoleResult : public VekIPrtTechResHole, public VekINewHole {
   VEK_COMPONENT(VekPrtHoleResult)
  public:
   HRESULT GetDirection(double direction[3]) override {
-    Attributes(GetImpl()).Triple("Direction").Coord(direction[0], direction[1], direction[2]);
+    vek::ReadTriple(GetImpl(), "Direction").Coord(direction[0], direction[1], direction[2]);
     return S_OK;
   }
 };
@@ -140,15 +135,15 @@ class VekPrtThreadResult : public VekPrtTechResult,
   VEK_COMPONENT(VekPrtThreadResult, VekPrtTechResult)
  public:
   HRESULT GetText(VekUnicodeString& text) override {
-    text = Attributes(Self()).Text("ThreadText");
+    text = VekFields(Self()).GetString("ThreadText");
     return S_OK;
   }
   HRESULT GetDiameter(double& diameter) override {
-    diameter = Attributes(Self()).Real("ThreadDiameter");
+    diameter = VekFields(Self()).GetDouble("ThreadDiameter");
     return S_OK;
   }
   HRESULT GetDepth(double& depth) override {
-    depth = Attributes(Self()).Real("ThreadDepth");
+    depth = VekFields(Self()).GetDouble("ThreadDepth");
     if (depth > 0) return S_OK;
     std::vector<VekFace*> walls = ListWalls();
     if (walls.empty()) return E_FAIL;
@@ -170,7 +165,8 @@ class VekPrtThreadResult : public VekPrtTechResult,
     if (!faces) return E_INVALIDARG;
     *faces = new VekListPtrVekFace;
     GetFaces(**faces, keyword);
-    for (int i = 0; i < (*faces)->Size(); ++i) diameters.Append(Attributes(Self()).Real("ThreadDiameter"));
+    for (int i = 0; i < (*faces)->Size(); ++i)
+      diameters.Append(VekFields(Self()).GetDouble("ThreadDiameter"));
     return S_OK;
   }
 };
@@ -191,10 +187,10 @@ class VekPrtTechDocument : public VekITerDocument {
     if (!groups) return E_INVALIDARG;
     VekIUnknownList_var all = new VekIUnknownListImpl;
     VekIPrtContainer_var container = VekIContainerOfDocument_var(GetImpl())->GetSpecContainer();
-    for (const VekISpecObject_var& body : Attributes(container->GetPart()).Features("Bodies")) {
+    for (const VekISpecObject_var& body : VekFields(container->GetPart()).GetFeatures("Bodies")) {
       VekIUnknownList_var results = new VekIUnknownListImpl;
-      for (const VekISpecObject_var& feature : Attributes(body).Features("Features"))
-        if (VekITerTechResBase_var(feature) && !Attributes(feature).Boolean("Deactivated"))
+      for (const VekISpecObject_var& feature : VekFields(body).GetFeatures("Features"))
+        if (VekITerTechResBase_var(feature) && !VekFields(feature).GetBoolean("Deactivated"))
           results->Add(~0u, feature);
       all->Add(~0u, results);
     }

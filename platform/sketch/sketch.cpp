@@ -17,16 +17,17 @@ constexpr char kConstraint[] = "SketchConstraint";
 }  // namespace
 
 VEK_FEATURE_TYPES(sketches,
-                  {.name = "View",
+                  {.name = "Sketch",
                    .attributes = {{.name = kAxis, .kind = VekRealAttribute, .list = true},
                                   {.name = kInEdition, .kind = VekBooleanAttribute, .value = false},
                                   {.name = kViewElements, .kind = VekComponentAttribute, .list = true},
                                   {.name = kConstraints, .kind = VekComponentAttribute, .list = true}}},
+                  {.name = "View", .base = "Sketch"},
                   {.name = kConstraint,
                    .attributes = {{.name = "Type", .kind = VekIntegerAttribute},
                                   {.name = kViewElements, .kind = VekFeatureAttribute, .list = true}}})
 
-VEK_EXTENSION(VekESketch, VekCodeExtension, "View")
+VEK_EXTENSION(VekESketch, VekCodeExtension, "Sketch")
 VEK_ANSWERS(VekESketch, VekISketch)
 VEK_ANSWERS(VekESketch, VekI2DWFFactory)
 VEK_ANSWERS(VekESketch, VekISketchEditor)

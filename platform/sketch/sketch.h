@@ -1,4 +1,4 @@
-// A view as a sketch.
+// Sketches. A view is one too.
 #pragma once
 
 #include "platform/features/feature.h"

@@ -8,6 +8,7 @@
 
 #include "host/examples.h"
 #include "platform/features/services.h"
+#include "platform/part/threads.h"
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/properties.h"
 #include "tests/support/features.h"
@@ -217,8 +218,7 @@ TEST(Rebuild, AFeatureThatCannotBeBuiltSaysWhyAndLeavesTheBody) {
 TEST(Rebuild, AMergedFaceOutlastsEitherOfItsFeatures) {
   ExamplePart part("Steps");
   auto addPad = [&](double from, double to) {
-    VekMathPlane ground(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-    return part.factory->CreatePad(part.body, VekProfile(ground).AddRectangle({from, 0}, {to, 10}), 5);
+    return part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(from, 0, to, 10), 5);
   };
   VekISpecObject_var left = addPad(0, 20), right = addPad(20, 30);
   part.Update();
@@ -268,7 +268,7 @@ TEST(Rebuild, LinksFindTheirCellsAgainWhenTheDocumentsWereReopened) {
 
   VekIPrtContainer_var part = VekDocument::Open(partPath)->GetSpecContainer();
   VekISpecObject_var body = part->GetPart()->GetAttribute("Bodies")->GetSpecObject();
-  VekISpecObject_var plate = body->GetAttribute("Features")->GetSpecObject();
+  VekISpecObject_var plate = body->GetAttribute("Features")->GetSpecObject(2);  // behind its sketch
   SetReal(plate, "Length", 12);
   part->GetPart()->Update();
   Found found = Find(names);
@@ -296,4 +296,38 @@ TEST(Rebuild, TheColourOfAFaceOutlastsIt) {
   };
   EXPECT_EQ(colourAt({35, 30, 4}), 255);
   EXPECT_EQ(colourAt({5, 30, 10}), -1);  // its feature tells
+}
+
+TEST(Rebuild, ASketchShapesItsPadAndStaysOnItsFace) {
+  Bracket bracket;
+  VekListValVekISpecObject_var sketches;
+  VekIShapeFeatureProperties_var(bracket.pocket)->GetBaseFeatures(sketches);
+  ASSERT_EQ(sketches.Size(), 1);
+  VekListValVekI2DWFGeometry_var lines;
+  VekISketch_var sketch = sketches[1];
+  sketch->GetComponents("VekI2DLine", lines);
+  ASSERT_EQ(lines.Size(), 4);
+
+  // The wall that stands on the left line.
+  VekListValVekBaseUnknown_var names;
+  VekITerTechRes_var(bracket.pocket)->GetBRepAccesses(lines[4], names);
+  ASSERT_EQ(names.Size(), 1);
+  auto placeOfWall = [&] {
+    VekListPtrVekCell cells;
+    VekIBRepAccess_var(names[1])->GetCells(cells);
+    return cells.Size() == 1 ? PlaceOf(cells[1]) : VekMathPoint();
+  };
+  EXPECT_LT(placeOfWall().DistanceTo({20, 30, 8}), 1e-6);
+
+  double shift = -4;
+  const double corners[][2] = {{20 + shift, 18}, {50, 18}, {50, 42}, {20 + shift, 42}};
+  for (int i = 0; i < 4; ++i) VekI2DLine_var(lines[i + 1])->SetEndPoints(corners[i], corners[(i + 1) % 4]);
+  EXPECT_FALSE(bracket.body->IsUpToDate());
+  SetReal(bracket.plate, "Length", 13);
+  bracket.Update();
+  EXPECT_TRUE(bracket.body->IsUpToDate());
+  EXPECT_LT(placeOfWall().DistanceTo({16, 30, 11}), 1e-6);
+  double origin[3], u[3], v[3];
+  sketch->GetAbsoluteAxis(origin, u, v);
+  EXPECT_DOUBLE_EQ(origin[2], 13);
 }

@@ -214,10 +214,10 @@ TEST(WriteStep, ColoursComeBack) {
 // Such faces take a way of their own through the reader.
 TEST(WriteStep, AFaceWithHundredsOfHolesKeepsItsColour) {
   ExamplePart sieve("Sieve");
-  VekProfile profile(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
-  profile.AddRectangle({0, 0}, {160, 160});
-  for (int i = 0; i < 225; ++i) profile.AddCircle({10.0 + i % 15 * 10, 10.0 + i / 15 * 10}, 3);
-  sieve.factory->CreatePad(sieve.body, profile, 2);
+  ExampleSketch profile(sieve, 0);
+  profile.AddRectangle(0, 0, 160, 160);
+  for (int i = 0; i < 225; ++i) profile.AddCircle(10 + i % 15 * 10, 10 + i / 15 * 10, 3);
+  sieve.factory->CreatePad(profile, 2);
   sieve.Update();
   VekVisPropertiesValues blue;
   blue.SetColor(0, 0, 255);
