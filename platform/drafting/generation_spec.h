@@ -1,6 +1,7 @@
 // Generative views: their parameters, results and versions.
 //
-// `isSet`, where a getter has it, may be null; it tells that the value is the view's own, and not that of its style.
+// `isSet`, where a getter has it, may be null; it tells that the value is the view's own, and not that of its
+// style.
 #pragma once
 
 #include "platform/drafting/drafting_enums.h"
@@ -80,7 +81,8 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual Items* SearchListDrawItemFromProduct(const VekIProduct_var& product) = 0;
   virtual Items* SearchListDrawItemFromThreadStabilizer(const VekISpecObject_var& stabilizer) = 0;
   virtual Items* SearchListDrawItemFromFeature(const VekISpecObject_var& feature) = 0;
-  virtual Items SearchListDrawItem(VekListPtrVekGeometry* geometries, const VekIDftLinkableObject_var& context) = 0;
+  virtual Items SearchListDrawItem(VekListPtrVekGeometry* geometries,
+                                   const VekIDftLinkableObject_var& context) = 0;
 
   // ---- Result and status
   virtual void RemovePrivateData() = 0;
@@ -105,8 +107,8 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual HRESULT InitColorTable() = 0;
   virtual HRESULT ReleaseColorTable() = 0;
   virtual HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
-                                         const VekIDftLinkableObject_var& repInstance, VekVisPropertyType type,
-                                         VekVisPropertiesValues& values) = 0;
+                                         const VekIDftLinkableObject_var& repInstance,
+                                         VekVisPropertyType type, VekVisPropertiesValues& values) = 0;
   virtual HRESULT InitStatusCache() = 0;
   virtual HRESULT ReleaseStatusCache() = 0;
 
@@ -126,7 +128,8 @@ class VekIHlrView : public virtual VekBaseUnknown {
   virtual HRESULT SetGenerateGeometryFrom2DLView(unsigned char generate) = 0;
   virtual HRESULT GetGenerateGeometryFrom2DLView(unsigned char& generate) = 0;
   virtual HRESULT GetViewLinks(VekIDftGenViewLinks** links) = 0;
-  virtual Items SearchListDrawItemFromBody(const VekBody_var& body, const VekIDftLinkableObject_var& context) = 0;
+  virtual Items SearchListDrawItemFromBody(const VekBody_var& body,
+                                           const VekIDftLinkableObject_var& context) = 0;
   virtual bool GetGenShapesOnBodiesMode() = 0;
 
   // ---- Around one update. The two do not nest.
@@ -160,15 +163,17 @@ class VekIDftGenGeomAccess : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenGeomAccess)
   virtual HRESULT HasGeneratedGeometry(unsigned char* has) = 0;
   // The geometry and the object in context may be null. Lists receive what answers the interface.
-  virtual HRESULT GetGeneratedItemsFromGeometry(const IID& iid, VekBaseUnknown* geometry, VekBaseUnknown* context,
-                                                VekIUnknownList** items) = 0;
-  virtual HRESULT GetGeneratedItemsFromFeature(const IID& iid, VekBaseUnknown* feature, VekBaseUnknown* context,
-                                               VekIUnknownList** items) = 0;
+  virtual HRESULT GetGeneratedItemsFromGeometry(const IID& iid, VekBaseUnknown* geometry,
+                                                VekBaseUnknown* context, VekIUnknownList** items) = 0;
+  virtual HRESULT GetGeneratedItemsFromFeature(const IID& iid, VekBaseUnknown* feature,
+                                               VekBaseUnknown* context, VekIUnknownList** items) = 0;
   virtual HRESULT GetGeneratedItems(const IID& iid, VekIUnknownList** items) = 0;
   virtual HRESULT GetBox2D(VekMathBox2D* box) = 0;
   virtual HRESULT GetGeneratedShapes(const IID& iid, VekIUnknownList** shapes) = 0;
-  virtual HRESULT GetGeneratedItemsFromContext(const IID& iid, VekBaseUnknown* context, VekIUnknownList** items) = 0;
-  virtual HRESULT GetRasterImage(VekBaseUnknown** image, double* x, double* y, double* width, double* height) = 0;
+  virtual HRESULT GetGeneratedItemsFromContext(const IID& iid, VekBaseUnknown* context,
+                                               VekIUnknownList** items) = 0;
+  virtual HRESULT GetRasterImage(VekBaseUnknown** image, double* x, double* y, double* width,
+                                 double* height) = 0;
 };
 VEK_HANDLES(VekIDftGenGeomAccess);
 
@@ -236,9 +241,11 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT GetRasterMode(int* mode, bool* light, bool* isSet = nullptr) = 0;
   virtual HRESULT SetRasterMode(int mode, bool light) = 0;
   virtual HRESULT GetRasterResolution(int* flags, double* screenDpi, double* printDpi) = 0;
-  virtual HRESULT GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi, double* printDpi) = 0;
+  virtual HRESULT GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi,
+                                           double* printDpi) = 0;
   virtual HRESULT SetRasterResolution(int flags, double screenDpi, double printDpi) = 0;
-  virtual HRESULT SetRasterResolutionModes(int screenMode, int printMode, double screenDpi, double printDpi) = 0;
+  virtual HRESULT SetRasterResolutionModes(int screenMode, int printMode, double screenDpi,
+                                           double printDpi) = 0;
   virtual HRESULT GetShadedBackgroundForExact(bool* shaded, bool* isSet = nullptr) = 0;
   virtual HRESULT SetShadedBackgroundForExact(bool shaded) = 0;
   virtual HRESULT GetBckColorPropertyForOp(bool* inherited, int* red, int* green, int* blue) = 0;
@@ -251,14 +258,15 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   // ---- Operators: each is a feature of the view
   // `definition` is handed to the section; the 3D profile and its product may be null.
   virtual HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2,
-                                const VekMathVector& sightDirection, const VekIView_var& parent, int sectionMode,
-                                VekBaseUnknown* profile3D, VekBaseUnknown* product) = 0;
+                                const VekMathVector& sightDirection, const VekIView_var& parent,
+                                int sectionMode, VekBaseUnknown* profile3D, VekBaseUnknown* product) = 0;
   virtual HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) = 0;
-  virtual HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView, int quick) = 0;
-  virtual HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth, const VekMathPlane& plane1,
-                                 const VekMathPlane& plane2) = 0;
-  virtual HRESULT CreateBreak(const VekISpecObject_var& sketchSupport, const double direction[2], const Features& first,
-                              const Features& second) = 0;
+  virtual HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView,
+                                 int quick) = 0;
+  virtual HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth,
+                                 const VekMathPlane& plane1, const VekMathPlane& plane2) = 0;
+  virtual HRESULT CreateBreak(const VekISpecObject_var& sketchSupport, const double direction[2],
+                              const Features& first, const Features& second) = 0;
   virtual HRESULT AddOperator(const VekISpecObject_var& viewOperator) = 0;
   virtual HRESULT CreateSectionFromBody(VekBaseUnknown* element) = 0;
   // Null when the view has none.
@@ -276,13 +284,15 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual void GetSectionProfile(int& count, VekMathPoint*& points, int* argument1, int* argument2) = 0;
   virtual HRESULT GetSectionProfile2D(Points2D& points, int* argument1, int* argument2) = 0;
   virtual HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) = 0;
-  virtual HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y, double* z) = 0;
+  virtual HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,
+                                  double* z) = 0;
   virtual HRESULT GetDetailProfile2D(int* isCircle, Points2D& points, double* radius) = 0;
   // The line from which the view looks, in space, and the direction in which it does.
   virtual HRESULT GetProjectionRotation(VekMathPoint points[2], VekMathVector* direction) = 0;
   virtual HRESULT GetBreakVector(VekMathVector2D* direction) = 0;
   virtual HRESULT GetBreakDefinitions(VekMathVector2D* direction, Features& first, Features& second,
-                                      VekRawColldouble& firstPositions, VekRawColldouble& secondPositions) = 0;
+                                      VekRawColldouble& firstPositions,
+                                      VekRawColldouble& secondPositions) = 0;
   virtual HRESULT GetCallout(VekIDrwCalloutAccess** callout) = 0;
 
   virtual HRESULT Get3DClipping(VekIDftGen3DClipping** clipping) = 0;
@@ -347,7 +357,8 @@ class VekIDftGenView : public virtual VekBaseUnknown {
   virtual HRESULT SetWireframeModeD(int mode) = 0;
   virtual HRESULT GetRasterMode(int* mode, bool* light) = 0;
   virtual HRESULT SetRasterMode(int mode, bool light) = 0;
-  virtual HRESULT GetRasterParameters(int* screenMode, int* printMode, double* screenDpi, double* printDpi) = 0;
+  virtual HRESULT GetRasterParameters(int* screenMode, int* printMode, double* screenDpi,
+                                      double* printDpi) = 0;
   virtual HRESULT SetRasterLevels(int screenMode, int printMode) = 0;
   virtual HRESULT GetOcclusionCullingMode(bool* culling) = 0;
   virtual HRESULT SetOcclusionCullingMode(bool culling) = 0;
@@ -376,8 +387,8 @@ class VekIDftGenVersion : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenVersion);
 
-// Which version of each algorithm a view is computed with. A missing flag means the older algorithm; getters that fail
-// leave their output alone unless a comment says otherwise.
+// Which version of each algorithm a view is computed with. A missing flag means the older algorithm; getters
+// that fail leave their output alone unless a comment says otherwise.
 class VekIDftGenViewVersioning : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewVersioning)
   // These five succeed always: false or 0 when the flag is missing.
@@ -433,8 +444,9 @@ class VekIDftGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT GetOperatorCallout(VekIDrwCalloutAccess** callout) = 0;
   virtual HRESULT GetProjectionValues(VekMathPoint points[2], VekMathVector* direction) = 0;
   virtual HRESULT GetDetailProfile2D(bool* circle, Points2D& points, double* radius) = 0;
-  virtual HRESULT GetBrokenLines(VekMathVector2D* direction, VekIUnknownListImpl* first, VekIUnknownListImpl* second,
-                                 VekRawColldouble& firstValues, VekRawColldouble& secondValues) = 0;
+  virtual HRESULT GetBrokenLines(VekMathVector2D* direction, VekIUnknownListImpl* first,
+                                 VekIUnknownListImpl* second, VekRawColldouble& firstValues,
+                                 VekRawColldouble& secondValues) = 0;
   virtual HRESULT GetAxisSystem(VekOmbObjectInContext** axisSystem) = 0;
   virtual HRESULT SetAxisSystem(VekOmbObjectInContext* axisSystem) = 0;
   virtual HRESULT GetGPSName(VekUnicodeString* name) = 0;
@@ -456,21 +468,21 @@ class VekIDftGenerSpec : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenerSpec);
 
-// Services on generative views; made by VekCreateVekIDrwGenerativeToolBox.
+// Services on generative views; VekCreateVekIDrwGenerativeToolBox makes it.
 class VekIDrwGenerativeToolBox : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwGenerativeToolBox)
   using Objects = VekListValVekBaseUnknown_var;
   using Items = VekListValVekIDrawItem_var;
   // `link` may be null.
-  virtual HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,
-                                                     VekIDftLinkableObject* link,
-                                                     VekListValVekIDftLinkableObject_var& representations) = 0;
+  virtual HRESULT ComputeListOfResultRepresentations(
+      VekIDftGenViewLinks* links, VekDftGenContext* context, VekIDftLinkableObject* link,
+      VekListValVekIDftLinkableObject_var& representations) = 0;
   // Loads what the views show; what went wrong is appended to `errors`, which may be null.
   virtual HRESULT OpenViewSpec(Objects& objects, Objects* errors = nullptr,
                                VekVUDNavOpenParameters* parameters = nullptr) = 0;
   // The context of a view, or of what lies in one; the caller releases it.
-  virtual HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords,
-                                   unsigned char withViewProperties) = 0;
+  virtual HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context,
+                                   VekIStringList* keywords, unsigned char withViewProperties) = 0;
   virtual HRESULT GetTransfoFromGenItem(VekIDrawItem* item, VekMathTransformation& transformation) = 0;
   virtual HRESULT GetTransfoAccordingToView(const VekDftGenContext* context, VekBaseUnknown* element,
                                             VekMathTransformation& transformation) = 0;
@@ -482,11 +494,13 @@ class VekIDrwGenerativeToolBox : public virtual VekBaseUnknown {
   virtual VekMathBox2D Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& plane, double limit) = 0;
   // `normal` may be null.
   virtual HRESULT IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext* face, VekIDftView* view,
-                                                     unsigned char* perpendicular, VekMathDirection* normal) = 0;
+                                                     unsigned char* perpendicular,
+                                                     VekMathDirection* normal) = 0;
   virtual HRESULT GetGenVersionDebug(VekISpecObject* feature, int& version) = 0;
   virtual HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent& roots, VekIDrawing* drawing,
                                             unsigned char withEditors) = 0;
-  virtual bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList mask, const VekISpecObject_var& feature) = 0;
+  virtual bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList mask,
+                                                const VekISpecObject_var& feature) = 0;
   virtual HRESULT GetGIEWithoutOperator(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
                                         const VekISpecObject_var& feature = nullptr) = 0;
   virtual HRESULT GetOperatorGIE(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
@@ -496,4 +510,3 @@ class VekIDrwGenerativeToolBox : public virtual VekBaseUnknown {
   virtual HRESULT GetOccurrenceFromPrdObject(VekIPrdObject* object, VekIPLMNavOccurrence** occurrence) = 0;
 };
 VEK_HANDLES(VekIDrwGenerativeToolBox);
-HRESULT VekCreateVekIDrwGenerativeToolBox(VekIDrwGenerativeToolBox** toolbox);
