@@ -189,7 +189,8 @@ VekISpecObject_var VekPrtCont::CreateImport(VekISpecObject* body, VekBody* sourc
   VekISpecObject_var feature = source ? AddFeature(body, "Import") : nullptr;
   if (!feature) return nullptr;
   VekGeoFactory_var factory = GetGeometricContainer();
-  VekBody_var copy = vek::kernel::CreateBody(factory, vek::kernel::ShapeOf(source));
+  constexpr bool kRegular = true;  // as every body is
+  VekBody_var copy = vek::kernel::CreateBody(factory, vek::kernel::ShapeOf(source), kRegular);
   VekFields(feature).SetInteger("SourceTag", static_cast<int>(copy->GetPersistentTag()));
   return feature;
 }

@@ -1,6 +1,7 @@
 #include "platform/products/components.h"
 
 #include "platform/products/product_model.h"
+#include "platform/runtime/scripting.h"
 
 // ---- Identity ----
 
@@ -104,6 +105,18 @@ HRESULT VekPLMClientCoreProtectedServices::GetCompUpdateStampAsInt(
   *stamp = component->GetUpdateStamp();
   return S_OK;
 }
+
+// ---- Scripting ----
+
+// Products are scripted by their name alone.
+class VekPrdScripting : public VekBaseObject, public VekIBaseAccess {
+  VEK_COMPONENT(VekPrdScripting, VekBaseObject)
+ public:
+  HRESULT GetScriptingObject(VekIABase** object) override { return VekIABase_var(this).GiveTo(object); }
+  HRESULT GetObject(VekBaseUnknown** object) override { return VekBaseUnknown_var(GetImpl()).GiveTo(object); }
+};
+VEK_EXTENSION(VekPrdScripting, VekCodeExtension, "VekPrdComponent", "VekPrdPlace")
+VEK_ANSWERS(VekPrdScripting, VekIBaseAccess)
 
 // ---- Extensions ----
 

@@ -292,7 +292,10 @@ class StepReader {
   static VekUnicodeString ReadName(const TDF_Label& label) {
     Handle(TDataStd_Name) name;
     if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
-    return TCollection_AsciiString(name->Get()).ToCString();
+    std::string text(name->Get().LengthOfCString() + 1, '\0');
+    Standard_PCharacter start = text.data();
+    text.resize(name->Get().ToUTF8CString(start));
+    return text;
   }
 
   VekUnicodeString path_;

@@ -191,8 +191,9 @@ TEST(ReadStep, GapsAreClosed) {
   EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
 }
 
-TEST(WriteStep, ColoursComeBack) {
+TEST(WriteStep, NamesAndColoursComeBack) {
   Assembly assembly;
+  VekIAlias_var(assembly.root)->SetAlias("Träger für Ø 10");
   VekVisPropertiesValues green, red;
   green.SetColor(0, 128, 64);
   red.SetColor(255, 0, 0);
@@ -206,6 +207,7 @@ TEST(WriteStep, ColoursComeBack) {
   VekDocument_var document = VekReadStep(path);
   VekDocument* part = ContentOf(ListInstances(VekProductServices::GetRoot(document))[1].reference);
   VekISpecObject_var body = VekPartServices::GetMainBody(part);
+  EXPECT_EQ(VekIAlias_var(VekProductServices::GetRoot(document))->GetAlias(), "Träger für Ø 10");
   EXPECT_EQ(ColourOf(VekIMechanicalTool_var(body)->GetLastShape()), 0x008040);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {35, 30, 6})), 0xFF0000);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's

@@ -12,6 +12,7 @@
 #include "platform/products/components.h"
 #include "platform/products/loading.h"
 #include "platform/products/occurrences.h"
+#include "platform/runtime/scripting.h"
 
 using testing::ElementsAre;
 
@@ -93,6 +94,9 @@ TEST(Products, ThreeRoles) {
     EXPECT_TRUE(VekIProduct_var(c.object) && VekILinkableObject_var(c.object) &&
                 VekINavigateObject_var(c.object));
     EXPECT_EQ(VekILinkableObject_var(c.object)->GetDocument(), assembly.document);
+    VekBaseUnknown_var scripted;
+    VekIBaseAccess_var(c.object)->GetObject(scripted.Receive());
+    EXPECT_EQ(scripted, c.object);
   }
   EXPECT_FALSE(VekIMovable_var(bracketReference));
   EXPECT_FALSE(VekIPLMComponent_var(occurrence));
