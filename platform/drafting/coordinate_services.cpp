@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/visualisation/representations.h"
@@ -20,8 +21,8 @@ HRESULT VekDftGenCoordConvertor::ModifyBaseView(VekBaseUnknown* view) {
   if (!valid_) return E_FAIL;
   VekIGenerSpec_var parameters = view;
   plane_ = parameters ? parameters->GetProjectionPlane()
-                      : VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-                                     VekMathVector(v[0], v[1], v[2]));
+                      : VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]),
+                                     VekMathVector(u[0], u[1], u[2]), VekMathVector(v[0], v[1], v[2]));
   vector_ = parameters ? parameters->GetViewVector2D() : VekMathVector2D();
   // A profile that is being drawn lies on no sheet.
   double x = 0, y = 0;
@@ -72,7 +73,8 @@ HRESULT VekDftGenCoordConvertor::SheetToView(const VekMathPoint2D& point, VekMat
 
 namespace {
 
-// One break, measured along the break direction: the removed band, and how far what lies on its two sides moved.
+// One break, measured along the break direction: the removed band, and how far what lies on its two sides
+// moved.
 struct Break {
   double start, end, moveBefore, moveAfter;
 };
@@ -87,7 +89,8 @@ struct Breaks {
     for (const Break& one : all) {
       if (place <= one.start) break;
       removed = place < one.end;
-      move = removed ? one.moveBefore + (one.moveAfter - one.moveBefore) * (place - one.start) / (one.end - one.start)
+      move = removed ? one.moveBefore +
+                           (one.moveAfter - one.moveBefore) * (place - one.start) / (one.end - one.start)
                      : one.moveAfter;
       if (removed) break;
     }
@@ -131,8 +134,8 @@ Breaks::Breaks(VekBaseUnknown* view) {
     // Until its view was computed, a break moves nothing.
     if (moves.Size() < 2 || second < 2 || second > curves.Size()) continue;
     VekMathPoint2D origin;
-    Break one{(StartOf(curves[1]) - origin) * direction, (StartOf(curves[second]) - origin) * direction, moves[1],
-              moves[2]};
+    Break one{(StartOf(curves[1]) - origin) * direction, (StartOf(curves[second]) - origin) * direction,
+              moves[1], moves[2]};
     if (one.end < one.start) one = {one.end, one.start, one.moveAfter, one.moveBefore};
     all.push_back(one);
   }
@@ -159,7 +162,8 @@ HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point,
   return S_OK;
 }
 
-HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out, int count) {
+HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out,
+                            int count) {
   if (!points || !out || count < 1) return E_INVALIDARG;
   VekMathPoint2D middle = points[(count - 1) / 2], moved;
   if (count % 2 == 0) middle = middle + (points[count / 2] - middle) * 0.5;
@@ -178,4 +182,19 @@ HRESULT TranslateBagRepWithPoint(Vek2DBagRep* group, const VekMathPoint2D& point
   Vek3x3Matrix matrix(translation);
   group->SetMatrix(group->GetMatrix() ? *group->GetMatrix() * matrix : matrix);
   return S_OK;
+}
+
+// ---- Unfolded sections ----
+
+HRESULT GetDepliTransfo(VekBaseUnknown* object, VekMathTransformation** transformation) {
+  if (!object || !transformation) return E_INVALIDARG;
+  // A line of the profile lies in the sketch that its section holds.
+  VekISpecObject_var feature = object, section = feature;
+  while (section && !section->Supports(VekISection::ClassId())) section = section->GetFather();
+  if (!section || VekFields(section).GetInteger("Depli") == 0) return E_FAIL;
+  VekListValVekI2DWFGeometry_var lines;
+  VekISketch_var profile = VekISection_var(section)->GetSketch();
+  if (section == feature && profile) profile->GetComponents("VekI2DLine", lines);
+  VekI2DLine_var line = lines.Size() ? VekBaseUnknown_var(lines[1]) : VekBaseUnknown_var(feature);
+  return line ? VekISection_var(section)->GetUnfoldTransformation(line, transformation) : E_FAIL;
 }
