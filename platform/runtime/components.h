@@ -129,17 +129,9 @@ class VekHandle {
     object_ = nullptr;
     return &object_;
   }
-  // The same for calls that take an identifier: `object->QueryInterface(T::ClassId(), handle.ReceiveAny())`.
-  auto ReceiveAny() {
-    struct Out {
-      VekHandle& handle;
-      void* answer = nullptr;
-      operator void**() { return &answer; }
-      ~Out() { handle.object_ = static_cast<T*>(answer); }
-    };
-    Receive();
-    return Out{*this};
-  }
+  // The same for calls that take an identifier: `object->QueryInterface(T::ClassId(), handle.ReceiveAny())`. They answer
+  // a T* as void*. The handle has it at once, also within the same expression.
+  void** ReceiveAny() { return reinterpret_cast<void**>(Receive()); }
   // Hands a reference out, also into a void**. E_NOINTERFACE when the handle is empty.
   template <class U>
   HRESULT GiveTo(U** out) const {
