@@ -1,0 +1,12 @@
+// Ways to the places of a product structure.
+#pragma once
+
+#include "platform/products/occurrences.h"
+
+// What stands at the end of a path of instances below the root.
+inline VekBaseUnknown_var FindOccurrence(const VekIPrdObject_var& root,
+                                         std::initializer_list<VekIPrdObject_var> instances) {
+  VekIPLMNavOccurrence_var top;
+  VekIDftGenRootOccurrenceMgt_var(root)->GetRootOccurrence(top.Receive());
+  return VekPLMOccurrenceWrapper(top, VekListValVekIPrdObject_var(instances)).GetOccurrence();
+}
