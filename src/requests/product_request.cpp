@@ -143,7 +143,8 @@ HRESULT VekProductGenRequestImpl::GetGenRequest_internal(VekDftGenContext* conte
   if (!context || !requests || !count) return E_INVALIDARG;
   VekIPrdObject_var product = GetImpl(), root;
   if (!VekDftGenNavigationServices::IsShow(product, context, true) || !product) return E_FAIL;
-  if (FAILED(product->GetRootProduct(VekIPrdObject::ClassId(), root.ReceiveAny())) || !root)
+  product->GetRootProduct(VekIPrdObject::ClassId(), root.ReceiveAny());
+  if (!root)
     VekSysLogAbend(
         "VekProductGenRequestImpl::GetGenRequest_internal ERROR : Impossible to retrieve the root product.");
 
