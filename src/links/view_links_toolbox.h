@@ -5,15 +5,50 @@
 #include "platform/runtime/documents.h"
 
 VEK_HANDLES(VekIDftGenView);
+VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekIView);
+VEK_HANDLES(VekIWSPPVS);
+VEK_HANDLES(VekPathElement);
 
 class VekDftGenViewLinksToolBox {
  public:
-  // The document that the link's representation points to, without reference; null when there is none. A
-  // `load` other than 0 may change the representation's loading mode to find it.
-  static VekDocument* GetPointedDocInCaseOfProduct(VekIDftLinkableObject* link, unsigned char load,
-                                                   unsigned char* inner = nullptr);
+  using Links = VekListValVekIDftLinkableObject_var;
+
+  // ---- What the user reads
+
+  // Statuses: 0 found, 1 not loaded, 2 lost. A link that cannot be followed has the name that its relation
+  // remembers.
+  static HRESULT GetContextName(VekIDftGenView* view, VekUnicodeString& context, int& contextStatus,
+                                VekListValVekUnicodeString& links, VekRawCollint& linkStatuses);
+  // The object's name, then the instances that lead to it.
+  static VekUnicodeString GetDisplayName(VekIDftLinkableObject* link);
+
+  // ---- From views to their links
+  static HRESULT GetAnalyzerFromGenView(VekIDftGenView* view, VekIDftGenViewLinksAnalyzer** analyzer);
+  static HRESULT GetAnalyzerFromView(VekIDftView* view, VekIDftGenViewLinksAnalyzer** analyzer);
+  static HRESULT GetViewRootContext(VekIView* view, VekIPrdObject** root);
+  static bool HaveSameRootContext(VekIDftGenView* first, VekIDftGenView* second);
+  // Whether both products stand just below the root.
+  static bool HaveSameRootContext(VekIPrdObject* root, VekIPrdObject* first, VekIPrdObject* second);
   // The view shows one product that is a part with a single representation.
   static bool IsAMonoRepInstanceContext(VekIDftLinkableObject* link);
   // The view shows exactly one object, and that answers the interface; `object` may be null.
   static bool IsAViewOf(VekIDftGenView* view, const IID& iid, void** object = nullptr);
+
+  // ---- What they show
+
+  // Workspace filters are replaced by what they select. S_FALSE when there are more or fewer objects than
+  // links.
+  static HRESULT GetObjectInView(VekIDftGenViewLinks* links, Links& objects);
+  static HRESULT GetObjectInViewFromPVS(VekIWSPPVS* filter, VekIPrdObject* root,
+                                        VekIPLMNavOccurrence* rootOccurrence, Links& objects);
+  // One path an object, to find it in 3D. E_FAIL when one of them has none.
+  static HRESULT DftLinkableObjToPathElement(VekIPLMNavOccurrence* rootOccurrence, const Links& links,
+                                             VekListValVekPathElement_var& paths);
+  // Loads what can be seen of representations that are not loaded at all.
+  static HRESULT LoadVisuMode(VekIPLMNavOccurrence* rootOccurrence, const Links& links);
+  // The document that the link's representation points to, without reference; null when there is none. A
+  // `load` other than 0 may change the representation's loading mode to find it.
+  static VekDocument* GetPointedDocInCaseOfProduct(VekIDftLinkableObject* link, unsigned char load,
+                                                   unsigned char* inner = nullptr);
 };

@@ -109,7 +109,7 @@ TEST(Components, PreconditionsAreAskedAtEachBinding) {
 
 TEST(Components, MadeAndFoundByName) {
   VekISized_var sized;
-  EXPECT_EQ(S_OK, VekInstantiateComponent("PlainThing", VekISized::ClassId(), (void**)sized.Receive()));
+  EXPECT_TRUE(SUCCEEDED(VekInstantiateComponent("PlainThing", VekISized::ClassId(), sized.ReceiveAny())) && sized);
   EXPECT_EQ(7, sized->Size());
   EXPECT_TRUE(FAILED(VekInstantiateComponent("NoSuchThing", VekISized::ClassId(), (void**)sized.Receive())));
   VekBaseUnknown_var byName;
