@@ -1,10 +1,11 @@
 // Texts of a view, their leaders, arrows of callouts, and fonts.
 //
-// One text object answers all interfaces of texts; operations of the same name do the same. Positions are those of the
-// view, font sizes and lengths of arrows are millimetres on paper. Angles are in degrees, counter-clockwise.
+// One text object answers all interfaces of texts; operations of the same name do the same. Positions are
+// those of the view, font sizes and lengths of arrows are millimetres on paper. Angles are in degrees,
+// counter-clockwise.
 //
-// Anchor codes: the last digit tells which point of the text lies at its position, 1 to 9, column by column from the
-// left, each from top to bottom: 3 is lower left, 5 the middle. The tens choose the frame measured.
+// Anchor codes: the last digit tells which point of the text lies at its position, 1 to 9, column by column
+// from the left, each from top to bottom: 3 is lower left, 5 the middle. The tens choose the frame measured.
 #pragma once
 
 #include "platform/math/basics.h"
@@ -93,8 +94,8 @@ class VekIDrwTextProperties : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDrwTextProperties);
 
 // Attributes that clients give a text. Getters fail until a value was set.
-#define VEK_TEXT_ATTRIBUTE(Name, Type)                  \
-  virtual HRESULT GetText##Name(Type* value) = 0;       \
+#define VEK_TEXT_ATTRIBUTE(Name, Type)            \
+  virtual HRESULT GetText##Name(Type* value) = 0; \
   virtual HRESULT SetText##Name(Type value) = 0;
 class VekIDftTextProperties : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftTextProperties)
@@ -186,7 +187,8 @@ class VekIDrwEltWithLeader : public virtual VekBaseUnknown {
   virtual int GetLeaderCount() = 0;
   virtual VekIDrwLeader_var GetLeader(int index) = 0;
   // The points as x, y, x, y …, from the text to the tip.
-  virtual HRESULT CreateLeader(int pointCount, const double* points, int headType, VekIDrwLeader** leader) = 0;
+  virtual HRESULT CreateLeader(int pointCount, const double* points, int headType,
+                               VekIDrwLeader** leader) = 0;
   virtual HRESULT RemoveLeader(int index) = 0;
 };
 VEK_HANDLES(VekIDrwEltWithLeader);
@@ -257,7 +259,8 @@ struct VekAnnTemplateInstantiationServices {
   }
 };
 struct VekAnnTextTemplateServices {
-  static HRESULT Instantiate(VekIDrwTextTemplate*, VekIView*, const VekMathPoint2D& anchor, VekIDrwText** text) {
+  static HRESULT Instantiate(VekIDrwTextTemplate*, VekIView*, const VekMathPoint2D& anchor,
+                             VekIDrwText** text) {
     return E_NOTIMPL;
   }
   static HRESULT SolveLinkTextsInDitto(VekI2DDitto*, VekIDftLinkableObject* origin) { return E_NOTIMPL; }
