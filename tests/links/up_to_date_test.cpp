@@ -1,15 +1,43 @@
 // Whether a view knows that something which it shows has changed, and only then.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "host/examples.h"
+#include "links/update_stamps.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
+#include "platform/products/filters.h"
+#include "platform/visualisation/properties.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
 #include "view_feature/hlr_view.h"
+
+VEK_MODULE()
+
+// Hides one instance, as an application does that keeps such properties.
+class PLMPersistentGraphicalPropertiesServices : public PLMIPersistentGraphicalPropertiesServices {
+  VEK_COMPONENT(PLMPersistentGraphicalPropertiesServices)
+ public:
+  static inline VekIPrdObject_var hidden;
+  HRESULT GetProperties(const VekListPtrVekIPLMComponent& path, int kind, int mode,
+                        VekListPtr<VekVisPropertiesValues>& properties) override {
+    for (VekIPLMComponent* component : path) GetProperties(component, kind, mode, properties);
+    return S_OK;
+  }
+  HRESULT GetProperties(VekIPLMComponent* component, int kind, int,
+                        VekListPtr<VekVisPropertiesValues>& properties) override {
+    if (kind != VekPropertyShow || !hidden || hidden != VekBaseUnknown_var(component)) return S_OK;
+    properties.Append(new VekVisPropertiesValues);
+    properties[properties.Size()]->SetShowAttr(VekHidden);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
+VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
+VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 
 namespace {
 
@@ -27,7 +55,7 @@ bool IsCurrent(const VekIView_var& view) {
   return VekSysDynamicCast<VekHlrView>(FeatureOf(view)->GetImpl(1))->AreTSEqual();
 }
 
-struct UpToDateTest : testing::Test {
+struct DrawnAssembly {
   // A view of these objects as if it had just been computed.
   VekIView_var Show(std::initializer_list<VekBaseUnknown_var> objects) {
     VekIView_var view = drawing.AddView(100, 100, "View");
@@ -36,11 +64,18 @@ struct UpToDateTest : testing::Test {
     EXPECT_TRUE(IsCurrent(view));
     return view;
   }
-  VekBaseUnknown_var At(std::initializer_list<VekIPrdObject_var> path) { return FindOccurrence(assembly.root, path); }
+  void Enlarge(const char* attribute, const VekISpecObject_var& feature, ExamplePart& part) {
+    VekFields(feature).SetDouble(attribute, VekFields(feature).GetDouble(attribute) + 1);
+    part.Update();
+  }
+  VekBaseUnknown_var At(std::initializer_list<VekIPrdObject_var> path) {
+    return FindOccurrence(assembly.root, path);
+  }
 
   Assembly assembly;
   DrawingFixture drawing;
 };
+struct UpToDateTest : testing::Test, DrawnAssembly {};
 
 }  // namespace
 
@@ -58,21 +93,14 @@ TEST_F(UpToDateTest, FollowsWhatItShows) {
     bool whole, bracket, bolt, several;
   } cases[] = {
       {"nothing", [] {}, true, true, true, true},
-      {"a hole of the bracket",
-       [&] {
-         VekFields(assembly.bracketPart.hole).SetDouble("Diameter", 7);
-         assembly.bracketPart.Update();
-       },
+      {"a hole of the bracket", [&] { Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart); },
        false, false, true, true},
-      {"the part that is used twice",
-       [&] {
-         VekFields(assembly.boltPart.shaft).SetDouble("Length", 30);
-         assembly.boltPart.Update();
-       },
+      {"the part that is used twice", [&] { Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart); },
        false, true, false, false},
-      {"the place of one bolt", [&] { VekProductServices::SetPosition(assembly.secondBolt, moved); }, false, true,
-       true, false},
-      {"an instance taken out", [&] { VekProductServices::Remove(assembly.firstBolt); }, false, true, false, true},
+      {"the place of one bolt", [&] { VekProductServices::SetPosition(assembly.secondBolt, moved); }, false,
+       true, true, false},
+      {"an instance taken out", [&] { VekProductServices::Remove(assembly.firstBolt); }, false, true, false,
+       true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
@@ -83,4 +111,81 @@ TEST_F(UpToDateTest, FollowsWhatItShows) {
     EXPECT_EQ(IsCurrent(several), c.several);
     for (const VekIView_var& view : {whole, bracket, bolt, several}) LinksOf(view)->ValuateDocStamp();
   }
+}
+
+TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
+  struct {
+    const char* name;
+    int version, algorithms;
+    bool looks;
+  } cases[] = {{"older view", 6212000, 0, false},
+               {"older view that was told to", 6212000, 2, true},
+               {"view of today", 6422014, 0, true}};
+  VekIPrdObject_var& hidden = PLMPersistentGraphicalPropertiesServices::hidden;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    auto stamp = [&] {
+      return VekDftGenUpdateStampServices::GetGlobalUpdateStamp(assembly.root, vekDftGenRepPolicy(2), nullptr,
+                                                                c.version, c.algorithms);
+    };
+    const int whole = stamp();
+    hidden = assembly.bracket;
+    const int rest = stamp();
+    EXPECT_EQ(rest != whole, c.looks);
+    Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
+    EXPECT_EQ(stamp() == rest, c.looks);
+    Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
+    EXPECT_NE(stamp(), rest);
+    hidden = nullptr;
+  }
+}
+
+TEST_F(UpToDateTest, ReroutedLinks) {
+  VekIView_var view = Show({At({assembly.firstBolt})});
+  VekIDftGenViewLinks_var links = LinksOf(view);
+  VekIDftGenViewLinks::Links bracket;
+  LinksOf(Show({At({assembly.bracket})}))->GetPositiveLinks(bracket);
+  EXPECT_EQ(links->ReplacePositiveLinks(bracket), S_OK);
+  EXPECT_FALSE(IsCurrent(view));
+  links->ValuateDocStamp();
+  Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
+  EXPECT_TRUE(IsCurrent(view));
+  Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
+  EXPECT_FALSE(IsCurrent(view));
+}
+
+TEST(UpToDate, AfterSavingAndReopening) {
+  std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "up_to_date";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
+  {
+    DrawnAssembly drawn;
+    Assembly& assembly = drawn.assembly;
+    drawn.Show({assembly.root});
+    drawn.Show({drawn.At({assembly.bracket})});
+    drawn.Show({drawn.At({assembly.firstBolt})});
+    assembly.bracketPart.document->Save(path("bracket.part"));
+    assembly.boltPart.document->Save(path("bolt.part"));
+    assembly.basePart.document->Save(path("base.part"));
+    assembly.document->Save(path("assembly.product"));
+    drawn.drawing.document->Save(path("drawing"));
+  }
+  VekDocument_var document = VekDocument::Open(path("drawing"));
+  std::vector<VekIView_var> views;
+  for (const VekIView_var view : VekISheet_var(VekGetDrawing(document)->GetSheets()[1])->GetViews())
+    if (FeatureOf(view)) views.push_back(view);
+  ASSERT_EQ(views.size(), 3u);
+  for (const VekIView_var& view : views) EXPECT_TRUE(IsCurrent(view));
+
+  VekDocument_var bolt = VekDocument::Open(path("bolt.part"));
+  VekISpecObject_var part = VekIPrtContainer_var(bolt->GetSpecContainer())->GetPart();
+  VekListValVekISpecObject_var features;
+  VekDbiProtectedServices::GetAllChildrenLike(part, "VekISpecObject", features);
+  for (const VekISpecObject_var& feature : features)
+    if (VekFields(feature).IsSet("Length")) VekFields(feature).SetDouble("Length", 40);
+  part->Update();
+  EXPECT_FALSE(IsCurrent(views[0]));
+  EXPECT_TRUE(IsCurrent(views[1]));
+  EXPECT_FALSE(IsCurrent(views[2]));
 }
