@@ -72,6 +72,8 @@ VekIDftLinkableObject_var vek::dress_up::ReadLink(VekBaseUnknown* feature, const
 
 namespace {
 
+enum LineType { kSolid = 1, kDashed = 3, kChain = 4 };
+
 constexpr double kOverrunOnPaper = 3;  // millimetres that a line runs on beyond what it marks
 
 double ScaleOf(VekBaseUnknown* element) {
@@ -482,18 +484,24 @@ VEK_ANSWERS(VekEDressUpFactory, VekIDrwDressUpFactory)
 
 // ---- How they look ----
 
+// Thin chain lines, until somebody wants them otherwise.
+class VekDressUpProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekDressUpProperties, VekExtIVisProperties)
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
+    if (propertyType == VekPropertyLineType) return values.SetLineType(kChain), 0;
+    return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
+  }
+};
+VEK_EXTENSION(VekDressUpProperties, VekDataExtension, kDressUp)
+VEK_ANSWERS(VekDressUpProperties, VekIVisProperties)
+
 namespace {
 
-enum LineType { kSolid = 1, kDashed = 3, kChain = 4 };
-
-// Thin lines in the element's own colour, when it has one.
 class Drawing {
  public:
-  Drawing(VekBaseUnknown* element, LineType lineType) : bag_(Vek2DBagRep::CreateRep()) {
-    attributes_.SetLineType(lineType);
-    attributes_.SetThickness(1);
-    VekIVisProperties_var properties = element;
-    if (properties && SUCCEEDED(properties->IsGeomTypeDefined(VekGeomLines)))
+  explicit Drawing(VekBaseUnknown* element) : bag_(Vek2DBagRep::CreateRep()) {
+    if (VekIVisProperties_var properties = element)
       properties->GetGraphicAttributSet(attributes_, VekGeomLines);
   }
   void SetLineType(LineType lineType) { attributes_.SetLineType(lineType); }
@@ -525,7 +533,7 @@ VekRep* DrawAxisLine(VekBaseUnknown* element) {
   VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
   VekMathDirection2D along = end - start;
   double usual = kOverrunOnPaper / ScaleOf(element);
-  Drawing drawing(element, kChain);
+  Drawing drawing(element);
   drawing.AddLine(start - along * (overruns.Size() ? overruns[1] : usual),
                   end + along * (overruns.Size() ? overruns[2] : usual));
   return drawing.Finish();
@@ -551,7 +559,7 @@ void AddCross(Drawing& drawing, VekBaseUnknown* element, double atLeast) {
 
 VekRep* DrawCenterLine(VekBaseUnknown* element) {
   if (VekFields(element).GetDoubles(kGeometry).Size() < 3) return nullptr;
-  Drawing drawing(element, kChain);
+  Drawing drawing(element);
   AddCross(drawing, element, 0);
   return drawing.Finish();
 }
@@ -564,7 +572,7 @@ VekRep* DrawThread(VekBaseUnknown* element) {
   if (place.Size() < 3) return nullptr;
   double radius = fields.GetDouble(kThreadRadius, place[3]);
   int quadrant = fields.GetInteger("Quadrant");
-  Drawing drawing(element, kChain);
+  Drawing drawing(element);
   AddCross(drawing, element, radius);
   drawing.SetLineType(quadrant & kNothingVisible ? kDashed : kSolid);
   double start = VekPIBY2 * ((quadrant & kOpenQuadrant) + 1);
@@ -604,7 +612,8 @@ VekRep* DrawBreak(VekBaseUnknown* element) {
     double from = half < 0 ? -radius : 0;
     add(from + radius / 3, half * depth), add(from + 2 * radius / 3, half * depth), add(from + radius, 0);
   }
-  Drawing drawing(element, kSolid);
+  Drawing drawing(element);
+  drawing.SetLineType(kSolid);
   drawing.Add(Vek2DLineRep::CreateRep(new Vek2DCurveGP(controls.data(), 2)));
   return drawing.Finish();
 }
