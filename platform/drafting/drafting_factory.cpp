@@ -1,4 +1,5 @@
 // New features of the drafting catalogs.
+#include "platform/drafting/drawing_model.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_services.h"
@@ -45,10 +46,8 @@ class VekEDrwFactory : public VekIDrwFactory {
     VekFields(feature).SetLink("SketchSupport", sketchSupport);
     return Give(feature, iid, breakView);
   }
-  // Refused until broken lines exist: they keep their own order of the elements.
-  HRESULT CreateBrokenLines(const Features&, const Features&, const IID&, void**) override {
-    return E_NOTIMPL;
-  }
+  HRESULT CreateBrokenLines(const Features& first, const Features& second, const IID& iid,
+                            void** lines) override;
   HRESULT CreateBox3D(const IID& iid, void** box) override { return Give(Make("DrwBox3D"), iid, box); }
   HRESULT Create3DClipping(const IID& iid, void** clipping) override {
     return Give(Make("DrwGen3DClipping"), iid, clipping);
@@ -98,11 +97,6 @@ VEK_EXTENSION(VekESketchFactory, VekCodeExtension, "VekDrwCont", "Sheet", "View"
 VEK_ANSWERS(VekESketchFactory, VekISketchFactory)
 VEK_ANSWERS(VekESketchFactory, VekIDrwAccessContainer)
 
-// What hears of others is connected as soon as it exists.
-static void Connect(const VekISpecObject_var& feature) {
-  if (VekIDrwSubscriber_var subscriber = feature) subscriber->DoConnection();
-}
-
 // The view's generation feature brings its tables, its links and its container of informations along.
 HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
   VekISpecObject_var makeUp = Make("ViewMakeUp"), view = Make("View"), generated = Make("HlrViewFeat");
@@ -110,9 +104,21 @@ HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
   view->GetAttribute("HlrViewattr")->SetSpecObject(generated);
   makeUp->GetAttribute("ViewList")->SetSpecObject(view);
   VekFields(generated).SetBoolean("OnCreation", true);  // until the first update
-  Connect(generated);
-  Connect(VekFields(generated).GetFeature("GMETable"));
+  VekConnectSubscriber(generated);
+  VekConnectSubscriber(VekFields(generated).GetFeature("GMETable"));
   return Give(makeUp, iid, out);
+}
+
+// The curves of both lines in a row, and where each line begins.
+HRESULT VekEDrwFactory::CreateBrokenLines(const Features& first, const Features& second, const IID& iid,
+                                          void** out) {
+  VekISpecObject_var lines = Make("BrokenLines");
+  if (!lines || !first.Size() || !second.Size()) return E_INVALIDARG;
+  for (const Features* curves : {&first, &second}) {
+    lines->GetAttribute("IndexElem")->SetInteger(lines->GetAttribute("SketchElem")->GetListSize());
+    for (const VekISpecObject_var& curve : *curves) VekFields(lines).AddFeature("SketchElem", curve);
+  }
+  return Give(lines, iid, out);
 }
 
 HRESULT VekEDrwFactory::CreatePattern(int kind, const IID& iid, void** pattern) {

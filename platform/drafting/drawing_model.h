@@ -28,6 +28,9 @@ VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, d
 // blue, from the third byte down.
 HRESULT VekChangeDraftingSetting(VekDocument* drawing, int id, int value);
 
+// An element that hears of others begins to listen; all others ignore it.
+void VekConnectSubscriber(VekBaseUnknown* element);
+
 class VekEDrawing : public VekIDrawing, public VekIDftDrawing, public VekIDrawingServices {
   VEK_COMPONENT(VekEDrawing)
  public:

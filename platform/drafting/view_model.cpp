@@ -1,4 +1,5 @@
 // Views, their make-ups and names.
+#include "platform/annotation/texts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
@@ -82,6 +83,21 @@ VEK_ANSWERS(VekEDrwParameter, VekIValue)
 VEK_ANSWERS(VekEDrwParameter, VekICkeParm)
 
 constexpr char kNameChanged[] = "VekViewNameChanged";
+
+// Lengths that dimensions of the drawing show.
+class VekEParameterFactory : public VekICkeParmFactory {
+  VEK_COMPONENT(VekEParameterFactory)
+ public:
+  VekICkeParm* CreateLength(const VekUnicodeString& name, double metres) override {
+    VekISpecObject_var made;
+    if (FAILED(VekOsmSUHandler(kParameter).Instanciate(made, VekIContainer_var(GetImpl(0))))) return nullptr;
+    made->SetDisplayName(name);
+    VekFields(made).SetDouble("Value", metres);
+    return VekICkeParm_var(made);  // the container holds it
+  }
+};
+VEK_EXTENSION(VekEParameterFactory, VekCodeExtension, "VekDrwCont")
+VEK_ANSWERS(VekEParameterFactory, VekICkeParmFactory)
 
 class VekEViewName : public VekIViewName, public VekIParmEvents {
   VEK_COMPONENT(VekEViewName)
@@ -257,7 +273,9 @@ HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
 HRESULT VekEView::AddCallout(const VekISpecObject_var& callout) {
   if (!callout) return E_INVALIDARG;
   if (GetCallouts().Locate(callout)) return S_FALSE;
-  return VekFields(GetImpl(0)).AddFeature(kCallouts, callout);
+  HRESULT rc = VekFields(GetImpl(0)).AddFeature(kCallouts, callout);
+  VekConnectSubscriber(callout);
+  return rc;
 }
 HRESULT VekEView::RemoveCallout(const VekISpecObject_var& callout) {
   return GetCallouts().Locate(callout) ? VekDibProtectedServices::DeleteSpecAndConnection(callout) : E_FAIL;
@@ -265,7 +283,9 @@ HRESULT VekEView::RemoveCallout(const VekISpecObject_var& callout) {
 HRESULT VekEView::AddSpec(const VekISpecObject_var& viewOperator) {
   if (!viewOperator) return E_INVALIDARG;
   if (VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator)) return S_FALSE;
-  return VekFields(GetImpl(0)).AddFeature("Operator", viewOperator);
+  HRESULT rc = VekFields(GetImpl(0)).AddFeature("Operator", viewOperator);
+  VekConnectSubscriber(viewOperator);
+  return rc;
 }
 HRESULT VekEView::RemoveSpec(const VekISpecObject_var& viewOperator) {
   return VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator)
@@ -306,7 +326,14 @@ VekEView::Features VekEView::GetDimensions() {
 HRESULT VekEView::GetAnnotations(VekListValVekBaseUnknown_var& tied, VekListValVekBaseUnknown_var& free) {
   Features annotations;
   ListBy("VekIDrwAnnotation", GetImpl(0), annotations);
-  for (const VekISpecObject_var& annotation : annotations) free.Append(annotation);
+  // A text whose leader belongs to an element follows that one.
+  for (const VekISpecObject_var& annotation : annotations) {
+    VekIDrwEltWithLeader_var leaders = annotation;
+    bool isTied = false;
+    for (int i = 1; leaders && i <= leaders->GetLeaderCount(); ++i)
+      isTied |= leaders->GetLeader(i)->IsAnchored() != 0;
+    (isTied ? tied : free).Append(annotation);
+  }
   return S_OK;
 }
 HRESULT VekEView::RemoveElement(VekISpecObject* element) {

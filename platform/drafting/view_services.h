@@ -16,6 +16,9 @@ VEK_HANDLES(VekIView);
 // settings, the standards and the view styles of a drawing are its extensions.
 class VekDrwCont : public VekFeatureContainer {
   VEK_COMPONENT(VekDrwCont, VekFeatureContainer)
+ public:
+  // What hears of others is connected again.
+  void AfterLoad() override;
 };
 VEK_HANDLES(VekDrwCont);
 

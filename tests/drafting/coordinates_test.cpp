@@ -1,9 +1,8 @@
-#include "platform/drafting/coordinate_services.h"
-
 #include <gtest/gtest.h>
 
 #include <numbers>
 
+#include "platform/drafting/coordinate_services.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/sketch.h"
 #include "tests/support/drawings.h"
@@ -42,18 +41,20 @@ TEST(Coordinates, OfAViewInSpaceAndOnTheSheet) {
   EXPECT_TRUE(FAILED(VekDftGenCoordConvertor().SpaceToView(VekMathPoint(), flat)));
 }
 
-// A break from x = 10 to x = 30 that closed to a gap of 5, and one from 50 to 60 whose lines were drawn the other way
-// round, closed to a gap of 2.
+// A break from x = 10 to x = 30 that closed to a gap of 5, and one from 50 to 60 whose lines were drawn the
+// other way round, closed to a gap of 2.
 TEST(Coordinates, OfABrokenView) {
   DrawingFixture f;
   VekIView_var view = f.AddView(0, 0, "Broken");
   VekI2DWFFactory_var make = view;
   VekISpecObject_var operation;
-  f.factory->CreateBreakView(nullptr, VekISpecObject::ClassId(), reinterpret_cast<void**>(operation.Receive()));
+  f.factory->CreateBreakView(nullptr, VekISpecObject::ClassId(),
+                             reinterpret_cast<void**>(operation.Receive()));
   VekIDftGenSpecsOwner_var(view)->AddSpec(operation);
   auto addBreak = [&](double first, double second, double moveFirst, double moveSecond) {
     VekISpecObject_var lines;
-    VekOsmSUHandler("BrokenLines").Instanciate(lines, view->GetSheet() ? operation->GetFeatContainer() : nullptr);
+    VekOsmSUHandler("BrokenLines")
+        .Instanciate(lines, view->GetSheet() ? operation->GetFeatContainer() : nullptr);
     VekFields fields(lines);
     for (double x : {first, second}) {
       const double start[2] = {x, -5}, end[2] = {x, 5};
@@ -74,8 +75,9 @@ TEST(Coordinates, OfABrokenView) {
     const char* where;
     double x, shown;
     HRESULT answer;
-  } cases[] = {{"before", 4, 4, S_OK},      {"on the first line", 10, 10, S_OK},  {"in the band", 20, 12.5, S_FALSE},
-               {"between", 40, 25, S_OK},   {"in the second band", 55, 36, S_FALSE}, {"behind", 70, 47, S_OK}};
+  } cases[] = {
+      {"before", 4, 4, S_OK},    {"on the first line", 10, 10, S_OK},     {"in the band", 20, 12.5, S_FALSE},
+      {"between", 40, 25, S_OK}, {"in the second band", 55, 36, S_FALSE}, {"behind", 70, 47, S_OK}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.where);
     VekMathPoint2D shown, back;

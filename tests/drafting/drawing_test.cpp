@@ -38,7 +38,8 @@ TEST(Drawing, ANewGenerativeViewBringsItsTables) {
 
 TEST(Drawing, ViewsFollowTheirReference) {
   DrawingFixture f;
-  VekIDftView_var front = f.AddView(100, 200, "F"), top = f.AddView(100, 100, "T"), side = f.AddView(200, 100, "S");
+  VekIDftView_var front = f.AddView(100, 200, "F"), top = f.AddView(100, 100, "T"),
+                  side = f.AddView(200, 100, "S");
   EXPECT_EQ(S_OK, top->SetReferenceView(front));
   EXPECT_EQ(S_OK, side->SetReferenceView(top));
   EXPECT_TRUE(FAILED(front->SetReferenceView(side)));  // a ring

@@ -12,7 +12,10 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/images/images.h"
+#include "platform/visualisation/events.h"
 #include "tests/support/drawings.h"
+
+VEK_MODULE()
 
 namespace {
 
@@ -102,6 +105,80 @@ TEST(TechnologicalSpecifications, ViewsShareTheirTables) {
   EXPECT_EQ(S_OK, VekIDrwTechnoSpec_var(two)->ReleaseElement(table));
   EXPECT_TRUE(FAILED(VekIDrwTechnoSpec_var(two)->ReleaseElement(table)));
   EXPECT_EQ(1, Tables(two, 0).Size());
+}
+
+// ---- Elements that hear of their drawing ----
+
+class Listener : public VekIDrwSubscriber, public VekIDrwElement {
+  VEK_COMPONENT(Listener)
+ public:
+  HRESULT DoConnection() override { return ++connections, S_OK; }
+  HRESULT RemoveConnection() override { return S_OK; }
+  int IsConnected() override { return 1; }
+  void OnEventCalled(const VekUnicodeString&, void*, VekNotification*, void*, int) override {}
+  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override { return receiver = target, S_OK; }
+  HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
+  inline static int connections = 0;
+  inline static VekBaseUnknown_var receiver;
+};
+VEK_FEATURE_TYPES(listeners, {.name = "TestListener"})
+VEK_EXTENSION(Listener, VekCodeExtension, "TestListener")
+VEK_ANSWERS(Listener, VekIDrwSubscriber)
+VEK_ANSWERS(Listener, VekIDrwElement)
+
+TEST(Elements, AreConnectedWhenMadePastedAndOpened) {
+  Listener::connections = 0;
+  DrawingFixture f;
+  VekIView_var view = f.AddView(0, 0, "V"), other = f.AddView(0, 0, "Other");
+  VekISpecObject_var callout;
+  VekOsmSUHandler("TestListener").Instanciate(callout, f.document->GetSpecContainer());
+  VekIDftGenCalloutOwner_var(view)->AddCallout(callout);
+  EXPECT_EQ(1, Listener::connections);
+
+  VekICutAndPastable_var source = callout, clipboard = f.document->GetSpecContainer();
+  ASSERT_TRUE(source && clipboard);
+  VekPathElement_var into = new VekPathElement;
+  into->AddChildElement(other);
+  VekListValVekBaseUnknown_var extracted, targets, pasted;
+  targets.Append(into);
+  ASSERT_TRUE(clipboard->Extract(extracted, {VekBaseUnknown_var(callout)}, VekFormat::Find("VekDrwCont")));
+  ASSERT_TRUE(clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted));
+  EXPECT_EQ(1, pasted.Size());
+  EXPECT_EQ(2, Listener::connections);
+  EXPECT_TRUE(Listener::receiver == other);
+  VekListValVekBaseUnknown_var elements;
+  other->ListElements(VekIDrwElement::ClassId(), elements);
+  EXPECT_EQ(1, elements.Size());
+  elements.RemoveAll();
+  Listener::receiver = nullptr;
+
+  VekUnicodeString path = testing::TempDir() + "listeners.drawing";
+  f.document->Save(path);
+  source = nullptr, clipboard = nullptr, callout = nullptr, view = other = nullptr, into = nullptr;
+  extracted.RemoveAll(), targets.RemoveAll(), pasted.RemoveAll();
+  f.sheet = nullptr, f.drawing = nullptr, f.factory = nullptr, f.document = nullptr;
+  VekDocument_var reopened = VekDocument::Open(path);
+  EXPECT_EQ(4, Listener::connections);
+}
+
+TEST(Elements, ACopiedViewLiesOnTheSheetThatReceivedIt) {
+  DrawingFixture f;
+  VekIView_var view = f.AddView(70, 80, "V");
+  const double a[2] = {0, 0}, b[2] = {5, 5};
+  VekI2DWFFactory_var(view)->CreateLine(a, b);
+  VekICutAndPastable_var clipboard = f.document->GetSpecContainer();
+  VekPathElement_var into = new VekPathElement;
+  into->AddChildElement(f.sheet);
+  VekListValVekBaseUnknown_var extracted, targets, pasted;
+  targets.Append(into);
+  clipboard->Extract(extracted, {VekBaseUnknown_var(view)}, VekFormat::Find("VekDrwCont"));
+  ASSERT_TRUE(clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted));
+  ASSERT_EQ(4, f.sheet->GetViews().Size());
+  VekIView_var copy = f.sheet->GetViews()[4];
+  EXPECT_TRUE(copy->GetSheet() == f.sheet);
+  VekListValVekBaseUnknown_var lines;
+  copy->ListElements(VekI2DLine::ClassId(), lines);
+  EXPECT_EQ(1, lines.Size());
 }
 
 // ---- Settings ----
