@@ -11,6 +11,8 @@ namespace {
 
 // Cosine between a normal and the line of sight below which a face counts as seen from the side.
 constexpr double kFromSide = 1e-7;
+// What is nearer to a border lies on it.
+constexpr double kOnBorder = 1e-6;
 
 }  // namespace
 
@@ -213,7 +215,7 @@ class AspectMaker {
         Vec parameters = face.surface.GetKind() == Surface::kFree
                              ? face.surface.Wrapped(outline.parameters.At(t))
                              : face.surface.ParametersOf(point);
-        if (face.region.Locate(parameters, 1e-6) != Region::kInside) return;
+        if (face.region.Locate(parameters, kOnBorder) != Region::kInside) return;
         double bend = Bend(face, point, parameters, direction);
         AddPieces(found, {line, from, to, face.isSolid && bend < 0, true, true});
       });
@@ -332,11 +334,46 @@ Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tol
     // How far the point is from the surface, measured across it.
     double slope = cover.place.Turn(hit.normal).z * face.outwards / cover.place.Scale();
     if (hit.distance * std::abs(slope) <= tolerance || (face.isSolid && slope < 0)) continue;
-    Region::Place place = face.region.Locate(hit.parameters, 1e-7);
+    Region::Place place = face.region.Locate(hit.parameters, kOnBorder);
     if (place == Region::kInside) return place;
     if (place == Region::kBorder) result = place;
   }
   return result;
+}
+
+void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
+                         double tolerance, std::vector<double>& entries) {
+  const Surface& surface = cover.face->surface;
+  if (surface.GetKind() != Surface::kFree) {
+    double p = surface.DistanceTo(cover.place.PlaceBack(piece.p + shift)) * cover.place.Scale();
+    double q = surface.DistanceTo(cover.place.PlaceBack(piece.q + shift)) * cover.place.Scale();
+    double bend =
+        piece.bulge + piece.depth + (surface.GetKind() == Surface::kPlane ? 0 : (piece.q - piece.p).Length());
+    if ((p > bend && q > bend) || (p < -bend && q < -bend)) return;
+    double middle = surface.DistanceTo(cover.place.PlaceBack(curve.At((piece.s + piece.t) / 2) + shift));
+    // What runs on the face, as where bodies touch, does not go through it.
+    if (std::max({std::abs(p), std::abs(q), std::abs(middle)}) <= tolerance) return;
+  }
+  std::vector<Hit> hits;
+  for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {
+    // Along the tangent to the face, and on from there.
+    for (int i = 0; i < 8; ++i) {
+      Vec along = curve.Derivative(t);
+      hits.clear();
+      surface.FindHits(cover.place.PlaceBack(curve.At(t) + shift), cover.place.TurnBack(along), hits);
+      auto nearest = std::min_element(hits.begin(), hits.end(), [](const Hit& a, const Hit& b) {
+        return std::abs(a.distance) < std::abs(b.distance);
+      });
+      if (nearest == hits.end()) break;
+      t += nearest->distance;
+      if (t < piece.s - (piece.t - piece.s) || t > piece.t + (piece.t - piece.s)) break;
+      if (std::abs(nearest->distance) * along.Length() > 0.1 * tolerance) continue;
+      if (t >= piece.s && t <= piece.t &&
+          cover.face->region.Locate(nearest->parameters, tolerance) != Region::kOutside)
+        entries.push_back(t);
+      break;
+    }
+  }
 }
 
 }  // namespace vek::hlr

@@ -50,6 +50,9 @@ class Aspect {
   // touches the point within the tolerance does not count.
   static Region::Place IsCovered(const Cover& cover, const Vec& point, double tolerance,
                                  std::vector<Hit>& hits);
+  // Appends the parameters where a piece of a curve, shifted, goes through the face.
+  static void FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
+                          double tolerance, std::vector<double>& entries);
 
  private:
   friend class AspectMaker;

@@ -149,17 +149,24 @@ Vec Curve::AlongFold() const {
 }
 
 void Curve::FindFolds(double from, double to, std::vector<double>& folds) const {
-  if (!IsFolded()) return;
-  Vec along = AlongFold();
-  if (kind_ == kConic) return Conic({}, b_, -a_).FindZeros(along, 0, from, to, folds);
+  if (kind_ == kConic && IsFolded()) Conic({}, b_, -a_).FindZeros(AlongFold(), 0, from, to, folds);
   for (std::size_t i = 0; i + 1 < knots_.size(); ++i) {
-    const Knot &k = knots_[i], &l = knots_[i + 1];
-    double h = l.t - k.t, step = (l.p - k.p) * along, d = k.d * along * h, e = l.d * along * h;
-    double slope[3] = {d, 6 * step - 4 * d - 2 * e, 3 * (d + e) - 6 * step}, roots[2];
-    int count = h > 0 ? FindRoots(slope, 2, 0, 1, roots) : 0;
-    for (int j = 0; j < count; ++j)
-      if (double t = k.t + roots[j] * h; t > from && t < to) folds.push_back(t);
+    // Between two knots that run against each other in the view there may be a point that runs along the line
+    // of sight.
+    const Vec& before = knots_[i].d;
+    if (knots_[i + 1].t <= knots_[i].t || Dot2(before, knots_[i + 1].d) >= 0) continue;
+    double low = knots_[i].t, high = knots_[i + 1].t;
+    for (int step = 0; step < 50; ++step) {
+      double middle = (low + high) / 2;
+      (Dot2(Derivative(middle), before) > 0 ? low : high) = middle;
+    }
+    if (low > from && low < to && IsTurningAt(low)) folds.push_back(low);
   }
+}
+
+bool Curve::IsTurningAt(double t) const {
+  Vec along = Derivative(t);
+  return kind_ != kLine && Length2(along) <= 1e-4 * along.Length();
 }
 
 Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView) {

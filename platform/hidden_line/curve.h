@@ -59,8 +59,9 @@ class Curve {
   bool IsFolded() const;
   // Direction of that line, of length 1.
   Vec AlongFold() const;
-  // Appends where it turns round there.
+  // Appends where a curve turns round in the view: it runs along the line of sight there.
   void FindFolds(double from, double to, std::vector<double>& folds) const;
+  bool IsTurningAt(double t) const;
 
   Vec At(double t) const;
   Vec Derivative(double t) const;

@@ -35,7 +35,6 @@ struct Engine::Scene {
     int instance, cover;
   };
 
-  std::vector<std::unique_ptr<const Shape>> shapes;
   std::vector<std::unique_ptr<const Aspect>> aspects;
   std::vector<Instance> instances;
   std::vector<Group> contours;
@@ -43,11 +42,12 @@ struct Engine::Scene {
   BoxTree contourTree, coverTree;
   std::vector<Sight> sights;
   double tolerance = 1e-6;
-  std::vector<Stretch> stretches;
+  Result result;
 
   // ---- What stands where ----
 
-  void Place(const std::vector<Body>& bodies, const Frame& view) {
+  void Place(const std::vector<Body>& bodies, const std::vector<std::unique_ptr<const Shape>>& shapes,
+             const Frame& view) {
     Frame toView = view.Inverted();
     std::map<std::pair<int, std::array<double, 9>>, int> known;
     std::vector<std::pair<int, Frame>> wanted;
@@ -120,7 +120,7 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     const Line& line = aspect.GetLines()[arc.line];
-    std::vector<double> ends = FindPassages(instance, number);
+    std::vector<double> ends = FindChanges(instance, number);
     ends.push_back(arc.to);
     Sight sight;
     double from = arc.from;
@@ -143,42 +143,68 @@ struct Engine::Scene {
            Length2(curve.Derivative(from)) * (to - from) < 1;
   }
 
-  // Where the arc passes behind a contour, rising.
-  std::vector<double> FindPassages(int instance, int number) const {
-    const auto& [aspect, shift, firstArc] = instances[instance];
-    const Arc& arc = aspect->GetArcs()[number];
-    const Curve& curve = aspect->GetLines()[arc.line].curve;
-    const Piece* pieces = aspect->GetPieces(arc);
-    std::vector<Contact> contacts;
-    std::vector<double> passages;
+  // Where the arc's visibility may change, rising.
+  std::vector<double> FindChanges(int instance, int number) const {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Arc& arc = aspect.GetArcs()[number];
+    std::vector<double> changes;
     for (int first = 0; first < arc.pieceCount; first += kGroupSize) {
-      int count = std::min(kGroupSize, arc.pieceCount - first);
-      Box box = BoxOf(pieces + first, count).Moved(shift).Grown(tolerance);
+      Group group = {instance, number, first, std::min(kGroupSize, arc.pieceCount - first)};
+      Box box =
+          BoxOf(aspect.GetPieces(arc) + first, group.count).Moved(instances[instance].shift).Grown(tolerance);
+      FindEntries(group, box, changes);
       box.high.z = 1e300;  // whatever stands before it
-      contourTree.Search([&](const Box& other) { return other.Meets(box); },
-                         [&](int item) {
-                           const Group& group = contours[item];
-                           const Instance& other = instances[group.instance];
-                           const Arc& contour = other.aspect->GetArcs()[group.arc];
-                           const Piece* others = other.aspect->GetPieces(contour);
-                           const Curve& otherCurve = other.aspect->GetLines()[contour.line].curve;
-                           Vec between = other.shift - shift;
-                           bool isSame = group.instance == instance && group.arc == number;
-                           for (int i = first; i < first + count; ++i) {
-                             for (int j = group.first; j < group.first + group.count; ++j) {
-                               if (isSame && std::abs(i - j) <= 1) continue;
-                               contacts.clear();
-                               FindContacts(curve, pieces[i], otherCurve, others[j], between, tolerance,
-                                            contacts);
-                               for (const Contact& contact : contacts)
-                                 if (contact.ahead >= -tolerance) passages.push_back(contact.s);
-                             }
-                           }
-                           return false;
-                         });
+      FindPassages(group, box, changes);
     }
-    std::sort(passages.begin(), passages.end());
-    return passages;
+    std::sort(changes.begin(), changes.end());
+    return changes;
+  }
+
+  // Where it passes behind a contour.
+  void FindPassages(const Group& group, const Box& box, std::vector<double>& changes) const {
+    const Instance& instance = instances[group.instance];
+    const Arc& arc = instance.aspect->GetArcs()[group.arc];
+    const Curve& curve = instance.aspect->GetLines()[arc.line].curve;
+    const Piece* pieces = instance.aspect->GetPieces(arc);
+    std::vector<Contact> contacts;
+    contourTree.Search([&](const Box& other) { return other.Meets(box); },
+                       [&](int item) {
+                         const Group& before = contours[item];
+                         const Instance& other = instances[before.instance];
+                         const Arc& contour = other.aspect->GetArcs()[before.arc];
+                         const Piece* others = other.aspect->GetPieces(contour);
+                         const Curve& otherCurve = other.aspect->GetLines()[contour.line].curve;
+                         bool isSame = before.instance == group.instance && before.arc == group.arc;
+                         for (int i = group.first; i < group.first + group.count; ++i) {
+                           for (int j = before.first; j < before.first + before.count; ++j) {
+                             if (isSame && std::abs(i - j) <= 1) continue;
+                             contacts.clear();
+                             FindContacts(curve, pieces[i], otherCurve, others[j],
+                                          other.shift - instance.shift, tolerance, contacts);
+                             for (const Contact& contact : contacts)
+                               if (contact.ahead >= -tolerance) changes.push_back(contact.s);
+                           }
+                         }
+                         return false;
+                       });
+  }
+
+  // Where it goes into another body.
+  void FindEntries(const Group& group, const Box& box, std::vector<double>& changes) const {
+    const Instance& instance = instances[group.instance];
+    const Arc& arc = instance.aspect->GetArcs()[group.arc];
+    const Curve& curve = instance.aspect->GetLines()[arc.line].curve;
+    const Piece* pieces = instance.aspect->GetPieces(arc);
+    coverTree.Search([&](const Box& other) { return other.Meets(box); },
+                     [&](int item) {
+                       if (covers[item].instance == group.instance) return false;
+                       const Instance& other = instances[covers[item].instance];
+                       const Cover& cover = other.aspect->GetCovers()[covers[item].cover];
+                       for (int i = group.first; i < group.first + group.count; ++i)
+                         Aspect::FindEntries(cover, curve, pieces[i], instance.shift - other.shift, tolerance,
+                                             changes);
+                       return false;
+                     });
   }
 
   bool IsVisible(const Line& line, const Vec& shift, double from, double to) const {
@@ -229,6 +255,7 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Line& line = aspect.GetLines()[aspect.GetArcs()[firstArc].line];
     bool isSmooth = line.edge >= 0 && aspect.GetShape().GetEdges()[line.edge].isSmooth;
+    std::vector<Stretch>& stretches = result.stretches;
     std::size_t first = stretches.size();
     for (int a = firstArc; a < endArc; ++a) {
       const Arc& arc = aspect.GetArcs()[a];
@@ -261,6 +288,7 @@ struct Engine::Scene {
 
   // Of a whole turn that was cut open at its start.
   void JoinEnds(std::size_t first) {
+    std::vector<Stretch>& stretches = result.stretches;
     Stretch &begin = stretches[first], &last = stretches.back();
     if (std::abs(last.to - begin.from - 2 * std::numbers::pi) < 1e-9) {
       begin.from += 2 * std::numbers::pi;
@@ -274,12 +302,8 @@ struct Engine::Scene {
   }
 
   static bool Continues(const Stretch& before, const Stretch& next) {
-    if (before.visibility != next.visibility || before.isOutline != next.isOutline ||
-        std::abs(next.from - before.to) >= 1e-9)
-      return false;
-    // Where a curve turns round in the view, another line begins.
-    Vec along = next.curve->Derivative(next.from);
-    return Length2(along) > 1e-6 * along.Length() || !next.curve->IsFolded();
+    return before.visibility == next.visibility && before.isOutline == next.isOutline &&
+           std::abs(next.from - before.to) < 1e-9 && !next.curve->IsTurningAt(next.from);
   }
 };
 
@@ -287,14 +311,10 @@ Engine::Engine() = default;
 Engine::~Engine() = default;
 
 int Engine::Add(const TopoDS_Shape& shape, const gp_Trsf& placement) {
-  auto key = std::pair<const void*, std::size_t>(shape.TShape().get(), shape.Location().HashCode(INT_MAX));
-  auto [entry, isNew] = knownShapes_.try_emplace(key, static_cast<int>(shapes_.size()));
-  if (isNew) shapes_.push_back(shape);
-  gp_Mat axes = placement.VectorialPart();
-  auto toVec = [](const gp_XYZ& p) { return Vec{p.X(), p.Y(), p.Z()}; };
-  bodies_.push_back({entry->second,
-                     {toVec(axes.Column(1)), toVec(axes.Column(2)), toVec(axes.Column(3)),
-                      toVec(placement.TranslationPart())}});
+  // Where a shape stands is part of its placement: so copies that were moved are still the same.
+  auto [entry, isNew] = knownSources_.try_emplace(shape.TShape().get(), static_cast<int>(sources_.size()));
+  if (isNew) sources_.push_back(shape.Located({}));
+  bodies_.push_back({entry->second, ToFrame(placement * shape.Location().Transformation())});
   return static_cast<int>(bodies_.size());
 }
 
@@ -302,15 +322,28 @@ void Engine::SetView(const Vec& origin, const Vec& right, const Vec& up) {
   view_ = {right, up, right ^ up, origin};
 }
 
-const std::vector<Stretch>& Engine::Compute() {
+void Engine::Clear() {
+  scene_.reset();
+  shapes_.clear();
+  sources_.clear();
+  knownSources_.clear();
+  bodies_.clear();
+}
+
+const Result& Engine::Compute(bool marksCovered) {
+  for (std::size_t i = shapes_.size(); i < sources_.size(); ++i)
+    shapes_.push_back(std::make_unique<Shape>(sources_[i]));
   scene_ = std::make_unique<Scene>();
-  for (const TopoDS_Shape& shape : shapes_) scene_->shapes.push_back(std::make_unique<Shape>(shape));
-  scene_->Place(bodies_, view_);
+  scene_->Place(bodies_, shapes_, view_);
   scene_->Index();
   scene_->Look();
   scene_->Collect();
-  MarkCovered(scene_->stretches);
-  return scene_->stretches;
+  scene_->result.supports = FindSupports(scene_->result.stretches, marksCovered);
+  return scene_->result;
+}
+
+const Shape& Engine::GetShape(int body) const {
+  return *shapes_[bodies_[body - 1].shape];
 }
 
 }  // namespace vek::hlr

@@ -10,6 +10,7 @@
 #include <memory>
 
 #include "platform/hidden_line/aspect.h"
+#include "platform/hidden_line/overlap.h"
 
 namespace vek::hlr {
 
@@ -26,14 +27,18 @@ struct Stretch {
   Vec shift;
   double from, to;  // parameters, on the edge as well; those of a closed conic may run on beyond a whole turn
 
-  // Stretches of one line, circle, ellipse or other curve in the view have a number in common, and places on
-  // it.
+  // Where it lies in the view: on a support that it may share with others, in that one's parameters.
   int support = -1;
-  double begin = 0, end = 0;  // begin < end; of a conic angles, beginning within the first turn
+  double begin = 0, end = 0;
 
   Vec At(double t) const { return curve->At(t) + shift; }
-  // Seen under other lines, or only drawn when smooth edges are asked for.
+  // Drawn only when somebody asks for smooth edges.
   bool IsFaint() const { return isSmooth && !isOutline; }
+};
+
+struct Result {
+  std::vector<Stretch> stretches;  // by body, edge and parameter, outlines last
+  std::vector<Support> supports;
 };
 
 class Engine {
@@ -41,13 +46,19 @@ class Engine {
   Engine();
   ~Engine();
 
-  // Answers the number of the body. Bodies that share a shape are prepared once.
+  // Answers the number of the body. What shares its geometry is prepared once.
   int Add(const TopoDS_Shape& shape, const gp_Trsf& placement = {});
   // Two directions of length 1 at a right angle; the eye is on the side of right × up.
   void SetView(const Vec& origin, const Vec& right, const Vec& up);
 
-  // By body, edge and parameter, outlines last. Throws NotComputable. Valid until the next call or change.
-  const std::vector<Stretch>& Compute();
+  // Forgets the bodies and the result.
+  void Clear();
+
+  // Throws NotComputable. The result lives until the next call. Without `marksCovered`, what lies under a
+  // nearer stretch stays visible or hidden.
+  const Result& Compute(bool marksCovered = true);
+  // Of a body, once computed.
+  const Shape& GetShape(int body) const;
 
  private:
   struct Scene;
@@ -55,9 +66,10 @@ class Engine {
     int shape;
     Frame place;
   };
-  std::vector<TopoDS_Shape> shapes_;
-  std::map<std::pair<const void*, std::size_t>, int> knownShapes_;
+  std::vector<TopoDS_Shape> sources_;
+  std::map<const void*, int> knownSources_;
   std::vector<Body> bodies_;
+  std::vector<std::unique_ptr<const Shape>> shapes_;
   Frame view_;
   std::unique_ptr<Scene> scene_;
 };

@@ -104,12 +104,13 @@ class VekHLRComputerBase {
   virtual ~VekHLRComputerBase();
 
   // Largest distance of a polyline from its curve.
-  void SetSag(double sag);
+  void SetSag(double sag) {}  // the browser is told again
   // From the eye to the target; 0, the only projection, is parallel.
   void SetViewParameters(const VekMathPoint& eye, const VekMathPoint& target, int projection);
   void SetUpVector(const VekMathVector& up);
-  void SetExactMode();
-  void SetPolyhedricMode();
+  // Bodies are computed as what they are in either mode.
+  void SetExactMode() {}
+  void SetPolyhedricMode() {}
   // Without it, hidden stretches do not come out.
   void SetOutputHiddenLines();
   void SetClippingWindow(double xmin, double xmax, double ymin, double ymax) {
@@ -123,6 +124,10 @@ class VekHLRComputerBase {
 
  protected:
   std::unique_ptr<vek::hlr::Pass> pass_;
+
+ private:
+  VekMathPoint target_;
+  VekMathVector toEye_{0, 0, 1}, up_{0, 1, 0};
 };
 
 class VekHLRComputer : public VekHLRComputerBase {

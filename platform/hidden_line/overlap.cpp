@@ -13,18 +13,20 @@ namespace {
 constexpr double kSame = 1e-5;
 constexpr double kTurn = 2 * std::numbers::pi;
 
-// What a stretch runs on in the view. The depth is 0 throughout.
-struct Support {
-  enum Kind { kStraight, kRound, kFree } kind;
-  Vec anchor;  // of a line its foot, of a conic its centre, of a free curve its first end
-  Vec a, b;  // of a line its direction; of a conic the points at 0 and 90 degrees; of a free curve middle and
-             // end
-  const Curve* curve = nullptr;  // of a free one
-  Vec shift;
-};
-
 Vec Flat(const Vec& v) {
   return {v.x, v.y, 0};
+}
+
+// From any two half diameters of which each one bisects the chords along the other.
+Support RoundSupport(const Vec& centre, const Vec& p, const Vec& q) {
+  double xx = p.x * p.x + q.x * q.x, yy = p.y * p.y + q.y * q.y, xy = p.x * p.y + q.x * q.y;
+  double middle = (xx + yy) / 2, half = std::hypot((xx - yy) / 2, xy);
+  double major = std::sqrt(middle + half), minor = std::abs(Cross2(p, q)) / major;
+  if (major - minor <= 0.5 * kSame)
+    return {Support::kRound, centre, {major, 0, 0}, {0, major, 0}, nullptr, {}};
+  double angle = 0.5 * std::atan2(2 * xy, xx - yy);
+  Vec along = {std::cos(angle), std::sin(angle), 0};
+  return {Support::kRound, centre, along * major, Vec{-along.y, along.x, 0} * minor, nullptr, {}};
 }
 
 // Where a round hole is cut by something, its edge is a free curve that may look like a circle all the same.
@@ -46,7 +48,7 @@ bool IsCircle(const Curve& curve, const Vec& shift, Support& circle) {
     for (const Vec& point : {knots[i].p, between})
       if (std::abs(Length2(point - centre) - radius) > kSame) return false;
   }
-  circle = {Support::kRound, centre + Flat(shift), {radius, 0, 0}, {0, radius, 0}, nullptr, {}};
+  circle = RoundSupport(centre + Flat(shift), {radius, 0, 0}, {0, radius, 0});
   return true;
 }
 
@@ -62,8 +64,7 @@ Support SupportOf(const Stretch& stretch, const Vec& middle) {
     return {Support::kFree, begin, Flat(stretch.At((from + to) / 2)), end, &curve, stretch.shift};
   }
   if (curve.GetKind() == Curve::kConic && !isFolded)
-    return {
-        Support::kRound, Flat(curve.Origin() + stretch.shift), Flat(curve.A()), Flat(curve.B()), nullptr, {}};
+    return RoundSupport(Flat(curve.Origin() + stretch.shift), curve.A(), curve.B());
   Vec along = curve.GetKind() == Curve::kLine ? Flat(curve.A()).Unit() : curve.AlongFold();
   if (along.x < -1e-9 || (along.x < 1e-9 && along.y < 0)) along = -along;
   // The foot is counted from the middle of the view, where it is the most exact.
@@ -75,14 +76,11 @@ bool IsSame(const Support& p, const Support& q, double size) {
   if (p.kind != q.kind || (p.anchor - q.anchor).Length() > kSame) return false;
   if (p.kind == Support::kStraight) return std::abs(Cross2(p.a, q.a)) * size < kSame;
   if (p.kind == Support::kFree) return (p.a - q.a).Length() < kSame && (p.b - q.b).Length() < kSame;
-  // Two pairs of half diameters give the same ellipse when the sums of their squares agree.
-  auto differs = [&](double ofP, double ofQ) {
-    return std::abs(ofP - ofQ) > kSame * std::sqrt(std::abs(ofP) + kSame);
+  // A long axis may point either way.
+  auto agrees = [&](double sign) {
+    return (p.a - q.a * sign).Length() < kSame && (p.b - q.b * sign).Length() < kSame;
   };
-  return !differs(p.a.x * p.a.x + p.b.x * p.b.x, q.a.x * q.a.x + q.b.x * q.b.x) &&
-         !differs(p.a.y * p.a.y + p.b.y * p.b.y, q.a.y * q.a.y + q.b.y * q.b.y) &&
-         std::abs(p.a.x * p.a.y + p.b.x * p.b.y - q.a.x * q.a.y - q.b.x * q.b.y) <=
-             kSame * std::sqrt(std::abs(p.a.x * p.a.x + p.b.x * p.b.x) + kSame);
+  return agrees(1) || agrees(-1);
 }
 
 // Where a point of the view lies on a support: a length, an angle from 0 to a whole turn, or a parameter.
@@ -92,14 +90,6 @@ double PlaceOn(const Support& support, const Vec& point) {
     return FindNearest(Curve::Conic(support.anchor, support.a, support.b), 0, kTurn, point, true).t;
   const std::vector<Curve::Knot>& knots = support.curve->Knots();
   return FindNearest(*support.curve, knots.front().t, knots.back().t, point - support.shift, true).t;
-}
-
-Vec PointOn(const Support& support, double place) {
-  if (support.kind == Support::kStraight)
-    return support.anchor + support.a * (place - Dot2(support.a, support.anchor));
-  if (support.kind == Support::kRound)
-    return support.anchor + support.a * std::cos(place) + support.b * std::sin(place);
-  return support.curve->At(place) + support.shift;
 }
 
 // Supports found so far, by the place of their anchors.
@@ -121,8 +111,7 @@ class Supports {
     cells_.emplace(key(cell(wanted.anchor.x), cell(wanted.anchor.y)), found);
     return found;
   }
-  const Support& operator[](int number) const { return supports_[number]; }
-  int Size() const { return static_cast<int>(supports_.size()); }
+  const std::vector<Support>& Get() const { return supports_; }
 
  private:
   Vec middle_;
@@ -164,8 +153,7 @@ struct Part {
 
 class Coverage {
  public:
-  explicit Coverage(const std::vector<Stretch>& stretches)
-      : stretches_(stretches), covered_(stretches.size()) {}
+  explicit Coverage(std::vector<Stretch>& stretches) : stretches_(stretches), covered_(stretches.size()) {}
 
   // Everything on one support.
   void Compare(const Support& support, const int* first, const int* last) {
@@ -197,19 +185,23 @@ class Coverage {
     }
   }
 
-  // The stretches in their order, with the covered parts cut out.
-  std::vector<Stretch> Cut() {
+  // Cuts the covered parts out; the order stays.
+  void Cut(const std::vector<Support>& supports) {
     std::vector<Stretch> result;
     result.reserve(stretches_.size());
     for (std::size_t i = 0; i < stretches_.size(); ++i) {
       const Stretch& whole = stretches_[i];
       std::vector<std::pair<double, double>>& covered = covered_[i];
+      if (covered.empty()) {
+        result.push_back(whole);
+        continue;
+      }
+      std::size_t first = result.size();
       std::sort(covered.begin(), covered.end());
       double slack = 1e-7 * (whole.to - whole.from), at = whole.from;
       auto add = [&](double to, Visibility visibility) {
         if (to - at <= slack) return;
-        if (result.empty() || result.back().curve != whole.curve || result.back().body != whole.body ||
-            result.back().visibility != visibility || result.back().to != at) {
+        if (result.size() == first || result.back().visibility != visibility) {
           result.push_back(whole);
           result.back().visibility = visibility;
           result.back().from = at;
@@ -221,15 +213,16 @@ class Coverage {
         add(whole.to - to <= slack ? whole.to : to, kCovered);
       }
       add(whole.to, whole.visibility);
+      for (; first < result.size(); ++first) PlaceStretch(result[first], supports[whole.support]);
     }
-    return result;
+    stretches_ = std::move(result);
   }
 
  private:
   void CompareAt(const Support& support, const std::vector<Part>& parts, const std::vector<int>& here,
                  double begin, double end) {
     constexpr double kNearer = 1e-4;
-    Vec middle = PointOn(support, (begin + end) / 2);
+    Vec middle = support.At((begin + end) / 2);
     auto parameter = [](const Stretch& stretch, const Vec& point) {
       return FindNearest(*stretch.curve, stretch.from, stretch.to, point - stretch.shift, true).t;
     };
@@ -249,8 +242,7 @@ class Coverage {
       if (depths[i] > depths[best] - kNearer) continue;
       int number = parts[here[i]].stretch;
       const Stretch& stretch = stretches_[number];
-      double from = parameter(stretch, PointOn(support, begin)),
-             to = parameter(stretch, PointOn(support, end));
+      double from = parameter(stretch, support.At(begin)), to = parameter(stretch, support.At(end));
       double at = parameter(stretch, middle);
       if (from > to) std::swap(from, to);
       // A place at the start of a closed curve is also its end.
@@ -260,31 +252,44 @@ class Coverage {
     }
   }
 
-  const std::vector<Stretch>& stretches_;
+  std::vector<Stretch>& stretches_;
   std::vector<std::vector<std::pair<double, double>>> covered_;
 };
 
-}  // namespace
-
-void MarkCovered(std::vector<Stretch>& stretches) {
-  Box view;
-  for (const Stretch& stretch : stretches) view.Add(stretch.At(stretch.from));
-  Supports supports(view);
-  for (Stretch& stretch : stretches) {
-    stretch.support = supports.Find(stretch);
-    PlaceStretch(stretch, supports[stretch.support]);
-  }
-  std::vector<int> first(supports.Size() + 1), sorted(stretches.size());
+void MarkCovered(std::vector<Stretch>& stretches, const std::vector<Support>& supports) {
+  // By support.
+  std::vector<int> first(supports.size() + 1), sorted(stretches.size());
   for (const Stretch& stretch : stretches) ++first[stretch.support + 1];
-  for (int i = 0; i < supports.Size(); ++i) first[i + 1] += first[i];
+  for (std::size_t i = 0; i < supports.size(); ++i) first[i + 1] += first[i];
   std::vector<int> next(first.begin(), first.end() - 1);
   for (std::size_t i = 0; i < stretches.size(); ++i)
     sorted[next[stretches[i].support]++] = static_cast<int>(i);
 
   Coverage coverage(stretches);
-  for (int i = 0; i < supports.Size(); ++i)
-    if (first[i + 1] - first[i] > 1) coverage.Compare(supports[i], &sorted[first[i]], &sorted[first[i + 1]]);
-  stretches = coverage.Cut();
+  for (std::size_t i = 0; i < supports.size(); ++i)
+    if (first[i + 1] - first[i] > 1)
+      coverage.Compare(supports[i], sorted.data() + first[i], sorted.data() + first[i + 1]);
+  coverage.Cut(supports);
+}
+
+}  // namespace
+
+Vec Support::At(double place) const {
+  if (kind == kStraight) return anchor + a * (place - Dot2(a, anchor));
+  if (kind == kRound) return anchor + a * std::cos(place) + b * std::sin(place);
+  return Flat(curve->At(place) + shift);
+}
+
+std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCovered) {
+  Box view;
+  for (const Stretch& stretch : stretches) view.Add(stretch.At(stretch.from));
+  Supports found(view);
+  for (Stretch& stretch : stretches) {
+    stretch.support = found.Find(stretch);
+    PlaceStretch(stretch, found.Get()[stretch.support]);
+  }
+  if (marksCovered) MarkCovered(stretches, found.Get());
+  return found.Get();
 }
 
 }  // namespace vek::hlr

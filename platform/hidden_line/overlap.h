@@ -3,12 +3,28 @@
 
 #include <vector>
 
+#include "platform/hidden_line/curve.h"
+
 namespace vek::hlr {
 
 struct Stretch;
 
-// Finds which stretches run on the same line or curve of the view, and marks as covered what lies exactly
-// under a nearer one. Stretches are cut where that begins or ends.
-void MarkCovered(std::vector<Stretch>& stretches);
+// A curve in the view that stretches run on; the depth is 0 throughout. Places on it are lengths along a
+// line, angles on an ellipse, begin within the first turn there, and are a free curve's own parameters.
+struct Support {
+  enum Kind { kStraight, kRound, kFree } kind;
+  Vec anchor;  // of a line its foot, of an ellipse its centre, of a free curve one end
+  Vec a, b;  // of a line its direction; of an ellipse the half axes, the longer first; of a free curve middle
+             // and end
+  const Curve* curve = nullptr;  // of a free one
+  Vec shift;
+
+  bool IsCircle() const { return kind == kRound && a.y == 0 && a.x == b.y; }
+  Vec At(double place) const;
+};
+
+// Finds what the stretches run on. With `marksCovered`, what lies exactly under a nearer stretch becomes
+// covered, and stretches are cut where that begins or ends.
+std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCovered);
 
 }  // namespace vek::hlr

@@ -5,12 +5,27 @@
 namespace vek::hlr {
 
 void Region::AddBorder(Curve curve, double from, double to, bool isSeam, double tolerance) {
-  std::vector<Piece> pieces;
-  curve.Cut(from, to, std::numbers::pi / 4, pieces);
-  for (const Piece& piece : pieces) {
+  auto add = [&](auto& self, const Piece& piece) -> void {
+    // Beside each point of the chord there must be one of the curve, also at the tips of a long ellipse.
+    Vec chord = piece.q - piece.p;
+    auto runsAlong = [&](double t) {
+      Vec along = curve.Derivative(t);
+      return Dot2(along, chord) > 0.6 * Length2(along) * Length2(chord);
+    };
+    if (curve.GetKind() != Curve::kLine && piece.t - piece.s > 1e-4 * (to - from) &&
+        !(runsAlong(piece.s) && runsAlong(piece.t))) {
+      double middle = (piece.s + piece.t) / 2;
+      Vec at = curve.At(middle);
+      self(self, curve.MakePiece(piece.s, middle, piece.p, at));
+      self(self, curve.MakePiece(middle, piece.t, at, piece.q));
+      return;
+    }
     parts_.push_back({piece, static_cast<int>(curves_.size()), isSeam, tolerance});
     box_.Add(piece.GetBox());
-  }
+  };
+  std::vector<Piece> pieces;
+  curve.Cut(from, to, std::numbers::pi / 4, pieces);
+  for (const Piece& piece : pieces) add(add, piece);
   curves_.push_back(std::move(curve));
 }
 
@@ -40,7 +55,10 @@ void Region::Close() {
   eachRow([&](int row, int part) { rowParts_[next[row]++] = part; });
 }
 
-Region::Place Region::Locate(const Vec& point, double tolerance) const {
+Region::Place Region::Locate(const Vec& exact, double tolerance) const {
+  // Points in line with a border are common, and rounding leaves gaps between the ends of two borders. A ray
+  // just above misses them; who is so near to a border that this matters is told so.
+  Vec point = {exact.x, exact.y + 0.3 * tolerance, 0};
   if (point.x < box_.low.x - tolerance || point.x > box_.high.x + tolerance ||
       point.y < box_.low.y - tolerance || point.y > box_.high.y + tolerance)
     return kOutside;

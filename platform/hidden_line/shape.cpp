@@ -28,12 +28,6 @@ namespace {
 Vec ToVec(const gp_XYZ& p) {
   return {p.X(), p.Y(), p.Z()};
 }
-Frame ToFrame(const gp_Trsf& placement) {
-  gp_Mat axes = placement.VectorialPart();
-  return {ToVec(axes.Column(1)), ToVec(axes.Column(2)), ToVec(axes.Column(3)),
-          ToVec(placement.TranslationPart())};
-}
-
 template <class Adaptor>
 std::vector<double> BreaksOf(const Adaptor& adaptor, double from, double to) {
   TColStd_Array1OfReal intervals(1, adaptor.NbIntervals(GeomAbs_C2) + 1);
@@ -141,10 +135,21 @@ Curve FitNormal(const Function& normal, const Edge& edge) {
 
 }  // namespace
 
+Frame ToFrame(const gp_Trsf& placement) {
+  gp_Mat axes = placement.VectorialPart();
+  return {ToVec(axes.Column(1)), ToVec(axes.Column(2)), ToVec(axes.Column(3)),
+          ToVec(placement.TranslationPart())};
+}
+
 // Lists the cells first, in the kernel's order, then reads them on all cores.
 class ShapeReader {
  public:
-  ShapeReader(Shape& shape) : edges_(shape.edges_), uses_(shape.uses_), faces_(shape.faces_) {}
+  ShapeReader(Shape& shape)
+      : edges_(shape.edges_),
+        uses_(shape.uses_),
+        faces_(shape.faces_),
+        edgeMap_(shape.edgeCells_),
+        faceMap_(shape.faceCells_) {}
 
   void Read(const TopoDS_Shape& shape) {
     List(shape, -1);
@@ -414,7 +419,7 @@ class ShapeReader {
   std::vector<Edge>& edges_;
   std::vector<Use>& uses_;
   std::vector<Face>& faces_;
-  TopTools_IndexedMapOfShape edgeMap_, faceMap_;
+  TopTools_IndexedMapOfShape &edgeMap_, &faceMap_;
   std::vector<FaceCells> cells_;
   int lumpCount_ = 0;
 };

@@ -9,6 +9,8 @@
 
 namespace vek::hlr {
 
+Frame ToFrame(const gp_Trsf& placement);
+
 // What the engine cannot compute: the text says why.
 struct NotComputable : std::runtime_error {
   using std::runtime_error::runtime_error;
@@ -50,12 +52,15 @@ class Shape {
   const std::vector<Edge>& GetEdges() const { return edges_; }
   const std::vector<Face>& GetFaces() const { return faces_; }
   const Use* GetUses(const Edge& edge) const { return uses_.data() + edge.firstUse; }
+  const TopoDS_Shape& GetEdgeCell(int position) const { return edgeCells_(position + 1); }
+  const TopoDS_Shape& GetFaceCell(int position) const { return faceCells_(position + 1); }
 
  private:
   friend class ShapeReader;
   std::vector<Edge> edges_;
   std::vector<Use> uses_;
   std::vector<Face> faces_;
+  TopTools_IndexedMapOfShape edgeCells_, faceCells_;
 };
 
 }  // namespace vek::hlr

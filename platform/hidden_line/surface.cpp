@@ -133,6 +133,24 @@ Vec Surface::NormalAt(const Vec& p) const {
   return {std::cos(v) * std::cos(u), std::cos(v) * std::sin(u), std::sin(v)};
 }
 
+double Surface::DistanceTo(const Vec& p) const {
+  double off = std::hypot(p.x, p.y);
+  switch (kind_) {
+    case kPlane:
+      return p.z;
+    case kCylinder:
+      return off - radius_;
+    case kCone:
+      return (off - radius_) * std::cos(second_) - p.z * std::sin(second_);
+    case kSphere:
+      return p.Length() - radius_;
+    case kTorus:
+      return std::hypot(off - radius_, p.z) - second_;
+    default:
+      return 0;
+  }
+}
+
 // ---- Hits ----
 
 void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {

@@ -52,6 +52,9 @@ class Surface {
 
   // Appends everything on the line, also behind its origin.
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  // How far a point is from the surface, below 0 on the side against the normal; 0 for a free surface, which
+  // does not know.
+  double DistanceTo(const Vec& point) const;
   // No line in this direction crosses the surface: all of it is seen from the side.
   bool IsSeenFromSide(const Vec& direction) const;
   void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
