@@ -346,9 +346,10 @@ class VekIDftGenView : public virtual VekBaseUnknown {
   virtual HRESULT RemoveBox3D() = 0;
   virtual HRESULT GetPosition(double* x, double* y) = 0;
   virtual HRESULT SetPosition(double x, double y) = 0;
+  // A to D: wireframe, 3D points, 3D colours, symbol of the 3D points.
   virtual HRESULT GetWireframeModeA(int* mode) = 0;
   virtual HRESULT SetWireframeModeA(int mode) = 0;
-  virtual HRESULT GetResultValue(int* value) = 0;
+  virtual HRESULT GetResultValue(VekDraftingBox2D** box) = 0;  // extent of the result: a new box, or null
   virtual HRESULT GetWireframeModeB(int* mode) = 0;
   virtual HRESULT SetWireframeModeB(int mode) = 0;
   virtual HRESULT GetWireframeModeC(int* mode) = 0;

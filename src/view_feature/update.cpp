@@ -91,7 +91,7 @@ static void SetAlgorithmFlags(VekBaseUnknown* feature, int version) {
   }
   VekIDftGenViewVersioning_var versioning = feature;
   if (!versioning) return;
-  versioning->SetTSAlgoComputation();
+  versioning->UpgradeTSAlgoComputation();
   if (Switch::DRW_HIDDENBYSLIDE) versioning->SetNewHiddenBySlideAlgo();
   versioning->SetUpdateVersion();
   if (Switch::DRW_FIX_PGP_NOSHOW_APPLICATIVEPRODUCT) versioning->SetFixPGPNoShowApplicativeProduct();
