@@ -27,8 +27,9 @@ TEST_F(Texts, LieAtTheirAnchor) {
     const char* where;
     int anchor;
     double right, up;  // of the position, in widths and heights from the lower left
-  } cases[] = {{"upper left", 1, 0, 1}, {"lower left", 3, 0, 0},   {"middle", 5, 0.5, 0.5},
-               {"middle of the text alone", 15, 0.5, 0.5}, {"lower right", 9, 1, 0}, {"upper right", 17, 1, 1}};
+  } cases[] = {{"upper left", 1, 0, 1},  {"lower left", 3, 0, 0},
+               {"middle", 5, 0.5, 0.5},  {"middle of the text alone", 15, 0.5, 0.5},
+               {"lower right", 9, 1, 0}, {"upper right", 17, 1, 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.where);
     VekIDrwText_var text = Write("Section A-A", 10, 20);
@@ -101,7 +102,8 @@ TEST_F(Texts, ShowParametersAsTheyAre) {
 
 TEST_F(Texts, PointWithTheirLeaders) {
   VekIDrwLeader_var leader;
-  VekIDrwText_var text = VekIAnnBaseFactory_var(view)->CreateTextWithLeader(17, 10, 10, "M10", leader.Receive());
+  VekIDrwText_var text =
+      VekIAnnBaseFactory_var(view)->CreateTextWithLeader(17, 10, 10, "M10", leader.Receive());
   ASSERT_TRUE(text && leader);
   EXPECT_EQ(S_OK, leader->SetPoint(1, 30, 40));
   EXPECT_TRUE(FAILED(leader->SetPoint(2, 0, 0)));

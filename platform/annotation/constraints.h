@@ -1,0 +1,246 @@
+// Constraints of parts, and the mathematics of the dimensions that show them.
+//
+// Lengths are in millimetres, stored angles in degrees. Mathematics count from 0, support planes from 1.
+#pragma once
+
+#include <optional>
+
+#include "platform/math/basics.h"
+#include "platform/runtime/components.h"
+#include "platform/runtime/lists.h"
+
+VEK_HANDLES(VekICkeParm);
+VEK_HANDLES(VekIContainer);
+VEK_HANDLES(VekIDimCst);
+VEK_HANDLES(VekISpecObject);
+
+// ---- Constraints ----
+
+enum VekDimCstType : int {
+  VekCstLength = 2,
+  VekCstRadius = 6,
+  VekCstAngle = 7,
+  VekCstCylinder = 13,
+  VekCstAssembly = 16
+};
+
+// Modes, and the type of a value feature that holds the radius of a cylinder.
+inline constexpr char VekCstVal_Mode_Measured[] = "Measured";
+inline constexpr char CstMode_Undefined[] = "Undefined";
+inline constexpr char VekCstVal_Type_CylinderRadius[] = "CylinderRadius";
+
+class VekDimMath;
+
+// A feature too. It is the same constraint behind every handle.
+class VekIDimCst : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDimCst)
+  virtual int GetTypeCode() = 0;
+  // Answers VekIParmAsStored, and VekIParmTolerance when it has a tolerance; null without a value.
+  virtual VekBaseUnknown_var GetValueParameter() = 0;
+  virtual HRESULT GetMode(VekUnicodeString& mode) = 0;
+  // Of a cylinder: shown along its axis, not across it.
+  virtual bool GetBooleanMode() = 0;
+  // Mask 0x4000: below 2 the value is a radius.
+  virtual HRESULT GetIntegerAttribute(int mask, int& value) = 0;
+  // Names of faces and edges, sketch geometry or threads; null where there is none.
+  virtual HRESULT GetElements(VekIContainer* container, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
+                              VekBaseUnknown_var& e3) = 0;
+  // Of constraints of a product.
+  virtual HRESULT GetDimMath(VekDimMath& math) = 0;
+};
+
+// Answered by constraints on lengths and radii.
+class VekICstInternal : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekICstInternal)
+  virtual VekISpecObject_var GetValueFeature() = 0;
+};
+VEK_HANDLES(VekICstInternal);
+
+// Assembly constraints of a product: none answers it here.
+class VekIBloc : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIBloc)
+  virtual HRESULT GetConstraints(VekListValVekBaseUnknown_var& constraints) = 0;
+};
+VEK_HANDLES(VekIBloc);
+
+// Marks published content of a user's feature that stands for a dimension.
+class VekIDimGraphicalAnnotation : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDimGraphicalAnnotation)
+};
+VEK_HANDLES(VekIDimGraphicalAnnotation);
+
+struct VekConstraintDefinition {
+  VekDimCstType type = VekCstLength;
+  VekBaseUnknown_var first = {}, second = {};  // names of cells, or sketch geometry of the part; the second may be null
+  double value = 0;                  // as it is stored
+  bool measured = false;             // by the model, instead of driving it
+  bool isDiameter = false;           // of a cylinder
+  bool alongAxis = false;            // of a cylinder
+  std::optional<std::pair<double, double>> tolerance = {};  // in the order of VekIParmTolerance
+};
+// A new constraint of a feature of a part; null when the definition has no element.
+VekIDimCst_var VekCreateConstraint(VekISpecObject* feature, const VekConstraintDefinition& definition);
+
+// ---- One dimension in 3D ----
+
+// What a dimension of a drawing adds.
+class VekDimMathDftDim {
+ public:
+  VekDimMathDftDim(VekICkeParm* value, const VekUnicodeString& label);
+  void SetIdentifier(const VekUnicodeString& identifier) { identifier_ = identifier; }
+  VekBaseUnknown_var GetValue() const { return value_; }
+  const VekUnicodeString& GetLabel() const { return label_; }
+  const VekUnicodeString& GetIdentifier() const { return identifier_; }
+
+ private:
+  VekBaseUnknown_var value_;
+  VekUnicodeString label_, identifier_;
+};
+
+class VekDimMath {
+ public:
+  void SetElements(VekIDimCst* constraint, const VekBaseUnknown_var& e1, const VekBaseUnknown_var& e2,
+                   const VekBaseUnknown_var& e3);
+  void GetElements(VekIDimCst_var& constraint, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
+                   VekBaseUnknown_var& e3) const;
+  void SetMeasuredPoints(const VekMathPoint& p1, const VekMathPoint& p2) {
+    measured_[0] = p1, measured_[1] = p2;
+  }
+  void GetMeasuredPoints(VekMathPoint& p1, VekMathPoint& p2) const { p1 = measured_[0], p2 = measured_[1]; }
+  // The direction that is measured along.
+  void SetDirection(const VekMathVector& direction) { direction_ = direction; }
+  void GetDirection(VekMathVector& direction) const { direction = direction_; }
+  // The middle follows, until it is set too.
+  void SetDimLinePoints(const VekMathPoint& l1, const VekMathPoint& l2);
+  void GetDimLinePoints(VekMathPoint& l1, VekMathPoint& l2) const { l1 = line_[0], l2 = line_[1]; }
+  void SetDimLineMiddle(const VekMathPoint& middle) { middle_ = middle; }
+  void GetDimLineMiddle(VekMathPoint& middle) const { middle = middle_; }
+  void SetMathExtension(const VekDimMathDftDim* extension);
+  const VekDimMathDftDim* GetMathExtension() const { return extension_ ? &*extension_ : nullptr; }
+
+ private:
+  VekBaseUnknown_var constraint_, elements_[3];
+  VekMathPoint measured_[2], line_[2], middle_;
+  VekMathVector direction_;
+  std::optional<VekDimMathDftDim> extension_;
+};
+
+// Leads from a dimension of a drawing back to its mathematics.
+class VekIDimRepresentation : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDimRepresentation)
+  // Lives as long as the representation; null past the end.
+  virtual VekDimMath* GetDimMath(int index) = 0;
+};
+VEK_HANDLES(VekIDimRepresentation);
+
+// ---- The dimensions of one feature ----
+
+// Who asks for them.
+class VekDimContextExtension {
+ public:
+  virtual ~VekDimContextExtension() = default;
+  virtual const char* GetClassName() const = 0;
+  virtual VekDimContextExtension* Clone() const = 0;
+};
+
+// A dimension of a drawing asks.
+class VekDimContextDftDim : public VekDimContextExtension {
+ public:
+  VekDimContextDftDim(const VekUnicodeString& identifier, VekBaseUnknown* view, VekBaseUnknown* dimension,
+                      int type = 0)
+      : identifier_(identifier), view_(view), dimension_(dimension), type_(type) {}
+  const char* GetClassName() const override { return "VekDimContextDftDim"; }
+  VekDimContextExtension* Clone() const override { return new VekDimContextDftDim(*this); }
+  // "TRThreadDepth" or "TRThreadDiameter", as a new text; null when there is none.
+  VekUnicodeString* GetIdentifier() const {
+    return identifier_.IsEmpty() ? nullptr : new VekUnicodeString(identifier_);
+  }
+  VekBaseUnknown_var GetView() const { return view_; }
+  HRESULT GetAppDimension(VekBaseUnknown** dimension) const {
+    return dimension_ ? dimension_.GiveTo(dimension) : E_FAIL;
+  }
+  int GetDimensionType() const { return type_; }
+
+ private:
+  VekUnicodeString identifier_;
+  VekBaseUnknown_var view_, dimension_;
+  int type_;
+};
+
+class VekDimContext {
+ public:
+  VekDimContext() = default;
+  VekDimContext(const VekDimContext& other) { *this = other; }
+  VekDimContext& operator=(const VekDimContext& other);
+  // The planes that dimensions may lie in.
+  void SetSupports(int count, const VekMathPlane* planes) { supports_.assign(planes, planes + count); }
+  void GetSupports(int& count, const VekMathPlane*& planes) const {
+    count = static_cast<int>(supports_.size()), planes = supports_.data();
+  }
+  void SetCtxExtension(const VekDimContextExtension* extension) {
+    extension_.reset(extension ? extension->Clone() : nullptr);
+  }
+  // A new one, which the caller deletes; null when there is none.
+  VekDimContextExtension* GetCtxExtension() const { return extension_ ? extension_->Clone() : nullptr; }
+
+ private:
+  std::vector<VekMathPlane> supports_;
+  std::unique_ptr<VekDimContextExtension> extension_;
+};
+
+class VekDimSolution {
+ public:
+  enum Flags { M_DIMMATH = 1, M_ELEMENTS = 2 };
+  VekDimSolution(const VekDimContext& context, VekBaseUnknown* container, int = M_DIMMATH | M_ELEMENTS)
+      : context_(context), container_(container) {}
+  const VekDimContext& GetContext() const { return context_; }
+  VekBaseUnknown* GetContainer() const { return container_; }
+  // Keeps a copy.
+  void AddDimMath(const VekDimMath& math);
+  int GetDimMathCount() const { return static_cast<int>(representations_.size()); }
+  // Null for a position that does not exist.
+  VekDimMath* GetDimMath(int index) const;
+  VekIDimRepresentation_var GetDimRepresentation(int index) const;
+  // For each mathematics the support in whose plane it lies.
+  void SetListIndex(const VekRawCollint& supports) { supports_ = supports; }
+  void GetListIndex(VekRawCollint& supports) const { supports = supports_; }
+
+ private:
+  VekDimContext context_;
+  VekBaseUnknown_var container_;
+  std::vector<VekIDimRepresentation_var> representations_;
+  VekRawCollint supports_;
+};
+
+// Answered by features of a part and sketches that have constraints.
+class VekIDimVisualization : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDimVisualization)
+  virtual HRESULT Operation1(const VekBaseUnknown_var&) = 0;
+  // Adds the mathematics of each constraint, once for every support plane that it lies in.
+  virtual HRESULT BuildThreadDimensions(VekDimSolution& solution) = 0;
+  // Nobody calls the others.
+  virtual HRESULT GetElements(void* = nullptr) = 0;
+  virtual HRESULT Operation4(void* = nullptr) = 0;
+  virtual HRESULT Operation5(void* = nullptr) = 0;
+  virtual HRESULT GetThreadPrefix(void* = nullptr) = 0;
+  virtual HRESULT ModifyDimension(void* = nullptr) = 0;
+  virtual HRESULT BeginModifyDimension(void* = nullptr) = 0;
+  virtual HRESULT EndModifyDimension(void* = nullptr) = 0;
+  virtual HRESULT ListConstraintHere(void* = nullptr) = 0;
+};
+VEK_HANDLES(VekIDimVisualization);
+
+class VekDimVisualizationAdapter : public VekIDimVisualization {
+  VEK_COMPONENT(VekDimVisualizationAdapter)
+ public:
+  HRESULT Operation1(const VekBaseUnknown_var&) override { return E_NOTIMPL; }
+  HRESULT BuildThreadDimensions(VekDimSolution& solution) override { return E_NOTIMPL; }
+  HRESULT GetElements(void*) override { return E_NOTIMPL; }
+  HRESULT Operation4(void*) override { return E_NOTIMPL; }
+  HRESULT Operation5(void*) override { return E_NOTIMPL; }
+  HRESULT GetThreadPrefix(void*) override { return E_NOTIMPL; }
+  HRESULT ModifyDimension(void*) override { return E_NOTIMPL; }
+  HRESULT BeginModifyDimension(void*) override { return E_NOTIMPL; }
+  HRESULT EndModifyDimension(void*) override { return E_NOTIMPL; }
+  HRESULT ListConstraintHere(void*) override { return E_NOTIMPL; }
+};
