@@ -7,25 +7,19 @@ VEK_ANSWERS(VekPrtCont, VekIPrtContainer)
 VEK_ANSWERS(VekPrtCont, VekIPrtFactory)
 VEK_CREATES(VekPrtCont)
 
-// Profile, positions and edges are inputs too: whoever changes them gets a new shape.
 // clang-format off
 VEK_FEATURE_TYPES(part,
   {.name = "MechanicalPart", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Bodies", .kind = VekComponentAttribute, .list = true, .input = true}},
    .label = "Part"},
-  {.name = "MechanicalTool", .catalog = "PartCatalog.feat",
+  {.name = "PartTool", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true},
                   {.name = "BodyTag", .kind = VekIntegerAttribute},
                   {.name = "BuiltStamp", .kind = VekIntegerAttribute},
-                  {.name = "FaceNames", .kind = VekStringAttribute}},
-   .label = "Body"},
+                  {.name = "FaceNames", .kind = VekStringAttribute}}},
+  {.name = "MechanicalTool", .base = "PartTool", .catalog = "PartCatalog.feat", .label = "Body"},
   {.name = "HybridBody", .base = "MechanicalTool", .catalog = "PartCatalog.feat", .label = "Hybrid Body"},
-  {.name = "GSMTool", .catalog = "PartCatalog.feat",
-   .attributes = {{.name = "Features", .kind = VekComponentAttribute, .list = true, .input = true},
-                  {.name = "BodyTag", .kind = VekIntegerAttribute},
-                  {.name = "BuiltStamp", .kind = VekIntegerAttribute},
-                  {.name = "FaceNames", .kind = VekStringAttribute}},
-   .label = "Geometrical Set"},
+  {.name = "GSMTool", .base = "PartTool", .catalog = "PartCatalog.feat", .label = "Geometrical Set"},
   {.name = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "Deactivated", .kind = VekBooleanAttribute, .value = false, .input = true}}},
   {.name = "Prism", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
@@ -72,8 +66,9 @@ gp_XYZ vek::ReadTriple(VekBaseUnknown* feature, const char* attribute) {
 // ---- Container ----
 
 VekISpecObject_var VekPrtCont::GetPart() {
-  return GetFromTag(1);
-}  // the first feature of every part
+  constexpr int kFirst = 1;
+  return GetFromTag(kFirst);
+}
 
 VekISpecObject_var VekPrtCont::AddTool(const char* type, const VekUnicodeString& name) {
   VekISpecObject_var tool;

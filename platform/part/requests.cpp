@@ -86,7 +86,7 @@ class VekPrtBodyRequest : public VekIBodyRequest {
     return S_OK;
   }
 };
-VEK_EXTENSION(VekPrtBodyRequest, VekCodeExtension, "MechanicalTool", "GSMTool")
+VEK_EXTENSION(VekPrtBodyRequest, VekCodeExtension, "PartTool")
 VEK_ANSWERS(VekPrtBodyRequest, VekIBodyRequest)
 
 // ---- The operator of a request ----
@@ -162,8 +162,8 @@ class VekPrtShow : public VekExtIVisu {
  public:
   VekRep* BuildRep() override { return ShowBodies(GetImpl()); }
 };
-VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "MechanicalTool", "GSMTool", "MechanicalPart",
-              "VekPrtCont", "VekPart")
+VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "PartTool", "MechanicalPart", "VekPrtCont",
+              "VekPart")
 VEK_ANSWERS(VekPrtShow, VekI3DGeoVisu)
 
 class VekPrtProperties : public VekExtIVisProperties {
@@ -176,7 +176,7 @@ class VekPrtProperties : public VekExtIVisProperties {
     return 1;
   }
 };
-VEK_EXTENSION(VekPrtProperties, VekDataExtension, "ShapeFeature", "MechanicalTool", "GSMTool")
+VEK_EXTENSION(VekPrtProperties, VekDataExtension, "ShapeFeature", "PartTool")
 VEK_ANSWERS(VekPrtProperties, VekIVisProperties)
 
 class VekPrtDocumentShow : public VekIHptVisuAccess {

@@ -17,16 +17,10 @@ using vek::NamedShape;
 
 // ---- What all share ----
 
-class VekPrtShape : public VekIShapeBuilder,
-                    public VekIMechanicalFeature,
-                    public VekIMechanicalProperties,
-                    public VekIShapeFeatureProperties,
-                    public VekIShapeFeatureBody {
-  VEK_COMPONENT(VekPrtShape)
+// A step on the way to the body: a sketch, or a feature that shapes it.
+class VekPrtStep : public VekIShapeBuilder, public VekIMechanicalFeature, public VekIMechanicalProperties {
+  VEK_COMPONENT(VekPrtStep)
  public:
-  NamedShape Shape(const NamedShape& body) override {
-    return vek::Combine(Context(), body, {MakeTool(body)}, AddsMaterial());
-  }
   NamedShape MakeTool(const NamedShape&) override { return {}; }
   bool AddsMaterial() override { return false; }
 
@@ -35,6 +29,25 @@ class VekPrtShape : public VekIShapeBuilder,
     return body ? body->GetFather() : nullptr;
   }
   int IsDeactivated() override { return VekFields(Self()).GetBoolean("Deactivated"); }
+
+ protected:
+  VekISpecObject_var Self() { return GetImpl(); }
+  FeatureContext Context() { return {Self()->GetName().ToStdString(), Self()->GetDisplayName()}; }
+};
+VEK_EXTENSION(VekPrtStep, VekCodeExtension, VekNull)
+VEK_ANSWERS(VekPrtStep, VekIShapeBuilder)
+VEK_ANSWERS(VekPrtStep, VekIMechanicalFeature)
+VEK_ANSWERS(VekPrtStep, VekIMechanicalProperties)
+
+class VekPrtShape : public VekPrtStep,
+                    public VekIShapeFeatureProperties,
+                    public VekIShapeFeatureBody,
+                    public VekITerTechRes {
+  VEK_COMPONENT(VekPrtShape, VekPrtStep)
+ public:
+  NamedShape Shape(const NamedShape& body) override {
+    return vek::Combine(Context(), body, {MakeTool(body)}, AddsMaterial());
+  }
   HRESULT GetBaseFeatures(VekListValVekISpecObject_var&) override { return S_OK; }
   HRESULT GetBodies(VekListValVekBody_var& bodies) override {
     VekPrtBody* body = VekPrtBody::Of(Self());
@@ -42,23 +55,18 @@ class VekPrtShape : public VekIShapeBuilder,
     if (built) bodies.Append(built);
     return S_OK;
   }
-
- protected:
-  VekISpecObject_var Self() { return GetImpl(); }
-  FeatureContext Context() { return {Self()->GetName().ToStdString(), Self()->GetDisplayName()}; }
+  HRESULT GetBRepAccesses(VekBaseUnknown*, VekListValVekBaseUnknown_var&) override { return S_OK; }
 };
 VEK_EXTENSION(VekPrtShape, VekCodeExtension, VekNull)
-VEK_ANSWERS(VekPrtShape, VekIShapeBuilder)
-VEK_ANSWERS(VekPrtShape, VekIMechanicalFeature)
-VEK_ANSWERS(VekPrtShape, VekIMechanicalProperties)
 VEK_ANSWERS(VekPrtShape, VekIShapeFeatureProperties)
 VEK_ANSWERS(VekPrtShape, VekIShapeFeatureBody)
+VEK_ANSWERS(VekPrtShape, VekITerTechRes)
 
 // ---- Sketches, pads and pockets ----
 
 // Keeps to the face that it was drawn on.
-class VekPrtSketch : public VekPrtShape {
-  VEK_COMPONENT(VekPrtSketch, VekPrtShape)
+class VekPrtSketch : public VekPrtStep {
+  VEK_COMPONENT(VekPrtSketch, VekPrtStep)
  public:
   NamedShape Shape(const NamedShape& body) override {
     std::vector<TopoDS_Shape> support = body.Find(VekFields(Self()).GetString("Support").ToStdString());
@@ -86,7 +94,7 @@ class VekPrtSketch : public VekPrtShape {
 };
 VEK_EXTENSION(VekPrtSketch, VekCodeExtension, "PartSketch")
 
-class VekPrtPrism : public VekPrtShape, public VekITerTechRes {
+class VekPrtPrism : public VekPrtShape {
   VEK_COMPONENT(VekPrtPrism, VekPrtShape)
  public:
   NamedShape MakeTool(const NamedShape&) override {
@@ -128,7 +136,6 @@ class VekPrtPrism : public VekPrtShape, public VekITerTechRes {
   }
 };
 VEK_EXTENSION(VekPrtPrism, VekCodeExtension, "Prism")
-VEK_ANSWERS(VekPrtPrism, VekITerTechRes)
 
 // ---- Holes and threads ----
 
