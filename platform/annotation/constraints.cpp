@@ -186,6 +186,7 @@ struct Place {
   VekMathVector direction;  // along a line or an axis, or across a plane
   double radius = 0;
   VekMathPoint ends[2] = {};
+  VekMathBox box = {};  // of a face
 };
 
 std::optional<Place> PlaceOfCurve(VekCurve* curve, const VekCrvLimits& limits) {
@@ -220,7 +221,7 @@ std::optional<Place> PlaceOfCell(VekCell* cell) {
   if (auto* plane = dynamic_cast<VekPlane*>(surface)) {
     VekMathPlane math;
     plane->GetMathPlane(math);
-    return Place{Place::Plane, math.Project(middle), math.GetNormal()};
+    return Place{Place::Plane, math.Project(middle), math.GetNormal(), 0, {}, box};
   }
   if (auto* cylinder = dynamic_cast<VekCylinder*>(surface)) {
     VekMathPoint origin = cylinder->GetAxis().GetOrigin();
@@ -268,6 +269,16 @@ VekMathVector MeasuringDirection(const Place& a, const Place& b) {
   return way.Norm() > 0 ? way.Normalized() : way;
 }
 
+// The point of an element that lies farthest in a direction, as far as the element goes that way.
+VekMathPoint FarthestPoint(const Place& place, const VekMathVector& direction) {
+  if (place.kind == Place::Line)
+    return (place.ends[0] - place.ends[1]) * direction > 0 ? place.ends[0] : place.ends[1];
+  double farthest = 0;
+  for (int i = 0; i < 8 && !place.box.IsEmpty(); ++i)
+    farthest = std::max(farthest, (place.box.GetCorner(i) - place.point) * direction);
+  return place.point + direction * farthest;
+}
+
 // A dimension line beside the body, in the plane and along the direction, above what was measured.
 void PutLine(VekDimMath& math, const VekMathPoint& from, const VekMathPoint& to,
              const VekMathVector& direction, const VekMathVector& normal, const VekMathBox& body) {
@@ -289,6 +300,12 @@ bool PutLength(VekDimMath& math, const Place& a, const std::optional<Place>& b, 
   VekMathVector direction = b ? MeasuringDirection(a, *b) : a.direction;
   if (direction.Norm() == 0 || std::abs(direction * normal) > kStraight) return false;
   PutLine(math, b ? a.point : a.ends[0], b ? b->point : a.ends[1], direction, normal, body);
+  if (!b) return true;
+  // Extension lines begin where the elements end.
+  VekMathPoint start, end;
+  math.GetDimLinePoints(start, end);
+  VekMathVector aside = (start - a.point).Normalized();
+  math.SetMeasuredPoints(FarthestPoint(a, aside), FarthestPoint(*b, aside));
   return true;
 }
 
@@ -334,6 +351,7 @@ bool PutIntoPlane(VekDimMath& math, const VekIDimCst_var& constraint, const VekM
   VekBaseUnknown_var e1, e2, e3;
   if (FAILED(constraint->GetElements(nullptr, e1, e2, e3))) return false;
   math.SetElements(constraint, e1, e2, e3);
+  math.SetNormal(plane.GetNormal());
   std::optional<Place> a = PlaceOf(e1), b = e2 ? PlaceOf(e2) : std::nullopt;
   if (!a || (e2 && !b)) return false;
   VekMathBox box;

@@ -110,6 +110,9 @@ class VekDimMath {
   // The direction that is measured along.
   void SetDirection(const VekMathVector& direction) { direction_ = direction; }
   void GetDirection(VekMathVector& direction) const { direction = direction_; }
+  // Of the plane that it lies in; null when any plane along its direction will do.
+  void SetNormal(const VekMathVector& normal) { normal_ = normal; }
+  const VekMathVector& GetNormal() const { return normal_; }
   // The middle follows, until it is set too.
   void SetDimLinePoints(const VekMathPoint& l1, const VekMathPoint& l2);
   void GetDimLinePoints(VekMathPoint& l1, VekMathPoint& l2) const { l1 = line_[0], l2 = line_[1]; }
@@ -121,7 +124,7 @@ class VekDimMath {
  private:
   VekBaseUnknown_var constraint_, elements_[3];
   VekMathPoint measured_[2], line_[2], middle_;
-  VekMathVector direction_;
+  VekMathVector direction_, normal_;
   std::optional<VekDimMathDftDim> extension_;
 };
 

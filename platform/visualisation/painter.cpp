@@ -124,7 +124,7 @@ VekDrawnKind KindOfObject(VekBaseUnknown* object) {
   } kKinds[] = {
       {"VekIDrawShape", VekDrawnKind::Hatch},    {"VekIDrwThread", VekDrawnKind::Thread},
       {"VekIDrwAxisLine", VekDrawnKind::Axis},   {"VekIDrwCenterLine", VekDrawnKind::Axis},
-      {"VekIDrwAreaFill", VekDrawnKind::Hatch},  {"VekIDrwDimension", VekDrawnKind::Dimension},
+      {"VekIDrwAreaFill", VekDrawnKind::Hatch},  {"VekIDrwDimDimension", VekDrawnKind::Dimension},
       {"VekIDrwCallout", VekDrawnKind::Callout}, {"VekIDrwMarkupArrow", VekDrawnKind::Callout},
       {"VekIDrwText", VekDrawnKind::Text},       {"VekIDrwSimpleText", VekDrawnKind::Text},
       {"VekIDrwPicture", VekDrawnKind::Picture},

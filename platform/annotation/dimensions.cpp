@@ -1,0 +1,428 @@
+#include "platform/annotation/dimensions.h"
+
+#include <cstdio>
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/sketch/sketch.h"
+#include "platform/visualisation/objects.h"
+
+namespace {
+constexpr char kDimension[] = "DrwDimension";
+constexpr char kType[] = "DimensionType";
+constexpr char kConstraint[] = "Constraint";
+constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
+constexpr char kPosition[] = "Position";  // of the text
+constexpr char kValue[] = "Value";
+constexpr char kText[] = "Text";
+constexpr char kTolerance[] = "Tolerance";
+constexpr char kMainFormat[] = "ToleranceFormat";
+constexpr char kDualFormat[] = "DualToleranceFormat";
+constexpr char kNoFormat[] = "                ";
+constexpr char kInfo[] = "GenDimInfo";
+constexpr char kOwnInfo[] = "OwnGenDimInfo";
+}  // namespace
+
+VEK_FEATURE_TYPES(dimensions,
+                  {.name = kDimension,
+                   .base = "DrwAnnotation",
+                   .attributes = {{.name = kType, .kind = VekIntegerAttribute, .value = int(VekDimDistance)},
+                                  {.name = kConstraint, .kind = VekExternalAttribute},
+                                  {.name = kPoints, .kind = VekRealAttribute, .list = true},
+                                  {.name = kValue, .kind = VekRealAttribute},
+                                  {.name = kText, .kind = VekStringAttribute},
+                                  {.name = kTolerance, .kind = VekRealAttribute, .list = true},
+                                  {.name = kMainFormat, .kind = VekStringAttribute, .value = kNoFormat},
+                                  {.name = kDualFormat, .kind = VekStringAttribute},
+                                  {.name = kOwnInfo, .kind = VekComponentAttribute}}})
+
+static bool IsAngle(int type) {
+  return type == VekDimAngle || type == VekDimSecondAngle;
+}
+static bool IsRadius(int type) {
+  return (type >= VekDimRadius && type < VekDimDiameter) || type == 23;
+}
+static bool IsDiameter(int type) {
+  return type >= VekDimDiameter && type <= 12;
+}
+
+// ---- Description ----
+
+static VekDrwDimType TypeOf(const VekDimMath& math) {
+  VekIDimCst_var constraint;
+  VekBaseUnknown_var e1, e2, e3;
+  math.GetElements(constraint, e1, e2, e3);
+  if (!constraint) {
+    const VekDimMathDftDim* extension = math.GetMathExtension();
+    return extension && extension->GetLabel() == "Thread Diameter" ? VekDimDiameter : VekDimLength;
+  }
+  int radiusOrDiameter = 0;
+  constraint->GetIntegerAttribute(0x4000, radiusOrDiameter);
+  switch (constraint->GetTypeCode()) {
+    case VekCstLength:
+      return VekDimLength;
+    case VekCstAngle:
+      return VekDimAngle;
+    case VekCstRadius:
+    case VekCstCylinder:
+      return radiusOrDiameter >= 2 ? VekDimDiameter : VekDimRadius;
+    default:
+      return VekDimDistance;
+  }
+}
+
+VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
+                                           VekBaseUnknown*, const VekMathTransformation& toRoot) {
+  constexpr double kFlat = 1e-4;
+  VekIGenerSpec_var parameters = view;
+  VekISketch_var sketch = view;
+  double origin[3], u[3], v[3];
+  if (!math || !sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v))) return;
+  VekMathVector eye = parameters ? VekMathVector(parameters->GetProjectionPlane().GetNormal())
+                                 : VekMathVector(u[0], u[1], u[2]) ^ VekMathVector(v[0], v[1], v[2]);
+  VekMathVector direction;
+  math->GetDirection(direction);
+  mode_ = TypeOf(*math);
+  bool along = std::abs((toRoot * direction) * eye) < kFlat;
+  bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
+  status_ = along && faces ? VekDimGood : VekDimHidden;
+}
+
+// ---- A dimension and its value ----
+
+// One of the formats that a dimension keeps.
+class VekEDimValueComponent : public VekIDrwDimValueComponent, public VekIDrwDimTolerance {
+  VEK_COMPONENT(VekEDimValueComponent)
+ public:
+  VekEDimValueComponent() = default;
+  VekEDimValueComponent(VekBaseUnknown* dimension, const char* format)
+      : dimension_(dimension), format_(format) {}
+  VekIDrwDimTolerance_var GetTolerance() override { return this; }
+  HRESULT GetName(VekUnicodeString& name) override {
+    name = VekFields(dimension_).GetString(format_);
+    return S_OK;
+  }
+  HRESULT SetName(const VekUnicodeString& name) override {
+    return VekFields(dimension_).SetString(format_, name);
+  }
+
+ private:
+  VekBaseUnknown_var dimension_;
+  const char* format_ = kMainFormat;
+};
+VEK_EXTENSION(VekEDimValueComponent, VekStandalone)
+VEK_ANSWERS(VekEDimValueComponent, VekIDrwDimValueComponent)
+VEK_ANSWERS(VekEDimValueComponent, VekIDrwDimTolerance)
+
+class VekEDrwDimension : public VekIDrwDimDimension,
+                         public VekIDrwDimValue,
+                         public VekIDrwDimDimensionMdl,
+                         public VekIDrwDrwDimMdl,
+                         public VekIDrwProperties {
+  VEK_COMPONENT(VekEDrwDimension)
+ public:
+  VekIDimCst_var GetConstraint() override {
+    VekBaseUnknown_var constraint;
+    VekISpecObject_var(GetImpl(0))->GetAttribute(kConstraint)->GetExternalObject(0, 0, constraint);
+    return constraint;
+  }
+  int GetStatus() override { return Fields().GetInteger("Forced"); }
+  int GetType() override { return Fields().GetInteger(kType); }
+  HRESULT SetTolerance(double first, double second, int, int) override {
+    return Changed(Fields().SetDoubles(kTolerance, {first, second}));
+  }
+  VekIDrwDimValue_var GetValue() override { return this; }
+
+  VekIDrwDimValueComponent_var GetMainComponent() override {
+    return new VekEDimValueComponent(GetImpl(0), kMainFormat);
+  }
+  VekIDrwDimValueComponent_var GetDualComponent() override {
+    if (!Fields().IsSet(kDualFormat)) return nullptr;
+    return new VekEDimValueComponent(GetImpl(0), kDualFormat);
+  }
+  HRESULT AddComponent(const VekIDrwDimValueComponent_var&) override {
+    return Fields().IsSet(kDualFormat) ? S_FALSE : Fields().SetString(kDualFormat, kNoFormat);
+  }
+
+  HRESULT Update() override {
+    VekIDimCst_var constraint = GetConstraint();
+    VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
+    if (value) Fields().SetDouble(kValue, value->GetStoredValue());
+    return Changed(value ? S_OK : E_FAIL);
+  }
+  HRESULT SetText(const VekUnicodeString& text) override { return Changed(Fields().SetString(kText, text)); }
+  int GetSecondKind() override { return 0; }
+  int GetState() override { return Fields().GetInteger("State"); }
+  HRESULT SetState(int state) override { return Fields().SetInteger("State", state); }
+  HRESULT ChangeView(VekIDftView* view) override {
+    VekISpecObject_var self = GetImpl(0), from = self->GetFather(), into = view;
+    if (!into || !into->GetAttribute(kViewElements)) return E_INVALIDARG;
+    if (from == into) return S_FALSE;
+    HRESULT rc =
+        self->ChangeFather(from->GetAttribute(kViewElements), into, into->GetAttribute(kViewElements));
+    VekDibVisuEventsToolbox::DispatchModify(from);
+    VekDibVisuEventsToolbox::DispatchModify(into);
+    return rc;
+  }
+  HRESULT ApplyDefaults(int) override { return S_OK; }
+
+ private:
+  VekFields Fields() { return VekFields(GetImpl(0)); }
+  HRESULT Changed(HRESULT rc) {
+    VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+    return rc;
+  }
+};
+VEK_EXTENSION(VekEDrwDimension, VekCodeExtension, kDimension)
+VEK_ANSWERS(VekEDrwDimension, VekIDrwDimDimension)
+VEK_ANSWERS(VekEDrwDimension, VekIDrwDimValue)
+VEK_ANSWERS(VekEDrwDimension, VekIDrwDimDimensionMdl)
+VEK_ANSWERS(VekEDrwDimension, VekIDrwDrwDimMdl)
+VEK_ANSWERS(VekEDrwDimension, VekIDrwProperties)
+
+// ---- Making dimensions ----
+
+static VekIDrwDimDimension_var MakeDimension(VekBaseUnknown* view, int type, const VekRawColldouble& points,
+                                             const VekMathPoint2D& position) {
+  VekISpecObject_var made = VekAddViewElement(view, kDimension), info;
+  if (!made) return nullptr;
+  VekFields fields(made);
+  fields.SetInteger(kType, type);
+  fields.SetDoubles(kPoints, points);
+  fields.SetDoubles(kPosition, {position.GetX(), position.GetY()});
+  if (SUCCEEDED(VekOsmSUHandler(kInfo).Instanciate(info, made->GetFeatContainer()))) {
+    made->GetAttribute(kOwnInfo)->SetSpecObject(info);
+    fields.SetLink(kInfo, info);
+  }
+  return made;
+}
+
+class VekEAnnFactory : public VekIAnnFactory {
+  VEK_COMPONENT(VekEAnnFactory)
+ public:
+  VekIDrwDimDimension_var CreateDimensionFromConstraint(
+      VekDrwDimType type, const VekIDimRepresentation_var& representation, const VekISpecObject_var&,
+      const VekBaseUnknown_var&, VekIDftLinkableObject* repInstance, int mathIndex,
+      const VekMathPoint2D& position, int, const VekMathTransformation& toView, VekISpecObject*) override {
+    VekDimMath* math = representation ? representation->GetDimMath(mathIndex) : nullptr;
+    VekMathPoint ends[4];
+    VekRawColldouble points;
+    VekDftGenCoordConvertor convertor(GetImpl(0));
+    if (!math) return nullptr;
+    math->GetMeasuredPoints(ends[0], ends[1]);
+    math->GetDimLinePoints(ends[2], ends[3]);
+    for (const VekMathPoint& end : ends) {
+      VekMathPoint2D flat;
+      if (FAILED(convertor.SpaceToView(toView * end, flat))) return nullptr;
+      points.Append(flat.GetX());
+      points.Append(flat.GetY());
+    }
+    VekIDrwDimDimension_var dimension = MakeDimension(GetImpl(0), type, points, position);
+    VekIDimCst_var constraint;
+    VekBaseUnknown_var e1, e2, e3;
+    math->GetElements(constraint, e1, e2, e3);
+    if (!dimension || !constraint) return dimension;
+    VekIDftLinkableObject_var inContext;
+    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
+    VekISpecObject_var(dimension)
+        ->GetAttribute(kConstraint)
+        ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
+    VekIDrwDimDimensionMdl_var(dimension)->Update();
+    return dimension;
+  }
+
+  VekIDrwDimDimension_var CreateDimensionFrom(VekIDrwDimDimension* dimension) override {
+    VekFields from(dimension);
+    VekRawColldouble position = from.GetDoubles(kPosition);
+    if (!dimension || position.Size() < 2) return nullptr;
+    VekIDrwDimDimension_var copy = MakeDimension(GetImpl(0), from.GetInteger(kType), from.GetDoubles(kPoints),
+                                                 {position[1], position[2]});
+    VekFields to(copy);
+    if (from.IsSet(kValue)) to.SetDouble(kValue, from.GetDouble(kValue));
+    if (from.IsSet(kText)) to.SetString(kText, from.GetString(kText));
+    if (from.IsSet(kTolerance)) to.SetDoubles(kTolerance, from.GetDoubles(kTolerance));
+    if (VekIDimCst_var constraint = dimension->GetConstraint())
+      VekISpecObject_var(copy)->GetAttribute(kConstraint)->SetExternalObject(constraint);
+    return copy;
+  }
+};
+VEK_EXTENSION(VekEAnnFactory, VekCodeExtension, "View")
+VEK_ANSWERS(VekEAnnFactory, VekIAnnFactory)
+
+void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D&, int) {
+  if (index == 0) element_ = element;
+}
+
+VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
+
+// The diameter of a circle, or the length between the ends of a curve.
+HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
+                                          VekIDrwDimDimension_var& dimension) {
+  IDMCurve2D_var curve = definition.GetElement();
+  IDMCircle2D_var circle = definition.GetElement();
+  double start[2], end[2], radius = 0, value = 0;
+  VekRawColldouble points;
+  if (IsDiameter(definition.GetType()) && circle && SUCCEEDED(circle->GetCenterAndRadius(start, &radius))) {
+    double reach = radius * std::sqrt(0.5);
+    points = {start[0] - reach, start[1] - reach, start[0] + reach, start[1] + reach};
+    points.VekList1::Append(VekRawColldouble(points));
+    value = 2 * radius;
+  } else if (!IsDiameter(definition.GetType()) && curve && SUCCEEDED(curve->GetEndPoints(start, end))) {
+    VekMathVector2D along = VekMathPoint2D(end[0], end[1]) - VekMathPoint2D(start[0], start[1]);
+    value = along.Norm();
+    if (value == 0) return E_FAIL;
+    VekMathVector2D aside = VekMathVector2D(-along.GetY(), along.GetX()) * (definition.GetShift() / value);
+    points = {start[0],
+              start[1],
+              end[0],
+              end[1],
+              start[0] + aside.GetX(),
+              start[1] + aside.GetY(),
+              end[0] + aside.GetX(),
+              end[1] + aside.GetY()};
+  } else {
+    return E_FAIL;
+  }
+  VekMathPoint2D middle((points[5] + points[7]) / 2, (points[6] + points[8]) / 2);
+  dimension = MakeDimension(view_, definition.GetType(), points, middle);
+  return dimension ? VekFields(dimension).SetDouble(kValue, value) : E_FAIL;
+}
+
+// ---- How dimensions look ----
+
+class VekDimensionShape : public VekExtIVisu {
+  VEK_COMPONENT(VekDimensionShape, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    VekFields fields(GetImpl(0));
+    VekRawColldouble xy = fields.GetDoubles(kPoints);
+    if (xy.Size() < 8) return nullptr;
+    VekIDrwEltInView_var inView = GetImpl(0);
+    VekIView_var view = inView ? inView->GetView() : VekIView_var();
+    paper_ = view && view->GetScale() > 0 ? 1 / view->GetScale() : 1;
+    bag_ = Vek2DBagRep::CreateRep();
+    VekMathPoint2D p1(xy[1], xy[2]), p2(xy[3], xy[4]), l1(xy[5], xy[6]), l2(xy[7], xy[8]);
+    int type = fields.GetInteger(kType);
+    if (IsAngle(type))
+      DrawAngle(p1, p2, l1, l2);
+    else
+      DrawLine(p1, p2, l1, l2, IsRadius(type));
+    VekShowObject(*bag_, GetImpl(0));
+    return bag_;
+  }
+
+ private:
+  // Sizes on paper, in millimetres.
+  static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 2;
+
+  VekUnicodeString GetText() {
+    VekFields fields(GetImpl(0));
+    int type = fields.GetInteger(kType);
+    char number[40];
+    std::snprintf(number, sizeof number, "%.2f", fields.GetDouble(kValue));
+    std::string text = number;
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.back() == '.') text.pop_back();
+    text = (IsDiameter(type) ? "\u2300" : IsRadius(type) ? "R" : "") + text + (IsAngle(type) ? "\u00B0" : "");
+    if (fields.IsSet(kText)) text = fields.GetString(kText).ToStdString();
+    VekRawColldouble tolerance = fields.GetDoubles(kTolerance);
+    if (tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0)) {
+      std::snprintf(number, sizeof number, " %+.3g/%+.3g", tolerance[1], tolerance[2]);
+      text += number;
+    }
+    return text;
+  }
+
+  static void Narrow(const VekMathPoint2D& point, float out[2]) {
+    out[0] = static_cast<float>(point.GetX()), out[1] = static_cast<float>(point.GetY());
+  }
+  void Add(VekRep* rep) {
+    VekGraphicAttributeSet thin;
+    thin.SetThickness(1);
+    rep->SetGraphicAttributeSet(thin);
+    bag_->AddChild(rep);
+  }
+  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    float a[2], b[2];
+    Narrow(from, a), Narrow(to, b);
+    Add(Vek2DLineRep::CreateRep(a, b));
+  }
+  void AddHead(const VekMathPoint2D& tip, const VekMathVector2D& direction) {
+    constexpr float kHeadAngle = 30;
+    float at[2];
+    Narrow(tip, at);
+    const float along[] = {static_cast<float>(direction.GetX()), static_cast<float>(direction.GetY())};
+    Add(Vek2DArrowSymbolRep::CreateRep(at, along, static_cast<float>(kHead * paper_), kHeadAngle,
+                                       VekFilledArrow));
+  }
+  // Above the line, to be read from below or from the right.
+  void AddText(const VekMathPoint2D& middle, const VekMathVector2D& direction) {
+    double angle = std::atan2(direction.GetY(), direction.GetX());
+    constexpr double kNearlyUpright = 1e-6;
+    if (angle > VekPIBY2 + kNearlyUpright) angle -= VekPI;
+    if (angle <= -VekPIBY2 + kNearlyUpright) angle += VekPI;
+    float at[2];
+    Narrow(middle + VekMathVector2D(-std::sin(angle), std::cos(angle)) * (kGap * paper_), at);
+    Add(Vek2DTextRep::CreateRep(new Vek2DTextGP(at, GetText(), static_cast<float>(kTextHeight * paper_),
+                                                static_cast<float>(angle), Vek2DTextGP::kMiddle)));
+  }
+
+  void DrawLine(const VekMathPoint2D& p1, const VekMathPoint2D& p2, const VekMathPoint2D& l1,
+                const VekMathPoint2D& l2, bool isRadius) {
+    VekMathVector2D along = l2 - l1;
+    if (along.SquareNorm() == 0) return;
+    for (const auto& [from, to] : {std::pair(p1, l1), std::pair(p2, l2)}) {
+      VekMathVector2D extension = to - from;
+      double length = extension.Norm();
+      if (length <= kGap * paper_) continue;
+      extension = extension * (1 / length);
+      AddLine(from + extension * (kGap * paper_), to + extension * (kOverrun * paper_));
+    }
+    AddLine(l1, l2);
+    if (!isRadius) AddHead(l1, along * -1);
+    AddHead(l2, along);
+    // A text that is too long for its line stands behind the end of it.
+    double width = Vek2DTextGP::GetWidth(GetText(), kTextHeight * paper_), length = along.Norm();
+    VekMathPoint2D middle = l1 + along * 0.5;
+    if (width + 2 * kHead * paper_ > length) {
+      VekMathVector2D outwards = along * (1 / length);
+      AddLine(l2, l2 + outwards * (width + 2 * kHead * paper_));
+      middle = l2 + outwards * (width / 2 + 1.5 * kHead * paper_);
+    }
+    AddText(middle, along);
+  }
+
+  // The arc around the point where both sides meet.
+  void DrawAngle(const VekMathPoint2D& p1, const VekMathPoint2D& p2, const VekMathPoint2D& l1,
+                 const VekMathPoint2D& l2) {
+    double t = 0, u = 0;
+    if (VekMathLine2D(p1, l1).Intersect(VekMathLine2D(p2, l2), t, u) != 1) return;
+    VekMathPoint2D center = VekMathLine2D(p1, l1).Eval(t);
+    VekMathVector2D first = l1 - center, second = l2 - center;
+    if (first.SquareNorm() == 0 || second.SquareNorm() == 0) return;
+    if ((first ^ second) < 0) std::swap(first, second);
+    double radius = std::max(first.Norm(), second.Norm()), start = std::atan2(first.GetY(), first.GetX()),
+           sweep = std::atan2(first ^ second, first * second);
+    float middle[2];
+    Narrow(center, middle);
+    Add(Vek2DArcCircleRep::CreateRep(middle, static_cast<float>(radius), static_cast<float>(start),
+                                     static_cast<float>(start + sweep)));
+    auto at = [&](double angle) {
+      return center + VekMathVector2D(std::cos(angle), std::sin(angle)) * radius;
+    };
+    AddHead(at(start), {std::sin(start), -std::cos(start)});
+    AddHead(at(start + sweep), {-std::sin(start + sweep), std::cos(start + sweep)});
+    double half = start + sweep / 2;
+    AddText(at(half), {-std::sin(half), std::cos(half)});
+  }
+
+  Vek2DBagRep* bag_ = nullptr;
+  double paper_ = 1;
+};
+VEK_EXTENSION(VekDimensionShape, VekDataExtension, kDimension)
+VEK_ANSWERS(VekDimensionShape, VekI2DGeoVisu)

@@ -1,0 +1,165 @@
+// Dimensions of a view.
+#pragma once
+
+#include "platform/annotation/constraints.h"
+#include "platform/math/transformations.h"
+
+VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekIDrwDimDimension);
+VEK_HANDLES(VekIDrwDimValueComponent);
+VEK_HANDLES(VekIView);
+
+// Other values are distances.
+enum VekDrwDimType : int {
+  VekDimLength = 2,
+  VekDimAngle = 4,
+  VekDimRadius = 5,    // up to 8, and 23
+  VekDimDiameter = 9,  // up to 12; 9 and 11 may show the text of a thread
+  VekDimChamfer = 14,
+  VekDimDistance = 20,
+  VekDimSecondAngle = 21
+};
+
+enum VekDrwDimStatus : int { VekDimHidden = 0, VekDimPoor = 1, VekDimGood = 2 };
+
+// ---- Whether and how a dimension shows in a view ----
+
+class VekAnnDescription {
+ public:
+  virtual ~VekAnnDescription() = default;
+  VekDrwDimType GetMode() const { return mode_; }
+
+ protected:
+  VekDrwDimType mode_ = VekDimDistance;
+};
+
+class VekGenDimDescription : public VekAnnDescription {
+ public:
+  // The transformation places the feature below the root that the view shows.
+  VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject* feature, VekBaseUnknown*,
+                       const VekMathTransformation& toRoot);
+  VekDrwDimStatus GetStatus() const { return status_; }
+
+ private:
+  VekDrwDimStatus status_ = VekDimHidden;
+};
+
+// ---- Making dimensions ----
+
+// Answered by every view.
+class VekIAnnFactory : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIAnnFactory)
+  // A dimension that remembers its constraint; null when it cannot be made. The position is that of its text.
+  virtual VekIDrwDimDimension_var CreateDimensionFromConstraint(
+      VekDrwDimType type, const VekIDimRepresentation_var& representation, const VekISpecObject_var& feature,
+      const VekBaseUnknown_var&, VekIDftLinkableObject* repInstance, int mathIndex,
+      const VekMathPoint2D& position, int, const VekMathTransformation& toView,
+      VekISpecObject* sectionData) = 0;
+  // The dimension made anew.
+  virtual VekIDrwDimDimension_var CreateDimensionFrom(VekIDrwDimDimension* dimension) = 0;
+};
+VEK_HANDLES(VekIAnnFactory);
+
+// A dimension of generated items.
+class VekDimensionDefinition {
+ public:
+  explicit VekDimensionDefinition(int dimensionType) : type_(dimensionType) {}  // 11 diameter, 2 length
+  void SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D& point, int = 0);
+  void SetDimLineOrientation(int, int, VekBaseUnknown*, double) {}
+  void SetAssociativityMode(bool) {}
+  void SetDimLineShift(double shift) { shift_ = shift; }
+  void SetDimensionType(int type) { type_ = type; }
+
+  int GetType() const { return type_; }
+  VekBaseUnknown_var GetElement() const { return element_; }
+  double GetShift() const { return shift_; }
+
+ private:
+  int type_;
+  VekBaseUnknown_var element_;
+  double shift_ = 10;
+};
+
+class VekDrwDimFactory {
+ public:
+  explicit VekDrwDimFactory(VekIView* view);
+  HRESULT CreateDimension(const VekDimensionDefinition& definition, VekIDrwDimDimension_var& dimension);
+
+ private:
+  VekBaseUnknown_var view_;
+};
+
+// ---- One dimension ----
+
+class VekIDrwDimTolerance : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDimTolerance)
+  // Name of its format: sixteen blanks on a new dimension.
+  virtual HRESULT GetName(VekUnicodeString& name) = 0;
+  virtual HRESULT SetName(const VekUnicodeString& name) = 0;
+};
+VEK_HANDLES(VekIDrwDimTolerance);
+
+class VekIDrwDimValueComponent : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDimValueComponent)
+  virtual VekIDrwDimTolerance_var GetTolerance() = 0;
+};
+
+// What is shown: a main value, and perhaps a second one.
+class VekIDrwDimValue : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDimValue)
+  virtual VekIDrwDimValueComponent_var GetMainComponent() = 0;
+  // Null until it was added.
+  virtual VekIDrwDimValueComponent_var GetDualComponent() = 0;
+  virtual HRESULT AddComponent(const VekIDrwDimValueComponent_var&) = 0;
+};
+VEK_HANDLES(VekIDrwDimValue);
+
+class VekIDrwDimDimension : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDimDimension)
+  // Null once it is deleted.
+  virtual VekIDimCst_var GetConstraint() = 0;
+  virtual int GetStatus() = 0;  // 1: forced, and left alone by a generation
+  virtual int GetType() = 0;
+  virtual HRESULT SetTolerance(double first, double second, int, int) = 0;
+  virtual VekIDrwDimValue_var GetValue() = 0;
+};
+
+class VekIDrwDimDimensionMdl : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDimDimensionMdl)
+  // Reads the value again.
+  virtual HRESULT Update() = 0;
+  // In the place of the value: "M10".
+  virtual HRESULT SetText(const VekUnicodeString& text) = 0;
+  virtual int GetSecondKind() = 0;
+  virtual int GetState() = 0;
+  virtual HRESULT SetState(int state) = 0;
+};
+VEK_HANDLES(VekIDrwDimDimensionMdl);
+
+class VekIDrwDrwDimMdl : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwDrwDimMdl)
+  // Moves the dimension, with its father.
+  virtual HRESULT ChangeView(VekIDftView* view) = 0;
+};
+VEK_HANDLES(VekIDrwDrwDimMdl);
+
+class VekIDrwProperties : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwProperties)
+  virtual HRESULT ApplyDefaults(int) = 0;
+};
+VEK_HANDLES(VekIDrwProperties);
+
+// Toolbar of an editor: nothing answers it without one.
+class VekIDrwPropTBManager : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwPropTBManager)
+  virtual bool IsActive() = 0;
+  virtual void SetTypes(const VekListValVekUnicodeString& types, const VekUnicodeString& text,
+                        bool active) = 0;
+  virtual void Apply(VekBaseUnknown* dimension, int flag, int) = 0;
+};
+VEK_HANDLES(VekIDrwPropTBManager);
+
+struct VekDrwDimServices {
+  static HRESULT GetAnalysisType(VekIDrwDimDimension*, VekRawCollint&, bool) { return S_OK; }
+};

@@ -1,0 +1,101 @@
+// Dimensions of a view, made from constraints and from what is drawn.
+#include "platform/annotation/dimensions.h"
+
+#include <gtest/gtest.h>
+
+#include "host/examples.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/visualisation/objects.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+struct Dimensions : testing::Test, DrawingFixture {
+  Bracket bracket;
+  VekIView_var top = AddView(100, 100, "Top");
+  VekIDimCst_var width =
+      VekCreateConstraint(bracket.plate, {.first = VekPartServices::PickFace(bracket.body, {0, 30, 5}),
+                                          .second = VekPartServices::PickFace(bracket.body, {100, 30, 5}),
+                                          .value = 100});
+
+  VekDimSolution Solve(const VekMathPlane& support = {}) const {
+    VekDimContext context;
+    context.SetSupports(1, &support);
+    VekDimSolution solution(context, bracket.part);
+    VekIDimVisualization_var(bracket.plate)->BuildThreadDimensions(solution);
+    return solution;
+  }
+  VekIDrwDimDimension_var Make() const {
+    return VekIAnnFactory_var(top)->CreateDimensionFromConstraint(
+        VekDimLength, Solve().GetDimRepresentation(0), bracket.plate, nullptr, nullptr, 0, {50, 80}, 1, {},
+        nullptr);
+  }
+};
+
+TEST_F(Dimensions, ShowInViewsThatFaceThem) {
+  VekDimSolution solution = Solve();
+  ASSERT_EQ(1, solution.GetDimMathCount());
+  struct {
+    const char* view;
+    VekMathPlane plane;
+    VekDrwDimStatus status;
+  } cases[] = {
+      {"from above", {}, VekDimGood},
+      {"from below", {VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(1, 0, 0)}, VekDimGood},
+      {"from the front", {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, VekDimHidden},
+      {"along the width", {VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)}, VekDimHidden}};
+  for (const auto& c : cases) {
+    VekGenDimDescription description(solution.GetDimMath(0), AddView(0, 0, c.view, c.plane), bracket.plate,
+                                     nullptr, {});
+    EXPECT_EQ(c.status, description.GetStatus()) << c.view;
+    EXPECT_EQ(VekDimLength, description.GetMode());
+  }
+}
+
+TEST_F(Dimensions, RememberTheirConstraint) {
+  VekIDrwDimDimension_var dimension = Make();
+  ASSERT_TRUE(dimension);
+  EXPECT_TRUE(dimension->GetConstraint() == width);
+  EXPECT_EQ(100, VekFields(dimension).GetDouble("Value"));
+  EXPECT_TRUE(VekFields(dimension).GetFeature("GenDimInfo"));
+  EXPECT_EQ(1, top->GetDimensions().Size());
+
+  // The format of the tolerance starts as sixteen blanks, also that of the value that is added.
+  VekIDrwDimValue_var value = dimension->GetValue();
+  VekUnicodeString name;
+  value->GetMainComponent()->GetTolerance()->GetName(name);
+  EXPECT_EQ(VekUnicodeString(std::string(16, ' ')), name);
+  EXPECT_FALSE(value->GetDualComponent());
+  value->AddComponent(nullptr);
+  ASSERT_TRUE(value->GetDualComponent());
+  value->GetDualComponent()->GetTolerance()->SetName("TOL_NUM2");
+  value->GetDualComponent()->GetTolerance()->GetName(name);
+  EXPECT_EQ("TOL_NUM2", name);
+
+  VekIView_var other = AddView(0, 0, "Other");
+  EXPECT_EQ(S_OK, VekIDrwDrwDimMdl_var(dimension)->ChangeView(VekIDftView_var(other)));
+  EXPECT_EQ(0, top->GetDimensions().Size());
+  EXPECT_TRUE(VekIDrwEltInView_var(dimension)->GetView() == other);
+
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(width));
+  EXPECT_FALSE(dimension->GetConstraint());
+}
+
+TEST_F(Dimensions, MeasureWhatIsDrawn) {
+  const double a[2] = {0, 0}, b[2] = {30, 40}, center[2] = {5, 5};
+  VekI2DWFFactory_var draw = top;
+  VekDimensionDefinition definition(VekDimLength);
+  VekDrwDimFactory factory(top);
+  VekIDrwDimDimension_var length, diameter;
+  definition.SetDimElement(0, draw->CreateLine(a, b), {0, 0});
+  ASSERT_EQ(S_OK, factory.CreateDimension(definition, length));
+  EXPECT_EQ(50, VekFields(length).GetDouble("Value"));
+  definition.SetDimensionType(11);
+  EXPECT_TRUE(FAILED(factory.CreateDimension(definition, diameter)));
+  definition.SetDimElement(0, draw->CreateCircle(center, 6), {0, 0});
+  ASSERT_EQ(S_OK, factory.CreateDimension(definition, diameter));
+  EXPECT_EQ(12, VekFields(diameter).GetDouble("Value"));
+}
+
+}  // namespace
