@@ -5,7 +5,7 @@
 #pragma once
 
 #include "platform/drafting/drafting_enums.h"
-#include "platform/math/basics.h"
+#include "platform/math/transformations.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
@@ -216,7 +216,10 @@ class VekIDftGenSRThreadBase : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDftGenSRThreadBase);
 
 // Where a thread lies, with its diameter.
-struct VekDftGenThreadPlacement;
+struct VekDftGenThreadPlacement {
+  VekMathTransformation transformation;
+  double diameter = 0;
+};
 
 // Setters answer S_FALSE when the object is the one already kept.
 class VekIDftGenSRThread : public virtual VekBaseUnknown {

@@ -1,0 +1,104 @@
+// Lines that stand for fillets: they end a little before the edges that they run into, and go with their face.
+#include <algorithm>
+#include <cmath>
+
+#include "computation/hlr_computer.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/measures.h"
+#include "startup/switches.h"
+#include "view_result/fillet_provenance.h"
+
+void VekDrwHLRComputer::ProcessFilletItem(const Record& record, const VekIDrawItem_var& item) {
+  if (record.filletMode < VekFilletSymbolic) return;
+  if (!Switch::DRW_NO_FILLET_RELIMIT) {
+    const bool isKept = record.filletMode == VekFilletOriginalEdges ? IsOfVisibleFillet(record, item)
+                                                                    : CutBadFillet(record, item);
+    if (!isKept) return RemoveItem(item);
+  }
+  item->ClearProvenance();
+  item->SetProvFromFillet();
+  item->SetRepInstance(record.owner);
+}
+
+static const VekDrwFilletFaceProv* FindFilletProvenance(const VekDrwHLRBodyRecord& record) {
+  for (auto info = record.faceInfos.rbegin(); info != record.faceInfos.rend(); ++info)
+    if (auto* provenance = VekSysDynamicCast<VekDrwFilletFaceProv>(info->tool)) return provenance;
+  return nullptr;
+}
+
+// The items made from the face of the fillet that the edge stands for; nothing when there is no such face.
+static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const VekDrwFilletFaceProv& provenance,
+                                                                       VekEdge* edge, VekIHlrView* feature,
+                                                                       VekIDftLinkableObject* owner) {
+  const int count = std::min(provenance.faces.Size(), provenance.edges.Size());
+  for (int i = 1; i <= count; ++i) {
+    if (!edge || !provenance.edges[i]->IsEqual(edge)) continue;
+    VekListPtrVekGeometry face;
+    face.Append(provenance.faces[i]);
+    feature->InitSearch();
+    return feature->SearchListDrawItem(&face, owner);
+  }
+  return std::nullopt;
+}
+
+bool VekDrwHLRComputer::IsOfVisibleFillet(const Record& record, const VekIDrawItem_var& item) {
+  const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
+  if (!provenance || !item->GetGeom() || !record.owner || !browser_->Get3DEdge()) return true;
+  const auto items = FindItemsOfFilletFace(*provenance, browser_->Get3DEdge(), feature_, record.owner);
+  return items && items->Size() > 0;
+}
+
+// Whether the end of a fillet's line runs into another edge instead of going on along it.
+static bool RunsInto(VekGeoFactory* factory, const VekMathPoint& end, const VekMathVector& tangent,
+                     const VekListValVekIDrawItem_var& others, double tolerance) {
+  constexpr double kAngle = 2 * VekPI / 180;
+  for (const VekIDrawItem_var& other : others) {
+    VekPCurve* curve = other->GetGeom();
+    if (!curve || other->GetShowMode() == 's' || other->IsFromFillet()) continue;
+    try {
+      VekOwned<VekDistanceMin> distance(VekZulCreateDistanceMin(factory, nullptr, end, curve));
+      if (!distance) continue;
+      distance->Run();
+      if (distance->GetDistance() > tolerance) continue;
+      VekMathVector there;
+      curve->Eval(distance->GetCurveParam(), nullptr, &there);
+      const double angle = std::atan2((there ^ tangent).Norm(), there * tangent);
+      if (angle > kAngle && angle < VekPI - kAngle) return true;
+    } catch (const VekErrorPtr<VekError>&) {
+      // no distance to this one
+    }
+  }
+  return false;
+}
+
+bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_var& item) {
+  const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
+  VekPCurve* curve = item->GetGeom();
+  if (!provenance || !curve || !record.owner) return true;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, 10, 0.1, feature_);
+  const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  VekOwned<VekMassProperties1D> properties(VekPGMDynCreateMassProperties1D(geoFactory_, curve));
+  if (!properties) return true;
+  const double length = std::abs(properties->GetLength());
+  if (length <= shortest) {
+    item->SetShowMode('s');
+    return true;
+  }
+  const auto others = FindItemsOfFilletFace(*provenance, browser_->Get3DEdge(), feature_, record.owner);
+  if (!others || !others->Size()) return false;
+
+  double cut = 1;
+  while (2 * cut > length) cut /= 2;
+  VekCrvParam start = curve->GetStartParam(), end = curve->GetEndParam();
+  VekMathPoint points[2];
+  VekMathVector tangents[2];
+  curve->Eval(start, &points[0], &tangents[0]);
+  curve->Eval(end, &points[1], &tangents[1]);
+  const bool badStart = RunsInto(geoFactory_, points[0], tangents[0], *others, tolerance);
+  const bool badEnd = RunsInto(geoFactory_, points[1], tangents[1], *others, tolerance);
+  if (badStart) start = properties->GetParamAtLength(start, cut);
+  if (badEnd) end = properties->GetParamAtLength(end, -cut);
+  if (!badStart && !badEnd) return true;
+  if (start < end) curve->SetLimits(start, end);
+  return std::abs(properties->GetLength(start, end)) > shortest;
+}

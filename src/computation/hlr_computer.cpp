@@ -1,0 +1,189 @@
+#include "computation/hlr_computer.h"
+
+#include "platform/drafting/operators.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/standards.h"
+#include "platform/features/fields.h"
+#include "platform/runtime/documents.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+#include "startup/view_errors.h"
+#include "view_feature/hlr_view.h"
+
+VEK_EXTENSION(VekDrwHLRComputer, VekStandalone, VekNull)
+
+VekDrwHLRComputer::~VekDrwHLRComputer() {
+  Clean();
+}
+
+// ---- Set-up ----
+
+void VekDrwHLRComputer::SetPlane(const VekMathPlane& plane) {
+  sight_ = VekMathDirection(plane.GetSecondDirection() ^ plane.GetFirstDirection());
+}
+
+static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, int version) {
+  constexpr int kJisThreadsLikeIso = 5014005;
+  VekIDftElementWithStandard_var element = view;
+  VekUnicodeString standard = "ISO";
+  if (element) element->GetStandard()->GetString("Name", standard);
+  if (!version || standard == "ISO") return false;
+  if (standard != "JIS") return true;
+  return version < kJisThreadsLikeIso && !VekFields(feature).Has("DrwForceThreadLinetype");
+}
+
+HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view) {
+  if (FAILED(VekDrwComputer::Init(view))) return E_INVALIDARG;
+  auto* feature = VekSysDynamicCast<VekHlrView>(VekBaseUnknown_var(feature_)->GetImpl(1));
+  if (!feature) return E_INVALIDARG;
+  ReadDressup();
+  manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature, parameters_);
+  feature_->InitSearch(0);
+
+  const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
+  mergesEdges_ = linker != 1 && linker != 3;
+  forcesThreadLineType_ = ForcesThreadLineType(view_, feature, generationVersion_);
+  parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
+  parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
+  const VekFields fields(view_);
+  if (fields.IsSet("GenEnhSmoothEdges")) enhancedSmoothEdges_ = fields.GetInteger("GenEnhSmoothEdges");
+
+  // Views of some versions take smaller steps for smooth, unless they were told to go on as before.
+  const int version = generationVersion_;
+  if ((version >= 5023000 && version < 6000000) || version >= 6214000) {
+    const VekFields ofFeature(feature);
+    if (Switch::DRW_OLD_CURVATURE_STEP_TOLERANCE && !ofFeature.Has("CurvatureStepOldTol"))
+      ofFeature.SetBoolean("CurvatureStepOldTol", true);
+    if (!ofFeature.GetBoolean("CurvatureStepOldTol")) curvatureTolerance_ = 0.0001;
+  }
+  return S_OK;
+}
+
+HRESULT VekDrwHLRComputer::SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) {
+  if (!factory || !plane) return E_INVALIDARG;
+  geoFactory_ = factory;
+  plane_ = plane;
+  return S_OK;
+}
+
+// ---- Bodies ----
+
+static bool IsBodyOfOlderModel(const HlrBodyInput& input) {
+  return input.solid->OperatorTypes && input.solid->Inhibits(VekDftGenEngineOption);
+}
+
+HRESULT VekDrwHLRComputer::AddBody(const HlrBodyInput& input) {
+  if (!manager_ || !input.solid) return E_FAIL;
+  isExact_ = true;
+  const VekDrwSolStruct& solid = *input.solid;
+  VekBaseUnknown_var object = solid.Body;
+  if (!object) object = solid.PolyBody;
+  if (!object || !solid.LinkableFeature) {
+    Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::AddBody -----> Arguments null");
+    return E_INVALIDARG;
+  }
+  Record record(input);
+  record.managerIndex =
+      manager_->AddBody(object, input.placement, input.hiddenLines, solid.PriorityGroup.value_or(0),
+                        solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(),
+                        IsBodyOfOlderModel(input));
+  if (record.managerIndex) records_.push_back(std::move(record));
+  return S_OK;
+}
+
+HRESULT VekDrwHLRComputer::AddRep(Vek3DRep* rep, const HlrBodyInput& input) {
+  if (!manager_ || !input.solid) return E_FAIL;
+  isExact_ = false;
+  if (!rep || !input.solid->LinkableFeature) {
+    Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::AddRep -----> Arguments null");
+    return E_INVALIDARG;
+  }
+  Record record(input);
+  record.managerIndex = manager_->AddBody(rep, input.placement, input.hiddenLines, 0, nullptr, false);
+  if (record.managerIndex) records_.push_back(std::move(record));
+  return S_OK;
+}
+
+// ---- Computation ----
+
+void VekDrwHLRComputer::Compute() {
+  if (!manager_ || failed_) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "UnspecifiedViewError"));
+  if (records_.empty()) return;
+  failed_ = true;  // unless all passes come to their end
+  manager_->SetGeoFactory(geoFactory_, plane_);
+  manager_->Prepare();
+  for (;;) {
+    const VekDrwHLRMgr::Pass pass = manager_->NextPass();
+    if (pass == VekDrwHLRMgr::kEnd) break;
+    if (pass == VekDrwHLRMgr::kNothing) continue;
+    browser_ = manager_->GetBrowser();
+    Project();
+    if (!partialEdges_.empty()) DrawPartialSectionEdges();
+    for (Record& record : records_) record.functionalFaces.clear();
+  }
+  browser_ = nullptr;
+  failed_ = false;
+}
+
+void VekDrwHLRComputer::Project() {
+  if (!browser_) return;
+  // Fillets come last: they are cut back at the edges of the others.
+  for (bool fillets : {false, true})
+    for (Record& record : records_)
+      if (record.Is(Record::kFillet) == fillets && record.isProjected) ProjectBody(record);
+  Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDrwHLRComputer::Project -----> Nb GenItem "
+                                                    "Generes : ") +
+                                       VekUnicodeString().BuildFromNum(static_cast<int>(items_.size())));
+}
+
+void VekDrwHLRComputer::ProjectBody(Record& record) {
+  if (!manager_->SetCurrentBody(record.managerIndex)) return;
+  if (record.solid->BodyClass == VekDrwSolStruct::kThread && record.hiddenLines == 3) return;
+  if (record.IsThread() && !CollectFreeEdges(record)) return;
+  infoOfFace_.clear();
+
+  std::vector<VekIDrawItem_var> ofHole;
+  std::vector<ThreadEdge> kinds;
+  do {
+    do {
+      ThreadEdge kind = kPlain;
+      VekIDrawItem_var item = CreateItem(record, kind);
+      if (!item) continue;
+      items_.push_back(item);
+      if (record.solid->BodyClass == VekDrwSolStruct::kThreadInHole) {
+        ofHole.push_back(item);
+        kinds.push_back(kind);
+      }
+      DressItem(record, *item);
+      if (record.Is(Record::kFillet)) ProcessFilletItem(record, item);
+    } while (browser_->NextEdge());
+  } while (browser_->NextEdgeGroup());
+  if (!ofHole.empty()) ShowThreadsInHoles(ofHole, kinds, record);
+}
+
+HRESULT VekDrwHLRComputer::Clean() {
+  browser_ = nullptr;
+  current_ = nullptr;
+  infoOfFace_.clear();
+  sharedCurves_.clear();
+  partialEdges_.clear();
+  planeFaces_.RemoveAll();
+  items_.clear();
+  records_.clear();
+  manager_.reset();
+  geoFactory_ = nullptr;
+  plane_ = nullptr;
+  failed_ = false;
+  return S_OK;
+}
+
+void VekDrwHLRComputer::RemoveItem(const VekIDrawItem_var& item) {
+  VekISpecObject_var object = item;
+  VekISpecObject_var parent = object ? object->GetFather() : VekISpecObject_var();
+  VekIHlrViewLists_var lists = parent;
+  if (!parent) return;
+  if (lists) lists->SetNoUserEvent(1);
+  parent->Remove(item, 0);
+  if (lists) lists->SetNoUserEvent(0);
+}

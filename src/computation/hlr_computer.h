@@ -1,0 +1,132 @@
+// Turns the bodies of a view into generated edges: visible, hidden and smooth ones, each with what it comes from
+// and how it is to look.
+//
+// SetPlane, Init, one AddBody or AddRep for each record, SetGeoFactory, Compute, Clean.
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+
+#include "computation/body_record.h"
+#include "computation/hlr_manager.h"
+#include "computation/view_computer.h"
+
+class VekDrwHLRComputer : public VekDrwComputer {
+  VEK_COMPONENT(VekDrwHLRComputer, VekDrwComputer)
+ public:
+  VekDrwHLRComputer() = default;
+  ~VekDrwHLRComputer() override;
+
+  void SetPlane(const VekMathPlane& plane);
+  // E_INVALIDARG without view or generation feature.
+  HRESULT Init(VekBaseUnknown* view);
+  HRESULT SetGeoFactory(VekGeoFactory* factory, VekPlane* plane);
+  // S_OK also for a body that has no edges. E_INVALIDARG when it lacks a body or its feature.
+  HRESULT AddBody(const HlrBodyInput& input);
+  HRESULT AddRep(Vek3DRep* rep, const HlrBodyInput& input);
+  // Throws a view error when a computation fails; the items made before stay.
+  void Compute();
+  HRESULT Clean();
+
+  const std::vector<VekIDrawItem_var>& GetItems() const { return items_; }
+
+ private:
+  using Record = VekDrwHLRBodyRecord;
+  using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
+  // Where an edge comes from.
+  struct Provenance {
+    std::vector<VekFace*> faces;
+    VekEdge* edge = nullptr;
+    VekBaseUnknown_var info;  // of a face that an operator made
+    bool isMarked = false;    // one of its faces makes it smooth
+  };
+  // What became of a curve that several edges share.
+  struct SharedCurve {
+    VekIDrawItem_var item;
+    bool isDressed = false;
+  };
+  // Of the items made for a thread that a section cuts.
+  enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
+
+  // ---- One pass
+  void Project();
+  void ProjectBody(Record& record);
+  int GetThreadLineType() const;
+
+  // ---- One edge
+  VekIDrawItem_var CreateItem(Record& record, ThreadEdge& kind);
+  std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
+  bool IsSmooth(const Record& record) const;
+  bool IsBelowSmoothLimit(const Record& record) const;
+  VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth, const Provenance& provenance);
+  VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, const Provenance& provenance);
+  bool MergeInto(SharedCurve& shared, const Record& record, const Provenance& provenance) const;
+  void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
+  void RemoveItem(const VekIDrawItem_var& item);
+
+  // ---- Where it comes from
+  bool ComputeProvenance(const Record& record, Provenance& provenance) const;
+  void FindProvenanceOfWireSection(const Record& record, Provenance& provenance) const;
+  bool RelatesTo(const Record& record, const VekListPtrVekFace& faces) const;
+  VekEdge* FindProvenanceEdge(const Record& record, const Provenance& provenance, bool isRebuilt) const;
+  // Itself when nothing was cut.
+  static VekListPtrVekGeometry GetAncestors(const Record& record, VekGeometry* object, int request = 0);
+  const FaceInfo* FindInfoOfFace(const Record& record, VekHLRFace& face);
+
+  // ---- How it looks
+  void DressItem(Record& record, VekIDrawItem& item);
+  void SetFeature(Record& record, VekIDrawItem& item) const;
+  void InheritProperties(const Record& record, VekIDrawItem& item) const;
+  void SetThreadSpecification(const Record& record, VekIDrawItem& item) const;
+  void DressByOperators(Record& record, VekIDrawItem& item);
+  void DressByDetail(const FaceInfo& info, VekIDrawItem& item);
+  void DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face, VekIDrawItem& item);
+  void DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item);
+  // S for smooth when the line is not visible.
+  static void Apply(const LineDressup& line, VekIDrawItem& item);
+  static void ApplyDefault(VekIDrawItem& item);
+
+  // ---- Sections
+  void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line, bool withColor = true);
+  void DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item, int& state);
+  bool IsSolidFace(const Record& record) const;
+  int CountCutPlanes(const Record& record, VekHLRFace& face) const;
+  void DrawPartialSectionEdges();
+  void DrawWavyEdges();
+  bool IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile, int unfoldMode,
+                     bool vertical) const;
+
+  // ---- Threads
+  bool CollectFreeEdges(Record& record);
+  bool IsFreeEdge(const Record& record, VekEdge* edge, const VekListPtrVekFace& faces) const;
+  // False for an edge that is not drawn.
+  bool ClassifyThreadEdge(const Record& record, char showMode, bool& handlesSmooth, ThreadEdge& kind) const;
+  void ShowThreadsInHoles(const std::vector<VekIDrawItem_var>& items, const std::vector<ThreadEdge>& kinds,
+                          const Record& record);
+
+  // ---- Fillets
+  void ProcessFilletItem(const Record& record, const VekIDrawItem_var& item);
+  bool IsOfVisibleFillet(const Record& record, const VekIDrawItem_var& item);
+  bool CutBadFillet(const Record& record, const VekIDrawItem_var& item);
+
+  VekGeoFactory_var geoFactory_;
+  VekPlane_var plane_;
+  VekMathVector sight_;  // from the eye into the model
+  std::unique_ptr<VekDrwHLRMgr> manager_;
+  VekHLRResultBrowser* browser_ = nullptr;  // of the pass under way
+  std::deque<Record> records_;
+  bool failed_ = false;
+
+  bool generatesSmoothEdges_ = false, mergesEdges_ = true, forcesThreadLineType_ = false, isExact_ = true;
+  std::optional<int> enhancedSmoothEdges_;  // "GenEnhSmoothEdges" of the view
+  double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
+
+  std::vector<VekIDrawItem_var> items_;
+  std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
+  SharedCurve* current_ = nullptr;  // of the item being dressed
+  std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
+  VekListPtrVekFace planeFaces_;                                    // of threads
+  std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
+};

@@ -1,0 +1,207 @@
+// How a generated edge looks: what it inherits from 3D, and what the operators that cut its body make of it.
+#include <cmath>
+
+#include "computation/hlr_computer.h"
+#include "platform/drafting/generation_protocol.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/features/fields.h"
+#include "platform/sketch/curves.h"
+
+using Tools = VekDrwHLRInfoTools;
+
+void VekDrwHLRComputer::DressItem(Record& record, VekIDrawItem& item) {
+  SetFeature(record, item);
+  if (record.solid->GeometryType == 1) return item.SetShowMode('w');
+  InheritProperties(record, item);
+  const VekDrwSolStruct& solid = *record.solid;
+  if (solid.RequestInfo || solid.ResultInfo)
+    if (VekIDftGenGeomInfoAccessInternal_var info = &item) info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
+  if (record.faceInfos.empty()) return;
+  DressByOperators(record, item);
+  if (record.IsThread()) SetThreadSpecification(record, item);
+  if (record.IsSection())
+    for (const FaceInfo& info : record.faceInfos)
+      if (auto* data = VekSysDynamicCast<VekDrwHLRInfoDataSection>(info.tool); data && data->dataSection) {
+        item.SetSectionData(data->dataSection);
+        item.SetDataNoCut();
+        break;
+      }
+}
+
+// The feature is the same for all edges of a body: one link serves them.
+void VekDrwHLRComputer::SetFeature(Record& record, VekIDrawItem& item) const {
+  if (!record.feature3D && record.owner)
+    if (VekILinkableObject_var feature = record.solid->LinkableFeature)
+      VekDfsLinksToolbox::BuildDftLinkOcc(feature, record.owner, record.feature3D.Receive());
+  if (record.feature3D) item.Set3DFeature(record.feature3D);
+}
+
+// Priorities of the source are weaker than the view's own wish to have one look for all.
+void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& item) const {
+  constexpr int kFilletsLookLikeTheView = 5017006;
+  if (!record.solid->VisualProperties) return;
+  const VekVisPropertiesValues& values = *record.solid->VisualProperties;
+  const int* priorities = record.solid->GraphicPriority;
+  const int version = generationVersion_;
+  const bool viewMayOverrule = (version >= 5020001 && version <= 6000000) || version >= 6209000;
+  const bool comesFromFaces = item.GetProvFaces(0, 0).Size() > 0;
+
+  unsigned red, green, blue, value;
+  const bool viewColors = usesStyle_ && !comesFromFaces ? inheritsWireColor_ : inheritsSolidColor_;
+  if (SUCCEEDED(values.GetColor(red, green, blue)) && !(priorities[0] && viewMayOverrule && viewColors))
+    item.SetColor(1, red, green, blue);
+  auto isWithheld = [&](int priority, bool ofFaces, bool ofEdges) {
+    return priority && viewMayOverrule && usesStyle_ && (comesFromFaces ? ofFaces : ofEdges);
+  };
+  const char showMode = item.GetShowMode();
+  if (version < kFilletsLookLikeTheView || (showMode != 'h' && showMode != 'c' && !item.IsFromFillet())) {
+    if (SUCCEEDED(values.GetLineType(value)) &&
+        !isWithheld(priorities[1], inheritsSolidLineType_, inheritsWireLineType_))
+      item.SetLineType(1, value);
+    if (SUCCEEDED(values.GetWidth(value)) &&
+        !isWithheld(priorities[2], inheritsSolidThickness_, inheritsWireThickness_))
+      item.SetWidth(1, value);
+  }
+  if (SUCCEEDED(values.GetLayer(value))) item.SetLayer(1, value);
+}
+
+void VekDrwHLRComputer::SetThreadSpecification(const Record& record, VekIDrawItem& item) const {
+  auto linkTo = [&](VekISpecObject* feature) {
+    VekIDftLinkableObject_var link;
+    if (VekILinkableObject_var linkable = feature)
+      VekDfsLinksToolbox::BuildDftLinkOcc(linkable, record.owner, link.Receive());
+    return link;
+  };
+  for (const FaceInfo& info : record.faceInfos) {
+    auto* thread = VekSysDynamicCast<VekDrwHLRInfoThread>(info.tool);
+    if (!thread) continue;
+    VekMathTransformation placement = thread->placement;
+    if (thread->pattern)
+      item.Set3DSpec(linkTo(thread->thread), linkTo(thread->pattern), thread->label, &placement);
+    else
+      item.Set3DSpec(linkTo(thread->thread), nullptr, VekString(), nullptr);
+  }
+}
+
+// ---- Operators ----
+
+void VekDrwHLRComputer::Apply(const LineDressup& line, VekIDrawItem& item) {
+  if (!line.visible) return item.SetShowMode('s');
+  item.SetLineType(4, line.lineType);
+  item.SetWidth(4, line.thickness);
+  item.SetColor(4, line.color[0], line.color[1], line.color[2]);
+}
+void VekDrwHLRComputer::ApplyDefault(VekIDrawItem& item) {
+  item.SetLineType(4, 1);
+  item.SetWidth(4, 2);
+}
+
+// The face as it came may be in pieces now: each of them leads to its info.
+const VekDrwHLRComputer::FaceInfo* VekDrwHLRComputer::FindInfoOfFace(const Record& record, VekHLRFace& face) {
+  if (infoOfFace_.empty())
+    for (const FaceInfo& info : record.faceInfos) {
+      if (!info.face) continue;
+      VekListPtrVekGeometry images;
+      if (const VekZulJournalList* journal = record.Journal()) journal->FindLasts(info.face, images);
+      images.Append(info.face);
+      for (VekGeometry* image : images)
+        if (image) infoOfFace_.emplace(image->GetImpl(0), &info);
+    }
+  if (VekFace* exact = face.Get3DFace()) {
+    auto found = infoOfFace_.find(exact->GetImpl(0));
+    return found == infoOfFace_.end() ? nullptr : found->second;
+  }
+  for (const FaceInfo& info : record.faceInfos)
+    if (info.polyFace && info.polyFace == face.GetPolyFace()) return &info;
+  return nullptr;
+}
+
+static bool IsOf(int code, std::initializer_list<int> codes) {
+  return std::find(codes.begin(), codes.end(), code) != codes.end();
+}
+
+void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
+  int sectionState = 0, cutFaces = 0;
+  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
+    VekHLRFace* face = browser_->GetFace(i);
+    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    if (!info) continue;
+    FaceInfo seen = *info;
+    if (VekIDftGen3DClipping_var clipping = seen.tool) {
+      int type = -1;
+      if (generationVersion_ >= 6424001 && generationVersion_ <= 6425000 && SUCCEEDED(clipping->GetClippingType(type)) &&
+          type == 0)
+        seen.code = Tools::kDefaultDressup;
+    }
+
+    if (record.Is(Record::kSkinSection) && browser_->GetNbFaces() == 1) {
+      if (record.HasProvenance()) SetSectionEdgeProperties(item, record, skinSection_, !inheritsSolidColor_);
+    } else if (record.IsSection()) {
+      DressBySection(record, *face, seen, item, sectionState);
+    }
+    if (record.Is(Record::kFilletFaces) && seen.code == Tools::kFillet) {
+      if (item.GetShowMode() != 's') item.SetShowMode('c');
+      item.ClearProvenance();
+    }
+    const bool isDressed = current_ && current_->isDressed;
+    if (record.Is(Record::kDetail) && !isDressed && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
+    if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
+      if (++cutFaces == 2 && !VekI2DWFGeometry_var(seen.tool))
+        ApplyDefault(item);
+      else
+        DressByBreakout(record, seen, *face, item);
+    }
+    if (seen.code == Tools::kBox3D && !(current_ && current_->isDressed)) DressByBox(record, *face, item);
+    if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != 'c') ApplyDefault(item);
+  }
+}
+
+// The boundary of a detail is no edge of the model.
+void VekDrwHLRComputer::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
+  if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
+  Apply(detail_, item);
+  if (current_) current_->isDressed = true;
+  item.ClearProvenance();
+}
+
+// A breakout that goes straight into the view has no boundary of its own: one would lie on the profile.
+static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& sight, VekBaseUnknown* view) {
+  VekIDftGenBreakOut_var breakout = tool;
+  VekMathVector direction;
+  if (!breakout || FAILED(breakout->GetDirection(&direction)) || direction.Norm() == 0) return false;
+  const double cosine = std::clamp(direction * sight / direction.Norm(), -1.0, 1.0);
+  const double angle = std::acos(cosine), tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+  return angle <= tolerance || angle >= VekPI - tolerance;
+}
+
+void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face, VekIDrawItem& item) {
+  if (item.GetShowMode() == 'c' || !record.HasProvenance()) return;
+  const bool hasFaces = item.GetProvFaces(0, 0).Size() > 0;
+  if (VekI2DWFGeometry_var(info.tool)) {
+    Apply(breakout_, item);
+    if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
+  } else if (info.code == Tools::kSection) {
+    return;
+  } else if (!hasFaces) {
+    if (!(current_ && current_->isDressed)) ApplyDefault(item);
+  } else if (browser_->GetNbFaces() > 1) {
+    if (!info.tool || VekIDftGenBreakOut_var(info.tool)) {
+      if (!IsAlongSight(info.tool, sight_, view_)) Apply(breakout_, item);
+    } else {
+      Apply(clipping3D_, item);
+    }
+  }
+  record.functionalFaces.push_back(&face);
+}
+
+void VekDrwHLRComputer::DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item) {
+  constexpr int kHiddenBoundariesVanish = 5024003;
+  if (item.GetShowMode() == 'c') {
+    if (generationVersion_ >= kHiddenBoundariesVanish && !clipping3D_.visible) item.SetShowMode('s');
+    return;
+  }
+  if (browser_->GetNbFaces() > 1) record.functionalFaces.push_back(&face);
+  Apply(clipping3D_, item);
+}

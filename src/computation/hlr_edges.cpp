@@ -1,0 +1,295 @@
+// Each drawn edge of a pass as a generated item, with the 3D faces and the edge that it comes from.
+#include <algorithm>
+
+#include "computation/hlr_computer.h"
+#include "platform/polyhedral/body.h"
+#include "preprocessing/cell_helpers.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+
+// ---- Which edges are drawn, and how ----
+
+VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
+  current_ = nullptr;
+  bool handlesSmooth = false;
+  std::optional<char> showMode = ChooseShowMode(record, handlesSmooth);
+  if (!showMode) return nullptr;
+
+  Provenance provenance;
+  const bool isExactBody = record.solid->Body != nullptr;
+  if (isExactBody && record.HasProvenance()) {
+    if (!ComputeProvenance(record, provenance)) return nullptr;
+    if (provenance.isMarked && handlesSmooth && !enhancedSmoothEdges_ && record.filletMode != VekFilletBoundaries &&
+        !generatesSmoothEdges_)
+      showMode = 's';
+  } else if (!isExactBody && browser_->GetNbFaces()) {
+    if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
+  }
+  if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
+  // What an operator made is seen, smooth or not.
+  if (provenance.info && showMode == 's') showMode = manager_->GetVisibility() == 1 ? 'c' : 'v';
+
+  VekIDrawItem_var item;
+  try {
+    if (isExactBody) return item = CreateExactItem(record, *showMode, handlesSmooth, provenance);
+    if (showMode == 's' && Switch::DRW_Force_sType) return nullptr;
+    return item = CreatePolylineItem(record, *showMode, provenance);
+  } catch (const VekErrorPtr<VekError>&) {
+    Trace::GEN_DRW_ERR.TraPutLN(
+        "GEN_DRW_ERR : VekDrwHLRComputer::FilterAndCreateDrawEdge : Pb Drafting a la creation d'une edge");
+    if (item) RemoveItem(item);
+    return nullptr;
+  }
+}
+
+std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool& handlesSmooth) {
+  if (Switch::DRW_ALL_HLR) return 'v';
+  if (record.hiddenLines == 3 && browser_->IsExcluded()) return std::nullopt;
+  const int visibility = manager_->GetVisibility();
+  const bool showsHidden = record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
+  if (!(visibility == 0 || (visibility == 1 && showsHidden))) return std::nullopt;
+  handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent();
+  if (handlesSmooth && IsSmooth(record)) return 's';
+  return visibility == 0 ? 'v' : 'c';
+}
+
+bool VekDrwHLRComputer::IsSmooth(const Record& record) const {
+  VekEdge* edge = browser_->Get3DEdge();
+  VekBody* body = record.solid->RetrievedBody;
+  auto curvature = [&](double tolerance) { return VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, tolerance); };
+  if (!enhancedSmoothEdges_) {
+    const bool wantsAll = Switch::DRW_ALL_BOUNDARIES || generatesSmoothEdges_;
+    if (record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_) return true;
+    if (!wantsAll) return IsBelowSmoothLimit(record);
+    return Switch::DRW_EDGECURV_FILTER && generatesSmoothEdges_ && edge && curvature(0) <= edgeCurvature_;
+  }
+  if (*enhancedSmoothEdges_ == 0) return true;
+  if (*enhancedSmoothEdges_ == 1) return IsBelowSmoothLimit(record);
+  return edge && curvature(0) <= Switch::DRW_SMOOTHEDGE_LIMIT.Real(0.04);
+}
+
+bool VekDrwHLRComputer::IsBelowSmoothLimit(const Record& record) const {
+  if (!Switch::FILLET_EDGE_ENHANCED_FILTER) return browser_->GetCurvatureStep(0.001) <= curvatureTolerance_;
+  VekEdge* edge = browser_->Get3DEdge();
+  return edge && VekPGMTopTools::GetCurvatureStep(edge, record.solid->RetrievedBody, nullptr, curvatureTolerance_) <=
+                     0.0001;
+}
+
+// ---- Items ----
+
+VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMode, bool handlesSmooth,
+                                                    const Provenance& provenance) {
+  constexpr int kProjectsExactly = 5017000, kTellsDirection = 5018000;
+  const bool isExact = !Switch::DRW_NO_EXACT_PROJECTION && (!browser_->IsSilhouette() || browser_->Get3DEdge()) &&
+                       isExact_ && generationVersion_ >= kProjectsExactly;
+  VekPCurve* curve = nullptr;
+  double start = 0, end = 0;
+  if (FAILED(browser_->GetCurve(curve, start, end, isExact)) || !curve) return nullptr;
+
+  SharedCurve& shared = sharedCurves_[curve->GetImpl(0)];
+  if (mergesEdges_ && shared.item && MergeInto(shared, record, provenance)) return nullptr;
+  VekIDrawItem_var item = factory_->CreateGenItem(curve, nullptr, showMode, view_);
+  if (!item) return nullptr;
+  shared = {item};
+  current_ = &shared;
+
+  SetProvenance(*item, record, provenance);
+  if (generationVersion_ >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
+    item->SetInverted();
+  if (handlesSmooth && record.HasProvenance()) {
+    item->SetProvFromFillet();
+  } else if (handlesSmooth) {
+    item->SetWidth(1, 1);
+    if (forcesThreadLineType_) item->SetLineType(1, 2);
+  }
+  item->SetRepInstance(record.owner);
+  if (provenance.info) item->SetSectionData(provenance.info);
+  return item;
+}
+
+VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char showMode, const Provenance& provenance) {
+  double* coordinates = nullptr;
+  int count = 0;
+  if (FAILED(browser_->GetPoints2D(coordinates, count))) return nullptr;
+  std::unique_ptr<double[]> owned(coordinates);
+  if (count < 2) return nullptr;
+  std::vector<VekMathPoint2D> points;
+  for (int i = 0; i < count; ++i) points.emplace_back(coordinates[2 * i], coordinates[2 * i + 1]);
+
+  const int bodyTag = record.solid->PolyBody ? record.solid->PolyBody->GetTag() : record.solid->Tag;
+  unsigned cellTag = 0;
+  if (VekPolyEdge* edge = browser_->GetPolyEdge())
+    cellTag = VekPolyGetID(edge->GetCurve());
+  else
+    cellTag = GetPolyFaceSurfaceID(browser_->GetPolyFace());
+  VekIDrawItem_var item =
+      factory_->CreateHybridItemInView(points.data(), count, bodyTag, static_cast<int>(cellTag));
+  if (!item) return nullptr;
+  item->SetShowMode(showMode);
+  item->SetRepInstance(record.owner);
+  if (provenance.info) item->SetSectionData(provenance.info);
+  return item;
+}
+
+// ---- Provenance of an item ----
+
+static VekIDrawItem::Objects ObjectsOf(const std::vector<VekFace*>& faces) {
+  VekIDrawItem::Objects objects;
+  for (VekFace* face : faces) objects.Append(VekBaseUnknown_var(face));
+  return objects;
+}
+
+void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const {
+  const VekBody_var& body = record.solid->RetrievedBody;
+  const VekIDrawItem::Objects faces = ObjectsOf(provenance.faces);
+  VekIDrawItem::Objects edges;
+  if (provenance.edge) edges.Append(VekBaseUnknown_var(provenance.edge));
+  if (record.solid->BodyClass == VekDrwSolStruct::kOrdinary) {
+    item.SetPersistentProvBody(body);
+    if (faces.Size()) item.AddPersistentProvFaces(faces);
+    if (edges.Size()) item.AddPersistentProvEdges(edges);
+  } else if (record.solid->BodyClass == VekDrwSolStruct::kTemporary) {
+    item.SetTemporaryProvBody(body);
+    if (faces.Size()) item.AddTemporaryProvFaces(faces);
+    if (edges.Size()) item.AddTemporaryProvEdges(edges);
+  } else if (record.solid->BodyClass == VekDrwSolStruct::kSymbol) {
+    item.SetPersistentProvBody(body);
+  }
+}
+
+// Another edge on the same curve adds where it comes from. One that an operator dressed stays by itself.
+bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record, const Provenance& provenance) const {
+  if (shared.isDressed) return false;
+  std::vector<VekFace*> newFaces = provenance.faces;
+  const VekListPtrVekFace known = shared.item->GetProvFaces(0, 0);
+  std::erase_if(newFaces, [&](VekFace* face) {
+    return std::any_of(known.begin(), known.end(), [&](VekFace* other) { return face->IsEqual(other); });
+  });
+  const VekIDrawItem::Objects faces = ObjectsOf(newFaces);
+  VekIDrawItem::Objects edges;
+  if (provenance.edge) edges.Append(VekBaseUnknown_var(provenance.edge));
+  const bool isTemporary = record.solid->BodyClass == VekDrwSolStruct::kTemporary;
+  if (edges.Size()) isTemporary ? shared.item->AddTemporaryProvEdges(edges) : shared.item->AddPersistentProvEdges(edges);
+  if (faces.Size()) isTemporary ? shared.item->AddTemporaryProvFaces(faces) : shared.item->AddPersistentProvFaces(faces);
+  return true;
+}
+
+VekListPtrVekGeometry VekDrwHLRComputer::GetAncestors(const Record& record, VekGeometry* object, int request) {
+  VekListPtrVekGeometry ancestors;
+  if (!object) return ancestors;
+  if (const VekZulJournalList* journal = record.Journal())
+    journal->FindFirsts(object, ancestors, request);
+  else
+    ancestors.Append(object);
+  return ancestors;
+}
+
+// ---- Finding it ----
+
+static VekListPtrVekEdge EdgesOf(VekFace* face) {
+  VekListPtrVekEdge edges;
+  if (face) face->GetEdges(edges);
+  return edges;
+}
+
+static std::vector<VekEdge*> CommonEdges(VekFace* a, VekFace* b) {
+  std::vector<VekEdge*> common;
+  const VekListPtrVekEdge ofB = EdgesOf(b);
+  for (VekEdge* edge : EdgesOf(a))
+    if (std::any_of(ofB.begin(), ofB.end(), [&](VekEdge* other) { return edge->IsEqual(other); })) common.push_back(edge);
+  return common;
+}
+
+static bool Contains(const VekListPtrVekGeometry& list, VekGeometry* object) {
+  return std::any_of(list.begin(), list.end(), [&](VekGeometry* other) { return object && object->IsEqual(other); });
+}
+
+bool VekDrwHLRComputer::RelatesTo(const Record& record, const VekListPtrVekFace& faces) const {
+  VekListPtrVekGeometry ofFaces;
+  for (VekFace* face : faces) ofFaces.Append(GetAncestors(record, face));
+  for (int i = 1; i <= browser_->GetNbFaces(); ++i)
+    for (VekFace* face : faces)
+      if (face->IsEqual(browser_->GetFace(i)->Get3DFace())) return true;
+  for (VekGeometry* ancestor : GetAncestors(record, browser_->Get3DEdge()))
+    if (Contains(ofFaces, ancestor)) return true;
+  return false;
+}
+
+bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& provenance) const {
+  if (record.IsWireSection()) {
+    FindProvenanceOfWireSection(record, provenance);
+    return true;
+  }
+  const bool isSolidSection = (record.type & (Record::kWireInfos | Record::kSolidSection)) == Record::kSolidSection;
+  if ((record.facesToRelateTo.Size() || isSolidSection) && !RelatesTo(record, record.facesToRelateTo)) return false;
+
+  // Faces that an operator made say who they are; the others lead back to faces of the part.
+  const int count = browser_->GetNbFaces();
+  int retained = 0;
+  bool isRebuilt = false;
+  for (int i = 1; i <= count; ++i) {
+    VekHLRFace* hlrFace = browser_->GetFace(i);
+    VekFace* face = hlrFace ? hlrFace->Get3DFace() : nullptr;
+    if (!face) continue;
+    const auto info = std::find_if(record.faceInfos.begin(), record.faceInfos.end(),
+                                   [&](const FaceInfo& other) { return other.face && other.face.IsEqual(face); });
+    if (info != record.faceInfos.end()) {
+      if (!provenance.info) provenance.info = info->tool;
+      if (count > 1) continue;
+    }
+    ++retained;
+    provenance.isMarked |= hlrFace->IsMarked() != 0;
+    const VekListPtrVekGeometry ancestors = GetAncestors(record, face);
+    VekFace_var first = ancestors.Size() ? VekFace_var(ancestors[1]) : VekFace_var();
+    if (!first) continue;
+    isRebuilt |= !first.IsEqual(face);
+    provenance.faces.push_back(first);
+  }
+  if (retained == count && browser_->Get3DEdge())
+    provenance.edge = FindProvenanceEdge(record, provenance, isRebuilt);
+  return true;
+}
+
+VekEdge* VekDrwHLRComputer::FindProvenanceEdge(const Record& record, const Provenance& provenance,
+                                               bool isRebuilt) const {
+  VekEdge* edge = browser_->Get3DEdge();
+  if (!isRebuilt && !provenance.faces.empty()) return edge;
+  std::vector<VekEdge*> shared;
+  if (provenance.faces.size() == 2) {
+    shared = CommonEdges(provenance.faces[0], provenance.faces[1]);
+    if (shared.size() == 1) return shared.front();
+  }
+  for (VekGeometry* ancestor : GetAncestors(record, edge)) {
+    VekEdge_var candidate = ancestor;
+    if (!candidate) continue;
+    const bool isShared =
+        std::any_of(shared.begin(), shared.end(), [&](VekEdge* other) { return candidate.IsEqual(other); });
+    const bool isItself = shared.size() < 2 && candidate.IsEqual(edge);
+    const bool isOfBody = (record.GetBodyDimension() != 3 || shared.size() != 2) && record.solid->RetrievedBody &&
+                          record.solid->RetrievedBody->BelongsTo(candidate);
+    if (isItself || isShared || isOfBody) return candidate;
+  }
+  return nullptr;
+}
+
+// The edge of a cut face comes from the faces of the body that it was cut out of.
+void VekDrwHLRComputer::FindProvenanceOfWireSection(const Record& record, Provenance& provenance) const {
+  VekEdge* edge = browser_->Get3DEdge();
+  VekBody* body = record.solid->RetrievedBody;
+  for (VekGeometry* ancestor : GetAncestors(record, edge, 1)) {
+    if (!ancestor || (!ancestor->IsEqual(edge) && !(body && VekCell_var(ancestor) && body->BelongsTo(VekCell_var(ancestor)))))
+      continue;
+    if (VekFace_var face = ancestor)
+      provenance.faces.push_back(face);
+    else if (VekEdge_var candidate = ancestor; candidate && !provenance.edge)
+      provenance.edge = candidate;
+  }
+  if (record.GetBodyDimension() >= 2 && provenance.faces.empty() && provenance.edge && body) {
+    VekListPtrVekCell bounded;
+    body->GetNeighbours(provenance.edge, 2, bounded);
+    for (VekCell* cell : bounded)
+      if (VekFace_var face = cell) provenance.faces.push_back(face);
+  }
+  const int count = static_cast<int>(record.faceInfos.size());
+  if (count) provenance.info = record.faceInfos[std::max(count - 2, 0)].tool;
+}

@@ -1,0 +1,215 @@
+// The edges of cut bodies: of the cut face, of what lies behind it, and those where a partial section ends.
+#include <algorithm>
+#include <cmath>
+
+#include "computation/hlr_computer.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/measures.h"
+#include "platform/math/transformations.h"
+#include "platform/sketch/curves.h"
+
+void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
+                                                 bool withColor) {
+  constexpr int kSourceMayWin = 5020000, kZigZag = 8, kPartialSection = 4;
+  const int* own = record.solid->GraphicPriority;
+  auto priority = [&](int property) { return own[property] && generationVersion_ >= kSourceMayWin ? 1 : 4; };
+  item.SetLineType(priority(1), line.lineType == kZigZag ? 0 : line.lineType);
+  if (usesStyle_ && withColor) item.SetColor(priority(0), line.color[0], line.color[1], line.color[2]);
+  item.SetWidth(priority(2), line.thickness);
+
+  const bool isPartial = usesStyle_ && line.lineType == kPartialSection && drawsPartialSectionEdgesWavy_ &&
+                         priority(1) == 4 && VekISection_var(parameters_->GetSection());
+  if (isPartial && (partialEdges_.empty() || !partialEdges_.back().first.IsEqual(&item)))
+    partialEdges_.emplace_back(&item, &record);
+}
+
+// `state`: 0 for the first face of the edge, then 1 once it looks like a section, -1 like a cut solid.
+void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item,
+                                       int& state) {
+  constexpr int kBreakoutsAreWires = 5016000, kOneLookAnEdge = 5014002;
+  const int version = generationVersion_;
+  const bool isWire = VekI2DWFGeometry_var(info.tool) ||
+                      (version >= kBreakoutsAreWires && VekIDftGenBreakOut_var(info.tool));
+  auto lookLikeSection = [&] {
+    if (section_.visible)
+      SetSectionEdgeProperties(item, record, section_);
+    else
+      item.SetShowMode('s');
+  };
+  if (!isWire) {
+    const bool wasDressed = state >= 1;
+    if (version < kOneLookAnEdge && section_.visible && wasDressed)
+      item.SetShowMode('s');
+    else if (!wasDressed && (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kFillet)))
+      lookLikeSection();
+    state = 1;
+    item.ClearProvenance();
+    return;
+  }
+  if (CountCutPlanes(record, face) == 1) return;
+  record.functionalFaces.push_back(&face);
+  if (!record.Is(Record::kSolidSection) || IsSolidFace(record)) {
+    if (usesStyle_ && state == 0 && !(current_ && current_->isDressed)) {
+      SetSectionEdgeProperties(item, record, solidSection_, !inheritsSolidColor_);
+      state = -1;
+    }
+  } else if (state == 0) {
+    lookLikeSection();
+    state = 1;
+  }
+}
+
+// Where the edge lay in a face before the cut, it belongs to the solid.
+bool VekDrwHLRComputer::IsSolidFace(const Record& record) const {
+  VekEdge* edge = browser_->Get3DEdge();
+  if (!edge) return true;
+  const VekListPtrVekGeometry ancestors = GetAncestors(record, edge);
+  return std::any_of(ancestors.begin(), ancestors.end(), [](VekGeometry* ancestor) { return VekFace_var(ancestor) != nullptr; });
+}
+
+int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) const {
+  VekBody* body = record.solid->RetrievedBody;
+  int planes = 0;
+  if (!face.Get3DFace() || !record.Journal() || !body) return 0;
+  for (VekGeometry* ancestor : GetAncestors(record, face.Get3DFace(), 1))
+    if (VekFace_var original = ancestor) planes += original->GetPlane() && body->BelongsTo(original);
+  return planes;
+}
+
+// ---- Where a partial section ends ----
+
+void VekDrwHLRComputer::DrawPartialSectionEdges() {
+  VekIDftGenParamAccess_var access = feature_;
+  VekUnicodeString look;
+  if (access) {
+    access->SetViewForGVSAccess(VekIDftGenView_var(feature_));
+    VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.Operators.Section.PartialSectionEdge", look);
+  }
+  if (look == "Wavy") DrawWavyEdges();
+  partialEdges_.clear();
+}
+
+static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenCoordConvertor& convertor) {
+  std::vector<VekMathPoint2D> points;
+  if (!curve) return points;
+  VekOwned<VekCurveTessellator> tessellator(
+      VekZulCreateCurveTessellator(curve, curve->GetStartParam(), curve->GetEndParam(), 1.0, VekPI / 4));
+  if (!tessellator) return points;
+  tessellator->Run();
+  VekMathPoint* inSpace = nullptr;
+  int count = 0;
+  tessellator->GetPoints(inSpace, count);
+  std::unique_ptr<VekMathPoint[]> owned(inSpace);
+  for (int i = 0; i < count; ++i) {
+    VekMathPoint2D point;
+    convertor.SpaceToView(inSpace[i], point);
+    points.push_back(point);
+  }
+  return points;
+}
+
+// `alongView`: the profile runs across the view, and strokes stand at right angles to the edge.
+static std::vector<VekMathPoint2D> ComputeWave(const VekMathPoint2D& from, const VekMathPoint2D& to, int strokes,
+                                               bool alongView) {
+  const double dx = to.GetX() - from.GetX(), dy = to.GetY() - from.GetY();
+  std::vector<VekMathPoint2D> wave{from};
+  if (alongView) {
+    for (int s = 1; s < strokes; ++s) {
+      const double side = (s % 2 ? 1 : -1) * 0.08;
+      wave.emplace_back(from.GetX() + s * dx / strokes + side * std::abs(dy),
+                        from.GetY() + s * dy / strokes + side * std::abs(dx));
+    }
+  } else {
+    const int steps = 2 * strokes;
+    VekMathPoint2D point = from;
+    for (int s = 1; s < steps; ++s) {
+      const double wide = s % 2 ? 1 : 3, high = s % 2 ? 3 : 1;
+      point = {point.GetX() + wide * dx / steps, point.GetY() + high * dy / steps};
+      if (std::abs(point.GetX() - to.GetX()) < 0.001 || std::abs(point.GetY() - to.GetY()) < 0.001) break;
+      wave.push_back(point);
+    }
+  }
+  wave.push_back(to);
+  return wave;
+}
+
+// More strokes for bodies that are long and narrow; always an even number.
+static int CountStrokes(VekBody* body, bool vertical) {
+  VekMathBox box;
+  body->GetBoundingBox(box);
+  const double a = box.GetXMax() - box.GetXMin();
+  const double b = vertical ? box.GetZMax() - box.GetZMin() : box.GetYMax() - box.GetYMin();
+  if (a <= 0 || b <= 0) return 4;
+  const int strokes = static_cast<int>(std::min(std::round(std::max(a / b, b / a)), 1000.0)) + 4;
+  return strokes + strokes % 2;
+}
+
+bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile,
+                                      int unfoldMode, bool vertical) const {
+  if (profile.size() < 3 || unfoldMode > 1) return true;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  const VekDftGenCoordConvertor convertor(view_);
+  const std::vector<VekMathPoint2D> points = PointsAlong(item->GetGeom(), convertor);
+  if (unfoldMode == 0) {
+    auto position = [&](const VekMathPoint2D& p) { return vertical ? p.GetY() : p.GetX(); };
+    return std::any_of(points.begin(), points.end(), [&](const VekMathPoint2D& p) {
+      return std::abs(position(p) - position(profile.front())) < tolerance ||
+             std::abs(position(p) - position(profile.back())) < tolerance;
+    });
+  }
+  // Two pieces of an aligned section meet in edges that lie on each other: neither is an end.
+  auto same = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a.DistanceTo(b) <= tolerance; };
+  for (const auto& [other, record] : partialEdges_) {
+    if (other.IsEqual(item) || points.size() < 2) continue;
+    const std::vector<VekMathPoint2D> there = PointsAlong(other->GetGeom(), convertor);
+    if (there.size() >= 2 && ((same(points[0], there[0]) && same(points[1], there[1])) ||
+                              (same(points[0], there[1]) && same(points[1], there[0]))))
+      return false;
+  }
+  return true;
+}
+
+void VekDrwHLRComputer::DrawWavyEdges() {
+  VekISection_var section = parameters_->GetSection();
+  if (!section || !geoFactory_) return;
+  int count = 0, unfoldMode = 0;
+  VekMathPoint* points = nullptr;
+  VekMathVector sight(1, 0, 0);
+  section->GetProfile3D(count, points, &unfoldMode, &sight);
+  std::unique_ptr<VekMathPoint[]> owned(points);
+  if (count < 2) return;
+
+  const VekDftGenCoordConvertor convertor(view_);
+  std::vector<VekMathPoint2D> profile(count);
+  for (int i = 0; i < count; ++i) convertor.SpaceToView(points[i], profile[i]);
+  bool alongView = false, vertical = false;
+  if (count == 2) {
+    const VekMathPlane plane = parameters_->GetProjectionPlane();
+    const VekMathVector segment = points[1] - points[0];
+    const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection();
+    vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
+    alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm() : (segment ^ u).Norm() < 1e-6 * segment.Norm();
+  }
+
+  std::vector<std::pair<VekIDrawItem_var, const Record*>> ends;
+  for (const auto& edge : partialEdges_)
+    if (IsPartialEdge(edge.first, profile, unfoldMode, vertical)) ends.push_back(edge);
+  for (const auto& [item, record] : ends) {
+    const std::vector<VekMathPoint2D> along = PointsAlong(item->GetGeom(), convertor);
+    if (along.size() < 2 || !record->solid->Body) continue;
+    const std::vector<VekMathPoint2D> wave =
+        ComputeWave(along[0], along[1], CountStrokes(record->solid->Body, vertical), alongView);
+    VekMathSetOfPointsND set(2);
+    for (const VekMathPoint2D& point : wave) {
+      const double coordinates[2] = {point.GetX(), point.GetY()};
+      set.AddPoint(coordinates);
+    }
+    item->SetGeom(geoFactory_->CreatePSpline(set, plane_));
+    item->SetColor(2, wavy_.color[0], wavy_.color[1], wavy_.color[2]);
+    item->SetWidth(2, wavy_.thickness);
+    item->SetLineType(2, wavy_.lineType);
+  }
+}

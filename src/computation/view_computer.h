@@ -1,0 +1,47 @@
+// What all computers of a view share: the view that they work for, and how lines are to look.
+#pragma once
+
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+
+// Of one kind of lines. Line types and thicknesses are indexes of the drafting standard.
+struct LineDressup {
+  int lineType, thickness;
+  int color[3] = {0, 0, 0};
+  bool visible = true;
+};
+
+class VekDrwComputer : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekDrwComputer)
+ protected:
+  VekDrwComputer() = default;
+
+  // Binds the computer to a view, instead of any other before. E_FAIL when something of the view is missing.
+  HRESULT Init(VekBaseUnknown* view);
+  // From the view's style, or from the user's settings when it follows none. What is said nowhere stays.
+  HRESULT ReadDressup();
+
+  VekIView_var view_;
+  VekIHlrView_var feature_;
+  VekIDrwHLREltFactory_var factory_;
+  VekIGenerSpec_var parameters_;
+  int generationVersion_ = -1;
+  bool shadedBackground_ = false;
+  bool usesStyle_ = false;
+
+  LineDressup vivid_{1, 2}, hidden_{2, 1}, wavy_{1, 1};
+  LineDressup section_{4, 1}, skinSection_{1, 2}, solidSection_{1, 2};
+  LineDressup detail_{4, 1}, breakout_{0, 2}, clipping3D_{0, 2};
+  // Which properties come from 3D, and not from the view.
+  bool uses3DColors_ = false, inheritsSolidColor_ = false;
+  bool inheritsSolidThickness_ = false, inheritsSolidLineType_ = false;
+  bool inheritsWireColor_ = false, inheritsWireThickness_ = false, inheritsWireLineType_ = false;
+  bool drawsPartialSectionEdgesWavy_ = false;
+
+ private:
+  HRESULT ReadDressupFromStyle();
+  HRESULT ReadDressupFromSettings();
+  // A section limited in depth shows no boundary where it cuts.
+  void HideBoundaryOfLimitedSection();
+};

@@ -1,0 +1,222 @@
+#include "loading/data_retriever.h"
+
+#include "interfaces/view_feature.h"
+#include "interfaces/view_filters.h"
+#include "links/navigation_services.h"
+#include "links/scanned_tree.h"
+#include "links/scene_services.h"
+#include "links/update_buffer.h"
+#include "links/view_links_toolbox.h"
+#include "platform/annotation/context.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/features/fields.h"
+#include "requests/pvs_services.h"
+#include "startup/traces.h"
+#include "startup/update_monitor.h"
+#include "view_result/view_result.h"
+
+VEK_EXTENSION(VekDrwGenDataRetriever, VekStandalone, VekNull)
+
+// ---- Construction ----
+
+VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context)
+    : links_(links), context_(new VekDftGenContext(context)) {
+  if (!links_) {
+    VekSysLogAbend("VekDrwGenDataRetriever ERROR : Creation without GenViewLinks");
+    return;
+  }
+  links_->GetPositiveEntryFeatures(linkedObjects_);
+  ReadRootProduct();
+  ReadView();
+  ReadWantedDimensions();
+  VekCreateVekIDftGenRequestFactory(requestFactory_.Receive());
+
+  VekIPLMNavOccurrence_var root = context_->GetRootOccurrence();
+  if (!root && context_->GetPLMReferenceProduct())
+    VekDftGenNavigationServices::GetOccurrenceFromPrdObject(context_->GetPLMReferenceProduct(), root);
+  tree_ = new VekDftGenUpdateBufferTreeImpl(rootProduct_, root, feature_, scene_);
+}
+
+// That of the first link that has one: a filter's, a scene's or a product's.
+void VekDrwGenDataRetriever::ReadRootProduct() {
+  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
+    VekBaseUnknown_var pointed = link->GetLinkedObject(1);
+    if (VekIPLMState_var scene = pointed) scene_ = scene;
+    if (rootProduct_) continue;
+    if (VekIWSPPVS_var filter = pointed)
+      VekDftGenPVSServices::GetPVSFilteredRoot(filter, rootProduct_);
+    else if (scene_)
+      VekDftGenSceneServices::GetSceneRoot(scene_, rootProduct_);
+    else
+      rootProduct_ = link->GetRootProduct();
+  }
+  if (!linkedObjects_.Size() || !rootProduct_)
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever ERROR : Failed to initialize some mandatory data members at creation of the "
+        "data retriever");
+}
+
+void VekDrwGenDataRetriever::ReadView() {
+  if (FAILED(context_->GetView(VekIView::ClassId(), view_.ReceiveAny())) || !view_) return;
+  VekIDrwResult_var result = view_;
+  feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  parameters_ = view_->GetGenerSpec();
+
+  VekIDftInternalGenMultiFilteredView_var filters = feature_;
+  if (filters) filters->HasFilterFeatures(&isMultiFiltered_);
+  VekIOwner_var owner = view_;
+  VekUnicodeString ownerName;
+  isFrom2DLayout_ =
+      owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
+  if (feature_)
+    boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
+  if (!parameters_) return;
+  if (VekISpecObject_var section = parameters_->GetSection())
+    sectionFlags_ = VekFields(section).GetInteger("Version");
+  parameters_->GetShadedBackgroundForExact(&shadedBackground_);
+  parameters_->GetPolyhedralDataIntegrationInExact(&hybrid_);
+}
+
+void VekDrwGenDataRetriever::ReadWantedDimensions() {
+  int smallest = 2, largest = 3, points = 0;
+  context_->GetRepresentationMode(representationMode_);
+  acceptsWires_ = SUCCEEDED(context_->GetMinMaxDim(smallest, largest)) && smallest == 1;
+  acceptsPoints_ = SUCCEEDED(context_->Get3DPointGeneration(points)) && points == 1;
+}
+
+VekDrwGenDataRetriever::~VekDrwGenDataRetriever() {
+  instances_.clear();
+  for (const VekIDftPublicGenRequest_var& request : publicRequests_) {
+    if (hybrid_)
+      VekDftGenRequestServices::ReleasePublicHybridTemporaryGeometry(request);
+    else
+      VekDftGenRequestServices::ReleasePublicTemporaryGeometry(request);
+  }
+}
+
+// ---- The retrieval ----
+
+namespace {
+
+// The links analyzer keeps what it finds out for the time of one use.
+class AnalyzerUse {
+ public:
+  AnalyzerUse(VekIDftGenViewLinks* links, VekDftGenContext* context) : analyzer_(links), context_(context) {
+    if (analyzer_) analyzer_->InitUse(context_);
+  }
+  ~AnalyzerUse() {
+    if (analyzer_) analyzer_->EndUse(context_);
+  }
+
+ private:
+  VekIDftGenViewLinksAnalyzer_var analyzer_;
+  VekDftGenContext_var context_;
+};
+
+// Representations bring their wires along when the view shows wires or points.
+class LineicMode {
+ public:
+  LineicMode(bool isUsed, bool wanted) : before_(VekGetLineicHptMode()) {
+    if (isUsed && bool(before_) != wanted) VekSetLineicHptMode(wanted);
+  }
+  ~LineicMode() { VekSetLineicHptMode(before_); }
+
+ private:
+  int before_;
+};
+
+class Probe {
+ public:
+  explicit Probe(const char* name) {
+    VekDftUpdateMonitor::GetUpdateMonitor()->StartProbe(name, "Global", &token_);
+  }
+  ~Probe() { VekDftUpdateMonitor::GetUpdateMonitor()->StopProbe(token_); }
+
+ private:
+  VekDftProbeToken* token_ = nullptr;
+};
+
+// Of views made for some versions colours never come from 3D.
+bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, int representationMode) {
+  VekIDftGenVersion_var versioned = feature;
+  int version = 0, inherited = 0;
+  if (!versioned || FAILED(versioned->GetGenVersion(&version))) return false;
+  if (version >= 6209000 && version <= 6212999) return false;
+  if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation) return false;
+  bool usesStyle = false;
+  if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(feature, usesStyle)) && usesStyle) return true;
+  return parameters && SUCCEEDED(parameters->Get3DColorInheritance(&inherited)) && inherited;
+}
+
+}  // namespace
+
+HRESULT VekDrwGenDataRetriever::RetrieveData() {
+  if (!links_ || !linkedObjects_.Size()) return E_FAIL;
+  VekIDftLinkableObject_var reference;
+  if (FAILED(links_->GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())))
+    return E_UNEXPECTED;
+
+  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+  monitor->FolderGeneration();
+  Probe probe("Scan");
+  AnalyzerUse analyzer(links_, context_);
+  LineicMode lineic(representationMode_ != VekDftExact, acceptsWires_ || acceptsPoints_);
+  boxIsIncomplete_ = false;
+  visualPropertiesFrom3D_ = InheritsVisualProperties(feature_, parameters_, representationMode_);
+  if (visualPropertiesFrom3D_) tree_->InitGraphicalPropertiesServices();
+  if (reference) context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
+
+  LoadNodes(ChooseNeed());
+  GenerateItems();
+  AskClientApplications();
+
+  VekBaseUnknown_var root;
+  tree_->GetRootNode(root);
+  if (VekIDftGenUpdateBufferNode_var node = root) {
+    VekDftGenContext_var context = new VekDftGenContext(*context_);
+    RetrieveResults(context, node);
+  }
+  monitor->FinalizePublicResDump();
+
+  VekListValVekIDftGenRequestWithMatrix all;
+  tree_->GetAllUnprocessedGenRequests(all);
+  requestsWithMatrix_.Append(all);
+  tree_->ReleaseVisuReps();
+  monitor->ProcessScanDump(tree_);
+  return S_OK;
+}
+
+// A request whose representations all lie outside the view is left out.
+void VekDrwGenDataRetriever::GenerateItems() {
+  for (VekDrwSelectiveLoadingItem& item : items_) {
+    VekIDftGenRequestWithMatrixInternal_var request = item.request;
+    VekBaseUnknown_var object;
+    if (!request || FAILED(request->GetGenRequest(object)) || !object) continue;
+    if (item.status == VekDrwFilterStatus::kOut) {
+      request->SetExcluded();
+      if (!boxHoldsFiltered_) boxIsIncomplete_ = true;
+      continue;
+    }
+    std::unique_ptr<VekMathTransformation> placement(item.context->GetTransformation());
+    request->SetTransfo(placement.get());
+    VekDftGenContext_var context = new VekDftGenContext(*item.context);
+    RecurseRequests(request, context, item.node);
+  }
+}
+
+void VekDrwGenDataRetriever::AskClientApplications() {
+  VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::GetBuffer();
+  if (!buffer) return;
+  Requests requests, added, removed;
+  tree_->GetAllUnprocessedGenRequests(requests);
+  buffer->CallClientApplicationsOnAfterObjectsRetrieval(context_, requestFactory_, requests, added, removed);
+  for (const VekIDftGenRequestWithMatrix_var& request : added) {
+    if (VekIDftGenRequestWithMatrixInternal_var details = request) details->ComputeGVSSpecValues(nullptr, feature_);
+    GetNodeOfRequest(request, nullptr);
+  }
+  for (const VekIDftGenRequestWithMatrix_var& request : removed)
+    if (VekIDftGenRequestWithMatrixInternal_var details = request) details->SetExcluded();
+  requests.RemoveAll();
+  tree_->GetAllGenRequests(requests);
+  buffer->SetGenRequestFeaturesToRegister(requests);
+}

@@ -1,0 +1,177 @@
+// Fetches what one computation of a view shows: from the links of the view down to placed bodies.
+//
+// Make one, call RetrieveData, and read what it found; it lives no longer than the computation.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "interfaces/view_links.h"
+#include "loading/element_filter.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/links.h"
+#include "platform/products/filters.h"
+#include "preprocessing/document_instance.h"
+#include "preprocessing/selective_loading.h"
+
+// What the view, its style and the user ask of one body.
+struct BodyOptions {
+  bool notProjected = false, uncutInSections = false, hiddenLines = false, hiddenLinesSet = false;
+};
+
+// How operators and hidden lines treat a body.
+struct BodyModes {
+  int uncutInSections = 0;  // 0 cut, 1 or 2 not
+  bool skipsBreakouts = false, skipsScrewNut = false;
+  int hiddenLines = 0;  // 0 none, 1 all, 3 as the view decides
+};
+
+class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekDrwGenDataRetriever)
+ public:
+  using Path = VekListValVekIPrdObject_var;
+  using Requests = VekListValVekIDftGenRequestWithMatrix_var;
+
+  // The context is copied.
+  VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context);
+  ~VekDrwGenDataRetriever() override;
+
+  // S_OK also when some sources could not be read. E_FAIL without links, E_UNEXPECTED without reference
+  // element.
+  HRESULT RetrieveData();
+
+  // ---- What was found
+  // The caller owns the instances from then on. Polyhedral content of older models goes with the parts.
+  DocumentInstances TakePartInstances();
+  DocumentInstances TakeModelInstances();
+  // Of everything; incomplete when filtered elements are missing in it.
+  const VekMathBox& GetBoundingBox(bool* incomplete = nullptr) const;
+  // All bodies, placed.
+  std::vector<VekDftGenResult> GetBodyResults() const;
+  // To be asked for symbolic representations.
+  const Requests& GetRequestsWithMatrix() const { return requestsWithMatrix_; }
+  bool HasNoPublicRequest() const { return publicRequests_.empty(); }
+  static void PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances);
+  // The link may be null. S_FALSE without a view.
+  HRESULT GetBodyGenerationOptions(VekBaseUnknown* object, Path path, VekIDftLinkableObject* link,
+                                   BodyOptions& options);
+
+  // ---- Instead of RetrieveData
+  // What the view would show, as it is displayed in 3D, for its preview. The representation is the caller's.
+  HRESULT RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box);
+  HRESULT ComputeListOfResultRepresentations(const Requests& requests, VekListValVekIDftLinkableObject_var& out);
+
+ private:
+  using Request = VekIDftGenRequestWithMatrix;
+  using Node = VekIDftGenUpdateBufferNode;
+
+  // How far the 3D data of this retrieval must be loaded.
+  enum class Need { Visualisation = 1, Geometry = 2, Everything = 3 };
+  // Reasons for needing more than geometry.
+  struct Needs {
+    bool unfolded = false, threads = false, filledFaces = false, patterns = false;
+  };
+  struct SwitchCounts {
+    int conditions = 0, unknown = 0, toMode[4] = {};
+  };
+
+  // ---- Construction
+  void ReadRootProduct();
+  void ReadView();
+  void ReadWantedDimensions();
+
+  // ---- Loading: which requests there are, which of them the view can show at all, and how far they are
+  // loaded
+  HRESULT LoadNodes(Need need);
+  Need ChooseNeed();
+  HRESULT LoadData(Need need);
+  bool ScanLinks();
+  bool ScanLink(VekIDftLinkableObject* link);
+  VekBaseUnknown_var FindMultiFilterRequest();
+  VekIDftGenRequestWithMatrix_var CreateRequest(VekBaseUnknown* object, const Path& path,
+                                                const VekMathTransformation* placement, bool isTool);
+  HRESULT PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode);
+  int GetViewFilterMask() const;
+  HRESULT FilterBufferedNodes(int mask);
+  HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item, int mask);
+  void ReadFilter(double tolerance);
+  int GetNodeFilterStatus(Node* node);
+  SwitchCounts CountLoadingModeSwitches(Need need);
+  HRESULT SwitchByNeed(Need need, const SwitchCounts& counts);
+  HRESULT SwitchLoadingModes(int target, bool strict);
+  bool IsToBeSwitched(const VekDrwSelectiveLoadingCondition& condition, int target, bool strict) const;
+  bool NeedsSwitch(int wanted, int current) const;
+
+  // ---- Requests
+  HRESULT SetStyleAccessOfContext(VekBaseUnknown* object, VekDftGenContext* context);
+  VekDftGenContext_var CreateChildContext(VekBaseUnknown* object, const VekDftGenContext& context);
+  HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node);
+  void GenerateItems();
+  void AskClientApplications();
+  VekIDftGenUpdateBufferNode_var GetNodeOfRequest(Request* request, Node* parent);
+  VekIDftGenUpdateBufferNode_var GetNodeOfPath(const Path& path, Node* parent);
+  void DumpRequest(Request* request);
+
+  // ---- Results
+  void RetrieveResults(VekDftGenContext* context, Node* node);
+  void RetrieveResultsOfRequest(VekDftGenContext* context, Node* node, Request* request);
+  template <class Result>
+  HRESULT AddResults(VekDftGenContext* context, Node* node, Request* request, const VekListVal<VekHandle<Result>>& results,
+                     bool temporary);
+  template <class Result>
+  std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request, Result* result,
+                                                bool isModel, bool temporary);
+  std::shared_ptr<VekDrwSolStruct> CreateBodyRecord(VekBody* body, const VekMathTransformation& placement,
+                                                    bool wiresAsked, bool pointsAsked, bool hasFilledFaces);
+  std::shared_ptr<VekDrwSolStruct> CreatePolyRecord(VekPolyBody* body, const VekMathTransformation& placement,
+                                                    bool isModel, bool wiresAsked, bool pointsAsked);
+  HRESULT AddLightResults(VekDftGenContext* context, Node* node, Request* request,
+                          const VekListValVekIDftGenLightResult_var& results);
+  std::unique_ptr<VekDocumentInstance> CreateInstance(VekBaseUnknown* object, Node* node, bool isModel,
+                                                      const VekMathTransformation& placement);
+  void SetShadedRep(VekDrwSolStruct& record, Node* node, VekBaseUnknown* body);
+  BodyModes GetNodeGenerationModes(Node* node) const;
+  BodyModes GetGenerationModes(Node* node, Request* request, int cutMode, int hiddenLineMode) const;
+  unsigned FlagsOf(const BodyModes& modes, Node* node) const;
+  void SetGenerationInfo(VekDrwSolStruct& record, Request* request, VekIDftGenApplicativeInfoContainer* ofResult);
+  bool GetRepBox(VekRep* rep, VekMathBox& box);
+  int GetBackground(Node* node) const;
+
+  // ---- Preview and representations
+  HRESULT RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode,
+                                        Vek3DBagRep& bag, VekMathBox& box);
+  HRESULT RecurseAndListRepresentations(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode,
+                                        VekListValVekIDftLinkableObject_var& out);
+
+  VekIDftGenViewLinks_var links_;
+  VekDftGenContext_var context_;
+  VekListValVekIDftLinkableObject_var linkedObjects_;  // where the computation enters the 3D model
+  VekIPrdObject_var rootProduct_;
+  VekIPLMState_var scene_;
+  VekIDftGenRequestFactory_var requestFactory_;
+
+  VekIView_var view_;
+  VekIGenerSpec_var parameters_;
+  VekIHlrView_var feature_;
+  int representationMode_ = VekDftExact, hiddenLinesMode_ = 0, sectionFlags_ = 0;
+  bool hybrid_ = false, shadedBackground_ = false, visualPropertiesFrom3D_ = false;
+  bool isMultiFiltered_ = false, isFrom2DLayout_ = false;
+  bool boxHoldsFiltered_ = false;  // filtered elements count in the box
+  bool acceptsPoints_ = false, acceptsWires_ = false;
+  Needs needs_;
+
+  VekIDftGenUpdateBufferTree_var tree_;
+  std::vector<VekDrwSelectiveLoadingItem> items_;
+  RepLoadingModes loadingModes_;
+  std::unique_ptr<VekDrwFilter> filter_;
+  int depth_ = 0;  // of requests below requests, for traces
+
+  VekMathBox box_;
+  bool boxIsIncomplete_ = false;
+  DocumentInstances instances_;
+  std::vector<VekIDftPublicGenRequest_var> publicRequests_;  // that made geometry for this computation only
+  Requests requestsWithMatrix_;
+  VekHandle<VekSupport> boxSupport_;
+  VekHandle<Vek3DBoundingBoxRender> boxRender_;
+};
+VEK_HANDLES(VekDrwGenDataRetriever);

@@ -1,0 +1,375 @@
+// Before anything is generated: which requests there are, which of them the view can show at all, and how far
+// their representations must be loaded.
+#include "interfaces/view_feature.h"
+#include "links/data_toolbox.h"
+#include "loading/data_retriever.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/part/features.h"
+#include "requests/pvs_services.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+#include "startup/update_monitor.h"
+#include "startup/view_errors.h"
+#include "view_result/view_result.h"
+
+using Status = VekDrwFilterStatus;
+
+// ---- What is needed ----
+
+VekDrwGenDataRetriever::Need VekDrwGenDataRetriever::ChooseNeed() {
+  needs_ = {};
+  hiddenLinesMode_ = parameters_ ? parameters_->GetHiddenLinesMode() : 0;
+  if (Switch::DRW_ForceVisuMode) return Need::Visualisation;
+  if (!view_) return Need::Geometry;
+  if (representationMode_ != VekDftExact) return Need::Visualisation;
+  int stuck = 0;
+  if (auto* buffer =
+          VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "DebugStuckVisuMode", 3, 1, 1, 0))
+    if (SUCCEEDED(buffer->GetInfo("GDR.DontLoad3DData", 1, &stuck)) && stuck) return Need::Visualisation;
+
+  auto isAsked = [&](const char* keyword) {
+    return SUCCEEDED(context_->IsStringContainedInDescription(keyword));
+  };
+  auto isExtracted = [&](const char* type) {
+    bool extracted = false;
+    return parameters_ && SUCCEEDED(parameters_->GetExtractionMode(type, &extracted)) && extracted;
+  };
+  needs_.threads = isExtracted(VekIDrwThread::ClassName());
+  needs_.unfolded = isAsked("Unfolded");
+  needs_.filledFaces = isAsked("FilledFacesExtraction");
+  needs_.patterns = feature_ && feature_->GetGenShapesOnBodiesMode() && isExtracted(VekIDrwPattern::ClassName()) &&
+                    parameters_ &&
+                    (parameters_->GetSection() || parameters_->GetBreakouts().Size() ||
+                     parameters_->Get3DOperators().Size());
+  const bool more = needs_.threads || needs_.unfolded || needs_.filledFaces || needs_.patterns;
+  return more ? Need::Everything : Need::Geometry;
+}
+
+HRESULT VekDrwGenDataRetriever::LoadNodes(Need need) {
+  if (!rootProduct_) return E_UNEXPECTED;
+  items_.clear();
+  loadingModes_ = {};
+  tree_->Reset();
+  if (!ScanLinks()) return S_FALSE;
+  return LoadData(need);
+}
+
+HRESULT VekDrwGenDataRetriever::LoadData(Need need) {
+  SwitchCounts counts = CountLoadingModeSwitches(need);
+  if (!counts.conditions) return S_FALSE;
+  const int mask = GetViewFilterMask();
+  if (!Switch::DRW_GD_NOFILTER && mask && !needs_.filledFaces && !needs_.unfolded && need != Need::Visualisation) {
+    if (counts.unknown) SwitchLoadingModes(VekIPrdWorkMode::VisualisationMode, false);
+    FilterBufferedNodes(mask);
+  }
+  return SwitchByNeed(need, counts);
+}
+
+int VekDrwGenDataRetriever::GetViewFilterMask() const {
+  VekIDrwResult_var result = feature_;
+  auto* computed = result ? VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1)) : nullptr;
+  return computed ? computed->GetFilterMask() : 0;
+}
+
+// ---- Scan ----
+
+VekIDftGenRequestWithMatrix_var VekDrwGenDataRetriever::CreateRequest(VekBaseUnknown* object, const Path& path,
+                                                                      const VekMathTransformation* placement,
+                                                                      bool isTool) {
+  VekIDftGenRequestWithMatrix_var request;
+  if (FAILED(requestFactory_->CreateGenRequestWithMatrix(request)) || !request) return nullptr;
+  request->SetGenRequest(object);
+  request->SetAbsolutePathOfInstances(&path);
+  request->SetTransfo(placement);
+  if (VekIDftGenRequestWithMatrixInternal_var details = isTool ? request : nullptr) details->SetLinkOnTool();
+  return request;
+}
+
+// Several workspace filters are one source.
+VekBaseUnknown_var VekDrwGenDataRetriever::FindMultiFilterRequest() {
+  VekListValVekBaseUnknown_var filters;
+  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
+    VekIWSPPVS_var filter = link->GetLinkedObject(1);
+    if (!filter) break;
+    filters.Append(filter);
+  }
+  VekBaseUnknown_var manager;
+  if (filters.Size()) VekDftGenPVSServices::GetMultiPVSManager(filters, manager);
+  return VekIDftPublicGenRequest_var(manager);
+}
+
+bool VekDrwGenDataRetriever::ScanLinks() {
+  if (linkedObjects_.Size() >= 2 && view_ && !isMultiFiltered_)
+    if (VekBaseUnknown_var all = FindMultiFilterRequest()) {
+      VekIDftGenRequestWithMatrix_var request = CreateRequest(all, {}, nullptr, false);
+      VekDftGenContext_var context = new VekDftGenContext(*context_);
+      return request && SUCCEEDED(PrepareSelectiveLoading(request, nullptr, context, nullptr));
+    }
+  bool found = false;
+  for (const VekIDftLinkableObject_var& link : linkedObjects_) found |= ScanLink(link);
+  return found;
+}
+
+bool VekDrwGenDataRetriever::ScanLink(VekIDftLinkableObject* link) {
+  VekBaseUnknown_var pointed = link->GetLinkedObject(1);
+  VekIDftPublicGenRequest_var source = link->GetPublicRequest();
+  if (!source) source = pointed;
+  if (!source) return false;
+
+  VekMathTransformation placement;
+  VekMathTransformation* old = nullptr;
+  VekIDftGenViewLinksAnalyzer_var analyzer = links_;
+  if (links_->IsAnOldPositioningMode() && analyzer &&
+      SUCCEEDED(analyzer->GetRelativeTransformation(context_, rootProduct_, link->GetProduct(), &old)) && old) {
+    std::unique_ptr<VekMathTransformation> owned(old);
+    placement = *owned;
+  } else {
+    link->GetTransformation(placement);
+  }
+  Path path;
+  link->GetPathOfInstances(path);
+  if (VekIPrdObject_var representation = link->GetRepOccurrence(0)) path.Append(representation);
+
+  VekDftGenContext_var context = new VekDftGenContext(*context_);
+  context->Transform(placement);
+  context->SetCurrentPathOfInstances(path);
+  const bool isTool = VekIBasicTool_var(source) != nullptr;
+  if (isTool) context->AddDescription("LinkOnTool");
+  std::unique_ptr<VekMathTransformation> absolute(context->GetTransformation());
+  VekIDftGenRequestWithMatrix_var request = CreateRequest(source, path, absolute.get(), isTool);
+  return request && SUCCEEDED(PrepareSelectiveLoading(request, nullptr, context, nullptr));
+}
+
+// A request without load dependencies hands the scan on to those below it; each of them starts from the
+// context that this one was given.
+HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context,
+                                                        Node* parentNode) {
+  VekIDftGenRequestWithMatrixInternal_var details = request;
+  VekBaseUnknown_var object;
+  if (!details || FAILED(details->GetGenRequest(object)) || !object) return E_FAIL;
+  DumpRequest(request);
+  details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
+  VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
+  if (!node) return E_FAIL;
+  VekDftGenContext_var ofObject = CreateChildContext(object, *context);
+  if (VekIDftInternalGenerSpec_var spec = feature_)
+    VekDftGenRequestServices::SetGenRequestOverrideMode(spec->GetGenRequestOverrideMode());
+
+  VekListValVekIDftGenLoadDependency_var dependencies;
+  VekDftGenRequestServices::GetPublicLoadDependencies(ofObject, requestFactory_, request, dependencies);
+  HRESULT answer = E_FAIL;
+  if (dependencies.Size()) {
+    VekDrwSelectiveLoadingItem& item = items_.emplace_back();
+    item.context = context;
+    item.request = request;
+    item.node = node;
+    for (const VekIDftGenLoadDependency_var& dependency : dependencies) {
+      Path* path = nullptr;
+      dependency->GetAbsolutePathOfInstances(&path);
+      std::unique_ptr<Path> owned(path);
+      VekIDftGenUpdateBufferNode_var place = path ? GetNodeOfPath(*path, node) : node;
+      auto condition = VekDrwSelectiveLoadingCondition::CreateCondition(place, dependency);
+      if (!condition) continue;
+      item.conditions.push_back(std::move(condition));
+      answer = S_OK;
+    }
+    return answer;
+  }
+
+  Requests children;
+  VekDftGenRequestServices::GetPublicGenRequest(ofObject, requestFactory_, request, children);
+  ++depth_;
+  for (const VekIDftGenRequestWithMatrix_var& child : children) {
+    VekDftGenContext_var below = new VekDftGenContext(*context);
+    if (FAILED(VekDftGenRequestServices::TransformContext(below, child))) continue;
+    if (details->IsLinkOnTool())
+      if (VekIDftGenRequestWithMatrixInternal_var tool = child) tool->SetLinkOnTool();
+    if (SUCCEEDED(PrepareSelectiveLoading(child, request, below, node))) answer = S_OK;
+  }
+  --depth_;
+  return answer;
+}
+
+// ---- Filter ----
+
+int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
+  if (!view_) return Status::kIn;
+  if (int known = node->GetFilterStatus(); known >= 0) return known ? Status::kIn : Status::kOut;
+  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
+  VekRep* rep = nullptr;
+  int status = Status::kIn;
+  if (filter_->IsBoxFilterActive() && SUCCEEDED(node->GetVisuRepForFiltering(&rep)) && rep)
+    status = filter_->ComputeBoxSizeStatus(rep);
+  if (status == Status::kIn || status == Status::kOut) node->SetFilterStatus(status == Status::kIn);
+  return status;
+}
+
+HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
+  if (!mask || !view_) return S_FALSE;
+  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
+  int added = 0;
+  for (VekDrwSelectiveLoadingItem& item : items_)
+    for (auto& condition : item.conditions)
+      if (AddToFilter(*condition, item, mask) == S_OK) ++added;
+  HRESULT answer = S_FALSE;
+  if (added) {
+    answer = filter_->ComputeStatus(mask);
+    ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
+    filter_->RemoveElements(true);
+  } else {
+    ReadFilter(0);
+  }
+  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+  monitor->AddInteger("ReceiveSLRequests", static_cast<int>(items_.size()), "Filter");
+  monitor->AddInteger("ElementsToFilter", added, "Filter");
+  return answer;
+}
+
+HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& condition,
+                                            const VekDrwSelectiveLoadingItem& item, int mask) {
+  VekIDftGenLoadDependency* dependency = condition.GetLoadDependency();
+  Node* node = condition.GetBufferNode();
+  bool active = false;
+  if ((mask & VekDrwFilter::kBoxSize) &&
+      SUCCEEDED(dependency->GetFilterCriterionActivation(VekDftFilterBoxSize, active)) && active &&
+      GetNodeFilterStatus(node) == Status::kOut) {
+    condition.filterStatus = Status::kOut;
+    return S_FALSE;
+  }
+  VekDftGenFilterCriteriaList criteria;
+  criteria.BuildFromLoadDependency(dependency);
+  if (!criteria.IsThereAFilterCriterionActivated()) return S_FALSE;
+
+  VekRep* rep = nullptr;
+  bool destroy = false;
+  if ((FAILED(dependency->GetRep(&rep, destroy)) || !rep) && (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep))
+    return S_FALSE;
+  std::unique_ptr<VekMathTransformation> absolute(item.context->GetTransformation());
+  VekMathTransformation* relative = nullptr;
+  dependency->GetRelativeTransformation(&relative);
+  std::unique_ptr<VekMathTransformation> owned(relative);
+  VekMathTransformation placement = absolute ? *absolute : VekMathTransformation();
+  if (relative) placement = placement * *relative;
+  Vek4x4Matrix matrix;
+  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
+  auto* bag = new Vek3DFinalBagRep;
+  bag->AddChild(*rep);
+  bag->SetMatrix(matrix);
+
+  const BodyModes modes = GetNodeGenerationModes(node);
+  condition.filterElement = filter_->AddElement(bag, modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
+                                                GetBackground(node) == 1, false, &criteria);
+  return S_OK;
+}
+
+// An item is out when all of its conditions are.
+void VekDrwGenDataRetriever::ReadFilter(double tolerance) {
+  auto& elements = filter_->GetElements();
+  for (VekDrwSelectiveLoadingItem& item : items_) {
+    bool undecided = false;
+    for (auto& condition : item.conditions) {
+      if (condition->filterElement > 0) {
+        const VekDrwFilteredElement& element = elements[condition->filterElement - 1];
+        condition->filterStatus = element.status;
+        if (element.fullyInside) condition->GetBufferNode()->SetLoadMark(1);
+        VekMathBox box;
+        if (element.status == Status::kOut && boxHoldsFiltered_ && GetRepBox(element.element, box) &&
+            box.GetDiagonal() >= tolerance)
+          box_.AddBox(box);
+      }
+      undecided |= condition->filterStatus == Status::kUndecided;
+      item.status = std::max(item.status, condition->filterStatus);
+    }
+    if (undecided) item.status = Status::kUndecided;
+  }
+}
+
+// ---- Loading modes ----
+
+// Mode 5 counts as more than nothing and as less than geometry.
+bool VekDrwGenDataRetriever::NeedsSwitch(int wanted, int current) const {
+  const int less = representationMode_ == VekDftVisualisationOnly;
+  if (wanted == VekIPrdWorkMode::SpecialVisualisationMode) return current <= 1 - less;
+  if (current == VekIPrdWorkMode::SpecialVisualisationMode) return wanted >= 2 - less;
+  return current < wanted;
+}
+
+VekDrwGenDataRetriever::SwitchCounts VekDrwGenDataRetriever::CountLoadingModeSwitches(Need need) {
+  SwitchCounts counts;
+  for (const VekDrwSelectiveLoadingItem& item : items_)
+    for (const auto& condition : item.conditions) {
+      ++counts.conditions;
+      const int required = condition->GetRequiredLoadingMode();
+      const int wanted = required == 4                                ? 3
+                         : required == 3 && need != Need::Everything ? 2
+                                                                      : static_cast<int>(need);
+      const int current = condition->GetRepLoadingMode(loadingModes_);
+      if (current < 1 || current > 3) ++counts.unknown;
+      if (!NeedsSwitch(wanted, current)) continue;
+      ++counts.toMode[wanted];
+      const int pending = condition->GetPendingStatus();
+      if (pending && NeedsSwitch(pending, current)) ++counts.toMode[pending == 2 ? 2 : 1];
+    }
+  return counts;
+}
+
+HRESULT VekDrwGenDataRetriever::SwitchByNeed(Need need, const SwitchCounts& counts) {
+  if (!counts.toMode[1] && !counts.toMode[2] && !counts.toMode[3]) return S_FALSE;
+  bool failed = false;
+  auto switchTo = [&](int mode, bool strict) { failed |= FAILED(SwitchLoadingModes(mode, strict)); };
+  if (need == Need::Everything) {
+    if (needs_.filledFaces || needs_.patterns) {
+      switchTo(3, false);
+    } else if (needs_.threads || needs_.unfolded) {
+      switchTo(2, false);
+      switchTo(3, false);
+    }
+  } else {
+    switchTo(static_cast<int>(need), false);
+    if (need == Need::Visualisation && counts.toMode[2]) switchTo(2, true);
+    if (counts.toMode[3]) switchTo(3, true);
+  }
+  return failed ? E_FAIL : S_OK;
+}
+
+bool VekDrwGenDataRetriever::IsToBeSwitched(const VekDrwSelectiveLoadingCondition& condition, int target,
+                                            bool strict) const {
+  const int required = condition.GetRequiredLoadingMode();
+  if (strict)
+    return (required == 4 && target == 3) || (required == 3 && target == 2) || condition.GetPendingStatus() == target;
+  if (target != 3 || needs_.filledFaces || needs_.patterns || required == 4) return true;
+  VekIPLMNavRepInstance_var instance;
+  condition.GetObject()->GetRelatedRepInstance(instance.Receive());
+  VekIPrdRepInstance_var representation = instance;
+  return representation && (needs_.threads || (needs_.unfolded && VekDrwGenDataToolBox::IsItASheetMetalPart(
+                                                                      representation) != S_FALSE));
+}
+
+HRESULT VekDrwGenDataRetriever::SwitchLoadingModes(int target, bool strict) {
+  VekIOmiSwitchEngine_var engine;
+  if (FAILED(VekOmbSwitchSessionService().CreateSwitchEngine(engine.Receive())) || !engine) return E_FAIL;
+  const auto mode = static_cast<VekIPrdWorkMode::RepMode>(target);
+  VekOmbLoadingModeRuleSet rules;
+  VekDrwGenDataToolBox::RetrieveLoadingModeRules(mode, rules);
+  engine->SetRules(rules);
+
+  int switched = 0;
+  for (VekDrwSelectiveLoadingItem& item : items_)
+    for (auto& condition : item.conditions) {
+      if (condition->filterStatus == Status::kOut) continue;
+      const int current = condition->GetRepLoadingMode(loadingModes_);
+      if (condition->GetPendingStatus() && !NeedsSwitch(condition->GetPendingStatus(), current))
+        condition->Evaluate(item.context);
+      if (NeedsSwitch(target, current) && IsToBeSwitched(*condition, target, strict) &&
+          condition->SwitchRepLoadingMode(mode, loadingModes_, engine) == S_OK)
+        ++switched;
+    }
+  if (!switched) return S_FALSE;
+  VekListPtrVekOmbSwitchOperation operations;
+  HRESULT checked = engine->ComputeOperations(operations);
+  return FAILED(checked) ? checked : engine->Run(operations);
+}

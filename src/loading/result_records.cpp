@@ -1,0 +1,451 @@
+// The bodies that requests give, as records in document instances.
+#include "links/data_toolbox.h"
+#include "loading/data_retriever.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/operators.h"
+#include "platform/older_models/older_models.h"
+#include "platform/polyhedral/operators.h"
+#include "platform/visualisation/objects.h"
+#include "preprocessing/cell_helpers.h"
+#include "preprocessing/part_instance.h"
+#include "startup/switches.h"
+#include "startup/traces.h"
+#include "startup/update_monitor.h"
+#include "view_feature/hlr_view.h"
+
+namespace {
+
+using Request = VekIDftGenRequestWithMatrix;
+
+bool IsFromOlderModel(const VekBaseUnknown_var& object) {
+  VekILinkableObject_var linkable = object;
+  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  return document && (document->IsAKindOf("model") || document->IsAKindOf("DIVAvoved"));
+}
+
+VekMathBox Placed(const VekMathBox& box, const VekMathTransformation& placement) {
+  VekMathBox placed;
+  if (!box.IsEmpty())
+    for (int corner = 0; corner < 8; ++corner) placed.AddPoint(placement * box.GetCorner(corner));
+  return placed;
+}
+
+VekBaseUnknown_var ObjectOf(Request* request) {
+  VekBaseUnknown_var object;
+  request->GetGenRequest(object);
+  return object;
+}
+
+// Where the link of a body leads: to the object that was asked, or to one of its bodies.
+VekBaseUnknown_var FindLinkOfBody(const VekBaseUnknown_var& object, int identifier) {
+  if (!identifier) return object;
+  if (VekIContainer_var(object))
+    if (VekILinkableObject* body = VekDfsLinksToolbox::GetLinkableFromContainerAndId(object, identifier))
+      return VekBaseUnknown_var(body);
+  VekIDftBRepModeLink_var link = object;
+  if (!link || link->GetIdentifier() == identifier) return object;
+  VekILinkableObject_var whole;
+  if (FAILED(link->GetPointedElement(whole.Receive()))) return object;
+  return VekBaseUnknown_var(new VekDftBRepModeLinkImpl(whole, identifier));
+}
+
+// A tool itself, or a feature below the object that was asked.
+VekISpecObject_var FindBodyFeature(const VekBaseUnknown_var& object, VekOmbObjectInContext* inContext) {
+  VekISpecObject_var feature;
+  if (inContext) inContext->QueryInterface(VekISpecObject::ClassId(), feature.ReceiveAny());
+  if (!feature || VekIBasicTool_var(object)) return feature;
+  if (VekIPrdObject_var(feature) || !VekILinkableObject_var(feature)) return nullptr;
+  return feature;
+}
+
+template <class T, class Owner>
+std::optional<T> TakeCopy(Owner* owner, HRESULT (Owner::*getter)(T**)) {
+  T* copy = nullptr;
+  if (FAILED((owner->*getter)(&copy)) || !copy) return std::nullopt;
+  std::unique_ptr<T> owned(copy);
+  return *owned;
+}
+
+VekBody_var ExactBodyOf(VekIDftGenResult* result) {
+  VekBody_var body;
+  result->GetBody(body.Receive());
+  return body;
+}
+VekBody_var ExactBodyOf(VekIDftGenHybridResult* result) {
+  VekBody_var body;
+  result->GetExactBody(body.Receive());
+  return body;
+}
+VekHandle<VekPolyBody> PolyBodyOf(VekIDftGenResult*) {
+  return nullptr;
+}
+VekHandle<VekPolyBody> PolyBodyOf(VekIDftGenHybridResult* result) {
+  VekHandle<VekPolyBody> body;
+  result->GetPolyhedralBody(body.Receive());
+  return body;
+}
+
+}  // namespace
+
+// ---- One node of the product ----
+
+void VekDrwGenDataRetriever::RetrieveResults(VekDftGenContext* context, Node* node) {
+  if (node->HasGenRequests() && GetNodeFilterStatus(node) != VekDrwFilterStatus::kOut) {
+    VekListValVekIDftGenRequestWithMatrix requests;
+    node->GetUnprocessedGenRequests(requests);
+    for (const VekIDftGenRequestWithMatrix_var& request : requests) RetrieveResultsOfRequest(context, node, request);
+  }
+  VekListValVekBaseUnknown* received = nullptr;
+  if (FAILED(node->GetChildren(&received)) || !received) return;
+  std::unique_ptr<VekListValVekBaseUnknown> children(received);
+  for (const VekBaseUnknown_var& child : *children)
+    if (VekIDftGenUpdateBufferNode_var below = child) RetrieveResults(context, below);
+}
+
+void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context, Node* node, Request* request) {
+  VekBaseUnknown_var object = ObjectOf(request);
+  if (!object || FAILED(VekDftGenRequestServices::TransformContext(context, request))) return;
+  SetStyleAccessOfContext(object, context);
+  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+  monitor->InitateResDump(VekIDftGenRequestWithMatrixInternal_var(request));
+
+  auto retrieve = [&](auto ask, VekDftUpdatePublicResType::Enum kind, auto results, bool temporary) {
+    HRESULT answer = ask(context, requestFactory_, request, results);
+    if (SUCCEEDED(answer) && SUCCEEDED(AddResults(context, node, request, results, temporary)) && temporary)
+      publicRequests_.emplace_back(object);
+    if (monitor->IsActivated()) {
+      VekListValVekBaseUnknown_var dumped;
+      for (const auto& result : results) dumped.Append(result);
+      monitor->PublicResDump(dumped, kind, answer);
+    }
+  };
+  using Services = VekDftGenRequestServices;
+  using Kind = VekDftUpdatePublicResType;
+  if (representationMode_ == VekDftExact && !hybrid_) {
+    retrieve(Services::GetPublicResults, Kind::Exact, VekListValVekIDftGenResult_var(), false);
+    retrieve(Services::GetPublicTemporaryGeometry, Kind::ExactTemporary, VekListValVekIDftGenResult_var(), true);
+  } else if (representationMode_ == VekDftExact) {
+    retrieve(Services::GetPublicHybridResults, Kind::Hybrid, VekListValVekIDftGenHybridResult_var(), false);
+    retrieve(Services::GetPublicHybridTemporaryGeometry, Kind::HybridTemporary,
+             VekListValVekIDftGenHybridResult_var(), true);
+  } else if (representationMode_ != VekDftNoResultRead) {
+    VekDftGenContext_var light = context;
+    VekIDftGenRequestWithMatrixInternal_var details = request;
+    if (details && details->IsLinkOnTool()) {
+      light = new VekDftGenContext(*context);
+      light->AddDescription("LinkOnTool");
+    }
+    VekListValVekIDftGenLightResult_var results;
+    if (SUCCEEDED(Services::GetPublicLightResults(light, requestFactory_, request, results)))
+      AddLightResults(context, node, request, results);
+  }
+}
+
+// ---- Instances ----
+
+std::unique_ptr<VekDocumentInstance> VekDrwGenDataRetriever::CreateInstance(VekBaseUnknown* object, Node* node,
+                                                                            bool isModel,
+                                                                            const VekMathTransformation& placement) {
+  VekBaseUnknown_var link, source = object;
+  node->GetLinkableObject(link);
+  if (VekIDftBRepModeLink_var ofOneBody = source) {
+    VekILinkableObject_var whole;
+    if (SUCCEEDED(ofOneBody->GetPointedElement(whole.Receive()))) source = whole;
+  }
+  std::unique_ptr<VekDocumentInstance> instance;
+  VekIDftLinkableObject_var place = link;
+  if (isModel)
+    instance = std::make_unique<VekModelInstance>(source, place ? place->GetProduct() : VekIProduct_var(), &placement);
+  else
+    instance = std::make_unique<VekPartInstance>(source, nullptr, &placement);
+  instance->SetDftLinkableObject(link);
+  return instance;
+}
+
+static VekMathTransformation PlacementOf(const VekDftGenContext* context) {
+  std::unique_ptr<VekMathTransformation> placement(context->GetTransformation());
+  return placement ? *placement : VekMathTransformation();
+}
+
+// Bodies of one container share an instance.
+template <class Result>
+HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node, Request* request,
+                                           const VekListVal<VekHandle<Result>>& results, bool temporary) {
+  const VekBaseUnknown_var object = ObjectOf(request);
+  const bool isModel = IsFromOlderModel(object);
+  DocumentInstances instances;
+  for (const auto& result : results) {
+    if (!result) continue;
+    auto record = CreateRecord<Result>(context, node, request, result, isModel, temporary);
+    if (!record) continue;
+    VekGeoFactory_var factory;
+    result->GetGeoFactory(factory.Receive());
+    VekBaseUnknown_var container = factory;
+    if (shadedBackground_ && view_ && GetBackground(node) != 1)
+      SetShadedRep(*record, node, record->Body ? VekBaseUnknown_var(record->Body) : object);
+    auto found = std::find_if(instances.begin(), instances.end(), [&](const auto& instance) {
+      return VekBaseUnknown_var(instance->GetContainer()) == container;
+    });
+    if (found == instances.end()) {
+      instances.push_back(CreateInstance(object, node, isModel, PlacementOf(context)));
+      if (container) instances.back()->SetContainer(container);
+      found = instances.end() - 1;
+    }
+    (*found)->AddSolid(std::move(record));
+  }
+  if (instances.empty()) return E_UNEXPECTED;
+  std::move(instances.begin(), instances.end(), std::back_inserter(instances_));
+  return S_OK;
+}
+
+void VekDrwGenDataRetriever::SetShadedRep(VekDrwSolStruct& record, Node*, VekBaseUnknown* body) {
+  VekI3DGeoVisu_var visualisation = body;
+  VekRep* shown = visualisation ? visualisation->GetRep() : nullptr;
+  if (!shown) return;
+  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+  bag->AddChild(*shown);
+  bag->SetViewMode(1, 1, 0);
+  record.SetRep(bag);
+}
+
+int VekDrwGenDataRetriever::GetBackground(Node* node) const {
+  return node->GetBackgroundSpec();
+}
+
+// ---- Records ----
+
+template <class Result>
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenContext* context, Node* node,
+                                                                      Request* request, Result* result, bool isModel,
+                                                                      bool temporary) {
+  using Internal = std::conditional_t<std::is_same_v<Result, VekIDftGenResult>, VekIDftGenResultInternal,
+                                      VekIDftGenHybridResultInternal>;
+  VekHandle<Internal> details = result;
+  if (!details) return nullptr;
+  int identifier = 0;
+  details->GetIdentifier(identifier);
+  if (auto* view = VekSysDynamicCast<VekHlrView>(feature_ ? VekBaseUnknown_var(feature_)->GetImpl(1) : nullptr))
+    if (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743) view->MarkWithIdentifier(identifier);
+
+  VekDftBodyFilterDefinition wires{}, points{};
+  result->GetBodyFilterDefinition(wires, points);
+  const auto relative = TakeCopy(static_cast<VekDftGenResultOptions*>(result),
+                                 &VekDftGenResultOptions::GetRelativeTransformation);
+  VekMathTransformation placement = PlacementOf(context);
+  VekBody_var body = ExactBodyOf(result);
+  const VekListValVekGeometry_var filled = details->GetFilledFacesList();
+
+  std::shared_ptr<VekDrwSolStruct> record;
+  if (body)
+    record = CreateBodyRecord(body, placement, wires == 1, points == 1, filled.Size() > 0);
+  else if (VekHandle<VekPolyBody> poly = PolyBodyOf(result); poly.Get())
+    record = CreatePolyRecord(poly, relative ? placement * *relative : placement, isModel, wires == 1, points == 1);
+  if (!record) return nullptr;
+
+  const VekBaseUnknown_var object = ObjectOf(request);
+  VekOmbObjectInContext* feature = nullptr;
+  result->GetFeature(&feature);
+  VekHandle<VekOmbObjectInContext> ownedFeature;
+  *ownedFeature.Receive() = feature;
+  record->LinkableFeature = isModel ? object : FindLinkOfBody(object, identifier);
+  record->BodyFeature = FindBodyFeature(object, feature);
+  record->Geometries = filled;
+  details->GetFilledTag(record->Tag);
+  record->BodyClass = temporary ? VekDrwSolStruct::kTemporary : VekDrwSolStruct::kOrdinary;
+  record->JournalList.emplace();
+  if (relative) record->Placement = *relative;
+
+  record->VisualProperties = TakeCopy(static_cast<VekDftGenResultOptions*>(result),
+                                      &VekDftGenResultOptions::GetVisuProperties);
+  VekVisPropertiesValues ofNode;
+  unsigned ignored[3];
+  if (SUCCEEDED(node->GetVisProperties(ofNode)) &&
+      (SUCCEEDED(ofNode.GetColor(ignored[0], ignored[1], ignored[2])) || SUCCEEDED(ofNode.GetLineType(ignored[0])) ||
+       SUCCEEDED(ofNode.GetWidth(ignored[0]))))
+    record->SecondVisualProperties = ofNode;
+  result->GetViewOperatorsToInhibit(record->OperatorTypes.Receive());
+  VekDftBodyGeomType geometryType{};
+  VekDftGraphicPriority priorities[3] = {};
+  details->GetGeometryType(geometryType);
+  result->GetGraphicPriority(priorities);
+  record->GeometryType = geometryType;
+  std::copy_n(priorities, 3, record->GraphicPriority);
+
+  int group = 0;
+  result->GetHLRPriorityGroup(group);
+  record->PriorityGroup = GetBackground(node) == 1 ? 100 : group;
+  VekDftGenCutModeForSection cut{};
+  VekDftGenHiddenLineMode hidden{};
+  details->GetCutModeForSection(cut);
+  result->GetHiddenLineMode(hidden);
+  record->Flags |= FlagsOf(GetGenerationModes(node, request, cut, hidden), node);
+  VekIDftGenApplicativeInfoContainer_var info;
+  result->GetApplicativeInfoContainer(info.Receive(), false);
+  SetGenerationInfo(*record, request, info);
+  return record;
+}
+
+void VekDrwGenDataRetriever::SetGenerationInfo(VekDrwSolStruct& record, Request* request,
+                                               VekIDftGenApplicativeInfoContainer* ofResult) {
+  request->GetApplicativeInfoContainer(record.RequestInfo.Receive(), false);
+  record.ResultInfo = ofResult;
+}
+
+static unsigned FlagsOfFilter(bool drawn, bool wiresAsked, bool pointsAsked) {
+  unsigned flags = drawn ? 0u : unsigned(VekDrwSolStruct::kNotDrawn);
+  if (wiresAsked) flags |= VekDrwSolStruct::kWires;
+  if (pointsAsked) flags |= VekDrwSolStruct::kPoints;
+  return flags;
+}
+
+// Only what has an extent that the view shows is kept. A wire body may be there for its points alone.
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(VekBody* body,
+                                                                          const VekMathTransformation& placement,
+                                                                          bool wiresAsked, bool pointsAsked,
+                                                                          bool hasFilledFaces) {
+  const int dimension = body->GetDimension();
+  const bool wires = acceptsWires_ || wiresAsked;
+  if (!(dimension >= 2 || (dimension == 1 && wires) || acceptsPoints_ || pointsAsked)) return nullptr;
+  if (body->GetInfinite() && !hasFilledFaces) return nullptr;
+
+  auto record = std::make_shared<VekDrwSolStruct>();
+  record->Body = record->RetrievedBody = body;
+  record->Flags = FlagsOfFilter(dimension != 1 || wires, wiresAsked, pointsAsked);
+  VekMathBox box;
+  body->GetBoundingBox(box);
+  box_.AddBox(Placed(box, placement));
+  return record;
+}
+
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreatePolyRecord(VekPolyBody* body,
+                                                                          const VekMathTransformation& placement,
+                                                                          bool isModel, bool wiresAsked,
+                                                                          bool pointsAsked) {
+  const VekPolyAttributes* attributes = body->GetAttributes();
+  const bool hasFaces = body->GetNbFaces() > 0;
+  const bool hasWires = attributes ? attributes->HasWires() : !hasFaces && body->GetNbEdges() > 0;
+  const bool hasPoints = attributes ? attributes->HasPoints() : !hasFaces && !hasWires;
+  const bool wires = acceptsWires_ || wiresAsked, points = acceptsPoints_ || pointsAsked;
+  if (!isModel && !hasFaces && !(hasWires && wires) && !(hasPoints && points) && !Switch::DRW_PolyData_ExtractBadDim)
+    return nullptr;
+
+  auto record = std::make_shared<VekDrwSolStruct>();
+  record->PolyBody = new VekDrwPolyBody(body, attributes ? attributes->GetIdentifier() : 0);
+  if (!isModel) record->Flags = FlagsOfFilter(hasFaces || !hasWires || wires, wiresAsked, pointsAsked);
+  VekMathBox box;
+  if (SUCCEEDED(VekPolyGetBoundingBox(body, &placement, box))) box_.AddBox(box);
+  return record;
+}
+
+// ---- How a body is treated: the user's changes come first, then the product, then result and style ----
+
+BodyModes VekDrwGenDataRetriever::GetNodeGenerationModes(Node* node) const {
+  return GetGenerationModes(node, nullptr, 0, 0);
+}
+
+BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* request, int cutMode,
+                                                     int hiddenLineMode) const {
+  VekIDftGenRequestWithMatrixInternal_var style = request;
+  const bool uncutByStyle = style && style->GetCutInSection() == 0;
+  const int uncutByProduct = isFrom2DLayout_ ? -1 : node->GetUncutInSections();
+  // Of a product's extension; -1 when it says nothing.
+  auto state = [&](int value) { return isFrom2DLayout_ ? -1 : value; };
+  BodyModes modes;
+
+  const int cut = node->GetCutSpec(), resolved = node->GetResolvedCutSpec();
+  if (cut != -1)
+    modes.uncutInSections = cut == 0 ? 1 : cut == 2 ? 2 : 0;
+  else if (int extension = state(node->GetPLMExtensionState1()); extension != -1)
+    modes.uncutInSections = extension;
+  else if (uncutByProduct != -1)
+    modes.uncutInSections = 1;
+  else if ((sectionFlags_ & 0x8) && cutMode)
+    modes.uncutInSections = cutMode == 1 ? 0 : cutMode == 2 ? 1 : 2;
+  else
+    modes.uncutInSections = uncutByStyle;
+  if (modes.uncutInSections && (sectionFlags_ & 0x4)) modes.uncutInSections = 2;
+
+  const bool otherwise = uncutByProduct != -1 || uncutByStyle;
+  const int extension = state(node->GetPLMExtensionState2());
+  modes.skipsBreakouts = resolved != -1 ? resolved == 0 : extension != -1 ? extension != 0 : otherwise;
+  modes.skipsScrewNut = resolved != -1 ? resolved == 0 : otherwise;
+
+  static constexpr int kOfResult[] = {-1, 0, 1, 3};
+  const int hidden = node->GetHiddenSpec();
+  const int ofResult = hiddenLineMode >= 0 && hiddenLineMode <= 3 ? kOfResult[hiddenLineMode] : 0;
+  if (hidden != -1)
+    modes.hiddenLines = hidden == 0 ? 0 : hiddenLinesMode_ ? hiddenLinesMode_ : 1;
+  else if (hiddenLinesMode_)
+    modes.hiddenLines = hiddenLinesMode_;
+  else if (ofResult != -1)
+    modes.hiddenLines = ofResult;
+  else
+    modes.hiddenLines = style && style->GetHiddenLines() == 1;
+  return modes;
+}
+
+unsigned VekDrwGenDataRetriever::FlagsOf(const BodyModes& modes, Node* node) const {
+  using Record = VekDrwSolStruct;
+  unsigned flags = 0;
+  if (modes.uncutInSections == 1) flags |= Record::kUncutInSections;
+  if (modes.uncutInSections == 2) flags |= Record::kUncutInSections2;
+  if (modes.skipsBreakouts) flags |= Record::kNoBreakouts;
+  if (modes.skipsScrewNut) flags |= Record::kNoScrewNut;
+  if (!flags && node->GetLoadMark()) flags |= Record::kExcluded;
+  if (modes.hiddenLines) flags |= Record::kHiddenLines;
+  if (modes.hiddenLines == 3) flags |= Record::kAutoHide;
+  return flags;
+}
+
+// ---- Representations ----
+
+HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node* node, Request* request,
+                                                const VekListValVekIDftGenLightResult_var& results) {
+  if (!results.Size()) return E_INVALIDARG;
+  const VekBaseUnknown_var object = ObjectOf(request);
+  const VekMathTransformation placement = PlacementOf(context);
+  auto instance = CreateInstance(object, node, IsFromOlderModel(object), placement);
+  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  for (const VekIDftGenLightResult_var& result : results) {
+    VekRep* rep = nullptr;
+    if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;
+    auto record = std::make_shared<VekDrwSolStruct>();
+    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+    bag->AddChild(*rep);
+    record->SetRep(bag);
+    record->LinkableFeature = object;
+    record->Flags = FlagsOf(GetGenerationModes(node, request, 0, 0), node);
+    VekIDftGenApplicativeInfoContainer_var info;
+    result->GetApplicativeInfoContainer(info.Receive(), false);
+    SetGenerationInfo(*record, request, info);
+    instance->AddSolid(std::move(record));
+
+    VekMathBox box;
+    if (GetRepBox(rep, box)) {
+      box = Placed(box, placement);
+      if (box.GetDiagonal() >= smallest || acceptsPoints_) box_.AddBox(box);
+    }
+  }
+  if (instance->GetSolids().empty()) return E_UNEXPECTED;
+  instances_.push_back(std::move(instance));
+  return S_OK;
+}
+
+bool VekDrwGenDataRetriever::GetRepBox(VekRep* rep, VekMathBox& box) {
+  if (!rep) return false;
+  if (!boxRender_) {
+    boxSupport_ = new VekSupport(100, 100);
+    boxRender_ = new Vek3DBoundingBoxRender(boxSupport_, Vek4x4Matrix());
+    if (!acceptsPoints_) boxRender_->DisableMarkerElements();
+    if (!acceptsWires_) boxRender_->DisableLineicElements();
+  }
+  rep->Draw(*boxRender_, 1);
+  float low[3], high[3];
+  HRESULT measured = boxRender_->GetBox(low, high);
+  boxRender_->Reset();
+  if (FAILED(measured)) return false;
+  box = VekMathBox({low[0], low[1], low[2]}, {high[0], high[1], high[2]});
+  return true;
+}

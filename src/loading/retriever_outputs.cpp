@@ -1,0 +1,250 @@
+// What others read from the retriever, and what it can do without generating anything.
+#include "links/data_toolbox.h"
+#include "loading/data_retriever.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/features.h"
+
+// ---- Instances ----
+
+static DocumentInstances TakeInstances(DocumentInstances& all, bool models) {
+  DocumentInstances taken, kept;
+  for (auto& instance : all) {
+    bool isPolyhedral = false;
+    for (const auto& solid : instance->GetSolids()) isPolyhedral |= solid->PolyBody != nullptr;
+    const bool isModel = instance->IsOfType("model") && !isPolyhedral;
+    (isModel == models ? taken : kept).push_back(std::move(instance));
+  }
+  all = std::move(kept);
+  return taken;
+}
+DocumentInstances VekDrwGenDataRetriever::TakePartInstances() {
+  return TakeInstances(instances_, false);
+}
+DocumentInstances VekDrwGenDataRetriever::TakeModelInstances() {
+  return TakeInstances(instances_, true);
+}
+
+void VekDrwGenDataRetriever::PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances) {
+  for (VekDocumentInstance* instance : instances)
+    if (auto* model = dynamic_cast<VekModelInstance*>(instance)) model->PrepareForBoolean();
+}
+
+const VekMathBox& VekDrwGenDataRetriever::GetBoundingBox(bool* incomplete) const {
+  if (incomplete) *incomplete = boxIsIncomplete_;
+  return box_;
+}
+
+std::vector<VekDftGenResult> VekDrwGenDataRetriever::GetBodyResults() const {
+  std::vector<VekDftGenResult> results;
+  for (const auto& instance : instances_)
+    for (const auto& solid : instance->GetSolids()) {
+      VekMathTransformation placement = instance->GetTransformation();
+      if (solid->Placement) placement = placement * *solid->Placement;
+      VekDftGenResult& result = results.emplace_back();
+      result.SetBody(solid->Body);
+      result.SetGeoFactory(instance->GetGeoFactory());
+      result.SetTransfo(&placement);
+    }
+  return results;
+}
+
+// ---- Options of one body ----
+
+static void ReadStyleBodyOptions(VekIHlrView* feature, VekBaseUnknown* object, BodyOptions& options) {
+  VekIDftGenParamAccess_var ofView = feature, ofObject = object;
+  if (!ofView) return;
+  ofView->SetViewForGVSAccess(VekIDftGenView_var(feature));
+  auto read = [&](const char* name, int otherwise) {
+    int value = otherwise;
+    VekDftGVSToolbox::GetGVSAttribute(ofView, ofObject, name, value);
+    return value != 0;
+  };
+  options.uncutInSections |= !read("CutInSection", 1);
+  options.notProjected |= !read("UseWhenProjected", 1);
+  options.hiddenLines |= read("HiddenLines", 0);
+}
+
+// What the user changed for that place of the product.
+static void ReadUsersBodyOptions(VekIHlrView* feature, VekIDftLinkableObject* place, BodyOptions& options) {
+  VekIDftGen2DTo3DStabilizerTable_var table;
+  VekIDftGen2DTo3DStabilizer_var changes;
+  if (!place || FAILED(feature->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) || !table ||
+      FAILED(table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 1)) ||
+      !changes)
+    return;
+  int cut = -1, use = -1, hidden = -1;
+  if (SUCCEEDED(changes->GetCutSpec(&cut)) && cut >= 0) options.uncutInSections = cut != 1;
+  if (SUCCEEDED(changes->GetUseSpec(&use)) && use >= 0) options.notProjected = use == 0;
+  if (SUCCEEDED(changes->GetHiddenSpec(&hidden)) && hidden >= 0) {
+    options.hiddenLines = hidden == 1;
+    options.hiddenLinesSet = true;
+  }
+}
+
+static VekIDftLinkableObject_var BuildPlace(const VekIPrdObject_var& root, VekListValVekIPrdObject_var path) {
+  VekIDftLinkableObject_var place;
+  if (!root) return place;
+  VekIPLMNavRepOccurrence_var occurrence;
+  VekIPrdRepInstance_var instance;
+  if (path.Size()) occurrence = path[path.Size()];
+  if (path.Size() && !occurrence) instance = path[path.Size()];
+  if (occurrence || instance) path.RemovePosition(path.Size());
+  if (instance)
+    VekDfsLinksToolbox::BuildDftLink(root, path, instance, place.Receive());
+  else
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, root, path, occurrence, place.Receive());
+  return place;
+}
+
+static bool IsUncutProduct(const VekIPrdObject_var& product) {
+  VekBaseUnknown_var reference;
+  if (!product || FAILED(product->GetReference(VekBaseUnknown::ClassId(), reference.ReceiveAny())) ||
+      VekIPsiRepresentationReference_var(reference))
+    return false;
+  VekIPsiPLMProperties_var properties = reference;
+  VekIValue_var value;
+  if (!properties) return false;
+  if (SUCCEEDED(properties->GetValue("E_DrwUncutInSections", value.Receive())) && value && value->AsBoolean()) return true;
+  return SUCCEEDED(properties->GetValue("V_SupplierName", value.Receive())) && value && value->AsString() == "DRW_Uncut";
+}
+
+HRESULT VekDrwGenDataRetriever::GetBodyGenerationOptions(VekBaseUnknown* object, Path path,
+                                                         VekIDftLinkableObject* link, BodyOptions& options) {
+  if (!object) return E_INVALIDARG;
+  if (!view_ || !parameters_ || !feature_) return S_FALSE;
+  bool usesStyle = false;
+  if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle)) && usesStyle)
+    ReadStyleBodyOptions(feature_, object, options);
+  VekIDftLinkableObject_var place = link;
+  if (!place) place = BuildPlace(rootProduct_, std::move(path));
+  ReadUsersBodyOptions(feature_, place, options);
+  if (IsUncutProduct(VekIPrdObject_var(object))) options.uncutInSections = true;
+  return S_OK;
+}
+
+// ---- Preview ----
+
+HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box) {
+  if (!rep || *rep) return E_INVALIDARG;
+  if (!linkedObjects_.Size() || !rootProduct_) return E_FAIL;
+  tree_->Reset();
+  box.SetEmpty();
+  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+  HRESULT answer = E_FAIL;
+  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
+    VekIDftPublicGenRequest_var source = link->GetPublicRequest();
+    if (!source) continue;
+    VekMathTransformation placement;
+    link->GetTransformation(placement);
+    Path path;
+    link->GetPathOfInstances(path);
+    VekDftGenContext_var context = new VekDftGenContext(*context_);
+    VekIDftGenRequestWithMatrix_var request =
+        CreateRequest(source, path, &placement, VekIBasicTool_var(source) != nullptr);
+    if (request && SUCCEEDED(RecurseAndRetrieveVisuAndBbox(request, nullptr, context, nullptr, *bag, box)))
+      answer = S_OK;
+  }
+  if (FAILED(answer)) {
+    bag->Destroy();
+    return answer;
+  }
+  *rep = bag;
+  return box.IsEmpty() ? S_FALSE : S_OK;
+}
+
+HRESULT VekDrwGenDataRetriever::RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent,
+                                                              VekDftGenContext* context, Node* parentNode,
+                                                              Vek3DBagRep& bag, VekMathBox& box) {
+  constexpr int kLightResultsLeadOn = 5018008;
+  VekIDftGenRequestWithMatrixInternal_var details = request;
+  if (!details) return E_INVALIDARG;
+  details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
+  VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
+  if (!node) return E_FAIL;
+  VekDftGenContext_var own = new VekDftGenContext(*context);
+  VekDftGenRequestServices::TransformContext(own, request);
+
+  HRESULT answer = E_FAIL;
+  VekListValVekIDftGenLightResult_var results;
+  if (SUCCEEDED(VekDftGenRequestServices::GetPublicLightResults(own, requestFactory_, request, results))) {
+    const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 2, rootProduct_);
+    std::unique_ptr<VekMathTransformation> absolute(own->GetTransformation());
+    Vek4x4Matrix matrix;
+    VekMathTransformation identity;
+    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(absolute ? absolute.get() : &identity, matrix);
+    for (const VekIDftGenLightResult_var& result : results) {
+      VekRep* rep = nullptr;
+      if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;
+      auto* placed = new Vek3DFinalBagRep;
+      placed->AddChild(*rep);
+      placed->SetMatrix(matrix);
+      bag.AddChild(*placed);
+      VekMathBox ofRep;
+      if (GetRepBox(placed, ofRep) && (ofRep.GetDiagonal() >= smallest || acceptsPoints_)) box.AddBox(ofRep);
+    }
+    answer = S_OK;
+    int version = 0;
+    context_->GetCurrentViewVersion(version);
+    if (version && version < kLightResultsLeadOn) return answer;
+  }
+  Requests children;
+  VekDftGenRequestServices::GetPublicGenRequest(own, requestFactory_, request, children);
+  for (const VekIDftGenRequestWithMatrix_var& child : children)
+    if (SUCCEEDED(RecurseAndRetrieveVisuAndBbox(child, request, context, node, bag, box))) answer = S_OK;
+  return answer;
+}
+
+// ---- Representations that a view would show ----
+
+HRESULT VekDrwGenDataRetriever::ComputeListOfResultRepresentations(const Requests& requests,
+                                                                   VekListValVekIDftLinkableObject_var& out) {
+  out.RemoveAll();
+  if (!rootProduct_ || !requestFactory_) {
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever::ComputeListOfResultRepresentations ERROR : The data retriever is not correctly "
+        "initialized");
+    return E_FAIL;
+  }
+  for (const VekIDftGenRequestWithMatrix_var& request : requests)
+    RecurseAndListRepresentations(request, nullptr, context_, nullptr, out);
+  return out.Size() ? S_OK : E_FAIL;
+}
+
+HRESULT VekDrwGenDataRetriever::RecurseAndListRepresentations(Request* request, Request* parent,
+                                                              VekDftGenContext* context, Node* parentNode,
+                                                              VekListValVekIDftLinkableObject_var& out) {
+  VekIDftGenRequestWithMatrixInternal_var details = request;
+  VekBaseUnknown_var object;
+  Path* received = nullptr;
+  if (!details || FAILED(details->GetGenRequest(object)) || !object ||
+      FAILED(details->GetAbsolutePathOfInstances(&received)) || !received)
+    return E_FAIL;
+  std::unique_ptr<Path> path(received);
+  details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
+  VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
+  if (!node) return E_FAIL;
+
+  const VekBaseUnknown_var last = path->Size() ? VekBaseUnknown_var((*path)[path->Size()]) : VekBaseUnknown_var();
+  if (VekIPLMNavRepOccurrence_var(last) || VekIPrdRepInstance_var(last)) {
+    if (VekIDftLinkableObject_var place = BuildPlace(rootProduct_, *path)) {
+      out.Append(place);
+      return S_OK;
+    }
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever::RecurseAndComputeListOfResultRepresentations ERROR : Failed to retrieve the rep "
+        "occurrence.");
+  }
+  VekDftGenContext_var own = CreateChildContext(object, *context);
+  VekDftGenRequestServices::TransformContext(own, request);
+  Requests children;
+  VekDftGenRequestServices::GetPublicGenRequest(own, requestFactory_, request, children);
+  HRESULT answer = E_FAIL;
+  for (const VekIDftGenRequestWithMatrix_var& child : children)
+    if (SUCCEEDED(RecurseAndListRepresentations(child, request, context, node, out))) answer = S_OK;
+  return answer;
+}

@@ -1,0 +1,140 @@
+#include "preprocessing/document_instance.h"
+
+#include <algorithm>
+
+#include "platform/older_models/older_models.h"
+#include "platform/runtime/documents.h"
+#include "platform/runtime/system.h"
+#include "preprocessing/cell_helpers.h"
+#include "startup/traces.h"
+
+VekDocumentInstance::VekDocumentInstance(const char* type, const VekBaseUnknown_var& linkable,
+                                         const VekBaseUnknown_var& product,
+                                         const VekMathTransformation* transformation)
+    : type_(type), linkable_(linkable), product_(product) {
+  if (transformation) transformation_ = *transformation;
+}
+
+VekDocumentInstance::~VekDocumentInstance() = default;
+
+VekILinkableObject_var VekDocumentInstance::GetLinkableObject() {
+  if (!linkable_) linkable_ = VekILinkableObject_var(container_);
+  return linkable_;
+}
+
+void VekDocumentInstance::SetDftLinkableObject(const VekBaseUnknown_var& object) {
+  if (object) dftLinkableObject_ = object;
+}
+
+VekIProduct_var VekDocumentInstance::GetProduct() const {
+  if (product_) return product_;
+  return dftLinkableObject_ ? dftLinkableObject_->GetProduct(0) : VekIProduct_var();
+}
+
+void VekDocumentInstance::AddTools(ToolKind kind, std::unique_ptr<CuttingTools> tools) {
+  if (!tools) return;
+  auto behind = std::upper_bound(tools_.begin(), tools_.end(), kind,
+                                 [](ToolKind a, const auto& entry) { return a < entry.first; });
+  tools_.emplace(behind, kind, std::move(tools));
+}
+
+void VekDocumentInstance::RemoveCreatedBodies(bool threadsToo) {
+  if (threadsToo)
+    for (const VekBody_var& body : created_)
+      if (!body->IsNull()) body->remove(0);
+  created_.clear();
+}
+
+// ---- Functional faces ----
+
+std::vector<VekDrwFacStruct> VekDocumentInstance::GetFunctionnalFaces(int solid) const {
+  std::vector<VekDrwFacStruct> faces;
+  const int count = static_cast<int>(solids_.size());
+  const bool one = solid >= 1 && solid <= count;
+  for (const auto& [kind, tools] : tools_)
+    for (const VekDrwFacStruct& toolFace : tools->GetFunctionnalFaces())
+      for (int i = one ? solid : 1; toolFace.Face && i <= (one ? solid : count); ++i)
+        FollowIntoSolid(toolFace, *solids_[i - 1], faces);
+  Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDocumentInstance::GetFunctionnalFaces "
+                                                    "-----> Nbr de Faces Fonctionnelles retournees : ") +
+                                       VekUnicodeString().BuildFromNum(static_cast<int>(faces.size())));
+  return faces;
+}
+
+void VekDocumentInstance::FollowIntoSolid(const VekDrwFacStruct& toolFace, const VekDrwSolStruct& solid,
+                                          std::vector<VekDrwFacStruct>& faces) const {
+  auto add = [&](VekFace* face, VekPolyFace* polyFace) {
+    VekDrwFacStruct made = toolFace;
+    made.Face = face;
+    made.PolyFace = polyFace;
+    made.Body = solid.RetrievedBody;
+    made.LinkableFeature = solid.LinkableFeature;
+    faces.push_back(made);
+  };
+  if (solid.PolyJournal) {
+    VekPolyFace* source = nullptr;
+    if (solid.PolyJournal->FindFaceBySurfaceID(toolFace.Face->GetPersistentTag(), source)) {
+      VekRawCollPV lasts;
+      solid.PolyJournal->FindLast(source, lasts);
+      for (void* last : lasts) add(nullptr, static_cast<VekPolyFace*>(last));
+      return;
+    }
+  }
+  if (!solid.JournalList || !solid.Body) return;
+  VekListPtrVekGeometry images;
+  solid.JournalList->FindLasts(toolFace.Face, images);
+  for (VekGeometry* image : images)
+    if (IsCutFace(toolFace, image, solid)) add(VekFace_var(image), nullptr);
+}
+
+// A tool face that no cut has touched stands for itself: it then lies in no body, unless that is a skin.
+bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry* image,
+                                    const VekDrwSolStruct& solid) const {
+  constexpr int kSkinsKeepToolFaces = 5015002;
+  VekFace_var face = image;
+  if (!face) return false;
+  const bool isSkin = !IsOfType("model") && solid.Body->GetDimension() == 2;
+  const bool isUntouched = face.IsEqual(toolFace.Face);
+  if (solids_.size() > 1 && isUntouched && (!isSkin || toolFace.GenerationVersion < kSkinsKeepToolFaces))
+    return false;
+  return isSkin || solid.Body->BelongsTo(face);
+}
+
+VekListValVekGeometry_var VekDocumentInstance::GetFunctionalFaces(int operand, int geometry) const {
+  VekListValVekGeometry_var faces;
+  for (const VekIDftGenOperator_var& viewOperator : operators_) {
+    VekListPtrVekGeometry* answer = nullptr;
+    if (!viewOperator || FAILED(viewOperator->GetGeometries(&answer, operand, geometry))) continue;
+    std::unique_ptr<VekListPtrVekGeometry> owned(answer);
+    if (owned)
+      for (VekGeometry* face : *owned) faces.Append(face);
+  }
+  return faces;
+}
+
+// ---- Models of the older generation ----
+
+VekModelInstance::VekModelInstance(const VekBaseUnknown_var& model, const VekBaseUnknown_var& product,
+                                   const VekMathTransformation* placement)
+    : VekDocumentInstance("model", VekILinkableObject_var(model), product, placement), model_(model) {}
+
+int VekModelInstance::PrepareForBoolean() {
+  VekPutEnv("PAS_DUPLI_SOLIDE=1");
+  VekIContainerOfDocument_var document = model_;
+  VekGeoFactory_var factory = document ? document->GetResultContainer() : VekIContainer_var();
+  hasContainer_ = factory != nullptr;
+  if (hasContainer_)
+    SetContainer(factory);
+  else
+    VekSysLogAbend(">>> FATAL ERROR in VekModelInstance::PrepareForBoolean - Suppression de VekSOLCR.\n");
+  return 1;
+}
+
+VekModelInstance::~VekModelInstance() {
+  RemoveCreatedBodies(true);
+  MorvaEntity* entity = hasContainer_ ? GetMorvaEntity(model_) : nullptr;
+  if (MorvaModel* model = entity ? entity->IsOfModel() : nullptr) {
+    model->InitDuplicate();
+    model->GarbageCollector(1);
+  }
+}

@@ -1,0 +1,262 @@
+#include "preprocessing/part_instance.h"
+
+#include <unordered_set>
+
+#include "computation/info_records.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/part/threads.h"
+#include "platform/products/occurrences.h"
+#include "platform/runtime/documents.h"
+#include "startup/traces.h"
+
+// A feature leads to the container of its part.
+static VekIPrtContainer_var FindPrtContainer(const VekBaseUnknown_var& part) {
+  if (VekIPrtContainer_var container = part) return container;
+  VekILinkableObject_var feature = part;
+  VekIContainerOfDocument_var document =
+      feature ? VekBaseUnknown_var(feature->GetDocument()) : VekBaseUnknown_var();
+  return document ? VekIPrtContainer_var(document->GetSpecContainer()) : VekIPrtContainer_var();
+}
+
+VekPartInstance::VekPartInstance(const VekBaseUnknown_var& part, const VekBaseUnknown_var& product,
+                                 const VekMathTransformation* placement)
+    : VekDocumentInstance("VekPart", part, product, placement), partContainer_(FindPrtContainer(part)) {
+  if (partContainer_) SetContainer(partContainer_->GetGeometricContainer());
+}
+
+VekPartInstance::~VekPartInstance() {
+  RemoveCreatedBodies(!keepsThreadBodies_);
+}
+
+// ---- Threads ----
+
+// Asks the requests of a part for their thread representations, and makes records of what they hold.
+class VekPartInstance::Threads {
+ public:
+  Threads(VekPartInstance& part, ThreadPreparation& preparation);
+  void AddOfRecord(const std::shared_ptr<VekDrwSolStruct>& record);
+
+ private:
+  using Representations = std::vector<VekBaseUnknown_var>;
+  VekBaseUnknown_var FindRequest(const VekDrwSolStruct& record);
+  void SetViewVersion();
+  void AppendRepresentations(VekIDftGenRequest& request, VekDftGenContext& context, Representations& out,
+                             VekBaseUnknown* source);
+  void AppendThoseOfChildren(VekIDftGenRequest& request, Representations& out);
+  void AddThread(VekIDftGenSRThread& thread, const VekDrwSolStruct& record);
+  void AddThreadTop(const VekBaseUnknown_var& representation);
+  void AddSymbol(VekIDftGenSRThread2DSymbol& symbol, VekDrwSolStruct& record);
+  std::shared_ptr<VekDrwSolStruct> AddRecord(VekBody* body, const VekDrwSolStruct& like, int bodyClass);
+
+  VekPartInstance& part_;
+  ThreadPreparation& preparation_;
+  VekDftGenContext_var context_;
+  VekBaseUnknown_var request_;
+  std::unordered_set<VekBaseUnknown*> prepared_;
+};
+
+static VekDftGenContext_var CreateThreadContext(const ThreadPreparation& preparation, bool unfolded) {
+  VekDftGenContext_var context = new VekDftGenContext;
+  for (const VekMathPlane& plane : preparation.planes) context->AddProjectionPlane(plane);
+  context->AddDescription(preparation.screwsAsWhole ? "Screw" : "Thread");
+  context->AddDescription("BeforeHlr");
+  context->AddDescription("Thread2DSymbol");
+  if (unfolded) context->AddDescription("Unfolded");
+  if (preparation.simplifiedScrews) context->AddDescription("BodyScrewSimplified");
+  return context;
+}
+
+VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& preparation)
+    : part_(part),
+      preparation_(preparation),
+      context_(CreateThreadContext(preparation, part.unfolded_)) {
+  VekIDrwResult_var result = preparation.view;
+  if (VekIDftGenView_var view = result ? result->GetViewFeature() : VekISpecObject_var()) {
+    VekIUnknownList_var views = new VekIUnknownListImpl;
+    views->Add(0, view);
+    context_->SetViews(views);
+    int keeps = 0;
+    if (SUCCEEDED(view->GetWireframeModeB(&keeps)) && keeps == 1) part.keepsThreadBodies_ = true;
+  }
+  context_->Transform(part.GetTransformation().Inverse());
+  SetViewVersion();
+}
+
+void VekPartInstance::Threads::SetViewVersion() {
+  int version = 0;
+  VekDrwGenBuffer* buffer =
+      VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "ViewVersion", 3, 1, 1, 1);
+  if (!buffer || FAILED(buffer->GetInfo("ViewVersion", 1, &version))) {
+    VekIDrwResult_var result = preparation_.view;
+    VekIDftGenVersion_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+    if (!feature || FAILED(feature->GetGenVersion(&version))) return;
+  }
+  context_->SetCurrentViewVersion(version);
+}
+
+VekBaseUnknown_var VekPartInstance::Threads::FindRequest(const VekDrwSolStruct& record) {
+  VekBaseUnknown_var request = record.LinkableFeature;
+  if (!request || !prepared_.insert(request->GetImpl(0)).second) return nullptr;
+  if (VekI2DLGenRequestDecorator_var decorator = request) request = decorator->GetDecorated();
+  if (VekIMechanicalTool_var body = request) context_->SetLastShapeFeature(body->GetLastShape());
+  return request;
+}
+
+void VekPartInstance::Threads::AddOfRecord(const std::shared_ptr<VekDrwSolStruct>& record) {
+  request_ = FindRequest(*record);
+  VekIDftGenRequest_var request = request_;
+  if (!request) return;
+  Representations representations;
+  AppendRepresentations(*request, *context_, representations, nullptr);
+  AppendThoseOfChildren(*request, representations);
+  for (const VekBaseUnknown_var& representation : representations) {
+    if (VekIDftGenSRThread_var thread = representation)
+      AddThread(*thread, *record);
+    else if (VekIDftGenSRThreadTopFromTR_var(representation))
+      AddThreadTop(representation);
+    else if (VekIDftGenSRThread2DSymbol_var symbol = representation)
+      AddSymbol(*symbol, *record);
+  }
+}
+
+void VekPartInstance::Threads::AppendRepresentations(VekIDftGenRequest& request, VekDftGenContext& context,
+                                                     Representations& out, VekBaseUnknown* source) {
+  VekIUnknownList_var list;
+  if (FAILED(request.GetSymbolicRep(&context, preparation_.factory, VekIDftGenSymbolicRep::ClassId(),
+                                    list.Receive())) ||
+      !list)
+    return;
+  unsigned count = 0;
+  list->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var representation;
+    list->Item(i, representation.Receive());
+    if (!representation) continue;
+    if (VekIDftGenSymbolicRep_var symbolic = source ? representation : VekBaseUnknown_var())
+      if (VekILinkableObject_var(source)) symbolic->SetOrigin(source);
+    out.push_back(representation);
+  }
+}
+
+// Of a body of technological results, only those are asked.
+static bool AsksTechnologicalResultsOnly(const VekBaseUnknown_var& request) {
+  VekITerBody_var body = request;
+  int isThread = 0;
+  if (!body || FAILED(body->IsThread(&isThread)) || !isThread) return false;
+  VekBaseUnknown_var first, second;
+  if (FAILED(body->GetFirstObject(first.Receive())) || FAILED(body->GetSecondObject(second.Receive())))
+    return false;
+  VekIMechanicalProperties_var properties = second;
+  return properties && properties->IsDeactivated() != 1;
+}
+
+void VekPartInstance::Threads::AppendThoseOfChildren(VekIDftGenRequest& request, Representations& out) {
+  VekDftGenRequestWithMatrix* array = nullptr;
+  int count = 0;
+  if (FAILED(request.GetGenRequest(context_, &array, &count)) || !count) return;
+  std::unique_ptr<VekDftGenRequestWithMatrix[]> children(array);
+  const bool resultsOnly = AsksTechnologicalResultsOnly(request_);
+  for (int i = 0; i < count; ++i) {
+    VekIDftGenRequest_var child = children[i].GetGenRequest();
+    if (!child || (resultsOnly && !VekITerTechRes_var(child))) continue;
+    VekDftGenContext_var context = new VekDftGenContext(*context_);
+    if (children[i].GetTransfo()) context->Transform(*children[i].GetTransfo());
+    Representations ofChild;
+    try {
+      AppendRepresentations(*child, *context, ofChild, child);
+    } catch (const VekErrorPtr<VekError>&) {
+      continue;  // a thread that cannot be computed leaves the others
+    }
+    out.insert(out.end(), ofChild.begin(), ofChild.end());
+  }
+}
+
+std::shared_ptr<VekDrwSolStruct> VekPartInstance::Threads::AddRecord(VekBody* body,
+                                                                     const VekDrwSolStruct& like,
+                                                                     int bodyClass) {
+  auto record = std::make_shared<VekDrwSolStruct>();
+  record->Body = record->RetrievedBody = body;
+  record->LinkableFeature = request_;
+  record->JournalList.emplace();
+  record->Flags = like.Flags;
+  record->BodyClass = bodyClass;
+  part_.AddSolid(record);
+  return record;
+}
+
+template <class T>
+static T TakeList(T* list) {
+  std::unique_ptr<T> owned(list);
+  return owned ? *owned : T();
+}
+
+void VekPartInstance::Threads::AddThread(VekIDftGenSRThread& thread, const VekDrwSolStruct& record) {
+  VekBaseUnknown_var object, simplified, face;
+  if (FAILED(thread.GetThreadObject(object.Receive()))) return;
+  VekBody_var body = object;
+  if (!body) return;
+  part_.AddCreatedBody(body);
+  int mode = 1;
+  thread.GetThreadMode(&mode);
+  auto made = AddRecord(body, record,
+                        mode > 0 ? VekDrwSolStruct::kThread : VekDrwSolStruct::kThreadInHole);
+
+  VekListPtrVekEdge* edges = nullptr;
+  VekListPtrVekFace* faces = nullptr;
+  if (SUCCEEDED(thread.GetFirstEdges(&edges))) made->Edges = TakeList(edges);
+  if (SUCCEEDED(thread.GetFaces(&faces))) made->Faces = TakeList(faces);
+  if (SUCCEEDED(thread.GetSecondEdges(&edges))) made->SecondEdges = TakeList(edges);
+  if (SUCCEEDED(thread.GetSecondObject(face.Receive()))) made->AuxiliaryFace = face;
+
+  if (SUCCEEDED(thread.GetAuxiliaryObject(simplified.Receive())))
+    if (VekBody_var screw = simplified) {
+      part_.AddCreatedBody(screw);
+      if (preparation_.simplifiedScrews) {
+        preparation_.simplifiedBodies.push_back(screw);
+        preparation_.simplifiedOwners.push_back(&part_);
+      }
+    }
+
+  VekISpecObject_var feature, placementFeature;
+  if (FAILED(thread.QueryOnQueryObject(VekISpecObject::ClassId(), feature.ReceiveAny()))) return;
+  VekDftGenThreadPlacement placement;
+  VekUnicodeString label;
+  if (FAILED(thread.GetThreadPlacementAndQuery(&placement, VekISpecObject::ClassId(),
+                                               placementFeature.ReceiveAny(), &label)))
+    placement = VekDftGenThreadPlacement(), label = "";
+  made->ThreadInfo = VekBaseUnknown_var(new VekDrwHLRInfoThread(
+      feature, placementFeature, VekString(label.ConvertToChar()), placement.transformation));
+}
+
+void VekPartInstance::Threads::AddThreadTop(const VekBaseUnknown_var& representation) {
+  unsigned count = 0;
+  preparation_.threadTops->Count(&count);
+  preparation_.threadTops->Add(count, representation);
+  VekIDftGenSymbolicRep_var symbolic = representation;
+  if (!symbolic) return;
+  if (VekIDftLinkableObject_var link = part_.GetDftLinkableObject())
+    symbolic->SetInstanceContext(link->GetObjectInContext());
+  symbolic->SetPlacement(&part_.GetTransformation());
+}
+
+void VekPartInstance::Threads::AddSymbol(VekIDftGenSRThread2DSymbol& symbol, VekDrwSolStruct& record) {
+  record.ThreadSymbols.Append(VekBaseUnknown_var(&symbol));
+  VekBody_var one;
+  VekListPtrVekFace* faces = nullptr;
+  VekListPtrVekBody* bodies = nullptr;
+  VekListPtrVekBody all;
+  if (SUCCEEDED(symbol.GetSymbolBody(one.Receive(), &faces)) && one)
+    all.Append(one);
+  else if (SUCCEEDED(symbol.GetSymbolBodies(&bodies, &faces)))
+    all = TakeList(bodies);
+  TakeList(faces);
+  for (VekBody* body : all)
+    if (body) AddRecord(body, record, VekDrwSolStruct::kSymbol);
+}
+
+void VekPartInstance::PrepareThreads(ThreadPreparation& preparation) {
+  Threads threads(*this, preparation);
+  const SolidRecords records = GetSolids();  // those that come in meanwhile are threads themselves
+  for (const auto& record : records) threads.AddOfRecord(record);
+}

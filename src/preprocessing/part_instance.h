@@ -1,0 +1,43 @@
+// A part in a view, with the bodies that stand for its threads.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/views.h"
+#include "platform/part/features.h"
+#include "preprocessing/document_instance.h"
+
+// What the threads of all parts of a view are prepared with, and what comes of it.
+struct ThreadPreparation {
+  VekIDftGenSRFactory_var factory;
+  VekIView_var view;
+  std::vector<VekMathPlane> planes;  // that the view projects on
+  bool screwsAsWhole = false;        // "Screw" instead of "Thread"
+  bool simplifiedScrews = false;
+  // Drawn when the hidden lines are there.
+  VekIUnknownList_var threadTops = new VekIUnknownListImpl;
+  // Simplified screws and nuts, which keep sections from cutting them, and the instances that they belong to.
+  std::vector<VekBody_var> simplifiedBodies;
+  std::vector<VekDocumentInstance*> simplifiedOwners;
+};
+
+class VekPartInstance : public VekDocumentInstance {
+ public:
+  // The part's container, or a feature of the part. Without placement it stands at the origin.
+  VekPartInstance(const VekBaseUnknown_var& part, const VekBaseUnknown_var& product,
+                  const VekMathTransformation* placement);
+  ~VekPartInstance() override;
+
+  VekIPrtContainer_var GetPrtContainer() const { return partContainer_; }
+  void SetUnfolded() { unfolded_ = true; }
+  bool IsUnfolded() const { return unfolded_; }
+
+  // Adds a record for each thread, screw and thread symbol of the part, so that they are drawn like bodies.
+  void PrepareThreads(ThreadPreparation& preparation);
+
+ private:
+  class Threads;
+
+  VekIPrtContainer_var partContainer_;
+  bool unfolded_ = false, keepsThreadBodies_ = false;
+};

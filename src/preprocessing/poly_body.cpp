@@ -1,0 +1,147 @@
+#include "preprocessing/poly_body.h"
+
+#include <algorithm>
+
+#include "platform/dialogs/application.h"
+#include "platform/dialogs/widgets.h"
+#include "platform/polyhedral/operators.h"
+#include "platform/runtime/system.h"
+#include "startup/traces.h"
+
+VEK_EXTENSION(VekDrwPolyBody, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwPolyBodyJournal, VekStandalone, VekNull)
+VEK_ANSWERS(VekDrwPolyBody, VekIPolyBodyHolder)
+
+unsigned GetPolyFaceSurfaceID(VekPolyCell* cell) {
+  VekPolyFace* face = cell ? cell->CastToFace() : nullptr;
+  return face ? VekPolyGetID(face->GetSurface()) : 0;
+}
+
+// ---- Journal ----
+
+HRESULT VekDrwPolyBodyJournal::AddOperation(VekPolyFace* result, VekPolyFace* operand, VekPolyFace* tool) {
+  auto source = [](VekPolyFace* face) { return Source{face, GetPolyFaceSurfaceID(face)}; };
+  operations_.push_back({source(result), source(operand), source(tool)});
+  return S_OK;
+}
+
+int VekDrwPolyBodyJournal::FindFaceBySurfaceID(unsigned surface, VekPolyFace*& face) const {
+  face = nullptr;
+  if (!surface) return 0;
+  for (Source Operation::* source : {&Operation::operand, &Operation::tool})
+    for (std::size_t i = 0; i < operations_.size(); ++i)
+      if ((operations_[i].*source).surface == surface) {
+        face = (operations_[i].*source).face;
+        return static_cast<int>(i) + 1;
+      }
+  return 0;
+}
+
+int VekDrwPolyBodyJournal::FindLast(VekPolyFace* face, VekRawCollPV& lasts) const {
+  if (Trace::DRWPolyBody.IsActive()) {
+    Trace::DRWPolyBody.TraPut(" FindLast: iFace =");
+    Trace::DRWPolyBody.TraPutLN(VekUnicodeString().BuildFromNum(GetPolyFaceSurfaceID(face)));
+  }
+  std::vector<VekPolyFace*> way;
+  return Follow(face, way, lasts);
+}
+
+// A face may come back as its own descendant: such a way ends where it meets itself.
+bool VekDrwPolyBodyJournal::Follow(VekPolyFace* face, std::vector<VekPolyFace*>& way,
+                                   VekRawCollPV& lasts) const {
+  bool hasSuccessor = false;
+  way.push_back(face);
+  for (const Operation& operation : operations_) {
+    VekPolyFace* next = operation.result.face;
+    if (!face || !next || (operation.operand.face != face && operation.tool.face != face)) continue;
+    if (std::find(way.begin(), way.end(), next) != way.end()) continue;
+    hasSuccessor = true;
+    if (!Follow(next, way, lasts)) lasts.Append(next);
+  }
+  way.pop_back();
+  return hasSuccessor;
+}
+
+HRESULT VekDrwPolyBodyJournal::DUMP(const VekUnicodeString& title) const {
+  if (!VekDevelopmentStage() || !Trace::DRWPolyBody.IsActive()) return S_OK;
+  const VekTrace& trace = Trace::DRWPolyBody;
+  trace.TraPutLN(VekUnicodeString("VekDrwPolyBodyJournal::DUMP --- ") + title);
+  auto put = [&](const char* name, const Source& source) {
+    trace.TraPut(name);
+    trace.TraPut(source.face);
+    trace.TraPut(VekUnicodeString(" (ID=") + VekUnicodeString().BuildFromNum(source.surface) + ")");
+  };
+  for (const Operation& operation : operations_) {
+    put("  @Oper=", operation.operand);
+    put(",  @Tool=", operation.tool);
+    put(", @Res=", operation.result);
+    trace.TraPutLN();
+  }
+  return S_OK;
+}
+
+// ---- Boxes ----
+
+int ArePolyBodyBoxesDisjoint(const VekPolyBody* a, const VekMathTransformation* placementA,
+                             const VekPolyBody* b, const VekMathTransformation* placementB) {
+  VekMathBox boxA, boxB;
+  if (!a || !b || FAILED(VekPolyGetBoundingBox(a, placementA, boxA)) ||
+      FAILED(VekPolyGetBoundingBox(b, placementB, boxB)) || boxA.IsEmpty() || boxB.IsEmpty())
+    return 0;
+  return !boxA.Intersects(boxB);
+}
+
+VekPolyBody* CreatePolyBodyFromBox(const double corners[24], bool solid) {
+  static constexpr int kFaces[6][4] = {{0, 1, 2, 3}, {1, 5, 3, 7}, {5, 4, 7, 6},
+                                       {4, 0, 6, 2}, {2, 3, 6, 7}, {4, 5, 0, 1}};
+  VekPolyBody* body = VekPolyBody::CreateNative();
+  for (int i = 0; i < 8; ++i)
+    body->AddPoint(VekMathPoint(corners[3 * i], corners[3 * i + 1], corners[3 * i + 2]));
+  for (const auto& c : kFaces) body->AddFace({{c[0], c[2], c[1]}, {c[1], c[2], c[3]}});
+  body->SetDomainDimension(solid ? 3 : 2);
+  return body;
+}
+
+// ---- Repair ----
+
+static double WidenTolerance(double tolerance, PolyBodyCorrections& corrections) {
+  if (tolerance == -1) {
+    ++corrections.level0;
+    return 0;
+  }
+  ++corrections.level1;
+  return tolerance == 0 ? 0.001 : tolerance * 10;
+}
+
+void AutoCorrectPolyBody(VekPolyBody*& body, double& tolerance, int& openEdges,
+                         PolyBodyCorrections& corrections) {
+  if (!body) return;
+  VekPolyBodyIsClosed::IsBodyClosed(body, openEdges);
+  if (openEdges != 0) {
+    tolerance = WidenTolerance(tolerance, corrections);
+    VekPolyBodyJoinDecimateBuilder builder;
+    builder.Add(body);
+    builder.SetStitchTolerance(tolerance);
+    builder.SetInsideFaceStitchTolerance(0);
+    VekOwned<VekPolyBody> repaired(builder.Run());
+    int stillOpen = 0;
+    if (repaired && SUCCEEDED(VekPolyBodyIsClosed::IsBodyClosed(repaired.get(), stillOpen))) {
+      VekOwned<VekPolyBody>(body).reset();
+      body = repaired.release();
+      openEdges = std::min(openEdges, stillOpen);
+    }
+  }
+  if (VekPolyBodySolidOrientationChecker(VekGetDefaultTolerance()).Run(body, 2) == 1) {
+    ++corrections.level1;
+    VekPolyBodyFlipTrianglesOper(body).Run();
+  }
+}
+
+void ShowPolyBodyCorrectionInfo(const PolyBodyCorrections& corrections) {
+  VekApplicationFrame* frame = VekApplicationFrame::GetFrame();
+  if (!VekDevelopmentStage() || (!corrections.level0 && !corrections.level1) || !frame) return;
+  VekUnicodeString text = VekUnicodeString().BuildFromNum(corrections.level0) + " (lev0) & " +
+                          VekUnicodeString().BuildFromNum(corrections.level1) +
+                          " (Lev1) polybody auto correction processed.";
+  VekDlgNotify().DisplayBlocked(text, "Information");
+}

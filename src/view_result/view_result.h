@@ -1,0 +1,33 @@
+// Computes the 2D content of a drawing view.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+
+// A drawing view computes nothing: it hands on to its generation feature.
+class VekDrwResult : public VekIDrwResult {
+  VEK_COMPONENT(VekDrwResult)
+ public:
+  VekBaseUnknown_var Build() override { return nullptr; }
+  VekISpecObject_var GetViewFeature() override;
+  bool HasGeneratedResult() override;
+  HRESULT UpdateViewDimensions() override;
+};
+
+// Of the generation feature.
+class VekDrwViewResult : public VekDrwResult {
+  VEK_COMPONENT(VekDrwViewResult, VekDrwResult)
+ public:
+  // An object when the computation ran, also when there was nothing to compute; null when it could not start.
+  // Failures are thrown.
+  VekBaseUnknown_var Build() override;
+  VekISpecObject_var GetViewFeature() override { return GetImpl(0); }
+  bool HasGeneratedResult() override;
+  HRESULT UpdateViewDimensions() override;
+
+  // Which kinds of operators take part in the computation under way, as VekDrwFilter::Mask.
+  int GetFilterMask() const { return filterMask_; }
+  void SetFilterMask(int mask) { filterMask_ = mask; }
+
+ private:
+  int filterMask_ = 0;
+};
