@@ -18,7 +18,7 @@
 template <class T>
 struct NotCopied : T {
   NotCopied() = default;
-  NotCopied(const NotCopied&) {}
+  NotCopied(const NotCopied&) : T() {}
   NotCopied& operator=(const NotCopied&) { return *this; }
   using T::operator=;
 };

@@ -1,0 +1,128 @@
+#include "preprocessing/operator_manager.h"
+
+#include "startup/traces.h"
+#include "view_result/operator_body.h"
+
+namespace {
+
+using Record = std::shared_ptr<VekDrwSolStruct>;
+
+bool IsOperand(const Record& record) {
+  return record && !record->Inhibits(VekDftGen3DBox);
+}
+
+// Exact bodies of an instance with their journals, or its polyhedral ones.
+struct Operands {
+  VekListPtrVekBody bodies;
+  VekListPtrVekZulJournalList journals;
+  std::vector<VekDrwAdvBody_var> polyBodies;
+};
+
+// False when a record holds no body at all.
+bool Collect(const SolidRecords& records, Operands& operands) {
+  for (const Record& record : records) {
+    if (!record || (!record->Body && !(record->PolyBody && record->PolyBody->GetPolyBody()))) return false;
+    if (!IsOperand(record)) continue;
+    if (record->Body) {
+      if (!record->JournalList) record->JournalList.emplace();
+      operands.bodies.Append(record->Body);
+      operands.journals.Append(&*record->JournalList);
+    } else {
+      operands.polyBodies.emplace_back(new VekDrwAdvBody(record->PolyBody, record->PolyJournal,
+                                                         record->Placement.value_or(VekMathTransformation())));
+    }
+  }
+  return true;
+}
+
+HRESULT GiveOperands(VekIDftGenOperator& viewOperator, const VekDocumentInstance& instance) {
+  Operands operands;
+  if (!Collect(instance.GetSolids(), operands)) return E_FAIL;
+  const VekMathTransformation* placement = &instance.GetTransformation();
+  if (operands.bodies.Size() || operands.polyBodies.empty())
+    return viewOperator.AddOperand(nullptr, &operands.bodies, &operands.journals, placement, nullptr);
+  VekListPtrVekDrwAdvBody polyBodies;
+  for (const VekDrwAdvBody_var& body : operands.polyBodies) polyBodies.Append(body);
+  return viewOperator.AddPolyOperand(nullptr, &polyBodies, placement, nullptr);
+}
+
+Record WithBody(const Record& record, VekBody* body, VekZulJournalList* journal) {
+  auto cut = std::make_shared<VekDrwSolStruct>(*record);
+  cut->Body = body;
+  if (!journal) return cut;
+  if (cut->JournalList)
+    cut->JournalList->InsertJournal(journal);
+  else
+    cut->JournalList = *journal;
+  return cut;
+}
+
+Record WithPolyBody(const Record& record, VekDrwAdvBody& result) {
+  auto cut = std::make_shared<VekDrwSolStruct>(*record);
+  cut->PolyBody = VekSysDynamicCast<VekDrwPolyBody>(result.GetBody());
+  cut->PolyJournal = VekSysDynamicCast<VekDrwPolyBodyJournal>(result.GetJournal());
+  return cut;
+}
+
+// One result for each operand, in their order; an empty one drops its record.
+void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance, int position) {
+  VekListPtrVekBody* bodies = nullptr;
+  VekListPtrVekZulJournalList* journals = nullptr;
+  VekListPtrVekDrwAdvBody* polyBodies = nullptr;
+  const bool exact = SUCCEEDED(viewOperator.GetResults(&bodies, &journals, position)) && bodies;
+  const bool polyhedral = SUCCEEDED(viewOperator.GetPolyResults(&polyBodies, position)) && polyBodies;
+  std::unique_ptr<VekListPtrVekBody> ownedBodies(bodies);
+  std::unique_ptr<VekListPtrVekZulJournalList> ownedJournals(journals);
+  std::unique_ptr<VekListPtrVekDrwAdvBody> ownedPolyBodies(polyBodies);
+
+  SolidRecords results;
+  int k = 0, polyK = 0;
+  for (const Record& record : instance.GetSolids()) {
+    if (!IsOperand(record)) {
+      if (record) results.push_back(record);
+    } else if (record->Body) {
+      if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
+      results.push_back(WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
+      instance.AddKeptObject((*bodies)[k]);
+    } else if (polyhedral && ++polyK <= polyBodies->Size() && (*polyBodies)[polyK] && (*polyBodies)[polyK]->HasBody()) {
+      results.push_back(WithPolyBody(record, *(*polyBodies)[polyK]));
+    }
+  }
+  if (exact) {
+    for (VekBody* body : *bodies)
+      if (body) body->Release();
+    if (journals)
+      for (VekZulJournalList* journal : *journals) delete journal;
+  }
+  if (polyhedral)
+    for (VekDrwAdvBody* body : *polyBodies)
+      if (body) body->Release();
+  instance.SetSolids(std::move(results));
+}
+
+}  // namespace
+
+HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators, const DocumentInstances& instances) {
+  Trace::GEN_DRW_RSLT.TraPutLN(VekUnicodeString("VekDrw3DOperatorMgr::Apply BOX3D: nb operators = ") +
+                               VekUnicodeString().BuildFromNum(operators.Size()));
+  if (instances.empty()) return S_OK;
+  for (const VekISpecObject_var& feature : operators) {
+    VekIDftGenOperator_var viewOperator = feature;
+    if (!viewOperator) return E_NOINTERFACE;
+    viewOperator->RemoveOperands();
+    for (const auto& instance : instances) {
+      if (HRESULT answer = GiveOperands(*viewOperator, *instance); FAILED(answer)) return answer;
+      instance->AddOperator(viewOperator);
+    }
+    if (HRESULT answer = viewOperator->ComputeOperands(); FAILED(answer)) return answer;
+    for (std::size_t i = 0; i < instances.size(); ++i)
+      TakeResults(*viewOperator, *instances[i], static_cast<int>(i) + 1);
+  }
+  return S_OK;
+}
+
+HRESULT VekDrw3DOperatorMgr::ResetOperators(const VekListValVekISpecObject_var& operators) {
+  for (const VekISpecObject_var& feature : operators)
+    if (VekIDftGenOperator_var viewOperator = feature) viewOperator->RemoveOperands();
+  return S_OK;
+}

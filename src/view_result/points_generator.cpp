@@ -1,0 +1,159 @@
+#include "view_result/points_generator.h"
+
+#include <algorithm>
+
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/style_services.h"
+
+VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const VekMathPlane& plane)
+    : view_(view), plane_(plane) {
+  VekIDrwResult_var result = view_;
+  feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  factory_ = feature_;
+  if (VekIDftGenVersion_var version = feature_) version->GetGenVersion(&generationVersion_);
+  if (VekIGenerSpec_var parameters = view_->GetGenerSpec()) wireframeMode_ = parameters->GetWireframeMode();
+  if (VekIDftGenParamAccess_var style = feature_) {
+    VekUnicodeString answer;
+    style->SetViewForGVSAccess(VekIDftGenView_var(feature_));
+    namesPoints_ = SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.3DInheritance.3DPoints.Name",
+                                                               answer)) &&
+                   answer == "Yes";
+  }
+}
+
+static bool HasLonePoints(VekBody* body) {
+  for (int i = 1; i <= body->GetNbDomains(); ++i)
+    if (body->GetDomain(i)->GetDimension() == 0) return true;
+  return false;
+}
+
+static bool HasIsolatedVertices(const VekPolyBody* body) {
+  for (int i = 0; i < body->GetNbVertices(); ++i) {
+    const VekIPolyPoint& point = body->GetVertex(i)->GetPoint();
+    if (!point.GetNbEdges() && !point.GetNbFaces() && !point.GetNbTriangles()) return true;
+  }
+  return false;
+}
+
+void VekDrw3DPointsGenerator::AddBody(const std::shared_ptr<VekDrwSolStruct>& solid,
+                                      const VekMathTransformation& placement, VekIDftLinkableObject* owner) {
+  if (solid->Body && HasLonePoints(solid->Body)) bodies_.push_back({solid, placement, owner});
+  if (solid->PolyBody && solid->PolyBody->GetPolyBody() && HasIsolatedVertices(solid->PolyBody->GetPolyBody()))
+    polyBodies_.push_back({solid, placement, owner});
+}
+
+static VekMathPoint2D Project(const VekMathPlane& plane, const VekMathPoint& point) {
+  const VekMathVector fromOrigin = point - plane.GetOrigin();
+  return {fromOrigin * plane.GetFirstDirection(), fromOrigin * plane.GetSecondDirection()};
+}
+
+// ---- Exact bodies ----
+
+HRESULT VekDrw3DPointsGenerator::CreatePointsFromVertices() {
+  if (!factory_) return E_FAIL;
+  VekIDrwAccessContainer_var access = feature_;
+  VekGeoFactory_var geometry;
+  if (!bodies_.empty() && access && SUCCEEDED(access->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny())))
+    surface_ = geometry->CreatePlane(plane_);
+  bool made = false;
+  for (const Body& body : bodies_)
+    for (int i = 1; i <= body.solid->Body->GetNbDomains(); ++i) {
+      VekDomain* domain = body.solid->Body->GetDomain(i);
+      for (int k = 1; domain->GetDimension() == 0 && k <= domain->GetNbCells(); ++k)
+        if (VekVertex_var vertex = domain->GetCell(k)) made |= CreatePoint(body, vertex);
+    }
+  return made ? S_OK : E_FAIL;
+}
+
+// The edge or vertex of the part that a cut made the point from; null when it is a point of the part.
+VekGeometry_var VekDrw3DPointsGenerator::FindOrigin(const Body& body, VekVertex* vertex) const {
+  const VekDrwSolStruct& solid = *body.solid;
+  if (!solid.JournalList || solid.Body == solid.RetrievedBody) return nullptr;
+  VekListPtrVekGeometry ancestors;
+  solid.JournalList->FindFirsts(vertex, ancestors);
+  for (VekGeometry* ancestor : ancestors)
+    if (VekCell_var cell = ancestor; cell && cell->GetDimension() <= 1 && solid.RetrievedBody->BelongsTo(cell))
+      return ancestor;
+  return nullptr;
+}
+
+VekUnicodeString VekDrw3DPointsGenerator::GetName(const Body& body) const {
+  VekIAlias_var source = body.solid->BodyFeature ? VekBaseUnknown_var(body.solid->BodyFeature) : body.solid->LinkableFeature;
+  if (!namesPoints_ || !source) return "";
+  return VekMsgCatalog::BuildMessage("VekEarlyGenPoint", "VekEarlyGenPoint.Alias") + " " + source->GetAlias();
+}
+
+bool VekDrw3DPointsGenerator::CreatePoint(const Body& body, VekVertex* vertex) {
+  constexpr int kEndsOfCutEdgesVanish = 5019000;
+  const VekGeometry_var origin = FindOrigin(body, vertex);
+  const bool comesFromEdge = VekEdge_var(origin) != nullptr;
+  if (comesFromEdge && !wireframeMode_ && generationVersion_ >= kEndsOfCutEdgesVanish) return false;
+
+  VekMathPoint inSpace;
+  vertex->GetPoint()->GetMathPoint(inSpace);
+  VekMathPoint2D position = Project(plane_, body.placement * inSpace);
+  VekIDrawItem_var item = factory_->CreateGenPointInView(&position);
+  if (!item) return false;
+  if (surface_) {
+    VekGeoFactory_var geometry = surface_->GetContainer();
+    if (geometry) item->SetGeometry(geometry->CreatePointOnSurface(surface_, VekSurParam(position)));
+  }
+  if (VekIAlias_var alias = item) alias->SetAlias(GetName(body));
+  item->SetRepInstance(body.owner);
+
+  const bool isPersistent = body.solid->BodyClass == VekDrwSolStruct::kOrdinary;
+  if (isPersistent)
+    item->SetPersistentProvBody(body.solid->RetrievedBody);
+  else
+    item->SetTemporaryProvBody(body.solid->RetrievedBody);
+  if (comesFromEdge) {
+    VekIDrawItem::Objects edges{VekBaseUnknown_var(origin)};
+    isPersistent ? item->AddPersistentProvEdges(edges) : item->AddTemporaryProvEdges(edges);
+  } else {
+    VekVertex_var provenance = origin ? VekVertex_var(origin) : VekVertex_var(vertex);
+    isPersistent ? item->SetPersistentProvVertex(provenance) : item->SetTemporaryProvVertex(provenance);
+  }
+  Dress(body, *item);
+  VekIDftLinkableObject_var feature;
+  if (VekILinkableObject_var linkable = body.solid->LinkableFeature)
+    VekDfsLinksToolbox::BuildDftLinkOcc(linkable, body.owner, feature.Receive());
+  if (feature) item->Set3DFeature(feature);
+  if (VekIDftGenGeomInfoAccessInternal_var info = item)
+    info->SetGenerationInfo(body.solid->RequestInfo, body.solid->ResultInfo);
+  return true;
+}
+
+void VekDrw3DPointsGenerator::Dress(const Body& body, VekIDrawItem& item) const {
+  constexpr int kPointsHavePropertiesOfTheirOwn = 5018000;
+  if (body.solid->ProvenanceObject) item.SetSectionData(body.solid->ProvenanceObject);
+  if (!body.solid->VisualProperties) return;
+  VekVisPropertiesValues values = *body.solid->VisualProperties;
+  if (VekIVisProperties_var properties = &item)
+    properties->SetPropertiesAtt(values, VekPropertyAll,
+                                 generationVersion_ >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
+  unsigned layer = 0;
+  if (SUCCEEDED(values.GetLayer(layer))) item.SetLayer(1, layer);
+}
+
+// ---- Polyhedral bodies ----
+
+HRESULT VekDrw3DPointsGenerator::CreatePointsFromPolyBodies() {
+  if (!factory_) return E_FAIL;
+  bool made = false;
+  for (const Body& body : polyBodies_) {
+    const VekPolyBody* poly = body.solid->PolyBody->GetPolyBody();
+    const VekPolyAttributes* attributes = poly->GetAttributes();
+    for (int i = 0; attributes && i < poly->GetNbVertices(); ++i) {
+      double xyz[3];
+      poly->GetVertex(i)->GetPoint().GetCoordinates(xyz);
+      const VekMathPoint2D position = Project(plane_, body.placement * VekMathPoint(xyz[0], xyz[1], xyz[2]));
+      const int tag = attributes->GetIdentifier();
+      VekIDrawItem_var item = factory_->CreateHybridItemInView(&position, 1, tag, tag);
+      if (!item) continue;
+      Dress(body, *item);
+      made = true;
+    }
+  }
+  return made ? S_OK : E_FAIL;
+}
