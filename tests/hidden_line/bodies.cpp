@@ -1,0 +1,120 @@
+#include "tests/hidden_line/bodies.h"
+
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepLib.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <Geom2d_Line.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <TColgp_Array2OfPnt.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <cmath>
+#include <numbers>
+
+namespace bodies {
+
+TopoDS_Shape Box(double x, double y, double z) {
+  return BRepPrimAPI_MakeBox(x, y, z).Shape();
+}
+
+TopoDS_Shape Cylinder(const gp_Ax2& axes, double radius, double height) {
+  return BRepPrimAPI_MakeCylinder(axes.Rotated(axes.Axis(), 0.6), radius, height).Shape();
+}
+
+TopoDS_Shape Moved(const TopoDS_Shape& shape, double x, double y, double z) {
+  gp_Trsf move;
+  move.SetTranslation(gp_Vec(x, y, z));
+  return shape.Moved(move);
+}
+
+TopoDS_Shape Tilted(const TopoDS_Shape& shape) {
+  gp_Trsf turn;
+  turn.SetRotation({{0, 0, 0}, {0.3, 0.5, 0.2}}, 0.7);
+  return shape.Moved(turn);
+}
+
+TopoDS_Shape Cut(const TopoDS_Shape& shape, const TopoDS_Shape& tool) {
+  return BRepAlgoAPI_Cut(shape, tool).Shape();
+}
+TopoDS_Shape Fuse(const TopoDS_Shape& shape, const TopoDS_Shape& other) {
+  return BRepAlgoAPI_Fuse(shape, other).Shape();
+}
+
+TopoDS_Shape Filleted(const TopoDS_Shape& shape, double radius) {
+  BRepFilletAPI_MakeFillet fillet(shape);
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    fillet.Add(radius, TopoDS::Edge(edge.Current()));
+  return fillet.Shape();
+}
+
+static TopoDS_Wire Polygon(const std::vector<gp_Pnt>& points) {
+  BRepBuilderAPI_MakeWire wire;
+  for (std::size_t i = 0; i < points.size(); ++i)
+    wire.Add(BRepBuilderAPI_MakeEdge(points[i], points[(i + 1) % points.size()]));
+  return wire;
+}
+
+TopoDS_Shape Plate(int holesInARow) {
+  constexpr double kStep = 20, kRadius = 6, kHeight = 10;
+  double size = kStep * holesInARow;
+  BRepBuilderAPI_MakeFace face(Polygon({{0, 0, 0}, {size, 0, 0}, {size, size, 0}, {0, size, 0}}));
+  for (int i = 0; i < holesInARow; ++i) {
+    for (int j = 0; j < holesInARow; ++j) {
+      gp_Ax2 axes({kStep * (i + 0.5), kStep * (j + 0.5), 0}, {0, 0, -1}, {0.7, 0.4, 0});
+      face.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(axes, kRadius))));
+    }
+  }
+  return BRepPrimAPI_MakePrism(face, gp_Vec(0, 0, kHeight)).Shape();
+}
+
+TopoDS_Shape Bolt() {
+  std::vector<gp_Pnt> corners;
+  for (int i = 0; i < 6; ++i)
+    corners.push_back({9 * std::cos(i * std::numbers::pi / 3), 9 * std::sin(i * std::numbers::pi / 3), 0});
+  TopoDS_Shape head =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(Polygon(corners)), gp_Vec(0, 0, 6)).Shape();
+  gp_Ax2 axes({0, 0, 0}, {0, 0, 1}, {0.7, 0.4, 0});
+  head = BRepAlgoAPI_Common(head, BRepPrimAPI_MakeCone(axes, 19, 8, 6).Shape()).Shape();
+  return Fuse(head, BRepPrimAPI_MakeCylinder(axes.Translated(gp_Vec(0, 0, -30)), 5, 30).Shape());
+}
+
+TopoDS_Shape Waves() {
+  constexpr int kPoints = 8;
+  TColgp_Array2OfPnt points(1, kPoints, 1, kPoints);
+  for (int i = 1; i <= kPoints; ++i)
+    for (int j = 1; j <= kPoints; ++j)
+      points(i, j) = gp_Pnt(5 * i, 5 * j, 20 + 3 * std::sin(1.1 * i + 0.2 * j) * std::cos(0.9 * j - 0.3 * i));
+  GeomAPI_PointsToBSplineSurface through;
+  through.Interpolate(points);
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(through.Surface(), 1e-6), gp_Vec(0, 0, -15)).Shape();
+}
+
+TopoDS_Shape Spring(double turns) {
+  constexpr double kRadius = 10, kPitch = 6, kTurn = 2 * std::numbers::pi;
+  Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3(), kRadius);
+  gp_Dir2d slope(kTurn, kPitch);
+  double length = turns * std::hypot(kTurn, kPitch);
+  TopoDS_Edge helix = BRepBuilderAPI_MakeEdge(new Geom2d_Line({0, 0}, slope), cylinder, 0, length);
+  BRepLib::BuildCurves3d(helix);
+  BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(helix).Wire());
+  pipe.SetMode(gp_Dir(0, 0, 1));
+  pipe.Add(Polygon(
+      {{kRadius - 1.5, 0, -1}, {kRadius + 1.5, 0, -1}, {kRadius + 1, 0, 1.5}, {kRadius - 1, 0, 1.5}}));
+  pipe.Build();
+  pipe.MakeSolid();
+  return pipe.Shape();
+}
+
+}  // namespace bodies

@@ -1,0 +1,120 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <gp_Circ.hxx>
+#include <numbers>
+
+#include "tests/hidden_line/measured_lines.h"
+
+using namespace bodies;
+
+namespace {
+
+constexpr double kTenthOfAPercent = 1e-3;
+
+gp_Ax2 Axes(const gp_Pnt& origin, const gp_Dir& axis) {
+  return {origin, axis};
+}
+
+// The kernel agrees on everything here, edge by edge.
+TEST(HiddenLines, AgreeWithTheKernel) {
+  const std::vector<TestView> everywhere = {kTop, kFront, kSide, kIsometric, kOblique, kFromBelow};
+  const std::vector<TestView> oblique = {kIsometric, kOblique, kFromBelow};
+  struct {
+    const char* name;
+    Shapes shapes;
+    const std::vector<TestView>& views;
+  } cases[] = {
+      {"box", {Box(10, 20, 30)}, everywhere},
+      {"cylinder", {Cylinder(gp_Ax2(), 5, 10)}, everywhere},
+      {"cone with a tip", {Tilted(BRepPrimAPI_MakeCone(8, 0, 10).Shape())}, everywhere},
+      {"cone without one", {Tilted(BRepPrimAPI_MakeCone(8, 3, 10).Shape())}, everywhere},
+      {"sphere", {Tilted(BRepPrimAPI_MakeSphere(5).Shape())}, everywhere},
+      {"torus", {BRepPrimAPI_MakeTorus(10, 3).Shape()}, oblique},
+      {"plate with holes", {Plate(3)}, everywhere},
+      {"rounded box", {Filleted(Box(30, 20, 10), 3)}, oblique},
+      {"groove", {Cut(Box(30, 20, 10), Cylinder(Axes({-5, 10, 10}, {1, 0, 0}), 6, 40))}, everywhere},
+      {"two pipes that meet",
+       {Fuse(Cylinder(Axes({0, 0, 0}, {1, 0, 0}), 6, 40), Cylinder(Axes({20, 0, 0}, {0, 0, 1}), 4, 20))},
+       oblique},
+      {"round hollow",
+       {Cut(Box(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
+       oblique},
+      {"wavy top", {Waves()}, {oblique}},
+      {"bolt", {Bolt()}, everywhere},
+      {"two boxes that touch", {Box(10, 20, 30), Moved(Box(10, 10, 10), 10, 5, 0)}, everywhere},
+      {"bolt in a plate", {Plate(1), Moved(Bolt(), 10, 10, 10)}, oblique},
+  };
+  for (const auto& c : cases) {
+    for (const TestView& view : c.views) {
+      SCOPED_TRACE(std::string(c.name) + ", " + view.name);
+      LineLengths ours = MeasureEngine(c.shapes, view), kernel = MeasureKernel(c.shapes, view);
+      double tolerance = kTenthOfAPercent * (kernel.visible + kernel.hidden);
+      EXPECT_NEAR(ours.visible, kernel.visible, tolerance);
+      EXPECT_NEAR(ours.hidden, kernel.hidden, tolerance);
+      ASSERT_EQ(ours.visibleOfEdge.size(), kernel.visibleOfEdge.size());
+      for (std::size_t i = 0; i < ours.visibleOfEdge.size(); ++i)
+        EXPECT_NEAR(ours.visibleOfEdge[i], kernel.visibleOfEdge[i], tolerance) << "edge " << i;
+    }
+  }
+}
+
+// Here the kernel is wrong, so the lengths are worked out by hand.
+TEST(HiddenLines, AreRightWhereTheKernelErrs) {
+  constexpr double kPi = std::numbers::pi;
+  TopoDS_Shape torus = BRepPrimAPI_MakeTorus(10, 3).Shape();
+  TopoDS_Shape halfPipe = BRepPrimAPI_MakePrism(
+      BRepBuilderAPI_MakeEdge(gp_Circ(Axes({0, 0, 0}, {0, 0, 1}), 5), 0, kPi).Edge(), gp_Vec(0, 0, 10));
+  TopoDS_Shape post = Moved(Box(10, 30, 20), 10, -10, -5);
+  struct {
+    const char* name;
+    Shapes shapes;
+    TestView view;
+    double visible, hidden;
+  } cases[] = {
+      // Its outlines run on the seams, which the kernel leaves out with them.
+      {"torus from above", {torus}, kTop, 2 * kPi * 13 + 2 * kPi * 7, 0},
+      {"torus from the side", {torus}, kFront, 40 + 6 * kPi, 40 + 6 * kPi},
+      {"sphere with the seam around it", {BRepPrimAPI_MakeSphere(5).Shape()}, kFront, 10 * kPi, 0},
+      // The kernel does not see where an edge enters another body.
+      {"bar through a post, from above", {Box(30, 10, 10), post}, kTop, 60 + 80, 20 + 80 + 80},
+      {"bar through a post, from the front", {Box(30, 10, 10), post}, kFront, 60 + 60, 20 + 80 + 60},
+      // Open surfaces have no inside that hides the far half.
+      {"half a pipe, from its open side", {halfPipe}, kFront, 40, 0},
+      {"half a pipe, from its back", {halfPipe}, TestView{"back", {0, 1, 0}, {1, 0, 0}}, 40, 0},
+      {"half a pipe, from the side", {halfPipe}, kSide, 30, 20},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    LineLengths ours = MeasureEngine(c.shapes, c.view);
+    double tolerance = kTenthOfAPercent * (c.visible + c.hidden);
+    EXPECT_NEAR(ours.visible, c.visible, tolerance);
+    EXPECT_NEAR(ours.hidden, c.hidden, tolerance);
+  }
+}
+
+// Where the kernel errs and no formula helps, a fine mesh judges.
+TEST(HiddenLines, AgreeWithAFineMesh) {
+  struct {
+    const char* name;
+    Shapes shapes;
+  } cases[] = {
+      {"tilted post in a plate", {Plate(1), Moved(Tilted(Box(6, 8, 40)), 5, 5, -15)}},
+      {"ball on a pin",
+       {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
+      {"spring", {Spring(1.3)}},
+  };
+  for (const auto& c : cases) {
+    for (const TestView& view : {kFront, kIsometric, kFromBelow}) {
+      SCOPED_TRACE(std::string(c.name) + ", " + view.name);
+      LineLengths ours = MeasureEngine(c.shapes, view);
+      EXPECT_LT(LengthAgainstMesh(c.shapes, view), 0.005 * (ours.visible + ours.hidden));
+    }
+  }
+}
+
+}  // namespace

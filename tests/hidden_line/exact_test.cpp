@@ -1,0 +1,252 @@
+#include "platform/hidden_line/exact.h"
+
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <gp_Pln.hxx>
+#include <numbers>
+
+#include "platform/geometry/kernel.h"
+#include "platform/geometry/measures.h"
+#include "tests/hidden_line/bodies.h"
+
+namespace {
+
+struct Drawing {
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  VekPlane_var plane;
+  VekAdvancedExactHLR* engine = VekCreateAdvancedExactHLR(factory, nullptr, 0);
+
+  explicit Drawing(const VekMathVector& u = {1, 0, 0}, const VekMathVector& v = {0, 1, 0}) {
+    plane = factory->CreatePlane({0, 0, 0}, u, v);
+    engine->SetView(plane);
+  }
+  ~Drawing() { engine->Release(); }
+
+  VekBody* Add(const TopoDS_Shape& shape, const VekMathTransformation* placement = nullptr) {
+    VekBody* body = vek::kernel::CreateBody(factory, shape);
+    engine->AddBody(body, placement, 0);
+    return body;
+  }
+  VekHLRResultBrowser& Compute(int unificationMode = 1) {
+    engine->Compute();
+    VekHLRResultBrowser& browser = *engine->GetResult();
+    browser.SetProjectionDatas(factory, plane);
+    browser.SetUnificationMode(unificationMode);
+    browser.Prepare();
+    browser.Evaluate(0.1);
+    return browser;
+  }
+};
+
+// Calls `act` with the browser standing on each stretch of the body, as the users of the browser walk it.
+template <class Act>
+void Walk(VekHLRResultBrowser& browser, int body, const Act& act) {
+  if (!browser.MoveToBody(body)) return;
+  do act();
+  while (browser.NextEdge() || browser.NextEdgeGroup());
+}
+
+double LengthOf(VekHLRResultBrowser& browser) {
+  VekPCurve* curve = nullptr;
+  double start = 0, end = 0;
+  if (browser.GetCurve(curve, start, end, 1) != S_OK) return -1;
+  constexpr int kSteps = 200;
+  double length = 0;
+  VekSurParam before, next;
+  curve->EvalOnSurface(start, &before);
+  for (int i = 1; i <= kSteps; ++i, before = next) {
+    curve->EvalOnSurface(start + (end - start) * i / kSteps, &next);
+    length += before.DistanceTo(next);
+  }
+  return length;
+}
+
+TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
+  Drawing front({1, 0, 0}, {0, 0, 1});
+  front.Add(bodies::Box(10, 20, 30));
+  int count[4] = {};
+  Walk(front.Compute(), 1, [&] { ++count[front.engine->GetResult()->GetVisibility()]; });
+  EXPECT_EQ(count[0], 4);  // the four edges along the line of sight are points
+  EXPECT_EQ(count[1], 0);
+  EXPECT_EQ(count[3], 4);
+
+  front.engine->DeactivateRemoveBackSuperimposedEdges();
+  count[0] = count[1] = count[3] = 0;
+  Walk(front.Compute(), 1, [&] { ++count[front.engine->GetResult()->GetVisibility()]; });
+  EXPECT_EQ(count[0], 4);
+  EXPECT_EQ(count[1], 4);
+}
+
+TEST(HiddenLineResult, KeepsTheKindOfItsCurves) {
+  constexpr double kPi = std::numbers::pi;
+  Drawing above, aside({1, 1, 0}, {-1, 1, 2});
+  for (Drawing* drawing : {&above, &aside}) drawing->Add(bodies::Cylinder(gp_Ax2(), 5, 10));
+  VekHLRResultBrowser& circles = above.Compute();
+  Walk(circles, 1, [&] {
+    VekPCurve* curve = nullptr;
+    double start, end;
+    ASSERT_EQ(circles.GetCurve(curve, start, end, 1), S_OK);
+    VekPCircle_var circle = curve;
+    ASSERT_TRUE(circle);
+    EXPECT_DOUBLE_EQ(circle->GetRadius(), 5);
+    EXPECT_NEAR(end - start, 10 * kPi, 1e-9);
+  });
+  VekHLRResultBrowser& ellipses = aside.Compute();
+  int arcs = 0, lines = 0;
+  Walk(ellipses, 1, [&] {
+    VekPCurve* curve = nullptr;
+    double start, end;
+    ASSERT_EQ(ellipses.GetCurve(curve, start, end, 1), S_OK);
+    if (VekPEllipse_var ellipse = curve) {
+      ++arcs;
+      EXPECT_NEAR(ellipse->GetMajorRadius(), 5, 1e-9);
+    } else {
+      ++lines;
+      EXPECT_TRUE(VekPLine_var(curve));
+      EXPECT_TRUE(ellipses.IsSilhouette());
+      EXPECT_FALSE(ellipses.Get3DEdge());
+      EXPECT_EQ(ellipses.GetNbFaces(), 1);
+    }
+  });
+  EXPECT_EQ(arcs, 3);  // the rim below is half hidden
+  EXPECT_EQ(lines, 2);
+}
+
+TEST(HiddenLineResult, LeadsBackToTheBody) {
+  Drawing drawing({1, 1, 0}, {-1, 1, 2});
+  VekMathTransformation aside(VekMathVector(50, 0, 0));
+  drawing.Add(bodies::Box(5, 5, 5));
+  VekBody* body = drawing.Add(bodies::Moved(bodies::Box(10, 20, 30), 1, 2, 3), &aside);
+  VekHLRResultBrowser& browser = drawing.Compute();
+  int edges = 0;
+  Walk(browser, 2, [&] {
+    ++edges;
+    VekEdge* edge = browser.Get3DEdge();
+    ASSERT_TRUE(edge);
+    EXPECT_TRUE(edge->BelongsTo(body));
+    ASSERT_EQ(browser.GetNbFaces(), 2);
+    for (int i : {1, 2}) {
+      VekListPtrVekEdge edgesOfFace;
+      browser.GetFace(i)->Get3DFace()->GetEdges(edgesOfFace);
+      EXPECT_GT(edgesOfFace.Locate(edge), 0);
+    }
+    // The drawn curve is the placed edge, looked at from the eye.
+    VekMathPoint middle;
+    edge->GetMathPoint(middle);
+    VekMathPlane plane;
+    drawing.plane->GetMathPlane(plane);
+    double u, v, start, end;
+    plane.Project(aside * middle, u, v);
+    VekPCurve* curve = nullptr;
+    browser.GetCurve(curve, start, end, 1);
+    VekSurParam drawn;
+    curve->EvalOnSurface((start + end) / 2, &drawn);
+    EXPECT_NEAR(drawn.DistanceTo({u, v}), 0, 1e-9);
+  });
+  EXPECT_EQ(edges, 12);
+}
+
+// Two plates side by side: their upper edges are one line, and where they touch two edges cover each other.
+TEST(HiddenLineResult, UnitesWhatIsOneLine) {
+  for (int mode : {0, 1}) {
+    SCOPED_TRACE(mode);
+    Drawing above;
+    above.Add(bodies::Box(10, 20, 5));
+    above.Add(bodies::Moved(bodies::Box(30, 20, 5), 10, 0, 0));
+    VekHLRResultBrowser& browser = above.Compute(mode);
+    std::vector<double> lengths;
+    std::vector<VekPCurve*> curves;
+    for (int body : {1, 2}) {
+      Walk(browser, body, [&] {
+        if (browser.GetVisibility() != 0) return;
+        VekPCurve* curve = nullptr;
+        double start, end;
+        browser.GetCurve(curve, start, end, 1);
+        if (std::find(curves.begin(), curves.end(), curve) != curves.end()) return;
+        curves.push_back(curve);
+        lengths.push_back(std::round(LengthOf(browser)));
+      });
+    }
+    std::sort(lengths.begin(), lengths.end());
+    EXPECT_EQ(lengths, mode ? std::vector<double>({20, 20, 20, 40, 40})
+                            : std::vector<double>({10, 10, 20, 20, 20, 20, 30, 30}));
+  }
+}
+
+TEST(HiddenLineResult, ClassicEngineShowsHiddenLinesOnRequest) {
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  VekBody* body = vek::kernel::CreateBody(factory, bodies::Box(10, 20, 30));
+  VekHLRComputer engine;
+  EXPECT_EQ(engine.AddBody(factory), 0);
+  EXPECT_EQ(engine.AddBody(body), 1);
+  int found = 0;
+  EXPECT_EQ(engine.GetBody(1, &found), static_cast<VekBaseUnknown*>(body));
+  EXPECT_EQ(found, 1);
+  EXPECT_FALSE(engine.GetBody(2, &found));
+  engine.SetViewParameters({1, -1, 1}, {0, 0, 0}, 0);
+  engine.SetUpVector({0, 0, 1});
+  for (int expected : {9, 12}) {
+    engine.Compute();
+    VekHLRResultBrowser& browser = *engine.GetResult();
+    browser.Prepare();
+    browser.Evaluate(0.1);
+    int edges = 0;
+    Walk(browser, 1, [&] { ++edges; });
+    EXPECT_EQ(edges, expected);
+    engine.SetOutputHiddenLines();
+  }
+  engine.Reset();
+  EXPECT_FALSE(engine.GetResult());
+  EXPECT_EQ(engine.AddBody(body), 1);
+}
+
+// For hatching, the loops of a face run around it, also where the body was placed.
+TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  VekMathTransformation aside(VekMathVector(0, 0, 7));
+  VekHLRComputer engine;
+  engine.AddBody(vek::kernel::CreateBody(factory, bodies::Plate(1)), &aside);
+  engine.SetNoRealComputation();
+  engine.Compute();
+  VekRawCollPV faces;
+  engine.GetFaces(faces);
+  ASSERT_EQ(faces.Size(), 7);
+  int pierced = 0;
+  for (void* entry : faces) {
+    auto* face = static_cast<VekHLRFace*>(entry);
+    VekMathVector normal;
+    ASSERT_EQ(face->GetNormal(0.5, 0.5, normal), S_OK);
+    normal = normal * (face->GetOrientation() * face->GetSurfaceOrientation());
+    if (face->GetNbLoops() != 2) continue;
+    ++pierced;
+    VekHLRLoop* outer = face->GetLoop(1);
+    ASSERT_EQ(outer->GetNbCoedges(), 4);
+    EXPECT_EQ(face->GetLoop(2)->GetNbCoedges(), 1);
+    std::vector<VekMathPoint> starts, ends;
+    for (int i = 1; i <= 4; ++i) {
+      VekHLRCoedge* coedge = outer->GetCoedge(i);
+      VekCrvLimits limits;
+      coedge->GetLimits(limits);
+      VekHLRDiscretizer points(coedge->GetCurve(), limits.GetStart(), limits.GetEnd());
+      ASSERT_EQ(points.GetNbPoints(), 2);
+      bool runsAlong = coedge->GetOrientation() == 1;
+      starts.push_back(points.GetPoints()[runsAlong ? 0 : 1]);
+      ends.push_back(points.GetPoints()[runsAlong ? 1 : 0]);
+      // The plate is 10 thick and stands 7 higher.
+      EXPECT_NEAR(starts.back().GetZ(), normal.GetZ() > 0 ? 17 : 7, 1e-9);
+    }
+    for (int i = 0; i < 4; ++i) EXPECT_LT(ends[i].DistanceTo(starts[(i + 1) % 4]), 1e-9);
+  }
+  EXPECT_EQ(pierced, 2);
+}
+
+TEST(HiddenLineResult, RefusesWhatHasNoBounds) {
+  Drawing drawing;
+  gp_Pln ground;
+  TopoDS_Face face = BRepBuilderAPI_MakeFace(ground, -1e200, 1e200, -1e200, 1e200);
+  drawing.Add(face);
+  EXPECT_THROW(drawing.engine->Compute(), VekErrorPtr<VekError>);
+}
+
+}  // namespace
