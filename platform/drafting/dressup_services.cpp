@@ -1,6 +1,7 @@
 #include "platform/drafting/dressup_services.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dress_up_features.h"
@@ -271,6 +272,35 @@ VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
   return generated ? generated->SearchListDrawItem(&faces, link_) : VekListValVekIDrawItem_var();
 }
 
+// A generated item as the view shows it.
+struct ShownCurve {
+  VekMathPoint2D start, end, center;
+  double radius = 0, arc = 0;  // of a circle, in radians
+};
+static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
+  ShownCurve shown;
+  if (VekPCurve_var curve = item->GetGeom()) {
+    VekCrvLimits limits;
+    VekSurParam ends[2];
+    curve->GetLimits(limits);
+    curve->EvalOnSurface(limits.GetStart(), &ends[0]);
+    curve->EvalOnSurface(limits.GetEnd(), &ends[1]);
+    shown.start = ends[0], shown.end = ends[1];
+    if (auto* circle = dynamic_cast<VekPCircle*>(curve.Get())) {
+      shown.center = circle->GetCenter();
+      shown.radius = circle->GetRadius();
+      shown.arc = (limits.GetEnd() - limits.GetStart()) / shown.radius;
+    }
+    return shown;
+  }
+  // Items of polyhedral bodies have points only.
+  IDMCurve2D_var points = item;
+  double start[2], end[2];
+  if (!points || FAILED(points->GetEndPoints(start, end))) return {};
+  shown.start = {start[0], start[1]}, shown.end = {end[0], end[1]};
+  return shown;
+}
+
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
   Axis axis;
   if (!FindAxis(axis)) return E_FAIL;
@@ -281,15 +311,12 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
                                                             axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);
   double from = VekMathInfinite, to = -VekMathInfinite;
-  for (const VekIDrawItem_var& item : FindItems()) {
-    IDMCurve2D_var curve = item;
-    double ends[2][2];
-    if (!curve || FAILED(curve->GetEndPoints(ends[0], ends[1]))) continue;
-    for (const double* end : ends) {
-      double at = whole.GetParam(VekMathPoint2D(end[0], end[1]));
-      from = std::min(from, at), to = std::max(to, at);
-    }
-  }
+  for (const VekIDrawItem_var& item : FindItems())
+    if (std::optional<ShownCurve> shown = Look(item))
+      for (const VekMathPoint2D& end : {shown->start, shown->end}) {
+        double at = whole.GetParam(end);
+        from = std::min(from, at), to = std::max(to, at);
+      }
   constexpr double kShortest = 1e-3;
   if (to - from < kShortest) return kSeenFaceOn;
   return line.Set(whole.Eval(from), whole.Eval(to));
@@ -317,14 +344,9 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   constexpr double kTolerance = 0.01;
   double largest = 0, widest = 0, together = 0;
   for (const VekIDrawItem_var& item : FindItems()) {
-    IDMCircle2D_var circle = item;
-    IDMCurve2D_var curve = item;
-    double middle[2], radius = 0, from = 0, to = 0;
-    if (!circle || !curve || FAILED(circle->GetCenterAndRadius(middle, &radius)) || radius <= 0 ||
-        FAILED(curve->GetParamRange(&from, &to)) ||
-        center.DistanceTo(VekMathPoint2D(middle[0], middle[1])) > kTolerance)
-      continue;
-    double arc = std::abs(to - from) / radius;
+    std::optional<ShownCurve> shown = Look(item);
+    if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
+    double radius = shown->radius, arc = std::abs(shown->arc);
     largest = std::max(largest, arc);
     // Arcs of a cone's other end count for themselves.
     if (radius > widest + kTolerance) widest = radius, together = 0;

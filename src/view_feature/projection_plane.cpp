@@ -1,5 +1,6 @@
 // Where a view looks from, and where its geometry lies on the sheet relative to the view's origin.
 #include "interfaces/view_feature.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
@@ -28,6 +29,21 @@ VekMathPlane VekGenerSpecAdapter::GetProjectionPlane() {
   return {VekMathPoint() + ToVector(origin), UnitOrX(ToVector(u)), UnitOrX(ToVector(v))};
 }
 
+// Annotations keep their place in 3D, unless they are tied to an element.
+static void MoveAnnotations(const VekIView_var& view, const VekDftGenCoordConvertor& before) {
+  VekListValVekBaseUnknown_var tied, free;
+  if (!view || FAILED(view->GetAnnotations(tied, free))) return;
+  VekDftGenCoordConvertor after(view);
+  for (const VekIDrwAnnotation_var annotation : free) {
+    double x = 0, y = 0;
+    VekMathPoint space;
+    VekMathPoint2D point;
+    if (SUCCEEDED(annotation->GetPosition(x, y)) && SUCCEEDED(before.ViewToSpace(VekMathPoint2D(x, y), space)) &&
+        SUCCEEDED(after.SpaceToView(space, point)))
+      annotation->SetPosition(point.GetX(), point.GetY());
+  }
+}
+
 void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
   constexpr int kSketch = 0, kLength = 1, kAngle = 4;
   VekISketch_var sketch = GetImpl(0);
@@ -45,7 +61,9 @@ void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
 
   const double u[3] = {first.GetX(), first.GetY(), first.GetZ()};
   const double v[3] = {second.GetX(), second.GetY(), second.GetZ()};
+  VekDftGenCoordConvertor before(sketch);
   sketch->SetAbsoluteAxis(origin, u, v);
+  MoveAnnotations(sketch, before);
 }
 
 HRESULT VekGenerSpecAdapter::GetAxisSystemOrigin(double* x, double* y, double* z) {

@@ -10,7 +10,7 @@
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
 #include "platform/visualisation/objects.h"
-#include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 
 namespace {
 
@@ -197,6 +197,100 @@ TEST_F(DressUp, AViewListsItsElementsByTheirKind) {
   edge->Open();
   edge->Close();
   EXPECT_TRUE(edge->IsToRemove());
+}
+
+// ---- Elements that stand for faces of the bracket ----
+
+struct GeneratedDressUp : testing::Test, DrawingFixture {
+  Assembly assembly;
+  ShownBody bracket = Show(assembly.bracketPart, assembly.root, assembly.bracket);
+  VekMathTransformation placement = [&] {
+    VekMathTransformation found;
+    bracket.representation->GetTransformation(found);
+    return found;
+  }();
+  VekFace* FaceAt(const VekMathPoint& point) const {
+    VekListPtrVekCell cells;
+    VekPartServices::PickFace(assembly.bracketPart.body, point)->GetCells(cells);
+    return dynamic_cast<VekFace*>(cells[1]);
+  }
+  void AddItem(const VekIView_var& view, VekFace* face, VekPCurve* curve) const {
+    GenerateItem(GenerationOf(view), bracket, curve, {VekBaseUnknown_var(face)});
+  }
+  VekGeoFactory_var Geometry() const {
+    return VekIContainerOfDocument_var(document->GetSpecContainer())->GetResultContainer();
+  }
+};
+
+TEST_F(GeneratedDressUp, AxisLinesFollowWhatTheViewShowsOfTheirHole) {
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  VekIView_var view = AddView(0, 0, "Front", front);
+  VekFace* hole = FaceAt({13.3, 10, 5});
+  VekMathPoint bottom = placement * VekMathPoint(10, 10, 0), top = placement * VekMathPoint(10, 10, 10);
+  VekPlane* plane = Geometry()->CreatePlane(front);
+  CntrFactCtx context(view, bracket.representation);
+  CntrFactTopoSpecK2 cell(hole, bracket.body);
+  VekIDrwAxisLine_var axis;
+  ASSERT_EQ(S_OK, VekDrwAxlCtrlThdServices::CreateGenDrwAxisLine(
+                      context, nullptr, &cell, nullptr, 0,
+                      VekMathLine2D(VekMathPoint2D(0, 0), VekMathPoint2D(1, 1)), axis.Receive()));
+  VekISpecObject_var(axis)->Build();
+  EXPECT_NE(0, axis->GetInvalidState()) << "the view shows nothing of the hole";
+
+  for (double side : {-3.3, 3.3})
+    AddItem(view, hole,
+            Geometry()->CreatePLine(VekSurParam(bottom.GetX() + side, bottom.GetZ()),
+                                    VekSurParam(top.GetX() + side, top.GetZ()), plane));
+  GenerationOf(view)->InitSearch(0);
+  VekISpecObject_var(axis)->Build();
+  EXPECT_EQ(0, axis->GetInvalidState());
+  VekListVal<VekMathLine2D> lines;
+  VekRawColldouble starts, ends;
+  ASSERT_EQ(S_OK, axis->GetLines(lines, starts, ends));
+  EXPECT_NEAR(10, ends[1], 1e-6);
+  EXPECT_NEAR(bottom.GetX(), lines[1].GetOrigin().GetX(), 1e-6);
+  EXPECT_NEAR(0, lines[1].GetDirection().GetX(), 1e-6);
+
+  // A plane has no axis, and this hole no centre from here.
+  VekMathLine2D none;
+  int mode = 1;
+  VekMathPoint2D center;
+  EXPECT_TRUE(FAILED(VekDrwFaceAnalyzer(FaceAt({50, 0, 5}), front, view, bracket.representation, &placement)
+                         .GetRelimitedAxis2D(none, mode, 0)));
+  EXPECT_TRUE(
+      FAILED(VekDrwFaceAnalyzer(hole, front, view, bracket.representation, &placement).GetCenter(center)));
+}
+
+TEST_F(GeneratedDressUp, ThreadsAreAsWideAsTheirFeatureSays) {
+  VekIView_var view = AddView(0, 0, "Top");
+  VekFace* tapped = FaceAt({72 + 4.2, 30, 20});
+  VekMathPoint middle = placement * VekMathPoint(72, 30, 0);
+  VekDrwFaceAnalyzer analyzer(tapped, {}, view, bracket.representation, &placement);
+  double radius = 0, angle = 0;
+  ASSERT_EQ(S_OK, analyzer.GetRadius(radius));
+  EXPECT_LT(radius, 5);
+  VekPlane* plane = Geometry()->CreatePlane(VekMathPlane());
+  VekSurParam center(middle.GetX(), middle.GetY());
+  for (double start : {0.0, 2.0})
+    AddItem(view, tapped, Geometry()->CreatePCircle(center, radius, start, start + 1.5, plane));
+  GenerationOf(view)->InitSearch(0);
+  EXPECT_EQ(S_OK, analyzer.GetAngle(angle, 0));
+  EXPECT_NEAR(1.5, angle, 1e-6);
+  EXPECT_EQ(S_OK, analyzer.GetAngle(angle, 1));
+  EXPECT_NEAR(3, angle, 1e-6);
+
+  CntrFactCtx context(view, bracket.representation);
+  CntrFactTopoSpecK2 cell(tapped, bracket.body);
+  VekIDrwThread_var thread;
+  VekISpecObject_var feature = assembly.bracketPart.tappedHole;
+  ASSERT_EQ(S_OK, VekDrwAxlCtrlThdServices::CreateGenDrwThread(context, nullptr, &cell, feature, 0, nullptr,
+                                                               nullptr, nullptr, thread.Receive()));
+  EXPECT_EQ(0, thread->GetInvalidState());
+  EXPECT_EQ(5, VekFields(thread).GetDouble("ThreadRadius"));
+  VekBaseUnknown_var linked;
+  EXPECT_EQ(S_OK, thread->GetLinkedObject(linked));
+  EXPECT_TRUE(linked == feature);
+  EXPECT_EQ(4, VekDrwThreadServices::GetLinkType(thread));
 }
 
 }  // namespace

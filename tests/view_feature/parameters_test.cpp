@@ -1,6 +1,7 @@
 // Generation parameters: what is not set falls back, and stays unset.
 #include <gtest/gtest.h>
 
+#include "platform/annotation/texts.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
@@ -121,4 +122,19 @@ TEST_F(ParametersTest, PlaneChangesOnlyBeyondTheTolerance) {
 
   spec->SetViewVector2D(3, 4);
   EXPECT_EQ(spec->GetViewVector2D().GetY(), 4);
+}
+
+TEST_F(ParametersTest, FreeAnnotationsStayWhereTheyAreInSpace) {
+  VekIAnnBaseFactory_var texts = view;
+  VekIDrwLeader_var leader;
+  VekIDrwAnnotation_var free = texts->CreateText(10, 5, "Free"),
+                        tied = texts->CreateTextWithLeader(17, 10, 5, "Tied", leader.Receive());
+  leader->AttachTo(texts->CreateLine({0, 0}, {9, 9}));
+  spec->SetProjectionPlane({VekMathPoint(4, 0, 0), VekMathVector(0, 1, 0), VekMathVector(-1, 0, 0)});
+  double x = 0, y = 0;
+  free->GetPosition(x, y);
+  EXPECT_NEAR(x, 5, 1e-9);
+  EXPECT_NEAR(y, -6, 1e-9);
+  tied->GetPosition(x, y);
+  EXPECT_EQ(VekMathPoint2D(x, y), VekMathPoint2D(10, 5));
 }
