@@ -119,6 +119,27 @@ TEST(PartRequests, BodiesAndTheirSolids) {
   EXPECT_EQ(factory->FindObject(scopes[1]->GetTag()), body);
 }
 
+TEST(PartRequests, ASetOfSurfacesIsNoSolidBody) {
+  Bracket bracket;
+  ExamplePart part("Copy");
+  VekISpecObject_var set = part.factory->CreateGeometricalSet("Skin");
+  part.factory->CreateImport(set, bracket.GetBody());
+  part.Update();
+  EXPECT_FALSE(VekIMechanicalTool_var(set));
+  EXPECT_TRUE(VekIGSMTool_var(set));
+  EXPECT_EQ(VekMmrSetServices::IsAGSOrAnOGS(set), 1);
+  VekListValVekBaseUnknown_var bodies, sets, results;
+  VekIPartRequest_var(part.part)->GetBodies("", bodies);
+  VekIPartRequest_var(part.part)->GetGeometricalSets("", sets);
+  EXPECT_EQ(bodies.Size(), 1);  // the empty one that every part has
+  ASSERT_EQ(sets.Size(), 1);
+  VekIBodyRequest_var(sets[1])->GetResults("", results);
+  ASSERT_EQ(results.Size(), 1);
+  VekListValVekBody_var built;
+  VekIShapeFeatureBody_var(results[1])->GetBodies(built);
+  EXPECT_EQ(built[1]->GetNbCells(), bracket.GetBody()->GetNbCells());
+}
+
 TEST(PartRequests, APartShowsItsBodies) {
   Bracket bracket;
   for (const VekBaseUnknown_var& object :
