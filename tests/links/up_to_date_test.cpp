@@ -9,32 +9,13 @@
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
-#include "platform/products/filters.h"
-#include "platform/visualisation/properties.h"
+#include "tests/links/instance_properties.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
 #include "view_feature/hlr_view.h"
 
 VEK_MODULE()
 
-// Hides one instance, as an application does that keeps such properties.
-class PLMPersistentGraphicalPropertiesServices : public PLMIPersistentGraphicalPropertiesServices {
-  VEK_COMPONENT(PLMPersistentGraphicalPropertiesServices)
- public:
-  static inline VekIPrdObject_var hidden;
-  HRESULT GetProperties(const VekListPtrVekIPLMComponent& path, int kind, int mode,
-                        VekListPtr<VekVisPropertiesValues>& properties) override {
-    for (VekIPLMComponent* component : path) GetProperties(component, kind, mode, properties);
-    return S_OK;
-  }
-  HRESULT GetProperties(VekIPLMComponent* component, int kind, int,
-                        VekListPtr<VekVisPropertiesValues>& properties) override {
-    if (kind != VekPropertyShow || !hidden || hidden != VekBaseUnknown_var(component)) return S_OK;
-    properties.Append(new VekVisPropertiesValues);
-    properties[properties.Size()]->SetShowAttr(VekHidden);
-    return S_OK;
-  }
-};
 VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
 VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
 VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
@@ -121,7 +102,9 @@ TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
   } cases[] = {{"older view", 6212000, 0, false},
                {"older view that was told to", 6212000, 2, true},
                {"view of today", 6422014, 0, true}};
-  VekIPrdObject_var& hidden = PLMPersistentGraphicalPropertiesServices::hidden;
+  auto& kept = PLMPersistentGraphicalPropertiesServices::kept;
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     auto stamp = [&] {
@@ -129,14 +112,14 @@ TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
                                                                 c.version, c.algorithms);
     };
     const int whole = stamp();
-    hidden = assembly.bracket;
+    kept = {{assembly.bracket, hidden}};
     const int rest = stamp();
     EXPECT_EQ(rest != whole, c.looks);
     Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
     EXPECT_EQ(stamp() == rest, c.looks);
     Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
     EXPECT_NE(stamp(), rest);
-    hidden = nullptr;
+    kept.clear();
   }
 }
 

@@ -5,8 +5,8 @@
 
 // What stands at the end of a path of instances below the root.
 inline VekBaseUnknown_var FindOccurrence(const VekIPrdObject_var& root,
-                                         std::initializer_list<VekIPrdObject_var> instances) {
+                                         const VekListValVekIPrdObject_var& instances) {
   VekIPLMNavOccurrence_var top;
   VekIDftGenRootOccurrenceMgt_var(root)->GetRootOccurrence(top.Receive());
-  return VekPLMOccurrenceWrapper(top, VekListValVekIPrdObject_var(instances)).GetOccurrence();
+  return VekPLMOccurrenceWrapper(top, instances).GetOccurrence();
 }
