@@ -31,42 +31,40 @@ struct VekDftGenUpdateBufferNodeImpl::Visualisation {
 };
 
 VekDftGenUpdateBufferNodeImpl::VekDftGenUpdateBufferNodeImpl(VekIDftLinkableObject* root)
-    : place_(new Place{nullptr, root->GetRootProduct()}), link_(root) {}
+    : object_(root->GetRootProduct()), link_(root) {}
 VekDftGenUpdateBufferNodeImpl::VekDftGenUpdateBufferNodeImpl(VekDftGenUpdateBufferNodeImpl* parent,
                                                              VekBaseUnknown* instance)
-    : parent_(parent), place_(new Place{parent->place_, instance}) {}
-VekDftGenUpdateBufferNodeImpl::~VekDftGenUpdateBufferNodeImpl() {
-  Detach();
-}
+    : parent_(parent), object_(instance) {}
+VekDftGenUpdateBufferNodeImpl::~VekDftGenUpdateBufferNodeImpl() = default;
 
 // ---- The place ----
 
-Path VekDftGenUpdateBufferNodeImpl::Place::ListPath() const {
-  if (!above) return Path();
-  Path path = above->ListPath();
-  path.Append(object);
+Path VekDftGenUpdateBufferNodeImpl::ListPath() const {
+  if (!parent_) return Path();
+  Path path = parent_->ListPath();
+  path.Append(object_);
   return path;
 }
 
-bool VekDftGenUpdateBufferNodeImpl::Place::IsRepresentation() const {
-  return VekIPLMNavRepInstance_var(object) != nullptr;
+bool VekDftGenUpdateBufferNodeImpl::IsRepresentation() const {
+  return VekIPLMNavRepInstance_var(object_) != nullptr;
 }
 
-VekIPrdObject_var VekDftGenUpdateBufferNodeImpl::Place::GetReference() const {
-  if (IsRepresentation()) return above->GetReference();
-  VekIPrdObject_var product = object, reference;
+VekIPrdObject_var VekDftGenUpdateBufferNodeImpl::GetReference() const {
+  if (IsRepresentation()) return parent_->GetReference();
+  VekIPrdObject_var product = object_, reference;
   if (product) product->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
   return reference;
 }
 
 VekIDftLinkableObject_var VekDftGenUpdateBufferNodeImpl::Link() {
   if (link_) return link_;
-  const Place* root = place_.get();
-  while (root->above) root = root->above.get();
-  Path path = place_->ListPath();
-  VekIPrdRepInstance_var representation = place_->object;
+  const VekDftGenUpdateBufferNodeImpl* root = this;
+  while (root->parent_) root = root->parent_;
+  Path path = ListPath();
+  VekIPrdRepInstance_var representation = object_;
   if (representation) path.RemovePosition(path.Size());
-  VekDfsLinksToolbox::BuildDftLink(VekIPrdObject_var(root->object), path, representation, link_.Receive());
+  VekDfsLinksToolbox::BuildDftLink(VekIPrdObject_var(root->object_), path, representation, link_.Receive());
   return link_;
 }
 
@@ -79,27 +77,16 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetLinkableObject(VekBaseUnknown_var& obj
 
 HRESULT VekDftGenUpdateBufferNodeImpl::GetChildren(VekListValVekBaseUnknown** children) {
   if (!children || *children) return E_INVALIDARG;
-  if (children_.empty()) return E_FAIL;
+  if (children_.IsEmpty()) return E_FAIL;
   *children = new VekListValVekBaseUnknown;
-  for (const VekDftGenUpdateBufferNodeImpl_var& child : children_) (*children)->Append(child);
+  for (const auto& [instance, child] : children_.GetAll()) (*children)->Append(child);
   return S_OK;
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::Detach() {
-  parent_ = nullptr;
-  index_.reset();
-  for (const VekDftGenUpdateBufferNodeImpl_var& child : std::exchange(children_, {})) child->Detach();
+  const auto children = std::exchange(children_, {});
+  for (const auto& [instance, child] : children.GetAll()) child->Detach();
   return S_OK;
-}
-
-VekDftGenUpdateBufferNodeImpl* VekDftGenUpdateBufferNodeImpl::FindChild(VekBaseUnknown* instance) const {
-  if (index_) {
-    auto found = index_->find(instance->GetImpl());
-    return found == index_->end() ? nullptr : found->second;
-  }
-  for (const VekDftGenUpdateBufferNodeImpl_var& child : children_)
-    if (child->place_->object->GetImpl() == instance->GetImpl()) return child;
-  return nullptr;
 }
 
 template <class Instance>
@@ -112,29 +99,21 @@ static bool StandsIn(const VekHandle<Instance>& instance, const VekIPrdObject_va
 
 HRESULT VekDftGenUpdateBufferNodeImpl::AddChild(VekIPLMNavOccurrence*, VekBaseUnknown* instance,
                                                 VekIDftGenUpdateBufferNode_var& child) {
-  constexpr std::size_t kManyChildren = 16;
   child = nullptr;
   if (!instance) return E_INVALIDARG;
-  if (VekDftGenUpdateBufferNodeImpl* known = FindChild(instance)) {
+  if (VekDftGenUpdateBufferNodeImpl* known = children_.Find(instance->GetImpl())) {
     child = known;
     return S_FALSE;
   }
   VekIPLMNavInstance_var product = instance;
   VekIPLMNavRepInstance_var representation = instance;
   if (!product && !representation) return E_INVALIDARG;
-  if (place_->IsRepresentation()) return E_FAIL;
-  const VekIPrdObject_var reference = place_->GetReference();
+  if (IsRepresentation()) return E_FAIL;
+  const VekIPrdObject_var reference = GetReference();
   if (product ? !StandsIn(product, reference) : !StandsIn(representation, reference)) return E_FAIL;
 
   VekDftGenUpdateBufferNodeImpl_var made = new VekDftGenUpdateBufferNodeImpl(this, instance);
-  children_.push_back(made);
-  if (!index_ && children_.size() >= kManyChildren) {
-    index_ = std::make_unique<std::unordered_map<VekBaseUnknown*, VekDftGenUpdateBufferNodeImpl*>>();
-    for (const VekDftGenUpdateBufferNodeImpl_var& other : children_)
-      (*index_)[other->place_->object->GetImpl()] = other;
-  } else if (index_) {
-    (*index_)[instance->GetImpl()] = made;
-  }
+  children_.Add(instance->GetImpl(), made);
   child = made;
   return S_OK;
 }
@@ -149,31 +128,28 @@ static VekBaseUnknown* GeneratedObject(VekIDftGenRequestWithMatrix* request) {
 
 bool VekDftGenUpdateBufferNodeImpl::HasGenRequest(VekIDftGenRequestWithMatrix* request) {
   if (!request) VekFatalError("AssertionFailed:NULL != iGenRequest", __FILE__, __LINE__);
-  return requests_ && requests_->objects.count(GeneratedObject(request));
+  return requests_.Find(GeneratedObject(request));
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::AddGenRequest(VekIDftGenRequestWithMatrix* request) {
   VekBaseUnknown* object = request ? GeneratedObject(request) : nullptr;
   if (!object) return E_INVALIDARG;
-  if (!requests_) requests_ = std::make_unique<Requests>();
-  if (!requests_->objects.insert(object).second) return E_FAIL;
-  requests_->list.Append(request);
+  if (requests_.Find(object)) return E_FAIL;
+  requests_.Add(object, request);
   return S_OK;
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::GetGenRequests(VekListValVekIDftGenRequestWithMatrix& requests) {
-  if (!requests_) return E_FAIL;
-  requests.Append(requests_->list);
-  return S_OK;
+  for (const auto& [object, request] : requests_.GetAll()) requests.Append(request);
+  return HasGenRequests() ? S_OK : E_FAIL;
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::GetUnprocessedGenRequests(
     VekListValVekIDftGenRequestWithMatrix& requests) {
-  if (!requests_) return E_FAIL;
-  for (const VekIDftGenRequestWithMatrix_var& request : requests_->list)
+  for (const auto& [object, request] : requests_.GetAll())
     if (VekIDftGenRequestWithMatrixInternal_var internal = request; internal && !internal->IsExcluded())
       requests.Append(request);
-  return S_OK;
+  return HasGenRequests() ? S_OK : E_FAIL;
 }
 
 // ---- What the user said of the instance ----
@@ -221,8 +197,8 @@ HRESULT VekDftGenUpdateBufferNodeImpl::ComputeUncutInSections() {
     sections_ = parent_->sections_;
   }
   // A representation is what its product is.
-  if (sections_.uncut != -1 || place_->IsRepresentation()) return S_OK;
-  VekIPrdObject_var reference = place_->GetReference();
+  if (sections_.uncut != -1 || IsRepresentation()) return S_OK;
+  VekIPrdObject_var reference = GetReference();
   if (sections_.firstState == -1) {
     VekIDftPLMExtensionServices_var services;
     VekInstantiateComponent("VekDftPLMExtensionServices", VekIDftPLMExtensionServices::ClassId(),
@@ -293,9 +269,9 @@ VekVisPropertiesValues VekDftGenUpdateBufferNodeImpl::OwnVisProperties(
   VekListPtr<VekVisPropertiesValues> found;
   if (services) {
     VekListPtrVekIPLMComponent components;
-    for (const VekIPrdObject_var& object : place_->ListPath())
+    for (const VekIPrdObject_var& object : ListPath())
       if (VekIPLMComponent_var component = object) components.Append(component);
-    VekIPLMComponent_var root = parent_ ? VekIPrdObject_var() : place_->GetReference();
+    VekIPLMComponent_var root = parent_ ? VekIPrdObject_var() : GetReference();
     for (int kind : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyInheritance}) {
       if (parent_)
         services->GetProperties(components, kind, kMode, found);
@@ -307,8 +283,7 @@ VekVisPropertiesValues VekDftGenUpdateBufferNodeImpl::OwnVisProperties(
   if (scene && ReadsScenes(view)) {
     VekIPLMNavOccurrence_var occurrence = rootOccurrence;
     if (parent_ && Link()) occurrence = link_->GetOccurrence();
-    if (!occurrence)
-      VekDftGenNavigationServices::GetOccurrenceFromPrdObject(place_->GetReference(), occurrence);
+    if (!occurrence) VekDftGenNavigationServices::GetOccurrenceFromPrdObject(GetReference(), occurrence);
     VekVisPropertiesValues inScene;
     for (int kind : {VekPropertyColor, VekPropertyOpacity, VekPropertyLineType, VekPropertyWidth,
                      VekPropertyInheritance})
@@ -380,6 +355,6 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
 
 HRESULT VekDftGenUpdateBufferNodeImpl::ReleaseVisuReps() {
   visualisation_.reset();
-  for (const VekDftGenUpdateBufferNodeImpl_var& child : children_) child->ReleaseVisuReps();
+  for (const auto& [instance, child] : children_.GetAll()) child->ReleaseVisuReps();
   return S_OK;
 }

@@ -4,15 +4,46 @@
 
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "interfaces/view_links.h"
+#include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/links.h"
 #include "platform/products/filters.h"
 #include "platform/visualisation/properties.h"
 
 VEK_HANDLES(VekDftGenUpdateBufferNodeImpl);
+
+// Objects by the identity of another one: searched while they are few, looked up in a table from then on.
+template <class T>
+class VekIdentityList {
+ public:
+  T* Find(VekBaseUnknown* key) const {
+    if (table_) {
+      auto found = table_->find(key);
+      return found == table_->end() ? nullptr : found->second;
+    }
+    for (const auto& [known, object] : items_)
+      if (known == key) return object;
+    return nullptr;
+  }
+  void Add(VekBaseUnknown* key, T* object) {
+    constexpr std::size_t kMany = 16;
+    items_.emplace_back(key, object);
+    if (table_) {
+      (*table_)[key] = object;
+    } else if (items_.size() >= kMany) {
+      table_ = std::make_unique<std::unordered_map<VekBaseUnknown*, T*>>();
+      for (const auto& [known, other] : items_) (*table_)[known] = other;
+    }
+  }
+  bool IsEmpty() const { return items_.empty(); }
+  const std::vector<std::pair<VekBaseUnknown*, VekHandle<T>>>& GetAll() const { return items_; }
+
+ private:
+  std::vector<std::pair<VekBaseUnknown*, VekHandle<T>>> items_;
+  std::unique_ptr<std::unordered_map<VekBaseUnknown*, T*>> table_;
+};
 
 class VekDftGenUpdateBufferNodeImpl : public VekIDftGenUpdateBufferNode {
   VEK_COMPONENT(VekDftGenUpdateBufferNodeImpl)
@@ -23,7 +54,7 @@ class VekDftGenUpdateBufferNodeImpl : public VekIDftGenUpdateBufferNode {
 
   HRESULT GetLinkableObject(VekBaseUnknown_var& object) override;
   HRESULT GetChildren(VekListValVekBaseUnknown** children) override;
-  bool HasGenRequests() override { return requests_ != nullptr; }
+  bool HasGenRequests() override { return !requests_.IsEmpty(); }
   HRESULT GetGenRequests(VekListValVekIDftGenRequestWithMatrix& requests) override;
   HRESULT GetUnprocessedGenRequests(VekListValVekIDftGenRequestWithMatrix& requests) override;
   int GetUseSpec() override { return mapping_.use; }
@@ -63,38 +94,26 @@ class VekDftGenUpdateBufferNodeImpl : public VekIDftGenUpdateBufferNode {
   struct Sections {
     int uncut = -1, firstState = -1, secondState = -1;
   };
-  struct Requests {
-    VekListValVekIDftGenRequestWithMatrix list;
-    std::unordered_set<VekBaseUnknown*> objects;  // that they generate
-  };
   struct Visualisation;
-  // Where the node stands, also when the tree is gone.
-  struct Place {
-    std::shared_ptr<const Place> above;  // none for the root
-    VekBaseUnknown_var object;           // an instance; of the root its product
-
-    bool IsRepresentation() const;
-    VekIPrdObject_var GetReference() const;  // of the product that stands here
-    // From the root down, the representation instance at its end included.
-    VekListValVekIPrdObject_var ListPath() const;
-  };
 
   VekDftGenUpdateBufferNodeImpl(VekDftGenUpdateBufferNodeImpl* parent, VekBaseUnknown* instance);
-  VekDftGenUpdateBufferNodeImpl* FindChild(VekBaseUnknown* instance) const;
+  // From the root down to this place, the representation instance at its end included.
+  VekListValVekIPrdObject_var ListPath() const;
+  bool IsRepresentation() const;
+  // Of the product that stands here.
+  VekIPrdObject_var GetReference() const;
   VekIDftLinkableObject_var Link();
   VekVisPropertiesValues OwnVisProperties(VekIPLMNavOccurrence* rootOccurrence,
                                           PLMIPersistentGraphicalPropertiesServices* services,
                                           VekIPLMState* scene, VekIHlrView* view);
 
-  VekDftGenUpdateBufferNodeImpl* parent_ = nullptr;
-  std::shared_ptr<const Place> place_;
+  VekDftGenUpdateBufferNodeImpl_var parent_;  // also when the tree is gone: it tells where the node stood
+  VekBaseUnknown_var object_;                 // an instance; of the root its product
   VekIDftLinkableObject_var link_;
-  std::vector<VekDftGenUpdateBufferNodeImpl_var> children_;
-  std::unique_ptr<std::unordered_map<VekBaseUnknown*, VekDftGenUpdateBufferNodeImpl*>>
-      index_;  // of many children
-  std::unique_ptr<Requests> requests_;
-  std::shared_ptr<const VekVisPropertiesValues>
-      properties_;  // shared along the way down while nothing is added
+  VekIdentityList<VekDftGenUpdateBufferNodeImpl> children_;  // by their instances
+  VekIdentityList<VekIDftGenRequestWithMatrix> requests_;    // by the objects that they generate
+  // Shared along the way down while nothing is added.
+  std::shared_ptr<const VekVisPropertiesValues> properties_;
   std::unique_ptr<Visualisation> visualisation_;
   Sections sections_;
   Mapping mapping_;
