@@ -1,10 +1,12 @@
 // New features of the drafting catalogs.
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/runtime/object_services.h"
 #include "platform/sketch/sketches.h"
 
 class VekEDrwFactory : public VekIDrwFactory {
@@ -64,6 +66,7 @@ class VekEDrwFactory : public VekIDrwFactory {
   VekISpecObject_var Make(const char* type) {
     VekISpecObject_var feature;
     VekOsmSUHandler(type).Instanciate(feature, VekIContainer_var(GetImpl(0)));
+    if (VekIDftGenVersion_var version = feature) version->Upgrade();
     return feature;
   }
   VekISpecObject_var MakeOperator(const char* type, const VekISketch_var& profile,
@@ -106,6 +109,8 @@ HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
   VekFields(generated).SetBoolean("OnCreation", true);  // until the first update
   VekConnectSubscriber(generated);
   VekConnectSubscriber(VekFields(generated).GetFeature("GMETable"));
+  // It begins with the algorithms of today.
+  if (VekIUpgrade_var algorithms = generated) algorithms->Upgrade();
   return Give(makeUp, iid, out);
 }
 

@@ -2,6 +2,7 @@
 
 #include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/style_services.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/properties.h"
@@ -39,7 +40,9 @@ VekListValVekBaseUnknown_var VekEDrwStandardProperties::ListUsers(const VekBaseU
 HRESULT VekEDrwStandardProperties::AttachTo(const VekBaseUnknown_var& viewFeature) {
   VekISpecObject_var view = viewFeature;
   if (!view) return E_INVALIDARG;
-  return ListUsers(view).Locate(view) ? S_OK : Attribute("Users")->SetSpecObject(view);
+  if (ListUsers(view).Locate(view)) return S_OK;
+  VekMarkStyleChanged(view);
+  return Attribute("Users")->SetSpecObject(view);
 }
 
 HRESULT VekEDrwStandardProperties::DetachFrom(const VekBaseUnknown_var& component) {
@@ -50,7 +53,13 @@ HRESULT VekEDrwStandardProperties::DetachFrom(const VekBaseUnknown_var& componen
   VekIDftComponentWithGVS_var view = component;
   if (VekIDftGVSOverloadOwner_var owner = view ? view->GetGVSOverloadOwner() : nullptr)
     owner->ResetGVSOverload();
+  VekMarkStyleChanged(component);
   return Attribute("Users")->RemoveElement(position);
+}
+
+void VekMarkStyleChanged(VekBaseUnknown* viewFeature) {
+  VekFields view(viewFeature);
+  if (view.Has("GVS_ts")) view.SetInteger("GVS_ts", view.GetInteger("GVS_ts") + 1);
 }
 
 Sheet VekEDrwStandardProperties::GetSheet() {

@@ -80,6 +80,7 @@ HRESULT VekGVSOverload::Set(const VekUnicodeString& name, const VekUnicodeString
   VekISpecAttribute_var values = feature_->AddListAttribute(kValues, VekStringAttribute);
   int position = 1;
   while (position <= names->GetListSize() && !(names->GetString(position) == name)) ++position;
+  VekMarkStyleChanged(feature_);
   HRESULT rc = names->SetString(name, position);
   return FAILED(rc) ? rc : values->SetString(value, position);
 }
@@ -120,6 +121,7 @@ HRESULT VekDftGVSOverloadServices::RemoveGVSOverloadAccess(VekBaseUnknown* viewF
   if (!feature) return E_INVALIDARG;
   for (const char* name : {VekGVSOverload::kNames, VekGVSOverload::kValues})
     if (feature->GetAttribute(name)) feature->RemoveAttribute(name);
+  VekMarkStyleChanged(feature);
   return S_OK;
 }
 

@@ -67,7 +67,7 @@ class VekEDftGenViewVersioning : public VekIDftGenViewVersioning {
   HRESULT GetForceHLROcclusionDetection(bool& value) override { return ReadIfThere(kOcclusion, value); }
   // An existing value is the user's.
   HRESULT UpgradeClashDetection() override {
-    return Fields().IsSet(kClash) ? S_OK : Fields().SetBoolean(kClash, false);
+    return Fields().Has(kClash) ? S_OK : Fields().SetBoolean(kClash, false);
   }
   HRESULT GetClashDetection(bool& value) override { return ReadIfThere(kClash, value); }
   HRESULT RemoveToolTimeStamps() override;
@@ -90,7 +90,7 @@ class VekEDftGenViewVersioning : public VekIDftGenViewVersioning {
     return S_OK;
   }
   HRESULT ReadIfThere(const char* flag, bool& value) {
-    if (!Fields().IsSet(flag)) return E_FAIL;
+    if (!Fields().Has(flag)) return E_FAIL;
     value = Fields().GetBoolean(flag);
     return S_OK;
   }

@@ -1,0 +1,157 @@
+// Views follow a style of the drawing or of the standards' folder, and override parts of it.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "interfaces/view_feature.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "tests/support/drawings.h"
+#include "view_spec/style_services.h"
+
+namespace {
+
+constexpr char kUsual[] = "DefaultGenerativeStyle";
+
+struct StyledView {
+  VekIView_var view;
+  VekISpecObject_var feature = VekFields(view).GetFeature("HlrViewattr");
+  VekIDftGenView_var generative = feature;
+  VekIDftComponentWithGVS_var component = feature;
+  VekIDftGenGVSSpecsAccess_var access = feature;
+
+  HRESULT Apply(const char* style) { return VekDftGVSModelerServices::ApplyGVSToView(style, generative); }
+  VekUnicodeString Style() {
+    VekUnicodeString name;
+    access->GetGVSName(name);
+    return name;
+  }
+  int Level() {
+    int level = -1;
+    VekIGenerSpec_var(view)->GetApproximateLevelOfDetail(&level);
+    return level;
+  }
+  void Override(const char* name, int value) {
+    VekIDftGenGVSOverloadAccess_var overloads;
+    ASSERT_EQ(access->GetGVSOverloadAccess(overloads, true), S_OK);
+    EXPECT_EQ(overloads->SetIntegerOverload(name, value), S_OK);
+  }
+};
+
+struct StyleTest : testing::Test {
+  DrawingFixture drawing;
+  StyledView front{drawing.AddView(100, 100, "Front")};
+  VekIDftGVSManager_var manager = drawing.document->GetSpecContainer();
+
+  static void SetUpTestSuite() {
+    std::string path = testing::TempDir() + "Fine.xml";
+    std::ofstream(path) << R"(<standard category="generativeparameters" name="Fine"><group name="Drafting">
+      <group name="Generate"><text name="HiddenLines">Yes</text><text name="AutoHide">No</text>
+      <group name="Approximate"><integer name="LevelOfDetail">12</integer></group></group></group></standard>)";
+    ASSERT_EQ(VekStandardFiles::Add(path), "");
+  }
+};
+
+}  // namespace
+
+TEST_F(StyleTest, AppliedByName) {
+  EXPECT_EQ(front.component->GetGVS(), nullptr);
+  EXPECT_EQ(front.component->GetGVSTimeStamp(), 0);
+  EXPECT_EQ(front.Apply(kUsual), S_OK);
+  EXPECT_EQ(front.Apply(kUsual), S_FALSE);
+  EXPECT_EQ(front.Style(), kUsual);
+  EXPECT_EQ(front.Level(), 4);
+
+  int stamp = front.component->GetGVSTimeStamp();
+  EXPECT_EQ(front.Apply("Fine"), S_OK);
+  EXPECT_NE(front.component->GetGVSTimeStamp(), stamp) << "the view has to be generated anew";
+  EXPECT_EQ(front.Level(), 12);
+  VekIGenerSpec_var parameters = front.view;
+  VekFields(front.view).Unset("HiddenLinesMode");
+  EXPECT_EQ(parameters->GetHiddenLinesMode(), 1);
+
+  EXPECT_EQ(front.Apply("../drafting/ISO"), E_FAIL);
+  EXPECT_EQ(front.component->GetGVS(), nullptr) << "an unknown style leaves none";
+  EXPECT_EQ(front.Apply(""), E_INVALIDARG);
+}
+
+TEST_F(StyleTest, OverriddenByAView) {
+  StyledView top{drawing.AddView(100, 200, "Top")};
+  front.Apply("Fine");
+  top.Apply("Fine");
+  front.Override("Drafting.Generate.Approximate.LevelOfDetail", 7);
+  EXPECT_EQ(front.Level(), 7);
+  EXPECT_EQ(top.Level(), 12);
+
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(front.generative, VekIDftView_var(top.view)), S_FALSE);
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)), S_OK);
+  EXPECT_EQ(top.Level(), 7);
+  EXPECT_EQ(top.access->RemoveGVSOverloadAccess(), S_OK);
+  EXPECT_EQ(top.Level(), 12);
+  top.Apply(kUsual);
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)), E_FAIL)
+      << "they follow different styles";
+}
+
+TEST_F(StyleTest, NamedByFileInOlderViews) {
+  VekFields(front.feature).SetString("GPSName", "Fine.xml");
+  front.Override("Drafting.Generate.Approximate.LevelOfDetail", 9);
+  EXPECT_EQ(front.Style(), "Fine");
+  EXPECT_EQ(front.component->GetGVS()->AttachTo(front.feature), E_NOTIMPL);
+
+  EXPECT_EQ(VekDftGVSModelerServices::Migrate(front.generative), S_OK);
+  EXPECT_EQ(front.component->GetGVS()->ListUsers(front.feature).Size(), 1);
+  EXPECT_FALSE(VekFields(front.feature).IsSet("GPSName"));
+  EXPECT_EQ(front.Level(), 9);
+  EXPECT_EQ(VekDftGVSModelerServices::Migrate(front.generative), S_FALSE);
+
+  VekFields(front.feature).SetString("GPSName", ".xml");
+  front.component->GetGVS()->DetachFrom(front.feature);
+  EXPECT_EQ(front.component->GetGVS(), nullptr);
+}
+
+TEST_F(StyleTest, TakenFromTheDrawingWithItsUsers) {
+  StyledView top{drawing.AddView(100, 200, "Top")};
+  front.Apply("Fine");
+  top.Apply("Fine");
+  ASSERT_EQ(manager->ListEmbededViewStyles().Size(), 1);
+  EXPECT_EQ(manager->ListUnusedViewStyles().Size(), 0);
+  EXPECT_EQ(manager->RemoveViewStyleProperties(front.component->GetGVS()), S_OK);
+  EXPECT_EQ(front.component->GetGVS(), nullptr);
+  EXPECT_EQ(top.component->GetGVS(), nullptr);
+  EXPECT_EQ(manager->ListEmbededViewStyles().Size(), 0);
+}
+
+TEST_F(StyleTest, ReadOnceInAnUpdate) {
+  front.Apply("Fine");
+  VekIDftGenGVSAccesCacheManager_var cache = front.feature;
+  VekIDftGenGVSReader_var first, second;
+  cache->SetCacheActive(true);
+  EXPECT_EQ(front.access->GetGVSReader(first), S_OK);
+  front.Style();
+  front.Apply(kUsual);
+  EXPECT_EQ(front.access->GetGVSReader(second), S_OK);
+  EXPECT_EQ(first, second);
+  EXPECT_EQ(front.Style(), "Fine");
+  EXPECT_EQ(VekIDftGenGVSSpecsAccessInternal_var(front.feature)->GetGVSReaderNoCache(second), S_OK);
+  EXPECT_NE(first, second);
+  cache->SetCacheActive(false);
+  cache->ResetCache();
+  EXPECT_EQ(front.Style(), kUsual);
+}
+
+TEST_F(StyleTest, FoundAgainAfterSaving) {
+  VekUnicodeString path = testing::TempDir() + "styled_drawing";
+  front.Apply("Fine");
+  front.Override("Drafting.Generate.Approximate.LevelOfDetail", 9);
+  drawing.document->Save(path);
+  VekDocument_var document = VekDocument::Open(path);
+  ASSERT_TRUE(document);
+  VekISheet_var sheet = VekGetDrawing(document)->GetSheets()[1];
+  StyledView reopened{sheet->GetViews()[sheet->GetViews().Size()]};
+  EXPECT_EQ(reopened.Style(), "Fine");
+  EXPECT_EQ(reopened.Level(), 9);
+}
