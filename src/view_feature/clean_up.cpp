@@ -293,10 +293,11 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
   configUpdate_ = -1;
 }
 
+// The stored extent came back with the rest. Storing a new one here would be a change of its own.
 void VekHlrView::AfterUndoRedo() {
   RemovePrivateData();
   InitSearch(1);
-  ComputeEncombrancy2D();
+  box2D_.reset();
 }
 
 // ---- Whom the view listens to ----

@@ -163,12 +163,12 @@ HRESULT VekEDftGenView::GetResultValue(VekDraftingBox2D** box) {
   return S_OK;
 }
 
-// Levels other than the custom one have a resolution of their own: the stored one stays for those that use it.
+// Levels other than the custom one have a resolution of their own: a stored one stays for when it is wanted again.
 HRESULT VekEDftGenView::SetRasterLevels(int screenMode, int printMode) {
   int oldScreenMode = 0, oldPrintMode = 0;
-  double screenDpi = 0, printDpi = 0;
-  HRESULT rc = GetRasterParameters(&oldScreenMode, &oldPrintMode, &screenDpi, &printDpi);
-  return FAILED(rc) ? rc : Set(&Parameters::SetRasterResolutionModes, screenMode, printMode, screenDpi, printDpi);
+  double screenDpi = 150, printDpi = 300;
+  GetRasterParameters(&oldScreenMode, &oldPrintMode, &screenDpi, &printDpi);
+  return Set(&Parameters::SetRasterResolutionModes, screenMode, printMode, screenDpi, printDpi);
 }
 
 // ---- Links, drawing and position ----
