@@ -8,8 +8,8 @@
 
 namespace vek::hlr {
 
-// Calls `step(i)` for each i below `count`, in any order and on all cores once there are enough of them to pay for it.
-// Of several failures the first one by number comes out.
+// Calls `step(i)` for each i below `count`, in any order and on all cores once there are enough of them to
+// pay for it. Of several failures the first one by number comes out.
 template <class Step>
 void ForEach(int count, int blockSize, const Step& step) {
   int blocks = (count + blockSize - 1) / blockSize;

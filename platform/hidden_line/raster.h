@@ -56,7 +56,8 @@ class VekHRVComputer {
   int AddBody(VekRep* rep, int hiddenLines);
   // Its width times its height is the number of cells.
   void SetSupport(VekSupport* support);
-  // From the eye to the target; 0, the only projection, is parallel.
+  // From the eye to the target, which is the middle of the image. The eye sees 15 degrees to each side, so
+  // its distance says how much the longer side of the image shows; the projection is parallel all the same.
   void SetViewParameters(const VekMathPoint& eye, const VekMathPoint& target, int projection);
   void SetUpVector(const VekMathVector& up);
 
@@ -74,8 +75,9 @@ class VekHRVComputer {
 
   void Compute();
 
- private:
   struct State;
+
+ private:
   std::unique_ptr<State> state_;
 };
 

@@ -1,0 +1,118 @@
+#include "platform/hidden_line/raster.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "platform/geometry/kernel.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/renders.h"
+#include "tests/hidden_line/measured_lines.h"
+
+namespace {
+
+// Computes bodies on a grid, and sums up what it hears.
+struct RasterDrawing {
+  struct Sum {
+    double visible = 0, hidden = 0;
+    int calls = 0;
+  };
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  VekHRVComputer engine;
+  VekSupport_var support = new VekSupport(1500, 1500);
+  Sum ofKind[4];
+  std::vector<int> bodies;  // in the order of the calls
+  VekMathVector u, v;
+
+  RasterDrawing(const TestView& view, const VekMathPoint& middle, double size) {
+    gp_Ax2 axes = view.Axes();
+    u = vek::kernel::FromKernel(axes.XDirection());
+    v = vek::kernel::FromKernel(axes.YDirection());
+    engine.SetSupport(support);
+    engine.SetViewParameters(middle + (u ^ v) * (size / 2 / std::tan(std::numbers::pi / 12)), middle, 0);
+    engine.SetUpVector(v);
+    engine.SetOutputContext(
+        [](void* context, int body, unsigned, int, int, Vek3DRep*, VekGraphicPrimitive*,
+           VekGraphicAttributeSet*, int hidden, int kind, int, float* xyz, int points, int closed, int, int,
+           VekGraphicAttributeSet*) {
+          static_cast<RasterDrawing*>(context)->Hear(body, hidden, kind, xyz, points, closed);
+        },
+        0, 0, this);
+  }
+  void Add(const TopoDS_Shape& shape, bool wantsHidden = true) {
+    VekI3DGeoVisu_var visualisation = vek::kernel::CreateBody(factory, shape);
+    engine.AddBody(visualisation->GetRep(), wantsHidden);
+  }
+  void Hear(int body, int hidden, int kind, const float* xyz, int points, int closed) {
+    auto at = [&](int i) {
+      const float* p = xyz + 3 * (i % points);
+      VekMathVector q(p[0], p[1], p[2]);
+      return VekMathPoint2D(q * u, q * v);
+    };
+    for (int i = 1; i < points + closed; ++i)
+      (hidden ? ofKind[kind].hidden : ofKind[kind].visible) += at(i).DistanceTo(at(i - 1));
+    ++ofKind[kind].calls;
+    bodies.push_back(body);
+  }
+  double Visible() const { return ofKind[0].visible + ofKind[2].visible; }
+  double Hidden() const { return ofKind[0].hidden + ofKind[2].hidden; }
+};
+
+TEST(RasterLines, AreThoseOfTheExactEngine) {
+  struct {
+    const char* name;
+    bodies::Shapes shapes;
+  } cases[] = {
+      {"box", {bodies::Box(10, 20, 30)}},
+      {"plate", {bodies::Plate(2)}},
+      {"bolt in a plate", {bodies::Plate(1), bodies::Moved(bodies::Bolt(), 10, 10, 10)}},
+  };
+  for (const auto& c : cases) {
+    for (const TestView& view : {kIsometric, kOblique, kFromBelow}) {
+      SCOPED_TRACE(std::string(c.name) + ", " + view.name);
+      RasterDrawing drawing(view, {10, 10, 5}, 90);
+      for (const TopoDS_Shape& shape : c.shapes) drawing.Add(shape);
+      drawing.engine.Compute();
+      LineLengths exact = MeasureEngine(c.shapes, view);
+      double total = exact.visible + exact.hidden;
+      EXPECT_NEAR(drawing.Visible(), exact.visible, 0.02 * total);
+      EXPECT_NEAR(drawing.Hidden(), exact.hidden, 0.02 * total);
+      EXPECT_TRUE(std::is_sorted(drawing.bodies.begin(), drawing.bodies.end()));
+    }
+  }
+}
+
+TEST(RasterLines, HiddenOnesComeOnRequest) {
+  for (int occlusion : {0, 1}) {
+    RasterDrawing drawing(kIsometric, {10, 10, 5}, 90);
+    drawing.Add(bodies::Box(10, 10, 10), false);
+    drawing.Add(bodies::Moved(bodies::Box(10, 10, 10), 20, 20, 0), true);
+    drawing.engine.SetOcclusion(occlusion);
+    drawing.engine.Compute();
+    EXPECT_EQ(drawing.Hidden() > 0, occlusion == 0);
+    EXPECT_EQ(drawing.ofKind[0].calls, occlusion ? 18 : 21);
+  }
+}
+
+// A cut through the hole shows its outline; the material keeps what is behind it from being seen.
+TEST(RasterLines, StopAtAClippingArea) {
+  RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+  drawing.Add(bodies::Plate(1));
+  VekMathAxis axis;
+  axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  int area = drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
+  EXPECT_GT(area, 0);
+  drawing.engine.Compute();
+  // Two rectangles of 4 x 10, and between them the rims of the hole.
+  EXPECT_NEAR(drawing.ofKind[3].visible, 2 * 28, 0.5);
+  EXPECT_NEAR(drawing.Visible(), 2 * 12, 0.5);
+
+  drawing.engine.RemovePlanarClippingArea();
+  for (auto& sum : drawing.ofKind) sum = {};
+  drawing.engine.Compute();
+  EXPECT_EQ(drawing.ofKind[3].calls, 0);
+  EXPECT_NEAR(drawing.Visible(), 60, 0.5);
+}
+
+}  // namespace
