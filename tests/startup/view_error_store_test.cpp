@@ -3,102 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/drafting_errors.h"
-#include "platform/drafting/generated_items.h"
 #include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 #include "startup/view_errors.h"
 #include "tests/support/drawings.h"
 
 namespace {
-
-// Informations in memory, for as long as the library does not keep them itself.
-class Info : public VekIDftGenPersistentBasicInfo, public VekIDftGenPersistentApplicativeInfo {
-  VEK_COMPONENT(Info)
- public:
-  HRESULT SetOwner(const VekUnicodeString& owner) override { return owner_ = owner, S_OK; }
-  HRESULT GetOwner(VekUnicodeString& owner) override { return owner = owner_, S_OK; }
-  HRESULT GetRelatedObjects(VekListValVekBaseUnknown_var**) override { return E_NOTIMPL; }
-  HRESULT SetInteger(const VekUnicodeString& name, int value) override {
-    return integers_[name] = value, S_OK;
-  }
-  HRESULT SetString(const VekUnicodeString& name, const VekUnicodeString& value) override {
-    return texts_[name] = value, S_OK;
-  }
-  HRESULT GetInteger(const VekUnicodeString& name, int& value) override {
-    return Get(integers_, name, value);
-  }
-  HRESULT GetString(const VekUnicodeString& name, VekUnicodeString& value) override {
-    return Get(texts_, name, value);
-  }
-  HRESULT SetDouble(const VekUnicodeString&, double) override { return E_NOTIMPL; }
-  HRESULT SetBoolean(const VekUnicodeString&, bool) override { return E_NOTIMPL; }
-  HRESULT GetDouble(const VekUnicodeString&, double&) override { return E_NOTIMPL; }
-  HRESULT GetBoolean(const VekUnicodeString&, bool&) override { return E_NOTIMPL; }
-  HRESULT RemoveInteger(const VekUnicodeString&) override { return E_NOTIMPL; }
-  HRESULT RemoveDouble(const VekUnicodeString&) override { return E_NOTIMPL; }
-  HRESULT RemoveBoolean(const VekUnicodeString&) override { return E_NOTIMPL; }
-  HRESULT RemoveString(const VekUnicodeString&) override { return E_NOTIMPL; }
-  HRESULT RemoveAll() override { return E_NOTIMPL; }
-
- private:
-  template <class Value>
-  static HRESULT Get(const std::map<VekUnicodeString, Value>& values, const VekUnicodeString& name,
-                     Value& value) {
-    auto found = values.find(name);
-    if (found == values.end()) return E_FAIL;
-    value = found->second;
-    return S_OK;
-  }
-  VekUnicodeString owner_;
-  std::map<VekUnicodeString, int> integers_;
-  std::map<VekUnicodeString, VekUnicodeString> texts_;
-};
-VEK_EXTENSION(Info, VekStandalone)
-VEK_ANSWERS(Info, VekIDftGenPersistentBasicInfo)
-VEK_ANSWERS(Info, VekIDftGenPersistentApplicativeInfo)
-
-class InfosInMemory : public VekIDftGenPersistentApplicativeInfoAccess {
-  VEK_COMPONENT(InfosInMemory)
- public:
-  HRESULT CreatePersistentApplicativeInfo(const VekUnicodeString& owner,
-                                          VekIDftGenPersistentBasicInfo** out) override {
-    VekHandle<Info> info = new Info;
-    info->SetOwner(owner);
-    infos_.Append(info);
-    return VekIDftGenPersistentBasicInfo_var(info).GiveTo(out);
-  }
-  HRESULT RemovePersistentApplicativeInfosOfOwner(const VekUnicodeString& owner, unsigned char) override {
-    for (int i = infos_.Size(); i >= 1; --i) {
-      VekUnicodeString name;
-      infos_[i]->GetOwner(name);
-      if (name == owner) infos_.RemovePosition(i);
-    }
-    return S_OK;
-  }
-  HRESULT GetAllPersistentApplicativeInfos(Infos** infos) override {
-    if (!infos_.Size()) return E_FAIL;
-    *infos = new Infos(infos_);
-    return S_OK;
-  }
-  HRESULT AddPersistentApplicativeInfo(VekIDftGenPersistentApplicativeInfo*) override { return E_NOTIMPL; }
-  HRESULT RemovePersistentApplicativeInfo(VekIDftGenPersistentApplicativeInfo*, unsigned char) override {
-    return E_NOTIMPL;
-  }
-  HRESULT RemoveAllPersistentApplicativeInfos(unsigned char) override { return E_NOTIMPL; }
-  HRESULT GetPersistentApplicativeInfosOfOwner(const VekUnicodeString&, Infos**) override {
-    return E_NOTIMPL;
-  }
-
- private:
-  Infos infos_;
-};
-VEK_EXTENSION(InfosInMemory, VekDataExtension, "HlrViewFeat")
-VEK_ANSWERS(InfosInMemory, VekIDftGenPersistentApplicativeInfoAccess)
-
-int LibraryKeepsNone() {
-  static bool keeps = VekMetaClass::Find("VekDftGenPersistentApplicativeInfoAccessHlrViewExt");
-  return !keeps;
-}
-VEK_PRECONDITION(InfosInMemory, LibraryKeepsNone)
 
 VekDrwViewUpdateError_var UpdateError(const char* key, int severity,
                                       std::vector<VekUnicodeString> parameters = {}) {
@@ -152,6 +62,17 @@ TEST_F(ViewErrorStore, ErrorsComeBackComplete) {
   EXPECT_EQ(errors[0]->GetInformationOnErrorType(), 1);
   EXPECT_EQ(errors[0]->GetView(), view);
   EXPECT_EQ(errors[1]->GetInformationOnErrorType(), 3);
+
+  VekUnicodeString path = testing::TempDir() + "drawing_with_errors";
+  drawing.document->Save(path);
+  VekDocument_var document = VekDocument::Open(path);
+  VekISheet_var sheet = VekGetDrawing(document)->GetSheets()[1];
+  VekIView_var reopened = sheet->GetViews()[sheet->GetViews().Size()];
+  store = VekFields(reopened).GetFeature("HlrViewattr");
+  errors = Read();
+  ASSERT_EQ(errors.size(), 2u);
+  EXPECT_EQ(errors[0]->GetNLSMessage(), body->GetNLSMessage());
+  EXPECT_EQ(errors[0]->GetView(), reopened);
 
   EXPECT_EQ(store->RemoveErrors(), S_OK);
   EXPECT_TRUE(Read().empty());
