@@ -66,8 +66,7 @@ void VekDrwGenDataRetriever::ReadView() {
   if (filters) filters->HasFilterFeatures(&isMultiFiltered_);
   VekIOwner_var owner = view_;
   VekUnicodeString ownerName;
-  isFrom2DLayout_ =
-      owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
+  isFrom2DLayout_ = owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
   if (feature_)
     boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
   if (!parameters_) return;
@@ -142,7 +141,8 @@ bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, i
   int version = 0, inherited = 0;
   if (!versioned || FAILED(versioned->GetGenVersion(&version))) return false;
   if (version >= 6209000 && version <= 6212999) return false;
-  if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation) return false;
+  if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation)
+    return false;
   bool usesStyle = false;
   if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(feature, usesStyle)) && usesStyle) return true;
   return parameters && SUCCEEDED(parameters->Get3DColorInheritance(&inherited)) && inherited;
@@ -211,7 +211,8 @@ void VekDrwGenDataRetriever::AskClientApplications() {
   tree_->GetAllUnprocessedGenRequests(requests);
   buffer->CallClientApplicationsOnAfterObjectsRetrieval(context_, requestFactory_, requests, added, removed);
   for (const VekIDftGenRequestWithMatrix_var& request : added) {
-    if (VekIDftGenRequestWithMatrixInternal_var details = request) details->ComputeGVSSpecValues(nullptr, feature_);
+    if (VekIDftGenRequestWithMatrixInternal_var details = request)
+      details->ComputeGVSSpecValues(nullptr, feature_);
     GetNodeOfRequest(request, nullptr);
   }
   for (const VekIDftGenRequestWithMatrix_var& request : removed)

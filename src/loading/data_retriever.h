@@ -59,7 +59,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // ---- Instead of RetrieveData
   // What the view would show, as it is displayed in 3D, for its preview. The representation is the caller's.
   HRESULT RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box);
-  HRESULT ComputeListOfResultRepresentations(const Requests& requests, VekListValVekIDftLinkableObject_var& out);
+  HRESULT ComputeListOfResultRepresentations(const Requests& requests,
+                                             VekListValVekIDftLinkableObject_var& out);
 
  private:
   using Request = VekIDftGenRequestWithMatrix;
@@ -90,10 +91,12 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekBaseUnknown_var FindMultiFilterRequest();
   VekIDftGenRequestWithMatrix_var CreateRequest(VekBaseUnknown* object, const Path& path,
                                                 const VekMathTransformation* placement, bool isTool);
-  HRESULT PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode);
+  HRESULT PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context,
+                                  Node* parentNode);
   int GetViewFilterMask() const;
   HRESULT FilterBufferedNodes(int mask);
-  HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item, int mask);
+  HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item,
+                      int mask);
   void ReadFilter(double tolerance);
   int GetNodeFilterStatus(Node* node);
   SwitchCounts CountLoadingModeSwitches(Need need);
@@ -116,11 +119,11 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   void RetrieveResults(VekDftGenContext* context, Node* node);
   void RetrieveResultsOfRequest(VekDftGenContext* context, Node* node, Request* request);
   template <class Result>
-  HRESULT AddResults(VekDftGenContext* context, Node* node, Request* request, const VekListVal<VekHandle<Result>>& results,
-                     bool temporary);
+  HRESULT AddResults(VekDftGenContext* context, Node* node, Request* request,
+                     const VekListVal<VekHandle<Result>>& results, bool temporary);
   template <class Result>
-  std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request, Result* result,
-                                                bool isModel, bool temporary);
+  std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request,
+                                                Result* result, bool isModel, bool temporary);
   std::shared_ptr<VekDrwSolStruct> CreateBodyRecord(VekBody* body, const VekMathTransformation& placement,
                                                     bool wiresAsked, bool pointsAsked, bool hasFilledFaces);
   std::shared_ptr<VekDrwSolStruct> CreatePolyRecord(VekPolyBody* body, const VekMathTransformation& placement,
@@ -133,15 +136,16 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   BodyModes GetNodeGenerationModes(Node* node) const;
   BodyModes GetGenerationModes(Node* node, Request* request, int cutMode, int hiddenLineMode) const;
   unsigned FlagsOf(const BodyModes& modes, Node* node) const;
-  void SetGenerationInfo(VekDrwSolStruct& record, Request* request, VekIDftGenApplicativeInfoContainer* ofResult);
+  void SetGenerationInfo(VekDrwSolStruct& record, Request* request,
+                         VekIDftGenApplicativeInfoContainer* ofResult);
   bool GetRepBox(VekRep* rep, VekMathBox& box);
   int GetBackground(Node* node) const;
 
   // ---- Preview and representations
-  HRESULT RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode,
-                                        Vek3DBagRep& bag, VekMathBox& box);
-  HRESULT RecurseAndListRepresentations(Request* request, Request* parent, VekDftGenContext* context, Node* parentNode,
-                                        VekListValVekIDftLinkableObject_var& out);
+  HRESULT RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent, VekDftGenContext* context,
+                                        Node* parentNode, Vek3DBagRep& bag, VekMathBox& box);
+  HRESULT RecurseAndListRepresentations(Request* request, Request* parent, VekDftGenContext* context,
+                                        Node* parentNode, VekListValVekIDftLinkableObject_var& out);
 
   VekIDftGenViewLinks_var links_;
   VekDftGenContext_var context_;

@@ -5,28 +5,12 @@
 #include <vector>
 
 #include "links/filter_criteria_list.h"
+#include "loading/filter_planes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/visualisation/renders.h"
 
 class Vek2DBoundingBoxRender;
-class VekDrwFilterPlane;
-
-// Where an element lies, as the filter says it.
-struct VekDrwFilterStatus {
-  enum {
-    kUndecided = 0,
-    kOut = 1,
-    kOutsideProfile = 2,  // also in a removed band, or beyond the end of a section's segment
-    kInFront = 3,         // of the cutting plane
-    kHidden = 4,          // kept, but other elements hide it
-    kIn = 5,
-    kNotFiltered = 6,  // set by the caller before the classification
-    kCut = 7,          // by a side
-    kPartlyIn = 8,     // for some segments of a section only
-    kAcross = 9,       // a cutting plane or depth limit, or kept without a test
-  };
-};
 
 struct VekDrwFilteredElement {
   VekRep* element = nullptr;   // the caller's
@@ -69,7 +53,6 @@ class VekDrwFilter {
   int ComputeProjectedBoxStatus(VekRep* element);
 
  private:
-  friend class VekDrwFilterPass;
   void ReadSmallestSize();
 
   VekIView_var view_;
@@ -81,5 +64,4 @@ class VekDrwFilter {
   VekHandle<Vek3DBoundingBoxRender> boxRender_;
   VekHandle<Vek2DBoundingBoxRender> projectedBoxRender_;
   std::vector<VekDrwFilteredElement> elements_;
-  std::vector<std::unique_ptr<VekDrwFilterPlane>> planes_;
 };

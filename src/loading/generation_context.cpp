@@ -1,14 +1,14 @@
 // The context that travels with the requests of a view.
 #include "interfaces/view_filters.h"
-#include "loading/generative_toolbox.h"
 #include "links/view_links_toolbox.h"
+#include "loading/generative_toolbox.h"
 #include "platform/annotation/context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
-#include "platform/products/occurrences.h"
 #include "platform/features/fields.h"
+#include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
 #include "view_feature/hlr_view.h"
 
@@ -40,7 +40,8 @@ void AddKeywordWhen(bool condition, VekDftGenContext& context, const char* keywo
 bool IsMadeFrom3D(VekIView* view) {
   VekIOwner_var owner = view;
   VekUnicodeString name;
-  return owner && SUCCEEDED(owner->GetOwnerName(&name)) && (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
+  return owner && SUCCEEDED(owner->GetOwnerName(&name)) &&
+         (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
 }
 
 // Some versions of such views leave the keyword out when the view is a detail.
@@ -56,7 +57,8 @@ void DescribeLinks(VekIDftGenView* generative, VekDftGenContext& context, bool w
   VekIDftGenViewLinks_var links;
   if (FAILED(generative->GetViewLinks(links.Receive())) || !links) return;
   VekIUnknownList_var objects;
-  if (SUCCEEDED(links->GetPositiveLinks(VekBaseUnknown::ClassId(), objects.Receive()))) context.SetLinkList(objects);
+  if (SUCCEEDED(links->GetPositiveLinks(VekBaseUnknown::ClassId(), objects.Receive())))
+    context.SetLinkList(objects);
   VekIPrdObject_var root;
   if (SUCCEEDED(links->GetRootContext(root.Receive()))) context.SetPLMReferenceProduct(root);
   VekIPLMNavOccurrence_var occurrence;
@@ -76,8 +78,8 @@ void DescribeGenerativeView(VekIView* view, VekIDftGenView* generative, VekDftGe
   AddKeywordWhen(SUCCEEDED(VekDftGVSToolbox::GetWeldExtractionContext(view, extract, 1)) && extract, context,
                  "WeldExtraction");
   extract = false;
-  AddKeywordWhen(SUCCEEDED(VekDftGVSToolbox::GetFilledFacesExtractionContext(view, extract)) && extract, context,
-                 "FilledFacesExtraction");
+  AddKeywordWhen(SUCCEEDED(VekDftGVSToolbox::GetFilledFacesExtractionContext(view, extract)) && extract,
+                 context, "FilledFacesExtraction");
   int version = 0;
   VekIDftGenVersion_var versioned = generative;
   if (versioned && SUCCEEDED(versioned->GetGenVersion(&version))) context.SetCurrentViewVersion(version);
@@ -93,7 +95,8 @@ void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties
   VekIDftView_var drawn = view;
   if (!drawn) return;
   VekIDftGenerSpec_var spec;
-  if (withProperties && SUCCEEDED(drawn->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny())) && spec) {
+  if (withProperties && SUCCEEDED(drawn->GetGenView(VekIDftGenerSpec::ClassId(), spec.ReceiveAny())) &&
+      spec) {
     VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
     if (SUCCEEDED(spec->GetGenerationProperties(properties))) context.SetViewProperties(properties);
   }
@@ -102,7 +105,8 @@ void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties
     DescribeGenerativeView(view, generative, context, withRootOccurrence);
 
   VekBaseUnknown_var drawing;
-  if (SUCCEEDED(drawn->GetDrawing(VekBaseUnknown::ClassId(), drawing.ReceiveAny()))) context.SetCurrentDrawing(drawing);
+  if (SUCCEEDED(drawn->GetDrawing(VekBaseUnknown::ClassId(), drawing.ReceiveAny())))
+    context.SetCurrentDrawing(drawing);
   double scale = 0;
   if (SUCCEEDED(drawn->GetScale(scale)) && scale > 0) context.SetCurrentViewScale(scale);
   AddKeywordWhen(VekFields(view).GetInteger("UnfoldedView") != 0, context, "Unfolded");
@@ -125,11 +129,16 @@ int PolicyOfSettings() {
   if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
     settings->ReadSetting("Drw3DExtractedRepresentations", &setting);
   switch (setting) {
-    case 1: return 1;
-    case 2: return 2;
-    case 3: return 4;
-    case 4: return 5;
-    default: return 0;
+    case 1:
+      return 1;
+    case 2:
+      return 2;
+    case 3:
+      return 4;
+    case 4:
+      return 5;
+    default:
+      return 0;
   }
 }
 
@@ -165,8 +174,9 @@ HRESULT VekDrwGenerativeToolBoxImpl::AddFilterNamesToGenContext(VekDftGenContext
   bool hasSome = false;
   VekListValVekUnicodeString names;
   if (!drawn ||
-      FAILED(drawn->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny())) || !filtered ||
-      FAILED(filtered->HasFilterFeatures(&hasSome)) || !hasSome || FAILED(filtered->GetFilterNames(names)))
+      FAILED(drawn->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny())) ||
+      !filtered || FAILED(filtered->HasFilterFeatures(&hasSome)) || !hasSome ||
+      FAILED(filtered->GetFilterNames(names)))
     return E_FAIL;
   HRESULT rc = E_FAIL;
   for (const VekUnicodeString& name : names) rc = context->AddDescription(name);
@@ -195,7 +205,8 @@ HRESULT VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(const VekDftGenC
   return E_FAIL;
 }
 
-HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm) {
+HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenContext* context,
+                                                             int& algorithm) {
   algorithm = 0;
   if (!context) return E_INVALIDARG;
   VekIUnknownList_var views;

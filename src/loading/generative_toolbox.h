@@ -1,4 +1,5 @@
-// Services around generative views: the context with which 3D sources are asked, and what clients ask of items.
+// Services around generative views: the context with which 3D sources are asked, and what clients ask of
+// items.
 #pragma once
 
 #include "platform/drafting/generation_context.h"
@@ -9,14 +10,15 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
  public:
   // ---- Generation contexts
 
-  // For a view, an element of a view, or a feature below one; without object a context with keywords only. E_FAIL when
-  // the object leads to no view.
+  // For a view, an element of a view, or a feature below one; without object a context with keywords only.
+  // E_FAIL when the object leads to no view.
   HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords,
                            unsigned char withViewProperties) override {
     return NewGenContext(object, context, keywords, withViewProperties);
   }
-  static HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords = nullptr,
-                               bool withViewProperties = false, bool withRootOccurrence = true);
+  static HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** context,
+                               VekIStringList* keywords = nullptr, bool withViewProperties = false,
+                               bool withRootOccurrence = true);
   // Both arguments behind the context may be null.
   static HRESULT AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
                                           const vekDftGenRepPolicy* otherwise = nullptr);
@@ -31,11 +33,13 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
                                              VekListValVekIDftLinkableObject_var&) override {
     return E_NOTIMPL;
   }
-  HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*, VekVUDNavOpenParameters*) override {
+  HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*,
+                       VekVUDNavOpenParameters*) override {
     return E_NOTIMPL;
   }
   HRESULT GetTransfoFromGenItem(VekIDrawItem*, VekMathTransformation&) override { return E_NOTIMPL; }
-  HRESULT GetTransfoAccordingToView(const VekDftGenContext*, VekBaseUnknown*, VekMathTransformation&) override {
+  HRESULT GetTransfoAccordingToView(const VekDftGenContext*, VekBaseUnknown*,
+                                    VekMathTransformation&) override {
     return E_NOTIMPL;
   }
   HRESULT GetTransfoFromElemAccordingToView(VekIView*, VekBaseUnknown*, VekMathTransformation&) override {
@@ -53,15 +57,19 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent&, VekIDrawing*, unsigned char) override {
     return E_NOTIMPL;
   }
-  bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList, const VekISpecObject_var&) override { return false; }
+  bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList, const VekISpecObject_var&) override {
+    return false;
+  }
   HRESULT GetGIEWithoutOperator(const VekIDftView_var&, VekDftGenOperatorList, Items&,
                                 const VekISpecObject_var&) override {
     return E_NOTIMPL;
   }
-  HRESULT GetOperatorGIE(const VekIDftView_var&, VekDftGenOperatorList, Items&, const VekISpecObject_var&) override {
+  HRESULT GetOperatorGIE(const VekIDftView_var&, VekDftGenOperatorList, Items&,
+                         const VekISpecObject_var&) override {
     return E_NOTIMPL;
   }
-  HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var&, const VekISpecObject_var&, const VekIHlrView_var&) override {
+  HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var&, const VekISpecObject_var&,
+                                 const VekIHlrView_var&) override {
     return E_NOTIMPL;
   }
   HRESULT GetOccurrenceFromPrdObject(VekIPrdObject*, VekIPLMNavOccurrence**) override { return E_NOTIMPL; }

@@ -41,8 +41,8 @@ VekDrwGenDataRetriever::Need VekDrwGenDataRetriever::ChooseNeed() {
   needs_.threads = isExtracted(VekIDrwThread::ClassName());
   needs_.unfolded = isAsked("Unfolded");
   needs_.filledFaces = isAsked("FilledFacesExtraction");
-  needs_.patterns = feature_ && feature_->GetGenShapesOnBodiesMode() && isExtracted(VekIDrwPattern::ClassName()) &&
-                    parameters_ &&
+  needs_.patterns = feature_ && feature_->GetGenShapesOnBodiesMode() &&
+                    isExtracted(VekIDrwPattern::ClassName()) && parameters_ &&
                     (parameters_->GetSection() || parameters_->GetBreakouts().Size() ||
                      parameters_->Get3DOperators().Size());
   const bool more = needs_.threads || needs_.unfolded || needs_.filledFaces || needs_.patterns;
@@ -62,7 +62,8 @@ HRESULT VekDrwGenDataRetriever::LoadData(Need need) {
   SwitchCounts counts = CountLoadingModeSwitches(need);
   if (!counts.conditions) return S_FALSE;
   const int mask = GetViewFilterMask();
-  if (!Switch::DRW_GD_NOFILTER && mask && !needs_.filledFaces && !needs_.unfolded && need != Need::Visualisation) {
+  if (!Switch::DRW_GD_NOFILTER && mask && !needs_.filledFaces && !needs_.unfolded &&
+      need != Need::Visualisation) {
     if (counts.unknown) SwitchLoadingModes(VekIPrdWorkMode::VisualisationMode, false);
     FilterBufferedNodes(mask);
   }
@@ -77,7 +78,8 @@ int VekDrwGenDataRetriever::GetViewFilterMask() const {
 
 // ---- Scan ----
 
-VekIDftGenRequestWithMatrix_var VekDrwGenDataRetriever::CreateRequest(VekBaseUnknown* object, const Path& path,
+VekIDftGenRequestWithMatrix_var VekDrwGenDataRetriever::CreateRequest(VekBaseUnknown* object,
+                                                                      const Path& path,
                                                                       const VekMathTransformation* placement,
                                                                       bool isTool) {
   VekIDftGenRequestWithMatrix_var request;
@@ -124,7 +126,8 @@ bool VekDrwGenDataRetriever::ScanLink(VekIDftLinkableObject* link) {
   VekMathTransformation* old = nullptr;
   VekIDftGenViewLinksAnalyzer_var analyzer = links_;
   if (links_->IsAnOldPositioningMode() && analyzer &&
-      SUCCEEDED(analyzer->GetRelativeTransformation(context_, rootProduct_, link->GetProduct(), &old)) && old) {
+      SUCCEEDED(analyzer->GetRelativeTransformation(context_, rootProduct_, link->GetProduct(), &old)) &&
+      old) {
     std::unique_ptr<VekMathTransformation> owned(old);
     placement = *owned;
   } else {
@@ -146,8 +149,8 @@ bool VekDrwGenDataRetriever::ScanLink(VekIDftLinkableObject* link) {
 
 // A request without load dependencies hands the scan on to those below it; each of them starts from the
 // context that this one was given.
-HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context,
-                                                        Node* parentNode) {
+HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Request* parent,
+                                                        VekDftGenContext* context, Node* parentNode) {
   VekIDftGenRequestWithMatrixInternal_var details = request;
   VekBaseUnknown_var object;
   if (!details || FAILED(details->GetGenRequest(object)) || !object) return E_FAIL;
@@ -246,7 +249,8 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
 
   VekRep* rep = nullptr;
   bool destroy = false;
-  if ((FAILED(dependency->GetRep(&rep, destroy)) || !rep) && (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep))
+  if ((FAILED(dependency->GetRep(&rep, destroy)) || !rep) &&
+      (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep))
     return S_FALSE;
   std::unique_ptr<VekMathTransformation> absolute(item.context->GetTransformation());
   VekMathTransformation* relative = nullptr;
@@ -261,8 +265,9 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   bag->SetMatrix(matrix);
 
   const BodyModes modes = GetNodeGenerationModes(node);
-  condition.filterElement = filter_->AddElement(bag, modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
-                                                GetBackground(node) == 1, false, &criteria);
+  condition.filterElement =
+      filter_->AddElement(bag, modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
+                          GetBackground(node) == 1, false, &criteria);
   return S_OK;
 }
 
@@ -304,9 +309,9 @@ VekDrwGenDataRetriever::SwitchCounts VekDrwGenDataRetriever::CountLoadingModeSwi
     for (const auto& condition : item.conditions) {
       ++counts.conditions;
       const int required = condition->GetRequiredLoadingMode();
-      const int wanted = required == 4                                ? 3
+      const int wanted = required == 4                               ? 3
                          : required == 3 && need != Need::Everything ? 2
-                                                                      : static_cast<int>(need);
+                                                                     : static_cast<int>(need);
       const int current = condition->GetRepLoadingMode(loadingModes_);
       if (current < 1 || current > 3) ++counts.unknown;
       if (!NeedsSwitch(wanted, current)) continue;
@@ -340,13 +345,15 @@ bool VekDrwGenDataRetriever::IsToBeSwitched(const VekDrwSelectiveLoadingConditio
                                             bool strict) const {
   const int required = condition.GetRequiredLoadingMode();
   if (strict)
-    return (required == 4 && target == 3) || (required == 3 && target == 2) || condition.GetPendingStatus() == target;
+    return (required == 4 && target == 3) || (required == 3 && target == 2) ||
+           condition.GetPendingStatus() == target;
   if (target != 3 || needs_.filledFaces || needs_.patterns || required == 4) return true;
   VekIPLMNavRepInstance_var instance;
   condition.GetObject()->GetRelatedRepInstance(instance.Receive());
   VekIPrdRepInstance_var representation = instance;
-  return representation && (needs_.threads || (needs_.unfolded && VekDrwGenDataToolBox::IsItASheetMetalPart(
-                                                                      representation) != S_FALSE));
+  return representation &&
+         (needs_.threads ||
+          (needs_.unfolded && VekDrwGenDataToolBox::IsItASheetMetalPart(representation) != S_FALSE));
 }
 
 HRESULT VekDrwGenDataRetriever::SwitchLoadingModes(int target, bool strict) {

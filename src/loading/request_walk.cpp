@@ -43,16 +43,18 @@ HRESULT VekDrwGenDataRetriever::SetStyleAccessOfContext(VekBaseUnknown* object, 
     VekIDftGenGVSReaderInternal_var details = reader;
     if (!ofObject) return S_FALSE;
     VekIDftGenView_var view;
-    HRESULT answer = SUCCEEDED(VekDftGenContextToolbox::GetGenerativeView(context, view.Receive()))
-                         ? ofObject->SetViewForGVSAccess(view)
-                         : ofObject->DefineAccess(kDefaultStyle, details ? details->GetStandardManager() : nullptr);
+    HRESULT answer =
+        SUCCEEDED(VekDftGenContextToolbox::GetGenerativeView(context, view.Receive()))
+            ? ofObject->SetViewForGVSAccess(view)
+            : ofObject->DefineAccess(kDefaultStyle, details ? details->GetStandardManager() : nullptr);
     if (FAILED(answer)) return S_FALSE;
     context->SetGenParamAccess(ofObject);
     return S_OK;
   }
   bool usesStyle = false;
   if (FAILED(VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle)) || !usesStyle) return E_FAIL;
-  return view_ ? VekDftGVSToolbox::TransformContextForGVSAccess(object, context) : UseDefaultStyle(object, context);
+  return view_ ? VekDftGVSToolbox::TransformContextForGVSAccess(object, context)
+               : UseDefaultStyle(object, context);
 }
 
 VekDftGenContext_var VekDrwGenDataRetriever::CreateChildContext(VekBaseUnknown* object,
@@ -95,8 +97,9 @@ VekIDftGenUpdateBufferNode_var VekDrwGenDataRetriever::GetNodeOfRequest(Request*
   HRESULT answer = parent ? tree_->AddGenRequestUnder(parent, request, node) : E_FAIL;
   if (FAILED(answer)) answer = tree_->AddGenRequest(request, node);
   if (FAILED(answer))
-    VekAssertionFailed("BOOL IS FALSE", "VekDrwGenDataRetriever : Invalid GenRequestWithMatrix for the tree buffer",
-                       __FILE__, __LINE__);
+    VekAssertionFailed("BOOL IS FALSE",
+                       "VekDrwGenDataRetriever : Invalid GenRequestWithMatrix for the tree buffer", __FILE__,
+                       __LINE__);
   return answer == S_OK ? node : VekIDftGenUpdateBufferNode_var();
 }
 
@@ -108,8 +111,8 @@ VekIDftGenUpdateBufferNode_var VekDrwGenDataRetriever::GetNodeOfPath(const Path&
   if (FAILED(answer)) answer = tree_->InsertPath(instances, node);
   if (FAILED(answer) || !node)
     VekAssertionFailed("BOOL IS FALSE",
-                       "VekDrwGenDataRetriever : Invalid path of first instances for the tree buffer", __FILE__,
-                       __LINE__);
+                       "VekDrwGenDataRetriever : Invalid path of first instances for the tree buffer",
+                       __FILE__, __LINE__);
   return node;
 }
 

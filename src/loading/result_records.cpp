@@ -95,7 +95,8 @@ void VekDrwGenDataRetriever::RetrieveResults(VekDftGenContext* context, Node* no
   if (node->HasGenRequests() && GetNodeFilterStatus(node) != VekDrwFilterStatus::kOut) {
     VekListValVekIDftGenRequestWithMatrix requests;
     node->GetUnprocessedGenRequests(requests);
-    for (const VekIDftGenRequestWithMatrix_var& request : requests) RetrieveResultsOfRequest(context, node, request);
+    for (const VekIDftGenRequestWithMatrix_var& request : requests)
+      RetrieveResultsOfRequest(context, node, request);
   }
   VekListValVekBaseUnknown* received = nullptr;
   if (FAILED(node->GetChildren(&received)) || !received) return;
@@ -104,7 +105,8 @@ void VekDrwGenDataRetriever::RetrieveResults(VekDftGenContext* context, Node* no
     if (VekIDftGenUpdateBufferNode_var below = child) RetrieveResults(context, below);
 }
 
-void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context, Node* node, Request* request) {
+void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context, Node* node,
+                                                      Request* request) {
   VekBaseUnknown_var object = ObjectOf(request);
   if (!object || FAILED(VekDftGenRequestServices::TransformContext(context, request))) return;
   SetStyleAccessOfContext(object, context);
@@ -125,7 +127,8 @@ void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context,
   using Kind = VekDftUpdatePublicResType;
   if (representationMode_ == VekDftExact && !hybrid_) {
     retrieve(Services::GetPublicResults, Kind::Exact, VekListValVekIDftGenResult_var(), false);
-    retrieve(Services::GetPublicTemporaryGeometry, Kind::ExactTemporary, VekListValVekIDftGenResult_var(), true);
+    retrieve(Services::GetPublicTemporaryGeometry, Kind::ExactTemporary, VekListValVekIDftGenResult_var(),
+             true);
   } else if (representationMode_ == VekDftExact) {
     retrieve(Services::GetPublicHybridResults, Kind::Hybrid, VekListValVekIDftGenHybridResult_var(), false);
     retrieve(Services::GetPublicHybridTemporaryGeometry, Kind::HybridTemporary,
@@ -145,9 +148,8 @@ void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context,
 
 // ---- Instances ----
 
-std::unique_ptr<VekDocumentInstance> VekDrwGenDataRetriever::CreateInstance(VekBaseUnknown* object, Node* node,
-                                                                            bool isModel,
-                                                                            const VekMathTransformation& placement) {
+std::unique_ptr<VekDocumentInstance> VekDrwGenDataRetriever::CreateInstance(
+    VekBaseUnknown* object, Node* node, bool isModel, const VekMathTransformation& placement) {
   VekBaseUnknown_var link, source = object;
   node->GetLinkableObject(link);
   if (VekIDftBRepModeLink_var ofOneBody = source) {
@@ -157,7 +159,8 @@ std::unique_ptr<VekDocumentInstance> VekDrwGenDataRetriever::CreateInstance(VekB
   std::unique_ptr<VekDocumentInstance> instance;
   VekIDftLinkableObject_var place = link;
   if (isModel)
-    instance = std::make_unique<VekModelInstance>(source, place ? place->GetProduct() : VekIProduct_var(), &placement);
+    instance = std::make_unique<VekModelInstance>(source, place ? place->GetProduct() : VekIProduct_var(),
+                                                  &placement);
   else
     instance = std::make_unique<VekPartInstance>(source, nullptr, &placement);
   instance->SetDftLinkableObject(link);
@@ -218,16 +221,18 @@ int VekDrwGenDataRetriever::GetBackground(Node* node) const {
 
 template <class Result>
 std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenContext* context, Node* node,
-                                                                      Request* request, Result* result, bool isModel,
-                                                                      bool temporary) {
+                                                                      Request* request, Result* result,
+                                                                      bool isModel, bool temporary) {
   using Internal = std::conditional_t<std::is_same_v<Result, VekIDftGenResult>, VekIDftGenResultInternal,
                                       VekIDftGenHybridResultInternal>;
   VekHandle<Internal> details = result;
   if (!details) return nullptr;
   int identifier = 0;
   details->GetIdentifier(identifier);
-  if (auto* view = VekSysDynamicCast<VekHlrView>(feature_ ? VekBaseUnknown_var(feature_)->GetImpl(1) : nullptr))
-    if (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743) view->MarkWithIdentifier(identifier);
+  if (auto* view =
+          VekSysDynamicCast<VekHlrView>(feature_ ? VekBaseUnknown_var(feature_)->GetImpl(1) : nullptr))
+    if (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743)
+      view->MarkWithIdentifier(identifier);
 
   VekDftBodyFilterDefinition wires{}, points{};
   result->GetBodyFilterDefinition(wires, points);
@@ -241,7 +246,8 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   if (body)
     record = CreateBodyRecord(body, placement, wires == 1, points == 1, filled.Size() > 0);
   else if (VekHandle<VekPolyBody> poly = PolyBodyOf(result); poly.Get())
-    record = CreatePolyRecord(poly, relative ? placement * *relative : placement, isModel, wires == 1, points == 1);
+    record = CreatePolyRecord(poly, relative ? placement * *relative : placement, isModel, wires == 1,
+                              points == 1);
   if (!record) return nullptr;
 
   const VekBaseUnknown_var object = ObjectOf(request);
@@ -257,13 +263,13 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   record->JournalList.emplace();
   if (relative) record->Placement = *relative;
 
-  record->VisualProperties = TakeCopy(static_cast<VekDftGenResultOptions*>(result),
-                                      &VekDftGenResultOptions::GetVisuProperties);
+  record->VisualProperties =
+      TakeCopy(static_cast<VekDftGenResultOptions*>(result), &VekDftGenResultOptions::GetVisuProperties);
   VekVisPropertiesValues ofNode;
   unsigned ignored[3];
   if (SUCCEEDED(node->GetVisProperties(ofNode)) &&
-      (SUCCEEDED(ofNode.GetColor(ignored[0], ignored[1], ignored[2])) || SUCCEEDED(ofNode.GetLineType(ignored[0])) ||
-       SUCCEEDED(ofNode.GetWidth(ignored[0]))))
+      (SUCCEEDED(ofNode.GetColor(ignored[0], ignored[1], ignored[2])) ||
+       SUCCEEDED(ofNode.GetLineType(ignored[0])) || SUCCEEDED(ofNode.GetWidth(ignored[0]))))
     record->SecondVisualProperties = ofNode;
   result->GetViewOperatorsToInhibit(record->OperatorTypes.Receive());
   VekDftBodyGeomType geometryType{};
@@ -301,10 +307,9 @@ static unsigned FlagsOfFilter(bool drawn, bool wiresAsked, bool pointsAsked) {
 }
 
 // Only what has an extent that the view shows is kept. A wire body may be there for its points alone.
-std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(VekBody* body,
-                                                                          const VekMathTransformation& placement,
-                                                                          bool wiresAsked, bool pointsAsked,
-                                                                          bool hasFilledFaces) {
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(
+    VekBody* body, const VekMathTransformation& placement, bool wiresAsked, bool pointsAsked,
+    bool hasFilledFaces) {
   const int dimension = body->GetDimension();
   const bool wires = acceptsWires_ || wiresAsked;
   if (!(dimension >= 2 || (dimension == 1 && wires) || acceptsPoints_ || pointsAsked)) return nullptr;
@@ -319,16 +324,16 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(VekBod
   return record;
 }
 
-std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreatePolyRecord(VekPolyBody* body,
-                                                                          const VekMathTransformation& placement,
-                                                                          bool isModel, bool wiresAsked,
-                                                                          bool pointsAsked) {
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreatePolyRecord(
+    VekPolyBody* body, const VekMathTransformation& placement, bool isModel, bool wiresAsked,
+    bool pointsAsked) {
   const VekPolyAttributes* attributes = body->GetAttributes();
   const bool hasFaces = body->GetNbFaces() > 0;
   const bool hasWires = attributes ? attributes->HasWires() : !hasFaces && body->GetNbEdges() > 0;
   const bool hasPoints = attributes ? attributes->HasPoints() : !hasFaces && !hasWires;
   const bool wires = acceptsWires_ || wiresAsked, points = acceptsPoints_ || pointsAsked;
-  if (!isModel && !hasFaces && !(hasWires && wires) && !(hasPoints && points) && !Switch::DRW_PolyData_ExtractBadDim)
+  if (!isModel && !hasFaces && !(hasWires && wires) && !(hasPoints && points) &&
+      !Switch::DRW_PolyData_ExtractBadDim)
     return nullptr;
 
   auto record = std::make_shared<VekDrwSolStruct>();

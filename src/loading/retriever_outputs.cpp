@@ -1,9 +1,9 @@
 // What others read from the retriever, and what it can do without generating anything.
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/generated_items.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/knowledge/knowledge.h"
@@ -73,8 +73,10 @@ static void ReadStyleBodyOptions(VekIHlrView* feature, VekBaseUnknown* object, B
 static void ReadUsersBodyOptions(VekIHlrView* feature, VekIDftLinkableObject* place, BodyOptions& options) {
   VekIDftGen2DTo3DStabilizerTable_var table;
   VekIDftGen2DTo3DStabilizer_var changes;
-  if (!place || FAILED(feature->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) || !table ||
-      FAILED(table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 1)) ||
+  if (!place || FAILED(feature->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) ||
+      !table ||
+      FAILED(table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(),
+                                             changes.ReceiveAny(), 1)) ||
       !changes)
     return;
   int cut = -1, use = -1, hidden = -1;
@@ -109,8 +111,10 @@ static bool IsUncutProduct(const VekIPrdObject_var& product) {
   VekIPsiPLMProperties_var properties = reference;
   VekIValue_var value;
   if (!properties) return false;
-  if (SUCCEEDED(properties->GetValue("E_DrwUncutInSections", value.Receive())) && value && value->AsBoolean()) return true;
-  return SUCCEEDED(properties->GetValue("V_SupplierName", value.Receive())) && value && value->AsString() == "DRW_Uncut";
+  if (SUCCEEDED(properties->GetValue("E_DrwUncutInSections", value.Receive())) && value && value->AsBoolean())
+    return true;
+  return SUCCEEDED(properties->GetValue("V_SupplierName", value.Receive())) && value &&
+         value->AsString() == "DRW_Uncut";
 }
 
 HRESULT VekDrwGenDataRetriever::GetBodyGenerationOptions(VekBaseUnknown* object, Path path,
@@ -206,7 +210,8 @@ HRESULT VekDrwGenDataRetriever::ComputeListOfResultRepresentations(const Request
   out.RemoveAll();
   if (!rootProduct_ || !requestFactory_) {
     VekSysLogAbend(
-        "VekDrwGenDataRetriever::ComputeListOfResultRepresentations ERROR : The data retriever is not correctly "
+        "VekDrwGenDataRetriever::ComputeListOfResultRepresentations ERROR : The data retriever is not "
+        "correctly "
         "initialized");
     return E_FAIL;
   }
@@ -229,14 +234,16 @@ HRESULT VekDrwGenDataRetriever::RecurseAndListRepresentations(Request* request, 
   VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
   if (!node) return E_FAIL;
 
-  const VekBaseUnknown_var last = path->Size() ? VekBaseUnknown_var((*path)[path->Size()]) : VekBaseUnknown_var();
+  const VekBaseUnknown_var last =
+      path->Size() ? VekBaseUnknown_var((*path)[path->Size()]) : VekBaseUnknown_var();
   if (VekIPLMNavRepOccurrence_var(last) || VekIPrdRepInstance_var(last)) {
     if (VekIDftLinkableObject_var place = BuildPlace(rootProduct_, *path)) {
       out.Append(place);
       return S_OK;
     }
     VekSysLogAbend(
-        "VekDrwGenDataRetriever::RecurseAndComputeListOfResultRepresentations ERROR : Failed to retrieve the rep "
+        "VekDrwGenDataRetriever::RecurseAndComputeListOfResultRepresentations ERROR : Failed to retrieve the "
+        "rep "
         "occurrence.");
   }
   VekDftGenContext_var own = CreateChildContext(object, *context);

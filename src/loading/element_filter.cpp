@@ -1,0 +1,107 @@
+#include "loading/element_filter.h"
+
+#include "loading/box_renders.h"
+#include "loading/filter_passes.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/runtime/system.h"
+
+using Status = VekDrwFilterStatus;
+
+static VekSupport_var SmallSupport() {
+  return new VekSupport(100, 100);
+}
+
+VekDrwFilter::VekDrwFilter(const VekIView_var& view) : view_(view) {
+  if (!view) return;
+  parameters_ = view->GetGenerSpec();
+  if (VekIDftView_var drawn = view) drawn->GetGenView(VekIDftGenView::ClassId(), genView_.ReceiveAny());
+  int version = 0;
+  if (VekIDftGenViewVersioning_var versioning = genView_) versioning->GetFilteringAlgoVersion(version);
+  usesPlaneSets_ = version & 1;
+  if (parameters_) ReadSmallestSize();
+}
+VekDrwFilter::~VekDrwFilter() = default;
+
+// The view's own, else that of the user's settings.
+void VekDrwFilter::ReadSmallestSize() {
+  constexpr int kSizeTolerance = 8;
+  double size = -1;
+  if (FAILED(parameters_->GetSmallestDimensionForPart(&size)) || size < 0) {
+    size = 0;
+    int active = 0;
+    auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
+    if (settings && settings->ReadSetting("DrwGenerationForBox", &active) && active == 1)
+      settings->ReadSetting("DrwGenerationForBoxTol", &size);
+  }
+  if (size < VekDftGenEScaleServices::GetNewDftGenTolerance(0, kSizeTolerance)) return;
+  smallestSize_ = size;
+  (usesPlaneSets_ ? boxIsTested_ : projectedBoxIsTested_) = true;
+}
+
+// ---- Elements ----
+
+int VekDrwFilter::AddElement(VekRep* element, bool skipsSections, bool skipsBreakouts, bool keptWhenHidden,
+                             bool noOcclusion1, bool noOcclusion2,
+                             const VekDftGenFilterCriteriaList* criteria) {
+  if (!element) return 0;
+  elements_.push_back({element, skipsSections, skipsBreakouts, keptWhenHidden, noOcclusion1, noOcclusion2,
+                       criteria ? *criteria : VekDftGenFilterCriteriaList()});
+  return static_cast<int>(elements_.size());
+}
+
+void VekDrwFilter::RemoveElements(bool destroyElements) {
+  if (destroyElements)
+    for (VekDrwFilteredElement& element : elements_) element.element->Destroy();
+  elements_.clear();
+}
+
+HRESULT VekDrwFilter::ComputeStatus(int mask) {
+  if (usesPlaneSets_) mask &= ~kBoxSize;
+  if (!mask) return S_FALSE;
+  if (!view_ || elements_.empty() || !parameters_ || !genView_) return E_FAIL;
+  VekDrwFilterPass pass(view_, genView_, parameters_, mask, projectedBoxIsTested_ ? smallestSize_ : 0);
+  return usesPlaneSets_ ? pass.ClassifyWithPlaneSets(elements_) : pass.ClassifyPlainly(elements_);
+}
+
+// ---- Size ----
+
+int VekDrwFilter::ComputeBoxSizeStatus(VekRep* element) {
+  if (!element) return Status::kUndecided;
+  if (!boxIsTested_) return Status::kIn;
+  if (!boxRender_) boxRender_ = new Vek3DBoundingBoxRender(SmallSupport(), Vek4x4Matrix());
+  element->Draw(*boxRender_, 1);
+  float low[3], high[3];
+  const bool isLarge = SUCCEEDED(boxRender_->GetBox(low, high)) &&
+                       std::max({high[0] - low[0], high[1] - low[1], high[2] - low[2]}) >= smallestSize_;
+  boxRender_->Reset();
+  return isLarge ? Status::kIn : Status::kOut;
+}
+
+void VekDrwFilter::InitProjectedBoxFilter(bool lineicElements, bool markerElements) {
+  constexpr int kCoordinateLimit = 0;
+  if (!projectedBoxIsTested_ || projectedBoxRender_) return;
+  VekIDftGenerSpec_var spec = genView_;
+  VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
+  int mode = 0;
+  if (!spec || FAILED(spec->GetGenerationProperties(properties)) ||
+      FAILED(properties->GetRepresentationMode(mode)) || (mode != 2 && mode != 3))
+    return;
+  projectedBoxRender_ =
+      new Vek2DBoundingBoxRender(SmallSupport(), Vek4x4Matrix(), parameters_->GetProjectionPlane(),
+                                 VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCoordinateLimit));
+  if (!lineicElements) projectedBoxRender_->DisableLineicElements();
+  if (!markerElements) projectedBoxRender_->DisableMarkerElements();
+}
+
+int VekDrwFilter::ComputeProjectedBoxStatus(VekRep* element) {
+  if (!element) return Status::kUndecided;
+  if (!projectedBoxIsTested_) return Status::kIn;
+  if (!projectedBoxRender_) return Status::kUndecided;
+  element->Draw(*projectedBoxRender_, 1);
+  const VekMathBox2D box = projectedBoxRender_->GetBoundingBox2D();
+  projectedBoxRender_->ReInitialize(parameters_->GetProjectionPlane());
+  const bool isLarge = !box.IsEmpty() && std::max(box.GetXMax() - box.GetXMin(),
+                                                  box.GetYMax() - box.GetYMin()) >= smallestSize_;
+  return isLarge ? Status::kIn : Status::kOut;
+}

@@ -1,0 +1,453 @@
+#include "loading/filter_passes.h"
+
+#include "platform/annotation/context.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/sketch/sketches.h"
+#include "startup/traces.h"
+
+using Status = VekDrwFilterStatus;
+using Boxes = VekDrwFilterPlane::Boxes;
+
+static double SizeTolerance() {
+  constexpr int kKind = 8;
+  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, kKind);
+}
+
+// ---- The operators of the view ----
+
+VekDrwFilterPass::VekDrwFilterPass(VekIView* view, VekIDftGenView* generative, VekIGenerSpec* parameters,
+                                   int mask, double smallestSize)
+    : view_(view),
+      generative_(generative),
+      parameters_(parameters),
+      mask_(mask),
+      smallestSize_(smallestSize),
+      viewPlane_(parameters->GetProjectionPlane()),
+      hiddenLines_(parameters->GetHiddenLinesMode() != 0) {
+  int version = 0;
+  if (VekIDftGenVersion_var versioned = generative;
+      versioned && SUCCEEDED(versioned->GetGenVersion(&version)))
+    version_ = version;
+  ReadOperators();
+}
+
+template <class Interface>
+static VekListValVekISpecObject_var Answering(const VekListValVekISpecObject_var& features) {
+  VekListValVekISpecObject_var answering;
+  for (const VekISpecObject_var& feature : features)
+    if (VekHandle<Interface>(feature)) answering.Append(feature);
+  return answering;
+}
+
+void VekDrwFilterPass::ReadOperators() {
+  if (Has(VekDrwFilter::kProfiles)) {
+    detail_ = parameters_->GetDetail();
+    if (detail_) detailProfile_ = detail_->GetSketch();
+    breaks_ = parameters_->GetBreakView();
+  }
+  if (Has(VekDrwFilter::kSections)) {
+    section_ = parameters_->GetSection();
+    int count = 0, unfoldMode = 0;
+    VekMathPoint* points = nullptr;
+    if (section_) section_->GetProfile3D(count, points, &unfoldMode, &sight_);
+    std::unique_ptr<VekMathPoint[]> owned(points);
+    profile_.assign(points, points + count);
+    isContinuous_ = unfoldMode != 0;
+    sectionType_ = parameters_->GetSectionType();
+  }
+  breakouts_ = Answering<VekIDftGenBreakOut>(parameters_->GetBreakouts());
+  boxes_ = Answering<VekIDftGenBox3D>(parameters_->Get3DOperators());
+}
+
+int VekDrwFilterPass::CountSegments() const {
+  const int count = static_cast<int>(profile_.size());
+  return isContinuous_ ? std::max(count - 1, 0) : count / 2;
+}
+
+VekMathTransformation VekDrwFilterPass::SegmentTransformation(int segment) const {
+  VekMathTransformation identity, inverse;
+  VekISketch_var sketch = isContinuous_ ? section_->GetSketch() : VekISketch_var();
+  VekListValVekI2DWFGeometry_var lines;
+  if (sketch) sketch->GetComponents("VekI2DLine", lines);
+  VekMathTransformation* unfolding = nullptr;
+  if (segment < lines.Size()) section_->GetUnfoldTransformation(lines[segment + 1], &unfolding);
+  std::unique_ptr<VekMathTransformation> owned(unfolding);
+  return unfolding && unfolding->Invert(inverse) ? inverse : identity;
+}
+
+// ---- Planes ----
+
+VekDrwFilterPlane& VekDrwFilterPass::AddPlane(Plane::Kind kind, const VekMathPlane& plane, double tolerance) {
+  return *planes_.emplace_back(std::make_unique<Plane>(kind, plane, tolerance));
+}
+
+void VekDrwFilterPass::AddSegments(double tolerance, const VekMathVector& sight) {
+  const int step = isContinuous_ ? 1 : 2;
+  const VekMathVector up = CountSegments() ? (profile_[1] - profile_[0]) ^ sight : sight;
+  for (int i = 0; i < CountSegments(); ++i) {
+    const VekMathPoint &from = profile_[i * step], &to = profile_[i * step + 1];
+    AddPlane(IsSectionCut() ? Plane::kSectionCut : Plane::kSectionView, {from, to - from, up}, tolerance)
+        .u = {0, from.DistanceTo(to)};
+  }
+}
+
+// The side of the plane on which the point lies, up to its distance; older views look at the front side only.
+static VekDrwFilterPlane::Range DepthTo(const VekMathPlane& plane, const VekMathPoint& point, double depth,
+                                        bool bothSides) {
+  const bool isBehind = bothSides && (point - plane.GetOrigin()) * plane.GetNormal() < 0;
+  return isBehind ? VekDrwFilterPlane::Range{-depth, 0} : VekDrwFilterPlane::Range{0, depth};
+}
+
+bool VekDrwFilterPass::AddBreakouts(double tolerance, bool bothSides) {
+  for (const VekISpecObject_var& feature : breakouts_) {
+    VekIDftGenBreakOut_var breakout = feature;
+    VekMathPlane near, far;
+    VekISketch_var profile;
+    double origin[3], first[3], second[3];
+    if (FAILED(breakout->GetPlanesForView(VekIView_var(view_), &near, &far)) ||
+        FAILED(breakout->GetSketchSupport(profile.Receive())) || !profile ||
+        FAILED(profile->GetAbsoluteAxis(origin, first, second)))
+      return false;
+    Plane& plane = AddPlane(Plane::kBreakout, near, tolerance);
+    plane.w = DepthTo(near, far.GetOrigin(), near.DistanceTo(far.GetOrigin()), bothSides);
+    plane.SetProfile(profile, VekMathTransformation(),
+                     VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]),
+                                  VekMathVector(first[0], first[1], first[2]),
+                                  VekMathVector(second[0], second[1], second[2])));
+  }
+  return true;
+}
+
+bool VekDrwFilterPass::AddBoxes(double tolerance, bool bothSides) {
+  for (const VekISpecObject_var& feature : boxes_) {
+    VekMathPoint corner, i, j, k;
+    if (FAILED(VekIDftGenBox3D_var(feature)->GetCuboidPoints(&corner, &i, &j, &k, 0))) return false;
+    Plane& plane = AddPlane(Plane::kBox, {corner, i - corner, j - corner}, tolerance);
+    plane.u = {0, corner.DistanceTo(i)};
+    plane.v = {0, corner.DistanceTo(j)};
+    plane.w = DepthTo(plane, k, corner.DistanceTo(k), bothSides);
+  }
+  return true;
+}
+
+VekHandle<Vek2DMultiPlaneBBRender> VekDrwFilterPass::MakeRender() {
+  VekHandle<Vek2DMultiPlaneBBRender> render =
+      new Vek2DMultiPlaneBBRender(VekSupport_var(new VekSupport(100, 100)), Vek4x4Matrix());
+  for (const auto& plane : planes_) plane->renderIndex = render->AddPlane(*plane);
+  render->ActivateElementRecording();
+  return render;
+}
+
+double VekDrwFilterPass::PixelsPerUnit() const {
+  VekIAnnEltInContext_var element = generative_;
+  VekIAnn2DPresentationContext_var context;
+  double scale = 1, second = 1;
+  if (element && SUCCEEDED(element->Get2DPresentationContext(context.Receive())) && context)
+    context->GetScale(scale, second);
+  return 10 * scale;
+}
+
+// ---- Older views ----
+
+bool VekDrwFilterPass::BuildPlainPlanes() {
+  const bool hides = Has(VekDrwFilter::kOcclusion);
+  Plane& view = AddPlane(Plane::kViewPlane, viewPlane_, SizeTolerance());
+  view.SetProfile(detailProfile_, VekMathTransformation(), viewPlane_);
+  view.findsHidden = hides && !section_;
+  view.SetMinimumSize(smallestSize_);
+
+  // A detail that was computed from a section cut looks in a direction of its own.
+  const bool detailLeads = detailProfile_ && sectionType_ == 1 && !detail_->IsQuickDetail();
+  AddSegments(0, detailLeads ? VekMathVector(detail_->GetNormal()) : sight_);
+  for (int i = 0; i < CountSegments(); ++i) {
+    Plane& segment = *planes_[i + 1];
+    segment.SetProfile(detailProfile_, SegmentTransformation(i),
+                       detailLeads ? VekMathPlane(segment) : viewPlane_);
+    segment.SetMinimumSize(smallestSize_);
+    segment.findsHidden = hides && segment.kind == Plane::kSectionView;
+  }
+  const bool looksAtBreakouts = Has(VekDrwFilter::kSections | VekDrwFilter::kOcclusion);
+  return (!looksAtBreakouts || AddBreakouts(0, false)) && AddBoxes(0, false);
+}
+
+void VekDrwFilterPass::ReadIntervals() {
+  if (!breaks_ || !(CountSegments() < 2 || !isContinuous_)) return;
+  breaksAlongU_ = std::abs(breaks_->GetDirection().GetX()) > 0.99;
+  auto position = [&](const VekMathPoint2D& point) { return breaksAlongU_ ? point.GetX() : point.GetY(); };
+  std::vector<double> positions;
+  for (const VekDrwBreakLines& lines : VekDrwBreakLines::Read(breaks_))
+    positions.insert(positions.end(), {position(lines.firstStart), position(lines.secondStart)});
+  std::sort(positions.begin(), positions.end());
+  for (std::size_t i = 0; i + 1 < positions.size(); i += 2)
+    intervals_.push_back({positions[i], positions[i + 1]});
+}
+
+int VekDrwFilterPass::StatusInIntervals(const Boxes& boxes) const {
+  auto isOut = [&](const VekMathBox& box) {
+    const double low = breaksAlongU_ ? box.GetXMin() : box.GetYMin(),
+                 high = breaksAlongU_ ? box.GetXMax() : box.GetYMax();
+    return std::any_of(intervals_.begin(), intervals_.end(),
+                       [&](const Interval& removed) { return low > removed.from && high < removed.to; }) ||
+           std::max(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin()) < smallestSize_;
+  };
+  return std::all_of(boxes.begin(), boxes.end(), isOut) ? Status::kOut : Status::kIn;
+}
+
+void VekDrwFilterPass::ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render,
+                                       HRESULT& rc) {
+  const bool hasOtherPlanes = planes_.size() > 1, hasRemovals = breakouts_.Size() || boxes_.Size();
+  int status = Status::kUndecided;
+  bool isInOne = false, isOutOfOne = false;
+  Boxes inView;
+  for (const auto& plane : planes_) {
+    Boxes boxes;
+    rc = render.GetElementBoxes(plane->renderIndex, boxes);
+    if (FAILED(rc)) break;
+    int found = Status::kUndecided;
+    if (plane == planes_[0]) {
+      inView = boxes;
+      if (detailProfile_ && !CountSegments())
+        found = plane->ComputePlainStatus(boxes, false, version_);
+      else if (!intervals_.empty())
+        found = StatusInIntervals(boxes);
+      else if (smallestSize_ > 0)
+        found = plane->ComputePlainStatus(boxes, false, version_);
+      if (found == Status::kOut) {
+        element.status = Status::kOut;
+        return;
+      }
+      if (!intervals_.empty() && hasOtherPlanes) found = Status::kUndecided;
+    } else {
+      const bool skipped = plane->kind == Plane::kSectionView
+                               ? element.skipsSections
+                               : plane->kind == Plane::kBreakout && element.skipsBreakouts;
+      found = plane->ComputePlainStatus(boxes, skipped, version_);
+    }
+    if (plane->kind == Plane::kSectionView) {
+      if (plane->findsHidden && (found == Status::kUndecided || found == Status::kIn ||
+                                 found == Status::kCut || found == Status::kPartlyIn))
+        plane->AddOcclusionCandidate(element.element, boxes);
+      if (isContinuous_ && (found == Status::kIn || found == Status::kOut)) {
+        (found == Status::kIn ? isInOne : isOutOfOne) = true;
+        if (isInOne && isOutOfOne) found = Status::kPartlyIn;
+      }
+    }
+    status = plane->MergeStatus(status, found);
+  }
+  if (planes_[0]->findsHidden &&
+      (status == Status::kIn || status == Status::kUndecided || (status == Status::kCut && !hasRemovals)))
+    planes_[0]->AddOcclusionCandidate(element.element, inView);
+  element.fullyInside = status == Status::kIn;
+  element.status = status == Status::kUndecided ? int(Status::kIn) : status;
+}
+
+HRESULT VekDrwFilterPass::ClassifyPlainly(Elements& elements) {
+  if (elements.size() < 2) return S_FALSE;
+  if (!BuildPlainPlanes()) return E_FAIL;
+  ReadIntervals();
+  VekHandle<Vek2DMultiPlaneBBRender> render = MakeRender();
+  HRESULT rc = S_OK;
+  for (VekDrwFilteredElement& element : elements) {
+    if (element.status == Status::kNotFiltered) continue;
+    if (element.criteria.IsThereAFilterCriterionDeactivated()) {
+      element.status = Status::kAcross;
+      continue;
+    }
+    element.element->Draw(*render, 1);
+    ClassifyPlainly(element, *render, rc);
+    if (Trace::GEN_DRW_PERF.IsActive())
+      Trace::GEN_DRW_PERF.TraPutLN("Rep index " + std::to_string(&element - elements.data()) + " | " +
+                                   (element.status == Status::kOut ? "Out" : ""));
+    render->ResetElementRecords();
+  }
+  if (!Has(VekDrwFilter::kOcclusion)) return FAILED(rc) ? rc : S_OK;
+  HidePlainly(elements);
+  return S_OK;
+}
+
+void VekDrwFilterPass::HidePlainly(Elements& elements) {
+  auto first =
+      std::find_if(planes_.begin(), planes_.end(), [](const auto& plane) { return plane->findsHidden; });
+  if (first == planes_.end()) return;
+  const bool keepsCut = first == planes_.begin() && (breakouts_.Size() || boxes_.Size());
+  std::vector<int> before;
+  for (VekDrwFilteredElement& element : elements) {
+    before.push_back(element.status);
+    if (element.status == Status::kIn || (element.status == Status::kCut && !keepsCut))
+      element.status = Status::kUndecided;
+  }
+  for (const auto& plane : planes_) {
+    if (!plane->findsHidden) continue;
+    const bool known = SUCCEEDED(plane->ComputeHardOcclusion(
+        PixelsPerUnit() / (smallestSize_ > 0 ? smallestSize_ : 1), VekBaseUnknown_var(view_)));
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+      VekDrwFilteredElement& element = elements[i];
+      int& status = element.status;
+      if (status != Status::kUndecided && status != Status::kPartlyIn) continue;
+      if (!known) {
+        // Nobody knows what is hidden: the element stays what it was.
+        if (plane->IsOcclusionCandidate(element.element)) status = before[i];
+      } else if (plane->GetOcclusionStatus(element.element) == Status::kIn) {
+        status = status == Status::kPartlyIn ? Status::kAcross : Status::kIn;
+      } else if (status == Status::kPartlyIn && plane == planes_.back() && !hiddenLines_ &&
+                 !element.keptWhenHidden) {
+        status = Status::kUndecided;
+      }
+    }
+  }
+  for (VekDrwFilteredElement& element : elements)
+    if (element.status == Status::kUndecided)
+      element.status = element.keptWhenHidden || hiddenLines_ ? Status::kHidden : Status::kOut;
+}
+
+// ---- Newer views ----
+
+bool VekDrwFilterPass::BuildPlaneSet(bool findsHidden) {
+  const double tolerance = SizeTolerance();
+  if (CountSegments())
+    AddSegments(tolerance, sight_);
+  else
+    AddPlane(Plane::kViewPlane, viewPlane_, tolerance);
+  for (std::size_t i = 0; i < planes_.size(); ++i) {
+    const VekMathTransformation transformation = CountSegments() && (detailProfile_ || breaks_)
+                                                     ? SegmentTransformation(static_cast<int>(i))
+                                                     : VekMathTransformation();
+    planes_[i]->SetProfile(detailProfile_, transformation, viewPlane_);
+    planes_[i]->SetBreakBands(breaks_, transformation, viewPlane_);
+    planes_[i]->findsHidden = findsHidden;
+  }
+  if (!Has(VekDrwFilter::kSections)) breakouts_.RemoveAll(), boxes_.RemoveAll();
+  if (AddBreakouts(tolerance, true) && AddBoxes(tolerance, true)) return true;
+  VekSysLogAbend("VekDrwFilter ERROR : Failed to create all the filter planes during filtering.");
+  return false;
+}
+
+// What each kind of operator says.
+struct VekDrwFilterPass::Codes {
+  int view = 0, section = 0, breakout = 0, box = 0;
+  // Out for one, out for all.
+  static void Remove(int& code, int found) {
+    code = code == Status::kOut || found == Status::kOut ? int(Status::kOut) : std::max(code, found);
+  }
+  int Merge() const {
+    for (int code : {view, section, breakout, box})
+      if (code >= Status::kOut && code <= Status::kHidden) return Status::kOut;
+    return std::max({view, section, breakout, box});
+  }
+};
+
+void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render,
+                                std::vector<int>& seen) {
+  auto isActive = [&](VekDftGenFilterCriterion criterion) {
+    return element.criteria.GetFilterCriterionActivation(criterion);
+  };
+  const bool isClipping = detail_ && detail_->IsClipping() == S_OK;
+  const Plane::Criteria criteria{
+      isActive(isClipping ? VekDftFilterClipping : VekDftFilterDetail), isActive(VekDftFilterBrokenView),
+      isActive(IsSectionCut() ? VekDftFilterSectionCut1 : VekDftFilterSectionView1),
+      isActive(IsSectionCut() ? VekDftFilterSectionCut2 : VekDftFilterSectionView2)};
+  const bool cutsOut = isActive(VekDftFilterBreakout), boxes = isActive(VekDftFilter3DBox);
+  const bool sections = criteria.plane && criteria.extent;
+  const bool isCandidate = !element.noOcclusion1 && !element.noOcclusion2 &&
+                           isActive(VekDftFilterOcclusionCandidate) && !(boxes_.Size() && !boxes) &&
+                           !(breakouts_.Size() && !cutsOut) && !(CountSegments() && !sections);
+
+  Codes codes;
+  for (std::size_t i = planes_.size(); i-- > 0;) {
+    Plane& plane = *planes_[i];
+    Boxes pieces;
+    int found = Status::kUndecided;
+    if (SUCCEEDED(render.GetElementBoxes(plane.renderIndex, pieces))) switch (plane.kind) {
+        case Plane::kViewPlane:
+          found = plane.ComputeViewPlaneStatus(pieces, criteria);
+          break;
+        case Plane::kSectionView:
+        case Plane::kSectionCut:
+          found = plane.ComputeSectionStatus(pieces, element.skipsSections, criteria);
+          break;
+        case Plane::kBreakout:
+          found = cutsOut && !element.skipsBreakouts ? plane.ComputeBreakoutStatus(pieces) : int(Status::kIn);
+          break;
+        case Plane::kBox:
+          found = boxes ? plane.ComputeBoxStatus(pieces) : int(Status::kIn);
+      }
+    switch (plane.kind) {
+      case Plane::kViewPlane:
+        codes.view = found;
+        break;
+      case Plane::kSectionView:
+      case Plane::kSectionCut:
+        codes.section = isContinuous_ ? Plane::CombineSectionStatus(codes.section, found)
+                                      : std::max(codes.section, found);
+        break;
+      case Plane::kBreakout:
+        Codes::Remove(codes.breakout, found);
+        break;
+      case Plane::kBox:
+        Codes::Remove(codes.box, found);
+    }
+    const bool isWhole =
+        (!codes.breakout || codes.breakout == Status::kIn) && (!codes.box || codes.box == Status::kIn);
+    if (!plane.findsHidden || !isCandidate || !isWhole) continue;
+    if (found == Status::kIn || found == Status::kCut) {
+      seen[i] = found;
+      plane.AddOcclusionCandidate(element.element, pieces);
+    } else if (found < Status::kIn) {
+      seen[i] = Status::kOut;
+    }
+  }
+
+  const bool sectionView = CountSegments() && !IsSectionCut();
+  element.fullyInside = (sectionView || breakouts_.Size() || detailProfile_) &&
+                        (!breakouts_.Size() || (cutsOut && codes.breakout == Status::kIn)) &&
+                        (!detailProfile_ || criteria.profile) && (!sectionView || sections) &&
+                        (CountSegments() ? codes.section : codes.view) == Status::kIn;
+  element.status = codes.Merge();
+}
+
+HRESULT VekDrwFilterPass::ClassifyWithPlaneSets(Elements& elements) {
+  const bool findsHidden =
+      Has(VekDrwFilter::kOcclusion) && !(section_ && IsSectionCut()) && elements.size() >= 2;
+  if (elements.empty()) return S_FALSE;
+  if (!BuildPlaneSet(findsHidden)) return E_FAIL;
+  VekHandle<Vek2DMultiPlaneBBRender> render = MakeRender();
+  VekIOwner_var owner = view_;
+  VekUnicodeString ownerName;
+  if (owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView") {
+    if (!parameters_->Get3DPointsExtraction()) render->DisableMarkerElements();
+    if (!parameters_->GetWireframeMode()) render->DisableLineicElements();
+  }
+  std::vector<std::vector<int>> seen(elements.size(), std::vector<int>(planes_.size()));
+  for (std::size_t i = 0; i < elements.size(); ++i) {
+    if (elements[i].status == Status::kNotFiltered) continue;
+    elements[i].element->Draw(*render, 1);
+    Classify(elements[i], *render, seen[i]);
+    render->ResetElementRecords();
+  }
+  if (findsHidden) Hide(elements, seen);
+  return S_OK;
+}
+
+// An element is hidden when no plane sees it. One that is out of a plane's region is not seen there.
+void VekDrwFilterPass::Hide(Elements& elements, const std::vector<std::vector<int>>& seen) {
+  std::vector<bool> hidden(elements.size(), true);
+  for (std::size_t p = 0; p < planes_.size(); ++p) {
+    if (!planes_[p]->findsHidden) continue;
+    const bool known =
+        SUCCEEDED(planes_[p]->ComputeHardOcclusion(PixelsPerUnit(), VekBaseUnknown_var(view_)));
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+      const int before = seen[i][p];
+      const bool isCandidate = before == Status::kIn || before == Status::kCut;
+      const bool isHidden =
+          isCandidate ? known && planes_[p]->GetOcclusionStatus(elements[i].element) == Status::kHidden
+                      : before == Status::kOut;
+      if (!isHidden) hidden[i] = false;
+    }
+  }
+  for (std::size_t i = 0; i < elements.size(); ++i) {
+    VekDrwFilteredElement& element = elements[i];
+    if (hidden[i] && element.status != Status::kOut && element.status != Status::kNotFiltered &&
+        element.criteria.GetFilterCriterionActivation(VekDftFilterOcclusionVerdict))
+      element.status = element.keptWhenHidden || hiddenLines_ ? Status::kHidden : Status::kOut;
+  }
+}
