@@ -204,7 +204,7 @@ int VekDrwFilterPlane::ComputePlainStatus(const Boxes& boxes, bool skipped,
       piece = piece == Status::kIn ? Status::kOut : Status::kIn;
     if (!status || piece == *status)
       status = piece;
-    else if (std::minmax(piece, *status) != std::pair<const int&, const int&>(Status::kOut, Status::kIn))
+    else if (std::min(piece, *status) != Status::kOut || std::max(piece, *status) != Status::kIn)
       status = std::max(piece, *status);
     else if (version)
       status = *version < kFirstAcrossWhenMixed ? Status::kIn : Status::kAcross;
