@@ -177,6 +177,7 @@ class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, publ
  private:
   int invalid_ = 0;
 };
+VEK_EXTENSION(VekEDressUp, VekCodeExtension)
 
 // ---- Axis lines ----
 

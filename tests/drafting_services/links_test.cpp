@@ -12,9 +12,10 @@ namespace {
 struct Car {
   FeatureDocument boltDocument;
   VekISpecObject_var thread = boltDocument.Make("Section");  // any feature will do
-  VekIPrdObject_var car = VekProductServices::CreateProduct("Car"),
-                    wheel = VekProductServices::CreateProduct("Wheel"),
-                    bolt = VekProductServices::CreateProduct("Bolt");
+  VekDocument_var assembly = VekProductServices::CreateDocument();
+  VekIPrdObject_var car = VekProductServices::CreateProduct(assembly, "Car"),
+                    wheel = VekProductServices::CreateProduct(assembly, "Wheel"),
+                    bolt = VekProductServices::CreateProduct(assembly, "Bolt");
   VekIPrdObject_var left =
       VekProductServices::AddInstance(car, wheel, VekMathTransformation(VekMathVector(0, 100, 0)));
   VekIPrdObject_var right =
