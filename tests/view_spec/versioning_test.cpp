@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/adapters.h"
-#include "platform/drafting/drafting_keys.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/runtime/object_services.h"
