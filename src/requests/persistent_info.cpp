@@ -1,7 +1,8 @@
-// Informations that applications keep in a drawing: an owner, named values, and the drawing objects they are about.
+// Informations that applications keep in a drawing: an owner, named values, and the drawing objects they are
+// about.
 //
-// An information of today links to its objects. In older drawings an edge or point links to its informations: those are
-// read and removed, but never written.
+// An information of today links to its objects. In older drawings an edge or point links to its informations:
+// those are read and removed, but never written.
 #include <memory>
 #include <type_traits>
 
@@ -79,7 +80,8 @@ HRESULT VekDftGenPersistentApplicativeInfoExt::AddRelatedObject(VekBaseUnknown* 
   return SUCCEEDED(related->SetSpecObject(object)) ? S_OK : E_FAIL;
 }
 
-HRESULT VekDftGenPersistentApplicativeInfoExt::RemoveRelatedObject(VekBaseUnknown* object, unsigned char deleteOrphan) {
+HRESULT VekDftGenPersistentApplicativeInfoExt::RemoveRelatedObject(VekBaseUnknown* object,
+                                                                   unsigned char deleteOrphan) {
   if (!object) return E_INVALIDARG;
   VekISpecAttribute_var related = Find(kRelated);
   if (!VekIDftGenPersistentApplicativeInfoAccess_var(object) || !related) return E_FAIL;
@@ -153,7 +155,8 @@ class VekDftGenPersistentBasicInfoAdpt : public VekIDftGenPersistentBasicInfo {
 
  private:
   template <class Value>
-  HRESULT Get(const char* kind, const VekUnicodeString& name, Value (VekISpecAttribute::*get)(int), Value& value) {
+  HRESULT Get(const char* kind, const VekUnicodeString& name, Value (VekISpecAttribute::*get)(int),
+              Value& value) {
     Values stored = Find(kind);
     int position = stored ? stored.Locate(name) : 0;
     if (!position) return E_FAIL;
@@ -211,7 +214,8 @@ VEK_ANSWERS(VekDftGenPersistentBasicInfoExt, VekIDftGenPersistentBasicInfo)
 
 HRESULT VekDftGenPersistentBasicInfoExt::RemoveAll() {
   VekISpecObject_var feature = GetImpl(0);
-  VekISpecAttribute_var names = feature->GetAttribute("ExtAttrNames"), features = feature->GetAttribute("3DFeatures");
+  VekISpecAttribute_var names = feature->GetAttribute("ExtAttrNames"),
+                        features = feature->GetAttribute("3DFeatures");
   if (names && features) {
     names->Unset();
     features->Unset();

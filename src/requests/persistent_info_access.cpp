@@ -1,4 +1,5 @@
-// The informations that applications keep with generated edges and points, views, and symbolic representations.
+// The informations that applications keep with generated edges and points, views, and symbolic
+// representations.
 #include <memory>
 
 #include "platform/drafting/generated_items.h"
@@ -11,14 +12,18 @@
 class VekDftGenPersistentApplicativeInfoAccessAdpt : public VekIDftGenPersistentApplicativeInfoAccess {
   VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessAdpt)
  public:
-  HRESULT CreatePersistentApplicativeInfo(const VekUnicodeString& owner, VekIDftGenPersistentBasicInfo** info) override;
+  HRESULT CreatePersistentApplicativeInfo(const VekUnicodeString& owner,
+                                          VekIDftGenPersistentBasicInfo** info) override;
   HRESULT AddPersistentApplicativeInfo(VekIDftGenPersistentApplicativeInfo* info) override;
   HRESULT RemovePersistentApplicativeInfo(VekIDftGenPersistentApplicativeInfo* info,
                                           unsigned char deleteOrphan) override;
-  HRESULT RemovePersistentApplicativeInfosOfOwner(const VekUnicodeString& owner, unsigned char deleteOrphan) override {
+  HRESULT RemovePersistentApplicativeInfosOfOwner(const VekUnicodeString& owner,
+                                                  unsigned char deleteOrphan) override {
     return owner.IsEmpty() ? E_INVALIDARG : Remove(owner, deleteOrphan);
   }
-  HRESULT RemoveAllPersistentApplicativeInfos(unsigned char deleteOrphan) override { return Remove("", deleteOrphan); }
+  HRESULT RemoveAllPersistentApplicativeInfos(unsigned char deleteOrphan) override {
+    return Remove("", deleteOrphan);
+  }
   HRESULT GetPersistentApplicativeInfosOfOwner(const VekUnicodeString& owner, Infos** infos) override {
     return owner.IsEmpty() ? E_FAIL : Give(owner, infos);
   }
@@ -48,7 +53,8 @@ VEK_EXTENSION(VekDftGenPersistentApplicativeInfoAccessAdpt, VekStandalone, VekNu
 
 // ---- Finding them ----
 
-static VekListValVekBaseUnknown_var KeepThoseOf(const VekUnicodeString& owner, const VekListValVekBaseUnknown_var& infos) {
+static VekListValVekBaseUnknown_var KeepThoseOf(const VekUnicodeString& owner,
+                                                const VekListValVekBaseUnknown_var& infos) {
   if (owner.IsEmpty()) return infos;
   VekListValVekBaseUnknown_var kept;
   for (const VekIDftGenPersistentApplicativeInfo_var info : infos) {
@@ -58,12 +64,14 @@ static VekListValVekBaseUnknown_var KeepThoseOf(const VekUnicodeString& owner, c
   return kept;
 }
 
-VekListValVekBaseUnknown_var VekDftGenPersistentApplicativeInfoAccessAdpt::ListLegacy(const VekUnicodeString& owner) {
+VekListValVekBaseUnknown_var VekDftGenPersistentApplicativeInfoAccessAdpt::ListLegacy(
+    const VekUnicodeString& owner) {
   VekISpecAttribute_var list = LegacyList();
   if (!list) return {};
   return KeepThoseOf(owner, list->ListComponents(VekIDftGenPersistentApplicativeInfo::ClassName()));
 }
-VekListValVekBaseUnknown_var VekDftGenPersistentApplicativeInfoAccessAdpt::ListCurrent(const VekUnicodeString& owner) {
+VekListValVekBaseUnknown_var VekDftGenPersistentApplicativeInfoAccessAdpt::ListCurrent(
+    const VekUnicodeString& owner) {
   VekListValVekBaseUnknown_var infos;
   if (VekISpecAttrAccess_var access = GetImpl(0))
     access->ListPointingObjects(VekIDftGenPersistentApplicativeInfo::ClassName(), infos);
@@ -100,7 +108,9 @@ HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::CreatePersistentApplicativ
     const VekUnicodeString& owner, VekIDftGenPersistentBasicInfo** out) {
   if (!out || *out || owner.IsEmpty()) return E_INVALIDARG;
   VekISpecObject_var feature;
-  if (!Self() || FAILED(VekOsmSUHandler("DftGenPersistentAppliInfoBasic").Instanciate(feature, Self()->GetFeatContainer())))
+  if (!Self() ||
+      FAILED(
+          VekOsmSUHandler("DftGenPersistentAppliInfoBasic").Instanciate(feature, Self()->GetFeatContainer())))
     return E_FAIL;
   Info info = feature;
   if (info && SUCCEEDED(info->SetOwner(owner)) && SUCCEEDED(Register(info)) &&
@@ -112,7 +122,8 @@ HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::CreatePersistentApplicativ
 
 // ---- Removing them ----
 
-HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::RemoveLegacy(const Info& info, unsigned char deleteOrphan) {
+HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::RemoveLegacy(const Info& info,
+                                                                   unsigned char deleteOrphan) {
   VekISpecAttribute_var list = LegacyList();
   int position = list ? list->GetListSize() : 0;
   while (position > 0 && !(list->GetSpecObject(position) == info)) --position;
@@ -126,11 +137,13 @@ HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::RemovePersistentApplicativ
   if (!given) return E_INVALIDARG;
   Info info = given;
   if (!info) return E_FAIL;
-  return info->IsLegacy() ? RemoveLegacy(info, deleteOrphan) : info->RemoveRelatedObject(GetImpl(0), deleteOrphan);
+  return info->IsLegacy() ? RemoveLegacy(info, deleteOrphan)
+                          : info->RemoveRelatedObject(GetImpl(0), deleteOrphan);
 }
 
 // One that stays does not keep the others. S_FALSE when there were none.
-HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::Remove(const VekUnicodeString& owner, unsigned char deleteOrphan) {
+HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::Remove(const VekUnicodeString& owner,
+                                                             unsigned char deleteOrphan) {
   bool removed = false, failed = false;
   for (const VekListValVekBaseUnknown_var& list : {ListLegacy(owner), ListCurrent(owner)})
     for (const VekIDftGenPersistentApplicativeInfo_var info : list)
@@ -140,8 +153,10 @@ HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::Remove(const VekUnicodeStr
 
 // ---- Who has them ----
 
-class VekDftGenPersistentApplicativeInfoAccessGenItemExt : public VekDftGenPersistentApplicativeInfoAccessAdpt {
-  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessGenItemExt, VekDftGenPersistentApplicativeInfoAccessAdpt)
+class VekDftGenPersistentApplicativeInfoAccessGenItemExt
+    : public VekDftGenPersistentApplicativeInfoAccessAdpt {
+  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessGenItemExt,
+                VekDftGenPersistentApplicativeInfoAccessAdpt)
  protected:
   VekISpecObject_var GetView() override { return Self()->GetFather(); }
   const char* GetLegacyList() override { return "ProductPtr"; }
@@ -149,8 +164,10 @@ class VekDftGenPersistentApplicativeInfoAccessGenItemExt : public VekDftGenPersi
 VEK_EXTENSION(VekDftGenPersistentApplicativeInfoAccessGenItemExt, VekCodeExtension, "VekEarlyGenItem")
 VEK_ANSWERS(VekDftGenPersistentApplicativeInfoAccessGenItemExt, VekIDftGenPersistentApplicativeInfoAccess)
 
-class VekDftGenPersistentApplicativeInfoAccessGenPointExt : public VekDftGenPersistentApplicativeInfoAccessAdpt {
-  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessGenPointExt, VekDftGenPersistentApplicativeInfoAccessAdpt)
+class VekDftGenPersistentApplicativeInfoAccessGenPointExt
+    : public VekDftGenPersistentApplicativeInfoAccessAdpt {
+  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessGenPointExt,
+                VekDftGenPersistentApplicativeInfoAccessAdpt)
  protected:
   VekISpecObject_var GetView() override { return Self()->GetFather(); }
   const char* GetLegacyList() override { return "SketcherData"; }
@@ -158,8 +175,10 @@ class VekDftGenPersistentApplicativeInfoAccessGenPointExt : public VekDftGenPers
 VEK_EXTENSION(VekDftGenPersistentApplicativeInfoAccessGenPointExt, VekCodeExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekDftGenPersistentApplicativeInfoAccessGenPointExt, VekIDftGenPersistentApplicativeInfoAccess)
 
-class VekDftGenPersistentApplicativeInfoAccessHlrViewExt : public VekDftGenPersistentApplicativeInfoAccessAdpt {
-  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessHlrViewExt, VekDftGenPersistentApplicativeInfoAccessAdpt)
+class VekDftGenPersistentApplicativeInfoAccessHlrViewExt
+    : public VekDftGenPersistentApplicativeInfoAccessAdpt {
+  VEK_COMPONENT(VekDftGenPersistentApplicativeInfoAccessHlrViewExt,
+                VekDftGenPersistentApplicativeInfoAccessAdpt)
  protected:
   VekISpecObject_var GetView() override { return Self(); }
 };

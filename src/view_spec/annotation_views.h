@@ -9,7 +9,8 @@ class VekDftGenModelerTPSToolBox {
   static bool IsViewTPS(const VekIView_var& view) {
     VekIOwner_var owner = view;
     VekUnicodeString name;
-    return owner && SUCCEEDED(owner->GetOwnerName(&name)) && (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
+    return owner && SUCCEEDED(owner->GetOwnerName(&name)) &&
+           (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
   }
   // Following the source of such a view is not there yet.
   static HRESULT TPSAction(const VekIView_var& view, int duringUpdate) { return E_NOTIMPL; }

@@ -5,8 +5,8 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/tolerances.h"
-#include "platform/features/services.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "view_spec/operand.h"
 
 constexpr char kType[] = "ClippingType";
@@ -20,19 +20,20 @@ enum Type { kBox, kSlice, kBackPlane };  // the last two are fitted to what the 
 class VekEDftBox3D : public VekDftGenOperatorAdpt, public VekIDftGenBox3D, public VekIDftInternalGenBox3D {
   VEK_COMPONENT(VekEDftBox3D, VekDftGenOperatorAdpt)
  public:
-  HRESULT GetCuboidPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ, VekMathPoint* alongK,
-                          unsigned char stored) override;
+  HRESULT GetCuboidPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ,
+                          VekMathPoint* alongK, unsigned char stored) override;
   HRESULT SetCuboidPoints(const VekMathPoint& corner, const VekMathPoint& alongI, const VekMathPoint& alongJ,
                           const VekMathPoint& alongK) override;
   HRESULT SetClippingTypeAndMode(int type, int mode) override;
   HRESULT GetClippingTypeAndMode(int& type, int& mode) override;
   HRESULT SetPlane(const VekMathPlane& plane, int mode) override;
   HRESULT GetPlane(VekMathPlane& plane) override;
-  HRESULT FitCuboidToBox(VekMathPoint& corner, VekMathPoint& alongI, VekMathPoint& alongJ, VekMathPoint& alongK,
-                         VekMathBox& box) override;
+  HRESULT FitCuboidToBox(VekMathPoint& corner, VekMathPoint& alongI, VekMathPoint& alongJ,
+                         VekMathPoint& alongK, VekMathBox& box) override;
 
  private:
-  // Origin, directions of the base, and the three lengths; that of the height is negative when it runs against i ^ j.
+  // Origin, directions of the base, and the three lengths; that of the height is negative when it runs
+  // against i ^ j.
   struct Frame {
     VekMathPoint origin;
     VekMathVector i, j, lengths;
@@ -66,7 +67,8 @@ HRESULT VekEDftBox3D::SetCuboidPoints(const VekMathPoint& corner, const VekMathP
   VekMathVector u = alongI - corner, v = alongJ - corner, w = alongK - corner;
   VekMathVector lengths(u.Norm(), v.Norm(), (u ^ v) * w < 0 ? -w.Norm() : w.Norm());
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
-  if (lengths.GetX() < tolerance || lengths.GetY() < tolerance || std::abs(lengths.GetZ()) < tolerance) return E_FAIL;
+  if (lengths.GetX() < tolerance || lengths.GetY() < tolerance || std::abs(lengths.GetZ()) < tolerance)
+    return E_FAIL;
 
   VekISpecObject_var feature = GetImpl(0), holder = Fields().GetFeature(kFrame);
   if (!holder) {
@@ -86,7 +88,8 @@ HRESULT VekEDftBox3D::ReadFrame(Frame& frame) {
   VekIDftGenPersistentTransfo_var holder = Fields().GetFeature(kFrame);
   std::unique_ptr<VekMathTransformation> stored(holder ? holder->GetTransfo() : nullptr);
   if (!stored) return E_FAIL;
-  frame = {VekMathPoint() + stored->GetVector(), stored->GetColumn(1), stored->GetColumn(2), stored->GetColumn(3)};
+  frame = {VekMathPoint() + stored->GetVector(), stored->GetColumn(1), stored->GetColumn(2),
+           stored->GetColumn(3)};
   return S_OK;
 }
 

@@ -15,7 +15,8 @@ namespace {
 
 void Say(const std::string& text) {
   if (Trace::GEN_DRW_RSLT.IsActive())
-    Trace::GEN_DRW_RSLT.TraPutLN(("VekDftGenBox3DOperandAdpt::Compute /////////////////BOX3D: " + text).c_str());
+    Trace::GEN_DRW_RSLT.TraPutLN(
+        ("VekDftGenBox3DOperandAdpt::Compute /////////////////BOX3D: " + text).c_str());
 }
 
 // The four corners of its base, then those of its top, each in the order origin, I, J, I + J.
@@ -96,13 +97,15 @@ VekMathBox VekDftGenBox3DOperandAdpt::BoxOfPolyBodies() const {
   for (const VekDrwAdvBody_var& body : polyBodies_) {
     VekIPolyBodyHolder_var holder = body->GetBody();
     VekMathBox box;
-    if (holder && holder->GetPolyBody() && SUCCEEDED(VekPolyGetBoundingBox(holder->GetPolyBody(), nullptr, box)))
+    if (holder && holder->GetPolyBody() &&
+        SUCCEEDED(VekPolyGetBoundingBox(holder->GetPolyBody(), nullptr, box)))
       Add(all, box, transformation_ * *body->GetTransformation());
   }
   return all;
 }
 
-HRESULT VekDftGenBox3DOperandAdpt::GetCuboid(VekIDftGenBox3D& box, const VekMathBox& bodies, Cuboid& cuboid) const {
+HRESULT VekDftGenBox3DOperandAdpt::GetCuboid(VekIDftGenBox3D& box, const VekMathBox& bodies,
+                                             Cuboid& cuboid) const {
   int type = 0, mode = 0;
   box.GetClippingTypeAndMode(type, mode);
   VekMathPoint corner, alongI, alongJ, alongK;
@@ -170,9 +173,11 @@ class CuboidBody {
   void Build(const Cuboid& corners, VekSoftwareConfiguration* configuration) {
     constexpr int kAround[] = {0, 1, 3, 2, 0};
     VekListPtrVekGeometry contour;
-    for (int i = 0; i < 4; ++i) contour.Append(factory_.CreateLine(corners[kAround[i]], corners[kAround[i + 1]]));
+    for (int i = 0; i < 4; ++i)
+      contour.Append(factory_.CreateLine(corners[kAround[i]], corners[kAround[i + 1]]));
     construction_.Append(contour);
-    const VekMathVector i = corners[1] - corners[0], j = corners[2] - corners[0], height = corners[4] - corners[0];
+    const VekMathVector i = corners[1] - corners[0], j = corners[2] - corners[0],
+                        height = corners[4] - corners[0];
     VekPlane* base = factory_.CreatePlane(VekMathPlane(corners[0], i, j));
     construction_.Append(base);
     VekPlane* top = factory_.CreatePlane(VekMathPlane(corners[4], i, j));
@@ -242,7 +247,8 @@ HRESULT VekDftGenBox3DOperandAdpt::ComputePolyhedral(VekIDftGenBox3D& box) {
   Cuboid corners;
   if (HRESULT rc = GetCuboid(box, BoxOfPolyBodies(), corners); rc != S_OK) return FAILED(rc) ? rc : E_FAIL;
   double coordinates[24];
-  for (int i = 0; i < 8; ++i) corners[i].GetCoord(coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]);
+  for (int i = 0; i < 8; ++i)
+    corners[i].GetCoord(coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]);
   VekOwned<VekPolyBody> cuboid(CreatePolyBodyFromBox(coordinates, true));
   if (!cuboid) return S_OK;
   for (const VekDrwAdvBody_var& body : polyBodies_)
@@ -271,13 +277,15 @@ VekDrwAdvBody_var VekDftGenBox3DOperandAdpt::Cut(VekDrwAdvBody& body, VekPolyBod
     VekDrwPolyBodyJournalObserver observer(journal);
     VekPolyBody* result = nullptr;
     if (operand)
-      VekPolyBodyBoolean().Run(operand, &placement, cuboid, &transformation_, VekPolyCommon, &observer, result);
+      VekPolyBodyBoolean().Run(operand, &placement, cuboid, &transformation_, VekPolyCommon, &observer,
+                               result);
     if (VekOwned<VekPolyBody> cut{result}) {
       if (attempt) ShowPolyBodyCorrectionInfo(corrections);
       return new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(result, holder->GetTag())), journal,
                                *body.GetTransformation());
     }
-    if (ArePolyBodyBoxesDisjoint(operand, &placement, cuboid, &transformation_) == 1 || openEdges == 0) return nullptr;
+    if (ArePolyBodyBoxesDisjoint(operand, &placement, cuboid, &transformation_) == 1 || openEdges == 0)
+      return nullptr;
   }
   return nullptr;
 }

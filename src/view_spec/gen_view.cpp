@@ -24,10 +24,18 @@ class VekEDftGenView : public VekIDftGenView {
     *without = !OfView()->HasProjection();
     return S_OK;
   }
-  HRESULT GetHiddenLinesMode(bool* hiddenLines) override { return GetValue(&Parameters::GetHiddenLinesMode, hiddenLines); }
-  HRESULT SetHiddenLinesMode(bool hiddenLines) override { return SetValue(&Parameters::SetHiddenLinesMode, hiddenLines); }
-  HRESULT GetFilletRep(int* fillets) override { return Asked(fillets, Get(&Parameters::GetFilletRepresentation, fillets)); }
-  HRESULT SetFilletRep(int fillets) override { return Asked(this, Set(&Parameters::SetFilletRepresentation, fillets)); }
+  HRESULT GetHiddenLinesMode(bool* hiddenLines) override {
+    return GetValue(&Parameters::GetHiddenLinesMode, hiddenLines);
+  }
+  HRESULT SetHiddenLinesMode(bool hiddenLines) override {
+    return SetValue(&Parameters::SetHiddenLinesMode, hiddenLines);
+  }
+  HRESULT GetFilletRep(int* fillets) override {
+    return Asked(fillets, Get(&Parameters::GetFilletRepresentation, fillets));
+  }
+  HRESULT SetFilletRep(int fillets) override {
+    return Asked(this, Set(&Parameters::SetFilletRepresentation, fillets));
+  }
   HRESULT GetDressUpMode(const VekUnicodeString& type, bool* extracted) override;
   HRESULT SetDressUpMode(const VekUnicodeString& type, bool extracted) override {
     return Asked(this, Set(&Parameters::SetExtractionMode, type, extracted));
@@ -35,32 +43,60 @@ class VekEDftGenView : public VekIDftGenView {
   HRESULT GetProjectionPlane(VekMathPlane** plane) override;
   HRESULT SetProjectionPlane(const VekMathPlane* plane) override;
 
-  HRESULT GetGenerativeParametersMode(int* mode) override { return Asked(mode, Get(&Parameters::GetGenerationMode, mode)); }
-  HRESULT SetGenerativeParametersMode(int mode) override { return Asked(this, Set(&Parameters::SetGenerationMode, mode)); }
+  HRESULT GetGenerativeParametersMode(int* mode) override {
+    return Asked(mode, Get(&Parameters::GetGenerationMode, mode));
+  }
+  HRESULT SetGenerativeParametersMode(int mode) override {
+    return Asked(this, Set(&Parameters::SetGenerationMode, mode));
+  }
   HRESULT GetWireframeModeA(int* mode) override { return GetValue(&Parameters::GetWireframeMode, mode); }
   HRESULT SetWireframeModeA(int mode) override { return SetValue(&Parameters::SetWireframeMode, mode); }
   HRESULT GetResultValue(VekDraftingBox2D** box) override;
-  HRESULT GetWireframeModeB(int* points) override { return GetValue(&Parameters::Get3DPointsExtraction, points); }
-  HRESULT SetWireframeModeB(int points) override { return SetValue(&Parameters::Set3DPointsExtraction, points); }
+  HRESULT GetWireframeModeB(int* points) override {
+    return GetValue(&Parameters::Get3DPointsExtraction, points);
+  }
+  HRESULT SetWireframeModeB(int points) override {
+    return SetValue(&Parameters::Set3DPointsExtraction, points);
+  }
   HRESULT GetWireframeModeC(int* colors) override { return Get(&Parameters::Get3DColorInheritance, colors); }
   HRESULT SetWireframeModeC(int colors) override { return Set(&Parameters::Set3DColorInheritance, colors); }
   HRESULT GetWireframeModeD(int* symbol) override { return Get(&Parameters::Get3DPointsSymbol, symbol); }
   HRESULT SetWireframeModeD(int symbol) override { return Set(&Parameters::Set3DPointsSymbol, symbol); }
 
-  HRESULT GetRasterMode(int* mode, bool* light) override { return Get(&Parameters::GetRasterMode, mode, light); }
-  HRESULT SetRasterMode(int mode, bool light) override { return Set(&Parameters::SetRasterMode, mode, light); }
+  HRESULT GetRasterMode(int* mode, bool* light) override {
+    return Get(&Parameters::GetRasterMode, mode, light);
+  }
+  HRESULT SetRasterMode(int mode, bool light) override {
+    return Set(&Parameters::SetRasterMode, mode, light);
+  }
   HRESULT GetRasterParameters(int* screenMode, int* printMode, double* screenDpi, double* printDpi) override {
     return Get(&Parameters::GetRasterResolutionModes, screenMode, printMode, screenDpi, printDpi);
   }
   HRESULT SetRasterLevels(int screenMode, int printMode) override;
-  HRESULT GetOcclusionCullingMode(bool* culling) override { return Get(&Parameters::GetOcclusionCullingMode, culling); }
-  HRESULT SetOcclusionCullingMode(bool culling) override { return Set(&Parameters::SetOcclusionCullingMode, culling); }
-  HRESULT GetLimitRepSize(double* size) override { return Get(&Parameters::GetSmallestDimensionForPart, size); }
-  HRESULT SetLimitRepSize(double size) override { return Set(&Parameters::SetSmallestDimensionForPart, size); }
-  HRESULT GetClashDetectionMode(bool* detection) override { return Get(&Parameters::GetClashDetectionMode, detection); }
-  HRESULT SetClashDetectionMode(bool detection) override { return Set(&Parameters::SetClashDetectionMode, detection); }
-  HRESULT GetShadedBackgroundMode(bool* shaded) override { return Get(&Parameters::GetShadedBackgroundForExact, shaded); }
-  HRESULT SetShadedBackgroundMode(bool shaded) override { return Set(&Parameters::SetShadedBackgroundForExact, shaded); }
+  HRESULT GetOcclusionCullingMode(bool* culling) override {
+    return Get(&Parameters::GetOcclusionCullingMode, culling);
+  }
+  HRESULT SetOcclusionCullingMode(bool culling) override {
+    return Set(&Parameters::SetOcclusionCullingMode, culling);
+  }
+  HRESULT GetLimitRepSize(double* size) override {
+    return Get(&Parameters::GetSmallestDimensionForPart, size);
+  }
+  HRESULT SetLimitRepSize(double size) override {
+    return Set(&Parameters::SetSmallestDimensionForPart, size);
+  }
+  HRESULT GetClashDetectionMode(bool* detection) override {
+    return Get(&Parameters::GetClashDetectionMode, detection);
+  }
+  HRESULT SetClashDetectionMode(bool detection) override {
+    return Set(&Parameters::SetClashDetectionMode, detection);
+  }
+  HRESULT GetShadedBackgroundMode(bool* shaded) override {
+    return Get(&Parameters::GetShadedBackgroundForExact, shaded);
+  }
+  HRESULT SetShadedBackgroundMode(bool shaded) override {
+    return Set(&Parameters::SetShadedBackgroundForExact, shaded);
+  }
   HRESULT GetOperatorsBackgroundColor(bool* inherited, int* red, int* green, int* blue) override {
     return Get(&Parameters::GetBckColorPropertyForOp, inherited, red, green, blue);
   }
@@ -74,7 +110,8 @@ class VekEDftGenView : public VekIDftGenView {
   HRESULT GetPosition(double* x, double* y) override;
   HRESULT SetPosition(double x, double y) override;
 
-  HRESULT GetBox3DPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ, VekMathPoint* alongK) override;
+  HRESULT GetBox3DPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ,
+                         VekMathPoint* alongK) override;
   HRESULT SetBox3DPoints(const VekMathPoint& corner, const VekMathPoint& alongI, const VekMathPoint& alongJ,
                          const VekMathPoint& alongK) override;
   HRESULT GetBox3DClipping(int* type, int* mode) override;
@@ -101,8 +138,10 @@ class VekEDftGenView : public VekIDftGenView {
     if (!(outputs && ...)) return E_INVALIDARG;
     VekIGenerSpec_var parameters = OfView();
     if (!parameters) return E_FAIL;
-    if constexpr (sizeof...(Taken) > sizeof...(Outputs)) return (parameters.Get()->*getter)(outputs..., nullptr);
-    else return (parameters.Get()->*getter)(outputs...);
+    if constexpr (sizeof...(Taken) > sizeof...(Outputs))
+      return (parameters.Get()->*getter)(outputs..., nullptr);
+    else
+      return (parameters.Get()->*getter)(outputs...);
   }
   template <class... Taken, class... Values>
   HRESULT Set(HRESULT (Parameters::*setter)(Taken...), const Values&... values) {
@@ -163,7 +202,8 @@ HRESULT VekEDftGenView::GetResultValue(VekDraftingBox2D** box) {
   return S_OK;
 }
 
-// Levels other than the custom one have a resolution of their own: a stored one stays for when it is wanted again.
+// Levels other than the custom one have a resolution of their own: a stored one stays for when it is wanted
+// again.
 HRESULT VekEDftGenView::SetRasterLevels(int screenMode, int printMode) {
   int oldScreenMode = 0, oldPrintMode = 0;
   double screenDpi = 150, printDpi = 300;

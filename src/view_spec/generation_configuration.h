@@ -3,5 +3,6 @@
 
 #include "platform/geometry/objects.h"
 
-// A new object, which the caller releases: a copy of what the running update uses, else a default configuration.
+// A new object, which the caller releases: a copy of what the running update uses, else a default
+// configuration.
 VekSoftwareConfiguration* GetGenSoftwareConfiguration();

@@ -8,7 +8,8 @@
 
 constexpr char kInfos[] = "ListOfGenericInfos";
 constexpr char kVersion[] = "LogVersion";
-constexpr const char* kRequests[] = {"GenRequestFeatureNames", "GenRequestKeys", "GenRequestOverridingFeatureNames"};
+constexpr const char* kRequests[] = {"GenRequestFeatureNames", "GenRequestKeys",
+                                     "GenRequestOverridingFeatureNames"};
 constexpr const char* kApplications[] = {"GenUpdateTransactionsFeatureNames", "GenUpdateTransactionsKeys"};
 
 class VekEDftGenApplicativeInfoCont : public VekIDftGenApplicativeInfoMgr {
@@ -17,8 +18,8 @@ class VekEDftGenApplicativeInfoCont : public VekIDftGenApplicativeInfoMgr {
   HRESULT SetLogVersion(int version) override;
   HRESULT LogGenRequests(const VekListValVekIDftPublicGenRequest_var& requests) override;
   HRESULT LogUpdateTransactions(const VekListValVekIDftGenViewUpdateTransactions_var& applications) override;
-  HRESULT GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding, Texts** applications,
-                 Texts** applicationKeys) override;
+  HRESULT GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding,
+                 Texts** applications, Texts** applicationKeys) override;
   HRESULT ClearLog() override;
 
   HRESULT AddGenericInfo(const VekISpecObject_var& info) override;
@@ -51,7 +52,9 @@ VEK_ANSWERS(VekEDftGenApplicativeInfoCont, VekIDftGenApplicativeInfoMgr)
 
 // ---- Log ----
 
-static VekUnicodeString ClassOf(VekBaseUnknown* object) { return object->GetImpl(1)->IsA(); }
+static VekUnicodeString ClassOf(VekBaseUnknown* object) {
+  return object->GetImpl(1)->IsA();
+}
 
 HRESULT VekEDftGenApplicativeInfoCont::SetLogVersion(int version) {
   auto log = Lists({kVersion});
@@ -96,8 +99,9 @@ HRESULT VekEDftGenApplicativeInfoCont::LogUpdateTransactions(
   return S_OK;
 }
 
-HRESULT VekEDftGenApplicativeInfoCont::GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding,
-                                              Texts** applications, Texts** applicationKeys) {
+HRESULT VekEDftGenApplicativeInfoCont::GetLog(int& version, Texts** requests, Texts** requestKeys,
+                                              Texts** overriding, Texts** applications,
+                                              Texts** applicationKeys) {
   if (!requests || !requestKeys || !overriding || !applications || !applicationKeys) return E_INVALIDARG;
   auto log = Lists({kVersion}), ofRequests = Lists(kRequests), ofApplications = Lists(kApplications);
   if (log.empty() || ofRequests.empty() || ofApplications.empty()) return E_FAIL;
@@ -140,7 +144,8 @@ HRESULT VekEDftGenApplicativeInfoCont::AddGenericInfo(const VekISpecObject_var& 
   return infos && SUCCEEDED(infos->SetSpecObject(info)) ? S_OK : E_FAIL;
 }
 
-HRESULT VekEDftGenApplicativeInfoCont::RemoveInfos(bool (VekIDftGenPersistentApplicativeInfoInternal::*isToGo)()) {
+HRESULT VekEDftGenApplicativeInfoCont::RemoveInfos(
+    bool (VekIDftGenPersistentApplicativeInfoInternal::*isToGo)()) {
   VekISpecAttribute_var infos = Infos();
   if (!infos) return E_FAIL;
   HRESULT rc = S_OK;
@@ -152,7 +157,8 @@ HRESULT VekEDftGenApplicativeInfoCont::RemoveInfos(bool (VekIDftGenPersistentApp
   return rc;
 }
 
-HRESULT VekEDftGenApplicativeInfoCont::GetGenericInfos(VekListValVekIDftGenPersistentApplicativeInfo_var** infos) {
+HRESULT VekEDftGenApplicativeInfoCont::GetGenericInfos(
+    VekListValVekIDftGenPersistentApplicativeInfo_var** infos) {
   if (!infos || *infos) return E_INVALIDARG;
   VekISpecAttribute_var held = Infos();
   if (!held) return E_FAIL;

@@ -92,7 +92,8 @@ HRESULT VekDftGenOperandAdpt::GetResults(Bodies** bodies, Journals** journals) {
   return S_OK;
 }
 
-void VekDftGenOperandAdpt::AddToolGeometry(const VekListPtrVekGeometry& toolFaces, const VekZulJournalList& journal) {
+void VekDftGenOperandAdpt::AddToolGeometry(const VekListPtrVekGeometry& toolFaces,
+                                           const VekZulJournalList& journal) {
   VekListPtrVekGeometry images;
   for (VekGeometry* face : toolFaces) journal.FindLasts(face, images);
   toolGeometries_.push_back(images);
@@ -144,12 +145,14 @@ HRESULT VekDftGenOperatorAdpt::AddPolyOperand(VekBaseUnknown* known, const VekLi
   Operand operand = FindOrMake(known);
   return operand ? Add(operand, operand->SetPolyBodies(bodies, transformation, container)) : E_NOINTERFACE;
 }
-HRESULT VekDftGenOperatorAdpt::AddOperand(VekBaseUnknown* known, const Bodies* bodies, const Journals* journals,
+HRESULT VekDftGenOperatorAdpt::AddOperand(VekBaseUnknown* known, const Bodies* bodies,
+                                          const Journals* journals,
                                           const VekMathTransformation* transformation,
                                           const VekIContainer_var& container) {
   if (!bodies) return E_INVALIDARG;
   Operand operand = FindOrMake(known);
-  return operand ? Add(operand, operand->SetBodies(bodies, journals, transformation, container)) : E_NOINTERFACE;
+  return operand ? Add(operand, operand->SetBodies(bodies, journals, transformation, container))
+                 : E_NOINTERFACE;
 }
 
 HRESULT VekDftGenOperatorAdpt::ComputeOperands() {
@@ -182,7 +185,8 @@ HRESULT VekDftGenOperatorAdpt::GetResults(Bodies** bodies, Journals** journals, 
   HRESULT rc = Find(position, operand);
   return FAILED(rc) ? rc : operand->GetResults(bodies, journals);
 }
-HRESULT VekDftGenOperatorAdpt::GetGeometries(VekListPtrVekGeometry** geometries, int position, int geometryIndex) {
+HRESULT VekDftGenOperatorAdpt::GetGeometries(VekListPtrVekGeometry** geometries, int position,
+                                             int geometryIndex) {
   Operand operand;
   if (!geometries) return E_FAIL;
   HRESULT rc = Find(position, operand);

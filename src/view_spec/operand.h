@@ -1,5 +1,5 @@
-// What 3D boxes and 3D clippings have in common: operands, each a set of bodies with one placement, and the operator
-// that computes them.
+// What 3D boxes and 3D clippings have in common: operands, each a set of bodies with one placement, and the
+// operator that computes them.
 #pragma once
 
 #include <memory>
@@ -23,8 +23,8 @@ class VekDftGenOperandAdpt : public virtual VekIDftGenBox3DOperand {
   HRESULT SetPolyBodies(const VekListPtrVekDrwAdvBody* bodies, const VekMathTransformation* transformation,
                         const VekIContainer_var& container) override;
   // One journal a body; where it is null, a new one.
-  HRESULT SetBodies(const Bodies* bodies, const Journals* journals, const VekMathTransformation* transformation,
-                    const VekIContainer_var& container) override;
+  HRESULT SetBodies(const Bodies* bodies, const Journals* journals,
+                    const VekMathTransformation* transformation, const VekIContainer_var& container) override;
   // New lists with a reference for each body, and copies of the journals.
   HRESULT GetPolyResults(VekListPtrVekDrwAdvBody** bodies) override;
   HRESULT GetResults(Bodies** bodies, Journals** journals) override;
@@ -40,7 +40,8 @@ class VekDftGenOperandAdpt : public virtual VekIDftGenBox3DOperand {
   };
 
   VekIDftGenOperator_var GetOperator() const { return operator_.Get(); }
-  // Where the bodies live. Elements of older models live nowhere: theirs is the container that came with them.
+  // Where the bodies live. Elements of older models live nowhere: theirs is the container that came with
+  // them.
   VekGeoFactory_var GetFactory() const;
   void ForgetResults();
   // What the faces of the tool have become in a body.
@@ -65,9 +66,11 @@ class VekDftGenOperatorAdpt : public virtual VekIDftGenOperator {
  public:
   HRESULT RemoveOperands() override;
   HRESULT AddPolyOperand(VekBaseUnknown* operand, const VekListPtrVekDrwAdvBody* bodies,
-                         const VekMathTransformation* transformation, const VekIContainer_var& container) override;
+                         const VekMathTransformation* transformation,
+                         const VekIContainer_var& container) override;
   HRESULT AddOperand(VekBaseUnknown* operand, const Bodies* bodies, const Journals* journals,
-                     const VekMathTransformation* transformation, const VekIContainer_var& container) override;
+                     const VekMathTransformation* transformation,
+                     const VekIContainer_var& container) override;
   HRESULT ComputeOperands() override;
   HRESULT GetOperands(VekListValVekBaseUnknown_var** operands) override;
   HRESULT GetPolyResults(VekListPtrVekDrwAdvBody** bodies, int position) override;

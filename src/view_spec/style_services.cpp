@@ -73,16 +73,19 @@ HRESULT VekDftGVSModelerServices::ApplyGVSOverridesToView(VekIDftGenView* view, 
 
 // ---- Which style ----
 
-HRESULT VekDftGVSModelerServices::GetGVSFrom3DView(VekIDftGenView* view, VekIDftComponentWithGVS_var& component) {
+HRESULT VekDftGVSModelerServices::GetGVSFrom3DView(VekIDftGenView* view,
+                                                   VekIDftComponentWithGVS_var& component) {
   constexpr int kFirstWithStyleOf3DView = 6209000;
   component = nullptr;
   if (!view) return E_INVALIDARG;
   VekIDftGenVersion_var versioned = view;
   int version = 0;
-  if (!versioned || FAILED(versioned->GetGenVersion(&version)) || version < kFirstWithStyleOf3DView) return E_FAIL;
+  if (!versioned || FAILED(versioned->GetGenVersion(&version)) || version < kFirstWithStyleOf3DView)
+    return E_FAIL;
   VekIDftGenViewLinks_var links;
   VekIDftGenViewLinks::Links shown;
-  if (FAILED(view->GetViewLinks(links.Receive())) || !links || FAILED(links->GetPositiveLinks(shown))) return E_FAIL;
+  if (FAILED(view->GetViewLinks(links.Receive())) || !links || FAILED(links->GetPositiveLinks(shown)))
+    return E_FAIL;
   if (shown.Size() == 1) component = shown[1]->GetLinkedObject(1);
   return component ? S_OK : E_FAIL;
 }
@@ -122,7 +125,8 @@ HRESULT VekDftGVSModelerServices::Migrate(VekIDftGenView* view) {
   VekIDftComponentWithGVS_var component = view;
   if (!access || !component) return E_FAIL;
   VekIDftGVSProperties_var style = component->GetGVS();
-  if (!style || !VekSysDynamicCast<VekDftGenGVSPropertiesLegacy>(style->GetImpl(1)) || style->GetName().IsEmpty())
+  if (!style || !VekSysDynamicCast<VekDftGenGVSPropertiesLegacy>(style->GetImpl(1)) ||
+      style->GetName().IsEmpty())
     return S_FALSE;
 
   VekIDftGenGVSOverloadAccess_var held;

@@ -8,16 +8,18 @@ VEK_HANDLES(VekIDftView);
 
 class VekDftGVSModelerServices {
  public:
-  // Takes a style that the drawing holds, else brings it in from the standards' folder. S_FALSE when the view has it
-  // already. Fails for a view that follows its 3D view, and for an unknown name, which leaves the view without style.
+  // Takes a style that the drawing holds, else brings it in from the standards' folder. S_FALSE when the view
+  // has it already. Fails for a view that follows its 3D view, and for an unknown name, which leaves the view
+  // without style.
   static HRESULT ApplyGVSToView(const VekUnicodeString& style, VekIDftGenView* view);
-  // Copies what the drawing view overrides to a generative view of the same style. S_FALSE when there is nothing.
+  // Copies what the drawing view overrides to a generative view of the same style. S_FALSE when there is
+  // nothing.
   static HRESULT ApplyGVSOverridesToView(VekIDftGenView* view, VekIDftView* drawingView);
   // The 3D view whose style holds for this one; fails when there is none.
   static HRESULT GetGVSFrom3DView(VekIDftGenView* view, VekIDftComponentWithGVS_var& component);
   static HRESULT GetGVSManager(VekIDftGVSManager_var& manager, VekISpecObject* feature);
-  // Views of older drawings name their style by its file only: gives them the style itself, with what they override.
-  // S_FALSE for all others.
+  // Views of older drawings name their style by its file only: gives them the style itself, with what they
+  // override. S_FALSE for all others.
   static HRESULT Migrate(VekIDftGenView* view);
 };
 

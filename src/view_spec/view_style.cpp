@@ -22,7 +22,9 @@ class VekEDftGenComponentWithGVS : public VekIDftComponentWithGVS {
   bool IsGVSModifiable() override { return !StyleOf3DView(GetImpl(0)); }
   VekIDftGVSProperties_var GetGVS() override;
   int GetGVSTimeStamp() override;
-  VekIDftGVSOverloadOwner_var GetGVSOverloadOwner() override { return VekISpecObject_var(GetImpl(0))->GetFather(); }
+  VekIDftGVSOverloadOwner_var GetGVSOverloadOwner() override {
+    return VekISpecObject_var(GetImpl(0))->GetFather();
+  }
 };
 VEK_EXTENSION(VekEDftGenComponentWithGVS, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(VekEDftGenComponentWithGVS, VekIDftComponentWithGVS)
@@ -36,7 +38,8 @@ VekIDftGVSProperties_var VekEDftGenComponentWithGVS::GetGVS() {
     if (style && style->ListUsers(feature).Locate(feature)) return style;
 
   // Older drawings name the file of the style only.
-  VekUnicodeString name = VekDftGVSToolbox::ConvertStandardToGVSNaming(VekFields(feature).GetString("GPSName"));
+  VekUnicodeString name =
+      VekDftGVSToolbox::ConvertStandardToGVSNaming(VekFields(feature).GetString("GPSName"));
   return name.IsEmpty() ? nullptr : new VekDftGenGVSPropertiesLegacy(name);
 }
 
@@ -153,7 +156,8 @@ class VekEDftViewGenParamAccessXML : public VekDftGenGVSAccessAdpt {
   HRESULT GetStdManager(VekIStandardManager** manager) override {
     if (!manager) return E_INVALIDARG;
     if (!GetCurrentAccess()) return E_FAIL;
-    if (VekIStandardManager_var known = GetCurrentAccess()->GetStandardManager()) return known.GiveTo(manager);
+    if (VekIStandardManager_var known = GetCurrentAccess()->GetStandardManager())
+      return known.GiveTo(manager);
     SetViewForGVSAccess(GetImpl(0));
     return GetCurrentAccess()->GetStandardManager().GiveTo(manager);
   }
@@ -174,7 +178,9 @@ class VekEDftMechToolGPSAccess : public VekDftGenGVSAccessAdpt {
     return S_OK;
   }
 };
-extern "C" int VekPreCondMechToolGPSAccess() { return bool(Switch::GPS_TEST); }
+extern "C" int VekPreCondMechToolGPSAccess() {
+  return bool(Switch::GPS_TEST);
+}
 VEK_EXTENSION(VekEDftMechToolGPSAccess, VekDataExtension, "MechanicalTool")
 VEK_ANSWERS(VekEDftMechToolGPSAccess, VekIDftGenParamAccess)
 VEK_PRECONDITION(VekEDftMechToolGPSAccess, VekPreCondMechToolGPSAccess)

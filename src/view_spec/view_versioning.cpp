@@ -1,6 +1,7 @@
 // Which algorithms a view is computed with, and its way to the current ones.
 //
-// A view that lacks a flag was made before the algorithm changed, and keeps its old result. So reading creates nothing.
+// A view that lacks a flag was made before the algorithm changed, and keeps its old result. So reading
+// creates nothing.
 #include "platform/drafting/adapters.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/links.h"
@@ -74,8 +75,12 @@ class VekEDftGenViewVersioning : public VekIDftGenViewVersioning {
   HRESULT InitGenShapeOVPV5Mode() override {
     return Fields().Has(kShapeOverloads) ? S_OK : Fields().SetInteger(kShapeOverloads, 4);
   }
-  HRESULT UpgradeNewBBoxComputationWhenFiltering() override { return Fields().SetBoolean(kFilteredBox, true); }
-  HRESULT GetNewBBoxComputationWhenFiltering(bool& value) override { return ReadIfThere(kFilteredBox, value); }
+  HRESULT UpgradeNewBBoxComputationWhenFiltering() override {
+    return Fields().SetBoolean(kFilteredBox, true);
+  }
+  HRESULT GetNewBBoxComputationWhenFiltering(bool& value) override {
+    return ReadIfThere(kFilteredBox, value);
+  }
   HRESULT ResetUpdateStatus() override;
   HRESULT GetSoftConfigUsedInTransfoMgr(bool& value) override { return ReadIfThere(kTransformations, value); }
   HRESULT SetSoftConfigUsedInTransfoMgr(bool value) override {
@@ -164,8 +169,8 @@ HRESULT VekEDftGenViewVersioning::ResetUpdateStatus() {
 class VekEDftGenVersion : public VekDftGenVersionAdpt {
   VEK_COMPONENT(VekEDftGenVersion, VekDftGenVersionAdpt)
 };
-VEK_EXTENSION(VekEDftGenVersion, VekCodeExtension, "HlrViewFeat", "Section", "Detail", "Projection", "DrwBreakOut",
-              "DrwBreakView", "DrwBox3D", "DrwGen3DClipping")
+VEK_EXTENSION(VekEDftGenVersion, VekCodeExtension, "HlrViewFeat", "Section", "Detail", "Projection",
+              "DrwBreakOut", "DrwBreakView", "DrwBox3D", "DrwGen3DClipping")
 VEK_ANSWERS(VekEDftGenVersion, VekIDftGenVersion)
 
 // ---- Upgrade ----

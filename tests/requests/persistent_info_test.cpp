@@ -35,11 +35,14 @@ struct PersistentInfoTest : testing::Test, DrawingFixture {
 
   VekIDftGenPersistentBasicInfo_var Create(const char* owner, VekBaseUnknown* object) {
     VekIDftGenPersistentBasicInfo_var info;
-    VekIDftGenPersistentApplicativeInfoAccess_var(object)->CreatePersistentApplicativeInfo(owner, info.Receive());
+    VekIDftGenPersistentApplicativeInfoAccess_var(object)->CreatePersistentApplicativeInfo(owner,
+                                                                                           info.Receive());
     return info;
   }
   int CountHeld() {
-    return VekFields(VekFields(view).GetFeature("ApplicativeInfoContainer")).GetFeatures("ListOfGenericInfos").Size();
+    return VekFields(VekFields(view).GetFeature("ApplicativeInfoContainer"))
+        .GetFeatures("ListOfGenericInfos")
+        .Size();
   }
 };
 
@@ -78,7 +81,8 @@ TEST_F(PersistentInfoTest, NamedValues) {
 
 TEST_F(PersistentInfoTest, OfSeveralOwnersAndObjects) {
   Assembly assembly;
-  VekListValVekIDrawItem_var edges = Generate(view, Show(assembly.bracketPart, assembly.root, assembly.bracket));
+  VekListValVekIDrawItem_var edges =
+      Generate(view, Show(assembly.bracketPart, assembly.root, assembly.bracket));
   VekIDrawItem_var first = edges[1], second = edges[2];
   VekIDftGenPersistentApplicativeInfoAccess_var ofFirst = first, ofSecond = second;
   ASSERT_TRUE(ofFirst);

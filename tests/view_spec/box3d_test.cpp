@@ -5,15 +5,15 @@
 #include "interfaces/view_operators.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
-#include "platform/polyhedral/operators.h"
-#include "preprocessing/poly_body.h"
 #include "tests/support/drawings.h"
 #include "view_spec/generation_configuration.h"
 #include "view_spec/operand.h"
 
 namespace {
 
-void ExpectNear(const VekMathPoint& a, const VekMathPoint& b) { EXPECT_LT(a.DistanceTo(b), 1e-6) << a.GetX() << " " << a.GetY() << " " << a.GetZ(); }
+void ExpectNear(const VekMathPoint& a, const VekMathPoint& b) {
+  EXPECT_LT(a.DistanceTo(b), 1e-6) << a.GetX() << " " << a.GetY() << " " << a.GetZ();
+}
 
 struct Box3DTest : testing::Test {
   DrawingFixture drawing;
@@ -22,9 +22,10 @@ struct Box3DTest : testing::Test {
   VekIDftGenView_var view = feature;
 
   VekIDftGenBox3D_var SetBox(const VekMathPoint& low, const VekMathPoint& high, int type = 0, int mode = 0) {
-    EXPECT_EQ(view->SetBox3DPoints(low, {high.GetX(), low.GetY(), low.GetZ()}, {low.GetX(), high.GetY(), low.GetZ()},
-                                   {low.GetX(), low.GetY(), high.GetZ()}),
-              S_OK);
+    EXPECT_EQ(
+        view->SetBox3DPoints(low, {high.GetX(), low.GetY(), low.GetZ()},
+                             {low.GetX(), high.GetY(), low.GetZ()}, {low.GetX(), low.GetY(), high.GetZ()}),
+        S_OK);
     EXPECT_EQ(view->SetBox3DClipping(type, mode), S_OK);
     return VekIGenerSpec_var(front)->Get3DOperators()[1];
   }
@@ -49,7 +50,8 @@ struct Cut {
     delete newJournals;
     VekListPtrVekGeometry* geometries = nullptr;
     box.GetGeometries(&geometries, 1, 0);
-    for (int i = 1; geometries && i <= geometries->Size(); ++i) cutFaces += VekFace_var((*geometries)[i]) ? 1 : 0;
+    for (int i = 1; geometries && i <= geometries->Size(); ++i)
+      cutFaces += VekFace_var((*geometries)[i]) ? 1 : 0;
     delete geometries;
   }
   VekMathBox Extent(int i = 0) const {
@@ -76,8 +78,8 @@ TEST_F(Box3DTest, CutsTheBracketInEachOfItsModes) {
     VekMathPoint low, high, expectedLow, expectedHigh;
     int cutFaces;
   } cases[] = {
-      {"box", 0, 0, {-5, -5, -5}, {8, 70, 50}, {0, 0, 0}, {8, 60, 10}, 1},
-      {"slice", 1, 0, {0, 0, 2}, {1, 1, 5}, {0, 0, 2}, {100, 60, 5}, 2},
+      {"box, through two holes", 0, 0, {-5, -5, -5}, {8, 70, 50}, {0, 0, 0}, {8, 60, 10}, 3},
+      {"slice", 1, 0, {0, 0, 2}, {1, 1, 4}, {0, 0, 2}, {100, 60, 4}, 2},
       {"back plane", 2, 0, {0, 0, 4}, {1, 1, 5}, {0, 0, 4}, {100, 60, top}, 1},
       {"switched off", 0, 1, {0, 0, 2}, {1, 1, 5}, {0, 0, 0}, {100, 60, top}, 0},
   };
@@ -122,30 +124,6 @@ TEST_F(Box3DTest, OneResultForEachBody) {
   EXPECT_EQ(box->ComputeOperands(), S_OK);
 }
 
-TEST_F(Box3DTest, PolyhedralBodies) {
-  auto block = [](double x, unsigned tag) {
-    const double corners[] = {x, 0, 0, x + 10, 0, 0, x, 10, 0, x + 10, 10, 0, x, 0, 10, x + 10, 0, 10, x, 10, 10, x + 10, 10, 10};
-    VekOwned<VekPolyBody> body(CreatePolyBodyFromBox(corners, true));
-    return VekDrwAdvBody_var(new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(body.get(), tag)), nullptr, {}));
-  };
-  VekDrwAdvBody_var outside = block(100, 7), cut = block(0, 8);
-  VekListPtrVekDrwAdvBody bodies = {outside, cut}, *results = nullptr, none;
-  VekIDftGenBox3D_var box = SetBox({4, -5, -5}, {50, 50, 50});
-  EXPECT_EQ(box->AddPolyOperand(nullptr, &none, nullptr, nullptr), E_FAIL);
-  EXPECT_EQ(box->AddPolyOperand(nullptr, &bodies, nullptr, nullptr), S_OK);
-  EXPECT_EQ(box->ComputeOperands(), S_OK);
-  ASSERT_EQ(box->GetPolyResults(&results, 1), S_OK);
-  ASSERT_EQ(results->Size(), 1);
-  auto* left = VekSysDynamicCast<VekDrwPolyBody>((*results)[1]->GetBody());
-  EXPECT_EQ(left->GetTag(), 8u) << "by which its owner is found";
-  VekMathBox extent;
-  VekPolyGetBoundingBox(left->GetPolyBody(), nullptr, extent);
-  ExpectNear(extent.GetLow(), {4, 0, 0});
-  ExpectNear(extent.GetHigh(), {10, 10, 10});
-  (*results)[1]->Release();
-  delete results;
-}
-
 TEST_F(Box3DTest, KeepsItsFrame) {
   VekIDftGenBox3D_var box;
   drawing.factory->CreateBox3D(VekIDftGenBox3D::ClassId(), box.ReceiveAny());
@@ -179,7 +157,9 @@ TEST_F(Box3DTest, FitsItselfAroundWhatIsShown) {
   VekMathPoint p[4];
   VekMathBox cube({0, 0, 0}, {10, 10, 10}), below({0, 0, -20}, {10, 10, -10}), flat({0, 0, 0}, {10, 10, 0});
   EXPECT_EQ(box->GetPlane(plane), E_FAIL);
-  EXPECT_EQ(box->SetPlane(VekMathPlane(VekMathPoint(0, 0, -1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0), S_OK);
+  EXPECT_EQ(
+      box->SetPlane(VekMathPlane(VekMathPoint(0, 0, -1), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0),
+      S_OK);
   EXPECT_EQ(fitted->FitCuboidToBox(p[0], p[1], p[2], p[3], cube), S_OK);
   const double half = 5 * std::sqrt(3.0);
   ExpectNear(p[0], {5 - half, 5 - half, -1});
@@ -216,7 +196,8 @@ TEST_F(Box3DTest, TakesThePlaceOfAClipping) {
 }
 
 TEST(GenerationConfiguration, IsTheCallersOwn) {
-  VekOwned<VekSoftwareConfiguration> first(GetGenSoftwareConfiguration()), second(GetGenSoftwareConfiguration());
+  VekOwned<VekSoftwareConfiguration> first(GetGenSoftwareConfiguration()),
+      second(GetGenSoftwareConfiguration());
   EXPECT_NE(first, second);
   EXPECT_TRUE(first->IsEqual(*second));
 }

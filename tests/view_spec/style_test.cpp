@@ -86,13 +86,16 @@ TEST_F(StyleTest, OverriddenByAView) {
   EXPECT_EQ(front.Level(), 7);
   EXPECT_EQ(top.Level(), 12);
 
-  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(front.generative, VekIDftView_var(top.view)), S_FALSE);
-  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)), S_OK);
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(front.generative, VekIDftView_var(top.view)),
+            S_FALSE);
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)),
+            S_OK);
   EXPECT_EQ(top.Level(), 7);
   EXPECT_EQ(top.access->RemoveGVSOverloadAccess(), S_OK);
   EXPECT_EQ(top.Level(), 12);
   top.Apply(kUsual);
-  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)), E_FAIL)
+  EXPECT_EQ(VekDftGVSModelerServices::ApplyGVSOverridesToView(top.generative, VekIDftView_var(front.view)),
+            E_FAIL)
       << "they follow different styles";
 }
 

@@ -21,8 +21,8 @@ struct VersioningTest : testing::Test {
     for (const char* name :
          {"GenVersion", "TSAlgoComputation", "_AlgorithmConfiguration", "DftGenFilteringAlgoVersion",
           "Fix_PGP_NoShow_ApplicativeProduct", "NewHiddenBySlideAlgo", "Fix_Slide_GraphicProps_Extraction",
-          "DrwApproxForceWF", "DrwForceHLROcclusionDetection", "DrwGenShapeOVPV5Mode", "SoftConfigUsedInTransfoMgr",
-          "NewBBoxComputationWhenFiltering"})
+          "DrwApproxForceWF", "DrwForceHLROcclusionDetection", "DrwGenShapeOVPV5Mode",
+          "SoftConfigUsedInTransfoMgr", "NewBBoxComputationWhenFiltering"})
       fields.Remove(name);
   }
   int Version() {
