@@ -170,13 +170,11 @@ HRESULT VekDftGenModelToolbox::AnalyseSketchWithLink(VekISketch* sketch, VekBase
 
 // ---- From 3D curves to a profile ----
 
-HRESULT VekDftGenModelToolbox::AnalyseBody(VekBody* body, VekBaseUnknown* view, VekDftSectionProfileType type,
-                                           const VekMathPlane* plane, VekListPtrVekCurve& curves) {
+// They stay where they are in space: the body may still have to be placed before it is seen in the view.
+HRESULT VekDftGenModelToolbox::AnalyseBody(VekBody* body, VekBaseUnknown*, VekDftSectionProfileType type,
+                                           const VekMathPlane*, VekListPtrVekCurve& curves) {
   VekGeoFactory_var factory = body ? VekGeoFactory_var(body->GetContainer()) : VekGeoFactory_var();
   if (!factory || body->GetDimension() != 1) return E_FAIL;
-  VekISketch_var seenIn = view;
-  bool flat = plane || seenIn;
-  VekMathPlane support = plane ? *plane : PlaneOf(seenIn);
 
   struct Wire {
     VekCurve* curve;
@@ -189,11 +187,7 @@ HRESULT VekDftGenModelToolbox::AnalyseBody(VekBody* body, VekBaseUnknown* view, 
     VekCrvLimits limits;
     edge->GetLimits(limits);
     VekCurve* curve = edge->GetCurve();
-    auto at = [&](const VekCrvParam& parameter) {
-      VekMathPoint point = curve->EvalPoint(parameter);
-      return flat ? support.Project(point) : point;
-    };
-    open.push_back({curve, at(limits.GetStart()), at(limits.GetEnd())});
+    open.push_back({curve, curve->EvalPoint(limits.GetStart()), curve->EvalPoint(limits.GetEnd())});
   }
   auto touch = [](const VekMathPoint& a, const VekMathPoint& b) {
     return a.DistanceTo(b) <= VekGetDefaultTolerance().GetLength();

@@ -34,8 +34,7 @@ class VekDftGenModelToolbox {
                                       const VekUnicodeString& type, int& diagnosis);
   // The same for a 3D sketch that only becomes a profile when it is seen in the view of its callout.
   static HRESULT AnalyseSketchWithLink(VekISketch* sketch, VekBaseUnknown* calloutView);
-  // The edges of a wire as new curves in a row, each running on where the one before ended. With a view or a
-  // plane they are projected on it.
+  // The edges of a wire as curves in a row; each line runs on where the curve before it ended.
   static HRESULT AnalyseBody(VekBody* body, VekBaseUnknown* view, VekDftSectionProfileType type,
                              const VekMathPlane* plane, VekListPtrVekCurve& curves);
 

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/features/fields.h"
 #include "platform/visualisation/objects.h"
+#include "tests/geometry/shapes.h"
 #include "tests/support/drawings.h"
 
 namespace {
@@ -86,6 +88,53 @@ TEST_F(Profiles, AreCopiedWithTheirCircles) {
   double from = 0, to = 0;
   VekI2DCurve_var(curves[3])->GetParamRange(&from, &to);
   EXPECT_NEAR(4 * VekPIBY2, to - from, 1e-9);
+}
+
+// A wire of a product that lies on its side: its curves come in a row, and land where the product shows them.
+TEST_F(Profiles, AreMadeFromTheWireOfAProduct) {
+  Shapes shapes;
+  VekCurve* wire[] = {shapes.factory->CreateLine({10, 0, 0}, {0, 0, 0}),
+                      shapes.factory->CreateLine({10, 0, 0}, {20, 5, 0}),
+                      shapes.factory->CreateLine({30, 5, 0}, {20, 5, 0})};
+  VekTopData data;
+  VekBody* body = RunOperator(VekPGMCreateTopWire(shapes.factory, &data, 3, wire));
+  ASSERT_TRUE(body);
+  VekListPtrVekCurve curves;
+  VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  ASSERT_EQ(S_OK,
+            VekDftGenModelToolbox::AnalyseBody(body, nullptr, VekAlignedSectionProfile, &front, curves));
+  VekISketch_var sketch = MakeSketch(front);
+  VekMathTransformation upright(VekPIBY2, VekMathPoint(), VekMathVector(1, 0, 0));
+  ASSERT_EQ(S_OK, VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(curves, nullptr, upright, sketch));
+
+  VekListValVekI2DWFGeometry_var lines;
+  sketch->GetComponents("VekI2DLine", lines);
+  ASSERT_EQ(3, lines.Size());
+  std::vector<VekMathPoint2D> corners;
+  for (const VekI2DLine_var line : lines) {
+    double start[2], end[2];
+    line->GetEndPoints(start, end);
+    if (corners.empty()) corners.emplace_back(start[0], start[1]);
+    EXPECT_NEAR(0, corners.back().DistanceTo({start[0], start[1]}), 1e-9);
+    corners.emplace_back(end[0], end[1]);
+  }
+  if (corners.front().GetX() > 1) std::reverse(corners.begin(), corners.end());
+  const VekMathPoint2D expected[] = {{0, 0}, {10, 0}, {20, 5}, {30, 5}};
+  for (int i = 0; i < 4; ++i) EXPECT_NEAR(0, corners[i].DistanceTo(expected[i]), 1e-9) << i;
+  VekListPtrVekCurve none;
+  EXPECT_TRUE(FAILED(VekDftGenModelToolbox::AnalyseBody(shapes.Box({0, 0, 0}, {1, 1, 1}), nullptr,
+                                                        VekAlignedSectionProfile, nullptr, none)));
+}
+
+TEST_F(Profiles, ViewsKnowWhatHangsOnThem) {
+  VekIDftView_var front = AddView(100, 200, "F"), top = AddView(100, 100, "T"), side = AddView(200, 100, "S");
+  top->SetReferenceView(front);
+  side->SetReferenceView(top);
+  VekListValVekISpecObject_var linked;
+  ASSERT_EQ(S_OK, VekDftGenModelToolbox::GetViewsLinkedByPosition(VekIGenerSpec_var(top), linked));
+  ASSERT_EQ(2, linked.Size());
+  EXPECT_TRUE(linked[1] == front);
+  EXPECT_TRUE(linked[2] == side);
 }
 
 TEST_F(Profiles, StatesOfViewsAddUp) {
