@@ -8,6 +8,7 @@ class VekDrwAdvBody;
 class VekMathTransformation;
 class VekZulJournalList;
 VEK_HANDLES(VekBody);
+VEK_HANDLES(VekFace);
 VEK_HANDLES(VekCell);
 VEK_HANDLES(VekGeometry);
 VEK_HANDLES(VekIConnector);
@@ -230,6 +231,17 @@ class VekIDrwImportedGeometry : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDrwImportedGeometry);
 
 // ---- Observers, and what the 3D side may offer ----
+
+// A panel that explains why a Boolean of an operator failed. It takes what VekDrwBooleanErrorMgr reports.
+class VekIDrwBooleanErrorMgr : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwBooleanErrorMgr)
+  // 0: it was not shown.
+  virtual int ShowReport(const VekISpecObject_var& viewOperator, unsigned char active, VekBody* first, VekBody* second,
+                         const VekListPtrVekBody& located, int faultyReps, const VekRawCollPV& reps,
+                         const VekListPtrVekFace& faultyFaces, const VekListPtrVekFace& facesInFirst,
+                         const VekRawCollint& faceFlags, const VekUnicodeString& message) = 0;
+};
+VEK_HANDLES(VekIDrwBooleanErrorMgr);
 
 class VekISectionProfileObserver : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekISectionProfileObserver)

@@ -9,6 +9,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/images/images.h"
@@ -248,6 +249,27 @@ TEST_F(TiedToAHole, AConnectorFindsItsFaceAfterTheCellsWereMadeAnew) {
   VekBody_var body;
   EXPECT_EQ(S_OK, VekCntrTopoUtilities::GetBodyFromConnector(connector, body.Receive()));
   EXPECT_TRUE(body == bracket.GetBody());
+}
+
+TEST(ClippingVolumes, AreCopiesOfABody) {
+  Bracket bracket;
+  VekIDftGen3DClipping3DGeometry_var volume = bracket.body;
+  ASSERT_TRUE(volume);
+  VekBody_var copy;
+  ASSERT_EQ(S_OK, volume->GetBody(copy.Receive()));
+  EXPECT_FALSE(copy == bracket.GetBody());
+  EXPECT_EQ(bracket.GetBody()->GetNbCells(), copy->GetNbCells());
+}
+
+// A profile that was drawn in a make-up belongs to its operator from then on.
+TEST(Operators, TakeTheirProfileOver) {
+  DrawingFixture f;
+  VekISpecObject_var profile = f.AddView(0, 0, "Profile"), makeUp = profile->GetFather(), detail;
+  f.factory->CreateClipping(profile, f.sheet->GetViews()[1], VekISpecObject::ClassId(),
+                            reinterpret_cast<void**>(detail.Receive()));
+  ASSERT_TRUE(detail);
+  EXPECT_TRUE(profile->GetFather() == detail);
+  EXPECT_FALSE(VekFields(makeUp).GetFeature("ViewList"));
 }
 
 // ---- Saving, and undo ----
