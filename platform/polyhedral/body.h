@@ -165,6 +165,9 @@ class VekPolyBody : public VekZulRefCounted {
   // A line without faces, a point without lines.
   void AddWire(std::vector<int> points);
   void AddLonePoint(int point);
+  const std::vector<std::vector<int>>& GetWires() const { return wires_; }
+  const std::vector<int>& GetLonePoints() const { return lonePoints_; }
+  void FlipTriangles();
 
   VekPolyFace* CreateFaceFromMesh(VekPolyMeshImpl* mesh);
   // Local vertices of several faces that get the same number are one vertex of the body.
@@ -184,9 +187,7 @@ class VekPolyBody : public VekZulRefCounted {
   };
   struct Joints;  // what faces from meshes have in common
   const Topology& Cells() const;
-  void FindEdges(Topology& cells) const;
-  void FindVertices(Topology& cells) const;
-  void Changed() { topology_.reset(); }
+  void Replace(VekPolyFace* face, int localVertex, int point);
 
   std::vector<VekMathPoint> points_;
   std::vector<std::unique_ptr<VekPolyFace>> faces_;
@@ -202,13 +203,10 @@ using VekListPtrVekPolyBody = VekListPtr<VekPolyBody>;
 
 // ---- Mesh of one face under construction ----
 
-// 2D coordinates of the vertices.
+// 2D coordinates of the vertices, for textures.
 class VekPolyMeshLayer {
  public:
-  void Set(int vertex, double u, double v);
-
- private:
-  std::vector<VekMathPoint2D> coordinates_;
+  void Set(int vertex, double u, double v) {}
 };
 
 class VekPolyMeshImpl {
@@ -217,8 +215,9 @@ class VekPolyMeshImpl {
   int AddVertex(const VekMathPoint& point);  // its position, from 0
   void AddTriangle(int a, int b, int c) { triangles_.push_back({a, b, c}); }
   void SetPlaneSupport(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second);
-  VekPolyMeshLayer* GetFirstLayer() { return &layers_[0]; }
-  VekPolyMeshLayer* GetSecondLayer() { return &layers_[1]; }
+  // Null: bodies carry no textures.
+  VekPolyMeshLayer* GetFirstLayer() { return nullptr; }
+  VekPolyMeshLayer* GetSecondLayer() { return nullptr; }
   // A straight piece of the boundary. Its position, from 0.
   int AddBoundaryLine(const int* vertices, int count, const VekMathPoint& origin,
                       const VekMathVector& direction);
@@ -230,7 +229,6 @@ class VekPolyMeshImpl {
   std::vector<VekPolyTriangle> triangles_;
   std::vector<std::vector<int>> lines_;
   VekPolySupportPtr surface_;
-  VekPolyMeshLayer layers_[2];
 };
 
 // ---- Representations ----
@@ -239,9 +237,12 @@ class VekPolyBodyRepAdapter {
  public:
   explicit VekPolyBodyRepAdapter(void* uvRefiner = nullptr) {}
   void SetLayer(const void* layer, int option) {}
-  // One body of all faces, lines and points below the representation, hidden ones left out. `out` brings a
-  // reference, the diagnosis is deleted by the caller; both may come back null.
+  // The faces, lines and points of the representation itself, without its children. `out` brings a reference,
+  // the diagnosis is deleted by the caller; both may come back null.
   HRESULT Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiagnosis*& diagnosis);
+
+ private:
+  int identifier_ = 0;  // its bodies are numbered from 1
 };
 
 class VekPolyBodyWithHealingRepImporter {

@@ -50,21 +50,23 @@ class VekPolyBodySplitter {
 
 // ---- Repair and checks ----
 
-// Joins bodies, and makes one point of those that lie no farther apart than the tolerance.
+// Joins bodies: points no farther apart than the tolerance become one, and a point that lies on an open edge
+// of a neighbour divides it.
 class VekPolyBodyJoinDecimateBuilder {
  public:
+  ~VekPolyBodyJoinDecimateBuilder();
   void Add(VekPolyBody* body, const VekMathTransformation* placement = nullptr);
   void SetStitchTolerance(double tolerance) { tolerance_ = tolerance; }
-  void SetInsideFaceStitchTolerance(double tolerance) { insideTolerance_ = tolerance; }
-  VekPolyBody* Run();  // null when nothing was added
+  void SetInsideFaceStitchTolerance(double) {}  // triangles of one face share their points already
+  VekPolyBody* Run();                           // null when nothing was added
 
  private:
   struct Part {
-    std::shared_ptr<VekPolyBody> body;
+    VekPolyBody* body;
     VekMathTransformation placement;
   };
   std::vector<Part> parts_;
-  double tolerance_ = 0, insideTolerance_ = 0;
+  double tolerance_ = 0;
 };
 
 class VekPolyBodyIsClosed {

@@ -1,0 +1,118 @@
+// What the services on meshes share.
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/polyhedral/body.h"
+
+namespace vek::mesh {
+
+// One side of a triangle, from its lower to its higher point. `runsUp`: the triangle runs that way.
+struct Side {
+  int low, high;
+  int owner;  // the triangle, or its face
+  bool runsUp;
+  bool IsAt(const Side& other) const { return low == other.low && high == other.high; }
+};
+
+inline void AddSides(const VekPolyTriangle& triangle, int owner, std::vector<Side>& sides) {
+  for (int i = 0; i < 3; ++i) {
+    int a = triangle[i], b = triangle[(i + 1) % 3];
+    sides.push_back({std::min(a, b), std::max(a, b), owner, a < b});
+  }
+}
+
+// Calls `act(first, end)` for the sides that lie on each other, in a fixed order.
+template <class Act>
+void ForEachEdge(std::vector<Side>& sides, Act act) {
+  std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) {
+    return a.low != b.low ? a.low < b.low : a.high != b.high ? a.high < b.high : a.owner < b.owner;
+  });
+  for (auto first = sides.begin(), end = first; first != sides.end(); first = end) {
+    while (end != sides.end() && end->IsAt(*first)) ++end;
+    act(first, end);
+  }
+}
+
+// Edges where the triangles do not run against each other in pairs.
+inline int CountOpenEdges(std::vector<Side>& sides) {
+  int open = 0;
+  ForEachEdge(sides, [&](auto first, auto end) {
+    int balance = 0;
+    for (auto side = first; side != end; ++side) balance += side->runsUp ? 1 : -1;
+    open += balance != 0;
+  });
+  return open;
+}
+
+inline bool IsDegenerate(const VekPolyTriangle& t) {
+  return t[0] == t[1] || t[1] == t[2] || t[2] == t[0];
+}
+inline VekMathVector AreaVector(const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c) {
+  return (b - a) ^ (c - a);
+}
+
+// How often a closed mesh winds around a point: 1 inside, 0 outside, and something between for one with gaps.
+template <class ForEachTriangle>
+double WindingNumber(const VekMathPoint& at, ForEachTriangle forEachTriangle) {
+  double twice = 0;
+  forEachTriangle([&](const VekMathPoint& first, const VekMathPoint& second, const VekMathPoint& third) {
+    VekMathVector a = first - at, b = second - at, c = third - at;
+    double la = a.Norm(), lb = b.Norm(), lc = c.Norm();
+    twice += std::atan2(a * (b ^ c), la * lb * lc + (a * b) * lc + (b * c) * la + (c * a) * lb);
+  });
+  return twice / (2 * VekPI);
+}
+
+// Finds points by their place. Points of one cell or of neighbouring ones may be close.
+class PointGrid {
+ public:
+  explicit PointGrid(double tolerance) : tolerance_(tolerance), cell_(std::max(4 * tolerance, 1.0e-9)) {}
+
+  // The first point within the tolerance, or `number` itself, which is then known from now on.
+  int FindOrAdd(const VekMathPoint& point, int number) {
+    int found = -1;
+    ForEachNear(point, tolerance_, [&](int known, const VekMathPoint& place) {
+      if (found < 0 || known < found)
+        if (place.DistanceTo(point) <= tolerance_) found = known;
+    });
+    if (found >= 0) return found;
+    cells_[KeyOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()))].push_back({number, point});
+    return number;
+  }
+
+ private:
+  struct Entry {
+    int number;
+    VekMathPoint place;
+  };
+  template <class Act>
+  void ForEachNear(const VekMathPoint& point, double reach, Act act) const {
+    std::int64_t low[3], high[3];
+    double coordinates[] = {point.GetX(), point.GetY(), point.GetZ()};
+    for (int i = 0; i < 3; ++i)
+      low[i] = Index(coordinates[i] - reach), high[i] = Index(coordinates[i] + reach);
+    for (std::int64_t x = low[0]; x <= high[0]; ++x)
+      for (std::int64_t y = low[1]; y <= high[1]; ++y)
+        for (std::int64_t z = low[2]; z <= high[2]; ++z) {
+          auto cell = cells_.find(KeyOf(x, y, z));
+          if (cell == cells_.end()) continue;
+          for (const Entry& entry : cell->second) act(entry.number, entry.place);
+        }
+  }
+  std::int64_t Index(double coordinate) const {
+    return static_cast<std::int64_t>(std::floor(coordinate / cell_));
+  }
+  static std::uint64_t KeyOf(std::int64_t x, std::int64_t y, std::int64_t z) {
+    return std::uint64_t(x) * 0x9E3779B97F4A7C15ull ^ std::uint64_t(y) * 0xC2B2AE3D27D4EB4Full ^
+           std::uint64_t(z) * 0x165667B19E3779F9ull;
+  }
+  double tolerance_, cell_;
+  std::unordered_map<std::uint64_t, std::vector<Entry>> cells_;
+};
+
+}  // namespace vek::mesh

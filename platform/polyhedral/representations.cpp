@@ -1,0 +1,136 @@
+// Polyhedral bodies from representations and back.
+#include "platform/visualisation/representations.h"
+
+#include "platform/polyhedral/mesh.h"
+#include "platform/polyhedral/operators.h"
+
+using vek::mesh::PointGrid;
+using vek::mesh::Side;
+
+namespace {
+
+// Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
+VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
+  auto* leaf = dynamic_cast<Vek3DLeafRep*>(&rep);
+  if (!leaf || leaf->GetSize() == 0) return nullptr;
+  VekPolyBody* body = VekPolyBody::CreateNative();
+  PointGrid grid(tolerance);
+  auto addPoint = [&](const float* xyz) {
+    VekMathPoint point(xyz[0], xyz[1], xyz[2]);
+    int next = static_cast<int>(body->GetPoints().size()), known = grid.FindOrAdd(point, next);
+    return known == next ? body->AddPoint(point) : known;
+  };
+  auto addPoints = [&](Vek3DBoundingGP& primitive) {
+    const float* xyz = nullptr;
+    int count = 0;
+    primitive.GetVertices(xyz, count);
+    std::vector<int> points;
+    for (int i = 0; i < count; ++i) points.push_back(addPoint(xyz + 3 * i));
+    return points;
+  };
+  std::vector<Side> sides;
+  std::vector<char> isOnFace;
+  for (int i = 0; i < leaf->GetSize(); ++i) {
+    auto* face = dynamic_cast<Vek3DFaceGP*>(leaf->GetGP(i));
+    if (!face) continue;
+    std::vector<int> points = addPoints(*face), corners = face->ListTriangles();
+    std::vector<VekPolyTriangle> triangles;
+    isOnFace.resize(body->GetPoints().size());
+    for (std::size_t k = 0; k + 2 < corners.size(); k += 3) {
+      VekPolyTriangle triangle{points[corners[k] / 3], points[corners[k + 1] / 3],
+                               points[corners[k + 2] / 3]};
+      if (vek::mesh::IsDegenerate(triangle)) continue;
+      vek::mesh::AddSides(triangle, 0, sides);
+      for (int corner : triangle) isOnFace[corner] = 1;
+      triangles.push_back(triangle);
+    }
+    if (!triangles.empty()) body->AddFace(std::move(triangles));
+  }
+  // Representations of faces draw their edges and corners too: those are no wires and no lone points.
+  auto before = [](const Side& a, const Side& b) {
+    return std::pair(a.low, a.high) < std::pair(b.low, b.high);
+  };
+  std::sort(sides.begin(), sides.end(), before);
+  auto isSide = [&](int a, int b) {
+    return a == b || std::binary_search(sides.begin(), sides.end(),
+                                        Side{std::min(a, b), std::max(a, b), 0, true}, before);
+  };
+  for (int i = 0; i < leaf->GetSize(); ++i) {
+    if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf->GetGP(i))) {
+      std::vector<int> points = addPoints(*line);
+      if (std::adjacent_find(points.begin(), points.end(), [&](int a, int b) { return !isSide(a, b); }) !=
+          points.end())
+        body->AddWire(std::move(points));
+    } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf->GetGP(i))) {
+      for (int point : addPoints(*marker))
+        if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body->AddLonePoint(point);
+    }
+  }
+  int open = 0;
+  VekPolyBodyIsClosed::IsBodyClosed(body, open);
+  body->SetDomainDimension(body->GetNbFaces() > 0 && open == 0 ? 3 : 2);
+  return body;
+}
+
+}  // namespace
+
+HRESULT VekPolyBodyRepAdapter::Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiagnosis*& diagnosis) {
+  out = nullptr;
+  diagnosis = nullptr;
+  if (!rep) return E_INVALIDARG;
+  out = ReadRep(*rep, 1.0e-6);
+  if (!out) return S_OK;
+  out->SetIdentifier(++identifier_);
+  diagnosis = Poly::GetDiagnosis(out);
+  return S_OK;
+}
+
+HRESULT VekPolyBodyWithHealingRepImporter::CleanRep(Vek3DRep* rep, VekPolyBody*& out, void*) {
+  out = nullptr;
+  if (!rep) return E_INVALIDARG;
+  VekOwned<VekPolyBody> body(ReadRep(*rep, VekGetDefaultTolerance().GetLength()));
+  if (!body) return S_OK;
+  VekPolyBodyJoinDecimateBuilder builder;
+  builder.Add(body.get());
+  builder.SetStitchTolerance(VekGetDefaultTolerance().GetLength());
+  out = builder.Run();
+  out->SetIdentifier(1);
+  return S_OK;
+}
+
+Vek3DRep* VekPolyBodyRepExporter::Export(VekPolyBody* body, const Vek4x4Matrix& placement, void*, int, int) {
+  if (!body) return nullptr;
+  VekSurfacicRep* content = VekSurfacicRep::CreateRep();
+  const std::vector<VekMathPoint>& points = body->GetPoints();
+  auto put = [](std::vector<float>& to, const VekMathCoordinates& p) {
+    for (double value : {p.GetX(), p.GetY(), p.GetZ()}) to.push_back(static_cast<float>(value));
+  };
+  for (int i = 0; i < body->GetNbFaces(); ++i) {
+    VekFaceMesh mesh;
+    for (const VekPolyTriangle& t : body->GetFace(i)->GetTriangles()) {
+      VekMathVector normal = vek::mesh::AreaVector(points[t[0]], points[t[1]], points[t[2]]).Normalized();
+      for (int corner : t) {
+        mesh.triangles.push_back(static_cast<int>(mesh.vertices.size()));
+        put(mesh.vertices, points[corner]);
+        put(mesh.normals, normal);
+      }
+    }
+    content->AddGP(new Vek3DFaceGP(std::move(mesh)), {});
+  }
+  for (int i = 0; i < body->GetNbEdges(); ++i) {
+    std::vector<float> line;
+    for (int point : body->GetEdge(i)->GetPoints()) put(line, points[point]);
+    content->AddGP(new Vek3DLineGP(line.data(), static_cast<int>(line.size()) / 3), {});
+  }
+  Vek3DBagRep* rep = Vek3DBagRep::CreateRep();
+  rep->AddChild(*content);
+  rep->SetMatrix(placement);
+  return rep;
+}
+
+void VekPolyVisuUtils::ToTransformation(const Vek4x4Matrix& matrix, VekMathTransformation& transformation) {
+  VekMathVector first, second, third;
+  VekMathPoint origin;
+  matrix.GetComponents(first, second, third, origin);
+  transformation = {{first, second, third}, origin - VekMathPoint()};
+}
