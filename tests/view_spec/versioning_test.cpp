@@ -67,6 +67,10 @@ TEST_F(VersioningTest, OlderViewsKeepTheirOwnUntilUpgraded) {
   fields.SetBoolean("DrwClashDetection", true);
   fields.SetBoolean("DrwOldToolTS", true);
   fields.SetInteger("TSAlgoComputation", 1024);
+  VekIDftGenVersion_var ofBox;
+  ASSERT_EQ(drawing.factory->CreateBox3D(VekIDftGenVersion::ClassId(), ofBox.ReceiveAny()), S_OK);
+  VekFields(ofBox).Remove("GenVersion");
+  VekIGenerSpec_var(view)->AddOperator(ofBox);
 
   for (int times = 1; times <= 2; ++times) {  // twice is the same as once
     VekIUpgrade_var(feature)->Upgrade();
@@ -77,6 +81,8 @@ TEST_F(VersioningTest, OlderViewsKeepTheirOwnUntilUpgraded) {
     EXPECT_FALSE(fields.Has("DrwOldToolTS"));
     EXPECT_EQ(versioning->HasAlgorithmConfiguration(), S_OK);
     EXPECT_EQ(versioning->GetNewBBoxComputationWhenFiltering(flag), S_OK);
+    EXPECT_EQ(ofBox->GetVersionStatus(&number), S_OK);
+    EXPECT_EQ(number, 0);
   }
 }
 
