@@ -18,9 +18,12 @@ struct Operands {
   std::vector<VekDrwAdvBody_var> polyBodies;
 };
 
-// False when a record holds no body at all.
+// False when a record holds no body at all. Polyhedral bodies bear the position of their record: those that nothing is
+// left of are missing from the results.
 bool Collect(const SolidRecords& records, Operands& operands) {
+  unsigned position = 0;
   for (const Record& record : records) {
+    ++position;
     if (!record || (!record->Body && !(record->PolyBody && record->PolyBody->GetPolyBody()))) return false;
     if (!IsOperand(record)) continue;
     if (record->Body) {
@@ -28,8 +31,9 @@ bool Collect(const SolidRecords& records, Operands& operands) {
       operands.bodies.Append(record->Body);
       operands.journals.Append(&*record->JournalList);
     } else {
-      operands.polyBodies.emplace_back(new VekDrwAdvBody(record->PolyBody, record->PolyJournal,
-                                                         record->Placement.value_or(VekMathTransformation())));
+      VekDrwPolyBody_var body = new VekDrwPolyBody(record->PolyBody->GetPolyBody(), position);
+      operands.polyBodies.emplace_back(
+          new VekDrwAdvBody(body, record->PolyJournal, record->Placement.value_or(VekMathTransformation())));
     }
   }
   return true;
@@ -57,9 +61,14 @@ Record WithBody(const Record& record, VekBody* body, VekZulJournalList* journal)
   return cut;
 }
 
+unsigned TagOf(VekDrwAdvBody* result) {
+  auto* body = result ? VekSysDynamicCast<VekDrwPolyBody>(result->GetBody()) : nullptr;
+  return body ? body->GetTag() : 0;
+}
 Record WithPolyBody(const Record& record, VekDrwAdvBody& result) {
   auto cut = std::make_shared<VekDrwSolStruct>(*record);
-  cut->PolyBody = VekSysDynamicCast<VekDrwPolyBody>(result.GetBody());
+  auto* body = VekSysDynamicCast<VekDrwPolyBody>(result.GetBody());
+  cut->PolyBody = new VekDrwPolyBody(body->GetPolyBody(), record->PolyBody->GetTag());
   cut->PolyJournal = VekSysDynamicCast<VekDrwPolyBodyJournal>(result.GetJournal());
   return cut;
 }
@@ -76,16 +85,18 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
   std::unique_ptr<VekListPtrVekDrwAdvBody> ownedPolyBodies(polyBodies);
 
   SolidRecords results;
-  int k = 0, polyK = 0;
+  int k = 0, nextPoly = 1;
+  unsigned tag = 0;
   for (const Record& record : instance.GetSolids()) {
+    ++tag;
     if (!IsOperand(record)) {
       if (record) results.push_back(record);
     } else if (record->Body) {
       if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
       results.push_back(WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
       instance.AddKeptObject((*bodies)[k]);
-    } else if (polyhedral && ++polyK <= polyBodies->Size() && (*polyBodies)[polyK] && (*polyBodies)[polyK]->HasBody()) {
-      results.push_back(WithPolyBody(record, *(*polyBodies)[polyK]));
+    } else if (polyhedral && nextPoly <= polyBodies->Size() && TagOf((*polyBodies)[nextPoly]) == tag) {
+      results.push_back(WithPolyBody(record, *(*polyBodies)[nextPoly++]));
     }
   }
   if (exact) {
