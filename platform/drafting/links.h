@@ -211,7 +211,7 @@ class VekIDftGenViewLinksAnalyzer : public virtual VekBaseUnknown {
   virtual HRESULT ReleasePrevisualisationRep(VekDftGenContext* context) = 0;
   // Boxes and transformations are new.
   virtual HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) = 0;
-  virtual HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* object, VekBaseUnknown* support,
+  virtual HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* support, VekBaseUnknown* object,
                                             VekMathTransformation** transformation) = 0;
   virtual HRESULT GetObjectTransformation(VekDftGenContext* context, VekBaseUnknown* object,
                                           VekMathTransformation** transformation, int mode) = 0;

@@ -224,7 +224,53 @@ int VekDftViewLinkAnalyzerBuffer::GetMultiPVSTS(const VekDftTSData::Links& links
   return source && SUCCEEDED(source->GetUpdateStamp(stamp, second, context_)) ? stamp : 0;
 }
 
-// ---- Previews and placements: not there yet ----
+// ---- Placements ----
+
+HRESULT VekDftViewLinkAnalyzerBuffer::GetRelativeTransformation(VekDftGenContext*, VekBaseUnknown* support,
+                                                                VekBaseUnknown* object,
+                                                                VekMathTransformation** transformation) {
+  if (!viewLinks_ || !links_.Size()) return E_UNEXPECTED;
+  if (!object || !support || !transformation) return E_INVALIDARG;
+  if (!ready_) return E_FAIL;
+  auto placement = std::make_unique<VekMathTransformation>();
+  VekIPrdObject_var root;
+  viewLinks_->GetRootContext(root.Receive());
+  if (VekIMovable_var movable = object) {
+    if (root == support)
+      movable->GetPosition(*placement);
+    else
+      movable->GetRelativePosition(*placement, support, 0, 1);
+  }
+  *transformation = placement.release();
+  return S_OK;
+}
+
+HRESULT VekDftViewLinkAnalyzerBuffer::GetObjectTransformation(VekDftGenContext*, VekBaseUnknown* object,
+                                                              VekMathTransformation** transformation,
+                                                              int mode) {
+  if (!viewLinks_) return E_UNEXPECTED;
+  if (!object || !context_ || !transformation) return E_INVALIDARG;
+  *transformation = nullptr;
+  if (!ready_) return E_FAIL;
+  auto placement = std::make_unique<VekMathTransformation>();
+  VekDftTSData::Links links;
+  if (mode) viewLinks_->GetPositiveLinks(links);
+  VekIPLMState_var scene = links.Size() == 1 ? links[1]->GetLinkedObject(1) : VekBaseUnknown_var();
+  VekIMovable_var movable = object;
+  VekMathTransformation reference;
+  HRESULT rc = E_FAIL;
+  if (scene)
+    rc = scene->GetTransformation(object, *placement);
+  else if (movable && !(mode && viewLinks_->IsAnOldPositioningMode() &&
+                        FAILED(viewLinks_->GetReferencePosition(reference))))
+    rc = movable->GetPosition(*placement);
+  if (FAILED(rc)) return rc;
+  if (!scene) *placement = reference.Inverse() * *placement;
+  *transformation = placement.release();
+  return rc;
+}
+
+// ---- Previews: not there yet ----
 
 HRESULT VekDftViewLinkAnalyzerBuffer::GetPrevisualisationRep(VekDftGenContext*, Vek3DRep**, int&) {
   return E_NOTIMPL;
@@ -233,14 +279,6 @@ HRESULT VekDftViewLinkAnalyzerBuffer::ReleasePrevisualisationRep(VekDftGenContex
   return E_NOTIMPL;
 }
 HRESULT VekDftViewLinkAnalyzerBuffer::GetBoundingBox(VekDftGenContext*, VekMathBox**) {
-  return E_NOTIMPL;
-}
-HRESULT VekDftViewLinkAnalyzerBuffer::GetRelativeTransformation(VekDftGenContext*, VekBaseUnknown*,
-                                                                VekBaseUnknown*, VekMathTransformation**) {
-  return E_NOTIMPL;
-}
-HRESULT VekDftViewLinkAnalyzerBuffer::GetObjectTransformation(VekDftGenContext*, VekBaseUnknown*,
-                                                              VekMathTransformation**, int) {
   return E_NOTIMPL;
 }
 
@@ -305,10 +343,10 @@ HRESULT VekDftGenViewLinksAnalyzerExt::GetBoundingBox(VekDftGenContext* context,
   return Ask(&Buffer::GetBoundingBox, context, box);
 }
 HRESULT VekDftGenViewLinksAnalyzerExt::GetRelativeTransformation(VekDftGenContext* context,
-                                                                 VekBaseUnknown* object,
                                                                  VekBaseUnknown* support,
+                                                                 VekBaseUnknown* object,
                                                                  VekMathTransformation** transformation) {
-  return Ask(&Buffer::GetRelativeTransformation, context, object, support, transformation);
+  return Ask(&Buffer::GetRelativeTransformation, context, support, object, transformation);
 }
 HRESULT VekDftGenViewLinksAnalyzerExt::GetObjectTransformation(VekDftGenContext* context,
                                                                VekBaseUnknown* object,

@@ -52,8 +52,8 @@ class VekDftViewLinkAnalyzerBuffer : public VekIDftGenViewLinksAnalyzer {
   HRESULT GetPrevisualisationRep(VekDftGenContext* context, Vek3DRep** rep, int& state) override;
   HRESULT ReleasePrevisualisationRep(VekDftGenContext* context) override;
   HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) override;
-  HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* object,
-                                    VekBaseUnknown* support, VekMathTransformation** transformation) override;
+  HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* support,
+                                    VekBaseUnknown* object, VekMathTransformation** transformation) override;
   HRESULT GetObjectTransformation(VekDftGenContext* context, VekBaseUnknown* object,
                                   VekMathTransformation** transformation, int mode) override;
 
@@ -80,8 +80,8 @@ class VekDftGenViewLinksAnalyzerExt : public VekIDftGenViewLinksAnalyzer {
   HRESULT GetPrevisualisationRep(VekDftGenContext* context, Vek3DRep** rep, int& state) override;
   HRESULT ReleasePrevisualisationRep(VekDftGenContext* context) override;
   HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) override;
-  HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* object,
-                                    VekBaseUnknown* support, VekMathTransformation** transformation) override;
+  HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* support,
+                                    VekBaseUnknown* object, VekMathTransformation** transformation) override;
   HRESULT GetObjectTransformation(VekDftGenContext* context, VekBaseUnknown* object,
                                   VekMathTransformation** transformation, int mode) override;
 

@@ -81,7 +81,11 @@ class Walk {
   VekIDftGenRequestFactory_var factory_;
 };
 
-bool Walk::Start(VekBaseUnknown* object, vekDftGenRepPolicy policy, int viewVersion, int algorithms) {
+bool Walk::Start(VekBaseUnknown* linked, vekDftGenRepPolicy policy, int viewVersion, int algorithms) {
+  VekBaseUnknown_var object = linked;
+  // An instance shows what it places; its own changes count with the path of the link.
+  if (VekIPLMNavInstance_var instance = linked)
+    instance->GetReference(VekBaseUnknown::ClassId(), object.ReceiveAny());
   VekIPLMState_var scene = object;
   VekIPLMNavReference_var reference = object;
   VekIPLMNavOccurrence_var occurrence = object;
@@ -335,7 +339,8 @@ int VekDftGenUpdateStampServices::GetGlobalUpdateStamp(const VekIPrdObject_var& 
                                                        int viewVersion, int algorithms) {
   int stamp = 0;
   Walk walk;
-  if (walk.Start(scene ? VekBaseUnknown_var(scene) : VekBaseUnknown_var(product), policy, viewVersion, algorithms)) {
+  if (walk.Start(scene ? VekBaseUnknown_var(scene) : VekBaseUnknown_var(product), policy, viewVersion,
+                 algorithms)) {
     const Question question{scene, viewVersion, algorithms};
     VekIDftPLMExtensionServices_var extensions;
     VekInstantiateComponent("VekDftPLMExtensionServices", VekIDftPLMExtensionServices::ClassId(),

@@ -62,7 +62,7 @@ struct UpToDateTest : testing::Test, DrawnAssembly {};
 
 TEST_F(UpToDateTest, FollowsWhatItShows) {
   VekIView_var whole = Show({assembly.root}), bracket = Show({At({assembly.bracket})}),
-               bolt = Show({At({assembly.firstBolt})}),
+               instance = Show({assembly.bracket}), bolt = Show({At({assembly.firstBolt})}),
                several = Show({At({assembly.base}), At({assembly.secondBolt})});
   VekMathTransformation moved;
   VekIMovable_var(assembly.secondBolt)->GetPosition(moved);
@@ -88,9 +88,11 @@ TEST_F(UpToDateTest, FollowsWhatItShows) {
     c.change();
     EXPECT_EQ(IsCurrent(whole), c.whole);
     EXPECT_EQ(IsCurrent(bracket), c.bracket);
+    EXPECT_EQ(IsCurrent(instance), c.bracket);
     EXPECT_EQ(IsCurrent(bolt), c.bolt);
     EXPECT_EQ(IsCurrent(several), c.several);
-    for (const VekIView_var& view : {whole, bracket, bolt, several}) LinksOf(view)->ValuateDocStamp();
+    for (const VekIView_var& view : {whole, bracket, instance, bolt, several})
+      LinksOf(view)->ValuateDocStamp();
   }
 }
 

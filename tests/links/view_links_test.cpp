@@ -185,6 +185,38 @@ TEST_F(ViewLinksTest, UsesOfTheAnalyzerNest) {
   EXPECT_EQ(analyzer->EndUse(first), S_OK);
 }
 
+TEST_F(ViewLinksTest, PlacesOfObjects) {
+  links->AddPositiveLink(bolt);
+  VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  VekDftGenContext_var context;
+  VekDrwGenerativeToolBoxImpl::NewGenContext(VekISpecObject_var(links)->GetFather(), context.Receive());
+  analyzer->InitUse(context);
+  VekMathTransformation inRoot, ofBracket;
+  VekIMovable_var(bolt)->GetPosition(inRoot);
+  VekIMovable_var(bracket)->GetPosition(ofBracket);
+  struct {
+    const char* name;
+    VekBaseUnknown_var support;
+    VekMathTransformation expected;
+  } cases[] = {{"in the root", assembly.root, inRoot},
+               {"on the bracket", bracket, ofBracket.Inverse() * inRoot}};
+  for (const auto& c : cases) {
+    VekMathTransformation* found = nullptr;
+    EXPECT_EQ(analyzer->GetRelativeTransformation(context, c.support, bolt, &found), S_OK);
+    std::unique_ptr<VekMathTransformation> owned(found);
+    EXPECT_TRUE((c.expected.Inverse() * *found).IsIdentity()) << c.name;
+  }
+  for (int mode : {0, 1}) {
+    VekMathTransformation* found = nullptr;
+    EXPECT_EQ(analyzer->GetObjectTransformation(context, bolt, &found, mode), S_OK);
+    std::unique_ptr<VekMathTransformation> owned(found);
+    EXPECT_TRUE((inRoot.Inverse() * *found).IsIdentity());
+    EXPECT_EQ(analyzer->GetObjectTransformation(context, drawing.sheet, &found, mode), E_FAIL)
+        << "it has no place";
+  }
+  analyzer->EndUse(context);
+}
+
 TEST_F(ViewLinksTest, StampsAreKeptWhileViewsAreTested) {
   links->AddPositiveLink(bolt);
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
