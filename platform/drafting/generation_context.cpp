@@ -1,5 +1,6 @@
 #include "platform/drafting/generation_context.h"
 
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/styles.h"
 #include "platform/features/feature.h"
 #include "platform/products/occurrences.h"
@@ -316,7 +317,7 @@ int VekDftGenContext::Compare(const VekDftGenContext* other) const {
 }
 
 HRESULT VekDftGenContextToolbox::GetGenerativeView(VekDftGenContext* context, VekIDftGenView** view) {
-  static constexpr IID kGenerativeView = GUID::FromName("VekIDftGenView");
+  const IID& kGenerativeView = VekIDftGenView::ClassId();
   VekIUnknownList_var views;
   if (!context || !view) return E_INVALIDARG;
   if (FAILED(context->GetViews(kGenerativeView, views.Receive()))) return E_FAIL;

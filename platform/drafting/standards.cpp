@@ -1,5 +1,6 @@
 #include "platform/drafting/standards.h"
 
+#include "platform/annotation/texts.h"
 #include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/style_services.h"
 #include "platform/features/fields.h"
@@ -314,6 +315,18 @@ HRESULT VekDftStyleToolbox::ApplyStyle(VekBaseUnknown* element, const VekUnicode
 }
 
 VEK_EXTENSION(VekDftElementWithStyle, VekStandalone, VekNull)
+
+HRESULT VekDftElementWithStyle::SetFontProperties(VekIDftStyle* style, const VekUnicodeString& group,
+                                                  VekIDrwTextProperties* text, int, int) {
+  if (!style || !text) return E_INVALIDARG;
+  VekUnicodeString name;
+  VekRawCollint color;
+  double size = 0;
+  if (SUCCEEDED(style->GetString(group + ".Name", 1, name))) text->SetFontName(name);
+  if (SUCCEEDED(style->GetIntegerArray(group + ".Color", 1, color)))
+    text->SetColor(color[1], color[2], color[3]);
+  return SUCCEEDED(style->GetDouble(group + ".Size", 1, size)) ? text->SetFontSize(size) : S_OK;
+}
 
 HRESULT VekDftElementWithStyle::SetGraphicProperties(VekIDftStyle* style, const VekUnicodeString& group,
                                                      VekIVisProperties* properties, int, int) {

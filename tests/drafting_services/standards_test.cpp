@@ -1,9 +1,13 @@
 // The standards and view styles that a drawing holds.
+#include "platform/drafting/standards.h"
+
 #include <gtest/gtest.h>
 
-#include "platform/drafting/standards.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
+#include "tests/support/drawings.h"
 #include "tests/support/features.h"
 
 struct Drawing : FeatureDocument {
@@ -89,4 +93,32 @@ TEST(Standards, OverloadsWinAndGoWithTheStyle) {
   EXPECT_FALSE(owner->GetGVSOverload());
   reader->SetOverload(nullptr);
   EXPECT_EQ(text("Drafting.Generate.Fillets"), "Boundaries");
+}
+
+// A callout as far as styles go: one text.
+class StyledText : public VekDftElementWithStyle {
+  VEK_COMPONENT(StyledText, VekDftElementWithStyle)
+ public:
+  explicit StyledText(const VekIDrwText_var& text) : text_(text) {}
+  HRESULT ApplyStyle(VekIDftStyle* style, VekBaseUnknown*) override {
+    return SetFontProperties(style, "Text.Font", VekIDrwTextProperties_var(text_));
+  }
+  HRESULT GetStyleTypes(char16_t***, int*) override { return E_NOTIMPL; }
+
+ private:
+  VekIDrwText_var text_;
+};
+VEK_EXTENSION(StyledText, VekStandalone)
+VEK_ANSWERS(StyledText, VekIDftElementWithStyle)
+
+TEST(Standards, DressNewElements) {
+  DrawingFixture drawing;
+  VekIDrwText_var text = VekIDrwAnnotationFactory_var(drawing.AddView(0, 0, "View"))->CreateText(0, 0, "A");
+  VekBaseUnknown_var element = new StyledText(text);
+  EXPECT_EQ(VekDftStyleToolbox::ApplyStyle(element, "DetailCallout"), S_OK);
+  double size = 0;
+  VekIDrwTextProperties_var(text)->GetFontSize(size);
+  EXPECT_EQ(size, 5);
+  EXPECT_EQ(VekFields(text).GetString("FontName"), "ISO 3098");
+  EXPECT_TRUE(FAILED(VekDftStyleToolbox::ApplyStyle(element, "NoSuchCallout")));
 }
