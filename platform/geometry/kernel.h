@@ -93,6 +93,13 @@ struct Stretch {
   double first = 0, last = 0;
   double scale = 1;
 };
+// The kernel starts closed curves where it likes: the same parameter within the stretch.
+template <class Curve>
+double IntoStretch(const Stretch<Curve>& stretch, double parameter) {
+  if (!stretch.curve->IsPeriodic()) return parameter;
+  double period = stretch.curve->Period(), slack = 1.0e-9 * period;
+  return parameter + std::ceil((stretch.first - slack - parameter) / period) * period;
+}
 struct SpaceCurve : Stretch<Geom_Curve> {};
 struct SurfaceCurve : Stretch<Geom2d_Curve> {};
 struct Surface {

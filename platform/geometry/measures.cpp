@@ -162,7 +162,8 @@ class PCurveCrossing : public VekPCurveIntersection {
       };
       Geom2dAPI_InterCurveCurve crossing(limited(first_), limited(second_), 1.0e-6);
       for (int i = 1; i <= crossing.Intersector().NbPoints(); ++i)
-        parameters_.push_back(crossing.Intersector().Point(i).ParamOnSecond() * second_.scale);
+        parameters_.push_back(IntoStretch(second_, crossing.Intersector().Point(i).ParamOnSecond()) *
+                              second_.scale);
       std::sort(parameters_.begin(), parameters_.end());
     });
   }

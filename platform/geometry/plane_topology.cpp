@@ -94,7 +94,9 @@ class Region {
                                        new Geom2d_TrimmedCurve(side.curve, side.first, side.last), kNear);
     const Geom2dInt_GInter& found = crossing.Intersector();
     auto add = [&](const IntRes2d_IntersectionPoint& point) {
-      cuts.push_back(std::clamp(point.ParamOnFirst(), edge.first, edge.last));
+      double parameter = kernel::IntoStretch(kernel::SurfaceCurve{{edge.curve, edge.first, edge.last}},
+                                             point.ParamOnFirst());
+      cuts.push_back(std::clamp(parameter, edge.first, edge.last));
     };
     for (int i = 1; i <= found.NbPoints(); ++i) add(found.Point(i));
     for (int i = 1; i <= found.NbSegments(); ++i) {

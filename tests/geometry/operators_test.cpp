@@ -1,4 +1,6 @@
 // Prisms, Booleans, skins, wires and copies, and the journals that follow faces through them.
+#include <functional>
+
 #include "tests/geometry/shapes.h"
 
 namespace {
@@ -56,4 +58,336 @@ TEST_F(Operators, APrismKnowsWhereItsFacesComeFrom) {
   for (VekZulJournalItem* item = journal.GetFirst(); item; item = item->GetNext())
     made += item->GetType() == 21;
   EXPECT_EQ(made, 6);
+}
+
+// Contours come in any order and direction, and limits may lie anywhere, also askew.
+TEST_F(Operators, PrismsBetweenPlanes) {
+  std::vector<VekMathPoint> square{{0, 0, 3}, {10, 0, 3}, {10, 10, 3}, {0, 10, 3}};
+  VekMathPlane tilted({5, 5, 20}, VekMathVector(1, 0, 1), VekMathVector(0, 1, 0));
+  struct {
+    const char* name;
+    VekMathPlane from, to;
+    double low, high, volume;
+  } cases[] = {{"upwards", {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}}, 0, 8, 800},
+               {"downwards", {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}}, {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, 0, 8, 800},
+               {"planes that look down", {{0, 0, 0}, VekMathVector(0, 1, 0), {1, 0, 0}}, {{0, 0, 8}, VekMathVector(0, 1, 0), {1, 0, 0}}, 0, 8, 800},
+               {"up to a tilted plane", {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, tilted, 0, 25, 2000}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekListPtrVekGeometry contour;
+    contour.Append(factory->CreateLine(square[0], square[1]));
+    contour.Append(factory->CreateLine(square[2], square[1]));  // runs backwards
+    contour.Append(factory->CreateLine(square[3], square[0]));  // comes too early
+    contour.Append(factory->CreateLine(square[2], square[3]));
+    VekPlane *from = factory->CreatePlane(c.from), *to = factory->CreatePlane(c.to);
+    VekOwned<VekPGMDynPrism> prism(VekPGMCreateDynPrism(factory, &data, {0, 0, 1}, contour, from));
+    prism->SetLimit(0, from);
+    prism->SetLimit(1, to);
+    prism->Run();
+    VekBody* body = prism->GetResult();
+    EXPECT_EQ(Count(body, 2), 6);
+    EXPECT_NEAR(BoxOf(body).GetZMin(), c.low, 1e-6);
+    EXPECT_NEAR(BoxOf(body).GetZMax(), c.high, 1e-6);
+    EXPECT_NEAR(VolumeOf(body), c.volume, 1e-6);
+    for (VekGeometry* source : {contour[1], contour[2], contour[3], contour[4], (VekGeometry*)from, (VekGeometry*)to}) {
+      ASSERT_EQ(Lasts(source).Size(), 1);
+      EXPECT_TRUE(body->BelongsTo(VekCell_var(Lasts(source)[1])));
+    }
+  }
+  VekListPtrVekGeometry open = Polygon(square);
+  open.RemovePosition(4);
+  VekOwned<VekPGMDynPrism> prism(VekPGMCreateDynPrism(factory, &data, {0, 0, 1}, open, Level(0)));
+  prism->SetLimit(1, 10);
+  EXPECT_THROW(prism->Run(), VekErrorPtr<VekTopOpInError>);
+}
+
+// A plate with a hole, and what each operation leaves of it.
+TEST_F(Operators, BooleansLeaveWhatTheirNumbersSay) {
+  VekBody *plate = Box({0, 0, 0}, {100, 60, 10}), *drill = Cylinder({50, 30, -5}, 10, 20);
+  double bore = VekPI * 100 * 10;
+  struct {
+    const char* name;
+    std::function<VekBody*()> run;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"dynamic, common", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, drill)); }, bore, 3},
+      {"dynamic, difference", [&] { return RunOperator(VekZulCreateDynBoolean(factory, &data, 3, plate, drill)); }, 60000 - bore, 7},
+      {"relimitation, common", [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, 1)); }, bore, 3},
+      {"relimitation, second without first", [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, -1)); }, 60000 - bore, 7},
+      {"top operator", [&] {
+         VekOwned<VekPGMTopBoolean> top(VekPGMCreateTopBooleanOperator(factory, &data));
+         top->SetOption(1);
+         return top->Run(drill, plate);
+       }, bore, 3},
+      {"without an operand", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, nullptr)); }, 0, 0},
+      {"with an empty one", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, factory->CreateBody(), plate)); }, 0, 0},
+      {"nothing in common", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, Box({0, 0, 50}, {9, 9, 60}))); }, 0, 0},
+      {"nothing to take away", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({0, 0, 50}, {9, 9, 60}))); }, 60000, 6},
+      {"all taken away", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({-1, -1, -1}, {101, 61, 11}))); }, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekBody* result = c.run();
+    EXPECT_EQ(result != nullptr, c.volume > 0);
+    EXPECT_NEAR(VolumeOf(result), c.volume, 1e-3);
+    EXPECT_EQ(Count(result, 2), c.faces);
+    EXPECT_NE(result, plate);
+  }
+  EXPECT_EQ(VekPGMCreateDynBoolean(factory, &data, 7, plate, drill), nullptr);
+  EXPECT_EQ(VekPGMCreateConverterToPolyhedralBody(factory, &data, plate), nullptr);
+}
+
+// The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the result.
+TEST_F(Operators, JournalsFollowFacesThroughCuts) {
+  VekBody* plate = Box({0, 0, 0}, {100, 60, 10});
+  VekListPtrVekFace before;
+  plate->GetCells(2, before);
+  VekZulJournalList toolJournal;
+  VekBody* tool = Box({50, -10, -10}, {150, 70, 30}, &toolJournal);
+  VekListPtrVekFace toolFaces;
+  tool->GetCells(2, toolFaces);
+  EXPECT_EQ(toolJournal.Duplicate(&journal), &journal);
+  VekBody* half = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, plate, tool));
+  ASSERT_EQ(Count(half, 2), 6);
+
+  int kept = 0, deleted = 0, cut = 0;
+  for (VekFace* face : before) {
+    VekListPtrVekGeometry images = Lasts(face);
+    deleted += images.Size() == 0;
+    for (VekGeometry* image : images) {
+      ++kept;
+      EXPECT_NE(image, face);  // a cell of its own, also where nothing was cut
+      EXPECT_TRUE(half->BelongsTo(VekCell_var(image)));
+      EXPECT_EQ(Firsts(image, 1)[1], face);
+    }
+  }
+  for (VekFace* face : toolFaces)
+    for (VekGeometry* image : Lasts(face)) {
+      ++cut;
+      ExpectNear(BoxOf(VekCell_var(image)).GetLow(), {50, 0, 0});
+      EXPECT_TRUE(VekLine_var(Firsts(image)[1]));  // from the contour of the tool
+    }
+  EXPECT_EQ(kept, 5);
+  EXPECT_EQ(deleted, 1);
+  EXPECT_EQ(cut, 1);
+
+  // An edge at the cut descends from the face of the plate, and a vertex there from its edge.
+  VekListPtrVekEdge edges;
+  VekListPtrVekCell vertices;
+  half->GetCells(1, edges);
+  half->GetCells(0, vertices);
+  int cutEdges = 0, cutVertices = 0;
+  for (VekEdge* edge : edges) {
+    if (BoxOf(edge).GetXMin() < 49) continue;
+    ++cutEdges;
+    VekFace_var source = Firsts(edge)[1];
+    EXPECT_TRUE(source && source->BelongsTo(plate));
+  }
+  for (VekCell* vertex : vertices) {
+    if (BoxOf(vertex).GetXMin() < 49) continue;
+    ++cutVertices;
+    VekEdge_var source = Firsts(vertex)[1];
+    EXPECT_TRUE(source && source->BelongsTo(plate));
+  }
+  EXPECT_EQ(cutEdges, 4);
+  EXPECT_EQ(cutVertices, 4);
+
+  // A second cut goes on where the first one stopped; a copy of the journal does not hear of it.
+  std::unique_ptr<VekZulJournalList> copy(journal.Duplicate());
+  factory->Remove(plate, 0, &journal);
+  VekBody* quarter = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, half, Box({-5, -5, -5}, {20, 65, 15})));
+  for (VekFace* face : before)
+    for (VekGeometry* image : Lasts(face)) EXPECT_TRUE(quarter->BelongsTo(VekCell_var(image)));
+  VekListPtrVekGeometry old;
+  copy->FindLasts(before[1], old);
+  EXPECT_TRUE(old.Size() == 0 || half->BelongsTo(VekCell_var(old[1])));
+  // What the journal never met stands for itself.
+  EXPECT_EQ(Lasts(edges[1]->GetCurve())[1], edges[1]->GetCurve());
+}
+
+// One tool, several bodies, one journal: the tool's face has an image in each.
+TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
+  VekPlane* plane = factory->CreatePlane({5, -50, -50}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekBody* skin = Skin(plane, {{0, 0}, {100, 0}, {100, 100}, {0, 100}});
+  VekListPtrVekFace face;
+  skin->GetCells(2, face);
+  for (int i = 0; i < 3; ++i) {
+    VekBody* part = RunOperator(VekPGMCreateTopRelimitBody(factory, &data, Box({0, 10.0 * i, 0}, {10, 10.0 * i + 5, 10}), skin, 1));
+    EXPECT_EQ(part->GetDimension(), 2);  // the cut face
+    EXPECT_NEAR(AreaOf(part), 50, 1e-6);
+  }
+  EXPECT_EQ(Lasts(face[1]).Size(), 3);
+}
+
+TEST_F(Operators, SkinsHaveHoles) {
+  VekPlane* plane = Level(7);
+  VekPCurve* outer[] = {factory->CreatePLine({0, 0}, {40, 0}, plane), factory->CreatePLine({40, 30}, {40, 0}, plane),
+                        factory->CreatePLine({40, 30}, {0, 30}, plane), factory->CreatePLine({0, 0}, {0, 30}, plane)};
+  VekPCurve* hole[] = {factory->CreatePCircle({20, 15}, 5, 0, 2 * VekPI, plane)};
+  VekOwned<VekPGMSkin> skin(VekPGMCreateTopOldSkin(factory, &data, plane, 4, outer));
+  skin->SetMode(0);
+  skin->AddLoop(1, hole);
+  skin->Run();
+  VekBody* body = skin->GetResult();
+  EXPECT_EQ(Count(body, 2), 1);
+  EXPECT_EQ(Count(body, 1), 5);
+  EXPECT_NEAR(AreaOf(body), 1200 - 25 * VekPI, 1e-6);
+  EXPECT_EQ(Lasts(outer[1]).Size(), 1);
+  EXPECT_EQ(VekFace_var(body->GetDomain(1)->GetCell(1))->GetPlane() != nullptr, true);
+
+  VekOwned<VekPGMSkin> open(VekPGMCreateTopOldSkin(factory, &data, plane, 3, outer));
+  EXPECT_THROW(open->Run(), VekErrorPtr<VekTopOpInError>);
+}
+
+// Quick details cut each curve of a view by the profile: 1 outside, -1 inside, 0 along the boundary.
+TEST_F(Operators, CurvesAreCutByAProfile) {
+  VekPlane* plane = Level(0);
+  VekBody* profile = Skin(plane, {{0, 0}, {40, 0}, {40, 30}, {0, 30}});
+  VekFace_var face = profile->GetDomain(1)->GetCell(1);
+  VekOwned<VekIPGMTopologicalOperator> operation(VekPGMCreateTopologicalOperator(factory, &data));
+  operation->SetSkin(profile);
+  struct {
+    const char* name;
+    VekPCurve* curve;
+    std::vector<short> codes;
+    std::vector<double> ends;  // parameters on the curve, from the start to the end
+  } cases[] = {
+      {"goes through", factory->CreatePLine({-10, 15}, {50, 15}, plane), {1, -1, 1}, {0, 10, 50, 60}},
+      {"ends inside", factory->CreatePLine({-10, 15}, {20, 15}, plane), {1, -1}, {0, 10, 30}},
+      {"stays inside", factory->CreatePLine({10, 15}, {20, 15}, plane), {-1}, {0, 10}},
+      {"stays outside", factory->CreatePLine({50, 15}, {60, 15}, plane), {1}, {0, 10}},
+      {"touches a corner", factory->CreatePLine({30, 40}, {50, 20}, plane), {1, 1}, {0, std::sqrt(200), std::sqrt(800)}},
+      {"runs along the boundary", factory->CreatePLine({-10, 0}, {50, 0}, plane), {1, 0, 1}, {0, 10, 50, 60}},
+      {"circle about a corner", factory->CreatePCircle({0, 0}, 10, 0, 2 * VekPI, plane), {-1, 1}, {0, 5 * VekPI, 20 * VekPI}},
+      {"circle across its own start", factory->CreatePCircle({40, 15}, 10, 0, 2 * VekPI, plane), {1, -1, 1}, {0, 5 * VekPI, 15 * VekPI, 20 * VekPI}},
+      {"ellipse", factory->CreatePEllipse({0, 15}, 20, 5, 0, -VekPIBY2, VekPIBY2 + VekPI, plane), {-1, 1}, {-10 * VekPI, 10 * VekPI, 30 * VekPI}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekCurve* curve = c.curve;
+    VekBody* wire = RunOperator(VekPGMCreateTopOldWire(factory, &data, 1, &curve));
+    int count = 0;
+    short* codes = nullptr;
+    operation->RelimitWireByFace(wire, face, count, codes);
+    std::unique_ptr<short[]> owner(codes);
+    EXPECT_EQ(std::vector<short>(codes, codes + count), c.codes);
+    VekListPtrVekEdge edges;
+    wire->GetCells(1, edges);
+    ASSERT_EQ(edges.Size(), count);
+    for (int i = 1; i <= count; ++i) {
+      VekCrvLimits limits;
+      edges[i]->GetLimits(limits);
+      EXPECT_EQ(edges[i]->GetCurve(), curve);
+      EXPECT_NEAR(limits.GetStart(), c.ends[i - 1], 1e-4);
+      EXPECT_NEAR(limits.GetEnd(), c.ends[i], 1e-4);
+    }
+    // The same edge by edge: each piece is a body of its own, and goes with it.
+    VekBody* whole = RunOperator(VekPGMCreateTopOldWire(factory, &data, 1, &curve));
+    VekListPtrVekEdge edge;
+    whole->GetCells(1, edge);
+    VekEdge** pieces = nullptr;
+    operation->SplitEdgeByFace(edge[1], face, count, pieces, codes);
+    std::unique_ptr<VekEdge*[]> piecesOwner(pieces);
+    owner.reset(codes);
+    EXPECT_EQ(std::vector<short>(codes, codes + count), c.codes);
+    for (int i = 0; i < count; ++i) factory->Remove(pieces[i], 1);
+    operation->Detach(wire);
+    operation->Remove(wire);
+    EXPECT_FALSE(c.curve->IsNull());
+  }
+}
+
+TEST_F(Operators, FacesInOnePlaneCutEachOther) {
+  VekPlane* plane = Level(0);
+  VekBody *face = Skin(plane, {{0, 0}, {40, 0}, {40, 30}, {0, 30}}), *profile = Skin(plane, {{10, 10}, {60, 10}, {60, 20}, {10, 20}});
+  VekOwned<VekIPGMTopologicalOperator> operation(VekPGMCreateTopologicalOperator(factory, &data));
+  EXPECT_NEAR(AreaOf(operation->Intersect(profile, face)), 300, 1e-6);
+  EXPECT_NEAR(AreaOf(operation->Subtract(face, profile)), 900, 1e-6);
+  EXPECT_EQ(operation->Intersect(Skin(plane, {{50, 0}, {60, 0}, {60, 10}}), face), nullptr);
+}
+
+TEST_F(Operators, WiresProjectOntoShells) {
+  VekBody* cylinder = Cylinder({0, 0, 0}, 10, 40);
+  VekListPtrVekFace faces, side;
+  cylinder->GetCells(2, faces);
+  for (VekFace* face : faces)
+    if (!face->GetPlane()) side.Append(face);
+  VekBody* shell = RunOperator(VekPGMDynCreateShellBody(factory, &data, side));
+  EXPECT_EQ(shell->GetDimension(), 2);
+  VekCurve* line = factory->CreateLine({-5, -50, 20}, {5, -50, 20});
+  VekBody* wire = RunOperator(VekPGMCreateTopWire(factory, &data, 1, &line));
+  VekBody* projected = RunOperator(VekZulCreateTopProject(factory, &data, wire, shell, {0, 1, 0}));
+  ASSERT_TRUE(projected);
+  EXPECT_EQ(projected->GetDimension(), 1);
+  VekListPtrVekEdge edges;
+  projected->GetCells(1, edges);
+  for (VekEdge* edge : edges) {
+    VekMathPoint middle;
+    edge->GetMathPoint(middle);
+    EXPECT_NEAR(std::hypot(middle.GetX(), middle.GetY()), 10, 1e-4);
+    EXPECT_NEAR(middle.GetZ(), 20, 1e-4);
+  }
+  // Both ends of the shell that belong together are sewn.
+  EXPECT_EQ(RunOperator(VekPGMDynCreateShellBody(factory, &data, faces))->GetNbDomains(), 1);
+}
+
+TEST_F(Operators, SurfacesMeetInCurves) {
+  VekListPtrVekFace faces;
+  Cylinder({0, 0, 0}, 10, 40)->GetCells(2, faces);
+  for (VekFace* face : faces) {
+    if (face->GetPlane()) continue;
+    VekOwned<VekSurfaceIntersection> crossing(VekPGMCreateIntersection(factory, nullptr, face->GetSurface(), Level(15)));
+    crossing->Run();
+    ASSERT_EQ(crossing->GetNbCurves(), 1);
+    VekCrvLimits limits;
+    crossing->GetCurve(1)->GetLimits(limits);
+    VekMathPoint point = crossing->GetCurve(1)->EvalPoint(limits.GetParam(0.5));
+    EXPECT_NEAR(std::hypot(point.GetX(), point.GetY()), 10, 1e-6);
+    EXPECT_NEAR(point.GetZ(), 15, 1e-6);
+  }
+}
+
+// Copies into another document bring the surface of a curve along, once for all.
+TEST_F(Operators, CopiesAreFree) {
+  VekGeoFactory_var elsewhere = VekCreateGeoFactory();
+  VekPlane* plane = Level(5);
+  VekPCurve* curves[] = {factory->CreatePLine({0, 0}, {40, 0}, plane), factory->CreatePCircle({0, 0}, 5, 0, 1, plane)};
+  VekBody* box = Box({0, 0, 0}, {10, 20, 30});
+  VekListPtrVekCell faces;
+  box->GetCells(2, faces);
+  VekCloneManager clones(elsewhere, 100);
+  for (VekGeometry* object : {(VekGeometry*)curves[0], (VekGeometry*)curves[1], (VekGeometry*)box, (VekGeometry*)faces[1]})
+    clones.Add(object);
+  clones.Run();
+  VekPCurve_var first = clones.ReadImage(curves[0]), second = clones.ReadImage(curves[1]);
+  ASSERT_TRUE(first && second);
+  EXPECT_EQ(first->GetSurface(), second->GetSurface());
+  EXPECT_EQ(first->GetSurface()->GetContainer(), elsewhere.Get());
+  EXPECT_EQ(clones.ReadImage(plane)->GetContainer(), elsewhere.Get());
+  EXPECT_TRUE(VekFace_var(clones.ReadImage(faces[1])));
+  EXPECT_EQ(clones.ReadImage(Level(1)), nullptr);
+  VekBody_var copy = clones.ReadImage(box);
+  factory = nullptr;
+  EXPECT_NEAR(VolumeOf(copy), 6000, 1e-6);
+}
+
+TEST_F(Operators, BodiesMove) {
+  VekBody* box = Box({0, 0, 0}, {10, 20, 30});
+  VekMathTransformation turn(VekPIBY2, {0, 0, 0}, {0, 0, 1}), mirror({{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {});
+  VekListPtrVekCell faces;
+  box->GetCells(2, faces);
+  VekBody* moved = RunOperator(VekPGMCreateDynTransformation(factory, &data, turn, box));
+  ExpectNear(BoxOf(moved).GetLow(), {-20, 0, 0});
+  ASSERT_EQ(Lasts(faces[1]).Size(), 1);
+  EXPECT_TRUE(moved->BelongsTo(VekCell_var(Lasts(faces[1])[1])));
+  EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynTransformation(factory, &data, mirror, box))), 6000, 1e-6);
+
+  VekTransfoManager inPlace(VekMathTransformation(VekMathVector(100, 0, 0)), factory, 3);
+  inPlace.Add(box);
+  inPlace.Run();
+  EXPECT_EQ(inPlace.ReadImage(box), box);
+  ExpectNear(BoxOf(box).GetLow(), {100, 0, 0});
+  EXPECT_TRUE(box->BelongsTo(faces[1]));  // its cells moved with it
+  EXPECT_NEAR(BoxOf(faces[1]).GetCenter().GetX(), 105, 5.001);
 }

@@ -70,6 +70,14 @@ inline VekMathBox BoxOf(VekBody* body) {
   body->GetBoundingBox(box);
   return box;
 }
+inline VekMathBox BoxOf(VekCell* cell) {
+  VekMathBox box;
+  cell->GetBoundingBox(box);
+  return box;
+}
+// 0 for null.
+double AreaOf(VekBody* body);
+double VolumeOf(VekBody* body);
 inline void ExpectNear(const VekMathCoordinates& actual, const VekMathCoordinates& expected,
                        double tolerance = 1e-6) {
   EXPECT_NEAR(actual.GetX(), expected.GetX(), tolerance);

@@ -1,0 +1,200 @@
+// Bodies and their cells.
+#include "tests/geometry/shapes.h"
+
+namespace {
+class Topology : public testing::Test, protected Shapes {};
+}  // namespace
+
+TEST_F(Topology, CellsAreTheSameObjectsEveryTime) {
+  VekBody* box = Box({0, 0, 0}, {30, 20, 10});
+  EXPECT_TRUE(box->IsAKindOf("VekCXBody"));
+  struct {
+    int dimension, count;
+    const char* name;
+  } cases[] = {{0, 8, "VekCXVertex"}, {1, 12, "VekCXEdge"}, {2, 6, "VekCXFace"}, {3, 1, "VekCell"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekListPtrVekCell cells, again;
+    box->GetCells(c.dimension, cells);
+    box->GetCells(c.dimension, again);
+    ASSERT_EQ(cells.Size(), c.count);
+    std::unique_ptr<VekCellHashTable> table(box->GetCells(c.dimension));
+    for (int i = 1; i <= cells.Size(); ++i) {
+      EXPECT_EQ(cells[i], again[i]);
+      EXPECT_EQ(table->Find(cells[i]), i);
+      EXPECT_TRUE(cells[i]->IsAKindOf(c.name));
+      EXPECT_TRUE(box->BelongsTo(cells[i]));
+      EXPECT_EQ(cells[i]->GetDimension(), c.dimension);
+      EXPECT_EQ(factory->FindObject(cells[i]->GetPersistentTag()), cells[i]);
+      VekGeometry* geometry = cells[i]->GetGeometry();
+      EXPECT_TRUE(!geometry || factory->FindObject(geometry->GetPersistentTag()) == geometry);
+    }
+  }
+  EXPECT_EQ(box->GetNbCells(), 27);
+  EXPECT_EQ(box->GetDimension(), 3);
+  EXPECT_FALSE(box->GetInfinite());
+  EXPECT_FALSE(Box({0, 0, 0}, {1, 1, 1})->BelongsTo(VekCell_var(factory->FindObject(box->GetPersistentTag() + 1))));
+}
+
+TEST_F(Topology, CellsKnowTheirNeighbours) {
+  VekBody* box = Box({0, 0, 0}, {30, 20, 10});
+  VekListPtrVekFace faces;
+  VekListPtrVekEdge edges;
+  VekListPtrVekCell vertices, volumes;
+  box->GetCells(2, faces);
+  box->GetCells(1, edges);
+  box->GetCells(0, vertices);
+  box->GetCells(3, volumes);
+  struct {
+    const char* name;
+    VekCell* cell;
+    int dimension, count;
+  } cases[] = {{"faces at an edge", edges[1], 2, 2},       {"faces beside a face", faces[1], 2, 4},
+               {"edges of a face", faces[1], 1, 4},        {"edges at a vertex", vertices[1], 1, 3},
+               {"faces at a vertex", vertices[1], 2, 3},   {"edges that meet an edge", edges[1], 1, 4},
+               {"volume behind a face", faces[1], 3, 1},   {"vertices of the volume", volumes[1], 0, 8},
+               {"vertices next to a vertex", vertices[1], 0, 3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekListPtrVekCell found;
+    EXPECT_EQ(box->GetNeighbours(c.cell, c.dimension, found), c.count);
+    EXPECT_EQ(found.Size(), c.count);
+  }
+  VekListPtrVekCell beside;
+  box->GetNeighbours(edges[1], 2, beside);
+  EXPECT_EQ(GetCommonEdge(static_cast<VekFace*>(beside[1]), static_cast<VekFace*>(beside[2])), edges[1]);
+  for (VekFace* face : faces) {
+    EXPECT_EQ(face->GetSideOf(volumes[1]), -1);
+    EXPECT_EQ(VekPGMTopTools::GetBoundedDomains(face, box), -1);
+  }
+  EXPECT_EQ(VekPGMTopTools::GetBoundedDomains(faces[1], Box({0, 0, 0}, {1, 1, 1})), 0);
+}
+
+TEST_F(Topology, EdgesAndFacesLeadToTheirGeometry) {
+  VekBody* cylinder = Cylinder({5, 5, 0}, 10, 40);
+  VekListPtrVekFace faces;
+  VekListPtrVekEdge edges;
+  cylinder->GetCells(2, faces);
+  cylinder->GetCells(1, edges);
+  ASSERT_EQ(faces.Size(), 3);
+  int planes = 0, rims = 0;
+  for (VekFace* face : faces) {
+    VekMathVector normal;
+    VekSurParam inside;
+    face->GetInteriorParam(inside);
+    EXPECT_EQ(face->GetNormalInside(normal), S_OK);
+    VekMathPoint point = face->GetSurface()->EvalPoint(inside);
+    VekSurParam back;
+    EXPECT_TRUE(face->GetSurface()->GetParam(point, back));
+    EXPECT_FALSE(face->GetSurface()->GetParam(point + normal, back));
+    if (face->GetPlane()) {
+      ++planes;
+      EXPECT_GT(normal * (point - VekMathPoint(5, 5, 20)), 0);
+      continue;
+    }
+    VekCylinder_var surface = face->GetSurface();
+    ASSERT_TRUE(surface);
+    EXPECT_NEAR(surface->GetRadius(), 10, 1e-9);
+    EXPECT_TRUE(surface->GetAxisDirection().IsParallel({0, 0, 1}));
+    EXPECT_EQ(VekFGetType(face), 33);
+    ExpectNear(normal * 10, point - VekMathPoint(5, 5, point.GetZ()));
+    VekMathPoint* onAxis = nullptr;
+    VekMathVector* along = nullptr;
+    ASSERT_EQ(GetAxisForProjection(surface, onAxis, along), S_OK);
+    std::unique_ptr<VekMathPoint> owner(onAxis);
+    std::unique_ptr<VekMathVector> other(along);
+    EXPECT_NEAR(VekMathLine(*onAxis, *along).DistanceTo({5, 5, 99}), 0, 1e-9);
+  }
+  EXPECT_EQ(planes, 2);
+  for (VekEdge* edge : edges) {
+    VekCrvLimits limits;
+    VekPoint *start = nullptr, *end = nullptr;
+    VekMathPoint point;
+    edge->GetLimits(limits);
+    edge->GetEndPoints(start, end);
+    start->GetMathPoint(point);
+    ExpectNear(edge->GetCurve()->EvalPoint(limits.GetStart()), point);
+    end->GetMathPoint(point);
+    ExpectNear(edge->GetCurve()->EvalPoint(limits.GetEnd()), point);
+    if (VekCircle_var(edge->GetCurve())) {
+      ++rims;
+      EXPECT_NEAR(limits.GetEnd() - limits.GetStart(), 20 * VekPI, 1e-9);
+    }
+    EXPECT_EQ(edge->GetMathPoint(point), S_OK);
+  }
+  EXPECT_EQ(rims, 2);
+  VekMathPoint* none = nullptr;
+  VekMathVector* noDirection = nullptr;
+  EXPECT_EQ(GetAxisForProjection(Level(0), none, noDirection), E_FAIL);
+}
+
+// Pieces that do not touch are domains of their own; copies of them make up another body.
+TEST_F(Topology, DomainsAreConnectedPieces) {
+  VekCurve* lines[] = {factory->CreateLine({0, 0, 0}, {10, 0, 0}), factory->CreateLine({10, 0, 0}, {10, 10, 0}),
+                       factory->CreateLine({50, 0, 0}, {60, 0, 0})};
+  VekBody* wires = RunOperator(VekPGMCreateTopWire(factory, nullptr, 3, lines));
+  ASSERT_EQ(wires->GetNbDomains(), 2);
+  EXPECT_EQ(wires->GetDomain(1)->GetDimension(), 1);
+  EXPECT_EQ(wires->GetDomain(1)->GetNbCells(), 2);
+  EXPECT_EQ(wires->GetDomain(2)->GetNbCells(), 1);
+  EXPECT_EQ(wires->GetDomain(3), nullptr);
+
+  VekBody* collected = factory->CreateBody();
+  EXPECT_EQ(collected->GetNbCells(), 0);
+  EXPECT_EQ(collected->GetNbDomains(), 0);
+  collected->AddDomain(wires->GetDomain(2));
+  VekCell_var first = collected->GetDomain(1)->GetCell(1);
+  unsigned tag = first->GetPersistentTag();
+  collected->AddDomain(wires->GetDomain(1));
+  collected->AddDomain(Box({0, 0, 0}, {5, 5, 5})->GetDomain(1));
+  EXPECT_EQ(Count(collected, 1), 3 + 12);
+  EXPECT_EQ(collected->GetDimension(), 3);
+  // What was there keeps its identity.
+  EXPECT_TRUE(collected->BelongsTo(first));
+  EXPECT_EQ(first->GetPersistentTag(), tag);
+  EXPECT_EQ(factory->FindObject(tag), first);
+  VekListPtrVekEdge edges;
+  collected->GetCells(1, edges);
+  EXPECT_EQ(edges[1], first.Get());
+}
+
+// Handles outlive what they hold, in either order.
+TEST_F(Topology, RemovalAndLastReleaseGoInAnyOrder) {
+  VekBody_var box = Box({0, 0, 0}, {10, 10, 10});
+  VekListPtrVekCell cells;
+  box->GetCells(2, cells);
+  VekCell_var face = cells[1];
+  VekSurface_var surface = static_cast<VekFace*>(cells[2])->GetSurface();
+  unsigned tag = box->GetPersistentTag(), faceTag = face->GetPersistentTag();
+  factory->Remove(box);
+  factory->Remove(box);
+  EXPECT_TRUE(box->IsNull() && face->IsNull() && surface->IsNull());
+  EXPECT_FALSE(factory->FindObject(tag) || factory->FindObject(faceTag));
+  EXPECT_EQ(face->GetContainer(), nullptr);
+  EXPECT_EQ(Count(box, 2), 6);
+  box = nullptr;
+  VekMathBox extent;
+  face->GetBoundingBox(extent);
+  EXPECT_FALSE(extent.IsEmpty());
+  EXPECT_TRUE(surface->EvalNormal({0, 0}).Norm() > 0);
+
+  VekGeometry_var line = factory->CreateLine({0, 0, 0}, {1, 0, 0});
+  VekGeoFactory_var old = std::exchange(factory, VekCreateGeoFactory());
+  old = nullptr;
+  EXPECT_TRUE(line->IsNull());
+}
+
+TEST_F(Topology, NothingIsTakenFromBelowOthers) {
+  VekPlane* plane = Level(0);
+  VekPLine* lines[] = {factory->CreatePLine({0, 0}, {1, 0}, plane), factory->CreatePLine({0, 0}, {0, 1}, plane)};
+  EXPECT_THROW(factory->Remove(plane), VekErrorPtr<VekGeoObInError>);
+  EXPECT_THROW(plane->remove(), VekErrorPtr<VekGeoObInError>);
+  factory->Remove(lines[0], 1);
+  EXPECT_FALSE(plane->IsNull());
+  VekPlane_var held = plane;
+  factory->Remove(lines[1], 1);  // the last one takes the plane along
+  EXPECT_TRUE(held->IsNull());
+  VekListPtrVekCell cells;
+  Box({0, 0, 0}, {1, 1, 1})->GetCells(2, cells);
+  EXPECT_THROW(factory->Remove(cells[1]), VekErrorPtr<VekGeoObInError>);
+}
