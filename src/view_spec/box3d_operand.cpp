@@ -156,8 +156,8 @@ class CuboidBody {
     }
   }
   ~CuboidBody() {
-    if (body_) factory_.Remove(body_);
-    for (VekGeometry* geometry : construction_) factory_.Remove(geometry);
+    if (body_) Remove(body_);
+    for (VekGeometry* geometry : construction_) Remove(geometry);
   }
   VekBody* GetBody() const { return body_; }
   const VekZulJournalList& GetJournal() const { return journal_; }
@@ -170,6 +170,12 @@ class CuboidBody {
   }
 
  private:
+  void Remove(VekGeometry* geometry) {
+    try {
+      factory_.Remove(geometry);
+    } catch (const VekErrorPtr<VekError>&) {  // a result stands on it
+    }
+  }
   void Build(const Cuboid& corners, VekSoftwareConfiguration* configuration) {
     constexpr int kAround[] = {0, 1, 3, 2, 0};
     VekListPtrVekGeometry contour;

@@ -3,7 +3,9 @@
 
 #include "host/examples.h"
 #include "interfaces/view_operators.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "tests/support/drawings.h"
 #include "view_spec/generation_configuration.h"
@@ -122,6 +124,30 @@ TEST_F(Box3DTest, OneResultForEachBody) {
   EXPECT_EQ(box->GetResults(&bodies, &journals, 2), E_INVALIDARG);
   box->RemoveOperands();
   EXPECT_EQ(box->ComputeOperands(), S_OK);
+}
+
+TEST_F(Box3DTest, LimitsWhatItsViewShows) {
+  Assembly assembly;
+  VekIDftGenViewLinks_var links;
+  VekIHlrView_var generation = feature;
+  ASSERT_EQ(generation->GetViewLinks(links.Receive()), S_OK);
+  ASSERT_EQ(links->AddPositiveLink(assembly.root), S_OK);
+  auto extent = [&] {
+    generation->BeginUpdate();
+    feature->Update();
+    generation->EndUpdate();
+    VekMathBox2D all;
+    for (const VekIDrawItem_var& item : generation->GetDrawItemList()) all.AddBox(item->Get2DBox());
+    return all;
+  };
+  VekMathBox2D whole = extent();  // the base plate: 140 × 100
+  EXPECT_NEAR(whole.GetXMin(), 0, 0.01);
+  EXPECT_NEAR(whole.GetXMax(), 140, 0.01);
+  SetBox({30, -500, -500}, {60, 500, 500});
+  VekMathBox2D cut = extent();
+  EXPECT_NEAR(cut.GetXMin(), 30, 0.01);
+  EXPECT_NEAR(cut.GetXMax(), 60, 0.01);
+  EXPECT_NEAR(cut.GetYMax(), 100, 0.01);
 }
 
 TEST_F(Box3DTest, KeepsItsFrame) {

@@ -33,10 +33,12 @@ VEK_ANSWERS(Request, VekIDftGenRequestOverride)
 TEST(InfoContainer, LogsTheActorsOfAnUpdate) {
   DrawingFixture drawing;
   VekIDftGenApplicativeInfoMgr_var container;
-  ASSERT_EQ(GenerationOf(drawing.AddView(100, 100, "Front"))->GetApplicativeInfoMgr(container.Receive()), S_OK);
+  ASSERT_EQ(GenerationOf(drawing.AddView(100, 100, "Front"))->GetApplicativeInfoMgr(container.Receive()),
+            S_OK);
   VekListValVekIDftPublicGenRequest_var requests;
   EXPECT_EQ(container->LogGenRequests(requests), S_FALSE);
-  VekHandle<Request> weld = new Request("Weld"), paint = new Request("Paint", weld), again = new Request("Again");
+  VekHandle<Request> weld = new Request("Weld"), paint = new Request("Paint", weld),
+                     again = new Request("Again");
   requests.Append(paint);
   requests.Append(again);  // of a class that is there already
   EXPECT_EQ(container->LogGenRequests(requests), S_OK);

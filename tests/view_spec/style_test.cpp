@@ -5,7 +5,9 @@
 #include <fstream>
 #include <memory>
 
+#include "host/examples.h"
 #include "interfaces/view_feature.h"
+#include "platform/drafting/links.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -15,6 +17,28 @@
 namespace {
 
 constexpr char kUsual[] = "DefaultGenerativeStyle";
+
+// A product that is shown as if it were a 3D view with a style.
+class StyledProduct : public VekIDftComponentWithGVS {
+  VEK_COMPONENT(StyledProduct)
+ public:
+  struct Offer {
+    Offer() { isOffered = true; }
+    ~Offer() { isOffered = false; }
+  };
+  static inline bool isOffered = false;
+
+  bool IsGVSModifiable() override { return true; }
+  VekIDftGVSProperties_var GetGVS() override { return new VekDftGenGVSPropertiesLegacy("Of3D"); }
+  int GetGVSTimeStamp() override { return 4711; }
+  VekIDftGVSOverloadOwner_var GetGVSOverloadOwner() override { return nullptr; }
+};
+int IsStyleOffered() {
+  return StyledProduct::isOffered;
+}
+VEK_EXTENSION(StyledProduct, VekCodeExtension, "PCCMemQemReference")
+VEK_ANSWERS(StyledProduct, VekIDftComponentWithGVS)
+VEK_PRECONDITION(StyledProduct, IsStyleOffered)
 
 struct StyledView {
   VekIView_var view;
@@ -144,6 +168,30 @@ TEST_F(StyleTest, ReadOnceInAnUpdate) {
   cache->SetCacheActive(false);
   cache->ResetCache();
   EXPECT_EQ(front.Style(), kUsual);
+}
+
+TEST_F(StyleTest, TakenFromThe3DViewThatIsShown) {
+  Assembly assembly;
+  VekIDftGenViewLinks_var links;
+  ASSERT_EQ(front.generative->GetViewLinks(links.Receive()), S_OK);
+  ASSERT_EQ(links->AddPositiveLink(assembly.root), S_OK);
+  front.Apply("Fine");
+  EXPECT_TRUE(front.component->IsGVSModifiable());
+  {
+    StyledProduct::Offer offer;
+    EXPECT_FALSE(front.component->IsGVSModifiable());
+    EXPECT_EQ(front.Apply(kUsual), E_FAIL);
+    EXPECT_EQ(front.Style(), "Of3D");
+    EXPECT_EQ(front.component->GetGVSTimeStamp(), 4711);
+    VekFields(front.feature).SetInteger("TSAlgoComputation", 0);
+    EXPECT_NE(front.component->GetGVSTimeStamp(), 4711) << "older views look at their own stamp only";
+    VekFields(front.feature).SetInteger("GenVersion", 6208999);
+    EXPECT_EQ(front.Style(), "Fine");
+    VekFields(front.feature).SetInteger("GenVersion", 6209000);
+    EXPECT_EQ(front.Style(), "Of3D");
+    links->AddPositiveLink(assembly.bracketPart.part);
+    EXPECT_EQ(front.Style(), "Fine") << "several objects have no common style";
+  }
 }
 
 TEST_F(StyleTest, FoundAgainAfterSaving) {
