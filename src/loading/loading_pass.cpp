@@ -200,7 +200,7 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
 // ---- Filter ----
 
 int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
-  if (!view_) return Status::kIn;
+  if (!view_ || !(GetViewFilterMask() & VekDrwFilter::kBoxSize)) return Status::kIn;
   if (int known = node->GetFilterStatus(); known >= 0) return known ? Status::kIn : Status::kOut;
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
   VekRep* rep = nullptr;
