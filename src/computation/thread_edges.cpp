@@ -1,10 +1,10 @@
 // Threads are bodies of their own: of their edges only those are drawn that tell a thread, and in holes that a
 // section cuts some hidden ones come out.
 #include <algorithm>
+#include <array>
 
 #include "computation/hlr_computer.h"
 #include "platform/drafting/tolerances.h"
-#include "platform/sketch/curves.h"
 
 template <class List>
 static bool Has(const List& list, VekGeometry* object) {
@@ -90,14 +90,17 @@ bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, 
 }
 
 static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, double tolerance) {
-  IDMCurve2D_var curveA = a, curveB = b;
-  double endsA[2][2], endsB[2][2];
-  if (!curveA || !curveB || FAILED(curveA->GetEndPoints(endsA[0], endsA[1])) ||
-      FAILED(curveB->GetEndPoints(endsB[0], endsB[1])))
-    return false;
-  for (const auto& p : endsA)
-    for (const auto& q : endsB)
-      if (std::hypot(p[0] - q[0], p[1] - q[1]) < tolerance) return true;
+  VekPCurve *curveA = a->GetGeom(), *curveB = b->GetGeom();
+  if (!curveA || !curveB) return false;
+  auto endsOf = [](VekPCurve* curve) {
+    std::array<VekSurParam, 2> ends;
+    curve->EvalOnSurface(curve->GetStartParam(), &ends[0]);
+    curve->EvalOnSurface(curve->GetEndParam(), &ends[1]);
+    return ends;
+  };
+  for (const VekSurParam& p : endsOf(curveA))
+    for (const VekSurParam& q : endsOf(curveB))
+      if (p.DistanceTo(q) < tolerance) return true;
   return false;
 }
 

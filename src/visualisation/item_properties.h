@@ -1,10 +1,61 @@
-// Visual properties of generated items.
+// How generated edges and points look: as the user, the view's style, their 3D element or the standard says.
 #pragma once
 
+#include <optional>
+
+#include "platform/drafting/generated_items.h"
 #include "platform/visualisation/properties.h"
 
-class VekEarlyGenItemExtIVisProperties {
+// What a view's style says of generated geometry, as it is kept in the generation buffers: integers only.
+struct StyleVisualValues {
+  struct Line {
+    int thickness, lineType, color[3];
+  };
+  // Of solids and wireframe: whether a property comes from 3D.
+  struct Inherited {
+    int solid, wireframe;
+  };
+  int filletsAreBoundaries, uses3DColors;
+  Inherited thickness, lineType, color, layer;
+  Line hidden, wireframe, visible, fillet;
+};
+
+class VekEarlyGenItemExtIVisProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekEarlyGenItemExtIVisProperties, VekExtIVisProperties)
  public:
-  // Not there yet: every item reads its properties by itself.
-  static void BeginPropertyCache(const VekIVisProperties_var& item) {}
+  // What the user hides or shows is noted with the view, and holds after the next update.
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned = 0,
+                           int = 0) override;
+  HRESULT GetSubTypeFromPath(VekPathElement& path, int propertyType, int& geomType, int& subType) override;
+  HRESULT IsGeomTypeDefined(int geomType) override;
+
+  // The style of one view serves all items from here on, until the update ends.
+  static void BeginPropertyCache(const VekIVisProperties_var& item);
+  static void EndPropertyCache();
+
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override;
+
+ private:
+  enum EdgeClass { kVisible, kHidden, kFillet };
+  enum Provenance { kNothing, kSolid, kWireframe };
+
+  bool IsStyleDriven();
+  Provenance GetProvenance();
+  int GetViewVersion();
+  StyleVisualValues GetStyle();
+  bool Inherit(const StyleVisualValues::Inherited& inherited, bool isBoundary);
+  int GetLayer(VekVisPropertiesValues& values);
+  int GetOfPoint(VekVisPropertiesValues& values, int propertyType);
+  int GetOfEdge(VekVisPropertiesValues& values, int propertyType);
+  int GetOfStandard(VekVisPropertiesValues& values, int propertyType, char showMode);
+  int GetOfStyle(VekVisPropertiesValues& values, int propertyType, char showMode);
+  void KeepVisibleOnSheet(VekVisPropertiesValues& values);
+  void RecordShowChange(VekVisPropertiesValues& values);
+
+  VekIDrawItem_var Item() { return GetImpl(0); }
+  VekBaseUnknown_var ViewFeature();
+
+  std::optional<bool> isStyleDriven_;
+  std::optional<Provenance> provenance_;
 };

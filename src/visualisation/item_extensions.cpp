@@ -1,0 +1,47 @@
+// Properties and events of the library's objects that need nothing of their own: the platform's classes under
+// the names by which hosts know them.
+#include "platform/visualisation/events.h"
+#include "platform/visualisation/properties.h"
+
+#define PLENDOR_ADAPTER(Class, Base, Interface, ...) \
+  class Class : public Base {                        \
+    VEK_COMPONENT(Class, Base)                       \
+  };                                                 \
+  VEK_EXTENSION(Class, VekDataExtension, __VA_ARGS__) \
+  VEK_ANSWERS(Class, Interface)
+
+PLENDOR_ADAPTER(VekBaseGraphicProperties, VekExtILineicGraphicProperties, VekILineicGraphicProperties,
+                "VekEarlyGenItem", "DrwGenHybridItem")
+PLENDOR_ADAPTER(VekDrwHlrViewExtIGraphicProperties, VekElementGraphicProperties, VekIGraphicProperties, "HlrViewFeat")
+PLENDOR_ADAPTER(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent, VekIModelEvents, "VekEarlyGenItem", "HlrViewFeat",
+                "VekEarlyGenPoint", "VekEarlyHRVStabilizer", "DrwAxisSysteme", "VekDrwItemCurve", "VekDrwItemPoint",
+                "DrwSectionCallout", "DrwProjectionCallout", "DrwDetailCallout", "DrwBreakCallout", "VekEarlyGenShape",
+                "DrwGenHybridItem")
+
+// ---- Objects that have lines or points only at times ----
+
+class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekEarlyGenShapeExtIVisProperties, VekExtIVisProperties)
+ public:
+  // For the time in which the shape's colour is read, or a change of the user put on it again.
+  void SetExtendedTypeAllowed(bool allowed) { allowsLines_ = allowed; }
+  HRESULT IsGeomTypeDefined(int geomType) override {
+    return geomType == VekGeomObject || (geomType == VekGeomLines && allowsLines_) ? S_OK : E_FAIL;
+  }
+
+ private:
+  bool allowsLines_ = false;
+};
+VEK_EXTENSION(VekEarlyGenShapeExtIVisProperties, VekDataExtension, "VekEarlyGenShape")
+VEK_ANSWERS(VekEarlyGenShapeExtIVisProperties, VekIVisProperties)
+
+// A record of the user's changes keeps the properties of whatever it stands for.
+class VekGIMEExtIVisProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekGIMEExtIVisProperties, VekExtIVisProperties)
+ public:
+  HRESULT IsGeomTypeDefined(int geomType) override {
+    return geomType == VekGeomObject || geomType == VekGeomLines || geomType == VekGeomPoints ? S_OK : E_FAIL;
+  }
+};
+VEK_EXTENSION(VekGIMEExtIVisProperties, VekDataExtension, "GenItemMappingElt", "LigthGenItemMappingElt")
+VEK_ANSWERS(VekGIMEExtIVisProperties, VekIVisProperties)

@@ -1,0 +1,322 @@
+// What a generative view shows on its sheet: everything that its last update made. Of a broken view each piece
+// lies in a group of its own, so that the pieces can be moved together and apart.
+#include "interfaces/view_feature.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
+#include "platform/features/services.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/curves.h"
+#include "platform/visualisation/objects.h"
+#include "visualisation/notifications.h"
+
+class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
+  VEK_COMPONENT(VekHlrViewVisu, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override;
+  VekRep* BuildPrintRep() override;
+  int ModifyRep(VekNotification& notification) override;
+  void UnreferenceRep() override {
+    pieces_.clear();
+    VekExtIVisu::UnreferenceRep();
+  }
+
+ private:
+  enum Medium { kScreen = 0, kPrint = 2 };
+  struct Piece {
+    Vek2DBagRep* bag;  // a child of the view's group
+    double end;        // where the next one begins, along the break direction
+    VekMathVector2D offset;
+  };
+
+  VekIHlrView_var GeneratedView();
+  bool IsWaiting();  // for its update
+  void ApplyViewColor(VekRep& rep);
+  HRESULT Fill(Vek2DBagRep& bag, Medium medium);
+  void CreatePieces(Vek2DBagRep& bag);
+  Vek2DBagRep& PieceAt(Vek2DBagRep& whole, const VekMathPoint2D& point, Medium medium);
+  void AddAll(Vek2DBagRep& bag, Medium medium);
+  void EmptyRep();
+  void RefreshPatternsAndZigZags(int kind);
+  void TogglePieces();
+
+  std::vector<Piece> pieces_;
+  VekMathVector2D breakDirection_;
+  bool isEmptying_ = false;
+};
+VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
+VEK_ANSWERS(VekHlrViewVisu, VekI2DGeoVisu)
+VEK_ANSWERS(VekHlrViewVisu, VekIDrwPrintable)
+
+class VekHlrViewPrintGeoVisu : public VekDftPrintGeoVisuAdapter {
+  VEK_COMPONENT(VekHlrViewPrintGeoVisu, VekDftPrintGeoVisuAdapter)
+};
+VEK_EXTENSION(VekHlrViewPrintGeoVisu, VekDataExtension, "HlrViewFeat")
+VEK_ANSWERS(VekHlrViewPrintGeoVisu, VekIDibPrintGeoVisu)
+
+// The feature stands for itself when somebody looks for what is seen of it.
+class VekGenSpecVisible : public VekISpecVisible {
+  VEK_COMPONENT(VekGenSpecVisible)
+ public:
+  HRESULT GetVisibility(int* visibility) override {
+    if (visibility) *visibility = 0;
+    return S_OK;
+  }
+  HRESULT GetVisibleObject(VekBaseUnknown** object) override {
+    if (object) VekBaseUnknown_var(GetImpl(0)).GiveTo(object);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekGenSpecVisible, VekDirectExtension, "HlrViewFeat")
+VEK_ANSWERS(VekGenSpecVisible, VekISpecVisible)
+
+// ---- Building ----
+
+// Stands for a view that has no result.
+static Vek2DBagRep* BuildNotGeneratedCross() {
+  constexpr float kHalf = 18;
+  constexpr int kRed = 247;
+  Vek2DBagRep* cross = Vek2DBagRep::CreateRep();
+  for (float side : {kHalf, -kHalf}) {
+    const float from[2] = {-side, kHalf}, to[2] = {side, -kHalf};
+    Vek2DLineRep* line = Vek2DLineRep::CreateRep(from, to);
+    line->SetColor(kRed);
+    line->SetThickness(2);
+    cross->AddChild(line);
+  }
+  cross->SetPickMode(1);
+  return cross;
+}
+
+VekIHlrView_var VekHlrViewVisu::GeneratedView() {
+  VekIHlrView_var view = GetImpl(0);
+  return view && view->GetUpdateStatus() == 0 ? view : VekIHlrView_var();
+}
+
+bool VekHlrViewVisu::IsWaiting() {
+  bool isSimplified = false;
+  VekIDftGenViewSimplifiedUpdate_var delayed = GetImpl(0);
+  return delayed && SUCCEEDED(delayed->IsASimplifiedView(&isSimplified)) && isSimplified;
+}
+
+// The settings may ask for one colour for all generated geometry.
+void VekHlrViewVisu::ApplyViewColor(VekRep& rep) {
+  constexpr int kIsOn = 0, kHasColor = 1, kColor = 2, kGrey = 185;
+  if (IsWaiting()) return;
+  VekI2DbSettingsObservable_var settings = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
+  bool isOn = false, hasColor = false;
+  int red = kGrey, green = kGrey, blue = kGrey;
+  const bool isForced = settings && SUCCEEDED(settings->GetBoolSetting(kIsOn, isOn)) && isOn &&
+                        SUCCEEDED(settings->GetBoolSetting(kHasColor, hasColor)) && hasColor &&
+                        SUCCEEDED(settings->GetColorSetting(kColor, red, green, blue));
+  VekGraphicAttributeSet attributes;
+  attributes.SetLineType(1);
+  attributes.SetThickness(2);
+  attributes.SetColor(red, green, blue);
+  rep.SetInheritanceMode(0);
+  if (isForced) rep.SetInheritanceMode(VekInheritColor | VekInheritOpacity);
+  rep.SetGraphicAttributeSet(attributes);
+}
+
+// The frame of a view that waits for its update.
+static void AddFrame(Vek2DBagRep& bag) {
+  const Vek2DBoundingBox box = bag.GetBoundingElement();
+  float low[2], high[2];
+  box.GetCorners(low, high);
+  const float dx = (high[0] - low[0]) / 40, dy = (high[1] - low[1]) / 40;
+  const float x0 = low[0] - dx, x1 = high[0] + dx, y0 = low[1] - dy, y1 = high[1] + dy;
+  const float shadow = std::max(dx, dy);
+  auto add = [&](float left, float low, float right, float high, int type) {
+    const float a[2] = {left, low}, b[2] = {right, high};
+    Vek2DCustomRep* rep = Vek2DCustomRep::CreateRep();
+    rep->AddGP(new Vek2DRectangleGP(a, b, type), VekGraphicAttributeSet());
+    bag.AddChild(rep);
+  };
+  add(x0 + shadow, y0, x1 + shadow, y0 - shadow, 1);
+  add(x1, y1 - shadow, x1 + shadow, y0, 1);
+  add(x0, y0, x1, y1, 2);
+}
+
+VekRep* VekHlrViewVisu::BuildRep() {
+  if (isEmptying_ && !GiveRep()) return nullptr;
+  if (!GeneratedView() || isEmptying_) return BuildNotGeneratedCross();
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  Fill(*bag, kScreen);
+  if (IsWaiting())
+    AddFrame(*bag);
+  else
+    ApplyViewColor(*bag);
+  if (VekIDrwGenToolsOptionsInitObserver_var observer = GetImpl(0)) observer->InitObserver();
+  return bag;
+}
+
+VekRep* VekHlrViewVisu::BuildPrintRep() {
+  if (!GeneratedView()) return BuildNotGeneratedCross();
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  Fill(*bag, kPrint);
+  return bag;
+}
+
+HRESULT VekHlrViewVisu::Fill(Vek2DBagRep& bag, Medium medium) {
+  // What all items of the view share is found once, unless somebody around is at it already.
+  struct Buffer {
+    VekDrwGenBufferMgr* manager = VekDrwGenBufferMgr::GetDrwGenBufferMgr();
+    bool isOurs = !manager->IsBufferTypeActivated(VekDrwViewUpdateBuffer);
+    Buffer() {
+      if (isOurs) manager->ActivateBuffer(VekDrwViewUpdateBuffer);
+    }
+    ~Buffer() {
+      if (isOurs) manager->ResetAndReleaseAllBuffer(VekDrwViewUpdateBuffer);
+    }
+  } buffer;
+  if (medium == kScreen) CreatePieces(bag);
+  AddAll(bag, medium);
+  return S_OK;
+}
+
+static VekMathPoint2D StartOf(const VekIDrawItem_var& item) {
+  VekMathPoint2D* point = nullptr;
+  if (SUCCEEDED(item->GetMathPoint(&point)) && point) {
+    std::unique_ptr<VekMathPoint2D> owned(point);
+    return *point;
+  }
+  VekSurParam start;
+  if (VekPCurve* curve = item->GetGeom()) curve->EvalOnSurface(curve->GetStartParam(), &start);
+  return start;
+}
+
+void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
+  VekIHlrView_var view = GetImpl(0);
+  auto add = [&](Vek2DBagRep& to, VekBaseUnknown* object) { VekDftVisuToolbox::RetrieveAndAddRep(&to, object, medium); };
+  if (SUCCEEDED(view->IsAResultHRV())) {
+    VekIUnknownList_var stabilizers;
+    unsigned count = 0;
+    if (SUCCEEDED(view->GetHRVStabilizerList(stabilizers.Receive())) && stabilizers) stabilizers->Count(&count);
+    for (unsigned i = 0; i < count; ++i) {
+      VekBaseUnknown_var stabilizer;
+      stabilizers->Item(i, stabilizer.Receive());
+      add(bag, stabilizer);
+    }
+  } else {
+    for (const VekIDrawItem_var& item : view->GetDrawItemList())
+      if (item) add(pieces_.empty() || medium == kPrint ? bag : PieceAt(bag, StartOf(item), medium), item);
+    view->ReleaseColorTable();
+    for (const VekBaseUnknown_var& image : view->GetImageList()) add(bag, image);
+  }
+  for (const VekBaseUnknown_var& object : view->GetShapeList()) {
+    VekIDrawShape_var shape = object;
+    int loops = 0;
+    const int* pointCounts = nullptr;
+    const double* xy = nullptr;
+    if (shape) shape->GetContours(loops, pointCounts, xy);
+    if (shape && loops && pointCounts[0]) add(PieceAt(bag, {xy[0], xy[1]}, medium), shape);
+  }
+}
+
+// ---- Pieces of a broken view ----
+
+static VekIDrwBreakView_var BreakViewOf(VekBaseUnknown* feature) {
+  VekISpecObject_var father = VekISpecObject_var(feature)->GetFather();
+  VekIGenerSpec_var parameters = father;
+  return parameters ? parameters->GetBreakView() : VekISpecObject_var();
+}
+
+void VekHlrViewVisu::CreatePieces(Vek2DBagRep& bag) {
+  pieces_.clear();
+  VekIDrwBreakView_var broken = BreakViewOf(GetImpl(0));
+  VekIUnknownList_var lines;
+  unsigned count = 0;
+  if (!broken || FAILED(broken->GetBreakLines(0, lines.Receive())) || !lines) return;
+  lines->Count(&count);
+  breakDirection_ = broken->GetDirection();
+  double second = 0;
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDrwBrokenLines_var gap;
+    double first = 0;
+    VekListValVekISpecObject_var *before = nullptr, *after = nullptr;
+    lines->Item(i, VekIDrwBrokenLines::ClassId(), gap.ReceiveAny());
+    if (!VekAssert(gap) || FAILED(gap->GetTranslation(&first, &second)) || FAILED(gap->GetSketchElements(&before, &after)))
+      return;
+    std::unique_ptr<VekListValVekISpecObject_var> ownedBefore(before), ownedAfter(after);
+    VekI2DCurve_var curve = before && before->Size() ? (*before)[1] : VekISpecObject_var();
+    double start[2], end[2];
+    if (!VekAssert(curve) || FAILED(curve->GetEndPoints(start, end))) return;
+    const double position = start[0] * breakDirection_.GetX() + start[1] * breakDirection_.GetY() + first;
+    pieces_.push_back({Vek2DBagRep::CreateRep(), position, breakDirection_ * -first});
+    bag.AddChild(pieces_.back().bag);
+  }
+  if (!count) return;
+  pieces_.push_back({Vek2DBagRep::CreateRep(), VekMathInfinite, breakDirection_ * -second});
+  bag.AddChild(pieces_.back().bag);
+}
+
+Vek2DBagRep& VekHlrViewVisu::PieceAt(Vek2DBagRep& whole, const VekMathPoint2D& point, Medium medium) {
+  if (medium == kPrint || pieces_.empty()) return whole;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, GetImpl(0));
+  const double position = point.GetX() * breakDirection_.GetX() + point.GetY() * breakDirection_.GetY();
+  for (const Piece& piece : pieces_)
+    if (piece.end + tolerance >= position) return *piece.bag;
+  return *pieces_.back().bag;
+}
+
+// Each piece goes to its place in the broken view, or back to where it was generated.
+void VekHlrViewVisu::TogglePieces() {
+  for (const Piece& piece : pieces_) {
+    const Vek3x3Matrix* matrix = piece.bag->GetMatrix();
+    if (matrix && !matrix->IsIdentity())
+      piece.bag->ResetMatrix();
+    else
+      piece.bag->SetMatrix(Vek3x3Matrix::Placement(1, 0, piece.offset.GetX(), piece.offset.GetY()));
+  }
+}
+
+// ---- Changes ----
+
+void VekHlrViewVisu::EmptyRep() {
+  isEmptying_ = true;
+  VekDftVisuToolbox::EmptyRepAndDestroyOrphans(GiveRep());
+  pieces_.clear();
+  isEmptying_ = false;
+}
+
+// Kind 0: the scale changed, which zig-zags and patterns do not follow. Kind 1: the angle, for patterns only.
+void VekHlrViewVisu::RefreshPatternsAndZigZags(int kind) {
+  VekIHlrView_var view = GetImpl(0);
+  if (!view || kind < 0 || kind > 1) return;
+  if (kind == 0)
+    for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
+      const char showMode = item ? item->GetShowMode() : 's';
+      int lineType = 1;
+      if (showMode != 's' && showMode != 'w' && SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) &&
+          lineType == 0)
+        VekDibVisuEventsToolbox::DispatchModify(item);
+    }
+  for (const VekBaseUnknown_var& shape : view->GetShapeList()) VekDibVisuEventsToolbox::DispatchModify(shape);
+  for (const VekBaseUnknown_var& image : view->GetImageList()) VekDibVisuEventsToolbox::DispatchModify(image);
+}
+
+int VekHlrViewVisu::ModifyRep(VekNotification& notification) {
+  if (!GiveRep() || isEmptying_) return 1;
+  if (auto* moved = dynamic_cast<VekModifyPositionMatrix*>(&notification)) {
+    RefreshPatternsAndZigZags(moved->GetKind());
+    return 1;
+  }
+  if (dynamic_cast<VekHlrViewNotifPreUpdate*>(&notification)) {
+    EmptyRep();
+    return 1;
+  }
+  auto* modified = dynamic_cast<VekModify*>(&notification);
+  if (modified && modified->GetInterfaceID() == VekIDrwResult::ClassId()) {
+    if (GeneratedView()) TogglePieces();
+    return 1;
+  }
+  if (modified && modified->GetInterfaceID() == VekIHlrView::ClassId()) {
+    ApplyViewColor(*GiveRep());
+    return 1;
+  }
+  return VekExtIVisu::ModifyRep(notification);
+}
