@@ -87,8 +87,12 @@ TEST(UpdateBuffer, ApplicationsAreCalledInTheirOrder) {
   VekIDftGenContext_var context = new VekDftGenContext;
   calls.clear();
   EXPECT_EQ(VekDftGenUpdateBuffer::GetBuffer()->CallClientApplicationsOnBeginUpdate(context), S_OK);
-  EXPECT_THAT(calls, ElementsAre("begin B", "begin A", "begin last"))
-      << "who knows the public interface only, is not";
+  // The one found last comes first. Who knows the public interface only is not called.
+  std::unique_ptr<VekListValVekUnicodeString> found(
+      VekMetaClass::ListOfSupportingClasses("VekIDftGenViewUpdateTransactionsInternal"));
+  std::string first = "begin B", second = "begin A";
+  if (found->Locate("TestApplicationA") > found->Locate("TestApplicationB")) std::swap(first, second);
+  EXPECT_THAT(calls, ElementsAre(first, second, "begin last"));
 
   VekDftGenUpdateBuffer::Requests requests;
   EXPECT_EQ(VekDftGenUpdateBuffer::GetBuffer()->CallClientApplicationsOnAfterObjectsRetrieval(
