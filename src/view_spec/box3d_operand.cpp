@@ -44,6 +44,8 @@ class VekDftGenBox3DOperandAdpt : public VekDftGenOperandAdpt {
   HRESULT GetCuboid(VekIDftGenBox3D& box, const VekMathBox& bodies, Cuboid& cuboid) const;
   HRESULT CutAll(VekGeoFactory& factory, const Cuboid& cuboid);
   VekDrwAdvBody_var Cut(VekDrwAdvBody& body, VekPolyBody* cuboid);
+
+  std::vector<VekHandle<VekPolyBody>> keptBodies_;  // journals of the results know their faces
 };
 VEK_EXTENSION(VekDftGenBox3DOperandAdpt, VekStandalone, VekNull)
 
@@ -257,6 +259,7 @@ HRESULT VekDftGenBox3DOperandAdpt::ComputePolyhedral(VekIDftGenBox3D& box) {
     corners[i].GetCoord(coordinates[3 * i], coordinates[3 * i + 1], coordinates[3 * i + 2]);
   VekOwned<VekPolyBody> cuboid(CreatePolyBodyFromBox(coordinates, true));
   if (!cuboid) return S_OK;
+  keptBodies_ = {cuboid.get()};
   for (const VekDrwAdvBody_var& body : polyBodies_)
     if (VekDrwAdvBody_var cut = Cut(*body, cuboid.get())) polyResults_.push_back(cut);
   return S_OK;
@@ -286,7 +289,10 @@ VekDrwAdvBody_var VekDftGenBox3DOperandAdpt::Cut(VekDrwAdvBody& body, VekPolyBod
       VekPolyBodyBoolean().Run(operand, &placement, cuboid, &transformation_, VekPolyCommon, &observer,
                                result);
     if (VekOwned<VekPolyBody> cut{result}) {
-      if (attempt) ShowPolyBodyCorrectionInfo(corrections);
+      if (attempt) {
+        keptBodies_.push_back(operand);
+        ShowPolyBodyCorrectionInfo(corrections);
+      }
       return new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(result, holder->GetTag())), journal,
                                *body.GetTransformation());
     }

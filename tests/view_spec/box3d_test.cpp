@@ -7,6 +7,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
+#include "platform/polyhedral/operators.h"
+#include "preprocessing/poly_body.h"
 #include "tests/support/drawings.h"
 #include "view_spec/generation_configuration.h"
 #include "view_spec/operand.h"
@@ -148,6 +150,32 @@ TEST_F(Box3DTest, LimitsWhatItsViewShows) {
   EXPECT_NEAR(cut.GetXMin(), 30, 0.01);
   EXPECT_NEAR(cut.GetXMax(), 60, 0.01);
   EXPECT_NEAR(cut.GetYMax(), 100, 0.01);
+}
+
+TEST_F(Box3DTest, PolyhedralBodies) {
+  auto block = [](double x, unsigned tag) {
+    const double corners[] = {x, 0, 0,  x + 10, 0, 0,  x, 10, 0,  x + 10, 10, 0,
+                              x, 0, 10, x + 10, 0, 10, x, 10, 10, x + 10, 10, 10};
+    VekOwned<VekPolyBody> body(CreatePolyBodyFromBox(corners, true));
+    return VekDrwAdvBody_var(
+        new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(body.get(), tag)), nullptr, {}));
+  };
+  VekDrwAdvBody_var outside = block(100, 7), cut = block(0, 8);
+  VekListPtrVekDrwAdvBody bodies = {outside, cut}, *results = nullptr, none;
+  VekIDftGenBox3D_var box = SetBox({4, -5, -5}, {50, 50, 50});
+  EXPECT_EQ(box->AddPolyOperand(nullptr, &none, nullptr, nullptr), E_FAIL);
+  EXPECT_EQ(box->AddPolyOperand(nullptr, &bodies, nullptr, nullptr), S_OK);
+  EXPECT_EQ(box->ComputeOperands(), S_OK);
+  ASSERT_EQ(box->GetPolyResults(&results, 1), S_OK);
+  ASSERT_EQ(results->Size(), 1);
+  auto* left = VekSysDynamicCast<VekDrwPolyBody>((*results)[1]->GetBody());
+  EXPECT_EQ(left->GetTag(), 8u) << "by which its owner is found";
+  VekMathBox extent;
+  VekPolyGetBoundingBox(left->GetPolyBody(), nullptr, extent);
+  ExpectNear(extent.GetLow(), {4, 0, 0});
+  ExpectNear(extent.GetHigh(), {10, 10, 10});
+  (*results)[1]->Release();
+  delete results;
 }
 
 TEST_F(Box3DTest, KeepsItsFrame) {
