@@ -165,11 +165,11 @@ TEST(Context, TellsUnsetValues) {
   EXPECT_TRUE(FAILED(context->GetMinMaxDim(min, max)));
   EXPECT_EQ(algorithm + min + max, 12);
 
-  VekDftGenViewProperties properties;
+  VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
   bool threads = true;
-  EXPECT_TRUE(FAILED(properties.GetThreadExtractionMode(threads)));
-  properties.SetThreadExtractionMode(false);
-  EXPECT_EQ(properties.GetThreadExtractionMode(threads), S_OK);
+  EXPECT_TRUE(FAILED(properties->GetThreadExtractionMode(threads)));
+  properties->SetThreadExtractionMode(false);
+  EXPECT_EQ(properties->GetThreadExtractionMode(threads), S_OK);
   EXPECT_FALSE(threads);
 }
 
