@@ -146,6 +146,48 @@ TEST_F(NavigationTest, WhatLinksShow) {
             assembly.bracketPart.document.Get());
 }
 
+TEST_F(NavigationTest, WhatTheUserReadsOfAView) {
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIDftGenView_var generative;
+  VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
+  VekIDftGenViewLinksAnalyzer_var analyzer;
+  EXPECT_EQ(Toolbox::GetAnalyzerFromView(VekIDftView_var(view), analyzer.Receive()), S_OK);
+  VekIDftGenViewLinks_var links = analyzer;
+  auto read = [&](std::vector<std::string>& names, std::vector<int>& states) {
+    VekUnicodeString context;
+    int state = -1;
+    VekListValVekUnicodeString found;
+    VekRawCollint foundStates;
+    Toolbox::GetContextName(generative, context, state, found, foundStates);
+    names = {context.ToStdString()};
+    states = {state};
+    for (const VekUnicodeString& name : found) names.push_back(name.ToStdString());
+    states.insert(states.end(), foundStates.begin(), foundStates.end());
+  };
+  std::vector<std::string> names;
+  std::vector<int> states;
+  read(names, states);
+  EXPECT_THAT(names, ElementsAre("-- ??? --"));
+  EXPECT_THAT(states, ElementsAre(1));
+
+  links->AddPositiveLink(At({assembly.bracket}));
+  links->AddPositiveLink(At({assembly.firstBolt}));
+  read(names, states);
+  EXPECT_THAT(names, ElementsAre("Assembly", "Bracket.1 -- Bracket.1", "Bolt.1 -- Bolt.1"));
+  EXPECT_THAT(states, ElementsAre(0, 0, 0));
+  VekIPrdObject_var root;
+  EXPECT_EQ(Toolbox::GetViewRootContext(view, root.Receive()), S_OK);
+  EXPECT_EQ(root, assembly.root);
+  EXPECT_FALSE(Toolbox::IsAViewOf(generative, VekIProduct::ClassId())) << "it shows two objects";
+
+  VekProductServices::Remove(assembly.firstBolt);
+  read(names, states);
+  ASSERT_EQ(names.size(), 3u);
+  EXPECT_EQ(names[1], "Bracket.1 -- Bracket.1");
+  EXPECT_EQ(states[2], 2) << names[2];
+}
+
 TEST_F(NavigationTest, LoadingModes) {
   using Mode = VekIPrdWorkMode;
   struct {

@@ -125,6 +125,20 @@ TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
   }
 }
 
+TEST_F(UpToDateTest, HiddenInstanceOfAView) {
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
+  VekIView_var whole = Show({assembly.root});
+  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.bracket, hidden}};
+  EXPECT_FALSE(IsCurrent(whole)) << "the bracket is gone from the view";
+  LinksOf(whole)->ValuateDocStamp();
+  Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
+  EXPECT_TRUE(IsCurrent(whole));
+  Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
+  EXPECT_FALSE(IsCurrent(whole));
+  PLMPersistentGraphicalPropertiesServices::kept.clear();
+}
+
 TEST_F(UpToDateTest, ReroutedLinks) {
   VekIView_var view = Show({At({assembly.firstBolt})});
   VekIDftGenViewLinks_var links = LinksOf(view);
