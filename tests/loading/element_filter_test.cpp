@@ -264,6 +264,33 @@ TEST(ElementFilter, Details) {
   }
 }
 
+// From the view itself: its detail, its version and the smallest size that it shows.
+TEST(ElementFilter, ReadsItsView) {
+  Sketched circle;
+  circle.Circle(0, 0, 10);
+  VekIView_var view = circle.drawing.AddView(100, 100, "View");
+  VekISpecObject_var detail;
+  VekOsmSUHandler("TestDetail").Instanciate(detail, circle.drawing.document->GetSpecContainer());
+  VekIDetail_var(detail)->SetSketch(circle.sketch);
+  VekIGenerSpec_var spec = view;
+  spec->AddOperator(detail);
+  spec->SetSmallestDimensionForPart(0.5);
+
+  Cube inside(0, 0, 0), outside(20, 0, 0), tiny(0, 0, 0, 0.1);
+  VekDrwFilter filter(view);
+  for (const Cube* cube : {&inside, &outside})
+    filter.AddElement(cube->rep, false, false, false, false, false);
+  EXPECT_EQ(filter.ComputeStatus(VekDrwFilter::kProfiles), S_OK);
+  EXPECT_EQ(filter.GetElements()[0].status, Status::kIn);
+  EXPECT_EQ(filter.GetElements()[1].status, Status::kOut);
+  ASSERT_NE(filter.IsBoxFilterActive(), filter.IsProjectedBoxFilterActive())
+      << "a view has one test of sizes";
+  if (filter.IsBoxFilterActive()) {
+    EXPECT_EQ(filter.ComputeBoxSizeStatus(inside.rep), Status::kIn);
+    EXPECT_EQ(filter.ComputeBoxSizeStatus(tiny.rep), Status::kOut);
+  }
+}
+
 TEST(ElementFilter, NeedsAGenerativeView) {
   VekDrwFilter filter(nullptr);
   Cube cube(0, 0, 0);
