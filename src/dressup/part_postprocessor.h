@@ -1,17 +1,95 @@
-// Dress-up that follows from the faces of a view's bodies.
+// Axis lines, center lines and threads that a view draws by itself for the parts that it shows.
+//
+// Elements of the last update are kept, and with them whatever the user changed on them, as long as the model still has
+// what they stand for.
 #pragma once
 
-#include "platform/drafting/views.h"
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "dressup/thread_analysis.h"
+#include "platform/drafting/dress_up.h"
 #include "preprocessing/document_instance.h"
 
+class RecordFolder;
+
+// It lives for one call of its owner.
 class VekDrwPartPostprocessor {
  public:
-  explicit VekDrwPartPostprocessor(const VekIView_var& view) : view_(view) {}
-  // Mode 0 axis and center lines, 1 axis lines, 2 center lines, -1 none.
-  HRESULT ComputeAxisAndCenterLines(const DocumentInstances&, int mode, bool threads) { return E_NOTIMPL; }
-  HRESULT UpdateDimensionStates() { return E_NOTIMPL; }
-  HRESULT RunDressUpMediator() { return E_NOTIMPL; }
+  // Removes the generated elements of a view that has no generated geometry.
+  explicit VekDrwPartPostprocessor(const VekIView_var& view);
+
+  // Mode 0 axis and center lines, 1 axis lines, 2 center lines, -1 none of them; what is not wanted any more goes. S_FALSE
+  // when no axis was found.
+  HRESULT ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode, bool threads);
+
+  // Kind 1 spares axis lines, 2 center lines, -1 neither; threads go unless `keepThreads`. S_FALSE for a view without
+  // elements.
+  HRESULT DeleteGeneratedDressUps(int kind, bool keepThreads);
+  HRESULT RunDressUpMediator();
+  // Dimensions that the update found changed are now marked as treated.
+  HRESULT UpdateDimensionStates();
 
  private:
+  struct AxisLine {
+    VekIDrwAxisLine_var element;
+    bool isUserMade = false, isValid = false, isExtended = false;
+    VekMathLine2D line;
+  };
+  struct AxisCandidate {
+    VekMathLine2D line;
+    VekFace* face;  // that a new element stands for
+  };
+  // The body under work, at its place in the view.
+  struct ShownBody {
+    const VekDrwSolStruct& solid;
+    VekIDftLinkableObject_var link;
+    VekMathTransformation placement;
+    bool isUnfolded;  // its faces give no axes of their own
+  };
+  enum CircleKind { kCenterLine, kThread };
+  // What a new center line or thread stands for.
+  struct Circle {
+    VekMathPoint2D center;
+    double radius;
+    VekFace* face;
+    VekBaseUnknown_var feature = nullptr;
+    const double* threadRadius = nullptr;
+    bool isHidden = false;
+  };
+
+  // ---- Elements
+  void CollectElements();
+  AxisLine Describe(const VekIDrwAxisLine_var& element) const;
+  int ReadUnfoldMode(int mode) const;
+  void DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode);
+  void DressUpFaces(const ShownBody& body, int mode, int unfoldMode, const RecordFolder& folder);
+  void DressUpFace(VekFace* face, const ShownBody& body, VekDrwDressUpContext& context, VekDrwDressUpContext::Kind kind,
+                   VekDrwDressUpContext::Done& done, int unfoldMode, std::vector<AxisCandidate>& axes,
+                   const RecordFolder& folder);
+  void MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body);
+  HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body);
+  VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body);
+  HRESULT CreateOneCenterLine(const Circle& circle, const ShownBody& body);
+  HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
+  VekIDrwCenterLine_var FindCenterLine(const VekMathPoint2D& center, double& radius) const;
+  VekIDrwThread_var FindThread(const Circle& circle, double& radius) const;
+
+  // ---- Threads
+  void ReconcileExistingThreads(const DocumentInstances& instances);
+  void ReconcileThreadsOfTool(VekDrwThreadContext& context, std::vector<VekIDrwThread_var>& confirmed);
+  void DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed);
+  void CreateThreadsOfBody(const ShownBody& body);
+
   VekIView_var view_;
+  VekIHlrView_var generated_;
+  VekIDrwDressUpContainer_var container_;
+  int version_ = 0;
+  double tolerance_;
+  std::vector<AxisLine> axisLines_;
+  std::vector<VekIDrwCenterLine_var> centerLines_, created_;  // without threads
+  std::vector<VekIDrwThread_var> threads_;
+  VekDrwThreadContext::Definitions definitions_;
+  bool hasAxis_ = false;
 };

@@ -219,3 +219,19 @@ HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenCont
   algorithm = fields.GetInteger(kTimeStampAlgorithm);
   return S_OK;
 }
+
+VekUnicodeString VekDrwGenerativeToolBoxImpl::GetNodeName(const VekBaseUnknown_var& node) {
+  VekIDftLinkableObject_var link = node;
+  if (!link) return "";
+  VekUnicodeString name;
+  if (VekINavigateObject_var representation = link->GetRepInstance(0))
+    if (std::unique_ptr<VekListValVekUnicodeString> names(representation->GetIdentificators()); names && names->Size())
+      name = (*names)[1];
+  VekListValVekIPrdObject_var path;
+  if (FAILED(link->GetPathOfInstances(path))) return name;
+  for (int i = 1; i <= path.Size(); ++i) {
+    VekIAlias_var instance = path[i];
+    name.Append(i == 1 ? " -- " : "\\").Append(instance ? instance->GetAlias() : VekUnicodeString());
+  }
+  return name;
+}

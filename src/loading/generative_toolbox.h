@@ -28,6 +28,9 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   // 0 when the context has none, which is a failure.
   static HRESULT GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm);
 
+  // The name of a linked representation, and the instances that lead to it; empty for anything else.
+  static VekUnicodeString GetNodeName(const VekBaseUnknown_var& node);
+
   // ---- Opening, places, operators and items: not there yet
   HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks*, VekDftGenContext*, VekIDftLinkableObject*,
                                              VekListValVekIDftLinkableObject_var&) override {

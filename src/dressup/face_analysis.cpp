@@ -1,0 +1,205 @@
+#include "dressup/face_analysis.h"
+
+#include <cmath>
+#include <deque>
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/topology.h"
+#include "platform/sketch/curves.h"
+#include "platform/sketch/sketches.h"
+
+namespace {
+
+using Kind = VekDrwDressUpContext::Kind;
+
+constexpr HRESULT kSeenAlongAxis = 0x40202;
+constexpr int kTakesFarthestEnd = 5018002;
+constexpr int kQuickDetailsFollowSection = 5018006;
+
+// What to look for on a face that was reached before; nothing when all is known.
+std::optional<Kind> ChooseKind(Kind wanted, VekFace* face, const VekDrwDressUpContext::Done& done) {
+  const bool axis = done.axis.Has(face), center = done.center.Has(face);
+  if (wanted == VekDrwDressUpContext::kAxis) return axis ? std::nullopt : std::optional(wanted);
+  if (wanted == VekDrwDressUpContext::kCenter) return center ? std::nullopt : std::optional(wanted);
+  if (axis && center) return std::nullopt;
+  return center ? VekDrwDressUpContext::kAxis : axis ? VekDrwDressUpContext::kCenter : wanted;
+}
+
+// `end`, or one of the two points when it lies beyond the end as seen from `other`.
+VekMathPoint2D FarthestEnd(const VekMathPoint2D& end, const VekMathPoint2D& other, const VekMathPoint2D& a,
+                           const VekMathPoint2D& b, int generationVersion) {
+  const VekMathVector2D inwards = other - end;
+  const bool aBeyond = (a - end) * inwards < 0, bBeyond = (b - end) * inwards < 0;
+  if (aBeyond && bBeyond && generationVersion >= kTakesFarthestEnd) return (b - a) * inwards >= 0 ? a : b;
+  return bBeyond ? b : aBeyond ? a : end;
+}
+
+}  // namespace
+
+VekIHlrView_var FindGenerated(const VekIView_var& view) {
+  VekIDrwResult_var result = view;
+  return result ? result->GetViewFeature() : VekISpecObject_var();
+}
+
+int GetGenerationVersion(const VekIHlrView_var& generated) {
+  int version = 0;
+  VekIDftGenVersion_var versioned = generated;
+  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) ? version : 0;
+}
+
+VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
+                                           const VekDrwSolStruct* solid)
+    : view_(view),
+      generated_(FindGenerated(view)),
+      version_(GetGenerationVersion(generated_)),
+      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
+      link_(link),
+      solid_(solid) {
+  VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!parameters) return;
+  plane_ = parameters->GetProjectionPlane();
+  sight_ = -plane_.GetNormal();
+}
+
+VekDrwDressUpContext::Items VekDrwDressUpContext::FindItems(VekFace* face) const {
+  VekListPtrVekGeometry geometries;
+  geometries.Append(face);
+  return generated_ ? generated_->SearchListDrawItem(&geometries, link_) : Items();
+}
+
+VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransformation* transformation) {
+  if (!quickDetailIndicator_) quickDetailIndicator_ = GetQuickDetailIndicator();
+  return VekDrwFaceAnalyzer(face, plane_, view_, link_, transformation, *quickDetailIndicator_);
+}
+
+bool VekDrwDressUpContext::IsFullCircle(double arc) {
+  static const double smallest = VekPI - VekDftGenEScaleServices::GetNewDftGenTolerance(4, 4) * VekPI / 180;
+  return arc >= smallest;
+}
+
+bool VekDrwDressUpContext::IsFullCircle(VekDrwFaceAnalyzer& analyzer) {
+  double angle = 0;
+  if (analyzer.GetAngle(angle, 0) != S_OK) return false;
+  return IsFullCircle(angle) || (analyzer.GetAngle(angle, 1) == S_OK && IsFullCircle(angle));
+}
+
+FaceSet VekDrwDressUpContext::AnalyseFaceAndNeighbours(VekFace* first, const Items& itemsOfFirst, Done& done,
+                                                       std::optional<VekMathLine2D>& line, Kind& kind,
+                                                       const VekMathTransformation* transformation) {
+  FaceSet visited;
+  std::deque<VekFace*> queue{first};
+  while (!queue.empty()) {
+    VekFace* face = queue.front();
+    queue.pop_front();
+    std::optional<Kind> wanted = face == first ? std::optional(kind) : ChooseKind(kind, face, done);
+    if (!face || !wanted || FAILED(AnalyseFace(face, done, line, *wanted, transformation))) continue;
+    if (kind == kUndecided) kind = *wanted;
+    done.AddToBoth(face);
+    visited.Add(face);
+    for (const VekIDrawItem_var& item : face == first ? itemsOfFirst : FindItems(face))
+      for (VekFace* neighbour : item->GetProvFaces(0, 0))
+        if (neighbour && neighbour != face && !done.axis.Has(neighbour) && !done.center.Has(neighbour))
+          queue.push_back(neighbour);
+  }
+  return visited;
+}
+
+HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::optional<VekMathLine2D>& line, Kind& kind,
+                                          const VekMathTransformation* transformation) {
+  VekDrwFaceAnalyzer analyzer = Look(face, transformation);
+  VekMathLine2D axis;
+  double radius = 0;
+  if (kind != kCenter) {
+    VekListValVekMathPoint2D profile = GetProfileSegmentPoints();
+    int mode = 1;
+    const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, version_, &profile);
+    if (rc == S_OK) {
+      kind = kAxis;
+      return AddAxis(axis, line);
+    }
+    if (kind == kAxis) {
+      done.axis.Add(face);
+      if (rc == E_FAIL || rc == S_FALSE) done.center.Add(face);
+      return E_FAIL;
+    }
+    if (rc != kSeenAlongAxis) return done.AddToBoth(face), E_FAIL;
+  }
+  if (const HRESULT rc = analyzer.GetRadius(radius); rc != S_OK) {
+    done.center.Add(face);
+    if (kind == kUndecided || rc == E_FAIL || rc == S_FALSE) done.axis.Add(face);
+    return E_FAIL;
+  }
+  VekMathPoint2D center;
+  if (!IsFullCircle(analyzer) || analyzer.GetCenter(center) != S_OK) return done.AddToBoth(face), E_FAIL;
+  kind = kCenter;
+  return AddCircle(center, radius, line);
+}
+
+// The line grows over the new axis when both are about the same one.
+HRESULT VekDrwDressUpContext::AddAxis(const VekMathLine2D& axis, std::optional<VekMathLine2D>& line) const {
+  if (!line) return line = axis, S_OK;
+  if (!axis.GetDirection().IsParallel(line->GetDirection()) || line->DistanceTo(axis.GetOrigin()) > tolerance_)
+    return E_FAIL;
+  const VekMathPoint2D start = line->GetOrigin(), end = line->Eval(1), a = axis.GetOrigin(), b = axis.Eval(1);
+  line->Set(FarthestEnd(start, end, a, b, version_), FarthestEnd(end, start, a, b, version_));
+  return S_OK;
+}
+
+HRESULT VekDrwDressUpContext::AddCircle(const VekMathPoint2D& center, double radius,
+                                        std::optional<VekMathLine2D>& line) const {
+  if (!line) return line = VekMathLine2D(center, VekMathVector2D(radius, 0)), S_OK;
+  if (line->GetOrigin().DistanceTo(center) > tolerance_) return E_FAIL;
+  line->SetLength(std::max(line->GetLength(), radius));
+  return S_OK;
+}
+
+// ---- Sections ----
+
+// The points of the profile are not needed.
+static int GetUnfoldMode(VekISection& section) {
+  int count = 0, mode = 0;
+  VekMathPoint* points = nullptr;
+  section.GetProfile3D(count, points, &mode, nullptr);
+  delete[] points;
+  return count > 1 ? mode : 0;
+}
+
+VekListValVekMathPoint2D VekDrwDressUpContext::GetProfileSegmentPoints() const {
+  VekIGenerSpec_var parameters = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
+  if (!solid_ || !solid_->ProfileElement || !parameters) return {};
+  VekISection_var section = parameters->GetSection();
+  IDMCurve2D_var curve = solid_->ProfileElement;
+  if (!section || !curve || !VekI2DLine_var(curve) || !VekISketchElement_var(curve) || !GetUnfoldMode(*section)) return {};
+
+  double origin[3], u[3], v[3], ends[2][2];
+  VekMathTransformation* unfolding = nullptr;
+  VekISketch_var sketch = section->GetSketch();
+  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) || FAILED(curve->GetEndPoints(ends[0], ends[1])) ||
+      FAILED(section->GetUnfoldTransformation(curve, &unfolding)) || !unfolding)
+    return {};
+  const std::unique_ptr<VekMathTransformation> owned(unfolding);
+  VekDftGenCoordConvertor convertor(section->GetCalloutView());
+  VekListValVekMathPoint2D points;
+  for (const auto& [x, y] : ends) {
+    VekMathPoint2D point;
+    const VekMathPoint inSpace = VekMathPoint(origin[0], origin[1], origin[2]) + VekMathVector(u[0], u[1], u[2]) * x +
+                                 VekMathVector(v[0], v[1], v[2]) * y;
+    if (SUCCEEDED(convertor.SpaceToView(*unfolding * inSpace, point))) points.Append(point);
+  }
+  return points;
+}
+
+int VekDrwDressUpContext::GetQuickDetailIndicator() const {
+  VekIGenerSpec_var parameters = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
+  if (version_ < kQuickDetailsFollowSection || !parameters) return 0;
+  VekISpecObject_var detail = parameters->GetDetail();
+  if (!detail || !detail->IsSubTypeOf("QuickDetail") || !VekIDetail_var(detail)->GetCalloutView()) return 0;
+  int unfoldMode = 0, count = 0;
+  VekMathPoint* points = nullptr;
+  parameters->GetSectionProfile(count, points, &unfoldMode, nullptr);
+  delete[] points;
+  return unfoldMode;
+}

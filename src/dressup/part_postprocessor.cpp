@@ -1,0 +1,570 @@
+#include "dressup/part_postprocessor.h"
+
+#include <algorithm>
+
+#include "dressup/axis_segments.h"
+#include "dressup/record_folder.h"
+#include "loading/generative_toolbox.h"
+#include "platform/annotation/dimensions.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/operators.h"
+#include "platform/visualisation/events.h"
+#include "preprocessing/part_instance.h"
+#include "startup/traces.h"
+
+namespace {
+
+using Context = VekDrwDressUpContext;
+
+constexpr int kFollowsUnfoldedSections = 5018000;
+constexpr int kThreadsReplaceAllCenterLines = 5015000;
+
+template <class Interface>
+std::vector<VekHandle<Interface>> ListElements(const VekIDrwDressUpContainer_var& container) {
+  VekListValVekBaseUnknown_var elements;
+  if (container) container->ListElements(Interface::ClassId(), elements);
+  return {elements.begin(), elements.end()};
+}
+
+void RemoveElement(VekBaseUnknown* element) {
+  VekISpecObject_var feature = element;
+  if (VekISpecObject_var father = feature ? feature->GetFather() : VekISpecObject_var()) father->Remove(feature, 0);
+}
+
+// False when it stands for nothing any more.
+bool Rebuild(VekIDrwDressUp* element) {
+  ZulTkCompatCtx context;
+  VekISpecObject_var(element)->Build();
+  return element->GetInvalidState() == 0;
+}
+
+// Only generated ones, and of those only what nobody protects.
+template <class Interface>
+HRESULT RemoveGenerated(const std::vector<VekHandle<Interface>>& elements) {
+  for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
+    int state = 1;
+    VekIGenDrwDelete_var deletable = *element;
+    if (VekDrwAxlCtrlThdServices::IsGenerated(*element) && deletable && SUCCEEDED(deletable->GetState(state)) && !state)
+      RemoveElement(*element);
+  }
+  return elements.empty() ? S_FALSE : S_OK;
+}
+
+// It draws itself.
+bool IsThreadBody(const VekDrwSolStruct& solid) {
+  return solid.BodyClass == VekDrwSolStruct::kThread || solid.BodyClass == VekDrwSolStruct::kThreadInHole;
+}
+
+std::vector<VekIDrwCenterLine_var> WithoutThreads(std::vector<VekIDrwCenterLine_var> centerLines) {
+  std::erase_if(centerLines, [](const VekIDrwCenterLine_var& line) { return bool(VekIDrwThread_var(line)); });
+  return centerLines;
+}
+
+}  // namespace
+
+VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view)
+    : view_(view),
+      generated_(FindGenerated(view)),
+      container_(view ? view->GetElementContainer() : VekIDrwDressUpContainer_var()),
+      version_(GetGenerationVersion(generated_)),
+      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)) {
+  if (!generated_) return;
+  unsigned stabilizers = 0;
+  VekIUnknownList_var list;
+  const bool isRaster = SUCCEEDED(generated_->IsAResultHRV());
+  if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list) list->Count(&stabilizers);
+  if (isRaster ? stabilizers == 0 : generated_->GetDrawItemList().Size() == 0) DeleteGeneratedDressUps(-1, false);
+}
+
+// ---- Clean-up and states ----
+
+HRESULT VekDrwPartPostprocessor::DeleteGeneratedDressUps(int kind, bool keepThreads) {
+  if (!container_) return S_FALSE;
+  HRESULT rc = S_OK;
+  if (!keepThreads) rc |= RemoveGenerated(ListElements<VekIDrwThread>(container_));
+  if (kind < 0 || kind == 1) rc |= RemoveGenerated(WithoutThreads(ListElements<VekIDrwCenterLine>(container_)));
+  if (kind < 0 || kind == 2) rc |= RemoveGenerated(ListElements<VekIDrwAxisLine>(container_));
+  return rc;
+}
+
+HRESULT VekDrwPartPostprocessor::RunDressUpMediator() {
+  if (!generated_) return E_INVALIDARG;
+  generated_->InitSearch(0);
+  VekIDrwDressUpMediator_var mediator = container_;
+  if (!mediator) return E_FAIL;
+  mediator->Run();
+  return S_OK;
+}
+
+HRESULT VekDrwPartPostprocessor::UpdateDimensionStates() {
+  constexpr int kChanged = 8, kTreated = 9;
+  if (!container_) return E_FAIL;
+  for (const VekIDrwDimDimensionMdl_var& dimension : ListElements<VekIDrwDimDimensionMdl>(container_))
+    if (dimension->GetState() == kChanged) dimension->SetState(kTreated);
+  return S_OK;
+}
+
+// ---- The pass ----
+
+HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode, bool threads) {
+  if (!generated_ || !container_) return E_FAIL;
+  DeleteGeneratedDressUps(mode, threads);
+  CollectElements();
+  definitions_.clear();
+  ReconcileExistingThreads(instances);
+  if ((mode < 0 && !threads) || instances.empty()) return S_OK;
+
+  hasAxis_ = false;
+  created_.clear();
+  const int unfoldMode = ReadUnfoldMode(mode);
+  for (const auto& instance : instances)
+    if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
+  for (const AxisLine& axisLine : axisLines_)
+    if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
+  axisLines_.clear();
+  definitions_.clear();
+  return hasAxis_ ? S_OK : S_FALSE;
+}
+
+// What the last update left, as the model has it now. Elements that lost what they stood for go.
+void VekDrwPartPostprocessor::CollectElements() {
+  threads_ = ListElements<VekIDrwThread>(container_);
+  centerLines_ = WithoutThreads(ListElements<VekIDrwCenterLine>(container_));
+  std::erase_if(centerLines_, [](const VekIDrwCenterLine_var& line) {
+    if (Rebuild(line)) return false;
+    RemoveElement(line);
+    return true;
+  });
+  axisLines_.clear();
+  for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_))
+    if (Rebuild(element))
+      axisLines_.push_back(Describe(element));
+    else
+      RemoveElement(element);
+}
+
+VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(const VekIDrwAxisLine_var& element) const {
+  AxisLine axisLine;
+  axisLine.element = element;
+  axisLine.isUserMade = !VekDrwAxlCtrlThdServices::IsGenerated(element);
+  VekCell_var cell;
+  VekBody_var body;
+  VekIDftLinkableObject_var link;
+  unsigned char valid = 0;
+  element->GetReference(cell, body, link, axisLine.line, valid);
+  axisLine.isValid = valid;
+  return axisLine;
+}
+
+// Other than 0 in a section view that shows the pieces of its section side by side.
+int VekDrwPartPostprocessor::ReadUnfoldMode(int mode) const {
+  const int type = view_->GetViewType();
+  VekIGenerSpec_var parameters = view_->GetGenerSpec();
+  if (mode < 0 || version_ <= kFollowsUnfoldedSections || !parameters ||
+      (type != VekDrwSectionView && type != VekDrwSectionCut))
+    return 0;
+  int unfoldMode = 0;
+  VekIGenerSpec::Points2D points;
+  parameters->GetSectionProfile2D(points, &unfoldMode, nullptr);
+  for (VekMathPoint2D* point : points) delete point;
+  return unfoldMode;
+}
+
+static bool DrawsThreads(VekBody& body, int viewType) {
+  int dimension = 3;
+  try {
+    ZulTkCompatCtx context;
+    dimension = body.GetDimension();
+  } catch (const VekErrorPtr<VekError>&) {
+  }
+  return dimension == 3 || (dimension == 2 && viewType == VekDrwSectionCut);
+}
+
+void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode) {
+  const VekIDftLinkableObject_var link = instance.GetDftLinkableObject();
+  const RecordFolder folder(VekDrwGenerativeToolBoxImpl::GetNodeName(link), "PostProcessing");
+  auto* part = dynamic_cast<VekPartInstance*>(&instance);
+  generated_->InitSearch(0);
+  int position = 0;
+  for (const auto& solid : instance.GetSolids()) {
+    ++position;
+    if (!solid || IsThreadBody(*solid) || !solid->RetrievedBody) continue;
+    const RecordFolder ofBody(VekUnicodeString("Solstruct").Append(VekUnicodeString().BuildFromNum(position)), folder);
+    ofBody.Add(".Iteration", position);
+    ofBody.Add(".Initial Body Tag", static_cast<int>(solid->RetrievedBody->GetPersistentTag()));
+    if (!solid->Body) continue;
+
+    ShownBody body{*solid, link, instance.GetTransformation(), part && part->IsUnfolded()};
+    if (solid->Placement) body.placement = body.placement * *solid->Placement;
+    if (solid->ToolTransformation) body.placement = body.placement * *solid->ToolTransformation;
+    if (threads && DrawsThreads(*solid->Body, view_->GetViewType())) CreateThreadsOfBody(body);
+    if (mode >= 0) DressUpFaces(body, mode, unfoldMode, ofBody);
+  }
+}
+
+// ---- Threads ----
+
+void VekDrwPartPostprocessor::ReconcileExistingThreads(const DocumentInstances& instances) {
+  std::vector<VekIDrwThread_var> confirmed;
+  for (const auto& instance : instances) {
+    if (!instance->IsOfType("VekPart")) continue;
+    VekISpecObject_var firstTool;
+    for (const auto& solid : instance->GetSolids()) {
+      if (!solid || IsThreadBody(*solid)) continue;
+      VekISpecObject_var tool = VekDrwThreadContext::GetTool(*solid);
+      if (!VekIMechanicalTool_var(tool) || tool == firstTool) continue;
+      if (!firstTool) firstTool = tool;
+      VekDrwThreadContext context(view_, instance->GetDftLinkableObject(), solid.get());
+      ReconcileThreadsOfTool(context, confirmed);
+    }
+  }
+  DropUnconfirmedThreads(confirmed);
+}
+
+template <class T>
+static bool Holds(const std::vector<T>& list, const T& item) {
+  return std::find(list.begin(), list.end(), item) != list.end();
+}
+
+void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& context,
+                                                     std::vector<VekIDrwThread_var>& confirmed) {
+  constexpr int kNeverTiesAgain = 6418000;
+  for (std::size_t i = threads_.size(); i-- > 0;) {
+    VekIDrwThread_var thread = threads_[i];
+    if (Holds(confirmed, thread)) continue;
+    bool invalid = false;
+    if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) continue;
+    auto isGood = [&] { return !invalid && thread->GetInvalidState() == 0; };
+    if (!isGood() && version_ < kNeverTiesAgain) {
+      context.ReReferenceThread(thread);
+      if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) invalid = true;
+    }
+    if (isGood()) {
+      confirmed.push_back(thread);
+    } else if (VekDrwAxlCtrlThdServices::IsGenerated(thread)) {
+      RemoveElement(thread);
+      threads_.erase(threads_.begin() + i);
+    }
+  }
+}
+
+// Their part may have left the view: a thread that can still be built stays.
+void VekDrwPartPostprocessor::DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed) {
+  std::erase_if(threads_, [&](const VekIDrwThread_var& thread) {
+    if (Holds(confirmed, thread) || Rebuild(thread)) return false;
+    RemoveElement(thread);
+    return true;
+  });
+}
+
+void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
+  VekDrwThreadContext context(view_, body.link, &body.solid);
+  for (const VekISpecObject_var& threadable : context.ListThreadables()) {
+    VekDrwThreadDef* definition = context.ComputeThreadDefinition(threadable, &body.placement, definitions_);
+    if (!definition) continue;
+    for (int i = 1; i <= definition->GetCircles().Size(); ++i) {
+      const VekMathLine2D& circle = definition->GetCircles()[i];
+      const int position = definition->GetFacePositions()[i];
+      const double radius = definition->GetValues()[position] / 2;
+      const VekRawCollint& flags = definition->GetFlags();
+      CreateOneThread({circle.GetOrigin(), circle.GetLength(), definition->GetFaces()[position], threadable, &radius,
+                       position <= flags.Size() && flags[position] > 0},
+                      body);
+    }
+  }
+}
+
+// ---- Faces of one body ----
+
+// What is still to be found out about a face; nothing when all is known.
+static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Context::Done& done) {
+  const bool axis = mode != 2 && !done.axis.Has(face), center = mode != 1 && !done.center.Has(face);
+  if (!axis && !center) return std::nullopt;
+  return axis && center ? Context::kUndecided : axis ? Context::kAxis : Context::kCenter;
+}
+
+void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode, const RecordFolder& folder) {
+  Context context(view_, body.link, &body.solid);
+  Context::Done done;
+  std::vector<AxisCandidate> axes;
+  VekListPtrVekFace faces;
+  body.solid.RetrievedBody->GetCells(2, faces);
+  int iteration = 0;
+  for (VekFace* face : faces) {
+    const std::optional<Context::Kind> kind = ChooseKind(mode, face, done);
+    const RecordFolder ofFace(
+        folder ? VekUnicodeString("Face-" + std::to_string(face->GetPersistentTag())) : VekUnicodeString(), folder);
+    ofFace.Add(".Iteration", ++iteration);
+    if (kind)
+      DressUpFace(face, body, context, *kind, done, unfoldMode, axes, ofFace);
+    else
+      ofFace.Add("AlreadyComputedFace", "TRUE");
+  }
+  MergeAxes(std::move(axes), body);
+}
+
+// A body that stands several times in an unfolded section has one record for each: only what is left of the face there
+// counts.
+static bool IsLeftInRecord(VekFace* face, const VekDrwSolStruct& solid) {
+  if (!solid.JournalList || !solid.ToolTransformation) return true;
+  VekListPtrVekGeometry images;
+  solid.JournalList->FindLasts(face, images, 1);
+  return std::any_of(images.begin(), images.end(), [&](VekGeometry* image) {
+    VekCell_var cell = image;
+    return cell && solid.Body->BelongsTo(cell);
+  });
+}
+
+static void KeepItemsOfSegment(Context::Items& items, const VekBaseUnknown_var& segment) {
+  Context::Items kept;
+  for (const VekIDrawItem_var& item : items) {
+    VekISpecObject_var data;
+    int cut = 0;
+    if (FAILED(item->GetSectionDataCut(data.Receive(), cut)) || (data && data == segment)) kept.Append(item);
+  }
+  items = kept;
+}
+
+static void RecordFaces(const RecordFolder& folder, const char* name, const char* prefix, const FaceSet& faces) {
+  const RecordFolder list(name, folder);
+  int position = 0;
+  if (list)
+    for (VekFace* face : faces.List()) list.Add(prefix + std::to_string(face->GetPersistentTag()), ++position);
+}
+
+static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line, const FaceSet& visited,
+                   const Context::Done& done) {
+  if (!folder) return;
+  if (line) {
+    const RecordFolder geometry(".AxisCenterLine", folder), origin("Origin", geometry), vector("Vector", geometry);
+    geometry.Add("Length", line->GetLength());
+    origin.Add("X", line->GetOrigin().GetX());
+    origin.Add("Y", line->GetOrigin().GetY());
+    vector.Add("X", line->GetDirection().GetX());
+    vector.Add("Y", line->GetDirection().GetY());
+  }
+  RecordFaces(folder, "Adjacent-Faces", "AdjacentFace-", visited);
+  RecordFaces(folder, "AlreadyComputedFacesAxis", "Face-", done.axis);
+  RecordFaces(folder, "AlreadyComputedFacesCenter", "Face-", done.center);
+}
+
+void VekDrwPartPostprocessor::DressUpFace(VekFace* face, const ShownBody& body, Context& context, Context::Kind kind,
+                                          Context::Done& done, int unfoldMode, std::vector<AxisCandidate>& axes,
+                                          const RecordFolder& folder) {
+  if (!IsLeftInRecord(face, body.solid)) return;
+  Context::Items items = context.FindItems(face);
+  if (!items.Size()) return done.AddToBoth(face);
+  if (version_ < kFollowsUnfoldedSections && body.isUnfolded) done.axis.Add(face);
+  if (unfoldMode && body.solid.ProfileElement) {
+    KeepItemsOfSegment(items, body.solid.ProfileElement);
+    if (!items.Size()) return done.AddToBoth(face);
+  }
+
+  std::optional<VekMathLine2D> line;
+  FaceSet visited;
+  try {
+    ZulTkCompatCtx compatibility;
+    visited = context.AnalyseFaceAndNeighbours(face, items, done, line, kind, &body.placement);
+  } catch (const VekErrorPtr<VekError>&) {
+    return;  // a face that cannot be analysed gets nothing
+  }
+  Record(folder, line, visited, done);
+  if (!line) return;
+  if (kind == Context::kAxis) {
+    axes.push_back({*line, visited.List().front()});
+    hasAxis_ = true;
+  } else if (kind == Context::kCenter) {
+    CreateOneCenterLine({line->GetOrigin(), line->GetLength(), face}, body);
+  }
+}
+
+// ---- Axis lines ----
+
+// Axes of several holes in one row become one where they touch.
+void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body) {
+  std::vector<std::vector<AxisCandidate>> groups;
+  for (const AxisCandidate& axis : axes) {
+    auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& candidate) {
+      return LieOnOneAxis(candidate.front().line, axis.line, tolerance_);
+    });
+    if (group == groups.end())
+      groups.push_back({axis});
+    else
+      group->push_back(axis);
+  }
+  // Groups come in as long as one falls apart.
+  for (std::size_t i = 0; i < groups.size(); ++i)
+    while (groups[i].size() > 1) {
+      bool merged = false;
+      for (std::size_t member = groups[i].size() - 1; member > 0; --member)
+        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, version_)) {
+          groups[i].erase(groups[i].begin() + member);
+          merged = true;
+        }
+      if (merged) continue;
+      groups.push_back({groups[i].front()});
+      groups[i].erase(groups[i].begin());
+    }
+  for (const auto& group : groups) CreateOrMergeAxisLine(group.front(), body);
+}
+
+// S_FALSE when existing axis lines take the axis in. Those of the user stay as they are, and replace generated ones.
+HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body) {
+  std::vector<std::size_t> matches;
+  bool isUserMade = false;
+  for (std::size_t i = 0; i < axisLines_.size(); ++i) {
+    VekMathLine2D united = axisLines_[i].line;
+    if (!axisLines_[i].isValid || !LieOnOneAxis(united, axis.line, tolerance_) ||
+        !UniteSegments(united, axis.line, tolerance_, version_))
+      continue;
+    matches.push_back(i);
+    isUserMade |= axisLines_[i].isUserMade;
+  }
+  if (matches.empty()) {
+    VekIDrwAxisLine_var created = CreateOneAxisLine(axis, body);
+    if (!created) return E_FAIL;
+    axisLines_.push_back(Describe(created));
+    axisLines_.back().isUserMade = false;
+    return S_OK;
+  }
+  if (!isUserMade) {
+    AxisLine& first = axisLines_[matches.front()];
+    UniteSegments(first.line, axis.line, tolerance_, version_);
+    first.isExtended = true;
+    matches.erase(matches.begin());
+  }
+  for (auto match = matches.rbegin(); match != matches.rend(); ++match) {
+    if (axisLines_[*match].isUserMade) continue;
+    RemoveElement(axisLines_[*match].element);
+    axisLines_.erase(axisLines_.begin() + *match);
+  }
+  return S_FALSE;
+}
+
+namespace {
+
+// The 3D that a new element is tied to.
+class Tie {
+ public:
+  Tie(const VekIView_var& view, const VekIDftLinkableObject_var& link, VekFace* face, const VekBody_var& body)
+      : context(view, link) {
+    if (VekCntrTopoUtilities::IsK1ZulObject(face))
+      k1.emplace(face, body);
+    else
+      k2.emplace(face, body);
+  }
+  CntrFactTopoSpecK1* K1() { return k1 ? &*k1 : nullptr; }
+  CntrFactTopoSpecK2* K2() { return k2 ? &*k2 : nullptr; }
+  CntrFactCtx context;
+
+ private:
+  std::optional<CntrFactTopoSpecK1> k1;
+  std::optional<CntrFactTopoSpecK2> k2;
+};
+
+}  // namespace
+
+VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body) {
+  Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneAxisLine -----> On cree une AxisLine ");
+  Tie tie(view_, body.link, axis.face, body.solid.RetrievedBody);
+  VekIDrwAxisLine_var created;
+  VekDrwAxlCtrlThdServices::CreateGenDrwAxisLine(tie.context, tie.K1(), tie.K2(), nullptr, 0, axis.line,
+                                                 created.Receive());
+  return created;
+}
+
+// ---- Center lines and threads ----
+
+VekIDrwCenterLine_var VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center, double& radius) const {
+  for (const VekIDrwCenterLine_var& line : centerLines_) {
+    VekCell_var cell;
+    VekBody_var body;
+    VekIDftLinkableObject_var link;
+    VekMathPoint2D existing;
+    if (SUCCEEDED(line->GetReference(cell, body, link, existing, radius)) && existing.DistanceTo(center) < tolerance_)
+      return line;
+  }
+  return nullptr;
+}
+
+// Of several threads with one centre the one with that radius, else the first.
+VekIDrwThread_var VekDrwPartPostprocessor::FindThread(const Circle& circle, double& radius) const {
+  VekIDrwThread_var first;
+  for (const VekIDrwThread_var& thread : threads_) {
+    VekCell_var cell;
+    VekBody_var body;
+    VekIDftLinkableObject_var link;
+    VekMathPoint2D center;
+    double existing = 0;
+    if (FAILED(thread->GetReference(cell, body, link, center, existing)) ||
+        center.DistanceTo(circle.center) >= tolerance_)
+      continue;
+    const bool isSame = std::abs(existing - circle.radius) < tolerance_;
+    if (isSame || !first) radius = existing;
+    if (isSame) return thread;
+    if (!first) first = thread;
+  }
+  return first;
+}
+
+HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const ShownBody& body) {
+  VekIModelEvents_var events = container_;
+  if (!events) return S_FALSE;
+  double radius = 0, threadRadius = 0;
+  VekIDrwCenterLine_var existing = FindCenterLine(circle.center, radius);
+  VekIDrwThread_var thread = FindThread(circle, threadRadius);
+  constexpr int kOfTechnologicalResult = 0x10;
+  VekBaseUnknown_var result;
+  if (thread && (VekDrwThreadServices::GetLinkType(thread) & kOfTechnologicalResult) &&
+      (FAILED(thread->GetLinkedObject(result)) || !result))
+    thread = nullptr;
+
+  Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
+  if (existing) {
+    if (circle.radius <= radius + tolerance_) return S_FALSE;
+    Trace::DRWRSLT.TraPutLN(
+        "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
+    VekDrwAxlCtrlThdServices::ReplaceReference(existing, tie.context, tie.K1(), tie.K2(), nullptr, circle.center,
+                                               circle.radius);
+    return S_FALSE;
+  }
+  if (thread) return S_FALSE;
+
+  Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
+  VekIDrwCenterLine_var created;
+  VekDrwAxlCtrlThdServices::CreateGenDrwCenterLine(tie.context, tie.K1(), tie.K2(), nullptr, 0, circle.center,
+                                                   circle.radius, created.Receive());
+  if (!created) return E_FAIL;
+  events->ConnectTo(created);
+  VekCreate notification(created, container_);
+  events->Dispatch(notification);
+  centerLines_.push_back(created);
+  created_.push_back(created);
+  return S_OK;
+}
+
+// A thread brings a center line of its own.
+HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const ShownBody& body) {
+  double radius = 0, threadRadius = 0;
+  if (VekIDrwCenterLine_var existing = FindCenterLine(circle.center, radius);
+      existing && radius <= circle.radius && VekDrwAxlCtrlThdServices::IsGenerated(existing)) {
+    const bool isNew = std::find(created_.begin(), created_.end(), existing) != created_.end();
+    if (isNew || version_ >= kThreadsReplaceAllCenterLines) {
+      std::erase(centerLines_, existing);
+      std::erase(created_, existing);
+      RemoveElement(existing);
+    }
+  }
+  if (FindThread(circle, threadRadius) && std::abs(threadRadius - circle.radius) < tolerance_) return S_FALSE;
+
+  Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
+  Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
+  VekIDrwThread_var created;
+  VekDrwAxlCtrlThdServices::CreateGenDrwThread(tie.context, tie.K1(), tie.K2(), circle.feature, 0, &circle.center,
+                                               &circle.radius, circle.threadRadius, created.Receive());
+  if (!created) return E_FAIL;
+  SetThreadQuadrant(created, circle.isHidden);
+  threads_.push_back(created);
+  return S_OK;
+}
