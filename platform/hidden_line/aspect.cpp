@@ -234,7 +234,7 @@ class AspectMaker {
     const Face& face = shape_.GetFaces()[position];
     std::vector<std::vector<double>> breaks;
     for (const Outline& outline : outlines) breaks.push_back({outline.from, outline.to});
-    if (outlines.empty()) return breaks;
+    if (outlines.empty() || face.region.IsWhole()) return breaks;
     Frame back = face.place.Inverted();
     auto add = [&](const Vec& point) {
       Vec own = back.Place(point);

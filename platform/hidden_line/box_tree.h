@@ -8,6 +8,28 @@
 
 namespace vek::hlr {
 
+// Whether a line, endless on both sides, meets a box.
+class LineTest {
+ public:
+  LineTest(const Vec& origin, const Vec& direction) : o_(origin), d_(direction) {}
+  bool operator()(const Box& box) const {
+    double from = -1e300, to = 1e300;
+    return Cut(o_.x, d_.x, box.low.x, box.high.x, from, to) &&
+           Cut(o_.y, d_.y, box.low.y, box.high.y, from, to) &&
+           Cut(o_.z, d_.z, box.low.z, box.high.z, from, to);
+  }
+
+ private:
+  static bool Cut(double origin, double along, double low, double high, double& from, double& to) {
+    if (along == 0) return origin >= low && origin <= high;
+    double a = (low - origin) / along, b = (high - origin) / along;
+    from = std::max(from, std::min(a, b));
+    to = std::min(to, std::max(a, b));
+    return from <= to;
+  }
+  Vec o_, d_;
+};
+
 // Neighbours are packed together, eight to a box, level by level. The same boxes make the same tree.
 class BoxTree {
  public:

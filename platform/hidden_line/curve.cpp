@@ -11,6 +11,27 @@ Curve Curve::Chain(std::vector<Knot> knots) {
   return curve;
 }
 
+Curve Curve::Polyline(const std::vector<Vec>& points) {
+  if (points.size() == 2) return Line(points[0], points[1] - points[0]);
+  std::vector<Knot> knots;
+  for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+    Vec step = points[i + 1] - points[i];
+    knots.push_back({static_cast<double>(i), points[i], step});
+    knots.push_back({static_cast<double>(i + 1), points[i + 1], step});
+  }
+  return Chain(std::move(knots));
+}
+
+Curve Curve::Steps(const std::vector<Vec>& values) {
+  if (values.size() == 1) return Line(values[0], {});
+  std::vector<Knot> knots;
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    knots.push_back({static_cast<double>(i), values[i], {}});
+    knots.push_back({static_cast<double>(i + 1), values[i], {}});
+  }
+  return Chain(std::move(knots));
+}
+
 // The last knot but one at most: the cubics at the ends go on beyond them.
 const Curve::Knot* Curve::KnotBefore(double t) const {
   auto after = std::upper_bound(knots_.begin() + 1, knots_.end() - 1, t,
@@ -118,6 +139,10 @@ void Curve::FindZeros(const Vec& direction, double offset, double from, double t
     for (const Knot* k = KnotBefore(from); k < last && (k->t < to || k == &knots_.front()); ++k) {
       const Knot& l = k[1];
       double h = l.t - k->t, p = k->p * direction + offset, q = l.p * direction + offset;
+      if (h <= 0) {
+        if ((p < 0) != (q < 0) && k->t > from && k->t < to) zeros.push_back(k->t);
+        continue;
+      }
       double d = k->d * direction * h, e = l.d * direction * h;
       if (std::abs(p) + std::abs(q) + std::abs(d) + std::abs(e) <= kNothing) continue;
       double cubic[4] = {p, d, 3 * (q - p) - 2 * d - e, 2 * (p - q) + d + e}, roots[3];
@@ -152,15 +177,16 @@ void Curve::FindFolds(double from, double to, std::vector<double>& folds) const 
   if (kind_ == kConic && IsFolded()) Conic({}, b_, -a_).FindZeros(AlongFold(), 0, from, to, folds);
   for (std::size_t i = 0; i + 1 < knots_.size(); ++i) {
     // Between two knots that run against each other in the view there may be a point that runs along the line
-    // of sight.
+    // of sight. At a corner of a polyline there is none, but it is a fold all the same.
     const Vec& before = knots_[i].d;
-    if (knots_[i + 1].t <= knots_[i].t || Dot2(before, knots_[i + 1].d) >= 0) continue;
+    if (Dot2(before, knots_[i + 1].d) >= 0) continue;
     double low = knots_[i].t, high = knots_[i + 1].t;
-    for (int step = 0; step < 50; ++step) {
+    bool isCorner = high <= low;
+    for (int step = 0; step < 50 && !isCorner; ++step) {
       double middle = (low + high) / 2;
       (Dot2(Derivative(middle), before) > 0 ? low : high) = middle;
     }
-    if (low > from && low < to && IsTurningAt(low)) folds.push_back(low);
+    if (low > from && low < to && (isCorner || IsTurningAt(low))) folds.push_back(low);
   }
 }
 

@@ -42,6 +42,10 @@ class Curve {
   // centre + a cos t + b sin t
   static Curve Conic(const Vec& centre, const Vec& a, const Vec& b) { return {kConic, centre, a, b}; }
   static Curve Chain(std::vector<Knot> knots);
+  // Straight from point to point; the parameter counts them from 0.
+  static Curve Polyline(const std::vector<Vec>& points);
+  // A value for each stretch of a polyline.
+  static Curve Steps(const std::vector<Vec>& values);
   // A chain of cubics within the tolerance of the function, which answers a Knot for a parameter. The breaks
   // are parameters where it may bend sharply; the first and the last are its ends.
   template <class Function>

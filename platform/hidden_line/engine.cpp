@@ -46,7 +46,7 @@ struct Engine::Scene {
 
   // ---- What stands where ----
 
-  void Place(const std::vector<Body>& bodies, const std::vector<std::unique_ptr<const Shape>>& shapes,
+  void Place(const std::vector<Body>& bodies, const std::vector<std::shared_ptr<const Shape>>& shapes,
              const Frame& view) {
     Frame toView = view.Inverted();
     std::map<std::pair<int, std::array<double, 9>>, int> known;
@@ -312,9 +312,25 @@ Engine::~Engine() = default;
 
 int Engine::Add(const TopoDS_Shape& shape, const gp_Trsf& placement) {
   // Where a shape stands is part of its placement: so copies that were moved are still the same.
-  auto [entry, isNew] = knownSources_.try_emplace(shape.TShape().get(), static_cast<int>(sources_.size()));
-  if (isNew) sources_.push_back(shape.Located({}));
-  bodies_.push_back({entry->second, ToFrame(placement * shape.Location().Transformation())});
+  auto [entry, isNew] = knownShapes_.try_emplace(shape.TShape().get(), static_cast<int>(shapes_.size()));
+  if (isNew) {
+    sources_.push_back(shape.Located({}));
+    shapes_.push_back(nullptr);
+  }
+  return AddBody(entry->second, placement * shape.Location().Transformation());
+}
+
+int Engine::Add(std::shared_ptr<const Shape> shape, const gp_Trsf& placement) {
+  auto [entry, isNew] = knownShapes_.try_emplace(shape.get(), static_cast<int>(shapes_.size()));
+  if (isNew) {
+    sources_.emplace_back();
+    shapes_.push_back(std::move(shape));
+  }
+  return AddBody(entry->second, placement);
+}
+
+int Engine::AddBody(int shape, const gp_Trsf& placement) {
+  bodies_.push_back({shape, ToFrame(placement)});
   return static_cast<int>(bodies_.size());
 }
 
@@ -326,13 +342,14 @@ void Engine::Clear() {
   scene_.reset();
   shapes_.clear();
   sources_.clear();
-  knownSources_.clear();
+  knownShapes_.clear();
   bodies_.clear();
 }
 
 const Result& Engine::Compute(bool marksCovered) {
-  for (std::size_t i = shapes_.size(); i < sources_.size(); ++i)
-    shapes_.push_back(std::make_unique<Shape>(sources_[i]));
+  ForEach(static_cast<int>(shapes_.size()), 1, [&](int i) {
+    if (!shapes_[i]) shapes_[i] = std::make_shared<const Shape>(sources_[i]);
+  });
   scene_ = std::make_unique<Scene>();
   scene_->Place(bodies_, shapes_, view_);
   scene_->Index();

@@ -48,6 +48,7 @@ class Engine {
 
   // Answers the number of the body. What shares its geometry is prepared once.
   int Add(const TopoDS_Shape& shape, const gp_Trsf& placement = {});
+  int Add(std::shared_ptr<const Shape> shape, const gp_Trsf& placement);
   // Two directions of length 1 at a right angle; the eye is on the side of right × up.
   void SetView(const Vec& origin, const Vec& right, const Vec& up);
 
@@ -66,10 +67,12 @@ class Engine {
     int shape;
     Frame place;
   };
-  std::vector<TopoDS_Shape> sources_;
-  std::map<const void*, int> knownSources_;
+  int AddBody(int shape, const gp_Trsf& placement);
+
+  std::vector<TopoDS_Shape> sources_;  // null where the shape came ready
+  std::vector<std::shared_ptr<const Shape>> shapes_;
+  std::map<const void*, int> knownShapes_;  // by the address of what they come from
   std::vector<Body> bodies_;
-  std::vector<std::unique_ptr<const Shape>> shapes_;
   Frame view_;
   std::unique_ptr<Scene> scene_;
 };

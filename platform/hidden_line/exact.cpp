@@ -21,7 +21,7 @@ VekFace* VekHLRFace::Get3DFace() const {
   return face_.face;
 }
 VekPolyFace* VekHLRFace::GetPolyFace() const {
-  return nullptr;
+  return face_.polyFace;
 }
 int VekHLRFace::GetNbLoops() const {
   return static_cast<int>(face_.loops.size());
@@ -94,6 +94,9 @@ VekAdvancedExactHLR::VekAdvancedExactHLR(bool) : pass_(std::make_unique<Pass>())
 VekAdvancedExactHLR::~VekAdvancedExactHLR() = default;
 
 int VekAdvancedExactHLR::AddBody(VekBaseUnknown* body, const VekMathTransformation* placement, int) {
+  return pass_->Add(body, placement);
+}
+int VekAdvancedExactHLR::AddBody(VekPolyBody* body, const VekMathTransformation* placement, int) {
   return pass_->Add(body, placement);
 }
 void VekAdvancedExactHLR::SetView(VekPlane* plane) {
@@ -306,7 +309,8 @@ int VekHLRResultBrowser::GetVisibility() const {
 HRESULT VekHLRResultBrowser::GetCurve(VekPCurve*& curve, double& start, double& end, int) {
   BrowserState& s = *state_;
   curve = nullptr;
-  if (s.current < 0 || !s.factory || !s.plane || s.drawnAs.empty()) return E_FAIL;
+  if (s.current < 0 || !s.factory || !s.plane || s.drawnAs.empty() || s.pass.IsPolyhedral(s.Current()))
+    return E_FAIL;
   BrowserState::Drawn& drawn = s.drawn[s.drawnAs[s.current]];
   if (!drawn.curve)
     drawn.curve = MakeCurve(s.factory, s.plane, s.pass.GetResult().supports[drawn.stretch->support],
@@ -350,10 +354,10 @@ VekEdge* VekHLRResultBrowser::Get3DEdge() const {
   return state_->current < 0 ? nullptr : state_->pass.GetEdge(state_->Current());
 }
 VekPolyEdge* VekHLRResultBrowser::GetPolyEdge() const {
-  return nullptr;
+  return state_->current < 0 ? nullptr : state_->pass.GetPolyEdge(state_->Current());
 }
 VekPolyFace* VekHLRResultBrowser::GetPolyFace() const {
-  return nullptr;
+  return state_->current < 0 ? nullptr : state_->pass.GetPolyFace(state_->Current());
 }
 int VekHLRResultBrowser::IsSilhouette() const {
   return state_->current >= 0 && state_->Current().isOutline;

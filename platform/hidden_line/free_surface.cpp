@@ -87,7 +87,7 @@ class Source {
 
 }  // namespace
 
-Surface::Grid::Grid(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV)
+Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV)
     : parameters_(parameters) {
   Source source(surface, scaleU, scaleV);
   us_ = source.ChooseLines(parameters, true);
@@ -103,7 +103,7 @@ Surface::Grid::Grid(const Handle(Geom_Surface) & surface, const Box& parameters,
   IndexPatches();
 }
 
-Surface::Grid::Point Surface::Grid::Evaluate(const Vec& parameters) const {
+Patches::Point Patches::Evaluate(const Vec& parameters) const {
   // Weights of value and slope at both ends, and their derivatives.
   struct Weights {
     int position;
@@ -141,7 +141,7 @@ Surface::Grid::Point Surface::Grid::Evaluate(const Vec& parameters) const {
   return at;
 }
 
-Vec Surface::Grid::NormalAt(const Vec& parameters) const {
+Vec Patches::NormalAt(const Vec& parameters) const {
   Vec normal = Evaluate(parameters).normal;
   // At a pole, where a side has no length, the normal is that of a point nearby.
   if (normal.Length() <= 1e-9)
@@ -149,7 +149,7 @@ Vec Surface::Grid::NormalAt(const Vec& parameters) const {
   return normal.Unit();
 }
 
-void Surface::Grid::IndexPatches() {
+void Patches::IndexPatches() {
   std::vector<Box> patches;
   for (int j = 0; j + 1 < static_cast<int>(vs_.size()); ++j) {
     for (int i = 0; i + 1 < static_cast<int>(us_.size()); ++i) {
@@ -171,23 +171,11 @@ void Surface::Grid::IndexPatches() {
 
 // ---- Hits ----
 
-void Surface::Grid::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
-  auto meetsLine = [&](const Box& box) {
-    double from = -1e300, to = 1e300;
-    auto cut = [&](double origin, double along, double low, double high) {
-      if (along == 0) return origin >= low && origin <= high;
-      double a = (low - origin) / along, b = (high - origin) / along;
-      from = std::max(from, std::min(a, b));
-      to = std::min(to, std::max(a, b));
-      return from <= to;
-    };
-    return cut(o.x, d.x, box.low.x, box.high.x) && cut(o.y, d.y, box.low.y, box.high.y) &&
-           cut(o.z, d.z, box.low.z, box.high.z);
-  };
+void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const {
   std::size_t first = hits.size();
   double tolerance = 1e-10 * space_.Size();
   const Vec &low = parameters_.low, &high = parameters_.high;
-  patches_.Search(meetsLine, [&](int patch) {
+  patches_.Search(LineTest(o, d), [&](int patch) {
     int width = static_cast<int>(us_.size()) - 1, i = patch % width, j = patch / width;
     Vec size = {us_[i + 1] - us_[i], vs_[j + 1] - vs_[j], 0}, start = {us_[i], vs_[j], 0};
     Vec at = start + size * 0.5;
@@ -219,12 +207,12 @@ void Surface::Grid::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits)
   });
 }
 
-bool Surface::Grid::IsSeenFromSide(const Vec& d, double tolerance) const {
+bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
   return std::all_of(normals_.begin(), normals_.end(),
                      [&](const Vec& n) { return std::abs(n * d) < tolerance; });
 }
 
-Vec Surface::Grid::NormalBeside(const Vec& parameters, const Vec& step) const {
+Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {
   Point at = Evaluate(parameters);
   double uu = at.alongU * at.alongU, uv = at.alongU * at.alongV, vv = at.alongV * at.alongV;
   double determinant = uu * vv - uv * uv, u = at.alongU * step, v = at.alongV * step;
@@ -236,9 +224,9 @@ Vec Surface::Grid::NormalBeside(const Vec& parameters, const Vec& step) const {
 
 // Finds where outlines cross the lines of the grid, links the crossings through its cells, and follows the
 // links.
-class Surface::Grid::Tracer {
+class Patches::Tracer {
  public:
-  Tracer(const Grid& grid, const Vec& direction, std::vector<Outline>& outlines)
+  Tracer(const Patches& grid, const Vec& direction, std::vector<Outline>& outlines)
       : grid_(grid),
         direction_(direction),
         width_(static_cast<int>(grid.us_.size())),
@@ -397,7 +385,7 @@ class Surface::Grid::Tracer {
     return {t, at.point, at.alongU * along.x + at.alongV * along.y};
   }
 
-  const Grid& grid_;
+  const Patches& grid_;
   Vec direction_;
   int width_, height_;
   std::vector<Outline>& outlines_;
@@ -406,7 +394,7 @@ class Surface::Grid::Tracer {
   std::vector<int> alongU_, alongV_;  // crossing on the line that leaves a point of the grid, or -1
 };
 
-void Surface::Grid::FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const {
+void Patches::FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const {
   Tracer(*this, direction, outlines).Trace();
 }
 

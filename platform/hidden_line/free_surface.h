@@ -6,15 +6,15 @@
 
 namespace vek::hlr {
 
-struct Surface::Grid {
-  Grid(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV);
+class Patches : public FreeForm {
+ public:
+  Patches(const Handle(Geom_Surface) & surface, const Box& parameters, double scaleU, double scaleV);
 
-  const Box& GetSpace() const { return space_; }
-  Vec NormalAt(const Vec& parameters) const;
-  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
-  bool IsSeenFromSide(const Vec& direction, double tolerance) const;
-  void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
-  Vec NormalBeside(const Vec& parameters, const Vec& step) const;
+  Vec NormalAt(const Vec& parameters) const override;
+  Vec NormalBeside(const Vec& parameters, const Vec& step) const override;
+  void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override;
+  bool IsSeenFromSide(const Vec& direction, double tolerance) const override;
+  void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const override;
 
  private:
   class Tracer;
@@ -30,7 +30,7 @@ struct Surface::Grid {
   int At(int i, int j) const { return j * static_cast<int>(us_.size()) + i; }
   void IndexPatches();
 
-  Box parameters_, space_;
+  Box parameters_;
   std::vector<double> us_, vs_;  // scaled parameters of the corners
   std::vector<Corner> corners_;
   std::vector<Vec> normals_;  // there

@@ -7,6 +7,11 @@
 #include <TopoDS_Wire.hxx>
 #include <new>
 
+#include "platform/hidden_line/mesh_shape.h"
+#include "platform/polyhedral/body.h"
+#include "platform/polyhedral/operators.h"
+#include "platform/visualisation/representations.h"
+
 namespace vek::hlr {
 
 // ---- Faces ----
@@ -44,7 +49,19 @@ void FaceOfPass::AddCoedge(VekBody* body, const TopoDS_Edge& cell) {
   loops.back().coedges_.push_back(std::move(coedge));
 }
 
+FaceOfPass::FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face)
+    : polyFace(face), placement(placement) {
+  for (const VekPolyTriangle& triangle : face->GetTriangles()) {
+    auto corner = [&](int i) { return placement * body->GetPoints()[triangle[i]]; };
+    polyNormal += (corner(1) - corner(0)) ^ (corner(2) - corner(0));
+  }
+}
+
 HRESULT FaceOfPass::GetNormal(double a, double b, VekMathVector& normal) const {
+  if (polyFace) {
+    normal = polyNormal.Normalized();
+    return S_OK;
+  }
   VekSurLimits limits;
   face->GetSurLimits(limits);
   if (limits.IsUnset()) return E_FAIL;
@@ -55,7 +72,7 @@ HRESULT FaceOfPass::GetNormal(double a, double b, VekMathVector& normal) const {
 
 int FaceOfPass::GetOrientation() const {
   short orientation = 1;
-  face->GetSurface(&orientation);
+  if (face) face->GetSurface(&orientation);
   return orientation;
 }
 
@@ -70,14 +87,71 @@ void Pass::SetView(const VekMathPoint& origin, const VekMathVector& toEye, const
   engine_->SetView(ToVec(origin), ToVec(right), ToVec((toEye ^ right).Normalized()));
 }
 
+// Everything below a representation as one body, with a reference for the caller.
+static VekPolyBody* ReadRepresentation(Vek3DRep& rep) {
+  VekPolyBody* whole = VekPolyBody::CreateNative();
+  bool isClosed = true;
+  Vek3DRepHierarchyIterator nodes(&rep);
+  while (VekRep* node = nodes.Next()) {
+    VekPolyBody* part = nullptr;
+    VekPolyDiagnosis* diagnosis = nullptr;
+    VekPolyBodyRepAdapter().Run(dynamic_cast<Vek3DRep*>(node), part, diagnosis);
+    std::unique_ptr<VekPolyDiagnosis> unread(diagnosis);
+    if (!part) continue;
+    int first = static_cast<int>(whole->GetPoints().size());
+    for (const VekMathPoint& point : part->GetPoints())
+      whole->AddPoint(nodes.GetMatrix() ? *nodes.GetMatrix() * point : point);
+    for (int i = 0; i < part->GetNbFaces(); ++i) {
+      std::vector<VekPolyTriangle> triangles = part->GetFace(i)->GetTriangles();
+      for (VekPolyTriangle& triangle : triangles)
+        for (int& corner : triangle) corner += first;
+      whole->AddFace(std::move(triangles), part->GetSupport(part->GetFace(i)));
+    }
+    for (int i = 0; i < part->GetNbEdges(); ++i) {
+      if (part->GetEdge(i)->HasIncidentFaces()) continue;
+      std::vector<int> points = part->GetEdge(i)->GetPoints();
+      for (int& point : points) point += first;
+      whole->AddWire(std::move(points));
+    }
+    isClosed = isClosed && part->GetDomainDimension() == 3;
+    part->Release();
+  }
+  whole->SetDomainDimension(isClosed && whole->GetNbFaces() > 0 ? 3 : 2);
+  return whole;
+}
+
 int Pass::Add(VekBaseUnknown* object, const VekMathTransformation* placement) {
+  if (VekIPolyBodyHolder_var holder = object) return Add(holder->GetPolyBody(), placement, object);
+  if (auto* rep = dynamic_cast<Vek3DRep*>(object)) {
+    VekPolyBody* body = ReadRepresentation(*rep);
+    int number = Add(body, placement, object);
+    body->Release();
+    return number;
+  }
   VekBody_var exact = object;
-  if (!exact) return 0;
-  VekMathTransformation place = placement ? *placement : VekMathTransformation();
   TopoDS_Shape shape = kernel::ShapeOf(exact);
   if (shape.IsNull()) return 0;
+  VekMathTransformation place = placement ? *placement : VekMathTransformation();
   int number = engine_->Add(shape, kernel::ToKernel(place));
-  bodies_.push_back({object, exact, place, {}});
+  bodies_.push_back({object, exact, nullptr, place, {}});
+  return number;
+}
+
+int Pass::Add(VekPolyBody* body, const VekMathTransformation* placement, VekBaseUnknown* object) {
+  if (!body) return 0;
+  // One body in many places is read once.
+  std::shared_ptr<VekPolyBody> mesh;
+  for (std::size_t i = 0; i < bodies_.size() && !mesh; ++i)
+    if (bodies_[i].mesh.get() == body) mesh = bodies_[i].mesh;
+  if (!mesh) {
+    body->AddRef();
+    mesh.reset(body, [](VekPolyBody* held) { held->Release(); });
+  }
+  std::shared_ptr<const Shape>& shape = meshShapes_[body];
+  if (!shape) shape = MakeMeshShape(*body);
+  VekMathTransformation place = placement ? *placement : VekMathTransformation();
+  int number = engine_->Add(shape, kernel::ToKernel(place));
+  bodies_.push_back({object, nullptr, mesh, place, {}});
   return number;
 }
 
@@ -89,6 +163,7 @@ VekBaseUnknown* Pass::GetBody(int number) const {
 void Pass::Reset() {
   Release();
   bodies_.clear();
+  meshShapes_.clear();
   engine_->Clear();
 }
 
@@ -113,9 +188,15 @@ void Pass::Release() {
   for (Body& body : bodies_) body.faces.clear();
 }
 
-VekHLRFace* Pass::GetFace(Body& body, VekFace* cell) {
+template <class Cell>
+VekHLRFace* Pass::GetFace(Body& body, Cell* cell) {
   std::unique_ptr<FaceOfPass>& face = body.faces[cell];
-  if (!face) face = std::make_unique<FaceOfPass>(body.exact, body.placement, cell);
+  if (!face) {
+    if constexpr (std::is_same_v<Cell, VekFace>)
+      face = std::make_unique<FaceOfPass>(body.exact, body.placement, cell);
+    else
+      face = std::make_unique<FaceOfPass>(body.mesh.get(), body.placement, cell);
+  }
   return &face->answer;
 }
 
@@ -123,8 +204,10 @@ std::vector<VekHLRFace*> Pass::ListFaces() {
   std::vector<VekHLRFace*> faces;
   for (Body& body : bodies_) {
     VekListPtrVekFace cells;
-    body.exact->GetCells(2, cells);
+    if (body.exact) body.exact->GetCells(2, cells);
     for (VekFace* cell : cells) faces.push_back(GetFace(body, cell));
+    for (int i = 0; body.mesh && i < body.mesh->GetNbFaces(); ++i)
+      faces.push_back(GetFace(body, body.mesh->GetFace(i)));
   }
   return faces;
 }
@@ -132,11 +215,11 @@ std::vector<VekHLRFace*> Pass::ListFaces() {
 std::vector<VekHLRFace*> Pass::GetFaces(const Stretch& stretch) {
   const Shape& shape = engine_->GetShape(stretch.body);
   Body& body = bodies_[stretch.body - 1];
-  TopLoc_Location location = kernel::ShapeOf(body.exact).Location();
   std::vector<VekHLRFace*> faces;
   auto add = [&](int position) {
     VekHLRFace* face =
-        GetFace(body, kernel::FindFace(body.exact, shape.GetFaceCell(position).Moved(location)));
+        body.mesh ? GetFace(body, body.mesh->GetFace(position))
+                  : GetFace(body, kernel::FindFace(body.exact, InBody(body, shape.GetFaceCell(position))));
     if (std::find(faces.begin(), faces.end(), face) == faces.end()) faces.push_back(face);
   };
   if (stretch.edge < 0) {
@@ -148,11 +231,25 @@ std::vector<VekHLRFace*> Pass::GetFaces(const Stretch& stretch) {
   return faces;
 }
 
+// The engine knows the body's shape where it was made, the body where it stands.
+TopoDS_Shape Pass::InBody(const Body& body, const TopoDS_Shape& cell) {
+  return cell.Moved(kernel::ShapeOf(body.exact).Location());
+}
+
 VekEdge* Pass::GetEdge(const Stretch& stretch) const {
-  if (stretch.edge < 0) return nullptr;
-  VekBody* body = bodies_[stretch.body - 1].exact;
-  const TopoDS_Shape& cell = engine_->GetShape(stretch.body).GetEdgeCell(stretch.edge);
-  return kernel::FindEdge(body, cell.Moved(kernel::ShapeOf(body).Location()));
+  const Body& body = bodies_[stretch.body - 1];
+  if (stretch.edge < 0 || !body.exact) return nullptr;
+  return kernel::FindEdge(body.exact,
+                          InBody(body, engine_->GetShape(stretch.body).GetEdgeCell(stretch.edge)));
+}
+
+VekPolyEdge* Pass::GetPolyEdge(const Stretch& stretch) const {
+  const Body& body = bodies_[stretch.body - 1];
+  return body.mesh && stretch.edge >= 0 ? body.mesh->GetEdge(stretch.edge) : nullptr;
+}
+VekPolyFace* Pass::GetPolyFace(const Stretch& stretch) const {
+  const Body& body = bodies_[stretch.body - 1];
+  return body.mesh && stretch.edge < 0 ? body.mesh->GetFace(stretch.face) : nullptr;
 }
 
 }  // namespace vek::hlr

@@ -12,12 +12,14 @@
 
 namespace vek::hlr {
 
-// A face of a body, read when somebody asks for it.
+// A face of a body, read when somebody asks for it. One of a polyhedral body has no loops.
 struct FaceOfPass {
   FaceOfPass(VekBody* body, const VekMathTransformation& placement, VekFace* face);
+  FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face);
 
   VekHLRFace answer{*this};
-  VekFace* face;
+  VekFace* face = nullptr;
+  VekPolyFace* polyFace = nullptr;
   VekMathTransformation placement;
   std::vector<VekHLRLoop> loops;
 
@@ -26,6 +28,7 @@ struct FaceOfPass {
 
  private:
   void AddCoedge(VekBody* body, const TopoDS_Edge& cell);
+  VekMathVector polyNormal;
 };
 
 class Pass {
@@ -40,6 +43,7 @@ class Pass {
 
   // ---- Bodies, from 1 ----
   int Add(VekBaseUnknown* body, const VekMathTransformation* placement);
+  int Add(VekPolyBody* body, const VekMathTransformation* placement, VekBaseUnknown* object = nullptr);
   VekBaseUnknown* GetBody(int number) const;
   void Reset();
 
@@ -50,18 +54,27 @@ class Pass {
   const Result& GetResult() const { return *result_; }
   std::vector<VekHLRFace*> ListFaces();
   std::vector<VekHLRFace*> GetFaces(const Stretch& stretch);
+  bool IsPolyhedral(const Stretch& stretch) const { return bodies_[stretch.body - 1].mesh != nullptr; }
   VekEdge* GetEdge(const Stretch& stretch) const;
+  // Null on exact bodies.
+  VekPolyEdge* GetPolyEdge(const Stretch& stretch) const;
+  VekPolyFace* GetPolyFace(const Stretch& stretch) const;
 
  private:
+  // Either exact or polyhedral.
   struct Body {
     VekBaseUnknown_var object;
     VekBody_var exact;
+    std::shared_ptr<VekPolyBody> mesh;
     VekMathTransformation placement;
-    std::map<VekFace*, std::unique_ptr<FaceOfPass>> faces;
+    std::map<const void*, std::unique_ptr<FaceOfPass>> faces;
   };
-  static VekHLRFace* GetFace(Body& body, VekFace* face);
+  template <class Cell>
+  static VekHLRFace* GetFace(Body& body, Cell* cell);
+  static TopoDS_Shape InBody(const Body& body, const TopoDS_Shape& cell);
 
   std::vector<Body> bodies_;
+  std::map<const VekPolyBody*, std::shared_ptr<const Shape>> meshShapes_;
   std::unique_ptr<Engine> engine_ = std::make_unique<Engine>();
   const Result* result_ = nullptr;
   std::unique_ptr<VekHLRResultBrowser> browser_;

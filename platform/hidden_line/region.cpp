@@ -56,6 +56,7 @@ void Region::Close() {
 }
 
 Region::Place Region::Locate(const Vec& exact, double tolerance) const {
+  if (isWhole_) return kInside;
   // Points in line with a border are common, and rounding leaves gaps between the ends of two borders. A ray
   // just above misses them; who is so near to a border that this matters is told so.
   Vec point = {exact.x, exact.y + 0.3 * tolerance, 0};

@@ -9,6 +9,14 @@ namespace vek::hlr {
 
 class Region {
  public:
+  // Everything, without a border.
+  static Region Whole() {
+    Region region;
+    region.isWhole_ = true;
+    return region;
+  }
+  bool IsWhole() const { return isWhole_; }
+
   enum Place { kOutside, kInside, kBorder };
 
   // A part of the boundary, in any order. A seam closes the loop, but is no border: the face goes on behind
@@ -34,6 +42,7 @@ class Region {
   std::vector<Curve> curves_;
   std::vector<Part> parts_;
   Box box_;
+  bool isWhole_ = false;
   // Parts by rows of equal height: those of row i stand in [rowStart_[i], rowStart_[i + 1]).
   std::vector<int> rowStart_, rowParts_;
   double rowHeight_ = 0;

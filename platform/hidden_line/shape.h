@@ -45,6 +45,7 @@ struct Face {
 
 class Shape {
  public:
+  Shape() = default;
   // Throws NotComputable when the shape has no bounds.
   explicit Shape(const TopoDS_Shape& shape);
 
@@ -52,11 +53,13 @@ class Shape {
   const std::vector<Edge>& GetEdges() const { return edges_; }
   const std::vector<Face>& GetFaces() const { return faces_; }
   const Use* GetUses(const Edge& edge) const { return uses_.data() + edge.firstUse; }
+  // Of shapes that come from the kernel.
   const TopoDS_Shape& GetEdgeCell(int position) const { return edgeCells_(position + 1); }
   const TopoDS_Shape& GetFaceCell(int position) const { return faceCells_(position + 1); }
 
  private:
   friend class ShapeReader;
+  friend class MeshReader;
   std::vector<Edge> edges_;
   std::vector<Use> uses_;
   std::vector<Face> faces_;

@@ -81,8 +81,8 @@ void Surface::SetBox(const Box& parameters) {
     double reach = radius_ + second_, height = kind_ == kSphere ? radius_ : second_;
     space_ = {{-reach, -reach, -height}, {reach, reach, height}};
   } else if (kind_ == kFree) {
-    grid_ = std::make_shared<const Grid>(kernel_, parameters, scaleU_, scaleV_);
-    space_ = grid_->GetSpace();
+    free_ = std::make_shared<const Patches>(kernel_, parameters, scaleU_, scaleV_);
+    space_ = free_->GetSpace();
   }
 }
 
@@ -128,7 +128,7 @@ Vec Surface::NormalOf(const Vec& p) const {
 
 Vec Surface::NormalAt(const Vec& p) const {
   if (kind_ == kPlane) return {0, 0, 1};
-  if (kind_ == kFree) return grid_->NormalAt(p);
+  if (kind_ == kFree) return free_->NormalAt(p);
   double u = p.x / scaleU_, v = kind_ == kCone ? -second_ : kind_ == kCylinder ? 0 : p.y / scaleV_;
   return {std::cos(v) * std::cos(u), std::cos(v) * std::sin(u), std::sin(v)};
 }
@@ -186,7 +186,7 @@ void Surface::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
       FindTorusHits(o, d, hits);
       break;
     case kFree:
-      grid_->FindHits(o, d, hits);
+      free_->FindHits(o, d, hits);
   }
 }
 
@@ -212,7 +212,7 @@ bool Surface::IsSeenFromSide(const Vec& direction) const {
   Vec d = direction.Unit();
   if (kind_ == kPlane) return std::abs(d.z) < kFromSide;
   if (kind_ == kCylinder) return Length2(d) < kFromSide;
-  return kind_ == kFree && grid_->IsSeenFromSide(d, kFromSide);
+  return kind_ == kFree && free_->IsSeenFromSide(d, kFromSide);
 }
 
 void Surface::FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const {
@@ -243,7 +243,7 @@ void Surface::FindOutlines(const Vec& direction, std::vector<Outline>& outlines)
     case kTorus:
       return FindTorusOutlines(d, outlines);
     case kFree:
-      grid_->FindOutlines(d, outlines);
+      free_->FindOutlines(d, outlines);
   }
 }
 
@@ -284,7 +284,7 @@ void Surface::FindTorusOutlines(const Vec& d, std::vector<Outline>& outlines) co
 }
 
 Vec Surface::NormalBeside(const Vec& point, const Vec& parameters, const Vec& step) const {
-  return kind_ == kFree ? grid_->NormalBeside(parameters, step) : NormalOf(point + step);
+  return kind_ == kFree ? free_->NormalBeside(parameters, step) : NormalOf(point + step);
 }
 
 }  // namespace vek::hlr

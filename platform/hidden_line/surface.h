@@ -23,12 +23,29 @@ struct Outline {
   bool isClosed = false;
 };
 
+// What a surface must know that has no formula.
+class FreeForm {
+ public:
+  virtual ~FreeForm() = default;
+  virtual Vec NormalAt(const Vec& parameters) const = 0;
+  virtual Vec NormalBeside(const Vec& parameters, const Vec& step) const = 0;
+  virtual void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const = 0;
+  virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
+  virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
+  const Box& GetSpace() const { return space_; }
+
+ protected:
+  Box space_;  // holds all of it
+};
+
 // Parameters are scaled to lengths, roughly, so that one tolerance serves both of them.
 class Surface {
  public:
   enum Kind { kPlane, kCylinder, kCone, kSphere, kTorus, kFree };
 
   Surface() = default;  // the plane z = 0
+  explicit Surface(std::shared_ptr<const FreeForm> free)
+      : kind_(kFree), space_(free->GetSpace()), free_(std::move(free)) {}
   // `u` and `v` are the middle of what is used of the kernel's surface; `place` receives where the
   // coordinates of this one stand among those of the kernel's.
   static Surface Make(const Handle(Geom_Surface) & kernel, double u, double v, Frame& place);
@@ -62,8 +79,6 @@ class Surface {
   Vec NormalBeside(const Vec& point, const Vec& parameters, const Vec& step) const;
 
  private:
-  struct Grid;
-
   void FindTorusHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
   void FindTorusOutlines(const Vec& direction, std::vector<Outline>& outlines) const;
 
@@ -74,7 +89,7 @@ class Surface {
   double scaleU_ = 1, scaleV_ = 1, periodU_ = 0, periodV_ = 0;
   Box parameters_, space_;
   Handle(Geom_Surface) kernel_;
-  std::shared_ptr<const Grid> grid_;
+  std::shared_ptr<const FreeForm> free_;
 };
 
 }  // namespace vek::hlr

@@ -63,7 +63,13 @@ void TriangleMesh::FindEdges() {
   firstEdge_.back() = static_cast<int>(edges_.size());
 }
 
+int TriangleMesh::FindPoint(const Vec& point) const {
+  auto found = numbers_.find(Vec{point.x + 0.0, point.y + 0.0, point.z + 0.0});
+  return found == numbers_.end() ? -1 : found->second;
+}
+
 const TriangleMesh::Edge* TriangleMesh::FindEdge(int a, int b) const {
+  if (a < 0 || b < 0) return nullptr;
   if (a > b) std::swap(a, b);
   for (int i = firstEdge_[a]; i < firstEdge_[a + 1]; ++i)
     if (edges_[i].to == b) return &edges_[i];

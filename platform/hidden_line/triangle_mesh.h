@@ -29,6 +29,7 @@ class TriangleMesh {
   const std::vector<Vec>& GetPoints() const { return points_; }
   const std::vector<Triangle>& GetTriangles() const { return triangles_; }
   const std::vector<Edge>& GetEdges() const { return edges_; }
+  int FindPoint(const Vec& point) const;  // -1 when it was not added
   // Null when no triangle has it.
   const Edge* FindEdge(int a, int b) const;
   // Of length 1, out of the material; 0 for a triangle without area.

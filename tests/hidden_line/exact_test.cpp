@@ -8,7 +8,26 @@
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/measures.h"
-#include "tests/hidden_line/bodies.h"
+#include "platform/polyhedral/body.h"
+#include "platform/polyhedral/operators.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/representations.h"
+#include "tests/hidden_line/measured_lines.h"
+
+VEK_MODULE()
+
+// As components of the library carry polyhedral bodies.
+class MeshHolder : public VekIPolyBodyHolder {
+  VEK_COMPONENT(MeshHolder)
+ public:
+  explicit MeshHolder(VekPolyBody* body) : body_(body) {}
+  VekPolyBody* GetPolyBody() override { return body_; }
+
+ private:
+  VekPolyBody* body_;
+};
+VEK_EXTENSION(MeshHolder, VekStandalone)
+VEK_ANSWERS(MeshHolder, VekIPolyBodyHolder)
 
 namespace {
 
@@ -239,6 +258,57 @@ TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
     for (int i = 0; i < 4; ++i) EXPECT_LT(ends[i].DistanceTo(starts[(i + 1) % 4]), 1e-9);
   }
   EXPECT_EQ(pierced, 2);
+}
+
+// A body of triangles gives the lines of the exact one, nearly as long, as polylines. So does its
+// representation.
+TEST(HiddenLineResult, ShowsPolyhedralBodies) {
+  for (const TopoDS_Shape& shape : {bodies::Box(10, 20, 30), bodies::Plate(2), bodies::Bolt()}) {
+    VekGeoFactory_var factory = VekCreateGeoFactory();
+    VekI3DGeoVisu_var visualisation = vek::kernel::CreateBody(factory, shape);
+    auto* rep = static_cast<Vek3DRep*>(visualisation->GetRep());
+    VekPolyBody* body = nullptr;
+    VekPolyDiagnosis* diagnosis = nullptr;
+    ASSERT_GE(VekPolyBodyRepAdapter().Run(rep, body, diagnosis), 0);
+    delete diagnosis;
+    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+    bag->AddChild(*rep);
+    VekBaseUnknown_var holder = new MeshHolder(body);
+    LineLengths exact = MeasureEngine({shape}, kOblique);
+    for (VekBaseUnknown* object : {holder.Get(), static_cast<VekBaseUnknown*>(bag)}) {
+      VekHLRComputer engine;
+      ASSERT_EQ(engine.AddBody(object), 1);
+      gp_Dir eye = kOblique.toEye;
+      engine.SetViewParameters({eye.X(), eye.Y(), eye.Z()}, {0, 0, 0}, 0);
+      engine.SetUpVector(vek::kernel::FromKernel(kOblique.Axes().YDirection()));
+      engine.SetPolyhedricMode();
+      engine.SetOutputHiddenLines();
+      engine.Compute();
+      VekHLRResultBrowser& browser = *engine.GetResult();
+      browser.Prepare();
+      browser.Evaluate(0.1);
+      double lengths[2] = {};
+      Walk(browser, 1, [&] {
+        if (browser.IsTangent() && !browser.IsSilhouette()) return;
+        EXPECT_FALSE(browser.Get3DEdge());
+        EXPECT_TRUE(browser.GetPolyEdge() || browser.GetPolyFace());
+        double* xy = nullptr;
+        int n = 0;
+        ASSERT_EQ(browser.GetPoints2D(xy, n), S_OK);
+        ASSERT_GE(n, 2);
+        for (int i = 1; i < n; ++i)
+          lengths[browser.GetVisibility() != 0] +=
+              std::hypot(xy[2 * i] - xy[2 * i - 2], xy[2 * i + 1] - xy[2 * i - 1]);
+        delete[] xy;
+      });
+      EXPECT_NEAR(lengths[0], exact.visible, 0.01 * (exact.visible + exact.hidden));
+      // Faces that are nearly seen from the side have a few outlines too many.
+      EXPECT_NEAR(lengths[1], exact.hidden, 0.025 * (exact.visible + exact.hidden));
+    }
+    bag->RemoveChild(*rep);
+    bag->Destroy();
+    body->Release();
+  }
 }
 
 TEST(HiddenLineResult, RefusesWhatHasNoBounds) {

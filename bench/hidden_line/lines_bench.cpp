@@ -1,0 +1,79 @@
+// Hidden lines of large bodies, beside what the geometry kernel needs for them.
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <HLRAlgo_Projector.hxx>
+#include <HLRBRep_Algo.hxx>
+#include <chrono>
+#include <cmath>
+
+#include "platform/hidden_line/engine.h"
+#include "tests/hidden_line/bodies.h"
+
+namespace {
+
+using vek::hlr::Engine;
+
+double Megabytes() {
+  return static_cast<double>(mallinfo2().uordblks + mallinfo2().hblkhd) / 1e6;
+}
+
+void ComputeWithKernel(const bodies::Shapes& shapes, const TestView& view, benchmark::State& state) {
+  double before = Megabytes();
+  auto start = std::chrono::steady_clock::now();
+  Handle(HLRBRep_Algo) algorithm = new HLRBRep_Algo;
+  for (const TopoDS_Shape& shape : shapes) algorithm->Add(shape);
+  algorithm->Projector(HLRAlgo_Projector(view.Axes()));
+  algorithm->Update();
+  algorithm->Hide();
+  state.counters["kernel_ms"] =
+      std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+  state.counters["kernel_MB"] = Megabytes() - before;
+}
+
+void Compare(const bodies::Shapes& shapes, const TestView& view, benchmark::State& state) {
+  auto toVec = [](const gp_Dir& d) { return vek::hlr::Vec{d.X(), d.Y(), d.Z()}; };
+  double before = Megabytes(), held = 0;
+  auto start = std::chrono::steady_clock::now();
+  for (auto _ : state) {
+    Engine engine;
+    for (const TopoDS_Shape& shape : shapes) engine.Add(shape);
+    engine.SetView({}, toVec(view.Axes().XDirection()), toVec(view.Axes().YDirection()));
+    benchmark::DoNotOptimize(engine.Compute().stretches.size());
+    held = Megabytes() - before;
+  }
+  std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+  ComputeWithKernel(shapes, view, state);
+  state.counters["MB"] = held;
+  state.counters["times_faster"] = state.counters["kernel_ms"] / (time.count() / state.iterations());
+}
+
+void Box(benchmark::State& state) {
+  Compare({bodies::Box(10, 20, 30)}, kIsometric, state);
+}
+void RoundedBox(benchmark::State& state) {
+  Compare({bodies::Filleted(bodies::Box(30, 20, 10), 3)}, kIsometric, state);
+}
+void Plate(benchmark::State& state, const TestView& view) {
+  Compare({bodies::Plate(static_cast<int>(std::sqrt(state.range(0))))}, view, state);
+}
+void Bolts(benchmark::State& state, const TestView& view) {
+  TopoDS_Shape bolt = bodies::Bolt();
+  bodies::Shapes bolts;
+  for (int i = 0; i < state.range(0); ++i) bolts.push_back(bodies::Moved(bolt, i % 32 * 25, i / 32 * 25, 0));
+  Compare(bolts, view, state);
+}
+
+void InMilliseconds(benchmark::internal::Benchmark* benchmark) {
+  benchmark->UseRealTime()->Unit(benchmark::kMillisecond);
+}
+BENCHMARK(Box)->Apply(InMilliseconds);
+BENCHMARK(RoundedBox)->Apply(InMilliseconds);
+BENCHMARK_CAPTURE(Plate, isometric, kIsometric)->Arg(100)->Arg(400)->Arg(1600)->Apply(InMilliseconds);
+BENCHMARK_CAPTURE(Plate, top, kTop)->Arg(100)->Arg(400)->Arg(1600)->Apply(InMilliseconds);
+// The kernel needs many minutes for more of these.
+BENCHMARK_CAPTURE(Plate, front, kFront)->Arg(100)->Arg(400)->Apply(InMilliseconds);
+BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
+BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
+
+}  // namespace
