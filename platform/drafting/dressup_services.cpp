@@ -301,9 +301,29 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
   return shown;
 }
 
+// How far the face goes around its axis. Rounded edges go less than halfway: nobody marks their axes.
+double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
+  constexpr int kSteps = 4;
+  VekSurLimits limits;
+  face_->GetSurLimits(limits);
+  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU();
+  const double v = (limits.GetLow().GetV() + limits.GetHigh().GetV()) / 2;  // the tip of a cone turns nowhere
+  double turn = 0;
+  VekMathVector last;
+  for (int i = 0; i <= kSteps; ++i) {
+    VekMathPoint point = placement_ * face_->GetSurface()->EvalPoint(VekSurParam(u0 + (u1 - u0) * i / kSteps, v));
+    VekMathVector outwards = point - axis.origin;
+    outwards -= axis.direction * (outwards * axis.direction);
+    if (i) turn += last.GetAngleTo(outwards);
+    last = outwards;
+  }
+  return turn;
+}
+
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
+  constexpr double kHalfTurn = VekPI - 0.01;
   Axis axis;
-  if (!FindAxis(axis)) return E_FAIL;
+  if (!FindAxis(axis) || GetTurn(axis) < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(axis)) return kSeenFaceOn;
   double u = 0, v = 0;
   plane_.Project(axis.origin, u, v);

@@ -82,7 +82,8 @@ class VekDrwFaceAnalyzer {
                      int indicator = 0, int = 0);
 
   // Axis of a cylinder or cone seen from the side, cut to the items that were generated of it. 0x40202: seen
-  // along its axis, or nothing to cut to; E_FAIL: no such face. Nobody reads the other arguments.
+  // along its axis, or nothing to cut to; E_FAIL: no such face, or one that goes less than halfway around.
+  // Nobody reads the other arguments.
   HRESULT GetRelimitedAxis2D(VekMathLine2D& axis, int& mode, int generationVersion,
                              VekListValVekMathPoint2D* profilePoints = nullptr);
   // Of a cylinder or cone seen along its axis.
@@ -100,6 +101,7 @@ class VekDrwFaceAnalyzer {
   // In the space of the view; false for a face that is no cylinder and no cone.
   bool FindAxis(Axis& axis) const;
   bool IsSeenAlong(const Axis& axis) const;
+  double GetTurn(const Axis& axis) const;
   VekListValVekIDrawItem_var FindItems() const;
 
   VekFace_var face_;

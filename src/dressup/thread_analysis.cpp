@@ -68,8 +68,8 @@ HRESULT SetThreadQuadrant(const VekIDrwThread_var& thread, bool isHidden) {
 }
 
 VekISpecObject_var VekDrwThreadContext::GetTool(const VekDrwSolStruct& solid) {
-  if (VekI2DLGenRequestDecorator_var decorator = solid.BodyFeature) return decorator->GetDecorated();
-  return solid.BodyFeature;
+  if (VekI2DLGenRequestDecorator_var decorator = solid.LinkableFeature) return decorator->GetDecorated();
+  return solid.LinkableFeature;
 }
 
 VekDrwThreadContext::VekDrwThreadContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
