@@ -328,7 +328,7 @@ void VekCXBody::AddDomain(VekDomain* domain) {
 // ---- Fillets ----
 
 bool VekCXBody::IsFillet(int index) {
-  return IsMarkedFillet(index) || FindFilletNeighbours(*this, index).faces[1] != 0;
+  return IsMarkedFillet(index) || !FindFilletNeighbours(*this, index, true).empty();
 }
 
 }  // namespace vek::geometry

@@ -236,7 +236,7 @@ void VekCXFace::GetEdges(VekListPtrVekEdge& edges) {
 
 // ---- Fillets ----
 
-FilletNeighbours FindFilletNeighbours(VekCXBody& body, int index) {
+std::vector<int> FindFilletNeighbours(VekCXBody& body, int index, bool alongLongSides) {
   const TopoDS_Face& face = AsFace(body.ShapeAt(index));
   struct Side {
     double length;
@@ -250,19 +250,25 @@ FilletNeighbours FindFilletNeighbours(VekCXBody& body, int index) {
     sides.push_back(
         {GCPnts_AbscissaPoint::Length(curve, 1.0e-3), edge, faces[0] == index ? faces[1] : faces[0]});
   }
-  if (sides.size() < 2) return {};
   std::stable_sort(sides.begin(), sides.end(),
                    [](const Side& a, const Side& b) { return a.length > b.length; });
-  gp_Dir normals[2];
-  for (int i = 0; i < 2; ++i) {
-    const TopoDS_Edge& edge = AsEdge(body.ShapeAt(sides[i].edge));
-    if (BRep_Tool::Continuity(edge, face, AsFace(body.ShapeAt(sides[i].neighbour))) < GeomAbs_G1) return {};
-    if (!NormalAtEdge(edge, face, MiddleOf(edge), normals[i])) return {};
+  std::vector<int> neighbours;
+  std::vector<gp_Dir> normals;
+  for (const Side& side : sides) {
+    const TopoDS_Edge& edge = AsEdge(body.ShapeAt(side.edge));
+    gp_Dir normal;
+    bool isSmooth = BRep_Tool::Continuity(edge, face, AsFace(body.ShapeAt(side.neighbour))) >= GeomAbs_G1 &&
+                    NormalAtEdge(edge, face, MiddleOf(edge), normal);
+    if (!isSmooth && alongLongSides) return {};
+    if (!isSmooth || (!neighbours.empty() && neighbours[0] == side.neighbour)) continue;
+    neighbours.push_back(side.neighbour);
+    normals.push_back(normal);
+    if (neighbours.size() == 2) break;
   }
+  if (neighbours.size() < 2) return {};
   // The end of a slot turns half round, and a smooth joint hardly at all.
   double turn = normals[0].Angle(normals[1]);
-  if (sides[0].neighbour == sides[1].neighbour || turn < VekPI / 12 || turn > VekPI * 11 / 12) return {};
-  return {{sides[0].neighbour, sides[1].neighbour}};
+  return turn > VekPI / 12 && turn < VekPI * 11 / 12 ? neighbours : std::vector<int>();
 }
 
 int FilletSupports::GetNbSupports() {
@@ -273,8 +279,10 @@ VekGeometry* FilletSupports::GetSupport(int position) {
   if (!face_ || position < 0 || position > 1) return nullptr;
   CellPlace* place = face_->InKernel();
   if (!place->body) return nullptr;
-  int neighbour = FindFilletNeighbours(*place->body, place->index).faces[position];
-  return neighbour ? place->body->CellAt(neighbour)->GetGeometry() : nullptr;
+  std::vector<int> neighbours = FindFilletNeighbours(*place->body, place->index, false);
+  return position < static_cast<int>(neighbours.size())
+             ? place->body->CellAt(neighbours[position])->GetGeometry()
+             : nullptr;
 }
 
 }  // namespace vek::geometry

@@ -117,12 +117,9 @@ class VekCXVolume : public CellOf<VekCell> {
 
 // ---- Fillets ----
 
-// The two faces that the face joins smoothly along its longest edges; null where there is none, or where it
-// does not turn from one to the other as a fillet does.
-struct FilletNeighbours {
-  int faces[2] = {0, 0};
-};
-FilletNeighbours FindFilletNeighbours(VekCXBody& body, int face);
+// The two faces that the face joins smoothly as a fillet does, or none. `alongLongSides`: it must join them
+// along its longest edges.
+std::vector<int> FindFilletNeighbours(VekCXBody& body, int face, bool alongLongSides);
 
 // The supports are found through the face: fillets stand on each other, and would never let go.
 class FilletSupports : public VekFilletSurface {

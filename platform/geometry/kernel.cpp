@@ -85,6 +85,11 @@ VekEdge* FindEdge(VekBody* body, const TopoDS_Shape& edge) {
   return cell && cell->GetDimension() == 1 ? static_cast<VekEdge*>(cell) : nullptr;
 }
 
+void MarkFillet(VekFace* face) {
+  CellPlace* place = face ? face->InKernel() : nullptr;
+  if (place && place->body) place->body->MarkFillet(place->index);
+}
+
 TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map) {
   if (std::abs(map.ScaleFactor() - 1) < 1.0e-9 && !map.IsNegative()) {
     gp_Trsf rigid = map;

@@ -80,6 +80,11 @@ VekCell* FindCell(VekBody* body, const TopoDS_Shape& part);
 VekFace* FindFace(VekBody* body, const TopoDS_Shape& face);
 VekEdge* FindEdge(VekBody* body, const TopoDS_Shape& edge);
 
+// Says, before anybody asks for its surface, that an operation made the face to round an edge. Others are
+// recognised when they join their neighbours smoothly along their long sides; the short ones look no
+// different from a rounded outline.
+void MarkFillet(VekFace* face);
+
 // Triangles for a chord that is at most `sag` off; kept with the shape, and made anew only for a finer sag.
 void Mesh(const TopoDS_Shape& shape, double sag, double angle = 0.35);
 

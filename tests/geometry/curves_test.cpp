@@ -51,7 +51,8 @@ TEST_F(Curves, ParametersMeetAcrossTheStartOfAClosedCurve) {
   }
 }
 
-// The surface parameters of a curve on the view's plane are the view's coordinates; its parameter is the arc length.
+// The surface parameters of a curve on the view's plane are the view's coordinates; its parameter is the arc
+// length.
 TEST_F(Curves, LiveOnTheViewsPlane) {
   VekPLine* line = factory->CreatePLine({3, 0}, {3, 40}, view);
   ExpectNear(EvalOn(line, 15), VekMathPoint2D(3, 15));
@@ -112,7 +113,8 @@ TEST_F(Curves, RefuseWhatMakesNoSense) {
   EXPECT_THROW(factory->CreatePCircle({0, 0}, 0, 0, 1, view), VekErrorPtr<VekError>);
   EXPECT_THROW(factory->CreatePCircle({0, 0}, {1, 1}, {2, 2}, view), VekErrorPtr<VekError>);
   EXPECT_THROW(factory->CreatePSpline(onePoint, view), VekErrorPtr<VekError>);
-  EXPECT_THROW(factory->CreatePlane({0, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(2, 0, 0)), VekErrorPtr<VekError>);
+  EXPECT_THROW(factory->CreatePlane({0, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(2, 0, 0)),
+               VekErrorPtr<VekError>);
 }
 
 // Each class is known by the names and numbers that others ask for.
@@ -135,7 +137,8 @@ TEST_F(Curves, AnswerForWhatTheyAre) {
     EXPECT_TRUE(c.object->IsATypeOf(c.kind));
     EXPECT_FALSE(c.object->IsATypeOf(VekKindCylinder));
     EXPECT_EQ(VekPCurve_var(c.object) != nullptr, c.object->IsAKindOf("VekPCurve") != 0);
-    EXPECT_TRUE(VekIGenericNamed_var(c.object) && LifeCycleObject_var(c.object) && VekIZulObject_var(c.object));
+    EXPECT_TRUE(VekIGenericNamed_var(c.object) && LifeCycleObject_var(c.object) &&
+                VekIZulObject_var(c.object));
     EXPECT_EQ(c.object->GetContainer(), factory.Get());
   }
 }
@@ -144,7 +147,8 @@ TEST_F(Curves, AnswerForWhatTheyAre) {
 TEST_F(Curves, MoveWithinTheirPlane) {
   VekMathTransformation turn(VekPIBY2, {10, 20, 30}, {1, 0, 0}), shift(VekMathVector(0, 5, 7));
   VekMathTransformation mirror({{1, 0, 0}, {0, -1, 0}, {0, 0, 1}}, VekMathVector(0, 40, 0));
-  VekPCurve* curves[] = {factory->CreatePLine({1, 2}, {8, 3}, view), factory->CreatePCircle({4, 1}, 3, 0.5, 2.5, view),
+  VekPCurve* curves[] = {factory->CreatePLine({1, 2}, {8, 3}, view),
+                         factory->CreatePCircle({4, 1}, 3, 0.5, 2.5, view),
                          factory->CreatePEllipse({4, 1}, 6, 3, 0.3, 0.5, 2.5, view), Spline()};
   for (VekPCurve* curve : curves)
     for (const VekMathTransformation& place : {turn, shift, mirror, shift * turn * mirror}) {
@@ -158,7 +162,8 @@ TEST_F(Curves, MoveWithinTheirPlane) {
       VekCrvLimits from, to;
       curve->GetLimits(from);
       moved->GetLimits(to);
-      VekMathPoint ends[] = {place * curve->EvalPoint(from.GetStart()), place * curve->EvalPoint(from.GetEnd())};
+      VekMathPoint ends[] = {place * curve->EvalPoint(from.GetStart()),
+                             place * curve->EvalPoint(from.GetEnd())};
       // Circles and ellipses always run counter-clockwise: a mirror exchanges their ends.
       bool isExchanged = moved->EvalPoint(to.GetStart()).DistanceTo(ends[0]) > 1e-6;
       ExpectNear(moved->EvalPoint(to.GetStart()), ends[isExchanged]);
@@ -190,7 +195,8 @@ TEST_F(Curves, AreMeasured) {
     EXPECT_NEAR(length->GetLength(start, quarter), c.length / 4, 1e-5);
     EXPECT_NEAR(length->GetLength(quarter, start), -c.length / 4, 1e-5);
 
-    VekOwned<VekCurveTessellator> chords(VekZulCreateCurveTessellator(c.curve, start, c.curve->GetEndParam(), 0.01));
+    VekOwned<VekCurveTessellator> chords(
+        VekZulCreateCurveTessellator(c.curve, start, c.curve->GetEndParam(), 0.01));
     chords->Run();
     VekMathPoint* points = nullptr;
     int count = 0;
@@ -211,8 +217,7 @@ TEST_F(Curves, FindTheClosestPointWithinTheirLimits) {
     double distance, parameter;
   } cases[] = {{{0, 25}, 15, 5 * VekPI}, {{0, 4}, 6, 5 * VekPI}, {{12, -5}, std::hypot(2, 5), 0}};
   for (const auto& c : cases) {
-    VekOwned<VekDistanceMin> closest(VekZulCreateDistanceMin(
-        factory, nullptr, view->EvalPoint(c.from), arc));
+    VekOwned<VekDistanceMin> closest(VekZulCreateDistanceMin(factory, nullptr, view->EvalPoint(c.from), arc));
     closest->Run();
     EXPECT_NEAR(closest->GetDistance(), c.distance, 1e-6);
     EXPECT_NEAR(closest->GetCurveParam(), c.parameter, 1e-6);

@@ -68,9 +68,24 @@ TEST_F(Operators, PrismsBetweenPlanes) {
     const char* name;
     VekMathPlane from, to;
     double low, high, volume;
-  } cases[] = {{"upwards", {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}}, 0, 8, 800},
-               {"downwards", {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}}, {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, 0, 8, 800},
-               {"planes that look down", {{0, 0, 0}, VekMathVector(0, 1, 0), {1, 0, 0}}, {{0, 0, 8}, VekMathVector(0, 1, 0), {1, 0, 0}}, 0, 8, 800},
+  } cases[] = {{"upwards",
+                {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}},
+                {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}},
+                0,
+                8,
+                800},
+               {"downwards",
+                {{0, 0, 8}, VekMathVector(1, 0, 0), {0, 1, 0}},
+                {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}},
+                0,
+                8,
+                800},
+               {"planes that look down",
+                {{0, 0, 0}, VekMathVector(0, 1, 0), {1, 0, 0}},
+                {{0, 0, 8}, VekMathVector(0, 1, 0), {1, 0, 0}},
+                0,
+                8,
+                800},
                {"up to a tilted plane", {{0, 0, 0}, VekMathVector(1, 0, 0), {0, 1, 0}}, tilted, 0, 25, 2000}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -89,7 +104,8 @@ TEST_F(Operators, PrismsBetweenPlanes) {
     EXPECT_NEAR(BoxOf(body).GetZMin(), c.low, 1e-6);
     EXPECT_NEAR(BoxOf(body).GetZMax(), c.high, 1e-6);
     EXPECT_NEAR(VolumeOf(body), c.volume, 1e-6);
-    for (VekGeometry* source : {contour[1], contour[2], contour[3], contour[4], (VekGeometry*)from, (VekGeometry*)to}) {
+    for (VekGeometry* source :
+         {contour[1], contour[2], contour[3], contour[4], (VekGeometry*)from, (VekGeometry*)to}) {
       ASSERT_EQ(Lasts(source).Size(), 1);
       EXPECT_TRUE(body->BelongsTo(VekCell_var(Lasts(source)[1])));
     }
@@ -111,20 +127,43 @@ TEST_F(Operators, BooleansLeaveWhatTheirNumbersSay) {
     double volume;
     int faces;
   } cases[] = {
-      {"dynamic, common", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, drill)); }, bore, 3},
-      {"dynamic, difference", [&] { return RunOperator(VekZulCreateDynBoolean(factory, &data, 3, plate, drill)); }, 60000 - bore, 7},
-      {"relimitation, common", [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, 1)); }, bore, 3},
-      {"relimitation, second without first", [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, -1)); }, 60000 - bore, 7},
-      {"top operator", [&] {
+      {"dynamic, common",
+       [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, drill)); }, bore, 3},
+      {"dynamic, difference",
+       [&] { return RunOperator(VekZulCreateDynBoolean(factory, &data, 3, plate, drill)); }, 60000 - bore, 7},
+      {"relimitation, common",
+       [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, 1)); }, bore, 3},
+      {"relimitation, second without first",
+       [&] { return RunOperator(VekPGMCreateTopRelimitBody(factory, &data, drill, plate, -1)); },
+       60000 - bore, 7},
+      {"top operator",
+       [&] {
          VekOwned<VekPGMTopBoolean> top(VekPGMCreateTopBooleanOperator(factory, &data));
          top->SetOption(1);
          return top->Run(drill, plate);
-       }, bore, 3},
-      {"without an operand", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, nullptr)); }, 0, 0},
-      {"with an empty one", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, factory->CreateBody(), plate)); }, 0, 0},
-      {"nothing in common", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, Box({0, 0, 50}, {9, 9, 60}))); }, 0, 0},
-      {"nothing to take away", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({0, 0, 50}, {9, 9, 60}))); }, 60000, 6},
-      {"all taken away", [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({-1, -1, -1}, {101, 61, 11}))); }, 0, 0},
+       },
+       bore, 3},
+      {"without an operand",
+       [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, nullptr)); }, 0, 0},
+      {"with an empty one",
+       [&] { return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, factory->CreateBody(), plate)); },
+       0, 0},
+      {"nothing in common",
+       [&] {
+         return RunOperator(VekPGMCreateDynBoolean(factory, &data, 2, plate, Box({0, 0, 50}, {9, 9, 60})));
+       },
+       0, 0},
+      {"nothing to take away",
+       [&] {
+         return RunOperator(VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({0, 0, 50}, {9, 9, 60})));
+       },
+       60000, 6},
+      {"all taken away",
+       [&] {
+         return RunOperator(
+             VekPGMCreateDynBoolean(factory, &data, 3, plate, Box({-1, -1, -1}, {101, 61, 11})));
+       },
+       0, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -138,7 +177,8 @@ TEST_F(Operators, BooleansLeaveWhatTheirNumbersSay) {
   EXPECT_EQ(VekPGMCreateConverterToPolyhedralBody(factory, &data, plate), nullptr);
 }
 
-// The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the result.
+// The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the
+// result.
 TEST_F(Operators, JournalsFollowFacesThroughCuts) {
   VekBody* plate = Box({0, 0, 0}, {100, 60, 10});
   VekListPtrVekFace before;
@@ -196,7 +236,8 @@ TEST_F(Operators, JournalsFollowFacesThroughCuts) {
   // A second cut goes on where the first one stopped; a copy of the journal does not hear of it.
   std::unique_ptr<VekZulJournalList> copy(journal.Duplicate());
   factory->Remove(plate, 0, &journal);
-  VekBody* quarter = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, half, Box({-5, -5, -5}, {20, 65, 15})));
+  VekBody* quarter = RunOperator(
+      VekPGMCreateDynBoolean(factory, &data, VekDynDifference, half, Box({-5, -5, -5}, {20, 65, 15})));
   for (VekFace* face : before)
     for (VekGeometry* image : Lasts(face)) EXPECT_TRUE(quarter->BelongsTo(VekCell_var(image)));
   VekListPtrVekGeometry old;
@@ -213,7 +254,8 @@ TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
   VekListPtrVekFace face;
   skin->GetCells(2, face);
   for (int i = 0; i < 3; ++i) {
-    VekBody* part = RunOperator(VekPGMCreateTopRelimitBody(factory, &data, Box({0, 10.0 * i, 0}, {10, 10.0 * i + 5, 10}), skin, 1));
+    VekBody* part = RunOperator(
+        VekPGMCreateTopRelimitBody(factory, &data, Box({0, 10.0 * i, 0}, {10, 10.0 * i + 5, 10}), skin, 1));
     EXPECT_EQ(part->GetDimension(), 2);  // the cut face
     EXPECT_NEAR(AreaOf(part), 50, 1e-6);
   }
@@ -222,8 +264,9 @@ TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
 
 TEST_F(Operators, SkinsHaveHoles) {
   VekPlane* plane = Level(7);
-  VekPCurve* outer[] = {factory->CreatePLine({0, 0}, {40, 0}, plane), factory->CreatePLine({40, 30}, {40, 0}, plane),
-                        factory->CreatePLine({40, 30}, {0, 30}, plane), factory->CreatePLine({0, 0}, {0, 30}, plane)};
+  VekPCurve* outer[] = {
+      factory->CreatePLine({0, 0}, {40, 0}, plane), factory->CreatePLine({40, 30}, {40, 0}, plane),
+      factory->CreatePLine({40, 30}, {0, 30}, plane), factory->CreatePLine({0, 0}, {0, 30}, plane)};
   VekPCurve* hole[] = {factory->CreatePCircle({20, 15}, 5, 0, 2 * VekPI, plane)};
   VekOwned<VekPGMSkin> skin(VekPGMCreateTopOldSkin(factory, &data, plane, 4, outer));
   skin->SetMode(0);
@@ -257,11 +300,23 @@ TEST_F(Operators, CurvesAreCutByAProfile) {
       {"ends inside", factory->CreatePLine({-10, 15}, {20, 15}, plane), {1, -1}, {0, 10, 30}},
       {"stays inside", factory->CreatePLine({10, 15}, {20, 15}, plane), {-1}, {0, 10}},
       {"stays outside", factory->CreatePLine({50, 15}, {60, 15}, plane), {1}, {0, 10}},
-      {"touches a corner", factory->CreatePLine({30, 40}, {50, 20}, plane), {1, 1}, {0, std::sqrt(200), std::sqrt(800)}},
+      {"touches a corner",
+       factory->CreatePLine({30, 40}, {50, 20}, plane),
+       {1, 1},
+       {0, std::sqrt(200), std::sqrt(800)}},
       {"runs along the boundary", factory->CreatePLine({-10, 0}, {50, 0}, plane), {1, 0, 1}, {0, 10, 50, 60}},
-      {"circle about a corner", factory->CreatePCircle({0, 0}, 10, 0, 2 * VekPI, plane), {-1, 1}, {0, 5 * VekPI, 20 * VekPI}},
-      {"circle across its own start", factory->CreatePCircle({40, 15}, 10, 0, 2 * VekPI, plane), {1, -1, 1}, {0, 5 * VekPI, 15 * VekPI, 20 * VekPI}},
-      {"ellipse", factory->CreatePEllipse({0, 15}, 20, 5, 0, -VekPIBY2, VekPIBY2 + VekPI, plane), {-1, 1}, {-10 * VekPI, 10 * VekPI, 30 * VekPI}},
+      {"circle about a corner",
+       factory->CreatePCircle({0, 0}, 10, 0, 2 * VekPI, plane),
+       {-1, 1},
+       {0, 5 * VekPI, 20 * VekPI}},
+      {"circle across its own start",
+       factory->CreatePCircle({40, 15}, 10, 0, 2 * VekPI, plane),
+       {1, -1, 1},
+       {0, 5 * VekPI, 15 * VekPI, 20 * VekPI}},
+      {"ellipse",
+       factory->CreatePEllipse({0, 15}, 20, 5, 0, -VekPIBY2, VekPIBY2 + VekPI, plane),
+       {-1, 1},
+       {-10 * VekPI, 10 * VekPI, 30 * VekPI}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -300,7 +355,8 @@ TEST_F(Operators, CurvesAreCutByAProfile) {
 
 TEST_F(Operators, FacesInOnePlaneCutEachOther) {
   VekPlane* plane = Level(0);
-  VekBody *face = Skin(plane, {{0, 0}, {40, 0}, {40, 30}, {0, 30}}), *profile = Skin(plane, {{10, 10}, {60, 10}, {60, 20}, {10, 20}});
+  VekBody *face = Skin(plane, {{0, 0}, {40, 0}, {40, 30}, {0, 30}}),
+          *profile = Skin(plane, {{10, 10}, {60, 10}, {60, 20}, {10, 20}});
   VekOwned<VekIPGMTopologicalOperator> operation(VekPGMCreateTopologicalOperator(factory, &data));
   EXPECT_NEAR(AreaOf(operation->Intersect(profile, face)), 300, 1e-6);
   EXPECT_NEAR(AreaOf(operation->Subtract(face, profile)), 900, 1e-6);
@@ -337,7 +393,8 @@ TEST_F(Operators, SurfacesMeetInCurves) {
   Cylinder({0, 0, 0}, 10, 40)->GetCells(2, faces);
   for (VekFace* face : faces) {
     if (face->GetPlane()) continue;
-    VekOwned<VekSurfaceIntersection> crossing(VekPGMCreateIntersection(factory, nullptr, face->GetSurface(), Level(15)));
+    VekOwned<VekSurfaceIntersection> crossing(
+        VekPGMCreateIntersection(factory, nullptr, face->GetSurface(), Level(15)));
     crossing->Run();
     ASSERT_EQ(crossing->GetNbCurves(), 1);
     VekCrvLimits limits;
@@ -352,12 +409,14 @@ TEST_F(Operators, SurfacesMeetInCurves) {
 TEST_F(Operators, CopiesAreFree) {
   VekGeoFactory_var elsewhere = VekCreateGeoFactory();
   VekPlane* plane = Level(5);
-  VekPCurve* curves[] = {factory->CreatePLine({0, 0}, {40, 0}, plane), factory->CreatePCircle({0, 0}, 5, 0, 1, plane)};
+  VekPCurve* curves[] = {factory->CreatePLine({0, 0}, {40, 0}, plane),
+                         factory->CreatePCircle({0, 0}, 5, 0, 1, plane)};
   VekBody* box = Box({0, 0, 0}, {10, 20, 30});
   VekListPtrVekCell faces;
   box->GetCells(2, faces);
   VekCloneManager clones(elsewhere, 100);
-  for (VekGeometry* object : {(VekGeometry*)curves[0], (VekGeometry*)curves[1], (VekGeometry*)box, (VekGeometry*)faces[1]})
+  for (VekGeometry* object :
+       {(VekGeometry*)curves[0], (VekGeometry*)curves[1], (VekGeometry*)box, (VekGeometry*)faces[1]})
     clones.Add(object);
   clones.Run();
   VekPCurve_var first = clones.ReadImage(curves[0]), second = clones.ReadImage(curves[1]);

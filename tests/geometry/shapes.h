@@ -75,6 +75,9 @@ inline VekMathBox BoxOf(VekCell* cell) {
   cell->GetBoundingBox(box);
   return box;
 }
+// 100 by 60, its four upright edges rounded.
+VekBody* RoundedBox(VekGeoFactory* factory, double height, double radius);
+void MarkRoundFaces(VekBody* body);
 // 0 for null.
 double AreaOf(VekBody* body);
 double VolumeOf(VekBody* body);

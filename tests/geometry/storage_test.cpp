@@ -85,10 +85,12 @@ TEST_F(Storage, EverythingComesBackUnderItsTag) {
   VekBody_var body = read->FindObject(cylinder->GetPersistentTag());
   VekFace_var sameSide = read->FindObject(side->GetPersistentTag());
   ASSERT_TRUE(body && sameSide && sameSide->BelongsTo(body));
-  EXPECT_EQ(VekPCurve_var(read->FindObject(curves[4]->GetPersistentTag()))->GetSurface(), sameSide->GetSurface());
+  EXPECT_EQ(VekPCurve_var(read->FindObject(curves[4]->GetPersistentTag()))->GetSurface(),
+            sameSide->GetSurface());
   VekListPtrVekCell cells;
   body->GetCells(2, cells);
-  for (int i = 1; i <= cells.Size(); ++i) EXPECT_EQ(cells[i]->GetPersistentTag(), faces[i]->GetPersistentTag());
+  for (int i = 1; i <= cells.Size(); ++i)
+    EXPECT_EQ(cells[i]->GetPersistentTag(), faces[i]->GetPersistentTag());
   // New tags go on behind the old ones.
   EXPECT_GT(read->CreateLine({0, 0, 0}, {1, 0, 0})->GetPersistentTag(), latest);
 }
@@ -122,12 +124,14 @@ TEST_F(Storage, DamageIsNoticed) {
       }
     }
   }
-  EXPECT_THROW(VekContainer_var(VekCreateGeoFactory())->Load(bytes.substr(0, bytes.size() / 2)), VekErrorPtr<VekDocumentError>);
+  EXPECT_THROW(VekContainer_var(VekCreateGeoFactory())->Load(bytes.substr(0, bytes.size() / 2)),
+               VekErrorPtr<VekDocumentError>);
 }
 
 TEST_F(Storage, UndoBringsBackWhatATransactionChanged) {
   VekPlane* plane = Level(0);
-  VekPLine_var kept = factory->CreatePLine({0, 0}, {10, 0}, plane), removed = factory->CreatePLine({0, 0}, {0, 10}, plane);
+  VekPLine_var kept = factory->CreatePLine({0, 0}, {10, 0}, plane),
+               removed = factory->CreatePLine({0, 0}, {0, 10}, plane);
   VekBody_var body = Box({0, 0, 0}, {10, 10, 10});
   VekListPtrVekCell faces;
   body->GetCells(2, faces);
@@ -155,7 +159,8 @@ TEST_F(Storage, UndoBringsBackWhatATransactionChanged) {
 
     ASSERT_EQ(VekUndoManager::Redo(), S_OK);
     EXPECT_TRUE(factory->FindObject(madeTag));
-    EXPECT_FALSE(factory->FindObject(passingTag) || factory->FindObject(removedTag) || factory->FindObject(faceTag));
+    EXPECT_FALSE(factory->FindObject(passingTag) || factory->FindObject(removedTag) ||
+                 factory->FindObject(faceTag));
     EXPECT_TRUE(removed->IsNull() && body->IsNull());
     ExpectNear(kept->GetEnd(), VekMathPoint2D(3, 7));
   }

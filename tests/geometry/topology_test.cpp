@@ -1,4 +1,5 @@
 // Bodies and their cells.
+#include "platform/runtime/documents.h"
 #include "tests/geometry/shapes.h"
 
 namespace {
@@ -33,7 +34,8 @@ TEST_F(Topology, CellsAreTheSameObjectsEveryTime) {
   EXPECT_EQ(box->GetNbCells(), 27);
   EXPECT_EQ(box->GetDimension(), 3);
   EXPECT_FALSE(box->GetInfinite());
-  EXPECT_FALSE(Box({0, 0, 0}, {1, 1, 1})->BelongsTo(VekCell_var(factory->FindObject(box->GetPersistentTag() + 1))));
+  EXPECT_FALSE(
+      Box({0, 0, 0}, {1, 1, 1})->BelongsTo(VekCell_var(factory->FindObject(box->GetPersistentTag() + 1))));
 }
 
 TEST_F(Topology, CellsKnowTheirNeighbours) {
@@ -49,10 +51,14 @@ TEST_F(Topology, CellsKnowTheirNeighbours) {
     const char* name;
     VekCell* cell;
     int dimension, count;
-  } cases[] = {{"faces at an edge", edges[1], 2, 2},       {"faces beside a face", faces[1], 2, 4},
-               {"edges of a face", faces[1], 1, 4},        {"edges at a vertex", vertices[1], 1, 3},
-               {"faces at a vertex", vertices[1], 2, 3},   {"edges that meet an edge", edges[1], 1, 4},
-               {"volume behind a face", faces[1], 3, 1},   {"vertices of the volume", volumes[1], 0, 8},
+  } cases[] = {{"faces at an edge", edges[1], 2, 2},
+               {"faces beside a face", faces[1], 2, 4},
+               {"edges of a face", faces[1], 1, 4},
+               {"edges at a vertex", vertices[1], 1, 3},
+               {"faces at a vertex", vertices[1], 2, 3},
+               {"edges that meet an edge", edges[1], 1, 4},
+               {"volume behind a face", faces[1], 3, 1},
+               {"vertices of the volume", volumes[1], 0, 8},
                {"vertices next to a vertex", vertices[1], 0, 3}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -128,9 +134,86 @@ TEST_F(Topology, EdgesAndFacesLeadToTheirGeometry) {
   EXPECT_EQ(GetAxisForProjection(Level(0), none, noDirection), E_FAIL);
 }
 
+// A plate whose outline is rounded, with a slot; and its upper edges rounded by an operation.
+TEST_F(Topology, FilletsAreRecognised) {
+  struct {
+    const char* name;
+    VekBody* body;
+    int cylinders, fillets;
+  } cases[] = {{"a block with long rounded edges", RoundedBox(factory, 100, 5), 4, 4},
+               {"a thin plate with wide corners", RoundedBox(factory, 4, 20), 4, 0},
+               {"a cylinder", Cylinder({0, 0, 0}, 10, 40), 1, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    int cylinders = 0, fillets = 0;
+    VekListPtrVekFace faces;
+    c.body->GetCells(2, faces);
+    for (VekFace* face : faces) {
+      VekSurface* surface = face->GetSurface();
+      cylinders += VekCylinder_var(surface) != nullptr;
+      VekFilletSurface_var fillet = surface;
+      EXPECT_EQ(fillet != nullptr, surface->IsATypeOf(VekKindFillet));
+      if (!fillet) continue;
+      ++fillets;
+      ASSERT_EQ(fillet->GetNbSupports(), 2);
+      EXPECT_TRUE(VekPlane_var(fillet->GetSupport(0)) && VekPlane_var(fillet->GetSupport(1)));
+      EXPECT_EQ(fillet->GetSupport(2), nullptr);
+    }
+    EXPECT_EQ(cylinders, c.cylinders);
+    EXPECT_EQ(fillets, c.fillets);
+  }
+
+  // Those of an operation are known whatever their shape, also after a cut and a reopening.
+  VekBody* plate = RoundedBox(factory, 4, 20);
+  MarkRoundFaces(plate);
+  VekZulJournalList journal;
+  VekTopData data(nullptr, &journal);
+  VekBody* half = RunOperator(
+      VekPGMCreateDynBoolean(factory, &data, VekDynDifference, plate, Box({50, -1, -1}, {200, 200, 9})));
+  VekGeoFactory_var read = VekCreateGeoFactory();
+  VekContainer_var(read)->Load(VekContainer_var(factory)->Save());
+  VekBody_var sameHalf = read->FindObject(half->GetPersistentTag());
+  for (VekBody* body : {half, sameHalf.Get()}) {
+    int fillets = 0;
+    VekListPtrVekFace faces;
+    body->GetCells(2, faces);
+    for (VekFace* face : faces) fillets += face->GetSurface()->IsATypeOf(VekKindFillet);
+    EXPECT_EQ(fillets, 2);
+  }
+}
+
+TEST_F(Topology, EdgesTellHowSharpTheyAre) {
+  VekBody* block = RoundedBox(factory, 100, 5);
+  VekListPtrVekEdge edges;
+  block->GetCells(1, edges);
+  int sharp = 0, smooth = 0;
+  for (VekEdge* edge : edges) {
+    double step = VekPGMTopTools::GetCurvatureStep(edge, block, nullptr, 0.01);
+    step == 0 ? ++smooth : ++sharp;
+    EXPECT_TRUE(step == 0 || std::abs(step - VekPIBY2) < 1e-6);
+    VekMathPoint point;
+    VekMathVector normal;
+    ASSERT_EQ(edge->GetPointAndNormal(edge->GetCurve()->GetStartParam(), point, normal), S_OK);
+    ExpectNear(point, edge->GetCurve()->EvalPoint(edge->GetCurve()->GetStartParam()));
+    EXPECT_NEAR(normal.Norm(), 1, 1e-9);
+  }
+  EXPECT_EQ(smooth, 8);
+  EXPECT_EQ(sharp, 16);
+
+  std::unique_ptr<VekTopMathEvalToolKit> evaluation(VekPGMCreateTopMathEvalToolKit(factory));
+  VekVertex *start = nullptr, *end = nullptr;
+  edges[1]->GetVertices(start, end);
+  VekMathPoint fromVertex, fromPoint;
+  EXPECT_EQ(evaluation->Evaluate(start, fromVertex), S_OK);
+  EXPECT_EQ(evaluation->Evaluate(start->GetPoint(), fromPoint), S_OK);
+  EXPECT_EQ(fromVertex, fromPoint);
+  EXPECT_EQ(evaluation->Evaluate(edges[1], fromPoint), E_INVALIDARG);
+}
+
 // Pieces that do not touch are domains of their own; copies of them make up another body.
 TEST_F(Topology, DomainsAreConnectedPieces) {
-  VekCurve* lines[] = {factory->CreateLine({0, 0, 0}, {10, 0, 0}), factory->CreateLine({10, 0, 0}, {10, 10, 0}),
+  VekCurve* lines[] = {factory->CreateLine({0, 0, 0}, {10, 0, 0}),
+                       factory->CreateLine({10, 0, 0}, {10, 10, 0}),
                        factory->CreateLine({50, 0, 0}, {60, 0, 0})};
   VekBody* wires = RunOperator(VekPGMCreateTopWire(factory, nullptr, 3, lines));
   ASSERT_EQ(wires->GetNbDomains(), 2);
@@ -186,7 +269,8 @@ TEST_F(Topology, RemovalAndLastReleaseGoInAnyOrder) {
 
 TEST_F(Topology, NothingIsTakenFromBelowOthers) {
   VekPlane* plane = Level(0);
-  VekPLine* lines[] = {factory->CreatePLine({0, 0}, {1, 0}, plane), factory->CreatePLine({0, 0}, {0, 1}, plane)};
+  VekPLine* lines[] = {factory->CreatePLine({0, 0}, {1, 0}, plane),
+                       factory->CreatePLine({0, 0}, {0, 1}, plane)};
   EXPECT_THROW(factory->Remove(plane), VekErrorPtr<VekGeoObInError>);
   EXPECT_THROW(plane->remove(), VekErrorPtr<VekGeoObInError>);
   factory->Remove(lines[0], 1);
