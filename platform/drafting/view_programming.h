@@ -8,6 +8,7 @@
 class VekDftGenViewProperties;
 VEK_HANDLES(VekIDftGenContext);
 VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekIView);
 VEK_HANDLES(VekOmbObjectInContext);
 
 // On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for none;
@@ -135,6 +136,36 @@ class VekIDrwGenViewFactory : public virtual VekBaseUnknown {
                                                      unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
 };
 VEK_HANDLES(VekIDrwGenViewFactory);
+
+// ---- Changes ----
+
+// Changes a generative view. `update` computes it again at once.
+class VekIDftGenViewModification : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenViewModification)
+  // Along the first direction (0) or the second one (1).
+  virtual HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction, bool update,
+                           bool unbrokenCoordinates) = 0;
+  // Kind 0 detail, 1 quick detail.
+  virtual HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) = 0;
+  virtual HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) = 0;
+  virtual HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,
+                                         bool update) = 0;
+  virtual HRESULT SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI, const VekMathVector& alongJ,
+                           const VekMathVector& alongK, bool update) = 0;
+  virtual HRESULT SetBox3DClipping(int mode, int type) = 0;
+  virtual HRESULT CopyBox3DTo(VekIDftView* target, bool update) = 0;
+  virtual HRESULT ReplaceLinks(VekIUnknownListImpl* objects, bool update) = 0;
+  virtual HRESULT ChangeCreationOrigin(VekIDftView* target, bool update) = 0;
+  virtual HRESULT CopyGraphicOverloadsTo(VekIDftView* target, bool update) = 0;
+  virtual HRESULT ChangeProjectionPlane(const VekMathPlane& plane, bool update, bool withAxisSystem) = 0;
+  virtual HRESULT RemoveBreakView(bool update) = 0;
+  virtual HRESULT RemoveClipping(bool update) = 0;
+  virtual HRESULT RemoveBreakouts(bool update) = 0;
+  virtual HRESULT CopyBreakoutsTo(VekIView* target, bool update) = 0;
+  virtual HRESULT SetGenerationProperties(VekDftGenViewProperties* properties, bool update) = 0;
+  virtual HRESULT RemoveBox3D() = 0;
+};
+VEK_HANDLES(VekIDftGenViewModification);
 
 // ---- Updates ----
 

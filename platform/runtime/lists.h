@@ -113,6 +113,7 @@ class VekIUnknownListImpl : public VekIUnknownList {
   HRESULT Item(unsigned position, VekBaseUnknown** out) override;
   HRESULT Item(unsigned position, const IID& iid, void** out) override;
   HRESULT Add(unsigned position, VekBaseUnknown* object) override;
+  void RemoveAll() { objects_.clear(); }
 
  private:
   std::vector<VekBaseUnknown_var> objects_;

@@ -54,7 +54,8 @@ HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int*
   answer(1, 1);
   VekISpecObject_var feature = GetImpl(0);
   VekIView_var view = feature->GetFather();
-  if (view && (view->GetViewType() == kDrawnByHand || view->GetViewType() == kWithoutContent)) return answer(2, 1);
+  if (view && (view->GetViewType() == kDrawnByHand || view->GetViewType() == kWithoutContent))
+    return answer(2, 1);
   VekIDftGenView_var generative = feature;
   VekIDftGenViewLinks_var links;
   if (!generative || FAILED(generative->GetViewLinks(links.Receive())) || !links) return S_OK;
@@ -64,7 +65,8 @@ HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int*
   if (rc == E_FAIL) return answer(2, 1);
   if (broken) return rc == S_FALSE ? answer(3, 3) : rc == S_OK ? answer(3, 1) : S_OK;
   VekISpecAttribute_var positive = VekISpecObject_var(links)->GetAttribute("PositiveLinks");
-  if (positive && positive->GetListSize() == 1 && AskLinkedObject(feature, *links, first, second)) return S_OK;
+  if (positive && positive->GetListSize() == 1 && AskLinkedObject(feature, *links, first, second))
+    return S_OK;
   return answer(0, 0);
 }
 

@@ -1,0 +1,168 @@
+// What every new view goes through: its place on the sheet, its links, its style and settings, its first
+// update.
+#include "api/view_factory.h"
+#include "interfaces/view_feature.h"
+#include "interfaces/view_filters.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/style_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/features/fields.h"
+#include "platform/products/filters.h"
+#include "platform/runtime/system.h"
+#include "view_spec/style_services.h"
+
+static int Setting(const char* name) {
+  int value = 0;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting(name, &value);
+  return value;
+}
+
+HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane,
+                                                 int viewType, VekIDftView_var& out) {
+  VekIDftSheet_var sheet = Sheet();
+  VekISpecObject_var feature = Sheet();
+  VekIDrwFactory_var factory = feature ? feature->GetFeatContainer() : VekIContainer_var();
+  if (!sheet || !factory) return E_INVALIDARG;
+  VekIDftViewMakeUp_var makeUp;
+  HRESULT rc = factory->CreateViewMakeUp(VekIDftViewMakeUp::ClassId(), makeUp.ReceiveAny());
+  if (!makeUp) return rc;
+  makeUp->SetPosition(creation.x, creation.y);
+  double scale = 1;
+  if (SUCCEEDED(sheet->GetScale(scale))) makeUp->SetScale(scale);
+  VekIView_var view = makeUp->GetView();
+  view->SetViewType(viewType);
+  Sheet()->AddViewMakeUp(makeUp, 1);
+
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return E_FAIL;
+  // The origin of the model is that of the view, unless an axis system keeps another one.
+  VekMathPoint origin;
+  if (creation.keepsOrigin) {
+    const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+    const VekMathPoint& o = plane.GetOrigin();
+    const bool away = std::max({std::abs(o.GetX()), std::abs(o.GetY()), std::abs(o.GetZ())}) > tolerance;
+    if ((away || VekFields(view).GetFeature("AxisSysteme")) && CreationGeometry::SetAxisSystemOrigin(view, o))
+      origin = o;
+  }
+  VekMathPlane projection = plane;
+  projection.SetOrigin(origin);
+  parameters->SetProjectionPlane(projection);
+  out = view;
+  return S_OK;
+}
+
+HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
+                                                  VekIDftView* reference, int mask) {
+  VekIDftGenView_var generative;
+  if (!view || FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny()))) return E_FAIL;
+  VekIHlrView_var feature = generative;
+  if (!creation.style.IsEmpty() && feature) feature->SetGPSName(&creation.style, 0);
+  if (creation.properties) {
+    VekIDftGenViewModification_var modification = generative;
+    if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for
+    modification->SetGenerationProperties(creation.properties, false);
+  }
+  HRESULT rc = S_OK;
+  if (reference && mask & kStyle)
+    if (rc = VekDftGVSModelerServices::ApplyGVSOverridesToView(generative, reference); FAILED(rc)) return rc;
+  if (reference && mask & kGraphicChanges) {
+    VekIDftGenViewModification_var changes;
+    reference->GetGenView(VekIDftGenViewModification::ClassId(), changes.ReceiveAny());
+    if (changes && FAILED(rc = changes->CopyGraphicOverloadsTo(view, false))) return rc;
+  }
+
+  if (creation.updateNow) {
+    VekIDftGenViewUpdate_var update = generative;
+    return update ? update->UpdateView(1) : rc;
+  }
+  VekIDftGenViewSimplifiedUpdate_var simplified = generative;
+  return !creation.internal && Setting("Drw_Gen_DelayedUpdate") == 1 && simplified ? simplified->Compute()
+                                                                                   : rc;
+}
+
+// Clients may ask for what they like: settings decide, as long as nobody switches back to older code.
+int VekEDftGenViewFactory::ComputeCreationOptions(int mask, VekIDftView* reference, Style style) {
+  if (VekDftXtuRescue::UseOldCode("VEK_DFT_PROPAGATE_OPS", 1))
+    return Setting("GenPropagation") ? kSettings | kBreaks | kBreakouts : int{kSettings};
+  VekIHlrView_var feature;
+  VekUnicodeString referenceStyle;
+  if (reference) reference->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  const bool differs =
+      feature && (FAILED(feature->GetGPSName(&referenceStyle)) || !(referenceStyle == style));
+  return style.IsEmpty() || differs ? mask & ~kStyle : mask;
+}
+
+// ---- Sources ----
+
+HRESULT VekEDftGenViewFactory::ConvertToLinkableList(VekIUnknownList* sources,
+                                                     VekIUnknownList_var& linkable) {
+  unsigned count = 0;
+  if (!sources || FAILED(sources->Count(&count)) || !count) return E_FAIL;
+  VekIUnknownList_var list = new VekIUnknownListImpl;
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var source;
+    if (FAILED(sources->Item(i, source.Receive())) || !source) continue;
+    if (VekIDftLinkableObject_var(source)) {
+      list->Add(i, source);
+      continue;
+    }
+    VekIPLOInfo_var info;
+    HRESULT rc =
+        VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext_var(source), info.Receive());
+    if (FAILED(rc)) return rc;
+    list->Add(i, info);
+  }
+  linkable = list;
+  return S_OK;
+}
+
+// A view shows objects, or what filters let through, but not both.
+HRESULT VekEDftGenViewFactory::CheckSourceObjects(VekIUnknownList* sources) {
+  unsigned count = 0, found = 0, filters = 0;
+  if (!sources) return E_FAIL;
+  if (HRESULT rc = sources->Count(&count); FAILED(rc) || !count) return rc;
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var source;
+    if (FAILED(sources->Item(i, source.Receive())) || !source) continue;
+    ++found;
+    VekIPLOInfo_var info = source;
+    if (VekIDftLinkableObject_var link = source) {
+      VekBaseUnknown_var object = count > 1 ? link->GetLinkedObject(1) : VekBaseUnknown_var();
+      if (VekIWSPPVS_var(object) || VekIDftAdvancedFilterInfo_var(object)) ++filters;
+    } else if (info) {
+      if (HRESULT rc = info->Check(); FAILED(rc)) return rc;
+    }
+  }
+  return filters && filters < found ? E_FAIL : S_OK;
+}
+
+HRESULT VekEDftGenViewFactory::LinkSources(const VekIDftView_var& view, VekIUnknownList* sources) {
+  VekIHlrView_var feature;
+  VekIDftGenViewLinks_var links;
+  if (!view || FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
+      FAILED(feature->GetViewLinks(links.Receive())) || !links)
+    return E_FAIL;
+  unsigned count = 0;
+  if (FAILED(sources->Count(&count)) || !count) return E_INVALIDARG;
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var source;
+    sources->Item(i, source.Receive());
+    VekIDftLinkableObject_var link = source;
+    VekOmbObjectInContext_var object;
+    if (VekIPLOInfo_var info = source; info && !link && SUCCEEDED(info->GetObjectInContext(object.Receive())))
+      VekDfsLinksToolbox::BuildDftLink(object, link.Receive());
+    if (link) links->AddPositiveLink(link);
+  }
+  return S_OK;
+}
+
+// Marks the view as one that was made through the programming interface, whatever became of it after that.
+HRESULT VekEDftGenViewFactory::GiveToClient(HRESULT rc, Out out) {
+  if (!out || !*out) return rc;
+  VekIView_var view = *out;
+  view->SetGenerativeState(1);
+  VekFields(view).SetInteger("PyrVBCreated", 1);
+  return rc;
+}

@@ -1,0 +1,255 @@
+#include "api/creation_geometry.h"
+
+#include <numbers>
+
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/products/structure.h"
+
+static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& feature) {
+  return feature ? feature->GetFeatContainer() : VekIContainer_var();
+}
+
+// ---- Profiles ----
+
+enum ConstraintType { kDistance = 1, kParallel = 5, kCoincidence = 7 };
+
+HRESULT CreationGeometry::DrawProfilePolyline(const VekISketch_var& sketch,
+                                              const VekListValVekMathPoint2D& points, bool closed) {
+  if (sketch && !sketch->IsInEdition()) sketch->OpenEdition();
+  VekI2DWFFactory_var factory = sketch;
+  const int count = points.Size();
+  if (!count) return E_FAIL;
+  if (!factory) return E_NOINTERFACE;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, sketch);
+  VekI2DPoint_var first, previous;
+  auto draw = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) -> VekI2DCurve_var {
+    const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};
+    return factory->CreateLine(start, end);
+  };
+  auto tie = [&](const VekI2DPoint_var& one, const VekI2DPoint_var& other) {
+    if (one && other) factory->CreateConstraint(one, other, nullptr, kCoincidence);
+  };
+
+  for (int i = 1; i < count; ++i) {
+    if (points[i].DistanceTo(points[i + 1]) < tolerance) continue;
+    VekI2DCurve_var line = draw(points[i], points[i + 1]);
+    if (!line) return S_OK;
+    if (i == 1)
+      first = line->GetStartPoint();
+    else
+      tie(line->GetStartPoint(), previous);
+    previous = line->GetEndPoint();
+  }
+  if (!closed) return S_OK;
+  if (points[1].DistanceTo(points[count]) < tolerance) {
+    tie(first, previous);
+  } else if (VekI2DCurve_var line = draw(points[count], points[1])) {
+    tie(line->GetStartPoint(), previous);
+    tie(line->GetEndPoint(), first);
+  }
+  return S_OK;
+}
+
+HRESULT CreationGeometry::CreateWorkSketch(const VekISheet_var& sheet, VekISketch_var& sketch,
+                                           const VekMathPlane& plane, const VekMathPoint2D* origin) {
+  constexpr int kWorkSketch = 14;
+  VekISpecObject_var feature = sheet;
+  VekISketch_var current = sheet ? sheet->GetCurrentView() : VekIView_var();
+  VekIDrwFactory_var factory = FactoryOf(feature);
+  if (!feature || !current || !factory) return E_FAIL;
+  if (current->IsInEdition()) current->CloseEdition();
+  VekIView_var view;
+  HRESULT rc = factory->CreateView(VekIView::ClassId(), view.ReceiveAny());
+  sketch = view;
+  if (!view) return rc;
+  view->SetViewType(kWorkSketch);
+  if (VekIGenerSpec_var parameters = view) {
+    parameters->SetProjectionPlane(plane);
+    if (origin) parameters->SetViewVector2D(origin->GetX(), origin->GetY());
+  }
+  return rc;
+}
+
+// ---- What a view was made from ----
+
+HRESULT CreationGeometry::SetImportedGeometry(ImportedKind kind, const VekIView_var& view,
+                                              const VekIPLMNavRepOccurrence_var& occurrence,
+                                              const VekFace_var& face, const VekBody_var& body) {
+  constexpr char kImported[] = "ImportedGeomList";
+  if (!view || !occurrence || !face || !body) return E_INVALIDARG;
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return E_FAIL;
+  VekISection_var section = parameters->GetSection();
+  VekIProjection_var projection = parameters->GetProjection();
+  VekISpecObject_var viewOperator = section ? VekISpecObject_var(section) : VekISpecObject_var(projection);
+  VekISketch_var sketch = section      ? section->GetSketch()
+                          : projection ? projection->GetSketch()
+                                       : VekISketch_var();
+  VekIDrwFactory_var factory = FactoryOf(view);
+  if (!sketch || !factory) return E_FAIL;
+
+  VekIDrwImportedGeometry_var imported;
+  kind == kProjectedAxis
+      ? factory->CreateProjectedAxis(VekIDrwImportedGeometry::ClassId(), imported.ReceiveAny())
+      : factory->CreateProjectedPlane(VekIDrwImportedGeometry::ClassId(), imported.ReceiveAny());
+  if (!imported) return E_FAIL;
+  if (!sketch->IsInEdition()) sketch->OpenEdition();
+  if (!VekFields(viewOperator).Has(kImported))
+    viewOperator->AddListAttribute(kImported, VekComponentAttribute);
+  VekFields(viewOperator).AddFeature(kImported, imported);
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(occurrence, link.Receive());
+  imported->SetTopology(VekISpecObject_var(view)->GetFeatContainer(), face, body, link, nullptr);
+  VekISpecObject_var(imported)->Update();
+
+  // The profile follows the face.
+  VekListValVekI2DWFGeometry_var lines;
+  sketch->GetComponents(VekI2DLine::ClassName(), lines);
+  VekI2DWFFactory_var geometry = sketch;
+  VekI2DWFGeometry_var element = geometry->CreateFromImportedGeometry(imported);
+  VekI2DConstraint_var constraint;
+  if (lines.Size() && element) {
+    constraint = geometry->CreateConstraint(lines[1], element, nullptr,
+                                            kind == kProjectedAxis ? kCoincidence : kParallel);
+    if (kind == kProjectedPlane && section)
+      constraint = geometry->CreateConstraint(lines[1], element, nullptr, kDistance);
+  }
+  if (sketch->IsInEdition()) sketch->CloseEdition();
+  return constraint ? S_OK : E_FAIL;
+}
+
+VekISpecObject_var CreationGeometry::SetAxisSystemOrigin(const VekIView_var& view,
+                                                         const VekMathPoint& origin) {
+  constexpr char kAxisSystem[] = "AxisSysteme";
+  VekISpecObject_var feature = view, axes = VekFields(feature).GetFeature(kAxisSystem);
+  VekIDrwFactory_var factory = FactoryOf(feature);
+  if (!axes && factory &&
+      SUCCEEDED(factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny())) && axes)
+    feature->GetAttribute(kAxisSystem)->SetSpecObject(axes);
+  VekFields fields(axes);
+  if (axes && fields.Has("X_Origin") && fields.Has("Y_Origin") && fields.Has("Z_Origin")) {
+    fields.SetDouble("X_Origin", origin.GetX());
+    fields.SetDouble("Y_Origin", origin.GetY());
+    fields.SetDouble("Z_Origin", origin.GetZ());
+  }
+  return axes;
+}
+
+HRESULT CreationGeometry::CreateViewAxisSystem(const VekMathPlane& plane, const VekIView_var& view) {
+  if (!view) return E_INVALIDARG;
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return E_FAIL;
+  SetAxisSystemOrigin(view, plane.GetOrigin());
+  parameters->SetProjectionPlane(plane);
+  return S_OK;
+}
+
+// ---- Sections of 3D annotation views ----
+
+HRESULT CreationGeometry::ComputeAnnotationSection(const VekMathPlane& annotation, const VekMathPlane& view,
+                                                   const VekListVal<VekMathPoint>* points,
+                                                   AnnotationSection& out) {
+  constexpr double kHalfLength = 10;
+  auto inView = [&](const VekMathPoint& point) {
+    double u = 0, v = 0;
+    view.Project(point, u, v);
+    return VekMathPoint2D(u, v);
+  };
+  VekMathLine line;
+  if (points) {
+    for (const VekMathPoint& point : *points) out.profile.Append(inView(point));
+  } else if (annotation.Intersect(view, line)) {
+    out.profile.Append(inView(line.GetOrigin() - line.GetDirection() * kHalfLength));
+    out.profile.Append(inView(line.GetOrigin() + line.GetDirection() * kHalfLength));
+  }
+  if (out.profile.Size() < 2) return E_INVALIDARG;
+
+  VekMathVector2D along = out.profile[2] - out.profile[1];
+  VekMathVector2D normal = inView(VekMathPoint() + annotation.GetNormal()) - inView(VekMathPoint());
+  VekMathDirection side = view.GetFirstDirection() * -along.GetY() + view.GetSecondDirection() * along.GetX();
+  VekMathDirection axis = side ^ view.GetNormal();
+  const bool turned = along.GetX() * normal.GetY() - along.GetY() * normal.GetX() > 0;
+  const double sense = turned ? -1 : 1;
+  out.direction = side * sense;
+  out.section = view;
+  out.section.Rotate(VekMathLine(view.GetOrigin(), axis * sense), std::numbers::pi / 2);
+  return S_OK;
+}
+
+HRESULT CreationGeometry::DeleteSectionReferenceView(const VekIView_var& view) {
+  if (!view) return E_INVALIDARG;
+  VekIGenerSpec_var parameters = view->GetGenerSpec();
+  VekISection_var section = parameters ? parameters->GetSection() : VekISpecObject_var();
+  VekIView_var reference = section ? section->GetCalloutView() : VekIView_var();
+  if (!reference) return E_FAIL;
+  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(reference);
+  HRESULT rc = VekDibProtectedServices::DeleteSpecAndConnection(reference);
+  return SUCCEEDED(rc) && makeUp ? VekDibProtectedServices::DeleteSpecAndConnection(makeUp) : rc;
+}
+
+// ---- Products ----
+
+HRESULT CreationGeometry::BuildProductPLOInfo(VekBaseUnknown* product, VekIPLOInfo** info) {
+  if (!product || !info) return E_INVALIDARG;
+  *info = nullptr;
+  VekIPLOFactory* factory = VekGetPLOFactory();
+  VekListValVekIPrdObject_var path;
+  VekIPrdObject_var object = product;
+  if (!factory || !object) return E_FAIL;
+  if (HRESULT rc = factory->GetProductPath(product, path); FAILED(rc)) return rc;
+  VekILinkableObject_var occurrence = object;
+  VekIPrdObject_var root;
+  if (object->IsInContext() && (FAILED(object->GetRootProduct(VekIPrdObject::ClassId(), root.ReceiveAny())) ||
+                                FAILED(factory->GetLinkableOccurrence(root, path, occurrence.Receive()))))
+    return E_FAIL;
+  VekIPLOInfo_var created;
+  if (!occurrence || FAILED(factory->CreatePLOInfo(created.Receive())) || !created) return E_FAIL;
+  HRESULT rc = created->SetOccurrence(occurrence);
+  return SUCCEEDED(rc) ? created.GiveTo(info) : rc;
+}
+
+// ---- Broken views ----
+
+bool CreationGeometry::IsProfileAcrossBreak(const VekIView_var& view,
+                                            const VekListValVekMathPoint2D& points) {
+  VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  VekIDrwBreakView_var breakView = parameters ? parameters->GetBreakView() : VekISpecObject_var();
+  VekIUnknownList_var lines;
+  if (!breakView || points.Size() < 2 || FAILED(breakView->GetBreakLines(1, lines.Receive())) || !lines)
+    return false;
+  const VekMathVector2D direction = breakView->GetDirection();
+  const bool vertical = std::abs(direction.GetY()) > std::abs(direction.GetX());
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, view);
+  auto coordinate = [&](double x, double y) { return vertical ? y : x; };
+  auto startOf = [&](const VekListValVekISpecObject_var* curves) {
+    double start[2] = {}, end[2] = {};
+    if (VekI2DCurve_var curve = curves && curves->Size() ? (*curves)[1] : VekISpecObject_var())
+      curve->GetEndPoints(start, end);
+    return coordinate(start[0], start[1]);
+  };
+
+  double gapStart = VekMathInfinite, gapEnd = -VekMathInfinite;
+  unsigned count = 0;
+  lines->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDrwBrokenLines_var broken;
+    VekListValVekISpecObject_var *first = nullptr, *second = nullptr;
+    if (FAILED(lines->Item(i, VekIDrwBrokenLines::ClassId(), broken.ReceiveAny())) ||
+        FAILED(broken->GetSketchElements(&first, &second)))
+      continue;
+    std::unique_ptr<VekListValVekISpecObject_var> ownsFirst(first), ownsSecond(second);
+    gapStart = std::min(gapStart, startOf(first));
+    gapEnd = std::max(gapEnd, startOf(second));
+  }
+  double low = VekMathInfinite, high = -VekMathInfinite;
+  for (const VekMathPoint2D& point : points) {
+    low = std::min(low, coordinate(point.GetX(), point.GetY()));
+    high = std::max(high, coordinate(point.GetX(), point.GetY()));
+  }
+  return low < gapStart + tolerance && high > gapEnd + tolerance;
+}

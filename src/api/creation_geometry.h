@@ -1,0 +1,45 @@
+// The geometry from which new views are made: profiles, work sketches, imported faces, axis systems.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+#include "platform/geometry/topology.h"
+#include "platform/math/transformations.h"
+#include "platform/products/occurrences.h"
+
+struct CreationGeometry {
+  enum ImportedKind : unsigned char { kProjectedAxis, kProjectedPlane };
+
+  // Lines through the points, tied to each other end by end. Neighbours that coincide count as one point.
+  static HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points,
+                                     bool closed);
+  // A view that belongs to no make-up, to draw the profile of another view in. `origin` may be null.
+  static HRESULT CreateWorkSketch(const VekISheet_var& sheet, VekISketch_var& sketch,
+                                  const VekMathPlane& plane, const VekMathPoint2D* origin);
+  // Ties the profile of the view's section or projection to the 3D face that it was made from.
+  static HRESULT SetImportedGeometry(ImportedKind kind, const VekIView_var& view,
+                                     const VekIPLMNavRepOccurrence_var& occurrence, const VekFace_var& face,
+                                     const VekBody_var& body);
+  // The origin of the plane stays the origin of the view.
+  static HRESULT CreateViewAxisSystem(const VekMathPlane& plane, const VekIView_var& view);
+  // A new axis system of the view; its origin is kept only where it has a place for it.
+  static VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin);
+
+  // The profile of a section along a plane, as another plane sees it: two points on their intersection, or
+  // all given points. `section` is the plane in which the cut is seen, `direction` the one in which one looks
+  // at it.
+  struct AnnotationSection {
+    VekListValVekMathPoint2D profile;
+    VekMathVector direction;
+    VekMathPlane section;
+  };
+  static HRESULT ComputeAnnotationSection(const VekMathPlane& annotation, const VekMathPlane& view,
+                                          const VekListVal<VekMathPoint>* points, AnnotationSection& out);
+  // The view in which the section was drawn, with its make-up.
+  static HRESULT DeleteSectionReferenceView(const VekIView_var& view);
+
+  static HRESULT BuildProductPLOInfo(VekBaseUnknown* product, VekIPLOInfo** info);
+  // Whether the profile runs from one side of what a broken view leaves out to the other.
+  static bool IsProfileAcrossBreak(const VekIView_var& view, const VekListValVekMathPoint2D& points);
+};

@@ -1,0 +1,97 @@
+#include "api/position_keeper.h"
+
+#include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
+#include "platform/visualisation/events.h"
+#include "startup/switches.h"
+
+VEK_EXTENSION(VekDrwViewPosComputer, VekStandalone, VekNull)
+
+VekDrwViewPosComputer::VekDrwViewPosComputer(const VekIHlrView_var& feature) : feature_(feature) {
+  if (feature_) view_ = feature_->GetFather();
+  if (view_) sheet_ = view_->GetSheet();
+}
+
+bool VekDrwViewPosComputer::KeepsPositions() const {
+  VekIGenerativeSheet_var sheet = sheet_;
+  int state = 1;
+  if (!sheet || FAILED(sheet->GetPositioningState(state)) || state == 1) return true;
+  int imported = VekFields(feature_).GetInteger("PX1ToPX2Imported");
+  return !Switch::DRW_GEN_DisablePos && (imported == 1 || imported == 3);
+}
+
+void VekDrwViewPosComputer::StorePositions(int force) {
+  constexpr char kOnCreation[] = "OnCreation";
+  places_.clear();
+  if (!sheet_ || !feature_) return;
+  VekFields fields(feature_);
+  if (fields.Has(kOnCreation)) {
+    fields.Remove(kOnCreation);
+    return;
+  }
+  if (!force && !KeepsPositions()) return;
+  for (const VekIView_var& view : CollectViews()) {
+    VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
+    Place place{view, 0, 0};
+    if (!makeUp) {
+      places_.clear();  // without one of them the others would be placed wrongly
+      return;
+    }
+    makeUp->GetPosition(place.x, place.y);
+    places_.push_back(place);
+  }
+}
+
+void VekDrwViewPosComputer::RestorePositions() {
+  for (const Place& place : places_)
+    if (VekIDibViewMakeUp_var makeUp = VekFindViewMakeUp(place.view)) {
+      makeUp->SetPosition(place.x, place.y);
+      VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(makeUp, 2);
+    }
+}
+
+// ---- Which views, and in which order ----
+
+VekIView_var VekDrwViewPosComputer::ReferenceView(const VekIView_var& view) {
+  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view), reference;
+  if (!makeUp || FAILED(makeUp->GetPositionReference(reference.Receive(), nullptr)) || !reference)
+    return nullptr;
+  return reference->GetView();
+}
+
+// Those that others refer to come first, those that only refer to others last.
+VekListValVekIView_var VekDrwViewPosComputer::CollectViews() const {
+  constexpr int kFirstGenerated = 3;
+  VekListValVekISpecObject_var features = sheet_->GetViews();
+  VekListValVekIView_var views, referenced, roots, between, leaves;
+  for (int i = kFirstGenerated; i <= features.Size(); ++i) {
+    VekIView_var view = features[i];
+    if (!view) continue;
+    views.Append(view);
+    if (VekIView_var reference = ReferenceView(view); reference && !referenced.Locate(reference))
+      referenced.Append(reference);
+  }
+  for (const VekIView_var& view : views) {
+    bool isReferenced = referenced.Locate(view), refers = ReferenceView(view) != nullptr;
+    if (isReferenced || refers) (!refers ? roots : isReferenced ? between : leaves).Append(view);
+  }
+  for (const VekIView_var& view : InDependencyOrder(between)) roots.Append(view);
+  for (const VekIView_var& view : leaves) roots.Append(view);
+  if (!roots.Locate(view_)) roots.Append(view_);
+  return roots;
+}
+
+VekListValVekIView_var VekDrwViewPosComputer::InDependencyOrder(VekListValVekIView_var views) {
+  VekListValVekIView_var ordered;
+  while (int before = views.Size()) {
+    for (int i = views.Size(); i >= 1; --i)
+      if (VekIView_var view = views[i]; !views.Locate(ReferenceView(view))) {
+        ordered.Append(view);
+        views.RemovePosition(i);
+      }
+    if (views.Size() < before) continue;
+    for (const VekIView_var& view : views) ordered.Append(view);  // they refer to each other in a ring
+    break;
+  }
+  return ordered;
+}

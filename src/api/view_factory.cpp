@@ -1,0 +1,380 @@
+// Views from a plane, a sketch, or a planar element of the 3D.
+#include "api/view_factory.h"
+
+#include "interfaces/view_filters.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/geometry/curves_surfaces.h"
+
+VEK_EXTENSION(VekEDftGenViewFactory, VekDirectExtension, "Sheet")
+VEK_ANSWERS(VekEDftGenViewFactory, VekIDftGenViewFactory)
+VEK_ANSWERS(VekEDftGenViewFactory, VekIDrwGenViewFactory)
+VEK_ANSWERS(VekEDftGenViewFactory, VekIDftIternalGenViewFactory)
+
+enum ViewType { kFront = 1, kIsometric = 8, kSection = 9, kSectionCut = 10, kClipping = 11, kUnfolded = 15 };
+
+// ---- From a plane ----
+
+HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, const VekMathPlane& plane,
+                                                 int viewType, VekIUnknownList* sources, Out out) {
+  unsigned count = 0;
+  if (!sources || !out || FAILED(sources->Count(&count)) || !count) return E_INVALIDARG;
+  if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
+  *out = nullptr;
+  if (!VekIDftSheet_var(Sheet())) return E_NOINTERFACE;
+  VekIDftView_var view;
+  VekIDftGenView_var generative;
+  VekIDftGenViewLinks_var links;
+  if (FAILED(CreateViewOnSheet(creation, plane, viewType, view)) || !view ||
+      FAILED(LinkSources(view, sources)) ||
+      FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
+      FAILED(generative->GetViewLinks(links.Receive())))
+    return E_FAIL;
+  if (creation.rootContext) links->SetReferenceFeature(creation.rootContext, true);
+  if (viewType == kUnfolded) VekFields(view).SetInteger("UnfoldedView", 1);
+  if (HRESULT rc = FinishViewCreation(creation, view); FAILED(rc)) return rc;
+  if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
+  return view.GiveTo(out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateFrontView(double x, double y, const VekMathPlane& plane, Sources sources,
+                                               Out view, Style style, Flag updateNow, Properties properties,
+                                               Flag withAxisSystem) {
+  VekIUnknownList_var linkable;
+  if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
+  ViewCreation creation{x, y, style, updateNow != 0, properties};
+  creation.keepsOrigin = withAxisSystem != 0;
+  return GiveToClient(MakeViewFromPlane(creation, plane, kFront, linkable, view), view);
+}
+HRESULT VekEDftGenViewFactory::CreateIsometricView(double x, double y, const VekMathPlane& plane,
+                                                   Sources sources, Out view, Style style, Flag updateNow,
+                                                   Properties properties) {
+  return CreateViewOfType(x, y, kIsometric, plane, sources, view, style, updateNow, properties);
+}
+HRESULT VekEDftGenViewFactory::CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
+                                                Sources sources, Out view, Style style, Flag updateNow,
+                                                Properties properties) {
+  VekIUnknownList_var linkable;
+  if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
+  ViewCreation creation{x, y, style, updateNow != 0, properties};
+  return GiveToClient(MakeViewFromPlane(creation, plane, viewType, linkable, view), view);
+}
+HRESULT VekEDftGenViewFactory::CreateUnfoldedView(double x, double y, const VekMathPlane& plane,
+                                                  VekOmbObjectInContext* source, Out view, Style style,
+                                                  Flag updateNow, Properties properties) {
+  if (!source) return E_INVALIDARG;
+  VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  sources->Add(0, source);
+  return CreateViewOfType(x, y, kUnfolded, plane, sources, view, style, updateNow, properties);
+}
+
+// ---- The same for the library itself ----
+
+HRESULT VekEDftGenViewFactory::MakeForLibrary(const VekMathPlane& plane, int viewType,
+                                              const VekListValVekIDftLinkableObject& sources, Out view,
+                                              Style style, VekBaseUnknown* rootContext) {
+  VekIUnknownList_var list = new VekIUnknownListImpl;
+  for (int i = 1; i <= sources.Size(); ++i) list->Add(i - 1, sources[i]);
+  ViewCreation creation{0, 0, style};
+  creation.internal = true;
+  creation.rootContext = rootContext;
+  return MakeViewFromPlane(creation, plane, viewType, list, view);
+}
+HRESULT VekEDftGenViewFactory::CreateFrontView(const VekMathPlane& plane,
+                                               const VekListValVekIDftLinkableObject& sources, Out view,
+                                               Style style, VekBaseUnknown* rootContext) {
+  return MakeForLibrary(plane, kFront, sources, view, style, rootContext);
+}
+HRESULT VekEDftGenViewFactory::CreateIsometricView(const VekMathPlane& plane,
+                                                   const VekListValVekIDftLinkableObject& sources, Out view,
+                                                   Style style, VekBaseUnknown* rootContext) {
+  return MakeForLibrary(plane, kIsometric, sources, view, style, rootContext);
+}
+HRESULT VekEDftGenViewFactory::CreateUnfoldedView(const VekMathPlane& plane,
+                                                  const VekIDftLinkableObject_var& source, Out view,
+                                                  Style style, VekBaseUnknown* rootContext) {
+  if (!source) return E_INVALIDARG;
+  VekListValVekIDftLinkableObject sources;
+  sources.Append(source);
+  return MakeForLibrary(plane, kUnfolded, sources, view, style, rootContext);
+}
+
+HRESULT VekEDftGenViewFactory::MakeFilteredView(const VekMathPlane& plane, int viewType,
+                                                VekBaseUnknown* product, VekIUnknownListImpl* filters,
+                                                Out out, Style style, VekBaseUnknown* rootContext) {
+  VekListValVekIDftLinkableObject sources;
+  VekIDftLinkableObject_var link;
+  if (HRESULT rc = VekDfsLinksToolbox::BuildDftLink(product, link.Receive()); FAILED(rc)) return rc;
+  sources.Append(link);
+  if (HRESULT rc = MakeForLibrary(plane, viewType, sources, out, style, rootContext); FAILED(rc)) return rc;
+  VekIDftInternalGenMultiFilteredView_var filtered;
+  (*out)->GetGenView(VekIDftInternalGenMultiFilteredView::ClassId(), filtered.ReceiveAny());
+  return filtered ? filtered->ApplyFilterList(filters) : E_FAIL;
+}
+HRESULT VekEDftGenViewFactory::CreateFilteredFrontView(const VekMathPlane& plane, VekBaseUnknown* product,
+                                                       VekIUnknownListImpl* filters, Out view, Style style,
+                                                       VekBaseUnknown* rootContext) {
+  if (!product || !filters || !view) return E_INVALIDARG;
+  return MakeFilteredView(plane, kFront, product, filters, view, style, rootContext);
+}
+HRESULT VekEDftGenViewFactory::CreateFilteredIsometricView(const VekMathPlane& plane, VekBaseUnknown* product,
+                                                           VekIUnknownListImpl* filters, Out view,
+                                                           Style style, VekBaseUnknown* rootContext) {
+  if (!product || !filters || !view) return E_FAIL;
+  return MakeFilteredView(plane, kIsometric, product, filters, view, style, rootContext);
+}
+
+// ---- From a sketch ----
+
+// The plane of a sketch whose profile can be used.
+static HRESULT GetSketchPlane(const VekISketch_var& sketch, VekMathPlane& plane) {
+  double o[3], u[3], v[3];
+  if (!sketch || sketch->GetStatus() != 0 || FAILED(sketch->GetAbsoluteAxis(o, u, v))) return E_FAIL;
+  plane = VekMathPlane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
+                       VekMathVector(v[0], v[1], v[2]));
+  return S_OK;
+}
+
+static HRESULT DeleteWithMakeUp(const VekIDftView_var& view) {
+  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
+  HRESULT rc = makeUp ? VekDibProtectedServices::DeleteSpecAndConnection(makeUp) : E_FAIL;
+  VekDibProtectedServices::DeleteSpecAndConnection(view);
+  return rc;
+}
+
+// A straight cut: the trace of the plane, seen along its first direction.
+HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch) {
+  constexpr double kHalfLength = 100;
+  VekISpecObject_var sheet = Sheet();
+  VekISketchFactory_var factory = sheet ? sheet->GetFeatContainer() : VekIContainer_var();
+  if (!factory) return E_FAIL;
+  const VekMathVector u = plane.GetFirstDirection(), v = plane.GetNormal() * -1;
+  const double origin[3] = {}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
+               second[] = {v.GetX(), v.GetY(), v.GetZ()};
+  const double distance = (plane.GetOrigin() - VekMathPoint()) * v;
+  sketch = factory->CreateSketch(origin, first, second);
+  VekI2DWFFactory_var geometry = sketch;
+  const double start[] = {-kHalfLength, distance}, end[] = {kHalfLength, distance};
+  return geometry && geometry->CreateLine(start, end) ? S_OK : E_FAIL;
+}
+
+HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, int mode,
+                                                  const VekMathPlane* plane, VekISketch_var sketch,
+                                                  const VekMathVector& direction, VekIUnknownList* sources,
+                                                  Out out) {
+  if (!sources || !out || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
+  *out = nullptr;
+  const bool isCut = mode & 1, aligned = mode & 2, straight = !sketch;
+  if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
+  if (straight) CreateSketchOnPlane(*plane, sketch);
+  VekMathPlane support;
+  if (HRESULT rc = GetSketchPlane(sketch, support); FAILED(rc)) return rc;
+
+  VekIDftView_var reference, view;
+  if (HRESULT rc = CreateViewOnSheet(creation, support, kFront, reference); FAILED(rc)) return rc;
+  if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? kSectionCut : kSection, view); FAILED(rc))
+    return rc;
+  if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
+
+  int diagnosis = 0;
+  const auto profile = aligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
+  if (HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, profile, diagnosis);
+      FAILED(rc))
+    return rc;
+  if (!sketch->IsInEdition()) sketch->OpenEdition();
+  VekIGenerSpec_var parameters = view;
+  if (HRESULT rc =
+          parameters->CreateSection(sketch, aligned, isCut, direction, reference, 0, nullptr, nullptr);
+      FAILED(rc))
+    return rc;
+  if (VekISection_var section = parameters->GetSection(); section && straight)
+    section->SetBoundingBoxDependent(true);
+  sketch->Evaluate();
+
+  // Without an update the reference view stays on the sheet, for the callout of the section.
+  if (creation.updateNow) {
+    HRESULT finished = FinishViewCreation(creation, view);
+    if (HRESULT rc = DeleteWithMakeUp(reference); FAILED(rc)) return rc;
+    if (FAILED(finished)) return finished;
+  }
+  if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
+  return view.GiveTo(out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateSectionViewFromSketch(double x, double y, int mode,
+                                                           const VekMathPlane* plane, VekBaseUnknown* profile,
+                                                           const VekMathVector& direction, Sources sources,
+                                                           Out view, Style style, Flag updateNow,
+                                                           Properties properties) {
+  VekIUnknownList_var linkable;
+  if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
+  const ViewCreation creation{x, y, style, updateNow != 0, properties};
+  return GiveToClient(MakeViewFromSketch(creation, mode, plane, profile, direction, linkable, view), view);
+}
+
+HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, int mode,
+                                                            VekBaseUnknown* profile, const void*,
+                                                            Sources sources, Out out, Style style,
+                                                            Flag updateNow, Properties properties) {
+  if (!profile || !sources || !out || mode < 0 || mode > 1) return E_INVALIDARG;
+  *out = nullptr;
+  VekIUnknownList_var linkable;
+  VekISketch_var sketch = profile;
+  if (FAILED(ConvertToLinkableList(sources, linkable)) || !sketch) return E_FAIL;
+  if (HRESULT rc = CheckSourceObjects(linkable); FAILED(rc)) return rc;
+  VekMathPlane plane;
+  if (HRESULT rc = GetSketchPlane(sketch, plane); FAILED(rc)) return rc;
+
+  const ViewCreation creation{x, y, style, updateNow != 0, properties};
+  VekIDftView_var reference, view;
+  if (HRESULT rc = CreateViewOnSheet(creation, plane, kFront, reference); FAILED(rc)) return rc;
+  if (HRESULT rc = VekIDftSheet_var(Sheet())->CreateView(x, y, plane, kClipping, "", view.Receive());
+      FAILED(rc))
+    return rc;
+  if (HRESULT rc = LinkSources(view, linkable); FAILED(rc)) return rc;
+  int diagnosis = 0;
+  if (SUCCEEDED(
+          VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, VekClosedProfile, diagnosis)))
+    VekIGenerSpec_var(view)->CreateClipping(sketch, reference, mode);
+  sketch->Evaluate();
+  if (HRESULT rc = FinishViewCreation(creation, view); FAILED(rc)) return rc;
+  view->SetPosition(x, y);
+  DeleteWithMakeUp(reference);
+  return GiveToClient(view.GiveTo(out), out);
+}
+
+// ---- From a planar element of the 3D ----
+
+namespace {
+
+// A face, a plane or a body with its product.
+struct PickedElement {
+  explicit PickedElement(VekBaseUnknown* picked) {
+    if (SUCCEEDED(
+            VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext_var(picked), info.Receive())))
+      info->GetObject(object.Receive());
+  }
+  VekIDftLinkableObject_var Link() const {
+    VekOmbObjectInContext_var inContext;
+    VekIDftLinkableObject_var link;
+    if (info && SUCCEEDED(info->GetObjectInContext(inContext.Receive())))
+      VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
+    return link;
+  }
+
+  VekIPLOInfo_var info;
+  VekBaseUnknown_var object;
+};
+
+}  // namespace
+
+// That of the element itself, or through the axis of a face that is not planar.
+static HRESULT GetSectionPlane(const VekBaseUnknown_var& element, const VekMathVector& direction,
+                               VekMathPlane& plane) {
+  VekFace_var face = element;
+  VekPlane_var planar = face ? VekPlane_var(face->GetPlane()) : VekPlane_var(element);
+  if (planar) {
+    planar->GetMathPlane(plane);
+    return S_OK;
+  }
+  VekMathPoint* point = nullptr;
+  VekMathVector* axis = nullptr;
+  if (!face || FAILED(GetAxisForProjection(face->GetSurface(), point, axis))) return E_FAIL;
+  std::unique_ptr<VekMathPoint> ownsPoint(point);
+  std::unique_ptr<VekMathVector> ownsAxis(axis);
+  return point && axis && axis->Norm() > 0 ? plane.Set(*point, *axis, direction ^ *axis) : E_FAIL;
+}
+
+HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
+    double x, double y, int mode, VekBaseUnknown* planarElement, VekBaseUnknown* bodyElement,
+    const VekMathVector& direction, Out out, Style style, const VekMathPoint& cutStart,
+    const VekMathPoint& cutEnd, Flag updateNow, Properties properties) {
+  if (!planarElement || !bodyElement || !out || mode < 0 || mode > 3) return E_INVALIDARG;
+  *out = nullptr;
+  PickedElement element(planarElement), solid(bodyElement);
+  VekBody_var body = solid.object;
+  VekIDftLinkableObject_var link = element.Link();
+  VekMathPlane plane;
+  if (!body || FAILED(solid.info->Check()) || !link ||
+      FAILED(GetSectionPlane(element.object, direction, plane)))
+    return E_FAIL;
+  VekMathTransformation placement;
+  if (SUCCEEDED(link->GetTransformation(placement))) plane.Transform(placement);
+
+  VekISketch_var sketch;
+  if (cutStart.DistanceTo(cutEnd) > 0) {
+    const VekMathPoint& o = plane.GetOrigin();
+    const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
+    const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
+                 second[] = {v.GetX(), v.GetY(), v.GetZ()};
+    VekISketchFactory_var factory = VekISpecObject_var(Sheet())->GetFeatContainer();
+    sketch = factory ? factory->CreateSketch(origin, first, second) : VekISketch_var();
+    VekListValVekMathPoint2D line;
+    for (const VekMathPoint& point : {cutStart, cutEnd}) {
+      double s = 0, t = 0;
+      plane.Project(point, s, t);
+      line.Append(VekMathPoint2D(s, t));
+    }
+    if (HRESULT rc = CreationGeometry::DrawProfilePolyline(sketch, line, false); FAILED(rc)) return rc;
+    sketch->CloseEdition();
+  }
+
+  VekIPrdObject_var product;
+  VekIPLOInfo_var productInfo;
+  element.info->GetProduct(product.Receive());
+  if (HRESULT rc = CreationGeometry::BuildProductPLOInfo(product, productInfo.Receive()); FAILED(rc))
+    return rc;
+  VekIUnknownList_var sources = new VekIUnknownListImpl;
+  sources->Add(0, productInfo);
+  const ViewCreation creation{x, y, style, updateNow != 0, properties};
+  HRESULT rc = MakeViewFromSketch(creation, mode, sketch ? nullptr : &plane, sketch, direction, sources, out);
+  // The section follows the face that it was made from; a mere plane has nothing to follow.
+  if (VekFace_var face = element.object; SUCCEEDED(rc) && face)
+    rc = CreationGeometry::SetImportedGeometry(
+        face->GetPlane() ? CreationGeometry::kProjectedPlane : CreationGeometry::kProjectedAxis,
+        VekIView_var(*out), link->GetRepOccurrence(1), face, body);
+  return GiveToClient(rc, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekBaseUnknown* planarFace,
+                                                        VekBaseUnknown* bodyElement,
+                                                        const VekMathVector& direction,
+                                                        VekIDftView* reference, Out out, Style style,
+                                                        Flag updateNow, Properties properties,
+                                                        const VekMathPoint2D* calloutCenter, int mask) {
+  if (!planarFace || !bodyElement || !reference || !out) return E_INVALIDARG;
+  bool perpendicular = false;
+  VekMathVector normal(1, 0, 0);
+  if (FAILED(VekDftGenViewServices::IsPlanarFacePerpendicularToGenView(planarFace, reference, perpendicular,
+                                                                       normal)))
+    return E_INVALIDARG;
+  if (!perpendicular) return S_OK;
+  *out = nullptr;
+  PickedElement element(planarFace), solid(bodyElement);
+  VekFace_var face = element.object;
+  VekBody_var body = solid.object;
+  VekIDftLinkableObject_var link = element.Link();
+  if (!face || !body || FAILED(solid.info->Check()) || !link) return E_FAIL;
+  if (normal * direction < 0) normal = (normal * -1).Normalized();
+
+  mask = ComputeCreationOptions(mask, reference, style);
+  HRESULT rc = CreateProjectionView(x, y, normal, reference, out, style, 0, properties, calloutCenter, mask);
+  if (FAILED(rc) || !*out) return rc;
+  rc = CreationGeometry::SetImportedGeometry(CreationGeometry::kProjectedPlane, VekIView_var(*out),
+                                             link->GetRepOccurrence(1), face, body);
+  VekIDftGenViewUpdate_var update;
+  (*out)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+  if (updateNow && update) rc = update->UpdateView(1);
+  return GiveToClient(rc, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateProjectionView(double, double, const VekMathVector&, VekIDftView*,
+                                                    Out view, Style, Flag, Properties, const VekMathPoint2D*,
+                                                    int) {
+  return Refuse(view);
+}

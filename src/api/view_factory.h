@@ -1,0 +1,184 @@
+// Makes generative views on a sheet, for client applications and for the library itself.
+#pragma once
+
+#include "api/creation_geometry.h"
+#include "interfaces/view_creation.h"
+#include "platform/drafting/view_programming.h"
+
+// What every way of making a view has in common.
+struct ViewCreation {
+  double x = 0, y = 0;  // on the sheet
+  const VekUnicodeString& style;
+  bool updateNow = false;
+  VekDftGenViewProperties* properties = nullptr;
+  VekBaseUnknown* rootContext = nullptr;
+  bool internal = false;     // for the library itself: the view is never shown simplified
+  bool keepsOrigin = false;  // of its plane, in an axis system
+};
+
+class VekEDftGenViewFactory : public VekIDftGenViewFactory,
+                              public VekIDrwGenViewFactory,
+                              public VekIDftIternalGenViewFactory {
+  VEK_COMPONENT(VekEDftGenViewFactory)
+  using Out = VekIDftView**;
+  using Style = const VekUnicodeString&;
+  using Properties = VekDftGenViewProperties*;
+  using Sources = VekIUnknownListImpl*;
+  using Flag = unsigned char;
+  using Points = const VekListVal<VekMathPoint2D>&;
+
+ public:
+  // ---- From a plane
+  HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, Sources sources, Out view,
+                          Style style, Flag updateNow, Properties properties, Flag withAxisSystem) override;
+  HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, Sources sources, Out view,
+                          Style style, Flag updateNow, Properties properties) override {
+    return CreateFrontView(x, y, plane, sources, view, style, updateNow, properties, 0);
+  }
+  HRESULT CreateFrontView(const VekMathPlane& plane, const VekListValVekIDftLinkableObject& sources, Out view,
+                          Style style, VekBaseUnknown* rootContext) override;
+  HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane, Sources sources, Out view,
+                              Style style, Flag updateNow, Properties properties) override;
+  HRESULT CreateIsometricView(const VekMathPlane& plane, const VekListValVekIDftLinkableObject& sources,
+                              Out view, Style style, VekBaseUnknown* rootContext) override;
+  HRESULT CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane, Sources sources,
+                           Out view, Style style, Flag updateNow, Properties properties) override;
+  HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane, VekOmbObjectInContext* source,
+                             Out view, Style style, Flag updateNow, Properties properties) override;
+  HRESULT CreateUnfoldedView(const VekMathPlane& plane, const VekIDftLinkableObject_var& source, Out view,
+                             Style style, VekBaseUnknown* rootContext) override;
+  HRESULT CreateFilteredFrontView(const VekMathPlane& plane, VekBaseUnknown* product,
+                                  VekIUnknownListImpl* filters, Out view, Style style,
+                                  VekBaseUnknown* rootContext) override;
+  HRESULT CreateFilteredIsometricView(const VekMathPlane& plane, VekBaseUnknown* product,
+                                      VekIUnknownListImpl* filters, Out view, Style style,
+                                      VekBaseUnknown* rootContext) override;
+
+  // ---- From a sketch or an element of the 3D
+  HRESULT CreateSectionViewFromSketch(double x, double y, int mode, const VekMathPlane* plane,
+                                      VekBaseUnknown* profile, const VekMathVector& direction,
+                                      Sources sources, Out view, Style style, Flag updateNow,
+                                      Properties properties) override;
+  HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch, const void*,
+                                       Sources sources, Out view, Style style, Flag updateNow,
+                                       Properties properties) override;
+  HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode, VekBaseUnknown* planarElement,
+                                             VekBaseUnknown* body, const VekMathVector& direction, Out view,
+                                             Style style, const VekMathPoint& cutStart,
+                                             const VekMathPoint& cutEnd, Flag updateNow,
+                                             Properties properties) override;
+  HRESULT CreateViewFromPlanarFace(double x, double y, VekBaseUnknown* face, VekBaseUnknown* body,
+                                   const VekMathVector& direction, VekIDftView* reference, Out view,
+                                   Style style, Flag updateNow, Properties properties,
+                                   const VekMathPoint2D* calloutCenter, int mask) override;
+
+  // ---- From another view, or from a 3D profile or annotation: not to be had yet, and refused
+  HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
+                               Out view, Style style, Flag updateNow, Properties properties,
+                               const VekMathPoint2D* calloutCenter, int mask) override;
+  HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
+                               Out view, Style style, Flag updateNow, Properties properties) override {
+    return CreateProjectionView(x, y, direction, reference, view, style, updateNow, properties, nullptr,
+                                kSettings);
+  }
+  HRESULT CreateProjectionView(const VekMathPoint2D&, VekISketch*, const VekMathVector&, VekIDftView*,
+                               Out view, Style, int, bool, Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateViewFrom3DAnnotationView(double, double, VekOmbObjectInContext*, Out view, Style, Flag,
+                                         Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateViewFrom3DAnnotationView(VekIPLOInfo*, Out view, Style, VekIDftView*) override {
+    return Refuse(view);
+  }
+  HRESULT CreateUnfoldedViewFromReference(double, double, int, VekIDftView*, Out view, Style, Flag,
+                                          Properties, int) override {
+    return Refuse(view);
+  }
+  HRESULT CreateUnfoldedViewFromReference(double, double, int, VekIDftView*, Out view, Style, Flag,
+                                          Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateUnfoldedViewFromReference(int, VekIDftView*, Out view, Style, int) override {
+    return Refuse(view);
+  }
+  HRESULT CreateSectionView(double, double, int, Points, const VekMathVector&, VekIDftView*, Out view, Style,
+                            Flag, Properties, int) override {
+    return Refuse(view);
+  }
+  HRESULT CreateSectionView(double, double, int, Points, const VekMathVector&, VekIDftView*, Out view, Style,
+                            Flag, Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateSectionViewWithDepth(const VekMathPoint2D&, int, VekISketch*, VekIDftLinkableObject*,
+                                     const VekMathVector&, VekIDftView*, Out view, Style, int, bool,
+                                     Properties, bool) override {
+    return Refuse(view);
+  }
+  HRESULT CreateDetailViewFromPolygon(double, double, int, Points, VekIDftView*, Out view, Style, Flag,
+                                      Properties, int) override {
+    return Refuse(view);
+  }
+  HRESULT CreateDetailViewFromPolygon(double, double, int, Points, VekIDftView*, Out view, Style, Flag,
+                                      Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateDetailViewFromCircle(double, double, int, const VekMathPoint2D&, double, VekIDftView*,
+                                     Out view, Style, Flag, Properties, int) override {
+    return Refuse(view);
+  }
+  HRESULT CreateDetailViewFromCircle(double, double, int, const VekMathPoint2D&, double, VekIDftView*,
+                                     Out view, Style, Flag, Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateDetailView(const VekMathPoint2D&, int, VekISketch*, VekIDftView*, Out view, Style, int, bool,
+                           Properties) override {
+    return Refuse(view);
+  }
+  HRESULT CreateViewFrom3DProfile(double, double, int, VekOmbObjectInContext*, const VekMathVector*, Out view,
+                                  Style, Flag, Properties) override {
+    return Refuse(view);
+  }
+
+ private:
+  // What a view takes over from its reference view.
+  enum TakenOver {
+    kStyle = 1,
+    kGraphicChanges = 2,
+    kSettings = 4,
+    kBreaks = 8,
+    kBreakouts = 16,
+    kBox3D = 32
+  };
+
+  static HRESULT Refuse(Out view) {
+    if (view) *view = nullptr;
+    return E_NOTIMPL;
+  }
+
+  // ---- The frame of every creation
+  VekISheet_var Sheet() { return GetImpl(0); }
+  HRESULT CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane, int viewType,
+                            VekIDftView_var& view);
+  static HRESULT FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
+                                    VekIDftView* reference = nullptr, int mask = 0);
+  static int ComputeCreationOptions(int mask, VekIDftView* reference, Style style);
+  static HRESULT ConvertToLinkableList(VekIUnknownList* sources, VekIUnknownList_var& linkable);
+  static HRESULT CheckSourceObjects(VekIUnknownList* sources);
+  static HRESULT LinkSources(const VekIDftView_var& view, VekIUnknownList* sources);
+  static HRESULT GiveToClient(HRESULT rc, Out view);
+
+  // ---- The ways to make one
+  HRESULT MakeViewFromPlane(const ViewCreation& creation, const VekMathPlane& plane, int viewType,
+                            VekIUnknownList* sources, Out view);
+  HRESULT MakeForLibrary(const VekMathPlane& plane, int viewType,
+                         const VekListValVekIDftLinkableObject& sources, Out view, Style style,
+                         VekBaseUnknown* rootContext);
+  HRESULT MakeFilteredView(const VekMathPlane& plane, int viewType, VekBaseUnknown* product,
+                           VekIUnknownListImpl* filters, Out view, Style style, VekBaseUnknown* rootContext);
+  HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
+                             VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
+                             Out view);
+  HRESULT CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch);
+};

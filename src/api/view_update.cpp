@@ -1,0 +1,227 @@
+#include "api/view_update.h"
+
+#include "computation/software_configuration.h"
+#include "interfaces/view_feature.h"
+#include "links/process_manager.h"
+#include "platform/drafting/display_services.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
+#include "platform/part/features.h"
+#include "platform/runtime/system.h"
+#include "platform/visualisation/events.h"
+#include "startup/switches.h"
+#include "visualisation/item_properties.h"
+
+VEK_EXTENSION(VekEDftGenViewUpdate, VekDataExtension, "HlrViewFeat")
+VEK_ANSWERS(VekEDftGenViewUpdate, VekIDftGenViewUpdate)
+
+enum UpdateMode { kInitProperties = 1, kSimplified = 2 };
+enum { kUpdated = 0, kNotUpdated = 1 };
+
+VekIView_var VekEDftGenViewUpdate::View() {
+  VekIDftGenerSpec_var spec = Feature();
+  VekIView_var view;
+  if (spec) spec->GetDrawingViewAs(VekIView::ClassId(), view.ReceiveAny());
+  return view;
+}
+
+// Neither locked by the user, nor without the 3D data that it shows.
+static bool MayBeUpdated(const VekIView_var& view, int& status) {
+  int locked = 0;
+  VekDfuDSVToolbox::GetLockStatus(view, locked, 0);
+  VekDfuDSVToolbox::GetViewUpdateStatus(view, status);
+  return !locked && status != VekDft3DDataDeleted && status != VekDftNo3DDataLoaded;
+}
+
+static bool IsOneOf(int type, std::initializer_list<int> types) {
+  return std::find(types.begin(), types.end(), type) != types.end();
+}
+
+HRESULT VekEDftGenViewUpdate::IsViewUpToDate(bool* upToDate) {
+  if (!upToDate) return E_INVALIDARG;
+  *upToDate = true;
+  if (!VekIHlrView_var(Feature())) return E_FAIL;
+  *upToDate = Feature()->IsUpToDate(nullptr);
+  return S_OK;
+}
+
+// ---- After a change of the view ----
+
+int VekEDftGenViewUpdate::UpdateView(int mode) {
+  VekIView_var view = View();
+  int status = VekDftNotUpToDate;
+  if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
+  bool locked = false;
+  if (VekIDftGenLockUpdate_var lock = Feature()) lock->IsLocked(&locked);
+  if (locked) return kNotUpdated;
+
+  stepAnnounced_ = true;
+  if (StartUpdateStep() == S_FALSE) {
+    stepAnnounced_ = false;
+    return kUpdated;
+  }
+  if (VekIDrwResult_var result = view) {
+    if (result->HasGeneratedResult())
+      ForgetResult();
+    else if (!view->KeepsAnnouncedStep())
+      stepAnnounced_ = false;
+  }
+  return RunUpdate(mode);
+}
+
+// S_FALSE when the user wants to stop.
+int VekEDftGenViewUpdate::StartUpdateStep() {
+  VekIView_var view = View();
+  int status = VekDftNotUpToDate;
+  if (!view || IsOneOf(view->GetViewType(), {0, 12, 13, 14})) return S_OK;
+  VekDfuDSVToolbox::GetViewUpdateStatus(view, status);
+  if (!stepAnnounced_ && status == VekDftUpToDate) return S_OK;
+  return VekDftGenProcessMgrServices::SetNextTask(view, "Geo3D", "Step 1/5");
+}
+
+void VekEDftGenViewUpdate::ForgetResult() {
+  positions_ = new VekDrwViewPosComputer(Feature());
+  positions_->StorePositions(0);
+  try {
+    VekIHlrView_var(Feature())->ClearResult(0);
+    Feature()->SetUpToDate(false);
+  } catch (const VekErrorPtr<VekError>&) {  // what is left over goes with the next result
+  }
+}
+
+// ---- The update ----
+
+int VekEDftGenViewUpdate::RunUpdate(int mode) {
+  // What belongs to this update ends with it, also when it fails: the user may move views before the next
+  // one.
+  struct Finish {
+    VekEDftGenViewUpdate& self;
+    ~Finish() {
+      self.positions_ = nullptr;
+      self.stepAnnounced_ = false;
+      VekEarlyGenItemExtIVisProperties::EndPropertyCache();
+    }
+  } finish{*this};
+  VekIView_var view = View();
+  int status = VekDftNotUpToDate;
+  if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
+  if (!stepAnnounced_ && StartUpdateStep() == S_FALSE) return kUpdated;
+  VekDbiSynchronizeToolbox::Synchronize(view);
+  VekIHlrView_var feature = Feature();
+  if (!feature) return kUpdated;
+
+  feature->BeginUpdate();
+  struct End {
+    VekIHlrView_var& feature;
+    ~End() { feature->EndUpdate(); }
+  } end{feature};
+  if (mode == kSimplified) {
+    ComputeSimplified();
+  } else {
+    if (int rc = Compute(); FAILED(rc)) return rc;
+    PutBreakCallouts();
+    RedrawTree();
+    if (positions_) positions_->RestorePositions();
+    RefreshPosition();
+    if (mode == kInitProperties && status == VekDftNotUpToDate) InitGraphicProperties();
+  }
+  SynchronizeLinkedSketches();
+  return kUpdated;
+}
+
+void VekEDftGenViewUpdate::ComputeSimplified() {
+  VekFields fields(Feature());
+  if (!fields.Has("SimplifiedView")) fields.SetBoolean("SimplifiedView", true);
+  if (VekIDftGenViewSimplifiedUpdate_var simplified = Feature()) simplified->Compute();
+}
+
+// One version of the modeler's algorithms for all that the view computes: the one that it was made with.
+static void SetSoftwareConfiguration(const VekISpecObject_var& feature) {
+  if (!VekFields(feature).IsSet("_AlgorithmConfiguration")) return;
+  VekSoftwareConfiguration* configuration = nullptr;
+  int isNew = 0;
+  VekMfAlgoConfigServices::GetConfiguration(feature, &configuration, &isNew);
+  if (configuration &&
+      FAILED(VekDrwGenSoftConfigBuffer::GetDrwGenSoftConfigBuffer()->SetSoftwareConfiguration(configuration)))
+    configuration->Release();
+}
+
+int VekEDftGenViewUpdate::Compute() {
+  if (!stepAnnounced_ && !positions_) {
+    positions_ = new VekDrwViewPosComputer(Feature());
+    positions_->StorePositions(0);
+  }
+  struct Configuration {
+    ~Configuration() { VekDrwGenSoftConfigBuffer::DeleteDrwGenSoftConfigBuffer(); }
+  } configuration;
+  try {
+    SetSoftwareConfiguration(Feature());
+    VekISpecObject_var(View())->Update();
+  } catch (const VekErrorPtr<VekError>&) {  // the view keeps its errors, and shows them
+    return E_FAIL;
+  }
+  return kUpdated;
+}
+
+// ---- What follows a new result ----
+
+void VekEDftGenViewUpdate::PutBreakCallouts() {
+  VekIView_var view = View();
+  VekIGenerSpec_var spec = view->GetGenerSpec();
+  VekIDrwBreakView_var breakView = spec ? spec->GetBreakView() : VekISpecObject_var();
+  VekIUnknownList_var lines;
+  if (!breakView || FAILED(breakView->GetBreakLines(1, lines.Receive())) || !lines) return;
+  unsigned count = 0;
+  lines->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekISpecObject_var line;
+    if (SUCCEEDED(lines->Item(i, VekISpecObject::ClassId(), line.ReceiveAny()))) view->CreateCallout(line, 1);
+  }
+}
+
+void VekEDftGenViewUpdate::RedrawTree() {
+  VekIView_var view = View();
+  VekISheet_var sheet = view->GetSheet();
+  if (SUCCEEDED(VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(view)) && sheet &&
+      SUCCEEDED(VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(sheet)))
+    VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(sheet->GetDrawing());
+}
+
+// Viewers follow a change of the position only: the view goes away and comes back.
+void VekEDftGenViewUpdate::RefreshPosition() {
+  VekIView_var view = View();
+  VekIDibViewMakeUp_var makeUp = view;
+  VekIDftViewMakeUp_var frame = VekFindViewMakeUp(view);
+  if (IsOneOf(view->GetViewType(), {0, 13}) || !makeUp || !frame) return;
+  double x = 0, y = 0;
+  if (SUCCEEDED(makeUp->GetPosition(x, y))) {
+    makeUp->SetPosition(x + 10, y + 10);
+    makeUp->SetPosition(x, y);
+  }
+  VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(frame, 2);
+}
+
+void VekEDftGenViewUpdate::InitGraphicProperties() {
+  VekListValVekISpecObject_var items = VekFields(Feature()).GetFeatures("GeneratedGeometry");
+  if (Switch::DRW_NO_GRAttrAtUpdate || !items.Size()) return;
+  VekDrwGenBufferMgr* buffers = VekDrwGenBufferMgr::GetDrwGenBufferMgr();
+  buffers->ActivateBuffer(VekDrwViewUpdateBuffer);
+  for (const VekIDrawItem_var item : items)
+    if (item) VekDftGenModelToolbox::InitGraphicProperties(item);
+  buffers->ResetAndReleaseAllBuffer(VekDrwViewUpdateBuffer);
+}
+
+// Copies of other views that lie in this one, where the user wants them to follow.
+void VekEDftGenViewUpdate::SynchronizeLinkedSketches() {
+  int follow = 0;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting("DrwCopyViewWithLinks", &follow);
+  if (!follow) return;
+  VekListValVekBaseUnknown_var sketches;
+  View()->ListElements(VekIDrwSubSketchWithLink::ClassId(), sketches);
+  for (const VekIDrwSubSketchWithLink_var sketch : sketches)
+    if (!sketch->IsUpToDate()) sketch->Synchronize();
+}

@@ -1,0 +1,30 @@
+// Every update of a generative view that somebody asks for begins here.
+#pragma once
+
+#include "api/position_keeper.h"
+#include "platform/drafting/view_programming.h"
+
+class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
+  VEK_COMPONENT(VekEDftGenViewUpdate)
+ public:
+  int RunUpdate(int mode) override;
+  int UpdateView(int mode) override;
+  HRESULT IsViewUpToDate(bool* upToDate) override;
+
+ private:
+  int StartUpdateStep();
+  void ForgetResult();
+  void ComputeSimplified();
+  int Compute();
+  void PutBreakCallouts();
+  void RedrawTree();
+  void RefreshPosition();
+  void InitGraphicProperties();
+  void SynchronizeLinkedSketches();
+
+  VekISpecObject_var Feature() { return GetImpl(0); }
+  VekIView_var View();
+
+  VekDrwViewPosComputer_var positions_;
+  bool stepAnnounced_ = false;
+};
