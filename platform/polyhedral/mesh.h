@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
+#include <numeric>
 #include <unordered_map>
 #include <vector>
 
@@ -16,7 +17,6 @@ struct Side {
   int low, high;
   int owner;  // the triangle, or its face
   bool runsUp;
-  bool IsAt(const Side& other) const { return low == other.low && high == other.high; }
 };
 
 inline void AddSides(const VekPolyTriangle& triangle, int owner, std::vector<Side>& sides) {
@@ -29,12 +29,26 @@ inline void AddSides(const VekPolyTriangle& triangle, int owner, std::vector<Sid
 // Calls `act(first, end)` for the sides that lie on each other, in a fixed order.
 template <class Act>
 void ForEachEdge(std::vector<Side>& sides, Act act) {
-  std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) {
-    return a.low != b.low ? a.low < b.low : a.high != b.high ? a.high < b.high : a.owner < b.owner;
-  });
-  for (auto first = sides.begin(), end = first; first != sides.end(); first = end) {
-    while (end != sides.end() && end->IsAt(*first)) ++end;
-    act(first, end);
+  // Points have few sides each: laid out by their lower point, only neighbours are left to compare.
+  std::vector<int> begins;
+  for (const Side& side : sides) {
+    if (side.low + 2 > static_cast<int>(begins.size())) begins.resize(side.low + 2);
+    ++begins[side.low + 1];
+  }
+  std::partial_sum(begins.begin(), begins.end(), begins.begin());
+  std::vector<Side> ordered(sides.size());
+  std::vector<int> next = begins;
+  for (const Side& side : sides) ordered[next[side.low]++] = side;
+  sides.swap(ordered);
+  for (std::size_t point = 1; point < begins.size(); ++point) {
+    auto first = sides.begin() + begins[point - 1], last = sides.begin() + begins[point];
+    std::sort(first, last, [](const Side& a, const Side& b) {
+      return a.high != b.high ? a.high < b.high : a.owner < b.owner;
+    });
+    for (auto end = first; first != last; first = end) {
+      while (end != last && end->high == first->high) ++end;
+      act(first, end);
+    }
   }
 }
 
