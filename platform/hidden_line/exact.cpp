@@ -24,10 +24,10 @@ VekPolyFace* VekHLRFace::GetPolyFace() const {
   return face_.polyFace;
 }
 int VekHLRFace::GetNbLoops() const {
-  return static_cast<int>(face_.loops.size());
+  return static_cast<int>(face_.GetLoops().size());
 }
 VekHLRLoop* VekHLRFace::GetLoop(int position) const {
-  return &face_.loops.at(position - 1);
+  return &face_.GetLoops().at(position - 1);
 }
 HRESULT VekHLRFace::GetNormal(double a, double b, VekMathVector& normal) const {
   return face_.GetNormal(a, b, normal);
@@ -145,6 +145,14 @@ struct BrowserState {
   };
   std::vector<Drawn> drawn;
   int current = -1, end = 0;  // positions in `stretches`
+  int facesOf = -1;           // the position whose faces are these
+  std::vector<VekHLRFace*> faces;
+
+  const std::vector<VekHLRFace*>& Faces() {
+    if (facesOf != current) faces = current < 0 ? std::vector<VekHLRFace*>() : pass.GetFaces(Current());
+    facesOf = current;
+    return faces;
+  }
 
   void Unite();
   void UniteOnSupport(const int* first, const int* last);
@@ -260,7 +268,7 @@ void VekHLRResultBrowser::Prepare() {
     s.firstOfBody.resize(stretch.body, static_cast<int>(s.stretches.size()));
     if (stretch.visibility != kHidden || s.pass.withHidden) s.stretches.push_back(&stretch);
   }
-  s.current = -1;
+  s.current = s.facesOf = -1;
 }
 
 void VekHLRResultBrowser::Evaluate(double sag) {
@@ -344,11 +352,10 @@ HRESULT VekHLRResultBrowser::GetPoints2D(double*& xy, int& n) const {
 }
 
 int VekHLRResultBrowser::GetNbFaces() const {
-  return state_->current < 0 ? 0 : static_cast<int>(state_->pass.GetFaces(state_->Current()).size());
+  return static_cast<int>(state_->Faces().size());
 }
 VekHLRFace* VekHLRResultBrowser::GetFace(int position) const {
-  return position < 1 || position > GetNbFaces() ? nullptr
-                                                 : state_->pass.GetFaces(state_->Current())[position - 1];
+  return position < 1 || position > GetNbFaces() ? nullptr : state_->Faces()[position - 1];
 }
 VekEdge* VekHLRResultBrowser::Get3DEdge() const {
   return state_->current < 0 ? nullptr : state_->pass.GetEdge(state_->Current());

@@ -17,7 +17,14 @@ namespace vek::hlr {
 // ---- Faces ----
 
 FaceOfPass::FaceOfPass(VekBody* body, const VekMathTransformation& placement, VekFace* face)
-    : face(face), placement(placement) {
+    : face(face), placement(placement), body_(body) {}
+
+std::vector<VekHLRLoop>& FaceOfPass::GetLoops() {
+  if (face && loops_.empty()) ReadLoops();
+  return loops_;
+}
+
+void FaceOfPass::ReadLoops() {
   TopoDS_Face cell = kernel::FaceOf(face);
   TopoDS_Wire outer = BRepTools::OuterWire(cell);
   std::vector<TopoDS_Wire> wires;
@@ -26,13 +33,13 @@ FaceOfPass::FaceOfPass(VekBody* body, const VekMathTransformation& placement, Ve
     if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
       wires.push_back(TopoDS::Wire(wire.Value()));
   for (const TopoDS_Wire& wire : wires) {
-    loops.emplace_back();
-    for (BRepTools_WireExplorer edge(wire, cell); edge.More(); edge.Next()) AddCoedge(body, edge.Current());
+    loops_.emplace_back();
+    for (BRepTools_WireExplorer edge(wire, cell); edge.More(); edge.Next()) AddCoedge(edge.Current());
   }
 }
 
-void FaceOfPass::AddCoedge(VekBody* body, const TopoDS_Edge& cell) {
-  VekEdge* edge = kernel::FindEdge(body, cell);
+void FaceOfPass::AddCoedge(const TopoDS_Edge& cell) {
+  VekEdge* edge = kernel::FindEdge(body_, cell);
   if (!edge || BRep_Tool::Degenerated(cell)) return;
   VekHLRCoedge coedge;
   VekCrvLimits limits;
@@ -46,20 +53,20 @@ void FaceOfPass::AddCoedge(VekBody* body, const TopoDS_Edge& cell) {
   coedge.start_ = limits.GetStart();
   coedge.end_ = limits.GetEnd();
   coedge.orientation_ = cell.Orientation() == TopAbs_REVERSED ? -1 : 1;
-  loops.back().coedges_.push_back(std::move(coedge));
+  loops_.back().coedges_.push_back(std::move(coedge));
 }
 
 FaceOfPass::FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face)
     : polyFace(face), placement(placement) {
   for (const VekPolyTriangle& triangle : face->GetTriangles()) {
     auto corner = [&](int i) { return placement * body->GetPoints()[triangle[i]]; };
-    polyNormal += (corner(1) - corner(0)) ^ (corner(2) - corner(0));
+    polyNormal_ += (corner(1) - corner(0)) ^ (corner(2) - corner(0));
   }
 }
 
 HRESULT FaceOfPass::GetNormal(double a, double b, VekMathVector& normal) const {
   if (polyFace) {
-    normal = polyNormal.Normalized();
+    normal = polyNormal_.Normalized();
     return S_OK;
   }
   VekSurLimits limits;

@@ -12,7 +12,7 @@
 
 namespace vek::hlr {
 
-// A face of a body, read when somebody asks for it. One of a polyhedral body has no loops.
+// A face of a body. One of a polyhedral body has no loops.
 struct FaceOfPass {
   FaceOfPass(VekBody* body, const VekMathTransformation& placement, VekFace* face);
   FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face);
@@ -21,14 +21,19 @@ struct FaceOfPass {
   VekFace* face = nullptr;
   VekPolyFace* polyFace = nullptr;
   VekMathTransformation placement;
-  std::vector<VekHLRLoop> loops;
 
+  // Read when somebody asks for them: most faces are only asked who they are.
+  std::vector<VekHLRLoop>& GetLoops();
   HRESULT GetNormal(double a, double b, VekMathVector& normal) const;
   int GetOrientation() const;
 
  private:
-  void AddCoedge(VekBody* body, const TopoDS_Edge& cell);
-  VekMathVector polyNormal;
+  void ReadLoops();
+  void AddCoedge(const TopoDS_Edge& cell);
+
+  VekBody* body_ = nullptr;
+  std::vector<VekHLRLoop> loops_;
+  VekMathVector polyNormal_;
 };
 
 class Pass {
