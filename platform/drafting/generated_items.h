@@ -435,7 +435,8 @@ class VekIDftGen2DTo3DStabilizerTable : public virtual VekBaseUnknown {
   virtual HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values, const VekIDftLinkableObject_var& repOccurrence,
                                       unsigned bodyTag, unsigned cellTag, int deleted, int isPoint,
                                       const VekIDrawItem_var& item) = 0;
-  virtual VekRawCollint* FindGPFromHrvGME(VekISpecObject* element, int& count, Vek2DCustomRep* rep) = 0;
+  // Copies the raster primitives that the element stands for into `rep`, in the coordinates of the sheet.
+  virtual HRESULT FindGPFromHrvGME(VekISpecObject* element, int& count, Vek2DCustomRep* rep) = 0;
   virtual HRESULT GetOverloadPropertiesList(Objects* elements) = 0;
   virtual HRESULT GetLocalGraphicLayoutList(Objects* elements) = 0;
   virtual HRESULT IsThereAnyOverloadProperties(unsigned char* any) = 0;

@@ -195,13 +195,15 @@ VekISpecObject_var VekHlrView::AddTransfo(VekMathTransformation& transformation)
 
 static unsigned HashOf(VekBaseUnknown* object) { return object ? VekSimpleHashIt(object->GetImpl(0)) : 0; }
 
-// Equal links hash alike: they lead through the same objects.
-static unsigned HashOf(VekIDftLinkableObject& link, bool isFeature) {
+unsigned VekHashOfPlace(VekIDftLinkableObject& link) {
   unsigned hash = HashOf(link.GetRootProduct()) + HashOf(link.GetRepInstance());
   VekListValVekIPrdObject_var path;
   link.GetPathOfInstances(path);
   for (const VekIPrdObject_var& instance : path) hash += HashOf(instance);
-  return isFeature ? hash + HashOf(link.GetTarget()) : hash;
+  return hash;
+}
+static unsigned HashOf(VekIDftLinkableObject& link, bool isFeature) {
+  return isFeature ? VekHashOfPlace(link) + HashOf(link.GetTarget()) : VekHashOfPlace(link);
 }
 
 void VekHlrView::InitExternalLinkTable() {

@@ -2,6 +2,7 @@
 // the names by which hosts know them.
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/properties.h"
+#include "visualisation/item_properties.h"
 
 #define PLENDOR_ADAPTER(Class, Base, Interface, ...) \
   class Class : public Base {                        \
@@ -20,28 +21,20 @@ PLENDOR_ADAPTER(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent, VekIModelEv
 
 // ---- Objects that have lines or points only at times ----
 
-class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
-  VEK_COMPONENT(VekEarlyGenShapeExtIVisProperties, VekExtIVisProperties)
- public:
-  // For the time in which the shape's colour is read, or a change of the user put on it again.
-  void SetExtendedTypeAllowed(bool allowed) { allowsLines_ = allowed; }
-  HRESULT IsGeomTypeDefined(int geomType) override {
-    return geomType == VekGeomObject || (geomType == VekGeomLines && allowsLines_) ? S_OK : E_FAIL;
-  }
-
- private:
-  bool allowsLines_ = false;
-};
 VEK_EXTENSION(VekEarlyGenShapeExtIVisProperties, VekDataExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeExtIVisProperties, VekIVisProperties)
 
-// A record of the user's changes keeps the properties of whatever it stands for.
+// A record of the user's changes keeps the properties of whatever it stands for. It has those alone that the user
+// changed: a standard value would pass for a change, too.
 class VekGIMEExtIVisProperties : public VekExtIVisProperties {
   VEK_COMPONENT(VekGIMEExtIVisProperties, VekExtIVisProperties)
  public:
   HRESULT IsGeomTypeDefined(int geomType) override {
     return geomType == VekGeomObject || geomType == VekGeomLines || geomType == VekGeomPoints ? S_OK : E_FAIL;
   }
+
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues&, int, int) override { return E_FAIL; }
 };
 VEK_EXTENSION(VekGIMEExtIVisProperties, VekDataExtension, "GenItemMappingElt", "LigthGenItemMappingElt")
 VEK_ANSWERS(VekGIMEExtIVisProperties, VekIVisProperties)

@@ -59,3 +59,17 @@ class VekEarlyGenItemExtIVisProperties : public VekExtIVisProperties {
   std::optional<bool> isStyleDriven_;
   std::optional<Provenance> provenance_;
 };
+
+// Areas have no lines, but for the time in which their colour is at hand.
+class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
+  VEK_COMPONENT(VekEarlyGenShapeExtIVisProperties, VekExtIVisProperties)
+ public:
+  // For the time in which the shape's colour is read, or a change of the user put on it again.
+  void SetExtendedTypeAllowed(bool allowed) { allowsLines_ = allowed; }
+  HRESULT IsGeomTypeDefined(int geomType) override {
+    return geomType == VekGeomObject || (geomType == VekGeomLines && allowsLines_) ? S_OK : E_FAIL;
+  }
+
+ private:
+  bool allowsLines_ = false;
+};

@@ -1,0 +1,128 @@
+// The record of what the user changed of one generated item, with the 3D cells by which the next update finds it.
+#pragma once
+
+#include "interfaces/mapping.h"
+#include "mapping/mapping_element.h"
+
+VEK_HANDLES(VekIBRepAccess);
+VEK_HANDLES(VekIProduct);
+
+// A list for each link.
+using VekFaceGroups = VekListVal<VekListPtrVekFace>;
+using VekEdgeGroups = VekListVal<VekListPtrVekEdge>;
+
+// Cells are kept as links to their lasting names. What these lead to now is computed when first asked for, and kept
+// until ResetCache. Cells answered live as long as this cache.
+class VekGenItemMappingElt2 : public VekMappingElementExt,
+                              public VekIDftGenMappingProvenance,
+                              public VekIDrwUndoRedo {
+  VEK_COMPONENT(VekGenItemMappingElt2, VekSpecObjectExt)
+ public:
+  // ---- What the item was, and what became of it
+  HRESULT SetDeleted(int deleted) override;
+  HRESULT IsDeleted() override { return Has(kDeleted); }
+  HRESULT SetHidden() { return Add(kHidden); }
+  HRESULT IsHidden() { return Has(kHidden); }
+  HRESULT SetFromSection() { return Add(kFromSection); }
+  HRESULT IsFromSection() { return Has(kFromSection); }
+  HRESULT SetFromFillet() { return Add(kFromFillet); }
+  HRESULT IsFromFillet() { return Has(kFromFillet); }
+  HRESULT SetFromK1() { return Add(kFromK1); }
+  HRESULT IsFromK1() { return Has(kFromK1); }
+  HRESULT SetFromWireOnly() { return Add(kFromWireOnly); }
+  HRESULT IsFromWireOnly() { return Has(kFromWireOnly); }
+  HRESULT IsMigrated() { return Has(kMigrated); }
+  // For new elements: a word that nobody has read yet is written anew.
+  HRESULT SetFromPoint() { return Begin(kFromPoint); }
+  HRESULT IsFromPoint() { return Has(kFromPoint); }
+  HRESULT SetFromHybrid() { return Begin(kFromHybrid); }
+  HRESULT IsFromHybrid() { return Has(kFromHybrid); }
+  HRESULT MarkAsBodyFilter() { return Begin(kBodyFilter); }
+  HRESULT IsABodyFilter() { return Has(kBodyFilter); }
+  HRESULT SetAsHLROperatorGME() { return Begin(kHLROperator); }
+  HRESULT IsAHLROperatorGME() { return Has(kHLROperator); }
+  HRESULT SetAsHRVOperatorGME() { return Begin(kHRVOperator); }
+  HRESULT IsAHRVOperatorGME() { return Has(kHRVOperator); }
+
+  // ---- Where it comes from
+  VekListPtrVekFace GetProvFaces() override;
+  VekListPtrVekEdge GetProvEdges() override;
+  VekVertex* GetProvVertex() override { return vertex_; }
+  VekBody_var GetBody() override;
+  // Faces that one name leads to belong to one group: the item comes from one of them.
+  VekFaceGroups ArrangeProvFacesInGroup();
+  // Groups of two faces and more, and the faces that stand alone.
+  VekFaceGroups GetProvFacesGroup();
+  VekListPtrVekFace GetProvSingleFaces();
+  VekIDftLinkableObject_var GetRepOccurrence();
+  VekIProduct_var GetProduct();
+  using VekMappingElementExt::GetProduct;
+  // Of a raster result. E_FAIL when one of them is missing.
+  HRESULT GetProvTags(unsigned& body, unsigned& cell);
+  HRESULT GetGMEOperatorReference(VekISpecObject_var& viewOperator) override;
+  HRESULT GetGMEOperSegmentNumber(int& number) override;
+
+  // ---- Recording. The internal parameters come first: links are made with them.
+  HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
+  HRESULT SetProvFaces(const VekListPtrVekFace& faces, const VekIView_var& view, unsigned char flag);
+  HRESULT SetProvEdges(const VekListPtrVekEdge& edges, const VekIView_var& view, unsigned char flag);
+  HRESULT SetProvVertex(VekVertex* vertex, const VekIView_var& view, unsigned char flag);
+  HRESULT SetProvTags(unsigned body, unsigned cell);
+  HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
+  HRESULT SetGMEOperSegmentNumber(int number) override;
+  // Drops the links to faces; the first link stays.
+  HRESULT ResetProvFaces();
+
+  HRESULT GetElementType(int& type) override;
+  HRESULT IsProductValuated() override;
+  HRESULT ResetCache() override;
+  // Looks at the 3D model again. 1: it still stands for something; 2 or -1: it is to be removed.
+  int InternalUpdate();
+  void AfterUndoRedo() override { flags_ = kUnread; }
+
+ private:
+  enum Flag {
+    kDeleted = 0x1,
+    kFromFillet = 0x2,
+    kFromSection = 0x4,
+    kHidden = 0x8,
+    kFromK1 = 0x10,
+    kMigrated = 0x20,
+    kFromWireOnly = 0x40,
+    kFromPoint = 0x80,
+    kBodyFilter = 0x100,
+    kHLROperator = 0x200,
+    kHRVOperator = 0x400,
+    kFromHybrid = 0x800
+  };
+  static constexpr int kUnread = -1;
+  void GetInfoSpec();
+  HRESULT SetInfoSpec();
+  HRESULT Has(Flag flag);
+  HRESULT Add(Flag flag);
+  HRESULT Begin(Flag flag);
+  bool IsOfOperator() { return SUCCEEDED(IsAHLROperatorGME()) || SUCCEEDED(IsAHRVOperatorGME()); }
+
+  // False when something that is linked is gone.
+  bool ComputeProvenance();
+  void EnsureProvenance();
+  bool AddCellsOf(VekIDftLinkableObject& link);
+  bool AddCell(VekBaseUnknown* cell);
+  bool FindProductOfRaster();
+  void ForgetCells();
+  template <class Cell>
+  HRESULT SetCells(const VekListPtr<Cell>& cells, const VekIView_var& view, unsigned char flag);
+  HRESULT LinkTo(VekBaseUnknown* element);
+  HRESULT LinkToName(VekCell* cell, const VekIView_var& view, unsigned char flag);
+
+  int flags_ = kUnread;
+  bool computed_ = false;
+  std::vector<VekBaseUnknown_var> held_;  // keeps the cells below alive
+  VekFaceGroups faceGroups_;
+  VekEdgeGroups edgeGroups_;
+  VekVertex* vertex_ = nullptr;
+  VekBody_var body_;
+  VekIDftLinkableObject_var repOccurrence_;
+  VekIProduct_var product_;
+};
+VEK_HANDLES(VekGenItemMappingElt2);

@@ -1,0 +1,39 @@
+#include "mapping/raster_items.h"
+
+#include "mapping/mapping_table.h"
+
+VekRasterSource::VekRasterSource(VekGenItemMappingElt2& element)
+    : isOfOperator_(SUCCEEDED(element.IsAHRVOperatorGME())), repOccurrence_(element.GetRepOccurrence()) {
+  if (isOfOperator_)
+    element.GetGMEOperatorReference(operator_);
+  else if (FAILED(element.GetProvTags(body_, cell_)))
+    body_ = 0;
+}
+
+// `anywhere`: whatever place shows the body.
+bool VekRasterSource::IsShownBy(const VekIDftHRVStabilizer_var& stabilizer, bool anywhere) const {
+  int body = 0;
+  stabilizer->GetBodyTag(&body);
+  if (isOfOperator_) {
+    VekISpecObject_var shown;
+    VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, shown);
+    return body == 0 && shown && shown == operator_;
+  }
+  if (unsigned(body) != body_) return false;
+  VekIDftLinkableObject_var place;
+  return anywhere || (SUCCEEDED(stabilizer->GetRepInstance(place.Receive())) && place && repOccurrence_ &&
+                      repOccurrence_->Compare(place) == S_OK);
+}
+
+VekListValVekIDftHRVStabilizer_var VekRasterSource::StabilizersOf(const VekIHlrView_var& view) {
+  VekListValVekIDftHRVStabilizer_var stabilizers;
+  VekIUnknownList_var list;
+  unsigned count = 0;
+  if (SUCCEEDED(view->GetHRVStabilizerList(list.Receive())) && list) list->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftHRVStabilizer_var stabilizer;
+    list->Item(i, VekIDftHRVStabilizer::ClassId(), stabilizer.ReceiveAny());
+    if (stabilizer) stabilizers.Append(stabilizer);
+  }
+  return stabilizers;
+}

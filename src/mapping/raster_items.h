@@ -1,0 +1,26 @@
+// The primitives of a raster result that an element of the mapping table stands for.
+#pragma once
+
+#include "mapping/light_mapping_element.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/visualisation/primitives.h"
+
+// They come from one cell of a body, or from everything that one operator of the view draws.
+class VekRasterSource {
+ public:
+  explicit VekRasterSource(VekGenItemMappingElt2& element);
+
+  bool IsKnown() const { return isOfOperator_ || body_ != 0; }
+  bool IsShownBy(const VekIDftHRVStabilizer_var& stabilizer, bool anywhere = false) const;
+  bool Matches(const VekGraphicPrimitive& primitive) const {
+    return isOfOperator_ || (cell_ != 0 && primitive.GetTag() == cell_);
+  }
+
+  static VekListValVekIDftHRVStabilizer_var StabilizersOf(const VekIHlrView_var& view);
+
+ private:
+  bool isOfOperator_;
+  unsigned body_ = 0, cell_ = 0;
+  VekISpecObject_var operator_;
+  VekIDftLinkableObject_var repOccurrence_;
+};

@@ -1,0 +1,149 @@
+// After an update: each element finds the new items that stand for its 3D cells, and puts the user's changes on them.
+#include "mapping/mapping_table.h"
+#include "mapping/raster_items.h"
+#include "platform/drafting/views.h"
+#include "platform/runtime/errors.h"
+#include "startup/view_errors.h"
+
+HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
+  VekIHlrView_var view = ViewFeature();
+  if (!view || !GetAttribute(kElements)) return S_OK;
+  int answers = 0;
+  Removals lost;
+  VekListValVekISpecObject_var elements = Elements();
+  if (mode != VekKeepAll && elements.Size()) {
+    bool isRaster = SUCCEEDED(view->IsAResultHRV());
+    for (const VekISpecObject_var& element : elements)
+      if (isRaster) {
+        HrvGMEInternalUpdate(element, lost, view, mode);
+      } else {
+        answers += GMEInternalUpdate(element, lost, view, mode);
+        GMEHybridInternalUpdate(element, lost, view, mode);
+      }
+    elementsNeedUpdate_ = false;
+  }
+  RemoveElements(lost);
+  DoConnection();
+  return answers ? S_OK : E_FAIL;
+}
+
+HRESULT VekGenItemMappingTable::InternalUpdateWOSubset(const Objects& elements, unsigned mode) {
+  VekIHlrView_var view = ViewFeature();
+  if (!view) return E_FAIL;
+  Removals lost;
+  for (const VekISpecObject_var element : elements) GMEInternalUpdate(element, lost, view, mode, true);
+  RemoveElements(lost);
+  DoConnection();
+  UpdateGraphicProperties(0);
+  return InternalUpdate(mode);
+}
+
+// Only now, so that the walk over the elements is not disturbed.
+void VekGenItemMappingTable::RemoveElements(const Removals& lost) {
+  for (const VekISpecObject_var& element : lost) VekSpecObjectExt::Remove(element, 0);
+}
+
+// The user deleted the item before; it is not a deletion of its own.
+void VekGenItemMappingTable::RemoveItem(const VekIHlrView_var& view, VekIDrawItem* item) {
+  OwnChange change(*this);
+  VekISpecObject_var(view)->Remove(item, 0);
+}
+
+// ---- Edges and points of an exact result ----
+
+static constexpr int kLost = -1, kToBeRemoved = 2;
+
+int VekGenItemMappingTable::Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view) {
+  try {
+    if (VekGenItemMappingElt_var older = element) return older->InternalUpdate();
+    return VekGenItemMappingElt2_var(element)->InternalUpdate();
+  } catch (const VekErrorPtr<VekError>&) {
+    VekThrow(new VekDrwViewError(VekISpecObject_var(view)->GetFather().Get(), "UnspecifiedViewError"));
+    return kLost;
+  }
+}
+
+int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
+                                              const VekIHlrView_var& view, unsigned mode, bool isChosen) {
+  VekIDftGen2DTo3DStabilizer_var record = element;
+  if (!VekGenItemMappingElt_var(element) && !VekGenItemMappingElt2_var(element)) {
+    VekSysLogAbend();
+    return 0;
+  }
+  int answer = elementsNeedUpdate_ ? Revalidate(element, view) : 0;
+  if (answer == kLost || answer == kToBeRemoved) {
+    lost.push_back(element);
+    return answer;
+  }
+  int isPoint = 0;
+  std::unique_ptr<Items> items(FindDrawItemFromGME(element, isPoint));
+  if (!items) return answer;
+  if (SUCCEEDED(record->IsDeleted())) {
+    if (!(mode & VekKeepDeleted))
+      for (const VekIDrawItem_var& item : *items) RemoveItem(view, item);
+    return answer;
+  }
+  if (isChosen && !items->Size()) lost.push_back(element);
+  for (const VekIDrawItem_var& item : *items) {
+    if (!item || item->GetShowMode() == 's') break;
+    DuplicateProperties(element, item, isPoint, mode, isChosen);
+  }
+  return answer;
+}
+
+// ---- Items made from meshes within an exact result ----
+
+static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& cell) {
+  return SUCCEEDED(element.GetProvTags(body, cell)) && body != 0;
+}
+
+void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost,
+                                                     const VekIHlrView_var& view, unsigned mode) {
+  VekGenItemMappingElt2_var record = element;
+  unsigned body = 0, cell = 0;
+  if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME()) ||
+      SUCCEEDED(record->IsAHRVOperatorGME()) || !HasTags(*record, body, cell))
+    return;
+  VekIDftLinkableObject_var source = record->GetRepOccurrence();
+  bool found = false;
+  for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
+    VekIDftGenHybridItemData_var data = item;
+    VekIDftLinkableObject_var place;
+    int itemBody = 0, itemCell = 0;
+    if (!data || !source || FAILED(item->GetRepInstance(place.Receive())) || source->Compare(place) != S_OK ||
+        FAILED(data->GetTags(&itemBody, &itemCell)) || unsigned(itemBody) != body || unsigned(itemCell) != cell)
+      continue;
+    found = true;
+    if (FAILED(record->IsDeleted()))
+      DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
+    else if (!(mode & VekKeepDeleted))
+      RemoveItem(view, item);
+  }
+  if (!found && SUCCEEDED(record->IsFromHybrid())) lost.push_back(element);
+}
+
+// ---- Primitives of a raster result ----
+
+void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
+                                                  const VekIHlrView_var& view, unsigned mode) {
+  VekGenItemMappingElt2_var record = element;
+  if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME())) return;
+  VekRasterSource source(*record);
+  if (!source.IsKnown()) return;
+  bool found = false;
+  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view)) {
+    if (!source.IsShownBy(stabilizer)) continue;
+    int count = 0;
+    stabilizer->GetNbPrimitives(&count);
+    for (int i = count - 1; i >= 0; --i) {
+      VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
+      if (!primitive || !source.Matches(*primitive)) continue;
+      found = true;
+      if (FAILED(record->IsDeleted()))
+        DuplicateHrvProperties(element, stabilizer, i, SUCCEEDED(record->IsFromPoint()));
+      else if (!(mode & VekKeepDeleted))
+        stabilizer->RemovePrimitive(primitive);
+    }
+  }
+  if (!found) lost.push_back(element);
+}

@@ -1,0 +1,414 @@
+// What the user does to a generated item, written into the element that stands for it.
+#include "early_items/gen_item_data.h"
+#include "mapping/mapping_table.h"
+#include "platform/dialogs/application.h"
+#include "platform/dialogs/widgets.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/view_services.h"
+#include "platform/drafting/views.h"
+#include "platform/features/services.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/threads.h"
+#include "platform/products/occurrences.h"
+#include "platform/runtime/system.h"
+#include "visualisation/notifications.h"
+
+// ---- Whether a change may be recorded ----
+
+bool VekGenItemMappingTable::RepositoryAllowsGMECreation() {
+  int allowed = 1;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting("DrwGMECreation", &allowed);
+  return allowed != 0;
+}
+
+namespace {
+
+enum Warning { kNone, kLocked, kNotUpToDate, kNotLoaded, kDeleted3D };
+
+struct ViewState {
+  explicit ViewState(VekBaseUnknown* view)
+      : knowsLock(SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked))),
+        knowsStatus(SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(view, status))) {}
+  bool IsLocked() const { return knowsLock && locked; }
+  bool Is(int wanted) const { return knowsStatus && status == wanted; }
+
+  int locked = 0, status = VekDftUpToDate;
+  bool knowsLock, knowsStatus;
+};
+
+}  // namespace
+
+// Tells the user once; what he changes soon afterwards is passed over in silence.
+bool VekGenItemMappingTable::IsViewReady() {
+  constexpr unsigned kPause = 500;  // milliseconds
+  unsigned now = 0, seconds = 0;
+  VekGetTimes(timer_, now, seconds);
+  if (now - lastLook_ <= kPause) return lastWarning_ == kNone;
+  lastLook_ = now;
+  ViewState state(View());
+  lastWarning_ = state.IsLocked()                ? kLocked
+                 : state.Is(VekDftNotUpToDate)    ? kNotUpToDate
+                 : state.Is(VekDft3DDataDeleted)  ? kDeleted3D
+                 : state.Is(VekDftNo3DDataLoaded) ? kNotLoaded
+                                                  : kNone;
+  if (lastWarning_ != kNone) DisplayWarningMessage(lastWarning_);
+  return lastWarning_ == kNone;
+}
+
+void VekGenItemMappingTable::DisplayWarningMessage(int code) {
+  constexpr const char* kKeys[] = {"", "ViewIsLocked", "ViewNotUpToDate", "No3DDataLoad", "3DDataDeleted"};
+  constexpr int kStyle = 0x4004000;
+  VekApplicationFrame* frame = VekApplicationFrame::GetFrame();
+  if (!frame) return;
+  VekUnicodeString text = VekMsgCatalog::BuildMessage("VekGenItemMappingTable",
+                                                      VekUnicodeString("VekGenItemMappingTable.") + kKeys[code]);
+  VekDlgNotify(frame->GetApplicationDocument(), "POPUP", kStyle).DisplayBlocked(text, "Information");
+}
+
+// ---- How changes arrive ----
+
+// Whether an item is shown is told by its properties themselves, through AddInstanceMgt.
+void VekGenItemMappingTable::OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification, void*, int) {
+  if (!notification || !MayRecord()) return;
+  if (auto* modified = dynamic_cast<VekModifyVisProperties*>(notification)) {
+    VekVisPropertiesValues values = modified->GetValues();
+    if (modified->GetPropertyType() != VekPropertyShow) UpdateAssociatedGME(modified->GetObject(), 0, &values);
+  } else if (auto* modified = dynamic_cast<VekModifyAttribut*>(notification)) {
+    if (modified->GetInterfaceID() == VekILineicGraphicProperties::ClassId())
+      UpdateAssociatedGME(modified->GetObject(), 0, nullptr);
+  } else if (auto* deleted = dynamic_cast<VekDeleteUser*>(notification)) {
+    UpdateAssociatedGME(deleted->GetObject(), 1, nullptr);
+  }
+}
+
+HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftGenGeom* geometry, int mode) {
+  if (!geometry) return E_INVALIDARG;
+  if (!MayRecord()) return E_FAIL;
+  VekIDrawItem_var item = geometry;
+  VekIVisProperties_var properties = item;
+  if (!item) return E_NOINTERFACE;
+  VekVisPropertiesValues shown;
+  if (mode == 0) UpdateAssociatedGME(item, 0, nullptr);
+  if (mode == 1 && properties && SUCCEEDED(properties->GetPropertiesAtt(shown, VekPropertyShow, VekGeomObject)))
+    UpdateAssociatedGME(item, 0, &shown);
+  return S_OK;
+}
+
+// ---- Where an item comes from ----
+
+struct VekGenItemMappingTable::ItemOrigin {
+  explicit ItemOrigin(const VekIDrawItem_var& item);
+
+  bool IsHidden() const { return showMode == 'c'; }
+  bool IsFromSection() const { return sectionData != nullptr; }
+  // Items of a quick detail are known by their operator alone.
+  bool IsTraceable() const {
+    return place || faces.Size() || edges.Size() || vertex || (viewOperator && viewOperator->IsSubTypeOf("QuickDetail"));
+  }
+
+  VekIDrawItem_var item;
+  char showMode;
+  bool isFromFillet, isFromK1 = false;
+  VekISpecObject_var sectionData, viewOperator, thread;
+  VekIDftLinkableObject_var place;
+  VekIProduct_var product;
+  VekListPtrVekFace faces;
+  VekListPtrVekEdge edges;
+  VekVertex_var vertex;
+  int isPoint = 0;
+};
+
+static bool IsOfOlderModel(VekIDftLinkableObject& place) {
+  VekBaseUnknown_var data;
+  VekDftRepManagementToolbox::GetRepresentationReferenceData2(place.GetRepOccurrence(), data.Receive());
+  VekILinkableObject_var linkable = data;
+  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  return document && (document->IsAKindOf("model") || document->IsAKindOf("DIVAvoved"));
+}
+
+// Any edge may lead to the 3D feature that it shows. A thread's edges are found again by that link alone; those of others
+// share it with their whole body.
+static VekISpecObject_var ThreadOf(const VekIDrawItem_var& item) {
+  VekIEarlySpec_var early = item;
+  VekISpecObject_var link = early ? early->GetObject(VekGenItemData::kFeature3D) : VekISpecObject_var();
+  VekISpecObject_var feature;
+  if (!link || VekIDftGen3DTransfoStable_var(link)) return link;
+  return SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature) ? link : nullptr;
+}
+
+VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item)
+    : item(item),
+      showMode(item->GetShowMode()),
+      isFromFillet(item->IsFromFillet() != 0),
+      sectionData(item->GetSectionData()),
+      thread(ThreadOf(item)),
+      faces(item->GetProvFaces(1, 0)) {
+  GetHLROperatorFromGenItem(item, viewOperator);
+  item->GetRepInstance(place.Receive());
+  if (place) {
+    product = place->GetProduct();
+    isFromK1 = IsOfOlderModel(*place);
+  }
+  if (std::unique_ptr<VekListPtrVekEdge> own(item->GetProvEdges(1, 0)); own) edges = *own;
+  if (!faces.Size() && !edges.Size()) *vertex.Receive() = item->GetProvVertex(1, 0);
+  isPoint = vertex && !thread;
+}
+
+// ---- Edges and points of an exact result ----
+
+void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, int deleted,
+                                                 VekVisPropertiesValues* values) {
+  if (!item) return;
+  if (!VekIEarlySpec_var(item)) return RecordHybrid(item, deleted, values);
+  if (!View() || item->GetShowMode() == 's' || !IsViewReady()) return;
+  ItemOrigin origin(item);
+  if (!origin.IsTraceable() || !GetAttribute(kElements)) return;
+  // Each deletion gets an element of its own.
+  VekISpecObject_var known = deleted ? VekISpecObject_var() : FindElementOf(origin);
+  if (known && values)
+    DuplicateProperties(values, known, origin.isPoint);
+  else if (known)
+    DuplicateProperties(item, known, origin.isPoint, 0, 0);
+  else if (origin.thread)
+    CreateElementOfThread(origin, deleted, values);
+  else
+    CreateLightElement(origin, deleted, values);
+}
+
+// ---- The element that stands for the item already ----
+
+namespace {
+
+template <class Element>
+bool IsSameSight(Element& element, char showMode, bool isFromSection) {
+  return showMode == (SUCCEEDED(element.IsHidden()) ? 'c' : 'v') && SUCCEEDED(element.IsFromSection()) == isFromSection;
+}
+
+template <class Cell>
+bool ShareOne(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
+  return std::any_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+}
+template <class Cell>
+bool AreSame(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
+  return a.Size() == b.Size() && std::all_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+}
+
+}  // namespace
+
+VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item) {
+  for (const VekISpecObject_var& element : Elements())
+    if (VekGenItemMappingElt_var older = element) {
+      if (StandsFor(*older, item)) return element;
+    } else if (VekGenItemMappingElt2_var light = element) {
+      if (StandsFor(*light, item)) return element;
+    }
+  return nullptr;
+}
+
+bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item) {
+  if (SUCCEEDED(element.IsDeleted())) return false;
+  VekIDftLinkableObject_var place = element.GetRepOccurrence();
+  if (item.product && !(place && item.product == place->GetProduct())) return false;
+  VekISpecObject_var thread;
+  return SUCCEEDED(element.GetThreadStabilizer(thread.Receive())) && thread == item.thread &&
+         IsSameSight(element, item.showMode, item.IsFromSection());
+}
+
+bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
+  bool isOfOperator = SUCCEEDED(element.IsAHLROperatorGME());
+  if (item.thread || SUCCEEDED(element.IsDeleted()) || SUCCEEDED(element.IsAHRVOperatorGME())) return false;
+  if (item.product && !isOfOperator && !(item.product == element.GetProduct())) return false;
+  if (SUCCEEDED(element.IsFromK1()) != item.isFromK1) return false;
+
+  const VekListPtrVekFace faces = element.GetProvFaces();
+  const VekListPtrVekEdge edges = element.GetProvEdges();
+  auto isSameSight = [&] {
+    return IsSameSight(element, item.showMode, item.IsFromSection()) &&
+           (FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet);
+  };
+  if (item.edges.Size())
+    return ShareOne(edges, item.edges) && isSameSight() && (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
+  if (faces.Size() && !item.viewOperator) {
+    if (!AreSame(faces, item.faces) || !isSameSight()) return false;
+    if (edges.Size()) element.ResetProvFaces();
+    return !edges.Size();
+  }
+  if (item.vertex) return item.vertex == element.GetProvVertex();
+  VekISpecObject_var viewOperator;
+  element.GetGMEOperatorReference(viewOperator);
+  return isOfOperator && viewOperator == item.viewOperator;
+}
+
+// ---- New elements ----
+
+void VekGenItemMappingTable::RecordProperties(VekBaseUnknown* element, const ItemOrigin& item,
+                                              VekVisPropertiesValues* values) {
+  if (values)
+    DuplicateProperties(values, element, item.isPoint);
+  else
+    DuplicateProperties(item.item, element, item.isPoint, 0, 0);
+}
+
+void VekGenItemMappingTable::CreateElementOfThread(const ItemOrigin& item, int deleted,
+                                                   VekVisPropertiesValues* values) {
+  VekISpecObject_var made = NewElement("GenItemMappingElt");
+  VekGenItemMappingElt_var element = made;
+  if (!element) return;
+  if (!deleted) RecordProperties(made, item, values);
+  element->SetThreadStabilizer(item.thread);
+  if (deleted) element->SetDeleted(1);
+  element->SetStyle(item.IsHidden() * VekGenItemMappingElt::kHidden +
+                    item.IsFromSection() * VekGenItemMappingElt::kFromSection);
+}
+
+// The body comes first: the names of cells are made with it.
+void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values) {
+  VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
+  VekGenItemMappingElt2_var element = made;
+  if (!element) return;
+  if (!deleted) RecordProperties(made, item, values);
+  if (item.place) {
+    VekBody_var body;
+    item.item->GetPersistentProvBody(body, 1, 0);
+    element->SetInternalParameter(body, item.place, 0);
+  }
+  if (item.isFromK1) element->SetFromK1();
+  HRESULT recorded = RecordProvenance(*element, item);
+  if (deleted) element->SetDeleted(1);
+  if (item.IsHidden()) element->SetHidden();
+  if (item.IsFromSection()) element->SetFromSection();
+  if (item.isFromFillet) element->SetFromFillet();
+  if (recorded == E_FAIL) VekDibProtectedServices::DeleteSpecAndConnection(made);
+}
+
+HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item) {
+  constexpr unsigned char kPlain = 0;
+  VekIView_var view = View();
+  if (item.edges.Size()) {
+    HRESULT rc = element.SetProvEdges(item.edges, view, kPlain);
+    if (!item.faces.Size()) element.SetFromWireOnly();
+    return FAILED(rc) && item.faces.Size() ? element.SetProvFaces(item.faces, view, kPlain) : S_OK;
+  }
+  if (item.faces.Size() && !item.viewOperator) return element.SetProvFaces(item.faces, view, kPlain);
+  if (item.vertex) return element.SetProvVertex(item.vertex, view, kPlain);
+  if (!item.viewOperator) return E_FAIL;
+  HRESULT rc = element.SetGMEOperatorReference(item.viewOperator);
+  if (int segment = item.item->GetOperatorSegmentNumber(); segment > 0) element.SetGMEOperSegmentNumber(segment);
+  element.SetAsHLROperatorGME();
+  return rc;
+}
+
+// ---- Items made from meshes ----
+
+void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values) {
+  VekIDftGenHybridItemData_var data = item;
+  if (!data || (!values && !deleted)) return;
+  int body = -1, cell = -1;
+  data->GetTags(&body, &cell);
+  VekIDftLinkableObject_var place;
+  item->GetRepInstance(place.Receive());
+  VekVisPropertiesValues none;
+  AddInstanceMgtOnHRV(values ? *values : none, place, body, cell, !values, item->Get2DType() == Drw2DPoint, item);
+}
+
+VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
+                                                             unsigned cellTag, const VekISpecObject_var& viewOperator) {
+  VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
+  for (const VekISpecObject_var& element : Elements()) {
+    VekGenItemMappingElt2_var light = element;
+    if (!light || SUCCEEDED(light->IsDeleted()) || SUCCEEDED(light->IsAHLROperatorGME())) continue;
+    VekISpecObject_var known;
+    light->GetGMEOperatorReference(known);
+    if (SUCCEEDED(light->IsAHRVOperatorGME()) && known) {
+      if (bodyTag == 0 && viewOperator && viewOperator == known) return element;
+      continue;
+    }
+    unsigned body = 0, cell = 0;
+    if (place && SUCCEEDED(light->GetProvTags(body, cell)) && body == bodyTag && cell == cellTag &&
+        (!product || product == light->GetProduct()))
+      return element;
+  }
+  return nullptr;
+}
+
+HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
+                                                    const VekIDftLinkableObject_var& place, unsigned bodyTag,
+                                                    unsigned cellTag, int deleted, int isPoint,
+                                                    const VekIDrawItem_var& item) {
+  if (!MayRecord()) return S_FALSE;
+  if (!ViewFeature()) return E_FAIL;
+  const ViewState state(View());
+  if (int warning = state.Is(VekDftNo3DDataLoaded) ? kNotLoaded
+                    : state.IsLocked()             ? kLocked
+                    : state.Is(VekDftNotUpToDate)  ? kNotUpToDate
+                                                   : kNone) {
+    DisplayWarningMessage(warning);
+    return S_OK;
+  }
+  if (!GetAttribute(kElements)) return E_FAIL;
+  VekISpecObject_var viewOperator;
+  GetHRVOperatorFromGenItem(item, viewOperator);
+  if (!deleted)
+    if (VekISpecObject_var known = FindElementOfMesh(place, bodyTag, cellTag, viewOperator)) {
+      DuplicateProperties(&values, known, isPoint);
+      return S_OK;
+    }
+
+  VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
+  VekGenItemMappingElt2_var element = made;
+  if (!element) return E_FAIL;
+  bool isOfRaster = item && item->IsVolatile() == S_OK;
+  if (item && !isOfRaster) element->SetFromHybrid();
+  if (deleted)
+    element->SetDeleted(1);
+  else
+    DuplicateProperties(&values, made, isPoint);
+  if (isPoint) element->SetFromPoint();
+  HRESULT rc;
+  if (viewOperator && bodyTag == 0) {
+    element->SetAsHRVOperatorGME();
+    element->SetFromSection();
+    rc = element->SetGMEOperatorReference(viewOperator);
+  } else {
+    element->SetInternalParameter(nullptr, place, 1);
+    rc = element->SetProvTags(bodyTag, cellTag);
+  }
+  if (FAILED(rc)) VekDibProtectedServices::DeleteSpecAndConnection(made);
+  return rc;
+}
+
+// ---- Whole bodies that the user takes out of the view ----
+
+HRESULT VekGenItemMappingTable::Discard3DGeometricalElement(VekIDftLinkableObject* object,
+                                                            VekBaseUnknown* geometricalElement) {
+  if (!object || !geometricalElement) return E_INVALIDARG;
+  VekIGeometricalElement_var element = geometricalElement;
+  VekBody_var body = element ? element->GetBody() : VekBody_var();
+  return body ? AddOrModifyGME_DiscardBody(object, body) : S_FALSE;
+}
+
+HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place, const VekBody_var& body) {
+  constexpr int kApproximate = 2;
+  if (!GetAttribute(kElements)) return E_FAIL;
+  VekIGenerSpec_var parameters = View();
+  int mode = 0;
+  bool isRaster = parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == kApproximate;
+  for (const VekISpecObject_var& element : Elements()) {
+    VekGenItemMappingElt2_var light = element;
+    if (!light || FAILED(light->IsABodyFilter())) continue;
+    VekIDftLinkableObject_var known = light->GetRepOccurrence();
+    if (place && !(known && known->Compare(place) == S_OK)) continue;
+    unsigned bodyTag = 0, cellTag = 0;
+    if (isRaster ? SUCCEEDED(light->GetProvTags(bodyTag, cellTag)) && bodyTag == body->GetPersistentTag()
+                 : light->GetBody() == body)
+      return S_OK;
+  }
+  VekGenItemMappingElt2_var element = NewElement("LigthGenItemMappingElt");
+  if (!element) return E_FAIL;
+  element->SetInternalParameter(body, place, isRaster);
+  if (isRaster) element->SetProvTags(body->GetPersistentTag(), 0);
+  element->MarkAsBodyFilter();
+  element->SetDeleted(1);
+  return S_OK;
+}

@@ -1,0 +1,95 @@
+// A view whose edges the user changes, found by the 3D points through which they run.
+#pragma once
+
+#include <cmath>
+
+#include "host/examples.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/features/fields.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/visualisation/events.h"
+#include "tests/support/generated.h"
+
+// From above and from the front, so that most edges lie apart.
+class ChangedView {
+ public:
+  using Items = VekListValVekIDrawItem_var;
+  static VekMathPlane Plane() { return {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0.8, 0.6)}; }
+
+  explicit ChangedView(const VekIView_var& view) : feature_(GenerationOf(view)) {}
+  ChangedView(const VekIView_var& view, VekBaseUnknown* shown) : ChangedView(view) {
+    VekIDftGenViewLinks_var links;
+    feature_->GetViewLinks(links.Receive());
+    links->AddPositiveLink(shown);
+    Update();
+  }
+  int Update() const {
+    feature_->BeginUpdate();
+    int answer = VekISpecObject_var(feature_)->Update();
+    feature_->EndUpdate();
+    return answer;
+  }
+  const VekIHlrView_var& Feature() const { return feature_; }
+  VekListValVekISpecObject_var Elements() const {
+    return VekFields(VekFields(feature_).GetFeature("GMETable")).GetFeatures("ListOfGME");
+  }
+
+  // The edge that runs through the point: null when none comes near, or several do.
+  VekIDrawItem_var At(const VekMathPoint& point) const {
+    const VekMathPlane plane = Plane();
+    VekMathVector from = point - plane.GetOrigin();
+    const double x = from * plane.GetFirstDirection(), y = from * plane.GetSecondDirection();
+    Items near;
+    for (const VekIDrawItem_var& item : feature_->GetDrawItemList())
+      if (item->GetShowMode() == 'v' && DistanceTo(*item, x, y) < 0.05) near.Append(item);
+    return near.Size() == 1 ? near[1] : VekIDrawItem_var();
+  }
+
+  static void Color(const VekIDrawItem_var& item, unsigned red, unsigned green, unsigned blue) {
+    VekVisPropertiesValues values;
+    values.SetColor(red, green, blue);
+    VekIVisProperties_var(item)->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
+    VekDibVisuEventsToolbox::DispatchModifyVisProperties(item, VekGeomLines, VekPropertyColor, values);
+  }
+  static void Hide(const VekIDrawItem_var& item) { VekDftVisPropertiesToolbox::SetShowMode(item, 1); }
+  void Delete(const VekIDrawItem_var& item) const { VekISpecObject_var(feature_)->Remove(item); }
+
+  Items Hidden() const {
+    return Select([](const VekIDrawItem_var& item) {
+      int hidden = 0;
+      return SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(item, hidden)) && hidden;
+    });
+  }
+  Items Red() const {
+    return Select([](const VekIDrawItem_var& item) {
+      int red = 0, green = 0, blue = 0;
+      return SUCCEEDED(VekDftVisPropertiesToolbox::GetColor(item, red, green, blue)) && red == 255 && green == 0;
+    });
+  }
+
+ private:
+  template <class Test>
+  Items Select(Test passes) const {
+    Items selected;
+    for (const VekIDrawItem_var& item : feature_->GetDrawItemList())
+      if (passes(item)) selected.Append(item);
+    return selected;
+  }
+  static double DistanceTo(VekIDrawItem& item, double x, double y) {
+    constexpr int kSteps = 400;
+    VekPCurve* curve = item.GetGeom();
+    double least = 1e9;
+    if (!curve) return least;
+    const double start = curve->GetStartParam(), end = curve->GetEndParam();
+    for (int i = 0; i <= kSteps; ++i) {
+      VekSurParam at;
+      curve->EvalOnSurface(start + (end - start) * i / kSteps, &at);
+      least = std::min(least, std::hypot(at.GetU() - x, at.GetV() - y));
+    }
+    return least;
+  }
+
+  VekIHlrView_var feature_;
+};
