@@ -9,6 +9,7 @@
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Interface_Static.hxx>
 #include <STEPControl_Writer.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
@@ -68,8 +69,9 @@ TopoDS_Shape MakeLooseBox() {
   return solid;
 }
 
-void Write(const TopoDS_Shape& shape, const std::string& path) {
+void Write(const TopoDS_Shape& shape, const std::string& path, const char* name) {
   STEPControl_Writer writer;
+  Interface_Static::SetCVal("write.step.product.name", name);
   writer.Transfer(shape, STEPControl_AsIs);
   writer.Write(path.c_str());
 }
@@ -88,8 +90,8 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", error->GetNLSMessage().ConvertToChar());
     return 1;
   }
-  Write(MakeKnob(), folder + "knob.step");
-  Write(MakeSheet(), folder + "sheet.step");
-  Write(MakeLooseBox(), folder + "loose_box.step");
+  Write(MakeKnob(), folder + "knob.step", "Knob");
+  Write(MakeSheet(), folder + "sheet.step", "Sheet");
+  Write(MakeLooseBox(), folder + "loose_box.step", "Box");
   return 0;
 }

@@ -6,6 +6,7 @@
 #include "host/examples.h"
 #include "host/sheet_layout.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
@@ -136,9 +137,10 @@ class Drawing {
     constexpr const char16_t* kNames[] = {u"Front view", u"Top view", u"Left view", u"Isometric view"};
     VekIDftGenViewFactory_var factory = sheet_;
     const VekMathPlane& plane = SheetLayout::GetPlane(view);
-    HRESULT rc = view == kIsometricView
-                     ? factory->CreateIsometricView(0, 0, plane, sources_, views_[view].Receive(), "", 0, nullptr)
-                     : factory->CreateFrontView(0, 0, plane, sources_, views_[view].Receive(), "", 0, nullptr, 0);
+    HRESULT rc =
+        view == kIsometricView
+            ? factory->CreateIsometricView(0, 0, plane, sources_, views_[view].Receive(), "", 0, nullptr)
+            : factory->CreateFrontView(0, 0, plane, sources_, views_[view].Receive(), "", 0, nullptr, 0);
     if (FAILED(rc) || !views_[view]) return false;
     VekIView_var(views_[view])->SetName(kNames[view]);
     VekIDftGenView_var parameters;
@@ -146,8 +148,11 @@ class Drawing {
     views_[view]->GetGenView(VekIDftGenView::ClassId(), parameters.ReceiveAny());
     views_[view]->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
     parameters->SetHiddenLinesMode(hiddenLines);
-    for (const char* dressUp : {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
+    for (const char* dressUp :
+         {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
       parameters->SetDressUpMode(dressUp, withAxes);
+    // Without them rounded bodies would seem to float in the isometric view.
+    parameters->SetDressUpMode(VekGenSmoothEdges, view == kIsometricView);
     return update->UpdateView(1) == S_OK;
   }
 

@@ -42,22 +42,18 @@ SheetLayout::SheetLayout(const VekMathBox& model, double sheetWidth, double shee
   const double columns[] = {width(kFrontView), std::max(width(kLeftView), width(kIsometricView))};
   const double rows[] = {height(kFrontView), std::max(height(kTopView), height(kIsometricView))};
   const double roomX = sheetWidth - kLeft - kMargin, roomY = sheetHeight - 2 * kMargin - kTitleBlock;
-  const double largest = std::min((roomX - 3 * kGap) / (columns[0] + columns[1]), (roomY - 3 * kGap) / (rows[0] + rows[1]));
+  const double largest =
+      std::min((roomX - 3 * kGap) / (columns[0] + columns[1]), (roomY - 3 * kGap) / (rows[0] + rows[1]));
   scale_ = std::isfinite(largest) && largest > 0 ? RoundToStandardScale(largest) : 1;
 
   // What room is left is shared out between and around the views.
-  const double gapX = (roomX - scale_ * (columns[0] + columns[1])) / 3, gapY = (roomY - scale_ * (rows[0] + rows[1])) / 3;
+  const double gapX = (roomX - scale_ * (columns[0] + columns[1])) / 3,
+               gapY = (roomY - scale_ * (rows[0] + rows[1])) / 3;
   const double centerX[] = {kLeft + gapX + scale_ * columns[0] / 2,
                             kLeft + 2 * gapX + scale_ * (columns[0] + columns[1] / 2)};
   const double top = sheetHeight - kMargin;
-  const double centerY[] = {top - gapY - scale_ * rows[0] / 2, top - 2 * gapY - scale_ * (rows[0] + rows[1] / 2)};
-  auto put = [&](DrawnView view, int column, int row) {
-    const VekMathBox2D& box = seen[view];
-    positions_[view] = VekMathPoint2D(centerX[column] - scale_ * (box.GetXMin() + box.GetXMax()) / 2,
-                                      centerY[row] - scale_ * (box.GetYMin() + box.GetYMax()) / 2);
-  };
-  put(kFrontView, 0, 0);
-  put(kTopView, 0, 1);
-  put(kLeftView, 1, 0);
-  put(kIsometricView, 1, 1);
+  const double centerY[] = {top - gapY - scale_ * rows[0] / 2,
+                            top - 2 * gapY - scale_ * (rows[0] + rows[1] / 2)};
+  positions_ = {VekMathPoint2D(centerX[0], centerY[0]), VekMathPoint2D(centerX[0], centerY[1]),
+                VekMathPoint2D(centerX[1], centerY[0]), VekMathPoint2D(centerX[1], centerY[1])};
 }

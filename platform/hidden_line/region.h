@@ -36,8 +36,13 @@ class Region {
     bool isSeam;
     double tolerance;
   };
-  // Whether a ray from the point to the right crosses the part; sets `onBorder` when the point lies on it.
-  bool Crosses(const Part& part, const Vec& point, double tolerance, bool& onBorder) const;
+  struct Touched {
+    bool border = false;
+    double seam = 0;  // distance up to which the point counts as lying on a seam; 0 when it doesn't
+  };
+  Place Judge(const Vec& point, double tolerance, Touched& touched) const;
+  // Whether a ray from the point to the right crosses the part.
+  bool Crosses(const Part& part, const Vec& point, double tolerance, Touched& touched) const;
 
   std::vector<Curve> curves_;
   std::vector<Part> parts_;

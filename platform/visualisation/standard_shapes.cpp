@@ -83,7 +83,11 @@ VekRep* ShowEllipse(VekPEllipse& ellipse) {
   };
   double start = angleAt(0), end = angleAt(1), quarter = angleAt(0.25);
   if (VekGetSweep(start, quarter) > VekPI) std::swap(start, end);  // it runs clockwise
-  if (VekGetSweep(start, end) < 1e-6) end = start + 2 * VekPI;
+  // Where both ends meet it is a full turn, on whichever side of the start rounding has put the end.
+  constexpr double kSmallestSweep = 1e-6;
+  double sweep = VekGetSweep(start, end);
+  if (sweep < kSmallestSweep || sweep > 2 * VekPI - kSmallestSweep) sweep = 2 * VekPI;
+  end = start + sweep;
   float center[2];
   Narrow(ellipse.GetCenter(), center);
   return new Vek2DPrimitiveRep(new Vek2DArcEllipseGP(center, static_cast<float>(major),

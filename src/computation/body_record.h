@@ -28,9 +28,9 @@ struct HlrBodyInput {
   int hiddenLines = 0;  // 0 none, 1 all, 3 as the view decides
   int filletMode = 0;   // VekFilletRepresentation
   bool isProjected = true;
-  VekIDftLinkableObject_var owner;         // its representation in the product
-  std::vector<VekDrwHLRInfo_var> infos;    // of faces, and of the whole
-  VekListPtrVekFace facesToRelateTo;       // edges that touch none of them are not drawn
+  VekIDftLinkableObject_var owner;       // its representation in the product
+  std::vector<VekDrwHLRInfo_var> infos;  // of faces, and of the whole
+  VekListPtrVekFace facesToRelateTo;     // edges that touch none of them are not drawn
 };
 
 struct VekDrwHLRBodyRecord : HlrBodyInput {
@@ -63,8 +63,8 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   }
 
   std::vector<FaceInfo> faceInfos;
-  VekISpecObject_var specification;    // the feature that the body is
-  VekIDftLinkableObject_var feature3D; // the same as a link; made with the first item
+  VekISpecObject_var specification;     // the feature that the body is
+  VekIDftLinkableObject_var feature3D;  // the same as a link; made with the first item
   int managerIndex = 0;
   std::vector<VekHLRFace*> functionalFaces;  // of this pass, in the order of their finding
   VekListPtrVekEdge freeEdges;               // of a thread: edges that are not drawn

@@ -276,7 +276,9 @@ void VekGenCurveFilter::DrawCircle(IDMCurve2D* curve, int value) {
   }
   const double parameters[3] = {start, (start + end) / 2, end};
   double points[6], tangents[4];
-  if (FAILED(curve->EvalPoints(3, parameters, points)) || FAILED(curve->EvalTangents(2, parameters, tangents))) return;
+  if (FAILED(curve->EvalPoints(3, parameters, points)) ||
+      FAILED(curve->EvalTangents(2, parameters, tangents)))
+    return;
   const VekMathPoint2D from(points[0], points[1]), middle(points[2], points[3]), to(points[4], points[5]);
 
   if (from.DistanceTo(to) < cellSize_) {
@@ -292,10 +294,12 @@ void VekGenCurveFilter::DrawCircle(IDMCurve2D* curve, int value) {
                        chord;
   if (bulge <= 4 * cellSize_) return SampleCurve(curve, start, end, 8, value);
   auto cell = [&](const VekMathPoint2D& p) { return grid_->PointToCell(p.GetX(), p.GetY()); };
-  grid_->DrawArc(cell({center[0], center[1]}), grid_->LengthToCells(radius), cell(from), cell(to), cell(middle), value);
+  grid_->DrawArc(cell({center[0], center[1]}), grid_->LengthToCells(radius), cell(from), cell(to),
+                 cell(middle), value);
 }
 
-// Fills, from the first cell on, each empty region of `scanned` but that of the corner, there and in `marked`.
+// Fills, from the first cell on, each empty region of `scanned` but that of the corner, there and in
+// `marked`.
 static void MarkRegionsBehindCorner(VekGenCurveGrid& scanned, VekGenCurveGrid& marked) {
   scanned.SeedFill(0, 0, VekGenCurveGrid::kEmptyToInside);
   for (int y = 0; y < scanned.GetNbRows(); ++y)
@@ -320,7 +324,8 @@ HRESULT VekGenCurveFilter::MarkInteriorRegions() {
   return S_OK;
 }
 
-HRESULT VekGenCurveFilter::ExtractRegionContours(const std::vector<int>& values, std::vector<Contour>& contours) {
+HRESULT VekGenCurveFilter::ExtractRegionContours(const std::vector<int>& values,
+                                                 std::vector<Contour>& contours) {
   constexpr std::size_t kMostRegions = 100, kSmallestContour = 10;
   if (!HasGrid()) return S_FALSE;
   const int count = static_cast<int>(values.size()) - 1;
@@ -334,7 +339,8 @@ HRESULT VekGenCurveFilter::ExtractRegionContours(const std::vector<int>& values,
       bool touchesReference = false;
       for (int k = 1; k <= count; ++k) touchesReference |= touches[k] && values[k] < 0;
       if (touchesReference)
-        if (const auto cells = grid_->TraceContour(VekGenCurveGrid::kFilled); cells.size() > kSmallestContour) {
+        if (const auto cells = grid_->TraceContour(VekGenCurveGrid::kFilled);
+            cells.size() > kSmallestContour) {
           Contour& contour = contours.emplace_back();
           for (const auto& cell : cells) contour.push_back(grid_->CellToPoint(cell.x, cell.y));
         }

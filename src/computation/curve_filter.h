@@ -35,8 +35,8 @@ class VekGenCurveGrid {
   void SetCell(int x, int y, int value);
   int GetCell(int x, int y) const;  // kEmpty outside
 
-  // A curve number of 0 or more. A cell that another curve passes too keeps both, and `value` below 0 takes the
-  // cell for the curve -value alone.
+  // A curve number of 0 or more. A cell that another curve passes too keeps both, and `value` below 0 takes
+  // the cell for the curve -value alone.
   void Plot(int x, int y, int value);
   void DrawLine(Cell from, Cell to, int value);
   void DrawCircle(Cell center, int radius, int value);
@@ -65,8 +65,9 @@ class VekGenCurveGrid {
   std::vector<std::vector<int>> shared_;
 };
 
-// Set it up, `BuildGrid`, draw, mark regions and ask for their contours. Curves are numbered from 1. A value k draws
-// the curve k; -k draws its middle only and makes it a reference: only regions at references have a contour.
+// Set it up, `BuildGrid`, draw, mark regions and ask for their contours. Curves are numbered from 1. A value
+// k draws the curve k; -k draws its middle only and makes it a reference: only regions at references have a
+// contour.
 class VekGenCurveFilter {
  public:
   using Curves = std::vector<IDMCurve2D*>;  // by number, 0 unused; entries may be null

@@ -20,8 +20,8 @@ static int ChooseMode(int asked) {
   return forced == 7 ? 0 : forced;
 }
 
-VekDrwHLRMediator::VekDrwHLRMediator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int mode,
-                                     VekIHlrView* view)
+VekDrwHLRMediator::VekDrwHLRMediator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     int mode, VekIHlrView* view)
     : mode_(ChooseMode(mode)) {
   if (mode_ == 0)
     classic_ = std::make_unique<VekHLRComputer>(configuration, 0);
@@ -54,8 +54,8 @@ void VekDrwHLRMediator::SetOcclusion(VekIHlrView* view) {
   }
 }
 
-int VekDrwHLRMediator::AddBody(VekBaseUnknown* body, const VekMathTransformation* placement, VekHLRComputerFlag flag,
-                               int option) {
+int VekDrwHLRMediator::AddBody(VekBaseUnknown* body, const VekMathTransformation* placement,
+                               VekHLRComputerFlag flag, int option) {
   if (!body) return 0;
   if (classic_) return classic_->AddBody(body, placement, flag);
   return advanced_ ? advanced_->AddBody(body, placement, option) : 0;
@@ -126,8 +126,8 @@ VekDrwHLRMediator_var Create(VekHlrView* view, VekSoftwareConfiguration* configu
   VekIDrwAccessContainer_var access = VekBaseUnknown_var(view);
   VekGeoFactory_var factory;
   if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
-  VekDrwHLRMediator_var mediator =
-      new VekDrwHLRMediator(factory, configuration, mode < 0 ? VekDrwHLRBuffer::GetDefaultMode(view) : mode, view);
+  VekDrwHLRMediator_var mediator = new VekDrwHLRMediator(
+      factory, configuration, mode < 0 ? VekDrwHLRBuffer::GetDefaultMode(view) : mode, view);
   VekIGenerSpec_var parameters = ParametersOf(view);
   mediator->SetAutoHideComputationMode(Switch::DRW_AutoHideCheck ||
                                        (parameters && parameters->GetHiddenLinesMode() == 3));
@@ -159,7 +159,8 @@ VekDrwHLRMediator_var VekDrwHLRBuffer::GetHLRMotorForView(VekHlrView* view, int 
 }
 
 VekDrwHLRMediator_var VekDrwHLRBuffer::GetSpecificHLRMotorForView(VekHlrView* view,
-                                                                  VekSoftwareConfiguration* configuration, int mode) {
+                                                                  VekSoftwareConfiguration* configuration,
+                                                                  int mode) {
   return view && DocumentOf(view) ? Create(view, configuration, mode) : VekDrwHLRMediator_var();
 }
 

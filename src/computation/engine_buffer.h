@@ -11,13 +11,15 @@ VEK_HANDLES(VekIHlrView);
 class VekDrwHLRMediator : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwHLRMediator)
  public:
-  // Mode 0: the classic engine; 1 and 2: the advanced one, without and with clash detection. DRW_AdvancedHLRMotor
-  // overrides the mode.
-  VekDrwHLRMediator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int mode, VekIHlrView* view);
+  // Mode 0: the classic engine; 1 and 2: the advanced one, without and with clash detection.
+  // DRW_AdvancedHLRMotor overrides the mode.
+  VekDrwHLRMediator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int mode,
+                    VekIHlrView* view);
   int GetMode() const { return mode_; }
 
   // The number of the body in the engine; 0 when it is refused.
-  int AddBody(VekBaseUnknown* body, const VekMathTransformation* placement, VekHLRComputerFlag flag, int option);
+  int AddBody(VekBaseUnknown* body, const VekMathTransformation* placement, VekHLRComputerFlag flag,
+              int option);
   void AddViewWithProjection(const VekMathPlane& projectionPlane, VekPlane* plane);
   void Compute();
   // Stays the engine's; null before Compute.
@@ -48,8 +50,9 @@ class VekDrwHLRBuffer {
   // A negative mode: the view's usual one. A classic engine serves many views, an advanced one a single view.
   static VekDrwHLRMediator_var GetHLRMotorForView(VekHlrView* view, int mode = -1);
   // An engine for one pass, which nobody else uses.
-  static VekDrwHLRMediator_var GetSpecificHLRMotorForView(VekHlrView* view, VekSoftwareConfiguration* configuration,
-                                                         int mode = -1);
+  static VekDrwHLRMediator_var GetSpecificHLRMotorForView(VekHlrView* view,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          int mode = -1);
   // Lets go of every engine that only this view uses.
   static void ReleaseHLRMotorForView(VekHlrView* view);
   // 2 when the view looks for clashes, else 1; 0 when it has no parameters.

@@ -1,4 +1,5 @@
-// Lines that stand for fillets: they end a little before the edges that they run into, and go with their face.
+// Lines that stand for fillets: they end a little before the edges that they run into, and go with their
+// face.
 #include <algorithm>
 #include <cmath>
 

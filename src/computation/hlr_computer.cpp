@@ -84,10 +84,9 @@ HRESULT VekDrwHLRComputer::AddBody(const HlrBodyInput& input) {
     return E_INVALIDARG;
   }
   Record record(input);
-  record.managerIndex =
-      manager_->AddBody(object, input.placement, input.hiddenLines, solid.PriorityGroup.value_or(0),
-                        solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(),
-                        IsBodyOfOlderModel(input));
+  record.managerIndex = manager_->AddBody(
+      object, input.placement, input.hiddenLines, solid.PriorityGroup.value_or(0),
+      solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(), IsBodyOfOlderModel(input));
   if (record.managerIndex) records_.push_back(std::move(record));
   return S_OK;
 }
@@ -132,9 +131,10 @@ void VekDrwHLRComputer::Project() {
   for (bool fillets : {false, true})
     for (Record& record : records_)
       if (record.Is(Record::kFillet) == fillets && record.isProjected) ProjectBody(record);
-  Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDrwHLRComputer::Project -----> Nb GenItem "
-                                                    "Generes : ") +
-                                       VekUnicodeString().BuildFromNum(static_cast<int>(items_.size())));
+  Trace::GEN_DRW_RSLT.TraPutXLN(
+      4, VekUnicodeString("GEN_DRW_RSLT : VekDrwHLRComputer::Project -----> Nb GenItem "
+                          "Generes : ") +
+             VekUnicodeString().BuildFromNum(static_cast<int>(items_.size())));
 }
 
 void VekDrwHLRComputer::ProjectBody(Record& record) {

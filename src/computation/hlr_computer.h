@@ -1,5 +1,5 @@
-// Turns the bodies of a view into generated edges: visible, hidden and smooth ones, each with what it comes from
-// and how it is to look.
+// Turns the bodies of a view into generated edges: visible, hidden and smooth ones, each with what it comes
+// from and how it is to look.
 //
 // SetPlane, Init, one AddBody or AddRep for each record, SetGeoFactory, Compute, Clean.
 #pragma once
@@ -45,6 +45,7 @@ class VekDrwHLRComputer : public VekDrwComputer {
   // What became of a curve that several edges share.
   struct SharedCurve {
     VekIDrawItem_var item;
+    VekPCurve_var curve;  // alive, so that no later curve takes its place in memory
     bool isDressed = false;
   };
   // Of the items made for a thread that a section cuts.
@@ -60,7 +61,8 @@ class VekDrwHLRComputer : public VekDrwComputer {
   std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
-  VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth, const Provenance& provenance);
+  VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
+                                   const Provenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, const Provenance& provenance);
   bool MergeInto(SharedCurve& shared, const Record& record, const Provenance& provenance) const;
   void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
@@ -89,7 +91,8 @@ class VekDrwHLRComputer : public VekDrwComputer {
   static void ApplyDefault(VekIDrawItem& item);
 
   // ---- Sections
-  void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line, bool withColor = true);
+  void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
+                                bool withColor = true);
   void DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item, int& state);
   bool IsSolidFace(const Record& record) const;
   int CountCutPlanes(const Record& record, VekHLRFace& face) const;
@@ -125,8 +128,8 @@ class VekDrwHLRComputer : public VekDrwComputer {
 
   std::vector<VekIDrawItem_var> items_;
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
-  SharedCurve* current_ = nullptr;  // of the item being dressed
+  SharedCurve* current_ = nullptr;                                   // of the item being dressed
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
-  VekListPtrVekFace planeFaces_;                                    // of threads
+  VekListPtrVekFace planeFaces_;                                     // of threads
   std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
 };

@@ -17,7 +17,8 @@ void VekDrwHLRComputer::DressItem(Record& record, VekIDrawItem& item) {
   InheritProperties(record, item);
   const VekDrwSolStruct& solid = *record.solid;
   if (solid.RequestInfo || solid.ResultInfo)
-    if (VekIDftGenGeomInfoAccessInternal_var info = &item) info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
+    if (VekIDftGenGeomInfoAccessInternal_var info = &item)
+      info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
   if (record.faceInfos.empty()) return;
   DressByOperators(record, item);
   if (record.IsThread()) SetThreadSpecification(record, item);
@@ -131,8 +132,8 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     FaceInfo seen = *info;
     if (VekIDftGen3DClipping_var clipping = seen.tool) {
       int type = -1;
-      if (generationVersion_ >= 6424001 && generationVersion_ <= 6425000 && SUCCEEDED(clipping->GetClippingType(type)) &&
-          type == 0)
+      if (generationVersion_ >= 6424001 && generationVersion_ <= 6425000 &&
+          SUCCEEDED(clipping->GetClippingType(type)) && type == 0)
         seen.code = Tools::kDefaultDressup;
     }
 
@@ -172,11 +173,13 @@ static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& si
   VekMathVector direction;
   if (!breakout || FAILED(breakout->GetDirection(&direction)) || direction.Norm() == 0) return false;
   const double cosine = std::clamp(direction * sight / direction.Norm(), -1.0, 1.0);
-  const double angle = std::acos(cosine), tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+  const double angle = std::acos(cosine),
+               tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
   return angle <= tolerance || angle >= VekPI - tolerance;
 }
 
-void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face, VekIDrawItem& item) {
+void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face,
+                                        VekIDrawItem& item) {
   if (item.GetShowMode() == 'c' || !record.HasProvenance()) return;
   const bool hasFaces = item.GetProvFaces(0, 0).Size() > 0;
   if (VekI2DWFGeometry_var(info.tool)) {

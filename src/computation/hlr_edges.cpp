@@ -19,8 +19,8 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   const bool isExactBody = record.solid->Body != nullptr;
   if (isExactBody && record.HasProvenance()) {
     if (!ComputeProvenance(record, provenance)) return nullptr;
-    if (provenance.isMarked && handlesSmooth && !enhancedSmoothEdges_ && record.filletMode != VekFilletBoundaries &&
-        !generatesSmoothEdges_)
+    if (provenance.isMarked && handlesSmooth && !enhancedSmoothEdges_ &&
+        record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_)
       showMode = 's';
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
@@ -46,7 +46,8 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
   if (Switch::DRW_ALL_HLR) return 'v';
   if (record.hiddenLines == 3 && browser_->IsExcluded()) return std::nullopt;
   const int visibility = manager_->GetVisibility();
-  const bool showsHidden = record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
+  const bool showsHidden =
+      record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
   if (!(visibility == 0 || (visibility == 1 && showsHidden))) return std::nullopt;
   handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent();
   if (handlesSmooth && IsSmooth(record)) return 's';
@@ -56,7 +57,9 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
 bool VekDrwHLRComputer::IsSmooth(const Record& record) const {
   VekEdge* edge = browser_->Get3DEdge();
   VekBody* body = record.solid->RetrievedBody;
-  auto curvature = [&](double tolerance) { return VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, tolerance); };
+  auto curvature = [&](double tolerance) {
+    return VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, tolerance);
+  };
   if (!enhancedSmoothEdges_) {
     const bool wantsAll = Switch::DRW_ALL_BOUNDARIES || generatesSmoothEdges_;
     if (record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_) return true;
@@ -71,8 +74,8 @@ bool VekDrwHLRComputer::IsSmooth(const Record& record) const {
 bool VekDrwHLRComputer::IsBelowSmoothLimit(const Record& record) const {
   if (!Switch::FILLET_EDGE_ENHANCED_FILTER) return browser_->GetCurvatureStep(0.001) <= curvatureTolerance_;
   VekEdge* edge = browser_->Get3DEdge();
-  return edge && VekPGMTopTools::GetCurvatureStep(edge, record.solid->RetrievedBody, nullptr, curvatureTolerance_) <=
-                     0.0001;
+  return edge && VekPGMTopTools::GetCurvatureStep(edge, record.solid->RetrievedBody, nullptr,
+                                                  curvatureTolerance_) <= 0.0001;
 }
 
 // ---- Items ----
@@ -80,8 +83,9 @@ bool VekDrwHLRComputer::IsBelowSmoothLimit(const Record& record) const {
 VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMode, bool handlesSmooth,
                                                     const Provenance& provenance) {
   constexpr int kProjectsExactly = 5017000, kTellsDirection = 5018000;
-  const bool isExact = !Switch::DRW_NO_EXACT_PROJECTION && (!browser_->IsSilhouette() || browser_->Get3DEdge()) &&
-                       isExact_ && generationVersion_ >= kProjectsExactly;
+  const bool isExact = !Switch::DRW_NO_EXACT_PROJECTION &&
+                       (!browser_->IsSilhouette() || browser_->Get3DEdge()) && isExact_ &&
+                       generationVersion_ >= kProjectsExactly;
   VekPCurve* curve = nullptr;
   double start = 0, end = 0;
   if (FAILED(browser_->GetCurve(curve, start, end, isExact)) || !curve) return nullptr;
@@ -90,7 +94,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   if (mergesEdges_ && shared.item && MergeInto(shared, record, provenance)) return nullptr;
   VekIDrawItem_var item = factory_->CreateGenItem(curve, nullptr, showMode, view_);
   if (!item) return nullptr;
-  shared = {item};
+  shared = {item, curve};
   current_ = &shared;
 
   SetProvenance(*item, record, provenance);
@@ -107,7 +111,8 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   return item;
 }
 
-VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char showMode, const Provenance& provenance) {
+VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char showMode,
+                                                       const Provenance& provenance) {
   double* coordinates = nullptr;
   int count = 0;
   if (FAILED(browser_->GetPoints2D(coordinates, count))) return nullptr;
@@ -139,7 +144,8 @@ static VekIDrawItem::Objects ObjectsOf(const std::vector<VekFace*>& faces) {
   return objects;
 }
 
-void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const {
+void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record,
+                                      const Provenance& provenance) const {
   const VekBody_var& body = record.solid->RetrievedBody;
   const VekIDrawItem::Objects faces = ObjectsOf(provenance.faces);
   VekIDrawItem::Objects edges;
@@ -158,7 +164,8 @@ void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record, 
 }
 
 // Another edge on the same curve adds where it comes from. One that an operator dressed stays by itself.
-bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record, const Provenance& provenance) const {
+bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record,
+                                  const Provenance& provenance) const {
   if (shared.isDressed) return false;
   std::vector<VekFace*> newFaces = provenance.faces;
   const VekListPtrVekFace known = shared.item->GetProvFaces(0, 0);
@@ -169,12 +176,15 @@ bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record, con
   VekIDrawItem::Objects edges;
   if (provenance.edge) edges.Append(VekBaseUnknown_var(provenance.edge));
   const bool isTemporary = record.solid->BodyClass == VekDrwSolStruct::kTemporary;
-  if (edges.Size()) isTemporary ? shared.item->AddTemporaryProvEdges(edges) : shared.item->AddPersistentProvEdges(edges);
-  if (faces.Size()) isTemporary ? shared.item->AddTemporaryProvFaces(faces) : shared.item->AddPersistentProvFaces(faces);
+  if (edges.Size())
+    isTemporary ? shared.item->AddTemporaryProvEdges(edges) : shared.item->AddPersistentProvEdges(edges);
+  if (faces.Size())
+    isTemporary ? shared.item->AddTemporaryProvFaces(faces) : shared.item->AddPersistentProvFaces(faces);
   return true;
 }
 
-VekListPtrVekGeometry VekDrwHLRComputer::GetAncestors(const Record& record, VekGeometry* object, int request) {
+VekListPtrVekGeometry VekDrwHLRComputer::GetAncestors(const Record& record, VekGeometry* object,
+                                                      int request) {
   VekListPtrVekGeometry ancestors;
   if (!object) return ancestors;
   if (const VekZulJournalList* journal = record.Journal())
@@ -196,12 +206,14 @@ static std::vector<VekEdge*> CommonEdges(VekFace* a, VekFace* b) {
   std::vector<VekEdge*> common;
   const VekListPtrVekEdge ofB = EdgesOf(b);
   for (VekEdge* edge : EdgesOf(a))
-    if (std::any_of(ofB.begin(), ofB.end(), [&](VekEdge* other) { return edge->IsEqual(other); })) common.push_back(edge);
+    if (std::any_of(ofB.begin(), ofB.end(), [&](VekEdge* other) { return edge->IsEqual(other); }))
+      common.push_back(edge);
   return common;
 }
 
 static bool Contains(const VekListPtrVekGeometry& list, VekGeometry* object) {
-  return std::any_of(list.begin(), list.end(), [&](VekGeometry* other) { return object && object->IsEqual(other); });
+  return std::any_of(list.begin(), list.end(),
+                     [&](VekGeometry* other) { return object && object->IsEqual(other); });
 }
 
 bool VekDrwHLRComputer::RelatesTo(const Record& record, const VekListPtrVekFace& faces) const {
@@ -220,8 +232,10 @@ bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& prov
     FindProvenanceOfWireSection(record, provenance);
     return true;
   }
-  const bool isSolidSection = (record.type & (Record::kWireInfos | Record::kSolidSection)) == Record::kSolidSection;
-  if ((record.facesToRelateTo.Size() || isSolidSection) && !RelatesTo(record, record.facesToRelateTo)) return false;
+  const bool isSolidSection =
+      (record.type & (Record::kWireInfos | Record::kSolidSection)) == Record::kSolidSection;
+  if ((record.facesToRelateTo.Size() || isSolidSection) && !RelatesTo(record, record.facesToRelateTo))
+    return false;
 
   // Faces that an operator made say who they are; the others lead back to faces of the part.
   const int count = browser_->GetNbFaces();
@@ -231,8 +245,9 @@ bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& prov
     VekHLRFace* hlrFace = browser_->GetFace(i);
     VekFace* face = hlrFace ? hlrFace->Get3DFace() : nullptr;
     if (!face) continue;
-    const auto info = std::find_if(record.faceInfos.begin(), record.faceInfos.end(),
-                                   [&](const FaceInfo& other) { return other.face && other.face.IsEqual(face); });
+    const auto info =
+        std::find_if(record.faceInfos.begin(), record.faceInfos.end(),
+                     [&](const FaceInfo& other) { return other.face && other.face.IsEqual(face); });
     if (info != record.faceInfos.end()) {
       if (!provenance.info) provenance.info = info->tool;
       if (count > 1) continue;
@@ -265,8 +280,8 @@ VekEdge* VekDrwHLRComputer::FindProvenanceEdge(const Record& record, const Prove
     const bool isShared =
         std::any_of(shared.begin(), shared.end(), [&](VekEdge* other) { return candidate.IsEqual(other); });
     const bool isItself = shared.size() < 2 && candidate.IsEqual(edge);
-    const bool isOfBody = (record.GetBodyDimension() != 3 || shared.size() != 2) && record.solid->RetrievedBody &&
-                          record.solid->RetrievedBody->BelongsTo(candidate);
+    const bool isOfBody = (record.GetBodyDimension() != 3 || shared.size() != 2) &&
+                          record.solid->RetrievedBody && record.solid->RetrievedBody->BelongsTo(candidate);
     if (isItself || isShared || isOfBody) return candidate;
   }
   return nullptr;
@@ -277,7 +292,8 @@ void VekDrwHLRComputer::FindProvenanceOfWireSection(const Record& record, Proven
   VekEdge* edge = browser_->Get3DEdge();
   VekBody* body = record.solid->RetrievedBody;
   for (VekGeometry* ancestor : GetAncestors(record, edge, 1)) {
-    if (!ancestor || (!ancestor->IsEqual(edge) && !(body && VekCell_var(ancestor) && body->BelongsTo(VekCell_var(ancestor)))))
+    if (!ancestor || (!ancestor->IsEqual(edge) &&
+                      !(body && VekCell_var(ancestor) && body->BelongsTo(VekCell_var(ancestor)))))
       continue;
     if (VekFace_var face = ancestor)
       provenance.faces.push_back(face);

@@ -27,8 +27,8 @@ VekDrwHLRMgr::~VekDrwHLRMgr() {
 
 // ---- Bodies ----
 
-int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines, int option,
-                          VekBaseUnknown* source, bool alone) {
+int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines,
+                          int option, VekBaseUnknown* source, bool alone) {
   constexpr int kAlwaysVisible = 2;
   Body body;
   body.object = object;
@@ -61,8 +61,8 @@ int VekDrwHLRMgr::GetFilterMask() const {
   auto* computed = result ? VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1)) : nullptr;
   int mask = computed ? computed->GetFilterMask() & ~VekDrwFilter::kSections : 0;
   // What a body was cut from may be hidden where the rest of it is not.
-  if (hasCutBodies_ && (parameters_->GetSection() || parameters_->GetDetail() || parameters_->GetBreakouts().Size() ||
-                        parameters_->Get3DOperators().Size()))
+  if (hasCutBodies_ && (parameters_->GetSection() || parameters_->GetDetail() ||
+                        parameters_->GetBreakouts().Size() || parameters_->Get3DOperators().Size()))
     mask &= ~VekDrwFilter::kOcclusion;
   return isPolyhedral_ ? mask | VekDrwFilter::kOcclusion : mask;
 }
@@ -146,8 +146,8 @@ int VekDrwHLRMgr::HandOver(Body& body) {
     body.engineIndex = engine_->AddBody(bag, nullptr, VekHLROrdinaryBody, 0);
   } else {
     const bool isWire = body.state == kWire;
-    body.engineIndex =
-        engine_->AddBody(body.object, &body.placement, isWire ? VekHLRWireBody : VekHLROrdinaryBody, body.option);
+    body.engineIndex = engine_->AddBody(body.object, &body.placement,
+                                        isWire ? VekHLRWireBody : VekHLROrdinaryBody, body.option);
   }
   return body.engineIndex;
 }
@@ -209,8 +209,8 @@ bool VekDrwHLRMgr::SetCurrentBody(int body) {
   return browser_->MoveToBody(bodies_[body - 1].engineIndex);
 }
 
-// Wires of a view that always shows them hide behind nothing; of a body that is computed alone, everything counts
-// as hidden.
+// Wires of a view that always shows them hide behind nothing; of a body that is computed alone, everything
+// counts as hidden.
 int VekDrwHLRMgr::GetVisibility() const {
   const int visibility = browser_->GetVisibility();
   const int state = bodies_[currentBody_ - 1].state;

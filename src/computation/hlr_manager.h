@@ -20,7 +20,8 @@ class VekDrwHLRMgr {
   VekDrwHLRMgr(VekIView* view, VekHlrView* feature, VekIGenerSpec* parameters);
   ~VekDrwHLRMgr();
 
-  // The body's number, from 1; 0 when it can be nothing that has edges. `source`: the body that it was cut from.
+  // The body's number, from 1; 0 when it can be nothing that has edges. `source`: the body that it was cut
+  // from.
   int AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines, int option,
               VekBaseUnknown* source, bool alone);
   void SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) { factory_ = factory, plane_ = plane; }
@@ -45,7 +46,7 @@ class VekDrwHLRMgr {
     VekMathTransformation placement;
     int hiddenLines = 0, option = 0;
     int state = kCommon;
-    int engineIndex = 0;        // in the pass under way; 0: not in it
+    int engineIndex = 0;            // in the pass under way; 0: not in it
     std::unique_ptr<OwnedRep> bag;  // its representation, placed
   };
 

@@ -11,8 +11,8 @@
 #include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
 
-void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
-                                                 bool withColor) {
+void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record,
+                                                 const LineDressup& line, bool withColor) {
   constexpr int kSourceMayWin = 5020000, kZigZag = 8, kPartialSection = 4;
   const int* own = record.solid->GraphicPriority;
   auto priority = [&](int property) { return own[property] && generationVersion_ >= kSourceMayWin ? 1 : 4; };
@@ -27,12 +27,12 @@ void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Recor
 }
 
 // `state`: 0 for the first face of the edge, then 1 once it looks like a section, -1 like a cut solid.
-void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item,
-                                       int& state) {
+void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info,
+                                       VekIDrawItem& item, int& state) {
   constexpr int kBreakoutsAreWires = 5016000, kOneLookAnEdge = 5014002;
   const int version = generationVersion_;
-  const bool isWire = VekI2DWFGeometry_var(info.tool) ||
-                      (version >= kBreakoutsAreWires && VekIDftGenBreakOut_var(info.tool));
+  const bool isWire =
+      VekI2DWFGeometry_var(info.tool) || (version >= kBreakoutsAreWires && VekIDftGenBreakOut_var(info.tool));
   auto lookLikeSection = [&] {
     if (section_.visible)
       SetSectionEdgeProperties(item, record, section_);
@@ -43,7 +43,8 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
     const bool wasDressed = state >= 1;
     if (version < kOneLookAnEdge && section_.visible && wasDressed)
       item.SetShowMode('s');
-    else if (!wasDressed && (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kFillet)))
+    else if (!wasDressed &&
+             (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kFillet)))
       lookLikeSection();
     state = 1;
     item.ClearProvenance();
@@ -67,7 +68,8 @@ bool VekDrwHLRComputer::IsSolidFace(const Record& record) const {
   VekEdge* edge = browser_->Get3DEdge();
   if (!edge) return true;
   const VekListPtrVekGeometry ancestors = GetAncestors(record, edge);
-  return std::any_of(ancestors.begin(), ancestors.end(), [](VekGeometry* ancestor) { return VekFace_var(ancestor) != nullptr; });
+  return std::any_of(ancestors.begin(), ancestors.end(),
+                     [](VekGeometry* ancestor) { return VekFace_var(ancestor) != nullptr; });
 }
 
 int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) const {
@@ -112,8 +114,8 @@ static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenC
 }
 
 // `alongView`: the profile runs across the view, and strokes stand at right angles to the edge.
-static std::vector<VekMathPoint2D> ComputeWave(const VekMathPoint2D& from, const VekMathPoint2D& to, int strokes,
-                                               bool alongView) {
+static std::vector<VekMathPoint2D> ComputeWave(const VekMathPoint2D& from, const VekMathPoint2D& to,
+                                               int strokes, bool alongView) {
   const double dx = to.GetX() - from.GetX(), dy = to.GetY() - from.GetY();
   std::vector<VekMathPoint2D> wave{from};
   if (alongView) {
@@ -147,8 +149,9 @@ static int CountStrokes(VekBody* body, bool vertical) {
   return strokes + strokes % 2;
 }
 
-bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile,
-                                      int unfoldMode, bool vertical) const {
+bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item,
+                                      const std::vector<VekMathPoint2D>& profile, int unfoldMode,
+                                      bool vertical) const {
   if (profile.size() < 3 || unfoldMode > 1) return true;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
   const VekDftGenCoordConvertor convertor(view_);
@@ -191,7 +194,8 @@ void VekDrwHLRComputer::DrawWavyEdges() {
     const VekMathVector segment = points[1] - points[0];
     const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection();
     vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
-    alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm() : (segment ^ u).Norm() < 1e-6 * segment.Norm();
+    alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm()
+                         : (segment ^ u).Norm() < 1e-6 * segment.Norm();
   }
 
   std::vector<std::pair<VekIDrawItem_var, const Record*>> ends;

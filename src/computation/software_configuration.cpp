@@ -22,6 +22,7 @@ HRESULT VekDrwGenSoftConfigBuffer::SetSoftwareConfiguration(VekSoftwareConfigura
 
 HRESULT VekDrwGenSoftConfigBuffer::GetSoftwareConfiguration(VekSoftwareConfiguration** configuration) const {
   if (!configuration) return E_INVALIDARG;
-  *configuration = configuration_ ? new VekSoftwareConfiguration(*configuration_) : new VekSoftwareConfiguration;
+  *configuration =
+      configuration_ ? new VekSoftwareConfiguration(*configuration_) : new VekSoftwareConfiguration;
   return configuration_ ? S_OK : kDefaultConfiguration;
 }

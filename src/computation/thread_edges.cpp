@@ -1,5 +1,5 @@
-// Threads are bodies of their own: of their edges only those are drawn that tell a thread, and in holes that a
-// section cuts some hidden ones come out.
+// Threads are bodies of their own: of their edges only those are drawn that tell a thread, and in holes that
+// a section cuts some hidden ones come out.
 #include <algorithm>
 #include <array>
 
@@ -36,12 +36,14 @@ bool VekDrwHLRComputer::CollectFreeEdges(Record& record) {
   VekListPtrVekEdge edges;
   body->GetCells(1, edges);
   for (VekEdge* edge : edges)
-    if (!Has(record.solid->Edges, edge) && !Has(record.solid->SecondEdges, edge) && IsFreeEdge(record, edge, faces))
+    if (!Has(record.solid->Edges, edge) && !Has(record.solid->SecondEdges, edge) &&
+        IsFreeEdge(record, edge, faces))
       record.freeEdges.Append(edge);
   return true;
 }
 
-bool VekDrwHLRComputer::IsFreeEdge(const Record& record, VekEdge* edge, const VekListPtrVekFace& faces) const {
+bool VekDrwHLRComputer::IsFreeEdge(const Record& record, VekEdge* edge,
+                                   const VekListPtrVekFace& faces) const {
   constexpr int kBordersCountToo = 6417000;
   if (!faces.Size()) return true;
   VekListPtrVekCell bounded;
@@ -67,7 +69,8 @@ bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, 
   if (browser_->GetNbFaces()) cell = face = browser_->GetFace(1)->Get3DFace();
   if (!cell) return true;
   VekListPtrVekFace faces = FindRelevantFaces(*record.solid);
-  if (!record.solid->Edges.Size() && !record.solid->SecondEdges.Size()) faces.RemoveValue(record.solid->AuxiliaryFace);
+  if (!record.solid->Edges.Size() && !record.solid->SecondEdges.Size())
+    faces.RemoveValue(record.solid->AuxiliaryFace);
   auto matches = [&](VekGeometry* ancestor) {
     if (faces.Size() > 1) return Has(planeFaces_, ancestor);
     return faces.Size() ? Has(faces, ancestor) : ancestor->IsEqual(record.solid->AuxiliaryFace) != 0;

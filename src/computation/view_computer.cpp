@@ -39,7 +39,8 @@ class StyleReader {
   }
   void ReadLine(const char* group, LineDressup& line, const char* otherwise = nullptr) const {
     auto read = [&](const char* name, auto& value) {
-      if (!Read(VekUnicodeString(group) + name, value) && otherwise) Read(VekUnicodeString(otherwise) + name, value);
+      if (!Read(VekUnicodeString(group) + name, value) && otherwise)
+        Read(VekUnicodeString(otherwise) + name, value);
     };
     read(".Linetype", line.lineType);
     read(".Thickness", line.thickness);
@@ -76,7 +77,8 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   const auto colors = style.Says("Generate.Using3DColors");
   uses3DColors_ = colors.value_or(false);
   const auto solidColor = uses3DColors_ ? std::nullopt : style.Says("ViewDressup.3DInheritance.Solid.Color");
-  inheritsSolidColor_ = uses3DColors_ || solidColor.value_or(false) || (shadedBackground_ && (colors || solidColor));
+  inheritsSolidColor_ =
+      uses3DColors_ || solidColor.value_or(false) || (shadedBackground_ && (colors || solidColor));
   inheritsSolidThickness_ = style.Says("ViewDressup.3DInheritance.Solid.Thickness").value_or(false);
   inheritsSolidLineType_ = style.Says("ViewDressup.3DInheritance.Solid.Linetype").value_or(false);
   inheritsWireColor_ = style.Says("ViewDressup.3DInheritance.Wireframe.Color").value_or(false);
@@ -96,7 +98,8 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   constexpr int kBoundariesCanBeHidden = 5017000;
   for (auto [line, key] : {std::pair(&breakout_, "ViewDressup.Operators.Breakout.Visible"),
                            std::pair(&clipping3D_, "ViewDressup.Operators.3DClipping.Visible")})
-    if (const auto visible = style.Says(key); visible && (*visible || generationVersion_ >= kBoundariesCanBeHidden))
+    if (const auto visible = style.Says(key);
+        visible && (*visible || generationVersion_ >= kBoundariesCanBeHidden))
       line->visible = *visible;
   HideBoundaryOfLimitedSection();
   return S_OK;
