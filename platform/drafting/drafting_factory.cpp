@@ -111,8 +111,6 @@ HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
   VekConnectSubscriber(VekFields(generated).GetFeature("GMETable"));
   // It begins with the algorithms of today.
   if (VekIUpgrade_var algorithms = generated) algorithms->Upgrade();
-  // And with what the user wants to see in new views.
-  if (VekIGenerSpec_var parameters = view) parameters->InitializeFromSettings(0);
   return Give(makeUp, iid, out);
 }
 

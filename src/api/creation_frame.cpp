@@ -37,6 +37,7 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
 
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_FAIL;
+  parameters->InitializeFromSettings(0);
   // The origin of the model is that of the view, unless an axis system keeps another one.
   VekMathPoint origin;
   if (creation.keepsOrigin) {

@@ -1,0 +1,115 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <sstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadFile(const fs::path& path) {
+  std::stringstream text;
+  text << std::ifstream(path, std::ios::binary).rdbuf();
+  return text.str();
+}
+
+class DrawTest : public testing::Test {
+ protected:
+  DrawTest() { fs::create_directories(folder); }
+  ~DrawTest() override { fs::remove_all(folder); }
+
+  struct Run {
+    int exitCode;
+    std::string said;  // on both outputs
+  };
+  Run Draw(const std::string& arguments) const {
+    FILE* output = popen(("'" DRAW "' " + arguments + " 2>&1").c_str(), "r");
+    std::string said;
+    for (std::array<char, 4096> chunk; std::size_t read = fread(chunk.data(), 1, chunk.size(), output);)
+      said.append(chunk.data(), read);
+    const int status = pclose(output);
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
+  }
+  std::string Path(const char* name) const { return (folder / name).string(); }
+
+  fs::path folder = fs::temp_directory_path() / ("draw_test_" + std::to_string(getpid()));
+};
+
+// The group of one view.
+std::string ViewOf(const std::string& svg, const std::string& name) {
+  const std::size_t start = svg.find("data-name=\"" + name + "\"");
+  return start == std::string::npos ? "" : svg.substr(start, svg.find("</g>", start) - start);
+}
+std::size_t Count(const std::string& text, const std::string& what) {
+  std::size_t count = 0;
+  for (std::size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + 1)) ++count;
+  return count;
+}
+
+TEST_F(DrawTest, DrawsTheBracket) {
+  const Run run = Draw("-o " + Path("bracket.svg"));
+  EXPECT_EQ(run.exitCode, 0) << run.said;
+  EXPECT_NE(run.said.find(Path("bracket.svg")), std::string::npos) << run.said;
+  const std::string svg = ReadFile(Path("bracket.svg"));
+  for (const char* name : {"Front view", "Top view", "Left view", "Isometric view"})
+    EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
+  EXPECT_GT(Count(ViewOf(svg, "Top view"), "class=\"axis\""), 0u);
+  EXPECT_EQ(Count(svg, "class=\"hidden\""), 0u);
+
+  // Both outlines of the boss: lines as high as it is, less its fillet.
+  const std::string front = ViewOf(svg, "Front view");
+  const std::regex vertical("M([0-9.]+) ([0-9.]+)L([0-9.]+) ([0-9.]+)");
+  int outlines = 0;
+  for (std::sregex_iterator line(front.begin(), front.end(), vertical), end; line != end; ++line) {
+    const double dx = std::stod((*line)[1]) - std::stod((*line)[3]),
+                 dy = std::stod((*line)[2]) - std::stod((*line)[4]);
+    outlines += std::abs(dx) < 0.01 && std::abs(std::abs(dy) - 13) < 0.01;
+  }
+  EXPECT_EQ(outlines, 2);
+}
+
+TEST_F(DrawTest, ShowsHiddenLinesOnDemand) {
+  ASSERT_EQ(Draw("--hidden -o " + Path("hidden.svg")).exitCode, 0);
+  const std::string svg = ReadFile(Path("hidden.svg"));
+  for (const char* name : {"Front view", "Left view"})
+    EXPECT_GT(Count(ViewOf(svg, name), "class=\"hidden\""), 5u) << name;
+  EXPECT_EQ(Count(ViewOf(svg, "Isometric view"), "class=\"hidden\""), 0u);
+}
+
+TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
+  for (const char* model : {"assembly", "knob", "loose_box"}) {
+    const Run run = Draw(std::string("'" EXAMPLES) + model + ".step' -o " + Path("model.svg"));
+    EXPECT_EQ(run.exitCode, 0) << model << ": " << run.said;
+    EXPECT_GT(Count(ViewOf(ReadFile(Path("model.svg")), "Isometric view"), "class=\"visible\""), 2u) << model;
+  }
+  EXPECT_EQ(Draw("-o " + Path("drawing.png")).exitCode, 0);
+  EXPECT_EQ(ReadFile(Path("drawing.png")).substr(1, 3), "PNG");
+  EXPECT_EQ(Draw("-o " + Path("drawing.pdf")).exitCode, 0);
+  EXPECT_EQ(ReadFile(Path("drawing.pdf")).substr(0, 4), "%PDF");
+}
+
+TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
+  const std::string whole = ReadFile(EXAMPLES "assembly.step");
+  std::ofstream(Path("cut.step")) << whole.substr(0, whole.size() / 2);
+  std::ofstream(Path("empty.step"));
+  std::ofstream(Path("text.step")) << "Dear Sir or Madam";
+  const std::string output = " -o " + Path("never.svg");
+  for (const std::string& arguments :
+       {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
+        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
+        "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"), std::string("--colour"),
+        std::string("-o")}) {
+    const Run run = Draw(arguments);
+    EXPECT_EQ(run.exitCode, 1) << arguments;
+    EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
+  }
+  EXPECT_FALSE(fs::exists(Path("never.svg")));
+}
+
+}  // namespace
