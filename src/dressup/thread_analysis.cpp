@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dressup/thread_reps.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
@@ -125,6 +126,123 @@ HRESULT VekDrwThreadContext::AskFeature(const VekIGenDrwThreadableList_var& thre
   return takeFaces(threadable->GetThreadFaces(GetSight(), keyword, toolResult_, &list, data.diameters, unused));
 }
 
+VekDrwThreadDef* VekDrwThreadContext::AddDefinition(VekBaseUnknown* threadable, const Data& data,
+                                                    Definitions& definitions) const {
+  definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces, data.axes,
+                                                          data.flags));
+  return definitions.back().get();
+}
+
+// ---- What the symbols of the body say ----
+
+HRESULT VekDrwThreadContext::AskSymbols(VekBaseUnknown* threadable, const VekMathTransformation* transformation, bool all,
+                                        Data& data) {
+  HRESULT rc = S_FALSE;
+  if (!GetSolid()) return rc;
+  for (const VekBaseUnknown_var& object : GetSolid()->ThreadSymbols) {
+    VekIDftGenSymbolicRep_var representation = object;
+    VekIDftGenSRThread2DSymbol_var symbol = object;
+    VekBaseUnknown_var origin;
+    auto* own = VekSysDynamicCast<VekDrwSRThread2DSymbolImpl>(object ? object->GetImpl(0) : nullptr);
+    if (!representation || !symbol || !own || FAILED(representation->GetOrigin(origin.Receive())) ||
+        !vek::SameObject(origin, threadable))
+      continue;
+    rc = UpdateThreadSymbolFlags(*own, transformation);
+    if (rc == S_OK) {
+      int kind = 0;
+      Data found;
+      VekRawColldouble unused;
+      VekListPtr<VekMathLine> lines;
+      symbol->GetSymbolValues(&kind, &found.faces, &unused, &found.diameters, &lines);
+      data.faces.Append(found.faces);
+      data.diameters.Append(found.diameters);
+      data.flags.Append(own->GetFlags());
+      for (const VekMathLine* line : lines)
+        if (line) data.axes.Append(*line);
+    }
+    if (!all) break;
+  }
+  return rc;
+}
+
+static bool IsAnyVisible(const VekListValVekIDrawItem_var& items) {
+  return std::any_of(items.begin(), items.end(), [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
+}
+
+HRESULT VekDrwThreadContext::UpdateThreadSymbolFlags(VekDrwSRThread2DSymbolImpl& symbol,
+                                                     const VekMathTransformation* transformation) {
+  VekListPtrVekBody* list = nullptr;
+  VekListPtrVekFace* faces = nullptr;
+  VekBody_var single;
+  GetGenerated()->InitSearch(0);
+  if (symbol.GetSymbolBody(single.Receive(), &faces) == S_OK) {
+    delete faces;
+    const Items items = GetGenerated()->SearchListDrawItemFromBody(single, GetLink());
+    if (!items.Size()) return E_FAIL;
+    int kind = 0;
+    VekListPtrVekFace symbolFaces;
+    VekRawColldouble first, second;
+    VekListPtr<VekMathLine> lines;
+    symbol.GetSymbolValues(&kind, &symbolFaces, &first, &second, &lines);
+    VekRawCollint flags;
+    for (int i = 0; i < symbolFaces.Size(); ++i) flags.Append(IsAnyVisible(items) ? 0 : 1);
+    symbol.AppendFlags(flags);
+    return symbolFaces.Size() ? S_OK : E_FAIL;
+  }
+
+  symbol.GetSymbolBodies(&list, &faces);
+  const std::unique_ptr<VekListPtrVekBody> bodies(list);
+  delete faces;
+  std::vector<VekMathPoint2D> centers;
+  VekRawCollint hidden;
+  bool hasItems = false;
+  for (VekBody* body : *bodies) {
+    const Items items = GetGenerated()->SearchListDrawItemFromBody(body, GetLink());
+    hasItems |= items.Size() > 0;
+    for (const VekIDrawItem_var& item : items) {
+      double center[2], radius = 0;
+      IDMCircle2D_var circle = item;
+      if (!circle || FAILED(circle->GetCenterAndRadius(center, &radius))) continue;
+      centers.emplace_back(center[0], center[1]);
+      hidden.Append(IsAnyVisible(items) ? 0 : 1);
+    }
+  }
+  return hasItems ? MatchSymbolsToCircles(symbol, centers, hidden, transformation) : E_FAIL;
+}
+
+// Faces of which no circle was drawn leave the symbol.
+HRESULT VekDrwThreadContext::MatchSymbolsToCircles(VekDrwSRThread2DSymbolImpl& symbol,
+                                                   const std::vector<VekMathPoint2D>& centers, const VekRawCollint& hidden,
+                                                   const VekMathTransformation* transformation) {
+  int kind = 0;
+  VekListPtrVekFace faces;
+  VekRawColldouble first, second;
+  VekListPtr<VekMathLine> lines;
+  VekRawCollint flags;
+  symbol.GetSymbolValues(&kind, &faces, &first, &second, &lines);
+  if (!faces.Size()) return E_FAIL;
+  for (int i = centers.empty() ? 0 : faces.Size(); i > 0; --i) {
+    VekDrwFaceAnalyzer analyzer = Look(faces[i], transformation);
+    double radius = 0;
+    VekMathPoint2D center;
+    if (analyzer.GetRadius(radius) != S_OK || analyzer.GetCenter(center) != S_OK) continue;
+    auto found = std::find_if(centers.begin(), centers.end(), [&](const VekMathPoint2D& other) {
+      return other.DistanceTo(center) < 10 * GetTolerance();
+    });
+    if (found != centers.end()) {
+      flags.Insert(hidden[static_cast<int>(found - centers.begin()) + 1], 1);
+      continue;
+    }
+    faces.RemovePosition(i);
+    first.RemovePosition(i);
+    second.RemovePosition(i);
+    lines.RemovePosition(i);
+  }
+  symbol.SetSymbolValues(&kind, &faces, &first, &second, &lines);
+  symbol.AppendFlags(flags);
+  return S_OK;
+}
+
 // ---- Threads of earlier updates ----
 
 HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& thread, Definitions& definitions,
@@ -141,10 +259,13 @@ HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& threa
   HRESULT rc = S_FALSE;
   if (!definition) {
     Data data;
-    if (rc = AskFeature(threadable, data); FAILED(rc)) return rc;
-    definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces, data.axes,
-                                                            data.flags));
-    definition = definitions.back().get();
+    VekMathTransformation placement;
+    GetLink()->GetTransformation(placement);
+    rc = AskSymbols(threadable, &placement, false, data);
+    if (FAILED(rc)) return invalid = true, S_OK;
+    if (rc == S_FALSE) rc = AskFeature(threadable, data);
+    if (FAILED(rc)) return rc;
+    definition = AddDefinition(threadable, data, definitions);
   }
   VekListPtrVekFace& faces = definition->GetFaces();
   if (!faces.Size() || faces.Size() != definition->GetValues().Size()) return invalid = true, S_OK;
@@ -186,10 +307,10 @@ VekDrwThreadDef* VekDrwThreadContext::ComputeThreadDefinition(const VekIGenDrwTh
   VekDrwThreadDef* definition = FindDefinition(threadable, definitions);
   if (!definition) {
     Data data;
-    if (AskFeature(threadable, data) != S_OK || !data.faces.Size()) return nullptr;
-    definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces, data.axes,
-                                                            data.flags));
-    definition = definitions.back().get();
+    HRESULT rc = AskSymbols(threadable, transformation, true, data);
+    if (rc == S_FALSE) rc = AskFeature(threadable, data);
+    if (rc != S_OK || !data.faces.Size()) return nullptr;
+    definition = AddDefinition(threadable, data, definitions);
   }
   VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(
       definition->GetFaces(), definition->GetValues(), GetGenerated(), GetLink(), GetView(), transformation, GetPlane());

@@ -7,6 +7,8 @@
 #include "dressup/face_analysis.h"
 #include "platform/drafting/dress_up.h"
 
+class VekDrwSRThread2DSymbolImpl;
+
 class VekDrwThreadContext : public VekDrwDressUpContext {
  public:
   // What is known of each threaded feature; whatever was found out once serves the whole pass.
@@ -37,7 +39,13 @@ class VekDrwThreadContext : public VekDrwDressUpContext {
     VekRawCollint flags;
   };
   VekDrwThreadDef* FindDefinition(VekBaseUnknown* threadable, const Definitions& definitions) const;
+  // Both append. S_FALSE when the body has no symbols of the feature; fails when the view shows nothing of them.
+  HRESULT AskSymbols(VekBaseUnknown* threadable, const VekMathTransformation* transformation, bool all, Data& data);
   HRESULT AskFeature(const VekIGenDrwThreadableList_var& threadable, Data& data) const;
+  HRESULT UpdateThreadSymbolFlags(VekDrwSRThread2DSymbolImpl& symbol, const VekMathTransformation* transformation);
+  HRESULT MatchSymbolsToCircles(VekDrwSRThread2DSymbolImpl& symbol, const std::vector<VekMathPoint2D>& centers,
+                                const VekRawCollint& hidden, const VekMathTransformation* transformation);
+  VekDrwThreadDef* AddDefinition(VekBaseUnknown* threadable, const Data& data, Definitions& definitions) const;
   void FindCircles(VekDrwThreadDef& definition, const VekMathTransformation* transformation);
   bool IsOnAxis(VekFace* face, const VekMathLine& axis) const;
 

@@ -354,15 +354,15 @@ void ViewComputation::RemoveNonUpdatableElements() {
 void ViewComputation::GenerateSymbolicRepresentations() {
   if (!retriever_ || !retriever_->GetRequestsWithMatrix().Size()) return;
   VekIDftGenView_var view = VekBaseUnknown_var(feature_.Get());
-  VekDrwSRGenerator generator(links_, view, context_);
-  generator.AddSR(threads_.threadTops);
-  int failures = 0;
-  generator.ComputeSR(retriever_->GetRequestsWithMatrix(), &failures);
-  representationsFailed_ = failures != 0;
+  VekHandle<VekDrwSRGenerator> generator = new VekDrwSRGenerator(links_, view, context_);
+  generator->AddSR(threads_.threadTops);
+  int count = 0;
+  generator->ComputeSR(&retriever_->GetRequestsWithMatrix(), &count);
+  hasRepresentations_ = count != 0;
 }
 
 void ViewComputation::WarnOfEmptyView() {
-  if (!retriever_ || !instances_.empty() || representationsFailed_ || !feature_->IsEmpty()) return;
+  if (!retriever_ || !instances_.empty() || hasRepresentations_ || !feature_->IsEmpty()) return;
   VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
   warning->SetInformationOnErrorType(1);
   feature_->AddError(warning);

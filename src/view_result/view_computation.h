@@ -64,5 +64,5 @@ class ViewComputation {
   DocumentInstances instances_;
   ThreadPreparation threads_;
   VekIProcessManager_var processManager_;
-  bool representationsFailed_ = false;
+  bool hasRepresentations_ = false;
 };

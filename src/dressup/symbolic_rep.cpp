@@ -1,0 +1,169 @@
+#include "dressup/symbolic_rep.h"
+
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/link_services.h"
+#include "platform/products/occurrences.h"
+#include "platform/products/structure.h"
+#include "startup/switches.h"
+
+VEK_EXTENSION(VekDrwSRImpl, VekStandalone)
+
+VekDrwSRImpl::VekDrwSRImpl() : relimits_(Switch::DRW_FORCE_SR_OP ? 1 : 0) {}
+
+HRESULT VekDrwSRImpl::Keep(VekBaseUnknown_var& member, VekBaseUnknown* object) {
+  if (!object) return E_INVALIDARG;
+  member = object;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::HandOut(const VekBaseUnknown_var& member, VekBaseUnknown** out) {
+  if (!out) return E_INVALIDARG;
+  return member ? member.GiveTo(out) : E_FAIL;
+}
+
+// ---- What is set and asked ----
+
+HRESULT VekDrwSRImpl::CompareSR(VekIDftGenSymbolicRep* other, int* difference) {
+  if (!other || !difference) return E_INVALIDARG;
+  *difference = vek::SameObject(this, other) ? 0 : 2;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::GetUpdateStatus(int* status) {
+  if (!status) return E_INVALIDARG;
+  if (!updateStatus_) return E_FAIL;
+  *status = *updateStatus_;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::GetKindFlag(const void*, int* flag) {
+  if (flag) *flag = 1;
+  return S_OK;
+}
+
+HRESULT VekDrwSRImpl::SetOwnerName(const char* name) {
+  if (updateStatus_ && !*updateStatus_) return E_FAIL;
+  if (name) ownerName_ = name;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::SetPlacement(const VekMathTransformation* placement) {
+  if (placement) placement_ = *placement;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::GetPlacement(VekMathTransformation** placement) {
+  if (!placement) return E_INVALIDARG;
+  *placement = new VekMathTransformation(placement_);
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::GetOrigin(VekBaseUnknown** origin) {
+  return origin_ ? HandOut(origin_, origin) : E_INVALIDARG;
+}
+HRESULT VekDrwSRImpl::SetRelimitation(int flag, const VekDftListOfOperatorType* operators) {
+  relimits_ = flag;
+  if (operators) operators_ = const_cast<VekDftListOfOperatorType*>(operators);
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::SetGraphicProperties(const VekVisPropertiesPrivateValues& properties) {
+  graphicProperties_ = properties;
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::SetInstanceContext(VekBaseUnknown* context) {
+  if (context && instanceContext_ == context) return E_FAIL;
+  return Keep(instanceContext_, context);
+}
+HRESULT VekDrwSRImpl::AddSpecParameter(const char* parameter) {
+  specification_.parameters.Append(parameter);
+  return S_OK;
+}
+HRESULT VekDrwSRImpl::SetSpecKind(const int* kind) {
+  if (kind) specification_.kind = *kind;
+  return E_NOTIMPL;
+}
+HRESULT VekDrwSRImpl::GetSpecKind(int* kind) {
+  if (kind) *kind = specification_.kind;
+  return E_NOTIMPL;
+}
+HRESULT VekDrwSRImpl::GetSpecParameters(VekListValVekUnicodeString& parameters) {
+  parameters = specification_.parameters;
+  return S_OK;
+}
+
+// ---- Where it comes from ----
+
+static VekIPrdObject_var FindRoot(const VekDftGenContext& context) {
+  VekIUnknownList_var views;
+  VekIDftGenView_var view;
+  VekIDftGenViewLinks_var links;
+  VekListValVekIDftLinkableObject_var objects;
+  if (FAILED(context.GetViews(VekIDftGenView::ClassId(), views.Receive())) ||
+      FAILED(views->Item(0, VekIDftGenView::ClassId(), view.ReceiveAny())) ||
+      FAILED(view->GetViewLinks(links.Receive())) || !links || FAILED(links->GetPositiveLinks(objects)) ||
+      !objects.Size())
+    return nullptr;
+  return objects[1]->GetRootProduct();
+}
+
+HRESULT VekDrwSRImpl::InitFromGenResult(VekBaseUnknown* result) {
+  if (!result) return E_INVALIDARG;
+  if (auto* context = VekSysDynamicCast<VekDftGenContext>(result)) {
+    VekListValVekIPrdObject_var path;
+    VekListValVekIPrdObject_var* current = nullptr;
+    if (SUCCEEDED(context->GetCurrentPathOfInstances(&current)) && current) {
+      path = *current;
+      delete current;
+    }
+    // The representation hangs at the end of the path.
+    VekBaseUnknown_var last = path.Size() ? VekBaseUnknown_var(path[path.Size()]) : VekBaseUnknown_var();
+    VekIPLMNavRepOccurrence_var occurrence = last;
+    VekIPrdRepInstance_var instance = last;
+    if (occurrence || instance) path.RemovePosition(path.Size());
+    VekIDftLinkableObject_var link;
+    if (instance && !occurrence)
+      VekDfsLinksToolbox::BuildDftLink(FindRoot(*context), path, instance, link.Receive());
+    else
+      VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, FindRoot(*context), path, occurrence, link.Receive());
+    if (VekBaseUnknown* place = link ? link->GetObjectInContext() : nullptr) SetInstanceContext(place);
+    if (std::unique_ptr<VekMathTransformation> placement(context->GetTransformation()); placement)
+      SetPlacement(placement.get());
+  }
+  return SetGenResult(result);
+}
+
+HRESULT VekDrwSRImpl::QueryOnInstanceContext(const IID& iid, void** out) const {
+  VekIDftLinkableObject_var link;
+  if (!instanceContext_ || FAILED(VekDfsLinksToolbox::BuildDftLink(instanceContext_, link.Receive())) || !link)
+    return E_FAIL;
+  return link->GetLinkedObject(1, iid, out);
+}
+
+HRESULT VekDrwSRImpl::BuildOriginLink(VekIDftLinkableObject** link) {
+  if (!link) return E_INVALIDARG;
+  if (originLinkInfo_) return VekDfsLinksToolbox::BuildDftLink(originLinkInfo_, link);
+  if (!origin_) return E_FAIL;
+  VekIDftLinkableObject_var place;
+  VekIProduct_var product;
+  VekIPLMNavRepOccurrence_var representation;
+  if (instanceContext_) VekDfsLinksToolbox::BuildDftLink(instanceContext_, place.Receive());
+  if (place) product = place->GetProduct(), representation = place->GetRepOccurrence();
+  if (!product) QueryOnInstanceContext(VekIProduct::ClassId(), product.ReceiveAny());
+  return VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(origin_), product, representation, link);
+}
+
+HRESULT VekDrwSRImpl::ForwardToOriginLink(void* argument) {
+  VekIDftLinkableObject_var link;
+  if (!argument) return E_INVALIDARG;
+  if (HRESULT rc = BuildOriginLink(link.Receive()); FAILED(rc)) return rc;
+  return link->GetTransformation(*static_cast<VekMathTransformation*>(argument));
+}
+
+// ---- Marks on the elements ----
+
+HRESULT VekDrwSRImpl::ApplyOwnerName(VekBaseUnknown* element) {
+  VekIOwner_var owner = element;
+  if (!owner) return element ? E_FAIL : E_INVALIDARG;
+  return owner->SetOwnerName(&ownerName_);
+}
+
+HRESULT VekDrwSRImpl::ApplyUpdateStatus(VekBaseUnknown* element, int status) const {
+  VekIOwner_var owner = element;
+  if (!owner) return element ? E_FAIL : E_INVALIDARG;
+  const VekUnicodeString tag = status == 1 ? "GenDrwUpdatable" : "GenDrwNotUpdatable";
+  return owner->SetOwnerName(&tag);
+}

@@ -1,0 +1,91 @@
+// Base of all symbolic representations: where one comes from, how it looks, and whether the operators of a view leave its
+// points.
+#pragma once
+
+#include <optional>
+
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/views.h"
+#include "platform/visualisation/properties.h"
+
+class VekDrwSRImpl : public VekIDftGenSymbolicRep {
+  VEK_COMPONENT(VekDrwSRImpl)
+ public:
+  VekDrwSRImpl();
+
+  HRESULT CompareSR(VekIDftGenSymbolicRep* other, int* difference) override;
+  HRESULT SetUpdateStatus(int status) override { return updateStatus_ = status, S_OK; }
+  HRESULT GetUpdateStatus(int* status) override;
+  HRESULT GetKindFlag(const void*, int* flag) override;
+  HRESULT StoreInView(VekIUnknownList* views, Objects* elements) override { return E_NOTIMPL; }
+  HRESULT CreateInView(VekIUnknownList* views, Objects* elements) override { return E_NOTIMPL; }
+  // Refused once the update status is 0.
+  HRESULT SetOwnerName(const char* name) override;
+  HRESULT GetOwnerName(VekString& name) override { return name = ownerName_, S_OK; }
+  HRESULT SetPlacement(const VekMathTransformation* placement) override;
+  HRESULT GetPlacement(VekMathTransformation** placement) override;
+  HRESULT SetOriginLinkInfo(VekBaseUnknown* info) override { return Keep(originLinkInfo_, info); }
+  HRESULT SetOrigin(VekBaseUnknown* origin) override { return Keep(origin_, origin); }
+  HRESULT GetOriginLinkInfo(VekBaseUnknown** info) override { return HandOut(originLinkInfo_, info); }
+  HRESULT GetOrigin(VekBaseUnknown** origin) override;
+  HRESULT SetGenResult(VekBaseUnknown* result) override { return Keep(generationResult_, result); }
+  HRESULT GetGenResult(VekBaseUnknown** result) override { return HandOut(generationResult_, result); }
+  HRESULT SetRelimitation(int flag, const VekDftListOfOperatorType* operators) override;
+  HRESULT SetGraphicProperties(const VekVisPropertiesPrivateValues& properties) override;
+  HRESULT SetInstanceContext(VekBaseUnknown* context) override;
+  HRESULT GetInstanceContext(VekBaseUnknown** context) override { return HandOut(instanceContext_, context); }
+  HRESULT AddSpecParameter(const char* parameter) override;
+  HRESULT SetSpecName(const VekUnicodeString& name) override { return specification_.name = name, S_OK; }
+  HRESULT SetSpecKind(const int* kind) override;
+  HRESULT GetSpecKind(int* kind) override;
+  HRESULT GetSpecName(VekUnicodeString& name) override { return name = specification_.name, S_OK; }
+  // From the context of the computation that asked for it.
+  HRESULT InitFromGenResult(VekBaseUnknown* result) override;
+  // The placement of the origin below its root product, into a VekMathTransformation.
+  HRESULT ForwardToOriginLink(void* argument) override;
+  HRESULT GetSpecParameters(VekListValVekUnicodeString& parameters) override;
+
+ protected:
+  static HRESULT Keep(VekBaseUnknown_var& member, VekBaseUnknown* object);
+  // E_FAIL when it was never set.
+  static HRESULT HandOut(const VekBaseUnknown_var& member, VekBaseUnknown** out);
+
+  // False when an operator of the view takes the point away. Breaks and unfolded sections move it. Everything is kept
+  // until somebody asks for relimitation.
+  bool IsPointKept(const VekIView_var& view, VekMathPoint2D& point, const VekMathPoint* inSpace = nullptr) const;
+  HRESULT QueryOnInstanceContext(const IID& iid, void** out) const;
+  HRESULT ApplyOwnerName(VekBaseUnknown* element);
+  HRESULT ApplyUpdateStatus(VekBaseUnknown* element, int status) const;
+  virtual HRESULT BuildOriginLink(VekIDftLinkableObject** link);
+
+  std::optional<VekVisPropertiesPrivateValues> graphicProperties_;
+  int relimits_;
+  VekHandle<VekDftListOfOperatorType> operators_;  // that relimit; null: all
+  VekMathTransformation placement_;                // into the space of the view
+  VekString ownerName_ = "GenDrwSR";
+  VekBaseUnknown_var instanceContext_, origin_, generationResult_, originLinkInfo_;
+  std::optional<int> updateStatus_;  // 1: the elements stay updatable
+  VekDrwSRSpecInfo specification_;
+};
+
+// Whether the operators of one view leave a point of it. What cannot be found out keeps it.
+class PointRelimiter {
+ public:
+  explicit PointRelimiter(const VekIView_var& view);
+
+  bool IsInsideViewClipping(const VekMathPoint2D& point) const;
+  // Moves the point to where the break shows it.
+  bool IsKeptByBreaks(VekMathPoint2D& point) const;
+  // The last two take the point in space, or else the one in the plane of the view.
+  bool IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+  // Moves the point to where an unfolded section shows it.
+  bool IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+
+ private:
+  VekMathPoint Lift(const VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+
+  VekIView_var view_;
+  VekIGenerSpec_var parameters_;
+};
