@@ -1,0 +1,137 @@
+// Axis lines, center lines and threads that a view draws for its parts.
+#include <gtest/gtest.h>
+
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/sheets.h"
+#include "platform/visualisation/properties.h"
+#include "tests/dressup/shown_part.h"
+
+VEK_MODULE()
+
+static const std::string kBracketFromAbove =
+    "center 10,10 3.3\n"
+    "center 10,50 3.3\n"
+    "center 90,10 3.3\n"
+    "center 90,50 3.3\n"
+    "thread 72,30 5\n";
+
+TEST(DressUpOfParts, HolesAreMarkedAlongTheirAxisAndFromTheSide) {
+  Bracket bracket;
+  EXPECT_EQ(ShownPart(bracket, FromAbove()).Dump(), kBracketFromAbove);
+
+  // The boss, on whose fillet its axis ends. Holes are behind the outline, and rounded corners have no axis.
+  ShownPart front(bracket, FromTheFront());
+  EXPECT_EQ(front.Dump(), "axis 72,12 72,25\n");
+  front.view->GetGenerSpec()->SetHiddenLinesMode(1);
+  front.Update();
+  EXPECT_EQ(front.Dump(), "axis 10,0 10,10\naxis 72,5 72,25\naxis 90,0 90,10\n");
+}
+
+TEST(DressUpOfParts, ElementsFollowTheModel) {
+  Bracket bracket;
+  ShownPart shown(bracket, FromAbove());
+  VekFields(bracket.hole).SetDouble("Diameter", 9);
+  VekFields(bracket.holes).SetInteger("Count2", 1);
+  VekFields(bracket.tappedHole).SetDouble("ThreadDiameter", 12);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "center 10,10 4.5\ncenter 90,10 4.5\nthread 72,30 6\n");
+
+  VekFields(bracket.hole).SetDoubles("Position", {20, 12, 10});
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "center 100,12 4.5\ncenter 20,12 4.5\nthread 72,30 6\n");
+
+  VekFields(bracket.hole).SetBoolean("Deactivated", true);
+  VekFields(bracket.holes).SetBoolean("Deactivated", true);
+  VekFields(bracket.tappedHole).SetBoolean("Deactivated", true);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "center 72,30 12\n") << "the boss has no thread any more";
+}
+
+TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {
+  Bracket bracket;
+  ShownPart shown(bracket, FromAbove());
+  const VekListValVekISpecObject_var before = shown.List<VekIDrwCenterLine>();
+  VekIDrwCenterLine_var changed = before[before.Size()];
+  changed->SetExtensions(7, 7, 1, 1);
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  VekIVisProperties_var(changed)->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines);
+
+  shown.Update();
+  const VekListValVekISpecObject_var after = shown.List<VekIDrwCenterLine>();
+  ASSERT_EQ(after.Size(), before.Size());
+  for (int i = 1; i <= after.Size(); ++i) EXPECT_TRUE(after[i] == before[i]);
+  EXPECT_EQ(VekFields(changed).GetDoubles(vek::dress_up::kOverruns)[1], 7);
+  VekVisPropertiesValues kept;
+  unsigned r = 0, g = 1, b = 1;
+  VekIVisProperties_var(changed)->GetPropertiesAtt(kept, VekPropertyColor, VekGeomLines);
+  kept.GetColor(r, g, b);
+  EXPECT_EQ(r, 255u);
+  EXPECT_EQ(g, 0u);
+}
+
+TEST(DressUpOfParts, EachKindCanBeSwitchedOff) {
+  Bracket bracket;
+  struct {
+    VekMathPlane plane;
+    const char* type;
+    std::string left, back;
+  } cases[] = {
+      {FromAbove(), VekIDrwCenterLine::ClassName(), "thread 72,30 5\n", kBracketFromAbove},
+      {FromAbove(), VekIDrwThread::ClassName(),
+       "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\n",
+       // The boss keeps the center line that it got meanwhile.
+       "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread 72,30 5\n"},
+      {FromTheFront(), VekIDrwAxisLine::ClassName(), "", "axis 72,12 72,25\n"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.type);
+    ShownPart shown(bracket, c.plane);
+    shown.view->GetGenerSpec()->SetExtractionMode(c.type, false);
+    shown.Update();
+    EXPECT_EQ(shown.Dump(), c.left);
+    shown.view->GetGenerSpec()->SetExtractionMode(c.type, true);
+    shown.Update();
+    EXPECT_EQ(shown.Dump(), c.back);
+  }
+}
+
+TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
+  Bracket bracket;
+  ShownPart shown(bracket, FromTheFront());
+  VekI2DWFFactory_var geometry = shown.view;
+  VekIDrwAxisLine_var own = VekIDrwDressUpFactory_var(shown.view)->CreateAxisLine(geometry->CreatePoint(72, 0),
+                                                                                  geometry->CreatePoint(72, 40));
+  ASSERT_TRUE(own);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
+}
+
+TEST(DressUpOfParts, PartsOfAnAssemblyAreMarkedWhereTheyStand) {
+  Assembly assembly;
+  EXPECT_EQ(ShownPart(assembly, FromTheFront()).Dump(),
+            "axis 110,22 110,25\n"  // ends of the bolts
+            "axis 30,-3 30,0\n"
+            "axis 92,24 92,37\n");
+}
+
+// As thin lines inside the outline of the bolt, and a thick one across it where the thread ends.
+TEST(DressUpOfParts, ThreadOfABoltIsDrawnFromEverySide) {
+  Bolt bolt;
+  ShownPart front(bolt, FromTheFront());
+  int thin = 0, ends = 0;
+  for (const VekIDrawItem_var& item : GenerationOf(front.view)->GetDrawItemList()) {
+    const VekMathBox2D box = item->Get2DBox();
+    const double width = box.GetXMax() - box.GetXMin(), height = box.GetYMax() - box.GetYMin();
+    if (std::abs(height - 18) < 0.01 && std::abs(std::abs(box.GetXMin()) - 2.55) < 0.01) ++thin;
+    if (height < 0.01 && std::abs(width - 6) < 0.05 && std::abs(box.GetYMin() + 7) < 0.01) ++ends;
+  }
+  EXPECT_EQ(thin, 2);
+  EXPECT_GE(ends, 1);
+
+  ShownPart below(bolt, Look({1, 0, 0}, {0, -1, 0}));
+  EXPECT_EQ(below.Dump(), "thread 0,0 2.55\n");
+}
