@@ -9,6 +9,34 @@ using vek::mesh::Side;
 
 namespace {
 
+// Meshes of solids often have cracks. Just under its faces a solid has material all the same: the mesh winds
+// around such a point once, and half around one under a sheet.
+bool IsSolid(const VekPolyBody& body) {
+  int open = 0;
+  VekPolyBodyIsClosed::IsBodyClosed(&body, open);
+  if (open == 0 || body.GetNbFaces() == 0) return body.GetNbFaces() > 0;
+  const std::vector<VekMathPoint>& points = body.GetPoints();
+  VekMathBox box;
+  VekPolyGetBoundingBox(&body, nullptr, box);
+  std::vector<VekPolyTriangle> triangles;
+  for (int i = 0; i < body.GetNbFaces(); ++i)
+    triangles.insert(triangles.end(), body.GetFace(i)->GetTriangles().begin(),
+                     body.GetFace(i)->GetTriangles().end());
+  constexpr int kSamples = 9;
+  int inside = 0;
+  for (int i = 0; i < kSamples; ++i) {
+    const VekPolyTriangle& t = triangles[triangles.size() * i / kSamples];
+    const VekMathPoint &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
+    VekMathPoint under = a + ((b - a) + (c - a)) / 3 -
+                         vek::mesh::AreaVector(a, b, c).Normalized() * (1.0e-4 * box.GetDiagonal());
+    inside += vek::mesh::WindingNumber(under, [&](auto act) {
+                for (const VekPolyTriangle& other : triangles)
+                  act(points[other[0]], points[other[1]], points[other[2]]);
+              }) > 0.9;
+  }
+  return inside > kSamples / 2;
+}
+
 // Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
 VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
   auto* leaf = dynamic_cast<Vek3DLeafRep*>(&rep);
@@ -66,9 +94,7 @@ VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
         if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body->AddLonePoint(point);
     }
   }
-  int open = 0;
-  VekPolyBodyIsClosed::IsBodyClosed(body, open);
-  body->SetDomainDimension(body->GetNbFaces() > 0 && open == 0 ? 3 : 2);
+  body->SetDomainDimension(IsSolid(*body) ? 3 : 2);
   return body;
 }
 

@@ -46,3 +46,40 @@ TEST_F(ExactBodies, ASkinCutsAPolyhedralBody) {
   EXPECT_EQ(cut->GetNbFaces(), 1);
   EXPECT_NEAR(AreaOf(cut.get()), 600, 1e-3);
 }
+
+// The faces of a solid were meshed apart, and do not quite meet: it is cut like a sound one.
+TEST_F(ExactBodies, CrackedSolidsAreStillSolid) {
+  Vek3DCustomRep* rep = Vek3DCustomRep::CreateRep();
+  Body drum = MakeCylinder({0, 0}, 30, 24, 0, 50);
+  for (int i = 0; i < drum->GetNbFaces(); ++i) {
+    VekFaceMesh mesh;
+    for (const VekPolyTriangle& triangle : drum->GetFace(i)->GetTriangles())
+      for (int corner : triangle) {
+        mesh.triangles.push_back(static_cast<int>(mesh.vertices.size()));
+        const VekMathPoint& p = drum->GetPoints()[corner];
+        for (double value : {p.GetX() * (1 + 1e-5 * (i % 3)), p.GetY(), p.GetZ()})
+          mesh.vertices.push_back(static_cast<float>(value));
+      }
+    rep->AddGP(new Vek3DFaceGP(std::move(mesh)), {});
+  }
+  VekPolyBody* out = nullptr;
+  VekPolyDiagnosis* diagnosis = nullptr;
+  ASSERT_EQ(VekPolyBodyRepAdapter().Run(rep, out, diagnosis), S_OK);
+  Body cracked(out);
+  EXPECT_TRUE(diagnosis);
+  delete diagnosis;
+  EXPECT_EQ(cracked->GetDomainDimension(), 3);
+  Body tool = MakeBox({-50, -50, 20}, {50, 50, 90});
+  ASSERT_EQ(
+      VekPolyBodyBoolean().Run(cracked.get(), nullptr, tool.get(), nullptr, VekPolyDifference, nullptr, out),
+      S_OK);
+  Body lower(out);
+  EXPECT_NEAR(AreaOf(lower.get()), 2 * 12 * 900 * std::sin(VekPI / 12) + 24 * 60 * std::sin(VekPI / 24) * 20,
+              5);
+
+  // And healed when it is read so.
+  ASSERT_EQ(VekPolyBodyWithHealingRepImporter::CleanRep(rep, out), S_OK);
+  Body healed(out);
+  EXPECT_EQ(VekPolyIsSolidBody(out), S_OK);
+  rep->Destroy();
+}
