@@ -131,7 +131,8 @@ VEK_HANDLES(VekIGenDrwDelete);
 
 // ---- Threads of a part ----
 
-// A hole or thread that has threaded faces. The keyword is "" or "UnfoldedView"; the caller deletes the faces.
+// A hole or thread that has threaded faces, with the diameter of the thin line that shows each. The keyword is "" or
+// "UnfoldedView"; the caller deletes the faces.
 class VekIGenDrwThreadableList : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIGenDrwThreadableList)
   virtual HRESULT GetThreadFaces(const VekMathDirection& view, const VekUnicodeString& keyword,

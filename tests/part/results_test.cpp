@@ -85,7 +85,7 @@ TEST(TechnologicalResults, ThreadOfABolt) {
   VekIGenDrwThreadableList_var(results[0])->GetThreadFaces({0, 0, 1}, "", nullptr, &faces, diameters, unused);
   std::unique_ptr<VekListPtrVekFace> owned(faces);
   ASSERT_EQ(owned->Size(), 1);
-  EXPECT_EQ(diameters[1], 6);
+  EXPECT_NEAR(diameters[1], 5.1, 1e-9) << "that of its thin line, which lies in the bolt";
 }
 
 TEST(PartRequests, BodiesAndTheirSolids) {
