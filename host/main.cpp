@@ -186,15 +186,17 @@ class DrawProgress : public VekIProcessManager {
   int GoToTask(const VekUnicodeString&, const VekUnicodeString& name, const VekUnicodeString& text, int,
                int) override {
     using namespace std::chrono;
-    if (steady_clock::now() - start_ > 1s)
-      std::fprintf(stderr, "%s: %s\n", name.ConvertToChar(), text.ConvertToChar());
+    const VekUnicodeString step = name + ": " + text;
+    if (steady_clock::now() - start_ > 1s && !(step == last_)) std::fprintf(stderr, "%s\n", step.ConvertToChar());
+    last_ = step;
     return 0;
   }
 
  private:
   std::chrono::steady_clock::time_point start_ = std::chrono::steady_clock::now();
+  VekUnicodeString last_;
 };
-VEK_EXTENSION(DrawProgress, VekDataExtension, "Drawing")
+VEK_EXTENSION(DrawProgress, VekDataExtension, "DrwDrawing")
 VEK_ANSWERS(DrawProgress, VekIProcessManager)
 
 int main(int count, char** arguments) {
