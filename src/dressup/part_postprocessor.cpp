@@ -129,13 +129,14 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
 
 // What the last update left, as the model has it now. Elements that lost what they stood for go.
 void VekDrwPartPostprocessor::CollectElements() {
-  threads_ = ListElements<VekIDrwThread>(container_);
-  centerLines_ = WithoutThreads(ListElements<VekIDrwCenterLine>(container_));
-  std::erase_if(centerLines_, [](const VekIDrwCenterLine_var& line) {
-    if (Rebuild(line)) return false;
-    RemoveElement(line);
-    return true;
-  });
+  threads_.clear();
+  for (const VekIDrwThread_var& thread : ListElements<VekIDrwThread>(container_)) threads_.emplace_back(thread);
+  centerLines_.clear();
+  for (const VekIDrwCenterLine_var& line : WithoutThreads(ListElements<VekIDrwCenterLine>(container_)))
+    if (Rebuild(line))
+      centerLines_.emplace_back(line);
+    else
+      RemoveElement(line);
   axisLines_.clear();
   for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_))
     if (Rebuild(element))
@@ -231,7 +232,7 @@ void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& contex
                                                      std::vector<VekIDrwThread_var>& confirmed) {
   constexpr int kNeverTiesAgain = 6418000;
   for (std::size_t i = threads_.size(); i-- > 0;) {
-    VekIDrwThread_var thread = threads_[i];
+    VekIDrwThread_var thread = threads_[i].element;
     if (Holds(confirmed, thread)) continue;
     bool invalid = false;
     if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) continue;
@@ -242,6 +243,7 @@ void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& contex
     }
     if (isGood()) {
       confirmed.push_back(thread);
+      threads_[i] = Thread(thread);
     } else if (VekDrwAxlCtrlThdServices::IsGenerated(thread)) {
       RemoveElement(thread);
       threads_.erase(threads_.begin() + i);
@@ -251,9 +253,10 @@ void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& contex
 
 // Their part may have left the view: a thread that can still be built stays.
 void VekDrwPartPostprocessor::DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed) {
-  std::erase_if(threads_, [&](const VekIDrwThread_var& thread) {
-    if (Holds(confirmed, thread) || Rebuild(thread)) return false;
-    RemoveElement(thread);
+  std::erase_if(threads_, [&](Thread& thread) {
+    if (Holds(confirmed, thread.element)) return false;
+    if (Rebuild(thread.element)) return thread = Thread(thread.element), false;
+    RemoveElement(thread.element);
     return true;
   });
 }
@@ -476,34 +479,27 @@ VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandida
 
 // ---- Center lines and threads ----
 
-VekIDrwCenterLine_var VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center, double& radius) const {
-  for (const VekIDrwCenterLine_var& line : centerLines_) {
-    VekCell_var cell;
-    VekBody_var body;
-    VekIDftLinkableObject_var link;
-    VekMathPoint2D existing;
-    if (SUCCEEDED(line->GetReference(cell, body, link, existing, radius)) && existing.DistanceTo(center) < tolerance_)
-      return line;
-  }
+template <class Interface>
+VekDrwPartPostprocessor::Centered<Interface>::Centered(const VekHandle<Interface>& line) : element(line) {
+  VekCell_var cell;
+  VekBody_var body;
+  VekIDftLinkableObject_var link;
+  if (FAILED(line->GetReference(cell, body, link, center, radius))) radius = -1;
+}
+
+VekDrwPartPostprocessor::CenterLine* VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center) {
+  for (CenterLine& line : centerLines_)
+    if (line.radius >= 0 && line.center.DistanceTo(center) < tolerance_) return &line;
   return nullptr;
 }
 
 // Of several threads with one centre the one with that radius, else the first.
-VekIDrwThread_var VekDrwPartPostprocessor::FindThread(const Circle& circle, double& radius) const {
-  VekIDrwThread_var first;
-  for (const VekIDrwThread_var& thread : threads_) {
-    VekCell_var cell;
-    VekBody_var body;
-    VekIDftLinkableObject_var link;
-    VekMathPoint2D center;
-    double existing = 0;
-    if (FAILED(thread->GetReference(cell, body, link, center, existing)) ||
-        center.DistanceTo(circle.center) >= tolerance_)
-      continue;
-    const bool isSame = std::abs(existing - circle.radius) < tolerance_;
-    if (isSame || !first) radius = existing;
-    if (isSame) return thread;
-    if (!first) first = thread;
+const VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circle& circle) const {
+  const Thread* first = nullptr;
+  for (const Thread& thread : threads_) {
+    if (thread.radius < 0 || thread.center.DistanceTo(circle.center) >= tolerance_) continue;
+    if (std::abs(thread.radius - circle.radius) < tolerance_) return &thread;
+    if (!first) first = &thread;
   }
   return first;
 }
@@ -511,22 +507,22 @@ VekIDrwThread_var VekDrwPartPostprocessor::FindThread(const Circle& circle, doub
 HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const ShownBody& body) {
   VekIModelEvents_var events = container_;
   if (!events) return S_FALSE;
-  double radius = 0, threadRadius = 0;
-  VekIDrwCenterLine_var existing = FindCenterLine(circle.center, radius);
-  VekIDrwThread_var thread = FindThread(circle, threadRadius);
+  CenterLine* existing = FindCenterLine(circle.center);
+  const Thread* thread = FindThread(circle);
   constexpr int kOfTechnologicalResult = 0x10;
   VekBaseUnknown_var result;
-  if (thread && (VekDrwThreadServices::GetLinkType(thread) & kOfTechnologicalResult) &&
-      (FAILED(thread->GetLinkedObject(result)) || !result))
+  if (thread && (VekDrwThreadServices::GetLinkType(thread->element) & kOfTechnologicalResult) &&
+      (FAILED(thread->element->GetLinkedObject(result)) || !result))
     thread = nullptr;
 
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
   if (existing) {
-    if (circle.radius <= radius + tolerance_) return S_FALSE;
+    if (circle.radius <= existing->radius + tolerance_) return S_FALSE;
     Trace::DRWRSLT.TraPutLN(
         "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
-    VekDrwAxlCtrlThdServices::ReplaceReference(existing, tie.context, tie.K1(), tie.K2(), nullptr, circle.center,
-                                               circle.radius);
+    VekDrwAxlCtrlThdServices::ReplaceReference(existing->element, tie.context, tie.K1(), tie.K2(), nullptr,
+                                               circle.center, circle.radius);
+    existing->center = circle.center, existing->radius = circle.radius;
     return S_FALSE;
   }
   if (thread) return S_FALSE;
@@ -539,24 +535,22 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   events->ConnectTo(created);
   VekCreate notification(created, container_);
   events->Dispatch(notification);
-  centerLines_.push_back(created);
+  centerLines_.emplace_back(created);
   created_.push_back(created);
   return S_OK;
 }
 
 // A thread brings a center line of its own.
 HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const ShownBody& body) {
-  double radius = 0, threadRadius = 0;
-  if (VekIDrwCenterLine_var existing = FindCenterLine(circle.center, radius);
-      existing && radius <= circle.radius && VekDrwAxlCtrlThdServices::IsGenerated(existing)) {
-    const bool isNew = std::find(created_.begin(), created_.end(), existing) != created_.end();
-    if (isNew || version_ >= kThreadsReplaceAllCenterLines) {
-      std::erase(centerLines_, existing);
-      std::erase(created_, existing);
-      RemoveElement(existing);
-    }
+  if (CenterLine* existing = FindCenterLine(circle.center);
+      existing && existing->radius <= circle.radius && VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
+      (version_ >= kThreadsReplaceAllCenterLines || Holds(created_, existing->element))) {
+    RemoveElement(existing->element);
+    std::erase(created_, existing->element);
+    centerLines_.erase(centerLines_.begin() + (existing - centerLines_.data()));
   }
-  if (FindThread(circle, threadRadius) && std::abs(threadRadius - circle.radius) < tolerance_) return S_FALSE;
+  if (const Thread* thread = FindThread(circle); thread && std::abs(thread->radius - circle.radius) < tolerance_)
+    return S_FALSE;
 
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
@@ -565,6 +559,6 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
                                                &circle.radius, circle.threadRadius, created.Receive());
   if (!created) return E_FAIL;
   SetThreadQuadrant(created, circle.isHidden);
-  threads_.push_back(created);
+  threads_.emplace_back(created);
   return S_OK;
 }

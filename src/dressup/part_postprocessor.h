@@ -37,6 +37,16 @@ class VekDrwPartPostprocessor {
     bool isUserMade = false, isValid = false, isExtended = false;
     VekMathLine2D line;
   };
+  // A center line or thread, with its place: asking the element for it means to look for its face.
+  template <class Interface>
+  struct Centered {
+    explicit Centered(const VekHandle<Interface>& element);
+    VekHandle<Interface> element;
+    VekMathPoint2D center;
+    double radius = -1;  // below 0: it has no place
+  };
+  using CenterLine = Centered<VekIDrwCenterLine>;
+  using Thread = Centered<VekIDrwThread>;
   struct AxisCandidate {
     VekMathLine2D line;
     VekFace* face;  // that a new element stands for
@@ -73,8 +83,9 @@ class VekDrwPartPostprocessor {
   VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body);
   HRESULT CreateOneCenterLine(const Circle& circle, const ShownBody& body);
   HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
-  VekIDrwCenterLine_var FindCenterLine(const VekMathPoint2D& center, double& radius) const;
-  VekIDrwThread_var FindThread(const Circle& circle, double& radius) const;
+  // Null when there is none.
+  CenterLine* FindCenterLine(const VekMathPoint2D& center);
+  const Thread* FindThread(const Circle& circle) const;
 
   // ---- Threads
   void ReconcileExistingThreads(const DocumentInstances& instances);
@@ -88,8 +99,9 @@ class VekDrwPartPostprocessor {
   int version_ = 0;
   double tolerance_;
   std::vector<AxisLine> axisLines_;
-  std::vector<VekIDrwCenterLine_var> centerLines_, created_;  // without threads
-  std::vector<VekIDrwThread_var> threads_;
+  std::vector<CenterLine> centerLines_;  // without threads
+  std::vector<VekIDrwCenterLine_var> created_;
+  std::vector<Thread> threads_;
   VekDrwThreadContext::Definitions definitions_;
   bool hasAxis_ = false;
 };

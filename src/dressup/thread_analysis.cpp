@@ -30,6 +30,10 @@ VekFace_var FindFace(VekIDrwConnector* connector, const VekListPtrVekFace& faces
   return nullptr;
 }
 
+bool IsAnyVisible(const VekListValVekIDrawItem_var& items) {
+  return std::any_of(items.begin(), items.end(), [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
+}
+
 VekIDrwConnector_var FirstConnector(const VekIDrwThread_var& thread) {
   VekListValVekBaseUnknown_var connectors = thread->GetConnectors();
   return connectors.Size() ? connectors[1] : VekBaseUnknown_var();
@@ -109,6 +113,7 @@ HRESULT VekDrwThreadContext::AskFeature(const VekIGenDrwThreadableList_var& thre
   auto takeFaces = [&](HRESULT rc) {
     std::unique_ptr<VekListPtrVekFace> owned(std::exchange(list, nullptr));
     data.faces = owned ? *owned : VekListPtrVekFace();
+    for (VekFace* face : data.faces) data.flags.Append(IsAnyVisible(FindItems(face)) ? 0 : 1);
     return rc;
   };
   VekIDftGenThreadListWithAxis_var withAxis = threadable;
@@ -163,10 +168,6 @@ HRESULT VekDrwThreadContext::AskSymbols(VekBaseUnknown* threadable, const VekMat
     if (!all) break;
   }
   return rc;
-}
-
-static bool IsAnyVisible(const VekListValVekIDrawItem_var& items) {
-  return std::any_of(items.begin(), items.end(), [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
 }
 
 HRESULT VekDrwThreadContext::UpdateThreadSymbolFlags(VekDrwSRThread2DSymbolImpl& symbol,
@@ -312,10 +313,25 @@ VekDrwThreadDef* VekDrwThreadContext::ComputeThreadDefinition(const VekIGenDrwTh
     if (rc != S_OK || !data.faces.Size()) return nullptr;
     definition = AddDefinition(threadable, data, definitions);
   }
-  VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(
-      definition->GetFaces(), definition->GetValues(), GetGenerated(), GetLink(), GetView(), transformation, GetPlane());
+  DropUnseenFaces(*definition, transformation);
   FindCircles(*definition, transformation);
   return definition->GetCircles().Size() ? definition : nullptr;
+}
+
+// Flags and axis lines stay with their faces.
+void VekDrwThreadContext::DropUnseenFaces(VekDrwThreadDef& definition, const VekMathTransformation* transformation) const {
+  const VekListPtrVekFace before = definition.GetFaces();
+  VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(definition.GetFaces(), definition.GetValues(),
+                                                                  GetGenerated(), GetLink(), GetView(), transformation,
+                                                                  GetPlane());
+  auto follow = [&](auto& list) {
+    if (list.Size() != before.Size()) return;
+    const auto old = list;
+    list.RemoveAll();
+    for (VekFace* face : definition.GetFaces()) list.Append(old[before.Locate(face)]);
+  };
+  follow(definition.GetFlags());
+  follow(definition.GetAxisLines());
 }
 
 // Faces that the view splits count together: enough arcs around one centre are a circle.

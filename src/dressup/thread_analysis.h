@@ -46,6 +46,7 @@ class VekDrwThreadContext : public VekDrwDressUpContext {
   HRESULT MatchSymbolsToCircles(VekDrwSRThread2DSymbolImpl& symbol, const std::vector<VekMathPoint2D>& centers,
                                 const VekRawCollint& hidden, const VekMathTransformation* transformation);
   VekDrwThreadDef* AddDefinition(VekBaseUnknown* threadable, const Data& data, Definitions& definitions) const;
+  void DropUnseenFaces(VekDrwThreadDef& definition, const VekMathTransformation* transformation) const;
   void FindCircles(VekDrwThreadDef& definition, const VekMathTransformation* transformation);
   bool IsOnAxis(VekFace* face, const VekMathLine& axis) const;
 

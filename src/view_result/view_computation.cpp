@@ -13,6 +13,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/drafting/view_services.h"
 #include "preprocessing/operator_manager.h"
 #include "preprocessing/part_preprocessor.h"
 #include "startup/switches.h"
@@ -333,9 +334,12 @@ void ViewComputation::PostProcess() {
 
 void ViewComputation::GenerateAxisAndCenterLines() {
   if (Switch::DrwNoAxisLineGeneration) return;
-  const bool axes = Extracts(VekIDrwAxisLine::ClassName()), centers = Extracts(VekIDrwCenterLine::ClassName());
+  // Ceilings have neither axes nor threads.
+  const bool showsCeiling = SUCCEEDED(VekDftGenToolbox::GetRCPViewMode(view_));
+  auto wants = [&](const char* type) { return !showsCeiling && Extracts(type); };
+  const bool axes = wants(VekIDrwAxisLine::ClassName()), centers = wants(VekIDrwCenterLine::ClassName());
   const int mode = axes && centers ? 0 : axes ? 1 : centers ? 2 : -1;
-  VekDrwPartPostprocessor(view_).ComputeAxisAndCenterLines(instances_, mode, Extracts(VekIDrwThread::ClassName()));
+  VekDrwPartPostprocessor(view_).ComputeAxisAndCenterLines(instances_, mode, wants(VekIDrwThread::ClassName()));
 }
 
 // What an application drew for the old result only.

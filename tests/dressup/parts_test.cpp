@@ -4,6 +4,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/visualisation/properties.h"
+#include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
 
 VEK_MODULE()
@@ -110,12 +111,42 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
 }
 
+TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
+  Bracket bracket;
+  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+  ShownPart shown(bracket, FromTheFront());
+  monitor->SetActivation(true);
+  monitor->InitStorage();
+  VekIHlrView_var feature = GenerationOf(shown.view);
+  VekISpecObject_var(feature)->SetUpToDate(false);
+  VekISpecObject_var(feature)->Update();
+  const std::string record = monitor->GetStorage().ToText().ToStdString();
+  monitor->InitStorage();
+  monitor->SetActivation(false);
+  for (const char* part : {"\"Solstruct1\"", "\".AxisCenterLine\"", "\"AlreadyComputedFace\"", "\"Adjacent-Faces\""})
+    EXPECT_NE(record.find(part), std::string::npos) << part;
+}
+
 TEST(DressUpOfParts, PartsOfAnAssemblyAreMarkedWhereTheyStand) {
   Assembly assembly;
   EXPECT_EQ(ShownPart(assembly, FromTheFront()).Dump(),
             "axis 110,22 110,25\n"  // ends of the bolts
             "axis 30,-3 30,0\n"
             "axis 92,24 92,37\n");
+}
+
+// The tapped hole does not go through: from below it is hidden, and its thread with it.
+TEST(DressUpOfParts, ThreadThatNobodySeesIsDashed) {
+  constexpr int kHidden = 0x200;
+  Bracket bracket;
+  ShownPart below(bracket, Look({1, 0, 0}, {0, -1, 0}));
+  EXPECT_EQ(below.List<VekIDrwThread>().Size(), 0);
+  below.view->GetGenerSpec()->SetHiddenLinesMode(1);
+  for (int update = 0; update < 2; ++update) {
+    below.Update();
+    ASSERT_EQ(below.List<VekIDrwThread>().Size(), 1);
+    EXPECT_EQ(VekFields(below.List<VekIDrwThread>()[1]).GetInteger("Quadrant") & 0x300, kHidden);
+  }
 }
 
 // As thin lines inside the outline of the bolt, and a thick one across it where the thread ends.
