@@ -29,7 +29,9 @@ struct Ends {
 };
 
 // What is nearly level or upright becomes exactly so.
-double Straighten(double component, double tolerance) { return std::abs(component) < tolerance ? 0 : component; }
+double Straighten(double component, double tolerance) {
+  return std::abs(component) < tolerance ? 0 : component;
+}
 
 }  // namespace
 
@@ -38,7 +40,8 @@ bool LieOnOneAxis(const VekMathLine2D& a, const VekMathLine2D& b, double toleran
   return std::min(angle, VekPI - angle) <= tolerance && b.DistanceTo(a.GetOrigin()) <= tolerance;
 }
 
-bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tolerance, int generationVersion) {
+bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tolerance,
+                   int generationVersion) {
   const Ends a(first), b(second);
   auto meets = [&](const VekMathPoint2D& end) {
     return a.Hold(end) || (generationVersion >= kClosesSmallGaps && a.AreNear(end, tolerance));
@@ -56,7 +59,8 @@ bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tol
     return false;
 
   const VekMathVector2D along = united.end - united.start;
-  first.Set(united.start, VekMathVector2D(Straighten(along.GetX(), tolerance), Straighten(along.GetY(), tolerance)));
+  first.Set(united.start,
+            VekMathVector2D(Straighten(along.GetX(), tolerance), Straighten(along.GetY(), tolerance)));
   first.SetLength(along.Norm());
   return true;
 }

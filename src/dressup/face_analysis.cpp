@@ -107,8 +107,8 @@ FaceSet VekDrwDressUpContext::AnalyseFaceAndNeighbours(VekFace* first, const Ite
   return visited;
 }
 
-HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::optional<VekMathLine2D>& line, Kind& kind,
-                                          const VekMathTransformation* transformation) {
+HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::optional<VekMathLine2D>& line,
+                                          Kind& kind, const VekMathTransformation* transformation) {
   VekDrwFaceAnalyzer analyzer = Look(face, transformation);
   VekMathLine2D axis;
   double radius = 0;
@@ -141,7 +141,8 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
 // The line grows over the new axis when both are about the same one.
 HRESULT VekDrwDressUpContext::AddAxis(const VekMathLine2D& axis, std::optional<VekMathLine2D>& line) const {
   if (!line) return line = axis, S_OK;
-  if (!axis.GetDirection().IsParallel(line->GetDirection()) || line->DistanceTo(axis.GetOrigin()) > tolerance_)
+  if (!axis.GetDirection().IsParallel(line->GetDirection()) ||
+      line->DistanceTo(axis.GetOrigin()) > tolerance_)
     return E_FAIL;
   const VekMathPoint2D start = line->GetOrigin(), end = line->Eval(1), a = axis.GetOrigin(), b = axis.Eval(1);
   line->Set(FarthestEnd(start, end, a, b, version_), FarthestEnd(end, start, a, b, version_));
@@ -172,12 +173,15 @@ VekListValVekMathPoint2D VekDrwDressUpContext::GetProfileSegmentPoints() const {
   if (!solid_ || !solid_->ProfileElement || !parameters) return {};
   VekISection_var section = parameters->GetSection();
   IDMCurve2D_var curve = solid_->ProfileElement;
-  if (!section || !curve || !VekI2DLine_var(curve) || !VekISketchElement_var(curve) || !GetUnfoldMode(*section)) return {};
+  if (!section || !curve || !VekI2DLine_var(curve) || !VekISketchElement_var(curve) ||
+      !GetUnfoldMode(*section))
+    return {};
 
   double origin[3], u[3], v[3], ends[2][2];
   VekMathTransformation* unfolding = nullptr;
   VekISketch_var sketch = section->GetSketch();
-  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) || FAILED(curve->GetEndPoints(ends[0], ends[1])) ||
+  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
+      FAILED(curve->GetEndPoints(ends[0], ends[1])) ||
       FAILED(section->GetUnfoldTransformation(curve, &unfolding)) || !unfolding)
     return {};
   const std::unique_ptr<VekMathTransformation> owned(unfolding);
@@ -185,8 +189,8 @@ VekListValVekMathPoint2D VekDrwDressUpContext::GetProfileSegmentPoints() const {
   VekListValVekMathPoint2D points;
   for (const auto& [x, y] : ends) {
     VekMathPoint2D point;
-    const VekMathPoint inSpace = VekMathPoint(origin[0], origin[1], origin[2]) + VekMathVector(u[0], u[1], u[2]) * x +
-                                 VekMathVector(v[0], v[1], v[2]) * y;
+    const VekMathPoint inSpace = VekMathPoint(origin[0], origin[1], origin[2]) +
+                                 VekMathVector(u[0], u[1], u[2]) * x + VekMathVector(v[0], v[1], v[2]) * y;
     if (SUCCEEDED(convertor.SpaceToView(*unfolding * inSpace, point))) points.Append(point);
   }
   return points;

@@ -1,5 +1,5 @@
-// What the faces of one body give the dress-up of a view: axes of cylinders and cones seen from the side, centres of those
-// seen face-on.
+// What the faces of one body give the dress-up of a view: axes of cylinders and cones seen from the side,
+// centres of those seen face-on.
 #pragma once
 
 #include <optional>
@@ -37,13 +37,15 @@ class VekDrwDressUpContext {
   using Items = VekListValVekIDrawItem_var;
 
   // The record must outlive the context; it may be null.
-  VekDrwDressUpContext(const VekIView_var& view, const VekIDftLinkableObject_var& link, const VekDrwSolStruct* solid);
+  VekDrwDressUpContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
+                       const VekDrwSolStruct* solid);
 
-  // Walks from a face over those that share generated items with it, as long as they are about the same axis or centre.
-  // The line becomes the axis in the view, or has the centre as origin and the largest radius as length; it stays empty
-  // when the kind stays undecided. `kind` tells what to look for.
-  FaceSet AnalyseFaceAndNeighbours(VekFace* face, const Items& items, Done& done, std::optional<VekMathLine2D>& line,
-                                   Kind& kind, const VekMathTransformation* transformation);
+  // Walks from a face over those that share generated items with it, as long as they are about the same axis
+  // or centre. The line becomes the axis in the view, or has the centre as origin and the largest radius as
+  // length; it stays empty when the kind stays undecided. `kind` tells what to look for.
+  FaceSet AnalyseFaceAndNeighbours(VekFace* face, const Items& items, Done& done,
+                                   std::optional<VekMathLine2D>& line, Kind& kind,
+                                   const VekMathTransformation* transformation);
   // One face. S_OK when it decided the kind, or goes with what is there already.
   HRESULT AnalyseFace(VekFace* face, Done& done, std::optional<VekMathLine2D>& line, Kind& kind,
                       const VekMathTransformation* transformation);

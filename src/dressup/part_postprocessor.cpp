@@ -29,7 +29,8 @@ std::vector<VekHandle<Interface>> ListElements(const VekIDrwDressUpContainer_var
 
 void RemoveElement(VekBaseUnknown* element) {
   VekISpecObject_var feature = element;
-  if (VekISpecObject_var father = feature ? feature->GetFather() : VekISpecObject_var()) father->Remove(feature, 0);
+  if (VekISpecObject_var father = feature ? feature->GetFather() : VekISpecObject_var())
+    father->Remove(feature, 0);
 }
 
 // False when it stands for nothing any more.
@@ -45,7 +46,8 @@ HRESULT RemoveGenerated(const std::vector<VekHandle<Interface>>& elements) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
     int state = 1;
     VekIGenDrwDelete_var deletable = *element;
-    if (VekDrwAxlCtrlThdServices::IsGenerated(*element) && deletable && SUCCEEDED(deletable->GetState(state)) && !state)
+    if (VekDrwAxlCtrlThdServices::IsGenerated(*element) && deletable &&
+        SUCCEEDED(deletable->GetState(state)) && !state)
       RemoveElement(*element);
   }
   return elements.empty() ? S_FALSE : S_OK;
@@ -73,8 +75,10 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view)
   unsigned stabilizers = 0;
   VekIUnknownList_var list;
   const bool isRaster = SUCCEEDED(generated_->IsAResultHRV());
-  if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list) list->Count(&stabilizers);
-  if (isRaster ? stabilizers == 0 : generated_->GetDrawItemList().Size() == 0) DeleteGeneratedDressUps(-1, false);
+  if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list)
+    list->Count(&stabilizers);
+  if (isRaster ? stabilizers == 0 : generated_->GetDrawItemList().Size() == 0)
+    DeleteGeneratedDressUps(-1, false);
 }
 
 // ---- Clean-up and states ----
@@ -83,7 +87,8 @@ HRESULT VekDrwPartPostprocessor::DeleteGeneratedDressUps(int kind, bool keepThre
   if (!container_) return S_FALSE;
   HRESULT rc = S_OK;
   if (!keepThreads) rc |= RemoveGenerated(ListElements<VekIDrwThread>(container_));
-  if (kind < 0 || kind == 1) rc |= RemoveGenerated(WithoutThreads(ListElements<VekIDrwCenterLine>(container_)));
+  if (kind < 0 || kind == 1)
+    rc |= RemoveGenerated(WithoutThreads(ListElements<VekIDrwCenterLine>(container_)));
   if (kind < 0 || kind == 2) rc |= RemoveGenerated(ListElements<VekIDrwAxisLine>(container_));
   return rc;
 }
@@ -107,7 +112,8 @@ HRESULT VekDrwPartPostprocessor::UpdateDimensionStates() {
 
 // ---- The pass ----
 
-HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode, bool threads) {
+HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode,
+                                                           bool threads) {
   if (!generated_ || !container_) return E_FAIL;
   DeleteGeneratedDressUps(mode, threads);
   CollectElements();
@@ -130,7 +136,8 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
 // What the last update left, as the model has it now. Elements that lost what they stood for go.
 void VekDrwPartPostprocessor::CollectElements() {
   threads_.clear();
-  for (const VekIDrwThread_var& thread : ListElements<VekIDrwThread>(container_)) threads_.emplace_back(thread);
+  for (const VekIDrwThread_var& thread : ListElements<VekIDrwThread>(container_))
+    threads_.emplace_back(thread);
   centerLines_.clear();
   for (const VekIDrwCenterLine_var& line : WithoutThreads(ListElements<VekIDrwCenterLine>(container_)))
     if (Rebuild(line))
@@ -145,7 +152,8 @@ void VekDrwPartPostprocessor::CollectElements() {
       RemoveElement(element);
 }
 
-VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(const VekIDrwAxisLine_var& element) const {
+VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(
+    const VekIDrwAxisLine_var& element) const {
   AxisLine axisLine;
   axisLine.element = element;
   axisLine.isUserMade = !VekDrwAxlCtrlThdServices::IsGenerated(element);
@@ -182,7 +190,8 @@ static bool DrawsThreads(VekBody& body, int viewType) {
   return dimension == 3 || (dimension == 2 && viewType == VekDrwSectionCut);
 }
 
-void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode) {
+void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int mode, bool threads,
+                                              int unfoldMode) {
   const VekIDftLinkableObject_var link = instance.GetDftLinkableObject();
   const RecordFolder folder(VekDrwGenerativeToolBoxImpl::GetNodeName(link), "PostProcessing");
   auto* part = dynamic_cast<VekPartInstance*>(&instance);
@@ -191,7 +200,8 @@ void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int
   for (const auto& solid : instance.GetSolids()) {
     ++position;
     if (!solid || IsThreadBody(*solid) || !solid->RetrievedBody) continue;
-    const RecordFolder ofBody(VekUnicodeString("Solstruct").Append(VekUnicodeString().BuildFromNum(position)), folder);
+    const RecordFolder ofBody(VekUnicodeString("Solstruct").Append(VekUnicodeString().BuildFromNum(position)),
+                              folder);
     ofBody.Add(".Iteration", position);
     ofBody.Add(".Initial Body Tag", static_cast<int>(solid->RetrievedBody->GetPersistentTag()));
     if (!solid->Body) continue;
@@ -271,8 +281,8 @@ void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
       const int position = definition->GetFacePositions()[i];
       const double radius = definition->GetValues()[position] / 2;
       const VekRawCollint& flags = definition->GetFlags();
-      CreateOneThread({circle.GetOrigin(), circle.GetLength(), definition->GetFaces()[position], threadable, &radius,
-                       position <= flags.Size() && flags[position] > 0},
+      CreateOneThread({circle.GetOrigin(), circle.GetLength(), definition->GetFaces()[position], threadable,
+                       &radius, position <= flags.Size() && flags[position] > 0},
                       body);
     }
   }
@@ -287,28 +297,26 @@ static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Co
   return axis && center ? Context::kUndecided : axis ? Context::kAxis : Context::kCenter;
 }
 
-void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode, const RecordFolder& folder) {
-  Context context(view_, body.link, &body.solid);
-  Context::Done done;
-  std::vector<AxisCandidate> axes;
+void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode,
+                                           const RecordFolder& folder) {
+  FaceScan scan{body, unfoldMode, Context(view_, body.link, &body.solid), {}, {}};
   VekListPtrVekFace faces;
   body.solid.RetrievedBody->GetCells(2, faces);
   int iteration = 0;
   for (VekFace* face : faces) {
-    const std::optional<Context::Kind> kind = ChooseKind(mode, face, done);
-    const RecordFolder ofFace(
-        folder ? VekUnicodeString("Face-" + std::to_string(face->GetPersistentTag())) : VekUnicodeString(), folder);
+    const std::optional<Context::Kind> kind = ChooseKind(mode, face, scan.done);
+    const RecordFolder ofFace(folder ? "Face-" + std::to_string(face->GetPersistentTag()) : "", folder);
     ofFace.Add(".Iteration", ++iteration);
     if (kind)
-      DressUpFace(face, body, context, *kind, done, unfoldMode, axes, ofFace);
+      DressUpFace(face, *kind, scan, ofFace);
     else
       ofFace.Add("AlreadyComputedFace", "TRUE");
   }
-  MergeAxes(std::move(axes), body);
+  MergeAxes(std::move(scan.axes), body);
 }
 
-// A body that stands several times in an unfolded section has one record for each: only what is left of the face there
-// counts.
+// A body that stands several times in an unfolded section has one record for each: only what is left of the
+// face there counts.
 static bool IsLeftInRecord(VekFace* face, const VekDrwSolStruct& solid) {
   if (!solid.JournalList || !solid.ToolTransformation) return true;
   VekListPtrVekGeometry images;
@@ -329,18 +337,21 @@ static void KeepItemsOfSegment(Context::Items& items, const VekBaseUnknown_var& 
   items = kept;
 }
 
-static void RecordFaces(const RecordFolder& folder, const char* name, const char* prefix, const FaceSet& faces) {
+static void RecordFaces(const RecordFolder& folder, const char* name, const char* prefix,
+                        const FaceSet& faces) {
   const RecordFolder list(name, folder);
   int position = 0;
   if (list)
-    for (VekFace* face : faces.List()) list.Add(prefix + std::to_string(face->GetPersistentTag()), ++position);
+    for (VekFace* face : faces.List())
+      list.Add(prefix + std::to_string(face->GetPersistentTag()), ++position);
 }
 
-static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line, const FaceSet& visited,
-                   const Context::Done& done) {
+static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
+                   const FaceSet& visited, const Context::Done& done) {
   if (!folder) return;
   if (line) {
-    const RecordFolder geometry(".AxisCenterLine", folder), origin("Origin", geometry), vector("Vector", geometry);
+    const RecordFolder geometry(".AxisCenterLine", folder), origin("Origin", geometry),
+        vector("Vector", geometry);
     geometry.Add("Length", line->GetLength());
     origin.Add("X", line->GetOrigin().GetX());
     origin.Add("Y", line->GetOrigin().GetY());
@@ -352,30 +363,30 @@ static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D
   RecordFaces(folder, "AlreadyComputedFacesCenter", "Face-", done.center);
 }
 
-void VekDrwPartPostprocessor::DressUpFace(VekFace* face, const ShownBody& body, Context& context, Context::Kind kind,
-                                          Context::Done& done, int unfoldMode, std::vector<AxisCandidate>& axes,
+void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, FaceScan& scan,
                                           const RecordFolder& folder) {
+  const ShownBody& body = scan.body;
   if (!IsLeftInRecord(face, body.solid)) return;
-  Context::Items items = context.FindItems(face);
-  if (!items.Size()) return done.AddToBoth(face);
-  if (version_ < kFollowsUnfoldedSections && body.isUnfolded) done.axis.Add(face);
-  if (unfoldMode && body.solid.ProfileElement) {
+  Context::Items items = scan.context.FindItems(face);
+  if (!items.Size()) return scan.done.AddToBoth(face);
+  if (version_ < kFollowsUnfoldedSections && body.isUnfolded) scan.done.axis.Add(face);
+  if (scan.unfoldMode && body.solid.ProfileElement) {
     KeepItemsOfSegment(items, body.solid.ProfileElement);
-    if (!items.Size()) return done.AddToBoth(face);
+    if (!items.Size()) return scan.done.AddToBoth(face);
   }
 
   std::optional<VekMathLine2D> line;
   FaceSet visited;
   try {
     ZulTkCompatCtx compatibility;
-    visited = context.AnalyseFaceAndNeighbours(face, items, done, line, kind, &body.placement);
+    visited = scan.context.AnalyseFaceAndNeighbours(face, items, scan.done, line, kind, &body.placement);
   } catch (const VekErrorPtr<VekError>&) {
     return;  // a face that cannot be analysed gets nothing
   }
-  Record(folder, line, visited, done);
+  Record(folder, line, visited, scan.done);
   if (!line) return;
   if (kind == Context::kAxis) {
-    axes.push_back({*line, visited.List().front()});
+    scan.axes.push_back({*line, visited.List().front()});
     hasAxis_ = true;
   } else if (kind == Context::kCenter) {
     CreateOneCenterLine({line->GetOrigin(), line->GetLength(), face}, body);
@@ -412,7 +423,8 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const S
   for (const auto& group : groups) CreateOrMergeAxisLine(group.front(), body);
 }
 
-// S_FALSE when existing axis lines take the axis in. Those of the user stay as they are, and replace generated ones.
+// S_FALSE when existing axis lines take the axis in. Those of the user stay as they are, and replace
+// generated ones.
 HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body) {
   std::vector<std::size_t> matches;
   bool isUserMade = false;
@@ -434,6 +446,7 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   if (!isUserMade) {
     AxisLine& first = axisLines_[matches.front()];
     UniteSegments(first.line, axis.line, tolerance_, version_);
+    for (std::size_t match : matches) UniteSegments(first.line, axisLines_[match].line, tolerance_, version_);
     first.isExtended = true;
     matches.erase(matches.begin());
   }
@@ -468,7 +481,8 @@ class Tie {
 
 }  // namespace
 
-VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body) {
+VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis,
+                                                               const ShownBody& body) {
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneAxisLine -----> On cree une AxisLine ");
   Tie tie(view_, body.link, axis.face, body.solid.RetrievedBody);
   VekIDrwAxisLine_var created;
@@ -543,20 +557,23 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
 // A thread brings a center line of its own.
 HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const ShownBody& body) {
   if (CenterLine* existing = FindCenterLine(circle.center);
-      existing && existing->radius <= circle.radius && VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
+      existing && existing->radius <= circle.radius &&
+      VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
       (version_ >= kThreadsReplaceAllCenterLines || Holds(created_, existing->element))) {
     RemoveElement(existing->element);
     std::erase(created_, existing->element);
     centerLines_.erase(centerLines_.begin() + (existing - centerLines_.data()));
   }
-  if (const Thread* thread = FindThread(circle); thread && std::abs(thread->radius - circle.radius) < tolerance_)
+  if (const Thread* thread = FindThread(circle);
+      thread && std::abs(thread->radius - circle.radius) < tolerance_)
     return S_FALSE;
 
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
   VekIDrwThread_var created;
-  VekDrwAxlCtrlThdServices::CreateGenDrwThread(tie.context, tie.K1(), tie.K2(), circle.feature, 0, &circle.center,
-                                               &circle.radius, circle.threadRadius, created.Receive());
+  VekDrwAxlCtrlThdServices::CreateGenDrwThread(tie.context, tie.K1(), tie.K2(), circle.feature, 0,
+                                               &circle.center, &circle.radius, circle.threadRadius,
+                                               created.Receive());
   if (!created) return E_FAIL;
   SetThreadQuadrant(created, circle.isHidden);
   threads_.emplace_back(created);

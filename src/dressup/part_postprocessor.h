@@ -1,7 +1,7 @@
 // Axis lines, center lines and threads that a view draws by itself for the parts that it shows.
 //
-// Elements of the last update are kept, and with them whatever the user changed on them, as long as the model still has
-// what they stand for.
+// Elements of the last update are kept, and with them whatever the user changed on them, as long as the model
+// still has what they stand for.
 #pragma once
 
 #include <memory>
@@ -20,12 +20,12 @@ class VekDrwPartPostprocessor {
   // Removes the generated elements of a view that has no generated geometry.
   explicit VekDrwPartPostprocessor(const VekIView_var& view);
 
-  // Mode 0 axis and center lines, 1 axis lines, 2 center lines, -1 none of them; what is not wanted any more goes. S_FALSE
-  // when no axis was found.
+  // Mode 0 axis and center lines, 1 axis lines, 2 center lines, -1 none of them; what is not wanted any more
+  // goes. S_FALSE when no axis was found.
   HRESULT ComputeAxisAndCenterLines(const DocumentInstances& instances, int mode, bool threads);
 
-  // Kind 1 spares axis lines, 2 center lines, -1 neither; threads go unless `keepThreads`. S_FALSE for a view without
-  // elements.
+  // Kind 1 spares axis lines, 2 center lines, -1 neither; threads go unless `keepThreads`. S_FALSE for a view
+  // without elements.
   HRESULT DeleteGeneratedDressUps(int kind, bool keepThreads);
   HRESULT RunDressUpMediator();
   // Dimensions that the update found changed are now marked as treated.
@@ -58,7 +58,14 @@ class VekDrwPartPostprocessor {
     VekMathTransformation placement;
     bool isUnfolded;  // its faces give no axes of their own
   };
-  enum CircleKind { kCenterLine, kThread };
+  // What is known of its faces so far.
+  struct FaceScan {
+    const ShownBody& body;
+    int unfoldMode;
+    VekDrwDressUpContext context;
+    VekDrwDressUpContext::Done done;
+    std::vector<AxisCandidate> axes;
+  };
   // What a new center line or thread stands for.
   struct Circle {
     VekMathPoint2D center;
@@ -75,8 +82,7 @@ class VekDrwPartPostprocessor {
   int ReadUnfoldMode(int mode) const;
   void DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode);
   void DressUpFaces(const ShownBody& body, int mode, int unfoldMode, const RecordFolder& folder);
-  void DressUpFace(VekFace* face, const ShownBody& body, VekDrwDressUpContext& context, VekDrwDressUpContext::Kind kind,
-                   VekDrwDressUpContext::Done& done, int unfoldMode, std::vector<AxisCandidate>& axes,
+  void DressUpFace(VekFace* face, VekDrwDressUpContext::Kind kind, FaceScan& scan,
                    const RecordFolder& folder);
   void MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body);
   HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body);

@@ -1,4 +1,5 @@
-// A folder in the data store of the update monitor. While the monitor is off there is none, and nothing is recorded.
+// A folder in the data store of the update monitor. While the monitor is off there is none, and nothing is
+// recorded.
 #pragma once
 
 #include <memory>
@@ -29,7 +30,8 @@ class RecordFolder {
   template <class Father>
   void Open(const VekUnicodeString& name, Father father) {
     VekDftFolderToken* folder = nullptr;
-    if (Monitor().IsActivated() && SUCCEEDED(Monitor().GetJsonFolder(name, father, &folder))) folder_.reset(folder);
+    if (Monitor().IsActivated() && SUCCEEDED(Monitor().GetJsonFolder(name, father, &folder)))
+      folder_.reset(folder);
   }
 
   std::unique_ptr<VekDftFolderToken> folder_;

@@ -60,21 +60,24 @@ double GetExtent(const VekIView_var& view) {
 bool LiesOnProfile(const VekMathPoint2D& point, const VekListValVekMathPoint2D& profile, double tolerance) {
   for (int i = 2; i <= profile.Size(); ++i) {
     const VekMathLine2D segment(profile[i - 1], profile[i]);
-    if (segment.DistanceTo(point) <= tolerance && (profile[i - 1] - point) * (profile[i] - point) <= 0) return true;
+    if (segment.DistanceTo(point) <= tolerance && (profile[i - 1] - point) * (profile[i] - point) <= 0)
+      return true;
   }
   return false;
 }
 
 }  // namespace
 
-bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point, const VekMathPoint* inSpace) const {
+bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
+                               const VekMathPoint* inSpace) const {
   if (!view || !relimits_) return true;
   auto has = [&](VekDftGenOperatorType type) { return !operators_ || operators_->Locate(type) > 0; };
   const PointRelimiter relimiter(view);
   bool kept = true;
   if (has(VekDftGenDetail) && !Ask(kept, [&] { return relimiter.IsInsideViewClipping(point); })) return false;
   if (has(VekDftGenBrokenView) && !Ask(kept, [&] { return relimiter.IsKeptByBreaks(point); })) return false;
-  if (has(VekDftGen3DBox) && !Ask(kept, [&] { return relimiter.IsInside3DBoxes(point, inSpace); })) return false;
+  if (has(VekDftGen3DBox) && !Ask(kept, [&] { return relimiter.IsInside3DBoxes(point, inSpace); }))
+    return false;
   return !has(VekDftGenSection) || Ask(kept, [&] { return relimiter.IsKeptBySection(point, inSpace); });
 }
 

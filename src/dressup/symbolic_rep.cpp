@@ -128,7 +128,8 @@ HRESULT VekDrwSRImpl::InitFromGenResult(VekBaseUnknown* result) {
 
 HRESULT VekDrwSRImpl::QueryOnInstanceContext(const IID& iid, void** out) const {
   VekIDftLinkableObject_var link;
-  if (!instanceContext_ || FAILED(VekDfsLinksToolbox::BuildDftLink(instanceContext_, link.Receive())) || !link)
+  if (!instanceContext_ || FAILED(VekDfsLinksToolbox::BuildDftLink(instanceContext_, link.Receive())) ||
+      !link)
     return E_FAIL;
   return link->GetLinkedObject(1, iid, out);
 }

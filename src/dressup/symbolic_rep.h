@@ -1,5 +1,5 @@
-// Base of all symbolic representations: where one comes from, how it looks, and whether the operators of a view leave its
-// points.
+// Base of all symbolic representations: where one comes from, how it looks, and whether the operators of a
+// view leave its points.
 #pragma once
 
 #include <optional>
@@ -52,9 +52,10 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   // E_FAIL when it was never set.
   static HRESULT HandOut(const VekBaseUnknown_var& member, VekBaseUnknown** out);
 
-  // False when an operator of the view takes the point away. Breaks and unfolded sections move it. Everything is kept
-  // until somebody asks for relimitation.
-  bool IsPointKept(const VekIView_var& view, VekMathPoint2D& point, const VekMathPoint* inSpace = nullptr) const;
+  // False when an operator of the view takes the point away. Breaks and unfolded sections move it. Everything
+  // is kept until somebody asks for relimitation.
+  bool IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
+                   const VekMathPoint* inSpace = nullptr) const;
   HRESULT QueryOnInstanceContext(const IID& iid, void** out) const;
   HRESULT ApplyOwnerName(VekBaseUnknown* element);
   HRESULT ApplyUpdateStatus(VekBaseUnknown* element, int status) const;

@@ -29,14 +29,18 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   }
 
   HRESULT CreateThreadSR(const IID& iid, void** out) override { return Create<VekDrwSRThreadImpl>(iid, out); }
-  HRESULT CreateThreadTopSR(const IID& iid, void** out) override { return Create<VekDrwSRThreadTopImpl>(iid, out); }
+  HRESULT CreateThreadTopSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRThreadTopImpl>(iid, out);
+  }
   HRESULT CreateThreadTopFromTRSR(const IID& iid, void** out) override {
     return Create<VekDrwSRThreadTopFromTRImpl>(iid, out);
   }
   HRESULT CreateThread2DSymbolSR(const IID& iid, void** out) override {
     return Create<VekDrwSRThread2DSymbolImpl>(iid, out);
   }
-  HRESULT CreateTPSViewSR(const IID& iid, void** out) override { return Create<VekDrwSRTPSViewImpl>(iid, out); }
+  HRESULT CreateTPSViewSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRTPSViewImpl>(iid, out);
+  }
 
   // ---- Not there yet
   HRESULT CreateDressSR(const IID&, void**) override { return E_NOTIMPL; }

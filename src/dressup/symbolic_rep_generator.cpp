@@ -12,7 +12,9 @@
 
 VEK_EXTENSION(VekDrwSRGenerator, VekStandalone, VekNull)
 
-static VekUnicodeString TextOf(int value) { return VekUnicodeString().BuildFromNum(value); }
+static VekUnicodeString TextOf(int value) {
+  return VekUnicodeString().BuildFromNum(value);
+}
 
 VekDrwSRGenerator::VekDrwSRGenerator(const VekListValVekIDftLinkableObject_var& links, VekIDftGenView* view,
                                      VekDftGenContext* context)
@@ -45,15 +47,17 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
   HRESULT rc = E_FAIL;
 
   VekIDftGenRequestFactory_var factory;
-  if (requests && SUCCEEDED(VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(),
-                                                    factory.ReceiveAny())))
+  if (requests &&
+      SUCCEEDED(VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(),
+                                        factory.ReceiveAny())))
     for (const VekIDftGenRequestWithMatrix_var& entry : *requests) rc = PublishFrom(entry, *factory, rc);
 
   const VekIView_var view = FindView();
   std::deque<VekDftGenDrsupTags> marks;
   VekListPtr<VekDftGenDrsupTags> tags;
   VekListValVekBaseUnknown_var lines;
-  if (VekIDrwDressUpContainer_var container = view ? view->GetElementContainer() : VekIDrwDressUpContainer_var())
+  if (VekIDrwDressUpContainer_var container =
+          view ? view->GetElementContainer() : VekIDrwDressUpContainer_var())
     container->ListElements(VekIDrwCenterLine::ClassId(), lines);
   for (const VekBaseUnknown_var& line : lines) tags.Append(&marks.emplace_back(line));
   StoreAdded(tags);
@@ -61,18 +65,19 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
 
   timer.Stop();
   Trace::GEN_DRW_GETRESULT.TraPutLN(
-      VekUnicodeString("GEN_DRW_GETRESULT : VekDrwSRGenerator::ComputeSR : Nb SR extraites : ") + TextOf(count_));
+      VekUnicodeString("GEN_DRW_GETRESULT : VekDrwSRGenerator::ComputeSR : Nb SR extraites : ") +
+      TextOf(count_));
   Trace::GEN_DRW_PERF.TraPutLN(
-      VekUnicodeString("GEN_DRW_PERF VekDrwSRGenerator__ComputeSR : Temps extraction SR  : cpu=") + TextOf(timer.GetCPU()) +
-      " ell=" + TextOf(timer.GetElapsed()));
+      VekUnicodeString("GEN_DRW_PERF VekDrwSRGenerator__ComputeSR : Temps extraction SR  : cpu=") +
+      TextOf(timer.GetCPU()) + " ell=" + TextOf(timer.GetElapsed()));
   if (count) *count = count_;
   return rc;
 }
 
 // ---- What requests publish ----
 
-HRESULT VekDrwSRGenerator::PublishFrom(const VekIDftGenRequestWithMatrix_var& entry, VekIDftGenRequestFactory& factory,
-                                       HRESULT otherwise) {
+HRESULT VekDrwSRGenerator::PublishFrom(const VekIDftGenRequestWithMatrix_var& entry,
+                                       VekIDftGenRequestFactory& factory, HRESULT otherwise) {
   VekBaseUnknown_var source;
   if (!entry || FAILED(entry->GetGenRequest(source)) || !source) return otherwise;
   // The context is that of the whole view: this request needs its own place in it.
@@ -136,8 +141,10 @@ void VekDrwSRGenerator::StoreAdded(VekListPtr<VekDftGenDrsupTags>& tags) {
   }
 }
 
-// Those that stand for a technological result which draws them no more. Newer views leave those of the user alone.
-void VekDrwSRGenerator::RemoveUnusedThreads(const VekIView_var& view, const VekListPtr<VekDftGenDrsupTags>& tags) {
+// Those that stand for a technological result which draws them no more. Newer views leave those of the user
+// alone.
+void VekDrwSRGenerator::RemoveUnusedThreads(const VekIView_var& view,
+                                            const VekListPtr<VekDftGenDrsupTags>& tags) {
   constexpr int kKeepsUserThreads = 6212000, kOfTechnologicalResult = 0x10;
   const bool keepsUserThreads = view && GetGenerationVersion(FindGenerated(view)) >= kKeepsUserThreads;
   for (int i = tags.Size(); i > 0; --i) {

@@ -12,17 +12,20 @@ class VekDrwSRGenerator : public virtual VekBaseUnknown {
   using Requests = VekListValVekIDftGenRequestWithMatrix_var;
   using Specifications = VekListValVekIDftGenSymbolicRepresentationSpecification_var;
 
-  VekDrwSRGenerator(const VekListValVekIDftLinkableObject_var& links, VekIDftGenView* view, VekDftGenContext* context);
+  VekDrwSRGenerator(const VekListValVekIDftLinkableObject_var& links, VekIDftGenView* view,
+                    VekDftGenContext* context);
 
   // Representations that were made earlier in the update. They replace those given before.
   HRESULT AddSR(VekIUnknownList* representations);
-  // Stores what was added and what the requests publish; threads that nobody needs any more go. Both arguments may be null.
-  // The answer is that of the last request, E_FAIL without one. `count`: the representations handled.
+  // Stores what was added and what the requests publish; threads that nobody needs any more go. Both
+  // arguments may be null. The answer is that of the last request, E_FAIL without one. `count`: the
+  // representations handled.
   HRESULT ComputeSR(const Requests* requests, int* count);
 
  private:
   VekIView_var FindView() const;
-  HRESULT PublishFrom(const VekIDftGenRequestWithMatrix_var& entry, VekIDftGenRequestFactory& factory, HRESULT otherwise);
+  HRESULT PublishFrom(const VekIDftGenRequestWithMatrix_var& entry, VekIDftGenRequestFactory& factory,
+                      HRESULT otherwise);
   static HRESULT StoreGenericSRs(VekIUnknownList* views, VekIDftGenRequestWithMatrix* request,
                                  const Specifications& specifications);
   void StoreAdded(VekListPtr<VekDftGenDrsupTags>& tags);

@@ -31,7 +31,8 @@ VekFace_var FindFace(VekIDrwConnector* connector, const VekListPtrVekFace& faces
 }
 
 bool IsAnyVisible(const VekListValVekIDrawItem_var& items) {
-  return std::any_of(items.begin(), items.end(), [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
+  return std::any_of(items.begin(), items.end(),
+                     [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
 }
 
 VekIDrwConnector_var FirstConnector(const VekIDrwThread_var& thread) {
@@ -57,8 +58,9 @@ bool AreThreadsExcluded(const VekISpecObject_var& tool) {
   if (!properties || properties->IsDeactivated() == 1) return false;
   VekILinkableObject_var linkable = tool;
   VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
-  VekIBRepModeCont* container =
-      document && document->IsAKindOf("VekPart") ? VekBRepModeServices::GetVekIBRepModeCont(document) : nullptr;
+  VekIBRepModeCont* container = document && document->IsAKindOf("VekPart")
+                                    ? VekBRepModeServices::GetVekIBRepModeCont(document)
+                                    : nullptr;
   int kind = 0;
   return !container || FAILED(container->GetPartKind(&kind)) || kind != 1;
 }
@@ -69,7 +71,8 @@ HRESULT SetThreadQuadrant(const VekIDrwThread_var& thread, bool isHidden) {
   constexpr int kVisible = 0x100, kHidden = 0x200;
   if (!thread) return E_INVALIDARG;
   VekFields fields(thread);
-  return fields.SetInteger("Quadrant", (fields.GetInteger("Quadrant") & 0xFF) | (isHidden ? kHidden : kVisible));
+  return fields.SetInteger("Quadrant",
+                           (fields.GetInteger("Quadrant") & 0xFF) | (isHidden ? kHidden : kVisible));
 }
 
 VekISpecObject_var VekDrwThreadContext::GetTool(const VekDrwSolStruct& solid) {
@@ -100,9 +103,11 @@ VekListValVekISpecObject_var VekDrwThreadContext::ListThreadables() const {
 
 // ---- What a feature says ----
 
-VekDrwThreadDef* VekDrwThreadContext::FindDefinition(VekBaseUnknown* threadable, const Definitions& definitions) const {
+VekDrwThreadDef* VekDrwThreadContext::FindDefinition(VekBaseUnknown* threadable,
+                                                     const Definitions& definitions) const {
   for (auto definition = definitions.rbegin(); definition != definitions.rend(); ++definition)
-    if ((*definition)->GetThreadable() == threadable && (*definition)->GetLink() == GetLink()) return definition->get();
+    if ((*definition)->GetThreadable() == threadable && (*definition)->GetLink() == GetLink())
+      return definition->get();
   return nullptr;
 }
 
@@ -128,20 +133,21 @@ HRESULT VekDrwThreadContext::AskFeature(const VekIGenDrwThreadableList_var& thre
     if (SUCCEEDED(rc) && data.faces.Size()) return rc;
     data = Data();
   }
-  return takeFaces(threadable->GetThreadFaces(GetSight(), keyword, toolResult_, &list, data.diameters, unused));
+  return takeFaces(
+      threadable->GetThreadFaces(GetSight(), keyword, toolResult_, &list, data.diameters, unused));
 }
 
 VekDrwThreadDef* VekDrwThreadContext::AddDefinition(VekBaseUnknown* threadable, const Data& data,
                                                     Definitions& definitions) const {
-  definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces, data.axes,
-                                                          data.flags));
+  definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces,
+                                                          data.axes, data.flags));
   return definitions.back().get();
 }
 
 // ---- What the symbols of the body say ----
 
-HRESULT VekDrwThreadContext::AskSymbols(VekBaseUnknown* threadable, const VekMathTransformation* transformation, bool all,
-                                        Data& data) {
+HRESULT VekDrwThreadContext::AskSymbols(VekBaseUnknown* threadable,
+                                        const VekMathTransformation* transformation, bool all, Data& data) {
   HRESULT rc = S_FALSE;
   if (!GetSolid()) return rc;
   for (const VekBaseUnknown_var& object : GetSolid()->ThreadSymbols) {
@@ -213,7 +219,8 @@ HRESULT VekDrwThreadContext::UpdateThreadSymbolFlags(VekDrwSRThread2DSymbolImpl&
 
 // Faces of which no circle was drawn leave the symbol.
 HRESULT VekDrwThreadContext::MatchSymbolsToCircles(VekDrwSRThread2DSymbolImpl& symbol,
-                                                   const std::vector<VekMathPoint2D>& centers, const VekRawCollint& hidden,
+                                                   const std::vector<VekMathPoint2D>& centers,
+                                                   const VekRawCollint& hidden,
                                                    const VekMathTransformation* transformation) {
   int kind = 0;
   VekListPtrVekFace faces;
@@ -270,7 +277,8 @@ HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& threa
   }
   VekListPtrVekFace& faces = definition->GetFaces();
   if (!faces.Size() || faces.Size() != definition->GetValues().Size()) return invalid = true, S_OK;
-  if (const HRESULT built = VekDrwThreadServices::BuildFast(thread, faces, definition->GetValues()); FAILED(built))
+  if (const HRESULT built = VekDrwThreadServices::BuildFast(thread, faces, definition->GetValues());
+      FAILED(built))
     return built;
   SetThreadQuadrant(thread, IsHidden(thread, faces, definition->GetFlags()));
   return rc;
@@ -286,7 +294,8 @@ void VekDrwThreadContext::ReReferenceThread(const VekIDrwThread_var& thread) {
   VekIShapeFeatureBody_var feature = access ? access->GetFeature() : VekISpecObject_var();
   if (FAILED(thread->GetReference(cell, body, link, center, radius)) || !cell) return;
   VekListValVekBody_var bodies;
-  if (feature && SUCCEEDED(feature->GetBodies(bodies)) && bodies.Size() && VekBRepDecodeCellInBody(cell, bodies[1]))
+  if (feature && SUCCEEDED(feature->GetBodies(bodies)) && bodies.Size() &&
+      VekBRepDecodeCellInBody(cell, bodies[1]))
     return;
   for (const VekISpecObject_var& threadable : ListThreadables()) {
     VekIShapeFeatureBody_var shape = threadable;
@@ -294,7 +303,8 @@ void VekDrwThreadContext::ReReferenceThread(const VekIDrwThread_var& thread) {
     if (!shape || FAILED(shape->GetBodies(bodies)) || !bodies.Size() || !bodies[1]->BelongsTo(cell)) continue;
     CntrFactCtx context(GetView(), GetLink());
     CntrFactTopoSpecK2 topology(cell, bodies[1]);
-    VekDrwAxlCtrlThdServices::ReplaceReference(thread, context, nullptr, &topology, threadable, center, radius);
+    VekDrwAxlCtrlThdServices::ReplaceReference(thread, context, nullptr, &topology, threadable, center,
+                                               radius);
     return;
   }
 }
@@ -319,11 +329,12 @@ VekDrwThreadDef* VekDrwThreadContext::ComputeThreadDefinition(const VekIGenDrwTh
 }
 
 // Flags and axis lines stay with their faces.
-void VekDrwThreadContext::DropUnseenFaces(VekDrwThreadDef& definition, const VekMathTransformation* transformation) const {
+void VekDrwThreadContext::DropUnseenFaces(VekDrwThreadDef& definition,
+                                          const VekMathTransformation* transformation) const {
   const VekListPtrVekFace before = definition.GetFaces();
-  VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(definition.GetFaces(), definition.GetValues(),
-                                                                  GetGenerated(), GetLink(), GetView(), transformation,
-                                                                  GetPlane());
+  VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(
+      definition.GetFaces(), definition.GetValues(), GetGenerated(), GetLink(), GetView(), transformation,
+      GetPlane());
   auto follow = [&](auto& list) {
     if (list.Size() != before.Size()) return;
     const auto old = list;
@@ -335,7 +346,8 @@ void VekDrwThreadContext::DropUnseenFaces(VekDrwThreadDef& definition, const Vek
 }
 
 // Faces that the view splits count together: enough arcs around one centre are a circle.
-void VekDrwThreadContext::FindCircles(VekDrwThreadDef& definition, const VekMathTransformation* transformation) {
+void VekDrwThreadContext::FindCircles(VekDrwThreadDef& definition,
+                                      const VekMathTransformation* transformation) {
   VekListPtrVekFace& faces = definition.GetFaces();
   const int count = std::min(faces.Size(), definition.GetValues().Size());
   double arcs = 0;
@@ -356,11 +368,14 @@ void VekDrwThreadContext::FindCircles(VekDrwThreadDef& definition, const VekMath
       VekMathPoint2D next;
       const bool goesOn = i < count && Look(faces[i + 1], transformation).GetRadius(nextRadius) == S_OK &&
                           Look(faces[i + 1], transformation).GetCenter(next) == S_OK &&
-                          next.DistanceTo(center) < GetTolerance() && std::abs(nextRadius - radius) < GetTolerance();
+                          next.DistanceTo(center) < GetTolerance() &&
+                          std::abs(nextRadius - radius) < GetTolerance();
       if (!isFull && goesOn) continue;
     }
     arcs = 0;
-    if (!isFull || (i <= definition.GetAxisLines().Size() && !IsOnAxis(faces[i], definition.GetAxisLines()[i]))) continue;
+    if (!isFull ||
+        (i <= definition.GetAxisLines().Size() && !IsOnAxis(faces[i], definition.GetAxisLines()[i])))
+      continue;
     definition.GetCircles().Append(VekMathLine2D(center, VekMathVector2D(radius, 0)));
     definition.GetMarks().Append(1);
     definition.GetFacePositions().Append(i);
@@ -378,7 +393,8 @@ bool VekDrwThreadContext::IsOnAxis(VekFace* face, const VekMathLine& axis) const
       if (start) return SUCCEEDED(VekTopMathEvalToolKit().Evaluate(start, point));
       continue;
     }
-    if (VekISpecObject_var data = item->GetSectionData(); VekI2DLine_var(data) && VekISketchElement_var(data)) return true;
+    if (VekISpecObject_var data = item->GetSectionData(); VekI2DLine_var(data) && VekISketchElement_var(data))
+      return true;
   }
   return false;
 }

@@ -35,9 +35,12 @@ static HRESULT Query(const VekBaseUnknown_var& object, const IID& iid, void** ou
 
 // ---- Thread ----
 
-HRESULT VekDrwSRThreadImpl::GetThreadKind(IID* kind) { return TellKind<VekIDftGenSRThread>(kind); }
+HRESULT VekDrwSRThreadImpl::GetThreadKind(IID* kind) {
+  return TellKind<VekIDftGenSRThread>(kind);
+}
 
-HRESULT VekDrwSRThreadImpl::SetThreadObjects(VekBaseUnknown* thread, VekBaseUnknown* second, VekBaseUnknown* third) {
+HRESULT VekDrwSRThreadImpl::SetThreadObjects(VekBaseUnknown* thread, VekBaseUnknown* second,
+                                             VekBaseUnknown* third) {
   if (!thread || !third) return E_FAIL;
   thread_ = thread, second_ = second, third_ = third;
   return S_OK;
@@ -56,28 +59,35 @@ HRESULT VekDrwSRThreadImpl::GetThreadMode(int* mode) {
   return S_OK;
 }
 
-HRESULT VekDrwSRThreadImpl::SetThreadPlacement(const VekDftGenThreadPlacement* placement, VekBaseUnknown* object,
-                                               const VekUnicodeString* name) {
+HRESULT VekDrwSRThreadImpl::SetThreadPlacement(const VekDftGenThreadPlacement* placement,
+                                               VekBaseUnknown* object, const VekUnicodeString* name) {
   if (!placement || !object || !name) return E_INVALIDARG;
   placementOfThread_ = *placement;
   placementName_ = *name;
   return Replace(placementObject_, object);
 }
-HRESULT VekDrwSRThreadImpl::GetThreadPlacementAndQuery(VekDftGenThreadPlacement* placement, const IID& iid, void** out,
-                                                       VekUnicodeString* name) {
+HRESULT VekDrwSRThreadImpl::GetThreadPlacementAndQuery(VekDftGenThreadPlacement* placement, const IID& iid,
+                                                       void** out, VekUnicodeString* name) {
   if (!placementObject_) return E_FAIL;
   if (placement) *placement = placementOfThread_;
   if (name) *name = placementName_;
   return Query(placementObject_, iid, out);
 }
-HRESULT VekDrwSRThreadImpl::SetQueryObject(VekBaseUnknown* object) { return Replace(queryObject_, object); }
-HRESULT VekDrwSRThreadImpl::QueryOnQueryObject(const IID& iid, void** out) { return Query(queryObject_, iid, out); }
+HRESULT VekDrwSRThreadImpl::SetQueryObject(VekBaseUnknown* object) {
+  return Replace(queryObject_, object);
+}
+HRESULT VekDrwSRThreadImpl::QueryOnQueryObject(const IID& iid, void** out) {
+  return Query(queryObject_, iid, out);
+}
 
 // ---- 2D symbol ----
 
-HRESULT VekDrwSRThread2DSymbolImpl::GetThreadKind(IID* kind) { return TellKind<VekIDftGenSRThread2DSymbol>(kind); }
+HRESULT VekDrwSRThread2DSymbolImpl::GetThreadKind(IID* kind) {
+  return TellKind<VekIDftGenSRThread2DSymbol>(kind);
+}
 
-void VekDrwSRThread2DSymbolImpl::RemoveBody(VekBody* body, VekIHlrView* generated, VekIDftLinkableObject* link) {
+void VekDrwSRThread2DSymbolImpl::RemoveBody(VekBody* body, VekIHlrView* generated,
+                                            VekIDftLinkableObject* link) {
   if (!body) return;
   if (generated && link) {
     generated->InitSearch(0);
@@ -131,12 +141,14 @@ HRESULT VekDrwSRThread2DSymbolImpl::SetSymbol(const int* kind, const Faces* face
   kind_ = *kind, faces_ = *faces, firstValue_ = *first, secondValue_ = *second, lines_ = *lines;
   return S_OK;
 }
-HRESULT VekDrwSRThread2DSymbolImpl::GetSymbol(int* kind, Faces* faces, double* first, double* second, Lines* lines) {
+HRESULT VekDrwSRThread2DSymbolImpl::GetSymbol(int* kind, Faces* faces, double* first, double* second,
+                                              Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
   *kind = kind_, *faces = faces_, *first = firstValue_, *second = secondValue_, *lines = lines_;
   return S_OK;
 }
-HRESULT VekDrwSRThread2DSymbolImpl::SetSymbolValues(const int* kind, const Faces* faces, const VekRawColldouble* first,
+HRESULT VekDrwSRThread2DSymbolImpl::SetSymbolValues(const int* kind, const Faces* faces,
+                                                    const VekRawColldouble* first,
                                                     const VekRawColldouble* second, const Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
   kind_ = *kind, faces_ = *faces, firstValues_ = *first, secondValues_ = *second, lines_ = *lines;
@@ -153,7 +165,9 @@ HRESULT VekDrwSRThread2DSymbolImpl::GetSymbolValues(int* kind, Faces* faces, Vek
   }
   return S_OK;
 }
-HRESULT VekDrwSRThread2DSymbolImpl::SetQueryObject(VekBaseUnknown* object) { return Replace(queryObject_, object); }
+HRESULT VekDrwSRThread2DSymbolImpl::SetQueryObject(VekBaseUnknown* object) {
+  return Replace(queryObject_, object);
+}
 HRESULT VekDrwSRThread2DSymbolImpl::QueryOnQueryObject(const IID& iid, void** out) {
   return Query(queryObject_, iid, out);
 }
@@ -174,12 +188,16 @@ HRESULT VekDrwSRThread2DSymbolImpl::Clean(VekIHlrView* generated, VekIDftLinkabl
 
 // ---- Thread from its technological result ----
 
-HRESULT VekDrwSRThreadTopFromTRImpl::GetThreadKind(IID* kind) { return TellKind<VekIDftGenSRThreadTopFromTR>(kind); }
+HRESULT VekDrwSRThreadTopFromTRImpl::GetThreadKind(IID* kind) {
+  return TellKind<VekIDftGenSRThreadTopFromTR>(kind);
+}
 HRESULT VekDrwSRThreadTopFromTRImpl::SetOriginObject(VekBaseUnknown* object) {
   VekILinkableObject_var linkable = object;
   return linkable ? SetOrigin(linkable) : E_INVALIDARG;
 }
-HRESULT VekDrwSRThreadTopFromTRImpl::QueryOnOrigin(const IID& iid, void** out) { return Query(origin_, iid, out); }
+HRESULT VekDrwSRThreadTopFromTRImpl::QueryOnOrigin(const IID& iid, void** out) {
+  return Query(origin_, iid, out);
+}
 void VekDrwSRThreadTopFromTRImpl::SetDressUpTags(VekListPtr<VekDftGenDrsupTags>* tags) {
   if (tags) tags_ = tags;
 }

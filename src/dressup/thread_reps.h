@@ -61,8 +61,8 @@ class VekDrwSRThreadImpl : public ThreadRep, public VekIDftGenSRThread {
   VekDftGenThreadPlacement placementOfThread_;
 };
 
-// A thread drawn as a symbol. Its bodies are temporary: they leave the part when others take their place, and when it
-// dies. The lines stay the caller's, who keeps them as long as the update runs.
+// A thread drawn as a symbol. Its bodies are temporary: they leave the part when others take their place, and
+// when it dies. The lines stay the caller's, who keeps them as long as the update runs.
 class VekDrwSRThread2DSymbolImpl : public ThreadRep, public VekIDftGenSRThread2DSymbol {
   VEK_COMPONENT(VekDrwSRThread2DSymbolImpl, VekDrwSRImpl)
  public:
@@ -86,7 +86,8 @@ class VekDrwSRThread2DSymbolImpl : public ThreadRep, public VekIDftGenSRThread2D
   HRESULT SetQueryObject(VekBaseUnknown* object) override;
   HRESULT QueryOnQueryObject(const IID& iid, void** out) override;
 
-  // Drops the bodies, and what a view drew of them when it is given, with the link that they were seen through.
+  // Drops the bodies, and what a view drew of them when it is given, with the link that they were seen
+  // through.
   HRESULT Clean(VekIHlrView* generated = nullptr, VekIDftLinkableObject* link = nullptr);
   // One for each face of the symbol: above 0 when nothing of it is visible.
   const VekRawCollint& GetFlags() const { return flags_; }

@@ -1,7 +1,7 @@
 // Where a section view cuts, and from which side it looks.
 //
-// The profile is drawn in the plane of the parent view: each line of its sketch is a segment of the cut. An unfolded
-// profile shows its segments side by side in the direction of the first one.
+// The profile is drawn in the plane of the parent view: each line of its sketch is a segment of the cut. An
+// unfolded profile shows its segments side by side in the direction of the first one.
 #include <cmath>
 
 #include "operators/profile_sketch.h"
@@ -46,7 +46,8 @@ Point* ToArray(const std::vector<Point>& points, int& count) {
   return array;
 }
 
-// The angle, in radians, by which a section view is turned so that its first segment does not stand on its head.
+// The angle, in radians, by which a section view is turned so that its first segment does not stand on its
+// head.
 double ChooseTurn(int sectionMode, int version, double angle) {
   constexpr int kUprightStaysUnturned = 5018000;
   if (sectionMode == 1 && version < kUprightStaysUnturned)
@@ -77,7 +78,8 @@ class VekSection : public VekISection, public VekIDrwProjectionDriver, public Ve
   HRESULT GetImportedGeometries(VekListValVekISpecObject_var& geometries) override;
   HRESULT SetObject(const VekBaseUnknown_var&) override { return S_OK; }
   HRESULT GetUnfoldTransformation(VekBaseUnknown* line, VekMathTransformation** transformation) override;
-  // Both answer E_FAIL also when the link was stored, as does SetBoundingBoxDependent: nobody may rely on the answer.
+  // Both answer E_FAIL also when the link was stored, as does SetBoundingBoxDependent: nobody may rely on the
+  // answer.
   HRESULT SetLinkTo3DSketch(const VekISpecObject_var& sketch, const VekIProduct_var& product) override;
   HRESULT SetLinkTo3DSketch(VekIDftLinkableObject* sketch) override;
   HRESULT Get3DSketch(const IID& iid, void** sketch) override;
@@ -120,8 +122,10 @@ void VekSection::Initialize(const VekISketch_var& sketch, const int* unfold, con
   double start[2], end[2];
   if (!lines.Size() || FAILED(VekI2DLine_var(lines[1])->GetEndPoints(start, end))) return;
   const VekMathPlane plane = GetPlane(sketch);
-  const VekMathVector2D sight(sightDirection * plane.GetFirstDirection(), sightDirection * plane.GetSecondDirection());
-  SetIfThere("Rotation", VekMathVector2D(end[0] - start[0], end[1] - start[1]).GetAngleTo(sight) > 0 ? 1 : -1);
+  const VekMathVector2D sight(sightDirection * plane.GetFirstDirection(),
+                              sightDirection * plane.GetSecondDirection());
+  SetIfThere("Rotation",
+             VekMathVector2D(end[0] - start[0], end[1] - start[1]).GetAngleTo(sight) > 0 ? 1 : -1);
 }
 
 std::vector<VekMathPoint2D> VekSection::ReadPoints() {
@@ -160,8 +164,8 @@ Profile VekSection::ReadProfile() {
   return profile;
 }
 
-void VekSection::GetProfile3D(int& count, VekMathPoint*& points, int* unfoldMode, VekMathVector* sightDirection, int,
-                              VekMathVector* firstDirection) {
+void VekSection::GetProfile3D(int& count, VekMathPoint*& points, int* unfoldMode,
+                              VekMathVector* sightDirection, int, VekMathVector* firstDirection) {
   const Profile profile = ReadProfile();
   points = ToArray(profile.points, count);
   if (!count) return;
@@ -237,7 +241,8 @@ HRESULT VekSection::GetUnfoldTransformation(VekBaseUnknown* line, VekMathTransfo
   for (int i = 1; i <= lines.Size(); ++i)
     if (vek::SameObject(lines[i], line)) segment = i;
   const bool staysInPlace = segment == 1 && profile.unfoldMode != kBridge;
-  if (lines.Size() == 1 || !profile.unfoldMode || staysInPlace || segment >= static_cast<int>(profile.points.size())) {
+  if (lines.Size() == 1 || !profile.unfoldMode || staysInPlace ||
+      segment >= static_cast<int>(profile.points.size())) {
     *transformation = new VekMathTransformation;
     return S_OK;
   }
@@ -280,7 +285,8 @@ VekIView_var VekSection::GetCalloutView() {
 
 void VekSection::StoreLink(VekIDftLinkableObject* link) {
   VekISpecAttrAccess_var access = Self();
-  if (link && SUCCEEDED(VekDfsLinksToolbox::SetExternalObject(link, access, Keys::GetKeySectionNewLink3DSketch(access))))
+  if (link && SUCCEEDED(VekDfsLinksToolbox::SetExternalObject(link, access,
+                                                              Keys::GetKeySectionNewLink3DSketch(access))))
     Fields().Unset("LinkTo3DSketch");
 }
 

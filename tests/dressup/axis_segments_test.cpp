@@ -5,7 +5,9 @@
 static constexpr double kTolerance = 0.001;
 static constexpr int kNewest = 6500000;
 
-static VekMathLine2D Along(double from, double to) { return {VekMathPoint2D(from, 5), VekMathPoint2D(to, 5)}; }
+static VekMathLine2D Along(double from, double to) {
+  return {VekMathPoint2D(from, 5), VekMathPoint2D(to, 5)};
+}
 
 TEST(AxisSegments, UniteWhereTheyMeet) {
   struct {
@@ -26,7 +28,8 @@ TEST(AxisSegments, UniteWhereTheyMeet) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     VekMathLine2D line = Along(0, 10);
-    EXPECT_EQ(UniteSegments(line, Along(c.second[0], c.second[1]), kTolerance, c.version), c.united.has_value());
+    EXPECT_EQ(UniteSegments(line, Along(c.second[0], c.second[1]), kTolerance, c.version),
+              c.united.has_value());
     const auto expected = c.united.value_or(std::pair(0.0, 10.0));
     EXPECT_DOUBLE_EQ(line.GetOrigin().GetX(), expected.first);
     EXPECT_DOUBLE_EQ(line.Eval(1).GetX(), expected.second);

@@ -85,7 +85,8 @@ TEST(DressUpOfParts, EachKindCanBeSwitchedOff) {
       {FromAbove(), VekIDrwThread::ClassName(),
        "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\n",
        // The boss keeps the center line that it got meanwhile.
-       "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread 72,30 5\n"},
+       "center 10,10 3.3\ncenter 10,50 3.3\ncenter 72,30 12\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread "
+       "72,30 5\n"},
       {FromTheFront(), VekIDrwAxisLine::ClassName(), "", "axis 72,12 72,25\n"},
   };
   for (const auto& c : cases) {
@@ -104,11 +105,26 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   Bracket bracket;
   ShownPart shown(bracket, FromTheFront());
   VekI2DWFFactory_var geometry = shown.view;
-  VekIDrwAxisLine_var own = VekIDrwDressUpFactory_var(shown.view)->CreateAxisLine(geometry->CreatePoint(72, 0),
-                                                                                  geometry->CreatePoint(72, 40));
+  VekIDrwAxisLine_var own = VekIDrwDressUpFactory_var(shown.view)
+                                ->CreateAxisLine(geometry->CreatePoint(72, 0), geometry->CreatePoint(72, 40));
   ASSERT_TRUE(own);
   shown.Update();
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
+}
+
+TEST(DressUpOfParts, OneAxisLineRunsThroughWhatTouches) {
+  ExamplePart part("Shaft");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 10), 10);
+  part.factory->CreatePad(ExampleSketch(part, 20).AddCircle(0, 0, 10), 10);
+  part.Update();
+  ShownPart shown(part, FromTheFront());
+  EXPECT_EQ(shown.Dump(), "axis 0,0 0,10\naxis 0,20 0,30\n");
+  const VekISpecObject_var first = shown.List<VekIDrwAxisLine>()[1];
+  part.factory->CreatePad(ExampleSketch(part, 10).AddCircle(0, 0, 4), 10);
+  part.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "axis 0,0 0,30\n");
+  EXPECT_EQ(shown.List<VekIDrwAxisLine>()[1], first);
 }
 
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
@@ -123,7 +139,8 @@ TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
   const std::string record = monitor->GetStorage().ToText().ToStdString();
   monitor->InitStorage();
   monitor->SetActivation(false);
-  for (const char* part : {"\"Solstruct1\"", "\".AxisCenterLine\"", "\"AlreadyComputedFace\"", "\"Adjacent-Faces\""})
+  for (const char* part :
+       {"\"Solstruct1\"", "\".AxisCenterLine\"", "\"AlreadyComputedFace\"", "\"Adjacent-Faces\""})
     EXPECT_NE(record.find(part), std::string::npos) << part;
 }
 

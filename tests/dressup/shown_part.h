@@ -13,18 +13,26 @@
 #include "platform/products/assembly.h"
 #include "tests/support/generated.h"
 
-inline VekMathPlane Look(const VekMathVector& right, const VekMathVector& up) { return {VekMathPoint(), right, up}; }
-inline VekMathPlane FromAbove() { return Look({1, 0, 0}, {0, 1, 0}); }
-inline VekMathPlane FromTheFront() { return Look({1, 0, 0}, {0, 0, 1}); }
+inline VekMathPlane Look(const VekMathVector& right, const VekMathVector& up) {
+  return {VekMathPoint(), right, up};
+}
+inline VekMathPlane FromAbove() {
+  return Look({1, 0, 0}, {0, 1, 0});
+}
+inline VekMathPlane FromTheFront() {
+  return Look({1, 0, 0}, {0, 0, 1});
+}
 
 class ShownPart {
  public:
-  ShownPart(const ExamplePart& part, const VekMathPlane& plane) : view(drawing.AddView(100, 100, "View", plane)) {
+  ShownPart(const ExamplePart& part, const VekMathPlane& plane)
+      : view(drawing.AddView(100, 100, "View", plane)) {
     VekIPrdObject_var product = VekProductServices::CreateProduct(products_, "Part");
     VekProductServices::AddRepresentation(product, part.document);
     Show(product);
   }
-  ShownPart(const Assembly& assembly, const VekMathPlane& plane) : view(drawing.AddView(100, 100, "View", plane)) {
+  ShownPart(const Assembly& assembly, const VekMathPlane& plane)
+      : view(drawing.AddView(100, 100, "View", plane)) {
     Show(assembly.root);
   }
 
@@ -45,12 +53,14 @@ class ShownPart {
     return features;
   }
 
-  // "axis 72,12 72,25", "center 10,10 3.3", "thread 72,30 5": sorted, one a line. Ends of an axis come lower left first.
+  // "axis 72,12 72,25", "center 10,10 3.3", "thread 72,30 5": sorted, one a line. Ends of an axis come lower
+  // left first.
   std::string Dump() const {
     std::vector<std::string> lines;
     for (const VekISpecObject_var& axis : List<VekIDrwAxisLine>()) {
       VekRawColldouble ends = VekFields(axis).GetDoubles(vek::dress_up::kGeometry);
-      if (std::pair(ends[3], ends[4]) < std::pair(ends[1], ends[2])) std::swap(ends[1], ends[3]), std::swap(ends[2], ends[4]);
+      if (std::pair(ends[3], ends[4]) < std::pair(ends[1], ends[2]))
+        std::swap(ends[1], ends[3]), std::swap(ends[2], ends[4]);
       lines.push_back(Format("axis %g,%g %g,%g\n", {ends[1], ends[2], ends[3], ends[4]}));
     }
     for (const VekISpecObject_var& line : List<VekIDrwCenterLine>()) {

@@ -82,7 +82,8 @@ TEST(SymbolicRep, ThreadsRefuseRelimitationAndTellTheirKind) {
   EXPECT_EQ(rep->SetRelimitation(1, nullptr), E_NOTIMPL);
   EXPECT_EQ(factory->CreateTPSViewSR(VekIDftGenSymbolicRep::ClassId(), rep.ReceiveAny()), E_NOINTERFACE);
   VekBaseUnknown_var container;
-  EXPECT_EQ(factory->GetGeometryContainer(GenerationOf(view), container.Receive()), E_FAIL) << "nothing is generated";
+  EXPECT_EQ(factory->GetGeometryContainer(GenerationOf(view), container.Receive()), E_FAIL)
+      << "nothing is generated";
 }
 
 // Temporary bodies leave the part with the symbol, or when others take their place.

@@ -1,9 +1,10 @@
 // Sections and details: where they cut, and what a view of them looks at.
+#include "platform/drafting/operators.h"
+
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "tests/support/generated.h"
 
@@ -21,16 +22,21 @@ struct OperatorsTest : testing::Test {
   // In the XY plane.
   VekISketch_var Draw(const Points& points) const {
     const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
-    VekISketch_var sketch = VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+    VekISketch_var sketch =
+        VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
     for (std::size_t i = 1; i < points.size(); ++i) {
-      const double start[] = {points[i - 1].GetX(), points[i - 1].GetY()}, end[] = {points[i].GetX(), points[i].GetY()};
+      const double start[] = {points[i - 1].GetX(), points[i - 1].GetY()},
+                   end[] = {points[i].GetX(), points[i].GetY()};
       VekI2DWFFactory_var(sketch)->CreateLine(start, end);
     }
     return sketch;
   }
-  VekISection_var Cut(const Points& points, const VekMathVector& sight, int unfold = 0, int sectionMode = 0) const {
+  VekISection_var Cut(const Points& points, const VekMathVector& sight, int unfold = 0,
+                      int sectionMode = 0) const {
     VekIGenerSpec_var parameters = view->GetGenerSpec();
-    EXPECT_EQ(parameters->CreateSection(Draw(points), unfold, 0, sight, parent, sectionMode, nullptr, nullptr), S_OK);
+    EXPECT_EQ(
+        parameters->CreateSection(Draw(points), unfold, 0, sight, parent, sectionMode, nullptr, nullptr),
+        S_OK);
     return parameters->GetSection();
   }
 };
@@ -179,7 +185,8 @@ TEST_F(OperatorsTest, SectionFollowsASketchOfThePart) {
   unsigned char mandatory = 1;
   EXPECT_EQ(section->Get3DSketch(VekISpecObject::ClassId(), found.ReceiveAny()), E_FAIL);
   EXPECT_EQ(section->IsProfileUpToDate(), 1);
-  EXPECT_EQ(VekIDftExternalLinkForOpen_var(section)->GetExternalLinks(&access, &keys, &count, &mandatory), E_FAIL);
+  EXPECT_EQ(VekIDftExternalLinkForOpen_var(section)->GetExternalLinks(&access, &keys, &count, &mandatory),
+            E_FAIL);
 
   section->SetLinkTo3DSketch(assembly.bracketPart.boss, assembly.bracket);
   EXPECT_EQ(section->Get3DSketch(VekISpecObject::ClassId(), found.ReceiveAny()), S_OK);
@@ -187,7 +194,8 @@ TEST_F(OperatorsTest, SectionFollowsASketchOfThePart) {
   EXPECT_EQ(section->IsProfileUpToDate(), 1);
   VekFields(assembly.bracketPart.boss).SetDouble("Length", 20);
   EXPECT_EQ(section->IsProfileUpToDate(), 0) << "the profile is older now";
-  ASSERT_EQ(VekIDftExternalLinkForOpen_var(section)->GetExternalLinks(&access, &keys, &count, &mandatory), S_OK);
+  ASSERT_EQ(VekIDftExternalLinkForOpen_var(section)->GetExternalLinks(&access, &keys, &count, &mandatory),
+            S_OK);
   EXPECT_EQ(count, 1);
   EXPECT_EQ(mandatory, 0);
   keys[0]->Release();

@@ -1,0 +1,24 @@
+// A plate with rows of holes, updated again: with a center line in each hole, and without.
+#include <benchmark/benchmark.h>
+
+#include "tests/dressup/shown_part.h"
+
+struct Plate : ExamplePart {
+  explicit Plate(int rows) : ExamplePart("Plate") {
+    factory->CreatePad(ExampleSketch(*this, 0).AddRectangle(0, 0, rows * 10, rows * 10), 5);
+    VekISpecObject_var hole = factory->CreateHole(body, {5, 5, 5}, {0, 0, -1}, 4, 0);
+    factory->CreatePattern(hole, {{10, 0, 0}, rows}, {{0, 10, 0}, rows});
+    Update();
+  }
+};
+
+static void UpdatePlate(benchmark::State& state, bool marked) {
+  Plate plate(static_cast<int>(state.range(0)));
+  ShownPart shown(plate, FromAbove());
+  shown.view->GetGenerSpec()->SetExtractionMode(VekIDrwCenterLine::ClassName(), marked);
+  shown.Update();
+  for (auto _ : state) shown.Update();
+  state.counters["center lines"] = shown.List<VekIDrwCenterLine>().Size();
+}
+BENCHMARK_CAPTURE(UpdatePlate, marked, true)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UpdatePlate, bare, false)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
