@@ -1,10 +1,11 @@
 // The generation feature of a view: what its last update produced, and the frame of the next one.
 //
-// Everything lasting stands in attributes. Members are caches, which an update, undo or redo drops and the next reader
-// fills again.
+// Everything lasting stands in attributes. Members are caches, which an update, undo or redo drops and the
+// next reader fills again.
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "interfaces/mapping.h"
@@ -70,7 +71,8 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT EndPostProcessing();
   // 0 while client applications take part in the update.
   int GetConfigUpdate();
-  // One view's visual properties are cached for all its items, until whoever runs the update switches that off.
+  // One view's visual properties are cached for all its items, until whoever runs the update switches that
+  // off.
   void InitGIEVPoptim();
   void ComputeEncombrancy2D();
   void ComputeEncombrancy3D();
@@ -169,15 +171,18 @@ class VekHlrView : public VekSpecObjectExt,
   Items* SearchListDrawItemFromProduct(const VekIProduct_var& product) override { return nullptr; }
   Items* SearchListDrawItemFromThreadStabilizer(const VekISpecObject_var& stabilizer) override;
   Items* SearchListDrawItemFromFeature(const VekISpecObject_var& feature) override;
-  Items SearchListDrawItem(VekListPtrVekGeometry* geometries, const VekIDftLinkableObject_var& context) override;
-  Items SearchListDrawItemFromBody(const VekBody_var& body, const VekIDftLinkableObject_var& context) override;
+  Items SearchListDrawItem(VekListPtrVekGeometry* geometries,
+                           const VekIDftLinkableObject_var& context) override;
+  Items SearchListDrawItemFromBody(const VekBody_var& body,
+                                   const VekIDftLinkableObject_var& context) override;
   Items SearchListOccludedDrawItem(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
   Items SearchListOccludedAndVisibleDrawItem(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
   Items SearchListOccludedDrawItemFromFeature(const VekISpecObject_var& feature,
                                               const VekIDftLinkableObject_var& context);
 
   // ---- Visual properties from 3D
-  HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation, VekVisPropertiesValues* values);
+  HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
+                                       VekVisPropertiesValues* values);
   HRESULT InitColorTable() override;
   HRESULT ReleaseColorTable() override;
   HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
@@ -251,11 +256,12 @@ class VekHlrView : public VekSpecObjectExt,
   template <class Action>
   void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action);
   Items FromGeometry(VekGeometry* geometry);
+  std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
 
   // visual_properties.cpp
   bool InheritsFrom3D();
-  HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell, VekVisPropertyType type,
-                             VekVisPropertiesValues& values);
+  HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
+                             VekVisPropertyType type, VekVisPropertiesValues& values);
   HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
                    VekVisPropertiesValues& values);
 

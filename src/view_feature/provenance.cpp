@@ -343,9 +343,32 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
     _InitializeRepProvenanceBuffer();
     return byRepInstance_ ? byRepInstance_->ItemsOf(VekOccurrenceOf(context)) : Items();
   }
+  if (context && geometries->Size() == 1 && (*geometries)[1])
+    if (std::optional<Items> items = FromInstance((*geometries)[1], context)) return *items;
   std::vector<Items> candidates;
   for (VekGeometry* geometry : *geometries) candidates.push_back(FromGeometry(geometry));
   return candidates.empty() ? Items() : InContext(Common(std::move(candidates)), context);
+}
+
+// A face of a bolt that stands in a view a thousand times has a thousand times its edges: those of the one bolt are
+// looked through instead. Nothing when they are more than those of the face.
+std::optional<VekHlrView::Items> VekHlrView::FromInstance(VekGeometry* geometry,
+                                                          const VekIDftLinkableObject_var& instance) {
+  _InitializeZulProvenanceBuffers();
+  _InitializeRepProvenanceBuffer();
+  if (!byRepInstance_ || !byPersistentGeometry_ || !byTemporaryGeometry_) return std::nullopt;
+  VekDrawEdgeProv* ofInstance = byRepInstance_->Find(VekOccurrenceOf(instance));
+  VekDrawEdgeProv *persistent = byPersistentGeometry_->Find(geometry), *temporary = byTemporaryGeometry_->Find(geometry);
+  const int ofGeometry = (persistent ? persistent->Items().Size() : 0) + (temporary ? temporary->Items().Size() : 0);
+  if (!ofInstance || ofInstance->Items().Size() >= ofGeometry) return std::nullopt;
+  Items items;
+  for (const VekIDrawItem_var& item : ofInstance->Items()) {
+    bool found = false;
+    for (bool kind : {true, false})
+      if (item) ForEachGeometry(item, kind, [&](const VekGeometry_var& cell) { found |= cell->IsEqual(geometry); });
+    if (found) items.Append(item);
+  }
+  return items;
 }
 
 VekHlrView::Items VekHlrView::SearchListDrawItemFromBody(const VekBody_var& body,
