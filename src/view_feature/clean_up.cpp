@@ -298,6 +298,7 @@ void VekHlrView::AfterUndoRedo() {
   RemovePrivateData();
   InitSearch(1);
   box2D_.reset();
+  if (VekIDrwSubscriber_var changes = MappingTable()) changes->DoConnection();  // to the items that came back
 }
 
 // ---- Whom the view listens to ----

@@ -67,11 +67,16 @@ void VekHlrView::InitGenList() {
   if (known == geometry->GetListSize()) return;
   drawItems_.RemoveAll();
   drawShapes_.RemoveAll();
-  for (const VekBaseUnknown_var& object : geometry->ListComponents(VekISpecObject::ClassName()))
+  VekIModelEvents_var events = GetImpl(0);
+  for (const VekBaseUnknown_var& object : geometry->ListComponents(VekISpecObject::ClassName())) {
     if (VekIDrawItem_var item = object)
       drawItems_.Append(item);
     else if (VekIDrawShape_var(object))
       drawShapes_.Insert(object, 1);
+    else
+      continue;
+    if (events) events->ConnectTo(object);
+  }
 }
 
 VekHlrView::Items VekHlrView::GetDrawItemList() {

@@ -54,6 +54,7 @@ class ViewUpdate {
   }
   void CleanProductLinks();
   void ApplyChangesOfUser();
+  void KeepStamp();
   void KeepError(const VekErrorPtr<VekError>& error);
   void RecordParticipants();
   VekIDrwSubscriber_var SymbolicRepresentations();
@@ -208,6 +209,12 @@ void ViewUpdate::ApplyChangesOfUser() {
   if (mode == 0 || SUCCEEDED(feature_.IsAResultHRV())) table_->InternalUpdate(0);
 }
 
+// By this stamp the view knows later whether what it shows has changed.
+void ViewUpdate::KeepStamp() {
+  VekIDftGenViewLinks_var links;
+  if (SUCCEEDED(feature_.GetViewLinks(links.Receive()))) links->ValuateDocStamp(0);
+}
+
 // The error is shown with the view, which counts as up to date until the bracket ends.
 void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
   VekHandle<VekDrwViewError> viewError = error.Get();
@@ -240,6 +247,7 @@ int ViewUpdate::ComputeResult() {
     forbidden.Allow();
     feature_.InitGIEVPoptim();
     feature_.SetUpdateStatus(0);
+    KeepStamp();
     if (computed) ApplyChangesOfUser();
     return 0;
   } catch (const VekErrorPtr<VekError>& error) {
@@ -363,6 +371,7 @@ int VekHlrView::Build() {
   SaveApproximateResult();
   RemoveOccludedGenItems();
   keepsOccluded_ = false;
+  status_ = kUnknown;  // whoever asked meanwhile was told that the view is out of date
   return answer;
 }
 

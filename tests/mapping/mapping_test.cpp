@@ -1,10 +1,16 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "tests/mapping/changed_view.h"
 
 using testing::ElementsAre;
+using testing::UnorderedElementsAre;
 
 namespace {
 
@@ -43,4 +49,107 @@ TEST(Mapping, ChangesStayOnTheirEdges) {
   EXPECT_THAT(v.shown.Red(), ElementsAre(newRim));
   EXPECT_THAT(v.shown.Hidden(), ElementsAre(newBorder));
   EXPECT_EQ(v.shown.Elements().Size(), 2);
+}
+
+TEST(Mapping, UndoAndRedoTakeChangesAlong) {
+  BracketView v;
+  const VekMathPoint rim(10 - 3.3, 10, 10), wide(10 - 4.5, 10, 10);
+  VekUndoManager::Begin("Colour");
+  ChangedView::Color(v.shown.At(rim), 255, 0, 0);
+  VekUndoManager::Commit();
+  VekUndoManager::Begin("Wider hole");
+  v.Set(v.bracket.hole, "Diameter", 9);
+  v.bracket.Update();
+  v.shown.Update();
+  VekUndoManager::Commit();
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(wide)));
+
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(rim)));
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(v.shown.Red().Size(), 0);
+  EXPECT_EQ(v.shown.Elements().Size(), 0);
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+  ASSERT_TRUE(v.shown.At(wide));
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(wide)));
+
+  // The way back leads to the older cells: the element must still know its edge.
+  VekUndoManager::Undo();
+  ChangedView::Hide(v.shown.At(rim));
+  EXPECT_EQ(v.shown.Elements().Size(), 1);
+  v.Set(v.bracket.hole, "Diameter", 9);
+  v.bracket.Update();
+  v.shown.Update();
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(wide)));
+  EXPECT_THAT(v.shown.Hidden(), ElementsAre(v.shown.At(wide)));
+}
+
+TEST(Mapping, ChangesOfAFaceThatIsGoneGoWithIt) {
+  BracketView v;
+  const VekMathPoint rimOfLast(90 - 3.3, 50, 10), rimOfFirst(10 - 3.3, 10, 10);
+  ChangedView::Color(v.shown.At(rimOfLast), 255, 0, 0);
+  VekFields(v.bracket.holes).SetInteger("Count2", 1);
+  v.bracket.Update();
+  v.shown.Update();
+  EXPECT_FALSE(v.shown.At(rimOfLast));
+  EXPECT_TRUE(v.shown.At(rimOfFirst));
+  EXPECT_EQ(v.shown.Red().Size(), 0) << "no other edge inherits it";
+  EXPECT_EQ(v.shown.Elements().Size(), 0);
+}
+
+// Two brackets side by side: edges have the same 3D cells, and differ in their place alone.
+TEST(Mapping, PlacesOfOnePartAreToldApart) {
+  constexpr double kApart = 150;
+  BracketView v;
+  VekIPrdObject_var both = VekProductServices::CreateProduct(v.products, "Both");
+  VekProductServices::AddInstance(both, v.product, {}, "Left");
+  VekProductServices::AddInstance(both, v.product, VekMathTransformation(VekMathVector(kApart, 0, 0)), "Right");
+  ChangedView shown(v.AddView(100, 100, "Both", ChangedView::Plane()), both);
+  const VekMathPoint left(10 - 3.3, 10, 10), right(kApart + 10 - 3.3, 10, 10);
+  ChangedView::Color(shown.At(right), 255, 0, 0);
+  ChangedView::Hide(shown.At(left));
+
+  v.Set(v.bracket.plate, "Length", 14);
+  v.bracket.Update();
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At(right + VekMathVector(0, 0, 4))));
+  EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At(left + VekMathVector(0, 0, 4))));
+}
+
+TEST(Mapping, ChangesAreSavedWithTheDrawing) {
+  std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "mapping";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
+  {
+    BracketView v;
+    ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+    v.bracket.document->Save(path("bracket.part"));
+    v.products->Save(path("bracket.product"));
+    v.document->Save(path("drawing"));
+  }
+  VekDocument_var drawing = VekDocument::Open(path("drawing")), part = VekDocument::Open(path("bracket.part"));
+  auto enlargeHoles = [&](double diameter) {
+    VekISpecObject_var root = VekIPrtContainer_var(part->GetSpecContainer())->GetPart();
+    VekListValVekISpecObject_var features;
+    VekDbiProtectedServices::GetAllChildrenLike(root, "VekISpecObject", features);
+    for (const VekISpecObject_var& feature : features)
+      if (VekFields(feature).GetDouble("Diameter") < 8) VekFields(feature).SetDouble("Diameter", diameter);
+    root->Update();
+  };
+  VekIView_var view;
+  for (const VekIView_var one : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
+    if (GenerationOf(one)) view = one;
+  ChangedView shown(view);
+  ASSERT_TRUE(shown.At({10 - 3.3, 10, 10}));
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At({10 - 3.3, 10, 10})));
+
+  // A reopened drawing listens to the user as before.
+  ChangedView::Color(shown.At({90 - 3.3, 50, 10}), 255, 0, 0);
+  ChangedView::Hide(shown.At({50, 0, 10}));
+  enlargeHoles(7);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), UnorderedElementsAre(shown.At({10 - 3.5, 10, 10}), shown.At({90 - 3.5, 50, 10})));
+  EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At({50, 0, 10})));
 }
