@@ -59,7 +59,12 @@ HRESULT VekDfuDSVToolbox::GetViewUpdateStatus(VekBaseUnknown* view, int& status)
   VekISpecObject_var generated = VekFields(drawn).GetFeature("HlrViewattr");
   if (!generated || drawn->GetViewKind() != 0) return S_OK;
   status = StateOfLinks(generated);
-  if (status == VekDftUpToDate && !generated->IsUpToDate()) status = VekDftNotUpToDate;
+  if (status != VekDftUpToDate) return S_OK;
+  // The view remembers what it answers: it is to look anew, and so is whoever asks it next.
+  VekIHlrView_var feature = generated;
+  if (feature) feature->InitStatusCache();
+  if (!generated->IsUpToDate()) status = VekDftNotUpToDate;
+  if (feature) feature->ReleaseStatusCache();
   return S_OK;
 }
 

@@ -173,6 +173,7 @@ static void MarkConnectors(VekHlrView& feature, const VekISpecObject_var& view) 
 
 HRESULT VekHlrView::BeginUpdate() {
   updateFailed_ = false;
+  status_ = kUnknown;  // the model may have changed since somebody asked
   builds_ = 0;
   updating_ = true;
   VekIView_var view = View();

@@ -7,6 +7,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/visualisation/events.h"
@@ -30,6 +31,11 @@ class ChangedView {
     int answer = VekISpecObject_var(feature_)->Update();
     feature_->EndUpdate();
     return answer;
+  }
+  int Status() const {
+    int status = -1;
+    VekDfuDSVToolbox::GetViewUpdateStatus(VekISpecObject_var(feature_)->GetFather(), status);
+    return status;
   }
   const VekIHlrView_var& Feature() const { return feature_; }
   VekListValVekISpecObject_var Elements() const {
@@ -56,6 +62,11 @@ class ChangedView {
   static void Hide(const VekIDrawItem_var& item) { VekDftVisPropertiesToolbox::SetShowMode(item, 1); }
   void Delete(const VekIDrawItem_var& item) const { VekISpecObject_var(feature_)->Remove(item); }
 
+  static int WidthOf(const VekIDrawItem_var& item) {
+    int width = -1;
+    VekILineicGraphicProperties_var(item)->GetThickness(width);
+    return width;
+  }
   Items Hidden() const {
     return Select([](const VekIDrawItem_var& item) {
       int hidden = 0;

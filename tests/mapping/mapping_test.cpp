@@ -49,6 +49,36 @@ TEST(Mapping, ChangesStayOnTheirEdges) {
   EXPECT_THAT(v.shown.Red(), ElementsAre(newRim));
   EXPECT_THAT(v.shown.Hidden(), ElementsAre(newBorder));
   EXPECT_EQ(v.shown.Elements().Size(), 2);
+  EXPECT_EQ(v.shown.WidthOf(newRim), v.shown.WidthOf(v.shown.At({90 - 4.5, 10, 14}))) << "nobody changed it";
+}
+
+// Looking at the state of a view must not keep it from being updated, nor an update from being changed further.
+TEST(Mapping, ViewsTakeChangesOnceTheyAreUpToDate) {
+  BracketView v;
+  EXPECT_EQ(v.shown.Status(), VekDftUpToDate);
+  v.Set(v.bracket.hole, "Diameter", 9);
+  v.bracket.Update();
+  EXPECT_EQ(v.shown.Status(), VekDftNotUpToDate);
+  v.shown.Update();
+  EXPECT_TRUE(v.shown.At({10 - 4.5, 10, 10}));
+  EXPECT_EQ(v.shown.Status(), VekDftUpToDate);
+}
+
+TEST(Mapping, DeletedEdgesStayAway) {
+  BracketView v;
+  VekIDrawItem_var rim = v.shown.At({10 - 3.3, 10, 10});
+  ChangedView::Color(rim, 255, 0, 0);
+  v.shown.Delete(rim);
+  EXPECT_FALSE(v.shown.At({10 - 3.3, 10, 10}));
+  EXPECT_EQ(v.shown.Elements().Size(), 2) << "a deletion has an element of its own";
+  for (double diameter : {9, 5}) {
+    v.Set(v.bracket.hole, "Diameter", diameter);
+    v.bracket.Update();
+    v.shown.Update();
+    EXPECT_FALSE(v.shown.At({10 - diameter / 2, 10, 10}));
+    EXPECT_TRUE(v.shown.At({90 - diameter / 2, 10, 10}));
+    EXPECT_EQ(v.shown.Elements().Size(), 2);
+  }
 }
 
 TEST(Mapping, UndoAndRedoTakeChangesAlong) {
@@ -66,6 +96,7 @@ TEST(Mapping, UndoAndRedoTakeChangesAlong) {
 
   EXPECT_EQ(VekUndoManager::Undo(), S_OK);
   EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(rim)));
+  EXPECT_EQ(v.shown.Status(), VekDftUpToDate) << "else it takes no further changes";
   EXPECT_EQ(VekUndoManager::Undo(), S_OK);
   EXPECT_EQ(v.shown.Red().Size(), 0);
   EXPECT_EQ(v.shown.Elements().Size(), 0);
