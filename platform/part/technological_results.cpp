@@ -93,9 +93,7 @@ class VekPrtTechResult : public VekITerTechResBase {
     return faces;
   }
 
-  static bool IsInHole(VekFace* wall) {
-    return vek::kernel::FaceOf(wall).Orientation() == TopAbs_REVERSED;
-  }
+  static bool IsInHole(VekFace* wall) { return vek::kernel::FaceOf(wall).Orientation() == TopAbs_REVERSED; }
 
   // Of the thin line: the bottom of the thread, which lies in the material of a hole, and in that of a bolt.
   double GetDrawnDiameter(VekFace* wall) {
@@ -193,8 +191,8 @@ VEK_PRECONDITION(VekPrtThreadResult, IsThreaded)
 
 // ---- Threads seen from the side ----
 
-// Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a bolt lie
-// before it, or they would be hidden by it.
+// Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
+// bolt lie before it, or they would be hidden by it.
 class VekPrtThreadRequest : public VekPrtTechResult, public VekDftGenRequestAdpt {
   VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
  public:
@@ -205,7 +203,8 @@ class VekPrtThreadRequest : public VekPrtTechResult, public VekDftGenRequestAdpt
     if (SUCCEEDED(context->IsStringContainedInDescription("BeforeHlr")))
       for (VekFace* wall : ListWalls())
         for (const VekMathPlane* plane : context->GetProjectionPlanes())
-          if (VekIDftGenSRThread_var thread = Describe(wall, -plane->GetNormal(), *factory)) all->Add(~0u, thread);
+          if (VekIDftGenSRThread_var thread = Describe(wall, -plane->GetNormal(), *factory))
+            all->Add(~0u, thread);
     return all.GiveTo(representations);
   }
 
@@ -256,12 +255,14 @@ class VekPrtThreadRequest : public VekPrtTechResult, public VekDftGenRequestAdpt
     return thread;
   }
 
+  // The body has a copy: nothing else stays in the part.
   static void AddWire(VekGeoFactory& factory, VekBody& body, VekCurve* curve, const VekCrvLimits& limits) {
     VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(&factory, nullptr, curve, limits));
     wire->Run();
     VekBody_var made = wire->GetResult();
     body.AddDomain(made->GetDomain(1));
-    made->remove(1);
+    made->remove(0);
+    curve->remove(0);
   }
 };
 VEK_EXTENSION(VekPrtThreadRequest, VekCodeExtension, "ThreadedFeature")

@@ -112,6 +112,22 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
 }
 
+// The thread is computed with bodies of its own, which live as long as the update.
+TEST(DressUpOfParts, DrawingAPartLeavesItAsItIs) {
+  Bolt bolt;
+  auto countObjects = [&] {
+    VekGeoFactory_var factory = bolt.GetBody()->GetContainer();
+    int count = 0;
+    for (unsigned tag = 1; tag < 1000; ++tag) count += factory->FindObject(tag) ? 1 : 0;
+    return count;
+  };
+  ShownPart shown(bolt, FromTheFront());
+  const int before = countObjects();  // with the cells that the view looked at
+  shown.Update();
+  EXPECT_EQ(countObjects(), before);
+  EXPECT_TRUE(GenerationOf(shown.view)->IsHlrViewUpToDate());
+}
+
 TEST(DressUpOfParts, OneAxisLineRunsThroughWhatTouches) {
   ExamplePart part("Shaft");
   part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(0, 0, 10), 10);
