@@ -8,6 +8,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/view_services.h"
+#include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/visualisation/events.h"
@@ -20,7 +21,8 @@ class ChangedView {
   static VekMathPlane Plane() { return {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0.8, 0.6)}; }
 
   explicit ChangedView(const VekIView_var& view) : feature_(GenerationOf(view)) {}
-  ChangedView(const VekIView_var& view, VekBaseUnknown* shown) : ChangedView(view) {
+  ChangedView(const VekIView_var& view, VekBaseUnknown* shown, bool hiddenLines = false) : ChangedView(view) {
+    VekIGenerSpec_var(view)->SetHiddenLinesMode(hiddenLines);
     VekIDftGenViewLinks_var links;
     feature_->GetViewLinks(links.Receive());
     links->AddPositiveLink(shown);
@@ -42,14 +44,14 @@ class ChangedView {
     return VekFields(VekFields(feature_).GetFeature("GMETable")).GetFeatures("ListOfGME");
   }
 
-  // The edge that runs through the point: null when none comes near, or several do.
-  VekIDrawItem_var At(const VekMathPoint& point) const {
+  // The edge that runs through the point: null when none comes near, or several do. Mode 'c' looks for hidden lines.
+  VekIDrawItem_var At(const VekMathPoint& point, char mode = 'v') const {
     const VekMathPlane plane = Plane();
     VekMathVector from = point - plane.GetOrigin();
     const double x = from * plane.GetFirstDirection(), y = from * plane.GetSecondDirection();
     Items near;
     for (const VekIDrawItem_var& item : feature_->GetDrawItemList())
-      if (item->GetShowMode() == 'v' && DistanceTo(*item, x, y) < 0.05) near.Append(item);
+      if (item->GetShowMode() == mode && DistanceTo(*item, x, y) < 0.05) near.Append(item);
     return near.Size() == 1 ? near[1] : VekIDrawItem_var();
   }
 

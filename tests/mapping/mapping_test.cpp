@@ -10,6 +10,7 @@
 #include "tests/mapping/changed_view.h"
 
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 using testing::UnorderedElementsAre;
 
 namespace {
@@ -127,6 +128,35 @@ TEST(Mapping, ChangesOfAFaceThatIsGoneGoWithIt) {
   EXPECT_TRUE(v.shown.At(rimOfFirst));
   EXPECT_EQ(v.shown.Red().Size(), 0) << "no other edge inherits it";
   EXPECT_EQ(v.shown.Elements().Size(), 0);
+}
+
+TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
+  BracketView v;
+  ChangedView shown(v.AddView(100, 100, "With hidden lines", ChangedView::Plane()), v.product, true);
+  auto threads = [&] {
+    ChangedView::Items items;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      VekISpecObject_var feature;
+      item->Get3DFeature(feature.Receive(), 1);
+      if (feature == v.bracket.tappedHole) items.Append(item);
+    }
+    return items;
+  };
+  VekIDrawItem_var lowBorder = shown.At({50, 60, 0}, 'c');
+  ASSERT_TRUE(lowBorder);
+  ASSERT_GT(threads().Size(), 0);
+  ChangedView::Color(lowBorder, 255, 0, 0);
+  ChangedView::Hide(threads()[1]);
+  ASSERT_EQ(shown.Elements().Size(), 2);
+  EXPECT_EQ(shown.Elements()[2]->GetType(), "GenItemMappingElt");
+
+  v.Set(v.bracket.tappedHole, "Diameter", 8);
+  v.Set(v.bracket.plate, "Length", 14);
+  v.bracket.Update();
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At({50, 60, 0}, 'c')));
+  EXPECT_THAT(shown.Hidden(), ElementsAreArray(threads())) << "a thread's lines are one thing";
+  EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
 // Two brackets side by side: edges have the same 3D cells, and differ in their place alone.
