@@ -31,11 +31,12 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   // The name of a linked representation, and the instances that lead to it; empty for anything else.
   static VekUnicodeString GetNodeName(const VekBaseUnknown_var& node);
 
+  // What the view would show of one link.
+  HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,
+                                             VekIDftLinkableObject* link,
+                                             VekListValVekIDftLinkableObject_var& representations) override;
+
   // ---- Opening, places, operators and items: not there yet
-  HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks*, VekDftGenContext*, VekIDftLinkableObject*,
-                                             VekListValVekIDftLinkableObject_var&) override {
-    return E_NOTIMPL;
-  }
   HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*,
                        VekVUDNavOpenParameters*) override {
     return E_NOTIMPL;

@@ -1,6 +1,7 @@
 // What others read from the retriever, and what it can do without generating anything.
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
+#include "loading/generative_toolbox.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
@@ -254,4 +255,33 @@ HRESULT VekDrwGenDataRetriever::RecurseAndListRepresentations(Request* request, 
   for (const VekIDftGenRequestWithMatrix_var& child : children)
     if (SUCCEEDED(RecurseAndListRepresentations(child, request, context, node, out))) answer = S_OK;
   return answer;
+}
+
+static VekIDftGenRequestWithMatrix_var RequestFor(VekIDftLinkableObject& link) {
+  VekIDftPublicGenRequest_var source = link.GetLinkedObject(1);
+  VekIDftGenRequestFactory_var factory;
+  VekIDftGenRequestWithMatrix_var request;
+  VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(), factory.ReceiveAny());
+  if (!source || !factory || FAILED(factory->CreateGenRequestWithMatrix(request))) return nullptr;
+  VekListValVekIPrdObject_var path;
+  link.GetPathOfInstances(path);
+  if (VekIPrdObject_var representation = link.GetRepInstance(0)) path.Append(representation);
+  request->SetGenRequest(source);
+  request->SetAbsolutePathOfInstances(&path);
+  return request;
+}
+
+HRESULT VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations(
+    VekIDftGenViewLinks* links, VekDftGenContext* context, VekIDftLinkableObject* link,
+    VekListValVekIDftLinkableObject_var& representations) {
+  if (!links || !context) return E_INVALIDARG;
+  VekIDftGenRequestWithMatrix_var request = link ? RequestFor(*link) : VekIDftGenRequestWithMatrix_var();
+  if (!request) {
+    VekSysLogAbend(
+        "VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations ERROR : Failed to construct a list of "
+        "GenRequestWithMatrix for the recursion.");
+    return E_FAIL;
+  }
+  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
+  return retriever->ComputeListOfResultRepresentations({request}, representations);
 }

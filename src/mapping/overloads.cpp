@@ -231,13 +231,18 @@ class StoreLock {
   VekListValVekIDftHRVStabilizer_var stabilizers_;
 };
 
-VekListValVekBaseUnknown_var AxesOf(const VekIView_var& view) {
-  VekListValVekBaseUnknown_var lines;
+// Threads are center lines, too.
+VekListValVekIDrwDressUp AxesOf(const VekIView_var& view) {
+  VekListValVekIDrwDressUp axes;
   VekIDrwDressUpContainer_var container = view ? view->GetElementContainer() : VekIDrwDressUpContainer_var();
-  if (!container) return lines;
-  container->ListElements(VekIDrwCenterLine::ClassId(), lines);
-  container->ListElements(VekIDrwAxisLine::ClassId(), lines);
-  return lines;
+  VekListValVekBaseUnknown_var centerLines, axisLines;
+  if (container) {
+    container->ListElements(VekIDrwCenterLine::ClassId(), centerLines);
+    container->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
+  }
+  for (const VekIDrwCenterLine_var line : centerLines) axes.Append(line.Get());
+  for (const VekIDrwAxisLine_var line : axisLines) axes.Append(line.Get());
+  return axes;
 }
 
 }  // namespace
@@ -252,7 +257,7 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
   OverloadTable overloads = ReturnOverloadPropertiesList(elements);
   if (!overloads.Size()) return S_OK;
   const VekIHlrView::Objects shapes = view->GetShapeList();
-  const VekListValVekBaseUnknown_var axes = AxesOf(View());
+  const VekListValVekIDrwDressUp axes = AxesOf(View());
   VekIModelEvents_var events = notify ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
   OwnChange change(*this);
   view->InitSearch(0);
@@ -271,7 +276,7 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
         writer.Write(shape, {VekPropertyColor}, VekPropertyAll);
         writer.Write(shape, {VekPropertyShow}, VekPropertyShow);
       }
-    for (const VekIDrwDressUp_var line : axes)
+    for (const VekIDrwDressUp_var& line : axes)
       if (VekIDftLinkableObject_var link = line->GetLinkableObject(); link && representation->Compare(link) == S_OK) {
         writer.Write(line, {VekPropertyShow}, VekPropertyShow);
         writer.Write(line, {VekPropertyColor}, VekPropertyColor);

@@ -8,6 +8,7 @@
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "tests/mapping/changed_view.h"
+#include "tests/support/products.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -176,6 +177,45 @@ TEST(Mapping, PlacesOfOnePartAreToldApart) {
   shown.Update();
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At(right + VekMathVector(0, 0, 4))));
   EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At(left + VekMathVector(0, 0, 4))));
+}
+
+// The look of a whole product in one view: of the assembly first, then of one bolt, which is stronger there.
+TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
+  DrawingFixture drawing;
+  Assembly assembly;
+  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), assembly.root);
+  VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
+  auto paint = [&](const VekIPrdObject_var& product, unsigned red, unsigned width) {
+    VekVisPropertiesValues values;
+    values.SetColor(red, 0, 0);
+    if (width) values.SetWidth(width);
+    EXPECT_EQ(table->ApplyOverloadGraphicProperties(product, values), S_OK);
+  };
+  paint(FindOccurrence(assembly.root, {}), 255, 5);
+  paint(FindOccurrence(assembly.root, {assembly.firstBolt}), 100, 0);
+  unsigned char overloads = 0, changes = 1;
+  EXPECT_EQ(table->IsThereAnyOverloadProperties(&overloads), 1);
+  EXPECT_EQ(table->IsThereAnyLocalGraphicLayout(&changes), 1);
+  EXPECT_TRUE(overloads && !changes);
+
+  VekFields(assembly.bracketPart.hole).SetDouble("Diameter", 8);
+  assembly.bracketPart.Update();
+  EXPECT_EQ(shown.Update(), 0);
+  int ofBolt = 0, others = 0;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    VekIDftLinkableObject_var place;
+    VekListValVekIPrdObject_var path;
+    item->GetRepInstance(place.Receive());
+    place->GetPathOfInstances(path);
+    int red = 0, green = 0, blue = 0;
+    VekDftVisPropertiesToolbox::GetColor(item, red, green, blue);
+    const bool isOfBolt = path[1] == assembly.firstBolt;
+    ++(isOfBolt ? ofBolt : others);
+    EXPECT_EQ(red, isOfBolt ? 100 : 255);
+    EXPECT_EQ(ChangedView::WidthOf(item), 5);
+  }
+  EXPECT_GT(ofBolt, 0);
+  EXPECT_GT(others, 0);
 }
 
 TEST(Mapping, ChangesAreSavedWithTheDrawing) {
