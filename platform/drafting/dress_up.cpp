@@ -38,7 +38,8 @@ VEK_FEATURE_TYPES(dress_up,
                   {.name = kThread,
                    .base = kCenterLine,
                    .attributes = {{.name = kThreadRadius, .kind = VekRealAttribute},
-                                  {.name = kOfResult, .kind = VekBooleanAttribute, .value = false}}},
+                                  {.name = kOfResult, .kind = VekBooleanAttribute, .value = false},
+                                  {.name = kAxisReach, .kind = VekRealAttribute, .value = 0.0}}},
                   {.name = kAreaFill,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
                                   {.name = kLoops, .kind = VekRealAttribute, .list = true},
@@ -574,7 +575,8 @@ VekRep* DrawThread(VekBaseUnknown* element) {
   double radius = fields.GetDouble(kThreadRadius, place[3]);
   int quadrant = fields.GetInteger("Quadrant");
   Drawing drawing(element);
-  AddCross(drawing, element, radius);
+  if (double reach = fields.GetDouble(kAxisReach); reach >= 0)
+    AddCross(drawing, element, std::max(radius, reach));
   drawing.SetLineType(quadrant & kNothingVisible ? kDashed : kSolid);
   double start = VekPIBY2 * ((quadrant & kOpenQuadrant) + 1);
   drawing.AddArc({place[1], place[2]}, radius, start, start + 3 * VekPIBY2);

@@ -27,6 +27,8 @@ inline constexpr char kDirection[] = "Direction";
 inline constexpr char kGeometry[] = "Geometry";
 inline constexpr char kThreadRadius[] = "ThreadRadius";
 inline constexpr char kOfResult[] = "OfTechnologicalResult";
+// Of a thread: the circle around it that its axes cross too. Below 0 a center line draws them for it.
+inline constexpr char kAxisReach[] = "AxisReach";
 inline constexpr char kLoops[] = "Loops";
 inline constexpr char kOwnPattern[] = "Pattern";
 inline constexpr char kSharedPattern[] = "SharedPattern";

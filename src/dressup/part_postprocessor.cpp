@@ -6,8 +6,10 @@
 #include "dressup/record_folder.h"
 #include "loading/generative_toolbox.h"
 #include "platform/annotation/dimensions.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
 #include "platform/visualisation/events.h"
 #include "preprocessing/part_instance.h"
@@ -126,6 +128,7 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
   const int unfoldMode = ReadUnfoldMode(mode);
   for (const auto& instance : instances)
     if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
+  FitAxesOfThreads();
   for (const AxisLine& axisLine : axisLines_)
     if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
   axisLines_.clear();
@@ -285,6 +288,19 @@ void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
                        &radius, position <= flags.Size() && flags[position] > 0},
                       body);
     }
+  }
+}
+
+// The axes of a thread cross the boss that it is tapped in. Where a screw stands in its hole, the center line
+// of the hole marks both: two chain lines on top of each other look like a solid one.
+void VekDrwPartPostprocessor::FitAxesOfThreads() {
+  for (const Thread& thread : threads_) {
+    const CenterLine* line = FindCenterLine(thread.center);
+    const double reach = line && line->radius >= thread.radius ? -1 : thread.reach;
+    VekFields fields(thread.element);
+    if (fields.GetDouble(vek::dress_up::kAxisReach) == reach) continue;
+    fields.SetDouble(vek::dress_up::kAxisReach, reach);
+    VekDibVisuEventsToolbox::DispatchModify(thread.element);
   }
 }
 
@@ -508,9 +524,9 @@ VekDrwPartPostprocessor::CenterLine* VekDrwPartPostprocessor::FindCenterLine(con
 }
 
 // Of several threads with one centre the one with that radius, else the first.
-const VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circle& circle) const {
-  const Thread* first = nullptr;
-  for (const Thread& thread : threads_) {
+VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circle& circle) {
+  Thread* first = nullptr;
+  for (Thread& thread : threads_) {
     if (thread.radius < 0 || thread.center.DistanceTo(circle.center) >= tolerance_) continue;
     if (std::abs(thread.radius - circle.radius) < tolerance_) return &thread;
     if (!first) first = &thread;
@@ -522,7 +538,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   VekIModelEvents_var events = container_;
   if (!events) return S_FALSE;
   CenterLine* existing = FindCenterLine(circle.center);
-  const Thread* thread = FindThread(circle);
+  Thread* thread = FindThread(circle);
   constexpr int kOfTechnologicalResult = 0x10;
   VekBaseUnknown_var result;
   if (thread && (VekDrwThreadServices::GetLinkType(thread->element) & kOfTechnologicalResult) &&
@@ -539,7 +555,10 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
     existing->center = circle.center, existing->radius = circle.radius;
     return S_FALSE;
   }
-  if (thread) return S_FALSE;
+  if (thread) {
+    thread->reach = std::max(thread->reach, circle.radius);
+    return S_FALSE;
+  }
 
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneCenterLine -----> On cree une CenterLine ");
   VekIDrwCenterLine_var created;

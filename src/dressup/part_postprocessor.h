@@ -44,6 +44,7 @@ class VekDrwPartPostprocessor {
     VekHandle<Interface> element;
     VekMathPoint2D center;
     double radius = -1;  // below 0: it has no place
+    double reach = 0;    // radius of the largest circle around it that has no center line of its own
   };
   using CenterLine = Centered<VekIDrwCenterLine>;
   using Thread = Centered<VekIDrwThread>;
@@ -91,13 +92,14 @@ class VekDrwPartPostprocessor {
   HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
   // Null when there is none.
   CenterLine* FindCenterLine(const VekMathPoint2D& center);
-  const Thread* FindThread(const Circle& circle) const;
+  Thread* FindThread(const Circle& circle);
 
   // ---- Threads
   void ReconcileExistingThreads(const DocumentInstances& instances);
   void ReconcileThreadsOfTool(VekDrwThreadContext& context, std::vector<VekIDrwThread_var>& confirmed);
   void DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed);
   void CreateThreadsOfBody(const ShownBody& body);
+  void FitAxesOfThreads();
 
   VekIView_var view_;
   VekIHlrView_var generated_;

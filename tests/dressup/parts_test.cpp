@@ -112,6 +112,17 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
 }
 
+TEST(DressUpOfParts, AxesOfAThreadFitWhatStandsAroundIt) {
+  Assembly assembly;
+  ShownPart shown(assembly, FromAbove());
+  std::vector<double> reaches;
+  for (const VekISpecObject_var& thread : shown.List<VekIDrwThread>())
+    reaches.push_back(VekFields(thread).GetDouble(vek::dress_up::kAxisReach));
+  std::sort(reaches.begin(), reaches.end());
+  // The end of a bolt is marked by the center line of its hole; the tapped hole marks its boss.
+  EXPECT_EQ(reaches, (std::vector<double>{-1, 12}));
+}
+
 // The thread is computed with bodies of its own, which live as long as the update.
 TEST(DressUpOfParts, DrawingAPartLeavesItAsItIs) {
   Bolt bolt;
