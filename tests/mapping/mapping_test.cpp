@@ -1,7 +1,9 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
@@ -216,6 +218,55 @@ TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
   }
   EXPECT_GT(ofBolt, 0);
   EXPECT_GT(others, 0);
+}
+
+// Whether a place of a part takes part in the view is kept in the same table.
+TEST(Mapping, PlacesAreLeftOutOfTheView) {
+  DrawingFixture drawing;
+  Assembly assembly;
+  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), assembly.root);
+  VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
+  VekIDftLinkableObject_var place;
+  auto countThere = [&] {
+    int count = 0;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      VekIDftLinkableObject_var own;
+      item->GetRepInstance(own.Receive());
+      VekListValVekIPrdObject_var path;
+      own->GetPathOfInstances(path);
+      if (path[1] != assembly.firstBolt) continue;
+      place = own;
+      ++count;
+    }
+    return count;
+  };
+  ASSERT_GT(countThere(), 0);
+  VekIDftGen2DTo3DStabilizer_var changes, found;
+  ASSERT_EQ(table->AddInstanceMgt(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 0), S_OK);
+  changes->SetUseSpec(0);
+  auto find = [&] {
+    return table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(), found.ReceiveAny(), 1);
+  };
+  EXPECT_EQ(find(), S_OK);
+  EXPECT_TRUE(found == changes);
+  table->Disable();
+  EXPECT_EQ(find(), E_FAIL);
+  table->Enable();
+
+  VekFields(assembly.bracketPart.hole).SetDouble("Diameter", 8);
+  assembly.bracketPart.Update();
+  shown.Update();
+  EXPECT_EQ(countThere(), 0);
+  EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
+}
+
+// The user is told why, and the edge takes its colour until the next update.
+TEST(Mapping, LockedViewsRecordNothing) {
+  BracketView v;
+  std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the state of a view is looked at now and then
+  VekFields(VekISpecObject_var(v.shown.Feature())->GetFather()).SetBoolean("Locked", true);
+  ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+  EXPECT_EQ(v.shown.Elements().Size(), 0);
 }
 
 TEST(Mapping, ChangesAreSavedWithTheDrawing) {
