@@ -162,6 +162,48 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
+// No 3D edge stands for the outline of a cylinder: its face alone does, for both sides of it.
+TEST(Mapping, OutlinesAreFoundByTheirFace) {
+  BracketView v;
+  VekIDrawItem_var left = v.shown.At({60, 30, 18}), right = v.shown.At({84, 30, 18});
+  ASSERT_TRUE(left);
+  ASSERT_TRUE(right);
+  ChangedView::Color(left, 255, 0, 0);
+  v.Set(v.bracket.boss, "Length", 30);
+  v.bracket.Update();
+  v.shown.Update();
+  EXPECT_THAT(v.shown.Red(), UnorderedElementsAre(v.shown.At({60, 30, 18}), v.shown.At({84, 30, 18})));
+}
+
+// An edge may be there several times: seen and hidden, cut by a section, as a fillet's border.
+TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
+  struct {
+    const char* name;
+    void (*change)(VekIDrawItem&);
+    int found;
+  } cases[] = {
+      {"as it was", [](VekIDrawItem&) {}, 1},
+      {"hidden by another body", [](VekIDrawItem& item) { item.SetShowMode('c'); }, 0},
+      {"smooth", [](VekIDrawItem& item) { item.SetShowMode('s'); }, 0},
+      {"a bend line", [](VekIDrawItem& item) { item.SetShowMode('r'); }, 1},
+      {"border of a fillet", [](VekIDrawItem& item) { item.SetProvFromFillet(); }, 0},
+      {"cut by a section", [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    BracketView v;
+    VekIDrawItem_var rim = v.shown.At({10 - 3.3, 10, 10});
+    ChangedView::Color(rim, 255, 0, 0);
+    VekIDftGen2DTo3DStabilizerTable_var table = VekFields(v.shown.Feature()).GetFeature("GMETable");
+    c.change(*rim);
+    int isPoint = -1;
+    std::unique_ptr<ChangedView::Items> found(table->FindDrawItemFromGME(v.shown.Elements()[1], isPoint));
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->Size(), c.found);
+    EXPECT_EQ(isPoint, 0);
+  }
+}
+
 // Two brackets side by side: edges have the same 3D cells, and differ in their place alone.
 TEST(Mapping, PlacesOfOnePartAreToldApart) {
   constexpr double kApart = 150;
