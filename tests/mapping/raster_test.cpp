@@ -12,6 +12,11 @@ VEK_MODULE()
 
 namespace {
 
+struct DestroyRep {
+  void operator()(Vek2DCustomRep* rep) const { rep->Destroy(); }
+};
+using OwnRep = std::unique_ptr<Vek2DCustomRep, DestroyRep>;
+
 // Holds primitives, and nothing else that the mapping does not ask for.
 class Stabilizer : public VekIDftHRVStabilizer {
   VEK_COMPONENT(Stabilizer)
@@ -51,8 +56,8 @@ class Stabilizer : public VekIDftHRVStabilizer {
     return S_OK;
   }
   Vek2DBagRep* BuildBagRep() override { return nullptr; }
-  Vek2DCustomRep* GetRep() override { return rep_; }
-  Vek2DCustomRep* GetCustomRep() override { return rep_; }
+  Vek2DCustomRep* GetRep() override { return rep_.get(); }
+  Vek2DCustomRep* GetCustomRep() override { return rep_.get(); }
   VekListValVekIDrawItem_var GetDrawItems() override { return {}; }
   VekListValVekIDrawItem_var GetDrawItemsOfTag(int) override { return {}; }
   HRESULT CreateGenRep() override { return E_NOTIMPL; }
@@ -62,7 +67,7 @@ class Stabilizer : public VekIDftHRVStabilizer {
   HRESULT StoreRep() override { return S_OK; }
 
  private:
-  VekHandle<Vek2DCustomRep> rep_ = Vek2DCustomRep::CreateRep();
+  OwnRep rep_{Vek2DCustomRep::CreateRep()};
   VekIDftLinkableObject_var place_;
   int bodyTag_ = 0;
 };
@@ -128,9 +133,9 @@ TEST_F(RasterMapping, ChangesReturnToTheirPrimitives) {
   EXPECT_TRUE(Look(1).IsHidden());
 
   // Drawn on the sheet, where the view has its place.
-  VekHandle<Vek2DCustomRep> copy = Vek2DCustomRep::CreateRep();
+  OwnRep copy(Vek2DCustomRep::CreateRep());
   int count = 0;
-  EXPECT_EQ(table->FindGPFromHrvGME(shown.Elements()[1], count, copy), S_OK);
+  EXPECT_EQ(table->FindGPFromHrvGME(shown.Elements()[1], count, copy.get()), S_OK);
   ASSERT_EQ(copy->GetSize(), 1);
   float low[2], high[2];
   double x = 0, y = 0, farX = 0, farY = 0;
