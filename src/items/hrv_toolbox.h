@@ -1,20 +1,17 @@
-// Services on the graphic primitives of raster results.
+// Services on raster results.
 #pragma once
 
+#include "platform/features/feature.h"
 #include "platform/visualisation/primitives.h"
 
-// A primitive of line type 0 is held in its zig-zag form. `out` receives a new primitive, or the source when no other is
-// made.
+VEK_HANDLES(VekIView);
+
 class VekDrwHRVToolbox {
  public:
-  static HRESULT CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out) { return Refuse(source, out); }
-  static HRESULT CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out) { return Refuse(source, out); }
-
- private:
-  // Not there yet.
-  static HRESULT Refuse(VekGraphicPrimitive* source, VekGraphicPrimitive** out) {
-    if (!source || !out) return E_INVALIDARG;
-    *out = source;
-    return E_NOTIMPL;
-  }
+  // A line or arc of line type 0 is held in its zig-zag form. `out` receives the source, or a new primitive with the
+  // same tag.
+  static HRESULT CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out);
+  static HRESULT CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out);
+  // S_OK when all breakouts of the view, and the further ones, look along with it. The list may be null.
+  static HRESULT IsBreakoutViewCompatibleWithHRV(VekIView* view, const VekListValVekISpecObject_var* further);
 };

@@ -153,6 +153,25 @@ TEST_F(RasterMapping, ChangesReturnToTheirPrimitives) {
   EXPECT_EQ(shown.Elements().Size(), 0) << "the body is gone";
 }
 
+// A line of type 0 is held as a zig-zag, and gets its corners back with another type.
+TEST_F(RasterMapping, ZigZagsComeAndGoWithTheLineType) {
+  auto pointsAfter = [&](unsigned lineType) {
+    VekVisPropertiesValues values;
+    values.SetLineType(lineType);
+    table->AddInstanceMgtOnHRV(values, place, 7, 1, 0, 0, nullptr);
+    table->InternalUpdate(0);
+    const float* xy = nullptr;
+    int count = 0;
+    EXPECT_EQ(stabilizer->GetPrimitive(0)->GetTag(), 1u);
+    EXPECT_EQ(Look(0).GetLineType(), lineType);
+    dynamic_cast<Vek2DLineGP*>(stabilizer->GetPrimitive(0))->GetPoints(xy, count);
+    return std::vector<float>(xy, xy + 2 * count);
+  };
+  EXPECT_EQ(pointsAfter(2), (std::vector<float>{0, 0, 10, 1}));
+  EXPECT_GT(pointsAfter(0).size(), 4u);
+  EXPECT_EQ(pointsAfter(3), (std::vector<float>{0, 0, 10, 1}));
+}
+
 TEST_F(RasterMapping, DeletedPrimitivesStayAway) {
   VekVisPropertiesValues none;
   EXPECT_EQ(table->AddInstanceMgtOnHRV(none, place, 7, 1, 1, 0, nullptr), S_OK);

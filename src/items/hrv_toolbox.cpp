@@ -1,0 +1,107 @@
+#include "items/hrv_toolbox.h"
+
+#include <cstdlib>
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
+
+namespace {
+
+using Points = std::vector<float>;  // x and y of each
+
+HRESULT HandOut(const Points& points, int kind, const VekGraphicPrimitive& source, VekGraphicPrimitive** out) {
+  *out = new Vek2DLineGP(points.data(), static_cast<int>(points.size() / 2), 1, kind);
+  (*out)->SetTag(source.GetTag());
+  return S_OK;
+}
+
+// Takes over what the computation of a zig-zag made.
+HRESULT Append(Points& points, HRESULT computed, float* run, int count) {
+  std::unique_ptr<float, decltype(&std::free)> own(run, std::free);
+  if (SUCCEEDED(computed) && run) points.insert(points.end(), run, run + 2 * count);
+  return computed;
+}
+
+// Segment by segment. A single segment becomes an open line.
+HRESULT ZigZag(const Vek2DLineGP& line, VekGraphicPrimitive** out) {
+  const float* xy = nullptr;
+  int count = 0, kind = line.GetLineKind();
+  line.GetPoints(xy, count);
+  if (count == 0 || (kind == Vek2DLineGP::kSegments && count != 2)) return S_OK;
+  const int segments = kind == Vek2DLineGP::kClosed ? count : count - 1;
+  HRESULT rc = S_OK;
+  Points points;
+  for (int i = 0; i < segments; ++i) {
+    const float *from = xy + 2 * i, *to = xy + 2 * ((i + 1) % count);
+    float* run = nullptr;
+    int size = 0;
+    HRESULT computed =
+        VekDrwComputingToolbox::ComputeLineicZigzagPoints(from[0], from[1], to[0], to[1], 1, &run, &size);
+    if (FAILED(Append(points, computed, run, size))) rc = E_FAIL;
+  }
+  return FAILED(rc) ? rc : HandOut(points, kind == Vek2DLineGP::kClosed ? kind : Vek2DLineGP::kOpen, line, out);
+}
+
+HRESULT ZigZag(const Vek2DArcCircleGP& arc, VekGraphicPrimitive** out) {
+  float center[2], *run = nullptr;
+  int size = 0;
+  arc.GetCenter(center);
+  HRESULT computed = VekDrwComputingToolbox::ComputeCircularZigzagPoints(
+      {center[0], center[1]}, arc.GetRadius(), arc.GetStartAngle(), arc.GetEndAngle(), 1, &run, &size);
+  Points points;
+  if (FAILED(Append(points, computed, run, size))) return computed;
+  return HandOut(points, Vek2DLineGP::kClosed, arc, out);
+}
+
+}  // namespace
+
+HRESULT VekDrwHRVToolbox::CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out) {
+  if (!source || !out) return E_INVALIDARG;
+  *out = source;
+  if (auto* line = dynamic_cast<Vek2DLineGP*>(source)) return ZigZag(*line, out);
+  if (auto* arc = dynamic_cast<Vek2DArcCircleGP*>(source)) return ZigZag(*arc, out);
+  return S_OK;
+}
+
+// Where two runs of a zig-zag meet, their common point stands twice: these were the corners.
+HRESULT VekDrwHRVToolbox::CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out) {
+  if (!source || !out) return E_INVALIDARG;
+  *out = source;
+  auto* line = dynamic_cast<Vek2DLineGP*>(source);
+  if (!line) return E_FAIL;
+  const float* xy = nullptr;
+  int count = 0;
+  line->GetPoints(xy, count);
+  const bool isClosed = line->GetLineKind() == Vek2DLineGP::kClosed;
+  if (count < (isClosed ? 4 : 1) || line->GetLineKind() == Vek2DLineGP::kSegments) return E_FAIL;
+
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(4, 10, isClosed ? 1e-7 : 1e-4);
+  Points corners = {xy[0], xy[1]};
+  for (int i = 1; count > 3 && i <= count - 2; ++i) {
+    const float *point = xy + 2 * i, *next = point + 2;
+    if (std::abs(point[0] - next[0]) < tolerance && std::abs(point[1] - next[1]) < tolerance)
+      corners.insert(corners.end(), point, next);
+  }
+  if (!isClosed) corners.insert(corners.end(), xy + 2 * (count - 1), xy + 2 * count);
+  return corners.size() < 4 ? E_FAIL : HandOut(corners, line->GetLineKind(), *source, out);
+}
+
+HRESULT VekDrwHRVToolbox::IsBreakoutViewCompatibleWithHRV(VekIView* view, const VekListValVekISpecObject_var* further) {
+  VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!parameters) return E_FAIL;
+  const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();
+  VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
+  if (further) breakouts.Append(*further);
+  for (const VekIDftGenBreakOut_var breakout : breakouts) {
+    VekMathVector direction;
+    VekMathPlane first, second;
+    if (!breakout || FAILED(breakout->GetDirection(&direction)) || !direction.IsParallel(sight) ||
+        direction * sight <= 0 || FAILED(breakout->GetPlanes(&first, &second)) ||
+        !VekMathVector(first.GetNormal()).IsParallel(sight))
+      return E_FAIL;
+  }
+  return S_OK;
+}
