@@ -1,4 +1,5 @@
-// A view of 20,000 edges, some of which the user changed: what it costs to compute it, and to find the changed edges again.
+// A view of 20,000 edges, some of which the user changed: what it costs to compute it, and to find the
+// changed edges again.
 #include <benchmark/benchmark.h>
 
 #include "interfaces/mapping.h"
@@ -42,7 +43,8 @@ static void ComputeView(benchmark::State& state) {
   LargeView& view = TheView();
   for (auto _ : state) {
     state.PauseTiming();
-    VekFields(view.bracket.hole).SetDouble("Diameter", VekFields(view.bracket.hole).GetDouble("Diameter") + 0.1);
+    VekFields(view.bracket.hole)
+        .SetDouble("Diameter", VekFields(view.bracket.hole).GetDouble("Diameter") + 0.1);
     view.bracket.Update();
     state.ResumeTiming();
     view.shown.Update();
@@ -68,3 +70,18 @@ static void MapChanges(benchmark::State& state) {
   state.counters["elements"] = view.shown.Elements().Size();
 }
 BENCHMARK(MapChanges)->Unit(benchmark::kMillisecond)->Arg(1)->Arg(100)->Arg(1000);
+
+// The user selects many edges at once, and gives them a colour.
+static void RecordChanges(benchmark::State& state) {
+  LargeView& view = TheView();
+  const int count = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    state.PauseTiming();
+    VekFields(VekFields(view.shown.Feature()).GetFeature("GMETable")).Unset("ListOfGME");
+    state.ResumeTiming();
+    view.Change(count);
+  }
+  state.counters["per change"] =
+      benchmark::Counter(count, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+BENCHMARK(RecordChanges)->Unit(benchmark::kMillisecond)->Arg(100)->Arg(5000);

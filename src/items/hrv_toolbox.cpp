@@ -12,7 +12,8 @@ namespace {
 
 using Points = std::vector<float>;  // x and y of each
 
-HRESULT HandOut(const Points& points, int kind, const VekGraphicPrimitive& source, VekGraphicPrimitive** out) {
+HRESULT HandOut(const Points& points, int kind, const VekGraphicPrimitive& source,
+                VekGraphicPrimitive** out) {
   *out = new Vek2DLineGP(points.data(), static_cast<int>(points.size() / 2), 1, kind);
   (*out)->SetTag(source.GetTag());
   return S_OK;
@@ -42,7 +43,8 @@ HRESULT ZigZag(const Vek2DLineGP& line, VekGraphicPrimitive** out) {
         VekDrwComputingToolbox::ComputeLineicZigzagPoints(from[0], from[1], to[0], to[1], 1, &run, &size);
     if (FAILED(Append(points, computed, run, size))) rc = E_FAIL;
   }
-  return FAILED(rc) ? rc : HandOut(points, kind == Vek2DLineGP::kClosed ? kind : Vek2DLineGP::kOpen, line, out);
+  return FAILED(rc) ? rc
+                    : HandOut(points, kind == Vek2DLineGP::kClosed ? kind : Vek2DLineGP::kOpen, line, out);
 }
 
 HRESULT ZigZag(const Vek2DArcCircleGP& arc, VekGraphicPrimitive** out) {
@@ -89,7 +91,8 @@ HRESULT VekDrwHRVToolbox::CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraph
   return corners.size() < 4 ? E_FAIL : HandOut(corners, line->GetLineKind(), *source, out);
 }
 
-HRESULT VekDrwHRVToolbox::IsBreakoutViewCompatibleWithHRV(VekIView* view, const VekListValVekISpecObject_var* further) {
+HRESULT VekDrwHRVToolbox::IsBreakoutViewCompatibleWithHRV(VekIView* view,
+                                                          const VekListValVekISpecObject_var* further) {
   VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
   if (!parameters) return E_FAIL;
   const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();

@@ -60,7 +60,8 @@ struct ItemFilter {
 // The items that come from one cell, seen from one place.
 class CellSearch {
  public:
-  CellSearch(const VekIHlrView_var& view, const VekIDftLinkableObject_var& place) : view_(view), place_(place) {
+  CellSearch(const VekIHlrView_var& view, const VekIDftLinkableObject_var& place)
+      : view_(view), place_(place) {
     view_->InitSearch(0);
   }
   Items Find(VekGeometry* cell) const {
@@ -103,8 +104,10 @@ Items FindByFlatFaces(const CellSearch& search, const VekListPtrVekFace& faces, 
   constexpr int kEnough = 2;
   std::vector<Candidate> candidates;
   for (int i = 1; i <= faces.Size(); ++i)
-    for (const VekIDrawItem_var& item : search.Find(faces[i], [&](const auto& item) { return filter.Accepts(*item); })) {
-      auto known = std::find_if(candidates.begin(), candidates.end(), [&](auto& other) { return other.item == item; });
+    for (const VekIDrawItem_var& item :
+         search.Find(faces[i], [&](const auto& item) { return filter.Accepts(*item); })) {
+      auto known =
+          std::find_if(candidates.begin(), candidates.end(), [&](auto& other) { return other.item == item; });
       bool isBetweenFaces = item->GetProvFaces(1, 0).Size() > 1;
       if (known != candidates.end())
         ++known->mark;
@@ -123,10 +126,13 @@ bool ComesFrom(VekIDrawItem& item, const VekListPtrVekFace& singles, const VekFa
   if (faces.Size() < singles.Size() + groups.Size()) return false;
   for (VekFace* face : singles)
     if (!faces.RemoveValue(face)) return false;
-  auto isIn = [](const VekListPtrVekFace& list) { return [&list](VekFace* face) { return list.Locate(face) != 0; }; };
+  auto isIn = [](const VekListPtrVekFace& list) {
+    return [&list](VekFace* face) { return list.Locate(face) != 0; };
+  };
   return std::all_of(faces.begin(), faces.end(),
                      [&](VekFace* face) {
-                       return std::any_of(groups.begin(), groups.end(), [&](auto& group) { return isIn(group)(face); });
+                       return std::any_of(groups.begin(), groups.end(),
+                                          [&](auto& group) { return isIn(group)(face); });
                      }) &&
          std::all_of(groups.begin(), groups.end(),
                      [&](auto& group) { return std::any_of(faces.begin(), faces.end(), isIn(group)); });
@@ -204,7 +210,8 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   VekIHlrView_var view = ViewFeature();
   VekIDftGenVersion_var versioned = view;
   int version = 0;
-  if (!element || !view || SUCCEEDED(view->IsAResultHRV()) || !versioned || FAILED(versioned->GetGenVersion(&version)))
+  if (!element || !view || SUCCEEDED(view->IsAResultHRV()) || !versioned ||
+      FAILED(versioned->GetGenVersion(&version)))
     return nullptr;
   bool isOfOperator = SUCCEEDED(element->IsAHLROperatorGME());
   VekIDftLinkableObject_var place = isOfOperator ? VekIDftLinkableObject_var() : element->GetRepOccurrence();
@@ -213,9 +220,9 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   const ItemFilter filter(*element, version);
   const CellSearch search(view, place);
   const VekListPtrVekEdge edges = element->GetProvEdges();
-  const VekListPtrVekFace faces = version < kFindsFaceGroups ? element->GetProvFaces() : element->GetProvSingleFaces();
-  const VekFaceGroups groups =
-      version < kFindsFaceGroups ? VekFaceGroups() : element->GetProvFacesGroup();
+  const VekListPtrVekFace faces =
+      version < kFindsFaceGroups ? element->GetProvFaces() : element->GetProvSingleFaces();
+  const VekFaceGroups groups = version < kFindsFaceGroups ? VekFaceGroups() : element->GetProvFacesGroup();
   isPoint = 0;
   Items found;
   if (edges.Size()) {
@@ -238,7 +245,8 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
 
 // ---- Operators ----
 
-HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator) {
+HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
+                                                          VekISpecObject_var& viewOperator) {
   viewOperator = nullptr;
   VekISpecObject_var data = item ? item->GetSectionData() : VekISpecObject_var();
   if (!data) return E_FAIL;
@@ -253,7 +261,8 @@ static HRESULT DetailOrBreakout(const VekISpecObject_var& data, VekISpecObject_v
   viewOperator = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) ? data : VekISpecObject_var();
   return VekYesNo(viewOperator != nullptr);
 }
-HRESULT VekGenItemMappingTable::GetHRVOperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator) {
+HRESULT VekGenItemMappingTable::GetHRVOperatorFromGenItem(VekIDrawItem* item,
+                                                          VekISpecObject_var& viewOperator) {
   return DetailOrBreakout(item ? item->GetSectionData() : VekISpecObject_var(), viewOperator);
 }
 HRESULT VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
@@ -287,8 +296,9 @@ class SheetCopier {
     }
     if (auto* arc = dynamic_cast<Vek2DArcCircleGP*>(&primitive)) {
       arc->GetCenter(center);
-      return new Vek2DArcCircleGP(OnSheet(center, 1).data(), arc->GetRadius() * scale_, arc->GetStartAngle() + angle_,
-                                  arc->GetEndAngle() + angle_, arc->GetFirstInteger());
+      return new Vek2DArcCircleGP(OnSheet(center, 1).data(), arc->GetRadius() * scale_,
+                                  arc->GetStartAngle() + angle_, arc->GetEndAngle() + angle_,
+                                  arc->GetFirstInteger());
     }
     if (auto* arc = dynamic_cast<Vek2DArcEllipseGP*>(&primitive)) {
       arc->GetCenter(center);
@@ -377,7 +387,8 @@ HRESULT VekGenItemMappingTable::IsImpactedByGME(unsigned char* impacted) {
     }
     if (FAILED(light->IsAHLROperatorGME())) ofItems.Append(light->GetProduct());
   }
-  *impacted = std::any_of(ofProducts.begin(), ofProducts.end(),
-                          [&](const VekBaseUnknown_var& product) { return product && ofItems.Locate(product); });
+  *impacted = std::any_of(ofProducts.begin(), ofProducts.end(), [&](const VekBaseUnknown_var& product) {
+    return product && ofItems.Locate(product);
+  });
   return S_OK;
 }

@@ -205,8 +205,8 @@ HRESULT VekGenItemMappingElt2::GetGMEOperSegmentNumber(int& number) {
 
 // ---- Recording ----
 
-HRESULT VekGenItemMappingElt2::SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence,
-                                                    int raster) {
+HRESULT VekGenItemMappingElt2::SetInternalParameter(const VekBody_var& body,
+                                                    VekIDftLinkableObject* repOccurrence, int raster) {
   if (!repOccurrence) return S_OK;
   if (!raster) body_ = body;
   repOccurrence_ = repOccurrence;
@@ -218,8 +218,8 @@ HRESULT VekGenItemMappingElt2::LinkTo(VekBaseUnknown* element) {
   if (!repOccurrence_) return E_FAIL;
   if (!product_) product_ = repOccurrence_->GetProduct();
   VekIDftLinkableObject_var link;
-  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(element), product_, repOccurrence_->GetRepOccurrence(),
-                                      link.Receive());
+  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(element), product_,
+                                      repOccurrence_->GetRepOccurrence(), link.Receive());
   return VekDfsLinksToolbox::SetExternalObject(link, this, GetAttrKey(kGeometry));
 }
 HRESULT VekGenItemMappingElt2::LinkToName(VekCell* cell, const VekIView_var& view, unsigned char flag) {
@@ -229,7 +229,8 @@ HRESULT VekGenItemMappingElt2::LinkToName(VekCell* cell, const VekIView_var& vie
 }
 
 template <class Cell>
-HRESULT VekGenItemMappingElt2::SetCells(const VekListPtr<Cell>& cells, const VekIView_var& view, unsigned char flag) {
+HRESULT VekGenItemMappingElt2::SetCells(const VekListPtr<Cell>& cells, const VekIView_var& view,
+                                        unsigned char flag) {
   if (!view) return E_INVALIDARG;
   computed_ = true;
   if (!GetAttrKey(kGeometry) || !repOccurrence_) return E_FAIL;
@@ -247,7 +248,8 @@ HRESULT VekGenItemMappingElt2::SetProvEdges(const VekListPtrVekEdge& edges, cons
                                             unsigned char flag) {
   return SetCells(edges, view, flag);
 }
-HRESULT VekGenItemMappingElt2::SetProvVertex(VekVertex* vertex, const VekIView_var& view, unsigned char flag) {
+HRESULT VekGenItemMappingElt2::SetProvVertex(VekVertex* vertex, const VekIView_var& view,
+                                             unsigned char flag) {
   if (!view) return E_INVALIDARG;
   if (!vertex) return E_FAIL;
   computed_ = true;

@@ -1,4 +1,5 @@
-// The record of what the user changed of one generated item, with the 3D cells by which the next update finds it.
+// The record of what the user changed of one generated item, with the 3D cells by which the next update finds
+// it.
 #pragma once
 
 #include "interfaces/mapping.h"
@@ -11,8 +12,8 @@ VEK_HANDLES(VekIProduct);
 using VekFaceGroups = VekListVal<VekListPtrVekFace>;
 using VekEdgeGroups = VekListVal<VekListPtrVekEdge>;
 
-// Cells are kept as links to their lasting names. What these lead to now is computed when first asked for, and kept
-// until ResetCache. Cells answered live as long as this cache.
+// Cells are kept as links to their lasting names. What these lead to now is computed when first asked for,
+// and kept until ResetCache. Cells answered live as long as this cache.
 class VekGenItemMappingElt2 : public VekMappingElementExt,
                               public VekIDftGenMappingProvenance,
                               public VekIDrwUndoRedo {

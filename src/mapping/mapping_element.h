@@ -1,4 +1,5 @@
-// Records of what the user changed of a view, kept with the view: here the older kind, and what both kinds share.
+// Records of what the user changed of a view, kept with the view: here the older kind, and what both kinds
+// share.
 #pragma once
 
 #include "platform/drafting/generated_items.h"
@@ -7,7 +8,9 @@
 #include "platform/features/fields.h"
 
 // S_OK stands for yes and E_FAIL for no wherever a record is asked what it is.
-inline HRESULT VekYesNo(bool yes) { return yes ? S_OK : E_FAIL; }
+inline HRESULT VekYesNo(bool yes) {
+  return yes ? S_OK : E_FAIL;
+}
 
 // What a kind of record does not keep answers E_NOTIMPL.
 class VekMappingElementExt : public VekSpecObjectExt, public VekIDftGen2DTo3DStabilizer {

@@ -30,13 +30,15 @@ VekISpecObject_var VekGenItemMappingTable::NewElement(const char* type) {
 
 HRESULT VekGenItemMappingTable::DoConnection() {
   RemoveConnection();
+  index_.reset();
   VekIHlrView_var view = ViewFeature();
   if (!view) return E_FAIL;
   connectionCount_ = FAILED(view->IsAResultHRV()) ? view->GetDrawItemList().Size() : 0;
   VekIModelEvents_var events = view;
   if (!connectionCount_ || !events) return S_OK;
   VekNotificationDispatcher* dispatcher = events->GetDispatcher();
-  callback_ = AddCallback(this, dispatcher, dispatcher->GetConnexion(), &VekGenItemMappingTable::OnEventCalled);
+  callback_ =
+      AddCallback(this, dispatcher, dispatcher->GetConnexion(), &VekGenItemMappingTable::OnEventCalled);
   return S_OK;
 }
 
@@ -89,7 +91,8 @@ HRESULT VekGenItemMappingTable::RemoveHashTables() {
 static VekIDftLinkableObject_var ProductOf(VekBaseUnknown* element) {
   VekIDftGen2DTo3DStabilizer_var stabilizer = element;
   VekIDftLinkableObject_var product;
-  return stabilizer && SUCCEEDED(stabilizer->GetProduct(product.Receive())) ? product : VekIDftLinkableObject_var();
+  return stabilizer && SUCCEEDED(stabilizer->GetProduct(product.Receive())) ? product
+                                                                            : VekIDftLinkableObject_var();
 }
 
 void VekGenItemMappingTable::Enter(std::optional<ProductTable>& table, const VekISpecObject_var& element) {

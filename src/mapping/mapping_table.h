@@ -1,15 +1,16 @@
-// The record of what the user changed of a view's generated items, and its way onto the items of the next update.
+// The record of what the user changed of a view's generated items, and its way onto the items of the next
+// update.
 //
-// Each element of the table stands for one changed item, or for a product as the view sees it, and knows the 3D cells
-// behind it. An update throws all items away; afterwards each element finds the new items that come from its cells, and
-// puts the user's changes on them.
+// Each element of the table stands for one changed item, or for a product as the view sees it, and knows the
+// 3D cells behind it. An update throws all items away; afterwards each element finds the new items that come
+// from its cells, and puts the user's changes on them.
 #pragma once
 
 #include <optional>
 
 #include "interfaces/early_objects.h"
 #include "interfaces/mapping.h"
-#include "mapping/light_mapping_element.h"
+#include "mapping/element_index.h"
 #include "mapping/link_table.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
@@ -56,8 +57,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT Enable() override;
   HRESULT Disable() override;
   HRESULT RemoveHashTables() override;
-  // Flag 0: elements that stand for a product; otherwise all others. 1 when there are none among the elements, E_FAIL
-  // when there are no elements.
+  // Flag 0: elements that stand for a product; otherwise all others. 1 when there are none among the
+  // elements, E_FAIL when there are no elements.
   HRESULT SplitGMEList(int flag, Objects* elements);
 
   // ---- Onto the new items. The modes are sums of VekMappingMask.
@@ -73,11 +74,12 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // The detail, quick detail or breakout that an item belongs to; null when there is none.
   static HRESULT GetHLROperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator);
   static HRESULT GetHRVOperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator);
-  static HRESULT GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer, VekISpecObject_var& viewOperator);
+  static HRESULT GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
+                                                 VekISpecObject_var& viewOperator);
 
   // ---- Recording what the user does
-  void OnEventCalled(const VekUnicodeString& event, void* publisher, VekNotification* notification, void* data,
-                     int id) override;
+  void OnEventCalled(const VekUnicodeString& event, void* publisher, VekNotification* notification,
+                     void* data, int id) override;
   // Without values, the item's own.
   void UpdateAssociatedGME(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
   HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values, const VekIDftLinkableObject_var& repOccurrence,
@@ -85,12 +87,14 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                               const VekIDrawItem_var& item) override;
   // Mode 0: all of the item's properties, 1: whether it is shown.
   HRESULT AddInstanceMgt(VekIDftGenGeom* item, int mode) override;
-  HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object, VekBaseUnknown* geometricalElement) override;
+  HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object,
+                                      VekBaseUnknown* geometricalElement) override;
   HRESULT AddOrModifyGME_DiscardBody(VekIDftLinkableObject* repOccurrence, const VekBody_var& body);
   static bool RepositoryAllowsGMECreation();
 
   // ---- Elements that stand for products
-  HRESULT AddInstanceMgt(VekIDftLinkableObject* product, const IID& iid, void** out, unsigned char noSpecTable) override;
+  HRESULT AddInstanceMgt(VekIDftLinkableObject* product, const IID& iid, void** out,
+                         unsigned char noSpecTable) override;
   HRESULT GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid, void** out,
                                    unsigned char useSpecTable) override;
   HRESULT GetAllInstanceMgt(const IID& iid, VekIUnknownList** elements) override;
@@ -109,7 +113,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // ---- Copies of properties, which nobody records as the user's doing
   HRESULT DuplicateProperties(VekVisPropertiesValues* values, VekBaseUnknown* target, int isPoint);
   // A property whose bit is set in the mask stays as it is, or with `reset` becomes the target's own again.
-  HRESULT DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target, int isPoint, unsigned mask, int reset);
+  HRESULT DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target, int isPoint, unsigned mask,
+                              int reset);
 
  private:
   struct ItemOrigin;
@@ -145,8 +150,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   static void ManageInitOnGIE(VekBaseUnknown* element, VekBaseUnknown* item);
 
   // reattachment.cpp
-  int GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view, unsigned mode,
-                        bool isChosen = false);
+  int GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
+                        unsigned mode, bool isChosen = false);
   void GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                                unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
@@ -159,11 +164,12 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
   bool IsViewReady();
   void RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
+  VekMappingElementIndex& Index();
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);
-  VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag, unsigned cellTag,
-                                       const VekISpecObject_var& viewOperator);
+  VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
+                                       unsigned cellTag, const VekISpecObject_var& viewOperator);
   void CreateElementOfThread(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   void CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   HRESULT RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item);
@@ -173,17 +179,21 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // overloads.cpp
   OverloadTable ReturnOverloadPropertiesList(const VekListValVekISpecObject_var& elements);
   VekListValVekIDftLinkableObject_var ReachedBy(const VekIDftLinkableObject_var& product, int& rank);
-  HRESULT DuplicateHrvProperties(const VekIVisProperties_var& source, VekIDftHRVStabilizer* stabilizer, int primitive,
-                                 int isPoint);
+  HRESULT DuplicateHrvProperties(const VekIVisProperties_var& source, VekIDftHRVStabilizer* stabilizer,
+                                 int primitive, int isPoint);
 
-  std::optional<ProductTable> products_, productsWithSpecs_;  // made when first asked for, until RemoveHashTables
-  unsigned connectionCount_ = 0;                              // items when the table last subscribed
+  // Made when first asked for, until RemoveHashTables.
+  std::optional<ProductTable> products_, productsWithSpecs_;
+  // Of the list with this stamp. The cells change with the view's items.
+  std::optional<VekMappingElementIndex> index_;
+  int indexStamp_ = 0;
+  unsigned connectionCount_ = 0;  // items when the table last subscribed
   int callback_ = 0;
   int creationAllowed_ = 1;
   bool elementsNeedUpdate_ = true;
   bool disabled_ = false;
 
-  // A view that is locked or out of date takes no changes. Its state is looked at now and then, and told once.
+  // A view that is locked or out of date takes no changes. Its state is looked at now and then.
   unsigned timer_, lastLook_ = 0;
   int lastWarning_ = 0;
 };

@@ -5,7 +5,8 @@
 
 class VekGenOverloadPropertiesInfo {
  public:
-  // An element that names the representation itself. Of the others the higher rank wins, and of equals the first.
+  // An element that names the representation itself. Of the others the higher rank wins, and of equals the
+  // first.
   static constexpr int kNamed = -1;
 
   // Takes the values of that type, unless something stronger was taken before.

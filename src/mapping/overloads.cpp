@@ -1,4 +1,5 @@
-// Copies of graphic properties: between elements and items, and from products onto all that the view shows of them.
+// Copies of graphic properties: between elements and items, and from products onto all that the view shows of
+// them.
 #include "items/hrv_toolbox.h"
 #include "mapping/mapping_table.h"
 #include "mapping/overload_info.h"
@@ -39,7 +40,8 @@ bool IsZigZag(const VekVisPropertiesValues& values) {
 }
 
 // A line that becomes a zig-zag, or ceases to be one, gets another shape on the screen.
-void TellLineType(VekBaseUnknown* target, VekIVisProperties& properties, VekVisGeomType geometry, bool wasZigZag) {
+void TellLineType(VekBaseUnknown* target, VekIVisProperties& properties, VekVisGeomType geometry,
+                  bool wasZigZag) {
   VekVisPropertiesValues now;
   properties.GetPropertiesAtt(now, VekPropertyLineType, geometry);
   if (wasZigZag || IsZigZag(now))
@@ -55,12 +57,13 @@ HRESULT VekGenItemMappingTable::DuplicateProperties(VekVisPropertiesValues* valu
   VekIVisProperties_var properties = target;
   if (!properties) return E_FAIL;
   for (const Property& property : PropertiesOf(isPoint))
-    if (property.type != VekPropertyPick) properties->SetPropertiesAtt(*values, property.type, property.geometry);
+    if (property.type != VekPropertyPick)
+      properties->SetPropertiesAtt(*values, property.type, property.geometry);
   return S_OK;
 }
 
-HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target, int isPoint,
-                                                    unsigned mask, int reset) {
+HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target,
+                                                    int isPoint, unsigned mask, int reset) {
   if (!source || !target) return E_INVALIDARG;
   OwnChange change(*this);
   VekIVisProperties_var from = source, to = target;
@@ -83,7 +86,8 @@ HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekB
 }
 
 HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_var& source,
-                                                       VekIDftHRVStabilizer* stabilizer, int index, int isPoint) {
+                                                       VekIDftHRVStabilizer* stabilizer, int index,
+                                                       int isPoint) {
   Vek2DCustomRep* rep = stabilizer ? stabilizer->GetRep() : nullptr;
   VekGraphicPrimitive_var primitive = rep ? rep->GetGP(index) : nullptr;
   if (!source || !primitive) return E_INVALIDARG;
@@ -126,8 +130,8 @@ HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_v
 // ---- What was set on products ----
 
 // The representations whose look an element on this product decides.
-VekListValVekIDftLinkableObject_var VekGenItemMappingTable::ReachedBy(const VekIDftLinkableObject_var& product,
-                                                                      int& rank) {
+VekListValVekIDftLinkableObject_var VekGenItemMappingTable::ReachedBy(
+    const VekIDftLinkableObject_var& product, int& rank) {
   if (product->GetRepInstance()) {
     rank = VekGenOverloadPropertiesInfo::kNamed;
     return {product};
@@ -160,7 +164,8 @@ VekGenItemMappingTable::OverloadTable VekGenItemMappingTable::ReturnOverloadProp
     if (values.IsEmpty()) continue;
     int rank = 0;
     for (const VekIDftLinkableObject_var& representation : ReachedBy(product, rank))
-      for (VekVisPropertyType type : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyShow})
+      for (VekVisPropertyType type :
+           {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyShow})
         overloads.FindOrAdd(representation).Take(values, type, rank);
   }
   return overloads;
@@ -168,7 +173,8 @@ VekGenItemMappingTable::OverloadTable VekGenItemMappingTable::ReturnOverloadProp
 
 namespace {
 
-// Puts the overloads of one representation on the objects that come from it, and tells the view when it is to know.
+// Puts the overloads of one representation on the objects that come from it, and tells the view when it is to
+// know.
 class OverloadWriter {
  public:
   OverloadWriter(VekGenOverloadPropertiesInfo& overload, VekIModelEvents* events)
@@ -181,7 +187,8 @@ class OverloadWriter {
     for (VekVisPropertyType type : types)
       if (overload_.Has(type)) {
         changed = true;
-        properties->SetPropertiesAtt(overload_.GetValues(), type, type == VekPropertyShow ? VekGeomObject : VekGeomLines);
+        properties->SetPropertiesAtt(overload_.GetValues(), type,
+                                     type == VekPropertyShow ? VekGeomObject : VekGeomLines);
       }
     if (changed) Tell(object, *properties, toldAs);
   }
@@ -277,7 +284,8 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
         writer.Write(shape, {VekPropertyShow}, VekPropertyShow);
       }
     for (const VekIDrwDressUp_var& line : axes)
-      if (VekIDftLinkableObject_var link = line->GetLinkableObject(); link && representation->Compare(link) == S_OK) {
+      if (VekIDftLinkableObject_var link = line->GetLinkableObject();
+          link && representation->Compare(link) == S_OK) {
         writer.Write(line, {VekPropertyShow}, VekPropertyShow);
         writer.Write(line, {VekPropertyColor}, VekPropertyColor);
       }

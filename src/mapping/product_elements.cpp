@@ -3,8 +3,8 @@
 #include "platform/drafting/link_services.h"
 #include "platform/products/occurrences.h"
 
-HRESULT VekGenItemMappingTable::GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid, void** out,
-                                                         unsigned char useSpecTable) {
+HRESULT VekGenItemMappingTable::GetInstanceMgtForProduct(VekIDftLinkableObject* product, const IID& iid,
+                                                         void** out, unsigned char useSpecTable) {
   if (!product || !out) return E_INVALIDARG;
   if (disabled_) return E_FAIL;
   if (!products_ || !productsWithSpecs_) InitHashTables();
@@ -41,12 +41,14 @@ HRESULT VekGenItemMappingTable::GetAllInstanceMgt(const IID& iid, VekIUnknownLis
   return list.GiveTo(elements);
 }
 
-HRESULT VekGenItemMappingTable::ApplyOverloadGraphicProperties(VekIPrdObject* product, VekVisPropertiesValues& values) {
+HRESULT VekGenItemMappingTable::ApplyOverloadGraphicProperties(VekIPrdObject* product,
+                                                               VekVisPropertiesValues& values) {
   VekIDftLinkableObject_var link;
   if (VekIPLMNavOccurrence_var occurrence = product)
     VekDfsLinksToolbox::BuildDftLinkOcc(occurrence, link.Receive());
   else if (VekILinkableObject_var linkable = product)
-    VekDfsLinksToolbox::BuildDftLinkOcc(linkable, static_cast<VekIProduct*>(nullptr), nullptr, link.Receive());
+    VekDfsLinksToolbox::BuildDftLinkOcc(linkable, static_cast<VekIProduct*>(nullptr), nullptr,
+                                        link.Receive());
   VekIVisProperties_var properties;
   if (!link || FAILED(AddInstanceMgt(link, VekIVisProperties::ClassId(), properties.ReceiveAny(), 1)))
     return E_INVALIDARG;

@@ -1,4 +1,5 @@
-// After an update: each element finds the new items that stand for its 3D cells, and puts the user's changes on them.
+// After an update: each element finds the new items that stand for its 3D cells, and puts the user's changes
+// on them.
 #include "mapping/mapping_table.h"
 #include "mapping/raster_items.h"
 #include "platform/drafting/views.h"
@@ -111,7 +112,8 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
     VekIDftLinkableObject_var place;
     int itemBody = 0, itemCell = 0;
     if (!data || !source || FAILED(item->GetRepInstance(place.Receive())) || source->Compare(place) != S_OK ||
-        FAILED(data->GetTags(&itemBody, &itemCell)) || unsigned(itemBody) != body || unsigned(itemCell) != cell)
+        FAILED(data->GetTags(&itemBody, &itemCell)) || unsigned(itemBody) != body ||
+        unsigned(itemCell) != cell)
       continue;
     found = true;
     if (FAILED(record->IsDeleted()))

@@ -47,7 +47,7 @@ bool VekGenItemMappingTable::IsViewReady() {
   if (now - lastLook_ <= kPause) return lastWarning_ == kNone;
   lastLook_ = now;
   ViewState state(View());
-  lastWarning_ = state.IsLocked()                ? kLocked
+  lastWarning_ = state.IsLocked()                 ? kLocked
                  : state.Is(VekDftNotUpToDate)    ? kNotUpToDate
                  : state.Is(VekDft3DDataDeleted)  ? kDeleted3D
                  : state.Is(VekDftNo3DDataLoaded) ? kNotLoaded
@@ -61,19 +61,21 @@ void VekGenItemMappingTable::DisplayWarningMessage(int code) {
   constexpr int kStyle = 0x4004000;
   VekApplicationFrame* frame = VekApplicationFrame::GetFrame();
   if (!frame) return;
-  VekUnicodeString text = VekMsgCatalog::BuildMessage("VekGenItemMappingTable",
-                                                      VekUnicodeString("VekGenItemMappingTable.") + kKeys[code]);
+  VekUnicodeString text = VekMsgCatalog::BuildMessage(
+      "VekGenItemMappingTable", VekUnicodeString("VekGenItemMappingTable.") + kKeys[code]);
   VekDlgNotify(frame->GetApplicationDocument(), "POPUP", kStyle).DisplayBlocked(text, "Information");
 }
 
 // ---- How changes arrive ----
 
 // Whether an item is shown is told by its properties themselves, through AddInstanceMgt.
-void VekGenItemMappingTable::OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification, void*, int) {
+void VekGenItemMappingTable::OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification,
+                                           void*, int) {
   if (!notification || !MayRecord()) return;
   if (auto* modified = dynamic_cast<VekModifyVisProperties*>(notification)) {
     VekVisPropertiesValues values = modified->GetValues();
-    if (modified->GetPropertyType() != VekPropertyShow) UpdateAssociatedGME(modified->GetObject(), 0, &values);
+    if (modified->GetPropertyType() != VekPropertyShow)
+      UpdateAssociatedGME(modified->GetObject(), 0, &values);
   } else if (auto* modified = dynamic_cast<VekModifyAttribut*>(notification)) {
     if (modified->GetInterfaceID() == VekILineicGraphicProperties::ClassId())
       UpdateAssociatedGME(modified->GetObject(), 0, nullptr);
@@ -90,7 +92,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftGenGeom* geometry, int mod
   if (!item) return E_NOINTERFACE;
   VekVisPropertiesValues shown;
   if (mode == 0) UpdateAssociatedGME(item, 0, nullptr);
-  if (mode == 1 && properties && SUCCEEDED(properties->GetPropertiesAtt(shown, VekPropertyShow, VekGeomObject)))
+  if (mode == 1 && properties &&
+      SUCCEEDED(properties->GetPropertiesAtt(shown, VekPropertyShow, VekGeomObject)))
     UpdateAssociatedGME(item, 0, &shown);
   return S_OK;
 }
@@ -104,7 +107,8 @@ struct VekGenItemMappingTable::ItemOrigin {
   bool IsFromSection() const { return sectionData != nullptr; }
   // Items of a quick detail are known by their operator alone.
   bool IsTraceable() const {
-    return place || faces.Size() || edges.Size() || vertex || (viewOperator && viewOperator->IsSubTypeOf("QuickDetail"));
+    return place || faces.Size() || edges.Size() || vertex ||
+           (viewOperator && viewOperator->IsSubTypeOf("QuickDetail"));
   }
 
   VekIDrawItem_var item;
@@ -127,14 +131,15 @@ static bool IsOfOlderModel(VekIDftLinkableObject& place) {
   return document && (document->IsAKindOf("model") || document->IsAKindOf("DIVAvoved"));
 }
 
-// Any edge may lead to the 3D feature that it shows. A thread's edges are found again by that link alone; those of others
-// share it with their whole body.
+// Any edge may lead to the 3D feature that it shows. A thread's edges are found again by that link alone;
+// those of others share it with their whole body.
 static VekISpecObject_var ThreadOf(const VekIDrawItem_var& item) {
   VekIEarlySpec_var early = item;
   VekISpecObject_var link = early ? early->GetObject(VekGenItemData::kFeature3D) : VekISpecObject_var();
   VekISpecObject_var feature;
   if (!link || VekIDftGen3DTransfoStable_var(link)) return link;
-  return SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature) ? link : nullptr;
+  return SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature) ? link
+                                                                                                  : nullptr;
 }
 
 VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item)
@@ -182,7 +187,8 @@ namespace {
 
 template <class Element>
 bool IsSameSight(Element& element, char showMode, bool isFromSection) {
-  return showMode == (SUCCEEDED(element.IsHidden()) ? 'c' : 'v') && SUCCEEDED(element.IsFromSection()) == isFromSection;
+  return showMode == (SUCCEEDED(element.IsHidden()) ? 'c' : 'v') &&
+         SUCCEEDED(element.IsFromSection()) == isFromSection;
 }
 
 template <class Cell>
@@ -191,18 +197,35 @@ bool ShareOne(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
 }
 template <class Cell>
 bool AreSame(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
-  return a.Size() == b.Size() && std::all_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
+  return a.Size() == b.Size() &&
+         std::all_of(a.begin(), a.end(), [&](Cell* cell) { return b.Locate(cell) != 0; });
 }
 
 }  // namespace
 
+VekMappingElementIndex& VekGenItemMappingTable::Index() {
+  int stamp = GetAttribute(kElements)->GetStamp();
+  if (index_ && stamp == indexStamp_) return *index_;
+  index_.emplace();
+  indexStamp_ = stamp;
+  for (const VekISpecObject_var& element : Elements()) index_->Add(element);
+  return *index_;
+}
+
 VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item) {
-  for (const VekISpecObject_var& element : Elements())
+  VekListPtrVekCell cells;
+  for (VekEdge* edge : item.edges) cells.Append(edge);
+  for (VekFace* face : item.faces) cells.Append(face);
+  if (item.vertex) cells.Append(item.vertex.Get());
+  VekISpecAttribute_var elements = GetAttribute(kElements);
+  for (int position : Index().Find(cells, item.place)) {
+    VekISpecObject_var element = elements->GetSpecObject(position);
     if (VekGenItemMappingElt_var older = element) {
       if (StandsFor(*older, item)) return element;
     } else if (VekGenItemMappingElt2_var light = element) {
       if (StandsFor(*light, item)) return element;
     }
+  }
   return nullptr;
 }
 
@@ -228,7 +251,8 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const Ite
            (FAILED(element.IsMigrated()) || SUCCEEDED(element.IsFromFillet()) == item.isFromFillet);
   };
   if (item.edges.Size())
-    return ShareOne(edges, item.edges) && isSameSight() && (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
+    return ShareOne(edges, item.edges) && isSameSight() &&
+           (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
     if (!AreSame(faces, item.faces) || !isSameSight()) return false;
     if (edges.Size()) element.ResetProvFaces();
@@ -263,7 +287,9 @@ void VekGenItemMappingTable::CreateElementOfThread(const ItemOrigin& item, int d
 }
 
 // The body comes first: the names of cells are made with it.
-void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values) {
+void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int deleted,
+                                                VekVisPropertiesValues* values) {
+  const bool isIndexed = index_ && indexStamp_ == GetAttribute(kElements)->GetStamp();
   VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
   VekGenItemMappingElt2_var element = made;
   if (!element) return;
@@ -279,7 +305,10 @@ void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int dele
   if (item.IsHidden()) element->SetHidden();
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
-  if (recorded == E_FAIL) VekDibProtectedServices::DeleteSpecAndConnection(made);
+  if (recorded == E_FAIL) return void(VekDibProtectedServices::DeleteSpecAndConnection(made));
+  if (!isIndexed) return;
+  index_->Add(made);
+  indexStamp_ = GetAttribute(kElements)->GetStamp();
 }
 
 HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item) {
@@ -294,14 +323,16 @@ HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element,
   if (item.vertex) return element.SetProvVertex(item.vertex, view, kPlain);
   if (!item.viewOperator) return E_FAIL;
   HRESULT rc = element.SetGMEOperatorReference(item.viewOperator);
-  if (int segment = item.item->GetOperatorSegmentNumber(); segment > 0) element.SetGMEOperSegmentNumber(segment);
+  if (int segment = item.item->GetOperatorSegmentNumber(); segment > 0)
+    element.SetGMEOperSegmentNumber(segment);
   element.SetAsHLROperatorGME();
   return rc;
 }
 
 // ---- Items made from meshes ----
 
-void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values) {
+void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int deleted,
+                                          VekVisPropertiesValues* values) {
   VekIDftGenHybridItemData_var data = item;
   if (!data || (!values && !deleted)) return;
   int body = -1, cell = -1;
@@ -309,11 +340,13 @@ void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int dele
   VekIDftLinkableObject_var place;
   item->GetRepInstance(place.Receive());
   VekVisPropertiesValues none;
-  AddInstanceMgtOnHRV(values ? *values : none, place, body, cell, !values, item->Get2DType() == Drw2DPoint, item);
+  AddInstanceMgtOnHRV(values ? *values : none, place, body, cell, !values, item->Get2DType() == Drw2DPoint,
+                      item);
 }
 
-VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
-                                                             unsigned cellTag, const VekISpecObject_var& viewOperator) {
+VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place,
+                                                             unsigned bodyTag, unsigned cellTag,
+                                                             const VekISpecObject_var& viewOperator) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   for (const VekISpecObject_var& element : Elements()) {
     VekGenItemMappingElt2_var light = element;
@@ -388,7 +421,8 @@ HRESULT VekGenItemMappingTable::Discard3DGeometricalElement(VekIDftLinkableObjec
   return body ? AddOrModifyGME_DiscardBody(object, body) : S_FALSE;
 }
 
-HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place, const VekBody_var& body) {
+HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place,
+                                                           const VekBody_var& body) {
   constexpr int kApproximate = 2;
   if (!GetAttribute(kElements)) return E_FAIL;
   VekIGenerSpec_var parameters = View();

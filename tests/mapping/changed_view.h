@@ -44,7 +44,8 @@ class ChangedView {
     return VekFields(VekFields(feature_).GetFeature("GMETable")).GetFeatures("ListOfGME");
   }
 
-  // The edge that runs through the point: null when none comes near, or several do. Mode 'c' looks for hidden lines.
+  // The edge that runs through the point: null when none comes near, or several do. Mode 'c' looks for hidden
+  // lines.
   VekIDrawItem_var At(const VekMathPoint& point, char mode = 'v') const {
     const VekMathPlane plane = Plane();
     VekMathVector from = point - plane.GetOrigin();
@@ -78,7 +79,8 @@ class ChangedView {
   Items Red() const {
     return Select([](const VekIDrawItem_var& item) {
       int red = 0, green = 0, blue = 0;
-      return SUCCEEDED(VekDftVisPropertiesToolbox::GetColor(item, red, green, blue)) && red == 255 && green == 0;
+      return SUCCEEDED(VekDftVisPropertiesToolbox::GetColor(item, red, green, blue)) && red == 255 &&
+             green == 0;
     });
   }
 

@@ -56,7 +56,8 @@ TEST(Mapping, ChangesStayOnTheirEdges) {
   EXPECT_EQ(v.shown.WidthOf(newRim), v.shown.WidthOf(v.shown.At({90 - 4.5, 10, 14}))) << "nobody changed it";
 }
 
-// Looking at the state of a view must not keep it from being updated, nor an update from being changed further.
+// Looking at the state of a view must not keep it from being updated, nor an update from being changed
+// further.
 TEST(Mapping, ViewsTakeChangesOnceTheyAreUpToDate) {
   BracketView v;
   EXPECT_EQ(v.shown.Status(), VekDftUpToDate);
@@ -187,7 +188,8 @@ TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
       {"smooth", [](VekIDrawItem& item) { item.SetShowMode('s'); }, 0},
       {"a bend line", [](VekIDrawItem& item) { item.SetShowMode('r'); }, 1},
       {"border of a fillet", [](VekIDrawItem& item) { item.SetProvFromFillet(); }, 0},
-      {"cut by a section", [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 0},
+      {"cut by a section",
+       [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -210,7 +212,8 @@ TEST(Mapping, PlacesOfOnePartAreToldApart) {
   BracketView v;
   VekIPrdObject_var both = VekProductServices::CreateProduct(v.products, "Both");
   VekProductServices::AddInstance(both, v.product, {}, "Left");
-  VekProductServices::AddInstance(both, v.product, VekMathTransformation(VekMathVector(kApart, 0, 0)), "Right");
+  VekProductServices::AddInstance(both, v.product, VekMathTransformation(VekMathVector(kApart, 0, 0)),
+                                  "Right");
   ChangedView shown(v.AddView(100, 100, "Both", ChangedView::Plane()), both);
   const VekMathPoint left(10 - 3.3, 10, 10), right(kApart + 10 - 3.3, 10, 10);
   ChangedView::Color(shown.At(right), 255, 0, 0);
@@ -284,10 +287,12 @@ TEST(Mapping, PlacesAreLeftOutOfTheView) {
   };
   ASSERT_GT(countThere(), 0);
   VekIDftGen2DTo3DStabilizer_var changes, found;
-  ASSERT_EQ(table->AddInstanceMgt(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 0), S_OK);
+  ASSERT_EQ(table->AddInstanceMgt(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 0),
+            S_OK);
   changes->SetUseSpec(0);
   auto find = [&] {
-    return table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(), found.ReceiveAny(), 1);
+    return table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(), found.ReceiveAny(),
+                                           1);
   };
   EXPECT_EQ(find(), S_OK);
   EXPECT_TRUE(found == changes);
@@ -305,7 +310,8 @@ TEST(Mapping, PlacesAreLeftOutOfTheView) {
 // The user is told why, and the edge takes its colour until the next update.
 TEST(Mapping, LockedViewsRecordNothing) {
   BracketView v;
-  std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the state of a view is looked at now and then
+  std::this_thread::sleep_for(
+      std::chrono::milliseconds(600));  // the state of a view is looked at now and then
   VekFields(VekISpecObject_var(v.shown.Feature())->GetFather()).SetBoolean("Locked", true);
   ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
   EXPECT_EQ(v.shown.Elements().Size(), 0);
@@ -323,7 +329,8 @@ TEST(Mapping, ChangesAreSavedWithTheDrawing) {
     v.products->Save(path("bracket.product"));
     v.document->Save(path("drawing"));
   }
-  VekDocument_var drawing = VekDocument::Open(path("drawing")), part = VekDocument::Open(path("bracket.part"));
+  VekDocument_var drawing = VekDocument::Open(path("drawing")),
+                  part = VekDocument::Open(path("bracket.part"));
   auto enlargeHoles = [&](double diameter) {
     VekISpecObject_var root = VekIPrtContainer_var(part->GetSpecContainer())->GetPart();
     VekListValVekISpecObject_var features;

@@ -45,7 +45,9 @@ class Stabilizer : public VekIDftHRVStabilizer {
     return S_OK;
   }
   HRESULT RemovePrimitiveAt(int) override { return E_NOTIMPL; }
-  HRESULT RemovePrimitive(VekGraphicPrimitive* primitive) override { return rep_->RemoveGP(primitive) ? S_OK : E_FAIL; }
+  HRESULT RemovePrimitive(VekGraphicPrimitive* primitive) override {
+    return rep_->RemoveGP(primitive) ? S_OK : E_FAIL;
+  }
   VekGraphicPrimitive* GetPrimitive(int index) override { return rep_->GetGP(index); }
   HRESULT GetPrimitiveAttributes(int index, VekGraphicAttributeSet* attributes) override {
     rep_->GetAttribut(index, *attributes);
@@ -94,7 +96,8 @@ struct RasterMapping : testing::Test, DrawingFixture {
   void NewResult(int bodyTag = 7) {
     VekFields(shown.Feature()).Unset("OtherGeneratedObjects");
     VekISpecObject_var made;
-    VekOsmSUHandler("TestStabilizer").Instanciate(made, VekISpecObject_var(shown.Feature())->GetFeatContainer());
+    VekOsmSUHandler("TestStabilizer")
+        .Instanciate(made, VekISpecObject_var(shown.Feature())->GetFeatContainer());
     stabilizer = made;
     stabilizer->SetRepInstance(place);
     stabilizer->SetBodyTag(bodyTag);
