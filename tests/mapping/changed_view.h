@@ -7,6 +7,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -28,12 +29,7 @@ class ChangedView {
     links->AddPositiveLink(shown);
     Update();
   }
-  int Update() const {
-    feature_->BeginUpdate();
-    int answer = VekISpecObject_var(feature_)->Update();
-    feature_->EndUpdate();
-    return answer;
-  }
+  int Update() const { return VekIDftGenViewUpdate_var(feature_)->UpdateView(1); }
   int Status() const {
     int status = -1;
     VekDfuDSVToolbox::GetViewUpdateStatus(VekISpecObject_var(feature_)->GetFather(), status);
