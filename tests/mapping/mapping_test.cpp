@@ -206,6 +206,45 @@ TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
   }
 }
 
+// Points have symbols, and come from a vertex.
+TEST(Mapping, PointsAreFoundByTheirVertex) {
+  BracketView v;
+  VekIDrawItem_var edge = v.shown.At({50, 0, 10});
+  VekIDftLinkableObject_var place;
+  edge->GetRepInstance(place.Receive());
+  VekListPtrVekCell vertices;
+  v.bracket.GetBody()->GetCells(0, vertices);
+  auto makePoint = [&](int vertex) {
+    VekMathPoint2D position(vertex, 0);
+    VekIDrawItem_var point = VekIDrwHLREltFactory_var(v.shown.Feature())->CreateGenPointInView(&position);
+    point->SetRepInstance(place);
+    point->SetPersistentProvBody(v.bracket.GetBody());
+    point->SetPersistentProvVertex(VekVertex_var(vertices[vertex]));
+    return point;
+  };
+  VekIDrawItem_var first = makePoint(1), second = makePoint(2);
+  VekVisPropertiesValues values;
+  values.SetSymbolType(5);
+  VekIVisProperties_var(second)->SetPropertiesAtt(values, VekPropertySymbol, VekGeomPoints);
+  VekDibVisuEventsToolbox::DispatchModifyVisProperties(second, VekGeomPoints, VekPropertySymbol, values);
+  ASSERT_EQ(v.shown.Elements().Size(), 1);
+
+  VekIDftGen2DTo3DStabilizerTable_var table = VekFields(v.shown.Feature()).GetFeature("GMETable");
+  int isPoint = 0;
+  std::unique_ptr<ChangedView::Items> found(table->FindDrawItemFromGME(v.shown.Elements()[1], isPoint));
+  ASSERT_TRUE(found);
+  EXPECT_THAT(*found, ElementsAre(second));
+  EXPECT_EQ(isPoint, 1);
+
+  VekIVisProperties_var(second)->ResetPropertiesAtt(VekPropertySymbol, VekGeomPoints);
+  table->InternalUpdate(0);
+  VekSymbolType symbol = 0;
+  VekVisPropertiesValues now;
+  VekIVisProperties_var(second)->GetPropertiesAtt(now, VekPropertySymbol, VekGeomPoints);
+  now.GetSymbolType(symbol);
+  EXPECT_EQ(symbol, 5);
+}
+
 // Two brackets side by side: edges have the same 3D cells, and differ in their place alone.
 TEST(Mapping, PlacesOfOnePartAreToldApart) {
   constexpr double kApart = 150;
