@@ -272,7 +272,10 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
         VekDeleteUser notification(child);
         events->Dispatch(notification);
       }
-    drawItems_.RemoveValue(item);
+    // Most of those that go were made a moment ago.
+    int position = drawItems_.Size();
+    while (position > 0 && drawItems_[position] != item) --position;
+    drawItems_.RemovePosition(position);
     if (!noUserEvent_) {
       VekIGenerSpec_var spec = View();
       int generationMode = 0;

@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "interfaces/mapping.h"
@@ -256,7 +257,15 @@ class VekHlrView : public VekSpecObjectExt,
   template <class Action>
   void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action);
   Items FromGeometry(VekGeometry* geometry);
+  // The items of the instance that was asked for last.
+  struct InstanceItems {
+    VekBaseUnknown_var occurrence;
+    unsigned revision = 0;  // of the tables
+    bool isSorted = false;
+    std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
+  };
   std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
+  void SortByGeometry(InstanceItems& instance);
 
   // visual_properties.cpp
   bool InheritsFrom3D();
@@ -282,6 +291,7 @@ class VekHlrView : public VekSpecObjectExt,
   std::unique_ptr<VekDraftingBox3D> box3D_, box3DResult_;
   int geometryStamp_ = 0;  // of the generated geometry when the 2D box was stored; 0 none
 
+  InstanceItems instanceItems_;
   std::unique_ptr<VekEdgeProvenanceTable> byRepInstance_, byPersistentGeometry_, byTemporaryGeometry_;
   std::unique_ptr<VekBodyProvenanceTable> byPersistentBody_, byTemporaryBody_, byFeature_;
   std::unique_ptr<VekEdgeProvenanceTable> occludedByGeometry_;

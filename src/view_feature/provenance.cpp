@@ -229,6 +229,7 @@ HRESULT VekHlrView::_InitFeatureProvenanceTable() {
 }
 
 HRESULT VekHlrView::RemoveHashTable(int all) {
+  instanceItems_ = {};
   if (all) byRepInstance_.reset();
   byPersistentGeometry_.reset();
   byTemporaryGeometry_.reset();
@@ -350,25 +351,40 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
   return candidates.empty() ? Items() : InContext(Common(std::move(candidates)), context);
 }
 
-// A face of a bolt that stands in a view a thousand times has a thousand times its edges: those of the one bolt are
-// looked through instead. Nothing when they are more than those of the face.
+// Whoever looks for the edges of one face of an instance mostly looks for those of its other faces next. A face of a bolt
+// that stands in a view a thousand times has a thousand times its edges, so those of the one bolt are sorted by face.
+// Nothing when the tables answer faster.
 std::optional<VekHlrView::Items> VekHlrView::FromInstance(VekGeometry* geometry,
                                                           const VekIDftLinkableObject_var& instance) {
   _InitializeZulProvenanceBuffers();
   _InitializeRepProvenanceBuffer();
   if (!byRepInstance_ || !byPersistentGeometry_ || !byTemporaryGeometry_) return std::nullopt;
-  VekDrawEdgeProv* ofInstance = byRepInstance_->Find(VekOccurrenceOf(instance));
-  VekDrawEdgeProv *persistent = byPersistentGeometry_->Find(geometry), *temporary = byTemporaryGeometry_->Find(geometry);
-  const int ofGeometry = (persistent ? persistent->Items().Size() : 0) + (temporary ? temporary->Items().Size() : 0);
-  if (!ofInstance || ofInstance->Items().Size() >= ofGeometry) return std::nullopt;
-  Items items;
-  for (const VekIDrawItem_var& item : ofInstance->Items()) {
-    bool found = false;
-    for (bool kind : {true, false})
-      if (item) ForEachGeometry(item, kind, [&](const VekGeometry_var& cell) { found |= cell->IsEqual(geometry); });
-    if (found) items.Append(item);
+  const VekBaseUnknown_var occurrence = VekOccurrenceOf(instance);
+  const unsigned revision =
+      byRepInstance_->GetRevision() + byPersistentGeometry_->GetRevision() + byTemporaryGeometry_->GetRevision();
+  InstanceItems& known = instanceItems_;
+  if (!occurrence) return std::nullopt;
+  if (known.occurrence != occurrence || known.revision != revision) {
+    known = {occurrence, revision, false, {}};
+    VekDrawEdgeProv *ofInstance = byRepInstance_->Find(occurrence), *ofFace = byPersistentGeometry_->Find(geometry);
+    if (!ofInstance || !ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
   }
-  return items;
+  if (!known.isSorted) SortByGeometry(known);
+  auto found = known.ofGeometry.find(geometry->GetImpl(0));
+  return found == known.ofGeometry.end() ? Items() : found->second;
+}
+
+void VekHlrView::SortByGeometry(InstanceItems& instance) {
+  instance.isSorted = true;
+  VekDrawEdgeProv* key = byRepInstance_->Find(instance.occurrence);
+  if (!key) return;
+  for (const VekIDrawItem_var& item : key->Items())
+    for (bool persistent : {true, false})
+      if (item)
+        ForEachGeometry(item, persistent, [&](const VekGeometry_var& cell) {
+          Items& items = instance.ofGeometry[cell->GetImpl(0)];
+          if (!items.Size() || items[items.Size()] != item) items.Append(item);
+        });
 }
 
 VekHlrView::Items VekHlrView::SearchListDrawItemFromBody(const VekBody_var& body,

@@ -18,6 +18,8 @@ class VekProvenanceTable {
   }
 
   int Size() const { return table_.Size(); }
+  // Another one after each change of who is listed where.
+  unsigned GetRevision() const { return revision_; }
   Key* Get(int position) const { return static_cast<Key*>(table_.Get(position)); }
   Key* Find(VekBaseUnknown* object) const {
     if (!object) return nullptr;
@@ -36,12 +38,14 @@ class VekProvenanceTable {
   HRESULT Add(VekBaseUnknown* object, VekIDrawItem* item) {
     if (!object || !item) return E_INVALIDARG;
     FindOrAdd(object).Items().Append(item);
+    ++revision_;
     return S_OK;
   }
   // S_FALSE when it was not listed. The entry stays, be it empty.
   HRESULT Remove(VekBaseUnknown* object, VekIDrawItem* item) {
     if (!object || !item) return E_INVALIDARG;
     Key* key = Find(object);
+    ++revision_;
     return key && key->Items().RemoveValue(item) ? S_OK : S_FALSE;
   }
   // In the order in which they were added.
@@ -54,6 +58,7 @@ class VekProvenanceTable {
 
  private:
   VekSysSimpleHashTable table_;
+  unsigned revision_ = 0;
 };
 
 // The occurrence that a link designates, by which tables of representation instances are keyed; null without link.
