@@ -161,7 +161,8 @@ class VekEDrwText : public VekIDrwText,
                     public VekIDrwSubString,
                     public VekIDrwPrivateText,
                     public VekIDrwEltWithLeader,
-                    public VekIDftElementWithLeader {
+                    public VekIDftElementWithLeader,
+                    public VekIMove2D {
   VEK_COMPONENT(VekEDrwText)
  public:
   // ---- Place
@@ -177,6 +178,7 @@ class VekEDrwText : public VekIDrwText,
     return S_OK;
   }
   HRESULT SetAngle(double degrees) override { return Changed(Fields().SetDouble(kAngle, degrees)); }
+  HRESULT Move(const VekMathTransformation2D& transformation) override;
   HRESULT GetAnchorPoint(int& code) override {
     code = Fields().GetInteger(kAnchor, 1);
     return S_OK;
@@ -355,6 +357,23 @@ VEK_ANSWERS(VekEDrwText, VekIDrwSubString)
 VEK_ANSWERS(VekEDrwText, VekIDrwPrivateText)
 VEK_ANSWERS(VekEDrwText, VekIDrwEltWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIDftElementWithLeader)
+VEK_ANSWERS(VekEDrwText, VekIMove2D)
+
+HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
+  auto moved = [&](VekRawColldouble xy) {
+    for (int i = 1; i < xy.Size(); i += 2) {
+      VekMathPoint2D point = transformation * VekMathPoint2D(xy[i], xy[i + 1]);
+      xy[i] = point.GetX(), xy[i + 1] = point.GetY();
+    }
+    return xy;
+  };
+  for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders))
+    VekFields(leader).SetDoubles(kPoints, moved(VekFields(leader).GetDoubles(kPoints)));
+  VekMathVector2D x = transformation * VekMathVector2D(1, 0);
+  Fields().SetDouble(kAngle, Fields().GetDouble(kAngle) + std::atan2(x.GetY(), x.GetX()) * 180 / VekPI);
+  VekRawColldouble position = Fields().GetDoubles(kPosition);
+  return Changed(Fields().SetDoubles(kPosition, moved(position.Size() ? position : VekRawColldouble{0, 0})));
+}
 
 HRESULT VekEDrwText::InsertParameter(VekICkeParm* parameter, const VekUnicodeString&) {
   constexpr char kDefaultText[] = "SetAsDefault";  // stands for a parameter that nobody set yet

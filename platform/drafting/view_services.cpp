@@ -145,7 +145,7 @@ VEK_FEATURE_TYPES(dittos, {.name = kDitto,
                            .attributes = {{.name = kSource, .kind = VekFeatureAttribute},
                                           {.name = kMatrix, .kind = VekRealAttribute, .list = true}}})
 
-class VekEDitto : public VekI2DDitto {
+class VekEDitto : public VekI2DDitto, public VekIMove2D {
   VEK_COMPONENT(VekEDitto)
  public:
   HRESULT GetMatrix(double& c0, double& c1, double& c2, double& c3, double& x, double& y) override {
@@ -160,9 +160,18 @@ class VekEDitto : public VekI2DDitto {
     return rc;
   }
   VekBaseUnknown_var GetBaseObject() override { return VekFields(GetImpl(0)).GetFeature(kSource); }
+  HRESULT Move(const VekMathTransformation2D& transformation) override {
+    double c0, c1, c2, c3, x, y;
+    GetMatrix(c0, c1, c2, c3, x, y);
+    VekMathVector2D first = transformation * VekMathVector2D(c0, c1);
+    VekMathVector2D second = transformation * VekMathVector2D(c2, c3);
+    VekMathPoint2D origin = transformation * VekMathPoint2D(x, y);
+    return SetMatrix(first.GetX(), first.GetY(), second.GetX(), second.GetY(), origin.GetX(), origin.GetY());
+  }
 };
 VEK_EXTENSION(VekEDitto, VekCodeExtension, kDitto)
 VEK_ANSWERS(VekEDitto, VekI2DDitto)
+VEK_ANSWERS(VekEDitto, VekIMove2D)
 
 class VekDittoShape : public VekExtIVisu {
   VEK_COMPONENT(VekDittoShape, VekExtIVisu)

@@ -142,6 +142,22 @@ Clipboard& TheClipboard() {
   return clipboard;
 }
 
+// Objects that must not be cut or copied alone stay out, and the log tells why.
+using Question = HRESULT (VekICCPable::*)(VekBaseUnknown*, int&, VekUnicodeString&);
+VekListValVekBaseUnknown_var ListAllowed(const VekListValVekBaseUnknown_var& objects, Question question) {
+  VekListValVekBaseUnknown_var all;
+  for (const VekBaseUnknown_var& object : objects) {
+    int allowed = 1;
+    VekUnicodeString reason;
+    if (VekICCPable_var asked = object) (asked.Get()->*question)(nullptr, allowed, reason);
+    if (allowed)
+      all.Append(object);
+    else
+      VekSysLogError(reason.ConvertToChar());
+  }
+  return all;
+}
+
 // One copy an object, null for those that decided against it.
 std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_var& objects,
                                                VekFeatureStorage& storage, VekFormat* format,
@@ -189,7 +205,8 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   VekDocument* document = source ? source->GetDocument() : nullptr;
   clipboard.sourceDocument = document ? document->GetIdentifier() : VekUnicodeString();
   VekPasteSource scope(document);
-  for (const auto& copy : CopyObjects(objects, *VekFeatureStorage::Of(clipboard.container), format, nullptr))
+  for (const auto& copy : CopyObjects(ListAllowed(objects, &VekICCPable::CanBeCopied),
+                                      *VekFeatureStorage::Of(clipboard.container), format, nullptr))
     if (copy) extracted.Append(copy->As<VekISpecObject>());
   return extracted.Size() > 0;
 }
@@ -237,6 +254,7 @@ int ObjectCCP_SPEC::Update(VekBaseUnknown_Associations& copies, VekFormat*, Obje
 }
 
 int ObjectCCP_SPEC::Remove(const Objects& objects, VekFormat*) {
-  for (const VekBaseUnknown_var& object : objects) VekDibProtectedServices::DeleteSpecAndConnection(object);
-  return 1;
+  VekListValVekBaseUnknown_var allowed = ListAllowed(objects, &VekICCPable::CanBeDeleted);
+  for (const VekBaseUnknown_var& object : allowed) VekDibProtectedServices::DeleteSpecAndConnection(object);
+  return allowed.Size() == objects.Size();
 }

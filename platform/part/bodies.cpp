@@ -1,6 +1,7 @@
 #include <BRepGProp.hxx>
 #include <GProp_GProps.hxx>
 #include <algorithm>
+#include <set>
 #include <sstream>
 
 #include "platform/geometry/kernel.h"
@@ -63,6 +64,18 @@ const NamedShape& VekPrtBody::GetShape() {
   return shape_;
 }
 
+// A short fillet looks like any other rounded face.
+void VekPrtBody::MarkFillets(const NamedShape& shape, VekBody* body) {
+  std::set<std::string> fillets;
+  for (const VekISpecObject_var& feature : VekFields(GetImpl()).GetFeatures("Features"))
+    if (feature->IsSubTypeOf("EdgeFillet")) fillets.insert(feature->GetName().ToStdString());
+  if (fillets.empty()) return;
+  for (const TopoDS_Shape& face : vek::CellsOf(shape.Shape(), TopAbs_FACE))
+    for (const std::string& name : shape.NamesOfFace(face))
+      if (fillets.contains(name.substr(0, name.find('/'))))
+        vek::kernel::MarkFillet(vek::kernel::FindFace(body, face));
+}
+
 void VekPrtBody::Store(const NamedShape& shape) {
   VekFields values(GetImpl());
   VekGeoFactory_var factory = GetFactory();
@@ -70,6 +83,7 @@ void VekPrtBody::Store(const NamedShape& shape) {
   if (old) factory->Remove(old);
 
   VekBody_var body = shape.IsNull() ? nullptr : vek::kernel::CreateBody(factory, shape.Shape());
+  if (body) MarkFillets(shape, body);
   std::ostringstream names;
   for (const TopoDS_Shape& face : vek::CellsOf(shape.Shape(), TopAbs_FACE)) {
     for (const std::string& name : shape.NamesOfFace(face)) names << name << '\t';

@@ -35,6 +35,8 @@ class VekIPrtFactory : public virtual VekBaseUnknown {
   virtual VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name = {}) = 0;
   // Adds the shape of a body from elsewhere: a solid to a body, surfaces or wires to a set.
   virtual VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) = 0;
+  // An axis system, along the axes of the part. "Origin"
+  virtual VekISpecObject_var CreateAxisSystem(VekISpecObject* body, const VekMathPoint& origin) = 0;
   // An empty sketch, to be drawn in through its VekI2DWFFactory. With a plane face as support it stays in
   // that face when the face moves.
   virtual VekISketch_var CreateSketch(VekISpecObject* body, const VekMathPlane& plane,

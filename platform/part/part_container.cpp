@@ -54,6 +54,9 @@ VEK_FEATURE_TYPES(part,
                   {.name = "Count1", .kind = VekIntegerAttribute, .value = 1, .input = true},
                   {.name = "Count2", .kind = VekIntegerAttribute, .value = 1, .input = true}},
    .label = "Pattern"},
+  {.name = "AxisSystem", .catalog = "PartCatalog.feat",
+   .attributes = {{.name = "Origin", .kind = VekRealAttribute, .list = true, .input = true}},
+   .label = "Axis System"},
   {.name = "Import", .base = "ShapeFeature", .catalog = "PartCatalog.feat",
    .attributes = {{.name = "SourceTag", .kind = VekIntegerAttribute, .input = true}}})
 // clang-format on
@@ -188,6 +191,12 @@ VekISpecObject_var VekPrtCont::CreateImport(VekISpecObject* body, VekBody* sourc
   VekBody_var copy = vek::kernel::CreateBody(factory, vek::kernel::ShapeOf(source), kRegular);
   VekFields(feature).SetInteger("SourceTag", static_cast<int>(copy->GetPersistentTag()));
   return feature;
+}
+
+VekISpecObject_var VekPrtCont::CreateAxisSystem(VekISpecObject* body, const VekMathPoint& origin) {
+  VekISpecObject_var axes = AddFeature(body, "AxisSystem");
+  if (axes) VekFields(axes).SetDoubles("Origin", ListOf(origin));
+  return axes;
 }
 
 VekUnicodeString VekPrtCont::GetLinkName(VekBaseUnknown* member) {

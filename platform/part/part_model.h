@@ -76,6 +76,7 @@ class VekPrtBody : public VekSpecObjectExt,
 
  private:
   void Store(const vek::NamedShape& shape);
+  void MarkFillets(const vek::NamedShape& shape, VekBody* body);
   int FindLatestStamp();
   VekGeoFactory_var GetFactory();
 
@@ -130,6 +131,7 @@ class VekPrtCont : public VekFeatureContainer, public VekIPrtContainer, public V
   VekISpecObject_var CreateBody(const VekUnicodeString& name) override;
   VekISpecObject_var CreateGeometricalSet(const VekUnicodeString& name) override;
   VekISpecObject_var CreateImport(VekISpecObject* body, VekBody* source) override;
+  VekISpecObject_var CreateAxisSystem(VekISpecObject* body, const VekMathPoint& origin) override;
   VekISketch_var CreateSketch(VekISpecObject* body, const VekMathPlane& plane,
                               VekIBRepAccess* support) override;
   VekISpecObject_var CreatePad(VekISketch* profile, double length) override;

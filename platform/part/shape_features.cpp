@@ -250,16 +250,52 @@ class VekPrtPattern : public VekPrtShape, public VekIPattern {
 VEK_EXTENSION(VekPrtPattern, VekCodeExtension, "RectPattern")
 VEK_ANSWERS(VekPrtPattern, VekIPattern)
 
+static VekBody_var GetImported(const VekISpecObject_var& import) {
+  VekIPrtContainer_var container = import->GetFeatContainer();
+  VekGeoFactory_var factory = container->GetGeometricContainer();
+  return factory->FindObject(VekFields(import).GetInteger("SourceTag"));
+}
+
 class VekPrtImport : public VekPrtShape {
   VEK_COMPONENT(VekPrtImport, VekPrtShape)
  public:
+  // What is in a set stays as it is, one beside the other.
+  NamedShape Shape(const NamedShape& body) override {
+    return Self()->GetFather()->IsSubTypeOf("GSMTool") ? vek::PutBeside(body, MakeTool(body)) : VekPrtShape::Shape(body);
+  }
   NamedShape MakeTool(const NamedShape&) override {
-    VekIPrtContainer_var container = Self()->GetFeatContainer();
-    VekGeoFactory_var factory = container->GetGeometricContainer();
-    VekBody_var source = factory->FindObject(VekFields(Self()).GetInteger("SourceTag"));
+    VekBody_var source = GetImported(Self());
     if (!source) vek::ThrowFeatureError("SourceShapeGone", Self()->GetDisplayName());
     return NamedShape::Numbered(vek::kernel::ShapeOf(source), Context().tag + "/Face.");
   }
   bool AddsMaterial() override { return true; }
 };
 VEK_EXTENSION(VekPrtImport, VekCodeExtension, "Import")
+
+// ---- Curves and axis systems ----
+
+static int IsCurve(VekBaseUnknown* object) {
+  VekBody_var body = GetImported(object);
+  return body && body->GetDimension() == 1;
+}
+
+class VekPrtCurve : public VekIMfMonoDimResult {
+  VEK_COMPONENT(VekPrtCurve)
+ public:
+  VekBody_var GetBody() override { return GetImported(GetImpl()); }
+};
+VEK_EXTENSION(VekPrtCurve, VekCodeExtension, "Import")
+VEK_ANSWERS(VekPrtCurve, VekIMfMonoDimResult)
+VEK_PRECONDITION(VekPrtCurve, IsCurve)
+
+class VekPrtAxisSystem : public VekPrtStep, public VekIMf3DAxisSystem {
+  VEK_COMPONENT(VekPrtAxisSystem, VekPrtStep)
+ public:
+  NamedShape Shape(const NamedShape& body) override { return body; }
+  HRESULT GetOrigin(VekMathPoint& origin) override {
+    origin = vek::kernel::FromKernel(gp_Pnt(vek::ReadTriple(Self(), "Origin")));
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrtAxisSystem, VekCodeExtension, "AxisSystem")
+VEK_ANSWERS(VekPrtAxisSystem, VekIMf3DAxisSystem)

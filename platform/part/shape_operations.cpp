@@ -232,6 +232,19 @@ NamedShape Moved(const NamedShape& shape, const gp_Trsf& position, const std::st
   return moved;
 }
 
+NamedShape PutBeside(const NamedShape& body, const NamedShape& other) {
+  if (body.IsNull()) return other;
+  BRep_Builder builder;
+  TopoDS_Compound both;
+  builder.MakeCompound(both);
+  for (const NamedShape& one : {body, other}) builder.Add(both, one.Shape());
+  NamedShape result(both);
+  for (const NamedShape& one : {body, other})
+    for (const auto& [face, names] : one.Faces())
+      for (const std::string& name : names) result.Name(face, name);
+  return result;
+}
+
 NamedShape Combine(const FeatureContext& feature, const NamedShape& body,
                    const std::vector<NamedShape>& tools, bool add) {
   if (tools.empty()) return body;

@@ -40,6 +40,9 @@ NamedShape Cylinder(const FeatureContext& feature, const gp_Ax2& axis, double di
 // A copy elsewhere; its faces are called `prefix` and their old name.
 NamedShape Moved(const NamedShape& shape, const gp_Trsf& position, const std::string& prefix);
 
+// Both as they are, side by side. The body may be null.
+NamedShape PutBeside(const NamedShape& body, const NamedShape& other);
+
 // The body, which may be null, with the tools added or taken away. Neighbouring faces of one surface are
 // merged.
 NamedShape Combine(const FeatureContext& feature, const NamedShape& body,

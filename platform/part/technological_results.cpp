@@ -59,7 +59,7 @@ class VekPrtTechResult : public VekITerTechResBase {
   }
 
   HRESULT GetFaces(VekListPtrVekFace& faces, const VekUnicodeString& context) override {
-    if (context != "") return S_OK;
+    if (context != "" && context != "MfDefault3DView") return S_OK;
     for (VekFace* face : ListWalls()) faces.Append(face);
     return S_OK;
   }

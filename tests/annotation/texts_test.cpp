@@ -5,6 +5,8 @@
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/math/transformations.h"
+#include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/drawings.h"
 
@@ -119,6 +121,23 @@ TEST_F(Texts, PointWithTheirLeaders) {
   EXPECT_EQ(S_OK, leaders->RemoveLeader(1));
   EXPECT_FALSE(leaders->GetLeader(1));
   EXPECT_TRUE(FAILED(leaders->RemoveLeader(1)));
+}
+
+TEST_F(Texts, MoveWithTheirLeaders) {
+  VekIDrwLeader_var leader;
+  VekIDrwText_var text = VekIAnnBaseFactory_var(view)->CreateTextWithLeader(17, 10, 0, "M10", leader.Receive());
+  leader->SetPoint(1, 20, 5);
+  VekMathTransformation2D shift(VekMathVector2D(100, 0)), turn(VekPI / 2, VekMathPoint2D());
+  ASSERT_EQ(S_OK, VekIMove2D_var(text)->Move(shift * turn));
+  double x, y, angle;
+  text->GetPosition(x, y);
+  EXPECT_NEAR(100, x, 1e-9);
+  EXPECT_NEAR(10, y, 1e-9);
+  leader->GetPoint(1, x, y);
+  EXPECT_NEAR(95, x, 1e-9);
+  EXPECT_NEAR(20, y, 1e-9);
+  VekIDrwAnnotation_var(text)->GetAngle(angle);
+  EXPECT_NEAR(90, angle, 1e-9);
 }
 
 TEST_F(Texts, AreSavedWithTheirParameters) {

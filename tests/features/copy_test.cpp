@@ -15,6 +15,19 @@ class TestStaysBehind : public ObjectCCP_SPEC {
   }
 };
 VEK_EXTENSION(TestStaysBehind, VekDataExtension, "Detail")
+
+class TestIsFixed : public VekICCPable {
+  VEK_COMPONENT(TestIsFixed)
+ public:
+  HRESULT CanBeDeleted(VekBaseUnknown*, int& allowed, VekUnicodeString& message) override {
+    return allowed = 0, message = "It cannot be cut.", S_OK;
+  }
+  HRESULT CanBeCopied(VekBaseUnknown*, int& allowed, VekUnicodeString& message) override {
+    return allowed = 0, message = "It cannot be copied.", S_OK;
+  }
+};
+VEK_EXTENSION(TestIsFixed, VekCodeExtension, "Section")
+VEK_ANSWERS(TestIsFixed, VekICCPable)
 }  // namespace
 
 class Copy : public testing::Test {
@@ -86,6 +99,20 @@ TEST_F(Copy, GoesThroughTheClipboardToItsTarget) {
   EXPECT_EQ(copy->GetFeatContainer(), other.container);
   EXPECT_EQ(copy->GetAttribute("Operator")->GetListSize(), 1);  // the detail stayed behind
   EXPECT_TRUE(SectionOf(copy, 1));
+}
+
+TEST_F(Copy, LeavesOutWhatMustNotBeCopiedOrCutAlone) {
+  VekICutAndPastable_var clipboard = drawing.container;
+  VekListValVekBaseUnknown_var extracted, objects = {VekBaseUnknown_var(section), VekBaseUnknown_var(callout)};
+  VekTakeErrorLog();
+  EXPECT_EQ(clipboard->Extract(extracted, objects, nullptr), 1);
+  ASSERT_EQ(extracted.Size(), 1);
+  EXPECT_EQ(VekISpecObject_var(extracted[1])->GetType(), "DrwCallout");
+  EXPECT_EQ(clipboard->Remove(objects, nullptr), 0);
+  EXPECT_FALSE(section->IsNull());
+  EXPECT_TRUE(callout->IsNull());
+  EXPECT_THAT(VekTakeErrorLog(), testing::ElementsAre(testing::HasSubstr("cannot be copied"),
+                                                      testing::HasSubstr("cannot be cut")));
 }
 
 TEST_F(Copy, CostsNoUndo) {

@@ -4,6 +4,7 @@
 
 #include "host/examples.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/geometry/operators.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/requests.h"
 #include "platform/part/threads.h"
@@ -138,6 +139,51 @@ TEST(PartRequests, ASetOfSurfacesIsNoSolidBody) {
   VekListValVekBody_var built;
   VekIShapeFeatureBody_var(results[1])->GetBodies(built);
   EXPECT_EQ(built[1]->GetNbCells(), bracket.GetBody()->GetNbCells());
+}
+
+TEST(PartRequests, ASetKeepsItsElementsSideBySide) {
+  ExamplePart part("Wires");
+  VekGeoFactory_var geometry = part.document->GetResultContainer();
+  VekISpecObject_var set = part.factory->CreateGeometricalSet("Paths"), line;
+  for (double y : {0, 30}) {
+    VekCrvLimits limits;
+    VekCurve* curve = geometry->CreateLine(VekMathPoint(0, y, 0), VekMathPoint(50, y, 0), &limits);
+    VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(geometry, nullptr, curve, limits));
+    wire->Run();
+    line = part.factory->CreateImport(set, VekBody_var(wire->GetResult()));
+  }
+  part.factory->CreateImport(set, Bracket().GetBody());
+  VekISpecObject_var axes = part.factory->CreateAxisSystem(set, VekMathPoint(1, 2, 3));
+  part.Update();
+  VekListValVekBody_var built;
+  VekIShapeFeatureBody_var(line)->GetBodies(built);
+  ASSERT_EQ(built.Size(), 1);
+  VekListPtrVekEdge edges;
+  built[1]->GetCells(1, edges);
+  VekListPtrVekEdge ofBracket;
+  Bracket().GetBody()->GetCells(1, ofBracket);
+  EXPECT_EQ(edges.Size(), 2 + ofBracket.Size());
+
+  VekIMfMonoDimResult_var curve = line;
+  ASSERT_TRUE(curve);
+  EXPECT_EQ(curve->GetBody()->GetDimension(), 1);
+  VekMathPoint origin;
+  EXPECT_EQ(VekIMf3DAxisSystem_var(axes)->GetOrigin(origin), S_OK);
+  EXPECT_EQ(origin, VekMathPoint(1, 2, 3));
+}
+
+// Fillets are short or long, and each says that it is one.
+TEST(PartRequests, FilletsAreKnownAsSuch) {
+  ExamplePart part("Bar");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 30, 30), 5);
+  part.Update();
+  part.factory->CreateFillet({VekPartServices::PickEdge(part.body, {30, 30, 2.5})}, 20);
+  part.Update();
+  VekListPtrVekFace faces;
+  part.GetBody()->GetCells(2, faces);
+  int fillets = 0;
+  for (VekFace* face : faces) fillets += VekFilletSurface_var(face->GetSurface()) ? 1 : 0;
+  EXPECT_EQ(fillets, 1);
 }
 
 TEST(PartRequests, APartShowsItsBodies) {
