@@ -26,9 +26,7 @@ VEK_FEATURE_TYPES(views,
                                   {.name = "Suffix", .kind = VekStringAttribute},
                                   {.name = "Formula", .kind = VekStringAttribute}}},
                   {.name = "ViewMakeUp",
-                   .attributes = {{.name = "PositionX", .kind = VekComponentAttribute, .made = kParameter},
-                                  {.name = "PositionY", .kind = VekComponentAttribute, .made = kParameter},
-                                  {.name = "Scale", .kind = VekRealAttribute, .value = 1.0},
+                   .attributes = {{.name = "Scale", .kind = VekRealAttribute, .value = 1.0},
                                   {.name = "Angle", .kind = VekRealAttribute, .value = 0.0},
                                   {.name = kReference, .kind = VekFeatureAttribute}}},
                   {.name = "View",
@@ -155,8 +153,8 @@ VekIView_var VekEViewMakeUp::GetView() {
 
 HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
   VekFields fields(GetImpl(0));
-  x = VekFields(fields.GetFeature("PositionX")).GetDouble("Value");
-  y = VekFields(fields.GetFeature("PositionY")).GetDouble("Value");
+  x = VekFields(fields.GetFeature("X")).GetDouble("Value");
+  y = VekFields(fields.GetFeature("Y")).GetDouble("Value");
   return S_OK;
 }
 
@@ -165,8 +163,8 @@ HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
   double oldX = 0, oldY = 0;
   GetPosition(oldX, oldY);
   VekFields fields(GetImpl(0));
-  VekFields(fields.GetFeature("PositionX")).SetDouble("Value", x);
-  VekFields(fields.GetFeature("PositionY")).SetDouble("Value", y);
+  VekFields(fields.GetFeature("X")).SetDouble("Value", x);
+  VekFields(fields.GetFeature("Y")).SetDouble("Value", y);
   Changed(2);
   VekListValVekBaseUnknown_var dependents;
   VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekIDftViewMakeUp::ClassName(), dependents);

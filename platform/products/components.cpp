@@ -120,12 +120,6 @@ VEK_ANSWERS(VekPrdScripting, VekIBaseAccess)
 
 // ---- Extensions ----
 
-class VekPrdExtension : public virtual VekBaseUnknown {
-  VEK_COMPONENT(VekPrdExtension)
- public:
-  std::map<VekUnicodeString, VekUnicodeString> texts;
-  std::map<VekUnicodeString, VekTime> dates;
-};
 VEK_EXTENSION(VekPrdExtension, VekStandalone)
 
 namespace {

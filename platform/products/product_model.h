@@ -127,6 +127,14 @@ class VekPrdReference : public VekPrdComponent,
 
 // The content of a product: a document, which it holds. After the products were opened from a file, that
 // document is opened when it is first asked for.
+// Named values that go with a representation, to be read without opening its document.
+class VekPrdExtension : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekPrdExtension)
+ public:
+  std::map<VekUnicodeString, VekUnicodeString> texts;
+  std::map<VekUnicodeString, VekTime> dates;
+};
+
 class VekPrdRepReference : public VekPrdComponent,
                            public VekIPsiRepresentationReference,
                            public PLMIRepReference,
@@ -141,7 +149,7 @@ class VekPrdRepReference : public VekPrdComponent,
   VekPrdRepReference(VekPrdContainer* container, const VekUnicodeString& name, const SavedContent& content);
   SavedContent GetSavedContent() const;
 
-  VekBaseUnknown_var extension;  // the PLM extension, once it was made
+  VekHandle<VekPrdExtension> extension;  // the PLM extension, once it was made
 
   bool IsReference() override { return true; }
   HRESULT GetReference(const IID& iid, void** reference) override { return QueryInterface(iid, reference); }

@@ -45,6 +45,21 @@ void Write(VekByteWriter& bytes, VekPrdComponent* component) {
   }
 }
 
+void Write(VekByteWriter& bytes, VekPrdExtension* extension) {
+  bytes.Number(extension ? 1 : 0);
+  if (!extension) return;
+  bytes.Number(extension->texts.size());
+  for (const auto& [name, text] : extension->texts) {
+    bytes.Text(name.ToStdString());
+    bytes.Text(text.ToStdString());
+  }
+  bytes.Number(extension->dates.size());
+  for (const auto& [name, date] : extension->dates) {
+    bytes.Text(name.ToStdString());
+    bytes.Integer(date.GetMicroseconds());
+  }
+}
+
 }  // namespace
 
 std::string VekPrdContainer::Save() {
@@ -67,6 +82,7 @@ std::string VekPrdContainer::Save() {
       VekPrdRepReference::SavedContent content = instance->GetPlaced()->GetSavedContent();
       for (const VekUnicodeString& text : {content.type, content.identifier, content.path})
         bytes.Text(text.ToStdString());
+      Write(bytes, instance->GetPlaced()->extension.Get());
     }
   }
   return bytes.Take();
@@ -101,14 +117,32 @@ class VekPrdReader {
       }));
     for (std::size_t i = bytes_.Count(); i > 0; --i)
       father.Restore(Read<VekPrdRepInstance>([&] {
-        return std::tuple(Read<VekPrdRepReference>([&] {
+        VekHandle<VekPrdExtension> extension;
+        VekHandle<VekPrdRepReference> representation = Read<VekPrdRepReference>([&] {
           VekPrdRepReference::SavedContent content;
           content.type = ReadText();
           content.identifier = ReadText();
           content.path = ReadText();
+          extension = ReadExtension();
           return std::tuple(content);
-        }));
+        });
+        representation->extension = extension;
+        return std::tuple(representation);
       }));
+  }
+
+  VekHandle<VekPrdExtension> ReadExtension() {
+    if (!bytes_.Number(1)) return nullptr;
+    VekHandle<VekPrdExtension> extension = new VekPrdExtension;
+    for (std::size_t i = bytes_.Count(); i > 0; --i) {
+      VekUnicodeString name = ReadText();
+      extension->texts[name] = ReadText();
+    }
+    for (std::size_t i = bytes_.Count(); i > 0; --i) {
+      VekUnicodeString name = ReadText();
+      extension->dates[name] = VekTime(bytes_.Integer());
+    }
+    return extension;
   }
 
   // `readMore` reads what follows the common part: the further arguments of the constructor.

@@ -129,6 +129,9 @@ struct std::hash<VekUnicodeString> {
 class VekTime {
  public:
   VekTime();
+  explicit VekTime(std::int64_t microseconds) : microseconds_(microseconds) {}
+  // Since the beginning of 1970, in universal time.
+  std::int64_t GetMicroseconds() const { return microseconds_; }
   auto operator<=>(const VekTime&) const = default;
   // `format` is that of strftime, in local time.
   VekUnicodeString ConvertToString(const char* format) const;

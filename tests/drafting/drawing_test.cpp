@@ -2,6 +2,8 @@
 
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
 #include "tests/support/drawings.h"
 
 namespace {
@@ -49,6 +51,18 @@ TEST(Drawing, ViewsFollowTheirReference) {
   VekIADrawingView_var reference;
   EXPECT_EQ(S_OK, VekIADrawingView_var(top)->get_ReferenceView(reference.Receive()));
   EXPECT_TRUE(reference == front);
+}
+
+TEST(Drawing, PositionsAreParameters) {
+  DrawingFixture f;
+  VekIDftView_var view = f.AddView(100, 200, "F");
+  VekISpecAttrAccess_var makeUp = VekISpecObject_var(view)->GetFather();
+  VekICkeParm_var x = makeUp->GetSpecObject(VekKeySetDraftCatalog::GetKeyViewMakeUpX(makeUp));
+  VekICkeParm_var y = makeUp->GetSpecObject(VekKeySetDraftCatalog::GetKeyViewMakeUpY(makeUp));
+  ASSERT_TRUE(x && y);
+  EXPECT_EQ(200, y->GetReal());
+  EXPECT_EQ(S_OK, x->SetValue(50));
+  EXPECT_EQ(VekMathPoint2D(50, 200), PositionOf(view));
 }
 
 TEST(Drawing, PositionsAreUndone) {

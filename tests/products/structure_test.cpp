@@ -299,10 +299,23 @@ TEST(Products, AssembliesAreReopenedWithTheirParts) {
   std::filesystem::remove_all(folder);
   std::filesystem::create_directories(folder);
   auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
-  VekUnicodeString linkName;
+  auto valuesOf = [](VekBaseUnknown* occurrence) {
+    VekIPLMNavRepOccurrence_var shown;
+    VekIPLMNavOccurrence_var(occurrence)->GetRepOccurrence(shown.Receive());
+    auto reference = Ask<VekIPsiRepresentationReference>(*shown, &VekIPLMNavRepOccurrence::GetRepReference);
+    VekBaseUnknown_var extension;
+    VekDbiPLMExtensionServices::CreateExtension(reference, extension.Receive());
+    return std::unique_ptr<VekDbiPLMExtensionAttrAccess>(
+        VekDbiPLMExtensionAttrAccess::CreatePLMExtensionAttrAccessor(reference));
+  };
+  VekUnicodeString linkName, status;
+  VekTime computed, read(0);
   int stamp = 0;
   {
     Assembly assembly;
+    auto values = valuesOf(ChildrenOf(RootOccurrence(assembly.root))[2]);
+    values->SetString("V_UpdateStatus", "UpToDate");
+    values->SetDate("V_UpdateStatusComputationDate", computed);
     assembly.bracketPart.document->Save(path("bracket.part"));
     assembly.boltPart.document->Save(path("bolt.part"));
     assembly.basePart.document->Save(path("base.part"));
@@ -333,4 +346,10 @@ TEST(Products, AssembliesAreReopenedWithTheirParts) {
   VekIPrtContainer_var part = content->GetSpecContainer();
   ASSERT_TRUE(part);
   EXPECT_EQ(part->GetPart()->GetDisplayName(), "Bracket");
+
+  auto values = valuesOf(children[2]);
+  EXPECT_EQ(values->GetString("V_UpdateStatus", status), S_OK);
+  EXPECT_EQ(status, "UpToDate");
+  EXPECT_EQ(values->GetDate("V_UpdateStatusComputationDate", read), S_OK);
+  EXPECT_EQ(read, computed);
 }
