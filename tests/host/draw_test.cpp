@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
-#include <regex>
 #include <sstream>
 
 namespace {
@@ -64,12 +63,11 @@ TEST_F(DrawTest, DrawsTheBracket) {
 
   // Both outlines of the boss: lines as high as it is, less its fillet.
   const std::string front = ViewOf(svg, "Front view");
-  const std::regex vertical("M([0-9.]+) ([0-9.]+)L([0-9.]+) ([0-9.]+)");
   int outlines = 0;
-  for (std::sregex_iterator line(front.begin(), front.end(), vertical), end; line != end; ++line) {
-    const double dx = std::stod((*line)[1]) - std::stod((*line)[3]),
-                 dy = std::stod((*line)[2]) - std::stod((*line)[4]);
-    outlines += std::abs(dx) < 0.01 && std::abs(std::abs(dy) - 13) < 0.01;
+  for (std::size_t at = front.find("d=\"M"); at != std::string::npos; at = front.find("d=\"M", at + 1)) {
+    double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
+    if (std::sscanf(front.c_str() + at, "d=\"M%lf %lfL%lf %lf\"", &x1, &y1, &x2, &y2) == 4)
+      outlines += std::abs(x1 - x2) < 0.01 && std::abs(std::abs(y1 - y2) - 13) < 0.01;
   }
   EXPECT_EQ(outlines, 2);
 }
