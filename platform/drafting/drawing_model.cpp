@@ -223,6 +223,7 @@ static VekUnicodeString ScaleText(double scale) {
 }
 
 VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch) {
+  if (!sheet) return "There is no sheet to print: add one to the drawing.";
   VekSheetSize size = VekGetSheetSize(sheet);
   VekSheetFormat format;
   format.width = size.width;

@@ -1,7 +1,7 @@
 #include <fstream>
-#include <iterator>
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "platform/drafting/standards.h"
 #include "platform/drafting/style_services.h"
@@ -22,8 +22,8 @@ std::map<Key, Sheet>& Known() {
 
 Sheet Read(const VekUnicodeString& path, VekUnicodeString& problem) {
   std::ifstream file(path.ToStdString(), std::ios::binary);
-  std::string xml{std::istreambuf_iterator<char>(file), {}};
-  if (file && !xml.empty()) return VekStyleSheet::Parse(xml, path, problem);
+  std::ostringstream xml;
+  if (file && xml << file.rdbuf()) return VekStyleSheet::Parse(xml.str(), path, problem);  // a folder gives nothing
   problem = VekMsgCatalog::BuildMessage("VekStandards", "Missing", &path, 1, path);
   return nullptr;
 }

@@ -1,7 +1,7 @@
 // Trees of representations as bytes. All numbers are little-endian, as the machines that run this are.
 #include <cstring>
 #include <fstream>
-#include <iterator>
+#include <sstream>
 
 #include "platform/visualisation/representations.h"
 
@@ -447,6 +447,8 @@ VekRep* VekReadHpt(const char* buffer, int length) {
 
 VekRep* VekReadHpt(const VekUnicodeString& path) {
   std::ifstream file(path.ConvertToChar(), std::ios::binary);
-  std::string bytes((std::istreambuf_iterator<char>(file)), {});
+  std::ostringstream content;
+  if (!file || !(content << file.rdbuf())) return nullptr;  // as from a folder
+  std::string bytes = content.str();
   return VekReadSceneGraph(bytes.data(), static_cast<int>(std::min<std::size_t>(bytes.size(), 0x7FFFFFFF)));
 }

@@ -64,7 +64,8 @@ TEST(StandardFiles, SayWhatIsWrongAndWhere) {
   for (int i = 0; i < 100000; ++i) deep += "<group name=\"A\">";
   for (int i = 0; i < 100000; ++i) deep += "</group>";
   EXPECT_NE(Problem(deep + "</standard>").find("nested too deeply"), std::string::npos);
-  EXPECT_NE(VekStandardFiles::Add("/nowhere.xml").ToStdString().find("cannot be opened"), std::string::npos);
+  for (const char* path : {"/nowhere.xml", "/tmp"})
+    EXPECT_NE(VekStandardFiles::Add(path).ToStdString().find("cannot be opened"), std::string::npos) << path;
 }
 
 TEST(ViewStyles, TheBuiltInOneIsRead) {
