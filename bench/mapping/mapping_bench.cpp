@@ -4,7 +4,7 @@
 
 #include "interfaces/mapping.h"
 #include "platform/products/assembly.h"
-#include "tests/mapping/changed_view.h"
+#include "tests/support/changed_view.h"
 
 static constexpr int kRows = 27, kColumns = 27;
 

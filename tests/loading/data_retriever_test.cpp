@@ -37,7 +37,8 @@ class DataRetrieverTest : public testing::Test, protected DrawingFixture {
   // What stands at that place; null when nothing does.
   static const VekDocumentInstance* At(const DocumentInstances& instances, const VekMathVector& place) {
     for (const auto& instance : instances)
-      if ((instance->GetTransformation() * VekMathPoint()).DistanceTo(VekMathPoint() + place) < 1e-6) return instance.get();
+      if ((instance->GetTransformation() * VekMathPoint()).DistanceTo(VekMathPoint() + place) < 1e-6)
+        return instance.get();
     return nullptr;
   }
   static double HeightOf(const VekDocumentInstance* instance) {
@@ -72,8 +73,9 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
   const auto& second = At(found.instances, secondBolt)->GetSolids()[0];
   EXPECT_NE(first, second);
   EXPECT_TRUE(first->Body->IsEqual(second->Body));
-  EXPECT_FALSE(At(found.instances, firstBolt)->GetDftLinkableObject()->Compare(
-                   At(found.instances, secondBolt)->GetDftLinkableObject()) == S_OK);
+  EXPECT_FALSE(At(found.instances, firstBolt)
+                   ->GetDftLinkableObject()
+                   ->Compare(At(found.instances, secondBolt)->GetDftLinkableObject()) == S_OK);
 }
 
 TEST_F(DataRetrieverTest, FollowsTheModel) {

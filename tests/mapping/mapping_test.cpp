@@ -9,7 +9,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
-#include "tests/mapping/changed_view.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;

@@ -6,7 +6,7 @@
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/representations.h"
-#include "tests/mapping/changed_view.h"
+#include "tests/support/changed_view.h"
 
 VEK_MODULE()
 
