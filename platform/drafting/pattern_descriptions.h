@@ -162,7 +162,7 @@ class Vek2DDottingRep : public Vek2DPatternRep {
  public:
   Vek2DDottingRep(int loops, const int* pointsOfLoop, const double* xy,
                   const VekGraphicAttributeSet& attributes, double angle, double pitch, int dots, int = 1,
-                  int symbol = 5, VekBaseUnknown* view = nullptr);
+                  int symbol = VekDotSymbol, VekBaseUnknown* view = nullptr);
 };
 
 class Vek2DColoringRep : public Vek2DPatternRep {

@@ -13,12 +13,24 @@ bool IsAsModelled(const VekUnicodeString& context) {
   return context != "Unfolded" && context != "UnfoldedView";
 }
 
+// Of a part container or document; null for anything else.
+VekISpecObject_var GetWholePart(VekBaseUnknown* object) {
+  VekIPrtContainer_var container = object;
+  if (auto* document = dynamic_cast<VekDocument*>(object)) container = document->GetSpecContainer();
+  return container ? container->GetPart() : nullptr;
+}
+
+// The part of any object that is shown.
+VekISpecObject_var FindPart(VekBaseUnknown* object) {
+  VekISpecObject_var feature = object;
+  return feature ? GetWholePart(feature->GetFeatContainer()) : GetWholePart(object);
+}
+
 // The bodies of what a request is made on: a part, one body or feature, a part container or document.
 std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
   std::vector<VekBody_var> bodies;
-  VekIPrtContainer_var container = object;
-  if (auto* document = dynamic_cast<VekDocument*>(object)) container = document->GetSpecContainer();
-  VekISpecObject_var part = container ? container->GetPart() : VekISpecObject_var(object);
+  VekISpecObject_var part = GetWholePart(object);
+  if (!part) part = object;
   VekListValVekISpecObject_var tools = {part};
   if (part && part->GetAttribute("Bodies")) tools = VekFields(part).GetFeatures("Bodies");
   for (const VekISpecObject_var& tool : tools) {
@@ -161,6 +173,17 @@ class VekPrtShow : public VekExtIVisu {
   VEK_COMPONENT(VekPrtShow, VekExtIVisu)
  public:
   VekRep* BuildRep() override { return ShowBodies(GetImpl()); }
+  // What was built before the part changed last is out of date.
+  VekRep* GetRep() override {
+    int stamp = FindPart(GetImpl())->GetUpdateStamp();
+    if (stamp != stampOfRep_) Keep(nullptr);
+    stampOfRep_ = stamp;
+    return VekExtIVisu::GetRep();
+  }
+  VekRep* GiveRep() override { return GetRep(); }
+
+ private:
+  int stampOfRep_ = 0;
 };
 VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "PartTool", "MechanicalPart", "VekPrtCont",
               "VekPart")

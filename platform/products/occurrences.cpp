@@ -2,6 +2,7 @@
 
 #include "platform/products/product_model.h"
 #include "platform/visualisation/events.h"
+#include "platform/visualisation/objects.h"
 
 VEK_EXTENSION(VekPrdPlace, VekStandalone)
 VEK_ANSWERS(VekPrdPlace, VekIPrdObject)
@@ -202,6 +203,24 @@ HRESULT VekPrdRepOccurrence::GetLoadMode(int* mode) {
   *mode = VekIPrdWorkMode::EditionMode;
   return S_OK;
 }
+
+// A representation looks as its document does, wherever it stands.
+class VekPrdShow : public VekExtIVisu {
+  VEK_COMPONENT(VekPrdShow, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override { return Content() ? Content()->BuildRep() : nullptr; }
+  VekRep* GetRep() override { return Content() ? Content()->GetRep() : nullptr; }
+  VekRep* GiveRep() override { return GetRep(); }
+
+ private:
+  VekI3DGeoVisu_var Content() {
+    auto* place = dynamic_cast<VekPrdPlace*>(GetImpl());
+    auto* instance = dynamic_cast<VekPrdRepInstance*>(place ? place->GetRelated() : GetImpl());
+    return instance ? VekBaseUnknown_var(instance->GetPlaced()->GetDocument()) : VekBaseUnknown_var();
+  }
+};
+VEK_EXTENSION(VekPrdShow, VekCodeExtension, "VekPrdRepInstance", "VekPrdRepOccurrence")
+VEK_ANSWERS(VekPrdShow, VekI3DGeoVisu)
 
 // ---- Occurrences as values ----
 

@@ -368,16 +368,22 @@ void Painter::AddArc(const float center[2], const double a[2], const double b[2]
 // ---- Points, texts, areas, pictures ----
 
 void Painter::AddMarkers(const Vek2DMarkerGP& markers) {
-  constexpr double kHalf = 0.75;  // on the sheet, whatever the scale of the view
+  constexpr double kHalf = 0.75, kDot = 0.5;  // on the sheet, whatever the scale of the view
   const float* xy = nullptr;
   int count = 0;
   markers.GetPoints(xy, count);
   bool isPoint = kind_ == VekDrawnKind::Unknown || kind_ == VekDrawnKind::Visible;
   Shape shape({}, isPoint ? VekDrawnKind::Point : kind_);
   shape.pen.color = attributes_.color >> 8;
+  bool isDot = markers.GetSymbolType() == VekDotSymbol;
+  if (isDot) shape.pen.width = kDot;
   for (int i = 0; i < count; ++i) {
     double x, y;
     Here().Apply(xy[2 * i], xy[2 * i + 1], x, y);
+    if (isDot) {  // a line without length has round ends
+      shape.path.insert(shape.path.end(), {{Command::Move, {x, y}}, {Command::Line, {x, y}}});
+      continue;
+    }
     shape.path.insert(shape.path.end(), {{Command::Move, {x - kHalf, y}},
                                          {Command::Line, {x + kHalf, y}},
                                          {Command::Move, {x, y - kHalf}},

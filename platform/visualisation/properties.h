@@ -37,6 +37,7 @@ enum VekShowAttribut { VekShown = 0, VekHidden = 1, VekAlwaysShown = 2, VekInvis
 
 // Symbol of a point; kept unchecked, 1 is the usual one.
 using VekSymbolType = int;
+inline constexpr VekSymbolType VekDotSymbol = 5;  // of dotted patterns; others are drawn as crosses
 
 struct VekLayerNumber {
   static constexpr unsigned GetNoneLayerNumber() { return 0xFFFFFFFFu; }

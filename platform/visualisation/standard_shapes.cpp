@@ -231,6 +231,7 @@ class VekBodyShape : public VekExtIVisu {
     rep->Destroy();
     return nullptr;
   }
+  VekRep* GiveRep() override { return GetRep(); }
 
  private:
   static void Add(VekSurfacicRep& rep, VekGeometry& cell, Vek3DBoundingGP* primitive,

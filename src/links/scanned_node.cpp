@@ -19,10 +19,12 @@ using Path = VekListValVekIPrdObject_var;
 struct VekDftGenUpdateBufferNodeImpl::Visualisation {
   explicit Visualisation(VekBaseUnknown* object) : path(new VekPathElement(object)) {
     VekVisManager::GetVisManager()->AttachTo(*path, *viewpoint, {VekI3DGeoVisu::ClassId()});
+    bag->Hold();  // filters destroy the groups that they put it in
   }
   ~Visualisation() {
     bag->Empty();
-    bag->Destroy();
+    bag->LetGo();
+    if (!bag->IsHeld()) bag->Destroy();
     VekVisManager::GetVisManager()->DetachFrom(*path, *viewpoint);
   }
   Vek3DViewpoint_var viewpoint = new Vek3DViewpoint;

@@ -200,6 +200,19 @@ TEST(PartRequests, APartShowsItsBodies) {
   }
 }
 
+TEST(PartRequests, APartShowsItselfAsItIs) {
+  Bracket bracket;
+  auto height = [](VekBaseUnknown* object) {
+    auto* rep = dynamic_cast<Vek3DRep*>(VekI3DGeoVisu_var(object)->GetRep());
+    return rep ? rep->GetBox().GetZMax() : 0;
+  };
+  const std::vector<VekBaseUnknown_var> shown = {bracket.part, bracket.body, bracket.document};
+  for (const VekBaseUnknown_var& object : shown) EXPECT_NEAR(height(object), 25, 0.01);
+  bracket.boss->GetAttribute("Length")->SetDouble(40);
+  bracket.Update();
+  for (const VekBaseUnknown_var& object : shown) EXPECT_NEAR(height(object), 50, 0.01);
+}
+
 TEST(PartServices, AlgorithmConfigurationOfAFeature) {
   Bracket bracket;
   VekSoftwareConfiguration* read = nullptr;

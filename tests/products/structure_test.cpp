@@ -13,6 +13,7 @@
 #include "platform/products/loading.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/scripting.h"
+#include "platform/visualisation/objects.h"
 
 using testing::ElementsAre;
 
@@ -292,6 +293,15 @@ TEST(Products, ComponentsAreFoundByTheirIdentity) {
   EXPECT_EQ(opener.CompleteAndOpen(data, roots, nullptr), S_OK);
   EXPECT_EQ(data.GetComponent(identificator, component.Receive()), S_OK);
   EXPECT_EQ(component, assembly.bracket);
+}
+
+TEST(Products, RepresentationsShowTheirContent) {
+  Assembly assembly;
+  VekIPLMNavRepOccurrence_var shown;
+  VekIPLMNavOccurrence_var(ChildrenOf(RootOccurrence(assembly.root))[2])->GetRepOccurrence(shown.Receive());
+  VekI3DGeoVisu_var shape = shown;
+  ASSERT_TRUE(shape);
+  EXPECT_EQ(shape->GetRep(), VekI3DGeoVisu_var(assembly.bracketPart.document)->GetRep());
 }
 
 TEST(Products, AssembliesAreReopenedWithTheirParts) {
