@@ -295,8 +295,8 @@ HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definiti
 
 // ---- How dimensions look ----
 
-class VekDimensionShape : public VekExtIVisu {
-  VEK_COMPONENT(VekDimensionShape, VekExtIVisu)
+class VekDimensionShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekDimensionShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     VekFields fields(GetImpl(0));

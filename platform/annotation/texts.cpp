@@ -545,8 +545,8 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 
 // ---- How texts look ----
 
-class VekTextShape : public VekExtIVisu {
-  VEK_COMPONENT(VekTextShape, VekExtIVisu)
+class VekTextShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekTextShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     Layout layout(GetImpl(0));

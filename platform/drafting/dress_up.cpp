@@ -623,8 +623,8 @@ VekRep* DrawBreak(VekBaseUnknown* element) {
 
 }  // namespace
 
-class VekDressUpShape : public VekExtIVisu {
-  VEK_COMPONENT(VekDressUpShape, VekExtIVisu)
+class VekDressUpShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekDressUpShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     VekBaseUnknown* element = GetImpl(0);

@@ -210,7 +210,7 @@ HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
 void VekEViewMakeUp::Changed(int kind) {
   VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(GetImpl(0), kind);
   for (const VekIDftVMUObserver_var& observer : VekListValVekIDftVMUObserver_var(observers_))
-    observer->OnFrameModified();
+    if (!observer->IsNull()) observer->OnFrameModified();
 }
 
 // ---- Views ----
@@ -434,8 +434,8 @@ HRESULT VekEView::GetView(VekIDftView** view) {
 
 // ---- Display: what was generated, then what was drawn by hand ----
 
-class VekEViewShape : public VekExtIVisu {
-  VEK_COMPONENT(VekEViewShape, VekExtIVisu)
+class VekEViewShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekEViewShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     auto* bag = new Vek2DBagRep;

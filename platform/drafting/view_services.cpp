@@ -173,8 +173,8 @@ VEK_EXTENSION(VekEDitto, VekCodeExtension, kDitto)
 VEK_ANSWERS(VekEDitto, VekI2DDitto)
 VEK_ANSWERS(VekEDitto, VekIMove2D)
 
-class VekDittoShape : public VekExtIVisu {
-  VEK_COMPONENT(VekDittoShape, VekExtIVisu)
+class VekDittoShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekDittoShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     double c0, c1, c2, c3, x, y;
@@ -191,6 +191,12 @@ class VekDittoShape : public VekExtIVisu {
     bag->SetMatrix(matrix);
     VekShowObject(*bag, ditto);
     return bag;
+  }
+
+ protected:
+  int GetStamp() override {
+    VekISpecObject_var source = VekI2DDitto_var(GetImpl(0))->GetBaseObject();
+    return std::max(VekExtFeatureVisu::GetStamp(), source ? source->GetUpdateStamp() : 0);
   }
 };
 VEK_EXTENSION(VekDittoShape, VekDataExtension, kDitto)

@@ -169,21 +169,14 @@ HRESULT VekIMmiDftGenRequestOperatorFactory::CreateVekIMmiDftGenRequestOperator(
 
 // ---- Representations ----
 
-class VekPrtShow : public VekExtIVisu {
-  VEK_COMPONENT(VekPrtShow, VekExtIVisu)
+class VekPrtShow : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekPrtShow, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override { return ShowBodies(GetImpl()); }
-  // What was built before the part changed last is out of date.
-  VekRep* GetRep() override {
-    int stamp = FindPart(GetImpl())->GetUpdateStamp();
-    if (stamp != stampOfRep_) Keep(nullptr);
-    stampOfRep_ = stamp;
-    return VekExtIVisu::GetRep();
-  }
   VekRep* GiveRep() override { return GetRep(); }
 
- private:
-  int stampOfRep_ = 0;
+ protected:
+  int GetStamp() override { return FindPart(GetImpl())->GetUpdateStamp(); }
 };
 VEK_EXTENSION(VekPrtShow, VekDataExtension, "ShapeFeature", "PartTool", "MechanicalPart", "VekPrtCont",
               "VekPart")

@@ -93,9 +93,15 @@ HRESULT VekESketchElement::Move(const VekMathTransformation2D& transformation) {
     VekMathVector2D x = transformation * VekMathVector2D(1, 0);
     VekMathTransformation turn(std::atan2(x.GetY(), x.GetX()), VekMathPoint(), VekMathDirection(0, 0, 1));
     VekMathTransformation shift(VekMathVector(origin.GetX(), origin.GetY(), 0));
-    VekTransfoManager mover(shift * turn, factory, 3);
+    // A copy takes its place: an undo brings back curves, not where they were.
+    constexpr int kCopy = 1;
+    VekTransfoManager mover(shift * turn, factory, kCopy);
     mover.Add(curve);
     mover.Run();
+    auto* moved = dynamic_cast<VekPCurve*>(mover.ReadImage(curve));
+    if (!moved) return E_FAIL;
+    free->SetCurve(moved);
+    factory->Remove(curve, 1);
     return S_OK;
   }
   for (int i = 1; i + 1 <= values.Size(); i += 2) {

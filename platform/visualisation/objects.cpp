@@ -1,6 +1,11 @@
 #include "platform/visualisation/objects.h"
 
+#include "platform/drafting/elements.h"
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+
 VEK_EXTENSION(VekExtIVisu, VekDataExtension)
+VEK_EXTENSION(VekExtFeatureVisu, VekDataExtension)
 VEK_EXTENSION(VekDftPrintGeoVisuAdapter, VekDataExtension)
 
 // ---- The representation of an object ----
@@ -71,7 +76,6 @@ int VekExtIVisu::ModifyRep(VekNotification& notification) {
   return 0;
 }
 
-// The new representation takes the place of the old one in every group.
 void VekExtIVisu::Renew() {
   VekRep* rep = BuildRep();
   if (rep == rep_) return;
@@ -94,6 +98,23 @@ HRESULT VekExtIVisu::BuildHighlightLook(VekPathElement&, VekRepPath& reps) {
 HRESULT VekExtIVisu::DecodeGraphic(VekPickPath&, VekPathElement& path) {
   path.AddChildElement(GetImpl(0));
   return S_OK;
+}
+
+// ---- Features ----
+
+int VekExtFeatureVisu::GetStamp() {
+  VekISpecObject_var feature = GetImpl(0);
+  return feature ? feature->GetUpdateStamp() : 0;
+}
+
+VekRep* VekExtFeatureVisu::GetRep() {
+  VekIDrwEltInView_var element = GetImpl(0);
+  VekIView_var view = element ? element->GetView() : VekIView_var();
+  const int stamp = GetStamp();
+  const double scale = view ? view->GetScale() : 1;
+  if (VekExtIVisu::GiveRep() && (stamp != stamp_ || scale != scale_)) Renew();
+  stamp_ = stamp, scale_ = scale;
+  return VekExtIVisu::GetRep();
 }
 
 // ---- Print ----

@@ -59,12 +59,29 @@ class VekExtIVisu : public virtual VekI2DGeoVisu, public virtual VekI3DGeoVisu {
  protected:
   // Holds this one from now on, and destroys the former one when nobody else does.
   void Keep(VekRep* rep);
+  // Builds it anew; it takes the place of the old one in every group.
+  void Renew();
 
  private:
-  void Renew();
   VekRep* rep_ = nullptr;
 };
 VEK_HANDLES(VekExtIVisu);
+
+// Base for features, which are changed and undone without an event: whoever asks for the representation gets
+// one of the feature as it is now.
+class VekExtFeatureVisu : public VekExtIVisu {
+  VEK_COMPONENT(VekExtFeatureVisu, VekExtIVisu)
+ public:
+  VekRep* GetRep() override;
+
+ protected:
+  // Another one after each change of what is shown.
+  virtual int GetStamp();
+
+ private:
+  int stamp_ = 0;
+  double scale_ = 1;  // of the view: some things keep their size on paper
+};
 
 class VekIDrwPrintable : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwPrintable)

@@ -133,8 +133,8 @@ VEK_ANSWERS(VekCurveShape, VekI2DGeoVisu)
 // ---- Elements of sketches ----
 
 // Points and curves alike; a parameter of theirs is a length.
-class VekSketchElementShape : public VekExtIVisu {
-  VEK_COMPONENT(VekSketchElementShape, VekExtIVisu)
+class VekSketchElementShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekSketchElementShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     if (VekI2DPoint_var point = GetImpl(0)) {
@@ -179,8 +179,8 @@ VEK_PRECONDITION(VekSketchElementShape, IsSketchElement)
 
 // ---- Pictures ----
 
-class VekPictureShape : public VekExtIVisu {
-  VEK_COMPONENT(VekPictureShape, VekExtIVisu)
+class VekPictureShape : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekPictureShape, VekExtFeatureVisu)
  public:
   VekRep* BuildRep() override {
     VekIDrwPicture_var picture = GetImpl(0);
