@@ -334,13 +334,22 @@ HRESULT VekDftGenUpdateBufferNodeImpl::ComputeInFilterResults(VekSysSimpleHashTa
   return S_OK;
 }
 
+// A representation is displayed by its content.
+static VekI3DGeoVisu_var FindVisualisation(const VekBaseUnknown_var& object) {
+  if (VekI3DGeoVisu_var shown = object) return shown;
+  VekIPrdObject_var representation = object;
+  VekIContainerOfDocument_var content;
+  if (representation) representation->GetReference(VekIContainerOfDocument::ClassId(), content.ReceiveAny());
+  return content ? content->GetSpecContainer() : VekIContainer_var();
+}
+
 HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** representation) {
   if (!representation || *representation) return E_INVALIDARG;
   if (!visualisation_ && Link()) {
     VekBaseUnknown_var object = link_->GetLinkedObject(1);
-    VekI3DGeoVisu_var shown = object;
+    VekI3DGeoVisu_var shown = FindVisualisation(object);
     if (VekRep* rep = shown ? shown->GetRep() : nullptr) {
-      visualisation_ = std::make_unique<Visualisation>(object);
+      visualisation_ = std::make_unique<Visualisation>(shown);
       visualisation_->bag->AddChild(*rep);
     }
   }

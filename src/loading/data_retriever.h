@@ -168,6 +168,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   std::vector<VekDrwSelectiveLoadingItem> items_;
   RepLoadingModes loadingModes_;
   std::unique_ptr<VekDrwFilter> filter_;
+  std::vector<Vek3DBagRep*> bagsOfOthers_;  // in the filter, around representations that must outlive it
   int depth_ = 0;  // of requests below requests, for traces
 
   VekMathBox box_;

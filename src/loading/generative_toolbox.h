@@ -5,6 +5,8 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 
+struct VekDrwSolStruct;
+
 class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   VEK_COMPONENT(VekDrwGenerativeToolBoxImpl)
  public:
@@ -30,34 +32,34 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
 
   // The name of a linked representation, and the instances that lead to it; empty for anything else.
   static VekUnicodeString GetNodeName(const VekBaseUnknown_var& node);
+  // That of what a body was requested from.
+  static VekUnicodeString GetBodyName(const VekDrwSolStruct& record);
 
   // What the view would show of one link.
   HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,
                                              VekIDftLinkableObject* link,
                                              VekListValVekIDftLinkableObject_var& representations) override;
 
-  // ---- Opening, places, operators and items: not there yet
+  // ---- Places in the space of a view. Of a product object or a link.
+  HRESULT GetTransfoFromGenItem(VekIDrawItem* item, VekMathTransformation& transformation) override;
+  HRESULT GetTransfoAccordingToView(const VekDftGenContext* context, VekBaseUnknown* element,
+                                    VekMathTransformation& transformation) override;
+  HRESULT GetTransfoFromElemAccordingToView(VekIView* view, VekBaseUnknown* element,
+                                            VekMathTransformation& transformation) override;
+  HRESULT GetOccurrenceFromPrdObject(VekIPrdObject* object, VekIPLMNavOccurrence** occurrence) override;
+  HRESULT IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext* face, VekIDftView* view,
+                                             unsigned char* perpendicular, VekMathDirection* normal) override;
+  VekMathBox2D Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& plane, double limit) override;
+  HRESULT GetGenVersionDebug(VekISpecObject* feature, int& version) override;
+
+  // ---- Opening, operators and items: not there yet
   HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*,
                        VekVUDNavOpenParameters*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT GetTransfoFromGenItem(VekIDrawItem*, VekMathTransformation&) override { return E_NOTIMPL; }
-  HRESULT GetTransfoAccordingToView(const VekDftGenContext*, VekBaseUnknown*,
-                                    VekMathTransformation&) override {
-    return E_NOTIMPL;
-  }
-  HRESULT GetTransfoFromElemAccordingToView(VekIView*, VekBaseUnknown*, VekMathTransformation&) override {
     return E_NOTIMPL;
   }
   HRESULT HasReferenceView(VekBaseUnknown*) override { return E_NOTIMPL; }
   HRESULT GetCompatibilityStatus(VekIView*, VekDftGenOperatorList, int&) override { return E_NOTIMPL; }
   HRESULT GetWeldingGItemsFromGI(VekIDrawItem*, const VekMathPoint2D*, Items&) override { return E_NOTIMPL; }
-  VekMathBox2D Get2DBoundingBoxRender(Vek3DRep*, const VekMathPlane&, double) override { return {}; }
-  HRESULT IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext*, VekIDftView*, unsigned char*,
-                                             VekMathDirection*) override {
-    return E_NOTIMPL;
-  }
-  HRESULT GetGenVersionDebug(VekISpecObject*, int&) override { return E_NOTIMPL; }
   HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent&, VekIDrawing*, unsigned char) override {
     return E_NOTIMPL;
   }
@@ -76,5 +78,4 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
                                  const VekIHlrView_var&) override {
     return E_NOTIMPL;
   }
-  HRESULT GetOccurrenceFromPrdObject(VekIPrdObject*, VekIPLMNavOccurrence**) override { return E_NOTIMPL; }
 };

@@ -213,6 +213,7 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
 
 HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
   if (!mask || !view_) return S_FALSE;
+  bagsOfOthers_.clear();
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
   int added = 0;
   for (VekDrwSelectiveLoadingItem& item : items_)
@@ -222,6 +223,7 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
   if (added) {
     answer = filter_->ComputeStatus(mask);
     ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
+    for (Vek3DBagRep* bag : bagsOfOthers_) bag->Empty();
     filter_->RemoveElements(true);
   } else {
     ReadFilter(0);
@@ -263,6 +265,7 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   auto* bag = new Vek3DFinalBagRep;
   bag->AddChild(*rep);
   bag->SetMatrix(matrix);
+  if (!destroy) bagsOfOthers_.push_back(bag);
 
   const BodyModes modes = GetNodeGenerationModes(node);
   condition.filterElement =

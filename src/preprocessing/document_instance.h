@@ -9,8 +9,8 @@
 #include "platform/products/structure.h"
 #include "preprocessing/solid_record.h"
 
-// The tools with which one operator cuts an instance. They live as long as the instance: their faces are asked
-// for when the bodies are drawn.
+// The tools with which one operator cuts an instance. They live as long as the instance: their faces are
+// asked for when the bodies are drawn.
 class CuttingTools {
  public:
   virtual ~CuttingTools() = default;

@@ -18,8 +18,8 @@ struct Operands {
   std::vector<VekDrwAdvBody_var> polyBodies;
 };
 
-// False when a record holds no body at all. Polyhedral bodies bear the position of their record: those that nothing is
-// left of are missing from the results.
+// False when a record holds no body at all. Polyhedral bodies bear the position of their record: those that
+// nothing is left of are missing from the results.
 bool Collect(const SolidRecords& records, Operands& operands) {
   unsigned position = 0;
   for (const Record& record : records) {
@@ -93,7 +93,8 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
       if (record) results.push_back(record);
     } else if (record->Body) {
       if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
-      results.push_back(WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
+      results.push_back(
+          WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
       instance.AddKeptObject((*bodies)[k]);
     } else if (polyhedral && nextPoly <= polyBodies->Size() && TagOf((*polyBodies)[nextPoly]) == tag) {
       results.push_back(WithPolyBody(record, *(*polyBodies)[nextPoly++]));
@@ -113,7 +114,8 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
 
 }  // namespace
 
-HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators, const DocumentInstances& instances) {
+HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators,
+                                   const DocumentInstances& instances) {
   Trace::GEN_DRW_RSLT.TraPutLN(VekUnicodeString("VekDrw3DOperatorMgr::Apply BOX3D: nb operators = ") +
                                VekUnicodeString().BuildFromNum(operators.Size()));
   if (instances.empty()) return S_OK;

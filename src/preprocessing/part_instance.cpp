@@ -68,9 +68,7 @@ static VekDftGenContext_var CreateThreadContext(const ThreadPreparation& prepara
 }
 
 VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& preparation)
-    : part_(part),
-      preparation_(preparation),
-      context_(CreateThreadContext(preparation, part.unfolded_)) {
+    : part_(part), preparation_(preparation), context_(CreateThreadContext(preparation, part.unfolded_)) {
   VekIDrwResult_var result = preparation.view;
   if (VekIDftGenView_var view = result ? result->GetViewFeature() : VekISpecObject_var()) {
     VekIUnknownList_var views = new VekIUnknownListImpl;
@@ -199,8 +197,7 @@ void VekPartInstance::Threads::AddThread(VekIDftGenSRThread& thread, const VekDr
   part_.AddCreatedBody(body);
   int mode = 1;
   thread.GetThreadMode(&mode);
-  auto made = AddRecord(body, record,
-                        mode > 0 ? VekDrwSolStruct::kThread : VekDrwSolStruct::kThreadInHole);
+  auto made = AddRecord(body, record, mode > 0 ? VekDrwSolStruct::kThread : VekDrwSolStruct::kThreadInHole);
 
   VekListPtrVekEdge* edges = nullptr;
   VekListPtrVekFace* faces = nullptr;

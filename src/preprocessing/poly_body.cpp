@@ -28,7 +28,7 @@ HRESULT VekDrwPolyBodyJournal::AddOperation(VekPolyFace* result, VekPolyFace* op
 int VekDrwPolyBodyJournal::FindFaceBySurfaceID(unsigned surface, VekPolyFace*& face) const {
   face = nullptr;
   if (!surface) return 0;
-  for (Source Operation::* source : {&Operation::operand, &Operation::tool})
+  for (Source Operation::*source : {&Operation::operand, &Operation::tool})
     for (std::size_t i = 0; i < operations_.size(); ++i)
       if ((operations_[i].*source).surface == surface) {
         face = (operations_[i].*source).face;

@@ -66,6 +66,7 @@ struct PolyBodyCorrections {
 };
 // Closes gaps, more of them at each call. Start with the tolerance -1 and go on with the one that comes back.
 // The body keeps its reference; the count of open edges only sinks.
-void AutoCorrectPolyBody(VekPolyBody*& body, double& tolerance, int& openEdges, PolyBodyCorrections& corrections);
+void AutoCorrectPolyBody(VekPolyBody*& body, double& tolerance, int& openEdges,
+                         PolyBodyCorrections& corrections);
 // In development only.
 void ShowPolyBodyCorrectionInfo(const PolyBodyCorrections& corrections);

@@ -10,7 +10,8 @@ RepLoadingModes::Mode* RepLoadingModes::Find(VekBaseUnknown* representation) {
 }
 
 RepLoadingModes::Mode& RepLoadingModes::Record(VekBaseUnknown* representation, Mode mode) {
-  return entries_.insert_or_assign(representation->GetImpl(0), Entry{representation, mode}).first->second.mode;
+  return entries_.insert_or_assign(representation->GetImpl(0), Entry{representation, mode})
+      .first->second.mode;
 }
 
 // A representation is loaded through its reference, unless its occurrence is loaded in a mode of its own.

@@ -30,8 +30,8 @@ class RepLoadingModes {
 class VekDrwSelectiveLoadingCondition {
  public:
   // Null when the node shows no representation that could be loaded.
-  static std::unique_ptr<VekDrwSelectiveLoadingCondition> CreateCondition(VekIDftGenUpdateBufferNode* node,
-                                                                         VekIDftGenLoadDependency* dependency);
+  static std::unique_ptr<VekDrwSelectiveLoadingCondition> CreateCondition(
+      VekIDftGenUpdateBufferNode* node, VekIDftGenLoadDependency* dependency);
 
   VekIDftGenUpdateBufferNode* GetBufferNode() const { return node_; }
   VekIDftGenLoadDependency* GetLoadDependency() const { return dependency_; }
@@ -44,7 +44,8 @@ class VekDrwSelectiveLoadingCondition {
   // S_FALSE when there is nothing to evaluate.
   HRESULT Evaluate(VekDftGenContext* context);
   RepLoadingModes::Mode GetRepLoadingMode(RepLoadingModes& modes) const;
-  // Adds the representation to the engine, which the caller runs. S_FALSE when it is loaded like that already.
+  // Adds the representation to the engine, which the caller runs. S_FALSE when it is loaded like that
+  // already.
   HRESULT SwitchRepLoadingMode(RepLoadingModes::Mode mode, RepLoadingModes& modes,
                                VekIOmiSwitchEngine* engine) const;
 

@@ -1,7 +1,7 @@
 // One body on its way from a 3D source to the drawn edges of a view, and the faces that cutting gave it.
 //
-// Whoever cuts a body never changes its record: it makes a copy, changes that, and gives the document instance
-// the new list.
+// Whoever cuts a body never changes its record: it makes a copy, changes that, and gives the document
+// instance the new list.
 #pragma once
 
 #include <memory>
@@ -56,8 +56,8 @@ struct VekDrwSolStruct {
   // Classes of bodies. Threads bring their own cells with them.
   enum Class { kOrdinary = 0, kThread = 1, kThreadInHole = 2, kTemporary = 3, kSymbol = 4 };
 
-  int State = 1;            // 0: a cut left nothing of it
-  VekBody_var Body;         // exact; null when there is none
+  int State = 1;              // 0: a cut left nothing of it
+  VekBody_var Body;           // exact; null when there is none
   VekBody_var RetrievedBody;  // as it came, before any cut
   VekDrwPolyBody_var PolyBody;
   VekListValVekGeometry_var Geometries;  // filled faces
@@ -66,8 +66,8 @@ struct VekDrwSolStruct {
   unsigned Flags = 0;
 
   // ---- Where it comes from
-  VekBaseUnknown_var LinkableFeature;  // the request
-  VekISpecObject_var BodyFeature;      // null when the request says it all
+  VekBaseUnknown_var LinkableFeature;            // the request
+  VekISpecObject_var BodyFeature;                // null when the request says it all
   std::optional<VekZulJournalList> JournalList;  // of the exact operations that made Body
   VekDrwPolyBodyJournal_var PolyJournal;
   VekBaseUnknown_var ProvenanceObject;  // of the operation: a fillet's faces, a section's element
@@ -82,8 +82,8 @@ struct VekDrwSolStruct {
   std::optional<VekVisPropertiesValues> VisualProperties;        // of the result
   std::optional<VekVisPropertiesValues> SecondVisualProperties;  // of its place in the product
   VekHandle<VekListOfVekDftGenOperatorType> OperatorTypes;       // that must not cut it
-  int GeometryType = 0;        // 1: its items are replaced by other elements
-  int GraphicPriority[3] = {};  // colour, line type, width
+  int GeometryType = 0;                         // 1: its items are replaced by other elements
+  int GraphicPriority[3] = {};                  // colour, line type, width
   NotCopied<std::optional<int>> PriorityGroup;  // 100 in the background
   NotCopied<OwnedRep> Rep;
 

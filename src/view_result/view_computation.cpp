@@ -212,7 +212,7 @@ void ViewComputation::PrepareThreads() {
 void ViewComputation::CutBodies() {
   if (FAILED(VekDrw3DOperatorMgr::Apply(operators3D_, instances_)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
-  VekDrwPartPreprocessor(view_).ProcessParts(instances_, filletMode_);
+  VekDrwPartPreprocessor(view_).ProcessParts(instances_);
 }
 
 // ---- Hidden lines ----

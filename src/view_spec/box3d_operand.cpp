@@ -5,8 +5,7 @@
 #include "interfaces/view_operators.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/older_models/older_models.h"
-#include "platform/polyhedral/operators.h"
-#include "preprocessing/poly_body.h"
+#include "preprocessing/poly_cut.h"
 #include "startup/traces.h"
 #include "view_spec/generation_configuration.h"
 #include "view_spec/operand.h"
@@ -265,39 +264,13 @@ HRESULT VekDftGenBox3DOperandAdpt::ComputePolyhedral(VekIDftGenBox3D& box) {
   return S_OK;
 }
 
-// Bodies from meshes often have gaps: one that cannot be cut is repaired, more boldly each time.
 VekDrwAdvBody_var VekDftGenBox3DOperandAdpt::Cut(VekDrwAdvBody& body, VekPolyBody* cuboid) {
-  constexpr int kAttempts = 4;
   auto* holder = VekSysDynamicCast<VekDrwPolyBody>(body.GetBody());
   if (!holder || !holder->GetPolyBody()) return nullptr;
-  const VekMathTransformation placement = transformation_ * *body.GetTransformation();
-  VekHandle<VekPolyBody> operand = holder->GetPolyBody();
-  PolyBodyCorrections corrections;
-  double tolerance = -1;
-  int openEdges = -1;
-  for (int attempt = 0; attempt < kAttempts; ++attempt) {
-    if (attempt) {
-      VekPolyBody* repaired = nullptr;
-      operand.GiveTo(&repaired);
-      AutoCorrectPolyBody(repaired, tolerance, openEdges, corrections);
-      *operand.Receive() = repaired;
-    }
-    VekDrwPolyBodyJournal_var journal = new VekDrwPolyBodyJournal;
-    VekDrwPolyBodyJournalObserver observer(journal);
-    VekPolyBody* result = nullptr;
-    if (operand)
-      VekPolyBodyBoolean().Run(operand, &placement, cuboid, &transformation_, VekPolyCommon, &observer,
-                               result);
-    if (VekOwned<VekPolyBody> cut{result}) {
-      if (attempt) {
-        keptBodies_.push_back(operand);
-        ShowPolyBodyCorrectionInfo(corrections);
-      }
-      return new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(result, holder->GetTag())), journal,
-                               *body.GetTransformation());
-    }
-    if (ArePolyBodyBoxesDisjoint(operand, &placement, cuboid, &transformation_) == 1 || openEdges == 0)
-      return nullptr;
-  }
-  return nullptr;
+  const PolyCut cut = CutPolyBody(holder->GetPolyBody(), transformation_ * *body.GetTransformation(), cuboid,
+                                  transformation_, VekPolyCommon);
+  if (!cut.result) return nullptr;
+  if (cut.operand != holder->GetPolyBody()) keptBodies_.push_back(cut.operand);
+  return new VekDrwAdvBody(VekBaseUnknown_var(new VekDrwPolyBody(cut.result, holder->GetTag())), cut.journal,
+                           *body.GetTransformation());
 }
