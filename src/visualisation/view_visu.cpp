@@ -19,6 +19,11 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
  public:
   VekRep* BuildRep() override;
   VekRep* BuildPrintRep() override;
+  // An update empties it first: whoever asks next gets what was generated since.
+  VekRep* GetRep() override {
+    if (isEmptied_ && !isEmptying_) Renew();
+    return VekExtIVisu::GetRep();
+  }
   int ModifyRep(VekNotification& notification) override;
   void UnreferenceRep() override {
     pieces_.clear();
@@ -46,7 +51,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
 
   std::vector<Piece> pieces_;
   VekMathVector2D breakDirection_;
-  bool isEmptying_ = false;
+  bool isEmptying_ = false, isEmptied_ = false;
 };
 VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(VekHlrViewVisu, VekI2DGeoVisu)
@@ -143,6 +148,7 @@ static void AddFrame(Vek2DBagRep& bag) {
 
 VekRep* VekHlrViewVisu::BuildRep() {
   if (isEmptying_ && !GiveRep()) return nullptr;
+  isEmptied_ = false;
   if (!GeneratedView() || isEmptying_) return BuildNotGeneratedCross();
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   Fill(*bag, kScreen);
@@ -281,6 +287,7 @@ void VekHlrViewVisu::EmptyRep() {
   VekDftVisuToolbox::EmptyRepAndDestroyOrphans(GiveRep());
   pieces_.clear();
   isEmptying_ = false;
+  isEmptied_ = true;
 }
 
 // Kind 0: the scale changed, which zig-zags and patterns do not follow. Kind 1: the angle, for patterns only.

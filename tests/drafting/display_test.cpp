@@ -5,8 +5,9 @@
 #include "platform/drafting/view_services.h"
 #include "platform/features/services.h"
 #include "platform/math/transformations.h"
+#include "platform/products/assembly.h"
 #include "platform/visualisation/objects.h"
-#include "tests/support/drawings.h"
+#include "tests/support/changed_view.h"
 
 namespace {
 
@@ -59,6 +60,23 @@ TEST(Display, FollowsWhatComesAndGoes) {
   EXPECT_EQ(ReachOf(view), 300);
   VekDibProtectedServices::DeleteSpecAndConnection(line);
   EXPECT_EQ(ReachOf(view), 20);
+}
+
+TEST(Display, FollowsTheUpdatesOfAView) {
+  DrawingFixture f;
+  Bracket bracket;
+  VekDocument_var products = VekProductServices::CreateDocument();
+  VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Bracket");
+  VekProductServices::AddRepresentation(product, bracket.document);
+  VekIView_var view = f.AddView(0, 0, "Bracket");
+  ReachOf(view);  // shown before there is anything to see
+  ChangedView shown(view, product);
+  EXPECT_EQ(ReachOf(view), 100);
+  ExampleSketch more(bracket, 0);
+  bracket.factory->CreatePad(more.AddRectangle(90, 0, 150, 20), 5);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(ReachOf(view), 150);
 }
 
 // Texts keep their size on paper.
