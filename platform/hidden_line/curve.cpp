@@ -61,6 +61,17 @@ Curve Curve::Placed(const Frame& frame) const {
   return curve;
 }
 
+Curve Curve::OverTheEnd(double from, double to) const {
+  double turn = knots_.back().t - knots_.front().t;
+  std::vector<Knot> knots = {{from, At(from), Derivative(from)}};
+  for (const Knot& knot : knots_)
+    if (knot.t > from) knots.push_back(knot);
+  for (const Knot& knot : knots_)
+    if (knot.t < to) knots.push_back({knot.t + turn, knot.p, knot.d});
+  knots.push_back({to + turn, At(to), Derivative(to)});
+  return Chain(std::move(knots));
+}
+
 Piece Curve::MakePiece(double s, double t, const Vec& p, const Vec& q) const {
   double bulge = 0, depth = 0;
   if (kind_ == kConic) {

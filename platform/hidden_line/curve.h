@@ -70,6 +70,8 @@ class Curve {
   Vec At(double t) const;
   Vec Derivative(double t) const;
   Curve Placed(const Frame& frame) const;
+  // Of a closed chain the part from one parameter over the end, which is also the start, to another one.
+  Curve OverTheEnd(double from, double to) const;
 
   // Appends the pieces of an arc. Conics are cut at equal angles of at most `step`. What runs on a line in
   // the view is one piece, as long as it does not turn round.

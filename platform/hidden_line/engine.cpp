@@ -2,6 +2,7 @@
 
 #include <TopoDS_TShape.hxx>
 #include <array>
+#include <deque>
 #include <numbers>
 
 #include "platform/hidden_line/overlap.h"
@@ -43,6 +44,7 @@ struct Engine::Scene {
   std::vector<Sight> sights;
   double tolerance = 1e-6;
   Result result;
+  std::deque<Curve> joined;  // of stretches that run over the start of their line
 
   // ---- What stands where ----
 
@@ -275,8 +277,7 @@ struct Engine::Scene {
       }
     }
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), IsPoint), stretches.end());
-    if (line.isClosed && line.curve.GetKind() == Curve::kConic && stretches.size() > first + 1)
-      JoinEnds(first);
+    if (line.isClosed && stretches.size() > first + 1) JoinEnds(line, first);
   }
 
   static bool IsPoint(const Stretch& stretch) {
@@ -286,19 +287,21 @@ struct Engine::Scene {
            Length2(stretch.At((stretch.from + stretch.to) / 2) - from) < kPoint;
   }
 
-  // Of a whole turn that was cut open at its start.
-  void JoinEnds(std::size_t first) {
+  // Of a closed line that was cut open at its start.
+  void JoinEnds(const Line& line, std::size_t first) {
     std::vector<Stretch>& stretches = result.stretches;
     Stretch &begin = stretches[first], &last = stretches.back();
-    if (std::abs(last.to - begin.from - 2 * std::numbers::pi) < 1e-9) {
-      begin.from += 2 * std::numbers::pi;
-      bool continues = Continues(last, begin);
-      begin.from -= 2 * std::numbers::pi;
-      if (continues) {
-        last.to = begin.to + 2 * std::numbers::pi;
-        stretches.erase(stretches.begin() + first);
-      }
+    bool isChain = line.curve.GetKind() == Curve::kChain;
+    double turn = isChain ? line.curve.Knots().back().t - line.curve.Knots().front().t : 2 * std::numbers::pi;
+    if (std::abs(last.to - begin.from - turn) > 1e-9 || last.visibility != begin.visibility ||
+        last.isOutline != begin.isOutline || line.curve.IsTurningAt(begin.from))
+      return;
+    if (isChain) {
+      joined.push_back(line.curve.OverTheEnd(last.from, begin.to));
+      last.curve = &joined.back();
     }
+    last.to = begin.to + turn;
+    stretches.erase(stretches.begin() + first);
   }
 
   static bool Continues(const Stretch& before, const Stretch& next) {

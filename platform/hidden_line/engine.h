@@ -25,7 +25,7 @@ struct Stretch {
   bool isSmooth;       // an edge between faces that touch each other
   const Curve* curve;  // in the view, but for the shift; z is the depth
   Vec shift;
-  double from, to;  // parameters, on the edge as well; those of a closed conic may run on beyond a whole turn
+  double from, to;  // parameters, on the edge as well; those of a closed line may run on beyond its end
 
   // Where it lies in the view: on a support that it may share with others, in that one's parameters.
   int support = -1;

@@ -290,7 +290,7 @@ bool VekHLRResultBrowser::MoveToBody(int index) {
 }
 
 static bool AreOneGroup(const Stretch& a, const Stretch& b) {
-  return a.edge == b.edge && a.curve == b.curve;
+  return a.edge == b.edge && (a.edge >= 0 || a.curve == b.curve);
 }
 
 int VekHLRResultBrowser::NextEdge() {

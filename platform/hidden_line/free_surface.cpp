@@ -237,6 +237,7 @@ class Patches::Tracer {
     for (const Vec& normal : grid_.normals_) towards_.push_back(normal * direction_);
     FindCrossings();
     LinkCrossings();
+    LinkAcrossSeams();
     // Open chains first, from an end; what is left runs in rings.
     int count = static_cast<int>(crossings_.size());
     for (int i = 0; i < count; ++i)
@@ -249,6 +250,7 @@ class Patches::Tracer {
   struct Crossing {
     Vec parameters;
     int next[2] = {-1, -1};
+    int acrossSeam = -1;  // the same point on the other side of the grid
     bool isDone = false;
 
     void Link(int other) { next[next[0] < 0 ? 0 : 1] = other; }
@@ -295,10 +297,6 @@ class Patches::Tracer {
   }
 
   void LinkCrossings() {
-    auto link = [&](int a, int b) {
-      crossings_[a].Link(b);
-      crossings_[b].Link(a);
-    };
     for (int j = 0; j + 1 < height_; ++j) {
       for (int i = 0; i + 1 < width_; ++i) {
         int sides[] = {alongU_[grid_.At(i, j)], alongV_[grid_.At(i + 1, j)], alongU_[grid_.At(i, j + 1)],
@@ -306,42 +304,69 @@ class Patches::Tracer {
         int found[4], count = 0;
         for (int side : sides)
           if (side >= 0) found[count++] = side;
-        if (count == 2) link(found[0], found[1]);
+        if (count == 2) Link(found[0], found[1]);
         if (count == 4) {
           // A saddle: the middle tells which corners belong together.
           Vec middle = {(grid_.us_[i] + grid_.us_[i + 1]) / 2, (grid_.vs_[j] + grid_.vs_[j + 1]) / 2, 0};
           bool withFirst = IsPositive(TowardsAt(middle)) == IsPositive(towards_[grid_.At(i, j)]);
-          link(sides[0], sides[withFirst ? 1 : 3]);
-          link(sides[2], sides[withFirst ? 3 : 1]);
+          Link(sides[0], sides[withFirst ? 1 : 3]);
+          Link(sides[2], sides[withFirst ? 3 : 1]);
         }
       }
     }
   }
 
+  // Where the surface meets itself, an outline goes on at the other side of the grid.
+  void LinkAcrossSeams() {
+    auto isSame = [&](int a, int b) {
+      return (grid_.corners_[a].point - grid_.corners_[b].point).Length() < kFitTolerance &&
+             grid_.normals_[a] * grid_.normals_[b] > 0.999;
+    };
+    auto link = [&](int a, int b) {
+      if (a < 0 || b < 0) return;
+      Link(a, b);
+      crossings_[a].acrossSeam = b;
+      crossings_[b].acrossSeam = a;
+    };
+    bool closesU = true, closesV = true;
+    for (int j = 0; j < height_; ++j) closesU = closesU && isSame(grid_.At(0, j), grid_.At(width_ - 1, j));
+    for (int i = 0; i < width_; ++i) closesV = closesV && isSame(grid_.At(i, 0), grid_.At(i, height_ - 1));
+    for (int j = 0; j < height_ && closesU; ++j)
+      link(alongV_[grid_.At(0, j)], alongV_[grid_.At(width_ - 1, j)]);
+    for (int i = 0; i < width_ && closesV; ++i)
+      link(alongU_[grid_.At(i, 0)], alongU_[grid_.At(i, height_ - 1)]);
+  }
+
+  void Link(int a, int b) {
+    crossings_[a].Link(b);
+    crossings_[b].Link(a);
+  }
+
   void Follow(int start) {
-    std::vector<Vec> points = {crossings_[start].parameters};
+    std::vector<int> line = {start};
     int before = start, at = crossings_[start].next[0];
     crossings_[start].isDone = true;
     while (at >= 0 && at != start) {
       Crossing& crossing = crossings_[at];
       crossing.isDone = true;
-      points.push_back(crossing.parameters);
+      line.push_back(at);
       int next = crossing.next[crossing.next[0] == before ? 1 : 0];
       before = at;
       at = next;
     }
     bool closes = at == start;
-    if (closes) points.push_back(points.front());
-    AddOutline(points, closes);
+    if (closes) line.push_back(start);
+    AddOutline(line, closes);
   }
 
   // Every stretch has a speed of its own, so there are two knots where two of them join.
-  void AddOutline(const std::vector<Vec>& points, bool closes) {
+  void AddOutline(const std::vector<int>& line, bool closes) {
     std::vector<Curve::Knot> knots, parameters;
-    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-      Vec from = points[i], step = points[i + 1] - from, aside = {-step.y, step.x, 0};
-      if (step.Length() < 1e-9) continue;
-      double start = static_cast<double>(i);
+    double start = 0;
+    for (std::size_t i = 0; i + 1 < line.size(); ++i) {
+      const Crossing &crossing = crossings_[line[i]], &next = crossings_[line[i + 1]];
+      Vec from = crossing.parameters, step = next.parameters - from, aside = {-step.y, step.x, 0};
+      if (crossing.acrossSeam == line[i + 1] || step.Length() < 1e-9) continue;
       std::vector<Curve::Knot> onSurface;
       auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface); };
       Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
@@ -349,6 +374,7 @@ class Patches::Tracer {
                 [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
       knots.insert(knots.end(), stretch.Knots().begin(), stretch.Knots().end());
       parameters.insert(parameters.end(), onSurface.begin(), onSurface.end());
+      ++start;
     }
     if (knots.empty()) return;
     double from = knots.front().t, to = knots.back().t;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -8,6 +9,8 @@
 #include <gp_Circ.hxx>
 #include <numbers>
 
+#include "host/examples.h"
+#include "platform/geometry/kernel.h"
 #include "tests/hidden_line/measured_lines.h"
 
 using namespace bodies;
@@ -45,9 +48,10 @@ TEST(HiddenLines, AgreeWithTheKernel) {
        {Cut(Box(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
        oblique},
       {"wavy top", {Waves()}, {oblique}},
-      {"bolt", {Bolt()}, everywhere},
+      {"bolt", {bodies::Bolt()}, everywhere},
+      {"bracket of the examples", {vek::kernel::ShapeOf(Bracket().GetBody())}, oblique},
       {"two boxes that touch", {Box(10, 20, 30), Moved(Box(10, 10, 10), 10, 5, 0)}, everywhere},
-      {"bolt in a plate", {Plate(1), Moved(Bolt(), 10, 10, 10)}, oblique},
+      {"bolt in a plate", {Plate(1), Moved(bodies::Bolt(), 10, 10, 10)}, oblique},
   };
   for (const auto& c : cases) {
     for (const TestView& view : c.views) {
@@ -114,6 +118,32 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
       LineLengths ours = MeasureEngine(c.shapes, view);
       EXPECT_LT(LengthAgainstMesh(c.shapes, view), 0.005 * (ours.visible + ours.hidden));
     }
+  }
+}
+
+// What the engine has to cut is one stretch again: a line that runs over the seam of its face, or round its
+// own start.
+TEST(HiddenLines, AreAsLongAsPossible) {
+  TopoDS_Shape torus = BRepPrimAPI_MakeTorus(10, 3).Shape();
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+    int visible, hidden;
+  } cases[] = {
+      {"torus", torus, 2, 0},
+      {"torus as a free surface", BRepBuilderAPI_NurbsConvert(torus).Shape(), 2, 0},
+      {"cylinder", Cylinder(gp_Ax2(), 5, 10), 4, 1},
+      {"cylinder as a free surface", BRepBuilderAPI_NurbsConvert(Cylinder(gp_Ax2(), 5, 10)).Shape(), 4, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    vek::hlr::Engine engine;
+    engine.Add(c.shape);
+    engine.SetView({}, {0.8, 0.6, 0}, {-0.36, 0.48, 0.8});
+    int count[4] = {};
+    for (const vek::hlr::Stretch& stretch : engine.Compute().stretches) ++count[stretch.visibility];
+    EXPECT_EQ(count[vek::hlr::kVisible], c.visible);
+    EXPECT_EQ(count[vek::hlr::kHidden], c.hidden);
   }
 }
 
