@@ -173,7 +173,7 @@ bool Curve::IsFolded() const {
   Vec along = AlongFold();
   return std::all_of(knots_.begin(), knots_.end(), [&](const Knot& knot) {
     return std::abs(Cross2(along, knot.p - knots_.front().p)) <= 10 * kFitTolerance &&
-           std::abs(Cross2(along, knot.d)) <= 1e-4 * knot.d.Length();
+           std::abs(Cross2(along, knot.d)) <= 1e-3 * knot.d.Length();
   });
 }
 
@@ -256,11 +256,18 @@ Beside FindBeside(const Curve& curve, const Piece& piece, const Vec& point) {
   double t = piece.s + along / length * (piece.t - piece.s);
   Vec at = piece.p + chord * along;
   if (curve.GetKind() != Curve::kLine) {
-    for (int i = 0; i < 12; ++i) {
+    // Newton's steps, and halves where they leave the bracket: the speed may change a lot along the piece.
+    double low = piece.s, high = piece.t;
+    t = std::clamp(t, low, high);
+    for (int i = 0; i < 60; ++i) {
       at = curve.At(t);
       double speed = Dot2(curve.Derivative(t), chord), error = along - Dot2(at - piece.p, chord);
-      if (std::abs(error) <= 1e-13 * (length + std::abs(along)) || speed == 0) break;
-      t += std::clamp(error / speed, piece.s - piece.t, piece.t - piece.s);
+      if (std::abs(error) <= 1e-13 * (length + std::abs(along))) break;
+      (error > 0 ? low : high) = t;
+      double next = speed > 0 ? t + error / speed : low - 1;
+      if (!(next > low && next < high)) next = (low + high) / 2;
+      if (next == t) break;
+      t = next;
     }
   }
   return {t, Cross2(chord, point - at)};

@@ -128,8 +128,10 @@ Curve Curve::Fit(const Function& function, const std::vector<double>& breaks, do
   // Depth first, so that the knots come in order.
   auto refine = [&](auto& self, const Knot& a, const Knot& b, int depth) -> void {
     Knot middle = function((a.t + b.t) / 2);
+    bool isPoint = (b.p - a.p).Length() + (middle.p - a.p).Length() <= tolerance;
     bool turnsLittle = a.d * b.d >= 0.8 * a.d.Length() * b.d.Length();
-    if (depth == 0 || (turnsLittle && (Hermite(a, b, middle.t) - middle.p).Length() <= tolerance)) {
+    bool isGood = turnsLittle && (Hermite(a, b, middle.t) - middle.p).Length() <= tolerance;
+    if (depth == 0 || isPoint || isGood) {
       knots.push_back(b);
     } else {
       self(self, a, middle, depth - 1);

@@ -13,6 +13,8 @@ namespace vek::hlr {
 namespace {
 
 constexpr int kGroupSize = 8;
+// What is shorter is no line of a drawing, and too short to judge.
+constexpr double kShortest = 3e-3;
 
 // What an arc turned out to be: visible or not at its start, and where that changes.
 struct Sight {
@@ -140,7 +142,6 @@ struct Engine::Scene {
   }
 
   static bool IsShort(const Curve& curve, double from, double to) {
-    constexpr double kShortest = 1e-3;
     return (curve.At(to) - curve.At(from)).Length() < kShortest &&
            Length2(curve.Derivative(from)) * (to - from) < 1;
   }
@@ -281,10 +282,9 @@ struct Engine::Scene {
   }
 
   static bool IsPoint(const Stretch& stretch) {
-    constexpr double kPoint = 1e-4;
     Vec from = stretch.At(stretch.from);
-    return Length2(stretch.At(stretch.to) - from) < kPoint &&
-           Length2(stretch.At((stretch.from + stretch.to) / 2) - from) < kPoint;
+    return Length2(stretch.At(stretch.to) - from) < kShortest &&
+           Length2(stretch.At((stretch.from + stretch.to) / 2) - from) < kShortest;
   }
 
   // Of a closed line that was cut open at its start.

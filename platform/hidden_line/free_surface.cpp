@@ -100,7 +100,28 @@ Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, do
   }
   for (double v : vs_)
     for (double u : us_) normals_.push_back(NormalAt({u, v, 0}));
+  UnitePoles();
   IndexPatches();
+}
+
+// A side without length is one point. Unless it is the tip of a cone it has one normal, and rounding must not
+// let outlines run along it.
+void Patches::UnitePoles() {
+  int width = static_cast<int>(us_.size()), height = static_cast<int>(vs_.size());
+  auto unite = [&](int first, int step, int count) {
+    Vec sum;
+    for (int i = 0; i < count; ++i) {
+      if ((corners_[first + i * step].point - corners_[first].point).Length() > kFitTolerance ||
+          normals_[first + i * step] * normals_[first] < 1 - 1e-6)
+        return;
+      sum = sum + normals_[first + i * step];
+    }
+    for (int i = 0; i < count; ++i) normals_[first + i * step] = sum.Unit();
+  };
+  unite(At(0, 0), 1, width);
+  unite(At(0, height - 1), 1, width);
+  unite(At(0, 0), width, height);
+  unite(At(width - 1, 0), width, height);
 }
 
 Patches::Point Patches::Evaluate(const Vec& parameters) const {
@@ -142,11 +163,14 @@ Patches::Point Patches::Evaluate(const Vec& parameters) const {
 }
 
 Vec Patches::NormalAt(const Vec& parameters) const {
-  Vec normal = Evaluate(parameters).normal;
-  // At a pole, where a side has no length, the normal is that of a point nearby.
-  if (normal.Length() <= 1e-9)
-    normal = Evaluate(parameters + (parameters_.Middle() - parameters) * 1e-4).normal;
-  return normal.Unit();
+  Point at = Evaluate(parameters);
+  if (at.normal.Length() <= 1e-10) {
+    // At a pole, where a side has no length, the normal is that of a point nearby on the way from the pole.
+    Vec inwards = (parameters_.Middle() - parameters) * 1e-6;
+    bool isAlongU = at.alongU.Length() < at.alongV.Length();
+    at = Evaluate(parameters + (isAlongU ? Vec{0, inwards.y, 0} : Vec{inwards.x, 0, 0}));
+  }
+  return at.normal.Unit();
 }
 
 void Patches::IndexPatches() {
@@ -248,7 +272,7 @@ class Patches::Tracer {
 
  private:
   struct Crossing {
-    Vec parameters;
+    Vec parameters, point;
     int next[2] = {-1, -1};
     int acrossSeam = -1;  // the same point on the other side of the grid
     bool isDone = false;
@@ -257,7 +281,7 @@ class Patches::Tracer {
   };
 
   // Where the surface runs along the direction, rounding must not decide about the sign.
-  static bool IsPositive(double towards) { return towards > -1e-10; }
+  static bool IsPositive(double towards) { return towards > -1e-7; }
   double TowardsAt(const Vec& parameters) const { return grid_.NormalAt(parameters) * direction_; }
 
   void FindCrossings() {
@@ -275,7 +299,8 @@ class Patches::Tracer {
     double atLow = towards_[grid_.At(i, j)], atHigh = towards_[grid_.At(k, l)];
     if (IsPositive(atLow) == IsPositive(atHigh)) return -1;
     Vec from = {grid_.us_[i], grid_.vs_[j], 0}, to = {grid_.us_[k], grid_.vs_[l], 0};
-    crossings_.push_back({FindZero(from, to, atLow, atHigh)});
+    Vec zero = FindZero(from, to, atLow, atHigh);
+    crossings_.push_back({zero, grid_.Evaluate(zero).point});
     return static_cast<int>(crossings_.size()) - 1;
   }
 
@@ -365,8 +390,10 @@ class Patches::Tracer {
     double start = 0;
     for (std::size_t i = 0; i + 1 < line.size(); ++i) {
       const Crossing &crossing = crossings_[line[i]], &next = crossings_[line[i + 1]];
-      Vec from = crossing.parameters, step = next.parameters - from, aside = {-step.y, step.x, 0};
-      if (crossing.acrossSeam == line[i + 1] || step.Length() < 1e-9) continue;
+      bool isSamePoint = (next.point - crossing.point).Length() <= 10 * kFitTolerance;
+      if (crossing.acrossSeam == line[i + 1] || isSamePoint) continue;
+      Vec from = AcrossFrom(next, crossing), step = AcrossFrom(crossing, next) - from,
+          aside = {-step.y, step.x, 0};
       std::vector<Curve::Knot> onSurface;
       auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface); };
       Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
@@ -380,6 +407,16 @@ class Patches::Tracer {
     double from = knots.front().t, to = knots.back().t;
     outlines_.push_back(
         {Curve::Chain(std::move(knots)), Curve::Chain(std::move(parameters)), from, to, closes});
+  }
+
+  // Parameters of a crossing. At a pole, where one of them means nothing, it is that of the crossing before
+  // or behind: then the way between them is straight.
+  Vec AcrossFrom(const Crossing& other, const Crossing& crossing) const {
+    for (const Vec& parameters : {Vec{other.parameters.x, crossing.parameters.y, 0},
+                                  Vec{crossing.parameters.x, other.parameters.y, 0}})
+      if ((grid_.Evaluate(parameters).point - crossing.point).Length() <= 10 * kFitTolerance)
+        return parameters;
+    return crossing.parameters;
   }
 
   // The outline's point beside a point of the straight step between two crossings.

@@ -28,6 +28,7 @@ class Patches : public FreeForm {
 
   Point Evaluate(const Vec& parameters) const;
   int At(int i, int j) const { return j * static_cast<int>(us_.size()) + i; }
+  void UnitePoles();
   void IndexPatches();
 
   Box parameters_;

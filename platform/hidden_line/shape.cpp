@@ -284,8 +284,20 @@ class ShapeReader {
       face.edges.push_back(cells.coedges[i].position);
     }
     face.region.Close();
-    face.surface.SetBox(face.region.GetBox());
+    face.surface.SetBox(Trimmed(face.region.GetBox(), face.surface.FromKernel(used.low.x, used.low.y),
+                                face.surface.FromKernel(used.high.x, used.high.y)));
     for (std::size_t i = 0; i < cells.coedges.size(); ++i) AddUse(position, cells.coedges[i], onSurface[i]);
+  }
+
+  // The region's box leaves room for curves that bulge. Where it is hardly larger than that of the corners,
+  // it ends with them: beyond a seam or a pole the surface would begin anew.
+  static Box Trimmed(Box box, const Vec& low, const Vec& high) {
+    Vec slack = (box.high - box.low) * 1e-3;
+    if (low.x - box.low.x < slack.x) box.low.x = low.x;
+    if (low.y - box.low.y < slack.y) box.low.y = low.y;
+    if (box.high.x - high.x < slack.x) box.high.x = high.x;
+    if (box.high.y - high.y < slack.y) box.high.y = high.y;
+    return box;
   }
 
   // The same edge comes twice, once on each side of a surface that closes.

@@ -121,6 +121,30 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
   }
 }
 
+// The same body as free surfaces only: they have poles, seams and outlines of their own.
+TEST(HiddenLines, DependOnTheShapeAlone) {
+  TopoDS_Shape ball = Moved(BRepPrimAPI_MakeSphere(8).Shape(), 15, 10, 20);
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+  } cases[] = {
+      {"sphere", BRepPrimAPI_MakeSphere(5).Shape()},
+      {"cone", BRepPrimAPI_MakeCone(8, 0, 10).Shape()},
+      {"block with a hollow and a pin",
+       Fuse(Cut(Box(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
+  };
+  for (const auto& c : cases) {
+    TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(c.shape).Shape();
+    for (const TestView& view : {kTop, kFront, kSide, kIsometric, kOblique}) {
+      SCOPED_TRACE(std::string(c.name) + ", " + view.name);
+      LineLengths exact = MeasureEngine({c.shape}, view), other = MeasureEngine({free}, view);
+      double tolerance = kTenthOfAPercent * (exact.visible + exact.hidden);
+      EXPECT_NEAR(other.visible, exact.visible, tolerance);
+      EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
+    }
+  }
+}
+
 // What the engine has to cut is one stretch again: a line that runs over the seam of its face, or round its
 // own start.
 TEST(HiddenLines, AreAsLongAsPossible) {
