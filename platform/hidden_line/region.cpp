@@ -55,22 +55,8 @@ void Region::Close() {
   eachRow([&](int row, int part) { rowParts_[next[row]++] = part; });
 }
 
-Region::Place Region::Locate(const Vec& point, double tolerance) const {
+Region::Place Region::Locate(const Vec& exact, double tolerance) const {
   if (isWhole_) return kInside;
-  Touched touched;
-  Place place = Judge(point, tolerance, touched);
-  if (touched.seam == 0 || touched.border) return place;
-  // On a seam it is chance on which side of it the point falls, and so whether a ray finds the face. The face
-  // is the same on both sides: a little further in tells.
-  auto inwards = [&](double x, double low, double high) {
-    double step = 3 * touched.seam;
-    return x - low < step ? x + step : high - x < step ? x - step : x;
-  };
-  return Judge({inwards(point.x, box_.low.x, box_.high.x), inwards(point.y, box_.low.y, box_.high.y), 0},
-               tolerance, touched);
-}
-
-Region::Place Region::Judge(const Vec& exact, double tolerance, Touched& touched) const {
   // Points in line with a border are common, and rounding leaves gaps between the ends of two borders. A ray
   // just above misses them; who is so near to a border that this matters is told so.
   Vec point = {exact.x, exact.y + 0.3 * tolerance, 0};
@@ -78,18 +64,20 @@ Region::Place Region::Judge(const Vec& exact, double tolerance, Touched& touched
       point.y < box_.low.y - tolerance || point.y > box_.high.y + tolerance)
     return kOutside;
   bool inside = false;
+  Touch touch;
   if (rowStart_.empty()) {
-    for (const Part& part : parts_) inside ^= Crosses(part, point, tolerance, touched);
+    for (const Part& part : parts_) inside ^= Crosses(part, point, tolerance, touch);
   } else {
     int rows = static_cast<int>(rowStart_.size()) - 1;
     int row = std::clamp(static_cast<int>((point.y - box_.low.y) / rowHeight_), 0, rows - 1);
     for (int i = rowStart_[row]; i < rowStart_[row + 1]; ++i)
-      inside ^= Crosses(parts_[rowParts_[i]], point, tolerance, touched);
+      inside ^= Crosses(parts_[rowParts_[i]], point, tolerance, touch);
   }
-  return touched.border ? kBorder : inside ? kInside : kOutside;
+  // On both sides of a seam is the face.
+  return touch.border ? kBorder : inside || touch.seam ? kInside : kOutside;
 }
 
-bool Region::Crosses(const Part& part, const Vec& point, double tolerance, Touched& touched) const {
+bool Region::Crosses(const Part& part, const Vec& point, double tolerance, Touch& touch) const {
   const Piece& piece = part.piece;
   const Vec &p = piece.p, &q = piece.q;
   double margin = piece.bulge + tolerance + part.tolerance;
@@ -109,8 +97,7 @@ bool Region::Crosses(const Part& part, const Vec& point, double tolerance, Touch
   double slack = (tolerance + part.tolerance) * length;
   if (along < -slack || along > length * length + slack) return crosses;
   double left = FindBeside(curves_[part.curve], piece, point).left;
-  if (std::abs(left) <= tolerance + part.tolerance)
-    part.isSeam ? touched.seam = std::max(touched.seam, tolerance + part.tolerance) : touched.border = true;
+  if (std::abs(left) <= tolerance + part.tolerance) (part.isSeam ? touch.seam : touch.border) = true;
   if (along >= 0 && along < length * length && (side > 0) != (left > 0)) crosses = !crosses;
   return crosses;
 }

@@ -36,13 +36,11 @@ class Region {
     bool isSeam;
     double tolerance;
   };
-  struct Touched {
-    bool border = false;
-    double seam = 0;  // distance up to which the point counts as lying on a seam; 0 when it doesn't
+  struct Touch {
+    bool border = false, seam = false;
   };
-  Place Judge(const Vec& point, double tolerance, Touched& touched) const;
-  // Whether a ray from the point to the right crosses the part.
-  bool Crosses(const Part& part, const Vec& point, double tolerance, Touched& touched) const;
+  // Whether a ray from the point to the right crosses the part. Notes when the point lies on it.
+  bool Crosses(const Part& part, const Vec& point, double tolerance, Touch& touch) const;
 
   std::vector<Curve> curves_;
   std::vector<Part> parts_;
