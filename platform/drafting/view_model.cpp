@@ -449,6 +449,11 @@ class VekEViewShape : public VekExtFeatureVisu {
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
+  // What was generated may have been emptied since; when it is asked for, it fills its place in the group again.
+  VekRep* GetRep() override {
+    if (VekI2DGeoVisu_var generated = VekFields(GetImpl(0)).GetFeature("HlrViewattr")) generated->GetRep();
+    return VekExtFeatureVisu::GetRep();
+  }
 
  private:
   static void Add(Vek2DBagRep* bag, VekBaseUnknown* object) {

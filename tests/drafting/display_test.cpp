@@ -58,6 +58,11 @@ TEST(Display, FollowsWhatComesAndGoes) {
   EXPECT_EQ(ReachOf(view), 20);
   VekISpecObject_var line = VekI2DWFFactory_var(view)->CreateLine(origin, far);
   EXPECT_EQ(ReachOf(view), 300);
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(line);
+  VekUndoManager::Commit();
+  VekUndoManager::Undo();
+  EXPECT_EQ(ReachOf(view), 300);
   VekDibProtectedServices::DeleteSpecAndConnection(line);
   EXPECT_EQ(ReachOf(view), 20);
 }
@@ -76,6 +81,12 @@ TEST(Display, FollowsTheUpdatesOfAView) {
   bracket.factory->CreatePad(more.AddRectangle(90, 0, 150, 20), 5);
   bracket.Update();
   shown.Update();
+  EXPECT_EQ(ReachOf(view), 150);
+
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(view));
+  VekUndoManager::Commit();
+  VekUndoManager::Undo();
   EXPECT_EQ(ReachOf(view), 150);
 }
 
