@@ -571,6 +571,11 @@ class VekTextShape : public VekExtFeatureVisu {
     return bag;
   }
 
+ protected:
+  int GetStamp() override {
+    return std::max(VekExtFeatureVisu::GetStamp(), LatestStamp(VekFields(GetImpl(0)).GetFeatures(kParameters)));
+  }
+
  private:
   static void Narrow(const VekMathPoint2D& point, float out[2]) {
     out[0] = static_cast<float>(point.GetX()), out[1] = static_cast<float>(point.GetY());

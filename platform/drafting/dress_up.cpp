@@ -637,6 +637,9 @@ class VekDressUpShape : public VekExtFeatureVisu {
     if (rep) VekShowObject(*rep, element);
     return rep;
   }
+
+ protected:
+  int GetStamp() override { return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)}); }
 };
 VEK_EXTENSION(VekDressUpShape, VekDataExtension, kDressUp, kAreaFill)
 VEK_ANSWERS(VekDressUpShape, VekI2DGeoVisu)

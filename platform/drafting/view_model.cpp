@@ -439,25 +439,26 @@ class VekEViewShape : public VekExtFeatureVisu {
  public:
   VekRep* BuildRep() override {
     auto* bag = new Vek2DBagRep;
-    VekFields view(GetImpl(0));
-    if (VekISpecObject_var generated = view.GetFeature("HlrViewattr")) Add(bag, generated);
-    for (const char* list : {"PictureList", kViewElements, kCallouts})
-      for (const VekISpecObject_var& element : view.GetFeatures(list)) Add(bag, element);
-    for (const VekISpecObject_var& edge :
-         VekFields(view.GetFeature("HlrViewattr")).GetFeatures(vek::dress_up::kBreakEdges))
-      Add(bag, edge);
+    for (const VekISpecObject_var& element : ListShown()) VekDftVisuToolbox::RetrieveAndAddRep(bag, element, 0);
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
-  // What was generated may have been emptied since; when it is asked for, it fills its place in the group again.
+  // An element that changed takes its place in the group again when it is asked for.
   VekRep* GetRep() override {
-    if (VekI2DGeoVisu_var generated = VekFields(GetImpl(0)).GetFeature("HlrViewattr")) generated->GetRep();
+    for (const VekI2DGeoVisu_var element : ListShown())
+      if (element) element->GetRep();
     return VekExtFeatureVisu::GetRep();
   }
 
  private:
-  static void Add(Vek2DBagRep* bag, VekBaseUnknown* object) {
-    VekDftVisuToolbox::RetrieveAndAddRep(bag, object, 0);
+  VekListValVekISpecObject_var ListShown() {
+    VekFields view(GetImpl(0));
+    VekListValVekISpecObject_var all;
+    VekISpecObject_var generated = view.GetFeature("HlrViewattr");
+    if (generated) all.Append(generated);
+    for (const char* list : {"PictureList", kViewElements, kCallouts}) all.VekList1::Append(view.GetFeatures(list));
+    all.VekList1::Append(VekFields(generated).GetFeatures(vek::dress_up::kBreakEdges));
+    return all;
   }
 };
 VEK_EXTENSION(VekEViewShape, VekDataExtension, "View")

@@ -194,10 +194,7 @@ class VekDittoShape : public VekExtFeatureVisu {
   }
 
  protected:
-  int GetStamp() override {
-    VekISpecObject_var source = VekI2DDitto_var(GetImpl(0))->GetBaseObject();
-    return std::max(VekExtFeatureVisu::GetStamp(), source ? source->GetUpdateStamp() : 0);
-  }
+  int GetStamp() override { return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSource)}); }
 };
 VEK_EXTENSION(VekDittoShape, VekDataExtension, kDitto)
 VEK_ANSWERS(VekDittoShape, VekI2DGeoVisu)

@@ -103,8 +103,14 @@ HRESULT VekExtIVisu::DecodeGraphic(VekPickPath&, VekPathElement& path) {
 // ---- Features ----
 
 int VekExtFeatureVisu::GetStamp() {
-  VekISpecObject_var feature = GetImpl(0);
-  return feature ? feature->GetUpdateStamp() : 0;
+  return LatestStamp({GetImpl(0)});
+}
+
+int VekExtFeatureVisu::LatestStamp(const VekListValVekISpecObject_var& features) {
+  int latest = 0;
+  for (const VekISpecObject_var& feature : features)
+    if (feature) latest = std::max(latest, feature->GetUpdateStamp());
+  return latest;
 }
 
 VekRep* VekExtFeatureVisu::GetRep() {

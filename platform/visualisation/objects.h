@@ -5,6 +5,7 @@
 #include "platform/visualisation/representations.h"
 
 VEK_HANDLES(VekIAnn2DPresentationContext);
+VEK_HANDLES(VekISpecObject);
 class VekZulJournalList;
 
 // What both dimensions share.
@@ -75,8 +76,9 @@ class VekExtFeatureVisu : public VekExtIVisu {
   VekRep* GetRep() override;
 
  protected:
-  // Another one after each change of what is shown.
+  // Another one after each change of what is shown: of the feature, and of others that it shows.
   virtual int GetStamp();
+  static int LatestStamp(const VekListValVekISpecObject_var& features);
 
  private:
   int stamp_ = 0;

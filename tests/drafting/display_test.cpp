@@ -4,6 +4,7 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/objects.h"
@@ -88,6 +89,27 @@ TEST(Display, FollowsTheUpdatesOfAView) {
   VekUndoManager::Commit();
   VekUndoManager::Undo();
   EXPECT_EQ(ReachOf(view), 150);
+}
+
+TEST(Display, FollowsWhatElementsShowOfOthers) {
+  DrawingFixture f;
+  VekIView_var view = f.AddView(0, 0, "Notes");
+  VekIDrwText_var text = VekDrwTextFactory::CreateIsolatedText(view);
+  VekDbiViewToolbox::SetViewName(view, "", "A", "", "");
+  text->SetParameterLink(1, view->GetViewName()->GetParameter("Ident"), "");
+  const int narrow = ReachOf(view);
+  VekDbiViewToolbox::SetViewName(view, "", "A much longer name", "", "");
+  EXPECT_GT(ReachOf(view), narrow + 20);
+
+  // An instance shows a sketch that lies elsewhere.
+  const double origin[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, near[2] = {20, 0}, far[2] = {300, 0};
+  VekISketch_var source = VekISketchFactory_var(f.sheet)->CreateSketch(origin, x, y);
+  VekI2DLine_var line = VekI2DWFFactory_var(source)->CreateLine(origin, near);
+  VekI2DDitto_var ditto;
+  VekDfsDittoServices::CreateDitto(VekISketch_var(view), source, ditto.Receive());
+  EXPECT_LT(ReachOf(view), 300);
+  line->SetEndPoints(origin, far);
+  EXPECT_EQ(ReachOf(view), 300);
 }
 
 // Texts keep their size on paper.
