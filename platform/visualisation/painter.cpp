@@ -116,7 +116,7 @@ VekDrawnKind KindOfObject(VekBaseUnknown* object) {
   if (VekIDrawItem_var item = object) {
     char mode = item->GetShowMode();
     if (mode == 'h' || mode == 'c') return VekDrawnKind::Hidden;
-    return item->IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
+    return mode == 's' || item->IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
   }
   constexpr struct {
     const char* interfaceName;

@@ -17,6 +17,12 @@ struct VekSheetPrinter::Content {
 
 namespace {
 
+void RemoveLastLetter(std::string& utf8) {
+  auto goesOn = [](char byte) { return (byte & 0xC0) == 0x80; };
+  while (utf8.size() > 1 && goesOn(utf8.back())) utf8.pop_back();
+  utf8.pop_back();
+}
+
 // Lines and letters of the sheet itself.
 class FormDrawer {
  public:
@@ -33,10 +39,14 @@ class FormDrawer {
          {Command::Close, {}}},
         kind, 0);
   }
-  // A text too long for its place gets smaller letters.
+  // A text too long for its place gets smaller letters, as long as they can be read, and then loses its end.
   void Text(double x, double y, double height, double room, const std::string& text) {
     std::string clean = CleanText(text);
     if (clean.empty()) return;
+    constexpr double kSmallest = 2;
+    const bool isTooLong = GetTextWidth(clean) * kSmallest > room;
+    while (GetTextWidth(clean + "...") * kSmallest > room && isTooLong && clean.size() > 1) RemoveLastLetter(clean);
+    if (isTooLong) clean += "...";
     height = std::min(height, room / GetTextWidth(clean));
     view_.elements.emplace_back(Label{x, y, height, 0, 0, clean, VekDrawnKind::TitleBlock});
   }

@@ -9,6 +9,12 @@
 
 // ---- Which edges are drawn, and how ----
 
+// Where two faces of one plane meet there is nothing to see, not even a smooth edge. Bodies from other programs have many
+// such edges.
+static bool LiesInPlane(const std::vector<VekFace*>& faces) {
+  return faces.size() > 1 && std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
+}
+
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
   current_ = nullptr;
   bool handlesSmooth = false;
@@ -25,6 +31,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
   }
+  if (showMode == 's' && LiesInPlane(provenance.faces)) return nullptr;
   if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
   // What an operator made is seen, smooth or not.
   if (provenance.info && showMode == 's') showMode = manager_->GetVisibility() == 1 ? 'c' : 'v';

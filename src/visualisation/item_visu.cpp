@@ -93,6 +93,7 @@ class VekDrawEdgeVisu : public ItemVisu {
     VekRep* rep = visualisation ? visualisation->GetRep() : nullptr;
     if (!rep) return nullptr;
     visualisation->UnreferenceRep();
+    rep->SetNewId(VekModelIdentificator(GetImpl(0)));  // it shows the item now, and not its curve
     Finish(VekSysDynamicCast<Vek2DRep>(rep));
     if (!Switch::DRW_No_GenItemDecoration && (VekPLine_var(curve) || VekPCircle_var(curve)))
       VekDftVisuToolbox::SetReviewDecoration(rep, GetImpl(0));

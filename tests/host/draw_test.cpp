@@ -60,6 +60,7 @@ TEST_F(DrawTest, DrawsTheBracket) {
     EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
   EXPECT_GT(Count(ViewOf(svg, "Top view"), "class=\"axis\""), 0u);
   EXPECT_EQ(Count(svg, "class=\"hidden\""), 0u);
+  EXPECT_GT(Count(ViewOf(svg, "Isometric view"), "class=\"smooth\""), 3u);
 
   // Both outlines of the boss: lines as high as it is, less its fillet.
   const std::string front = ViewOf(svg, "Front view");
