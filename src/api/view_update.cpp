@@ -43,8 +43,11 @@ static bool IsOneOf(int type, std::initializer_list<int> types) {
 HRESULT VekEDftGenViewUpdate::IsViewUpToDate(bool* upToDate) {
   if (!upToDate) return E_INVALIDARG;
   *upToDate = true;
-  if (!VekIHlrView_var(Feature())) return E_FAIL;
+  VekIHlrView_var feature = Feature();
+  if (!feature) return E_FAIL;
+  feature->InitStatusCache();  // it remembers its last answer, but the model may have changed since
   *upToDate = Feature()->IsUpToDate(nullptr);
+  feature->ReleaseStatusCache();
   return S_OK;
 }
 
