@@ -45,3 +45,17 @@ std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
   if (answer) *answer = last;
   return bodies;
 }
+
+bool HasIsolatedPolyVertices(const VekPolyBody* body) {
+  for (int i = 0; i < body->GetNbVertices(); ++i) {
+    const VekIPolyPoint& point = body->GetVertex(i)->GetPoint();
+    if (!point.GetNbEdges() && !point.GetNbFaces() && !point.GetNbTriangles()) return true;
+  }
+  return false;
+}
+
+bool HasWirePolyEdges(const VekPolyBody* body) {
+  for (int i = 0; body && i < body->GetNbEdges(); ++i)
+    if (VekPolyEdge* edge = body->GetEdge(i); edge && !edge->HasIncidentFaces()) return true;
+  return false;
+}

@@ -16,3 +16,7 @@ struct PlacedPolyBody {
 // One for each visible node that shows something, in the order of the tree. `answer` is that of the last
 // conversion; S_FALSE for a hidden representation.
 std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer = nullptr);
+
+// Whether some vertex, or edge, of the body belongs to no face. False for null.
+bool HasIsolatedPolyVertices(const VekPolyBody* body);
+bool HasWirePolyEdges(const VekPolyBody* body);

@@ -5,6 +5,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/style_services.h"
+#include "preprocessing/cell_helpers.h"
 
 VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const VekMathPlane& plane)
     : view_(view), plane_(plane) {
@@ -16,8 +17,8 @@ VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const VekMathPl
   if (VekIDftGenParamAccess_var style = feature_) {
     VekUnicodeString answer;
     style->SetViewForGVSAccess(VekIDftGenView_var(feature_));
-    namesPoints_ = SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.3DInheritance.3DPoints.Name",
-                                                               answer)) &&
+    namesPoints_ = SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(
+                       style, "ViewDressup.3DInheritance.3DPoints.Name", answer)) &&
                    answer == "Yes";
   }
 }
@@ -28,18 +29,11 @@ static bool HasLonePoints(VekBody* body) {
   return false;
 }
 
-static bool HasIsolatedVertices(const VekPolyBody* body) {
-  for (int i = 0; i < body->GetNbVertices(); ++i) {
-    const VekIPolyPoint& point = body->GetVertex(i)->GetPoint();
-    if (!point.GetNbEdges() && !point.GetNbFaces() && !point.GetNbTriangles()) return true;
-  }
-  return false;
-}
-
 void VekDrw3DPointsGenerator::AddBody(const std::shared_ptr<VekDrwSolStruct>& solid,
                                       const VekMathTransformation& placement, VekIDftLinkableObject* owner) {
   if (solid->Body && HasLonePoints(solid->Body)) bodies_.push_back({solid, placement, owner});
-  if (solid->PolyBody && solid->PolyBody->GetPolyBody() && HasIsolatedVertices(solid->PolyBody->GetPolyBody()))
+  if (solid->PolyBody && solid->PolyBody->GetPolyBody() &&
+      HasIsolatedPolyVertices(solid->PolyBody->GetPolyBody()))
     polyBodies_.push_back({solid, placement, owner});
 }
 
@@ -54,7 +48,8 @@ HRESULT VekDrw3DPointsGenerator::CreatePointsFromVertices() {
   if (!factory_) return E_FAIL;
   VekIDrwAccessContainer_var access = feature_;
   VekGeoFactory_var geometry;
-  if (!bodies_.empty() && access && SUCCEEDED(access->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny())))
+  if (!bodies_.empty() && access &&
+      SUCCEEDED(access->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny())))
     surface_ = geometry->CreatePlane(plane_);
   bool made = false;
   for (const Body& body : bodies_)
@@ -73,13 +68,15 @@ VekGeometry_var VekDrw3DPointsGenerator::FindOrigin(const Body& body, VekVertex*
   VekListPtrVekGeometry ancestors;
   solid.JournalList->FindFirsts(vertex, ancestors);
   for (VekGeometry* ancestor : ancestors)
-    if (VekCell_var cell = ancestor; cell && cell->GetDimension() <= 1 && solid.RetrievedBody->BelongsTo(cell))
+    if (VekCell_var cell = ancestor;
+        cell && cell->GetDimension() <= 1 && solid.RetrievedBody->BelongsTo(cell))
       return ancestor;
   return nullptr;
 }
 
 VekUnicodeString VekDrw3DPointsGenerator::GetName(const Body& body) const {
-  VekIAlias_var source = body.solid->BodyFeature ? VekBaseUnknown_var(body.solid->BodyFeature) : body.solid->LinkableFeature;
+  VekIAlias_var source =
+      body.solid->BodyFeature ? VekBaseUnknown_var(body.solid->BodyFeature) : body.solid->LinkableFeature;
   if (!namesPoints_ || !source) return "";
   return VekMsgCatalog::BuildMessage("VekEarlyGenPoint", "VekEarlyGenPoint.Alias") + " " + source->GetAlias();
 }
@@ -130,8 +127,9 @@ void VekDrw3DPointsGenerator::Dress(const Body& body, VekIDrawItem& item) const 
   if (!body.solid->VisualProperties) return;
   VekVisPropertiesValues values = *body.solid->VisualProperties;
   if (VekIVisProperties_var properties = &item)
-    properties->SetPropertiesAtt(values, VekPropertyAll,
-                                 generationVersion_ >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
+    properties->SetPropertiesAtt(
+        values, VekPropertyAll,
+        generationVersion_ >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
   unsigned layer = 0;
   if (SUCCEEDED(values.GetLayer(layer))) item.SetLayer(1, layer);
 }
