@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRep_Tool.hxx>
 #include <Interface_Check.hxx>
@@ -132,6 +136,33 @@ std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
 
 // ---- Products ----
 
+bool HasLostRecords(const Interface_InterfaceModel& records) {
+  if (records.GlobalCheck()->HasFailed()) return true;
+  for (int i = 1; i <= records.NbEntities(); ++i)
+    if (records.Check(i, true)->HasFailed()) return true;
+  return false;
+}
+
+// The kernel trusts that every record is there, and goes down with the whole program when one is missing. So
+// a child process tries it first.
+template <class Action>
+bool Survives(Action action) {
+  constexpr unsigned kSeconds = 120;
+  const pid_t child = fork();
+  if (child == 0) {
+    const rlimit noCoreDump{0, 0};
+    setrlimit(RLIMIT_CORE, &noCoreDump);
+    alarm(kSeconds);
+    try {
+      action();
+    } catch (const Standard_Failure&) {  // the caller meets it again, and says so
+    }
+    _exit(0);
+  }
+  int status = 0;
+  return child > 0 && waitpid(child, &status, 0) == child && WIFEXITED(status);
+}
+
 class StepReader {
  public:
   StepReader(const VekUnicodeString& path, std::vector<VekUnicodeString>& remarks)
@@ -177,6 +208,8 @@ class StepReader {
       Handle(Interface_InterfaceModel) records = reader.Reader().Model();
       if (records->NbEntities() == 0) Throw("NoShape", {path_});
       if (records->GlobalCheck()->HasFailed()) Remark("RecordsLost", path_);
+      if (HasLostRecords(*records) && !Survives([&] { reader.Transfer(document_); }))
+        Throw("FileDamaged", {path_});
       if (!reader.Transfer(document_)) Throw("FileDamaged", {path_});
     } catch (const Standard_Failure&) {
       Throw("FileDamaged", {path_});

@@ -96,12 +96,14 @@ TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
 TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   const std::string whole = ReadFile(EXAMPLES "assembly.step");
   std::ofstream(Path("cut.step")) << whole.substr(0, whole.size() / 2);
+  const std::size_t record = whole.rfind("\n#", whole.find("VERTEX_POINT"));
+  std::ofstream(Path("lost.step")) << whole.substr(0, record) << whole.substr(whole.find(';', record) + 1);
   std::ofstream(Path("empty.step"));
   std::ofstream(Path("text.step")) << "Dear Sir or Madam";
   const std::string output = " -o " + Path("never.svg");
   for (const std::string& arguments :
-       {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
-        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
+       {Path("cut.step") + output, Path("lost.step") + output, Path("empty.step") + output,
+        Path("text.step") + output, Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
         "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"), std::string("--colour"),
         std::string("-o")}) {
     const Run run = Draw(arguments);
