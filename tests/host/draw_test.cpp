@@ -96,14 +96,12 @@ TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
 TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   const std::string whole = ReadFile(EXAMPLES "assembly.step");
   std::ofstream(Path("cut.step")) << whole.substr(0, whole.size() / 2);
-  const std::size_t record = whole.rfind("\n#", whole.find("VERTEX_POINT"));
-  std::ofstream(Path("lost.step")) << whole.substr(0, record) << whole.substr(whole.find(';', record) + 1);
   std::ofstream(Path("empty.step"));
   std::ofstream(Path("text.step")) << "Dear Sir or Madam";
   const std::string output = " -o " + Path("never.svg");
   for (const std::string& arguments :
-       {Path("cut.step") + output, Path("lost.step") + output, Path("empty.step") + output,
-        Path("text.step") + output, Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
+       {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
+        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
         "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"), std::string("--colour"),
         std::string("-o")}) {
     const Run run = Draw(arguments);
@@ -111,6 +109,18 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
   }
   EXPECT_FALSE(fs::exists(Path("never.svg")));
+}
+
+TEST_F(DrawTest, SurvivesLostRecords) {
+  const std::string whole = ReadFile(EXAMPLES "assembly.step");
+  for (const char* kind :
+       {"VERTEX_POINT", "CARTESIAN_POINT", "VECTOR", "ORIENTED_EDGE", "FACE_BOUND", "EDGE_LOOP"}) {
+    const std::size_t record = whole.rfind("\n#", whole.rfind(std::string("= ") + kind));
+    std::ofstream(Path("lost.step")) << whole.substr(0, record) << whole.substr(whole.find(';', record) + 1);
+    const Run run = Draw(Path("lost.step") + " -o " + Path("lost.svg"));
+    EXPECT_TRUE(run.exitCode == 0 || run.exitCode == 1) << kind << ": " << run.exitCode;
+    EXPECT_NE(run.said.find("damaged"), std::string::npos) << kind << ": " << run.said;
+  }
 }
 
 }  // namespace
