@@ -104,20 +104,11 @@ Halves Part(const std::vector<Vec>& polygon, const Height& height) {
 }
 
 // Draws a representation into a scene, and cuts away what clipping areas take.
-class SceneRender : public VekRender {
+class SceneRender : public VekPlacedRender {
  public:
   SceneRender(Scene& scene, const Frame& toView, const std::vector<Area>& areas, const State& state)
       : scene_(scene), toView_(toView), areas_(areas), state_(state) {}
 
-  VekRender* PushMatrix() override {
-    outer_.push_back(matrix_);
-    matrix_ = *GetCurrentBag()->GetMatrix() * matrix_;
-    return this;
-  }
-  void PopMatrix(VekRender*) override {
-    matrix_ = outer_.back();
-    outer_.pop_back();
-  }
   void DrawRepresentation(VekRep& rep) override {
     auto* outer = std::exchange(rep_, dynamic_cast<Vek3DRep*>(&rep));
     VekRender::DrawRepresentation(rep);
@@ -252,8 +243,6 @@ class SceneRender : public VekRender {
   const std::vector<Area>& areas_;
   const State& state_;
   Vek3DRep* rep_ = nullptr;
-  Vek4x4Matrix matrix_;
-  std::vector<Vek4x4Matrix> outer_;
   VekGraphicAttributeSet attributes_;
 };
 

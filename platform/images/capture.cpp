@@ -51,19 +51,10 @@ struct Camera {
 };
 
 // Collects what the viewer shows, as the camera sees it.
-class Scene : public VekRender {
+class Scene : public VekPlacedRender {
  public:
   explicit Scene(const Camera& camera) : camera_(camera) {}
 
-  VekRender* PushMatrix() override {
-    outer_.push_back(matrix_);
-    matrix_ = *GetCurrentBag()->GetMatrix() * matrix_;
-    return this;
-  }
-  void PopMatrix(VekRender*) override {
-    matrix_ = outer_.back();
-    outer_.pop_back();
-  }
   void DrawRepresentation(VekRep& rep) override {
     int width = fixedWidth_;
     auto* rep3D = dynamic_cast<Vek3DRep*>(&rep);
@@ -119,8 +110,6 @@ class Scene : public VekRender {
   }
 
   const Camera& camera_;
-  Vek4x4Matrix matrix_;
-  std::vector<Vek4x4Matrix> outer_;
   VekGraphicAttributeSet attributes_;
   int fixedWidth_ = 0;
 };

@@ -80,6 +80,26 @@ class VekRender : public virtual VekBaseUnknown {
   VekGraphicAttributeSet forced_;
 };
 
+// Knows at any time where 3D objects are drawn.
+class VekPlacedRender : public VekRender {
+ public:
+  VekRender* PushMatrix() override {
+    outer_.push_back(matrix_);
+    matrix_ = *GetCurrentBag()->GetMatrix() * matrix_;
+    return this;
+  }
+  void PopMatrix(VekRender*) override {
+    matrix_ = outer_.back();
+    outer_.pop_back();
+  }
+
+ protected:
+  Vek4x4Matrix matrix_;
+
+ private:
+  std::vector<Vek4x4Matrix> outer_;
+};
+
 // Renders that look for what was picked; the second one looks inside a polygon.
 class VekPickingInsideRender : public VekRender {
   VEK_COMPONENT(VekPickingInsideRender, VekRender)
