@@ -22,6 +22,7 @@
 #include <TopoDS_Solid.hxx>
 #include <XSAlgo.hxx>
 #include <XSAlgo_AlgoContainer.hxx>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -153,6 +154,8 @@ bool Survives(Action action) {
     const rlimit noCoreDump{0, 0};
     setrlimit(RLIMIT_CORE, &noCoreDump);
     alarm(kSeconds);
+    for (int fatal : {SIGSEGV, SIGBUS, SIGFPE, SIGILL})
+      std::signal(fatal, SIG_DFL);  // it dies without a word
     try {
       action();
     } catch (const Standard_Failure&) {  // the caller meets it again, and says so
@@ -160,7 +163,7 @@ bool Survives(Action action) {
     _exit(0);
   }
   int status = 0;
-  return child > 0 && waitpid(child, &status, 0) == child && WIFEXITED(status);
+  return child > 0 && waitpid(child, &status, 0) == child && WIFEXITED(status) && WEXITSTATUS(status) == 0;
 }
 
 class StepReader {
