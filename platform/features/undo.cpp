@@ -107,7 +107,7 @@ FeatureChange::FeatureChange(VekFeature& feature)
 
 FeatureChange::~FeatureChange() {
   if (feature->change == this) feature->change = nullptr;
-  if (!feature->isPresent) feature->DropValues();  // nobody can bring it back
+  if (!feature->isPresent && !feature->change) feature->DropValues();  // nobody can bring it back
 }
 
 void FeatureChange::Swap() {
@@ -215,10 +215,13 @@ HRESULT VekUndoManager::Begin(const VekUnicodeString& name) {
 
 HRESULT VekUndoManager::Commit() {
   if (!IsOpen()) return E_FAIL;
+  Log& log = TheLog();
+  // Those that were undone led elsewhere. They go while features still know the open one, which may bring
+  // back what it deleted.
+  if (!log.open->changes.empty() || !log.open->steps.empty()) std::exchange(log.undone, {}).clear();
   std::unique_ptr<Transaction> transaction = Close();
   if (transaction->changes.empty() && transaction->steps.empty()) return S_OK;
-  auto undone = std::exchange(TheLog().undone, {});  // they led elsewhere
-  TheLog().done.push_back(std::move(transaction));
+  log.done.push_back(std::move(transaction));
   return S_OK;
 }
 

@@ -318,6 +318,7 @@ static void CleanDetails(VekBaseUnknown* feature) {
 }
 
 void VekHlrView::InitGIEVPoptim() {
+  if (!updating_) return;  // a feature that is updated with its whole drawing: nobody would switch it off again
   VekISpecAttribute_var geometry = GetAttribute("GeneratedGeometry");
   if (geometry && geometry->GetListSize() > 0)
     if (VekIVisProperties_var first = geometry->GetSpecObject(1)) VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);

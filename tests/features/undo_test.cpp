@@ -175,6 +175,19 @@ TEST_F(Undo, GoesThroughAllTransactionsAndBack) {
   EXPECT_EQ(VekUndoManager::Redo(), S_FALSE);
 }
 
+TEST_F(Undo, BringsBackWhatAnUndoneTransactionHadChangedBefore) {
+  VekUndoManager::Begin("Undone");
+  view->GetAttribute("DocStamp")->SetInteger(7);
+  VekUndoManager::Commit();
+  VekUndoManager::Undo();
+  const std::string before = Dump();
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(view);
+  VekUndoManager::Commit();
+  VekUndoManager::Undo();
+  EXPECT_EQ(Dump(), before);
+}
+
 TEST_F(Undo, EndsWithAChangeOutsideOfATransaction) {
   VekUndoManager::Begin("Change");
   view->GetAttribute("DocStamp")->SetInteger(7);

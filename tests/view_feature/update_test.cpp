@@ -1,11 +1,14 @@
 // An update that breaks off at any step leaves nothing behind that the next one could stumble over.
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <optional>
 
+#include "computation/software_configuration.h"
 #include "links/update_buffer.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/updates.h"
+#include "platform/features/services.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 
@@ -14,6 +17,14 @@ namespace {
 enum Step { kNone, kBegin, kRetrieval, kResult, kEnd };
 Step failing = kNone;
 int computed = 0;
+
+bool HasSoftwareConfiguration() {
+  VekOwned<VekSoftwareConfiguration> configuration;
+  VekSoftwareConfiguration* copy = nullptr;
+  const HRESULT rc = VekDrwGenSoftConfigBuffer::GetDrwGenSoftConfigBuffer()->GetSoftwareConfiguration(&copy);
+  configuration.reset(copy);
+  return rc == S_OK;
+}
 
 void FailAt(Step step) {
   if (failing == step) VekThrow(new VekError(1, "Broken", "Test"));
@@ -60,6 +71,7 @@ class StandInResult : public VekIDrwResult {
   static inline std::optional<ShownBody> shown;
   VekBaseUnknown_var Build() override {
     ++computed;
+    EXPECT_TRUE(HasSoftwareConfiguration());
     FailAt(kResult);
     Generate(VekIHlrView_var(GetViewFeature()), *shown);
     return GetViewFeature();
@@ -93,6 +105,14 @@ class UpdateTest : public testing::Test, protected DrawingFixture {
   static void ExpectNothingLeft() {
     EXPECT_FALSE(VekDftGenUpdateBuffer::GetBuffer());
     EXPECT_FALSE(VekDrwGenBufferMgr::GetDrwGenBufferMgr()->IsBufferTypeActivated(VekDrwViewUpdateBuffer));
+    EXPECT_FALSE(HasSoftwareConfiguration());
+  }
+  // While one view's properties serve all items, items say that their values may be kept.
+  static bool ArePropertiesCached(const VekIHlrView_var& feature) {
+    VekVisPropertiesValues values;
+    const VekIHlrView::Items items = feature->GetDrawItemList();
+    return items.Size() &&
+           VekIVisProperties_var(items[1])->GetPropertiesAtt(values, VekPropertyWidth, VekGeomLines) == 1;
   }
 
   Assembly assembly;
@@ -108,6 +128,7 @@ TEST_F(UpdateTest, ErrorsLeaveNothingBehind) {
     VekISpecObject_var(view.Feature())->SetUpToDate(false);
     view.Update();
     ExpectNothingLeft();
+    EXPECT_FALSE(ArePropertiesCached(view.Feature()));
     EXPECT_FALSE(view.Feature()->Updating());
 
     failing = kNone;
@@ -141,6 +162,158 @@ TEST_F(UpdateTest, RunsAroundAnyResult) {
   EXPECT_EQ(view.Update(), 0);
   EXPECT_EQ(computed, 3);
   EXPECT_EQ(view.Status(), VekDftUpToDate);
+}
+
+// A drawing that is updated as a whole reaches its views as features, and nobody frames their update.
+TEST_F(UpdateTest, ServesFeaturesThatAreUpdatedWithTheirDrawing) {
+  ChangedView view(AddView(100, 100, "View"), assembly.root);
+  const int edges = view.Feature()->GetDrawItemList().Size();
+  VekFields(assembly.bracketPart.holes).SetInteger("Count2", 1);
+  assembly.bracketPart.Update();
+  EXPECT_EQ(view.Status(), VekDftNotUpToDate);
+  VekISpecObject_var(view.Feature())->Update();
+  EXPECT_LT(view.Feature()->GetDrawItemList().Size(), edges);
+  EXPECT_EQ(view.Status(), VekDftUpToDate);
+  ExpectNothingLeft();
+  EXPECT_FALSE(ArePropertiesCached(view.Feature()));
+}
+
+TEST_F(UpdateTest, IsUndoneAndRedone) {
+  ChangedView view(AddView(100, 100, "View"), assembly.root);
+  auto count = [&] { return view.Feature()->GetDrawItemList().Size(); };
+  auto width = [&] {
+    VekMathBox2D box;
+    EXPECT_EQ(view.Feature()->GetBox2D(&box), S_OK);
+    return box.GetXMax() - box.GetXMin();
+  };
+  const int before = count();
+  const double narrow = width();
+  VekUndoManager::Begin("Longer base");
+  VekFields(assembly.bracketPart.holes).SetInteger("Count2", 1);
+  assembly.bracketPart.Update();
+  view.Update();
+  VekUndoManager::Commit();
+  const int after = count();
+  EXPECT_LT(after, before);
+
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(count(), before);
+    EXPECT_DOUBLE_EQ(width(), narrow);
+    EXPECT_EQ(view.Status(), VekDftUpToDate);
+    EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+    EXPECT_EQ(count(), after);
+    EXPECT_EQ(view.Status(), VekDftUpToDate);
+  }
+  EXPECT_EQ(view.Update(), 0);
+  EXPECT_EQ(count(), after);
+
+  // A failed update is taken back like any other.
+  VekUndoManager::Begin("Failure");
+  UseStandIn(true);
+  failing = kResult;
+  view.Update();
+  VekUndoManager::Commit();
+  EXPECT_EQ(count(), 0);
+  failing = kNone;
+  UseStandIn(false);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(count(), after);
+  EXPECT_EQ(view.Status(), VekDftUpToDate);
+}
+
+TEST_F(UpdateTest, RemovedEdgesAndViewsComeBackWithAnUndo) {
+  ChangedView view(AddView(100, 100, "View"), assembly.root),
+      other(AddView(200, 100, "Other"), assembly.root);
+  auto count = [&] { return view.Feature()->GetDrawItemList().Size(); };
+  const int before = count(), views = sheet->GetViews().Size();
+  VekIDrawItem_var item = view.Feature()->GetDrawItemList()[3];
+  VekListValVekBaseUnknown_var faces;
+  VekFace_var face = item->GetProvFaces(0, 0)[1];
+  auto countOfFace = [&] {
+    int found = 0;
+    for (const VekIDrawItem_var& one : view.Feature()->SearchListDrawItemFromFace(face, nullptr))
+      found += one == item;
+    return found;
+  };
+  VekUndoManager::Begin("Delete an edge");
+  view.Delete(item);
+  VekUndoManager::Commit();
+  EXPECT_EQ(count(), before - 1);
+  EXPECT_EQ(countOfFace(), 0);
+  VekUndoManager::Undo();
+  EXPECT_EQ(count(), before);
+  EXPECT_EQ(countOfFace(), 1);
+
+  VekIView_var shown = VekISpecObject_var(view.Feature())->GetFather();
+  VekUndoManager::Begin("Delete the view");
+  VekBaseUnknown_var makeUp = VekFindViewMakeUp(shown);
+  VekDibProtectedServices::DeleteSpecAndConnection(makeUp);
+  VekDibProtectedServices::DeleteSpecAndConnection(shown);
+  VekUndoManager::Commit();
+  EXPECT_EQ(sheet->GetViews().Size(), views - 1);
+  VekUndoManager::Undo();
+  EXPECT_EQ(sheet->GetViews().Size(), views);
+  EXPECT_EQ(count(), before);
+  EXPECT_EQ(view.Status(), VekDftUpToDate);
+  VekFields(assembly.bracketPart.holes).SetInteger("Count2", 1);
+  assembly.bracketPart.Update();
+  EXPECT_EQ(view.Status(), VekDftNotUpToDate);
+  EXPECT_EQ(view.Update(), 0);
+  EXPECT_EQ(other.Update(), 0);
+  EXPECT_LT(count(), before);
+  EXPECT_EQ(count(), other.Feature()->GetDrawItemList().Size());
+
+  // Whoever still holds the feature of a deleted view may ask it for an update.
+  VekDibProtectedServices::DeleteSpecAndConnection(VekFindViewMakeUp(shown));
+  VekDibProtectedServices::DeleteSpecAndConnection(shown);
+  EXPECT_EQ(view.Update(), 1);
+  EXPECT_EQ(count(), 0);
+  ExpectNothingLeft();
+}
+
+TEST(Update, GoesOnAfterSavingAndReopening) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "update";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
+  auto boxOf = [](const ChangedView& view) {
+    VekMathBox2D box;
+    EXPECT_EQ(view.Feature()->GetBox2D(&box), S_OK);
+    return box;
+  };
+  int edges = 0;
+  VekMathBox2D box;
+  {
+    DrawingFixture drawing;
+    Assembly assembly;
+    ChangedView view(drawing.AddView(100, 100, "View"), assembly.root);
+    edges = view.Feature()->GetDrawItemList().Size();
+    box = boxOf(view);
+    assembly.bracketPart.document->Save(path("bracket.part"));
+    assembly.boltPart.document->Save(path("bolt.part"));
+    assembly.basePart.document->Save(path("base.part"));
+    assembly.document->Save(path("assembly.product"));
+    drawing.document->Save(path("drawing"));
+  }
+  VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  VekListValVekISpecObject_var views = VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews();
+  ChangedView view(VekIView_var(views[views.Size()]));
+  EXPECT_EQ(view.Feature()->GetDrawItemList().Size(), edges);
+  EXPECT_DOUBLE_EQ(boxOf(view).GetXMax(), box.GetXMax());
+  EXPECT_EQ(view.Status(), VekDftUpToDate);
+
+  VekDocument_var part = VekDocument::Open(path("base.part"));
+  VekISpecObject_var root = VekIPrtContainer_var(part->GetSpecContainer())->GetPart();
+  VekListValVekISpecObject_var features;
+  VekDbiProtectedServices::GetAllChildrenLike(root, "VekISpecObject", features);
+  for (const VekISpecObject_var& feature : features)
+    if (VekFields(feature).IsSet("Diameter")) VekFields(feature).SetDouble("Diameter", 20);
+  root->Update();
+  EXPECT_EQ(view.Status(), VekDftNotUpToDate);
+  EXPECT_EQ(view.Update(), 0);
+  EXPECT_EQ(view.Status(), VekDftUpToDate);
+  EXPECT_DOUBLE_EQ(boxOf(view).GetXMax(), box.GetXMax());
 }
 
 }  // namespace
