@@ -94,6 +94,7 @@ class VekEViewMakeUp : public VekIDftViewMakeUp, public VekIDibViewMakeUp, publi
  private:
   void Changed(int kind);  // 0 scale, 1 angle, 2 position
   VekListValVekIDftVMUObserver_var observers_;
+  bool isMoving_ = false;
 };
 
 class VekEView : public VekIView,

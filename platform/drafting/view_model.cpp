@@ -158,8 +158,14 @@ HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
   return S_OK;
 }
 
-// Make-ups that are positioned on this one move along with it.
+// Make-ups that are positioned on this one move along with it. A stored ring of them ends where it began.
 HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
+  if (isMoving_) return S_OK;
+  struct Moving {
+    explicit Moving(bool& flag) : flag(flag) { flag = true; }
+    ~Moving() { flag = false; }
+    bool& flag;
+  } moving(isMoving_);
   double oldX = 0, oldY = 0;
   GetPosition(oldX, oldY);
   VekFields fields(GetImpl(0));
@@ -410,8 +416,11 @@ HRESULT VekEView::SetReferenceView(VekIDftView* reference, int, int) {
   VekIDftViewMakeUp_var own = MakeUp(), target = VekFindViewMakeUp(reference);
   if (!own || (reference && !target)) return E_FAIL;
   // A ring of references would move for ever.
-  for (VekISpecObject_var up = target; up; up = VekFields(up).GetFeature(kReference))
+  VekListValVekISpecObject_var chain;
+  for (VekISpecObject_var up = target; up && !chain.Locate(up); up = VekFields(up).GetFeature(kReference)) {
     if (up == own) return E_INVALIDARG;
+    chain.Append(up);
+  }
   return VekFields(own).SetLink(kReference, target);
 }
 HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
@@ -439,7 +448,8 @@ class VekEViewShape : public VekExtFeatureVisu {
  public:
   VekRep* BuildRep() override {
     auto* bag = new Vek2DBagRep;
-    for (const VekISpecObject_var& element : ListShown()) VekDftVisuToolbox::RetrieveAndAddRep(bag, element, 0);
+    for (const VekISpecObject_var& element : ListShown())
+      VekDftVisuToolbox::RetrieveAndAddRep(bag, element, 0);
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
@@ -456,7 +466,8 @@ class VekEViewShape : public VekExtFeatureVisu {
     VekListValVekISpecObject_var all;
     VekISpecObject_var generated = view.GetFeature("HlrViewattr");
     if (generated) all.Append(generated);
-    for (const char* list : {"PictureList", kViewElements, kCallouts}) all.VekList1::Append(view.GetFeatures(list));
+    for (const char* list : {"PictureList", kViewElements, kCallouts})
+      all.VekList1::Append(view.GetFeatures(list));
     all.VekList1::Append(VekFields(generated).GetFeatures(vek::dress_up::kBreakEdges));
     return all;
   }

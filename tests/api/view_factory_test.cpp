@@ -1,13 +1,28 @@
 // Views are made, updated and read through the programming interface.
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/products.h"
+
+// Hears of each step of an update, and may end it.
+class UserStops : public VekIProcessManager {
+  VEK_COMPONENT(UserStops)
+ public:
+  static inline bool stops = false;
+  int GoToTask(const VekUnicodeString&, const VekUnicodeString&, const VekUnicodeString&, int, int) override {
+    return stops;
+  }
+};
+VEK_EXTENSION(UserStops, VekDataExtension, "DrwDrawing")
+VEK_ANSWERS(UserStops, VekIProcessManager)
 
 namespace {
 
@@ -140,6 +155,111 @@ TEST_F(ViewFactoryTest, UpdatesRespectLocksAndKeepPositions) {
   EXPECT_EQ(PositionOf(dependent), placeOfDependent);
 }
 
+TEST_F(ViewFactoryTest, GivesViewsTheStyleThatIsAskedFor) {
+  VekIDftView_var view, other;
+  EXPECT_EQ(
+      views->CreateFrontView(0, 0, front, sources, view.Receive(), "DefaultGenerativeStyle", 0, nullptr, 0),
+      S_OK);
+  VekUnicodeString style;
+  VekIDftGenerSpec_var spec = Generative<VekIDftGenerSpec>(view);
+  EXPECT_EQ(spec->GetGPSName(&style), S_OK);
+  EXPECT_EQ(style, "DefaultGenerativeStyle");
+  EXPECT_EQ(spec->RemoveGVS(), S_OK);
+  EXPECT_EQ(spec->GetGPSName(&style), E_FAIL);
+  EXPECT_EQ(views->CreateFrontView(0, 0, front, sources, other.Receive(), "../drafting/ISO", 0, nullptr, 0),
+            S_OK);
+  EXPECT_EQ(Generative<VekIDftGenerSpec>(other)->GetGPSName(&style), E_FAIL) << "a name, and no path";
+}
+
+// Sheets of older drawings may hold references that the program itself would refuse.
+TEST_F(ViewFactoryTest, UpdatesEndWhenPositionsReferToEachOther) {
+  VekIDftView_var ring[3];
+  std::pair<double, double> places[3];
+  for (int i = 0; i < 3; ++i) {
+    ring[i] = NewFront(100 * i, 50, front, true);
+    places[i] = PositionOf(ring[i]);
+  }
+  EXPECT_EQ(ring[0]->SetReferenceView(ring[1]), S_OK);
+  EXPECT_EQ(ring[1]->SetReferenceView(ring[0]), E_INVALIDARG);
+  for (int i = 0; i < 3; ++i)
+    VekFields(VekFindViewMakeUp(ring[i])).SetLink("PositionReference", VekFindViewMakeUp(ring[(i + 1) % 3]));
+  EXPECT_EQ(Generative<VekIDftGenViewUpdate>(ring[1])->UpdateView(1), 0);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(PositionOf(ring[i]), places[i]);
+  EXPECT_EQ(NewFront(0, 0, front)->SetReferenceView(ring[0]), S_OK);
+}
+
+TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
+  VekIDftView_var view = NewFront(120, 80, front, true);
+  VekIDftGenViewUpdate_var update = Generative<VekIDftGenViewUpdate>(view);
+  VekIHlrView_var feature = Generative<VekIHlrView>(view);
+  VekIDftGenLockUpdate_var lock = Generative<VekIDftGenLockUpdate>(view);
+  auto isUpToDate = [&] {
+    bool upToDate = false;
+    EXPECT_EQ(update->IsViewUpToDate(&upToDate), S_OK);
+    return upToDate;
+  };
+  auto change = [&](double length) {
+    VekFields(assembly.bracketPart.boss).SetDouble("Length", length);
+    assembly.bracketPart.Update();
+    EXPECT_FALSE(isUpToDate());
+  };
+
+  change(20);
+  EXPECT_EQ(update->RunUpdate(0), 0);
+  EXPECT_TRUE(isUpToDate());
+  const VekIDrawItem_var first = feature->GetDrawItemList()[1];
+  EXPECT_EQ(update->RunUpdate(0), 0);
+  EXPECT_EQ(feature->GetDrawItemList()[1], first) << "an up to date view is left alone";
+  EXPECT_EQ(update->UpdateView(0), 0);
+  EXPECT_NE(feature->GetDrawItemList()[1], first) << "who asks after a change gets a new result";
+
+  bool locked = true;
+  EXPECT_EQ(lock->SetLock(false), S_OK);
+  EXPECT_FALSE(VekFields(feature).Has("GenUpdateLocked"));
+  EXPECT_EQ(lock->IsLocked(&locked), S_OK);
+  EXPECT_FALSE(locked);
+  EXPECT_EQ(lock->IsLocked(nullptr), E_INVALIDARG);
+
+  change(30);
+  VekFields(view).SetBoolean("Locked", true);
+  EXPECT_EQ(update->UpdateView(1), 1);
+  EXPECT_EQ(update->RunUpdate(1), 1);
+  VekFields(view).SetBoolean("Locked", false);
+  EXPECT_FALSE(isUpToDate());
+
+  UserStops::stops = true;
+  EXPECT_EQ(update->UpdateView(1), 0);
+  EXPECT_EQ(update->RunUpdate(1), 0);
+  UserStops::stops = false;
+  EXPECT_FALSE(isUpToDate());
+
+  const auto place = PositionOf(view);
+  EXPECT_EQ(update->RunUpdate(2), 0);
+  EXPECT_TRUE(VekFields(feature).GetBoolean("SimplifiedView"));
+  EXPECT_FALSE(isUpToDate());
+  EXPECT_EQ(PositionOf(view), place);
+  EXPECT_EQ(update->UpdateView(1), 0);
+  EXPECT_TRUE(isUpToDate());
+  EXPECT_FALSE(VekFields(feature).Has("SimplifiedView"));
+}
+
+TEST_F(ViewFactoryTest, ViewsKeepWhatTheyShowWhenTheirModelIsGone) {
+  VekHandle<VekIUnknownListImpl> bolt = new VekIUnknownListImpl;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {assembly.firstBolt}), link.Receive());
+  bolt->Add(0, link);
+  VekIDftView_var view;
+  ASSERT_EQ(views->CreateFrontView(0, 0, front, bolt, view.Receive(), "", 1, nullptr, 0), S_OK);
+  const int edges = Generative<VekIHlrView>(view)->GetDrawItemList().Size();
+  EXPECT_GT(edges, 5);
+  VekProductServices::Remove(assembly.firstBolt);
+  for (int mode : {0, 1, 2}) {
+    EXPECT_EQ(Generative<VekIDftGenViewUpdate>(view)->UpdateView(mode), 1);
+    EXPECT_EQ(Generative<VekIDftGenViewUpdate>(view)->RunUpdate(mode), 1);
+  }
+  EXPECT_EQ(Generative<VekIHlrView>(view)->GetDrawItemList().Size(), edges);
+}
+
 TEST_F(ViewFactoryTest, PropertiesAreReadAtOnce) {
   VekIDftView_var view = NewFront(0, 0, front);
   VekIDftGenView_var parameters = Generative<VekIDftGenView>(view);
@@ -162,3 +282,5 @@ TEST_F(ViewFactoryTest, PropertiesAreReadAtOnce) {
 }
 
 }  // namespace
+
+VEK_MODULE()
