@@ -281,6 +281,82 @@ TEST_F(ViewFactoryTest, PropertiesAreReadAtOnce) {
   EXPECT_TRUE(value && always);
 }
 
+TEST_F(ViewFactoryTest, RepresentationsAreReadAtOnce) {
+  VekIDftView_var view = NewFront(0, 0, front);
+  VekIDftGenView_var parameters = Generative<VekIDftGenView>(view);
+  auto read = [&] {
+    VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
+    EXPECT_EQ(Generative<VekIDftGenerSpec>(view)->GetGenerationProperties(properties), S_OK);
+    return properties;
+  };
+  parameters->SetFilletRep(2);
+  parameters->SetLimitRepSize(0.5);
+  parameters->SetOcclusionCullingMode(true);
+  parameters->SetClashDetectionMode(true);
+  parameters->SetWireframeModeB(1);
+  parameters->SetWireframeModeC(1);
+  parameters->SetWireframeModeD(3);
+  int fillets = 0, symbol = 0, representation = -1;
+  double smallest = 0;
+  bool culling = false, clashes = false, points = false, colors = false;
+  VekHandle<VekDftGenViewProperties> properties = read();
+  EXPECT_EQ(properties->GetFilletRep(fillets), S_OK);
+  EXPECT_EQ(fillets, 2);
+  EXPECT_EQ(properties->GetLimitRepSize(smallest), S_OK);
+  EXPECT_DOUBLE_EQ(smallest, 0.5);
+  EXPECT_EQ(properties->GetOcclusionCullingMode(culling), S_OK);
+  EXPECT_EQ(properties->GetClashDetectionMode(clashes), S_OK);
+  EXPECT_EQ(properties->Get3DPointExtractionMode(points), S_OK);
+  EXPECT_EQ(properties->Get3DColorInheritance(colors), S_OK);
+  EXPECT_TRUE(culling && clashes && points && colors);
+  EXPECT_EQ(properties->Get3DPointsSymbol(symbol), S_OK);
+  EXPECT_EQ(symbol, 3);
+
+  const struct { int kind, raster, expected; } cases[] = {{0, 0, 0}, {1, 0, 1}, {1, 3, 3}, {2, 0, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.expected);
+    EXPECT_EQ(parameters->SetGenerativeParametersMode(c.kind), S_OK);
+    EXPECT_EQ(parameters->SetRasterMode(c.raster, true), S_OK);
+    EXPECT_EQ(read()->GetRepresentationMode(representation), S_OK);
+    EXPECT_EQ(representation, c.expected);
+  }
+}
+
+TEST_F(ViewFactoryTest, NothingIsWrittenToNowhere) {
+  VekIDftView_var view = NewFront(0, 0, front);
+  VekIDftGenerSpec_var spec = Generative<VekIDftGenerSpec>(view);
+  VekIDftGenerSpec::Points2D points;
+  VekRawColldouble first, second;
+  const HRESULT answers[] = {spec->Get3DLinks(nullptr),
+                             spec->GetLinksAs(VekIPrdObject::ClassId(), nullptr),
+                             spec->GetDrawingViewAs(VekIView::ClassId(), nullptr),
+                             spec->GetViewPosition(nullptr, nullptr),
+                             spec->GetProjectionPlane(nullptr),
+                             spec->GetSectionProfileInView(points, nullptr, nullptr),
+                             spec->GetOperatorCallout(nullptr),
+                             spec->GetProjectionValues(nullptr, nullptr),
+                             spec->GetDetailProfile2D(nullptr, points, nullptr),
+                             spec->GetBrokenLines(nullptr, nullptr, nullptr, first, second),
+                             spec->GetAxisSystem(nullptr),
+                             spec->SetAxisSystem(nullptr),
+                             spec->GetGPSName(nullptr),
+                             spec->SetGPSName(nullptr),
+                             spec->Get3DBoxCorners(nullptr, nullptr, nullptr, nullptr),
+                             spec->Get3DBoxMode(nullptr, nullptr),
+                             spec->GetNbBreakouts(nullptr),
+                             spec->GetNbBrokenLines(nullptr),
+                             spec->Set3DClippingObject(nullptr),
+                             spec->Get3DClippingObject(nullptr),
+                             spec->Get3DClippingType(nullptr),
+                             spec->GetRootOccurrence(nullptr)};
+  for (std::size_t i = 0; i < std::size(answers); ++i) EXPECT_TRUE(FAILED(answers[i])) << i;
+  int count = 7;
+  EXPECT_EQ(spec->GetNbBreakouts(&count), S_OK);
+  EXPECT_EQ(count, 0);
+  EXPECT_EQ(spec->IsDetailClipped(), S_FALSE);
+  EXPECT_EQ(spec->Has3DBox(), S_FALSE);
+}
+
 }  // namespace
 
 VEK_MODULE()
