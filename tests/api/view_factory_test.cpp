@@ -130,6 +130,32 @@ TEST_F(ViewFactoryTest, DrawsSectionsAlongPlanes) {
   EXPECT_GT(end[0], 140);
 }
 
+TEST_F(ViewFactoryTest, SectionsLeaveTheirReferenceViewUntilTheyAreUpdated) {
+  const VekMathPlane cut(VekMathPoint(0, 0, 25), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const struct {
+    int mode, updateNow, type, added;
+  } cases[] = {{0, 0, 9, 2}, {1, 0, 10, 2}, {0, 1, 9, 1}, {1, 1, 10, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "mode " << c.mode << (c.updateNow ? " updated" : ""));
+    VekIDftView_var view;
+    const int before = sheet->GetViews().Size();
+    EXPECT_EQ(views->CreateSectionViewFromSketch(70, 60, c.mode, &cut, nullptr, VekMathVector(0, 1, 0),
+                                                 sources, view.Receive(), "", c.updateNow, nullptr),
+              S_OK);
+    EXPECT_EQ(sheet->GetViews().Size(), before + c.added);
+    ASSERT_TRUE(view);
+    EXPECT_EQ(VekIView_var(view)->GetViewType(), c.type);
+    EXPECT_EQ(PositionOf(view), std::make_pair(70.0, 60.0));
+  }
+  VekIDftView_var view;
+  EXPECT_EQ(views->CreateSectionViewFromSketch(0, 0, 4, &cut, nullptr, VekMathVector(0, 1, 0), sources,
+                                               view.Receive(), "", 0, nullptr),
+            E_INVALIDARG);
+  EXPECT_EQ(views->CreateSectionViewFromSketch(0, 0, 0, nullptr, nullptr, VekMathVector(0, 1, 0), sources,
+                                               view.Receive(), "", 0, nullptr),
+            E_INVALIDARG);
+}
+
 TEST_F(ViewFactoryTest, UpdatesRespectLocksAndKeepPositions) {
   VekIDftView_var view = NewFront(120, 80, front, true), dependent = NewFront(200, 80, front, true);
   VekIDftGenViewUpdate_var update = Generative<VekIDftGenViewUpdate>(view);
