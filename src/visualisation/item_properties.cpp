@@ -19,8 +19,9 @@ VEK_ANSWERS(VekEarlyGenItemExtIVisProperties, VekIVisProperties)
 
 namespace {
 
-// What holds for every item while a view is updated.
+// What holds for every item of a view while it is updated. Others may be looked at meanwhile.
 struct UpdateCache {
+  VekBaseUnknown_var viewFeature;
   StyleVisualValues style;
   int version;
 };
@@ -29,18 +30,21 @@ std::optional<unsigned> theLayer;  // on which new geometry lies
 
 unsigned FindCurrentLayer(VekBaseUnknown* item) {
   unsigned layer = VekLayerNumber::GetNoneLayerNumber();
-  if (FAILED(VekDftVisPropertiesToolbox::GetCurrentLayer(item, layer))) layer = VekLayerNumber::GetNoneLayerNumber();
+  if (FAILED(VekDftVisPropertiesToolbox::GetCurrentLayer(item, layer)))
+    layer = VekLayerNumber::GetNoneLayerNumber();
   return layer;
 }
 
-// A value of this update or redraw, found once.
-template <int count, class Find>
-std::array<int, count> Buffered(int life, const char* buffer, const char* key, Find find) {
+// A value of this update or redraw, found once for each key.
+template <int count, class Key, class Find>
+std::array<int, count> Buffered(int life, const char* buffer, const Key& key, Find find) {
+  constexpr int kText = 3, kObject = 4;
+  const int keyType = std::is_same_v<Key, VekUnicodeString> ? kText : kObject;
   std::array<int, count> values{};
-  VekDrwGenBuffer* known = VekDrwGenBufferMgr::GetDrwGenBuffer(life, buffer, 3, 1, count);
-  if (known && SUCCEEDED(known->GetInfo(VekUnicodeString(key), count, values.data()))) return values;
+  VekDrwGenBuffer* known = VekDrwGenBufferMgr::GetDrwGenBuffer(life, buffer, keyType, 1, count);
+  if (known && SUCCEEDED(known->GetInfo(key, count, values.data()))) return values;
   values = find();
-  if (known) known->AddInfo(VekUnicodeString(key), count, 1, values.data());
+  if (known) known->AddInfo(key, count, 1, values.data());
   return values;
 }
 
@@ -87,12 +91,17 @@ VekBaseUnknown_var VekEarlyGenItemExtIVisProperties::ViewFeature() {
   return object ? object->GetFather() : VekISpecObject_var();
 }
 
+bool VekEarlyGenItemExtIVisProperties::IsViewCached() {
+  return theCache && theCache->viewFeature == ViewFeature();
+}
+
 bool VekEarlyGenItemExtIVisProperties::IsStyleDriven() {
   if (!isStyleDriven_)
-    isStyleDriven_ = Buffered<1>(VekDrwViewUpdateBuffer, "GVSSetting", "UseGVSVP", [&] {
-                       bool uses = false;
-                       return std::array<int, 1>{SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(GetImpl(0), uses)) && uses};
-                     })[0] != 0;
+    isStyleDriven_ =
+        Buffered<1>(VekDrwViewUpdateBuffer, "GVSSetting", ViewFeature(), [&] {
+          bool uses = false;
+          return std::array<int, 1>{SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(GetImpl(0), uses)) && uses};
+        })[0] != 0;
   return *isStyleDriven_;
 }
 
@@ -110,19 +119,21 @@ VekEarlyGenItemExtIVisProperties::Provenance VekEarlyGenItemExtIVisProperties::G
 }
 
 int VekEarlyGenItemExtIVisProperties::GetViewVersion() {
-  if (theCache) return theCache->version;
-  return Buffered<1>(VekDrwViewUpdateBuffer, "ViewVersion", "ViewVersion", [&] {
+  if (IsViewCached()) return theCache->version;
+  const VekBaseUnknown_var view = ViewFeature();
+  return Buffered<1>(VekDrwViewUpdateBuffer, "ViewVersion", view, [&] {
     int version = -1;
-    if (VekIDftGenVersion_var versioned = ViewFeature()) versioned->GetGenVersion(&version);
+    if (VekIDftGenVersion_var versioned = view) versioned->GetGenVersion(&version);
     return std::array<int, 1>{version};
   })[0];
 }
 
 StyleVisualValues VekEarlyGenItemExtIVisProperties::GetStyle() {
-  if (theCache) return theCache->style;
+  if (IsViewCached()) return theCache->style;
+  const VekBaseUnknown_var view = ViewFeature();
   constexpr int kCount = sizeof(StyleVisualValues) / sizeof(int);
-  const auto numbers = Buffered<kCount>(VekDrwViewUpdateBuffer, "GVSAttrVisProp", "GVSAttrVP", [&] {
-    const StyleVisualValues style = ReadStyle(ViewFeature());
+  const auto numbers = Buffered<kCount>(VekDrwViewUpdateBuffer, "GVSAttrVisProp", view, [&] {
+    const StyleVisualValues style = ReadStyle(view);
     std::array<int, kCount> flat;
     std::memcpy(flat.data(), &style, sizeof style);
     return flat;
@@ -136,7 +147,8 @@ void VekEarlyGenItemExtIVisProperties::BeginPropertyCache(const VekIVisPropertie
   auto* properties = item ? VekSysDynamicCast<VekEarlyGenItemExtIVisProperties>(item->GetImpl(1)) : nullptr;
   if (!properties) return;
   theCache.reset();
-  const UpdateCache cache{ReadStyle(properties->ViewFeature()), properties->GetViewVersion()};
+  const VekBaseUnknown_var view = properties->ViewFeature();
+  const UpdateCache cache{view, ReadStyle(view), properties->GetViewVersion()};
   theLayer = FindCurrentLayer(properties->GetImpl(0));
   theCache = cache;
 }
@@ -146,7 +158,8 @@ void VekEarlyGenItemExtIVisProperties::EndPropertyCache() {
 
 // ---- Kinds of geometry ----
 
-HRESULT VekEarlyGenItemExtIVisProperties::GetSubTypeFromPath(VekPathElement&, int, int& geomType, int& subType) {
+HRESULT VekEarlyGenItemExtIVisProperties::GetSubTypeFromPath(VekPathElement&, int, int& geomType,
+                                                             int& subType) {
   geomType = GetImpl(0)->IsAKindOf("VekEarlyGenPoint") ? VekGeomPoints : VekGeomLines;
   subType = 0;
   return S_OK;
@@ -172,10 +185,11 @@ int VekEarlyGenItemExtIVisProperties::GetOneStandardProperty(VekVisPropertiesVal
   if (answer < 0) answer = VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
   if (propertyType == VekPropertyColor) KeepVisibleOnSheet(values);
   // Outside of an update the value may change, and is not to be kept.
-  return answer == 1 && !theCache && !Switch::DRW_grantGRAttrStore ? 0 : answer;
+  return answer == 1 && !IsViewCached() && !Switch::DRW_grantGRAttrStore ? 0 : answer;
 }
 
-bool VekEarlyGenItemExtIVisProperties::Inherit(const StyleVisualValues::Inherited& inherited, bool isBoundary) {
+bool VekEarlyGenItemExtIVisProperties::Inherit(const StyleVisualValues::Inherited& inherited,
+                                               bool isBoundary) {
   return (inherited.solid && isBoundary && GetProvenance() == kSolid) ||
          (inherited.wireframe && GetProvenance() == kWireframe);
 }
@@ -190,7 +204,8 @@ int VekEarlyGenItemExtIVisProperties::GetLayer(VekVisPropertiesValues& values) {
   if (!IsStyleDriven() || showMode == 's' || showMode == 'w') return 0;
   const StyleVisualValues style = GetStyle();
   const bool isBoundary = !item->IsFromFillet() || style.filletsAreBoundaries;
-  return Inherit(style.layer, isBoundary) && SUCCEEDED(item->GetPropertyFrom3D(VekPropertyLayer, values)) ? 1 : 0;
+  return Inherit(style.layer, isBoundary) && SUCCEEDED(item->GetPropertyFrom3D(VekPropertyLayer, values)) ? 1
+                                                                                                          : 0;
 }
 
 int VekEarlyGenItemExtIVisProperties::GetOfPoint(VekVisPropertiesValues& values, int propertyType) {
@@ -206,26 +221,29 @@ int VekEarlyGenItemExtIVisProperties::GetOfPoint(VekVisPropertiesValues& values,
 
 int VekEarlyGenItemExtIVisProperties::GetOfEdge(VekVisPropertiesValues& values, int propertyType) {
   const char showMode = Item()->GetShowMode();
-  const bool isAnswered =
-      propertyType == VekPropertyColor || propertyType == VekPropertyLineType || propertyType == VekPropertyWidth;
+  const bool isAnswered = propertyType == VekPropertyColor || propertyType == VekPropertyLineType ||
+                          propertyType == VekPropertyWidth;
   if (!isAnswered || showMode == 's' || showMode == 'w') return E_FAIL;
-  return IsStyleDriven() ? GetOfStyle(values, propertyType, showMode) : GetOfStandard(values, propertyType, showMode);
+  return IsStyleDriven() ? GetOfStyle(values, propertyType, showMode)
+                         : GetOfStandard(values, propertyType, showMode);
 }
 
-int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& values, int propertyType, char showMode) {
+int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& values, int propertyType,
+                                                    char showMode) {
   const bool isHidden = showMode == 'c' || showMode == 'h';
   if (propertyType == VekPropertyLineType) {
     values.SetLineType(showMode == 'c' ? 3 : showMode == 'h' ? 4 : showMode == 'z' ? 0 : 1);
   } else if (propertyType == VekPropertyWidth) {
-    const int index = Buffered<1>(VekDrwSheetRedrawBuffer, "DftStandardParam", "View.Generation.ThicknessIndex", [&] {
-      int thickness = 2;
-      VekIDftStandard_var standard;
-      if (SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(GetImpl(0), VekIDftStandard::ClassId(),
-                                                              standard.ReceiveAny())) &&
-          standard)
-        standard->GetInteger("View.Generation.ThicknessIndex", thickness);
-      return std::array<int, 1>{thickness};
-    })[0];
+    const int index = Buffered<1>(VekDrwSheetRedrawBuffer, "DftStandardParam",
+                                  VekUnicodeString("View.Generation.ThicknessIndex"), [&] {
+                                    int thickness = 2;
+                                    VekIDftStandard_var standard;
+                                    if (SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(
+                                            GetImpl(0), VekIDftStandard::ClassId(), standard.ReceiveAny())) &&
+                                        standard)
+                                      standard->GetInteger("View.Generation.ThicknessIndex", thickness);
+                                    return std::array<int, 1>{thickness};
+                                  })[0];
     values.SetWidth(isHidden || (showMode != 'z' && Item()->IsFromFillet()) ? 1 : index);
   } else {
     VekIDrwEltInView_var element = GetImpl(0);
@@ -240,17 +258,22 @@ int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& valu
 }
 
 // Hidden edges take width and line type from the style at once, but their colour from 3D when solids do.
-int VekEarlyGenItemExtIVisProperties::GetOfStyle(VekVisPropertiesValues& values, int propertyType, char showMode) {
+int VekEarlyGenItemExtIVisProperties::GetOfStyle(VekVisPropertiesValues& values, int propertyType,
+                                                 char showMode) {
   constexpr int kZigZag = 8;
   const StyleVisualValues style = GetStyle();
   VekIDrawItem_var item = Item();
-  const EdgeClass edge = showMode == 'c' || showMode == 'h' ? kHidden : item->IsFromFillet() ? kFillet : kVisible;
+  const EdgeClass edge = showMode == 'c' || showMode == 'h' ? kHidden
+                         : item->IsFromFillet()             ? kFillet
+                                                            : kVisible;
   const bool isBoundary = edge != kFillet || style.filletsAreBoundaries;
   const StyleVisualValues::Line& look = edge == kHidden                 ? style.hidden
                                         : GetProvenance() == kWireframe ? style.wireframe
                                         : edge == kFillet               ? style.fillet
                                                                         : style.visible;
-  auto from3D = [&](const StyleVisualValues::Inherited& inherited) { return edge != kHidden && Inherit(inherited, isBoundary); };
+  auto from3D = [&](const StyleVisualValues::Inherited& inherited) {
+    return edge != kHidden && Inherit(inherited, isBoundary);
+  };
 
   if (propertyType == VekPropertyWidth) {
     if (!from3D(style.thickness))
@@ -262,7 +285,8 @@ int VekEarlyGenItemExtIVisProperties::GetOfStyle(VekVisPropertiesValues& values,
       values.SetLineType(look.lineType == kZigZag ? 0 : look.lineType);
     else if (FAILED(item->GetPropertyFrom3D(VekPropertyLineType, values)))
       values.SetLineType(1);
-  } else if (Inherit(style.color, isBoundary) || (style.uses3DColors && isBoundary && GetProvenance() == kSolid)) {
+  } else if (Inherit(style.color, isBoundary) ||
+             (style.uses3DColors && isBoundary && GetProvenance() == kSolid)) {
     item->GetPropertyFrom3D(VekPropertyColor, values);
   } else {
     values.SetColor(look.color[0], look.color[1], look.color[2]);
@@ -275,15 +299,16 @@ void VekEarlyGenItemExtIVisProperties::KeepVisibleOnSheet(VekVisPropertiesValues
   constexpr int kAvoidsSheetColor = 5019000;
   unsigned color[3];
   if (GetViewVersion() < kAvoidsSheetColor || FAILED(values.GetColor(color[0], color[1], color[2]))) return;
-  const std::array<int, 3> sheet = Buffered<3>(VekDrwSheetRedrawBuffer, "SheetVisProp", "Sheet.Color", [&] {
-    VekISpecObject_var feature = ViewFeature();
-    VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
-    float rgb[3] = {1, 1, 1};
-    int noColor = 0;
-    if (view) VekDftVisuToolbox::GetSheetBackgroundColor(view->GetSheet(), rgb, noColor);
-    if (noColor) return std::array<int, 3>{-1, -1, -1};
-    return std::array<int, 3>{int(rgb[0] * 255), int(rgb[1] * 255), int(rgb[2] * 255)};
-  });
+  const std::array<int, 3> sheet =
+      Buffered<3>(VekDrwSheetRedrawBuffer, "SheetVisProp", VekUnicodeString("Sheet.Color"), [&] {
+        VekISpecObject_var feature = ViewFeature();
+        VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
+        float rgb[3] = {1, 1, 1};
+        int noColor = 0;
+        if (view) VekDftVisuToolbox::GetSheetBackgroundColor(view->GetSheet(), rgb, noColor);
+        if (noColor) return std::array<int, 3>{-1, -1, -1};
+        return std::array<int, 3>{int(rgb[0] * 255), int(rgb[1] * 255), int(rgb[2] * 255)};
+      });
   auto is = [&](int i) { return int(color[i]) == sheet[i]; };
   auto opposite = [&](int i) { return unsigned(std::abs(int(color[i]) - 255)); };
   if (is(0) && is(1) && is(2)) values.SetColor(opposite(0), opposite(1), opposite(2));
@@ -302,7 +327,9 @@ HRESULT VekEarlyGenItemExtIVisProperties::SetPropertiesAtt(VekVisPropertiesValue
 void VekEarlyGenItemExtIVisProperties::RecordShowChange(VekVisPropertiesValues& values) {
   VekIHlrView_var view = ViewFeature();
   VekIDftGen2DTo3DStabilizerTable_var table;
-  if (!view || FAILED(view->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) || !table) return;
+  if (!view || FAILED(view->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), table.ReceiveAny())) ||
+      !table)
+    return;
   VekIDftGenHybridItemData_var hybrid = GetImpl(0);
   if (!hybrid) {
     if (VekIDftGenGeom_var geometry = GetImpl(0)) table->AddInstanceMgt(geometry, 1);
@@ -313,5 +340,6 @@ void VekEarlyGenItemExtIVisProperties::RecordShowChange(VekVisPropertiesValues& 
   VekIDrawItem_var item = Item();
   VekIDftLinkableObject_var representation;
   item->GetRepInstance(representation.Receive());
-  table->AddInstanceMgtOnHRV(values, representation, bodyTag, cellTag, 0, item->Get2DType() == Drw2DPoint, item);
+  table->AddInstanceMgtOnHRV(values, representation, bodyTag, cellTag, 0, item->Get2DType() == Drw2DPoint,
+                             item);
 }

@@ -29,7 +29,7 @@ class VekEarlyGenItemExtIVisProperties : public VekExtIVisProperties {
   HRESULT GetSubTypeFromPath(VekPathElement& path, int propertyType, int& geomType, int& subType) override;
   HRESULT IsGeomTypeDefined(int geomType) override;
 
-  // The style of one view serves all items from here on, until the update ends.
+  // The style of the item's view is read once for all its items, until the update ends.
   static void BeginPropertyCache(const VekIVisProperties_var& item);
   static void EndPropertyCache();
 
@@ -40,6 +40,7 @@ class VekEarlyGenItemExtIVisProperties : public VekExtIVisProperties {
   enum EdgeClass { kVisible, kHidden, kFillet };
   enum Provenance { kNothing, kSolid, kWireframe };
 
+  bool IsViewCached();
   bool IsStyleDriven();
   Provenance GetProvenance();
   int GetViewVersion();
