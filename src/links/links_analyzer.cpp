@@ -60,6 +60,7 @@ HRESULT VekDftViewLinkAnalyzerBuffer::InitUse(VekDftGenContext* context) {
   if (!viewLinks_) return E_UNEXPECTED;
   ready_ = false;
   links_.RemoveAll();
+  preview_.Reset();
   context_ = context;
   if (!context) return E_INVALIDARG;
   unsigned broken = 0;
@@ -73,6 +74,7 @@ HRESULT VekDftViewLinkAnalyzerBuffer::EndUse(VekDftGenContext* context) {
   if (!context) return E_INVALIDARG;
   ready_ = false;
   links_.RemoveAll();
+  preview_.Reset();
   context_ = nullptr;
   return S_OK;
 }
@@ -270,16 +272,33 @@ HRESULT VekDftViewLinkAnalyzerBuffer::GetObjectTransformation(VekDftGenContext*,
   return rc;
 }
 
-// ---- Previews: not there yet ----
+// ---- Previews ----
 
-HRESULT VekDftViewLinkAnalyzerBuffer::GetPrevisualisationRep(VekDftGenContext*, Vek3DRep**, int&) {
-  return E_NOTIMPL;
+HRESULT VekDftViewLinkAnalyzerBuffer::ComputePreview() {
+  if (!viewLinks_) return E_UNEXPECTED;
+  return ready_ ? preview_.Compute(viewLinks_, *context_) : E_FAIL;
 }
+
+HRESULT VekDftViewLinkAnalyzerBuffer::GetPrevisualisationRep(VekDftGenContext*, Vek3DRep** rep, int& state) {
+  if (!rep) return E_INVALIDARG;
+  HRESULT answer = ComputePreview();
+  if (FAILED(answer)) return answer;
+  *rep = preview_.HandOutRep();
+  state = preview_.GetState();
+  return answer;
+}
+
 HRESULT VekDftViewLinkAnalyzerBuffer::ReleasePrevisualisationRep(VekDftGenContext*) {
-  return E_NOTIMPL;
+  if (!viewLinks_) return E_UNEXPECTED;
+  preview_.TakeBackRep();
+  return S_OK;
 }
-HRESULT VekDftViewLinkAnalyzerBuffer::GetBoundingBox(VekDftGenContext*, VekMathBox**) {
-  return E_NOTIMPL;
+
+HRESULT VekDftViewLinkAnalyzerBuffer::GetBoundingBox(VekDftGenContext*, VekMathBox** box) {
+  if (!box) return E_INVALIDARG;
+  HRESULT answer = ComputePreview();
+  if (SUCCEEDED(answer)) *box = new VekMathBox(preview_.GetBox());
+  return answer;
 }
 
 // ---- All uses of a view's links ----

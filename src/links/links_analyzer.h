@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "links/view_preview.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
@@ -59,6 +60,7 @@ class VekDftViewLinkAnalyzerBuffer : public VekIDftGenViewLinksAnalyzer {
 
  private:
   VekISpecObject_var View() const;
+  HRESULT ComputePreview();
   int GetLinkTS(VekDftTSData* key, VekDrwGenBuffer* known);
   int GetFeatureTS(VekBaseUnknown* target);
   int GetPathOfInstancesTS(const VekDftTSData& key);
@@ -68,6 +70,7 @@ class VekDftViewLinkAnalyzerBuffer : public VekIDftGenViewLinksAnalyzer {
   VekDftTSData::Links links_;       // the entry features
   bool ready_ = false;              // no link is broken
   VekDftGenContext_var context_;
+  ViewPreview preview_;
 };
 
 // Gives each view its analyzer: one buffer for each context that compares equal.

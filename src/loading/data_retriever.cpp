@@ -7,6 +7,7 @@
 #include "links/scene_services.h"
 #include "links/update_buffer.h"
 #include "links/view_links_toolbox.h"
+#include "loading/retrieval_scopes.h"
 #include "platform/annotation/context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/features/fields.h"
@@ -96,33 +97,6 @@ VekDrwGenDataRetriever::~VekDrwGenDataRetriever() {
 // ---- The retrieval ----
 
 namespace {
-
-// The links analyzer keeps what it finds out for the time of one use.
-class AnalyzerUse {
- public:
-  AnalyzerUse(VekIDftGenViewLinks* links, VekDftGenContext* context) : analyzer_(links), context_(context) {
-    if (analyzer_) analyzer_->InitUse(context_);
-  }
-  ~AnalyzerUse() {
-    if (analyzer_) analyzer_->EndUse(context_);
-  }
-
- private:
-  VekIDftGenViewLinksAnalyzer_var analyzer_;
-  VekDftGenContext_var context_;
-};
-
-// Representations bring their wires along when the view shows wires or points.
-class LineicMode {
- public:
-  LineicMode(bool isUsed, bool wanted) : before_(VekGetLineicHptMode()) {
-    if (isUsed && bool(before_) != wanted) VekSetLineicHptMode(wanted);
-  }
-  ~LineicMode() { VekSetLineicHptMode(before_); }
-
- private:
-  int before_;
-};
 
 class Probe {
  public:

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "interfaces/view_links.h"
@@ -57,7 +58,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                                    BodyOptions& options);
 
   // ---- Instead of RetrieveData
-  // What the view would show, as it is displayed in 3D, for its preview. The representation is the caller's.
+  // What the view would show, as it is displayed in 3D, for its preview. The representation is the caller's;
+  // S_FALSE when it has no extent.
   HRESULT RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box);
   HRESULT ComputeListOfResultRepresentations(const Requests& requests,
                                              VekListValVekIDftLinkableObject_var& out);
@@ -71,6 +73,11 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // Reasons for needing more than geometry.
   struct Needs {
     bool unfolded = false, threads = false, filledFaces = false, patterns = false;
+  };
+  // Where the requests begin. The request is null when the link leads to none.
+  struct Entry {
+    VekIDftGenRequestWithMatrix_var request;
+    VekDftGenContext_var context;
   };
   struct SwitchCounts {
     int conditions = 0, unknown = 0, toMode[4] = {};
@@ -87,7 +94,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   Need ChooseNeed();
   HRESULT LoadData(Need need);
   bool ScanLinks();
-  bool ScanLink(VekIDftLinkableObject* link);
+  std::vector<Entry> EnterLinks(bool seeksMultiFilter);
+  Entry EnterLink(VekIDftLinkableObject* link);
   VekBaseUnknown_var FindMultiFilterRequest();
   VekIDftGenRequestWithMatrix_var CreateRequest(VekBaseUnknown* object, const Path& path,
                                                 const VekMathTransformation* placement, bool isTool);
@@ -106,6 +114,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   bool NeedsSwitch(int wanted, int current) const;
 
   // ---- Requests
+  bool UsesStyle();
   HRESULT SetStyleAccessOfContext(VekBaseUnknown* object, VekDftGenContext* context);
   VekDftGenContext_var CreateChildContext(VekBaseUnknown* object, const VekDftGenContext& context);
   HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node);
@@ -144,6 +153,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // ---- Preview and representations
   HRESULT RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent, VekDftGenContext* context,
                                         Node* parentNode, Vek3DBagRep& bag, VekMathBox& box);
+  void ShowLightResults(const VekListValVekIDftGenLightResult_var& results, const VekDftGenContext& context,
+                        Vek3DBagRep& bag, VekMathBox& box);
   HRESULT RecurseAndListRepresentations(Request* request, Request* parent, VekDftGenContext* context,
                                         Node* parentNode, VekListValVekIDftLinkableObject_var& out);
 
@@ -160,6 +171,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   int representationMode_ = VekDftExact, hiddenLinesMode_ = 0, sectionFlags_ = 0;
   bool hybrid_ = false, shadedBackground_ = false, visualPropertiesFrom3D_ = false;
   bool isMultiFiltered_ = false, isFrom2DLayout_ = false;
+  std::optional<bool> usesStyle_;  // every request asks for it
   bool boxHoldsFiltered_ = false;  // filtered elements count in the box
   bool acceptsPoints_ = false, acceptsWires_ = false;
   Needs needs_;
@@ -168,7 +180,6 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   std::vector<VekDrwSelectiveLoadingItem> items_;
   RepLoadingModes loadingModes_;
   std::unique_ptr<VekDrwFilter> filter_;
-  std::vector<Vek3DBagRep*> bagsOfOthers_;  // in the filter, around representations that must outlive it
   int depth_ = 0;  // of requests below requests, for traces
 
   VekMathBox box_;

@@ -9,6 +9,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/part/features.h"
+#include "requests/light_bag.h"
 #include "requests/pvs_services.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
@@ -104,23 +105,24 @@ VekBaseUnknown_var VekDrwGenDataRetriever::FindMultiFilterRequest() {
   return VekIDftPublicGenRequest_var(manager);
 }
 
-bool VekDrwGenDataRetriever::ScanLinks() {
-  if (linkedObjects_.Size() >= 2 && view_ && !isMultiFiltered_)
-    if (VekBaseUnknown_var all = FindMultiFilterRequest()) {
-      VekIDftGenRequestWithMatrix_var request = CreateRequest(all, {}, nullptr, false);
-      VekDftGenContext_var context = new VekDftGenContext(*context_);
-      return request && SUCCEEDED(PrepareSelectiveLoading(request, nullptr, context, nullptr));
-    }
-  bool found = false;
-  for (const VekIDftLinkableObject_var& link : linkedObjects_) found |= ScanLink(link);
-  return found;
+// One for each link, or one for all of them.
+std::vector<VekDrwGenDataRetriever::Entry> VekDrwGenDataRetriever::EnterLinks(bool seeksMultiFilter) {
+  std::vector<Entry> entries;
+  if (VekBaseUnknown_var all =
+          seeksMultiFilter && linkedObjects_.Size() >= 2 ? FindMultiFilterRequest() : VekBaseUnknown_var()) {
+    entries.push_back({CreateRequest(all, {}, nullptr, false), new VekDftGenContext(*context_)});
+  } else {
+    for (const VekIDftLinkableObject_var& link : linkedObjects_) entries.push_back(EnterLink(link));
+  }
+  std::erase_if(entries, [](const Entry& entry) { return !entry.request; });
+  return entries;
 }
 
-bool VekDrwGenDataRetriever::ScanLink(VekIDftLinkableObject* link) {
+VekDrwGenDataRetriever::Entry VekDrwGenDataRetriever::EnterLink(VekIDftLinkableObject* link) {
   VekBaseUnknown_var pointed = link->GetLinkedObject(1);
   VekIDftPublicGenRequest_var source = link->GetPublicRequest();
   if (!source) source = pointed;
-  if (!source) return false;
+  if (!source) return {};
 
   VekMathTransformation placement;
   VekMathTransformation* old = nullptr;
@@ -143,8 +145,14 @@ bool VekDrwGenDataRetriever::ScanLink(VekIDftLinkableObject* link) {
   const bool isTool = VekIBasicTool_var(source) != nullptr;
   if (isTool) context->AddDescription("LinkOnTool");
   std::unique_ptr<VekMathTransformation> absolute(context->GetTransformation());
-  VekIDftGenRequestWithMatrix_var request = CreateRequest(source, path, absolute.get(), isTool);
-  return request && SUCCEEDED(PrepareSelectiveLoading(request, nullptr, context, nullptr));
+  return {CreateRequest(source, path, absolute.get(), isTool), context};
+}
+
+bool VekDrwGenDataRetriever::ScanLinks() {
+  bool found = false;
+  for (const Entry& entry : EnterLinks(view_ && !isMultiFiltered_))
+    found |= SUCCEEDED(PrepareSelectiveLoading(entry.request, nullptr, entry.context, nullptr));
+  return found;
 }
 
 // A request without load dependencies hands the scan on to those below it; each of them starts from the
@@ -213,7 +221,6 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
 
 HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
   if (!mask || !view_) return S_FALSE;
-  bagsOfOthers_.clear();
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
   int added = 0;
   for (VekDrwSelectiveLoadingItem& item : items_)
@@ -223,7 +230,6 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
   if (added) {
     answer = filter_->ComputeStatus(mask);
     ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
-    for (Vek3DBagRep* bag : bagsOfOthers_) bag->Empty();
     filter_->RemoveElements(true);
   } else {
     ReadFilter(0);
@@ -260,16 +266,10 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   std::unique_ptr<VekMathTransformation> owned(relative);
   VekMathTransformation placement = absolute ? *absolute : VekMathTransformation();
   if (relative) placement = placement * *relative;
-  Vek4x4Matrix matrix;
-  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
-  auto* bag = new Vek3DFinalBagRep;
-  bag->AddChild(*rep);
-  bag->SetMatrix(matrix);
-  if (!destroy) bagsOfOthers_.push_back(bag);
 
   const BodyModes modes = GetNodeGenerationModes(node);
   condition.filterElement =
-      filter_->AddElement(bag, modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
+      filter_->AddElement(PutIntoBag(*rep, destroy, placement), modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
                           GetBackground(node) == 1, false, &criteria);
   return S_OK;
 }

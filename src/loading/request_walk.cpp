@@ -35,6 +35,14 @@ HRESULT UseDefaultStyle(VekBaseUnknown* object, VekDftGenContext* context) {
 
 }  // namespace
 
+bool VekDrwGenDataRetriever::UsesStyle() {
+  if (!usesStyle_) {
+    bool uses = false;
+    usesStyle_ = SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(view_, uses)) && uses;
+  }
+  return *usesStyle_;
+}
+
 HRESULT VekDrwGenDataRetriever::SetStyleAccessOfContext(VekBaseUnknown* object, VekDftGenContext* context) {
   if (!object || !context) return E_INVALIDARG;
   VekIDftGenGVSReader_var reader;
@@ -51,8 +59,7 @@ HRESULT VekDrwGenDataRetriever::SetStyleAccessOfContext(VekBaseUnknown* object, 
     context->SetGenParamAccess(ofObject);
     return S_OK;
   }
-  bool usesStyle = false;
-  if (FAILED(VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle)) || !usesStyle) return E_FAIL;
+  if (!UsesStyle()) return E_FAIL;
   return view_ ? VekDftGVSToolbox::TransformContextForGVSAccess(object, context)
                : UseDefaultStyle(object, context);
 }

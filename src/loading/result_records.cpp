@@ -10,6 +10,7 @@
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cell_helpers.h"
 #include "preprocessing/part_instance.h"
+#include "requests/light_bag.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
@@ -207,8 +208,7 @@ void VekDrwGenDataRetriever::SetShadedRep(VekDrwSolStruct& record, Node*, VekBas
   VekI3DGeoVisu_var visualisation = body;
   VekRep* shown = visualisation ? visualisation->GetRep() : nullptr;
   if (!shown) return;
-  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-  bag->AddChild(*shown);
+  Vek3DBagRep* bag = PutIntoBag(*shown, false);
   bag->SetViewMode(1, 1, 0);
   record.SetRep(bag);
 }
@@ -239,6 +239,7 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   const auto relative = TakeCopy(static_cast<VekDftGenResultOptions*>(result),
                                  &VekDftGenResultOptions::GetRelativeTransformation);
   VekMathTransformation placement = PlacementOf(context);
+  if (relative) placement = placement * *relative;
   VekBody_var body = ExactBodyOf(result);
   const VekListValVekGeometry_var filled = details->GetFilledFacesList();
 
@@ -246,8 +247,7 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   if (body)
     record = CreateBodyRecord(body, placement, wires == 1, points == 1, filled.Size() > 0);
   else if (VekHandle<VekPolyBody> poly = PolyBodyOf(result); poly.Get())
-    record = CreatePolyRecord(poly, relative ? placement * *relative : placement, isModel, wires == 1,
-                              points == 1);
+    record = CreatePolyRecord(poly, placement, isModel, wires == 1, points == 1);
   if (!record) return nullptr;
 
   const VekBaseUnknown_var object = ObjectOf(request);
@@ -417,9 +417,9 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
     VekRep* rep = nullptr;
     if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;
     auto record = std::make_shared<VekDrwSolStruct>();
-    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-    bag->AddChild(*rep);
-    record->SetRep(bag);
+    bool isToDestroy = false;
+    result->GetRepToDestroy(isToDestroy);
+    record->SetRep(PutIntoBag(*rep, isToDestroy));
     record->LinkableFeature = object;
     record->Flags = FlagsOf(GetGenerationModes(node, request, 0, 0), node);
     VekIDftGenApplicativeInfoContainer_var info;

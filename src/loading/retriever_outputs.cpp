@@ -2,6 +2,7 @@
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
 #include "loading/generative_toolbox.h"
+#include "loading/retrieval_scopes.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
@@ -9,6 +10,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/features.h"
+#include "requests/light_bag.h"
 
 // ---- Instances ----
 
@@ -122,9 +124,7 @@ HRESULT VekDrwGenDataRetriever::GetBodyGenerationOptions(VekBaseUnknown* object,
                                                          VekIDftLinkableObject* link, BodyOptions& options) {
   if (!object) return E_INVALIDARG;
   if (!view_ || !parameters_ || !feature_) return S_FALSE;
-  bool usesStyle = false;
-  if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle)) && usesStyle)
-    ReadStyleBodyOptions(feature_, object, options);
+  if (UsesStyle()) ReadStyleBodyOptions(feature_, object, options);
   VekIDftLinkableObject_var place = link;
   if (!place) place = BuildPlace(rootProduct_, std::move(path));
   ReadUsersBodyOptions(feature_, place, options);
@@ -136,24 +136,22 @@ HRESULT VekDrwGenDataRetriever::GetBodyGenerationOptions(VekBaseUnknown* object,
 
 HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBox& box) {
   if (!rep || *rep) return E_INVALIDARG;
-  if (!linkedObjects_.Size() || !rootProduct_) return E_FAIL;
+  VekIDftLinkableObject_var reference;
+  if (!linkedObjects_.Size() || !rootProduct_ ||
+      FAILED(links_->GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())))
+    return E_FAIL;
+  AnalyzerUse analyzer(links_, context_);
+  const bool wiresAreShown = acceptsWires_ || acceptsPoints_;
+  LineicMode lineic(wiresAreShown, true);
+  LoadNodes(Need::Visualisation);
   tree_->Reset();
+
   box.SetEmpty();
   Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
   HRESULT answer = E_FAIL;
-  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
-    VekIDftPublicGenRequest_var source = link->GetPublicRequest();
-    if (!source) continue;
-    VekMathTransformation placement;
-    link->GetTransformation(placement);
-    Path path;
-    link->GetPathOfInstances(path);
-    VekDftGenContext_var context = new VekDftGenContext(*context_);
-    VekIDftGenRequestWithMatrix_var request =
-        CreateRequest(source, path, &placement, VekIBasicTool_var(source) != nullptr);
-    if (request && SUCCEEDED(RecurseAndRetrieveVisuAndBbox(request, nullptr, context, nullptr, *bag, box)))
+  for (const Entry& entry : EnterLinks(true))
+    if (SUCCEEDED(RecurseAndRetrieveVisuAndBbox(entry.request, nullptr, entry.context, nullptr, *bag, box)))
       answer = S_OK;
-  }
   if (FAILED(answer)) {
     bag->Destroy();
     return answer;
@@ -177,21 +175,7 @@ HRESULT VekDrwGenDataRetriever::RecurseAndRetrieveVisuAndBbox(Request* request, 
   HRESULT answer = E_FAIL;
   VekListValVekIDftGenLightResult_var results;
   if (SUCCEEDED(VekDftGenRequestServices::GetPublicLightResults(own, requestFactory_, request, results))) {
-    const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 2, rootProduct_);
-    std::unique_ptr<VekMathTransformation> absolute(own->GetTransformation());
-    Vek4x4Matrix matrix;
-    VekMathTransformation identity;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(absolute ? absolute.get() : &identity, matrix);
-    for (const VekIDftGenLightResult_var& result : results) {
-      VekRep* rep = nullptr;
-      if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;
-      auto* placed = new Vek3DFinalBagRep;
-      placed->AddChild(*rep);
-      placed->SetMatrix(matrix);
-      bag.AddChild(*placed);
-      VekMathBox ofRep;
-      if (GetRepBox(placed, ofRep) && (ofRep.GetDiagonal() >= smallest || acceptsPoints_)) box.AddBox(ofRep);
-    }
+    ShowLightResults(results, *own, bag, box);
     answer = S_OK;
     int version = 0;
     context_->GetCurrentViewVersion(version);
@@ -202,6 +186,31 @@ HRESULT VekDrwGenDataRetriever::RecurseAndRetrieveVisuAndBbox(Request* request, 
   for (const VekIDftGenRequestWithMatrix_var& child : children)
     if (SUCCEEDED(RecurseAndRetrieveVisuAndBbox(child, request, context, node, bag, box))) answer = S_OK;
   return answer;
+}
+
+void VekDrwGenDataRetriever::ShowLightResults(const VekListValVekIDftGenLightResult_var& results,
+                                              const VekDftGenContext& context, Vek3DBagRep& bag,
+                                              VekMathBox& box) {
+  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 2, rootProduct_);
+  std::unique_ptr<VekMathTransformation> absolute(context.GetTransformation());
+  if (!absolute)
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever::RecurseAndRetrieveVisuAndBbox ERROR : The context does not contain a "
+        "transformation");
+  for (const VekIDftGenLightResult_var& result : results) {
+    VekRep* rep = nullptr;
+    if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;
+    VekMathTransformation placement = absolute ? *absolute : VekMathTransformation();
+    VekMathTransformation* relative = nullptr;
+    result->GetRelativeTransformation(&relative);
+    if (std::unique_ptr<VekMathTransformation> owned(relative); relative) placement = placement * *relative;
+    bool isToDestroy = false;
+    result->GetRepToDestroy(isToDestroy);
+    Vek3DBagRep* placed = PutIntoBag(*rep, isToDestroy, placement);
+    bag.AddChild(*placed);
+    VekMathBox ofRep;
+    if (GetRepBox(placed, ofRep) && (ofRep.GetDiagonal() >= smallest || acceptsPoints_)) box.AddBox(ofRep);
+  }
 }
 
 // ---- Representations that a view would show ----

@@ -47,7 +47,7 @@ std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
 }
 
 bool HasIsolatedPolyVertices(const VekPolyBody* body) {
-  for (int i = 0; i < body->GetNbVertices(); ++i) {
+  for (int i = 0; body && i < body->GetNbVertices(); ++i) {
     const VekIPolyPoint& point = body->GetVertex(i)->GetPoint();
     if (!point.GetNbEdges() && !point.GetNbFaces() && !point.GetNbTriangles()) return true;
   }

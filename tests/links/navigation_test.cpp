@@ -12,8 +12,8 @@
 #include "platform/drafting/updates.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/events.h"
-#include "tests/links/instance_properties.h"
 #include "tests/support/drawings.h"
+#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;

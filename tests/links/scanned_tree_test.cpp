@@ -8,8 +8,8 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/products/assembly.h"
-#include "tests/links/instance_properties.h"
 #include "tests/support/drawings.h"
+#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;

@@ -9,8 +9,8 @@
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
-#include "tests/links/instance_properties.h"
 #include "tests/support/drawings.h"
+#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 #include "view_feature/hlr_view.h"
 

@@ -2,63 +2,124 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <set>
+
 #include "host/examples.h"
 #include "loading/generative_toolbox.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
+#include "tests/support/instance_properties.h"
+#include "tests/support/products.h"
+#include "view_result/view_result.h"
+
+VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
+VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
+VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
+
+// Representations of which little is loaded: the platform itself always has them whole.
+class TestLoadMode : public PLMIRepresentationLoadMode {
+  VEK_COMPONENT(TestLoadMode)
+ public:
+  static inline int mode = 0;  // 0: as the platform says
+  HRESULT GetLoadMode(int* out) override {
+    *out = mode;
+    return S_OK;
+  }
+};
+static int IsLoadModeTested() {
+  return TestLoadMode::mode;
+}
+VEK_EXTENSION(TestLoadMode, VekCodeExtension, "QemRepOccurrence")
+VEK_ANSWERS(TestLoadMode, PLMIRepresentationLoadMode)
+VEK_PRECONDITION(TestLoadMode, IsLoadModeTested)
+
+// Whoever is to be loaded further is asked for this interface.
+class TestSwitch : public VekIPsiRepresentationLoadMode {
+  VEK_COMPONENT(TestSwitch)
+ public:
+  static inline std::set<std::string> switched;
+};
+static int NoteSwitch(VekBaseUnknown* representation) {
+  if (TestLoadMode::mode) TestSwitch::switched.insert(VekIAlias_var(representation)->GetAlias().ToStdString());
+  return 0;
+}
+VEK_EXTENSION(TestSwitch, VekCodeExtension, "PCCMemQemRepReference")
+VEK_ANSWERS(TestSwitch, VekIPsiRepresentationLoadMode)
+VEK_PRECONDITION(TestSwitch, NoteSwitch)
 
 namespace {
 
-class DataRetrieverTest : public testing::Test, protected DrawingFixture {
- protected:
-  DataRetrieverTest() {
-    VekIHlrView_var feature;
-    VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-    feature->GetViewLinks(links.Receive());
-    links->AddPositiveLink(assembly.root);
-  }
-  struct Found {
-    HRESULT answer;
-    DocumentInstances instances;
-    VekMathBox box;
-  };
-  Found Retrieve() {
-    VekDftGenContext_var context;
-    VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
-    context->AddProjectionPlane(VekMathPlane());
-    VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
-    Found found{retriever->RetrieveData(), {}, {}};
-    found.instances = retriever->TakePartInstances();
-    found.box = retriever->GetBoundingBox();
-    return found;
-  }
+VekIHlrView_var FeatureOf(const VekIView_var& view) {
+  VekIHlrView_var feature;
+  VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  return feature;
+}
+VekIDftGenViewLinks_var LinksOf(const VekIView_var& view) {
+  VekIDftGenViewLinks_var links;
+  FeatureOf(view)->GetViewLinks(links.Receive());
+  return links;
+}
+
+struct Found {
+  HRESULT answer;
+  DocumentInstances instances;
+  VekMathBox box;
+  bool boxIsIncomplete;
+
   // What stands at that place; null when nothing does.
-  static const VekDocumentInstance* At(const DocumentInstances& instances, const VekMathVector& place) {
+  const VekDocumentInstance* At(const VekMathVector& place) const {
     for (const auto& instance : instances)
       if ((instance->GetTransformation() * VekMathPoint()).DistanceTo(VekMathPoint() + place) < 1e-6)
         return instance.get();
     return nullptr;
   }
-  static double HeightOf(const VekDocumentInstance* instance) {
-    VekMathBox box;
-    if (instance && !instance->GetSolids().empty()) instance->GetSolids()[0]->Body->GetBoundingBox(box);
-    return box.GetZMax() - box.GetZMin();
+};
+Found Retrieve(const VekIView_var& view) {
+  VekDftGenContext_var context;
+  VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
+  context->AddProjectionPlane(VekMathPlane());
+  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(LinksOf(view), *context);
+  Found found{retriever->RetrieveData(), {}, {}, false};
+  found.instances = retriever->TakePartInstances();
+  found.box = retriever->GetBoundingBox(&found.boxIsIncomplete);
+  return found;
+}
+
+double HeightOf(const VekDocumentInstance* instance) {
+  VekMathBox box;
+  if (instance && !instance->GetSolids().empty()) instance->GetSolids()[0]->Body->GetBoundingBox(box);
+  return box.GetZMax() - box.GetZMin();
+}
+
+const VekMathVector kBase(0, 0, 0), kBracket(20, 20, 12), kFirstBolt(30, 30, 22), kSecondBolt(110, 70, 0);
+
+class DataRetrieverTest : public testing::Test, protected DrawingFixture {
+ protected:
+  DataRetrieverTest() { links->AddPositiveLink(assembly.root); }
+  // The view shows what lies in the circle only, and knows it while it retrieves its bodies.
+  void Clip(double x, double y, double radius) {
+    const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, center[] = {x, y};
+    VekISketch_var profile = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+    VekI2DWFFactory_var(profile)->CreateCircle(center, radius);
+    ASSERT_EQ(VekIGenerSpec_var(view)->CreateClipping(profile, AddView(0, 0, "Mother"), 0), S_OK);
+    VekIDrwResult_var result = FeatureOf(view);
+    VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1))->SetFilterMask(VekDrwFilter::kProfiles);
   }
 
   Assembly assembly;
   VekIView_var view = AddView(100, 100, "View");
-  VekIDftGenViewLinks_var links;
-  const VekMathVector base{0, 0, 0}, bracket{20, 20, 12}, firstBolt{30, 30, 22}, secondBolt{110, 70, 0};
+  VekIDftGenViewLinks_var links = LinksOf(view);
 };
 
 TEST_F(DataRetrieverTest, FindsPlacedBodies) {
-  const Found found = Retrieve();
+  const Found found = Retrieve(view);
   ASSERT_EQ(found.answer, S_OK);
   ASSERT_EQ(found.instances.size(), 4u);
-  for (const VekMathVector& place : {base, bracket, firstBolt, secondBolt}) {
-    const VekDocumentInstance* instance = At(found.instances, place);
+  for (const VekMathVector& place : {kBase, kBracket, kFirstBolt, kSecondBolt}) {
+    const VekDocumentInstance* instance = found.At(place);
     ASSERT_TRUE(instance);
     ASSERT_EQ(instance->GetSolids().size(), 1u);
     EXPECT_TRUE(instance->GetSolids()[0]->Body);
@@ -69,40 +130,138 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
   EXPECT_NEAR(found.box.GetZMax(), 12 + 25, 1e-3);
 
   // One bolt, placed twice: the body is not copied.
-  const auto& first = At(found.instances, firstBolt)->GetSolids()[0];
-  const auto& second = At(found.instances, secondBolt)->GetSolids()[0];
+  const auto& first = found.At(kFirstBolt)->GetSolids()[0];
+  const auto& second = found.At(kSecondBolt)->GetSolids()[0];
   EXPECT_NE(first, second);
   EXPECT_TRUE(first->Body->IsEqual(second->Body));
-  EXPECT_FALSE(At(found.instances, firstBolt)
+  EXPECT_FALSE(found.At(kFirstBolt)
                    ->GetDftLinkableObject()
-                   ->Compare(At(found.instances, secondBolt)->GetDftLinkableObject()) == S_OK);
+                   ->Compare(found.At(kSecondBolt)->GetDftLinkableObject()) == S_OK);
 }
 
 TEST_F(DataRetrieverTest, FollowsTheModel) {
-  EXPECT_NEAR(HeightOf(At(Retrieve().instances, base)), 12, 1e-3);
+  EXPECT_NEAR(HeightOf(Retrieve(view).At(kBase)), 12, 1e-3);
   VekProductServices::SetPosition(assembly.firstBolt, VekMathTransformation(VekMathVector(30, 30, 60)));
   VekProductServices::Remove(assembly.secondBolt);
   VekFields(assembly.bracketPart.boss).SetDouble("Length", 30);
+  VekFields(assembly.bracketPart.hole).SetDouble("Diameter", 9);
   assembly.bracketPart.Update();
-  const Found found = Retrieve();
+  const Found found = Retrieve(view);
   EXPECT_EQ(found.instances.size(), 3u);
-  EXPECT_TRUE(At(found.instances, VekMathVector(30, 30, 60)));
-  EXPECT_FALSE(At(found.instances, firstBolt));
-  EXPECT_FALSE(At(found.instances, secondBolt));
-  EXPECT_NEAR(HeightOf(At(found.instances, bracket)), 40, 1e-3);
+  EXPECT_TRUE(found.At(VekMathVector(30, 30, 60)));
+  EXPECT_FALSE(found.At(kFirstBolt));
+  EXPECT_FALSE(found.At(kSecondBolt));
+  EXPECT_NEAR(HeightOf(found.At(kBracket)), 40, 1e-3);
+  EXPECT_TRUE(found.At(kBracket)->GetSolids()[0]->Body->IsEqual(assembly.bracketPart.GetBody()));
+}
+
+TEST_F(DataRetrieverTest, LeavesOutHiddenInstances) {
+  VekVisPropertiesValues hidden;
+  hidden.SetShowAttr(VekHidden);
+  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.firstBolt, hidden}};
+  const Found found = Retrieve(view);
+  PLMPersistentGraphicalPropertiesServices::kept.clear();
+  EXPECT_EQ(found.instances.size(), 3u);
+  EXPECT_FALSE(found.At(kFirstBolt));
+  EXPECT_TRUE(found.At(kSecondBolt)) << "only one of the two places is hidden";
+}
+
+TEST_F(DataRetrieverTest, LeavesOutWhatTheOperatorsCutAway) {
+  Clip(110, 70, 12);
+  const Found found = Retrieve(view);
+  EXPECT_EQ(found.instances.size(), 3u);
+  EXPECT_FALSE(found.At(kFirstBolt));
+  for (const auto& [place, liesInside] : {std::pair(kSecondBolt, true), {kBracket, false}, {kBase, false}}) {
+    const VekDocumentInstance* instance = found.At(place);
+    ASSERT_TRUE(instance);
+    EXPECT_EQ((instance->GetSolids()[0]->Flags & VekDrwSolStruct::kExcluded) != 0, liesInside)
+        << "what lies inside need not be cut";
+  }
+}
+
+TEST_F(DataRetrieverTest, BoxOfWhatWasCutAway) {
+  Clip(130, 50, 6);
+  for (bool counts : {true, false}) {
+    VekFields(FeatureOf(view)).SetBoolean("NewBBoxComputationWhenFiltering", counts);
+    const Found found = Retrieve(view);
+    EXPECT_EQ(found.instances.size(), 1u);
+    EXPECT_NEAR(found.box.GetZMax(), counts ? 12 + 25 : 12, 1e-3);
+    EXPECT_NE(found.boxIsIncomplete, counts);
+  }
+}
+
+TEST_F(DataRetrieverTest, LoadsWhatItNeeds) {
+  using Names = std::set<std::string>;
+  const Names all{"Base plate", "Bracket", "Bolt"};
+  auto switchedFrom = [&](int mode) {
+    TestLoadMode::mode = mode;
+    Retrieve(view);
+    TestLoadMode::mode = 0;
+    return std::exchange(TestSwitch::switched, {});
+  };
+  VekIGenerSpec_var parameters = view;
+  parameters->SetExtractionMode("VekIDrwThread", false);
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::VisualisationMode), all);
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::GeometryMode), Names());
+  parameters->SetExtractionMode("VekIDrwThread", true);
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::GeometryMode), all) << "threads stand in no geometry";
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::EditionMode), Names());
+  Clip(130, 50, 6);
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::VisualisationMode), Names{"Base plate"});
 }
 
 TEST_F(DataRetrieverTest, ShowsWhatTheLinksSay) {
   links->RemoveAllLinks();
-  EXPECT_NE(Retrieve().answer, S_OK);
+  EXPECT_NE(Retrieve(view).answer, S_OK);
   VekIPLMNavOccurrence_var root;
   VekIDftGenRootOccurrenceMgt_var(assembly.root)->GetRootOccurrence(root.Receive());
   for (const VekIPrdObject_var& shown : {assembly.bracket, assembly.secondBolt})
     links->AddPositiveLink(VekPLMOccurrenceWrapper(root, VekListValVekIPrdObject_var{shown}).GetOccurrence());
-  const Found found = Retrieve();
+  const Found found = Retrieve(view);
   EXPECT_EQ(found.answer, S_OK);
   EXPECT_EQ(found.instances.size(), 2u);
-  EXPECT_TRUE(At(found.instances, secondBolt));
+  EXPECT_TRUE(found.At(kSecondBolt));
+}
+
+TEST(DataRetriever, AfterSavingAndReopening) {
+  const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "data_retriever";
+  std::filesystem::remove_all(folder);
+  std::filesystem::create_directories(folder);
+  auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
+  VekUnicodeString identifiers[3];
+  {
+    Assembly assembly;
+    DrawingFixture drawing;
+    LinksOf(drawing.AddView(100, 100, "Bolt"))
+        ->AddPositiveLink(FindOccurrence(assembly.root, {assembly.secondBolt}));
+    LinksOf(drawing.AddView(200, 100, "Whole"))->AddPositiveLink(assembly.root);
+    const ExamplePart* parts[] = {&assembly.boltPart, &assembly.bracketPart, &assembly.basePart};
+    for (int i = 0; i < 3; ++i) {
+      identifiers[i] = parts[i]->document->GetIdentifier();
+      parts[i]->document->Save(path(std::to_string(i).c_str()));
+    }
+    assembly.document->Save(path("assembly.product"));
+    drawing.document->Save(path("drawing"));
+  }
+  VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  std::vector<VekIView_var> views;
+  for (const VekIView_var view : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
+    if (FeatureOf(view)) views.push_back(view);
+  ASSERT_EQ(views.size(), 2u);
+
+  const Found bolt = Retrieve(views[0]);
+  EXPECT_EQ(bolt.instances.size(), 1u);
+  EXPECT_TRUE(bolt.At(kSecondBolt));
+  EXPECT_TRUE(VekDocument::FindOpen(identifiers[0]));
+  for (int i : {1, 2}) EXPECT_FALSE(VekDocument::FindOpen(identifiers[i])) << "nobody looks at it";
+
+  const Found whole = Retrieve(views[1]);
+  EXPECT_EQ(whole.instances.size(), 4u);
+  for (const VekMathVector& place : {kBase, kBracket, kFirstBolt, kSecondBolt}) {
+    ASSERT_TRUE(whole.At(place));
+    EXPECT_TRUE(whole.At(place)->GetSolids()[0]->Body);
+  }
+  EXPECT_NEAR(whole.box.GetXMax(), 140, 1e-3);
 }
 
 }  // namespace

@@ -1,0 +1,106 @@
+#include "links/view_preview.h"
+
+#include "loading/data_retriever.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+#include "platform/part/features.h"
+#include "platform/runtime/system.h"
+#include "platform/visualisation/objects.h"
+#include "requests/light_bag.h"
+#include "startup/traces.h"
+
+// ---- How exact it must be ----
+
+static bool IsAsked(const VekDftGenContext& context, const char* keyword) {
+  return SUCCEEDED(context.IsStringContainedInDescription(keyword));
+}
+
+// Raster views and those with polyhedral data show representations anyway.
+static bool IsDrawnFromRepresentations(VekIDftGenViewLinks* links) {
+  VekISpecObject_var feature = links;
+  if (feature) feature = feature->GetFather();
+  VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
+  VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  bool isHybrid = false;
+  return parameters && (parameters->GetGenerativeParametersMode() != 0 ||
+                        (SUCCEEDED(parameters->GetPolyhedralDataIntegrationInExact(&isHybrid)) && isHybrid));
+}
+
+static bool UserWantsExactPreviews() {
+  auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
+  int generationMode = 0, exactPreview = 1, polyhedralData = 0;
+  if (!settings) return true;
+  settings->ReadSetting("DrwGenerationModeVal", &generationMode);
+  settings->ReadSetting("DrwExactPreview", &exactPreview);
+  settings->ReadSetting("3DPolyhedralData", &polyhedralData);
+  return generationMode == 0 && exactPreview == 1 && polyhedralData == 0;
+}
+
+// A single body of a part has no representation of its own.
+static bool ShowsASingleBody(VekIDftGenViewLinks* links) {
+  VekIDftGenViewLinks::Links all;
+  links->GetPositiveLinks(all);
+  return std::any_of(all.begin(), all.end(), [](const VekIDftLinkableObject_var& link) {
+    VekIMechanicalTool_var tool = VekIBasicTool_var(link->GetLinkedObject(1));
+    return tool && tool->GetLastShape();
+  });
+}
+
+// ---- The preview ----
+
+HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
+  if (state_ == kComputed) return rep_ ? S_OK : E_FAIL;
+  state_ = kComputed;
+  VekDftGenContext_var described = new VekDftGenContext(context);
+  described->AddDescription("Rep3DBoundingBox");
+  const bool isSimplified = IsAsked(context, "SimplifiedContext");
+  const bool isQuick = IsAsked(context, "ForceQuickPreview") || IsDrawnFromRepresentations(links) ||
+                       !UserWantsExactPreviews();
+  if (isSimplified || (isQuick && !ShowsASingleBody(links))) {
+    VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *described);
+    HRESULT answer = retriever->RetrieveVisuAndBbox(&rep_, box_);
+    if (SUCCEEDED(answer) || isSimplified) return answer;
+  }
+  return ShowBodies(links, *described);
+}
+
+HRESULT ViewPreview::ShowBodies(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
+  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, context);
+  if (HRESULT answer = retriever->RetrieveData(); FAILED(answer)) return answer;
+  rep_ = Vek3DBagRep::CreateRep();
+  for (const VekDftGenResult& result : retriever->GetBodyResults()) {
+    VekI3DGeoVisu_var shown = VekBaseUnknown_var(result.GetBody());
+    VekRep* rep = shown ? shown->GetRep() : nullptr;
+    const VekMathTransformation* placement = result.GetTransfo();
+    if (rep) rep_->AddChild(*PutIntoBag(*rep, false, placement ? *placement : VekMathTransformation()));
+  }
+  box_ = retriever->GetBoundingBox();
+  return box_.IsEmpty() ? S_FALSE : S_OK;
+}
+
+Vek3DBagRep* ViewPreview::HandOutRep() {
+  ++handedOut_;
+  return rep_;
+}
+
+void ViewPreview::TakeBackRep() {
+  if (--handedOut_ >= 0) return;
+  handedOut_ = 0;
+  Trace::GEN_DRW_ERR.TraPutXLN(4,
+                               "GEN_DRW_ERR : VekDftViewLinkAnalyzerBuffer::ReleasePrevisualiationRep -----> "
+                               "ATTENTION, ReleasePrevisualisationRep en trop. on remet le compteur a zero");
+}
+
+void ViewPreview::Reset() {
+  if (handedOut_)
+    Trace::GEN_DRW_ERR.TraPutXLN(4,
+                                 "GEN_DRW_ERR : VekDftViewLinkAnalyzerBuffer::InitUse -----> ATTENTION, une "
+                                 "reference sur la rep 3D se promene, danger");
+  if (rep_) rep_->Destroy();
+  rep_ = nullptr;
+  box_.SetEmpty();
+  state_ = kNone;
+  handedOut_ = 0;
+}

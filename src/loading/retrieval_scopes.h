@@ -1,0 +1,35 @@
+// What a retrieval changes around itself, and puts back however it ends.
+#pragma once
+
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/links.h"
+#include "platform/products/filters.h"
+
+// The links analyzer keeps what it finds out for the time of one use.
+class AnalyzerUse {
+ public:
+  AnalyzerUse(VekIDftGenViewLinks* links, VekDftGenContext* context) : analyzer_(links), context_(context) {
+    if (analyzer_) analyzer_->InitUse(context_);
+  }
+  ~AnalyzerUse() {
+    if (analyzer_) analyzer_->EndUse(context_);
+  }
+  AnalyzerUse(const AnalyzerUse&) = delete;
+
+ private:
+  VekIDftGenViewLinksAnalyzer_var analyzer_;
+  VekDftGenContext_var context_;
+};
+
+// Representations bring their wires along when the view shows wires or points.
+class LineicMode {
+ public:
+  LineicMode(bool isUsed, bool wanted) : before_(VekGetLineicHptMode()) {
+    if (isUsed && bool(before_) != wanted) VekSetLineicHptMode(wanted);
+  }
+  ~LineicMode() { VekSetLineicHptMode(before_); }
+  LineicMode(const LineicMode&) = delete;
+
+ private:
+  int before_;
+};
