@@ -7,7 +7,9 @@
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/updates.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
+#include "platform/visualisation/objects.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 
@@ -57,6 +59,7 @@ class CuriousApplication : public VekIDftGenViewUpdateTransactions,
   VEK_COMPONENT(CuriousApplication)
  public:
   static inline const ChangedView* other = nullptr;
+  static inline bool breaksOff = false;
   static inline std::set<Look> seen;
 
   HRESULT GetKey(VekUnicodeString& key) override {
@@ -66,6 +69,7 @@ class CuriousApplication : public VekIDftGenViewUpdateTransactions,
   HRESULT BeginUpdate(VekDftGenContext*) override { return Watch(); }
   HRESULT AfterObjectsRetrieval(VekDftGenContext*, VekIDftGenRequestFactory*, Requests&, Requests&,
                                 Requests&) override {
+    if (breaksOff) VekThrow(new VekError(1, "Broken", "Test"));
     return Watch();
   }
   HRESULT EndUpdate(VekDftGenContext*) override { return Watch(); }
@@ -189,6 +193,39 @@ TEST_F(GeneratedLines, LookAsTheUserSays) {
     EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyWidth, VekGeomPoints), E_FAIL)
         << "a line has no points";
   }
+}
+
+TEST_F(GeneratedLines, ShowWhatTheLastUpdateMade) {
+  ChangedView view = Show();
+  auto shown = [&] { return VekI2DGeoVisu_var(view.Feature())->GetRep()->GetChildren().Size(); };
+  auto generated = [&] { return view.Feature()->GetDrawItemList().Size(); };
+  const int before = generated();
+  EXPECT_EQ(shown(), before);
+
+  VekUndoManager::Begin("Fewer holes");
+  VekFields(bracket.holes).SetInteger("Count2", 1);
+  bracket.Update();
+  view.Update();
+  VekUndoManager::Commit();
+  EXPECT_LT(generated(), before);
+  EXPECT_EQ(shown(), generated());
+  VekUndoManager::Begin("Delete an edge");
+  view.Delete(view.Feature()->GetDrawItemList()[1]);
+  VekUndoManager::Commit();
+  EXPECT_EQ(shown(), generated());
+  for (int i = 0; i < 2; ++i) {
+    VekUndoManager::Undo();
+    EXPECT_EQ(shown(), generated());
+  }
+  EXPECT_EQ(shown(), before);
+
+  CuriousApplication::breaksOff = true;
+  view.Update();
+  CuriousApplication::breaksOff = false;
+  EXPECT_NE(view.Feature()->GetUpdateStatus(), 0);
+  EXPECT_EQ(shown(), 2) << "a cross";
+  view.Update();
+  EXPECT_EQ(shown(), before);
 }
 
 }  // namespace
