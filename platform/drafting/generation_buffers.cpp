@@ -1,7 +1,9 @@
 #include "platform/drafting/generation_buffers.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "platform/drafting/generation_spec.h"
 #include "platform/runtime/errors.h"
 
 VEK_EXTENSION(VekDrwGenBuffer, VekStandalone, "VekDrwGenBuffer")
@@ -118,4 +120,24 @@ VekDrwGenBuffer* VekDrwGenBufferMgr::GetDrwGenBuffer(int life, const VekUnicodeS
   VekDrwGenBuffer_var& buffer = found->buffers[name];
   if (!buffer) buffer = new VekDrwGenBuffer(life);
   return buffer;
+}
+
+VekDrwGenBufferSpan::VekDrwGenBufferSpan(int life)
+    : life_(life), isOurs_(!VekDrwGenBufferMgr::GetDrwGenBufferMgr()->IsBufferTypeActivated(life)) {
+  if (isOurs_) VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ActivateBuffer(life);
+}
+void VekDrwGenBufferSpan::End() {
+  if (std::exchange(isOurs_, false))
+    VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ResetAndReleaseAllBuffer(life_);
+}
+
+int VekGetViewVersion(VekBaseUnknown* viewFeature) {
+  constexpr int kObjects = 4, kIntegers = 1;
+  int version = -1;
+  VekDrwGenBuffer* known =
+      VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "ViewVersion", kObjects, kIntegers);
+  if (known && SUCCEEDED(known->GetInfo(viewFeature, 1, &version))) return version;
+  if (VekIDftGenVersion_var versioned = viewFeature) versioned->GetGenVersion(&version);
+  if (known) known->AddInfo(viewFeature, 1, 1, &version);
+  return version;
 }

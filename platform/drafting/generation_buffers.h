@@ -72,3 +72,21 @@ class VekDrwGenBufferMgr {
   Life* Find(int life);
   Life lives_[3];
 };
+
+// Such a span: its buffers are active, and released at its end. One that begins inside of another shares its
+// buffers and leaves them alone.
+class VekDrwGenBufferSpan {
+ public:
+  explicit VekDrwGenBufferSpan(int life);
+  ~VekDrwGenBufferSpan() { End(); }
+  VekDrwGenBufferSpan(const VekDrwGenBufferSpan&) = delete;
+  void End();
+
+ private:
+  int life_;
+  bool isOurs_;
+};
+
+// The version that a view was made with, by its generation feature: asked once an update, not once an item. -1
+// when it has none.
+int VekGetViewVersion(VekBaseUnknown* viewFeature);

@@ -142,14 +142,18 @@ void VekEDftGenViewUpdate::ComputeSimplified() {
 }
 
 // One version of the modeler's algorithms for all that the view computes: the one that it was made with.
-static void SetSoftwareConfiguration(const VekISpecObject_var& feature) {
-  if (!VekFields(feature).IsSet("_AlgorithmConfiguration")) return;
+// False when there is none, or when an update around this one has set its own, which then serves both.
+static bool SetSoftwareConfiguration(const VekISpecObject_var& feature) {
+  if (!VekFields(feature).IsSet("_AlgorithmConfiguration")) return false;
   VekSoftwareConfiguration* configuration = nullptr;
   int isNew = 0;
   VekMfAlgoConfigServices::GetConfiguration(feature, &configuration, &isNew);
-  if (configuration &&
-      FAILED(VekDrwGenSoftConfigBuffer::GetDrwGenSoftConfigBuffer()->SetSoftwareConfiguration(configuration)))
-    configuration->Release();
+  if (!configuration) return false;
+  if (SUCCEEDED(
+          VekDrwGenSoftConfigBuffer::GetDrwGenSoftConfigBuffer()->SetSoftwareConfiguration(configuration)))
+    return true;
+  configuration->Release();
+  return false;
 }
 
 int VekEDftGenViewUpdate::Compute() {
@@ -158,10 +162,13 @@ int VekEDftGenViewUpdate::Compute() {
     positions_->StorePositions(0);
   }
   struct Configuration {
-    ~Configuration() { VekDrwGenSoftConfigBuffer::DeleteDrwGenSoftConfigBuffer(); }
+    bool isOurs = false;
+    ~Configuration() {
+      if (isOurs) VekDrwGenSoftConfigBuffer::DeleteDrwGenSoftConfigBuffer();
+    }
   } configuration;
   try {
-    SetSoftwareConfiguration(Feature());
+    configuration.isOurs = SetSoftwareConfiguration(Feature());
     VekISpecObject_var(View())->Update();
   } catch (const VekErrorPtr<VekError>&) {  // the view keeps its errors, and shows them
     return E_FAIL;
@@ -210,11 +217,9 @@ void VekEDftGenViewUpdate::RefreshPosition() {
 void VekEDftGenViewUpdate::InitGraphicProperties() {
   VekListValVekISpecObject_var items = VekFields(Feature()).GetFeatures("GeneratedGeometry");
   if (Switch::DRW_NO_GRAttrAtUpdate || !items.Size()) return;
-  VekDrwGenBufferMgr* buffers = VekDrwGenBufferMgr::GetDrwGenBufferMgr();
-  buffers->ActivateBuffer(VekDrwViewUpdateBuffer);
+  VekDrwGenBufferSpan buffers(VekDrwViewUpdateBuffer);
   for (const VekIDrawItem_var item : items)
     if (item) VekDftGenModelToolbox::InitGraphicProperties(item);
-  buffers->ResetAndReleaseAllBuffer(VekDrwViewUpdateBuffer);
 }
 
 // Copies of other views that lie in this one, where the user wants them to follow.

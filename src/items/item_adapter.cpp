@@ -386,18 +386,11 @@ HRESULT VekDrwItemAdpt::SetVisPropPriority(VekVisPropertyType type, int priority
   return S_OK;
 }
 
-// The view's version is asked once an update, not once an item.
 bool VekDrwItemAdpt::ApplyPriority() {
   if (Switch::DRW_PriorityVP_FORCED) return true;
   if (Switch::DRW_NO_PriorityVP_FORCED) return false;
-  int version = -1;
-  VekDrwGenBuffer* buffer = VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "ViewVersion", 3, 1, 1, 1);
-  if (!buffer || FAILED(buffer->GetInfo("ViewVersion", 1, &version))) {
-    VekISpecObject_var item = GetImpl(0);
-    VekIDftGenVersion_var view = item ? item->GetFather() : VekISpecObject_var();
-    if (view) view->GetGenVersion(&version);
-    if (buffer) buffer->AddInfo("ViewVersion", 1, 1, &version);
-  }
+  VekISpecObject_var item = GetImpl(0);
+  const int version = VekGetViewVersion(item ? item->GetFather() : VekISpecObject_var());
   return version == -1 || version >= 6425003 || (version >= 6424010 && version <= 6424999);
 }
 

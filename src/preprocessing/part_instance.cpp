@@ -82,15 +82,9 @@ VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& prep
 }
 
 void VekPartInstance::Threads::SetViewVersion() {
-  int version = 0;
-  VekDrwGenBuffer* buffer =
-      VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "ViewVersion", 3, 1, 1, 1);
-  if (!buffer || FAILED(buffer->GetInfo("ViewVersion", 1, &version))) {
-    VekIDrwResult_var result = preparation_.view;
-    VekIDftGenVersion_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
-    if (!feature || FAILED(feature->GetGenVersion(&version))) return;
-  }
-  context_->SetCurrentViewVersion(version);
+  VekIDrwResult_var result = preparation_.view;
+  const int version = VekGetViewVersion(result ? result->GetViewFeature() : VekISpecObject_var());
+  if (version >= 0) context_->SetCurrentViewVersion(version);
 }
 
 VekBaseUnknown_var VekPartInstance::Threads::FindRequest(const VekDrwSolStruct& record) {

@@ -25,16 +25,14 @@
 // shared by the whole process: the next view would work with it.
 class ViewUpdate {
  public:
-  explicit ViewUpdate(VekHlrView& feature) : feature_(feature), table_(feature.MappingTable()) {
-    VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ActivateBuffer(VekDrwViewUpdateBuffer);
-  }
+  explicit ViewUpdate(VekHlrView& feature) : feature_(feature), table_(feature.MappingTable()) {}
   ~ViewUpdate() {
     if (hasBuffer_ && !ended_) try {
         CallEnd();
       } catch (const VekErrorPtr<VekError>&) {  // the error on its way tells more
       }
     feature_.postProcessing_ = false;
-    ReleaseBuffers();
+    buffers_.End();
     ClearUpdateBuffer();
   }
 
@@ -46,9 +44,6 @@ class ViewUpdate {
 
  private:
   void CallEnd();
-  void ReleaseBuffers() {
-    VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ResetAndReleaseAllBuffer(VekDrwViewUpdateBuffer);
-  }
   void ClearUpdateBuffer() {
     if (std::exchange(hasBuffer_, false)) VekDftGenUpdateBuffer::ClearBuffer();
   }
@@ -62,6 +57,7 @@ class ViewUpdate {
   VekHlrView& feature_;
   VekIGenItemMappingTable_var table_;
   VekDftGenContext_var context_;
+  VekDrwGenBufferSpan buffers_{VekDrwViewUpdateBuffer};
   bool hasBuffer_ = false, ended_ = false;
 };
 
@@ -300,7 +296,7 @@ static void ForgetGenerationInfos(VekHlrView& feature) {
 
 void ViewUpdate::End() {
   if (hasBuffer_) CallEnd();
-  ReleaseBuffers();
+  buffers_.End();
   if (hasBuffer_) RecordParticipants();
   ForgetGenerationInfos(feature_);
   ClearUpdateBuffer();

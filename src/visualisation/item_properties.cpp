@@ -119,13 +119,7 @@ VekEarlyGenItemExtIVisProperties::Provenance VekEarlyGenItemExtIVisProperties::G
 }
 
 int VekEarlyGenItemExtIVisProperties::GetViewVersion() {
-  if (IsViewCached()) return theCache->version;
-  const VekBaseUnknown_var view = ViewFeature();
-  return Buffered<1>(VekDrwViewUpdateBuffer, "ViewVersion", view, [&] {
-    int version = -1;
-    if (VekIDftGenVersion_var versioned = view) versioned->GetGenVersion(&version);
-    return std::array<int, 1>{version};
-  })[0];
+  return IsViewCached() ? theCache->version : VekGetViewVersion(ViewFeature());
 }
 
 StyleVisualValues VekEarlyGenItemExtIVisProperties::GetStyle() {

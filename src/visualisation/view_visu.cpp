@@ -168,17 +168,7 @@ VekRep* VekHlrViewVisu::BuildPrintRep() {
 }
 
 HRESULT VekHlrViewVisu::Fill(Vek2DBagRep& bag, Medium medium) {
-  // What all items of the view share is found once, unless somebody around is at it already.
-  struct Buffer {
-    VekDrwGenBufferMgr* manager = VekDrwGenBufferMgr::GetDrwGenBufferMgr();
-    bool isOurs = !manager->IsBufferTypeActivated(VekDrwViewUpdateBuffer);
-    Buffer() {
-      if (isOurs) manager->ActivateBuffer(VekDrwViewUpdateBuffer);
-    }
-    ~Buffer() {
-      if (isOurs) manager->ResetAndReleaseAllBuffer(VekDrwViewUpdateBuffer);
-    }
-  } buffer;
+  VekDrwGenBufferSpan buffers(VekDrwViewUpdateBuffer);  // what all items of the view share is found once
   if (medium == kScreen) CreatePieces(bag);
   AddAll(bag, medium);
   return S_OK;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <functional>
 #include <optional>
 
 #include "computation/software_configuration.h"
@@ -17,6 +18,7 @@ namespace {
 enum Step { kNone, kBegin, kRetrieval, kResult, kEnd };
 Step failing = kNone;
 int computed = 0;
+std::function<void()> inBetween;  // runs once, while a view is updated
 
 bool HasSoftwareConfiguration() {
   VekOwned<VekSoftwareConfiguration> configuration;
@@ -46,6 +48,7 @@ class FailingApplication : public VekIDftGenViewUpdateTransactions,
   }
   HRESULT AfterObjectsRetrieval(VekDftGenContext*, VekIDftGenRequestFactory*, Requests&, Requests&,
                                 Requests&) override {
+    if (auto act = std::exchange(inBetween, nullptr)) act();
     FailAt(kRetrieval);
     return S_OK;
   }
@@ -176,6 +179,29 @@ TEST_F(UpdateTest, ServesFeaturesThatAreUpdatedWithTheirDrawing) {
   EXPECT_EQ(view.Status(), VekDftUpToDate);
   ExpectNothingLeft();
   EXPECT_FALSE(ArePropertiesCached(view.Feature()));
+}
+
+TEST_F(UpdateTest, MayUpdateAnotherViewOnItsWay) {
+  ChangedView view(AddView(100, 100, "View"), assembly.root),
+      other(AddView(200, 100, "Other"), assembly.root);
+  VekFields(assembly.bracketPart.holes).SetInteger("Count2", 1);
+  assembly.bracketPart.Update();
+  for (Step step : {kNone, kEnd}) {
+    inBetween = [&] {
+      failing = step;
+      other.Update();
+      failing = kNone;
+      EXPECT_TRUE(HasSoftwareConfiguration()) << "the outer update goes on with its own";
+      EXPECT_TRUE(VekDftGenUpdateBuffer::GetBuffer());
+      EXPECT_TRUE(VekDrwGenBufferMgr::GetDrwGenBufferMgr()->IsBufferTypeActivated(VekDrwViewUpdateBuffer));
+    };
+    EXPECT_EQ(view.Update(), 0);
+    EXPECT_FALSE(inBetween);
+    ExpectNothingLeft();
+    EXPECT_EQ(view.Status(), VekDftUpToDate);
+  }
+  EXPECT_EQ(other.Update(), 0);
+  EXPECT_EQ(view.Feature()->GetDrawItemList().Size(), other.Feature()->GetDrawItemList().Size());
 }
 
 TEST_F(UpdateTest, IsUndoneAndRedone) {
