@@ -1,9 +1,11 @@
 #include "preprocessing/profile_tools.h"
 
 #include <algorithm>
+#include <fstream>
 
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
+#include "startup/switches.h"
 #include "startup/traces.h"
 #include "view_spec/generation_configuration.h"
 
@@ -147,6 +149,29 @@ static std::array<double, 2> GetDepth(const VekMathBox& box, const VekMathPoint&
   return {low - kMargin, high + kMargin};
 }
 
+// For whoever wonders why a detail cuts where it does: its circle, and how far the tool reaches.
+static void DumpTool(const VekISketch_var& profile, const VekMathPlane& plane, const VekMathPoint& base,
+                     const std::array<double, 2>& depth) {
+  if (!Switch::DRW_TOOLS_DUMP) return;
+  std::ofstream file(Switch::DRW_TOOLS_DUMP.Text());
+  file << std::fixed;
+  auto write = [&](const VekMathPoint& point) {
+    file << point.GetX() << '\n' << point.GetY() << '\n' << point.GetZ() << '\n';
+  };
+  VekListValVekI2DWFGeometry_var elements;
+  profile->GetComponents(VekI2DCurve::ClassName(), elements);
+  for (const VekI2DCircle_var circle : elements) {
+    double center[2], radius = 0;
+    if (!circle) continue;
+    circle->GetCenterAndRadius(center, &radius);
+    file << "detail circulaire\n";
+    write(plane.Eval(center[0], center[1]));
+    file << radius << '\n';
+  }
+  write(base);
+  file << depth[0] << '\n' << depth[1] << '\n';
+}
+
 void VekDetailPartTools::Build(const VekMathBox& box) {
   VekIGenerSpec_var parameters = view_->GetGenerSpec();
   VekISketch_var profile;
@@ -165,6 +190,7 @@ void VekDetailPartTools::Build(const VekMathBox& box) {
   VekMathPlane support = plane;
   support.Transform(toBodies_);
   const std::array<double, 2> depth = GetDepth(box, support.GetOrigin(), direction);
+  DumpTool(profile, plane, support.GetOrigin(), depth);
   VekPlane* base = factory_->CreatePlane(support);
   VekTopData data(configuration_.get(), &journal_);
   if (VekOwned<VekPGMDynPrism> prism{VekPGMCreateDynPrism(factory_, &data, direction, contour, base)}) {

@@ -1,0 +1,203 @@
+// Details and breakouts cut the bodies of a view, and nothing else.
+#include "preprocessing/part_preprocessor.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "host/examples.h"
+#include "loading/data_retriever.h"
+#include "loading/generative_toolbox.h"
+#include "platform/geometry/measures.h"
+#include "platform/polyhedral/operators.h"
+#include "platform/visualisation/objects.h"
+#include "preprocessing/cell_helpers.h"
+#include "startup/view_errors.h"
+#include "tests/preprocessing/breakouts.h"
+#include "tests/support/drawings.h"
+#include "tests/support/generated.h"
+
+namespace {
+
+class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
+ protected:
+  PartPreprocessorTest() {
+    GenerationOf(view)->GetViewLinks(links.Receive());
+    links->AddPositiveLink(assembly.root);
+  }
+  DocumentInstances Retrieve() {
+    VekDftGenContext_var context;
+    VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
+    context->AddProjectionPlane(VekMathPlane());
+    VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
+    EXPECT_EQ(retriever->RetrieveData(), S_OK);
+    return retriever->TakePartInstances();
+  }
+  DocumentInstances Cut() {
+    DocumentInstances instances = Retrieve();
+    EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+    return instances;
+  }
+  // By the name of the instance.
+  static const VekDocumentInstance& Of(const DocumentInstances& instances, const std::string& name) {
+    for (const auto& instance : instances)
+      if (VekDrwGenerativeToolBoxImpl::GetNodeName(instance->GetDftLinkableObject())
+              .ToStdString()
+              .ends_with(" " + name))
+        return *instance;
+    throw std::runtime_error(name + " is missing");
+  }
+  // Where the faces that look upwards in the model lie; rounded.
+  static std::set<int> LevelsOf(const VekDocumentInstance& instance) {
+    std::set<int> levels;
+    for (const auto& solid : instance.GetSolids()) {
+      if (!solid->Body) continue;
+      std::unique_ptr<VekTopMathEvalToolKit> toolKit(VekPGMCreateTopMathEvalToolKit(instance.GetGeoFactory()));
+      VekListPtrVekFace faces;
+      solid->Body->GetCells(2, faces);
+      for (VekFace* face : faces) {
+        VekMathPoint point;
+        VekMathVector normal;
+        if (SUCCEEDED(toolKit->Evaluate(face, point, normal)) &&
+            (instance.GetTransformation() * normal).GetZ() > 0.99)
+          levels.insert(static_cast<int>(std::lround((instance.GetTransformation() * point).GetZ())));
+      }
+    }
+    return levels;
+  }
+  int CountGeometry() const {
+    int count = 0;
+    for (const ExamplePart* part : std::initializer_list<const ExamplePart*>{
+             &assembly.basePart, &assembly.bracketPart, &assembly.boltPart})
+      count += part->document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
+    return count;
+  }
+
+  Assembly assembly;
+  VekIView_var view = AddView(100, 100, "View");
+  VekIDftGenViewLinks_var links;
+};
+
+TEST_F(PartPreprocessorTest, BreakoutsFollowEachOther) {
+  using Levels = std::set<int>;
+  const int before = CountGeometry();
+  ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 50, 200), 6, 100), S_OK);
+  ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 15, 200), 3, 100), S_OK);
+  {
+    const DocumentInstances instances = Cut();
+    const VekDocumentInstance &base = Of(instances, "Base plate.1"), &cutBolt = Of(instances, "Bolt.1"),
+                              &wholeBolt = Of(instances, "Bolt.2");
+    EXPECT_EQ(LevelsOf(base), (Levels{3, 6, 12}));
+    EXPECT_EQ(LevelsOf(cutBolt), Levels{6});
+    EXPECT_EQ(LevelsOf(wholeBolt), (Levels{0, 25})) << "the same part, cut at another place only";
+
+    std::set<int> kinds;
+    for (const VekDrwFacStruct& face : base.GetFunctionnalFaces(0)) {
+      kinds.insert(face.Kind);
+      EXPECT_TRUE(base.GetSolids()[0]->Body->BelongsTo(face.Face));
+      EXPECT_EQ(face.Kind == 12, face.Operator != nullptr);
+    }
+    EXPECT_EQ(kinds, (std::set<int>{11, 12})) << "walls along the profile, and floors";
+    EXPECT_TRUE(wholeBolt.GetFunctionnalFaces(0).empty());
+  }
+  EXPECT_EQ(CountGeometry(), before) << "the parts are as they were";
+}
+
+TEST_F(PartPreprocessorTest, SomeBodiesStayWhole) {
+  ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 50, 200), 6, 100), S_OK);
+  DocumentInstances instances = Retrieve();
+  const std::set<int> whole = LevelsOf(Of(instances, "Base plate.1"));
+  for (const auto& instance : instances)
+    for (const auto& solid : instance->GetSolids()) solid->Flags |= VekDrwSolStruct::kNoBreakouts;
+  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  EXPECT_EQ(LevelsOf(Of(instances, "Base plate.1")), whole);
+
+  instances = Retrieve();
+  for (const auto& instance : instances) {
+    VekHandle<VekListOfVekDftGenOperatorType> inhibited = new VekListOfVekDftGenOperatorType;
+    inhibited->Append(VekDftGenBreakout);
+    instance->GetSolids()[0]->OperatorTypes = inhibited;
+  }
+  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  EXPECT_EQ(LevelsOf(Of(instances, "Base plate.1")), whole);
+}
+
+TEST_F(PartPreprocessorTest, DetailsDropWhatTheyMiss) {
+  VekISketch_var profile = NewProfile(document);
+  const double center[] = {30, 30};
+  VekI2DWFFactory_var(profile)->CreateCircle(center, 4);
+  ASSERT_EQ(VekIGenerSpec_var(view)->CreateClipping(profile, AddView(0, 0, "Mother"), 0), S_OK);
+  const int before = CountGeometry();
+  {
+    const DocumentInstances instances = Cut();
+    for (const auto& [name, isThere] : {std::pair("Bolt.1", true), {"Bolt.2", false}, {"Base plate.1", true}})
+      EXPECT_EQ(!Of(instances, name).GetSolids().empty(), isThere) << name;
+    VekMathBox box;
+    Of(instances, "Base plate.1").GetSolids()[0]->Body->GetBoundingBox(box);
+    EXPECT_NEAR(box.GetXMax() - box.GetXMin(), 8, 0.01);
+    for (const VekDrwFacStruct& face : Of(instances, "Base plate.1").GetFunctionnalFaces(0)) EXPECT_EQ(face.Kind, 2);
+  }
+  EXPECT_EQ(CountGeometry(), before);
+}
+
+TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
+  ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 50, 200), 6, 100), S_OK);
+  DocumentInstances instances = Retrieve();
+  for (const auto& instance : instances) {
+    auto mesh = std::make_shared<VekDrwSolStruct>();
+    VekRep* shown = VekI3DGeoVisu_var(instance->GetSolids()[0]->Body)->GetRep();
+    mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
+    instance->SetSolids({mesh});
+  }
+  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  for (const auto& [name, highest] : {std::pair("Bolt.1", 6.0), {"Bolt.2", 25.0}, {"Base plate.1", 12.0}}) {
+    SCOPED_TRACE(name);
+    const VekDocumentInstance& instance = Of(instances, name);
+    ASSERT_EQ(instance.GetSolids().size(), 1u);
+    VekMathBox box;
+    VekPolyGetBoundingBox(instance.GetSolids()[0]->PolyBody->GetPolyBody(), &instance.GetTransformation(), box);
+    EXPECT_NEAR(box.GetZMax(), highest, 0.01);
+  }
+}
+
+TEST_F(PartPreprocessorTest, ProfilesMustBeThere) {
+  ASSERT_EQ(AddBreakout(view, NewProfile(document), 6, 100), S_OK);
+  const DocumentInstances instances = Retrieve();
+  EXPECT_THROW(VekDrwPartPreprocessor(view).ProcessParts(instances), VekErrorPtr<VekDrwViewError>);
+}
+
+}  // namespace
+
+// ---- Meshes ----
+
+TEST(CellHelpers, StrayPointsAndEdges) {
+  const double corners[24] = {0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0, 0, 0, 1, 1, 0, 1, 0, 1, 1, 1, 1, 1};
+  VekHandle<VekPolyBody> box;
+  *box.Receive() = CreatePolyBodyFromBox(corners, true);
+  EXPECT_FALSE(HasIsolatedPolyVertices(box));
+  EXPECT_FALSE(HasWirePolyEdges(box));
+  EXPECT_FALSE(HasIsolatedPolyVertices(nullptr));
+  EXPECT_FALSE(HasWirePolyEdges(nullptr));
+
+  const float lone[] = {2, 0, 0}, wire[] = {0, 0, 0, 0, 0, -5};
+  auto *points = new Vek3DLeafRep, *wires = new Vek3DLeafRep;
+  points->AddGP(new Vek3DMarkerGP(lone, 1, 1), {});
+  wires->AddGP(new Vek3DLineGP(wire, 2), {});
+  auto* bag = Vek3DBagRep::CreateRep();
+  bag->AddChild(*points);
+  bag->AddChild(*wires);
+  HRESULT answer = E_FAIL;
+  std::vector<PlacedPolyBody> bodies = GetPolyBodiesFromRep(bag, &answer);
+  EXPECT_EQ(answer, S_OK);
+  ASSERT_EQ(bodies.size(), 2u);
+  EXPECT_TRUE(HasIsolatedPolyVertices(bodies[0].body));
+  EXPECT_TRUE(HasWirePolyEdges(bodies[1].body));
+  wires->SetShowMode(1);
+  EXPECT_EQ(GetPolyBodiesFromRep(bag).size(), 1u);
+  bag->SetShowMode(1);
+  EXPECT_TRUE(GetPolyBodiesFromRep(bag, &answer).empty());
+  EXPECT_EQ(answer, S_FALSE) << "hidden";
+  GetPolyBodiesFromRep(nullptr, &answer);
+  EXPECT_EQ(answer, E_INVALIDARG);
+  bag->Destroy();
+}
