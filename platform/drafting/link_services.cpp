@@ -73,6 +73,7 @@ VekDftLinkableObject::VekDftLinkableObject(VekIPLOInfo* picked) {
   place_ = context->GetOccurrence();
   if (!place_) context->QueryInterface(IID_IUnknown, place_.ReceiveAny());
   if (VekIPrdObject_var(element_) || vek::SameObject(element_, place_)) element_ = nullptr;
+  if (VekBaseUnknown_var representation = FindRepresentation(element_, place_)) place_ = representation;
   Locate();
 }
 

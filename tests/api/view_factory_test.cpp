@@ -1,6 +1,7 @@
 // Views are made, updated and read through the programming interface.
 #include <gtest/gtest.h>
 
+#include "interfaces/view_creation.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
@@ -8,6 +9,8 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
+#include "platform/products/components.h"
+#include "platform/products/occurrences.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -43,6 +46,16 @@ class ViewFactoryTest : public testing::Test, protected DrawingFixture {
     VekHandle<Interface> generative;
     view->GetGenView(Interface::ClassId(), generative.ReceiveAny());
     return generative;
+  }
+  VekOmbObjectInContext_var InContext(const VekIPrdObject_var& instance, VekBaseUnknown* element) const {
+    VekListPtrVekIPLMComponent path;
+    VekOmbObjectInContext_var inContext;
+    VekIPLMComponent_var component = instance;
+    path.Append(component);
+    EXPECT_EQ(element ? VekOmbObjectInContext::CreateElementInContext(path, element, inContext.Receive())
+                      : VekOmbObjectInContext::CreateObjectInContext(path, component, inContext.Receive()),
+              S_OK);
+    return inContext;
   }
   static std::pair<double, double> PositionOf(const VekIDftView_var& view) {
     double x = 0, y = 0;
@@ -381,6 +394,105 @@ TEST_F(ViewFactoryTest, NothingIsWrittenToNowhere) {
   EXPECT_EQ(count, 0);
   EXPECT_EQ(spec->IsDetailClipped(), S_FALSE);
   EXPECT_EQ(spec->Has3DBox(), S_FALSE);
+}
+
+// What a user picks is an element in its place, and no link.
+TEST_F(ViewFactoryTest, TakesWhatTheUserPicks) {
+  VekHandle<VekIUnknownListImpl> picked = new VekIUnknownListImpl;
+  picked->Add(0, InContext(assembly.bracket, nullptr));
+  VekIDftView_var view, linked;
+  ASSERT_EQ(views->CreateFrontView(0, 0, front, picked, view.Receive(), "", 1, nullptr, 0), S_OK);
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {assembly.bracket}), link.Receive());
+  picked->RemoveAll();
+  picked->Add(0, link);
+  ASSERT_EQ(views->CreateFrontView(0, 0, front, picked, linked.Receive(), "", 1, nullptr, 0), S_OK);
+  const int edges = Generative<VekIHlrView>(view)->GetDrawItemList().Size();
+  EXPECT_GT(edges, 10);
+  EXPECT_EQ(edges, Generative<VekIHlrView>(linked)->GetDrawItemList().Size());
+}
+
+TEST_F(ViewFactoryTest, SectionsRunAlongTheFaceThatTheyWereMadeFrom) {
+  VekBody_var body = assembly.bracketPart.GetBody();
+  VekListPtrVekFace faces;
+  body->GetCells(2, faces);
+  int planar = 0, round = 0;
+  for (VekFace* face : faces) {
+    VekIDftView_var view;
+    const VekMathVector direction(0.36, 0.48, 0.8);
+    views->CreateSectionViewFromPlanarElement(30, 40, 0, InContext(assembly.bracket, face),
+                                              InContext(assembly.bracket, body), direction, view.Receive(),
+                                              "", VekMathPoint(), VekMathPoint(), 0, nullptr);
+    VekPlane_var plane = face->GetPlane();
+    if (!view) continue;
+    EXPECT_EQ(PositionOf(view), std::make_pair(30.0, 40.0));
+    VekISection_var section = VekIGenerSpec_var(view)->GetSection();
+    ASSERT_TRUE(section);
+    ++(plane ? planar : round);
+    if (!plane) continue;
+
+    VekMathPlane cut;
+    VekMathTransformation placement;
+    plane->GetMathPlane(cut);
+    VekIMovable_var(assembly.bracket)->GetPosition(placement);
+    cut.Transform(placement);
+    double o[3], u[3], v[3], ends[2][2];
+    VekListValVekI2DWFGeometry_var lines;
+    section->GetSketch()->GetComponents("VekI2DLine", lines);
+    ASSERT_EQ(lines.Size(), 1);
+    VekI2DLine_var(lines[1])->GetEndPoints(ends[0], ends[1]);
+    section->GetSketch()->GetAbsoluteAxis(o, u, v);
+    for (const auto& end : ends) {
+      double at[3];
+      for (int i = 0; i < 3; ++i) at[i] = o[i] + u[i] * end[0] + v[i] * end[1];
+      EXPECT_NEAR((VekMathPoint(at[0], at[1], at[2]) - cut.GetOrigin()) * cut.GetNormal(), 0, 1e-9);
+    }
+  }
+  EXPECT_GT(planar, 5);
+  EXPECT_GT(round, 5);
+}
+
+TEST_F(ViewFactoryTest, ClipsViewsToASketch) {
+  VekISketchFactory_var sketches = document->GetSpecContainer();
+  const double origin[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
+  VekISketch_var sketch = sketches->CreateSketch(origin, u, v);
+  double center[2] = {50, 40};
+  VekI2DWFFactory_var(sketch)->CreateCircle(center, 30);
+  const int before = sheet->GetViews().Size();
+  VekIDftView_var view;
+  EXPECT_EQ(views->CreateClippingViewFromSketch(10, 20, 0, sketch, nullptr, sources, view.Receive(), "", 1,
+                                                nullptr),
+            S_OK);
+  ASSERT_TRUE(view);
+  EXPECT_EQ(VekIView_var(view)->GetViewType(), 11);
+  EXPECT_EQ(sheet->GetViews().Size(), before + 1) << "its reference view is gone";
+  EXPECT_EQ(PositionOf(view), std::make_pair(10.0, 20.0));
+  VekMathBox2D box;
+  ASSERT_EQ(Generative<VekIHlrView>(view)->GetBox2D(&box), S_OK);
+  EXPECT_NEAR(box.GetXMin(), 20, 1e-6);
+  EXPECT_NEAR(box.GetYMax(), 70, 1e-6);
+  EXPECT_EQ(
+      views->CreateClippingViewFromSketch(0, 0, 2, sketch, nullptr, sources, view.Receive(), "", 0, nullptr),
+      E_INVALIDARG);
+}
+
+TEST_F(ViewFactoryTest, TheLibraryMakesViewsOfLinks) {
+  VekIDftIternalGenViewFactory_var internal = sheet;
+  VekListValVekIDftLinkableObject links;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {assembly.bracket}), link.Receive());
+  VekIDftView_var view;
+  EXPECT_EQ(internal->CreateFrontView(front, links, view.Receive(), "", nullptr), E_INVALIDARG);
+  links.Append(link);
+  EXPECT_EQ(internal->CreateFrontView(front, links, nullptr, "", nullptr), E_INVALIDARG);
+  EXPECT_EQ(internal->CreateFrontView(front, links, view.Receive(), "", assembly.root), S_OK);
+  EXPECT_EQ(VekFields(view).GetInteger("PyrVBCreated"), 0);
+  EXPECT_EQ(PositionOf(view), std::make_pair(0.0, 0.0));
+  VekIPrdObject_var root;
+  VekIDftGenViewLinks_var own;
+  Generative<VekIDftGenView>(view)->GetViewLinks(own.Receive());
+  EXPECT_EQ(own->GetRootContext(root.Receive()), S_OK);
+  EXPECT_EQ(root, assembly.root);
 }
 
 }  // namespace
