@@ -187,7 +187,8 @@ class DrawProgress : public VekIProcessManager {
                int) override {
     using namespace std::chrono;
     const VekUnicodeString step = name + ": " + text;
-    if (steady_clock::now() - start_ > 1s && !(step == last_)) std::fprintf(stderr, "%s\n", step.ConvertToChar());
+    if (steady_clock::now() - start_ > 1s && !(step == last_))
+      std::fprintf(stderr, "%s\n", step.ConvertToChar());
     last_ = step;
     return 0;
   }

@@ -26,8 +26,8 @@ class Extension : public VekIFace<number> {
  public:
   using VekBaseComponent = VekBaseUnknown;
   static VekMetaClass* MetaObject() {
-    static VekMetaClass* meta =
-        vek::BuildMetaClass<Extension>(("Extension" + std::to_string(number)).c_str(), VekDataExtension, {"Crowded"});
+    static VekMetaClass* meta = vek::BuildMetaClass<Extension>(("Extension" + std::to_string(number)).c_str(),
+                                                               VekDataExtension, {"Crowded"});
     return meta;
   }
   VekMetaClass* GetMetaObject() const override { return MetaObject(); }

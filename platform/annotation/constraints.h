@@ -71,11 +71,12 @@ VEK_HANDLES(VekIDimGraphicalAnnotation);
 
 struct VekConstraintDefinition {
   VekDimCstType type = VekCstLength;
-  VekBaseUnknown_var first = {}, second = {};  // names of cells, or sketch geometry of the part; the second may be null
-  double value = 0;                  // as it is stored
-  bool measured = false;             // by the model, instead of driving it
-  bool isDiameter = false;           // of a cylinder
-  bool alongAxis = false;            // of a cylinder
+  VekBaseUnknown_var first = {},
+                     second = {};  // names of cells, or sketch geometry of the part; the second may be null
+  double value = 0;                // as it is stored
+  bool measured = false;           // by the model, instead of driving it
+  bool isDiameter = false;         // of a cylinder
+  bool alongAxis = false;          // of a cylinder
   std::optional<std::pair<double, double>> tolerance = {};  // in the order of VekIParmTolerance
 };
 // A new constraint of a feature of a part; null when the definition has no element.

@@ -43,8 +43,8 @@ VEK_HANDLES(VekIAnnCallout);
 class VekIAnnCalloutFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIAnnCalloutFactory)
   // The labels may be null.
-  virtual HRESULT CreateCallout(VekIDrwCalloutSpec* specification, VekBaseUnknown* label1, VekBaseUnknown* label2,
-                                VekIAnnCallout** callout) = 0;
+  virtual HRESULT CreateCallout(VekIDrwCalloutSpec* specification, VekBaseUnknown* label1,
+                                VekBaseUnknown* label2, VekIAnnCallout** callout) = 0;
 };
 VEK_HANDLES(VekIAnnCalloutFactory);
 
@@ -59,8 +59,8 @@ VEK_HANDLES(VekICstElement);
 
 struct VekAnnStyleToolbox {
   // Frame parameters of the style's group "Text".
-  static HRESULT ApplyFrameStyle(VekIDftStyle* style, const VekUnicodeString& group, VekIDrwTextProperties* text,
-                                 int = 0);
+  static HRESULT ApplyFrameStyle(VekIDftStyle* style, const VekUnicodeString& group,
+                                 VekIDrwTextProperties* text, int = 0);
 };
 
 class VekIDft3DViewContext : public virtual VekBaseUnknown {
@@ -77,7 +77,8 @@ class VekIDftGenSelectTPSView : public virtual VekBaseUnknown {
   virtual HRESULT GetSelectedView(VekIView** view, int* viewKind) = 0;
   // The caller deletes the points; the name may be null.
   virtual HRESULT GetSectionDefinition(VekUnicodeString* name, VekIView** parentView,
-                                       VekListPtr<VekMathPoint>& points, int* viewKind, unsigned char& aligned) = 0;
+                                       VekListPtr<VekMathPoint>& points, int* viewKind,
+                                       unsigned char& aligned) = 0;
   // A new array, which the caller deletes.
   virtual HRESULT GetSourceName(char16_t** name) = 0;
 };

@@ -573,7 +573,8 @@ class VekTextShape : public VekExtFeatureVisu {
 
  protected:
   int GetStamp() override {
-    return std::max(VekExtFeatureVisu::GetStamp(), LatestStamp(VekFields(GetImpl(0)).GetFeatures(kParameters)));
+    return std::max(VekExtFeatureVisu::GetStamp(),
+                    LatestStamp(VekFields(GetImpl(0)).GetFeatures(kParameters)));
   }
 
  private:

@@ -30,8 +30,8 @@ class VekIDrwCallout : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwCallout);
 
-// What callouts of sections and of projections share: a profile with corners, and an arrow at each end. Values out of
-// range are ignored.
+// What callouts of sections and of projections share: a profile with corners, and an arrow at each end.
+// Values out of range are ignored.
 class VekDrwProfileCallout : public virtual VekIDrwCallout {
  public:
   virtual int GetProfileThickness() = 0;
@@ -98,8 +98,8 @@ class VekIDrwCalloutSpec : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwCalloutSpec);
 
-// Any callout as clients see it: E_FAIL for what its kind does not have, E_INVALIDARG for values out of range. Arrows
-// and texts count from 1.
+// Any callout as clients see it: E_FAIL for what its kind does not have, E_INVALIDARG for values out of
+// range. Arrows and texts count from 1.
 class VekIDrwCalloutAccess : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwCalloutAccess)
   virtual HRESULT GetCalloutType(int* type) = 0;
@@ -111,8 +111,8 @@ class VekIDrwCalloutAccess : public virtual VekBaseUnknown {
   virtual HRESULT GetCornerLinetype(int* lineType) = 0;
   virtual HRESULT GetCornerLength(double* length) = 0;
   virtual HRESULT GetNbArrows(int* count) = 0;
-  virtual HRESULT GetArrow(int index, VekMathPoint2D* point, double* angle, double* length, double* headLength,
-                           double* headAngle, int* headType) = 0;
+  virtual HRESULT GetArrow(int index, VekMathPoint2D* point, double* angle, double* length,
+                           double* headLength, double* headAngle, int* headType) = 0;
   virtual HRESULT GetArrowValue(int index, int* thickness) = 0;
   virtual HRESULT GetArrowsAttachement(bool* attached) = 0;
   virtual HRESULT GetArrowPosition(int* position) = 0;

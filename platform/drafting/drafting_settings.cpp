@@ -30,7 +30,8 @@ class VekE2DbSettings : public VekI2DbSettingsObservable {
   }
 
   void Tell(int id) {
-    std::erase_if(subscriptions_, [](const Subscription& one) { return one.observer->IsNull(); });  // deleted views
+    std::erase_if(subscriptions_,
+                  [](const Subscription& one) { return one.observer->IsNull(); });  // deleted views
     std::vector<Subscription> all = subscriptions_;  // one that is called may leave
     for (const Subscription& one : all)
       if (one.id == id) one.observer->SettingChanged(this);

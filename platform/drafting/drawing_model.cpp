@@ -90,10 +90,13 @@ VekIDrawing_var VekGetDrawing(VekDocument* document) {
 
 // ---- Drawing ----
 
-VekListValVekISpecObject_var VekEDrawing::GetSheets() { return VekFields(GetImpl(0)).GetFeatures(kSheets); }
+VekListValVekISpecObject_var VekEDrawing::GetSheets() {
+  return VekFields(GetImpl(0)).GetFeatures(kSheets);
+}
 
 HRESULT VekEDrawing::ListViews(VekListValVekISpecObject_var& views) {
-  for (const VekISpecObject_var& sheet : GetSheets()) views.VekList1::Append(VekISheet_var(sheet)->GetViews());
+  for (const VekISpecObject_var& sheet : GetSheets())
+    views.VekList1::Append(VekISheet_var(sheet)->GetViews());
   return S_OK;
 }
 HRESULT VekEDrawing::GetStandardName(VekUnicodeString& name) {
@@ -131,7 +134,9 @@ VekSheetSize VekGetSheetSize(VekISheet* sheet) {
   return {fields.GetString("Format"), fields.GetDouble("Width"), fields.GetDouble("Height")};
 }
 
-VekIDrawing_var VekESheet::GetDrawing() { return VekISpecObject_var(GetImpl(0))->GetFather(); }
+VekIDrawing_var VekESheet::GetDrawing() {
+  return VekISpecObject_var(GetImpl(0))->GetFather();
+}
 
 VekListValVekISpecObject_var VekESheet::GetViews() {
   VekListValVekISpecObject_var views;
@@ -145,15 +150,20 @@ VekIView_var VekESheet::GetCurrentView() {
   VekListValVekISpecObject_var views = GetViews();
   return views.Size() ? VekIView_var(views[1]) : VekIView_var();
 }
-void VekESheet::SetCurrentView(const VekIView_var& view) { VekFields(GetImpl(0)).SetLink(kCurrentView, view); }
+void VekESheet::SetCurrentView(const VekIView_var& view) {
+  VekFields(GetImpl(0)).SetLink(kCurrentView, view);
+}
 
 bool VekESheet::IsCurrent() {
   VekISpecObject_var current = VekFields(GetDrawing()).GetFeature(kCurrentSheet);
-  VekListValVekISpecObject_var sheets = GetDrawing() ? GetDrawing()->GetSheets() : VekListValVekISpecObject_var();
+  VekListValVekISpecObject_var sheets =
+      GetDrawing() ? GetDrawing()->GetSheets() : VekListValVekISpecObject_var();
   if (!current && sheets.Size()) current = sheets[1];
   return current == VekISpecObject_var(GetImpl(0));
 }
-void VekESheet::SetCurrent() { VekFields(GetDrawing()).SetLink(kCurrentSheet, GetImpl(0)); }
+void VekESheet::SetCurrent() {
+  VekFields(GetDrawing()).SetLink(kCurrentSheet, GetImpl(0));
+}
 
 HRESULT VekESheet::AddViewMakeUp(const VekIDftViewMakeUp_var& makeUp, int) {
   if (!makeUp) return E_INVALIDARG;
@@ -175,7 +185,8 @@ HRESULT VekESheet::CreateView(double x, double y, const VekMathPlane& plane, int
   VekIDrwFactory_var factory = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
   VekIDftViewMakeUp_var makeUp;
   if (!out || !factory) return E_FAIL;
-  HRESULT rc = factory->CreateViewMakeUp(VekIDftViewMakeUp::ClassId(), reinterpret_cast<void**>(makeUp.Receive()));
+  HRESULT rc =
+      factory->CreateViewMakeUp(VekIDftViewMakeUp::ClassId(), reinterpret_cast<void**>(makeUp.Receive()));
   if (FAILED(rc)) return rc;
   VekIView_var view = makeUp->GetView();
   double scale = 1;
@@ -198,7 +209,9 @@ HRESULT VekESheet::GetPositioningState(int& state) {
   state = 1;
   return S_OK;
 }
-VekIDrwGenDim_var VekESheet::GetGenDim() { return VekFields(GetImpl(0)).GetFeature("GenDim"); }
+VekIDrwGenDim_var VekESheet::GetGenDim() {
+  return VekFields(GetImpl(0)).GetFeature("GenDim");
+}
 void VekESheet::SetGenDim(const VekIDrwGenDim_var& record) {
   VekISpecObject_var(GetImpl(0))->GetAttribute("GenDim")->SetSpecObject(record);
 }

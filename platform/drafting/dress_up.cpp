@@ -639,7 +639,9 @@ class VekDressUpShape : public VekExtFeatureVisu {
   }
 
  protected:
-  int GetStamp() override { return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)}); }
+  int GetStamp() override {
+    return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)});
+  }
 };
 VEK_EXTENSION(VekDressUpShape, VekDataExtension, kDressUp, kAreaFill)
 VEK_ANSWERS(VekDressUpShape, VekI2DGeoVisu)

@@ -42,7 +42,8 @@ class VekIDrwAxisLine : public virtual VekIDrwDressUp {
                                VekMathLine2D& line, unsigned char& valid) = 0;
   virtual HRESULT SetLine(const VekMathLine2D& line) = 0;
   // The start and the end of each line, as distances from its origin.
-  virtual HRESULT GetLines(VekListVal<VekMathLine2D>& lines, VekRawColldouble& starts, VekRawColldouble& ends) = 0;
+  virtual HRESULT GetLines(VekListVal<VekMathLine2D>& lines, VekRawColldouble& starts,
+                           VekRawColldouble& ends) = 0;
   virtual HRESULT SetOverruns(const VekRawColldouble& starts, const VekRawColldouble& ends) = 0;
 };
 VEK_HANDLES(VekIDrwAxisLine);
@@ -85,14 +86,15 @@ class VekIDrwDressUpFactory : public virtual VekBaseUnknown {
                                              const VekBaseUnknown_var& reference = nullptr) = 0;
   virtual VekIDrwCenterLine_var CreateCenterLine(const VekBaseUnknown_var& point,
                                                  const VekBaseUnknown_var& circle = nullptr) = 0;
-  virtual VekIDrwAxisLine_var CreateAxisLine(const VekBaseUnknown_var& point1, const VekBaseUnknown_var& point2) = 0;
+  virtual VekIDrwAxisLine_var CreateAxisLine(const VekBaseUnknown_var& point1,
+                                             const VekBaseUnknown_var& point2) = 0;
 };
 VEK_HANDLES(VekIDrwDressUpFactory);
 
 // ---- Breaks ----
 
-// S-break or limit edge of a cylinder. Opened at the start of an update and closed at its end: one that nothing
-// confirmed in between is to be removed.
+// S-break or limit edge of a cylinder. Opened at the start of an update and closed at its end: one that
+// nothing confirmed in between is to be removed.
 class VekIDrwBreakS : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwBreakS)
   virtual void Open() = 0;
@@ -131,20 +133,21 @@ VEK_HANDLES(VekIGenDrwDelete);
 
 // ---- Threads of a part ----
 
-// A hole or thread that has threaded faces, with the diameter of the thin line that shows each. The keyword is "" or
-// "UnfoldedView"; the caller deletes the faces.
+// A hole or thread that has threaded faces, with the diameter of the thin line that shows each. The keyword
+// is "" or "UnfoldedView"; the caller deletes the faces.
 class VekIGenDrwThreadableList : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIGenDrwThreadableList)
   virtual HRESULT GetThreadFaces(const VekMathDirection& view, const VekUnicodeString& keyword,
-                                 VekBaseUnknown* toolResult, VekListPtrVekFace** faces, VekRawColldouble& diameters,
-                                 VekRawColldouble& unused) = 0;
+                                 VekBaseUnknown* toolResult, VekListPtrVekFace** faces,
+                                 VekRawColldouble& diameters, VekRawColldouble& unused) = 0;
 };
 VEK_HANDLES(VekIGenDrwThreadableList);
 class VekIDftGenThreadListWithAxis : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenThreadListWithAxis)
   virtual HRESULT GetThreadFaces(const VekMathDirection& view, const VekUnicodeString& keyword,
-                                 VekBaseUnknown* toolResult, VekListPtrVekFace** faces, VekRawColldouble& diameters,
-                                 VekRawColldouble& unused, VekListPtr<VekMathLine>& axes) = 0;
+                                 VekBaseUnknown* toolResult, VekListPtrVekFace** faces,
+                                 VekRawColldouble& diameters, VekRawColldouble& unused,
+                                 VekListPtr<VekMathLine>& axes) = 0;
 };
 VEK_HANDLES(VekIDftGenThreadListWithAxis);
 

@@ -311,7 +311,8 @@ double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
   double turn = 0;
   VekMathVector last;
   for (int i = 0; i <= kSteps; ++i) {
-    VekMathPoint point = placement_ * face_->GetSurface()->EvalPoint(VekSurParam(u0 + (u1 - u0) * i / kSteps, v));
+    VekMathPoint point =
+        placement_ * face_->GetSurface()->EvalPoint(VekSurParam(u0 + (u1 - u0) * i / kSteps, v));
     VekMathVector outwards = point - axis.origin;
     outwards -= axis.direction * (outwards * axis.direction);
     if (i) turn += last.GetAngleTo(outwards);

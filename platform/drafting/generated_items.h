@@ -404,7 +404,7 @@ class VekIDftGen2DTo3DStabilizer : public virtual VekBaseUnknown {
   virtual HRESULT SetBackgroundSpec(int specification) = 0;
   virtual HRESULT GetBackgroundSpec(int* specification) = 0;
   virtual HRESULT SetDeleted(int deleted) = 0;
-  virtual HRESULT IsDeleted() = 0;  // S_OK when the user deleted the item
+  virtual HRESULT IsDeleted() = 0;                // S_OK when the user deleted the item
   virtual HRESULT GetElementType(int& type) = 0;  // 0 curve, 1 point
   virtual HRESULT IsProductValuated() = 0;
   virtual HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) = 0;
@@ -431,9 +431,11 @@ class VekIDftGen2DTo3DStabilizerTable : public virtual VekBaseUnknown {
   virtual HRESULT InternalUpdateWOSubset(const Objects& elements, unsigned mode) = 0;
   // New, or null; `count` 1 when the items are points.
   virtual VekListValVekIDrawItem_var* FindDrawItemFromGME(VekISpecObject* element, int& count) = 0;
-  virtual HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object, VekBaseUnknown* geometricalElement) = 0;
-  virtual HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values, const VekIDftLinkableObject_var& repOccurrence,
-                                      unsigned bodyTag, unsigned cellTag, int deleted, int isPoint,
+  virtual HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object,
+                                              VekBaseUnknown* geometricalElement) = 0;
+  virtual HRESULT AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
+                                      const VekIDftLinkableObject_var& repOccurrence, unsigned bodyTag,
+                                      unsigned cellTag, int deleted, int isPoint,
                                       const VekIDrawItem_var& item) = 0;
   // Copies the raster primitives that the element stands for into `rep`, in the coordinates of the sheet.
   virtual HRESULT FindGPFromHrvGME(VekISpecObject* element, int& count, Vek2DCustomRep* rep) = 0;
@@ -456,17 +458,19 @@ class VekIDftGenPersistentDimensionInfo : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenPersistentDimensionInfo);
 
-// Finds technological results: threads and holes. Answers carry a reference; null when nothing is found. Arguments
-// without a name are not read.
+// Finds technological results: threads and holes. Answers carry a reference; null when nothing is found.
+// Arguments without a name are not read.
 class VekIDrwTechnoResultServices : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwTechnoResultServices)
-  virtual VekITerTechResBase* GetTechnoResultByName(const VekString& name, const VekIDftLinkableObject_var& representation,
+  virtual VekITerTechResBase* GetTechnoResultByName(const VekString& name,
+                                                    const VekIDftLinkableObject_var& representation,
                                                     int holes) = 0;
-  virtual VekITerTechResBase* GetTechnoResultByNameInProduct(const VekString& name, const VekIProduct_var& product,
-                                                             int holes) = 0;
+  virtual VekITerTechResBase* GetTechnoResultByNameInProduct(const VekString& name,
+                                                             const VekIProduct_var& product, int holes) = 0;
   virtual VekITerTechResBase* GetTechnoResultByFace(VekBaseUnknown*, VekFace* face, const VekIView_var& view,
                                                     const VekIDftLinkableObject_var& representation) = 0;
-  virtual VekITerTechResBase* GetTechnoResultByFaceInProduct(VekBaseUnknown*, VekFace* face, const VekIView_var& view,
+  virtual VekITerTechResBase* GetTechnoResultByFaceInProduct(VekBaseUnknown*, VekFace* face,
+                                                             const VekIView_var& view,
                                                              const VekIProduct_var& product) = 0;
   virtual VekITerTechResBase* GetTechnoResultOfDrawItem(VekBaseUnknown*, const VekIDrawItem_var& item) = 0;
   virtual VekITerTechResBase* GetTechnoResultInView(VekBaseUnknown*, const VekIView_var&,

@@ -87,6 +87,6 @@ class VekDrwGenBufferSpan {
   bool isOurs_;
 };
 
-// The version that a view was made with, by its generation feature: asked once an update, not once an item. -1
-// when it has none.
+// The version that a view was made with, by its generation feature: asked once an update, not once an item.
+// -1 when it has none.
 int VekGetViewVersion(VekBaseUnknown* viewFeature);

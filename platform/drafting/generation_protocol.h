@@ -367,11 +367,12 @@ class VekIDftGenApplicativeInfoMgr : public virtual VekBaseUnknown {
   using Texts = VekListValVekUnicodeString;
   virtual HRESULT SetLogVersion(int version) = 0;
   virtual HRESULT LogGenRequests(const VekListValVekIDftPublicGenRequest_var& requests) = 0;
-  virtual HRESULT LogUpdateTransactions(const VekListValVekIDftGenViewUpdateTransactions_var& applications) = 0;
-  // New lists: class names and keys of the requests, class names of what overrode them, class names and keys of the
-  // applications.
-  virtual HRESULT GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding, Texts** applications,
-                         Texts** applicationKeys) = 0;
+  virtual HRESULT LogUpdateTransactions(
+      const VekListValVekIDftGenViewUpdateTransactions_var& applications) = 0;
+  // New lists: class names and keys of the requests, class names of what overrode them, class names and keys
+  // of the applications.
+  virtual HRESULT GetLog(int& version, Texts** requests, Texts** requestKeys, Texts** overriding,
+                         Texts** applications, Texts** applicationKeys) = 0;
   virtual HRESULT ClearLog() = 0;
   virtual HRESULT AddGenericInfo(const VekISpecObject_var& info) = 0;
   virtual HRESULT RemoveOrphanGenericInfos() = 0;

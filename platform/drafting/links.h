@@ -114,15 +114,16 @@ class VekIDftGenExternalLink : public virtual VekBaseUnknown {
   virtual HRESULT GetProductLink(VekIDftLinkableObject** link) = 0;
   virtual HRESULT GetProduct(VekIProduct** product) = 0;
   // The 3D feature, and a second one where there is one. `second` may be null.
-  virtual HRESULT GetLinkedObjects(VekIDftLinkableObject** first, int load, VekIDftLinkableObject** second) = 0;
-  virtual HRESULT GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second, VekIProduct** firstProduct,
-                                    VekIProduct** secondProduct) = 0;
+  virtual HRESULT GetLinkedObjects(VekIDftLinkableObject** first, int load,
+                                   VekIDftLinkableObject** second) = 0;
+  virtual HRESULT GetLinkedFeatures(VekISpecObject** first, int load, VekISpecObject** second,
+                                    VekIProduct** firstProduct, VekIProduct** secondProduct) = 0;
   virtual HRESULT SetProductLink(VekIDftLinkableObject* link) = 0;
   virtual HRESULT SetLinkedObjects(VekIDftLinkableObject* first, VekIDftLinkableObject* second) = 0;
   virtual HRESULT GetPosition(VekMathTransformation& transformation) = 0;
   // A stable transformation that this link owns; `transformation` may be null.
-  virtual HRESULT AddTransfoStable(VekIDftLinkableObject* object, const VekString& name, const IID& iid, void** out,
-                                   const VekMathTransformation* transformation) = 0;
+  virtual HRESULT AddTransfoStable(VekIDftLinkableObject* object, const VekString& name, const IID& iid,
+                                   void** out, const VekMathTransformation* transformation) = 0;
   virtual HRESULT SetFlag(bool flag) = 0;
   virtual HRESULT IsFlagSet() = 0;  // S_OK when set, else S_FALSE
   virtual HRESULT GetTransfoStables(const IID& iid, VekIUnknownList** transformations) = 0;
@@ -192,8 +193,8 @@ class VekIDftGenViewLinks : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenViewLinks);
 
-// The links that are to be loaded when a drawing is opened. Fails when there are none; otherwise the caller owns the
-// access, the array, and one reference of each key.
+// The links that are to be loaded when a drawing is opened. Fails when there are none; otherwise the caller
+// owns the access, the array, and one reference of each key.
 class VekIDftExternalLinkForOpen : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftExternalLinkForOpen)
   virtual HRESULT GetExternalLinks(VekISpecAttrAccess** access, VekISpecAttrKey*** keys, int* count,
@@ -211,7 +212,8 @@ class VekIDftGenViewLinksAnalyzer : public virtual VekBaseUnknown {
   virtual HRESULT ReleasePrevisualisationRep(VekDftGenContext* context) = 0;
   // Boxes and transformations are new.
   virtual HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) = 0;
-  virtual HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* support, VekBaseUnknown* object,
+  virtual HRESULT GetRelativeTransformation(VekDftGenContext* context, VekBaseUnknown* support,
+                                            VekBaseUnknown* object,
                                             VekMathTransformation** transformation) = 0;
   virtual HRESULT GetObjectTransformation(VekDftGenContext* context, VekBaseUnknown* object,
                                           VekMathTransformation** transformation, int mode) = 0;

@@ -23,8 +23,8 @@ using VekListPtrVekZulJournalList = VekListPtr<VekZulJournalList>;
 
 // ---- What an operator does with bodies ----
 
-// It works on operands, one for each set of bodies with one placement; positions count from 1. Lists handed out are
-// new, and the caller's.
+// It works on operands, one for each set of bodies with one placement; positions count from 1. Lists handed
+// out are new, and the caller's.
 class VekIDftGenOperator : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenOperator)
   using Bodies = VekListPtrVekBody;
@@ -32,9 +32,11 @@ class VekIDftGenOperator : public virtual VekBaseUnknown {
   virtual HRESULT RemoveOperands() = 0;
   // `operand` null makes a new one.
   virtual HRESULT AddPolyOperand(VekBaseUnknown* operand, const VekListPtrVekDrwAdvBody* bodies,
-                                 const VekMathTransformation* transformation, const VekIContainer_var& container) = 0;
+                                 const VekMathTransformation* transformation,
+                                 const VekIContainer_var& container) = 0;
   virtual HRESULT AddOperand(VekBaseUnknown* operand, const Bodies* bodies, const Journals* journals,
-                             const VekMathTransformation* transformation, const VekIContainer_var& container) = 0;
+                             const VekMathTransformation* transformation,
+                             const VekIContainer_var& container) = 0;
   // S_FALSE when nothing was done.
   virtual HRESULT ComputeOperands() = 0;
   virtual HRESULT GetOperands(VekListValVekBaseUnknown_var** operands) = 0;
@@ -52,10 +54,12 @@ class VekIDftGenBox3DOperand : public virtual VekBaseUnknown {
   using Bodies = VekListPtrVekBody;
   using Journals = VekListPtrVekZulJournalList;
   virtual HRESULT SetOperator(VekBaseUnknown* viewOperator) = 0;
-  virtual HRESULT SetPolyBodies(const VekListPtrVekDrwAdvBody* bodies, const VekMathTransformation* transformation,
+  virtual HRESULT SetPolyBodies(const VekListPtrVekDrwAdvBody* bodies,
+                                const VekMathTransformation* transformation,
                                 const VekIContainer_var& container) = 0;
   virtual HRESULT SetBodies(const Bodies* bodies, const Journals* journals,
-                            const VekMathTransformation* transformation, const VekIContainer_var& container) = 0;
+                            const VekMathTransformation* transformation,
+                            const VekIContainer_var& container) = 0;
   virtual HRESULT Compute() = 0;
   virtual HRESULT GetPolyResults(VekListPtrVekDrwAdvBody** bodies) = 0;
   virtual HRESULT GetResults(Bodies** bodies, Journals** journals) = 0;
@@ -72,12 +76,12 @@ VEK_HANDLES(VekIDftGen3DClippingOperand);
 
 class VekIDftGenBox3D : public virtual VekIDftGenOperator {
   VEK_DECLARE_INTERFACE(VekIDftGenBox3D)
-  // The corner, and the ends of the three edges that start there. `stored` other than 0 answers them as they were set,
-  // without fitting an open box.
+  // The corner, and the ends of the three edges that start there. `stored` other than 0 answers them as they
+  // were set, without fitting an open box.
   virtual HRESULT GetCuboidPoints(VekMathPoint* corner, VekMathPoint* alongI, VekMathPoint* alongJ,
                                   VekMathPoint* alongK, unsigned char stored) = 0;
-  virtual HRESULT SetCuboidPoints(const VekMathPoint& corner, const VekMathPoint& alongI, const VekMathPoint& alongJ,
-                                  const VekMathPoint& alongK) = 0;
+  virtual HRESULT SetCuboidPoints(const VekMathPoint& corner, const VekMathPoint& alongI,
+                                  const VekMathPoint& alongJ, const VekMathPoint& alongK) = 0;
   // Type 0 box, 1 slice, 2 back plane.
   virtual HRESULT SetClippingTypeAndMode(int type, int mode) = 0;
   virtual HRESULT GetClippingTypeAndMode(int& type, int& mode) = 0;
@@ -89,8 +93,9 @@ VEK_HANDLES(VekIDftGenBox3D);
 class VekIDftGen3DClipping : public virtual VekIDftGenOperator {
   VEK_DECLARE_INTERFACE(VekIDftGen3DClipping)
   // The clipping volume, in the target's factory and the operand's coordinates.
-  virtual HRESULT ComputeClipTool(const VekIContainer_var& target, const VekMathTransformation* transformation,
-                                  VekBody** tool, VekZulJournalList* journal) = 0;
+  virtual HRESULT ComputeClipTool(const VekIContainer_var& target,
+                                  const VekMathTransformation* transformation, VekBody** tool,
+                                  VekZulJournalList* journal) = 0;
   virtual HRESULT SetClippingObject(VekBaseUnknown* object) = 0;
   virtual HRESULT GetClippingObject(VekIDftLinkableObject_var& object) = 0;
   virtual HRESULT Reserved4() { return S_OK; }
@@ -204,7 +209,8 @@ class VekIDrwBrokenLines : public virtual VekBaseUnknown {
   virtual HRESULT SetTranslation(double x, double y) = 0;
   virtual HRESULT GetTranslation(double* x, double* y) = 0;
   // New lists.
-  virtual HRESULT GetSketchElements(VekListValVekISpecObject_var** first, VekListValVekISpecObject_var** second) = 0;
+  virtual HRESULT GetSketchElements(VekListValVekISpecObject_var** first,
+                                    VekListValVekISpecObject_var** second) = 0;
   virtual HRESULT SetSketchElements(const VekListValVekISpecObject_var& first,
                                     const VekListValVekISpecObject_var& second) = 0;
   virtual HRESULT SetLinesVisuMode(int mode) = 0;
@@ -218,8 +224,9 @@ class VekIDrwBrokenLines : public virtual VekBaseUnknown {
 class VekIDrwImportedGeometry : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwImportedGeometry)
   // What the connector is made from.
-  virtual HRESULT SetTopology(const VekIContainer_var& container, const VekCell_var& cell, const VekBody_var& body,
-                              const VekIDftLinkableObject_var& link, const VekISpecObject_var& feature) = 0;
+  virtual HRESULT SetTopology(const VekIContainer_var& container, const VekCell_var& cell,
+                              const VekBody_var& body, const VekIDftLinkableObject_var& link,
+                              const VekISpecObject_var& feature) = 0;
   // The feature of the drawing that ties it to the 3D element. Deleting it never touches the 3D.
   virtual VekIConnector_var GetConnector() = 0;
   virtual HRESULT CreateConnector() = 0;
@@ -236,10 +243,11 @@ VEK_HANDLES(VekIDrwImportedGeometry);
 class VekIDrwBooleanErrorMgr : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwBooleanErrorMgr)
   // 0: it was not shown.
-  virtual int ShowReport(const VekISpecObject_var& viewOperator, unsigned char active, VekBody* first, VekBody* second,
-                         const VekListPtrVekBody& located, int faultyReps, const VekRawCollPV& reps,
-                         const VekListPtrVekFace& faultyFaces, const VekListPtrVekFace& facesInFirst,
-                         const VekRawCollint& faceFlags, const VekUnicodeString& message) = 0;
+  virtual int ShowReport(const VekISpecObject_var& viewOperator, unsigned char active, VekBody* first,
+                         VekBody* second, const VekListPtrVekBody& located, int faultyReps,
+                         const VekRawCollPV& reps, const VekListPtrVekFace& faultyFaces,
+                         const VekListPtrVekFace& facesInFirst, const VekRawCollint& faceFlags,
+                         const VekUnicodeString& message) = 0;
 };
 VEK_HANDLES(VekIDrwBooleanErrorMgr);
 

@@ -1,6 +1,7 @@
 // Area patterns. A pattern feature answers two interfaces of its kind, which show one set of stored values.
 //
-// Colours are packed: red · 2^24 + green · 2^16 + blue · 2^8; the lowest byte is ignored. Angles are in degrees.
+// Colours are packed: red · 2^24 + green · 2^16 + blue · 2^8; the lowest byte is ignored. Angles are in
+// degrees.
 #pragma once
 
 #include "platform/runtime/components.h"
@@ -35,7 +36,8 @@ class VekIDrwHatchingPattern : public virtual VekIDrwPattern {
   virtual void SetLineType(int lineType) = 0;
   virtual void SetThickness(int thickness) = 0;
   virtual void SetColor(unsigned color) = 0;
-  virtual HRESULT SetFromDescription(const VekHatchingPattern* description, const VekIContainer_var& container,
+  virtual HRESULT SetFromDescription(const VekHatchingPattern* description,
+                                     const VekIContainer_var& container,
                                      const VekISpecObject_var& startup) = 0;
 };
 VEK_HANDLES(VekIDrwHatchingPattern);

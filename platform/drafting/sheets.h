@@ -75,8 +75,8 @@ class VekIDftSheet : public virtual VekBaseUnknown {
   // Handed to every new make-up.
   virtual HRESULT GetScale(double& scale) = 0;
   // Make-up, view, plane, type and position in one call.
-  virtual HRESULT CreateView(double x, double y, const VekMathPlane& plane, int viewType, const VekUnicodeString& name,
-                             VekIDftView** view) = 0;
+  virtual HRESULT CreateView(double x, double y, const VekMathPlane& plane, int viewType,
+                             const VekUnicodeString& name, VekIDftView** view) = 0;
   virtual HRESULT AddViewMakeUp(const VekIDftViewMakeUp_var& makeUp, int = 1) = 0;
 };
 VEK_HANDLES(VekIDftSheet);
@@ -130,11 +130,13 @@ class VekIDrwFactory : public virtual VekBaseUnknown {
   // Detail and quick detail; the parent may be null.
   virtual HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& parent, const IID& iid,
                                  void** detail) = 0;
-  virtual HRESULT CreateQuickClipping(const VekISketch_var& profile, const VekIView_var& parent, const IID& iid,
-                                      void** detail) = 0;
+  virtual HRESULT CreateQuickClipping(const VekISketch_var& profile, const VekIView_var& parent,
+                                      const IID& iid, void** detail) = 0;
   virtual HRESULT CreateBreakout(const VekISketch_var& profile, const IID& iid, void** breakout) = 0;
-  virtual HRESULT CreateBreakView(const VekISpecObject_var& sketchSupport, const IID& iid, void** breakView) = 0;
-  virtual HRESULT CreateBrokenLines(const Features& first, const Features& second, const IID& iid, void** lines) = 0;
+  virtual HRESULT CreateBreakView(const VekISpecObject_var& sketchSupport, const IID& iid,
+                                  void** breakView) = 0;
+  virtual HRESULT CreateBrokenLines(const Features& first, const Features& second, const IID& iid,
+                                    void** lines) = 0;
   virtual HRESULT CreateBox3D(const IID& iid, void** box) = 0;
   virtual HRESULT Create3DClipping(const IID& iid, void** clipping) = 0;
   // 0 plain, 1 hatching, 2 dotting, 3 colouring, 4, 6; other kinds fail.
@@ -157,8 +159,8 @@ class VekI2DbSettingsObservable : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekI2DbSettingsObservable)
   virtual HRESULT AddObserver(VekI2DbSettingsObserver* observer, int settingId) = 0;
   virtual HRESULT RemoveObserver(VekI2DbSettingsObserver* observer) = 0;
-  virtual HRESULT GetBoolSetting(int id, bool& value) = 0;                  // ids 0, 1, 5
+  virtual HRESULT GetBoolSetting(int id, bool& value) = 0;                       // ids 0, 1, 5
   virtual HRESULT GetColorSetting(int id, int& red, int& green, int& blue) = 0;  // id 2
-  virtual HRESULT GetIntSetting(int id, int& value) = 0;                    // id 6
+  virtual HRESULT GetIntSetting(int id, int& value) = 0;                         // id 6
 };
 VEK_HANDLES(VekI2DbSettingsObservable);

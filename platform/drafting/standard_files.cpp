@@ -23,7 +23,8 @@ std::map<Key, Sheet>& Known() {
 Sheet Read(const VekUnicodeString& path, VekUnicodeString& problem) {
   std::ifstream file(path.ToStdString(), std::ios::binary);
   std::ostringstream xml;
-  if (file && xml << file.rdbuf()) return VekStyleSheet::Parse(xml.str(), path, problem);  // a folder gives nothing
+  if (file && xml << file.rdbuf())
+    return VekStyleSheet::Parse(xml.str(), path, problem);  // a folder gives nothing
   problem = VekMsgCatalog::BuildMessage("VekStandards", "Missing", &path, 1, path);
   return nullptr;
 }

@@ -55,7 +55,8 @@ class VekEDrwStandardManager : public VekIStandardManager, public VekIDftStdProp
 std::shared_ptr<const VekStyleSheet> VekFindStandard(VekIStandardManager* manager,
                                                      const VekUnicodeString& category,
                                                      const VekUnicodeString& name);
-// Raises the stamp that tells a view that its style, or what it overrides of it, is no longer the one it was made with.
+// Raises the stamp that tells a view that its style, or what it overrides of it, is no longer the one it was
+// made with.
 void VekMarkStyleChanged(VekBaseUnknown* viewFeature);
 // The manager of the drawing that the object belongs to.
 VekIStandardManager_var VekGetStandardManager(VekBaseUnknown* object);

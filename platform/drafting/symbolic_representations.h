@@ -1,7 +1,8 @@
-// Symbolic representations: 2D elements that 3D sources ask a view to show in place of, or beside, their geometry.
+// Symbolic representations: 2D elements that 3D sources ask a view to show in place of, or beside, their
+// geometry.
 //
-// What is set is kept with a reference of its own, or copied. Pointers handed out carry a reference or are new.
-// E_INVALIDARG answers a null argument, E_FAIL a value that was never set.
+// What is set is kept with a reference of its own, or copied. Pointers handed out carry a reference or are
+// new. E_INVALIDARG answers a null argument, E_FAIL a value that was never set.
 #pragma once
 
 #include "platform/drafting/drafting_enums.h"
@@ -106,8 +107,8 @@ class VekIDftGenSRAreaFill : public virtual VekBaseUnknown {
   virtual HRESULT SetHatchingPattern(double offset, double angle, double pitch, int lineType, int thickness,
                                      unsigned color) = 0;
   virtual HRESULT SetDottingPattern(double pitch, int dotting1, int dotting2, unsigned color) = 0;
-  virtual HRESULT SetVectorPattern(const VekUnicodeString& name, double angle, double scale, int thickness, int lineType,
-                                   unsigned color) = 0;
+  virtual HRESULT SetVectorPattern(const VekUnicodeString& name, double angle, double scale, int thickness,
+                                   int lineType, unsigned color) = 0;
   virtual HRESULT SetContour(const VekListVal<VekMathPoint2D>& points) = 0;  // three points at least
   virtual HRESULT GetContour(VekListVal<VekMathPoint2D>& points) = 0;
 };
@@ -295,7 +296,8 @@ class VekIDftGenADSRDuplicator : public virtual VekBaseUnknown {
   virtual HRESULT SetSourceElement(const VekBaseUnknown_var& element) = 0;
   virtual HRESULT SetAnnotations(const Objects& annotations) = 0;
   // Lists of one length.
-  virtual HRESULT SetFramedAnnotations(const Objects& texts, const Objects& dittos, const VekRawCollint& reposition) = 0;
+  virtual HRESULT SetFramedAnnotations(const Objects& texts, const Objects& dittos,
+                                       const VekRawCollint& reposition) = 0;
   virtual HRESULT SetCircles(const VekListVal<VekMathPoint2D>& centers, const VekRawColldouble& radii) = 0;
   virtual HRESULT SetAxisPoints(const VekListVal<VekMathPoint2D>& points) = 0;
   virtual HRESULT SetDuplicationType(const char* type) = 0;  // "2DL", "2DLBckg", "TPS" or "TrueTPS"
@@ -338,11 +340,14 @@ class VekIDftGenSymbolicRepresentationInfoAccess : public virtual VekBaseUnknown
   VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentationInfoAccess)
   virtual HRESULT GetRequestApplicativeInfo(VekIDftGenApplicativeInfoContainer** infos) = 0;
   // `create`: makes it while the view is updated.
-  virtual HRESULT GetApplicativeInfoContainer(VekIDftGenApplicativeInfoContainer** infos, unsigned char create) = 0;
+  virtual HRESULT GetApplicativeInfoContainer(VekIDftGenApplicativeInfoContainer** infos,
+                                              unsigned char create) = 0;
 };
 VEK_HANDLES(VekIDftGenSymbolicRepresentationInfoAccess);
-class VekIDftGenSymbolicRepresentationInfoAccessInternal : public virtual VekIDftGenSymbolicRepresentationInfoAccess {
-  VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentationInfoAccessInternal, VekIDftGenSymbolicRepresentationInfoAccess)
+class VekIDftGenSymbolicRepresentationInfoAccessInternal
+    : public virtual VekIDftGenSymbolicRepresentationInfoAccess {
+  VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentationInfoAccessInternal,
+                        VekIDftGenSymbolicRepresentationInfoAccess)
   // Only while the view is updated.
   virtual HRESULT SetGenerationInfo(VekIDftGenApplicativeInfoContainer* request) = 0;
   virtual HRESULT ResetGenerationInfo() = 0;
@@ -378,10 +383,11 @@ class VekIDftGenSRMappingElement : public virtual VekBaseUnknown {
   virtual HRESULT ClearEventsJournal() = 0;
   virtual HRESULT GetApplicationName(VekUnicodeString& name) = 0;
   virtual HRESULT GetApplicationTag(VekUnicodeString& tag) = 0;
-  virtual HRESULT InitTemporary(VekBaseUnknown* object2D, VekIDftLinkableObject* link, const VekUnicodeString& name,
-                                const VekUnicodeString& tag) = 0;
-  virtual HRESULT InitPermanent(VekBaseUnknown* object2D, VekIDftLinkableObject* link, const VekUnicodeString& name,
-                                const VekUnicodeString& tag, const VekListValVekUnicodeString& eventsToListen,
+  virtual HRESULT InitTemporary(VekBaseUnknown* object2D, VekIDftLinkableObject* link,
+                                const VekUnicodeString& name, const VekUnicodeString& tag) = 0;
+  virtual HRESULT InitPermanent(VekBaseUnknown* object2D, VekIDftLinkableObject* link,
+                                const VekUnicodeString& name, const VekUnicodeString& tag,
+                                const VekListValVekUnicodeString& eventsToListen,
                                 const VekListValVekUnicodeString& eventsJournal) = 0;
   virtual HRESULT InitTemporarySavable(VekBaseUnknown* object2D, VekIDftLinkableObject* link,
                                        const VekUnicodeString& name, const VekUnicodeString& tag,
@@ -399,7 +405,8 @@ class VekIDftGenSRMgr : public virtual VekBaseUnknown {
   // S_FALSE: the element existed.
   virtual HRESULT FindOrCreateSRMappingElement(VekIDftGenSymbolicRepresentationSpecification* specification,
                                                VekIDftGenSRMappingElement** element) = 0;
-  virtual HRESULT RemoveSRMappingElement(VekIDftGenSymbolicRepresentation* element, unsigned char withObject) = 0;
+  virtual HRESULT RemoveSRMappingElement(VekIDftGenSymbolicRepresentation* element,
+                                         unsigned char withObject) = 0;
   // Around one update of the view.
   virtual HRESULT PrepareSRMappingForUpdate() = 0;
   virtual HRESULT CleanSRMappingAfterUpdate() = 0;
@@ -418,8 +425,8 @@ VEK_HANDLES(VekIDftGenSymbolicRepAccess);
 
 class VekIDftGenSymbolicRepresentationTable : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentationTable)
-  virtual HRESULT GetSymbolicRepresentations(VekBaseUnknown* context,
-                                             VekListValVekIDftGenSymbolicRepresentation_var& representations) = 0;
+  virtual HRESULT GetSymbolicRepresentations(
+      VekBaseUnknown* context, VekListValVekIDftGenSymbolicRepresentation_var& representations) = 0;
   virtual HRESULT GetSymbolicRepresentationFromElement(VekBaseUnknown* element,
                                                        VekIDftGenSymbolicRepresentation** representation) = 0;
   virtual HRESULT AddSymbolicRepresentation(VekIDftGenSymbolicRepresentationSpecification* specification,

@@ -11,40 +11,47 @@ VEK_HANDLES(VekIDftView);
 VEK_HANDLES(VekIView);
 VEK_HANDLES(VekOmbObjectInContext);
 
-// On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for none;
-// `properties` may be null. Sources are objects from which a link can be made. The mask tells what the new view takes
-// over from its reference view: 1 style, 2 graphic changes, 4 settings, 8 breaks, 16 breakouts, 32 3D box.
+// On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for
+// none; `properties` may be null. Sources are objects from which a link can be made. The mask tells what the
+// new view takes over from its reference view: 1 style, 2 graphic changes, 4 settings, 8 breaks, 16
+// breakouts, 32 3D box.
 class VekIDftGenViewFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewFactory)
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
                                   VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
                                   VekDftGenViewProperties* properties, unsigned char withAxisSystem) = 0;
-  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
-                                      VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane,
+                                      VekIUnknownListImpl* sources, VekIDftView** view,
+                                      const VekUnicodeString& style, unsigned char updateNow,
                                       VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane, VekOmbObjectInContext* source,
-                                     VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane,
+                                     VekOmbObjectInContext* source, VekIDftView** view,
+                                     const VekUnicodeString& style, unsigned char updateNow,
                                      VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewFrom3DAnnotationView(double x, double y, VekOmbObjectInContext* annotationView,
                                                  VekIDftView** view, const VekUnicodeString& style,
-                                                 unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                                 unsigned char updateNow,
+                                                 VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateUnfoldedViewFromReference(double x, double y, int kind, VekIDftView* reference,
                                                   VekIDftView** view, const VekUnicodeString& style,
-                                                  unsigned char updateNow, VekDftGenViewProperties* properties,
-                                                  int mask) = 0;
+                                                  unsigned char updateNow,
+                                                  VekDftGenViewProperties* properties, int mask) = 0;
   virtual HRESULT CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
-                                   VekIUnknownListImpl* sources, VekIDftView** view, const VekUnicodeString& style,
-                                   unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                   VekIUnknownListImpl* sources, VekIDftView** view,
+                                   const VekUnicodeString& style, unsigned char updateNow,
+                                   VekDftGenViewProperties* properties) = 0;
   // `calloutCenter` may be null.
-  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
-                                       VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
-                                       VekDftGenViewProperties* properties, const VekMathPoint2D* calloutCenter,
-                                       int mask) = 0;
+  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction,
+                                       VekIDftView* reference, VekIDftView** view,
+                                       const VekUnicodeString& style, unsigned char updateNow,
+                                       VekDftGenViewProperties* properties,
+                                       const VekMathPoint2D* calloutCenter, int mask) = 0;
   // Kind 0 to 3; two points at least.
   virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
-                                    const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
-                                    const VekUnicodeString& style, unsigned char updateNow,
-                                    VekDftGenViewProperties* properties, int mask) = 0;
+                                    const VekMathVector& direction, VekIDftView* reference,
+                                    VekIDftView** view, const VekUnicodeString& style,
+                                    unsigned char updateNow, VekDftGenViewProperties* properties,
+                                    int mask) = 0;
   // The plane or the profile may be null.
   virtual HRESULT CreateSectionViewFromSketch(double x, double y, int mode, const VekMathPlane* plane,
                                               VekBaseUnknown* profile, const VekMathVector& direction,
@@ -52,32 +59,35 @@ class VekIDftGenViewFactory : public virtual VekBaseUnknown {
                                               const VekUnicodeString& style, unsigned char updateNow,
                                               VekDftGenViewProperties* properties) = 0;
   // Kind 0 detail, 1 quick detail; three points at least.
-  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, const VekListVal<VekMathPoint2D>& points,
+  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind,
+                                              const VekListVal<VekMathPoint2D>& points,
                                               VekIDftView* reference, VekIDftView** view,
                                               const VekUnicodeString& style, unsigned char updateNow,
                                               VekDftGenViewProperties* properties, int mask) = 0;
-  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center, double radius,
-                                             VekIDftView* reference, VekIDftView** view, const VekUnicodeString& style,
-                                             unsigned char updateNow, VekDftGenViewProperties* properties,
-                                             int mask) = 0;
-  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch, const void*,
-                                               VekIUnknownListImpl* sources, VekIDftView** view,
+  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center,
+                                             double radius, VekIDftView* reference, VekIDftView** view,
+                                             const VekUnicodeString& style, unsigned char updateNow,
+                                             VekDftGenViewProperties* properties, int mask) = 0;
+  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch,
+                                               const void*, VekIUnknownListImpl* sources, VekIDftView** view,
                                                const VekUnicodeString& style, unsigned char updateNow,
                                                VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewFrom3DProfile(double x, double y, int kind, VekOmbObjectInContext* profile,
                                           const VekMathVector* direction, VekIDftView** view,
                                           const VekUnicodeString& style, unsigned char updateNow,
                                           VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode, VekBaseUnknown* planarElement,
-                                                     VekBaseUnknown* body, const VekMathVector& direction,
-                                                     VekIDftView** view, const VekUnicodeString& style,
+  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode,
+                                                     VekBaseUnknown* planarElement, VekBaseUnknown* body,
+                                                     const VekMathVector& direction, VekIDftView** view,
+                                                     const VekUnicodeString& style,
                                                      const VekMathPoint& cutStart, const VekMathPoint& cutEnd,
-                                                     unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                                     unsigned char updateNow,
+                                                     VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewFromPlanarFace(double x, double y, VekBaseUnknown* face, VekBaseUnknown* body,
-                                           const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
-                                           const VekUnicodeString& style, unsigned char updateNow,
-                                           VekDftGenViewProperties* properties, const VekMathPoint2D* calloutCenter,
-                                           int mask) = 0;
+                                           const VekMathVector& direction, VekIDftView* reference,
+                                           VekIDftView** view, const VekUnicodeString& style,
+                                           unsigned char updateNow, VekDftGenViewProperties* properties,
+                                           const VekMathPoint2D* calloutCenter, int mask) = 0;
 };
 VEK_HANDLES(VekIDftGenViewFactory);
 
@@ -87,53 +97,63 @@ class VekIDrwGenViewFactory : public virtual VekBaseUnknown {
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
                                   VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
                                   VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,
-                                      VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+  virtual HRESULT CreateIsometricView(double x, double y, const VekMathPlane& plane,
+                                      VekIUnknownListImpl* sources, VekIDftView** view,
+                                      const VekUnicodeString& style, unsigned char updateNow,
                                       VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane, VekOmbObjectInContext* source,
-                                     VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+  virtual HRESULT CreateUnfoldedView(double x, double y, const VekMathPlane& plane,
+                                     VekOmbObjectInContext* source, VekIDftView** view,
+                                     const VekUnicodeString& style, unsigned char updateNow,
                                      VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewFrom3DAnnotationView(double x, double y, VekOmbObjectInContext* annotationView,
                                                  VekIDftView** view, const VekUnicodeString& style,
-                                                 unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                                 unsigned char updateNow,
+                                                 VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateUnfoldedViewFromReference(double x, double y, int kind, VekIDftView* reference,
                                                   VekIDftView** view, const VekUnicodeString& style,
-                                                  unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                                  unsigned char updateNow,
+                                                  VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
-                                   VekIUnknownListImpl* sources, VekIDftView** view, const VekUnicodeString& style,
-                                   unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
-                                       VekIDftView** view, const VekUnicodeString& style, unsigned char updateNow,
+                                   VekIUnknownListImpl* sources, VekIDftView** view,
+                                   const VekUnicodeString& style, unsigned char updateNow,
+                                   VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction,
+                                       VekIDftView* reference, VekIDftView** view,
+                                       const VekUnicodeString& style, unsigned char updateNow,
                                        VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateSectionView(double x, double y, int kind, const VekListVal<VekMathPoint2D>& profile,
-                                    const VekMathVector& direction, VekIDftView* reference, VekIDftView** view,
-                                    const VekUnicodeString& style, unsigned char updateNow,
-                                    VekDftGenViewProperties* properties) = 0;
+                                    const VekMathVector& direction, VekIDftView* reference,
+                                    VekIDftView** view, const VekUnicodeString& style,
+                                    unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateSectionViewFromSketch(double x, double y, int mode, const VekMathPlane* plane,
                                               VekBaseUnknown* profile, const VekMathVector& direction,
                                               VekIUnknownListImpl* sources, VekIDftView** view,
                                               const VekUnicodeString& style, unsigned char updateNow,
                                               VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, const VekListVal<VekMathPoint2D>& points,
+  virtual HRESULT CreateDetailViewFromPolygon(double x, double y, int kind,
+                                              const VekListVal<VekMathPoint2D>& points,
                                               VekIDftView* reference, VekIDftView** view,
                                               const VekUnicodeString& style, unsigned char updateNow,
                                               VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center, double radius,
-                                             VekIDftView* reference, VekIDftView** view, const VekUnicodeString& style,
-                                             unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch, const void*,
-                                               VekIUnknownListImpl* sources, VekIDftView** view,
+  virtual HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center,
+                                             double radius, VekIDftView* reference, VekIDftView** view,
+                                             const VekUnicodeString& style, unsigned char updateNow,
+                                             VekDftGenViewProperties* properties) = 0;
+  virtual HRESULT CreateClippingViewFromSketch(double x, double y, int mode, VekBaseUnknown* sketch,
+                                               const void*, VekIUnknownListImpl* sources, VekIDftView** view,
                                                const VekUnicodeString& style, unsigned char updateNow,
                                                VekDftGenViewProperties* properties) = 0;
   virtual HRESULT CreateViewFrom3DProfile(double x, double y, int kind, VekOmbObjectInContext* profile,
                                           const VekMathVector* direction, VekIDftView** view,
                                           const VekUnicodeString& style, unsigned char updateNow,
                                           VekDftGenViewProperties* properties) = 0;
-  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode, VekBaseUnknown* planarElement,
-                                                     VekBaseUnknown* body, const VekMathVector& direction,
-                                                     VekIDftView** view, const VekUnicodeString& style,
+  virtual HRESULT CreateSectionViewFromPlanarElement(double x, double y, int mode,
+                                                     VekBaseUnknown* planarElement, VekBaseUnknown* body,
+                                                     const VekMathVector& direction, VekIDftView** view,
+                                                     const VekUnicodeString& style,
                                                      const VekMathPoint& cutStart, const VekMathPoint& cutEnd,
-                                                     unsigned char updateNow, VekDftGenViewProperties* properties) = 0;
+                                                     unsigned char updateNow,
+                                                     VekDftGenViewProperties* properties) = 0;
 };
 VEK_HANDLES(VekIDrwGenViewFactory);
 
@@ -143,15 +163,15 @@ VEK_HANDLES(VekIDrwGenViewFactory);
 class VekIDftGenViewModification : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewModification)
   // Along the first direction (0) or the second one (1).
-  virtual HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction, bool update,
-                           bool unbrokenCoordinates) = 0;
+  virtual HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction,
+                           bool update, bool unbrokenCoordinates) = 0;
   // Kind 0 detail, 1 quick detail.
   virtual HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) = 0;
   virtual HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) = 0;
   virtual HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,
                                          bool update) = 0;
-  virtual HRESULT SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI, const VekMathVector& alongJ,
-                           const VekMathVector& alongK, bool update) = 0;
+  virtual HRESULT SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI,
+                           const VekMathVector& alongJ, const VekMathVector& alongK, bool update) = 0;
   virtual HRESULT SetBox3DClipping(int mode, int type) = 0;
   virtual HRESULT CopyBox3DTo(VekIDftView* target, bool update) = 0;
   virtual HRESULT ReplaceLinks(VekIUnknownListImpl* objects, bool update) = 0;
@@ -169,8 +189,8 @@ VEK_HANDLES(VekIDftGenViewModification);
 
 // ---- Updates ----
 
-// Mode 2 computes a simplified view, 1 starts the graphic properties anew where the view was not up to date, 0 only
-// updates. Both answer 0, or 1 when the view may not be updated.
+// Mode 2 computes a simplified view, 1 starts the graphic properties anew where the view was not up to date,
+// 0 only updates. Both answer 0, or 1 when the view may not be updated.
 class VekIDftGenViewUpdate : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewUpdate)
   virtual int RunUpdate(int mode) = 0;

@@ -295,8 +295,8 @@ using VekListPtrVekMathPoint2D = VekListPtr<VekMathPoint2D>;
 using VekListValVekMathPoint = VekListVal<VekMathPoint>;
 using VekListValVekMathPoint2D = VekListVal<VekMathPoint2D>;
 
-// Inside a polygon, whichever way it turns; its last point leads back to the first. On the boundary either answer is
-// possible.
+// Inside a polygon, whichever way it turns; its last point leads back to the first. On the boundary either
+// answer is possible.
 inline bool VekIsInPolygon(const VekMathPoint2D& point, const VekListValVekMathPoint2D& polygon) {
   bool inside = false;
   for (int i = 1, last = polygon.Size(); i <= polygon.Size(); last = i++) {

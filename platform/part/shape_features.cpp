@@ -261,7 +261,8 @@ class VekPrtImport : public VekPrtShape {
  public:
   // What is in a set stays as it is, one beside the other.
   NamedShape Shape(const NamedShape& body) override {
-    return Self()->GetFather()->IsSubTypeOf("GSMTool") ? vek::PutBeside(body, MakeTool(body)) : VekPrtShape::Shape(body);
+    return Self()->GetFather()->IsSubTypeOf("GSMTool") ? vek::PutBeside(body, MakeTool(body))
+                                                       : VekPrtShape::Shape(body);
   }
   NamedShape MakeTool(const NamedShape&) override {
     VekBody_var source = GetImported(Self());

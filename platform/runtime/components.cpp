@@ -94,7 +94,8 @@ class VekObjectKind {
     extensions_.clear();
     for (std::string type = lateType_; !type.empty(); type = BaseOf(type)) AddExtensionsOf(type);
     for (VekMetaClass* level = objectClass_; level; level = level->GetBase()) AddEntriesOf(level, nullptr);
-    for (VekMetaClass* level = objectClass_; level; level = level->GetBase()) AddExtensionsOf(level->GetName());
+    for (VekMetaClass* level = objectClass_; level; level = level->GetBase())
+      AddExtensionsOf(level->GetName());
     generation_ = dictionary.generation;
   }
 
@@ -209,7 +210,8 @@ HRESULT VekBaseUnknown::QueryInterface(const IID& iid, void** out) {
       *out = reinterpret_cast<char*>(object) + answer->offset;
     } else {
       for (const VekObjectKind::Candidate& candidate : answer->candidates) {
-        if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object)) continue;
+        if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object))
+          continue;
         *out = candidate.factory(object, candidate.extension);
         if (!*out) continue;
         if (answer->conditional) break;
@@ -268,7 +270,9 @@ VekBaseUnknown* VekBaseUnknown::Extension(VekMetaClass* extension) {
   return made;
 }
 
-int VekBaseUnknown::IsEqual(const VekBaseUnknown* other) const { return other && Object() == other->Object(); }
+int VekBaseUnknown::IsEqual(const VekBaseUnknown* other) const {
+  return other && Object() == other->Object();
+}
 
 const char* VekBaseUnknown::IsA() const {
   const std::string& lateType = Object()->Kind()->LateType();
@@ -284,13 +288,19 @@ int VekBaseUnknown::IsAKindOf(const VekMetaClass* metaclass) const {
 }
 
 VekMetaClass* VekBaseUnknown::MetaObject() {
-  static VekMetaClass* meta = new VekMetaClass(IID_IUnknown, "VekBaseUnknown", nullptr, nullptr, VekStandalone);
+  static VekMetaClass* meta =
+      new VekMetaClass(IID_IUnknown, "VekBaseUnknown", nullptr, nullptr, VekStandalone);
   return meta;
 }
 
-VekObjectKind* VekBaseUnknown::Kind() const { return GetMetaObject()->KindOfPlainObjects(); }
+VekObjectKind* VekBaseUnknown::Kind() const {
+  return GetMetaObject()->KindOfPlainObjects();
+}
 
-void VekThrowNullHandle(const char* typeName) { (new VekNullHandleError(typeName))->raise(); std::abort(); }
+void VekThrowNullHandle(const char* typeName) {
+  (new VekNullHandleError(typeName))->raise();
+  std::abort();
+}
 
 VekBaseUnknown_WR::VekBaseUnknown_WR(VekBaseUnknown* object) {
   if (!object) return;
@@ -309,8 +319,8 @@ VekMetaClass::VekMetaClass(const IID& iid, const char* name, VekMetaClass* base,
   dictionary.byName.emplace(name_, this);
 }
 
-VekMetaClass* VekMetaClass::FindOrCreate(const char* className, int kind, VekMetaClass* base, const char* lateType,
-                                         const char* framework, std::size_t size) {
+VekMetaClass* VekMetaClass::FindOrCreate(const char* className, int kind, VekMetaClass* base,
+                                         const char* lateType, const char* framework, std::size_t size) {
   if (VekMetaClass* known = Find(className)) return known;
   Dictionary& dictionary = Dictionary::Get();
   std::lock_guard guard(dictionary.lock);
@@ -335,8 +345,12 @@ VekMetaClass* VekMetaClass::Find(const char* name) {
   return found == dictionary.byName.end() ? nullptr : found->second;
 }
 
-void VekMetaClass::Lock() { Dictionary::Get().lock.lock(); }
-void VekMetaClass::Unlock() { Dictionary::Get().lock.unlock(); }
+void VekMetaClass::Lock() {
+  Dictionary::Get().lock.lock();
+}
+void VekMetaClass::Unlock() {
+  Dictionary::Get().lock.unlock();
+}
 
 void VekMetaClass::SetExtensionOf(const char* lateType) {
   if (!lateType || std::strcmp(lateType, VekNull) == 0) return;
@@ -409,8 +423,8 @@ VekObjectKind* VekLateType::KindOf(const char* name, VekMetaClass* objectClass) 
   return kind.get();
 }
 
-VekFillDictionary::VekFillDictionary(VekMetaClass* implementation, VekMetaClass* interfaceClass, VekFactory factory,
-                                     VekCondition condition, int) {
+VekFillDictionary::VekFillDictionary(VekMetaClass* implementation, VekMetaClass* interfaceClass,
+                                     VekFactory factory, VekCondition condition, int) {
   Dictionary& dictionary = Dictionary::Get();
   std::lock_guard guard(dictionary.lock);
   if (condition) implementation->condition = condition;
@@ -433,7 +447,9 @@ VekOMModule::VekOMModule(const VekOMModuleInfo& info) {
   currentModule = nullptr;
 }
 
-const VekOMModule* VekOMModule::Current() { return currentModule; }
+const VekOMModule* VekOMModule::Current() {
+  return currentModule;
+}
 
 VEK_MODULE()
 

@@ -22,10 +22,10 @@ template <class T>
 class VekListPtr;
 
 // Declares a component or interface with its handle and lists, so that headers need not include its own.
-#define VEK_HANDLES(Type)                              \
-  class Type;                                          \
-  using Type##_var = VekHandle<Type>;                  \
-  using VekListVal##Type = VekListVal<Type##_var>;     \
+#define VEK_HANDLES(Type)                                \
+  class Type;                                            \
+  using Type##_var = VekHandle<Type>;                    \
+  using VekListVal##Type = VekListVal<Type##_var>;       \
   using VekListVal##Type##_var = VekListVal<Type##_var>; \
   using VekListPtr##Type = VekListPtr<Type>
 
@@ -35,8 +35,8 @@ using IUnknown = VekBaseUnknown;
 // Virtual base of every interface and component.
 //
 // An extension shares the count and the identity of the object that it extends, so any interface of an object
-// leads to every other one. Objects live in handles only: a new object has no reference yet, and dies when the
-// last handle lets go. A constructor must therefore make no handle on its own object.
+// leads to every other one. Objects live in handles only: a new object has no reference yet, and dies when
+// the last handle lets go. A constructor must therefore make no handle on its own object.
 class VekBaseUnknown {
  public:
   VekBaseUnknown();
@@ -129,8 +129,8 @@ class VekHandle {
     object_ = nullptr;
     return &object_;
   }
-  // The same for calls that take an identifier: `object->QueryInterface(T::ClassId(), handle.ReceiveAny())`. They answer
-  // a T* as void*. The handle has it at once, also within the same expression.
+  // The same for calls that take an identifier: `object->QueryInterface(T::ClassId(), handle.ReceiveAny())`.
+  // They answer a T* as void*. The handle has it at once, also within the same expression.
   void** ReceiveAny() { return reinterpret_cast<void**>(Receive()); }
   // Hands a reference out, also into a void**. E_NOINTERFACE when the handle is empty.
   template <class U>
@@ -167,7 +167,9 @@ class VekHandle {
 inline constexpr std::nullptr_t NULL_var = nullptr;
 
 namespace vek {
-inline bool SameObject(const VekBaseUnknown* a, const VekBaseUnknown* b) { return a == b || (a && b && a->IsEqual(b)); }
+inline bool SameObject(const VekBaseUnknown* a, const VekBaseUnknown* b) {
+  return a == b || (a && b && a->IsEqual(b));
+}
 }  // namespace vek
 
 // Two handles are equal when they hold the same object, whatever the interface.
@@ -202,11 +204,11 @@ Class* VekSysDynamicCast(VekBaseUnknown* object) {
 
 // Kinds of registered classes.
 enum ENUMTypeOfClass {
-  VekStandalone = 1,       // a component of its own
-  VekDataExtension = 2,    // extension with data: its fields live as long as the object
-  VekCodeExtension = 3,    // extension without data
-  VekDirectExtension = 4,  // as 3, registered as derived from its interface
-  VekRequestExtension = 5, // generation request of a 3D late type
+  VekStandalone = 1,        // a component of its own
+  VekDataExtension = 2,     // extension with data: its fields live as long as the object
+  VekCodeExtension = 3,     // extension without data
+  VekDirectExtension = 4,   // as 3, registered as derived from its interface
+  VekRequestExtension = 5,  // generation request of a 3D late type
   VekInterface = 8,
 };
 
@@ -242,17 +244,17 @@ class VekMetaClass {
   const std::vector<std::string>& GetLateTypes() const { return lateTypes_; }
   int IsAKindOf(const char* name) const;
 
-  // Every class and late type that answers the interface, in a stable order; null when none. The caller deletes
-  // the list.
+  // Every class and late type that answers the interface, in a stable order; null when none. The caller
+  // deletes the list.
   static VekListVal<VekUnicodeString>* ListOfSupportingClasses(const char* interfaceName);
   // What objects of this class answer that have no late type.
   VekObjectKind* KindOfPlainObjects();
 
   // Set by the registration macros.
-  VekBaseUnknown* (*make)() = nullptr;      // null for classes without default constructor
-  void* (*cast)(VekBaseUnknown*) = nullptr; // the object as this class, null when it is another
+  VekBaseUnknown* (*make)() = nullptr;                // null for classes without default constructor
+  void* (*cast)(VekBaseUnknown*) = nullptr;           // the object as this class, null when it is another
   VekBaseUnknown* (*fromInterface)(void*) = nullptr;  // back from a pointer that `QueryInterface` gave
-  VekCondition condition = nullptr;         // asked at each binding of this extension
+  VekCondition condition = nullptr;                   // asked at each binding of this extension
 
  private:
   VekMetaClass() = default;
@@ -313,90 +315,105 @@ class VekObject : public VekBaseUnknown {
 
 // ---- Registration: a class states its facts once, in its own .cpp file ----
 
-// In the body of an interface of the platform; its identifier follows from its name. A second argument names the
-// interface that it derives from, when objects are asked whether they are a kind of that one.
+// In the body of an interface of the platform; its identifier follows from its name. A second argument names
+// the interface that it derives from, when objects are asked whether they are a kind of that one.
 #define VEK_DECLARE_INTERFACE(...) VEK_DECLARE_INTERFACE_(__VA_ARGS__, VekBaseUnknown, )
-#define VEK_DECLARE_INTERFACE_(Interface, Base, ...)                                   \
- public:                                                                               \
-  static const char* ClassName() { return #Interface; }                                \
-  static const IID& ClassId() {                                                        \
-    static constexpr IID id = GUID::FromName(#Interface);                              \
-    return id;                                                                         \
-  }                                                                                    \
-  static VekMetaClass* MetaObject() {                                                  \
-    static VekMetaClass* meta = vek::BuildInterface<Interface>(Base::MetaObject());    \
-    return meta;                                                                       \
+#define VEK_DECLARE_INTERFACE_(Interface, Base, ...)                                \
+ public:                                                                            \
+  static const char* ClassName() {                                                  \
+    return #Interface;                                                              \
+  }                                                                                 \
+  static const IID& ClassId() {                                                     \
+    static constexpr IID id = GUID::FromName(#Interface);                           \
+    return id;                                                                      \
+  }                                                                                 \
+  static VekMetaClass* MetaObject() {                                               \
+    static VekMetaClass* meta = vek::BuildInterface<Interface>(Base::MetaObject()); \
+    return meta;                                                                    \
   }
 
 // In the body of an interface of the library, whose identifier VEK_INTERFACE gives in one .cpp file.
-#define VEK_DECLARE_OWN_INTERFACE(Interface)            \
- public:                                                \
-  static const char* ClassName() { return #Interface; } \
-  static const IID& ClassId();                          \
+#define VEK_DECLARE_OWN_INTERFACE(Interface) \
+ public:                                     \
+  static const char* ClassName() {           \
+    return #Interface;                       \
+  }                                          \
+  static const IID& ClassId();               \
   static VekMetaClass* MetaObject();
 
-#define VEK_INTERFACE(Interface, identifier)                                                           \
-  extern const IID IID_##Interface;                                                                    \
-  constexpr IID IID_##Interface{identifier};                                                           \
-  const IID& Interface::ClassId() { return IID_##Interface; }                                          \
-  VekMetaClass* Interface::MetaObject() {                                                              \
-    static VekMetaClass* meta = vek::BuildInterface<Interface>();                                      \
-    return meta;                                                                                       \
-  }                                                                                                    \
+#define VEK_INTERFACE(Interface, identifier)                      \
+  extern const IID IID_##Interface;                               \
+  constexpr IID IID_##Interface{identifier};                      \
+  const IID& Interface::ClassId() {                               \
+    return IID_##Interface;                                       \
+  }                                                               \
+  VekMetaClass* Interface::MetaObject() {                         \
+    static VekMetaClass* meta = vek::BuildInterface<Interface>(); \
+    return meta;                                                  \
+  }                                                               \
   VEK_REGISTRATION(Register##Interface, Interface::MetaObject())
 
 // In the body of a component or extension; the second argument names its base component when it has one.
 #define VEK_COMPONENT(...) VEK_COMPONENT_(__VA_ARGS__, VekBaseUnknown, )
-#define VEK_COMPONENT_(Class, Base, ...)                              \
- public:                                                              \
-  using VekBaseComponent = Base;                                      \
-  static const char* ClassName() { return #Class; }                   \
-  static const IID& ClassId() { return MetaObject()->GetId(); }       \
-  static VekMetaClass* MetaObject();                                  \
-  VekMetaClass* GetMetaObject() const override { return MetaObject(); } \
-                                                                      \
+#define VEK_COMPONENT_(Class, Base, ...)         \
+ public:                                         \
+  using VekBaseComponent = Base;                 \
+  static const char* ClassName() {               \
+    return #Class;                               \
+  }                                              \
+  static const IID& ClassId() {                  \
+    return MetaObject()->GetId();                \
+  }                                              \
+  static VekMetaClass* MetaObject();             \
+  VekMetaClass* GetMetaObject() const override { \
+    return MetaObject();                         \
+  }                                              \
+                                                 \
  private:
 
 // In the .cpp file: what kind of class it is and which late types it extends, VekNull for none.
-#define VEK_EXTENSION(Class, kind, ...)                                            \
-  VekMetaClass* Class::MetaObject() {                                              \
+#define VEK_EXTENSION(Class, kind, ...)                                                  \
+  VekMetaClass* Class::MetaObject() {                                                    \
     static VekMetaClass* meta = vek::BuildMetaClass<Class>(#Class, kind, {__VA_ARGS__}); \
-    return meta;                                                                   \
-  }                                                                                \
+    return meta;                                                                         \
+  }                                                                                      \
   VEK_REGISTRATION(RegisterClass##Class, Class::MetaObject())
 
-// One interface that the class answers. The exported factory bears both names by which hosts look factories up.
-#define VEK_ANSWERS(Class, Interface)                                                                   \
-  extern "C" void* CreateTIE##Interface##Class(VekBaseUnknown* object, VekMetaClass* extension) {       \
-    return vek::Bind<Class, Interface>(object, extension);                                              \
-  }                                                                                                     \
-  extern "C" void* CreateBOA##Interface##Class(VekBaseUnknown*, VekMetaClass*)                          \
-      __attribute__((alias("CreateTIE" #Interface #Class)));                                            \
-  VEK_REGISTRATION(Register##Interface##Class,                                                          \
-                   VekFillDictionary(Class::MetaObject(), Interface::MetaObject(), CreateTIE##Interface##Class))
+// One interface that the class answers. The exported factory bears both names by which hosts look factories
+// up.
+#define VEK_ANSWERS(Class, Interface)                                                             \
+  extern "C" void* CreateTIE##Interface##Class(VekBaseUnknown* object, VekMetaClass* extension) { \
+    return vek::Bind<Class, Interface>(object, extension);                                        \
+  }                                                                                               \
+  extern "C" void* CreateBOA##Interface##Class(VekBaseUnknown*, VekMetaClass*)                    \
+      __attribute__((alias("CreateTIE" #Interface #Class)));                                      \
+  VEK_REGISTRATION(                                                                               \
+      Register##Interface##Class,                                                                 \
+      VekFillDictionary(Class::MetaObject(), Interface::MetaObject(), CreateTIE##Interface##Class))
 
 // The class can be made by its name.
-#define VEK_CREATES(Class)           \
+#define VEK_CREATES(Class)                                                               \
   VEK_REGISTRATION(RegisterCreation##Class, VekFillDictionary::RegisterFunctionCreation( \
                                                 #Class, []() -> VekBaseUnknown* { return new Class; }))
 
-// `function` decides at each binding whether the extension answers: 1 yes, 0 no. It takes the object, or nothing.
+// `function` decides at each binding whether the extension answers: 1 yes, 0 no. It takes the object, or
+// nothing.
 #define VEK_PRECONDITION(Extension, function) \
   VEK_REGISTRATION(RegisterPrecondition##Extension, vek::SetCondition<function>(Extension::MetaObject()))
 
-#define VEK_REGISTRATION(name, action)                                         \
-  static const VekOMModule* name() {                                           \
-    static_cast<void>(action);                                                 \
-    return VekOMModule::Current();                                             \
-  }                                                                            \
+#define VEK_REGISTRATION(name, action) \
+  static const VekOMModule* name() {   \
+    static_cast<void>(action);         \
+    return VekOMModule::Current();     \
+  }                                    \
   __attribute__((section("vek_registrations"), used)) static VekRegistration name##Entry = name;
 
 // Once in every library or program that registers classes; made before its other globals.
-#define VEK_MODULE()                                                                                       \
-  extern "C" __attribute__((visibility("hidden"), weak)) VekRegistration __start_vek_registrations[];     \
-  extern "C" __attribute__((visibility("hidden"), weak)) VekRegistration __stop_vek_registrations[];      \
-  __attribute__((init_priority(101))) static const VekOMModule theModule({__start_vek_registrations, \
-                                                                          __stop_vek_registrations});
+#define VEK_MODULE()                                                                                  \
+  extern "C" __attribute__((visibility("hidden"), weak)) VekRegistration __start_vek_registrations[]; \
+  extern "C" __attribute__((visibility("hidden"), weak)) VekRegistration __stop_vek_registrations[];  \
+  __attribute__((init_priority(101))) static const VekOMModule theModule(                             \
+      {__start_vek_registrations, __stop_vek_registrations});
 
 namespace vek {
 
@@ -410,9 +427,9 @@ VekMetaClass* BuildInterface(VekMetaClass* base = VekBaseUnknown::MetaObject()) 
 template <class Class>
 VekMetaClass* BuildMetaClass(const char* name, int kind, std::initializer_list<const char*> lateTypes) {
   VekMetaClass::Lock();
-  VekMetaClass* meta = VekMetaClass::FindOrCreate(name, kind, Class::VekBaseComponent::MetaObject(),
-                                                  lateTypes.size() ? *lateTypes.begin() : VekNull, "Plendor",
-                                                  sizeof(Class));
+  VekMetaClass* meta =
+      VekMetaClass::FindOrCreate(name, kind, Class::VekBaseComponent::MetaObject(),
+                                 lateTypes.size() ? *lateTypes.begin() : VekNull, "Plendor", sizeof(Class));
   for (const char* lateType : lateTypes)
     if (lateType != *lateTypes.begin()) meta->SetExtensionOf(lateType);
   meta->cast = [](VekBaseUnknown* object) -> void* { return dynamic_cast<Class*>(object); };
@@ -442,7 +459,8 @@ VekMetaClass* SetCondition(VekMetaClass* extension) {
 // Answered by every feature and geometric object.
 class LifeCycleObject : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(LifeCycleObject)
-  // Deletes the feature, or takes the geometry out of its factory. The memory stays valid while it is referenced.
+  // Deletes the feature, or takes the geometry out of its factory. The memory stays valid while it is
+  // referenced.
   virtual void remove(int mode = 0) = 0;
 };
 VEK_HANDLES(LifeCycleObject);

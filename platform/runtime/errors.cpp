@@ -15,7 +15,8 @@ VEK_EXTENSION(VekDrwError, VekStandalone, VekNull)
 // ---- VekError ----
 
 VekError::VekError(int number) : number_(number) {}
-VekError::VekError(int number, const char* key, const char* catalog) : number_(number), key_(key), catalog_(catalog) {}
+VekError::VekError(int number, const char* key, const char* catalog)
+    : number_(number), key_(key), catalog_(catalog) {}
 VekError::VekError(const char* key, const char* catalog) : key_(key), catalog_(catalog) {}
 
 VekUnicodeString VekError::GetNLSMessage() const {
@@ -53,11 +54,19 @@ void VekError::Throw(VekError* error, const char* file, int line) {
   error->raise();
 }
 
-VekError* VekError::VekGetLastError(HRESULT code, VekBaseUnknown*) { return FAILED(code) ? LastError().Get() : nullptr; }
+VekError* VekError::VekGetLastError(HRESULT code, VekBaseUnknown*) {
+  return FAILED(code) ? LastError().Get() : nullptr;
+}
 
-VekError* VekError::CloneSelf() const { return new VekError(*this); }
-void VekError::raise() { throw VekErrorPtr<VekError>(this); }
-void VekError::raise_ptr() { throw this; }
+VekError* VekError::CloneSelf() const {
+  return new VekError(*this);
+}
+void VekError::raise() {
+  throw VekErrorPtr<VekError>(this);
+}
+void VekError::raise_ptr() {
+  throw this;
+}
 void VekError::GetErrorTable(int* count, void** table) const {
   if (count) *count = 0;
   if (table) *table = nullptr;
@@ -69,7 +78,9 @@ VekNullHandleError::VekNullHandleError(const char* typeName) : VekError("EmptyHa
 }
 
 VekDrwError::VekDrwError(const char* key, const char* catalog, int) : VekError(key, catalog) {}
-void VekDrwError::ThrowOrShow() { VekSysLogError(GetNLSMessage().ConvertToChar()); }
+void VekDrwError::ThrowOrShow() {
+  VekSysLogError(GetNLSMessage().ConvertToChar());
+}
 
 // ---- Assertions and logs ----
 
@@ -88,14 +99,20 @@ static void Log(const char* kind, const char* text) {
 
 void VekAssertionFailed(const char* kind, const char* expression, const char* file, int line) {
   char text[287];
-  std::snprintf(text, sizeof text, ">> ASSERTION FAILED %.32s: %.40s [File: %.128s:%4d].<<\n", kind, expression, file,
-                line);
+  std::snprintf(text, sizeof text, ">> ASSERTION FAILED %.32s: %.40s [File: %.128s:%4d].<<\n", kind,
+                expression, file, line);
   VekDevelopmentStage() ? VekSysLogAbend(text) : VekSysLogError(text);
 }
 
-void VekSysLogAbend(const char* text) { Log("Abnormal end: ", text); }
-void VekSysLogError(const char* text) { Log("Error: ", text); }
-std::vector<std::string> VekTakeErrorLog() { return std::exchange(ErrorLog(), {}); }
+void VekSysLogAbend(const char* text) {
+  Log("Abnormal end: ", text);
+}
+void VekSysLogError(const char* text) {
+  Log("Error: ", text);
+}
+std::vector<std::string> VekTakeErrorLog() {
+  return std::exchange(ErrorLog(), {});
+}
 
 void VekFatalError(const char* text, const char* file, int line) {
   std::fprintf(stderr, "%s [%s:%d]\n", text ? text : "", file, line);
@@ -111,7 +128,8 @@ static bool IsNamedInEnvironment(const char* name) {
   return list == ",*," || list.find("," + std::string(name) + ",") != std::string::npos;
 }
 
-VekTrace::VekTrace(const char* name, const char*, int, const char*, int) : active_(IsNamedInEnvironment(name)) {}
+VekTrace::VekTrace(const char* name, const char*, int, const char*, int)
+    : active_(IsNamedInEnvironment(name)) {}
 
 void VekTrace::TraPut(const void* pointer) const {
   char text[32];
@@ -168,7 +186,8 @@ VekUnicodeString VekMsgCatalog::BuildMessage(const VekUnicodeString& catalog, co
   const std::string& text = message->second;
   std::string out;
   for (std::size_t i = 0; i < text.size(); ++i) {
-    bool placeholder = text[i] == '{' && i + 2 < text.size() && text[i + 1] >= '1' && text[i + 1] <= '9' && text[i + 2] == '}';
+    bool placeholder = text[i] == '{' && i + 2 < text.size() && text[i + 1] >= '1' && text[i + 1] <= '9' &&
+                       text[i + 2] == '}';
     if (!placeholder) {
       out += text[i];
       continue;

@@ -9,8 +9,8 @@ class VekErrorPtr;
 
 // Base of all errors: number, message key with its catalog and parameters, severity, source position.
 //
-// Errors are C++ exceptions: `try { … } catch (const VekErrorPtr<VekError>& error) { …; throw; }`. A handler of a
-// base class catches its derived errors too.
+// Errors are C++ exceptions: `try { … } catch (const VekErrorPtr<VekError>& error) { …; throw; }`. A handler
+// of a base class catches its derived errors too.
 class VekError : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekError)
  public:
@@ -88,14 +88,21 @@ class VekErrorPtr : public VekErrorPtr<typename Error::VekBaseComponent> {
   Error* Get() const { return static_cast<Error*>(Base::Get()); }
 };
 
-// In the body of a class derived from VekError, instead of VEK_COMPONENT: it clones and throws itself as what it is.
-#define VEK_ERROR(Class, Base)                                      \
-  VEK_COMPONENT(Class, Base)                                        \
- public:                                                            \
-  VekError* CloneSelf() const override { return new Class(*this); } \
-  void raise() override { throw VekErrorPtr<Class>(this); }         \
-  void raise_ptr() override { throw this; }                         \
-                                                                    \
+// In the body of a class derived from VekError, instead of VEK_COMPONENT: it clones and throws itself as what
+// it is.
+#define VEK_ERROR(Class, Base)           \
+  VEK_COMPONENT(Class, Base)             \
+ public:                                 \
+  VekError* CloneSelf() const override { \
+    return new Class(*this);             \
+  }                                      \
+  void raise() override {                \
+    throw VekErrorPtr<Class>(this);      \
+  }                                      \
+  void raise_ptr() override {            \
+    throw this;                          \
+  }                                      \
+                                         \
  private:
 
 // A call through an empty handle.
@@ -148,7 +155,8 @@ class VekTrace {
   bool active_;
 };
 
-// Texts for the user, by catalog and key: "resources/messages/<catalog>.txt" holds a line "key = text" for each.
+// Texts for the user, by catalog and key: "resources/messages/<catalog>.txt" holds a line "key = text" for
+// each.
 // "{1}" stands for the first parameter, "\n" for a new line. A text in quotes keeps the blanks at its ends.
 class VekMsgCatalog {
  public:

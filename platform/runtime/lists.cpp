@@ -24,7 +24,8 @@ HRESULT VekIUnknownListImpl::Item(unsigned position, const IID& iid, void** out)
   return objects_[position] ? objects_[position]->QueryInterface(iid, out) : E_NOINTERFACE;
 }
 HRESULT VekIUnknownListImpl::Add(unsigned position, VekBaseUnknown* object) {
-  objects_.insert(objects_.begin() + std::min<std::size_t>(position, objects_.size()), VekBaseUnknown_var(object));
+  objects_.insert(objects_.begin() + std::min<std::size_t>(position, objects_.size()),
+                  VekBaseUnknown_var(object));
   return S_OK;
 }
 
@@ -47,7 +48,9 @@ HRESULT VekIStringListImpl::Add(unsigned position, const char16_t* text) {
 unsigned VekSimpleHashIt(void* entry) {
   return static_cast<unsigned>((reinterpret_cast<std::uintptr_t>(entry) * 0x9E3779B97F4A7C15ull) >> 32);
 }
-int VekSimpleHashCompare(void* a, void* b) { return a == b; }
+int VekSimpleHashCompare(void* a, void* b) {
+  return a == b;
+}
 
 VekSysSimpleHashTable::VekSysSimpleHashTable(Hash hash, Equal equal, int size) : hash_(hash), equal_(equal) {
   positions_.reserve(std::max(size, 0));
@@ -101,8 +104,8 @@ void* VekSysSimpleHashTable::Get(int position) const {
   return position >= 0 && position < size_ ? entries_[position] : nullptr;
 }
 
-// Closes the gaps that removals left, so that positions are dense again. The stored hashes need no new call of
-// the hash function, whose entries may be half destroyed by now.
+// Closes the gaps that removals left, so that positions are dense again. The stored hashes need no new call
+// of the hash function, whose entries may be half destroyed by now.
 void VekSysSimpleHashTable::Pack() {
   std::vector<std::size_t> moved(entries_.size());
   std::size_t next = 0;

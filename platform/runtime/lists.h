@@ -24,7 +24,9 @@ class VekList1 {
   explicit VekList1(std::vector<Stored> items) : items_(std::move(items)) {}
 
   void Append(const T& item) { items_.push_back(item); }
-  void Append(const VekList1& other) { items_.insert(items_.end(), other.items_.begin(), other.items_.end()); }
+  void Append(const VekList1& other) {
+    items_.insert(items_.end(), other.items_.begin(), other.items_.end());
+  }
   // Beyond the end it appends: there are no gaps.
   void Insert(const T& item, int position) {
     items_.insert(items_.begin() + std::clamp(position - 1, 0, Size()), item);
@@ -149,7 +151,8 @@ class VekSysSimpleHashTable {
  public:
   using Hash = unsigned (*)(void*);
   using Equal = int (*)(void*, void*);  // 1 for equal
-  explicit VekSysSimpleHashTable(Hash hash = VekSimpleHashIt, Equal equal = VekSimpleHashCompare, int size = 10);
+  explicit VekSysSimpleHashTable(Hash hash = VekSimpleHashIt, Equal equal = VekSimpleHashCompare,
+                                 int size = 10);
 
   // 1 for a new entry, 0 when an equal one is there already.
   int Insert(void* entry);
@@ -169,6 +172,6 @@ class VekSysSimpleHashTable {
   Hash hash_;
   Equal equal_;
   std::unordered_multimap<unsigned, std::size_t> positions_;  // hash to place in entries_
-  std::vector<void*> entries_;  // null where one was removed, until Pack
+  std::vector<void*> entries_;                                // null where one was removed, until Pack
   int size_ = 0;
 };

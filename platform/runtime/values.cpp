@@ -7,7 +7,9 @@
 
 namespace {
 
-bool StartsCharacter(char c) { return (static_cast<unsigned char>(c) & 0xC0) != 0x80; }
+bool StartsCharacter(char c) {
+  return (static_cast<unsigned char>(c) & 0xC0) != 0x80;
+}
 
 // Byte at which character `position` begins; the end when there are fewer.
 std::size_t ByteOf(const std::string& text, int position) {
@@ -64,7 +66,9 @@ VekUnicodeString& VekUnicodeString::Append(const VekUnicodeString& text) {
   return *this;
 }
 
-int VekUnicodeString::GetLength() const { return CharactersBefore(text_, text_.size()); }
+int VekUnicodeString::GetLength() const {
+  return CharactersBefore(text_, text_.size());
+}
 
 VekUnicodeString& VekUnicodeString::BuildFromNum(int value, const char* format) {
   text_ = Format(value, format ? format : "%d");

@@ -19,12 +19,17 @@ inline constexpr HRESULT E_NOTIMPL = static_cast<HRESULT>(0x80004001u);
 inline constexpr HRESULT E_ACCESSDENIED = static_cast<HRESULT>(0x80070005u);
 inline constexpr HRESULT E_OUTOFMEMORY = static_cast<HRESULT>(0x8007000Eu);
 
-inline constexpr bool SUCCEEDED(HRESULT code) { return code >= 0; }
-inline constexpr bool FAILED(HRESULT code) { return code < 0; }
+inline constexpr bool SUCCEEDED(HRESULT code) {
+  return code >= 0;
+}
+inline constexpr bool FAILED(HRESULT code) {
+  return code < 0;
+}
 
 // Identifier of an interface, 16 bytes compared by value.
 struct GUID {
-  std::uint64_t low = 0;   // the first eight bytes in memory: the first three groups of the text, little-endian
+  std::uint64_t low =
+      0;  // the first eight bytes in memory: the first three groups of the text, little-endian
   std::uint64_t high = 0;  // the last eight bytes, in the order of the text
 
   constexpr GUID() = default;
@@ -122,7 +127,9 @@ using VekString = VekUnicodeString;
 
 template <>
 struct std::hash<VekUnicodeString> {
-  std::size_t operator()(const VekUnicodeString& text) const { return std::hash<std::string>()(text.ToStdString()); }
+  std::size_t operator()(const VekUnicodeString& text) const {
+    return std::hash<std::string>()(text.ToStdString());
+  }
 };
 
 // Date and time, now when made.

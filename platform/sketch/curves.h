@@ -1,5 +1,5 @@
-// 2D geometry as dimensions, sketches and measures see it. Points and vectors are double[2] in the frame of the
-// sketch or view, in millimetres; the parameter of a curve is the length along it from its start.
+// 2D geometry as dimensions, sketches and measures see it. Points and vectors are double[2] in the frame of
+// the sketch or view, in millimetres; the parameter of a curve is the length along it from its start.
 #pragma once
 
 #include "platform/runtime/lists.h"
@@ -65,11 +65,12 @@ VEK_HANDLES(IDMPoint2D);
 // The element as curves of the geometric modeler.
 class VekI2DEquivalentGeometry : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekI2DEquivalentGeometry)
-  // A copy in the factory, or without one the element's own curve; with a reference. `created` tells that it is new,
-  // so the caller removes it.
+  // A copy in the factory, or without one the element's own curve; with a reference. `created` tells that it
+  // is new, so the caller removes it.
   virtual HRESULT Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) = 0;
   // The same, appended to the list without reference.
-  virtual HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry, int* created) = 0;
+  virtual HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry,
+                                          int* created) = 0;
 };
 VEK_HANDLES(VekI2DEquivalentGeometry);
 

@@ -122,7 +122,9 @@ HRESULT VekESketchPoint::GetCoordinates(double& x, double& y) {
 HRESULT VekESketchPoint::GetPointCoordinates(double point[2]) {
   return point ? GetCoordinates(point[0], point[1]) : E_INVALIDARG;
 }
-void VekESketchPoint::SetCoordinates(double x, double y) { VekFields(GetImpl(0)).SetDoubles(kCoordinates, {x, y}); }
+void VekESketchPoint::SetCoordinates(double x, double y) {
+  VekFields(GetImpl(0)).SetDoubles(kCoordinates, {x, y});
+}
 
 // ---- Curves ----
 
@@ -137,7 +139,9 @@ HRESULT VekESketchCurve::GetParamRange(double* start, double* end) {
   *end = Length();
   return S_OK;
 }
-HRESULT VekESketchCurve::EvalPoint(double parameter, double point[2]) { return EvalPoints(1, &parameter, point); }
+HRESULT VekESketchCurve::EvalPoint(double parameter, double point[2]) {
+  return EvalPoints(1, &parameter, point);
+}
 
 VekI2DPoint_var VekESketchCurve::EndPoint(bool start) {
   VekI2DPoint_var point = VekFields(GetImpl(0)).GetFeature(start ? kStartPoint : kEndPoint);
@@ -170,7 +174,8 @@ HRESULT VekESketchCurve::GetInterfaceID(IID* id) {
   return S_OK;
 }
 
-// Samples are dense enough for the hundredth of a millimetre on curves that fit a sheet; straight pieces are exact.
+// Samples are dense enough for the hundredth of a millimetre on curves that fit a sheet; straight pieces are
+// exact.
 HRESULT VekESketchCurve::GetBoundingBox(double minimum[2], double maximum[2]) {
   if (!minimum || !maximum) return E_INVALIDARG;
   VekMathBox2D box;
@@ -178,9 +183,11 @@ HRESULT VekESketchCurve::GetBoundingBox(double minimum[2], double maximum[2]) {
     double center[2], radius = 0;
     circle->GetCenterAndRadius(center, &radius);
     VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
-    for (int quarter = static_cast<int>(std::ceil(values[4] / VekPIBY2)); quarter * VekPIBY2 <= values[5]; ++quarter) {
+    for (int quarter = static_cast<int>(std::ceil(values[4] / VekPIBY2)); quarter * VekPIBY2 <= values[5];
+         ++quarter) {
       double angle = quarter * VekPIBY2;
-      box.AddPoint(VekMathPoint2D(center[0] + radius * std::cos(angle), center[1] + radius * std::sin(angle)));
+      box.AddPoint(
+          VekMathPoint2D(center[0] + radius * std::cos(angle), center[1] + radius * std::sin(angle)));
     }
   }
   constexpr int kSamples = 256;
@@ -305,13 +312,14 @@ HRESULT VekESketchCurve::GetOrientation(int* orientation) {
   return S_OK;
 }
 
-HRESULT VekESketchCurve::Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) {
+HRESULT VekESketchCurve::Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry,
+                                                 int* created) {
   if (!factory || !geometry) return E_INVALIDARG;
   VekISketch_var sketch = VekISpecObject_var(GetImpl(0))->GetFather();
   double origin[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
   if (sketch) sketch->GetAbsoluteAxis(origin, u, v);
-  VekSurface* support = factory->CreatePlane({origin[0], origin[1], origin[2]}, VekMathVector(u[0], u[1], u[2]),
-                                             VekMathVector(v[0], v[1], v[2]));
+  VekSurface* support = factory->CreatePlane(
+      {origin[0], origin[1], origin[2]}, VekMathVector(u[0], u[1], u[2]), VekMathVector(v[0], v[1], v[2]));
   if (created) *created = 1;
   return VekGeometry_var(Create(factory, support)).GiveTo(geometry);
 }
@@ -406,7 +414,8 @@ void VekESketchCircle::At(double length, VekMathPoint2D* point, VekMathVector2D*
 }
 VekPCurve* VekESketchCircle::Create(VekGeoFactory* factory, VekSurface* support) {
   VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
-  return factory->CreatePCircle(VekSurParam(values[1], values[2]), std::abs(values[3]), values[4], values[5], support);
+  return factory->CreatePCircle(VekSurParam(values[1], values[2]), std::abs(values[3]), values[4], values[5],
+                                support);
 }
 
 // ---- Polylines ----
@@ -469,7 +478,8 @@ void VekESketchFreeCurve::At(double length, VekMathPoint2D* point, VekMathVector
   if (point) *point = at;
   if (d1) *d1 = tangent;
   // The part of the acceleration across the curve; the rest only changes the speed.
-  if (d2) *d2 = speed > 0 ? (second - tangent * (second * tangent)) * (1 / (speed * speed)) : VekMathVector2D(0, 0);
+  if (d2)
+    *d2 = speed > 0 ? (second - tangent * (second * tangent)) * (1 / (speed * speed)) : VekMathVector2D(0, 0);
 }
 VekPCurve* VekESketchFreeCurve::Create(VekGeoFactory* factory, VekSurface*) {
   VekPCurve_var curve = GetCurve();

@@ -10,7 +10,7 @@ inline constexpr char kSketchPoint[] = "SketchPoint";    // x, y
 inline constexpr char kSketchLine[] = "SketchLine";      // x, y of both ends
 inline constexpr char kSketchCircle[] = "SketchCircle";  // center, radius, start and end angle
 inline constexpr char kSketchPolyline[] = "SketchPolyline";
-inline constexpr char kSketchCurve[] = "SketchCurve";    // any other curve, kept in the document's geometry
+inline constexpr char kSketchCurve[] = "SketchCurve";  // any other curve, kept in the document's geometry
 inline constexpr char kCoordinates[] = "Coordinates";
 
 // What all elements answer.
@@ -54,12 +54,14 @@ class VekESketchCurve : public virtual VekI2DCurve, public IDMCurve2D, public Ve
 
   HRESULT GetInterfaceID(IID* id) override;
   HRESULT GetBoundingBox(double minimum[2], double maximum[2]) override;
-  HRESULT ProjectPoints(int count, const double* points, const void* unread, double* distances, double* parameters,
-                        int* flags) override;
+  HRESULT ProjectPoints(int count, const double* points, const void* unread, double* distances,
+                        double* parameters, int* flags) override;
   HRESULT EvalPoints(int count, const double* parameters, double* points) override;
   HRESULT EvalTangents(int count, const double* parameters, double* tangents) override;
-  HRESULT EvalCenterDirections(int count, const double* parameters, double* directions, double* curvatures) override;
-  HRESULT EvalDerivatives(int count, const double* parameters, double* first, double* second, double* third) override;
+  HRESULT EvalCenterDirections(int count, const double* parameters, double* directions,
+                               double* curvatures) override;
+  HRESULT EvalDerivatives(int count, const double* parameters, double* first, double* second,
+                          double* third) override;
   HRESULT GetParamAtLength(double parameter, double length, double* out) override;
   HRESULT GetLengthBetween(double from, double to, double* length) override;
   HRESULT GetDimension(int* dimension) override;
@@ -67,7 +69,8 @@ class VekESketchCurve : public virtual VekI2DCurve, public IDMCurve2D, public Ve
   HRESULT GetOrientation(int* orientation) override;
 
   HRESULT Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) override;
-  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry, int* created) override;
+  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry,
+                                  int* created) override;
 
  protected:
   // A new curve on the support.

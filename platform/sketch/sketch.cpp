@@ -65,9 +65,15 @@ HRESULT VekESketch::SetAbsoluteAxis(const double origin[3], const double u[3], c
   return VekFields(GetImpl(0))
       .SetDoubles(kAxis, {origin[0], origin[1], origin[2], u[0], u[1], u[2], v[0], v[1], v[2]});
 }
-int VekESketch::IsInEdition() { return VekFields(GetImpl(0)).GetBoolean(kInEdition); }
-HRESULT VekESketch::OpenEdition(int) { return VekFields(GetImpl(0)).SetBoolean(kInEdition, true); }
-HRESULT VekESketch::CloseEdition(int, int) { return VekFields(GetImpl(0)).SetBoolean(kInEdition, false); }
+int VekESketch::IsInEdition() {
+  return VekFields(GetImpl(0)).GetBoolean(kInEdition);
+}
+HRESULT VekESketch::OpenEdition(int) {
+  return VekFields(GetImpl(0)).SetBoolean(kInEdition, true);
+}
+HRESULT VekESketch::CloseEdition(int, int) {
+  return VekFields(GetImpl(0)).SetBoolean(kInEdition, false);
+}
 
 HRESULT VekESketch::GetComponents(const char* className, VekListValVekI2DWFGeometry_var& elements) {
   if (!className) return E_INVALIDARG;
@@ -103,11 +109,14 @@ VekISpecObject_var VekESketch::Add(const char* type, const VekRawColldouble& coo
 VekI2DLine_var VekESketch::CreateLine(const double start[2], const double end[2]) {
   return Add(kSketchLine, {start[0], start[1], end[0], end[1]});
 }
-VekI2DLine_var VekESketch::CreateLine(const double point[2], const double direction[2], double from, double to) {
+VekI2DLine_var VekESketch::CreateLine(const double point[2], const double direction[2], double from,
+                                      double to) {
   return Add(kSketchLine, {point[0] + from * direction[0], point[1] + from * direction[1],
                            point[0] + to * direction[0], point[1] + to * direction[1]});
 }
-VekI2DPoint_var VekESketch::CreatePoint(double x, double y) { return Add(kSketchPoint, {x, y}); }
+VekI2DPoint_var VekESketch::CreatePoint(double x, double y) {
+  return Add(kSketchPoint, {x, y});
+}
 VekI2DCircle_var VekESketch::CreateCircle(const double center[2], double radius) {
   return CreateCircle(center, radius, 0, 2 * VekPI);
 }
@@ -123,8 +132,8 @@ VekI2DCurve_var VekESketch::CreateCurve(int points, const double* xy, int closed
   return Add(kSketchPolyline, coordinates);
 }
 
-VekI2DCurve_var VekESketch::CreateEllipse(const double center[2], const double majorDirection[2], double majorRadius,
-                                          double minorRadius, double start, double end) {
+VekI2DCurve_var VekESketch::CreateEllipse(const double center[2], const double majorDirection[2],
+                                          double majorRadius, double minorRadius, double start, double end) {
   VekGeoFactory_var factory = VekGetGeometryOf(GetImpl(0));
   if (!factory || majorRadius <= 0 || minorRadius <= 0) return nullptr;
   while (end <= start) end += 2 * VekPI;
@@ -169,8 +178,8 @@ VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* impo
 
 // ---- Constraints ----
 
-VekI2DConstraint_var VekESketch::CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second, VekBaseUnknown* third,
-                                                  int type, int, int) {
+VekI2DConstraint_var VekESketch::CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second,
+                                                  VekBaseUnknown* third, int type, int, int) {
   VekISpecObject_var sketch = GetImpl(0), constraint;
   if (!first || FAILED(VekOsmSUHandler(kConstraint).Instanciate(constraint, sketch->GetFeatContainer())))
     return nullptr;
@@ -182,8 +191,8 @@ VekI2DConstraint_var VekESketch::CreateConstraint(VekBaseUnknown* first, VekBase
   return constraint;
 }
 
-HRESULT VekESketch::Analyse(const VekListValVekI2DWFGeometry_var& curves, VekListValVekBaseUnknown_var& within,
-                            VekListValVekBaseUnknown_var& across) {
+HRESULT VekESketch::Analyse(const VekListValVekI2DWFGeometry_var& curves,
+                            VekListValVekBaseUnknown_var& within, VekListValVekBaseUnknown_var& across) {
   std::set<VekBaseUnknown*> asked;
   for (const VekI2DWFGeometry_var& curve : curves) asked.insert(curve->GetImpl(0));
   for (const VekISpecObject_var& constraint : VekFields(GetImpl(0)).GetFeatures(kConstraints)) {

@@ -28,7 +28,8 @@ class VekESketch : public VekISketch,
   int GetKind() override { return 0; }
 
   VekI2DLine_var CreateLine(const double start[2], const double end[2]) override;
-  VekI2DLine_var CreateLine(const double point[2], const double direction[2], double from, double to) override;
+  VekI2DLine_var CreateLine(const double point[2], const double direction[2], double from,
+                            double to) override;
   VekI2DPoint_var CreatePoint(double x, double y) override;
   VekI2DCircle_var CreateCircle(const double center[2], double radius) override;
   VekI2DCircle_var CreateCircle(const double center[2], double radius, double start, double end) override;
@@ -36,8 +37,8 @@ class VekESketch : public VekISketch,
                                 double minorRadius, double start, double end) override;
   VekI2DCurve_var CreateCurve(int points, const double* xy, int closed) override;
   VekI2DCurve_var CreateCurve(VekPCurve* curve) override;
-  VekI2DConstraint_var CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second, VekBaseUnknown* third, int type,
-                                        int, int) override;
+  VekI2DConstraint_var CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second, VekBaseUnknown* third,
+                                        int type, int, int) override;
   VekI2DWFGeometry_var CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) override;
 
   HRESULT UpdateExternalReferences() override { return S_OK; }

@@ -1,7 +1,7 @@
 // Sketches, their factories, constraints and editing. A drawing view is a sketch too.
 //
-// The point (x, y) of a sketch with origin O and directions U, V lies at O + x·U + y·V. Elements come in the order
-// of their creation.
+// The point (x, y) of a sketch with origin O and directions U, V lies at O + x·U + y·V. Elements come in the
+// order of their creation.
 #pragma once
 
 #include "platform/sketch/curves.h"
@@ -50,20 +50,21 @@ class VekI2DWFFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekI2DWFFactory)
   virtual VekI2DLine_var CreateLine(const double start[2], const double end[2]) = 0;
   // The piece between two parameters, in units of the direction.
-  virtual VekI2DLine_var CreateLine(const double point[2], const double direction[2], double from, double to) = 0;
+  virtual VekI2DLine_var CreateLine(const double point[2], const double direction[2], double from,
+                                    double to) = 0;
   virtual VekI2DPoint_var CreatePoint(double x, double y) = 0;
   virtual VekI2DCircle_var CreateCircle(const double center[2], double radius) = 0;
   // Angles in radians, counter-clockwise; an end below the start means one turn more.
   virtual VekI2DCircle_var CreateCircle(const double center[2], double radius, double start, double end) = 0;
-  virtual VekI2DCurve_var CreateEllipse(const double center[2], const double majorDirection[2], double majorRadius,
-                                        double minorRadius, double start, double end) = 0;
+  virtual VekI2DCurve_var CreateEllipse(const double center[2], const double majorDirection[2],
+                                        double majorRadius, double minorRadius, double start, double end) = 0;
   // A polyline through all points.
   virtual VekI2DCurve_var CreateCurve(int points, const double* xy, int closed) = 0;
   // Any curve of the view plane, as line or circle where it is one.
   virtual VekI2DCurve_var CreateCurve(VekPCurve* curve) = 0;
   // The second and third element may be null. Constraints are stored and counted, never solved.
-  virtual VekI2DConstraint_var CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second, VekBaseUnknown* third,
-                                                int type, int = 0, int = 0) = 0;
+  virtual VekI2DConstraint_var CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second,
+                                                VekBaseUnknown* third, int type, int = 0, int = 0) = 0;
   // An element at the place of the projected 3D axis or plane.
   virtual VekI2DWFGeometry_var CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) = 0;
 };
@@ -116,7 +117,9 @@ struct VekSktConstraintQueryToolbox {
   using Manager = const VekSktConstraintManager;
   static HRESULT GetConstraintOnLine(IDMLine2D*, Model*, Manager*, VekSktConstraint*&) { return E_FAIL; }
   static HRESULT GetConstraintOnCircle(IDMCircle2D*, Model*, Manager*, VekSktConstraint*&) { return E_FAIL; }
-  static HRESULT GetConstraintOnEllipse(IDMEllipse2D*, Model*, Manager*, VekSktConstraint*&) { return E_FAIL; }
+  static HRESULT GetConstraintOnEllipse(IDMEllipse2D*, Model*, Manager*, VekSktConstraint*&) {
+    return E_FAIL;
+  }
   static HRESULT GetConstraintOnCurve(IDMCurve2D*, Model*, Manager*, VekSktConstraint*&) { return E_FAIL; }
   static HRESULT GetConstraintOnPoint(IDMPoint2D*, Model*, Manager*, VekSktConstraint*&) { return E_FAIL; }
 };

@@ -63,7 +63,8 @@ class VekRichAppUndoExt : public virtual VekIRichAppUndo {
   HRESULT CommitTransaction(int, int) override { return S_OK; }
   HRESULT ForgetTransaction(int) override { return S_OK; }
 
-  // The changes of the transaction that is undone or redone; set by the undo manager around the two calls above.
+  // The changes of the transaction that is undone or redone; set by the undo manager around the two calls
+  // above.
   void SetSynthesis(VekTransSynthesis* synthesis) { synthesis_ = synthesis; }
 
  protected:

@@ -45,7 +45,8 @@ class FormDrawer {
     if (clean.empty()) return;
     constexpr double kSmallest = 2;
     const bool isTooLong = GetTextWidth(clean) * kSmallest > room;
-    while (GetTextWidth(clean + "...") * kSmallest > room && isTooLong && clean.size() > 1) RemoveLastLetter(clean);
+    while (GetTextWidth(clean + "...") * kSmallest > room && isTooLong && clean.size() > 1)
+      RemoveLastLetter(clean);
     if (isTooLong) clean += "...";
     height = std::min(height, room / GetTextWidth(clean));
     view_.elements.emplace_back(Label{x, y, height, 0, 0, clean, VekDrawnKind::TitleBlock});

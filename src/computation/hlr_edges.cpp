@@ -9,10 +9,11 @@
 
 // ---- Which edges are drawn, and how ----
 
-// Where two faces of one plane meet there is nothing to see, not even a smooth edge. Bodies from other programs have many
-// such edges.
+// Where two faces of one plane meet there is nothing to see, not even a smooth edge. Bodies from other
+// programs have many such edges.
 static bool LiesInPlane(const std::vector<VekFace*>& faces) {
-  return faces.size() > 1 && std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
+  return faces.size() > 1 &&
+         std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
 }
 
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {

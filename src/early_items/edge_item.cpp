@@ -61,8 +61,12 @@ char VekEarlyGenItemExt::GetShowMode() {
   return ' ';
 }
 
-void VekEarlyGenItemExt::SetProvFromFillet() { SetFlags((Flags() & 0xF) | Data::kFromFillet); }
-int VekEarlyGenItemExt::IsFromFillet() { return Flags() & Data::kFromFillet; }
+void VekEarlyGenItemExt::SetProvFromFillet() {
+  SetFlags((Flags() & 0xF) | Data::kFromFillet);
+}
+int VekEarlyGenItemExt::IsFromFillet() {
+  return Flags() & Data::kFromFillet;
+}
 HRESULT VekEarlyGenItemExt::SetInverted() {
   SetFlags(Flags() | Data::kInverted);
   return S_OK;
@@ -79,10 +83,13 @@ HRESULT VekEarlyGenItemExt::SetGenerationFlag(int kind) {
   SetFlags(Flags() | Data::kGeneration | kKinds[kind]);
   return S_OK;
 }
-bool VekEarlyGenItemExt::IsGenerationFlagSet() { return Flags() & Data::kGeneration; }
+bool VekEarlyGenItemExt::IsGenerationFlagSet() {
+  return Flags() & Data::kGeneration;
+}
 
 HRESULT VekEarlyGenItemExt::HasVisPropPriority() {
-  for (VekVisPropertyType type : {VekPropertyColor, VekPropertyWidth, VekPropertyLineType, VekPropertyLayer}) {
+  for (VekVisPropertyType type :
+       {VekPropertyColor, VekPropertyWidth, VekPropertyLineType, VekPropertyLayer}) {
     int priority = 0;
     if (SUCCEEDED(GetVisPropPriority(type, priority)) && priority > 0) return S_OK;
   }
@@ -114,7 +121,8 @@ HRESULT VekEarlyGenItemExt::AddPersistent(const Objects& cells, bool faces) {
   VekIEarlySpec_var early = Early();
   if (!early) return E_FAIL;
   VekIDftGenHlrViewInternal_var tables = OpenTables();
-  if (!persistent_ && early->GetInteger(Data::kCellCount) < 1) persistent_ = std::make_unique<VekDftGenProvList>();
+  if (!persistent_ && early->GetInteger(Data::kCellCount) < 1)
+    persistent_ = std::make_unique<VekDftGenProvList>();
   if (GetTypeDoc() == Data::kUnknown) SetTypeDoc(Data::kPart);
 
   VekRawCollint tags;
@@ -131,8 +139,12 @@ HRESULT VekEarlyGenItemExt::AddPersistent(const Objects& cells, bool faces) {
   Data(early).AddCells(DocumentKind(), tags);
   return S_OK;
 }
-HRESULT VekEarlyGenItemExt::AddPersistentProvFaces(const Objects& faces) { return AddPersistent(faces, true); }
-HRESULT VekEarlyGenItemExt::AddPersistentProvEdges(const Objects& edges) { return AddPersistent(edges, false); }
+HRESULT VekEarlyGenItemExt::AddPersistentProvFaces(const Objects& faces) {
+  return AddPersistent(faces, true);
+}
+HRESULT VekEarlyGenItemExt::AddPersistentProvEdges(const Objects& edges) {
+  return AddPersistent(edges, false);
+}
 
 HRESULT VekEarlyGenItemExt::ActivatePersistentProvApplicativeFlag() {
   VekIEarlySpec_var early = Early();
@@ -150,7 +162,8 @@ HRESULT VekEarlyGenItemExt::SetProvenance(const VekBody_var& body, const Objects
                                           const VekVertex_var& vertex) {
   if (!body || vertex) return E_INVALIDARG;
   VekIEarlySpec_var early = Early();
-  if (!early || early->GetInteger(Data::kBodyTag) > 0 || early->GetInteger(Data::kCellCount) > 0) return E_FAIL;
+  if (!early || early->GetInteger(Data::kBodyTag) > 0 || early->GetInteger(Data::kCellCount) > 0)
+    return E_FAIL;
   // Every step is tried, whatever became of those before.
   bool done = SUCCEEDED(SetPersistentProvBody(body));
   if (faces.Size()) done &= SUCCEEDED(AddPersistentProvFaces(faces));
@@ -167,8 +180,8 @@ HRESULT VekEarlyGenItemExt::LoadProvenance(unsigned char load) {
     persistent_ = std::make_unique<VekDftGenProvList>();
     return S_OK;
   }
-  VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(
-      VekDrwItemAdpt::GetRepInstance(), load);
+  VekDocument* document =
+      VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(VekDrwItemAdpt::GetRepInstance(), load);
   if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return E_FAIL;
   return InitProvFaces(GetFactoryOf(document));
 }
@@ -228,8 +241,12 @@ HRESULT VekEarlyGenItemExt::AddTemporary(const Objects& cells, bool faces) {
   }
   return S_OK;
 }
-HRESULT VekEarlyGenItemExt::AddTemporaryProvFaces(const Objects& faces) { return AddTemporary(faces, true); }
-HRESULT VekEarlyGenItemExt::AddTemporaryProvEdges(const Objects& edges) { return AddTemporary(edges, false); }
+HRESULT VekEarlyGenItemExt::AddTemporaryProvFaces(const Objects& faces) {
+  return AddTemporary(faces, true);
+}
+HRESULT VekEarlyGenItemExt::AddTemporaryProvEdges(const Objects& edges) {
+  return AddTemporary(edges, false);
+}
 
 HRESULT VekEarlyGenItemExt::ResetTempoProv() {
   if (!Early()) return E_FAIL;
@@ -286,12 +303,15 @@ HRESULT VekEarlyGenItemExt::GetProvEdgesList(Objects** edges, unsigned char load
 void VekEarlyGenItemExt::SetDittosStack(VekRawCollint* stack) {
   if (stack && Early()) Data(Early()).SetDittos(DocumentKind(), *stack);
 }
-VekRawCollint VekEarlyGenItemExt::GetDittosStack() { return Early() ? Data(Early()).GetDittos() : VekRawCollint(); }
+VekRawCollint VekEarlyGenItemExt::GetDittosStack() {
+  return Early() ? Data(Early()).GetDittos() : VekRawCollint();
+}
 
 // ---- Placement ----
 
 VekMathTransformation* VekEarlyGenItemExt::GetTransfo() {
-  VekIDftGenPersistentTransfo_var placement = Early() ? Early()->GetObject(Data::kTransfo) : VekISpecObject_var();
+  VekIDftGenPersistentTransfo_var placement =
+      Early() ? Early()->GetObject(Data::kTransfo) : VekISpecObject_var();
   return placement ? placement->GetTransfo() : nullptr;
 }
 
@@ -324,7 +344,8 @@ HRESULT VekEarlyGenItemExt::GetPropertyFrom3D(VekVisPropertyType type, VekVisPro
   if (GetTypeDoc() == 0) return view->FindPropertyFrom3DGeom(nullptr, body, instance, type, values);
   if (!persistent_) return E_UNEXPECTED;
 
-  // Colours and, for want of an edge, layers come from the face that looks towards the eye; all else from the edge.
+  // Colours and, for want of an edge, layers come from the face that looks towards the eye; all else from the
+  // edge.
   bool hasFaces = persistent_->GetNbFaces() > 0, hasEdges = persistent_->GetNbEdges() > 0;
   VekCell* cell = nullptr;
   if (hasEdges && (!hasFaces || type != VekPropertyColor)) {
@@ -393,7 +414,9 @@ class FaceChooser {
   int side_ = 0;  // 1 once a face looks at the eye, -1 while all look away
 };
 
-bool BreaksTies(int version) { return version >= 6421000 || (version >= 5029000 && version < 6000000); }
+bool BreaksTies(int version) {
+  return version >= 6421000 || (version >= 5029000 && version < 6000000);
+}
 
 }  // namespace
 
@@ -410,7 +433,8 @@ HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {
   int version = 1;
   if (VekIDftGenVersion_var view = Early()->GetOwner()) view->GetGenVersion(&version);
 
-  FaceChooser chooser(parameters->GetProjectionPlane().GetNormal(), BreaksTies(version), persistent_->FirstEdge());
+  FaceChooser chooser(parameters->GetProjectionPlane().GetNormal(), BreaksTies(version),
+                      persistent_->FirstEdge());
   HRESULT rc = S_FALSE;
   for (VekFace* face : *faces) {
     VekMathVector normal;
@@ -445,8 +469,8 @@ static bool GivesBody(const VekIBasicTool_var& tool, VekBody* body) {
   return false;
 }
 
-// The tool of the 3D model to which a dimension on this edge refers. Of several linked ones it is that whose result is
-// the item's body.
+// The tool of the 3D model to which a dimension on this edge refers. Of several linked ones it is that whose
+// result is the item's body.
 VekIBasicTool_var VekEarlyGenItemExt::GetToolForDimension() {
   VekBody_var body;
   GetPersistentProvBody(body, 0, 0);

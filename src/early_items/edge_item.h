@@ -1,4 +1,5 @@
-// A generated edge: one 2D curve of a view that stands for a 3D edge, a silhouette or the contour of a section.
+// A generated edge: one 2D curve of a view that stands for a 3D edge, a silhouette or the contour of a
+// section.
 #pragma once
 
 #include <memory>
@@ -7,8 +8,8 @@
 #include "items/item_adapter.h"
 #include "items/provenance_list.h"
 
-// Keeps identifiers and flags in its early object and fetches all else on demand. Provenance is persistent, stored as
-// tags of faces and edges, or temporary, in memory only.
+// Keeps identifiers and flags in its early object and fetches all else on demand. Provenance is persistent,
+// stored as tags of faces and edges, or temporary, in memory only.
 class VekEarlyGenItemExt : public VekDrwItemAdpt {
   VEK_COMPONENT(VekEarlyGenItemExt, VekDrwItemAdpt)
  public:
@@ -48,7 +49,8 @@ class VekEarlyGenItemExt : public VekDrwItemAdpt {
 
   HRESULT GetPropertyFrom3D(VekVisPropertyType type, VekVisPropertiesValues& values) override;
   VekIBasicTool_var GetToolForDimension() override;
-  HRESULT GetDiscretisation(double start, double end, double sag, int* count, VekMathPoint2D** points) override;
+  HRESULT GetDiscretisation(double start, double end, double sag, int* count,
+                            VekMathPoint2D** points) override;
   VekMathBox2D Get2DBox() override;
   Drw2DType Get2DType() override;
 
@@ -67,7 +69,9 @@ class VekEarlyGenItemExt : public VekDrwItemAdpt {
   int GetFeature3DIdx() override { return VekGenItemData::kFeature3D; }
 
  private:
-  VekGenItemData::DocumentKind DocumentKind() { return static_cast<VekGenItemData::DocumentKind>(GetTypeDoc()); }
+  VekGenItemData::DocumentKind DocumentKind() {
+    return static_cast<VekGenItemData::DocumentKind>(GetTypeDoc());
+  }
   int Flags() { return Early() ? Early()->GetInteger(VekGenItemData::kFlags) : 0; }
   void SetFlags(int flags);
   // The tables, unless the edge stays out of them.

@@ -13,7 +13,8 @@ VEK_ANSWERS(VekEarlyGenItem2DEquivalentGeometryExt, VekIIsolate)
 
 // ---- Copies ----
 
-HRESULT VekEarlyGenItem2DEquivalentGeometryExt::Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry,
+HRESULT VekEarlyGenItem2DEquivalentGeometryExt::Get2DEquivalentGeometry(VekGeoFactory* factory,
+                                                                        VekGeometry** geometry,
                                                                         int* created) {
   VekIDrawItem_var item = GetImpl(0);
   if (!item || !geometry) return E_FAIL;
@@ -28,7 +29,8 @@ HRESULT VekEarlyGenItem2DEquivalentGeometryExt::Get2DEquivalentGeometry(VekGeoFa
   return copy ? VekGeometry_var(copy).GiveTo(geometry) : E_FAIL;
 }
 HRESULT VekEarlyGenItem2DEquivalentGeometryExt::Add2DEquivalentGeometry(VekGeoFactory* factory,
-                                                                        VekListPtrVekGeometry& geometry, int* created) {
+                                                                        VekListPtrVekGeometry& geometry,
+                                                                        int* created) {
   VekGeometry_var found;
   HRESULT rc = Get2DEquivalentGeometry(factory, found.Receive(), created);
   if (SUCCEEDED(rc)) geometry.Append(found);  // its container keeps it
@@ -49,7 +51,8 @@ int IsNotCircularEllipse(VekGeometry* geometry) {
          std::abs(ellipse->GetMajorRadius() - ellipse->GetMinorRadius()) >= VekDibTolerances::GetTolerance(4);
 }
 
-void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to, std::initializer_list<VekVisGeomType> geometries) {
+void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to,
+                           std::initializer_list<VekVisGeomType> geometries) {
   VekIVisProperties_var source = from, target = to;
   if (!source || !target) return;
   for (VekVisGeomType geometry : geometries) {
@@ -76,7 +79,8 @@ void RemoveFromView(VekBaseUnknown* item) {
 
 namespace {
 
-// The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made for it.
+// The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made
+// for it.
 VekPCurve* OrientedCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary) {
   VekPCurve* curve = item->GetGeom();
   auto* line = dynamic_cast<VekPLine*>(curve);

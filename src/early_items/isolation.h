@@ -1,4 +1,5 @@
-// Generated edges as plain 2D geometry: copies for others, and their change into standard elements of the view.
+// Generated edges as plain 2D geometry: copies for others, and their change into standard elements of the
+// view.
 #pragma once
 
 #include "platform/drafting/generated_items.h"
@@ -11,7 +12,8 @@ class VekEarlyGenItem2DEquivalentGeometryExt : public VekI2DEquivalentGeometry,
   VEK_COMPONENT(VekEarlyGenItem2DEquivalentGeometryExt)
  public:
   HRESULT Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) override;
-  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry, int* created) override;
+  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry,
+                                  int* created) override;
   VekListValVekBaseUnknown_var GetGeometries() override;
   HRESULT GetIsolatedGeometry(VekBaseUnknown** element) override;
   HRESULT Isolate(VekListValVekBaseUnknown_var* created = nullptr) override;
@@ -23,8 +25,9 @@ class VekEarlyGenItem2DEquivalentGeometryExt : public VekI2DEquivalentGeometry,
 // 0 for an ellipse whose radii are equal, 1 for any other geometry.
 int IsNotCircularEllipse(VekGeometry* geometry);
 
-// Gives an element the graphic properties of another one, and tells its display. Kinds of geometry that one of them
-// lacks are left out.
-void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to, std::initializer_list<VekVisGeomType> geometries);
+// Gives an element the graphic properties of another one, and tells its display. Kinds of geometry that one
+// of them lacks are left out.
+void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to,
+                           std::initializer_list<VekVisGeomType> geometries);
 // Takes a generated item out of its view, without recording it as the user's deletion.
 void RemoveFromView(VekBaseUnknown* item);

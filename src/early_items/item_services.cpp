@@ -8,16 +8,17 @@ VEK_EXTENSION(VekEEarlyGenItemPathAccess, VekDirectExtension, "VekEarlyGenItem")
 VEK_ANSWERS(VekEEarlyGenItemPathAccess, VekIPathAccess)
 VEK_EXTENSION(VekEarlyGenItemAliasExt, VekDataExtension, "VekEarlyGenItem", "DrwGenHybridItem")
 VEK_ANSWERS(VekEarlyGenItemAliasExt, VekIAlias)
-VEK_EXTENSION(VekEarlyGenItemForCst, VekDirectExtension, "VekEarlyGenItem", "VekEarlyGenPoint", "VekDrwItemCurve",
-              "VekDrwItemPoint", "DrwGenHybridItem")
+VEK_EXTENSION(VekEarlyGenItemForCst, VekDirectExtension, "VekEarlyGenItem", "VekEarlyGenPoint",
+              "VekDrwItemCurve", "VekDrwItemPoint", "DrwGenHybridItem")
 VEK_ANSWERS(VekEarlyGenItemForCst, VekICstElement)
-VEK_EXTENSION(VekEarlyGenItemGenGeomExt, VekDataExtension, "VekEarlyGenItem", "VekEarlyGenPoint", "DrwGenHybridItem")
+VEK_EXTENSION(VekEarlyGenItemGenGeomExt, VekDataExtension, "VekEarlyGenItem", "VekEarlyGenPoint",
+              "DrwGenHybridItem")
 VEK_ANSWERS(VekEarlyGenItemGenGeomExt, VekIDftGenGeom)
 VEK_EXTENSION(VekEarlyGenItemInView, VekDirectExtension, "VekEarlyGenItem", "VekEarlyGenPoint", "HlrViewFeat",
               "VekEarlyHRVStabilizer", "DrwGenHybridItem")
 VEK_ANSWERS(VekEarlyGenItemInView, VekIDrwEltInView)
-VEK_EXTENSION(VekSktEarlyGenItem, VekDataExtension, "VekEarlyGenItem", "VekEarlyGenPoint", "VekEarlyHRVStabilizer",
-              "DrwGenHybridItem")
+VEK_EXTENSION(VekSktEarlyGenItem, VekDataExtension, "VekEarlyGenItem", "VekEarlyGenPoint",
+              "VekEarlyHRVStabilizer", "DrwGenHybridItem")
 VEK_ANSWERS(VekSktEarlyGenItem, VekISketchElement)
 
 // ---- Paths ----
@@ -102,14 +103,23 @@ HRESULT VekEarlyGenItemGenGeomExt::GetKind(int* kind) {
   if (!Item()) return E_FAIL;
   if (!kind) return E_INVALIDARG;
   switch (Item()->GetShowMode()) {
-    case 'c': *kind = 0; return S_OK;
+    case 'c':
+      *kind = 0;
+      return S_OK;
     case 'v':
-    case 'z': *kind = 1; return S_OK;
-    case 'r': *kind = 2; return S_OK;
+    case 'z':
+      *kind = 1;
+      return S_OK;
+    case 'r':
+      *kind = 2;
+      return S_OK;
     case 'h':
     case 's':
-    case 'w': *kind = 3; return S_OK;
-    default: return E_FAIL;
+    case 'w':
+      *kind = 3;
+      return S_OK;
+    default:
+      return E_FAIL;
   }
 }
 HRESULT VekEarlyGenItemGenGeomExt::SetKind(int kind) {
@@ -141,7 +151,8 @@ HRESULT VekEarlyGenItemGenGeomExt::IsCut(bool* cut) {
 
 VekIView_var VekEarlyGenItemInView::GetView() {
   VekISpecObject_var feature = GetImpl(0);
-  for (feature = feature ? feature->GetFather() : VekISpecObject_var(); feature; feature = feature->GetFather())
+  for (feature = feature ? feature->GetFather() : VekISpecObject_var(); feature;
+       feature = feature->GetFather())
     if (VekIView_var view = feature) return view;
   return nullptr;
 }

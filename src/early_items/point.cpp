@@ -53,7 +53,8 @@ HRESULT VekEarlyGenPointExt::GetRepInstance(VekIDftLinkableObject** instance) {
   if (!instance) return E_INVALIDARG;
   if (!Early()) return E_UNEXPECTED;
   if (!repInstance_)
-    if (VekIDftGenExternalLink_var link = Early()->GetObject(kRepInstance)) link->GetProductLink(repInstance_.Receive());
+    if (VekIDftGenExternalLink_var link = Early()->GetObject(kRepInstance))
+      link->GetProductLink(repInstance_.Receive());
   return repInstance_ ? repInstance_.GiveTo(instance) : E_FAIL;
 }
 
@@ -111,7 +112,8 @@ HRESULT VekEarlyGenPointExt::GetPersistentProv(VekBaseUnknown** geometry, unsign
   persistent_ = nullptr;
   VekIDftLinkableObject_var instance;
   GetRepInstance(instance.Receive());
-  VekGeoFactory_var factory = GetFactoryOf(VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(instance, load));
+  VekGeoFactory_var factory =
+      GetFactoryOf(VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(instance, load));
   int tag = Early()->GetInteger(kProvenanceTag);
   VekGeometry_var found = factory && tag > 0 ? factory->FindObject(tag, 1) : VekGeometry_var();
   if (!VekVertex_var(found) && !VekEdge_var(found)) return E_FAIL;
@@ -160,7 +162,8 @@ static VekSurface* FindSupport(const VekISpecObject_var& point, VekGeoFactory* f
 }
 
 HRESULT VekEarlyGenPoint2DEquivalentGeometryExt::Get2DEquivalentGeometry(VekGeoFactory* factory,
-                                                                         VekGeometry** geometry, int* created) {
+                                                                         VekGeometry** geometry,
+                                                                         int* created) {
   if (!factory || !geometry) return E_FAIL;
   VekSurface* support = FindSupport(GetImpl(0), factory);
   if (!support) return E_FAIL;

@@ -36,7 +36,8 @@ class VekEarlyGenPoint2DEquivalentGeometryExt : public VekI2DEquivalentGeometry,
   VEK_COMPONENT(VekEarlyGenPoint2DEquivalentGeometryExt)
  public:
   HRESULT Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeometry** geometry, int* created) override;
-  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry, int* created) override;
+  HRESULT Add2DEquivalentGeometry(VekGeoFactory* factory, VekListPtrVekGeometry& geometry,
+                                  int* created) override;
   VekListValVekBaseUnknown_var GetGeometries() override { return {}; }
   HRESULT GetIsolatedGeometry(VekBaseUnknown** element) override;
   HRESULT Isolate(VekListValVekBaseUnknown_var* created = nullptr) override;

@@ -2,10 +2,10 @@
 
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/sheets.h"
 #include "platform/drafting/style_services.h"
 #include "platform/drafting/styles.h"
 #include "platform/drafting/views.h"
-#include "platform/drafting/sheets.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
 #include "platform/visualisation/objects.h"
@@ -38,8 +38,12 @@ VekBaseUnknown_var VekDftGenPointItem::Provenance(unsigned char load) {
   if (Point()) Point()->GetTemporaryProv(geometry.Receive());
   return geometry;
 }
-bool VekDftGenPointItem::ComesFromVertex() { return VekVertex_var(Persistent(0)); }
-bool VekDftGenPointItem::ComesFromOneEdge() { return VekEdge_var(Persistent(0)); }
+bool VekDftGenPointItem::ComesFromVertex() {
+  return VekVertex_var(Persistent(0));
+}
+bool VekDftGenPointItem::ComesFromOneEdge() {
+  return VekEdge_var(Persistent(0));
+}
 
 VekVertex* VekDftGenPointItem::GetProvVertex(unsigned char load, unsigned char) {
   VekVertex* vertex = nullptr;
@@ -178,7 +182,8 @@ HRESULT VekDftGenPointItem::Get3DMathPointInView(VekMathPoint* out) {
   VekMathPoint position;
   VekIGenerSpec_var parameters = ViewOf(GetImpl(0));
   VekMathPoint2D* found = nullptr;
-  if (!vertex || !parameters || FAILED(vertex->GetMathPoint(position)) || FAILED(GetMathPoint(&found))) return E_FAIL;
+  if (!vertex || !parameters || FAILED(vertex->GetMathPoint(position)) || FAILED(GetMathPoint(&found)))
+    return E_FAIL;
   std::unique_ptr<VekMathPoint2D> inView(found);
   std::unique_ptr<VekMathTransformation> placement(GetTransfo());
   if (placement) position = *placement * position;
@@ -235,7 +240,8 @@ HRESULT VekDftGenPointItem::ComputePropertyFrom3D(VekVisPropertyType type, VekVi
   GetPersistentProvBody(body, 0, 0);
   VekVertex_var vertex = Persistent(0);
   VekEdge_var edge = Persistent(0);
-  if (vertex) return SUCCEEDED(view->FindPropertyFrom3DGeom(vertex, body, instance, type, values)) ? S_OK : E_FAIL;
+  if (vertex)
+    return SUCCEEDED(view->FindPropertyFrom3DGeom(vertex, body, instance, type, values)) ? S_OK : E_FAIL;
   if (!edge || (type != VekPropertyColor && type != VekPropertyLayer)) return E_FAIL;
   return SUCCEEDED(view->FindPropertyFrom3DGeom(edge, body, instance, type, values)) ? S_OK : E_FAIL;
 }

@@ -31,7 +31,9 @@ constexpr char kOthers[] = "OtherGeneratedObjects";
   std::abort();  // the line above never returns
 }
 
-void PutOnLayer0(VekBaseUnknown* object) { VekDftVisPropertiesToolbox::SetLayer(object, 0, 0, 0); }
+void PutOnLayer0(VekBaseUnknown* object) {
+  VekDftVisPropertiesToolbox::SetLayer(object, 0, 0, 0);
+}
 
 }  // namespace
 
@@ -87,8 +89,8 @@ VekIDrawItem_var VekDrwHLRFactory::CreateFreeGenItem(VekCurve* curve, VekBaseUnk
   return item;
 }
 
-VekIDrawItem_var VekDrwHLRFactory::CreateOccludedGenItem(VekCurve* curve, VekBaseUnknown* further, char showMode,
-                                                         const VekIView_var& view) {
+VekIDrawItem_var VekDrwHLRFactory::CreateOccludedGenItem(VekCurve* curve, VekBaseUnknown* further,
+                                                         char showMode, const VekIView_var& view) {
   VekIDrawItem_var item = CreateFreeGenItem(curve, further, showMode, view);
   VekIHlrViewLists_var lists = GetImpl(0);
   if (item && lists) lists->AddOccludedDrawItem(item);
@@ -97,8 +99,9 @@ VekIDrawItem_var VekDrwHLRFactory::CreateOccludedGenItem(VekCurve* curve, VekBas
 
 // ---- Areas ----
 
-VekIDrawShape_var VekDrwHLRFactory::CreateDrawShape(int loops, const int* pointCounts, const double* coordinates, int,
-                                                    int, const VekBaseUnknown_var&) {
+VekIDrawShape_var VekDrwHLRFactory::CreateDrawShape(int loops, const int* pointCounts,
+                                                    const double* coordinates, int, int,
+                                                    const VekBaseUnknown_var&) {
   VekISpecObject_var object = Make("VekEarlyGenShape");
   if (!object) return nullptr;
   VekIDrawShape_var shape = object;
@@ -108,9 +111,11 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShape(int loops, const int* pointC
   return shape;
 }
 
-VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* pointCounts, const double* coordinates,
-                                                          int, int, VekIDftLinkableObject* link,
-                                                          const VekBaseUnknown_var&, unsigned char noTableSearch) {
+VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* pointCounts,
+                                                          const double* coordinates, int, int,
+                                                          VekIDftLinkableObject* link,
+                                                          const VekBaseUnknown_var&,
+                                                          unsigned char noTableSearch) {
   VekISpecObject_var object = Make("VekEarlyGenShape");
   if (!object) return nullptr;
   VekIDrawShape_var shape = object;
@@ -123,7 +128,8 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* 
 
 // ---- Points ----
 
-static VekIDrawItem_var FillPoint(const VekISpecObject_var& object, VekMathPoint2D* position, const char* failure) {
+static VekIDrawItem_var FillPoint(const VekISpecObject_var& object, VekMathPoint2D* position,
+                                  const char* failure) {
   VekIDrawItem_var item = object;
   VekIEarlyGenPoint_var point = object;
   if (!item || !point) ThrowCreationFailed(failure);
@@ -192,7 +198,8 @@ VekISpecObject_var VekDrwHLRFactory::CreateExternalLink(VekIDftLinkableObject* t
   return object;
 }
 
-HRESULT VekDrwHLRFactory::CreateExternalLinkWithTransfo(VekIDftLinkableObject* product, VekBaseUnknown* element,
+HRESULT VekDrwHLRFactory::CreateExternalLinkWithTransfo(VekIDftLinkableObject* product,
+                                                        VekBaseUnknown* element,
                                                         VekBaseUnknown* furtherElement, const VekString& name,
                                                         VekMathTransformation* transformation,
                                                         VekIDftGenExternalLink** out) {
@@ -209,8 +216,8 @@ HRESULT VekDrwHLRFactory::CreateExternalLinkWithTransfo(VekIDftLinkableObject* p
   if (VekIDftLinkableObject_var feature = linkTo(element)) link->SetLinkedObjects(feature, nullptr);
   if (VekIDftLinkableObject_var placed = linkTo(furtherElement)) {
     VekBaseUnknown_var stable;
-    link->AddTransfoStable(placed, name, VekBaseUnknown::ClassId(), reinterpret_cast<void**>(stable.Receive()),
-                           transformation);
+    link->AddTransfoStable(placed, name, VekBaseUnknown::ClassId(),
+                           reinterpret_cast<void**>(stable.Receive()), transformation);
   }
   return link.GiveTo(out);
 }
@@ -230,7 +237,8 @@ VekISpecObject_var VekDrwHLRFactory::CreatePicture(VekPixelImage* image, double 
     properties->SetPropertiesAtt(values, VekPropertyPick, VekGeomObject, 0, 0);
   return picture;
 }
-VekISpecObject_var VekDrwHLRFactory::CreatePictureInView(VekPixelImage* image, double x, double y, double scale) {
+VekISpecObject_var VekDrwHLRFactory::CreatePictureInView(VekPixelImage* image, double x, double y,
+                                                         double scale) {
   VekISpecObject_var picture = CreatePicture(image, x, y, scale);
   if (picture) List(kOthers, picture), Connect(picture);
   return picture;
@@ -283,7 +291,8 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points
                                                     int geometryTag) {
   VekISpecObject_var object;
   if (count <= 0 || !points || !container_ ||
-      FAILED(VekOsmSUHandler("DrwGenHybridItem", "", "DraftGenK3Catalog.feat").Instanciate(object, container_, "")))
+      FAILED(VekOsmSUHandler("DrwGenHybridItem", "", "DraftGenK3Catalog.feat")
+                 .Instanciate(object, container_, "")))
     return nullptr;
   bool endsOnly = count > 2 && Switch::DRW_HYB_LINEAR_SIMPLIFY && AreAligned(points, count);
   VekRawColldouble data;
@@ -299,8 +308,8 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points
   PutOnLayer0(object);
   return object;
 }
-VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* points, int count, int bodyTag,
-                                                          int geometryTag) {
+VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* points, int count,
+                                                          int bodyTag, int geometryTag) {
   VekIDrawItem_var item = CreateHybridItem(points, count, bodyTag, geometryTag);
   if (!item) return nullptr;
   List(kItems, item);
@@ -311,10 +320,11 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* 
 
 // ---- Provenance informations ----
 
-VekIDftGenProvenanceInfoInternal_var VekDrwHLRFactory::CreateProvenanceInfo(const VekISpecObject_var& provenance) {
+VekIDftGenProvenanceInfoInternal_var VekDrwHLRFactory::CreateProvenanceInfo(
+    const VekISpecObject_var& provenance) {
   VekISpecObject_var object;
-  if (!container_ ||
-      FAILED(VekOsmSUHandler("DftGenProvenanceInfo#6@DraftGenUseCatalog.feat", "").Instanciate(object, container_, "")))
+  if (!container_ || FAILED(VekOsmSUHandler("DftGenProvenanceInfo#6@DraftGenUseCatalog.feat", "")
+                                .Instanciate(object, container_, "")))
     return nullptr;
   VekIDftGenPersistentApplicativeInfo_var info = object;
   if (!info || FAILED(info->SetOwner("GenerativeDrafting"))) return nullptr;

@@ -10,14 +10,16 @@ class VekDrwHLRFactory : public VekIDrwHLREltFactory {
   VekDrwHLRFactory();
   ~VekDrwHLRFactory() override;
 
-  VekIDrawItem_var CreateGenItem(VekCurve* curve, VekBaseUnknown*, char showMode, const VekIView_var&) override;
+  VekIDrawItem_var CreateGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
+                                 const VekIView_var&) override;
   VekIDrawItem_var CreateGenItemInView(const VekIView_var&) override;
-  VekIDrawShape_var CreateDrawShapeInView(int loops, const int* pointCounts, const double* coordinates, int, int,
-                                          VekIDftLinkableObject* object, const VekBaseUnknown_var&,
+  VekIDrawShape_var CreateDrawShapeInView(int loops, const int* pointCounts, const double* coordinates, int,
+                                          int, VekIDftLinkableObject* object, const VekBaseUnknown_var&,
                                           unsigned char noTableSearch) override;
   VekIDrawShape_var CreateDrawShape(int loops, const int* pointCounts, const double* coordinates, int, int,
                                     const VekBaseUnknown_var&) override;
-  VekIDrawItem_var CreateFreeGenItem(VekCurve* curve, VekBaseUnknown*, char showMode, const VekIView_var&) override;
+  VekIDrawItem_var CreateFreeGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
+                                     const VekIView_var&) override;
   VekIDrawItem_var CreateOccludedGenItem(VekCurve* curve, VekBaseUnknown*, char showMode,
                                          const VekIView_var&) override;
   VekISpecObject_var CreateTransfoInView(VekMathTransformation* transformation) override;
@@ -33,13 +35,15 @@ class VekDrwHLRFactory : public VekIDrwHLREltFactory {
                                         VekIDftGenExternalLink** link) override;
   VekISpecObject_var CreatePictureInView(VekPixelImage* image, double x, double y, double scale) override;
   VekISpecObject_var CreatePicture(VekPixelImage* image, double x, double y, double scale) override;
-  HRESULT CreateHRVStabilizerInView(VekIDftLinkableObject* product, VekMathTransformation* transformation, int bodyTag,
-                                    VekIDftHRVStabilizer** stabilizer) override;
-  HRESULT CreateHRVStabilizer(VekBaseUnknown*, VekBaseUnknown*, int bodyTag, VekIDftHRVStabilizer** stabilizer) override;
+  HRESULT CreateHRVStabilizerInView(VekIDftLinkableObject* product, VekMathTransformation* transformation,
+                                    int bodyTag, VekIDftHRVStabilizer** stabilizer) override;
+  HRESULT CreateHRVStabilizer(VekBaseUnknown*, VekBaseUnknown*, int bodyTag,
+                              VekIDftHRVStabilizer** stabilizer) override;
   HRESULT CreateEmptyHRVStabilizerInView(VekIDftHRVStabilizer** stabilizer) override;
   VekIDrawItem_var CreateHybridItemInView(const VekMathPoint2D* points, int count, int bodyTag,
                                           int geometryTag) override;
-  VekIDrawItem_var CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag, int geometryTag) override;
+  VekIDrawItem_var CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag,
+                                    int geometryTag) override;
   VekIDftGenProvenanceInfoInternal_var CreateProvenanceInfo(const VekISpecObject_var& provenance) override;
 
  private:

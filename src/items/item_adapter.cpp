@@ -27,7 +27,9 @@ VekGeometry_var FindByTag(VekGeoFactory* factory, int tag) {
   return factory && tag > 0 ? factory->FindObject(tag, 1) : VekGeometry_var();
 }
 
-void TraceError(const char* text) { Trace::GEN_DRW_ERR.TraPutLN(text); }
+void TraceError(const char* text) {
+  Trace::GEN_DRW_ERR.TraPutLN(text);
+}
 
 // Hands a link's 3D feature out; on failure everything that was handed out is taken back.
 template <class First, class Second>
@@ -52,7 +54,9 @@ VekGeoFactory_var GetFactoryOf(VekDocument* document) {
 VekIDftGenHlrViewInternal_var VekDrwItemAdpt::Tables() {
   return Early() ? Early()->GetOwner() : VekISpecObject_var();
 }
-VekIHlrViewLists_var VekDrwItemAdpt::Lists() { return Early() ? Early()->GetOwner() : VekISpecObject_var(); }
+VekIHlrViewLists_var VekDrwItemAdpt::Lists() {
+  return Early() ? Early()->GetOwner() : VekISpecObject_var();
+}
 
 VekISpecObject_var VekDrwItemAdpt::ReadObject(int index) {
   return index > 0 && Early() ? Early()->GetObject(index) : VekISpecObject_var();
@@ -63,7 +67,8 @@ VekISpecObject_var VekDrwItemAdpt::ReadObject(int index) {
 void VekDrwItemAdpt::remove(int mode) {
   if (!GetImpl(0)->IsNull()) {
     if (VekGeometry_var geometry = GetGeometry()) {
-      bool keepsNothing = mode != 0 || Switch::DRW_WARN_FORCED || VekDrwGenBufferMgr::GetContextInformation(1) ||
+      bool keepsNothing = mode != 0 || Switch::DRW_WARN_FORCED ||
+                          VekDrwGenBufferMgr::GetContextInformation(1) ||
                           VekDrwGenBufferMgr::GetContextInformation(2);
       if (mode == 0) SetNamedState(geometry, kReleased);
       if (keepsNothing) SetNamedState(geometry, kDeleted);
@@ -83,8 +88,12 @@ HRESULT VekDrwItemAdpt::ResetCache() {
   return S_OK;
 }
 
-void VekDrwItemAdpt::SetTypeDoc(int type) { state_ = (state_ & ~kDocumentType) | (type & kDocumentType); }
-int VekDrwItemAdpt::GetTypeDoc() { return static_cast<int>(state_ & kDocumentType); }
+void VekDrwItemAdpt::SetTypeDoc(int type) {
+  state_ = (state_ & ~kDocumentType) | (type & kDocumentType);
+}
+int VekDrwItemAdpt::GetTypeDoc() {
+  return static_cast<int>(state_ & kDocumentType);
+}
 HRESULT VekDrwItemAdpt::SetOperatorSegmentNumber(int number) {
   segmentNumber_ = number;
   return S_OK;
@@ -93,7 +102,9 @@ HRESULT VekDrwItemAdpt::Get3DGeometryState(VekDrwGeomState& state) {
   state = HasTemporaryProvenance() ? VekDrwGeomTemporary : VekDrwGeomPersistent;
   return S_OK;
 }
-VekIBasicTool_var VekDrwItemAdpt::GetToolForDimension() { return nullptr; }
+VekIBasicTool_var VekDrwItemAdpt::GetToolForDimension() {
+  return nullptr;
+}
 
 // ---- 2D geometry ----
 
@@ -102,7 +113,8 @@ VekGeometry_var VekDrwItemAdpt::GetGeometry() {
   VekIEarlySpec_var early = Early();
   VekIDrwAccessContainer_var access = early ? early->GetContainer() : nullptr;
   VekGeoFactory_var factory;
-  if (!access || FAILED(access->GetContainer(VekGeoFactory::ClassId(), reinterpret_cast<void**>(factory.Receive()))))
+  if (!access ||
+      FAILED(access->GetContainer(VekGeoFactory::ClassId(), reinterpret_cast<void**>(factory.Receive()))))
     return nullptr;
   geometry_ = FindByTag(factory, early->GetInteger(GetGeomTagIdx()));
   if (!geometry_) {
@@ -126,8 +138,12 @@ void VekDrwItemAdpt::SetGeometry(VekGeometry* geometry) {
   if (VekIDftGenGeomResetData_var derived = GetImpl(0)) derived->ResetGeomData();
 }
 
-VekPCurve* VekDrwItemAdpt::GetGeom() { return dynamic_cast<VekPCurve*>(GetGeometry().Get()); }
-void VekDrwItemAdpt::SetGeom(VekCurve* curve) { SetGeometry(curve); }
+VekPCurve* VekDrwItemAdpt::GetGeom() {
+  return dynamic_cast<VekPCurve*>(GetGeometry().Get());
+}
+void VekDrwItemAdpt::SetGeom(VekCurve* curve) {
+  SetGeometry(curve);
+}
 
 // ---- Provenance body ----
 
@@ -172,7 +188,8 @@ HRESULT VekDrwItemAdpt::SetPersistentProvBody(const VekBody_var& body) {
 
 HRESULT VekDrwItemAdpt::GetPersistentProvBody(VekBody_var& body, unsigned char load, unsigned char) {
   if (!persistentBody_ && Early() && Early()->GetInteger(GetBodyTagIdx()) > 0)
-    if (VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(GetRepInstance(), load))
+    if (VekDocument* document =
+            VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(GetRepInstance(), load))
       GetBodyFromDocument(document, persistentBody_.Receive());
   body = persistentBody_;
   if (body) return S_OK;
@@ -217,7 +234,8 @@ VekIDftLinkableObject_var VekDrwItemAdpt::GetRepInstance() {
 HRESULT VekDrwItemAdpt::SetRepInstance(VekIDftLinkableObject* instance) {
   VekIEarlySpec_var early = Early();
   if (!instance) {
-    VekAssertionFailed("ON POINTER ", "VekEarlyGenItemExt::SetRepInstance :Rep instance is NULL !!!", __FILE__, __LINE__);
+    VekAssertionFailed("ON POINTER ", "VekEarlyGenItemExt::SetRepInstance :Rep instance is NULL !!!",
+                       __FILE__, __LINE__);
     return E_UNEXPECTED;
   }
   if (!early) return E_UNEXPECTED;
@@ -258,7 +276,8 @@ HRESULT VekDrwItemAdpt::Get3DFeature(VekISpecObject** feature, unsigned char loa
   *feature = nullptr;
   VekIDftGenExternalLink_var link = ReadObject(GetFeature3DIdx());
   VekISpecObject* none = nullptr;
-  return Finish(link ? link->GetLinkedFeatures(feature, load != 0, nullptr, nullptr, nullptr) : E_FAIL, feature, &none);
+  return Finish(link ? link->GetLinkedFeatures(feature, load != 0, nullptr, nullptr, nullptr) : E_FAIL,
+                feature, &none);
 }
 
 HRESULT VekDrwItemAdpt::Set3DFeature(VekIDftLinkableObject* feature) {
@@ -274,8 +293,9 @@ HRESULT VekDrwItemAdpt::Set3DFeature(VekIDftLinkableObject* feature) {
   return S_OK;
 }
 
-HRESULT VekDrwItemAdpt::Set3DSpec(VekIDftLinkableObject* feature, VekIDftLinkableObject* transformationFeature,
-                                  const VekString& name, VekMathTransformation* transformation) {
+HRESULT VekDrwItemAdpt::Set3DSpec(VekIDftLinkableObject* feature,
+                                  VekIDftLinkableObject* transformationFeature, const VekString& name,
+                                  VekMathTransformation* transformation) {
   VekIEarlySpec_var early = Early();
   if (!early) return E_FAIL;
   if (!feature) return E_INVALIDARG;
@@ -295,8 +315,9 @@ HRESULT VekDrwItemAdpt::Set3DSpec(VekIDftLinkableObject* feature, VekIDftLinkabl
   return rc;
 }
 
-HRESULT VekDrwItemAdpt::Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkableObject** transformationFeature,
-                                  VekString* name, VekMathTransformation* transformation) {
+HRESULT VekDrwItemAdpt::Get3DSpec(VekIDftLinkableObject** feature,
+                                  VekIDftLinkableObject** transformationFeature, VekString* name,
+                                  VekMathTransformation* transformation) {
   if (!Early()) return E_FAIL;
   if (feature) *feature = nullptr;
   if (transformationFeature) *transformationFeature = nullptr;
@@ -311,8 +332,8 @@ HRESULT VekDrwItemAdpt::Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkab
   return Finish(link ? link->GetLinkedObjects(feature, 0, nullptr) : E_FAIL, feature, transformationFeature);
 }
 
-HRESULT VekDrwItemAdpt::Get3DSpec(VekISpecObject** feature, VekISpecObject** transformationFeature, VekString* name,
-                                  VekMathTransformation* transformation) {
+HRESULT VekDrwItemAdpt::Get3DSpec(VekISpecObject** feature, VekISpecObject** transformationFeature,
+                                  VekString* name, VekMathTransformation* transformation) {
   if (!Early()) return E_FAIL;
   if (feature) *feature = nullptr;
   if (transformationFeature) *transformationFeature = nullptr;
@@ -331,7 +352,8 @@ HRESULT VekDrwItemAdpt::Get3DSpec(VekISpecObject** feature, VekISpecObject** tra
 
 void VekDrwItemAdpt::SetSectionData(const VekISpecObject_var& sectionData) {
   VekIEarlySpec_var early = Early();
-  if (!sectionData || !early || GetSectionDataIdx() == GetFeature3DIdx()) return;  // points keep no section data
+  if (!sectionData || !early || GetSectionDataIdx() == GetFeature3DIdx())
+    return;  // points keep no section data
   EarlyModification modification(early);
   early->SetObject(sectionData, GetSectionDataIdx(), 0, 0);
   VekIHlrView_var view = early->GetOwner();
@@ -366,11 +388,16 @@ HRESULT VekDrwItemAdpt::SetDataNoCut() {
 
 static int PriorityShift(VekVisPropertyType type) {
   switch (type) {
-    case VekPropertyColor: return 8;
-    case VekPropertyWidth: return 16;
-    case VekPropertyLineType: return 24;
-    case VekPropertyLayer: return 32;
-    default: return 0;
+    case VekPropertyColor:
+      return 8;
+    case VekPropertyWidth:
+      return 16;
+    case VekPropertyLineType:
+      return 24;
+    case VekPropertyLayer:
+      return 32;
+    default:
+      return 0;
   }
 }
 HRESULT VekDrwItemAdpt::GetVisPropPriority(VekVisPropertyType type, int& priority) const {

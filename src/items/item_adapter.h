@@ -8,8 +8,9 @@
 #include "platform/features/behaviour.h"
 #include "platform/geometry/topology.h"
 
-// Reads and writes the fields of an early object by numbers that the derived class names; -1: it has no such field.
-// Whenever provenance changes, the item leaves the view's reverse tables before and enters them again afterwards.
+// Reads and writes the fields of an early object by numbers that the derived class names; -1: it has no such
+// field. Whenever provenance changes, the item leaves the view's reverse tables before and enters them again
+// afterwards.
 class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   VEK_COMPONENT(VekDrwItemAdpt, VekSpecLifeCycleObjectExt)
  public:
@@ -27,8 +28,8 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   HRESULT GetRepInstance(VekIDftLinkableObject** instance) override;
   VekIDftLinkableObject_var GetRepInstance();
 
-  HRESULT Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkableObject** transformationFeature, VekString* name,
-                    VekMathTransformation* transformation) override;
+  HRESULT Get3DSpec(VekIDftLinkableObject** feature, VekIDftLinkableObject** transformationFeature,
+                    VekString* name, VekMathTransformation* transformation) override;
   HRESULT Get3DSpec(VekISpecObject** feature, VekISpecObject** transformationFeature, VekString* name,
                     VekMathTransformation* transformation) override;
   HRESULT Set3DSpec(VekIDftLinkableObject* feature, VekIDftLinkableObject* transformationFeature,
@@ -111,7 +112,9 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   virtual int GetRepInstanceIdx() { return -1; }  // object: link to the representation instance
   virtual int GetSketchDataIdx() { return -1; }   // integer: bit 0 set when sections leave the item whole
   virtual int GetSectionDataIdx() { return -1; }  // object
-  virtual int GetFeature3DIdx() { return -1; }    // object: link to the 3D feature, or a stable transformation of it
+  virtual int GetFeature3DIdx() {
+    return -1;
+  }  // object: link to the 3D feature, or a stable transformation of it
 
   VekIEarlySpec_var Early() { return GetImpl(0); }
   // The generation feature that owns the item. Either may be null.
@@ -120,7 +123,9 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   VekIDrawItem* AsItem() { return this; }
 
   bool HasTemporaryProvenance() const { return state_ & kTemporary; }
-  void SetTemporaryProvenance(bool temporary) { state_ = temporary ? state_ | kTemporary : state_ & ~kTemporary; }
+  void SetTemporaryProvenance(bool temporary) {
+    state_ = temporary ? state_ | kTemporary : state_ & ~kTemporary;
+  }
   // E_FAIL for a property that has no priority.
   HRESULT GetVisPropPriority(VekVisPropertyType type, int& priority) const;
   HRESULT SetVisPropPriority(VekVisPropertyType type, int priority);
@@ -137,8 +142,8 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   VekISpecObject_var ReadObject(int index);
   HRESULT GetBodyFromDocument(VekDocument* document, VekBody** body);
 
-  // Document type in bits 0 to 6, the temporary mark in bit 7, then a byte for the priority of each of colour, width,
-  // line type and layer. It is not saved.
+  // Document type in bits 0 to 6, the temporary mark in bit 7, then a byte for the priority of each of
+  // colour, width, line type and layer. It is not saved.
   std::uint64_t state_ = 0;
   VekGeometry_var geometry_;
   VekBody_var persistentBody_;

@@ -30,7 +30,8 @@ void Free(void* memory) {
 
 // ---- Keys as the tables see them ----
 
-// A key without object would lose its items silently, so the process stops. `name` and `member` name the culprit.
+// A key without object would lose its items silently, so the process stops. `name` and `member` name the
+// culprit.
 template <class Key>
 VekBaseUnknown* ObjectOf(void* key, const char* name, const char* member) {
   std::string expression = std::string("AssertionFailed:NULL != ") + name;
@@ -47,8 +48,12 @@ VekProvenanceKey::~VekProvenanceKey() = default;
 
 VekDrawBodyProv::VekDrawBodyProv(VekBaseUnknown* body) : VekProvenanceKey(body) {}
 VekDrawBodyProv::~VekDrawBodyProv() = default;
-void* VekDrawBodyProv::operator new(std::size_t size) { return Allocate<VekDrawBodyProv>(size, "VekDrawBodyProv"); }
-void VekDrawBodyProv::operator delete(void* memory) { Free<VekDrawBodyProv>(memory); }
+void* VekDrawBodyProv::operator new(std::size_t size) {
+  return Allocate<VekDrawBodyProv>(size, "VekDrawBodyProv");
+}
+void VekDrawBodyProv::operator delete(void* memory) {
+  Free<VekDrawBodyProv>(memory);
+}
 
 unsigned VekDrawBodyProv::HashKeyVekDrawBodyProv(void* key) {
   return VekSimpleHashIt(ObjectOf<VekDrawBodyProv>(key, "BodyProv", "_Body"));
@@ -60,8 +65,12 @@ int VekDrawBodyProv::CompareVekDrawBodyProv(void* key1, void* key2) {
 
 VekDrawEdgeProv::VekDrawEdgeProv(VekBaseUnknown* object) : VekProvenanceKey(object) {}
 VekDrawEdgeProv::~VekDrawEdgeProv() = default;
-void* VekDrawEdgeProv::operator new(std::size_t size) { return Allocate<VekDrawEdgeProv>(size, "VekDrawEdgeProv"); }
-void VekDrawEdgeProv::operator delete(void* memory) { Free<VekDrawEdgeProv>(memory); }
+void* VekDrawEdgeProv::operator new(std::size_t size) {
+  return Allocate<VekDrawEdgeProv>(size, "VekDrawEdgeProv");
+}
+void VekDrawEdgeProv::operator delete(void* memory) {
+  Free<VekDrawEdgeProv>(memory);
+}
 
 unsigned VekDrawEdgeProv::HashKeyVekDrawEdgeProv(void* key) {
   return VekSimpleHashIt(ObjectOf<VekDrawEdgeProv>(key, "EdgeProv", "_Clef"));
@@ -110,12 +119,16 @@ void VekDrawEdgeProv::SetColor(int red, int green, int blue) {
   color_[1] = static_cast<std::uint8_t>(green);
   color_[2] = static_cast<std::uint8_t>(blue);
 }
-void VekDrawEdgeProv::SetLineType(unsigned char lineType) { flags_ |= kLineType, lineType_ = lineType; }
+void VekDrawEdgeProv::SetLineType(unsigned char lineType) {
+  flags_ |= kLineType, lineType_ = lineType;
+}
 void VekDrawEdgeProv::SetLineThickness(unsigned thickness) {
   flags_ |= kThickness;
   if (thickness > thickness_) thickness_ = static_cast<std::uint8_t>(thickness);
 }
-void VekDrawEdgeProv::SetPointSymbol(unsigned char symbol) { flags_ |= kSymbol, symbol_ = symbol; }
+void VekDrawEdgeProv::SetPointSymbol(unsigned char symbol) {
+  flags_ |= kSymbol, symbol_ = symbol;
+}
 void VekDrawEdgeProv::SetLayer(unsigned layer) {
   flags_ |= kLayer;
   layer_[0] = layer & 0xFF, layer_[1] = layer >> 8 & 0xFF;
@@ -134,6 +147,12 @@ HRESULT VekDrawEdgeProv::GetColor(int& red, int& green, int& blue) const {
 HRESULT VekDrawEdgeProv::GetLineType(unsigned& lineType) const {
   return Get(kLineType, lineType_ ? lineType_ : 1, lineType);
 }
-HRESULT VekDrawEdgeProv::GetLineThickness(unsigned& thickness) const { return Get(kThickness, thickness_, thickness); }
-HRESULT VekDrawEdgeProv::GetPointSymbol(unsigned& symbol) const { return Get(kSymbol, symbol_, symbol); }
-HRESULT VekDrawEdgeProv::GetLayer(unsigned& layer) const { return Get(kLayer, layer_[0] | layer_[1] << 8, layer); }
+HRESULT VekDrawEdgeProv::GetLineThickness(unsigned& thickness) const {
+  return Get(kThickness, thickness_, thickness);
+}
+HRESULT VekDrawEdgeProv::GetPointSymbol(unsigned& symbol) const {
+  return Get(kSymbol, symbol_, symbol);
+}
+HRESULT VekDrawEdgeProv::GetLayer(unsigned& layer) const {
+  return Get(kLayer, layer_[0] | layer_[1] << 8, layer);
+}

@@ -1,6 +1,7 @@
 // Entries of a view's reverse provenance tables: a 3D object with the generated items that come from it.
 //
-// A view makes one for each 3D face, edge and body that it shows, so they are allocated from pools of their own.
+// A view makes one for each 3D face, edge and body that it shows, so they are allocated from pools of their
+// own.
 #pragma once
 
 #include <cstddef>
@@ -41,7 +42,8 @@ class VekDrawBodyProv : public VekProvenanceKey {
   static void operator delete(void* memory);
 };
 
-// A 3D face or edge, a representation instance or a product, with the visual properties that its items inherit.
+// A 3D face or edge, a representation instance or a product, with the visual properties that its items
+// inherit.
 class VekDrawEdgeProv : public VekProvenanceKey {
  public:
   explicit VekDrawEdgeProv(VekBaseUnknown* object = nullptr);

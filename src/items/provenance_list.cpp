@@ -29,7 +29,9 @@ VekFace* VekDftGenProvList::FirstFace() {
   if (faceCount_ == 0) return nullptr;
   return FaceAt(cursor_ = 1);
 }
-VekFace* VekDftGenProvList::NextFace() { return cursor_ < faceCount_ ? FaceAt(++cursor_) : nullptr; }
+VekFace* VekDftGenProvList::NextFace() {
+  return cursor_ < faceCount_ ? FaceAt(++cursor_) : nullptr;
+}
 
 VekEdge* VekDftGenProvList::FirstEdge() {
   if (GetNbEdges() == 0) return nullptr;

@@ -6,8 +6,8 @@
 VEK_HANDLES(VekFace);
 VEK_HANDLES(VekEdge);
 
-// Each face and edge is held with a reference. Faces come first, the last one added in front; edges follow in the
-// order in which they were added. The iterators hand out the pointers without reference.
+// Each face and edge is held with a reference. Faces come first, the last one added in front; edges follow in
+// the order in which they were added. The iterators hand out the pointers without reference.
 class VekDftGenProvList {
  public:
   VekDftGenProvList() = default;

@@ -12,7 +12,8 @@ HRESULT VekDftGenUpdateTaskData::GetObject(VekBaseUnknown_var& object) const {
   return object ? S_OK : E_UNEXPECTED;
 }
 
-HRESULT VekDftGenProcessMgrServices::RetrieveProcessManager(const VekIView_var& view, VekIProcessManager** manager) {
+HRESULT VekDftGenProcessMgrServices::RetrieveProcessManager(const VekIView_var& view,
+                                                            VekIProcessManager** manager) {
   if (!view || !manager) return E_INVALIDARG;
   VekILinkableObject_var linkable = view;
   VekIDftDocumentServices_var document = linkable ? linkable->GetDocument() : nullptr;
@@ -34,8 +35,9 @@ static void TellListeners(VekDftGenUpdateTaskData& data) {
   dispatcher->Dispatch(event);
 }
 
-HRESULT VekDftGenProcessMgrServices::SetNextTask(const VekIView_var& view, const char* step, const char* defaultText,
-                                                 VekIProcessManager* manager, int pass) {
+HRESULT VekDftGenProcessMgrServices::SetNextTask(const VekIView_var& view, const char* step,
+                                                 const char* defaultText, VekIProcessManager* manager,
+                                                 int pass) {
   VekIProcessManager_var watcher = manager;
   if (!watcher && FAILED(RetrieveProcessManager(view, watcher.Receive()))) return E_FAIL;
   VekUnicodeString name;
@@ -47,7 +49,8 @@ HRESULT VekDftGenProcessMgrServices::SetNextTask(const VekIView_var& view, const
   std::snprintf(address, sizeof address, "%016zx", reinterpret_cast<std::size_t>(view->GetImpl(0)));
   VekUnicodeString key = VekUnicodeString(address) + step;
   if (pass) key = key + "#" + VekUnicodeString().BuildFromNum(pass);
-  const VekUnicodeString text = VekMsgCatalog::BuildMessage("VekMessageForViewUpdate", step, nullptr, 0, defaultText);
+  const VekUnicodeString text =
+      VekMsgCatalog::BuildMessage("VekMessageForViewUpdate", step, nullptr, 0, defaultText);
 
   VekDftGenUpdateTaskData data;
   data.texts = {name, text};

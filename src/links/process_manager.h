@@ -21,8 +21,8 @@ class VekDftGenProcessMgrServices {
  public:
   // That of the view's drawing.
   static HRESULT RetrieveProcessManager(const VekIView_var& view, VekIProcessManager** manager);
-  // `step` names a message of the catalog of view updates, which `defaultText` replaces. Steps that come several times
-  // have a pass number. S_FALSE when the user wants to stop; E_FAIL when nobody watches.
+  // `step` names a message of the catalog of view updates, which `defaultText` replaces. Steps that come
+  // several times have a pass number. S_FALSE when the user wants to stop; E_FAIL when nobody watches.
   static HRESULT SetNextTask(const VekIView_var& view, const char* step, const char* defaultText,
                              VekIProcessManager* manager = nullptr, int pass = 0);
 };

@@ -56,8 +56,8 @@ HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext&
   VekDftGenContext_var described = new VekDftGenContext(context);
   described->AddDescription("Rep3DBoundingBox");
   const bool isSimplified = IsAsked(context, "SimplifiedContext");
-  const bool isQuick = IsAsked(context, "ForceQuickPreview") || IsDrawnFromRepresentations(links) ||
-                       !UserWantsExactPreviews();
+  const bool isQuick =
+      IsAsked(context, "ForceQuickPreview") || IsDrawnFromRepresentations(links) || !UserWantsExactPreviews();
   if (isSimplified || (isQuick && !ShowsASingleBody(links))) {
     VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *described);
     HRESULT answer = retriever->RetrieveVisuAndBbox(&rep_, box_);

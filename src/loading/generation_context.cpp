@@ -225,7 +225,8 @@ VekUnicodeString VekDrwGenerativeToolBoxImpl::GetNodeName(const VekBaseUnknown_v
   if (!link) return "";
   VekUnicodeString name;
   if (VekINavigateObject_var representation = link->GetRepInstance(0))
-    if (std::unique_ptr<VekListValVekUnicodeString> names(representation->GetIdentificators()); names && names->Size())
+    if (std::unique_ptr<VekListValVekUnicodeString> names(representation->GetIdentificators());
+        names && names->Size())
       name = (*names)[1];
   VekListValVekIPrdObject_var path;
   if (FAILED(link->GetPathOfInstances(path))) return name;

@@ -269,8 +269,8 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
 
   const BodyModes modes = GetNodeGenerationModes(node);
   condition.filterElement =
-      filter_->AddElement(PutIntoBag(*rep, destroy, placement), modes.uncutInSections, modes.skipsBreakouts, modes.hiddenLines,
-                          GetBackground(node) == 1, false, &criteria);
+      filter_->AddElement(PutIntoBag(*rep, destroy, placement), modes.uncutInSections, modes.skipsBreakouts,
+                          modes.hiddenLines, GetBackground(node) == 1, false, &criteria);
   return S_OK;
 }
 

@@ -270,7 +270,8 @@ static VekIDftGenRequestWithMatrix_var RequestFor(VekIDftLinkableObject& link) {
   VekIDftPublicGenRequest_var source = link.GetLinkedObject(1);
   VekIDftGenRequestFactory_var factory;
   VekIDftGenRequestWithMatrix_var request;
-  VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(), factory.ReceiveAny());
+  VekInstantiateComponent("VekDftGenRequestFactoryImpl", VekIDftGenRequestFactory::ClassId(),
+                          factory.ReceiveAny());
   if (!source || !factory || FAILED(factory->CreateGenRequestWithMatrix(request))) return nullptr;
   VekListValVekIPrdObject_var path;
   link.GetPathOfInstances(path);
@@ -287,7 +288,8 @@ HRESULT VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations(
   VekIDftGenRequestWithMatrix_var request = link ? RequestFor(*link) : VekIDftGenRequestWithMatrix_var();
   if (!request) {
     VekSysLogAbend(
-        "VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations ERROR : Failed to construct a list of "
+        "VekDrwGenerativeToolBoxImpl::ComputeListOfResultRepresentations ERROR : Failed to construct a list "
+        "of "
         "GenRequestWithMatrix for the recursion.");
     return E_FAIL;
   }

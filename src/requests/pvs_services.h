@@ -13,7 +13,8 @@ class VekDftGenPVSServices {
   // The product that the filter selects from.
   static HRESULT GetPVSFilteredRoot(VekIWSPPVS* filter, VekIPrdObject_var& root) { return E_NOTIMPL; }
   // Several filters as one source; the list holds nothing else.
-  static HRESULT GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters, VekBaseUnknown_var& manager) {
+  static HRESULT GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters,
+                                    VekBaseUnknown_var& manager) {
     return E_NOTIMPL;
   }
 };

@@ -97,7 +97,8 @@ void VekHlrView::ComputeEncombrancy2D() {
 void VekHlrView::SetBox3D(VekDraftingBox3D* box) {
   if (!box) return;
   box3D_.reset(box);
-  if (GenVersion(0) >= kTwoBoxes) PersistBox<VekIEarlyBox>(kBox3D, "VekEarlyBox", static_cast<const VekMathBox&>(*box));
+  if (GenVersion(0) >= kTwoBoxes)
+    PersistBox<VekIEarlyBox>(kBox3D, "VekEarlyBox", static_cast<const VekMathBox&>(*box));
 }
 
 VekDraftingBox3D* VekHlrView::GetBox3D() {

@@ -77,7 +77,8 @@ static int CountUsers(const VekIPatternMappingTable_var& table) {
 }
 
 void VekHlrView::DeletePatternTable(const VekISpecObject_var& table, const char* prefix) {
-  if (Trace::GEN_DRW_PMT.IsActive()) Trace::GEN_DRW_PMT.TraPutLN(prefix + table->GetDisplayName().ToStdString());
+  if (Trace::GEN_DRW_PMT.IsActive())
+    Trace::GEN_DRW_PMT.TraPutLN(prefix + table->GetDisplayName().ToStdString());
   VekDibProtectedServices::DeleteSpecAndConnection(table);
 }
 
@@ -88,8 +89,8 @@ static VekListValVekBaseUnknown_var ListPatternTables(VekBaseUnknown* owner, int
   return tables;
 }
 
-// Mode 0 before the computation: tables that follow a material and that nothing uses. Mode 1 after it: those of this
-// view that its new result does not use.
+// Mode 0 before the computation: tables that follow a material and that nothing uses. Mode 1 after it: those
+// of this view that its new result does not use.
 void VekHlrView::CleanPMT(int mode) {
   constexpr char kBefore[] = "GEN_DRW_PMT : VekHlrView::CleanPMT -----> SUPPRESSION DE ";
   constexpr char kAfter[] = "GEN_DRW_RSLT : VekHlrView::CleanPMT -----> SUPPRESSION DE ";
@@ -218,10 +219,10 @@ void VekHlrView::RemoveOccludedGenItems() {
 void VekHlrView::InitOccludedTables() {
   if (occludedByGeometry_ || occluded_.empty()) return;
   int size = static_cast<int>(occluded_.size());
-  occludedByGeometry_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekDrawEdgeProv,
-                                                                 VekDrawEdgeProv::CompareVekDrawEdgeProv, size);
-  occludedByFeature_ = std::make_unique<VekBodyProvenanceTable>(VekDrawBodyProv::HashKeyVekDrawBodyProv,
-                                                                VekDrawBodyProv::CompareVekDrawBodyProv, size);
+  occludedByGeometry_ = std::make_unique<VekEdgeProvenanceTable>(
+      VekDrawEdgeProv::HashKeyVekDrawEdgeProv, VekDrawEdgeProv::CompareVekDrawEdgeProv, size);
+  occludedByFeature_ = std::make_unique<VekBodyProvenanceTable>(
+      VekDrawBodyProv::HashKeyVekDrawBodyProv, VekDrawBodyProv::CompareVekDrawBodyProv, size);
   for (const OccludedItem& occluded : occluded_) {
     const VekIDrawItem_var& item = occluded.item;
     if (VekBody_var body = item->GetBody(0, 0)) occludedByFeature_->Add(body, item);
@@ -280,7 +281,8 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
       VekIGenerSpec_var spec = View();
       int generationMode = 0;
       if (spec) spec->GetGenerationMode(&generationMode);
-      VekIGenItemMappingTable_var table = generationMode == 0 ? MappingTable() : VekIGenItemMappingTable_var();
+      VekIGenItemMappingTable_var table =
+          generationMode == 0 ? MappingTable() : VekIGenItemMappingTable_var();
       if (table) table->RemoveConnectionForChild(child);
     }
   }
@@ -307,7 +309,8 @@ void VekHlrView::AfterUndoRedo() {
 // ---- Whom the view listens to ----
 
 HRESULT VekHlrView::DoConnection() {
-  if (!repModeListener_) VekDftGenListenerServices::VekGetDftGenRepModeSwitchListener(repModeListener_.Receive());
+  if (!repModeListener_)
+    VekDftGenListenerServices::VekGetDftGenRepModeSwitchListener(repModeListener_.Receive());
   if (!linksListener_) VekDftGenListenerServices::VekGetDftGenViewLinksListener(linksListener_.Receive());
   for (const VekIDftGenListener_var& listener : {repModeListener_, linksListener_})
     if (listener) listener->AddObserver(GetImpl(0));

@@ -4,8 +4,8 @@
 #include <cstring>
 
 #include "platform/drafting/drafting_boxes.h"
-#include "platform/drafting/dress_up.h"
 #include "platform/drafting/drafting_keys.h"
+#include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/style_services.h"
@@ -58,7 +58,8 @@ bool VekGenerSpec::Style::Color(const char* name, int (&color)[3]) const {
 // ---- Fillets, hidden lines, dress-up ----
 
 HRESULT VekGenerSpec::GetFilletRepresentation(int* representation, bool* isSet) {
-  constexpr const char* kNames[] = {"None", "Boundaries", "Symbolic", "OriginalEdges", "ProjectedOriginalEdges"};
+  constexpr const char* kNames[] = {"None", "Boundaries", "Symbolic", "OriginalEdges",
+                                    "ProjectedOriginalEdges"};
   if (!representation) return E_INVALIDARG;
   VekFields view = OfView();
   bool set = view.IsSet("FilletRep");
@@ -88,7 +89,9 @@ int VekGenerSpec::GetHiddenLinesMode(bool* isSet) {
   if (style.Text("Generate.HiddenLines") != "Yes") return 0;
   return style.Text("Generate.AutoHide") == "Yes" ? 3 : 1;
 }
-void VekGenerSpec::SetHiddenLinesMode(int mode) { OfView().SetInteger("HiddenLinesMode", mode); }
+void VekGenerSpec::SetHiddenLinesMode(int mode) {
+  OfView().SetInteger("HiddenLinesMode", mode);
+}
 
 namespace {
 
@@ -109,7 +112,8 @@ const Extraction* FindExtraction(const VekUnicodeString& type) {
 }
 
 int Setting(const char* name, int otherwise) {
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions")) settings->ReadSetting(name, &otherwise);
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting(name, &otherwise);
   return otherwise;
 }
 
@@ -157,8 +161,8 @@ struct VekGenerSpec::Wireframe {
   bool modeSet = false, pointsSet = false, symbolSet = false;
 
   int Encode() const {
-    return (mode ? kShown : 0) | (points ? kPoints : 0) | (colors ? kColors : 0) | (ownValues ? kOwnValues : 0) |
-           (symbol & 0xFF) << kSymbolShift | (mode == 2 ? kAlwaysVisible : 0);
+    return (mode ? kShown : 0) | (points ? kPoints : 0) | (colors ? kColors : 0) |
+           (ownValues ? kOwnValues : 0) | (symbol & 0xFF) << kSymbolShift | (mode == 2 ? kAlwaysVisible : 0);
   }
 };
 
@@ -185,9 +189,10 @@ VekGenerSpec::Wireframe VekGenerSpec::ReadWireframe() {
     }
     if (!wireframe.pointsSet && style) wireframe.points = style.Text("Generate.3DPoints") == "Yes";
     if (!wireframe.symbolSet && style)
-      wireframe.symbol = style.Text("ViewDressup.3DInheritance.3DPoints.Symbol") == "Yes"
-                             ? 0
-                             : style.Integer("ViewDressup.GeneratedGeometry.3DPoints.Symbol", wireframe.symbol);
+      wireframe.symbol =
+          style.Text("ViewDressup.3DInheritance.3DPoints.Symbol") == "Yes"
+              ? 0
+              : style.Integer("ViewDressup.GeneratedGeometry.3DPoints.Symbol", wireframe.symbol);
   }
   if (wireframe.mode == 1 && has(W::kAlwaysVisible)) wireframe.mode = 2;
   return wireframe;
@@ -218,7 +223,8 @@ int VekGenerSpec::Get3DPointsExtraction(bool* isSet) {
   return wireframe.points;
 }
 void VekGenerSpec::Set3DPointsExtraction(int extracted) {
-  WriteWireframe(Wireframe::kPointsByStyle, [extracted](Wireframe& wireframe) { wireframe.points = extracted != 0; });
+  WriteWireframe(Wireframe::kPointsByStyle,
+                 [extracted](Wireframe& wireframe) { wireframe.points = extracted != 0; });
 }
 HRESULT VekGenerSpec::Get3DColorInheritance(int* inherited, bool* isSet) {
   Wireframe wireframe = ReadWireframe();
@@ -255,7 +261,9 @@ HRESULT VekGenerSpec::GetScan3DRepsMode(int* mode) {
   *mode = stored >= 1 && stored <= 5 ? stored : 0;
   return S_OK;
 }
-HRESULT VekGenerSpec::SetScan3DRepsMode(int mode) { return OfView().SetInteger("GenScanRepMode", mode); }
+HRESULT VekGenerSpec::SetScan3DRepsMode(int mode) {
+  return OfView().SetInteger("GenScanRepMode", mode);
+}
 
 HRESULT VekGenerSpec::GetOcclusionCullingMode(bool* culling) {
   if (!culling) return E_INVALIDARG;
@@ -288,7 +296,9 @@ HRESULT VekGenerSpec::GetApproximateLevelOfDetail(int* level, bool* isSet) {
   *level = found;
   return S_OK;
 }
-HRESULT VekGenerSpec::SetApproximateLevelOfDetail(int level) { return OfGeneration().SetInteger("HRVparm", level); }
+HRESULT VekGenerSpec::SetApproximateLevelOfDetail(int level) {
+  return OfGeneration().SetInteger("HRVparm", level);
+}
 
 HRESULT VekGenerSpec::GetEdgeCurvatureValue(double* value) {
   if (!value) return E_INVALIDARG;
@@ -296,7 +306,9 @@ HRESULT VekGenerSpec::GetEdgeCurvatureValue(double* value) {
   *value = OfView().GetDouble("GenEdgeCurvValue");
   return S_OK;
 }
-HRESULT VekGenerSpec::SetEdgeCurvatureValue(double value) { return OfView().SetDouble("GenEdgeCurvValue", value); }
+HRESULT VekGenerSpec::SetEdgeCurvatureValue(double value) {
+  return OfView().SetDouble("GenEdgeCurvValue", value);
+}
 
 // ---- Generation mode ----
 
@@ -317,8 +329,8 @@ HRESULT VekGenerSpec::SetGenerationMode(int mode) {
     VekISpecObject_var detail = GetDetail();
     if (detail && detail->IsSubTypeOf("Detail") && !detail->IsSubTypeOf("QuickDetail")) return E_FAIL;
     bool shaded = false;
-    if (mode == 1 &&
-        (GetSection() || GetBreakout() || (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded)))
+    if (mode == 1 && (GetSection() || GetBreakout() ||
+                      (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded)))
       return E_FAIL;
   }
   return OfView().SetInteger("GenerativeParameters", mode);
@@ -353,10 +365,14 @@ HRESULT VekGenerSpec::GetRasterMode(int* mode, bool* light, bool* isSet) {
   Style style(GenerationFeature());
   VekUnicodeString text = style.Text(isRaster ? "Generate.Raster.Mode" : "Generate.ShadedBackground.Mode");
   lit = text.SearchSubString("NoLight") < 0;
-  if (isRaster && text == "DynamicHLR") *mode = kDynamic;
-  else if (text == "Shading" || text == "ShadingNoLight") *mode = kShading;
-  else if (isRaster && (text == "ShadingWithEdges" || text == "ShadingWithEdgesNoLight")) *mode = kWithEdges;
-  VekUnicodeString texture = style.Text(isRaster ? "Generate.Raster.Texture" : "Generate.ShadedBackground.Texture");
+  if (isRaster && text == "DynamicHLR")
+    *mode = kDynamic;
+  else if (text == "Shading" || text == "ShadingNoLight")
+    *mode = kShading;
+  else if (isRaster && (text == "ShadingWithEdges" || text == "ShadingWithEdgesNoLight"))
+    *mode = kWithEdges;
+  VekUnicodeString texture =
+      style.Text(isRaster ? "Generate.Raster.Texture" : "Generate.ShadedBackground.Texture");
   if (texture == "Yes") *mode |= kTexture;
   if (light) *light = lit;
   return S_OK;
@@ -370,9 +386,11 @@ HRESULT VekGenerSpec::SetRasterMode(int mode, bool light) {
   return OfGeneration().SetInteger("GenPixelImage", light ? mode : -mode);
 }
 
-// ---- Raster resolution: flags 2, 4, 8 screen low, normal, high; 16, 32, 64 the same in print; 1 both normal ----
+// ---- Raster resolution: flags 2, 4, 8 screen low, normal, high; 16, 32, 64 the same in print; 1 both normal
+// ----
 
-static constexpr char kFlags[] = "GenImageAutoDPI", kScreen[] = "GenImageVisuDPI", kPrint[] = "GenImagePrintDPI";
+static constexpr char kFlags[] = "GenImageAutoDPI", kScreen[] = "GenImageVisuDPI",
+                      kPrint[] = "GenImagePrintDPI";
 
 HRESULT VekGenerSpec::GetRasterResolution(int* flags, double* screenDpi, double* printDpi) {
   if (!flags || !screenDpi || !printDpi) return E_INVALIDARG;
@@ -386,7 +404,8 @@ HRESULT VekGenerSpec::GetRasterResolution(int* flags, double* screenDpi, double*
   }
   bool shaded = false;
   bool isRaster = GetGenerativeParametersMode() != 0;
-  if (!FallsBackToStyle() || (!isRaster && (FAILED(GetShadedBackgroundForExact(&shaded, nullptr)) || !shaded)))
+  if (!FallsBackToStyle() ||
+      (!isRaster && (FAILED(GetShadedBackgroundForExact(&shaded, nullptr)) || !shaded)))
     return E_FAIL;
   Style style(GenerationFeature());
   if (!style) return E_FAIL;
@@ -406,11 +425,14 @@ HRESULT VekGenerSpec::GetRasterResolution(int* flags, double* screenDpi, double*
   return S_OK;
 }
 
-HRESULT VekGenerSpec::GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi, double* printDpi) {
+HRESULT VekGenerSpec::GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi,
+                                               double* printDpi) {
   if (!screenMode || !printMode) return E_INVALIDARG;
   int flags = 1;
   HRESULT rc = GetRasterResolution(&flags, screenDpi, printDpi);
-  auto mode = [flags](int low) { return flags & (1 | 2 * low) ? 1 : flags & low ? 0 : flags & 4 * low ? 2 : 3; };
+  auto mode = [flags](int low) {
+    return flags & (1 | 2 * low) ? 1 : flags & low ? 0 : flags & 4 * low ? 2 : 3;
+  };
   *screenMode = mode(2);
   *printMode = mode(16);
   return rc;
@@ -425,7 +447,8 @@ HRESULT VekGenerSpec::SetRasterResolution(int flags, double screenDpi, double pr
   if (!stored.IsSet(kFlags) || stored.GetInteger(kFlags) != flags) stored.SetInteger(kFlags, flags);
   return S_OK;
 }
-HRESULT VekGenerSpec::SetRasterResolutionModes(int screenMode, int printMode, double screenDpi, double printDpi) {
+HRESULT VekGenerSpec::SetRasterResolutionModes(int screenMode, int printMode, double screenDpi,
+                                               double printDpi) {
   constexpr int kByMode[] = {1, 2, 4, 0};  // low, normal, high, custom
   auto bits = [&](int mode) { return mode >= 0 && mode <= 3 ? kByMode[mode] : 0; };
   int flags = 2 * bits(screenMode) + 16 * bits(printMode) + (screenMode == 1 && printMode == 1 ? 1 : 0);
@@ -435,8 +458,8 @@ HRESULT VekGenerSpec::SetRasterResolutionModes(int screenMode, int printMode, do
 // ---- Options of exact views ----
 
 // `trueUnless`: any text but `text` means yes; else only that one does.
-HRESULT VekGenerSpec::GetFlagForExact(const char* attribute, const char* styleName, bool trueUnless, const char* text,
-                                      bool* value, bool* isSet) {
+HRESULT VekGenerSpec::GetFlagForExact(const char* attribute, const char* styleName, bool trueUnless,
+                                      const char* text, bool* value, bool* isSet) {
   bool set = OfGeneration().IsSet(attribute), fallsBack = FallsBackToStyle();
   if (set) {
     *value = OfGeneration().GetBoolean(attribute);
@@ -464,7 +487,8 @@ HRESULT VekGenerSpec::GetShadedBackgroundForExact(bool* shaded, bool* isSet) {
   *shaded = false;
   Tell(isSet, false);
   if (GetGenerativeParametersMode() != 0) return E_FAIL;
-  return GetFlagForExact("ShadedBackgroundMode", "Generate.ShadedBackground.Mode", true, "None", shaded, isSet);
+  return GetFlagForExact("ShadedBackgroundMode", "Generate.ShadedBackground.Mode", true, "None", shaded,
+                         isSet);
 }
 HRESULT VekGenerSpec::SetShadedBackgroundForExact(bool shaded) {
   return SetFlagFrom("ShadedBackgroundMode", shaded, kFirstWithExactOptions);
@@ -476,8 +500,8 @@ HRESULT VekGenerSpec::GetPolyhedralDataIntegrationInExact(bool* integration, boo
   Tell(isSet, false);
   if (GetGenerativeParametersMode() != 0) return S_OK;
   if (Switch::DRW_NoPolyedralInExact) return S_FALSE;
-  return GetFlagForExact("DrwHlrHybridActive", "Generate.ExactMode.IntegratePolyhedralData", false, "Yes", integration,
-                         isSet);
+  return GetFlagForExact("DrwHlrHybridActive", "Generate.ExactMode.IntegratePolyhedralData", false, "Yes",
+                         integration, isSet);
 }
 HRESULT VekGenerSpec::SetPolyhedralDataIntegrationInExact(bool integration) {
   if (!Switch::DRW_NoPolyedralInExact)
@@ -504,8 +528,9 @@ HRESULT VekGenerSpec::GetBckColorPropertyForOp(bool* inherited, int* red, int* g
   if (!inherited) return E_INVALIDARG;
   *inherited = false;
   if (GetGenerativeParametersMode() != 0) return E_FAIL;
-  bool found = SUCCEEDED(GetFlagForExact("DrwInheritColorForOp", "Generate.ShadedBackground.OperatorsColorFrom3D", true,
-                                         "No", inherited, nullptr));
+  bool found =
+      SUCCEEDED(GetFlagForExact("DrwInheritColorForOp", "Generate.ShadedBackground.OperatorsColorFrom3D",
+                                true, "No", inherited, nullptr));
   int color[] = {255, 0, 0};
   bool stored = true;
   for (int i = 0; i < 3; ++i) {

@@ -14,8 +14,8 @@ class VekGenerSpecAdapter : public VekIGenerSpec {
   HRESULT GetAxisSystemOrigin(double* x, double* y, double* z) override;
 };
 
-// A parameter that was never set falls back to the view's style, and without style to what views always did. So none is
-// written unless somebody wants it.
+// A parameter that was never set falls back to the view's style, and without style to what views always did.
+// So none is written unless somebody wants it.
 class VekGenerSpec : public VekGenerSpecAdapter {
   VEK_COMPONENT(VekGenerSpec, VekGenerSpecAdapter)
  public:
@@ -57,7 +57,8 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   HRESULT GetRasterMode(int* mode, bool* light, bool* isSet) override;
   HRESULT SetRasterMode(int mode, bool light) override;
   HRESULT GetRasterResolution(int* flags, double* screenDpi, double* printDpi) override;
-  HRESULT GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi, double* printDpi) override;
+  HRESULT GetRasterResolutionModes(int* screenMode, int* printMode, double* screenDpi,
+                                   double* printDpi) override;
   HRESULT SetRasterResolution(int flags, double screenDpi, double printDpi) override;
   HRESULT SetRasterResolutionModes(int screenMode, int printMode, double screenDpi, double printDpi) override;
   HRESULT GetShadedBackgroundForExact(bool* shaded, bool* isSet) override;
@@ -69,15 +70,15 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   HRESULT GetPolyhedralDataIntegrationInExact(bool* integration, bool* isSet) override;
   HRESULT SetPolyhedralDataIntegrationInExact(bool integration) override;
 
-  HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2, const VekMathVector& sightDirection,
-                        const VekIView_var& parent, int sectionMode, VekBaseUnknown* profile3D,
-                        VekBaseUnknown* product) override;
+  HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2,
+                        const VekMathVector& sightDirection, const VekIView_var& parent, int sectionMode,
+                        VekBaseUnknown* profile3D, VekBaseUnknown* product) override;
   HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) override;
   HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView, int quick) override;
   HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth, const VekMathPlane& plane1,
                          const VekMathPlane& plane2) override;
-  HRESULT CreateBreak(const VekISpecObject_var& sketchSupport, const double direction[2], const Features& first,
-                      const Features& second) override;
+  HRESULT CreateBreak(const VekISpecObject_var& sketchSupport, const double direction[2],
+                      const Features& first, const Features& second) override;
   HRESULT AddOperator(const VekISpecObject_var& viewOperator) override;
   HRESULT CreateSectionFromBody(VekBaseUnknown* element) override;
   VekISpecObject_var GetSection() override;
@@ -94,7 +95,8 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   void GetSectionProfile(int& count, VekMathPoint*& points, int* argument1, int* argument2) override;
   HRESULT GetSectionProfile2D(Points2D& points, int* argument1, int* argument2) override;
   HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) override;
-  HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y, double* z) override;
+  HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,
+                          double* z) override;
   HRESULT GetDetailProfile2D(int* isCircle, Points2D& points, double* radius) override;
   HRESULT GetProjectionRotation(VekMathPoint points[2], VekMathVector* direction) override;
   HRESULT GetBreakVector(VekMathVector2D* direction) override;
@@ -125,8 +127,8 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   bool FollowsStyle();
   // Whether parameters of the generation feature fall back to the style, which newer views do.
   bool FallsBackToStyle();
-  HRESULT GetFlagForExact(const char* attribute, const char* styleName, bool trueUnless, const char* text, bool* value,
-                          bool* isSet);
+  HRESULT GetFlagForExact(const char* attribute, const char* styleName, bool trueUnless, const char* text,
+                          bool* value, bool* isSet);
   HRESULT SetFlagFrom(const char* attribute, bool value, int firstVersion);
 
   struct Wireframe;

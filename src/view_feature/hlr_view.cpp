@@ -20,8 +20,12 @@ VEK_ANSWERS(VekHlrView, VekINavigateObject)
 VEK_ANSWERS(VekHlrView, VekISpecObject)
 VEK_ANSWERS(VekHlrView, LifeCycleObject)
 
-VekHlrView::VekHlrView() { Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::VekHlrView"); }
-VekHlrView::~VekHlrView() { Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::~VekHlrView"); }
+VekHlrView::VekHlrView() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::VekHlrView");
+}
+VekHlrView::~VekHlrView() {
+  Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::~VekHlrView");
+}
 
 int VekHlrView::GenVersion(int otherwise) {
   VekIDftGenVersion_var versioned = GetImpl(0);
@@ -53,7 +57,9 @@ HRESULT VekHlrView::GetVersionStreamHpt(int& version) {
   version = Fields().GetInteger("VersionStreamHpt");
   return S_OK;
 }
-HRESULT VekHlrView::SetVersionStreamHpt(int version) { return Fields().SetInteger("VersionStreamHpt", version); }
+HRESULT VekHlrView::SetVersionStreamHpt(int version) {
+  return Fields().SetInteger("VersionStreamHpt", version);
+}
 
 HRESULT VekHlrView::GetGenShapeOVPmode(int& mode) {
   mode = Fields().GetInteger("DrwGenShapeOVPK2Mode");
@@ -83,7 +89,8 @@ HRESULT VekHlrView::SetGenerateGeometryFrom2DLView(unsigned char generate) {
   if (known) {
     VekIGenerSpec_var spec = View();
     bool follows = false;
-    if (spec && SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(spec, follows)) && follows) spec->InitializeFromSettings(1);
+    if (spec && SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(spec, follows)) && follows)
+      spec->InitializeFromSettings(1);
     Fields().SetInteger(kFrom2DLayout, generate ? 1 : 0);
   } else {
     VekAssertionFailed("BOOL IS FALSE", "Attribut non present sur la HLRView", __FILE__, __LINE__);
@@ -143,7 +150,8 @@ HRESULT VekHlrView::SetGPSName(const VekUnicodeString* name, unsigned char) {
   VekUnicodeString style = VekDftGVSToolbox::ConvertStandardToGVSNaming(*name);
   if (style.IsEmpty()) style = "DefaultGenerativeStyle";
   if (FAILED(VekDftGVSModelerServices::ApplyGVSToView(style, VekIDftGenView_var(GetImpl(0))))) return E_FAIL;
-  if (VekFields view(View()); view.Has("WFMode")) view.SetInteger("WFMode", KeepOwnWireframe(view.GetInteger("WFMode")));
+  if (VekFields view(View()); view.Has("WFMode"))
+    view.SetInteger("WFMode", KeepOwnWireframe(view.GetInteger("WFMode")));
   return S_OK;
 }
 

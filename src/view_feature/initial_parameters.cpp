@@ -53,8 +53,8 @@ void VekGenerSpec::InitializeFromDraftingSettings() {
   int fillets = setting("GenFilCreate", 1) ? setting("DrwGenFilConfigure", 1) : 0;
   if (fillets >= 0 && fillets <= 4) SetFilletRepresentation(fillets);
 
-  int wireframe = setting("GenWireFrame"), points = setting("DrwProject3DPts"), colors = setting("Gen3DColors"),
-      symbol = setting("DrwProject3DSymbol", 1);
+  int wireframe = setting("GenWireFrame"), points = setting("DrwProject3DPts"),
+      colors = setting("Gen3DColors"), symbol = setting("DrwProject3DSymbol", 1);
   if (wireframe == 1) wireframe = setting("GenWireFrameMod", 1);
   if (mode == 1 || mode == 2) wireframe = points = symbol = 0;
   if (mode == 1 || mode == 3) colors = 0;

@@ -3,8 +3,8 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/sheets.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/sheets.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
@@ -18,7 +18,9 @@ VEK_EXTENSION(VekGenerSpecAdapter, VekStandalone, VekNull)
 
 // ---- The plane ----
 
-static VekMathVector ToVector(const double triple[3]) { return {triple[0], triple[1], triple[2]}; }
+static VekMathVector ToVector(const double triple[3]) {
+  return {triple[0], triple[1], triple[2]};
+}
 static VekMathVector UnitOrX(const VekMathVector& vector) {
   return vector.Norm() > 0 ? vector.Normalized() : VekMathVector(1, 0, 0);
 }
@@ -38,7 +40,8 @@ static void MoveAnnotations(const VekIView_var& view, const VekDftGenCoordConver
     double x = 0, y = 0;
     VekMathPoint space;
     VekMathPoint2D point;
-    if (SUCCEEDED(annotation->GetPosition(x, y)) && SUCCEEDED(before.ViewToSpace(VekMathPoint2D(x, y), space)) &&
+    if (SUCCEEDED(annotation->GetPosition(x, y)) &&
+        SUCCEEDED(before.ViewToSpace(VekMathPoint2D(x, y), space)) &&
         SUCCEEDED(after.SpaceToView(space, point)))
       annotation->SetPosition(point.GetX(), point.GetY());
   }
@@ -57,7 +60,8 @@ void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
   bool moved = false;
   for (int i = 0; i < 3; ++i) moved |= std::abs(origin[i] - oldOrigin[i]) > length;
   const VekMathVector &first = plane.GetFirstDirection(), &second = plane.GetSecondDirection();
-  if (!moved && ToVector(oldU).GetAngleTo(first) <= angle && ToVector(oldV).GetAngleTo(second) <= angle) return;
+  if (!moved && ToVector(oldU).GetAngleTo(first) <= angle && ToVector(oldV).GetAngleTo(second) <= angle)
+    return;
 
   const double u[3] = {first.GetX(), first.GetY(), first.GetZ()};
   const double v[3] = {second.GetX(), second.GetY(), second.GetZ()};
@@ -68,7 +72,8 @@ void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
 
 HRESULT VekGenerSpecAdapter::GetAxisSystemOrigin(double* x, double* y, double* z) {
   VekIDftAxisSysteme_var axisSystem;
-  if (FAILED(GetAxisSystem(VekIDftAxisSysteme::ClassId(), axisSystem.ReceiveAny())) || !axisSystem) return E_FAIL;
+  if (FAILED(GetAxisSystem(VekIDftAxisSysteme::ClassId(), axisSystem.ReceiveAny())) || !axisSystem)
+    return E_FAIL;
   return axisSystem->GetOrigin(x, y, z);
 }
 
@@ -88,7 +93,8 @@ static HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObje
 }
 HRESULT VekGenerSpec::CopyAxisSystem(VekBaseUnknown* axisSystem) {
   VekISpecObject_var source = axisSystem;
-  return source ? GiveAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName())) : E_FAIL;
+  return source ? GiveAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName()))
+                : E_FAIL;
 }
 HRESULT VekGenerSpec::GetAxisSystemLink(VekIDftLinkableObject** element) {
   VekIDftAxisSysteme_var axisSystem = OfView().GetFeature(kAxisSystem);
@@ -114,9 +120,13 @@ namespace {
 // The version from which views are placed in this way or that.
 constexpr int kPlacedByBox = 6213000, kPlacedByAxisSystem = 5020002;
 
-bool IsIsolated(const VekFields& view) { return view.GetBoolean("GenViewIsolated"); }
+bool IsIsolated(const VekFields& view) {
+  return view.GetBoolean("GenViewIsolated");
+}
 
-VekIHlrView_var GenerationOf(VekBaseUnknown* view) { return VekFields(view).GetFeature("HlrViewattr"); }
+VekIHlrView_var GenerationOf(VekBaseUnknown* view) {
+  return VekFields(view).GetFeature("HlrViewattr");
+}
 
 bool IsDetailView(const VekIGenerSpec_var& spec) {
   VekIDetail_var detail = spec->GetDetail();
@@ -128,8 +138,8 @@ VekIView_var NextReference(const VekIView_var& view) {
   constexpr int kNotSet = -1;
   VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view), reference;
   VekICkeRelation_var relation;
-  if (!makeUp || FAILED(makeUp->GetPositionReference(reference.Receive(), relation.Receive())) || !reference ||
-      !relation)
+  if (!makeUp || FAILED(makeUp->GetPositionReference(reference.Receive(), relation.Receive())) ||
+      !reference || !relation)
     return nullptr;
   int algorithm = kNotSet;
   if (VekDftGenerativeModelToolbox::GetDrwAlgoPosOnMakeUp(makeUp, algorithm) == S_FALSE) algorithm = kNotSet;
@@ -167,8 +177,8 @@ VekMathPoint AxisOrigin(VekIGenerSpec& spec, const VekMathPoint& otherwise) {
 }
 
 // A detail shows its part of the box around the middle of its own geometry.
-VekMathVector2D DetailCorrection(const VekIView_var& reference, VekIGenerSpec& spec, const VekMathPoint& center,
-                                 const Frame& frame) {
+VekMathVector2D DetailCorrection(const VekIView_var& reference, VekIGenerSpec& spec,
+                                 const VekMathPoint& center, const Frame& frame) {
   VekMathBox2D box;
   VekIHlrView_var feature = GenerationOf(reference);
   if (!feature || FAILED(feature->GetBox2D(&box)) || box.IsEmpty()) return {0, 0};
@@ -192,7 +202,8 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   const VekMathPlane plane = GetProjectionPlane();
   const VekMathPoint origin = AxisOrigin(*this, VekMathPoint());
   const VekMathVector toOrigin = origin - VekMathPoint();
-  const VekMathVector2D ofAxisSystem(toOrigin * plane.GetFirstDirection(), toOrigin * plane.GetSecondDirection());
+  const VekMathVector2D ofAxisSystem(toOrigin * plane.GetFirstDirection(),
+                                     toOrigin * plane.GetSecondDirection());
   auto whenIsolated = [&](const VekFields& isolated) {
     return isolated.GetInteger("GenViewIsolatedVersion") != 0 ? ofAxisSystem : VekMathVector2D(0, 0);
   };
@@ -218,12 +229,14 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   if (versioned) versioned->GetGenVersion(&version);
   VekMathBox box;
   if (!feature || FAILED(feature->GetBox3D(&box))) return stored;
-  if (box.IsEmpty() && version < kPlacedByBox) return version >= kPlacedByAxisSystem ? VekMathVector2D(0, 0) : stored;
+  if (box.IsEmpty() && version < kPlacedByBox)
+    return version >= kPlacedByAxisSystem ? VekMathVector2D(0, 0) : stored;
 
   constexpr int kView = 0, kSmallestBox = 6;
   double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(kView, kSmallestBox, reference);
-  bool isLarge = !box.IsEmpty() && (box.GetXMax() - box.GetXMin() > smallest ||
-                                    box.GetYMax() - box.GetYMin() > smallest || box.GetZMax() - box.GetZMin() > smallest);
+  bool isLarge = !box.IsEmpty() &&
+                 (box.GetXMax() - box.GetXMin() > smallest || box.GetYMax() - box.GetYMin() > smallest ||
+                  box.GetZMax() - box.GetZMin() > smallest);
   if (version < kPlacedByBox && !isLarge) return stored;
   Frame frame{plane, origin};
   if (version >= kPlacedByAxisSystem) {
@@ -233,6 +246,7 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   VekMathPoint center;
   if (!box.IsEmpty()) center = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
   VekMathVector2D placed = frame.Locate(center) * -1;
-  if (IsDetailView(referenceSpec)) placed = placed - DetailCorrection(reference, *referenceSpec, center, frame);
+  if (IsDetailView(referenceSpec))
+    placed = placed - DetailCorrection(reference, *referenceSpec, center, frame);
   return placed;
 }

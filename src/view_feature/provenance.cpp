@@ -1,5 +1,5 @@
-// Tables from 3D objects back to the items made from them. A search builds the ones that it needs from the items that the
-// view holds; from then on each new item enters itself.
+// Tables from 3D objects back to the items made from them. A search builds the ones that it needs from the
+// items that the view holds; from then on each new item enters itself.
 #include "early_items/edge_item.h"
 #include "links/navigation_services.h"
 #include "platform/drafting/connector_services.h"
@@ -25,7 +25,8 @@ std::unique_ptr<VekBodyProvenanceTable> NewBodyTable(int size) {
 // The occurrence that the item's representation instance designates.
 VekBaseUnknown_var OccurrenceOf(VekIDrawItem* item) {
   VekIDftLinkableObject_var instance;
-  return SUCCEEDED(item->GetRepInstance(instance.Receive())) ? VekOccurrenceOf(instance) : VekBaseUnknown_var();
+  return SUCCEEDED(item->GetRepInstance(instance.Receive())) ? VekOccurrenceOf(instance)
+                                                             : VekBaseUnknown_var();
 }
 
 // One answer of an item that is a handle, or empty.
@@ -82,8 +83,10 @@ void VekHlrView::ForEachGeometry(VekIDrawItem* item, bool persistent, Action act
     return true;
   };
   List *faces = nullptr, *edges = nullptr;
-  if (SUCCEEDED(persistent ? item->GetProvFacesList(&faces, 0) : item->GetTemporaryProvFaceList(&faces))) visit(faces);
-  if (SUCCEEDED(persistent ? item->GetProvEdgesList(&edges, 0) : item->GetTemporaryProvEdgeList(&edges)) && visit(edges))
+  if (SUCCEEDED(persistent ? item->GetProvFacesList(&faces, 0) : item->GetTemporaryProvFaceList(&faces)))
+    visit(faces);
+  if (SUCCEEDED(persistent ? item->GetProvEdgesList(&edges, 0) : item->GetTemporaryProvEdgeList(&edges)) &&
+      visit(edges))
     return;
   VekVertex_var vertex;
   HRESULT rc = persistent ? item->GetPersistentProvVertex(vertex, 0) : item->GetTemporaryProvVertex(vertex);
@@ -119,23 +122,25 @@ HRESULT VekHlrView::StoreTemporaryGeomProvenanceAssoc(VekIDrawItem* item) {
 }
 HRESULT VekHlrView::RemovePersistentGeomProvenanceAssoc(VekIDrawItem* item) {
   if (HRESULT rc = Check(byPersistentGeometry_, item); FAILED(rc)) return rc;
-  ForEachGeometry(item, true, [&](const VekGeometry_var& cell) { byPersistentGeometry_->Remove(cell, item); });
+  ForEachGeometry(item, true,
+                  [&](const VekGeometry_var& cell) { byPersistentGeometry_->Remove(cell, item); });
   return S_OK;
 }
 HRESULT VekHlrView::RemoveTemporaryGeomProvenanceAssoc(VekIDrawItem* item) {
   if (HRESULT rc = Check(byTemporaryGeometry_, item); FAILED(rc)) return rc;
-  ForEachGeometry(item, false, [&](const VekGeometry_var& cell) { byTemporaryGeometry_->Remove(cell, item); });
+  ForEachGeometry(item, false,
+                  [&](const VekGeometry_var& cell) { byTemporaryGeometry_->Remove(cell, item); });
   return S_OK;
 }
 
-#define ASSOCIATION(Kind, table, ObjectOf)                                     \
-  HRESULT VekHlrView::Store##Kind##ProvenanceAssoc(VekIDrawItem* item) {       \
-    HRESULT rc = Check(table, item);                                           \
-    return FAILED(rc) ? rc : Store(table, ObjectOf(item), item);               \
-  }                                                                            \
-  HRESULT VekHlrView::Remove##Kind##ProvenanceAssoc(VekIDrawItem* item) {      \
-    HRESULT rc = Check(table, item);                                           \
-    return FAILED(rc) ? rc : Drop(table, ObjectOf(item), item);                \
+#define ASSOCIATION(Kind, table, ObjectOf)                                \
+  HRESULT VekHlrView::Store##Kind##ProvenanceAssoc(VekIDrawItem* item) {  \
+    HRESULT rc = Check(table, item);                                      \
+    return FAILED(rc) ? rc : Store(table, ObjectOf(item), item);          \
+  }                                                                       \
+  HRESULT VekHlrView::Remove##Kind##ProvenanceAssoc(VekIDrawItem* item) { \
+    HRESULT rc = Check(table, item);                                      \
+    return FAILED(rc) ? rc : Drop(table, ObjectOf(item), item);           \
   }
 ASSOCIATION(PersistentBody, byPersistentBody_, PersistentBody)
 ASSOCIATION(TemporaryBody, byTemporaryBody_, TemporaryBody)
@@ -150,21 +155,24 @@ HRESULT VekHlrView::_InitializeRepProvenanceBuffer() {
     RemoveHashTable(1);
     return E_FAIL;
   }
-  byRepInstance_ = std::make_unique<VekEdgeProvenanceTable>(
-      VekDrawEdgeProv::HashKeyVekRepInstanceProv, VekDrawEdgeProv::CompareVekRepInstanceProv, GetNbSeenRepInstances());
+  byRepInstance_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
+                                                            VekDrawEdgeProv::CompareVekRepInstanceProv,
+                                                            GetNbSeenRepInstances());
   if (VekISpecAttribute_var geometry = GetAttribute("GeneratedGeometry"))
     for (const VekBaseUnknown_var& item : geometry->ListComponents(VekIDrawItem::ClassName()))
       StoreRepInstanceProvenanceAssoc(VekIDrawItem_var(item));
   return S_OK;
 }
 
-// The geometry in which the items of one representation find their faces and edges again; null when it cannot be had.
+// The geometry in which the items of one representation find their faces and edges again; null when it cannot
+// be had.
 static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
   PLMIOmbVirtualObjectDescriptor_var descriptor = occurrence;
   VekBaseUnknown_var instance, data;
   if (!descriptor || FAILED(descriptor->GetRepInstance(instance.Receive()))) return nullptr;
   try {
-    VekDftRepManagementToolbox::GetRepresentationReferenceData(VekIPrdRepInstance_var(instance), data.Receive());
+    VekDftRepManagementToolbox::GetRepresentationReferenceData(VekIPrdRepInstance_var(instance),
+                                                               data.Receive());
     VekILinkableObject_var linkable = data;
     VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
     if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return nullptr;
@@ -172,7 +180,8 @@ static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
     return containers ? VekGeoFactory_var(containers->GetResultContainer()) : nullptr;
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN(
-        "GEN_DRW_ERR : VekHlrView::_InitializeZulProvenanceBuffers -----> catch error, there is no document for the "
+        "GEN_DRW_ERR : VekHlrView::_InitializeZulProvenanceBuffers -----> catch error, there is no document "
+        "for the "
         "pointed rep");
     return nullptr;
   }
@@ -275,7 +284,8 @@ namespace {
 bool IsInContext(VekIDrawItem* item, VekIDftLinkableObject* context) {
   if (!context) return true;
   VekIDftLinkableObject_var instance;
-  return SUCCEEDED(item->GetRepInstance(instance.Receive())) && instance && SUCCEEDED(context->Compare(instance));
+  return SUCCEEDED(item->GetRepInstance(instance.Receive())) && instance &&
+         SUCCEEDED(context->Compare(instance));
 }
 using ItemList = VekListValVekIDrawItem_var;
 ItemList InContext(const ItemList& items, VekIDftLinkableObject* context) {
@@ -289,7 +299,9 @@ void AppendNew(ItemList& items, const ItemList& further) {
   for (const VekIDrawItem_var& item : further)
     if (int position = items.Locate(item); position == 0 || position > known) items.Append(item);
 }
-ItemList* NewListOrNull(ItemList items) { return items.Size() ? new ItemList(std::move(items)) : nullptr; }
+ItemList* NewListOrNull(ItemList items) {
+  return items.Size() ? new ItemList(std::move(items)) : nullptr;
+}
 
 }  // namespace
 
@@ -307,7 +319,8 @@ static ItemList Common(std::vector<ItemList> candidates) {
             [](const ItemList& a, const ItemList& b) { return a.Size() < b.Size(); });
   ItemList common;
   for (const VekIDrawItem_var& item : candidates.front())
-    if (std::all_of(candidates.begin() + 1, candidates.end(), [&](const ItemList& list) { return list.Locate(item); }))
+    if (std::all_of(candidates.begin() + 1, candidates.end(),
+                    [&](const ItemList& list) { return list.Locate(item); }))
       common.Append(item);
   return common;
 }
@@ -351,22 +364,23 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
   return candidates.empty() ? Items() : InContext(Common(std::move(candidates)), context);
 }
 
-// Whoever looks for the edges of one face of an instance mostly looks for those of its other faces next. A face of a bolt
-// that stands in a view a thousand times has a thousand times its edges, so those of the one bolt are sorted by face.
-// Nothing when the tables answer faster.
+// Whoever looks for the edges of one face of an instance mostly looks for those of its other faces next. A
+// face of a bolt that stands in a view a thousand times has a thousand times its edges, so those of the one
+// bolt are sorted by face. Nothing when the tables answer faster.
 std::optional<VekHlrView::Items> VekHlrView::FromInstance(VekGeometry* geometry,
                                                           const VekIDftLinkableObject_var& instance) {
   _InitializeZulProvenanceBuffers();
   _InitializeRepProvenanceBuffer();
   if (!byRepInstance_ || !byPersistentGeometry_ || !byTemporaryGeometry_) return std::nullopt;
   const VekBaseUnknown_var occurrence = VekOccurrenceOf(instance);
-  const unsigned revision =
-      byRepInstance_->GetRevision() + byPersistentGeometry_->GetRevision() + byTemporaryGeometry_->GetRevision();
+  const unsigned revision = byRepInstance_->GetRevision() + byPersistentGeometry_->GetRevision() +
+                            byTemporaryGeometry_->GetRevision();
   InstanceItems& known = instanceItems_;
   if (!occurrence) return std::nullopt;
   if (known.occurrence != occurrence || known.revision != revision) {
     known = {occurrence, revision, false, {}};
-    VekDrawEdgeProv *ofInstance = byRepInstance_->Find(occurrence), *ofFace = byPersistentGeometry_->Find(geometry);
+    VekDrawEdgeProv *ofInstance = byRepInstance_->Find(occurrence),
+                    *ofFace = byPersistentGeometry_->Find(geometry);
     if (!ofInstance || !ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
   }
   if (!known.isSorted) SortByGeometry(known);
@@ -397,11 +411,13 @@ VekHlrView::Items VekHlrView::SearchListDrawItemFromBody(const VekBody_var& body
   return InContext(items, context);
 }
 
-VekHlrView::Items VekHlrView::SearchListDrawItemFromFBRep(const VekBaseUnknown_var& element, const VekBaseUnknown_var&,
+VekHlrView::Items VekHlrView::SearchListDrawItemFromFBRep(const VekBaseUnknown_var& element,
+                                                          const VekBaseUnknown_var&,
                                                           const VekBaseUnknown_var&) {
   Items items;
   VekListPtrVekFace faces;
-  if (SUCCEEDED(IsAResultHRV()) || FAILED(VekCntrTopoUtilities::GetFacesFromElem(element, 0, faces))) return items;
+  if (SUCCEEDED(IsAResultHRV()) || FAILED(VekCntrTopoUtilities::GetFacesFromElem(element, 0, faces)))
+    return items;
   for (VekFace* face : faces) AppendNew(items, FromGeometry(face));
   return items;
 }
@@ -413,18 +429,22 @@ static ItemList FromCell(VekHlrView& view, VekGeometry* cell, const VekIPrdObjec
   VekListPtrVekGeometry cells = {cell};
   if (!product) return view.SearchListDrawItem(&cells, nullptr);
   VekListValVekIDftLinkableObject_var representations;
-  VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(product, representations, vekDftGenRepPolicy(0));
+  VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(product, representations,
+                                                                    vekDftGenRepPolicy(0));
   for (const VekIDftLinkableObject_var& representation : representations)
     items.Append(view.SearchListDrawItem(&cells, representation));
   return items;
 }
-VekHlrView::Items VekHlrView::SearchListDrawItemFromFace(const VekFace_var& face, const VekIProduct_var& product) {
+VekHlrView::Items VekHlrView::SearchListDrawItemFromFace(const VekFace_var& face,
+                                                         const VekIProduct_var& product) {
   return FromCell(*this, face, product);
 }
-VekHlrView::Items VekHlrView::SearchListDrawItemFromEdge(const VekEdge_var& edge, const VekIProduct_var& product) {
+VekHlrView::Items VekHlrView::SearchListDrawItemFromEdge(const VekEdge_var& edge,
+                                                         const VekIProduct_var& product) {
   return FromCell(*this, edge, product);
 }
-VekHlrView::Items VekHlrView::SearchListDrawItemFromVertex(const VekVertex_var& vertex, const VekIProduct_var& product) {
+VekHlrView::Items VekHlrView::SearchListDrawItemFromVertex(const VekVertex_var& vertex,
+                                                           const VekIProduct_var& product) {
   return FromCell(*this, vertex, product);
 }
 
@@ -453,8 +473,8 @@ VekHlrView::Items VekHlrView::SearchListOccludedDrawItem(VekGeometry* geometry,
   InitOccludedTables();
   return occludedByGeometry_ ? InContext(occludedByGeometry_->ItemsOf(geometry), context) : Items();
 }
-VekHlrView::Items VekHlrView::SearchListOccludedDrawItemFromFeature(const VekISpecObject_var& feature,
-                                                                    const VekIDftLinkableObject_var& context) {
+VekHlrView::Items VekHlrView::SearchListOccludedDrawItemFromFeature(
+    const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context) {
   if (!feature || SUCCEEDED(IsAResultHRV())) return {};
   InitOccludedTables();
   return occludedByFeature_ ? InContext(occludedByFeature_->ItemsOf(feature), context) : Items();

@@ -4,8 +4,8 @@
 #include "items/provenance_keys.h"
 #include "platform/drafting/generated_items.h"
 
-// `Key` is VekDrawBodyProv or VekDrawEdgeProv. Objects are looked up by their implementation, so that any interface of
-// one object finds the same entry. The table owns its entries.
+// `Key` is VekDrawBodyProv or VekDrawEdgeProv. Objects are looked up by their implementation, so that any
+// interface of one object finds the same entry. The table owns its entries.
 template <class Key>
 class VekProvenanceTable {
  public:
@@ -61,9 +61,11 @@ class VekProvenanceTable {
   unsigned revision_ = 0;
 };
 
-// The occurrence that a link designates, by which tables of representation instances are keyed; null without link.
+// The occurrence that a link designates, by which tables of representation instances are keyed; null without
+// link.
 VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link);
-// Of the product or representation that a link designates. Equal links hash alike: they lead through the same objects.
+// Of the product or representation that a link designates. Equal links hash alike: they lead through the same
+// objects.
 unsigned VekHashOfPlace(VekIDftLinkableObject& link);
 
 using VekBodyProvenanceTable = VekProvenanceTable<VekDrawBodyProv>;

@@ -1,4 +1,5 @@
-// What the last update produced. The lasting lists are attributes; those in memory are filled from them again.
+// What the last update produced. The lasting lists are attributes; those in memory are filled from them
+// again.
 #include "platform/drafting/links.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/products/structure.h"
@@ -119,7 +120,8 @@ VekListValVekBaseUnknown_var VekHlrView::Others(const char* interfaceName) {
 
 HRESULT VekHlrView::IsAResultHRV() {
   VekISpecAttribute_var others = GetAttribute(kOthers);
-  return others && others->GetListSize() > 0 && VekIDftHRVStabilizer_var(others->GetSpecObject(1)) ? S_OK : E_FAIL;
+  return others && others->GetListSize() > 0 && VekIDftHRVStabilizer_var(others->GetSpecObject(1)) ? S_OK
+                                                                                                   : E_FAIL;
 }
 bool VekHlrView::IsEmpty() {
   VekISpecAttribute_var items = GetAttribute(kItems), others = GetAttribute(kOthers);
@@ -140,7 +142,8 @@ HRESULT VekHlrView::GetHRVStabilizerList(VekIUnknownList** out) {
   *out = nullptr;
   VekIUnknownList_var list = new VekIUnknownListImpl;
   unsigned count = 0;
-  for (const VekBaseUnknown_var& stabilizer : Others(VekIDftHRVStabilizer::ClassName())) list->Add(count++, stabilizer);
+  for (const VekBaseUnknown_var& stabilizer : Others(VekIDftHRVStabilizer::ClassName()))
+    list->Add(count++, stabilizer);
   return count ? list.GiveTo(out) : E_FAIL;
 }
 HRESULT VekHlrView::GetHRVStabilizerListFromProduct(VekIUnknownList** out, VekIProduct* product) {
@@ -156,10 +159,14 @@ HRESULT VekHlrView::GetHRVStabilizerListFromProduct(VekIUnknownList** out, VekIP
   return list.GiveTo(out);
 }
 
-VekIHlrView::Objects VekHlrView::GetImageList() { return Others(VekIDrwPicture::ClassName()); }
+VekIHlrView::Objects VekHlrView::GetImageList() {
+  return Others(VekIDrwPicture::ClassName());
+}
 
 // Raster results are not there yet.
-Vek2DRep* VekHlrView::GetImageRep() { return nullptr; }
+Vek2DRep* VekHlrView::GetImageRep() {
+  return nullptr;
+}
 
 // ---- Placements: one feature for each distinct one ----
 
@@ -181,10 +188,12 @@ VekISpecObject_var VekHlrView::AddTransfo(VekMathTransformation& transformation)
       VekIDftGenPersistentTransfo_var stored = object;
       std::unique_ptr<VekMathTransformation> own(stored ? stored->GetTransfo() : nullptr);
       // One that cannot be read keeps its place, and is never answered.
-      placements_.push_back({own ? *own : VekMathTransformation(), own ? VekISpecObject_var(object) : nullptr});
+      placements_.push_back(
+          {own ? *own : VekMathTransformation(), own ? VekISpecObject_var(object) : nullptr});
     }
   }
-  if (placementTolerance_ < 0) placementTolerance_ = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
+  if (placementTolerance_ < 0)
+    placementTolerance_ = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
   for (const Placement& placement : placements_)
     if (placement.feature && AreEqual(placement.transformation, transformation, placementTolerance_))
       return placement.feature;
@@ -198,7 +207,9 @@ VekISpecObject_var VekHlrView::AddTransfo(VekMathTransformation& transformation)
 
 // ---- External links: one for each product and each 3D feature that the view shows ----
 
-static unsigned HashOf(VekBaseUnknown* object) { return object ? VekSimpleHashIt(object->GetImpl(0)) : 0; }
+static unsigned HashOf(VekBaseUnknown* object) {
+  return object ? VekSimpleHashIt(object->GetImpl(0)) : 0;
+}
 
 unsigned VekHashOfPlace(VekIDftLinkableObject& link) {
   unsigned hash = HashOf(link.GetRootProduct()) + HashOf(link.GetRepInstance());
@@ -222,15 +233,17 @@ void VekHlrView::InitExternalLinkTable() {
     link->GetLinkKind(&kind);
     bool isFeature = kind != 0;
     VekIDftLinkableObject_var target;
-    HRESULT rc =
-        isFeature ? link->GetLinkedObjects(target.Receive(), 0, nullptr) : link->GetProductLink(target.Receive());
+    HRESULT rc = isFeature ? link->GetLinkedObjects(target.Receive(), 0, nullptr)
+                           : link->GetProductLink(target.Receive());
     if (FAILED(rc) || !target) continue;
-    (isFeature ? externalFeatures_ : products_).entries.insert({HashOf(*target, isFeature), {target, element}});
+    (isFeature ? externalFeatures_ : products_)
+        .entries.insert({HashOf(*target, isFeature), {target, element}});
   }
   productListStamp_ = list->GetStamp();
 }
 
-VekISpecObject_var VekHlrView::FindOrAddLink(LinkTable& table, VekIDftLinkableObject* target, bool isFeature) {
+VekISpecObject_var VekHlrView::FindOrAddLink(LinkTable& table, VekIDftLinkableObject* target,
+                                             bool isFeature) {
   if (!target) return nullptr;
   VekIDftLinkableObject_var kept = target;
   InitExternalLinkTable();
@@ -272,7 +285,8 @@ HRESULT VekHlrView::GetListOfSeenProduct(VekIHlrView::Objects& products) {
   VekListValVekIDftLinkableObject_var instances;
   if (FAILED(GetListOfSeenRepInstances(instances))) return E_FAIL;
   for (const VekIDftLinkableObject_var& instance : instances)
-    if (VekIProduct_var product = instance->GetProduct(); product && !products.Locate(product)) products.Append(product);
+    if (VekIProduct_var product = instance->GetProduct(); product && !products.Locate(product))
+      products.Append(product);
   return products.Size() ? S_OK : E_FAIL;
 }
 int VekHlrView::GetNbSeenRepInstances() {

@@ -1,4 +1,5 @@
-// The update of a view: the old result goes, the new one is computed, and the user's changes are put on it again.
+// The update of a view: the old result goes, the new one is computed, and the user's changes are put on it
+// again.
 #include "interfaces/early_objects.h"
 #include "interfaces/view_filters.h"
 #include "links/update_buffer.h"
@@ -21,8 +22,8 @@
 #include "view_spec/style_services.h"
 #include "visualisation/item_properties.h"
 
-// What one update needs from its first step to its last. However the update ends, it leaves nothing behind that is
-// shared by the whole process: the next view would work with it.
+// What one update needs from its first step to its last. However the update ends, it leaves nothing behind
+// that is shared by the whole process: the next view would work with it.
 class ViewUpdate {
  public:
   explicit ViewUpdate(VekHlrView& feature) : feature_(feature), table_(feature.MappingTable()) {}
@@ -97,9 +98,11 @@ static void SetAlgorithmFlags(VekBaseUnknown* feature, int version) {
 
 static bool IsModeAllowedAtScale(VekBaseUnknown* feature, VekIGenerSpec& spec) {
   int mode = 0;
-  if (VekDftGenEScaleServices::IsNormalScaleMode(feature) || FAILED(spec.GetGenerationMode(&mode)) || mode == 0)
+  if (VekDftGenEScaleServices::IsNormalScaleMode(feature) || FAILED(spec.GetGenerationMode(&mode)) ||
+      mode == 0)
     return true;
-  VekHandle<VekDrwError>(new VekDrwError("EScaleIncompatibleView", "VekMessageForViewUpdate", 1))->ThrowOrShow();
+  VekHandle<VekDrwError>(new VekDrwError("EScaleIncompatibleView", "VekMessageForViewUpdate", 1))
+      ->ThrowOrShow();
   return false;
 }
 
@@ -109,7 +112,8 @@ static void OrientView(VekIGenerSpec& spec) {
     spec.SetProjectionPlane(projection->GetProjectionPlane());
   VekISpecObject_var section = spec.GetSection();
   VekIDrwProjectionDriver_var driver = section;
-  if (driver && VekFields(section).GetInteger("BridgeView") == 0) spec.SetProjectionPlane(driver->GetProjectionPlane());
+  if (driver && VekFields(section).GetInteger("BridgeView") == 0)
+    spec.SetProjectionPlane(driver->GetProjectionPlane());
 }
 
 static void TakeColorsFromSettings(VekIGenerSpec& spec) {
@@ -124,7 +128,8 @@ static void TakeColorsFromSettings(VekIGenerSpec& spec) {
 }
 
 void ViewUpdate::CreateContext(VekIGenerSpec& spec) {
-  if (FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(feature_.View(), context_.Receive(), nullptr, true))) return;
+  if (FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(feature_.View(), context_.Receive(), nullptr, true)))
+    return;
   context_->AddProjectionPlane(spec.GetProjectionPlane());
   context_->AddDescription("DrwViewUpdate");
   VekListValVekISpecObject_var operators = spec.Get3DOperators();
@@ -136,7 +141,8 @@ void ViewUpdate::CreateContext(VekIGenerSpec& spec) {
   if (int version = feature_.GenVersion(0)) context_->SetCurrentViewVersion(version);
   VekIDftGenViewLinks_var links;
   feature_.GetViewLinks(links.Receive());
-  context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
+  context_->SetMonoRepContext(
+      VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
   VekDftGVSToolbox::TransformContextForGVSAccess(feature_.GetImpl(0), context_);
 }
 
@@ -217,7 +223,8 @@ void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
   if (!viewError)
     viewError = new VekDrwViewError(feature_.View().Get(), "UnspecifiedViewError", "VekMessageForViewUpdate");
   if (VekIDftViewErrorsMng_var kept = feature_.GetImpl(0)) kept->SetErrorAttributes(viewError);
-  Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Erreur: on marque la HlrView en erreur");
+  Trace::GEN_DRW_ERR.TraPutLN(
+      "GEN_DRW_ERR : VekHlrView::Build -----> Erreur: on marque la HlrView en erreur");
   feature_.updateFailed_ = true;
   feature_.SetUpdateStatus(1);
 }
@@ -290,7 +297,8 @@ void ViewUpdate::RecordParticipants() {
 static void ForgetGenerationInfos(VekHlrView& feature) {
   VekISpecAttribute_var geometry = feature.GetAttribute("GeneratedGeometry");
   if (!geometry) return;
-  for (const VekBaseUnknown_var& item : geometry->ListComponents(VekIDftGenGeomInfoAccessInternal::ClassName()))
+  for (const VekBaseUnknown_var& item :
+       geometry->ListComponents(VekIDftGenGeomInfoAccessInternal::ClassName()))
     VekIDftGenGeomInfoAccessInternal_var(item)->ResetGenerationInfo();
 }
 
@@ -300,7 +308,8 @@ void ViewUpdate::End() {
   if (hasBuffer_) RecordParticipants();
   ForgetGenerationInfos(feature_);
   ClearUpdateBuffer();
-  if (VekIDftGenSRMgr_var representations = SymbolicRepresentations()) representations->CleanSRMappingAfterUpdate();
+  if (VekIDftGenSRMgr_var representations = SymbolicRepresentations())
+    representations->CleanSRMappingAfterUpdate();
 }
 
 static void CleanDetails(VekBaseUnknown* feature) {
@@ -314,10 +323,12 @@ static void CleanDetails(VekBaseUnknown* feature) {
 }
 
 void VekHlrView::InitGIEVPoptim() {
-  if (!updating_) return;  // a feature that is updated with its whole drawing: nobody would switch it off again
+  if (!updating_)
+    return;  // a feature that is updated with its whole drawing: nobody would switch it off again
   VekISpecAttribute_var geometry = GetAttribute("GeneratedGeometry");
   if (geometry && geometry->GetListSize() > 0)
-    if (VekIVisProperties_var first = geometry->GetSpecObject(1)) VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);
+    if (VekIVisProperties_var first = geometry->GetSpecObject(1))
+      VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);
 }
 
 // ---- The whole ----

@@ -83,8 +83,9 @@ bool VekHlrView::AreTSEqual() {
   if (FAILED(links->GetStoredDocStamp(&stored))) return false;
   if (VekDevelopmentStage() && Trace::DRW_GEN_UPDATE_STATUS.IsActive()) {
     VekIAlias_var view = View();
-    Trace::DRW_GEN_UPDATE_STATUS.TraPutLN("DRW_GEN_UPDATE_STATUS:" + (view ? view->GetAlias() : "").ToStdString() +
-                                          ",Stored TS = " + std::to_string(stored));
+    Trace::DRW_GEN_UPDATE_STATUS.TraPutLN(
+        "DRW_GEN_UPDATE_STATUS:" + (view ? view->GetAlias() : "").ToStdString() +
+        ",Stored TS = " + std::to_string(stored));
   }
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
   VekDftGenContext_var context = analyzer ? StatusContext(GetImpl(0)) : VekDftGenContext_var();
@@ -147,7 +148,8 @@ HRESULT VekHlrView::ReleaseStatusCache() {
 }
 
 int VekHlrView::GetConfigUpdate() {
-  if (configUpdate_ == -1) configUpdate_ = Switch::DRW_NoCIDUpdate ? 1 : Fields().GetInteger("CreationOriginConfig");
+  if (configUpdate_ == -1)
+    configUpdate_ = Switch::DRW_NoCIDUpdate ? 1 : Fields().GetInteger("CreationOriginConfig");
   return configUpdate_;
 }
 
@@ -155,7 +157,8 @@ int VekHlrView::GetConfigUpdate() {
 
 static void SynchronizeWith3DView(const VekIView_var& view) {
   if (VekDftGenModelerTPSToolBox::IsViewTPS(view) && FAILED(VekDftGenModelerTPSToolBox::TPSAction(view, 1)))
-    VekHandle<VekDrwError>(new VekDrwError("SynchroDuringUpdate", "VekMessageForViewUpdate", 1))->ThrowOrShow();
+    VekHandle<VekDrwError>(new VekDrwError("SynchroDuringUpdate", "VekMessageForViewUpdate", 1))
+        ->ThrowOrShow();
 }
 
 // A scene that changed its product may have moved what connectors hold.

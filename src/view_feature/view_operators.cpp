@@ -1,5 +1,6 @@
 // The operators of a view: features of their own that change what it generates.
 #include "interfaces/view_operators.h"
+
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
@@ -17,7 +18,9 @@
 
 static constexpr char kOperators[] = "Operator";
 
-static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& view) { return view->GetFeatContainer(); }
+static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& view) {
+  return view->GetFeatContainer();
+}
 
 // ---- New operators ----
 
@@ -47,12 +50,13 @@ HRESULT VekGenerSpec::Register(const VekISpecObject_var& viewOperator, bool isAg
 }
 
 HRESULT VekGenerSpec::CreateSection(const VekISketch_var& profile, int unfold, int type,
-                                    const VekMathVector& sightDirection, const VekIView_var& parent, int sectionMode,
-                                    VekBaseUnknown* profile3D, VekBaseUnknown* product) {
+                                    const VekMathVector& sightDirection, const VekIView_var& parent,
+                                    int sectionMode, VekBaseUnknown* profile3D, VekBaseUnknown* product) {
   VekIDrwFactory_var factory = FactoryOf(View());
   VekISection_var section;
   if (!VekAssert(profile && factory) ||
-      FAILED(factory->CreateSection(parent, VekISection::ClassId(), section.ReceiveAny())) || !VekAssert(section))
+      FAILED(factory->CreateSection(parent, VekISection::ClassId(), section.ReceiveAny())) ||
+      !VekAssert(section))
     return E_UNEXPECTED;
   OfView().AddFeature(kOperators, section);
   section->Initialize(profile, &unfold, &type, sightDirection);
@@ -78,7 +82,8 @@ HRESULT VekGenerSpec::CreateProjection(const VekISketch_var& profile, const VekM
   return Register(projection, false);
 }
 
-HRESULT VekGenerSpec::CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView, int quick) {
+HRESULT VekGenerSpec::CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView,
+                                     int quick) {
   if (motherView && motherView->IsEqual(GetImpl(0)))
     VekSysLogAbend("Invalid Clipping creation: mother view is the current view!");
   VekIDrwFactory_var factory = FactoryOf(View());
@@ -134,7 +139,8 @@ HRESULT VekGenerSpec::CreateBreak(const VekISpecObject_var& sketchSupport, const
 HRESULT VekGenerSpec::AddOperator(const VekISpecObject_var& viewOperator) {
   if (!VekAssert(viewOperator)) return E_UNEXPECTED;
   OfView().AddFeature(kOperators, viewOperator);
-  if (VekISpecAttribute_var inputs = GenerationFeature() ? GenerationFeature()->GetAttribute("In_Objects") : nullptr)
+  if (VekISpecAttribute_var inputs =
+          GenerationFeature() ? GenerationFeature()->GetAttribute("In_Objects") : nullptr)
     inputs->SetSpecObject(viewOperator);
   MarkForUpdate(viewOperator, GenVersion());
   Announce(View(), viewOperator);
@@ -150,11 +156,21 @@ VekISpecObject_var VekGenerSpec::FindOperator() {
     if (VekHandle<Interface>(viewOperator)) return viewOperator;
   return nullptr;
 }
-VekISpecObject_var VekGenerSpec::GetSection() { return FindOperator<VekISection>(); }
-VekISpecObject_var VekGenerSpec::GetDetail() { return FindOperator<VekIDetail>(); }
-VekISpecObject_var VekGenerSpec::GetProjection() { return FindOperator<VekIProjection>(); }
-VekISpecObject_var VekGenerSpec::GetBreakView() { return FindOperator<VekIDrwBreakView>(); }
-VekISpecObject_var VekGenerSpec::GetBreakout() { return FindOperator<VekIDftGenBreakOut>(); }
+VekISpecObject_var VekGenerSpec::GetSection() {
+  return FindOperator<VekISection>();
+}
+VekISpecObject_var VekGenerSpec::GetDetail() {
+  return FindOperator<VekIDetail>();
+}
+VekISpecObject_var VekGenerSpec::GetProjection() {
+  return FindOperator<VekIProjection>();
+}
+VekISpecObject_var VekGenerSpec::GetBreakView() {
+  return FindOperator<VekIDrwBreakView>();
+}
+VekISpecObject_var VekGenerSpec::GetBreakout() {
+  return FindOperator<VekIDftGenBreakOut>();
+}
 
 VekIGenerSpec::Features VekGenerSpec::GetBreakouts() {
   Features breakouts;
@@ -165,7 +181,8 @@ VekIGenerSpec::Features VekGenerSpec::GetBreakouts() {
 VekIGenerSpec::Features VekGenerSpec::Get3DOperators() {
   Features operators;
   for (const VekISpecObject_var& viewOperator : OfView().GetFeatures(kOperators))
-    if (VekIDftGenBox3D_var(viewOperator) || VekIDftGen3DClipping_var(viewOperator)) operators.Append(viewOperator);
+    if (VekIDftGenBox3D_var(viewOperator) || VekIDftGen3DClipping_var(viewOperator))
+      operators.Append(viewOperator);
   return operators;
 }
 int VekGenerSpec::CountClippings() {
@@ -179,10 +196,13 @@ int VekGenerSpec::CountClippings() {
 
 static VekISection_var SectionOrTrace(const VekISpecObject_var& section) {
   if (!section)
-    Trace::DRWERROR.TraPutLN("DRWERROR : VekGenerSpec::GetSection -----> Erreur recuperation operateur section");
+    Trace::DRWERROR.TraPutLN(
+        "DRWERROR : VekGenerSpec::GetSection -----> Erreur recuperation operateur section");
   return section;
 }
-int VekGenerSpec::IsSectionView() { return SectionOrTrace(GetSection()) ? 1 : 0; }
+int VekGenerSpec::IsSectionView() {
+  return SectionOrTrace(GetSection()) ? 1 : 0;
+}
 int VekGenerSpec::GetSectionType() {
   VekISection_var section = SectionOrTrace(GetSection());
   return section ? section->GetType() : 0;
@@ -238,7 +258,7 @@ HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   VekISketchFactory_var sketches = view->GetSheet();
   VekBody_var body = link->GetLinkedObject(1);
   if (!sketches || !body) return E_FAIL;
-  auto triple = [](const VekMathVector& vector, double (&out)[3]) {
+  auto triple = [](const VekMathVector& vector, double(&out)[3]) {
     out[0] = vector.GetX(), out[1] = vector.GetY(), out[2] = vector.GetZ();
   };
   double origin[3], u[3], v[3];
@@ -249,7 +269,8 @@ HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   VekMathTransformation placement;
   link->GetTransformation(placement);
   VekListPtrVekCurve curves;
-  if (FAILED(VekDftGenModelToolbox::AnalyseBody(body, view, VekOffsetSectionProfile, &cut, curves))) return E_FAIL;
+  if (FAILED(VekDftGenModelToolbox::AnalyseBody(body, view, VekOffsetSectionProfile, &cut, curves)))
+    return E_FAIL;
   if (curves.Size()) VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(curves, view, placement, sketch);
   VekListValVekI2DWFGeometry_var lines;
   sketch->GetComponents("VekI2DLine", lines);
@@ -290,7 +311,8 @@ static VekListValVekI2DWFGeometry_var ProfileElements(const VekIDetail_var& deta
   return elements;
 }
 
-HRESULT VekGenerSpec::GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y, double* z) {
+HRESULT VekGenerSpec::GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,
+                                      double* z) {
   if (!center || !radius) return E_INVALIDARG;
   *radius = 0;
   VekIDetail_var detail = GetDetail();
@@ -301,7 +323,8 @@ HRESULT VekGenerSpec::GetDetailCircle(int, VekMathPoint* center, double* radius,
   VekI2DCircle_var circle = circles[circles.Size()];
   double middle[2] = {};
   circle->GetCenterAndRadius(middle, radius);
-  return VekDftGenCoordConvertor(detail->GetCalloutView()).ViewToSpace(VekMathPoint2D(middle[0], middle[1]), *center);
+  return VekDftGenCoordConvertor(detail->GetCalloutView())
+      .ViewToSpace(VekMathPoint2D(middle[0], middle[1]), *center);
 }
 
 HRESULT VekGenerSpec::GetDetailProfile2D(int* isCircle, Points2D& points, double* radius) {
@@ -343,7 +366,8 @@ HRESULT VekGenerSpec::GetBreakVector(VekMathVector2D* direction) {
 }
 
 HRESULT VekGenerSpec::GetBreakDefinitions(VekMathVector2D* direction, Features& first, Features& second,
-                                          VekRawColldouble& firstPositions, VekRawColldouble& secondPositions) {
+                                          VekRawColldouble& firstPositions,
+                                          VekRawColldouble& secondPositions) {
   VekIDrwBreakView_var broken = GetBreakView();
   VekIUnknownList_var breaks;
   unsigned count = 0;
@@ -403,7 +427,8 @@ HRESULT VekGenerSpec::FindOrCreate3DClipping(VekIDftGen3DClipping_var& clipping)
   if (SUCCEEDED(Get3DClipping(clipping.Receive()))) return S_OK;
   VekIDrwFactory_var factory = FactoryOf(View());
   if (!VekAssert(factory) ||
-      FAILED(factory->Create3DClipping(VekIDftGen3DClipping::ClassId(), clipping.ReceiveAny())) || !VekAssert(clipping))
+      FAILED(factory->Create3DClipping(VekIDftGen3DClipping::ClassId(), clipping.ReceiveAny())) ||
+      !VekAssert(clipping))
     return E_UNEXPECTED;
   HRESULT rc = AddOperator(clipping);
   VekISpecObject_var box = FindOperator<VekIDftGenBox3D>();

@@ -1,5 +1,5 @@
-// Colours, line types and the like that items inherit from 3D. What the product gives comes first, then what the cell
-// itself has; both are kept in the keys of the provenance tables.
+// Colours, line types and the like that items inherit from 3D. What the product gives comes first, then what
+// the cell itself has; both are kept in the keys of the provenance tables.
 #include "links/navigation_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
@@ -60,7 +60,8 @@ bool ReadKey(const VekDrawEdgeProv& key, VekVisPropertyType type, VekVisProperti
       if (FAILED(key.GetLayer(value))) return false;
       values.SetLayer(value);
       return true;
-    default: return false;
+    default:
+      return false;
   }
 }
 
@@ -74,8 +75,8 @@ HRESULT VekHlrView::UpdateProdTableWithProductVP(const VekIDftLinkableObject_var
   VekBaseUnknown_var occurrence = VekOccurrenceOf(representation);
   if (!occurrence) return E_FAIL;
   if (!productProperties_)
-    productProperties_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
-                                                                  VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
+    productProperties_ = std::make_unique<VekEdgeProvenanceTable>(
+        VekDrawEdgeProv::HashKeyVekRepInstanceProv, VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
   bool isNew = false;
   VekDrawEdgeProv& key = productProperties_->FindOrAdd(occurrence, &isNew);
   if (isNew) Keep(*values, GenVersion(-1), key);  // the first properties of an occurrence count
@@ -83,19 +84,19 @@ HRESULT VekHlrView::UpdateProdTableWithProductVP(const VekIDftLinkableObject_var
 }
 
 static bool StyleInherits(VekIDftGenParamAccess* access) {
-  for (const char* name : {"ViewDressup.3DInheritance.Solid.Color", "ViewDressup.3DInheritance.Wireframe.Color",
-                           "ViewDressup.3DInheritance.3DPoints.Color", "Generate.Using3DColors",
-                           "ViewDressup.3DInheritance.Wireframe.Linetype",
-                           "ViewDressup.3DInheritance.Wireframe.Thickness", "ViewDressup.3DInheritance.Solid.Linetype",
-                           "ViewDressup.3DInheritance.Solid.Thickness", "ViewDressup.3DInheritance.3DPoints.Symbol",
-                           "ViewDressup.3DInheritance.Wireframe.Layer", "ViewDressup.3DInheritance.Solid.Layer",
-                           "ViewDressup.3DInheritance.3DPoints.Layer"}) {
+  for (const char* name :
+       {"ViewDressup.3DInheritance.Solid.Color", "ViewDressup.3DInheritance.Wireframe.Color",
+        "ViewDressup.3DInheritance.3DPoints.Color", "Generate.Using3DColors",
+        "ViewDressup.3DInheritance.Wireframe.Linetype", "ViewDressup.3DInheritance.Wireframe.Thickness",
+        "ViewDressup.3DInheritance.Solid.Linetype", "ViewDressup.3DInheritance.Solid.Thickness",
+        "ViewDressup.3DInheritance.3DPoints.Symbol", "ViewDressup.3DInheritance.Wireframe.Layer",
+        "ViewDressup.3DInheritance.Solid.Layer", "ViewDressup.3DInheritance.3DPoints.Layer"}) {
     VekUnicodeString value;
     if (SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(access, name, value)) && value == "Yes") return true;
   }
   int symbol = -1;  // 0: points look as they do in 3D
-  return SUCCEEDED(
-             VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.GeneratedGeometry.3DPoints.Symbol", symbol)) &&
+  return SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.GeneratedGeometry.3DPoints.Symbol",
+                                                     symbol)) &&
          symbol == 0;
 }
 
@@ -150,12 +151,14 @@ HRESULT VekHlrView::ReleaseColorTable() {
 
 // ---- One property ----
 
-HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
+HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell,
+                                                    const VekIDftLinkableObject_var& representation,
                                                     VekVisPropertyType type, VekVisPropertiesValues& values) {
   constexpr int kEdgesStayBlack = 0x400;
   if (!representation) return E_INVALIDARG;
-  VekDrawEdgeProv* key =
-      colorTable_ == kBuilt && byRepInstance_ ? byRepInstance_->Find(VekOccurrenceOf(representation)) : nullptr;
+  VekDrawEdgeProv* key = colorTable_ == kBuilt && byRepInstance_
+                             ? byRepInstance_->Find(VekOccurrenceOf(representation))
+                             : nullptr;
   if (!key) return E_FAIL;
   bool found = false;
   for (VekVisPropertyType one : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyLayer})
@@ -168,8 +171,8 @@ HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell, const VekIDft
 }
 
 HRESULT VekHlrView::FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
-                                           const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
-                                           VekVisPropertiesValues& values) {
+                                           const VekIDftLinkableObject_var& representation,
+                                           VekVisPropertyType type, VekVisPropertiesValues& values) {
   if (!representation) return E_INVALIDARG;
   if (colorTable_ != kBuilt) return E_FAIL;
   if (SUCCEEDED(InternalFindPropertyFromProduct(cell, representation, type, values))) return S_OK;
@@ -189,12 +192,14 @@ HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, Ve
   VekDrawEdgeProv* whole = byRepInstance_ ? byRepInstance_->Find(VekOccurrenceOf(representation)) : nullptr;
   if (!whole || whole->IsFastInitRepGeomVisuPropertiesDone()) return E_FAIL;
   VekBaseUnknown_var data;
-  VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(), data.Receive());
+  VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(),
+                                                              data.Receive());
   VekILinkableObject_var linkable = data;
   VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
   VekIMmiExportVisProperties_var source = document;
   VekIContainerOfDocument_var containers = document;
-  VekGeoFactory_var factory = containers ? VekGeoFactory_var(containers->GetResultContainer()) : VekGeoFactory_var();
+  VekGeoFactory_var factory =
+      containers ? VekGeoFactory_var(containers->GetResultContainer()) : VekGeoFactory_var();
   if (!source || !factory || FAILED(source->Open())) return E_FAIL;
 
   int version = GenVersion(-1);
@@ -216,7 +221,8 @@ HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, Ve
       if (!key) continue;
       Keep(ofCells[i], version, *key);
       VekSymbolType symbol = 0;
-      if (SUCCEEDED(ofCells[i].GetSymbolType(symbol))) key->SetPointSymbol(static_cast<unsigned char>(symbol));
+      if (SUCCEEDED(ofCells[i].GetSymbolType(symbol)))
+        key->SetPointSymbol(static_cast<unsigned char>(symbol));
       if (hasLayer) key->SetLayer(layer);
     }
   }
@@ -238,7 +244,8 @@ HRESULT VekHlrView::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& 
   HRESULT rc = dimension == 2 && own ? own->GetPropertiesAtt(values, type, VekGeomFaces) : E_FAIL;
   if (FAILED(rc)) {
     VekIVisProperties_var feature = access->GetFeature();
-    rc = feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces) : E_FAIL;
+    rc = feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces)
+                 : E_FAIL;
   }
   if (FAILED(rc)) return rc;
   Keep(values, GenVersion(kWhiteStaysWhite), key);

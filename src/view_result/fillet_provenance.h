@@ -6,9 +6,10 @@
 class VekDrwFilletFaceProv : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwFilletFaceProv)
  public:
-  // The edge at a position comes from the face there. The faces belong to the body that was rounded, the edges to
-  // the one that represents its fillets.
-  VekDrwFilletFaceProv(const VekListPtrVekFace& faces, const VekListPtrVekEdge& edges) : faces(faces), edges(edges) {}
+  // The edge at a position comes from the face there. The faces belong to the body that was rounded, the
+  // edges to the one that represents its fillets.
+  VekDrwFilletFaceProv(const VekListPtrVekFace& faces, const VekListPtrVekEdge& edges)
+      : faces(faces), edges(edges) {}
   const VekListPtrVekFace faces;
   const VekListPtrVekEdge edges;
 };

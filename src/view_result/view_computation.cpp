@@ -23,7 +23,8 @@
 
 ViewComputation::ViewComputation(VekDrwViewResult& result) : result_(result) {
   VekISpecObject_var feature = result.GetViewFeature();
-  feature_ = VekSysDynamicCast<VekHlrView>(VekIHlrView_var(feature) ? VekIHlrView_var(feature)->GetImpl(1) : nullptr);
+  feature_ = VekSysDynamicCast<VekHlrView>(VekIHlrView_var(feature) ? VekIHlrView_var(feature)->GetImpl(1)
+                                                                    : nullptr);
   view_ = feature ? feature->GetFather() : VekISpecObject_var();
   parameters_ = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
 }
@@ -65,8 +66,11 @@ void ViewComputation::ReportStep(Step step) {
   static constexpr struct {
     Step step;
     const char *key, *text;
-  } kSteps[] = {{kPreparation, "PrePro", "Step 2/5"}, {kFinishing, "PostPro", "Step 4/5"}, {kDressup, "Dressup", "Step 5/5"}};
-  if (step == kPreparation) VekDftGenProcessMgrServices::RetrieveProcessManager(view_, processManager_.Receive());
+  } kSteps[] = {{kPreparation, "PrePro", "Step 2/5"},
+                {kFinishing, "PostPro", "Step 4/5"},
+                {kDressup, "Dressup", "Step 5/5"}};
+  if (step == kPreparation)
+    VekDftGenProcessMgrServices::RetrieveProcessManager(view_, processManager_.Receive());
   for (const auto& known : kSteps)
     if (known.step == step && processManager_)
       VekDftGenProcessMgrServices::SetNextTask(view_, known.key, known.text, processManager_);
@@ -81,7 +85,8 @@ bool ViewComputation::Extracts(const char* type) const {
 
 void ViewComputation::ReadParameters() {
   constexpr int kApproximateWiresAreAsked = 5017001;
-  if (VekIDftGenVersion_var version = VekBaseUnknown_var(feature_.Get())) version->GetGenVersion(&generationVersion_);
+  if (VekIDftGenVersion_var version = VekBaseUnknown_var(feature_.Get()))
+    version->GetGenVersion(&generationVersion_);
   plane_ = parameters_->GetProjectionPlane();
   parameters_->GetGenerationMode(&generationMode_);
   parameters_->GetFilletRepresentation(&filletMode_);
@@ -101,8 +106,10 @@ int ViewComputation::ChooseFilterMask() const {
   double smallest = 0;
   if (parameters_->GetDetail() || parameters_->GetBreakView()) mask |= VekDrwFilter::kProfiles;
   if (parameters_->GetSection() || operators3D_.Size()) mask |= VekDrwFilter::kSections;
-  if (SUCCEEDED(parameters_->GetSmallestDimensionForPart(&smallest)) && smallest > 0) mask |= VekDrwFilter::kBoxSize;
-  if (parameters_->GetBreakouts().Size() || (SUCCEEDED(parameters_->GetOcclusionCullingMode(&culling)) && culling))
+  if (SUCCEEDED(parameters_->GetSmallestDimensionForPart(&smallest)) && smallest > 0)
+    mask |= VekDrwFilter::kBoxSize;
+  if (parameters_->GetBreakouts().Size() ||
+      (SUCCEEDED(parameters_->GetOcclusionCullingMode(&culling)) && culling))
     mask |= VekDrwFilter::kOcclusion;
   return mask;
 }
@@ -122,7 +129,8 @@ void ViewComputation::CreateContext() {
   for (int i = 1; i <= operators3D_.Size(); ++i) operators->Add(i - 1, operators3D_[i]);
   if (operators3D_.Size()) context_->Set3DOperatorList(operators);
   if (generationVersion_) context_->SetCurrentViewVersion(generationVersion_);
-  context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
+  context_->SetMonoRepContext(
+      VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
   context_->SetMinMaxDim(wireframeMode_ ? 1 : 2, 3);
   context_->Set3DPointGeneration(extractsPoints_);
 }
@@ -155,7 +163,8 @@ void ViewComputation::RetrieveBodies() {
   instances_ = retriever_->TakePartInstances();
   DocumentInstances models = retriever_->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;
-  if (parameters_->GetSection() || parameters_->GetDetail() || parameters_->GetBreakouts().Size() || operators3D_.Size())
+  if (parameters_->GetSection() || parameters_->GetDetail() || parameters_->GetBreakouts().Size() ||
+      operators3D_.Size())
     for (const auto& model : models) cutModels.push_back(model.get());
   VekDrwGenDataRetriever::PrepareModelsForBoolean(cutModels);
   std::move(models.begin(), models.end(), std::back_inserter(instances_));
@@ -261,7 +270,8 @@ void ViewComputation::FeedInstance(VekDocumentInstance& instance, VekDrwHLRCompu
 }
 
 // What one body adds to the type holds for those of the instance behind it too.
-HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int position, unsigned& type) const {
+HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int position,
+                                           unsigned& type) const {
   using Tools = VekDrwHLRInfoTools;
   HlrBodyInput input;
   input.solid = instance.GetSolids()[position - 1];
@@ -276,7 +286,8 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
     }
   if (isCutByBox)
     for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
-      input.infos.emplace_back(new VekDrwHLRInfo(face, new Tools(nullptr, Tools::kBox3D, 0, operators3D_[1])));
+      input.infos.emplace_back(
+          new VekDrwHLRInfo(face, new Tools(nullptr, Tools::kBox3D, 0, operators3D_[1])));
       type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)
@@ -284,7 +295,8 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
   if (solid.ThreadInfo) input.infos.emplace_back(new VekDrwHLRInfo(nullptr, solid.ThreadInfo));
   if (solid.ProvenanceObject) {
     const bool isFillet = solid.ProvenanceObject->IsAKindOf("VekDrwFilletFaceProv");
-    VekBaseUnknown* info = isFillet ? solid.ProvenanceObject.Get() : new VekDrwHLRInfoDataSection(solid.ProvenanceObject);
+    VekBaseUnknown* info =
+        isFillet ? solid.ProvenanceObject.Get() : new VekDrwHLRInfoDataSection(solid.ProvenanceObject);
     input.infos.emplace_back(new VekDrwHLRInfo(nullptr, info));
     if (isFillet) type |= HlrBodyInput::kFillet;
   }
@@ -294,7 +306,8 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
   if (solid.ToolTransformation && !parameters_->GetSection() && !isCutByBox)
     input.placement = input.placement * *solid.ToolTransformation;
   input.type = type;
-  if (solid.Flags & VekDrwSolStruct::kHiddenLines) input.hiddenLines = solid.Flags & VekDrwSolStruct::kAutoHide ? 3 : 1;
+  if (solid.Flags & VekDrwSolStruct::kHiddenLines)
+    input.hiddenLines = solid.Flags & VekDrwSolStruct::kAutoHide ? 3 : 1;
   input.filletMode = filletMode_;
   input.isProjected = solid.Geometries.Size() < 2;
   input.owner = instance.GetDftLinkableObject();
@@ -339,7 +352,8 @@ void ViewComputation::GenerateAxisAndCenterLines() {
   auto wants = [&](const char* type) { return !showsCeiling && Extracts(type); };
   const bool axes = wants(VekIDrwAxisLine::ClassName()), centers = wants(VekIDrwCenterLine::ClassName());
   const int mode = axes && centers ? 0 : axes ? 1 : centers ? 2 : -1;
-  VekDrwPartPostprocessor(view_).ComputeAxisAndCenterLines(instances_, mode, wants(VekIDrwThread::ClassName()));
+  VekDrwPartPostprocessor(view_).ComputeAxisAndCenterLines(instances_, mode,
+                                                           wants(VekIDrwThread::ClassName()));
 }
 
 // What an application drew for the old result only.
@@ -350,7 +364,8 @@ void ViewComputation::RemoveNonUpdatableElements() {
     VekIOwner_var owner = element;
     VekUnicodeString name;
     VekISpecObject_var object = element;
-    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" && object && object->GetFather())
+    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" && object &&
+        object->GetFather())
       object->GetFather()->Remove(element, 0);
   }
 }

@@ -1,5 +1,5 @@
-// One computation of a view: fetch, cut, remove hidden lines, finish. It lasts as long as the computation, and
-// drops what it fetched whatever happened.
+// One computation of a view: fetch, cut, remove hidden lines, finish. It lasts as long as the computation,
+// and drops what it fetched whatever happened.
 #pragma once
 
 #include <memory>
@@ -40,7 +40,8 @@ class ViewComputation {
   int ChooseFilterMask() const;
   std::vector<VekMathPlane> ListThreadPlanes() const;
   unsigned GetTypeOfInstance() const;
-  void FeedInstance(VekDocumentInstance& instance, VekDrwHLRComputer& computer, VekDrw3DPointsGenerator& points);
+  void FeedInstance(VekDocumentInstance& instance, VekDrwHLRComputer& computer,
+                    VekDrw3DPointsGenerator& points);
   HlrBodyInput DescribeBody(VekDocumentInstance& instance, int solid, unsigned& type) const;
   void GenerateAxisAndCenterLines();
   void GenerateSymbolicRepresentations();

@@ -4,28 +4,29 @@
 #include "platform/visualisation/properties.h"
 #include "visualisation/item_properties.h"
 
-#define PLENDOR_ADAPTER(Class, Base, Interface, ...) \
-  class Class : public Base {                        \
-    VEK_COMPONENT(Class, Base)                       \
-  };                                                 \
+#define PLENDOR_ADAPTER(Class, Base, Interface, ...)  \
+  class Class : public Base {                         \
+    VEK_COMPONENT(Class, Base)                        \
+  };                                                  \
   VEK_EXTENSION(Class, VekDataExtension, __VA_ARGS__) \
   VEK_ANSWERS(Class, Interface)
 
 PLENDOR_ADAPTER(VekBaseGraphicProperties, VekExtILineicGraphicProperties, VekILineicGraphicProperties,
                 "VekEarlyGenItem", "DrwGenHybridItem")
-PLENDOR_ADAPTER(VekDrwHlrViewExtIGraphicProperties, VekElementGraphicProperties, VekIGraphicProperties, "HlrViewFeat")
-PLENDOR_ADAPTER(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent, VekIModelEvents, "VekEarlyGenItem", "HlrViewFeat",
-                "VekEarlyGenPoint", "VekEarlyHRVStabilizer", "DrwAxisSysteme", "VekDrwItemCurve", "VekDrwItemPoint",
-                "DrwSectionCallout", "DrwProjectionCallout", "DrwDetailCallout", "DrwBreakCallout", "VekEarlyGenShape",
-                "DrwGenHybridItem")
+PLENDOR_ADAPTER(VekDrwHlrViewExtIGraphicProperties, VekElementGraphicProperties, VekIGraphicProperties,
+                "HlrViewFeat")
+PLENDOR_ADAPTER(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent, VekIModelEvents, "VekEarlyGenItem",
+                "HlrViewFeat", "VekEarlyGenPoint", "VekEarlyHRVStabilizer", "DrwAxisSysteme",
+                "VekDrwItemCurve", "VekDrwItemPoint", "DrwSectionCallout", "DrwProjectionCallout",
+                "DrwDetailCallout", "DrwBreakCallout", "VekEarlyGenShape", "DrwGenHybridItem")
 
 // ---- Objects that have lines or points only at times ----
 
 VEK_EXTENSION(VekEarlyGenShapeExtIVisProperties, VekDataExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeExtIVisProperties, VekIVisProperties)
 
-// A record of the user's changes keeps the properties of whatever it stands for. It has those alone that the user
-// changed: a standard value would pass for a change, too.
+// A record of the user's changes keeps the properties of whatever it stands for. It has those alone that the
+// user changed: a standard value would pass for a change, too.
 class VekGIMEExtIVisProperties : public VekExtIVisProperties {
   VEK_COMPONENT(VekGIMEExtIVisProperties, VekExtIVisProperties)
  public:

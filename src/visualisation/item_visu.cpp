@@ -20,8 +20,8 @@ double ScaleOf(VekBaseUnknown* item) {
   VekIDftView_var view = element ? element->GetView() : VekIView_var();
   VekIAnnEltInContext_var inContext;
   VekIAnn2DPresentationContext_var context;
-  if (view && SUCCEEDED(view->GetGenView(VekIAnnEltInContext::ClassId(), inContext.ReceiveAny())) && inContext &&
-      SUCCEEDED(inContext->Get2DPresentationContext(context.Receive())) && context)
+  if (view && SUCCEEDED(view->GetGenView(VekIAnnEltInContext::ClassId(), inContext.ReceiveAny())) &&
+      inContext && SUCCEEDED(inContext->Get2DPresentationContext(context.Receive())) && context)
     context->GetScale(scale, second);
   return scale > 0 ? scale : 1;
 }
@@ -108,13 +108,13 @@ class VekDrawEdgeVisu : public ItemVisu {
     HRESULT answer = E_FAIL;
     if (VekPLine_var line = curve) {
       const VekSurParam a = line->GetStart(), b = line->GetEnd();
-      answer = VekDrwComputingToolbox::ComputeLineicZigzagPoints(a.GetU() * scale, a.GetV() * scale, b.GetU() * scale,
-                                                                 b.GetV() * scale, 1, &points, &count);
+      answer = VekDrwComputingToolbox::ComputeLineicZigzagPoints(
+          a.GetU() * scale, a.GetV() * scale, b.GetU() * scale, b.GetV() * scale, 1, &points, &count);
     } else if (VekPCircle_var circle = curve) {
       const VekSurParam center = circle->GetCenter();
       answer = VekDrwComputingToolbox::ComputeCircularZigzagPoints(
-          {center.GetU() * scale, center.GetV() * scale}, circle->GetRadius() * scale, circle->GetStartAngle(),
-          circle->GetEndAngle(), 1, &points, &count);
+          {center.GetU() * scale, center.GetV() * scale}, circle->GetRadius() * scale,
+          circle->GetStartAngle(), circle->GetEndAngle(), 1, &points, &count);
     }
     Coordinates owned(points);
     return SUCCEEDED(answer) ? CreatePolyline({points, points + 2 * count}, scale) : nullptr;

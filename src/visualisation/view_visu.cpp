@@ -1,5 +1,5 @@
-// What a generative view shows on its sheet: everything that its last update made. Of a broken view each piece
-// lies in a group of its own, so that the pieces can be moved together and apart.
+// What a generative view shows on its sheet: everything that its last update made. Of a broken view each
+// piece lies in a group of its own, so that the pieces can be moved together and apart.
 #include "interfaces/view_feature.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
@@ -187,11 +187,14 @@ static VekMathPoint2D StartOf(const VekIDrawItem_var& item) {
 
 void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
   VekIHlrView_var view = GetImpl(0);
-  auto add = [&](Vek2DBagRep& to, VekBaseUnknown* object) { VekDftVisuToolbox::RetrieveAndAddRep(&to, object, medium); };
+  auto add = [&](Vek2DBagRep& to, VekBaseUnknown* object) {
+    VekDftVisuToolbox::RetrieveAndAddRep(&to, object, medium);
+  };
   if (SUCCEEDED(view->IsAResultHRV())) {
     VekIUnknownList_var stabilizers;
     unsigned count = 0;
-    if (SUCCEEDED(view->GetHRVStabilizerList(stabilizers.Receive())) && stabilizers) stabilizers->Count(&count);
+    if (SUCCEEDED(view->GetHRVStabilizerList(stabilizers.Receive())) && stabilizers)
+      stabilizers->Count(&count);
     for (unsigned i = 0; i < count; ++i) {
       VekBaseUnknown_var stabilizer;
       stabilizers->Item(i, stabilizer.Receive());
@@ -235,7 +238,8 @@ void VekHlrViewVisu::CreatePieces(Vek2DBagRep& bag) {
     double first = 0;
     VekListValVekISpecObject_var *before = nullptr, *after = nullptr;
     lines->Item(i, VekIDrwBrokenLines::ClassId(), gap.ReceiveAny());
-    if (!VekAssert(gap) || FAILED(gap->GetTranslation(&first, &second)) || FAILED(gap->GetSketchElements(&before, &after)))
+    if (!VekAssert(gap) || FAILED(gap->GetTranslation(&first, &second)) ||
+        FAILED(gap->GetSketchElements(&before, &after)))
       return;
     std::unique_ptr<VekListValVekISpecObject_var> ownedBefore(before), ownedAfter(after);
     VekI2DCurve_var curve = before && before->Size() ? (*before)[1] : VekISpecObject_var();
@@ -288,8 +292,8 @@ void VekHlrViewVisu::RefreshPatternsAndZigZags(int kind) {
     for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
       const char showMode = item ? item->GetShowMode() : 's';
       int lineType = 1;
-      if (showMode != 's' && showMode != 'w' && SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) &&
-          lineType == 0)
+      if (showMode != 's' && showMode != 'w' &&
+          SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == 0)
         VekDibVisuEventsToolbox::DispatchModify(item);
     }
   for (const VekBaseUnknown_var& shape : view->GetShapeList()) VekDibVisuEventsToolbox::DispatchModify(shape);

@@ -125,7 +125,8 @@ TEST_F(Texts, PointWithTheirLeaders) {
 
 TEST_F(Texts, MoveWithTheirLeaders) {
   VekIDrwLeader_var leader;
-  VekIDrwText_var text = VekIAnnBaseFactory_var(view)->CreateTextWithLeader(17, 10, 0, "M10", leader.Receive());
+  VekIDrwText_var text =
+      VekIAnnBaseFactory_var(view)->CreateTextWithLeader(17, 10, 0, "M10", leader.Receive());
   leader->SetPoint(1, 20, 5);
   VekMathTransformation2D shift(VekMathVector2D(100, 0)), turn(VekPI / 2, VekMathPoint2D());
   ASSERT_EQ(S_OK, VekIMove2D_var(text)->Move(shift * turn));

@@ -102,7 +102,8 @@ TEST(Display, FollowsWhatElementsShowOfOthers) {
   EXPECT_GT(ReachOf(view), narrow + 20);
 
   // An instance shows a sketch that lies elsewhere.
-  const double origin[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, near[2] = {20, 0}, far[2] = {300, 0};
+  const double origin[3] = {0, 0, 0}, x[3] = {1, 0, 0}, y[3] = {0, 1, 0}, near[2] = {20, 0},
+               far[2] = {300, 0};
   VekISketch_var source = VekISketchFactory_var(f.sheet)->CreateSketch(origin, x, y);
   VekI2DLine_var line = VekI2DWFFactory_var(source)->CreateLine(origin, near);
   VekI2DDitto_var ditto;

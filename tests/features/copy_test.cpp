@@ -103,7 +103,8 @@ TEST_F(Copy, GoesThroughTheClipboardToItsTarget) {
 
 TEST_F(Copy, LeavesOutWhatMustNotBeCopiedOrCutAlone) {
   VekICutAndPastable_var clipboard = drawing.container;
-  VekListValVekBaseUnknown_var extracted, objects = {VekBaseUnknown_var(section), VekBaseUnknown_var(callout)};
+  VekListValVekBaseUnknown_var extracted,
+      objects = {VekBaseUnknown_var(section), VekBaseUnknown_var(callout)};
   VekTakeErrorLog();
   EXPECT_EQ(clipboard->Extract(extracted, objects, nullptr), 1);
   ASSERT_EQ(extracted.Size(), 1);

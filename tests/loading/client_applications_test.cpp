@@ -78,7 +78,8 @@ class TestClientSources : public VekIDftGenRequestProvider {
   HRESULT GetGenRequest(VekBaseUnknown* object, VekDftGenContext*, VekDftGenRequestWithMatrix**, int* count,
                         bool* replaces) override {
     *count = 0;
-    *replaces = TestClient::takesPart && VekIAlias_var(object)->GetAlias().ToStdString().starts_with("Base plate");
+    *replaces =
+        TestClient::takesPart && VekIAlias_var(object)->GetAlias().ToStdString().starts_with("Base plate");
     return S_OK;
   }
 };

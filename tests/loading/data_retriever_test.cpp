@@ -43,7 +43,8 @@ class TestSwitch : public VekIPsiRepresentationLoadMode {
   static inline std::set<std::string> switched;
 };
 static int NoteSwitch(VekBaseUnknown* representation) {
-  if (TestLoadMode::mode) TestSwitch::switched.insert(VekIAlias_var(representation)->GetAlias().ToStdString());
+  if (TestLoadMode::mode)
+    TestSwitch::switched.insert(VekIAlias_var(representation)->GetAlias().ToStdString());
   return 0;
 }
 VEK_EXTENSION(TestSwitch, VekCodeExtension, "PCCMemQemRepReference")
@@ -134,9 +135,9 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
   const auto& second = found.At(kSecondBolt)->GetSolids()[0];
   EXPECT_NE(first, second);
   EXPECT_TRUE(first->Body->IsEqual(second->Body));
-  EXPECT_FALSE(found.At(kFirstBolt)
-                   ->GetDftLinkableObject()
-                   ->Compare(found.At(kSecondBolt)->GetDftLinkableObject()) == S_OK);
+  EXPECT_FALSE(
+      found.At(kFirstBolt)->GetDftLinkableObject()->Compare(found.At(kSecondBolt)->GetDftLinkableObject()) ==
+      S_OK);
 }
 
 TEST_F(DataRetrieverTest, FollowsTheModel) {

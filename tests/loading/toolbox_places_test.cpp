@@ -77,8 +77,8 @@ TEST_F(ToolboxTest, FacesSeenFromTheirEdge) {
     ASSERT_EQ(VekOmbObjectInContext::CreateElementInContext(path, face, inContext.Receive()), S_OK);
     VekMathDirection normal(0, 0, 1);
     unsigned char perpendicular = 2;
-    const HRESULT answer =
-        toolbox->IsPlanarFacePerpendicularToGenView(inContext, VekIDftView_var(view), &perpendicular, &normal);
+    const HRESULT answer = toolbox->IsPlanarFacePerpendicularToGenView(inContext, VekIDftView_var(view),
+                                                                       &perpendicular, &normal);
     if (FAILED(answer)) {
       ++curved;
       EXPECT_EQ(perpendicular, 0);
@@ -98,7 +98,8 @@ TEST_F(ToolboxTest, NamesAndRepresentations) {
   EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetBodyName(VekDrwSolStruct()), "");
   VekDrwSolStruct body;
   body.LinkableFeature = assembly.boltPart.body;
-  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetBodyName(body), VekIAlias_var(assembly.boltPart.body)->GetAlias());
+  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetBodyName(body),
+            VekIAlias_var(assembly.boltPart.body)->GetAlias());
 
   VekDftGenContext_var context;
   VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive());
@@ -107,12 +108,14 @@ TEST_F(ToolboxTest, NamesAndRepresentations) {
   ASSERT_EQ(shown.Size(), 4);
   const VekUnicodeString last = VekDrwGenerativeToolBoxImpl::GetNodeName(shown[4]);
   EXPECT_TRUE(last.ToStdString().ends_with(" -- Bolt.2")) << last.ToStdString();
-  EXPECT_EQ(toolbox->ComputeListOfResultRepresentations(links, context, LinkTo({assembly.bracket}), shown), S_OK);
+  EXPECT_EQ(toolbox->ComputeListOfResultRepresentations(links, context, LinkTo({assembly.bracket}), shown),
+            S_OK);
   EXPECT_EQ(shown.Size(), 1);
   EXPECT_EQ(toolbox->ComputeListOfResultRepresentations(links, context, nullptr, shown), E_FAIL);
 
   int version = 5;
-  EXPECT_EQ(toolbox->GetGenVersionDebug(VekISpecObject_var(GenerationOf(view)), version), E_FAIL) << "nobody answers it";
+  EXPECT_EQ(toolbox->GetGenVersionDebug(VekISpecObject_var(GenerationOf(view)), version), E_FAIL)
+      << "nobody answers it";
   EXPECT_EQ(version, 0);
   EXPECT_TRUE(toolbox->Get2DBoundingBoxRender(nullptr, VekMathPlane(), 1e6).IsEmpty());
 }

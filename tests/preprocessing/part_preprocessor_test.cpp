@@ -52,7 +52,8 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
     std::set<int> levels;
     for (const auto& solid : instance.GetSolids()) {
       if (!solid->Body) continue;
-      std::unique_ptr<VekTopMathEvalToolKit> toolKit(VekPGMCreateTopMathEvalToolKit(instance.GetGeoFactory()));
+      std::unique_ptr<VekTopMathEvalToolKit> toolKit(
+          VekPGMCreateTopMathEvalToolKit(instance.GetGeoFactory()));
       VekListPtrVekFace faces;
       solid->Body->GetCells(2, faces);
       for (VekFace* face : faces) {
@@ -135,7 +136,8 @@ TEST_F(PartPreprocessorTest, DetailsDropWhatTheyMiss) {
     VekMathBox box;
     Of(instances, "Base plate.1").GetSolids()[0]->Body->GetBoundingBox(box);
     EXPECT_NEAR(box.GetXMax() - box.GetXMin(), 8, 0.01);
-    for (const VekDrwFacStruct& face : Of(instances, "Base plate.1").GetFunctionnalFaces(0)) EXPECT_EQ(face.Kind, 2);
+    for (const VekDrwFacStruct& face : Of(instances, "Base plate.1").GetFunctionnalFaces(0))
+      EXPECT_EQ(face.Kind, 2);
   }
   EXPECT_EQ(CountGeometry(), before);
 }
@@ -155,7 +157,8 @@ TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
     const VekDocumentInstance& instance = Of(instances, name);
     ASSERT_EQ(instance.GetSolids().size(), 1u);
     VekMathBox box;
-    VekPolyGetBoundingBox(instance.GetSolids()[0]->PolyBody->GetPolyBody(), &instance.GetTransformation(), box);
+    VekPolyGetBoundingBox(instance.GetSolids()[0]->PolyBody->GetPolyBody(), &instance.GetTransformation(),
+                          box);
     EXPECT_NEAR(box.GetZMax(), highest, 0.01);
   }
 }

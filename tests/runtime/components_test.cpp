@@ -58,7 +58,9 @@ class RoundThing : public VekIRound {
 };
 VEK_EXTENSION(RoundThing, VekCodeExtension, "BaseType")
 VEK_ANSWERS(RoundThing, VekIRound)
-static int IsRound(VekBaseUnknown*) { return roundAnswers; }
+static int IsRound(VekBaseUnknown*) {
+  return roundAnswers;
+}
 VEK_PRECONDITION(RoundThing, IsRound)
 
 // Answers for the derived type what its base answers for the base type.
@@ -109,7 +111,8 @@ TEST(Components, PreconditionsAreAskedAtEachBinding) {
 
 TEST(Components, MadeAndFoundByName) {
   VekISized_var sized;
-  EXPECT_TRUE(SUCCEEDED(VekInstantiateComponent("PlainThing", VekISized::ClassId(), sized.ReceiveAny())) && sized);
+  EXPECT_TRUE(SUCCEEDED(VekInstantiateComponent("PlainThing", VekISized::ClassId(), sized.ReceiveAny())) &&
+              sized);
   EXPECT_EQ(7, sized->Size());
   EXPECT_TRUE(FAILED(VekInstantiateComponent("NoSuchThing", VekISized::ClassId(), (void**)sized.Receive())));
   VekBaseUnknown_var byName;

@@ -162,13 +162,15 @@ TEST(Scripts, ArraysNeverWriteBeyondTheBuffer) {
 
 TEST(Messages, ParametersAreNotReadAgainAndBlanksStay) {
   auto message = [](const char* catalog, const char* key, std::vector<VekUnicodeString> parameters = {}) {
-    return VekMsgCatalog::BuildMessage(catalog, key, parameters.data(), static_cast<int>(parameters.size()), "none");
+    return VekMsgCatalog::BuildMessage(catalog, key, parameters.data(), static_cast<int>(parameters.size()),
+                                       "none");
   };
   EXPECT_EQ(message("VekDrwViewErrorDlg", "TitleViewsInError", {"12"}), "Errors in views (12)");
   EXPECT_NE(message("VekMessageForViewUpdate", "BooleanPartViewError", {"{2}", "Body.1"})
                 .SearchSubString("\"Body.1\" of \"{2}\""),
             -1);
-  EXPECT_EQ(message("VekDrwMaterialDomainAuthoring", "VekDrwMaterialDomainAuthoring.PatternName.Copy"), "Copy of ");
+  EXPECT_EQ(message("VekDrwMaterialDomainAuthoring", "VekDrwMaterialDomainAuthoring.PatternName.Copy"),
+            "Copy of ");
   EXPECT_EQ(message("VekDrwViewErrorDlg", "NoSuchKey"), "none");
   EXPECT_EQ(message("../messages/VekDrwViewErrorDlg", "View"), "none") << "a catalog is a name, never a path";
 }

@@ -40,7 +40,8 @@ TEST(Sketch, EveryKindOfCurveIsKnownByItsLength) {
     EXPECT_NEAR(end / 2, parameter, 1e-3);
     EXPECT_NEAR(0, distance, 1e-6);
     VekISketch_var sketch;
-    VekISketchElement_var(c.curve)->GetSketch(VekISketch::ClassId(), reinterpret_cast<void**>(sketch.Receive()));
+    VekISketchElement_var(c.curve)->GetSketch(VekISketch::ClassId(),
+                                              reinterpret_cast<void**>(sketch.Receive()));
     EXPECT_TRUE(sketch == f.view);
   }
 }

@@ -26,7 +26,8 @@ class TemporarySettings {
     }
   }
   ~TemporarySettings() {
-    for (const char* name : names_) VekSettingRepository::GetRepository("DraftingOptions")->RemoveSetting(name);
+    for (const char* name : names_)
+      VekSettingRepository::GetRepository("DraftingOptions")->RemoveSetting(name);
   }
 
  private:
@@ -54,8 +55,8 @@ TEST_F(ParametersTest, FallBackToWhatViewsAlwaysDid) {
 TEST_F(ParametersTest, WireframeIsOneWord) {
   struct {
     int word, mode, points, colors, symbol;
-  } cases[] = {{0, 0, 0, 0, 0},        {0x1001, 2, 0, 0, 0}, {0x1000, 0, 0, 0, 0},
-               {0x1, 1, 0, 0, 0},      {0x2E, 0, 1, 1, 2},   {0xFF8, 0, 0, 0, 255}};
+  } cases[] = {{0, 0, 0, 0, 0},   {0x1001, 2, 0, 0, 0}, {0x1000, 0, 0, 0, 0},
+               {0x1, 1, 0, 0, 0}, {0x2E, 0, 1, 1, 2},   {0xFF8, 0, 0, 0, 255}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.word);
     fields.SetInteger("WFMode", c.word);
@@ -75,9 +76,10 @@ TEST_F(ParametersTest, WireframeIsOneWord) {
 }
 
 TEST_F(ParametersTest, NewViewsTakeOnlyRefusalsFromTheSettings) {
-  TemporarySettings settings{{"GenAxisCreate", 1}, {"GenCenterCreate", 0}, {"GenWireFrame", 1}, {"GenWireFrameMod", 2},
-                             {"GenHiddenLines", 1}, {"GenHiddenLinesAutoHide", 1}, {"GenFilCreate", 1},
-                             {"DrwGenFilConfigure", 7}, {"Drw3DExtractedRepresentations", 3}};
+  TemporarySettings settings{
+      {"GenAxisCreate", 1},   {"GenCenterCreate", 0},    {"GenWireFrame", 1},
+      {"GenWireFrameMod", 2}, {"GenHiddenLines", 1},     {"GenHiddenLinesAutoHide", 1},
+      {"GenFilCreate", 1},    {"DrwGenFilConfigure", 7}, {"Drw3DExtractedRepresentations", 3}};
   EXPECT_EQ(spec->InitializeFromSettings(0), S_OK);
   EXPECT_FALSE(fields.IsSet("GenAxisLine"));
   EXPECT_TRUE(fields.IsSet("GenCenterLine"));
@@ -114,9 +116,11 @@ TEST_F(ParametersTest, RasterModeIsStoredWithItsLight) {
 
 TEST_F(ParametersTest, PlaneChangesOnlyBeyondTheTolerance) {
   VekISketch_var sketch = view;
-  spec->SetProjectionPlane(VekMathPlane(VekMathPoint(1e-5, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  spec->SetProjectionPlane(
+      VekMathPlane(VekMathPoint(1e-5, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
   EXPECT_EQ(spec->GetProjectionPlane().GetOrigin().GetX(), 0);
-  spec->SetProjectionPlane(VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  spec->SetProjectionPlane(
+      VekMathPlane(VekMathPoint(5, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
   EXPECT_EQ(spec->GetProjectionPlane().GetOrigin().GetX(), 5);
   EXPECT_LT((spec->GetProjectionPlane().GetSecondDirection() - VekMathVector(0, 0, 1)).Norm(), 1e-12);
 

@@ -51,12 +51,15 @@ TEST(Provenance, LeadsFromThe3DModelToItsEdges) {
   shown.bolt1.body->GetNeighbours(edges[1], 2, neighbours);
   ASSERT_EQ(neighbours.Size(), 2);
   VekListPtrVekGeometry both = {neighbours[1], neighbours[2]};
-  VekListValVekIDrawItem_var between = shown.generation->SearchListDrawItem(&both, shown.bolt1.representation);
+  VekListValVekIDrawItem_var between =
+      shown.generation->SearchListDrawItem(&both, shown.bolt1.representation);
   ASSERT_EQ(between.Size(), 1) << "only the edge between the two faces";
   EXPECT_EQ(between[1], shown.ofBolt1[1]);
 
-  EXPECT_EQ(shown.generation->SearchListDrawItemFromBody(shown.bracket.body, nullptr).Size(), shown.ofBracket.Size());
-  EXPECT_EQ(shown.generation->SearchListDrawItem(nullptr, shown.bolt2.representation).Size(), shown.ofBolt2.Size());
+  EXPECT_EQ(shown.generation->SearchListDrawItemFromBody(shown.bracket.body, nullptr).Size(),
+            shown.ofBracket.Size());
+  EXPECT_EQ(shown.generation->SearchListDrawItem(nullptr, shown.bolt2.representation).Size(),
+            shown.ofBolt2.Size());
   std::unique_ptr<VekListValVekIDrawItem_var> ofFeature(
       shown.generation->SearchListDrawItemFromFeature(shown.bracket.feature));
   ASSERT_TRUE(ofFeature);
@@ -100,7 +103,8 @@ TEST(Provenance, FollowsRemovalAndUndo) {
 
 TEST(Provenance, SharesLinksAndPlacements) {
   AssemblyView shown;
-  EXPECT_EQ(shown.generation->GetNbSeenRepInstances(), 6) << "a representation and a feature for each of three";
+  EXPECT_EQ(shown.generation->GetNbSeenRepInstances(), 6)
+      << "a representation and a feature for each of three";
   VekListValVekBaseUnknown_var products;
   ASSERT_EQ(shown.generation->GetListOfSeenProduct(products), S_OK);
   EXPECT_EQ(products.Size(), 3);
