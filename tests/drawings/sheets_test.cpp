@@ -1,0 +1,26 @@
+// Whole sheets, as the program draws them.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "tests/drawings/golden.h"
+
+TEST(Sheets, LookAsBefore) {
+  struct {
+    const char *drawing, *arguments;
+  } cases[] = {
+      {"bracket.svg", ""},
+      {"bracket_hidden.svg", "--hidden"},
+      {"assembly.svg", "'" EXAMPLES "assembly.step'"},
+      {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
+      {"knob.svg", "'" EXAMPLES "knob.step'"},
+      {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
+  };
+  for (const auto& c : cases) {
+    const std::string output = std::string(BUILD) + c.drawing;
+    const std::string command = "'" DRAW "' " + std::string(c.arguments) + " -o '" + output + "'";
+    EXPECT_EQ(std::system(command.c_str()), 0) << command;
+    ExpectGolden(c.drawing, ReadFile(output));
+    std::remove(output.c_str());
+  }
+}
