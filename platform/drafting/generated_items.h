@@ -14,6 +14,7 @@ class Vek2DCustomRep;
 class VekGraphicAttributeSet;
 class VekGraphicPrimitive;
 class VekMathTransformation;
+class VekRep;
 VEK_HANDLES(VekBody);
 VEK_HANDLES(VekCurve);
 VEK_HANDLES(VekEdge);
@@ -23,8 +24,10 @@ VEK_HANDLES(VekGeometry);
 VEK_HANDLES(VekIBasicTool);
 VEK_HANDLES(VekIDftGenExternalLink);
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDftPattern);
 VEK_HANDLES(VekIDrwMaterial);
 VEK_HANDLES(VekIDrwPattern);
+VEK_HANDLES(VekIHlrView);
 VEK_HANDLES(VekIPatternMappingTable);
 VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIProduct);
@@ -184,8 +187,11 @@ class VekIDrawShape : public virtual VekBaseUnknown {
   virtual VekIProduct_var GetProduct() = 0;
   virtual HRESULT GetLinkableObject(VekIDftLinkableObject** object) = 0;
   virtual VekBaseUnknown_var GetLinkedElement() = 0;
-  virtual HRESULT ReplacePattern(const VekIDrwPattern_var& pattern) = 0;
-  virtual HRESULT SetPattern(const VekIDrwPattern_var& pattern) = 0;
+  // Another pattern for the 3D object, wherever the drawing shows it; the old one is deleted. `chosen` tells
+  // that somebody chose the pattern, as in the pattern's table.
+  virtual void ReplacePattern(const VekIDrwPattern_var& pattern, const int* chosen) = 0;
+  // One that no table has yet; without pattern the shape leaves its table.
+  virtual void SetPattern(const VekIDrwPattern_var& pattern) = 0;
   virtual void ComputePattern(const VekIView_var& view = nullptr) = 0;
   virtual HRESULT GetLinkOccurrence(VekIDftLinkableObject** occurrence) = 0;
   virtual void SetLinkOccurrence(VekIDftLinkableObject* occurrence) = 0;
@@ -197,12 +203,25 @@ class VekIDrawShape : public virtual VekBaseUnknown {
   virtual HRESULT GetDrwMaterial(VekIDrwMaterial** material) = 0;
   virtual VekIPatternMappingTable_var GetPatternMappingTable() = 0;
   virtual HRESULT SetPatternMappingTable(const VekBaseUnknown_var& table) = 0;
+  // To all other views that show the 3D object.
   virtual HRESULT PropagatePattern() = 0;
+  // A pattern with a tag is its own: it takes no part in propagation.
   virtual HRESULT SetHFRTag(int tag) = 0;
   virtual HRESULT GetHFRTag(int& tag) = 0;
-  virtual HRESULT SetStandardPattern(const VekIView_var& view) = 0;
+  // By its name in the drafting standard.
+  virtual HRESULT SetStandardPattern(const VekUnicodeString& name, int propagate) = 0;
 };
 VEK_HANDLES(VekIDrawShape);
+
+// The same area for client applications.
+class VekIDrwGenDrawShape : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwGenDrawShape)
+  // Appends the number of points of each contour, and for each point a new double[2], which the caller
+  // deletes.
+  virtual HRESULT GetShapeContours(int* count, VekRawCollint& pointCounts, VekRawCollPV& points) = 0;
+  virtual HRESULT GetShapePattern(VekIDftPattern** pattern) = 0;
+};
+VEK_HANDLES(VekIDrwGenDrawShape);
 
 // ---- Raster results ----
 
@@ -237,6 +256,39 @@ class VekIDftHRVStabilizer : public virtual VekBaseUnknown {
   virtual HRESULT StoreRep() = 0;
 };
 VEK_HANDLES(VekIDftHRVStabilizer);
+
+// Keeps the representation of a raster result in the drawing.
+class VekIDftGenRep : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenRep)
+  // Also hands out what was stored; the caller deletes it with delete[].
+  virtual HRESULT SetGenRep(VekRep* rep, unsigned char** data, unsigned* length) = 0;
+  virtual HRESULT GetGenRep(VekRep** rep) = 0;  // a new one
+  virtual HRESULT SetGenRepStream(const unsigned char* data, unsigned length) = 0;
+};
+VEK_HANDLES(VekIDftGenRep);
+
+// ---- Occluded items ----
+
+// Edges wholly hidden by others stay with their view until its update ends. In between client applications
+// may look them up, and keep those that they need: component "VekDrwGenOcclusionToolBox".
+class VekIDftGenOcclusionServices : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenOcclusionServices)
+  using Items = VekListValVekIDrawItem_var;
+  // Without representation instance those of all instances.
+  virtual Items SearchListOccludedDrawItem(VekIHlrView* view, VekGeometry* geometry,
+                                           const VekIDftLinkableObject_var& repInstance) = 0;
+  virtual Items SearchListOccludedDrawItemFromFeature(VekIHlrView* view, const VekISpecObject_var& feature,
+                                                      const VekIDftLinkableObject_var& repInstance) = 0;
+  virtual Items SearchListOccludedAndVisibleDrawItem(VekIHlrView* view, VekGeometry* geometry,
+                                                     const VekIDftLinkableObject_var& repInstance) = 0;
+  virtual Items GetOccludedDrawItemList(VekIHlrView* view) = 0;
+  virtual VekDftGenOcclusionType GetOcclusionType(VekIDrawItem* item) = 0;
+  virtual HRESULT RemoveDrawItemFromView(VekIHlrView* view, VekIDrawItem* item) = 0;
+  // The item stays when the update ends.
+  virtual HRESULT PersistOccludedDrawItemInView(VekIHlrView* view, VekIDrawItem* item) = 0;
+  virtual HRESULT IsHLROcclusionActive(VekIHlrView* view, unsigned char* active) = 0;
+};
+VEK_HANDLES(VekIDftGenOcclusionServices);
 
 // ---- Informations that applications keep with generated objects ----
 

@@ -260,7 +260,9 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2,
                                 const VekMathVector& sightDirection, const VekIView_var& parent,
                                 int sectionMode, VekBaseUnknown* profile3D, VekBaseUnknown* product) = 0;
-  virtual HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) = 0;
+  // The profile lies in the parent view, which also shows its callout.
+  virtual HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection,
+                                   const VekIView_var& parent) = 0;
   virtual HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView,
                                  int quick) = 0;
   virtual HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth,

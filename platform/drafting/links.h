@@ -193,6 +193,15 @@ class VekIDftGenViewLinks : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenViewLinks);
 
+// The same for client applications that look into 3D objects before a view exists.
+class VekIDrwGenServicesAccess : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwGenServicesAccess)
+  virtual HRESULT AddLink(VekBaseUnknown* object) = 0;
+  // A new box around all links.
+  virtual HRESULT GetBoundingBox(VekDftGenContext* context, VekMathBox** box) = 0;
+};
+VEK_HANDLES(VekIDrwGenServicesAccess);
+
 // The links that are to be loaded when a drawing is opened. Fails when there are none; otherwise the caller
 // owns the access, the array, and one reference of each key.
 class VekIDftExternalLinkForOpen : public virtual VekBaseUnknown {

@@ -8,6 +8,7 @@
 
 class VekHatchingPattern;
 class VekPatternVisu;
+class VekSO;
 VEK_HANDLES(VekIContainer);
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekILinkableObject);
@@ -100,6 +101,14 @@ class VekIDftVectorPattern : public virtual VekIDftPattern {
   virtual void SetLineType(int lineType) = 0;
 };
 VEK_HANDLES(VekIDftVectorPattern);
+
+// Hands the pattern of the painted element on to others.
+class VekIDrwPainterProperties : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwPainterProperties)
+  // Takes what cannot be painted out of the selection.
+  virtual HRESULT ApplyPainterProperties(VekSO* selection) = 0;
+};
+VEK_HANDLES(VekIDrwPainterProperties);
 
 // On the drawing's feature container.
 class VekIDftFactory : public virtual VekBaseUnknown {

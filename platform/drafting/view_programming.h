@@ -5,9 +5,13 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
+class VekAdpPLMExpandSpecification;
 class VekDftGenViewProperties;
+class VekMathTransformation;
+VEK_HANDLES(VekIAdpPLMIdentificator);
 VEK_HANDLES(VekIDftGenContext);
 VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekIPrdObject);
 VEK_HANDLES(VekIView);
 VEK_HANDLES(VekOmbObjectInContext);
 
@@ -237,3 +241,103 @@ class VekIViewOperatorsObservable : public virtual VekBaseUnknown {
   virtual HRESULT RemoveObserver(VekBaseUnknown* observer) = 0;
 };
 VEK_HANDLES(VekIViewOperatorsObservable);
+
+// ---- Filters ----
+
+// A view that shows what one filter lets through. `update` computes the view again at once.
+class VekIDftGenFilteredView : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenFilteredView)
+  // In place of what the view shows now.
+  virtual HRESULT ApplyComponentFilters(VekBaseUnknown* filter, bool update) = 0;
+  virtual HRESULT RemoveFilters(bool update) = 0;
+  virtual HRESULT IsFiltered(bool* filtered) = 0;
+  virtual HRESULT GetPLMExpandSpecification(VekAdpPLMExpandSpecification** specification) = 0;  // a new one
+  virtual HRESULT GetFilterName(VekUnicodeString& name) = 0;
+};
+VEK_HANDLES(VekIDftGenFilteredView);
+
+// The same with several filters; positions count from 1.
+class VekIDftGenMultiFilteredView : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenMultiFilteredView)
+  // In addition to the filters that the view has.
+  virtual HRESULT ApplyComponentFilters(VekBaseUnknown* filter, bool update) = 0;
+  virtual HRESULT RemoveFilters(bool update) = 0;
+  virtual HRESULT RemoveFilter(int position, bool update) = 0;
+  virtual HRESULT IsFiltered(bool* filtered) = 0;
+  virtual HRESULT GetNbFilters(unsigned* count) = 0;
+  virtual HRESULT GetPLMExpandSpecification(int position, VekAdpPLMExpandSpecification** specification) = 0;
+  virtual HRESULT GetFilterName(int position, VekUnicodeString& name) = 0;
+};
+VEK_HANDLES(VekIDftGenMultiFilteredView);
+
+// ---- Questions about views ----
+
+// What ProjectPoint leaves out.
+enum VekDftProjectPointFlag : int {
+  VekDftOpenProfileEnds = 0x2,  // the ends of a section's profile go on for ever
+  VekDftNoBreakoutTest = 0x4,
+  VekDftNoBreakShift = 0x8,
+  VekDftNo3DBoxTest = 0x10,
+  VekDftNoDetailTest = 0x20
+};
+
+// Component "VekDftGenerativeToolBoxImpl". S_FALSE: the view has no such operator. Arrays are new[], for the
+// caller; positions count from 1.
+class VekIDftGenToolBox : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenToolBox)
+  // ---- Workspace filters. Names are appended.
+  virtual HRESULT ListFilterNames(VekIPrdObject* product, VekListValVekUnicodeString& names) = 0;
+  virtual HRESULT ListFilterNamesOfComponent(VekIAdpPLMIdentificator* product,
+                                             VekListValVekUnicodeString& names) = 0;
+  // A new specification, which loads what the filter lets through.
+  virtual HRESULT GetFilterExpandSpecification(VekIPrdObject* product, const VekUnicodeString& name,
+                                               VekAdpPLMExpandSpecification** specification) = 0;
+  // Brings the copy that drawings use in line with the filter; an empty name stands for the filter's own.
+  virtual HRESULT UpdateDraftingFilter(VekIAdpPLMIdentificator* filter, const VekUnicodeString& name) = 0;
+
+  // ---- From space to the view
+  virtual HRESULT GetUnfoldTransformation(VekBaseUnknown* item, VekMathTransformation* transformation) = 0;
+  virtual HRESULT GetTransformationAtPoint(const VekMathPoint2D* point, VekIView* view,
+                                           VekMathTransformation* transformation) = 0;
+  // The plane in which the section was cut that shows this item; `cut`: it is cut there.
+  virtual HRESULT GetProfileLinePlane(VekBaseUnknown* item, VekMathPlane* plane, bool* cut) = 0;
+  // No point when the view does not show it. Flags of VekDftProjectPointFlag.
+  virtual HRESULT ProjectPoint(const VekMathPoint* point, VekIView* view, int flags, VekMathPoint2D** points,
+                               int* count) = 0;
+
+  // ---- Operators of a view, in space
+  virtual HRESULT GetSectionProfile(VekIView* view, VekMathPoint** points, int* count,
+                                    VekMathVector* direction, bool* aligned, bool* sectionCut) = 0;
+  virtual HRESULT GetClippingBoxCorners(VekIView* view, VekMathPoint* corner, VekMathPoint* alongI,
+                                        VekMathPoint* alongJ, VekMathPoint* alongK) = 0;
+  virtual HRESULT GetClippingSlabPlanes(VekIView* view, VekMathPlane* first, VekMathPlane* second) = 0;
+  virtual HRESULT GetClippingPlane(VekIView* view, VekMathPlane* plane) = 0;
+  virtual HRESULT GetBreakoutCount(VekIView* view, int* count) = 0;
+  virtual HRESULT GetBreakoutProfile(VekIView* view, int index, VekMathPoint** points, int* count, int,
+                                     VekMathPlane* first, VekMathPlane* second) = 0;
+  virtual HRESULT GetBrokenLineCount(VekIView* view, int* count) = 0;
+  // Both sides of a break, and how far each is moved.
+  virtual HRESULT GetBreakPlanes(VekIView* view, int index, VekMathPlane* first, VekMathPlane* second,
+                                 VekMathVector* firstShift, VekMathVector* secondShift) = 0;
+  virtual HRESULT GetDetailPolygon(VekIView* view, VekMathPoint** points, int* count, int, bool* clipping,
+                                   bool* quick) = 0;
+  virtual HRESULT GetDetailCircle(VekIView* view, VekMathPoint* center, double* radius, int, bool* clipping,
+                                  bool* quick) = 0;
+
+  // Names of the files that hold styles of generative views.
+  virtual HRESULT ListGenerativeParameterFiles(VekListValVekUnicodeString& names) = 0;
+};
+VEK_HANDLES(VekIDftGenToolBox);
+
+// Answered by the same component.
+class VekIDftGenerativeToolBox : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenerativeToolBox)
+  // Loads what the views show.
+  virtual HRESULT OpenViewSpecifications(VekListValVekBaseUnknown_var& views) = 0;
+  // `normal` may be null.
+  virtual HRESULT IsPlanarFacePerpendicularToView(VekOmbObjectInContext* face, VekIDftView* view,
+                                                  unsigned char* perpendicular, VekMathDirection* normal) = 0;
+  // Paths to the 3D elements that an axis line, center line or thread stands for, in a new list.
+  virtual HRESULT GetLinkedElementPaths(VekBaseUnknown* element, VekIUnknownList** paths) = 0;
+};
+VEK_HANDLES(VekIDftGenerativeToolBox);

@@ -104,6 +104,17 @@ class VekIADrawingView : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIADrawingView);
 
+// On generated items, for commands that make views.
+class VekIDrwViewCreationQuery : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwViewCreationQuery)
+  // The constraint that a sketch has on the item already.
+  virtual HRESULT GetConstraintOnElement(VekSketchingAssistantModel* model,
+                                         const VekSktConstraintManager* manager,
+                                         VekSktConstraint*& constraint) = 0;
+  virtual int Reserved2() { return 1; }
+};
+VEK_HANDLES(VekIDrwViewCreationQuery);
+
 // ---- Name and lock ----
 
 class VekIViewName : public virtual VekBaseUnknown {

@@ -73,7 +73,8 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   HRESULT CreateSection(const VekISketch_var& profile, int definition1, int definition2,
                         const VekMathVector& sightDirection, const VekIView_var& parent, int sectionMode,
                         VekBaseUnknown* profile3D, VekBaseUnknown* product) override;
-  HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) override;
+  HRESULT CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection,
+                           const VekIView_var& parent) override;
   HRESULT CreateClipping(const VekISketch_var& profile, const VekIView_var& motherView, int quick) override;
   HRESULT CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth, const VekMathPlane& plane1,
                          const VekMathPlane& plane2) override;

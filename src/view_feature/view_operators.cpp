@@ -70,11 +70,12 @@ HRESULT VekGenerSpec::CreateSection(const VekISketch_var& profile, int unfold, i
   return Register(feature, false);
 }
 
-HRESULT VekGenerSpec::CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection) {
+HRESULT VekGenerSpec::CreateProjection(const VekISketch_var& profile, const VekMathVector& sightDirection,
+                                       const VekIView_var& parent) {
   VekIDrwFactory_var factory = FactoryOf(View());
   VekIProjection_var projection;
   if (!VekAssert(profile && factory) ||
-      FAILED(factory->CreateProjection(nullptr, VekIProjection::ClassId(), projection.ReceiveAny())) ||
+      FAILED(factory->CreateProjection(parent, VekIProjection::ClassId(), projection.ReceiveAny())) ||
       !VekAssert(projection))
     return E_UNEXPECTED;
   OfView().AddFeature(kOperators, projection);
