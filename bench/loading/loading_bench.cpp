@@ -3,8 +3,8 @@
 #include <malloc.h>
 
 #include "host/examples.h"
+#include "links/generation_context.h"
 #include "loading/data_retriever.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
@@ -29,7 +29,7 @@ struct Machine : DrawingFixture {
     VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
     feature->GetViewLinks(links.Receive());
     links->AddPositiveLink(root);
-    VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
+    NewGenContext(view, context.Receive(), nullptr, true);
     context->AddProjectionPlane(VekMathPlane());
   }
 

@@ -1,6 +1,7 @@
 #include "api/update_services.h"
 
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -38,7 +39,7 @@ static bool AskLinkedObject(VekBaseUnknown* feature, VekIDftGenViewLinks& links,
       FAILED(objects->Item(0, VekIDftExtractableViewInfo::ClassId(), info.ReceiveAny())) || !info)
     return false;
   VekDftGenContext_var context;
-  if (SUCCEEDED(VekDrwGenerativeToolBoxImpl::NewGenContext(feature, context.Receive(), nullptr, true)))
+  if (SUCCEEDED(NewGenContext(feature, context.Receive(), nullptr, true)))
     info->GetExtractionStatus(context, first, second);
   return true;
 }

@@ -1,6 +1,5 @@
 #include "api/view_update.h"
 
-#include "computation/software_configuration.h"
 #include "interfaces/view_feature.h"
 #include "links/process_manager.h"
 #include "platform/drafting/display_services.h"
@@ -12,6 +11,7 @@
 #include "platform/part/features.h"
 #include "platform/runtime/system.h"
 #include "platform/visualisation/events.h"
+#include "preprocessing/software_configuration.h"
 #include "startup/switches.h"
 #include "visualisation/item_properties.h"
 

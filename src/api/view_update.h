@@ -1,8 +1,8 @@
 // Every update of a generative view that somebody asks for begins here.
 #pragma once
 
-#include "api/position_keeper.h"
 #include "platform/drafting/view_programming.h"
+#include "view_spec/position_keeper.h"
 
 class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
   VEK_COMPONENT(VekEDftGenViewUpdate)

@@ -4,8 +4,8 @@
 #include <memory>
 #include <vector>
 
-#include "computation/info_records.h"
 #include "platform/drafting/links.h"
+#include "preprocessing/info_records.h"
 #include "preprocessing/solid_record.h"
 
 class VekHLRFace;

@@ -6,8 +6,8 @@
 #include "computation/hlr_computer.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
+#include "preprocessing/fillet_provenance.h"
 #include "startup/switches.h"
-#include "view_result/fillet_provenance.h"
 
 void VekDrwHLRComputer::ProcessFilletItem(const Record& record, const VekIDrawItem_var& item) {
   if (record.filletMode < VekFilletSymbolic) return;

@@ -4,7 +4,7 @@
 
 #include "dressup/axis_segments.h"
 #include "dressup/record_folder.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
@@ -196,7 +196,7 @@ static bool DrawsThreads(VekBody& body, int viewType) {
 void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int mode, bool threads,
                                               int unfoldMode) {
   const VekIDftLinkableObject_var link = instance.GetDftLinkableObject();
-  const RecordFolder folder(VekDrwGenerativeToolBoxImpl::GetNodeName(link), "PostProcessing");
+  const RecordFolder folder(GetNodeName(link), "PostProcessing");
   auto* part = dynamic_cast<VekPartInstance*>(&instance);
   generated_->InitSearch(0);
   int position = 0;

@@ -2,11 +2,11 @@
 #include "links/data_toolbox.h"
 
 #include "links/navigation_services.h"
+#include "links/pvs_services.h"
 #include "links/scene_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/part/naming.h"
 #include "platform/runtime/events.h"
-#include "requests/pvs_services.h"
 
 using Mode = VekIPrdWorkMode::RepMode;
 

@@ -2,7 +2,8 @@
 
 #include <memory>
 
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/products/filters.h"
@@ -240,7 +241,7 @@ bool VekDftGenNavigationServices::IsShow(VekBaseUnknown* object, VekDftGenContex
 
   int version = 0, algorithms = 0;
   context->GetCurrentViewVersion(version);
-  VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(context, algorithms);
+  GetTSAlgoFromGenContext(context, algorithms);
   bool looks =
       preview || ((version >= kFirstWithInstanceProperties || (algorithms & kInstancePropertiesMask)) &&
                   (force || HasFlag(context, &VekIDftGenViewVersioning::GetFixPGPNoShowApplicativeProduct)));

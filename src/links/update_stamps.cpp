@@ -1,8 +1,8 @@
 #include "links/update_stamps.h"
 
+#include "links/generation_context.h"
 #include "links/navigation_services.h"
 #include "links/scene_services.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/standards.h"
@@ -142,7 +142,7 @@ VekIDftGenGVSReader_var ReadDefaultStyle() {
 
 VekDftGenContext_var Walk::MakeContext(vekDftGenRepPolicy policy, int viewVersion, int algorithms) const {
   VekDftGenContext_var context = new VekDftGenContext;
-  VekDrwGenerativeToolBoxImpl::AddRepPolicyToGenContext(context, nullptr, &policy);
+  AddRepPolicyToGenContext(context, nullptr, &policy);
   context->SetCurrentViewVersion(viewVersion);
   context->SetTimeStampAlgo(algorithms);
   context->AddDescription("DrwUpdateStatus");

@@ -1,13 +1,14 @@
 #include "links/view_links.h"
 
 #include "interfaces/view_filters.h"
+#include "links/generation_context.h"
 #include "links/navigation_services.h"
-#include "loading/generative_toolbox.h"
+#include "links/pvs_services.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
 #include "platform/products/loading.h"
 #include "platform/products/occurrences.h"
-#include "requests/pvs_services.h"
 #include "startup/switches.h"
 
 VEK_EXTENSION(VekDftGenViewLinksAdpt, VekStandalone, VekNull)
@@ -381,8 +382,7 @@ HRESULT VekDftGenViewLinksExt::ComputeStamp(int& stamp) {
   if (!analyzer) return E_NOINTERFACE;
   VekISpecObject_var father = Father();
   VekDftGenContext_var context;
-  if (!father || FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(father, context.Receive())))
-    return S_FALSE;
+  if (!father || FAILED(NewGenContext(father, context.Receive()))) return S_FALSE;
   context->AddDescription("DrwUpdateStatus");
   int second = 0;
   analyzer->InitUse(context);

@@ -2,6 +2,7 @@
 
 #include "links/data_toolbox.h"
 #include "links/navigation_services.h"
+#include "links/pvs_services.h"
 #include "links/scene_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -12,7 +13,6 @@
 #include "platform/runtime/links.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
-#include "requests/pvs_services.h"
 
 using Toolbox = VekDftGenViewLinksToolBox;
 using Links = Toolbox::Links;

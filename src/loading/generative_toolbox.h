@@ -1,39 +1,17 @@
-// Services around generative views: the context with which 3D sources are asked, and what clients ask of
-// items.
+// What clients ask about generative views and their items.
 #pragma once
 
-#include "platform/drafting/generation_context.h"
+#include "links/generation_context.h"
 #include "platform/drafting/generation_spec.h"
-
-struct VekDrwSolStruct;
 
 class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   VEK_COMPONENT(VekDrwGenerativeToolBoxImpl)
  public:
-  // ---- Generation contexts
-
-  // For a view, an element of a view, or a feature below one; without object a context with keywords only.
-  // E_FAIL when the object leads to no view.
+  // As NewGenContext makes it.
   HRESULT CreateGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords,
                            unsigned char withViewProperties) override {
     return NewGenContext(object, context, keywords, withViewProperties);
   }
-  static HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** context,
-                               VekIStringList* keywords = nullptr, bool withViewProperties = false,
-                               bool withRootOccurrence = true);
-  // Both arguments behind the context may be null.
-  static HRESULT AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
-                                          const vekDftGenRepPolicy* otherwise = nullptr);
-  static HRESULT AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view);
-  // 2 when the context has none, which is a failure.
-  static HRESULT GetRepPolicyFromGenContext(const VekDftGenContext* context, vekDftGenRepPolicy& policy);
-  // 0 when the context has none, which is a failure.
-  static HRESULT GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm);
-
-  // The name of a linked representation, and the instances that lead to it; empty for anything else.
-  static VekUnicodeString GetNodeName(const VekBaseUnknown_var& node);
-  // That of what a body was requested from.
-  static VekUnicodeString GetBodyName(const VekDrwSolStruct& record);
 
   // What the view would show of one link.
   HRESULT ComputeListOfResultRepresentations(VekIDftGenViewLinks* links, VekDftGenContext* context,

@@ -2,6 +2,7 @@
 // their representations must be loaded.
 #include "interfaces/view_feature.h"
 #include "links/data_toolbox.h"
+#include "links/pvs_services.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_buffers.h"
@@ -10,7 +11,6 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/part/features.h"
 #include "requests/light_bag.h"
-#include "requests/pvs_services.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"

@@ -1,7 +1,7 @@
 #include "preprocessing/operator_manager.h"
 
+#include "preprocessing/operator_body.h"
 #include "startup/traces.h"
-#include "view_result/operator_body.h"
 
 namespace {
 

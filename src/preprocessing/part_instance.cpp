@@ -2,12 +2,12 @@
 
 #include <unordered_set>
 
-#include "computation/info_records.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/documents.h"
+#include "preprocessing/info_records.h"
 #include "startup/traces.h"
 
 // A feature leads to the container of its part.

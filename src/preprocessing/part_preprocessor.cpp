@@ -1,14 +1,14 @@
 #include "preprocessing/part_preprocessor.h"
 
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cell_helpers.h"
 #include "preprocessing/poly_cut.h"
 #include "preprocessing/profile_tools.h"
+#include "preprocessing/software_configuration.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
-#include "view_spec/generation_configuration.h"
 
 void VekDrwPartPreprocessor::Fail(const char* message, const char* more) const {
   auto* error = new VekDrwViewError(VekBaseUnknown_var(view_), message);
@@ -123,9 +123,8 @@ void VekDrwPartPreprocessor::CutExact(VekDocumentInstance& instance, VekDrwSolSt
     auto* error =
         new VekDrwViewError(VekBaseUnknown_var(view_),
                             instance.IsOfType("model") ? "BooleanModelViewError" : "BooleanPartViewError");
-    const VekListValVekUnicodeString names = {
-        VekDrwGenerativeToolBoxImpl::GetNodeName(instance.GetDftLinkableObject()),
-        VekDrwGenerativeToolBoxImpl::GetBodyName(record)};
+    const VekListValVekUnicodeString names = {GetNodeName(instance.GetDftLinkableObject()),
+                                              record.GetBodyName()};
     error->SetParams(&names);
     VekThrow(error);
   }
@@ -161,7 +160,7 @@ void VekDrwPartPreprocessor::WarnOfMesh(VekDocumentInstance& instance, unsigned 
   if (std::exchange(warned_, true) || !log) return;
   VekDrwViewUpdateError_var warning =
       new VekDrwViewUpdateError("BooleanPolyBodyViewError", "VekMessageForViewUpdate");
-  warning->SetNLSParameters(2, VekDrwGenerativeToolBoxImpl::GetNodeName(instance.GetDftLinkableObject()),
+  warning->SetNLSParameters(2, GetNodeName(instance.GetDftLinkableObject()),
                             VekUnicodeString("Num:") + VekUnicodeString().BuildFromNum(int(number)));
   warning->SetInformationOnErrorType(kWarning);
   log->AddError(warning);

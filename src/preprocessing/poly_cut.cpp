@@ -1,6 +1,6 @@
 #include "preprocessing/poly_cut.h"
 
-#include "view_result/operator_body.h"
+#include "preprocessing/operator_body.h"
 
 PolyCut CutPolyBody(VekPolyBody* body, const VekMathTransformation& placement, VekPolyBody* tool,
                     const VekMathTransformation& toolPlacement, int operation) {

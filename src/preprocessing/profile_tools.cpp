@@ -5,9 +5,9 @@
 
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
+#include "preprocessing/software_configuration.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
-#include "view_spec/generation_configuration.h"
 
 VekProfilePartTools::VekProfilePartTools(const VekIView_var& view, const VekGeoFactory_var& factory,
                                          const VekMathTransformation& placement)

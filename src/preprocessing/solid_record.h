@@ -94,6 +94,8 @@ struct VekDrwSolStruct {
   NotCopied<VekBaseUnknown_var> ThreadInfo;
   NotCopied<VekListValVekBaseUnknown_var> ThreadSymbols;
 
+  // The name of what it was requested from.
+  VekUnicodeString GetBodyName() const;
   bool Inhibits(VekDftGenOperatorType type) const { return OperatorTypes && OperatorTypes->Locate(type) > 0; }
   // The caller owns it then.
   VekRep* TakeRep() { return Rep.Take(); }

@@ -1,8 +1,8 @@
 #include "requests/product_request.h"
 
+#include "links/generation_context.h"
 #include "links/navigation_services.h"
 #include "links/update_stamps.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/link_services.h"
 #include "platform/products/filters.h"
 #include "platform/products/occurrences.h"
@@ -46,7 +46,7 @@ ShownLinks ReadLinks(VekDftGenContext* context) {
 
 vekDftGenRepPolicy PolicyOf(VekDftGenContext* context) {
   vekDftGenRepPolicy policy{2};
-  VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(context, policy);
+  GetRepPolicyFromGenContext(context, policy);
   return policy;
 }
 
@@ -228,7 +228,7 @@ HRESULT VekProductGenRequestImpl::GetOpenDependencies(VekDftGenContext* context,
 
 HRESULT VekEProductGenUpdateDetection::RetrieveUpdateStamp(int& stamp, int&, VekDftGenContext* context) {
   int algorithms = 0, version = 0;
-  VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(context, algorithms);
+  GetTSAlgoFromGenContext(context, algorithms);
   if (context) context->GetCurrentViewVersion(version);
   stamp = VekDftGenUpdateStampServices::GetGlobalUpdateStamp(VekIPrdObject_var(GetImpl()), PolicyOf(context),
                                                              nullptr, version, algorithms);

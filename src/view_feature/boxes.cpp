@@ -1,6 +1,6 @@
 // The 2D and 3D extent of a view: cached, kept in early boxes, and computed when neither knows it.
 #include "interfaces/early_objects.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
 #include "platform/features/services.h"
@@ -141,7 +141,7 @@ void VekHlrView::ComputeEncombrancy3D() {
   GetViewLinks(links.Receive());
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
   VekDftGenContext_var context;
-  if (!analyzer || FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(GetImpl(0), context.Receive()))) return;
+  if (!analyzer || FAILED(NewGenContext(GetImpl(0), context.Receive()))) return;
   context->AddDescription(Fields().Has("SimplifiedView") ? "SimplifiedContext" : "ForceQuickPreview");
   VekMathBox* computed = nullptr;
   analyzer->InitUse(context);

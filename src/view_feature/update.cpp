@@ -2,9 +2,9 @@
 // again.
 #include "interfaces/early_objects.h"
 #include "interfaces/view_filters.h"
+#include "links/generation_context.h"
 #include "links/update_buffer.h"
 #include "links/view_links_toolbox.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/operators.h"
@@ -128,8 +128,7 @@ static void TakeColorsFromSettings(VekIGenerSpec& spec) {
 }
 
 void ViewUpdate::CreateContext(VekIGenerSpec& spec) {
-  if (FAILED(VekDrwGenerativeToolBoxImpl::NewGenContext(feature_.View(), context_.Receive(), nullptr, true)))
-    return;
+  if (FAILED(NewGenContext(feature_.View(), context_.Receive(), nullptr, true))) return;
   context_->AddProjectionPlane(spec.GetProjectionPlane());
   context_->AddDescription("DrwViewUpdate");
   VekListValVekISpecObject_var operators = spec.Get3DOperators();

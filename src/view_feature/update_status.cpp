@@ -1,6 +1,6 @@
 // Whether a view is up to date, and the bracket around its update.
 #include "interfaces/view_filters.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/links.h"
@@ -71,7 +71,7 @@ bool VekHlrView::ArePatternsUpToDate() {
 
 static VekDftGenContext_var StatusContext(VekBaseUnknown* feature) {
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(feature, context.Receive());
+  NewGenContext(feature, context.Receive());
   if (context) context->AddDescription("DrwUpdateStatus");
   return context;
 }
@@ -108,7 +108,7 @@ bool VekHlrView::AllowUpdate() {
   if (!extraction) return false;
   int first = 1, second = 1;
   VekDftGenContext_var context;
-  if (SUCCEEDED(VekDrwGenerativeToolBoxImpl::NewGenContext(View(), context.Receive(), nullptr, true)))
+  if (SUCCEEDED(NewGenContext(View(), context.Receive(), nullptr, true)))
     extraction->GetExtractionStatus(context, &first, &second);
   return first == 0 && second == 0;
 }

@@ -4,9 +4,9 @@
 
 #include "dressup/part_postprocessor.h"
 #include "dressup/symbolic_rep_generator.h"
+#include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
@@ -40,7 +40,7 @@ bool ViewComputation::CanStart() {
   if (!info) return false;
   int first = 1, second = 1;
   VekDftGenContext_var context;
-  if (SUCCEEDED(VekDrwGenerativeToolBoxImpl::NewGenContext(view_, context.Receive(), nullptr, true)))
+  if (SUCCEEDED(NewGenContext(view_, context.Receive(), nullptr, true)))
     info->GetExtractionStatus(context, &first, &second);
   return first == 0 && second == 0;
 }
@@ -115,7 +115,7 @@ int ViewComputation::ChooseFilterMask() const {
 }
 
 void ViewComputation::CreateContext() {
-  if (SUCCEEDED(VekDrwGenerativeToolBoxImpl::NewGenContext(view_, context_.Receive(), nullptr, true))) {
+  if (SUCCEEDED(NewGenContext(view_, context_.Receive(), nullptr, true))) {
     context_->AddProjectionPlane(plane_);
     context_->AddDescription("DrwViewUpdate");
     isUnfolded_ = SUCCEEDED(context_->IsStringContainedInDescription("Unfolded"));

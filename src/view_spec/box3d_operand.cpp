@@ -6,8 +6,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/older_models/older_models.h"
 #include "preprocessing/poly_cut.h"
+#include "preprocessing/software_configuration.h"
 #include "startup/traces.h"
-#include "view_spec/generation_configuration.h"
 #include "view_spec/operand.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "view_spec/operand.h"
 
 #include "platform/older_models/older_models.h"
-#include "view_spec/generation_configuration.h"
+#include "preprocessing/software_configuration.h"
 
 VEK_EXTENSION(VekDftGenOperandImpl, VekStandalone, VekNull)
 VEK_EXTENSION(VekDftGenOperandAdpt, VekStandalone, VekNull)

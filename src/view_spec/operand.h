@@ -8,7 +8,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
-#include "view_result/operator_body.h"
+#include "preprocessing/operator_body.h"
 
 // Carries the extension that does the work of one operand.
 class VekDftGenOperandImpl : public virtual VekBaseUnknown {

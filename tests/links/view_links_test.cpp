@@ -4,8 +4,8 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
-#include "links/links_analyzer.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
+#include "loading/links_analyzer.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -160,9 +160,7 @@ TEST_F(ViewLinksTest, UsesOfTheAnalyzerNest) {
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
   auto context = [&](const char* keyword) {
     VekDftGenContext_var made;
-    EXPECT_EQ(
-        VekDrwGenerativeToolBoxImpl::NewGenContext(VekISpecObject_var(links)->GetFather(), made.Receive()),
-        S_OK);
+    EXPECT_EQ(NewGenContext(VekISpecObject_var(links)->GetFather(), made.Receive()), S_OK);
     made->AddDescription(keyword);
     return made;
   };
@@ -189,7 +187,7 @@ TEST_F(ViewLinksTest, PlacesOfObjects) {
   links->AddPositiveLink(bolt);
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(VekISpecObject_var(links)->GetFather(), context.Receive());
+  NewGenContext(VekISpecObject_var(links)->GetFather(), context.Receive());
   analyzer->InitUse(context);
   VekMathTransformation inRoot, ofBracket;
   VekIMovable_var(bolt)->GetPosition(inRoot);
@@ -221,7 +219,7 @@ TEST_F(ViewLinksTest, StampsAreKeptWhileViewsAreTested) {
   links->AddPositiveLink(bolt);
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(VekISpecObject_var(links)->GetFather(), context.Receive());
+  NewGenContext(VekISpecObject_var(links)->GetFather(), context.Receive());
   auto stamp = [&] {
     int stamp = 0, second = 0;
     analyzer->InitUse(context);

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "host/examples.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
@@ -80,7 +80,7 @@ struct Found {
 };
 Found Retrieve(const VekIView_var& view) {
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
+  NewGenContext(view, context.Receive(), nullptr, true);
   context->AddProjectionPlane(VekMathPlane());
   VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(LinksOf(view), *context);
   Found found{retriever->RetrieveData(), {}, {}, false};

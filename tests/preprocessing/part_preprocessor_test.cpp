@@ -6,8 +6,8 @@
 #include <set>
 
 #include "host/examples.h"
+#include "links/generation_context.h"
 #include "loading/data_retriever.h"
-#include "loading/generative_toolbox.h"
 #include "platform/geometry/measures.h"
 #include "platform/polyhedral/operators.h"
 #include "platform/visualisation/objects.h"
@@ -27,7 +27,7 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
   }
   DocumentInstances Retrieve() {
     VekDftGenContext_var context;
-    VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive(), nullptr, true);
+    NewGenContext(view, context.Receive(), nullptr, true);
     context->AddProjectionPlane(VekMathPlane());
     VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
     EXPECT_EQ(retriever->RetrieveData(), S_OK);
@@ -41,10 +41,7 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
   // By the name of the instance.
   static const VekDocumentInstance& Of(const DocumentInstances& instances, const std::string& name) {
     for (const auto& instance : instances)
-      if (VekDrwGenerativeToolBoxImpl::GetNodeName(instance->GetDftLinkableObject())
-              .ToStdString()
-              .ends_with(" " + name))
-        return *instance;
+      if (GetNodeName(instance->GetDftLinkableObject()).ToStdString().ends_with(" " + name)) return *instance;
     throw std::runtime_error(name + " is missing");
   }
   // Where the faces that look upwards in the model lie; rounded.

@@ -5,11 +5,11 @@
 #include <functional>
 #include <optional>
 
-#include "computation/software_configuration.h"
 #include "links/update_buffer.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/services.h"
+#include "preprocessing/software_configuration.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 

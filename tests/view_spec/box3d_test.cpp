@@ -9,8 +9,8 @@
 #include "platform/features/fields.h"
 #include "platform/polyhedral/operators.h"
 #include "preprocessing/poly_body.h"
+#include "preprocessing/software_configuration.h"
 #include "tests/support/drawings.h"
-#include "view_spec/generation_configuration.h"
 #include "view_spec/operand.h"
 
 namespace {

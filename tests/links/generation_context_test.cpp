@@ -1,18 +1,18 @@
 // The context that travels with the requests of a view.
+#include "links/generation_context.h"
+
 #include <gtest/gtest.h>
 
-#include "loading/generative_toolbox.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "tests/support/drawings.h"
 
 namespace {
 
-using Toolbox = VekDrwGenerativeToolBoxImpl;
-
 int PolicyOf(VekDftGenContext* context) {
   vekDftGenRepPolicy policy{};
-  EXPECT_EQ(Toolbox::GetRepPolicyFromGenContext(context, policy), S_OK);
+  EXPECT_EQ(GetRepPolicyFromGenContext(context, policy), S_OK);
   return policy;
 }
 
@@ -26,7 +26,7 @@ TEST(GenerationContext, WithoutView) {
     keywords->Add(0, u"");
     keywords->Add(1, u"Mine");
     VekDftGenContext_var context;
-    EXPECT_EQ(Toolbox::NewGenContext(nullptr, context.Receive(), keywords), S_OK);
+    EXPECT_EQ(NewGenContext(nullptr, context.Receive(), keywords), S_OK);
     EXPECT_EQ(PolicyOf(context), policy);
     EXPECT_EQ(context->IsStringContainedInDescription("Mine"), S_OK);
     EXPECT_NE(context->IsStringContainedInDescription(""), S_OK);
@@ -35,9 +35,9 @@ TEST(GenerationContext, WithoutView) {
   vekDftGenRepPolicy policy{};
   int algorithms = 1;
   VekDftGenContext_var empty = new VekDftGenContext;
-  EXPECT_EQ(Toolbox::GetRepPolicyFromGenContext(empty, policy), E_FAIL);
+  EXPECT_EQ(GetRepPolicyFromGenContext(empty, policy), E_FAIL);
   EXPECT_EQ(policy, 2);
-  EXPECT_TRUE(FAILED(Toolbox::GetTSAlgoFromGenContext(empty, algorithms)));
+  EXPECT_TRUE(FAILED(GetTSAlgoFromGenContext(empty, algorithms)));
   EXPECT_EQ(algorithms, 0);
 }
 
@@ -50,7 +50,7 @@ TEST(GenerationContext, OfAView) {
   VekIDftView_var(view)->GetGenView(VekISpecObject::ClassId(), feature.ReceiveAny());
   for (const VekBaseUnknown_var& start : {VekBaseUnknown_var(view), VekBaseUnknown_var(feature)}) {
     VekDftGenContext_var context;
-    ASSERT_EQ(Toolbox::NewGenContext(start, context.Receive()), S_OK);
+    ASSERT_EQ(NewGenContext(start, context.Receive()), S_OK);
     EXPECT_EQ(PolicyOf(context), 3);
     EXPECT_EQ(context->IsStringContainedInDescription("Unfolded"), S_OK);
     double scale = 0;
@@ -59,7 +59,7 @@ TEST(GenerationContext, OfAView) {
     EXPECT_TRUE(context->GetCurrentDrawing());
   }
   VekDftGenContext* untouched = nullptr;
-  EXPECT_EQ(Toolbox::NewGenContext(drawing.sheet, &untouched), E_FAIL) << "a sheet leads to no view";
+  EXPECT_EQ(NewGenContext(drawing.sheet, &untouched), E_FAIL) << "a sheet leads to no view";
   EXPECT_FALSE(untouched);
-  EXPECT_EQ(Toolbox::NewGenContext(view, nullptr), E_INVALIDARG);
+  EXPECT_EQ(NewGenContext(view, nullptr), E_INVALIDARG);
 }

@@ -1,8 +1,10 @@
-#include "links/links_analyzer.h"
+#include "loading/links_analyzer.h"
 
+#include "links/generation_context.h"
+#include "links/pvs_services.h"
 #include "links/update_stamps.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/styles.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/fields.h"
@@ -11,7 +13,6 @@
 #include "platform/products/filters.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/system.h"
-#include "requests/pvs_services.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDftTSData, VekStandalone, VekNull)
@@ -96,10 +97,9 @@ HRESULT VekDftViewLinkAnalyzerBuffer::GetCumulatedTS(VekDftGenContext* context, 
   VekDrwGenBuffer* known = VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwStatusTestBuffer, "TimeStampLinkable",
                                                                kObjectKeys, kIntegers);
   vekDftGenRepPolicy policy;
-  if (FAILED(VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(context, policy)))
-    policy = vekDftGenRepPolicy(0);
+  if (FAILED(GetRepPolicyFromGenContext(context, policy))) policy = vekDftGenRepPolicy(0);
   int algorithms = 0;
-  VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(context, algorithms);
+  GetTSAlgoFromGenContext(context, algorithms);
   VekISpecObject_var view = View();
   VekIDftGenVersion_var version = view;
   VekDebugTimestamp_var record = VekGetTimestampRecord();

@@ -1,3 +1,3 @@
-#include "view_result/fillet_provenance.h"
+#include "preprocessing/fillet_provenance.h"
 
 VEK_EXTENSION(VekDrwFilletFaceProv, VekStandalone, VekNull)

@@ -1,7 +1,7 @@
-// The context that travels with the requests of a view.
+#include "links/generation_context.h"
+
 #include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
-#include "loading/generative_toolbox.h"
 #include "platform/annotation/context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
@@ -11,10 +11,6 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
 #include "view_feature/hlr_view.h"
-
-VEK_EXTENSION(VekDrwGenerativeToolBoxImpl, VekStandalone, VekNull)
-VEK_ANSWERS(VekDrwGenerativeToolBoxImpl, VekIDrwGenerativeToolBox)
-VEK_CREATES(VekDrwGenerativeToolBoxImpl)
 
 namespace {
 
@@ -142,32 +138,7 @@ int PolicyOfSettings() {
   }
 }
 
-}  // namespace
-
-HRESULT VekDrwGenerativeToolBoxImpl::NewGenContext(VekBaseUnknown* object, VekDftGenContext** out,
-                                                   VekIStringList* keywords, bool withViewProperties,
-                                                   bool withRootOccurrence) {
-  if (!out) return E_INVALIDARG;
-  VekIView_var view = object ? FindView(object) : VekIView_var();
-  if (object && !view) return E_FAIL;
-  VekDftGenContext_var context = new VekDftGenContext;
-  if (view) DescribeView(view, *context, withViewProperties, withRootOccurrence);
-  AddKeywords(keywords, *context);
-  AddRepPolicyToGenContext(context, view);
-  AddFilterNamesToGenContext(context, view);
-  return context.GiveTo(out);
-}
-
-HRESULT VekDrwGenerativeToolBoxImpl::AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
-                                                              const vekDftGenRepPolicy* otherwise) {
-  if (!context) return E_INVALIDARG;
-  int policy = 0;
-  VekIGenerSpec_var spec = view ? view->GetGenerSpec() : VekIGenerSpec_var();
-  if (!spec || FAILED(spec->GetScan3DRepsMode(&policy))) policy = otherwise ? *otherwise : PolicyOfSettings();
-  return context->AddDescription(kPolicyKeyword + VekUnicodeString().BuildFromNum(policy).ToStdString());
-}
-
-HRESULT VekDrwGenerativeToolBoxImpl::AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view) {
+HRESULT AddFilterNamesToGenContext(VekDftGenContext* context, VekIView* view) {
   if (!context || !view) return E_INVALIDARG;
   VekIDftInternalGenMultiFilteredView_var filtered;
   VekIDftView_var drawn = view;
@@ -183,8 +154,31 @@ HRESULT VekDrwGenerativeToolBoxImpl::AddFilterNamesToGenContext(VekDftGenContext
   return rc;
 }
 
-HRESULT VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(const VekDftGenContext* context,
-                                                                vekDftGenRepPolicy& policy) {
+}  // namespace
+
+HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** out, VekIStringList* keywords,
+                      bool withViewProperties, bool withRootOccurrence) {
+  if (!out) return E_INVALIDARG;
+  VekIView_var view = object ? FindView(object) : VekIView_var();
+  if (object && !view) return E_FAIL;
+  VekDftGenContext_var context = new VekDftGenContext;
+  if (view) DescribeView(view, *context, withViewProperties, withRootOccurrence);
+  AddKeywords(keywords, *context);
+  AddRepPolicyToGenContext(context, view);
+  AddFilterNamesToGenContext(context, view);
+  return context.GiveTo(out);
+}
+
+HRESULT AddRepPolicyToGenContext(VekDftGenContext* context, VekIView* view,
+                                 const vekDftGenRepPolicy* otherwise) {
+  if (!context) return E_INVALIDARG;
+  int policy = 0;
+  VekIGenerSpec_var spec = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!spec || FAILED(spec->GetScan3DRepsMode(&policy))) policy = otherwise ? *otherwise : PolicyOfSettings();
+  return context->AddDescription(kPolicyKeyword + VekUnicodeString().BuildFromNum(policy).ToStdString());
+}
+
+HRESULT GetRepPolicyFromGenContext(const VekDftGenContext* context, vekDftGenRepPolicy& policy) {
   policy = vekDftGenRepPolicy(2);
   if (!context) return E_INVALIDARG;
   VekIStringList_var keywords;
@@ -205,8 +199,7 @@ HRESULT VekDrwGenerativeToolBoxImpl::GetRepPolicyFromGenContext(const VekDftGenC
   return E_FAIL;
 }
 
-HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenContext* context,
-                                                             int& algorithm) {
+HRESULT GetTSAlgoFromGenContext(const VekDftGenContext* context, int& algorithm) {
   algorithm = 0;
   if (!context) return E_INVALIDARG;
   VekIUnknownList_var views;
@@ -220,7 +213,7 @@ HRESULT VekDrwGenerativeToolBoxImpl::GetTSAlgoFromGenContext(const VekDftGenCont
   return S_OK;
 }
 
-VekUnicodeString VekDrwGenerativeToolBoxImpl::GetNodeName(const VekBaseUnknown_var& node) {
+VekUnicodeString GetNodeName(const VekBaseUnknown_var& node) {
   VekIDftLinkableObject_var link = node;
   if (!link) return "";
   VekUnicodeString name;

@@ -1,4 +1,4 @@
-#include "view_result/operator_body.h"
+#include "preprocessing/operator_body.h"
 
 VEK_EXTENSION(VekDrwAdvBody, VekStandalone, VekNull)
 

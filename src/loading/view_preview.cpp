@@ -1,4 +1,4 @@
-#include "links/view_preview.h"
+#include "loading/view_preview.h"
 
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_requests.h"

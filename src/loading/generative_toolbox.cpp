@@ -1,10 +1,10 @@
-// Where 3D elements stand in the space of a view, how large they look in it, and what they are called.
+#include "loading/generative_toolbox.h"
+
 #include <numbers>
 
 #include "interfaces/view_feature.h"
 #include "links/navigation_services.h"
 #include "loading/box_renders.h"
-#include "loading/generative_toolbox.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
@@ -15,7 +15,10 @@
 #include "platform/geometry/topology.h"
 #include "platform/products/filters.h"
 #include "platform/products/occurrences.h"
-#include "preprocessing/solid_record.h"
+
+VEK_EXTENSION(VekDrwGenerativeToolBoxImpl, VekStandalone, VekNull)
+VEK_ANSWERS(VekDrwGenerativeToolBoxImpl, VekIDrwGenerativeToolBox)
+VEK_CREATES(VekDrwGenerativeToolBoxImpl)
 
 using Toolbox = VekDrwGenerativeToolBoxImpl;
 
@@ -134,13 +137,6 @@ VekMathBox2D Toolbox::Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& 
       new Vek2DBoundingBoxRender(support, Vek4x4Matrix(), plane, limit);
   if (rep) rep->Draw(*render, 1);
   return render->GetBoundingBox2D();
-}
-
-// ---- Names and versions ----
-
-VekUnicodeString Toolbox::GetBodyName(const VekDrwSolStruct& record) {
-  VekIAlias_var name = VekILinkableObject_var(record.LinkableFeature);
-  return name ? name->GetAlias() : VekUnicodeString();
 }
 
 HRESULT Toolbox::GetGenVersionDebug(VekISpecObject* feature, int& version) {

@@ -1,4 +1,4 @@
-#include "computation/info_records.h"
+#include "preprocessing/info_records.h"
 
 VEK_EXTENSION(VekDrwHLRInfo, VekStandalone, VekNull)
 VEK_EXTENSION(VekDrwHLR3DSpecInfo, VekStandalone, VekNull)

@@ -1,4 +1,4 @@
-#include "api/position_keeper.h"
+#include "view_spec/position_keeper.h"
 
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"

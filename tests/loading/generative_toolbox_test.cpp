@@ -1,7 +1,8 @@
 // Places, extents and names of 3D elements in a view.
+#include "loading/generative_toolbox.h"
+
 #include <gtest/gtest.h>
 
-#include "loading/generative_toolbox.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
@@ -32,7 +33,7 @@ struct ToolboxTest : testing::Test, DrawingFixture {
 
 TEST_F(ToolboxTest, Places) {
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive());
+  NewGenContext(view, context.Receive());
   VekMathTransformation expected, place;
   VekIMovable_var(assembly.secondBolt)->GetPosition(expected);
   const VekBaseUnknown_var occurrence = FindOccurrence(assembly.root, {assembly.secondBolt}),
@@ -93,20 +94,19 @@ TEST_F(ToolboxTest, FacesSeenFromTheirEdge) {
 }
 
 TEST_F(ToolboxTest, NamesAndRepresentations) {
-  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetNodeName(nullptr), "");
-  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetNodeName(LinkTo({assembly.secondBolt})), " -- Bolt.2");
-  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetBodyName(VekDrwSolStruct()), "");
+  EXPECT_EQ(GetNodeName(nullptr), "");
+  EXPECT_EQ(GetNodeName(LinkTo({assembly.secondBolt})), " -- Bolt.2");
+  EXPECT_EQ(VekDrwSolStruct().GetBodyName(), "");
   VekDrwSolStruct body;
   body.LinkableFeature = assembly.boltPart.body;
-  EXPECT_EQ(VekDrwGenerativeToolBoxImpl::GetBodyName(body),
-            VekIAlias_var(assembly.boltPart.body)->GetAlias());
+  EXPECT_EQ(body.GetBodyName(), VekIAlias_var(assembly.boltPart.body)->GetAlias());
 
   VekDftGenContext_var context;
-  VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive());
+  NewGenContext(view, context.Receive());
   VekListValVekIDftLinkableObject_var shown;
   EXPECT_EQ(toolbox->ComputeListOfResultRepresentations(links, context, LinkTo({}), shown), S_OK);
   ASSERT_EQ(shown.Size(), 4);
-  const VekUnicodeString last = VekDrwGenerativeToolBoxImpl::GetNodeName(shown[4]);
+  const VekUnicodeString last = GetNodeName(shown[4]);
   EXPECT_TRUE(last.ToStdString().ends_with(" -- Bolt.2")) << last.ToStdString();
   EXPECT_EQ(toolbox->ComputeListOfResultRepresentations(links, context, LinkTo({assembly.bracket}), shown),
             S_OK);

@@ -4,7 +4,7 @@
 #include <memory>
 #include <vector>
 
-#include "links/view_preview.h"
+#include "loading/view_preview.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"

@@ -1,4 +1,4 @@
-#include "computation/software_configuration.h"
+#include "preprocessing/software_configuration.h"
 
 static std::unique_ptr<VekDrwGenSoftConfigBuffer> theBuffer;
 
@@ -25,4 +25,10 @@ HRESULT VekDrwGenSoftConfigBuffer::GetSoftwareConfiguration(VekSoftwareConfigura
   *configuration =
       configuration_ ? new VekSoftwareConfiguration(*configuration_) : new VekSoftwareConfiguration;
   return configuration_ ? S_OK : kDefaultConfiguration;
+}
+
+VekSoftwareConfiguration* GetGenSoftwareConfiguration() {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekDrwGenSoftConfigBuffer::GetDrwGenSoftConfigBuffer()->GetSoftwareConfiguration(&configuration);
+  return configuration;
 }

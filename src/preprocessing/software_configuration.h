@@ -20,3 +20,7 @@ class VekDrwGenSoftConfigBuffer {
   VekDrwGenSoftConfigBuffer() = default;
   VekOwned<VekSoftwareConfiguration> configuration_;
 };
+
+// For geometric work on a view: what the running update uses, else a default configuration. The caller
+// releases it.
+VekSoftwareConfiguration* GetGenSoftwareConfiguration();

@@ -1,10 +1,10 @@
 // What the links of a view show, before anything is drawn.
-#include "links/view_preview.h"
+#include "loading/view_preview.h"
 
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
-#include "loading/generative_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/system.h"
@@ -21,7 +21,7 @@ struct ViewPreviewTest : testing::Test, DrawingFixture {
   }
   VekDftGenContext_var MakeContext(const char* keyword) const {
     VekDftGenContext_var context;
-    VekDrwGenerativeToolBoxImpl::NewGenContext(view, context.Receive());
+    NewGenContext(view, context.Receive());
     if (*keyword) context->AddDescription(keyword);
     return context;
   }
