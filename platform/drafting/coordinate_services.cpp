@@ -26,11 +26,10 @@ HRESULT VekDftGenCoordConvertor::ModifyBaseView(VekBaseUnknown* view) {
   vector_ = parameters ? parameters->GetViewVector2D() : VekMathVector2D();
   // A profile that is being drawn lies on no sheet.
   double x = 0, y = 0;
-  angle_ = 0, scale_ = 1;
+  angle_ = 0, scale_ = VekGetScaleOnPaper(view);
   if (VekIDftView_var placed = view) {
     placed->GetPosition(x, y);
     placed->GetAngle(angle_);
-    placed->GetScale(scale_);
   }
   position_ = {x, y};
   return S_OK;
@@ -67,6 +66,13 @@ HRESULT VekDftGenCoordConvertor::SheetToView(const VekMathPoint2D& point, VekMat
   out = {(x * std::cos(angle_) + y * std::sin(angle_)) / scale_ - vector_.GetX(),
          (y * std::cos(angle_) - x * std::sin(angle_)) / scale_ - vector_.GetY()};
   return S_OK;
+}
+
+double VekGetScaleOnPaper(VekBaseUnknown* viewOrElement) {
+  VekIDrwEltInView_var element = viewOrElement;
+  VekIView_var view = element ? element->GetView() : VekIView_var();
+  const double scale = view ? view->GetScale() : 1;
+  return scale > 0 ? scale : 1;
 }
 
 // ---- Broken views ----

@@ -33,6 +33,10 @@ class VekDftGenCoordConvertor {
   double angle_ = 0, scale_ = 1;
 };
 
+// What keeps its size on paper is divided by this: the scale of the view, or of the view in which the element
+// lies. No view is drawn with a scale of 0 or below, so these count as 1, as does having no view.
+double VekGetScaleOnPaper(VekBaseUnknown* viewOrElement);
+
 // ---- Broken views ----
 // A broken view shows its kept regions moved together. In a view without breaks nothing moves.
 

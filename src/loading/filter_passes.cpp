@@ -1,6 +1,6 @@
 #include "loading/filter_passes.h"
 
-#include "platform/annotation/context.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/sketch/sketches.h"
 #include "startup/traces.h"
@@ -139,12 +139,7 @@ VekHandle<Vek2DMultiPlaneBBRender> VekDrwFilterPass::MakeRender() {
 }
 
 double VekDrwFilterPass::PixelsPerUnit() const {
-  VekIAnnEltInContext_var element = generative_;
-  VekIAnn2DPresentationContext_var context;
-  double scale = 1, second = 1;
-  if (element && SUCCEEDED(element->Get2DPresentationContext(context.Receive())) && context)
-    context->GetScale(scale, second);
-  return 10 * scale;
+  return 10 * VekGetScaleOnPaper(view_);
 }
 
 // ---- Older views ----

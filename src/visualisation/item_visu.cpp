@@ -2,7 +2,6 @@
 #include <cstdlib>
 
 #include "interfaces/early_objects.h"
-#include "platform/annotation/context.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
@@ -12,19 +11,6 @@
 #include "startup/switches.h"
 
 namespace {
-
-// Of the item's view on its sheet: zig-zags have one size, whatever the scale.
-double ScaleOf(VekBaseUnknown* item) {
-  double scale = 1, second = 1;
-  VekIDrwEltInView_var element = item;
-  VekIDftView_var view = element ? element->GetView() : VekIView_var();
-  VekIAnnEltInContext_var inContext;
-  VekIAnn2DPresentationContext_var context;
-  if (view && SUCCEEDED(view->GetGenView(VekIAnnEltInContext::ClassId(), inContext.ReceiveAny())) &&
-      inContext && SUCCEEDED(inContext->Get2DPresentationContext(context.Receive())) && context)
-    context->GetScale(scale, second);
-  return scale > 0 ? scale : 1;
-}
 
 struct FreeMemory {
   void operator()(float* memory) const { std::free(memory); }
@@ -102,7 +88,7 @@ class VekDrawEdgeVisu : public ItemVisu {
 
  private:
   Vek2DRep* BuildZigZag(VekPCurve* curve) {
-    const double scale = ScaleOf(GetImpl(0));
+    const double scale = VekGetScaleOnPaper(GetImpl(0));  // zig-zags have one size, whatever the scale
     float* points = nullptr;
     int count = 0;
     HRESULT answer = E_FAIL;
@@ -141,7 +127,7 @@ class VekDrawHybridEdgeVisu : public ItemVisu {
 
  private:
   Vek2DRep* BuildZigZag(const double* xy, int count) {
-    const double scale = ScaleOf(GetImpl(0));
+    const double scale = VekGetScaleOnPaper(GetImpl(0));
     std::vector<float> all;
     for (int i = 0; i + 1 < count; ++i) {
       float* points = nullptr;
