@@ -1,6 +1,8 @@
 // Sketches in which operators keep their profiles.
 #pragma once
 
+#include <optional>
+
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
 #include "platform/sketch/sketches.h"
@@ -11,3 +13,22 @@ void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& 
 
 // Where the sketch lies; throws without sketch.
 VekMathPlane GetPlane(const VekISketch_var& sketch);
+VekListValVekI2DWFGeometry_var ListLines(const VekISketch_var& sketch);
+
+// On which side of its first line one looks at the profile: 1 when `sight` leads to the left of the line, -1
+// when to the right. Straight along it there is no side, and `along` is answered. None without line.
+std::optional<int> FindSide(const VekISketch_var& sketch, const VekMathVector& sight, int along = -1);
+
+// How the image of the profile's line is turned in the new view.
+enum class ProfileTurn {
+  kNone,
+  kLevel,              // it runs level, and never backwards
+  kLevelUnlessUpright  // the same, but upright lines stay upright
+};
+// The plane of the view that shows what `sight` meets when one looks from a line in the parent's plane.
+VekMathPlane LookFromLine(const VekMathPlane& parent, const VekMathDirection& line,
+                          const VekMathDirection& sight, ProfileTurn turn);
+
+// The operator takes over the 3D elements on which the sketch was drawn, and lets go those that it had.
+// E_FAIL when the sketch has none.
+HRESULT TransferImportedGeometry(const VekISpecObject_var& viewOperator, const VekISketch_var& sketch);

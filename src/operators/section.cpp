@@ -31,12 +31,6 @@ struct Profile {
   VekMathDirection GetDirection(int segment) const { return points[segment] - points[segment - 1]; }
 };
 
-VekListValVekI2DWFGeometry_var ListLines(const VekISketch_var& sketch) {
-  VekListValVekI2DWFGeometry_var lines;
-  if (sketch) sketch->GetComponents("VekI2DLine", lines);
-  return lines;
-}
-
 template <class Point>
 Point* ToArray(const std::vector<Point>& points, int& count) {
   count = static_cast<int>(points.size());
@@ -44,17 +38,6 @@ Point* ToArray(const std::vector<Point>& points, int& count) {
   Point* array = new Point[points.size()];
   std::copy(points.begin(), points.end(), array);
   return array;
-}
-
-// The angle, in radians, by which a section view is turned so that its first segment does not stand on its
-// head.
-double ChooseTurn(int sectionMode, int version, double angle) {
-  constexpr int kUprightStaysUnturned = 5018000;
-  if (sectionMode == 1 && version < kUprightStaysUnturned)
-    return angle <= -VekPIBY2 ? angle + VekPI : angle > VekPIBY2 ? angle - VekPI : angle;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4);
-  if (std::abs(std::abs(angle) - VekPIBY2) <= tolerance) return 0;
-  return angle < -VekPIBY2 ? angle + VekPI : angle > VekPIBY2 ? angle - VekPI : angle;
 }
 
 }  // namespace
@@ -86,7 +69,8 @@ class VekSection : public VekISection, public VekIDrwProjectionDriver, public Ve
   HRESULT SetBoundingBoxDependent(bool dependent) override;
   bool IsBoundingBoxDependent() override { return Fields().GetBoolean("BoundingBoxDependent"); }
   void FitProfileToBox(const VekMathBox& box) override;
-  HRESULT TransferImportedGeometry() override;
+  // The profile brings the 3D elements along that it was drawn on.
+  HRESULT TransferImportedGeometry() override { return ::TransferImportedGeometry(Self(), GetSketch()); }
   void SetCurrentVersion() override { SetIfThere("Version", 8); }
   int IsProfileUpToDate() override;
 
@@ -103,6 +87,7 @@ class VekSection : public VekISection, public VekIDrwProjectionDriver, public Ve
   std::vector<VekMathPoint2D> ReadPoints();
   // No points when the profile cannot be read.
   Profile ReadProfile();
+  ProfileTurn ChooseTurn();
   void StoreLink(VekIDftLinkableObject* link);
 };
 VEK_EXTENSION(VekSection, VekCodeExtension, "Section")
@@ -118,14 +103,7 @@ void VekSection::Initialize(const VekISketch_var& sketch, const int* unfold, con
   if (type) SetType(*type);
   AdoptProfile(Self(), sketch);
   if (unfold) SetIfThere("Depli", *unfold);
-  VekListValVekI2DWFGeometry_var lines = ListLines(sketch);
-  double start[2], end[2];
-  if (!lines.Size() || FAILED(VekI2DLine_var(lines[1])->GetEndPoints(start, end))) return;
-  const VekMathPlane plane = GetPlane(sketch);
-  const VekMathVector2D sight(sightDirection * plane.GetFirstDirection(),
-                              sightDirection * plane.GetSecondDirection());
-  SetIfThere("Rotation",
-             VekMathVector2D(end[0] - start[0], end[1] - start[1]).GetAngleTo(sight) > 0 ? 1 : -1);
+  if (const auto side = FindSide(sketch, sightDirection)) SetIfThere("Rotation", *side);
 }
 
 std::vector<VekMathPoint2D> VekSection::ReadPoints() {
@@ -209,6 +187,16 @@ HRESULT VekSection::SetBoundingBoxDependent(bool dependent) {
 
 // ---- The view that it gives ----
 
+ProfileTurn VekSection::ChooseTurn() {
+  constexpr int kUprightStaysUnturned = 5018000;
+  const int mode = Fields().GetInteger("SectionMode");
+  if (mode != 1 && mode != 2) return ProfileTurn::kNone;
+  int version = 0;
+  if (VekIDftGenVersion_var versioned = Self()) versioned->GetGenVersion(&version);
+  return mode == 1 && version < kUprightStaysUnturned ? ProfileTurn::kLevel
+                                                      : ProfileTurn::kLevelUnlessUpright;
+}
+
 VekMathPlane VekSection::GetProjectionPlane() {
   VekISketch_var sketch = GetSketch();
   const Profile profile = ReadProfile();
@@ -219,17 +207,7 @@ VekMathPlane VekSection::GetProjectionPlane() {
   constexpr double kSameDirection = 0.99;
   const VekMathDirection along = profile.GetDirection(1);
   const VekMathDirection first = profile.first * along < kSameDirection ? along : profile.first;
-  const double side = (first ^ profile.sight) * parent.GetNormal() > 0 ? 1 : -1;
-  VekMathPlane plane = parent;
-  plane.Rotate(VekMathLine(parent.GetOrigin(), first), side * VekPIBY2);
-
-  const int mode = Fields().GetInteger("SectionMode");
-  if (mode != 1 && mode != 2) return plane;
-  int version = 0;
-  if (VekIDftGenVersion_var versioned = Self()) versioned->GetGenVersion(&version);
-  const double angle = std::atan2(first * parent.GetSecondDirection(), first * parent.GetFirstDirection());
-  plane.Rotate(VekMathLine(parent.GetOrigin(), profile.sight), -ChooseTurn(mode, version, angle));
-  return plane;
+  return LookFromLine(parent, first, profile.sight, ChooseTurn());
 }
 
 HRESULT VekSection::GetUnfoldTransformation(VekBaseUnknown* line, VekMathTransformation** transformation) {
@@ -331,25 +309,6 @@ HRESULT VekSection::GetExternalLinks(VekISpecAttrAccess** access, VekISpecAttrKe
 HRESULT VekSection::GetImportedGeometries(VekListValVekISpecObject_var& geometries) {
   geometries = Fields().GetFeatures("ImportedGeomList");
   return Fields().Has("ImportedGeomList") ? S_OK : E_FAIL;
-}
-
-// The profile brings the 3D elements along that it was drawn on.
-HRESULT VekSection::TransferImportedGeometry() {
-  for (const VekISpecObject_var& geometry : Fields().GetFeatures("ImportedGeomList"))
-    VekDibProtectedServices::DeleteSpecAndConnection(geometry);
-  VekISpecAttribute_var own = Self()->AddListAttribute("ImportedGeomList", VekComponentAttribute);
-  own->Unset();
-  VekISpecObject_var sketch = GetSketch();
-  VekISpecAttribute_var drawn = sketch ? sketch->GetAttribute("Asso3DList") : VekISpecAttribute_var();
-  if (!drawn) return E_FAIL;
-  for (int i = drawn->GetListSize(); i > 0; --i) {
-    VekISpecObject_var element = drawn->GetSpecObject(i);
-    if (!element) continue;
-    element->ChangeFather(drawn, Self(), own);
-    if (VekIDrwImportedGeometry_var geometry = element) geometry->CreateConnector();
-  }
-  sketch->RemoveAttribute("Asso3DList");
-  return S_OK;
 }
 
 int VekSection::IsProfileUpToDate() {

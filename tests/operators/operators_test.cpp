@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "operators/profile_sketch.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "tests/support/generated.h"
@@ -75,6 +76,56 @@ TEST_F(OperatorsTest, SectionLooksAtItsCut) {
     const VekMathPlane plane = driver->GetProjectionPlane();
     ExpectNear(plane.GetFirstDirection(), c.right);
     ExpectNear(plane.GetSecondDirection(), c.up);
+  }
+}
+
+TEST_F(OperatorsTest, ViewsFromALineRunLevelAndNeverBackwards) {
+  const double kDiagonal = std::sqrt(0.5);
+  struct {
+    const char* name;
+    VekMathVector line, sight;
+    ProfileTurn turn;
+    VekMathVector right, up;
+  } cases[] = {
+      {"as it lies", {0, 1, 0}, {1, 0, 0}, ProfileTurn::kNone, {0, 0, 1}, {0, 1, 0}},
+      {"upright, turned", {0, 1, 0}, {1, 0, 0}, ProfileTurn::kLevel, {0, 1, 0}, {0, 0, -1}},
+      {"upright, left so", {0, 1, 0}, {1, 0, 0}, ProfileTurn::kLevelUnlessUpright, {0, 0, 1}, {0, 1, 0}},
+      {"downright, turned", {0, -1, 0}, {1, 0, 0}, ProfileTurn::kLevel, {0, 1, 0}, {0, 0, -1}},
+      {"slanted", {1, 1, 0}, {-1, 1, 0}, ProfileTurn::kLevel, {kDiagonal, kDiagonal, 0}, {0, 0, 1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekMathPlane plane = LookFromLine({}, c.line, c.sight, c.turn);
+    ExpectNear(plane.GetFirstDirection(), c.right);
+    ExpectNear(plane.GetSecondDirection(), c.up);
+  }
+}
+
+TEST_F(OperatorsTest, SightAlongTheProfileComesFromTheSideThatIsAskedFor) {
+  VekISketch_var sketch = Draw(kLevel);
+  EXPECT_EQ(FindSide(sketch, {0, 1, 0}), 1);
+  EXPECT_EQ(FindSide(sketch, {0, -1, 5}), -1);
+  EXPECT_EQ(FindSide(sketch, {1, 0, 0}), -1);
+  EXPECT_EQ(FindSide(sketch, {1, 0, 0}, 1), 1);
+  EXPECT_FALSE(FindSide(Draw({}), {0, 1, 0}));
+}
+
+TEST_F(OperatorsTest, ProfileBringsAlongWhatItWasDrawnOn) {
+  VekISection_var section = Cut(kLevel, {0, 1, 0});
+  VekISpecObject_var sketch = section->GetSketch(), drawnOn;
+  EXPECT_EQ(section->TransferImportedGeometry(), E_FAIL);
+  for (int time = 0; time < 2; ++time) {  // the second time it takes the place of the first one
+    VekISpecObject_var former = drawnOn;
+    drawing.factory->CreateProjectedPlane(VekISpecObject::ClassId(), drawnOn.ReceiveAny());
+    sketch->AddListAttribute("Asso3DList", VekComponentAttribute);
+    VekFields(sketch).AddFeature("Asso3DList", drawnOn);
+    EXPECT_EQ(section->TransferImportedGeometry(), S_OK);
+    VekListValVekISpecObject_var geometries;
+    section->GetImportedGeometries(geometries);
+    ASSERT_EQ(geometries.Size(), 1);
+    EXPECT_EQ(geometries[1], drawnOn);
+    EXPECT_FALSE(sketch->GetAttribute("Asso3DList"));
+    EXPECT_TRUE(!former || former->IsNull());
   }
 }
 
