@@ -24,6 +24,9 @@ class ChangedView {
   explicit ChangedView(const VekIView_var& view) : feature_(GenerationOf(view)) {}
   ChangedView(const VekIView_var& view, VekBaseUnknown* shown, bool hiddenLines = false) : ChangedView(view) {
     VekIGenerSpec_var(view)->SetHiddenLinesMode(hiddenLines);
+    Show(shown);
+  }
+  void Show(VekBaseUnknown* shown) const {
     VekIDftGenViewLinks_var links;
     feature_->GetViewLinks(links.Receive());
     links->AddPositiveLink(shown);

@@ -1,0 +1,106 @@
+// Single views, edge by edge, with what each comes from.
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "platform/drafting/drafting_keys.h"
+#include "platform/products/assembly.h"
+#include "tests/drawings/golden.h"
+#include "tests/preprocessing/breakouts.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/dump.h"
+
+VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
+VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
+VEK_MODULE()
+
+namespace {
+
+const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+const VekMathPlane kTop(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+const VekMathPlane kIsometric(VekMathPoint(), VekMathVector(1, 1, 0), VekMathVector(-1, 1, 2));
+
+// A view that nobody has updated yet, and what it needs to be set up.
+struct NewView : DrawingFixture {
+  explicit NewView(const VekMathPlane& plane) : view(AddView(100, 100, "View", plane)) {}
+  VekIView_var view;
+  VekIGenerSpec_var parameters = view;
+  VekIDftGenView_var generation = GenerationOf(view);
+
+  VekISketch_var Line(double x1, double y1, double x2, double y2) const {
+    VekISketch_var sketch = NewProfile(document);
+    const double start[] = {x1, y1}, end[] = {x2, y2};
+    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    return sketch;
+  }
+  VekISketch_var Circle(double x, double y, double radius) const {
+    VekISketch_var sketch = NewProfile(document);
+    const double center[] = {x, y};
+    VekI2DWFFactory_var(sketch)->CreateCircle(center, radius);
+    return sketch;
+  }
+};
+
+// One case: a model, from where it is seen, and how the view is set up before its first update.
+void ExpectView(
+    const std::string& name, VekBaseUnknown* shown, const VekMathPlane& plane,
+    const std::function<void(const NewView&)>& setUp = [](const NewView&) {}) {
+  NewView drawn(plane);
+  setUp(drawn);
+  ChangedView(drawn.view).Show(shown);
+  ExpectGolden(name + ".txt", Dump(drawn.view));
+}
+
+struct ShownBracket : Bracket {
+  ShownBracket() { VekProductServices::AddRepresentation(product, document); }
+  VekDocument_var products = VekProductServices::CreateDocument();
+  VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Bracket");
+};
+
+TEST(Views, ThatAreCut) {
+  ShownBracket bracket;
+  ExpectView("detail", bracket.product, kTop, [](const NewView& v) {
+    v.parameters->CreateClipping(v.Circle(72, 30, 14), v.AddView(0, 0, "Mother"), 0);
+  });
+  ExpectView("breakout", bracket.product, kFront,
+             [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, -5, -5, 15, 70), 5, 50); });
+  ExpectView("section", bracket.product, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Line(-5, 30, 105, 30), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
+                                nullptr, nullptr);
+  });
+  ExpectView("box", bracket.product, kIsometric, [](const NewView& v) {
+    v.generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
+    v.generation->SetBox3DClipping(0, 0);
+  });
+}
+
+TEST(Views, InTheColorsOfTheirModel) {
+  ShownBracket bracket;
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  VekIVisProperties_var(bracket.boss)->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces);
+  ExpectView("painted", bracket.product, kFront,
+             [](const NewView& v) { v.parameters->Set3DColorInheritance(1); });
+}
+
+// It goes on to show what lies exactly under a nearer edge.
+TEST(Views, OfAnOldVersion) {
+  ExpectView("old", ShownBracket().product, kFront, [](const NewView& v) {
+    v.parameters->SetHiddenLinesMode(1);
+    VekFields(v.generation).Remove("DrwForceHLROcclusionDetection");
+    VekFields(v.generation).SetInteger("GenVersion", 6424001);
+  });
+}
+
+TEST(Views, WithoutSmallParts) {
+  ExpectView("large_parts", Assembly().root, kFront,
+             [](const NewView& v) { v.parameters->SetSmallestDimensionForPart(50); });
+}
+
+TEST(Views, ThatShowNothing) {
+  VekDocument_var products = VekProductServices::CreateDocument();
+  ExpectView("nothing", VekProductServices::CreateProduct(products, "Empty"), kFront);
+}
+
+}  // namespace
