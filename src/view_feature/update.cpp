@@ -62,20 +62,68 @@ class ViewUpdate {
   bool hasBuffer_ = false, ended_ = false;
 };
 
+// ---- What the view follows ----
+
+namespace {
+
+using Warnings = std::vector<VekDrwViewUpdateError_var>;
+
+// One that cannot follow the model stays as it is, and the view says so. True when it changed.
+bool UpdateOperator(const VekISpecObject_var& feature, const VekBaseUnknown_var& context,
+                    Warnings& warnings) {
+  constexpr int kWarning = 3;
+  const int stamp = feature->GetUpdateStamp();
+  try {
+    feature->Update(context);
+  } catch (const VekErrorPtr<VekError>& error) {
+    VekDrwViewUpdateError_var warning =
+        new VekDrwViewUpdateError(error->GetMsgId().ConvertToChar(), error->GetNLSCatalog().ConvertToChar());
+    std::vector<VekUnicodeString> parameters;
+    for (int i = 1; i <= error->GetNbNLSParameters(); ++i) parameters.push_back(error->GetNLSParameter(i));
+    warning->SetNLSParameterList(parameters);
+    warning->SetInformationOnErrorType(kWarning);
+    warnings.push_back(warning);
+  }
+  return feature->GetUpdateStamp() != stamp;
+}
+
+// The axis system comes first: the operators' profiles stand on it. True when the view looks elsewhere now,
+// or an operator changed.
+bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& context, Warnings& warnings) {
+  VekIGenerSpec_var spec = view;
+  if (!spec) return false;
+  const VekFields fields(view);
+  const VekMathPoint origin = spec->GetProjectionPlane().GetOrigin();
+  if (VekISpecObject_var axisSystem = fields.GetFeature("AxisSysteme"))
+    UpdateOperator(axisSystem, context, warnings);
+  bool changed = !(spec->GetProjectionPlane().GetOrigin() == origin);
+  for (const VekISpecObject_var& viewOperator : fields.GetFeatures("Operator"))
+    changed |= UpdateOperator(viewOperator, context, warnings);
+  return changed;
+}
+
+}  // namespace
+
 int VekHlrView::Update(const VekBaseUnknown_var& context) {
   noUserEvent_ = 1;
   struct Reset {
     int& flag;
     ~Reset() { flag = 0; }
   } reset{noUserEvent_};
-  if (IsUpToDate(context)) return 0;
-  try {
-    MarkForRebuild();
-    return VekSpecObjectExt::Update(context);
-  } catch (const VekErrorPtr<VekError>&) {
-    Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Update -----> Erreur, ou en est le model???");
-    throw;
-  }
+  // Asked first: an operator that has followed the model no longer knows that it had to.
+  bool isUpToDate = IsUpToDate(context);
+  Warnings warnings;
+  if (!lightUpdate_ && AllowUpdate() && UpdateOperators(View(), context, warnings)) isUpToDate = false;
+  int answer = 0;
+  if (!isUpToDate) try {
+      MarkForRebuild();
+      answer = VekSpecObjectExt::Update(context);
+    } catch (const VekErrorPtr<VekError>&) {
+      Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Update -----> Erreur, ou en est le model???");
+      throw;
+    }
+  for (const VekDrwViewUpdateError_var& warning : warnings) AddError(warning);
+  return answer;
 }
 
 // ---- Before the computation ----

@@ -10,6 +10,7 @@
 #include "platform/drafting/updates.h"
 #include "platform/features/services.h"
 #include "preprocessing/software_configuration.h"
+#include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 
@@ -90,6 +91,27 @@ VEK_EXTENSION(StandInResult, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(StandInResult, VekIDrwResult)
 VEK_PRECONDITION(StandInResult, WantsStandIn)
 
+// Stands in for an axis system and a breakout that follow the model.
+class FollowingOperator : public VekIBuild {
+  VEK_COMPONENT(FollowingOperator)
+ public:
+  static inline std::vector<std::string> built;  // with the number of results that were there before
+  static inline std::function<void(const VekISpecObject_var&)> act;
+  int Build() override {
+    const VekISpecObject_var feature = GetImpl(0);
+    built.push_back(feature->GetType().ToStdString() + " " + std::to_string(computed));
+    if (act) act(feature);
+    return 0;
+  }
+};
+class FollowingAxisSystem : public FollowingOperator {
+  VEK_COMPONENT(FollowingAxisSystem, FollowingOperator)
+};
+VEK_EXTENSION(FollowingOperator, VekDataExtension, "DrwBreakOut")
+VEK_ANSWERS(FollowingOperator, VekIBuild)
+VEK_EXTENSION(FollowingAxisSystem, VekDataExtension, "DrwAxisSysteme")
+VEK_ANSWERS(FollowingAxisSystem, VekIBuild)
+
 namespace {
 
 class UpdateTest : public testing::Test, protected DrawingFixture {
@@ -165,6 +187,45 @@ TEST_F(UpdateTest, RunsAroundAnyResult) {
   EXPECT_EQ(view.Update(), 0);
   EXPECT_EQ(computed, 3);
   EXPECT_EQ(view.Status(), VekDftUpToDate);
+}
+
+TEST_F(UpdateTest, OperatorsFollowTheModelFirst) {
+  using Names = std::vector<std::string>;
+  UseStandIn(true);
+  StandInResult::shown = Show(assembly.bracketPart, assembly.root, assembly.bracket);
+  VekIView_var view = AddView(100, 100, "View");
+  const VekISpecObject_var feature = VekFields(view).GetFeature("HlrViewattr");
+  VekISpecObject_var breakout, axisSystem;
+  VekOsmSUHandler("DrwBreakOut").Instanciate(breakout, feature->GetFeatContainer(), "Breakout");
+  VekOsmSUHandler("DrwAxisSysteme").Instanciate(axisSystem, feature->GetFeatContainer(), "Axes");
+  VekFields(view).AddFeature("Operator", breakout);
+  VekISpecObject_var(view)->GetAttribute("AxisSysteme")->SetSpecObject(axisSystem);
+  computed = 0;
+  FollowingOperator::built.clear();
+  ChangedView shown(view, assembly.root);
+  EXPECT_EQ(std::exchange(FollowingOperator::built, {}), (Names{"DrwAxisSysteme 0", "DrwBreakOut 0"}));
+  EXPECT_EQ(computed, 1);
+  VekIDftGenViewUpdate_var(feature)->RunUpdate(0);
+  EXPECT_EQ(FollowingOperator::built, Names());
+  EXPECT_EQ(computed, 1);
+
+  FollowingOperator::act = [](const VekISpecObject_var& moved) { VekFields(moved).SetDouble("Depth", 5); };
+  breakout->SetUpToDate(false);
+  VekIDftGenViewUpdate_var(feature)->RunUpdate(0);
+  EXPECT_EQ(computed, 2) << "the view follows its operators";
+
+  breakout->SetUpToDate(false);
+  FollowingOperator::act = [](const VekISpecObject_var&) {
+    VekThrow(new VekError(1, "SectionProfileError", "VekMessageForViewUpdate"));
+  };
+  EXPECT_EQ(shown.Update(), 0);
+  EXPECT_EQ(computed, 3) << "it is drawn with the operator as it was";
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  shown.Feature()->GetPossibleGenerationErrors(errors, lost);
+  ASSERT_EQ(errors.Size(), 1);
+  EXPECT_EQ(errors[1]->GetMsgId(), "SectionProfileError");
+  FollowingOperator::act = nullptr;
 }
 
 // A drawing that is updated as a whole reaches its views as features, and nobody frames their update.
