@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
+#include "interfaces/view_feature.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/math/transformations.h"
 #include "startup/switches.h"
-#include "view_feature/hlr_view.h"
 
 VEK_EXTENSION(VekDrwHLRMediator, VekStandalone, VekNull)
 
@@ -36,10 +36,10 @@ void VekDrwHLRMediator::SetOcclusion(VekIHlrView* view) {
   constexpr int kNeverMark = static_cast<int>(0xc521974f), kAdvancedMark = static_cast<int>(0xc5219743);
   bool wanted = false;
   int mark = 0;
-  if (auto* feature = VekSysDynamicCast<VekHlrView>(view)) {
+  if (VekIHlrViewLists_var feature = view) {
     int version = 0;
-    if (VekIDftGenVersion_var versioned = feature) versioned->GetGenVersion(&version);
-    wanted = VekFields(feature).GetBoolean("DrwForceHLROcclusionDetection", version >= kLeavesThemOut);
+    if (VekIDftGenVersion_var versioned = view) versioned->GetGenVersion(&version);
+    wanted = VekFields(view).GetBoolean("DrwForceHLROcclusionDetection", version >= kLeavesThemOut);
     feature->GetMarkedIdentifier(mark);
   }
   if (mark == kNeverMark) wanted = false;
@@ -107,11 +107,11 @@ namespace {
 struct Engine {
   VekDocument* document;
   VekDrwHLRMediator_var mediator;
-  std::vector<VekHlrView*> views;  // they leave when they are removed
+  std::vector<VekIHlrView*> views;  // they leave when they are removed
 };
 std::vector<Engine> theEngines;
 
-VekDocument* DocumentOf(VekHlrView* view) {
+VekDocument* DocumentOf(VekIHlrView* view) {
   VekILinkableObject_var linkable = view;
   return linkable ? linkable->GetDocument() : nullptr;
 }
@@ -122,7 +122,7 @@ VekIGenerSpec_var ParametersOf(VekBaseUnknown* viewFeature) {
   return view ? view->GetGenerSpec() : VekIGenerSpec_var();
 }
 
-VekDrwHLRMediator_var Create(VekHlrView* view, VekSoftwareConfiguration* configuration, int mode) {
+VekDrwHLRMediator_var Create(VekIHlrView* view, VekSoftwareConfiguration* configuration, int mode) {
   VekIDrwAccessContainer_var access = VekBaseUnknown_var(view);
   VekGeoFactory_var factory;
   if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
@@ -143,7 +143,7 @@ int VekDrwHLRBuffer::GetDefaultMode(VekBaseUnknown* viewFeature) {
   return clashes ? 2 : 1;
 }
 
-VekDrwHLRMediator_var VekDrwHLRBuffer::GetHLRMotorForView(VekHlrView* view, int mode) {
+VekDrwHLRMediator_var VekDrwHLRBuffer::GetHLRMotorForView(VekIHlrView* view, int mode) {
   VekDocument* document = view ? DocumentOf(view) : nullptr;
   if (!document) return nullptr;
   if (mode < 0) mode = GetDefaultMode(view);
@@ -158,13 +158,13 @@ VekDrwHLRMediator_var VekDrwHLRBuffer::GetHLRMotorForView(VekHlrView* view, int 
   return theEngines.back().mediator;
 }
 
-VekDrwHLRMediator_var VekDrwHLRBuffer::GetSpecificHLRMotorForView(VekHlrView* view,
+VekDrwHLRMediator_var VekDrwHLRBuffer::GetSpecificHLRMotorForView(VekIHlrView* view,
                                                                   VekSoftwareConfiguration* configuration,
                                                                   int mode) {
   return view && DocumentOf(view) ? Create(view, configuration, mode) : VekDrwHLRMediator_var();
 }
 
-void VekDrwHLRBuffer::ReleaseHLRMotorForView(VekHlrView* view) {
+void VekDrwHLRBuffer::ReleaseHLRMotorForView(VekIHlrView* view) {
   std::erase_if(theEngines, [&](Engine& engine) {
     std::erase(engine.views, view);
     return engine.views.empty();

@@ -4,7 +4,6 @@
 #include "platform/geometry/objects.h"
 #include "platform/hidden_line/exact.h"
 
-class VekHlrView;
 VEK_HANDLES(VekIHlrView);
 
 // One engine of either kind.
@@ -48,13 +47,13 @@ VEK_HANDLES(VekDrwHLRMediator);
 class VekDrwHLRBuffer {
  public:
   // A negative mode: the view's usual one. A classic engine serves many views, an advanced one a single view.
-  static VekDrwHLRMediator_var GetHLRMotorForView(VekHlrView* view, int mode = -1);
+  static VekDrwHLRMediator_var GetHLRMotorForView(VekIHlrView* view, int mode = -1);
   // An engine for one pass, which nobody else uses.
-  static VekDrwHLRMediator_var GetSpecificHLRMotorForView(VekHlrView* view,
+  static VekDrwHLRMediator_var GetSpecificHLRMotorForView(VekIHlrView* view,
                                                           VekSoftwareConfiguration* configuration,
                                                           int mode = -1);
   // Lets go of every engine that only this view uses.
-  static void ReleaseHLRMotorForView(VekHlrView* view);
+  static void ReleaseHLRMotorForView(VekIHlrView* view);
   // 2 when the view looks for clashes, else 1; 0 when it has no parameters.
   static int GetDefaultMode(VekBaseUnknown* viewFeature);
 };

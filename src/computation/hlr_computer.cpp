@@ -1,5 +1,6 @@
 #include "computation/hlr_computer.h"
 
+#include "interfaces/view_feature.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -9,7 +10,6 @@
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/view_errors.h"
-#include "view_feature/hlr_view.h"
 
 VEK_EXTENSION(VekDrwHLRComputer, VekStandalone, VekNull)
 
@@ -33,17 +33,15 @@ static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, 
   return version < kJisThreadsLikeIso && !VekFields(feature).Has("DrwForceThreadLinetype");
 }
 
-HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view) {
+HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, int filterMask) {
   if (FAILED(VekDrwComputer::Init(view))) return E_INVALIDARG;
-  auto* feature = VekSysDynamicCast<VekHlrView>(VekBaseUnknown_var(feature_)->GetImpl(1));
-  if (!feature) return E_INVALIDARG;
   ReadDressup();
-  manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature, parameters_);
+  manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, parameters_, filterMask);
   feature_->InitSearch(0);
 
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
-  forcesThreadLineType_ = ForcesThreadLineType(view_, feature, generationVersion_);
+  forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, generationVersion_);
   parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
   parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
   const VekFields fields(view_);
@@ -52,7 +50,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view) {
   // Views of some versions take smaller steps for smooth, unless they were told to go on as before.
   const int version = generationVersion_;
   if ((version >= 5023000 && version < 6000000) || version >= 6214000) {
-    const VekFields ofFeature(feature);
+    const VekFields ofFeature(feature_);
     if (Switch::DRW_OLD_CURVATURE_STEP_TOLERANCE && !ofFeature.Has("CurvatureStepOldTol"))
       ofFeature.SetBoolean("CurvatureStepOldTol", true);
     if (!ofFeature.GetBoolean("CurvatureStepOldTol")) curvatureTolerance_ = 0.0001;

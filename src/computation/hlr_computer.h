@@ -21,7 +21,8 @@ class VekDrwHLRComputer : public VekDrwComputer {
 
   void SetPlane(const VekMathPlane& plane);
   // E_INVALIDARG without view or generation feature.
-  HRESULT Init(VekBaseUnknown* view);
+  // `filterMask`: which kinds of operators may hide bodies, as VekDrwFilter::Mask.
+  HRESULT Init(VekBaseUnknown* view, int filterMask);
   HRESULT SetGeoFactory(VekGeoFactory* factory, VekPlane* plane);
   // S_OK also for a body that has no edges. E_INVALIDARG when it lacks a body or its feature.
   HRESULT AddBody(const HlrBodyInput& input);

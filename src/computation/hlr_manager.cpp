@@ -8,16 +8,14 @@
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
-#include "view_feature/hlr_view.h"
-#include "view_result/view_result.h"
 
-VekDrwHLRMgr::VekDrwHLRMgr(VekIView* view, VekHlrView* feature, VekIGenerSpec* parameters)
-    : view_(view), feature_(feature), parameters_(parameters) {
+VekDrwHLRMgr::VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, VekIGenerSpec* parameters, int filterMask)
+    : view_(view), feature_(feature), parameters_(parameters), filterMask_(filterMask) {
   constexpr int kWiresGoWithTheOthers = 5015000;
   projectionPlane_ = parameters_->GetProjectionPlane();
   parameters_->GetPolyhedralDataIntegrationInExact(&integratesPolyhedra_);
   int version = 0;
-  if (VekIDftGenVersion_var versioned = VekBaseUnknown_var(feature)) versioned->GetGenVersion(&version);
+  if (VekIDftGenVersion_var versioned = feature) versioned->GetGenVersion(&version);
   wiresStandAlone_ = version < kWiresGoWithTheOthers;
 }
 
@@ -56,10 +54,8 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
   return GetNbBodies();
 }
 
-int VekDrwHLRMgr::GetFilterMask() const {
-  VekIDrwResult_var result = VekBaseUnknown_var(feature_.Get());
-  auto* computed = result ? VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1)) : nullptr;
-  int mask = computed ? computed->GetFilterMask() & ~VekDrwFilter::kSections : 0;
+int VekDrwHLRMgr::ChooseFilterMask() const {
+  int mask = filterMask_ & ~VekDrwFilter::kSections;
   // What a body was cut from may be hidden where the rest of it is not.
   if (hasCutBodies_ && (parameters_->GetSection() || parameters_->GetDetail() ||
                         parameters_->GetBreakouts().Size() || parameters_->Get3DOperators().Size()))
@@ -71,7 +67,7 @@ int VekDrwHLRMgr::Prepare() {
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   VekDftProbeToken* probe = nullptr;
   monitor->StartProbe("PreProcessor", "Global", &probe);
-  const int mask = GetFilterMask();
+  const int mask = ChooseFilterMask();
   if (mask && (GetNbBodies() >= 2 || isPolyhedral_) && PrepareBags()) Classify(mask);
 
   int together = 0, alone = 0;
@@ -159,7 +155,7 @@ void VekDrwHLRMgr::StartEngine(bool hiddenLines) {
 }
 
 VekDrwHLRMgr::Pass VekDrwHLRMgr::ComputeTogether() {
-  engine_ = VekDrwHLRBuffer::GetSpecificHLRMotorForView(feature_.Get(), nullptr, isPolyhedral_ ? 0 : -1);
+  engine_ = VekDrwHLRBuffer::GetSpecificHLRMotorForView(feature_, nullptr, isPolyhedral_ ? 0 : -1);
   if (!engine_) return kEnd;
   bool hiddenLines = false, isEmpty = true;
   for (Body& body : bodies_) {
@@ -176,7 +172,7 @@ VekDrwHLRMgr::Pass VekDrwHLRMgr::ComputeAlone(int number) {
   for (Body& body : bodies_) {
     if (body.state != kAlone && !(body.state == kWire && wiresStandAlone_)) continue;
     if (--number > 0) continue;
-    engine_ = VekDrwHLRBuffer::GetSpecificHLRMotorForView(feature_.Get(), nullptr, 0);
+    engine_ = VekDrwHLRBuffer::GetSpecificHLRMotorForView(feature_, nullptr, 0);
     if (!engine_) return kEnd;
     if (!HandOver(body)) return kNothing;
     StartEngine(true);

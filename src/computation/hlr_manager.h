@@ -11,13 +11,12 @@
 #include "platform/visualisation/representations.h"
 #include "preprocessing/solid_record.h"
 
-class VekHlrView;
-
 class VekDrwHLRMgr {
  public:
   enum Pass { kReady, kNothing, kEnd };
 
-  VekDrwHLRMgr(VekIView* view, VekHlrView* feature, VekIGenerSpec* parameters);
+  // `filterMask`: which kinds of operators may hide bodies, as VekDrwFilter::Mask.
+  VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, VekIGenerSpec* parameters, int filterMask);
   ~VekDrwHLRMgr();
 
   // The body's number, from 1; 0 when it can be nothing that has edges. `source`: the body that it was cut
@@ -51,7 +50,7 @@ class VekDrwHLRMgr {
   };
 
   void Classify(int mask);
-  int GetFilterMask() const;
+  int ChooseFilterMask() const;
   bool PrepareBags();
   int HandOver(Body& body);
   Pass ComputeTogether();
@@ -60,8 +59,9 @@ class VekDrwHLRMgr {
   void Evaluate();
 
   VekIView_var view_;
-  VekHandle<VekHlrView> feature_;
+  VekIHlrView_var feature_;
   VekIGenerSpec_var parameters_;
+  int filterMask_;
   VekGeoFactory_var factory_;
   VekPlane_var plane_;
   VekMathPlane projectionPlane_;

@@ -94,7 +94,8 @@ class VekIDrwGenToolsOptionsInitObserver : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwGenToolsOptionsInitObserver);
 
-// The lists of a view that generated items enter themselves in.
+// The lists of a view that generated items enter themselves in, and what else the library alone asks of its
+// feature.
 class VekIHlrViewLists : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIHlrViewLists)
   // The view's external link to that product or 3D feature: an equal one, or a new one. Null when refused.
@@ -107,5 +108,12 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   virtual VekListValVekIDrawItem_var GetOccludedDrawItemList() = 0;
   // Other than 0 while the library itself changes the result: nobody records the changes as the user's.
   virtual void SetNoUserEvent(int flag) = 0;
+  // 0 while client applications take part in the update.
+  virtual int GetConfigUpdate() = 0;
+  // An application's mark on what the view shows, which changes how hidden lines are found. Other than 0.
+  virtual HRESULT MarkWithIdentifier(int identifier) = 0;
+  virtual HRESULT GetMarkedIdentifier(int& identifier) = 0;
+  // Drops the tables that lead from 3D geometry to items; other than 0 that of representation instances, too.
+  virtual HRESULT RemoveHashTable(int all) = 0;
 };
 VEK_HANDLES(VekIHlrViewLists);

@@ -1,8 +1,10 @@
 #include "links/generation_context.h"
 
+#include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
 #include "platform/annotation/context.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/style_services.h"
@@ -10,7 +12,6 @@
 #include "platform/features/fields.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
-#include "view_feature/hlr_view.h"
 
 namespace {
 
@@ -82,9 +83,8 @@ void DescribeGenerativeView(VekIView* view, VekIDftGenView* generative, VekDftGe
   AddKeywordWhen(CountsAsAnnotationView(view, generative, version), context, "ViewFromTPSView");
   VekFields fields(generative);
   if (fields.IsSet(kTimeStampAlgorithm)) context.SetTimeStampAlgo(fields.GetInteger(kTimeStampAlgorithm));
-  VekIHlrView_var feature = generative;
-  auto* hlrView = feature ? VekSysDynamicCast<VekHlrView>(feature->GetImpl(1)) : nullptr;
-  AddKeywordWhen(hlrView && hlrView->GetConfigUpdate() == 1, context, "NoConfigCIDUpdate");
+  VekIHlrViewLists_var feature = generative;
+  AddKeywordWhen(feature && feature->GetConfigUpdate() == 1, context, "NoConfigCIDUpdate");
 }
 
 void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties, bool withRootOccurrence) {

@@ -3,13 +3,13 @@
 #include <cstring>
 
 #include "interfaces/early_objects.h"
+#include "interfaces/view_feature.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/features/services.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/object_services.h"
-#include "view_feature/hlr_view.h"
 
 VEK_EXTENSION(VekDftGenListenerAdpt, VekStandalone, VekNull)
 VEK_EXTENSION(VekDftGenRepRefModeSwitchListener, VekStandalone, VekNull)
@@ -154,9 +154,7 @@ void VekDftGenRepRefModeSwitchListener::AfterRepRefModeSwitchCallback(const VekU
   for (const VekOmbSwitchOperation* operation : event->GetSwitchOperations())
     if (ReplacesGeometry(*operation))
       TellObservers(this, [](VekBaseUnknown* observer) {
-        VekIHlrView_var view = observer;
-        if (auto* feature = view ? VekSysDynamicCast<VekHlrView>(view->GetImpl(1)) : nullptr)
-          feature->RemoveHashTable(0);
+        if (VekIHlrViewLists_var view = observer) view->RemoveHashTable(0);
       });
 }
 

@@ -14,14 +14,14 @@
 #include "platform/features/fields.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
-#include "view_result/view_result.h"
 
 VEK_EXTENSION(VekDrwGenDataRetriever, VekStandalone, VekNull)
 
 // ---- Construction ----
 
-VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context)
-    : links_(links), context_(new VekDftGenContext(context)) {
+VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context,
+                                               int filterMask)
+    : links_(links), context_(new VekDftGenContext(context)), filterMask_(filterMask) {
   if (!links_) {
     VekSysLogAbend("VekDrwGenDataRetriever ERROR : Creation without GenViewLinks");
     return;

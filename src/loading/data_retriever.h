@@ -33,8 +33,9 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   using Path = VekListValVekIPrdObject_var;
   using Requests = VekListValVekIDftGenRequestWithMatrix_var;
 
-  // The context is copied.
-  VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context);
+  // The context is copied. `filterMask`: which kinds of operators may leave something out of the view, as
+  // VekDrwFilter::Mask; what they do is not loaded any further.
+  VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const VekDftGenContext& context, int filterMask = 0);
   ~VekDrwGenDataRetriever() override;
 
   // S_OK also when some sources could not be read. E_FAIL without links, E_UNEXPECTED without reference
@@ -101,10 +102,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                                                 const VekMathTransformation* placement, bool isTool);
   HRESULT PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context,
                                   Node* parentNode);
-  int GetViewFilterMask() const;
-  HRESULT FilterBufferedNodes(int mask);
-  HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item,
-                      int mask);
+  HRESULT FilterBufferedNodes();
+  HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item);
   void ReadFilter(double tolerance);
   int GetNodeFilterStatus(Node* node);
   SwitchCounts CountLoadingModeSwitches(Need need);
@@ -160,6 +159,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
 
   VekIDftGenViewLinks_var links_;
   VekDftGenContext_var context_;
+  int filterMask_;
   VekListValVekIDftLinkableObject_var linkedObjects_;  // where the computation enters the 3D model
   VekIPrdObject_var rootProduct_;
   VekIPLMState_var scene_;

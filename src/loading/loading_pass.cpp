@@ -15,7 +15,6 @@
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
-#include "view_result/view_result.h"
 
 using Status = VekDrwFilterStatus;
 
@@ -62,19 +61,12 @@ HRESULT VekDrwGenDataRetriever::LoadNodes(Need need) {
 HRESULT VekDrwGenDataRetriever::LoadData(Need need) {
   SwitchCounts counts = CountLoadingModeSwitches(need);
   if (!counts.conditions) return S_FALSE;
-  const int mask = GetViewFilterMask();
-  if (!Switch::DRW_GD_NOFILTER && mask && !needs_.filledFaces && !needs_.unfolded &&
+  if (!Switch::DRW_GD_NOFILTER && filterMask_ && !needs_.filledFaces && !needs_.unfolded &&
       need != Need::Visualisation) {
     if (counts.unknown) SwitchLoadingModes(VekIPrdWorkMode::VisualisationMode, false);
-    FilterBufferedNodes(mask);
+    FilterBufferedNodes();
   }
   return SwitchByNeed(need, counts);
-}
-
-int VekDrwGenDataRetriever::GetViewFilterMask() const {
-  VekIDrwResult_var result = feature_;
-  auto* computed = result ? VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1)) : nullptr;
-  return computed ? computed->GetFilterMask() : 0;
 }
 
 // ---- Scan ----
@@ -208,7 +200,7 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
 // ---- Filter ----
 
 int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
-  if (!view_ || !(GetViewFilterMask() & VekDrwFilter::kBoxSize)) return Status::kIn;
+  if (!view_ || !(filterMask_ & VekDrwFilter::kBoxSize)) return Status::kIn;
   if (int known = node->GetFilterStatus(); known >= 0) return known ? Status::kIn : Status::kOut;
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
   VekRep* rep = nullptr;
@@ -219,16 +211,16 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
   return status;
 }
 
-HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
-  if (!mask || !view_) return S_FALSE;
+HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
+  if (!view_) return S_FALSE;
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
   int added = 0;
   for (VekDrwSelectiveLoadingItem& item : items_)
     for (auto& condition : item.conditions)
-      if (AddToFilter(*condition, item, mask) == S_OK) ++added;
+      if (AddToFilter(*condition, item) == S_OK) ++added;
   HRESULT answer = S_FALSE;
   if (added) {
-    answer = filter_->ComputeStatus(mask);
+    answer = filter_->ComputeStatus(filterMask_);
     ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
     filter_->RemoveElements(true);
   } else {
@@ -241,11 +233,11 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes(int mask) {
 }
 
 HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& condition,
-                                            const VekDrwSelectiveLoadingItem& item, int mask) {
+                                            const VekDrwSelectiveLoadingItem& item) {
   VekIDftGenLoadDependency* dependency = condition.GetLoadDependency();
   Node* node = condition.GetBufferNode();
   bool active = false;
-  if ((mask & VekDrwFilter::kBoxSize) &&
+  if ((filterMask_ & VekDrwFilter::kBoxSize) &&
       SUCCEEDED(dependency->GetFilterCriterionActivation(VekDftFilterBoxSize, active)) && active &&
       GetNodeFilterStatus(node) == Status::kOut) {
     condition.filterStatus = Status::kOut;

@@ -1,4 +1,5 @@
 // The bodies that requests give, as records in document instances.
+#include "interfaces/view_feature.h"
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_requests.h"
@@ -14,7 +15,6 @@
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
-#include "view_feature/hlr_view.h"
 
 namespace {
 
@@ -229,10 +229,9 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   if (!details) return nullptr;
   int identifier = 0;
   details->GetIdentifier(identifier);
-  if (auto* view =
-          VekSysDynamicCast<VekHlrView>(feature_ ? VekBaseUnknown_var(feature_)->GetImpl(1) : nullptr))
-    if (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743)
-      view->MarkWithIdentifier(identifier);
+  VekIHlrViewLists_var view = feature_;
+  if (view && (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743))
+    view->MarkWithIdentifier(identifier);
 
   VekDftBodyFilterDefinition wires{}, points{};
   result->GetBodyFilterDefinition(wires, points);

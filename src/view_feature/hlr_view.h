@@ -70,8 +70,7 @@ class VekHlrView : public VekSpecObjectExt,
   // While the result is finished, its display counts as up to date.
   HRESULT StartPostProcessing();
   HRESULT EndPostProcessing();
-  // 0 while client applications take part in the update.
-  int GetConfigUpdate();
+  int GetConfigUpdate() override;
   // One view's visual properties are cached for all its items, until whoever runs the update switches that
   // off.
   void InitGIEVPoptim();
@@ -104,9 +103,8 @@ class VekHlrView : public VekSpecObjectExt,
   bool GetGenShapesOnBodiesMode() override;
   HRESULT SetGenerateGeometryFrom2DLView(unsigned char generate) override;
   HRESULT GetGenerateGeometryFrom2DLView(unsigned char& generate) override;
-  // Other than 0.
-  HRESULT MarkWithIdentifier(int identifier);
-  HRESULT GetMarkedIdentifier(int& identifier);
+  HRESULT MarkWithIdentifier(int identifier) override;
+  HRESULT GetMarkedIdentifier(int& identifier) override;
   void SetNoUserEvent(int flag) override { noUserEvent_ = flag; }
   HRESULT Get3DMgt(const IID& iid, void** manager) override;
   HRESULT GetViewLinks(VekIDftGenViewLinks** links) override;
@@ -153,8 +151,7 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT RemovePersistentBodyProvenanceAssoc(VekIDrawItem* item) override;
   HRESULT RemoveTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override;
   HRESULT RemoveFeatureProvenanceAssoc(VekIDrawItem* item) override;
-  // Other than 0 drops the table of representation instances, too.
-  HRESULT RemoveHashTable(int all);
+  HRESULT RemoveHashTable(int all) override;
   // S_FALSE when they are there already.
   HRESULT _InitializeZulProvenanceBuffers();
   bool ColorBuffering() const { return buffering_; }

@@ -21,7 +21,7 @@
 #include "startup/view_errors.h"
 #include "view_feature/hlr_view.h"
 
-ViewComputation::ViewComputation(VekDrwViewResult& result) : result_(result) {
+ViewComputation::ViewComputation(VekDrwViewResult& result) {
   VekISpecObject_var feature = result.GetViewFeature();
   feature_ = VekSysDynamicCast<VekHlrView>(VekIHlrView_var(feature) ? VekIHlrView_var(feature)->GetImpl(1)
                                                                     : nullptr);
@@ -30,7 +30,6 @@ ViewComputation::ViewComputation(VekDrwViewResult& result) : result_(result) {
 }
 
 ViewComputation::~ViewComputation() {
-  result_.SetFilterMask(0);
   VekDrw3DOperatorMgr::ResetOperators(operators3D_);
 }
 
@@ -96,7 +95,7 @@ void ViewComputation::ReadParameters() {
     extractsPoints_ = parameters_->Get3DPointsExtraction() != 0;
   }
   operators3D_ = parameters_->Get3DOperators();
-  result_.SetFilterMask(ChooseFilterMask());
+  filterMask_ = ChooseFilterMask();
 }
 
 // Only what can leave something out of the view is asked of every element.
@@ -158,7 +157,7 @@ void ViewComputation::RetrieveBodies() {
   VekIDftGenViewLinks_var links;
   feature_->GetViewLinks(links.Receive());
   if (!context_ || !links) return;
-  retriever_ = new VekDrwGenDataRetriever(links, *context_);
+  retriever_ = new VekDrwGenDataRetriever(links, *context_, filterMask_);
   if (retriever_->RetrieveData() != S_OK) return;
   instances_ = retriever_->TakePartInstances();
   DocumentInstances models = retriever_->TakeModelInstances();
@@ -238,7 +237,7 @@ unsigned ViewComputation::GetTypeOfInstance() const {
 void ViewComputation::ComputeLines() {
   VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
   computer->SetPlane(plane_);
-  computer->Init(view_);
+  computer->Init(view_, filterMask_);
   VekDrw3DPointsGenerator points(view_, plane_);
   for (const auto& instance : instances_) FeedInstance(*instance, *computer, points);
 

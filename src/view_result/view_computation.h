@@ -51,11 +51,11 @@ class ViewComputation {
   void ReportStep(Step step);
   bool Extracts(const char* type) const;
 
-  VekDrwViewResult& result_;
   VekIView_var view_;
   VekHandle<VekHlrView> feature_;
   VekIGenerSpec_var parameters_;
   VekMathPlane plane_;
+  int filterMask_ = 0;
   int generationVersion_ = 0, filletMode_ = 0, wireframeMode_ = 0, generationMode_ = 0;
   bool extractsPoints_ = false, isUnfolded_ = false;
   VekDftGenContext_var context_;

@@ -23,11 +23,4 @@ class VekDrwViewResult : public VekDrwResult {
   VekISpecObject_var GetViewFeature() override { return GetImpl(0); }
   bool HasGeneratedResult() override;
   HRESULT UpdateViewDimensions() override;
-
-  // Which kinds of operators take part in the computation under way, as VekDrwFilter::Mask.
-  int GetFilterMask() const { return filterMask_; }
-  void SetFilterMask(int mask) { filterMask_ = mask; }
-
- private:
-  int filterMask_ = 0;
 };

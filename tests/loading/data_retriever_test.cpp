@@ -78,11 +78,12 @@ struct Found {
     return nullptr;
   }
 };
-Found Retrieve(const VekIView_var& view) {
+Found Retrieve(const VekIView_var& view, int filterMask = 0) {
   VekDftGenContext_var context;
   NewGenContext(view, context.Receive(), nullptr, true);
   context->AddProjectionPlane(VekMathPlane());
-  VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(LinksOf(view), *context);
+  VekHandle<VekDrwGenDataRetriever> retriever =
+      new VekDrwGenDataRetriever(LinksOf(view), *context, filterMask);
   Found found{retriever->RetrieveData(), {}, {}, false};
   found.instances = retriever->TakePartInstances();
   found.box = retriever->GetBoundingBox(&found.boxIsIncomplete);
@@ -100,14 +101,12 @@ const VekMathVector kBase(0, 0, 0), kBracket(20, 20, 12), kFirstBolt(30, 30, 22)
 class DataRetrieverTest : public testing::Test, protected DrawingFixture {
  protected:
   DataRetrieverTest() { links->AddPositiveLink(assembly.root); }
-  // The view shows what lies in the circle only, and knows it while it retrieves its bodies.
+  // The view shows what lies in the circle only.
   void Clip(double x, double y, double radius) {
     const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, center[] = {x, y};
     VekISketch_var profile = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
     VekI2DWFFactory_var(profile)->CreateCircle(center, radius);
     ASSERT_EQ(VekIGenerSpec_var(view)->CreateClipping(profile, AddView(0, 0, "Mother"), 0), S_OK);
-    VekIDrwResult_var result = FeatureOf(view);
-    VekSysDynamicCast<VekDrwViewResult>(result->GetImpl(1))->SetFilterMask(VekDrwFilter::kProfiles);
   }
 
   Assembly assembly;
@@ -169,7 +168,7 @@ TEST_F(DataRetrieverTest, LeavesOutHiddenInstances) {
 
 TEST_F(DataRetrieverTest, LeavesOutWhatTheOperatorsCutAway) {
   Clip(110, 70, 12);
-  const Found found = Retrieve(view);
+  const Found found = Retrieve(view, VekDrwFilter::kProfiles);
   EXPECT_EQ(found.instances.size(), 3u);
   EXPECT_FALSE(found.At(kFirstBolt));
   for (const auto& [place, liesInside] : {std::pair(kSecondBolt, true), {kBracket, false}, {kBase, false}}) {
@@ -184,7 +183,7 @@ TEST_F(DataRetrieverTest, BoxOfWhatWasCutAway) {
   Clip(130, 50, 6);
   for (bool counts : {true, false}) {
     VekFields(FeatureOf(view)).SetBoolean("NewBBoxComputationWhenFiltering", counts);
-    const Found found = Retrieve(view);
+    const Found found = Retrieve(view, VekDrwFilter::kProfiles);
     EXPECT_EQ(found.instances.size(), 1u);
     EXPECT_NEAR(found.box.GetZMax(), counts ? 12 + 25 : 12, 1e-3);
     EXPECT_NE(found.boxIsIncomplete, counts);
@@ -194,9 +193,9 @@ TEST_F(DataRetrieverTest, BoxOfWhatWasCutAway) {
 TEST_F(DataRetrieverTest, LoadsWhatItNeeds) {
   using Names = std::set<std::string>;
   const Names all{"Base plate", "Bracket", "Bolt"};
-  auto switchedFrom = [&](int mode) {
+  auto switchedFrom = [&](int mode, int filterMask = 0) {
     TestLoadMode::mode = mode;
-    Retrieve(view);
+    Retrieve(view, filterMask);
     TestLoadMode::mode = 0;
     return std::exchange(TestSwitch::switched, {});
   };
@@ -208,7 +207,7 @@ TEST_F(DataRetrieverTest, LoadsWhatItNeeds) {
   EXPECT_EQ(switchedFrom(VekIPrdWorkMode::GeometryMode), all) << "threads stand in no geometry";
   EXPECT_EQ(switchedFrom(VekIPrdWorkMode::EditionMode), Names());
   Clip(130, 50, 6);
-  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::VisualisationMode), Names{"Base plate"});
+  EXPECT_EQ(switchedFrom(VekIPrdWorkMode::VisualisationMode, VekDrwFilter::kProfiles), Names{"Base plate"});
 }
 
 TEST_F(DataRetrieverTest, ShowsWhatTheLinksSay) {
