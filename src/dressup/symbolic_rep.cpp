@@ -1,5 +1,6 @@
 #include "dressup/symbolic_rep.h"
 
+#include "links/generation_context.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/link_services.h"
 #include "platform/products/occurrences.h"
@@ -154,7 +155,45 @@ HRESULT VekDrwSRImpl::ForwardToOriginLink(void* argument) {
   return link->GetTransformation(*static_cast<VekMathTransformation*>(argument));
 }
 
-// ---- Marks on the elements ----
+// ---- How a kind draws itself ----
+
+std::vector<VekIView_var> VekDrwSRImpl::GetViews(VekIUnknownList* views) {
+  unsigned count = 0;
+  if (views) views->Count(&count);
+  std::vector<VekIView_var> found;
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var item;
+    views->Item(i, item.Receive());
+    found.push_back(FindView(item));
+  }
+  return found;
+}
+
+bool VekDrwSRImpl::ArePointsKept(const VekIView_var& view, std::vector<VekMathPoint2D>& points) const {
+  return std::all_of(points.begin(), points.end(),
+                     [&](VekMathPoint2D& point) { return IsPointKept(view, point); });
+}
+
+HRESULT VekDrwSRImpl::Finish(VekBaseUnknown* element, Objects* elements) const {
+  if (!element || !elements) return E_FAIL;
+  ApplyUpdateStatus(element, updateStatus_.value_or(0));
+  ApplyGraphicProperties(element);
+  elements->Append(element);
+  return S_OK;
+}
+
+void VekDrwSRImpl::ApplyGraphicProperties(VekBaseUnknown* element) const {
+  static constexpr struct {
+    int property, geometry;
+  } kAssignments[] = {{VekPropertyAll, VekGeomLines},    {VekPropertyShow, VekGeomObject},
+                      {VekPropertyLayer, VekGeomObject}, {VekPropertyPick, VekGeomObject},
+                      {VekPropertyColor, VekGeomPoints}, {VekPropertySymbol, VekGeomPoints}};
+  VekIVisProperties_var properties = element;
+  if (!properties || !graphicProperties_) return;
+  VekVisPropertiesValues values = *graphicProperties_;
+  for (const auto& [property, geometry] : kAssignments)
+    properties->SetPropertiesAtt(values, property, geometry);
+}
 
 HRESULT VekDrwSRImpl::ApplyOwnerName(VekBaseUnknown* element) {
   VekIOwner_var owner = element;

@@ -19,7 +19,10 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   HRESULT SetUpdateStatus(int status) override { return updateStatus_ = status, S_OK; }
   HRESULT GetUpdateStatus(int* status) override;
   HRESULT GetKindFlag(const void*, int* flag) override;
-  HRESULT StoreInView(VekIUnknownList* views, Objects* elements) override { return E_NOTIMPL; }
+  HRESULT StoreInView(VekIUnknownList* views, Objects* elements) override {
+    return views && elements ? CreateInView(views, elements) : E_INVALIDARG;
+  }
+  // Each kind draws itself here, from the pieces below.
   HRESULT CreateInView(VekIUnknownList* views, Objects* elements) override { return E_NOTIMPL; }
   // Refused once the update status is 0.
   HRESULT SetOwnerName(const char* name) override;
@@ -48,18 +51,30 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   HRESULT GetSpecParameters(VekListValVekUnicodeString& parameters) override;
 
  protected:
-  static HRESULT Keep(VekBaseUnknown_var& member, VekBaseUnknown* object);
-  // E_FAIL when it was never set.
-  static HRESULT HandOut(const VekBaseUnknown_var& member, VekBaseUnknown** out);
-
+  // ---- How a kind draws itself: it takes its views, tests the points on which an element depends, makes the
+  // element, and finishes it.
+  // One for each item of the list; null for what lies in no view.
+  static std::vector<VekIView_var> GetViews(VekIUnknownList* views);
   // False when an operator of the view takes the point away. Breaks and unfolded sections move it. Everything
   // is kept until somebody asks for relimitation.
   bool IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
                    const VekMathPoint* inSpace = nullptr) const;
-  HRESULT QueryOnInstanceContext(const IID& iid, void** out) const;
+  bool ArePointsKept(const VekIView_var& view, std::vector<VekMathPoint2D>& points) const;
+  // Marks the element for the next update, which removes what is not updatable, gives it its looks, and adds
+  // it to the others. The mark takes the place of the owner name: who looks for elements by that name again
+  // marks them only where the update status is 0.
+  HRESULT Finish(VekBaseUnknown* element, Objects* elements) const;
+  void ApplyGraphicProperties(VekBaseUnknown* element) const;
   HRESULT ApplyOwnerName(VekBaseUnknown* element);
   HRESULT ApplyUpdateStatus(VekBaseUnknown* element, int status) const;
+
+  // ---- Where it comes from
+  HRESULT QueryOnInstanceContext(const IID& iid, void** out) const;
   virtual HRESULT BuildOriginLink(VekIDftLinkableObject** link);
+
+  static HRESULT Keep(VekBaseUnknown_var& member, VekBaseUnknown* object);
+  // E_FAIL when it was never set.
+  static HRESULT HandOut(const VekBaseUnknown_var& member, VekBaseUnknown** out);
 
   std::optional<VekVisPropertiesPrivateValues> graphicProperties_;
   int relimits_;

@@ -67,9 +67,6 @@ class VekDrwSRThread2DSymbolImpl : public ThreadRep, public VekIDftGenSRThread2D
   VEK_COMPONENT(VekDrwSRThread2DSymbolImpl, VekDrwSRImpl)
  public:
   ~VekDrwSRThread2DSymbolImpl() override { Clean(); }
-  HRESULT StoreInView(VekIUnknownList* views, Objects* elements) override {
-    return views && elements ? E_NOTIMPL : E_INVALIDARG;
-  }
   HRESULT GetThreadKind(IID* kind) override;
 
   HRESULT SetSymbolBody(VekBody* body, const Faces* faces) override;

@@ -13,10 +13,6 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
 
-namespace {
-
-constexpr char kPolicyKeyword[] = "vekDftGenRepPolicy", kTimeStampAlgorithm[] = "TSAlgoComputation";
-
 VekIView_var FindView(VekBaseUnknown* object) {
   if (VekIView_var view = object) return view;
   if (VekIDftElementInView_var element = object) {
@@ -29,6 +25,10 @@ VekIView_var FindView(VekBaseUnknown* object) {
     if (VekIView_var view = father) return view;
   return nullptr;
 }
+
+namespace {
+
+constexpr char kPolicyKeyword[] = "vekDftGenRepPolicy", kTimeStampAlgorithm[] = "TSAlgoComputation";
 
 void AddKeywordWhen(bool condition, VekDftGenContext& context, const char* keyword) {
   if (condition) context.AddDescription(keyword);

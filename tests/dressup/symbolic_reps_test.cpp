@@ -22,6 +22,23 @@ class TestRep : public VekDrwSRImpl {
 VEK_EXTENSION(TestRep, VekStandalone)
 VEK_ANSWERS(TestRep, VekIDftGenSymbolicRep)
 
+// Draws a line when both its ends are kept.
+class LineRep : public VekDrwSRImpl {
+  VEK_COMPONENT(LineRep, VekDrwSRImpl)
+ public:
+  HRESULT CreateInView(VekIUnknownList* views, Objects* elements) override {
+    for (const VekIView_var& view : GetViews(views)) {
+      std::vector<VekMathPoint2D> ends = {{10, 10}, {100, 10}};
+      if (!view || !ArePointsKept(view, ends)) return E_FAIL;
+      const double start[] = {ends[0].GetX(), ends[0].GetY()}, end[] = {ends[1].GetX(), ends[1].GetY()};
+      if (HRESULT rc = Finish(VekI2DWFFactory_var(view)->CreateLine(start, end), elements); FAILED(rc))
+        return rc;
+    }
+    return S_OK;
+  }
+};
+VEK_EXTENSION(LineRep, VekStandalone)
+
 VekHandle<VekDftListOfOperatorType> Operators(std::initializer_list<VekDftGenOperatorType> types) {
   VekHandle<VekDftListOfOperatorType> list = new VekDftListOfOperatorType;
   for (VekDftGenOperatorType type : types) list->Append(type);
@@ -65,6 +82,60 @@ TEST(SymbolicRep, PointsAreTestedOnlyWhenAskedFor) {
   EXPECT_TRUE(rep->IsKept(view, {10, 10}));
   rep->SetRelimitation(1, Operators({VekDftGenSection}));
   EXPECT_TRUE(rep->IsKept(view, {100, 10})) << "only sections count now";
+}
+
+TEST(SymbolicRep, ElementsAreMarkedAndLookAsTheirSourceWants) {
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View"), other = drawing.AddView(200, 100, "Other");
+  VekIUnknownList_var views = new VekIUnknownListImpl;
+  views->Add(0, GenerationOf(view));  // as the update hands them over
+  views->Add(1, other);
+  VekVisPropertiesValues looks;
+  looks.SetColor(255, 0, 0);
+  looks.SetLayer(7);
+  const struct {
+    int status;
+    const char* owner;
+  } cases[] = {{0, "GenDrwNotUpdatable"}, {1, "GenDrwUpdatable"}};
+  for (const auto& [status, owner] : cases) {
+    VekHandle<LineRep> rep = new LineRep;
+    rep->SetUpdateStatus(status);
+    rep->SetGraphicProperties(looks);
+    LineRep::Objects lines;
+    ASSERT_EQ(rep->StoreInView(views, &lines), S_OK);
+    ASSERT_EQ(lines.Size(), 2);
+    EXPECT_EQ(VekISpecObject_var(lines[1])->GetFather(), view);
+    EXPECT_EQ(VekISpecObject_var(lines[2])->GetFather(), other);
+    VekUnicodeString name;
+    VekIOwner_var(lines[1])->GetOwnerName(&name);
+    EXPECT_EQ(name, owner);
+    int red = 0, green = 9, blue = 9;
+    VekDftVisPropertiesToolbox::GetColor(lines[1], red, green, blue);
+    EXPECT_EQ(red, 255);
+    EXPECT_EQ(green, 0);
+    VekVisPropertiesValues stored;
+    unsigned layer = 0;
+    VekIVisProperties_var(lines[1])->GetPropertiesAtt(stored, VekPropertyLayer, VekGeomObject);
+    EXPECT_EQ(stored.GetLayer(layer), S_OK);
+    EXPECT_EQ(layer, 7u);
+  }
+}
+
+TEST(SymbolicRep, OneEndOutsideTheBoxLeavesTheElementOut) {
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIDftGenView_var parameters = GenerationOf(view);
+  parameters->SetBox3DPoints({0, 0, -50}, {40, 0, -50}, {0, 40, -50}, {0, 0, 50});
+  parameters->SetBox3DClipping(0, 0);
+  VekIUnknownList_var views = new VekIUnknownListImpl;
+  views->Add(0, view);
+  VekHandle<LineRep> rep = new LineRep;
+  rep->SetRelimitation(1, nullptr);
+  LineRep::Objects lines;
+  EXPECT_EQ(rep->StoreInView(views, &lines), E_FAIL);
+  EXPECT_EQ(lines.Size(), 0);
+  EXPECT_EQ(rep->StoreInView(views, nullptr), E_INVALIDARG);
+  EXPECT_EQ(rep->StoreInView(nullptr, &lines), E_INVALIDARG);
 }
 
 TEST(SymbolicRep, ThreadsRefuseRelimitationAndTellTheirKind) {
