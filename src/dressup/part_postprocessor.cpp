@@ -209,9 +209,7 @@ void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int
     ofBody.Add(".Initial Body Tag", static_cast<int>(solid->RetrievedBody->GetPersistentTag()));
     if (!solid->Body) continue;
 
-    ShownBody body{*solid, link, instance.GetTransformation(), part && part->IsUnfolded()};
-    if (solid->Placement) body.placement = body.placement * *solid->Placement;
-    if (solid->ToolTransformation) body.placement = body.placement * *solid->ToolTransformation;
+    const ShownBody body{*solid, link, instance.GetPlacementOf(*solid), part && part->IsUnfolded()};
     if (threads && DrawsThreads(*solid->Body, view_->GetViewType())) CreateThreadsOfBody(body);
     if (mode >= 0) DressUpFaces(body, mode, unfoldMode, ofBody);
   }

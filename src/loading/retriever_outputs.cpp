@@ -46,8 +46,7 @@ std::vector<VekDftGenResult> VekDrwGenDataRetriever::GetBodyResults() const {
   std::vector<VekDftGenResult> results;
   for (const auto& instance : instances_)
     for (const auto& solid : instance->GetSolids()) {
-      VekMathTransformation placement = instance->GetTransformation();
-      if (solid->Placement) placement = placement * *solid->Placement;
+      const VekMathTransformation placement = instance->GetPlacementOf(*solid);
       VekDftGenResult& result = results.emplace_back();
       result.SetBody(solid->Body);
       result.SetGeoFactory(instance->GetGeoFactory());

@@ -31,6 +31,14 @@ VekIProduct_var VekDocumentInstance::GetProduct() const {
   return dftLinkableObject_ ? dftLinkableObject_->GetProduct(0) : VekIProduct_var();
 }
 
+// In the document, then with its piece of an unfolded section, then where the document stands.
+VekMathTransformation VekDocumentInstance::GetPlacementOf(const VekDrwSolStruct& solid) const {
+  VekMathTransformation placement = transformation_;
+  if (solid.ToolTransformation) placement = placement * *solid.ToolTransformation;
+  if (solid.Placement) placement = placement * *solid.Placement;
+  return placement;
+}
+
 void VekDocumentInstance::AddTools(ToolKind kind, std::unique_ptr<CuttingTools> tools) {
   if (!tools) return;
   auto behind = std::upper_bound(tools_.begin(), tools_.end(), kind,

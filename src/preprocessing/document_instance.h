@@ -33,6 +33,8 @@ class VekDocumentInstance {
   VekIDftLinkableObject_var GetDftLinkableObject() const { return dftLinkableObject_; }
   VekIProduct_var GetProduct() const;
   const VekMathTransformation& GetTransformation() const { return transformation_; }
+  // Where the view shows one of its solids. All that is drawn of it stands there: lines, points and axes.
+  VekMathTransformation GetPlacementOf(const VekDrwSolStruct& solid) const;
   VekIContainer_var GetContainer() const { return container_; }
   void SetContainer(const VekBaseUnknown_var& container) { container_ = container; }
   // Null when the document has none.

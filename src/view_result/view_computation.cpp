@@ -275,7 +275,6 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
   HlrBodyInput input;
   input.solid = instance.GetSolids()[position - 1];
   const VekDrwSolStruct& solid = *input.solid;
-  const bool isCutByBox = operators3D_.Size() > 0;
 
   if (!solid.Geometries.Size())
     for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
@@ -283,7 +282,7 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
       input.infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
       type |= HlrBodyInput::kCutFaces;
     }
-  if (isCutByBox)
+  if (operators3D_.Size())
     for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
       input.infos.emplace_back(
           new VekDrwHLRInfo(face, new Tools(nullptr, Tools::kBox3D, 0, operators3D_[1])));
@@ -300,10 +299,7 @@ HlrBodyInput ViewComputation::DescribeBody(VekDocumentInstance& instance, int po
     if (isFillet) type |= HlrBodyInput::kFillet;
   }
 
-  input.placement = instance.GetTransformation();
-  if (solid.Placement) input.placement = input.placement * *solid.Placement;
-  if (solid.ToolTransformation && !parameters_->GetSection() && !isCutByBox)
-    input.placement = input.placement * *solid.ToolTransformation;
+  input.placement = instance.GetPlacementOf(solid);
   input.type = type;
   if (solid.Flags & VekDrwSolStruct::kHiddenLines)
     input.hiddenLines = solid.Flags & VekDrwSolStruct::kAutoHide ? 3 : 1;

@@ -168,6 +168,16 @@ TEST_F(PartPreprocessorTest, ProfilesMustBeThere) {
 
 }  // namespace
 
+// A piece of an angled section is turned about an edge of its document, wherever in that the body stands.
+TEST(DocumentInstance, LaysPiecesOfSectionsFlat) {
+  const VekMathTransformation place(VekMathVector(100, 0, 0));
+  const VekModelInstance instance(nullptr, nullptr, &place);
+  VekDrwSolStruct piece;
+  piece.Placement = VekMathTransformation(VekMathVector(10, 0, 0));
+  piece.ToolTransformation = VekMathTransformation(VekMathLine({}, VekMathVector(0, 0, 1)), std::acos(0.0));
+  EXPECT_LT((instance.GetPlacementOf(piece) * VekMathPoint(1, 0, 0)).DistanceTo({100, 11, 0}), 1e-9);
+}
+
 // ---- Meshes ----
 
 TEST(CellHelpers, StrayPointsAndEdges) {
