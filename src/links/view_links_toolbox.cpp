@@ -34,6 +34,14 @@ static VekIPrdObject_var RootContextOf(VekIDftGenView* view) {
   return root;
 }
 
+HRESULT MarkOutOfDate(const VekIDftGenView_var& view) {
+  VekIDftGenViewLinks_var links = LinksOf(view);
+  if (!links) return E_FAIL;
+  if (VekIHlrView_var feature = view; feature && SUCCEEDED(feature->ReleaseStatusCache()))
+    feature->InitStatusCache();
+  return links->ValuateDocStamp(-1);
+}
+
 // ---- Names ----
 
 static VekUnicodeString AliasOf(const VekIAlias_var& named) {

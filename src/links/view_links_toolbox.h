@@ -10,6 +10,10 @@ VEK_HANDLES(VekIView);
 VEK_HANDLES(VekIWSPPVS);
 VEK_HANDLES(VekPathElement);
 
+// The next update takes the view for changed, whatever its links lead to. E_FAIL, with nothing changed, for
+// what has no links.
+HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
+
 class VekDftGenViewLinksToolBox {
  public:
   using Links = VekListValVekIDftLinkableObject_var;

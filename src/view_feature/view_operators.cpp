@@ -1,6 +1,7 @@
 // The operators of a view: features of their own that change what it generates.
 #include "interfaces/view_operators.h"
 
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
@@ -283,9 +284,7 @@ HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   if (!section.Has("SectionDepth")) section.SetDouble("SectionDepth", 1);
   if (!section.Has("MaxSectionDepth")) section.SetDouble("MaxSectionDepth", 0);
   if (!section.Has("BridgeView")) section.SetInteger("BridgeView", 1);
-  links->ValuateDocStamp(-1);  // out of date from now on
-  feature->ReleaseStatusCache();
-  feature->InitStatusCache();
+  MarkOutOfDate(feature);
   return S_OK;
 }
 

@@ -2,6 +2,7 @@
 //
 // A view that lacks a flag was made before the algorithm changed, and keeps its old result. So reading
 // creates nothing.
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/adapters.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/links.h"
@@ -154,14 +155,8 @@ HRESULT VekEDftGenViewVersioning::RemoveToolTimeStamps() {
   return rc;
 }
 
-// The next update takes the view for changed.
 HRESULT VekEDftGenViewVersioning::ResetUpdateStatus() {
-  VekIDftGenView_var view = GetImpl(0);
-  VekIHlrView_var feature = GetImpl(0);
-  VekIDftGenViewLinks_var links;
-  if (!view || FAILED(view->GetViewLinks(links.Receive())) || !links) return E_FAIL;
-  if (feature && SUCCEEDED(feature->ReleaseStatusCache())) feature->InitStatusCache();
-  return links->ValuateDocStamp(-1);
+  return MarkOutOfDate(GetImpl(0));
 }
 
 // ---- Version of views and operators ----

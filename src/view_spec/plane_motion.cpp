@@ -1,0 +1,103 @@
+#include "view_spec/plane_motion.h"
+
+#include <unordered_set>
+
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/features/fields.h"
+
+// ---- One view ----
+
+VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to, bool withOrigins) {
+  auto frame = [&](const VekMathPlane& plane) {
+    VekMathAxis axes;
+    axes.Set(withOrigins ? plane.GetOrigin() : VekMathPoint(), plane.GetFirstDirection(),
+             plane.GetSecondDirection(), plane.GetNormal());
+    return axes;
+  };
+  return {frame(from), frame(to)};
+}
+
+static void MoveSketch(const VekISketch_var& sketch, const VekMathTransformation& motion) {
+  if (VekIGenerSpec_var plane = sketch) plane->SetProjectionPlane(motion * plane->GetProjectionPlane());
+}
+
+static bool IsTiedTo3D(const VekISpecObject_var& viewOperator) {
+  VekISection_var section = viewOperator;
+  VekBaseUnknown_var profile3D;
+  return VekFields(viewOperator).GetFeatures("ImportedGeomList").Size() ||
+         (section && SUCCEEDED(section->Get3DSketch(VekBaseUnknown::ClassId(), profile3D.ReceiveAny())));
+}
+
+static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation& motion) {
+  if (VekIDetail_var detail = parameters.GetDetail())
+    if (VekIGenerSpec_var profile = detail->GetSketch())
+      profile->SetProjectionPlane(parameters.GetProjectionPlane());
+  if (VekISection_var section = parameters.GetSection(); section && !IsTiedTo3D(section))
+    MoveSketch(section->GetSketch(), motion);
+  if (VekIProjection_var projection = parameters.GetProjection(); projection && !IsTiedTo3D(projection))
+    MoveSketch(projection->GetSketch(), motion);
+  for (const VekISpecObject_var& feature : parameters.GetBreakouts()) {
+    VekIDftGenBreakOut_var breakout = feature;
+    VekISketch_var profile;
+    VekMathPlane first, second;
+    VekMathVector direction;
+    if (SUCCEEDED(breakout->GetSketchSupport(profile.Receive()))) MoveSketch(profile, motion);
+    if (SUCCEEDED(breakout->GetPlanes(&first, &second))) breakout->SetPlanes(motion * first, motion * second);
+    if (SUCCEEDED(breakout->GetDirection(&direction))) breakout->SetDirection(motion * direction);
+  }
+}
+
+static void MoveAxisSystem(const VekISpecObject_var& view, const VekMathPoint& origin) {
+  const VekFields axes(VekFields(view).GetFeature("AxisSysteme"));
+  if (!axes.Has("X_Origin")) return;
+  axes.SetDouble("X_Origin", origin.GetX());
+  axes.SetDouble("Y_Origin", origin.GetY());
+  axes.SetDouble("Z_Origin", origin.GetZ());
+}
+
+HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion, bool keepsOrigin) {
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return E_INVALIDARG;
+  VekMathPlane plane = motion * parameters->GetProjectionPlane();
+  if (keepsOrigin)
+    MoveAxisSystem(view, plane.GetOrigin());
+  else
+    plane.SetOrigin({});
+  VekIDftView_var placed = view;
+  double x = 0, y = 0;
+  const bool isPlaced = placed && SUCCEEDED(placed->GetPosition(x, y));
+  parameters->SetProjectionPlane(plane);
+  if (isPlaced) placed->SetPosition(x, y);
+  MoveOperators(*parameters, motion);
+  return S_OK;
+}
+
+// ---- All that follow ----
+
+static VekListValVekISpecObject_var ListNeighbours(const VekIView_var& view) {
+  VekListValVekISpecObject_var neighbours;
+  for (const VekISpecObject_var& element : view->GetCallouts()) {
+    VekIView_var taken;
+    if (VekIDrwCallout_var callout = element;
+        callout && SUCCEEDED(VekDftGenModelToolbox::GetResultingView(callout, taken.Receive())))
+      neighbours.Append(taken);
+  }
+  if (VekIGenerSpec_var parameters = view)
+    VekDftGenModelToolbox::GetViewsLinkedByPosition(parameters, neighbours);
+  return neighbours;
+}
+
+std::vector<VekIView_var> ListDependentViews(const VekIView_var& view) {
+  std::vector<VekIView_var> found;
+  if (!view) return found;
+  found.push_back(view);
+  std::unordered_set<const void*> met{view->GetImpl(0)};
+  for (std::size_t next = 0; next < found.size(); ++next)
+    for (const VekIView_var neighbour : ListNeighbours(VekIView_var(found[next])))
+      if (neighbour && met.insert(neighbour->GetImpl(0)).second) found.push_back(neighbour);
+  found.erase(found.begin());
+  return found;
+}

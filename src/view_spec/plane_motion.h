@@ -1,0 +1,21 @@
+// How views turn when the plane of one of them changes, and which others turn along.
+#pragma once
+
+#include <vector>
+
+#include "platform/drafting/views.h"
+#include "platform/math/transformations.h"
+
+// Carries one plane onto the other: directions onto directions and, if they count, origin onto origin; else
+// about the model's origin.
+VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to, bool withOrigins);
+
+// Turns the view's plane, and with it what its operators keep in space, so that the next update finds all in
+// step. A profile that is tied to the 3D stays with it. The view keeps its place on the sheet. With
+// `keepsOrigin` its axis system, when it has one, follows the plane's origin; else the view looks through the
+// model's. Others have to be told: see below.
+HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion, bool keepsOrigin);
+
+// The views that follow when this one turns: those taken from it, those positioned on it or it on them, and
+// so on. Each comes once, nearest first, the view itself never.
+std::vector<VekIView_var> ListDependentViews(const VekIView_var& view);
