@@ -63,7 +63,7 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
   if (creation.properties) {
     VekIDftGenViewModification_var modification = generative;
     if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for
-    modification->SetGenerationProperties(creation.properties, false);
+    if (HRESULT rc = modification->SetGenerationProperties(creation.properties, false); FAILED(rc)) return rc;
   }
   HRESULT rc = S_OK;
   if (reference && mask & kStyle)
@@ -81,6 +81,10 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
   VekIDftGenViewSimplifiedUpdate_var simplified = generative;
   return !creation.internal && Setting("Drw_Gen_DelayedUpdate") == 1 && simplified ? simplified->Compute()
                                                                                    : rc;
+}
+
+HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation&, const DerivedView&, Out view) {
+  return Refuse(view);
 }
 
 // Clients may ask for what they like: settings decide, as long as nobody switches back to older code.

@@ -1,6 +1,8 @@
 // Makes generative views on a sheet, for client applications and for the library itself.
 #pragma once
 
+#include <functional>
+
 #include "api/creation_geometry.h"
 #include "interfaces/view_creation.h"
 #include "platform/drafting/view_programming.h"
@@ -163,6 +165,17 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                             VekIDftView_var& view);
   static HRESULT FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
                                     VekIDftView* reference = nullptr, int mask = 0);
+  // Projections, details, and sections and cuts of another view differ in this; all else they have in common.
+  struct DerivedView {
+    VekIDftView* reference;
+    int mask;  // of TakenOver
+    int viewType;
+    // Gives the new view the operator that makes it what it is, from a profile in the reference view.
+    std::function<HRESULT(const VekIGenerSpec_var& parameters)> createOperator;
+  };
+  // With the sources, orientation and settings of the reference view, and its mark in there. Not to be had
+  // yet, and refused.
+  HRESULT MakeDerivedView(const ViewCreation& creation, const DerivedView& derived, Out view);
   static int ComputeCreationOptions(int mask, VekIDftView* reference, Style style);
   static HRESULT ConvertToLinkableList(VekIUnknownList* sources, VekIUnknownList_var& linkable);
   static HRESULT CheckSourceObjects(VekIUnknownList* sources);

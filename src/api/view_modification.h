@@ -1,0 +1,52 @@
+// Changes views that exist: clips, breaks and opens them, gives them other sources, planes and settings.
+#pragma once
+
+#include "interfaces/view_creation.h"
+#include "platform/drafting/view_programming.h"
+
+// On the generation feature of a view. Nothing can be changed yet: everything is refused with E_NOTIMPL, and
+// the view stays as it is.
+class VekEDftGenViewModification : public VekIDftGenViewModification,
+                                   public VekIDftIternalGenViewModification {
+  VEK_COMPONENT(VekEDftGenViewModification)
+ public:
+  // ---- Settings and plane
+  HRESULT SetGenerationProperties(VekDftGenViewProperties*, bool) override { return E_NOTIMPL; }
+  HRESULT ChangeProjectionPlane(const VekMathPlane&, bool, bool) override { return E_NOTIMPL; }
+
+  // ---- What it shows, and what users changed
+  HRESULT ReplaceLinks(VekIUnknownListImpl*, bool) override { return E_NOTIMPL; }
+  HRESULT ChangeCreationOrigin(VekIDftView*, bool) override { return E_NOTIMPL; }
+  HRESULT ChangeCreationOrigin(bool*, VekIDftView*, bool) override { return E_NOTIMPL; }
+  HRESULT CopyGraphicOverloadsTo(VekIDftView*, bool) override { return E_NOTIMPL; }
+
+  // ---- Clipping
+  HRESULT ClipByPolygon(int, const VekListVal<VekMathPoint2D>&, bool) override { return E_NOTIMPL; }
+  HRESULT ClipByCircle(int, const VekMathPoint2D&, double, bool) override { return E_NOTIMPL; }
+  HRESULT ClipBySketch(int, VekISketch*, bool) override { return E_NOTIMPL; }
+  HRESULT RemoveClipping(bool) override { return E_NOTIMPL; }
+
+  // ---- Breaks
+  HRESULT AddBreak(const VekMathPoint2D&, const VekMathPoint2D&, int, bool, bool) override {
+    return E_NOTIMPL;
+  }
+  HRESULT RemoveBreakView(bool) override { return E_NOTIMPL; }
+
+  // ---- Breakouts and 3D box
+  HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>&, const VekMathPlane&, bool) override {
+    return E_NOTIMPL;
+  }
+  HRESULT AddBreakoutFromSketch(VekISketch*, const VekMathVector&, const VekMathPlane&, const VekMathPlane&,
+                                bool) override {
+    return E_NOTIMPL;
+  }
+  HRESULT RemoveBreakouts(bool) override { return E_NOTIMPL; }
+  HRESULT CopyBreakoutsTo(VekIView*, bool) override { return E_NOTIMPL; }
+  HRESULT SetBox3D(const VekMathPoint&, const VekMathVector&, const VekMathVector&, const VekMathVector&,
+                   bool) override {
+    return E_NOTIMPL;
+  }
+  HRESULT SetBox3DClipping(int, int) override { return E_NOTIMPL; }
+  HRESULT CopyBox3DTo(VekIDftView*, bool) override { return E_NOTIMPL; }
+  HRESULT RemoveBox3D() override { return E_NOTIMPL; }
+};
