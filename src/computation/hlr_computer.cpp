@@ -71,6 +71,13 @@ static bool IsBodyOfOlderModel(const HlrBodyInput& input) {
   return input.solid->OperatorTypes && input.solid->Inhibits(VekDftGenEngineOption);
 }
 
+HRESULT VekDrwHLRComputer::Add(const HlrBodyInput& input) {
+  if (!input.solid) return E_INVALIDARG;
+  if (input.solid->Body || input.solid->PolyBody) return AddBody(input);
+  auto* rep = VekSysDynamicCast<Vek3DRep>(input.solid->Rep.Get());
+  return rep ? AddRep(rep, input) : S_OK;
+}
+
 HRESULT VekDrwHLRComputer::AddBody(const HlrBodyInput& input) {
   if (!manager_ || !input.solid) return E_FAIL;
   isExact_ = true;

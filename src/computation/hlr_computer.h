@@ -1,7 +1,7 @@
 // Turns the bodies of a view into generated edges: visible, hidden and smooth ones, each with what it comes
 // from and how it is to look.
 //
-// SetPlane, Init, one AddBody or AddRep for each record, SetGeoFactory, Compute, Clean.
+// SetPlane, Init, SetGeoFactory, one Add for each record, Compute, Clean.
 #pragma once
 
 #include <deque>
@@ -13,8 +13,8 @@
 #include "computation/hlr_manager.h"
 #include "computation/view_computer.h"
 
-class VekDrwHLRComputer : public VekDrwComputer {
-  VEK_COMPONENT(VekDrwHLRComputer, VekDrwComputer)
+class VekDrwHLRComputer : public VekDrwLineComputer {
+  VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
  public:
   VekDrwHLRComputer() = default;
   ~VekDrwHLRComputer() override;
@@ -24,12 +24,13 @@ class VekDrwHLRComputer : public VekDrwComputer {
   // `filterMask`: which kinds of operators may hide bodies, as VekDrwFilter::Mask.
   HRESULT Init(VekBaseUnknown* view, int filterMask);
   HRESULT SetGeoFactory(VekGeoFactory* factory, VekPlane* plane);
+  // A representation is computed only where there is no body.
+  HRESULT Add(const HlrBodyInput& input) override;
   // S_OK also for a body that has no edges. E_INVALIDARG when it lacks a body or its feature.
   HRESULT AddBody(const HlrBodyInput& input);
   HRESULT AddRep(Vek3DRep* rep, const HlrBodyInput& input);
-  // Throws a view error when a computation fails; the items made before stay.
-  void Compute();
-  HRESULT Clean();
+  void Compute() override;
+  HRESULT Clean() override;
 
   const std::vector<VekIDrawItem_var>& GetItems() const { return items_; }
 

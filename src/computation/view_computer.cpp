@@ -8,6 +8,7 @@
 #include "platform/runtime/system.h"
 
 VEK_EXTENSION(VekDrwComputer, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwLineComputer, VekStandalone, VekNull)
 
 HRESULT VekDrwComputer::Init(VekBaseUnknown* view) {
   view_ = view;

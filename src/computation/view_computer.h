@@ -5,6 +5,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 
+struct HlrBodyInput;
+
 // Of one kind of lines. Line types and thicknesses are indexes of the drafting standard.
 struct LineDressup {
   int lineType, thickness;
@@ -44,4 +46,17 @@ class VekDrwComputer : public virtual VekBaseUnknown {
   HRESULT ReadDressupFromSettings();
   // A section limited in depth shows no boundary where it cuts.
   void HideBoundaryOfLimitedSection();
+};
+
+// One that draws lines, whichever way it finds them. It serves one computation of one view: it takes all that
+// the view shows, computes, and cleans up.
+class VekDrwLineComputer : public VekDrwComputer {
+  VEK_COMPONENT(VekDrwLineComputer, VekDrwComputer)
+ public:
+  // Takes the body or the representation of the record, whichever it can compute. S_OK also for a record that
+  // has no edges.
+  virtual HRESULT Add(const HlrBodyInput& input) = 0;
+  // Makes the items. Throws a view error when that fails; the items made before stay.
+  virtual void Compute() = 0;
+  virtual HRESULT Clean() = 0;
 };

@@ -3,7 +3,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "startup/traces.h"
-#include "view_result/view_computation.h"
+#include "view_result/view_run.h"
 
 VEK_EXTENSION(VekDrwResult, VekDataExtension, "View")
 VEK_ANSWERS(VekDrwResult, VekIDrwResult)
@@ -32,10 +32,10 @@ HRESULT VekDrwResult::UpdateViewDimensions() {
 // ---- Of its generation feature ----
 
 VekBaseUnknown_var VekDrwViewResult::Build() {
-  ViewComputation computation(*this);
-  if (!computation.CanStart()) return nullptr;
+  ViewRun run(GetViewFeature());
+  if (!run.CanStart()) return nullptr;
   // The caller empties the old result first: what is there now is up to date.
-  if (VekFields(GetImpl(0)).GetFeatures("GeneratedGeometry").Size() < 2) computation.Run();
+  if (VekFields(GetImpl(0)).GetFeatures("GeneratedGeometry").Size() < 2) ComputeView(run);
   return GetImpl(0);
 }
 

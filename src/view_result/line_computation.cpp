@@ -1,0 +1,117 @@
+#include "computation/hlr_computer.h"
+#include "platform/drafting/sheets.h"
+#include "startup/view_errors.h"
+#include "view_feature/hlr_view.h"
+#include "view_result/points_generator.h"
+#include "view_result/view_run.h"
+
+namespace {
+
+[[noreturn]] void Fail(const ViewRun& run) {
+  VekThrow(new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError"));
+  std::abort();
+}
+
+// ---- The computer ----
+
+VekHandle<VekDrwLineComputer> MakeExactComputer(const ViewRun& run) {
+  VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
+  computer->SetPlane(run.plane);
+  computer->Init(run.view, run.filterMask);
+  VekIDrwAccessContainer_var access = VekBaseUnknown_var(run.feature.Get());
+  VekGeoFactory_var factory;
+  if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
+  if (!factory || FAILED(computer->SetGeoFactory(factory, factory->CreatePlane(run.plane)))) Fail(run);
+  return computer;
+}
+
+// The one place that knows which computers there are.
+VekHandle<VekDrwLineComputer> MakeComputer(const ViewRun& run) {
+  return MakeExactComputer(run);
+}
+
+// ---- What it gets ----
+
+unsigned GetTypeOfInstance(const ViewRun& run, const VekDocumentInstance& instance) {
+  constexpr int kCutFacesOnly = 1;
+  unsigned type = 0;
+  if (run.parameters->GetBreakouts().Size()) type |= HlrBodyInput::kCutFaces;
+  if (run.parameters->GetDetail()) type |= HlrBodyInput::kDetail;
+  if (!run.parameters->GetSection()) return type;
+  if (run.parameters->GetSectionType() != kCutFacesOnly) return type | HlrBodyInput::kSkinSection;
+  if (!instance.IsOfType("model")) type |= HlrBodyInput::kWireInfos;
+  return type | HlrBodyInput::kSolidSection;
+}
+
+// Of the faces that operators made, and of the body itself.
+std::vector<VekDrwHLRInfo_var> ListInfos(const ViewRun& run, const VekDocumentInstance& instance,
+                                         int position, unsigned& type) {
+  using Tools = VekDrwHLRInfoTools;
+  const VekDrwSolStruct& solid = *instance.GetSolids()[position - 1];
+  std::vector<VekDrwHLRInfo_var> infos;
+  if (!solid.Geometries.Size())
+    for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
+      Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
+      infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
+      type |= HlrBodyInput::kCutFaces;
+    }
+  if (run.operators3D.Size())
+    for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
+      infos.emplace_back(new VekDrwHLRInfo(face, new Tools(nullptr, Tools::kBox3D, 0, run.operators3D[1])));
+      type |= HlrBodyInput::kCutFaces;
+    }
+  if (solid.BodyFeature)
+    infos.emplace_back(new VekDrwHLR3DSpecInfo(solid.LinkableFeature, solid.BodyFeature));
+  if (solid.ThreadInfo) infos.emplace_back(new VekDrwHLRInfo(nullptr, solid.ThreadInfo));
+  if (solid.ProvenanceObject) {
+    const bool isFillet = solid.ProvenanceObject->IsAKindOf("VekDrwFilletFaceProv");
+    VekBaseUnknown* info =
+        isFillet ? solid.ProvenanceObject.Get() : new VekDrwHLRInfoDataSection(solid.ProvenanceObject);
+    infos.emplace_back(new VekDrwHLRInfo(nullptr, info));
+    if (isFillet) type |= HlrBodyInput::kFillet;
+  }
+  return infos;
+}
+
+// What one body adds to the type holds for those of the instance behind it too.
+HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instance, int position,
+                          unsigned& type) {
+  HlrBodyInput input;
+  input.solid = instance.GetSolids()[position - 1];
+  const VekDrwSolStruct& solid = *input.solid;
+  input.infos = ListInfos(run, instance, position, type);
+  input.type = type;
+  input.placement = instance.GetPlacementOf(solid);
+  if (solid.Flags & VekDrwSolStruct::kHiddenLines)
+    input.hiddenLines = solid.Flags & VekDrwSolStruct::kAutoHide ? 3 : 1;
+  input.filletMode = run.filletMode;
+  input.isProjected = solid.Geometries.Size() < 2;
+  input.owner = instance.GetDftLinkableObject();
+  return input;
+}
+
+void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDrwLineComputer& computer,
+                  VekDrw3DPointsGenerator& points) {
+  unsigned type = GetTypeOfInstance(run, instance);
+  const int count = static_cast<int>(instance.GetSolids().size());
+  for (int i = 1; i <= count; ++i) {
+    const auto& solid = instance.GetSolids()[i - 1];
+    if (!solid || !solid->State || solid->Inhibits(VekDftGenNotComputed)) continue;
+    const HlrBodyInput input = DescribeBody(run, instance, i, type);
+    if (!(solid->Flags & VekDrwSolStruct::kNotDrawn) && FAILED(computer.Add(input))) Fail(run);
+    if (run.extractsPoints || (solid->Flags & VekDrwSolStruct::kPoints))
+      points.AddBody(solid, input.placement, instance.GetDftLinkableObject());
+  }
+}
+
+}  // namespace
+
+void ComputeLines(ViewRun& run) {
+  const VekHandle<VekDrwLineComputer> computer = MakeComputer(run);
+  VekDrw3DPointsGenerator points(run.view, run.plane);
+  for (const auto& instance : run.instances) FeedInstance(run, *instance, *computer, points);
+  computer->Compute();
+  points.CreatePointsFromVertices();
+  points.CreatePointsFromPolyBodies();
+  computer->Clean();
+}

@@ -1,0 +1,67 @@
+#include "dressup/part_postprocessor.h"
+#include "dressup/symbolic_rep_generator.h"
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/view_services.h"
+#include "startup/switches.h"
+#include "startup/update_monitor.h"
+#include "view_feature/hlr_view.h"
+#include "view_result/view_run.h"
+
+static void GenerateAxisAndCenterLines(const ViewRun& run) {
+  if (Switch::DrwNoAxisLineGeneration) return;
+  // Ceilings have neither axes nor threads.
+  const bool showsCeiling = SUCCEEDED(VekDftGenToolbox::GetRCPViewMode(run.view));
+  auto wants = [&](const char* type) { return !showsCeiling && run.Extracts(type); };
+  const bool axes = wants(VekIDrwAxisLine::ClassName()), centers = wants(VekIDrwCenterLine::ClassName());
+  const int mode = axes && centers ? 0 : axes ? 1 : centers ? 2 : -1;
+  VekDrwPartPostprocessor(run.view).ComputeAxisAndCenterLines(run.instances, mode,
+                                                              wants(VekIDrwThread::ClassName()));
+}
+
+// What an application drew for the old result only.
+static void RemoveNonUpdatableElements(const VekIView_var& view) {
+  VekListValVekBaseUnknown_var elements;
+  view->ListElements(VekBaseUnknown::ClassId(), elements);
+  for (const VekBaseUnknown_var& element : elements) {
+    VekIOwner_var owner = element;
+    VekUnicodeString name;
+    VekISpecObject_var object = element;
+    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" && object &&
+        object->GetFather())
+      object->GetFather()->Remove(element, 0);
+  }
+}
+
+// False when there are none.
+static bool GenerateSymbolicRepresentations(const ViewRun& run) {
+  if (!run.retriever || !run.retriever->GetRequestsWithMatrix().Size()) return false;
+  VekIDftGenView_var view = VekBaseUnknown_var(run.feature.Get());
+  VekHandle<VekDrwSRGenerator> generator = new VekDrwSRGenerator(run.links, view, run.context);
+  generator->AddSR(run.threads.threadTops);
+  int count = 0;
+  generator->ComputeSR(&run.retriever->GetRequestsWithMatrix(), &count);
+  return count != 0;
+}
+
+static void WarnOfEmptyView(const ViewRun& run) {
+  if (!run.retriever || !run.instances.empty() || !run.feature->IsEmpty()) return;
+  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
+  warning->SetInformationOnErrorType(1);
+  run.feature->AddError(warning);
+}
+
+void PostProcess(ViewRun& run) {
+  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+  struct Probe {
+    VekDftProbeToken* token = nullptr;
+    ~Probe() { VekDftUpdateMonitor::GetUpdateMonitor()->StopProbe(token); }
+  } probe;
+  monitor->StartProbe("PostProcessing", "Global", &probe.token);
+  run.feature->StartPostProcessing();
+  GenerateAxisAndCenterLines(run);
+  RemoveNonUpdatableElements(run.view);
+  VekDrwPartPostprocessor(run.view).UpdateDimensionStates();
+  if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
+  run.feature->EndPostProcessing();
+}

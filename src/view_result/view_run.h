@@ -1,0 +1,49 @@
+// One computation of a view: what it knows and has made so far, and the steps that have files of their own.
+#pragma once
+
+#include "loading/data_retriever.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "preprocessing/part_instance.h"
+
+class VekHlrView;
+VEK_HANDLES(VekIProcessManager);
+
+// Made for the computation, and gone with it: leftovers would reach the next one.
+struct ViewRun {
+  explicit ViewRun(const VekISpecObject_var& feature);
+  ~ViewRun();
+  ViewRun(const ViewRun&) = delete;
+
+  // False when the view is none that has 3D content, or when that cannot be had.
+  bool CanStart() const;
+  bool Extracts(const char* type) const {
+    bool extracted = false;
+    return SUCCEEDED(parameters->GetExtractionMode(type, &extracted)) && extracted;
+  }
+
+  VekIView_var view;
+  VekHandle<VekHlrView> feature;
+  VekIGenerSpec_var parameters;
+  VekMathPlane plane;
+  int version = 0, filletMode = 0, wireframeMode = 0, generationMode = 0;
+  int filterMask = 0;  // of the operators that leave something out
+  bool extractsPoints = false, isUnfolded = false;
+  VekListValVekISpecObject_var operators3D;
+
+  VekDftGenContext_var context;
+  VekListValVekIDftLinkableObject_var links;
+  VekDrwGenDataRetriever_var retriever;  // null until the 3D content was fetched
+  DocumentInstances instances;
+  ThreadPreparation threads;
+  VekIProcessManager_var processManager;  // null for views that report no progress
+};
+
+// The whole, a line a step.
+void ComputeView(ViewRun& run);
+
+// Hands the bodies to the computer that suits the view, which draws their lines. Lone points come along.
+void ComputeLines(ViewRun& run);
+// All that needs the drawn lines: axis and center lines, symbols, and a warning when there is nothing.
+void PostProcess(ViewRun& run);
