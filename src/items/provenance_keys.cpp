@@ -1,6 +1,5 @@
 #include "items/provenance_keys.h"
 
-#include "platform/drafting/generated_items.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"

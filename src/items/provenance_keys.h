@@ -7,9 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "platform/runtime/lists.h"
-
-VEK_HANDLES(VekIDrawItem);
+#include "items/ordered_items.h"
 
 // Common to both keys. The tables hash and compare the key object itself.
 class VekProvenanceKey {
@@ -17,7 +15,7 @@ class VekProvenanceKey {
   VekProvenanceKey(const VekProvenanceKey&) = delete;
   VekProvenanceKey& operator=(const VekProvenanceKey&) = delete;
 
-  VekListValVekIDrawItem_var& Items() { return items_; }
+  OrderedItems& Items() { return items_; }
   VekBaseUnknown* KeyObject() const { return object_; }
 
  protected:
@@ -25,7 +23,7 @@ class VekProvenanceKey {
   ~VekProvenanceKey();
 
  private:
-  VekListValVekIDrawItem_var items_;  // in the order in which they were added
+  OrderedItems items_;
   VekBaseUnknown_var object_;
 };
 

@@ -273,10 +273,7 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
         VekDeleteUser notification(child);
         events->Dispatch(notification);
       }
-    // Most of those that go were made a moment ago.
-    int position = drawItems_.Size();
-    while (position > 0 && drawItems_[position] != item) --position;
-    drawItems_.RemovePosition(position);
+    drawItems_.Remove(item);
     if (!noUserEvent_) {
       VekIGenerSpec_var spec = View();
       int generationMode = 0;

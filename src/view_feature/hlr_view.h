@@ -275,7 +275,7 @@ class VekHlrView : public VekSpecObjectExt,
   template <class EarlyBox, class Box>
   bool PersistBox(const char* attribute, const char* earlyType, const Box& box);
 
-  Items drawItems_;
+  OrderedItems drawItems_;
   VekIHlrView::Objects drawShapes_;  // newest first
   std::vector<OccludedItem> occluded_;
   VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;

@@ -217,7 +217,7 @@ HRESULT VekHlrView::_InitializeZulProvenanceBuffers() {
     VekGeoFactory_var factory =
         representation.Items().Size() ? LoadedGeometryOf(representation.KeyObject()) : VekGeoFactory_var();
     if (!factory) continue;
-    for (const VekIDrawItem_var& item : Items(representation.Items())) {
+    for (const VekIDrawItem_var& item : representation.Items().ToList()) {
       item->InitProvFaces(factory);
       StorePersistentBodyProvenanceAssoc(item);
       StorePersistentGeomProvenanceAssoc(item);
@@ -392,13 +392,12 @@ void VekHlrView::SortByGeometry(InstanceItems& instance) {
   instance.isSorted = true;
   VekDrawEdgeProv* key = byRepInstance_->Find(instance.occurrence);
   if (!key) return;
-  for (const VekIDrawItem_var& item : key->Items())
+  for (const VekIDrawItem_var& item : key->Items().ToList())
     for (bool persistent : {true, false})
-      if (item)
-        ForEachGeometry(item, persistent, [&](const VekGeometry_var& cell) {
-          Items& items = instance.ofGeometry[cell->GetImpl(0)];
-          if (!items.Size() || items[items.Size()] != item) items.Append(item);
-        });
+      ForEachGeometry(item, persistent, [&](const VekGeometry_var& cell) {
+        Items& items = instance.ofGeometry[cell->GetImpl(0)];
+        if (!items.Size() || items[items.Size()] != item) items.Append(item);
+      });
 }
 
 VekHlrView::Items VekHlrView::SearchListDrawItemFromBody(const VekBody_var& body,

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "items/provenance_keys.h"
-#include "platform/drafting/generated_items.h"
 
 // `Key` is VekDrawBodyProv or VekDrawEdgeProv. Objects are looked up by their implementation, so that any
 // interface of one object finds the same entry. The table owns its entries.
@@ -46,14 +45,12 @@ class VekProvenanceTable {
     if (!object || !item) return E_INVALIDARG;
     Key* key = Find(object);
     ++revision_;
-    return key && key->Items().RemoveValue(item) ? S_OK : S_FALSE;
+    return key && key->Items().Remove(item) ? S_OK : S_FALSE;
   }
   // In the order in which they were added.
   Items ItemsOf(VekBaseUnknown* object) const {
     Key* key = Find(object);
-    Items items = key ? key->Items() : Items();
-    items.RemoveNulls();
-    return items;
+    return key ? key->Items().ToList() : Items();
   }
 
  private:

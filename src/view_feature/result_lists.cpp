@@ -83,7 +83,7 @@ void VekHlrView::InitGenList() {
 VekHlrView::Items VekHlrView::GetDrawItemList() {
   if (FAILED(IsAResultHRV())) {
     InitGenList();
-    return drawItems_;
+    return drawItems_.ToList();
   }
   Items items;
   for (const VekBaseUnknown_var& stabilizer : Others(VekIDftHRVStabilizer::ClassName()))

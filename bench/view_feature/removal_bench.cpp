@@ -1,0 +1,67 @@
+// The user deletes or isolates all edges of a view. Twice as many must take twice as long, in any order.
+#include <benchmark/benchmark.h>
+
+#include <random>
+
+#include "platform/features/services.h"
+#include "tests/support/generated.h"
+
+namespace {
+
+// All edges come from one body, so that each of its lists is as long as the view's.
+struct FullView : DrawingFixture {
+  Assembly assembly;
+  VekIHlrView_var generation = GenerationOf(AddView(100, 100, "Front"));
+  std::vector<VekIDrawItem_var> items;
+
+  explicit FullView(int edges) {
+    const ShownBody bracket = Show(assembly.bracketPart, assembly.root, assembly.bracket);
+    while (static_cast<int>(items.size()) < edges)
+      for (const VekIDrawItem_var& item : Generate(generation, bracket)) items.push_back(item);
+    items.resize(edges);
+    VekListPtrVekEdge cells;
+    bracket.body->GetCells(1, cells);
+    VekListPtrVekGeometry one = {cells[1]};
+    generation->SearchListDrawItem(&one, nullptr);  // from now on all provenance tables are kept
+    std::unique_ptr<VekListValVekIDrawItem_var>(generation->SearchListDrawItemFromFeature(bracket.feature));
+  }
+};
+
+enum Order { kForwards, kBackwards, kShuffled };
+void Arrange(std::vector<VekIDrawItem_var>& items, Order order) {
+  if (order == kBackwards) std::reverse(items.begin(), items.end());
+  if (order == kShuffled) std::shuffle(items.begin(), items.end(), std::mt19937(1));
+}
+
+template <class Action>
+void ForEachEdge(benchmark::State& state, Order order, Action action) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto view = std::make_unique<FullView>(static_cast<int>(state.range(0)));
+    Arrange(view->items, order);
+    state.ResumeTiming();
+    for (const VekIDrawItem_var& item : view->items) action(*view, item);
+    state.PauseTiming();
+    view.reset();
+    state.ResumeTiming();
+  }
+  state.counters["per edge"] = benchmark::Counter(
+      state.range(0), benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+}
+
+}  // namespace
+
+static void DeleteEdges(benchmark::State& state, Order order) {
+  ForEachEdge(state, order, [](FullView& view, const VekIDrawItem_var& item) {
+    VekISpecObject_var(view.generation)->Remove(item);
+  });
+}
+static void IsolateEdges(benchmark::State& state) {
+  ForEachEdge(state, kForwards,
+              [](FullView&, const VekIDrawItem_var& item) { VekIIsolate_var(item)->Isolate(nullptr); });
+}
+#define SIZES ->Unit(benchmark::kMillisecond)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Iterations(1)
+BENCHMARK_CAPTURE(DeleteEdges, forwards, kForwards) SIZES;
+BENCHMARK_CAPTURE(DeleteEdges, backwards, kBackwards) SIZES;
+BENCHMARK_CAPTURE(DeleteEdges, shuffled, kShuffled) SIZES;
+BENCHMARK(IsolateEdges) SIZES;
