@@ -166,7 +166,10 @@ void VekEDftGenerSpec::CopyRepresentation(VekIDftGenView& view, VekDftGenViewPro
   view.GetGenerativeParametersMode(&kind);
   view.GetRasterMode(&raster, &light);
   view.GetRasterParameters(&screenDetail, &printDetail, &screenDpi, &printDpi);
-  properties.SetRepresentationMode(kind == kRaster ? (raster ? 3 : 1) : kind == kApproximate ? 2 : 0);
+  if (kind == kRaster)
+    properties.SetRepresentationMode(raster ? 3 : 1);
+  else
+    properties.SetRepresentationMode(kind == kApproximate ? 2 : 0);
   properties.SetRasterParameters(raster, screenDetail, printDetail, screenDpi, printDpi, light);
 }
 

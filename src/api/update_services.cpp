@@ -64,7 +64,8 @@ HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int*
   unsigned broken = 0;
   HRESULT rc = links->GetNbBrokenLinks(&broken);
   if (rc == E_FAIL) return answer(2, 1);
-  if (broken) return rc == S_FALSE ? answer(3, 3) : rc == S_OK ? answer(3, 1) : S_OK;
+  if (broken && FAILED(rc)) return S_OK;
+  if (broken) return answer(3, rc == S_FALSE ? 3 : 1);
   VekISpecAttribute_var positive = VekISpecObject_var(links)->GetAttribute("PositiveLinks");
   if (positive && positive->GetListSize() == 1 && AskLinkedObject(feature, *links, first, second))
     return S_OK;

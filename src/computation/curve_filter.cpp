@@ -16,7 +16,10 @@ VekGenCurveGrid::VekGenCurveGrid(int columns, int rows)
     : columns_(columns), rows_(rows), cells_(std::size_t(columns) * rows, kEmpty) {}
 
 void VekGenCurveGrid::SetBox(double xmin, double xmax, double ymin, double ymax) {
-  xmin_ = xmin, xmax_ = xmax, ymin_ = ymin, ymax_ = ymax;
+  xmin_ = xmin;
+  xmax_ = xmax;
+  ymin_ = ymin;
+  ymax_ = ymax;
 }
 VekGenCurveGrid::Cell VekGenCurveGrid::PointToCell(double x, double y) const {
   return {static_cast<int>((x - xmin_) / (xmax_ - xmin_) * columns_ + 0.5),
@@ -59,8 +62,14 @@ void VekGenCurveGrid::DrawLine(Cell from, Cell to, int value) {
     Plot(from.x, from.y, value);
     if (from.x == to.x && from.y == to.y) return;
     const int twice = 2 * error;
-    if (twice >= dy) error += dy, from.x += stepX;
-    if (twice <= dx) error += dx, from.y += stepY;
+    if (twice >= dy) {
+      error += dy;
+      from.x += stepX;
+    }
+    if (twice <= dx) {
+      error += dx;
+      from.y += stepY;
+    }
   }
 }
 
@@ -186,7 +195,10 @@ std::vector<VekGenCurveGrid::Cell> VekGenCurveGrid::TraceContour(int region) con
 // ---- Filter ----
 
 void VekGenCurveFilter::SetBox(double xmin, double xmax, double ymin, double ymax) {
-  xmin_ = xmin, xmax_ = xmax, ymin_ = ymin, ymax_ = ymax;
+  xmin_ = xmin;
+  xmax_ = xmax;
+  ymin_ = ymin;
+  ymax_ = ymax;
   boxIsSet_ = true;
 }
 
@@ -224,7 +236,10 @@ void VekGenCurveFilter::DrawSegment(double x1, double y1, double x2, double y2, 
   if (!HasGrid()) return;
   if (value < 0) {
     const double dx = 0.35 * (x2 - x1), dy = 0.35 * (y2 - y1);
-    x1 += dx, y1 += dy, x2 -= dx, y2 -= dy;
+    x1 += dx;
+    y1 += dy;
+    x2 -= dx;
+    y2 -= dy;
   }
   const auto from = grid_->PointToCell(x1, y1), to = grid_->PointToCell(x2, y2);
   grid_->DrawLine(from, to, value);

@@ -77,7 +77,8 @@ void VekDrwHLRMediator::Compute() {
   if (advanced_) advanced_->Compute();
 }
 VekHLRResultBrowser* VekDrwHLRMediator::GetResult() {
-  return classic_ ? classic_->GetResult() : advanced_ ? advanced_->GetResult() : nullptr;
+  if (classic_) return classic_->GetResult();
+  return advanced_ ? advanced_->GetResult() : nullptr;
 }
 void VekDrwHLRMediator::ReleaseResult() {
   if (classic_) classic_->ReleaseResult();

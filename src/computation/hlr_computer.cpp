@@ -33,6 +33,10 @@ static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, 
   return version < kJisThreadsLikeIso && !VekFields(feature).Has("DrwForceThreadLinetype");
 }
 
+static bool TakesSmallerSmoothSteps(int version) {
+  return (version >= 5023000 && version < 6000000) || version >= 6214000;
+}
+
 HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, int filterMask) {
   if (FAILED(VekDrwComputer::Init(view))) return E_INVALIDARG;
   ReadDressup();
@@ -47,9 +51,8 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, int filterMask) {
   const VekFields fields(view_);
   if (fields.IsSet("GenEnhSmoothEdges")) enhancedSmoothEdges_ = fields.GetInteger("GenEnhSmoothEdges");
 
-  // Views of some versions take smaller steps for smooth, unless they were told to go on as before.
-  const int version = generationVersion_;
-  if ((version >= 5023000 && version < 6000000) || version >= 6214000) {
+  // Unless they were told to go on as before.
+  if (TakesSmallerSmoothSteps(generationVersion_)) {
     const VekFields ofFeature(feature_);
     if (Switch::DRW_OLD_CURVATURE_STEP_TOLERANCE && !ofFeature.Has("CurvatureStepOldTol"))
       ofFeature.SetBoolean("CurvatureStepOldTol", true);

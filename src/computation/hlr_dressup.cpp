@@ -39,14 +39,17 @@ void VekDrwHLRComputer::SetFeature(Record& record, VekIDrawItem& item) const {
   if (record.feature3D) item.Set3DFeature(record.feature3D);
 }
 
+static bool LetsViewOverrulePriorities(int version) {
+  return (version >= 5020001 && version <= 6000000) || version >= 6209000;
+}
+
 // Priorities of the source are weaker than the view's own wish to have one look for all.
 void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& item) const {
   constexpr int kFilletsLookLikeTheView = 5017006;
   if (!record.solid->VisualProperties) return;
   const VekVisPropertiesValues& values = *record.solid->VisualProperties;
   const int* priorities = record.solid->GraphicPriority;
-  const int version = generationVersion_;
-  const bool viewMayOverrule = (version >= 5020001 && version <= 6000000) || version >= 6209000;
+  const bool viewMayOverrule = LetsViewOverrulePriorities(generationVersion_);
   const bool comesFromFaces = item.GetProvFaces(0, 0).Size() > 0;
 
   unsigned red, green, blue, value;
@@ -57,7 +60,8 @@ void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& it
     return priority && viewMayOverrule && usesStyle_ && (comesFromFaces ? ofFaces : ofEdges);
   };
   const char showMode = item.GetShowMode();
-  if (version < kFilletsLookLikeTheView || (showMode != 'h' && showMode != 'c' && !item.IsFromFillet())) {
+  if (generationVersion_ < kFilletsLookLikeTheView ||
+      (showMode != 'h' && showMode != 'c' && !item.IsFromFillet())) {
     if (SUCCEEDED(values.GetLineType(value)) &&
         !isWithheld(priorities[1], inheritsSolidLineType_, inheritsWireLineType_))
       item.SetLineType(1, value);
@@ -123,6 +127,10 @@ static bool IsOf(int code, std::initializer_list<int> codes) {
   return std::find(codes.begin(), codes.end(), code) != codes.end();
 }
 
+static bool DrawsBoxCutsInDefaultLook(int version) {
+  return version >= 6424001 && version <= 6425000;
+}
+
 void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
@@ -132,8 +140,8 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     FaceInfo seen = *info;
     if (VekIDftGen3DClipping_var clipping = seen.tool) {
       int type = -1;
-      if (generationVersion_ >= 6424001 && generationVersion_ <= 6425000 &&
-          SUCCEEDED(clipping->GetClippingType(type)) && type == 0)
+      if (DrawsBoxCutsInDefaultLook(generationVersion_) && SUCCEEDED(clipping->GetClippingType(type)) &&
+          type == 0)
         seen.code = Tools::kDefaultDressup;
     }
 

@@ -23,7 +23,10 @@ class VekDrwHLRMgr {
   // from.
   int AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines, int option,
               VekBaseUnknown* source, bool alone);
-  void SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) { factory_ = factory, plane_ = plane; }
+  void SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) {
+    factory_ = factory;
+    plane_ = plane;
+  }
   int GetNbBodies() const { return static_cast<int>(bodies_.size()); }
 
   // Tells bodies apart by the view's operators, and answers the number of passes.

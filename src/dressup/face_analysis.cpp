@@ -25,7 +25,8 @@ std::optional<Kind> ChooseKind(Kind wanted, VekFace* face, const VekDrwDressUpCo
   if (wanted == VekDrwDressUpContext::kAxis) return axis ? std::nullopt : std::optional(wanted);
   if (wanted == VekDrwDressUpContext::kCenter) return center ? std::nullopt : std::optional(wanted);
   if (axis && center) return std::nullopt;
-  return center ? VekDrwDressUpContext::kAxis : axis ? VekDrwDressUpContext::kCenter : wanted;
+  if (center) return VekDrwDressUpContext::kAxis;
+  return axis ? VekDrwDressUpContext::kCenter : wanted;
 }
 
 // `end`, or one of the two points when it lies beyond the end as seen from `other`.
@@ -34,7 +35,8 @@ VekMathPoint2D FarthestEnd(const VekMathPoint2D& end, const VekMathPoint2D& othe
   const VekMathVector2D inwards = other - end;
   const bool aBeyond = (a - end) * inwards < 0, bBeyond = (b - end) * inwards < 0;
   if (aBeyond && bBeyond && generationVersion >= kTakesFarthestEnd) return (b - a) * inwards >= 0 ? a : b;
-  return bBeyond ? b : aBeyond ? a : end;
+  if (bBeyond) return b;
+  return aBeyond ? a : end;
 }
 
 }  // namespace
@@ -125,7 +127,10 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
       if (rc == E_FAIL || rc == S_FALSE) done.center.Add(face);
       return E_FAIL;
     }
-    if (rc != kSeenAlongAxis) return done.AddToBoth(face), E_FAIL;
+    if (rc != kSeenAlongAxis) {
+      done.AddToBoth(face);
+      return E_FAIL;
+    }
   }
   if (const HRESULT rc = analyzer.GetRadius(radius); rc != S_OK) {
     done.center.Add(face);
@@ -133,14 +138,20 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
     return E_FAIL;
   }
   VekMathPoint2D center;
-  if (!IsFullCircle(analyzer) || analyzer.GetCenter(center) != S_OK) return done.AddToBoth(face), E_FAIL;
+  if (!IsFullCircle(analyzer) || analyzer.GetCenter(center) != S_OK) {
+    done.AddToBoth(face);
+    return E_FAIL;
+  }
   kind = kCenter;
   return AddCircle(center, radius, line);
 }
 
 // The line grows over the new axis when both are about the same one.
 HRESULT VekDrwDressUpContext::AddAxis(const VekMathLine2D& axis, std::optional<VekMathLine2D>& line) const {
-  if (!line) return line = axis, S_OK;
+  if (!line) {
+    line = axis;
+    return S_OK;
+  }
   if (!axis.GetDirection().IsParallel(line->GetDirection()) ||
       line->DistanceTo(axis.GetOrigin()) > tolerance_)
     return E_FAIL;
@@ -151,7 +162,10 @@ HRESULT VekDrwDressUpContext::AddAxis(const VekMathLine2D& axis, std::optional<V
 
 HRESULT VekDrwDressUpContext::AddCircle(const VekMathPoint2D& center, double radius,
                                         std::optional<VekMathLine2D>& line) const {
-  if (!line) return line = VekMathLine2D(center, VekMathVector2D(radius, 0)), S_OK;
+  if (!line) {
+    line = VekMathLine2D(center, VekMathVector2D(radius, 0));
+    return S_OK;
+  }
   if (line->GetOrigin().DistanceTo(center) > tolerance_) return E_FAIL;
   line->SetLength(std::max(line->GetLength(), radius));
   return S_OK;

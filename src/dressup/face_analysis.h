@@ -32,7 +32,10 @@ class VekDrwDressUpContext {
   // Faces that need not be looked at again for the one or the other.
   struct Done {
     FaceSet axis, center;
-    void AddToBoth(VekFace* face) { axis.Add(face), center.Add(face); }
+    void AddToBoth(VekFace* face) {
+      axis.Add(face);
+      center.Add(face);
+    }
   };
   using Items = VekListValVekIDrawItem_var;
 

@@ -266,7 +266,10 @@ void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& contex
 void VekDrwPartPostprocessor::DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed) {
   std::erase_if(threads_, [&](Thread& thread) {
     if (Holds(confirmed, thread.element)) return false;
-    if (Rebuild(thread.element)) return thread = Thread(thread.element), false;
+    if (Rebuild(thread.element)) {
+      thread = Thread(thread.element);
+      return false;
+    }
     RemoveElement(thread.element);
     return true;
   });
@@ -307,8 +310,10 @@ void VekDrwPartPostprocessor::FitAxesOfThreads() {
 // What is still to be found out about a face; nothing when all is known.
 static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Context::Done& done) {
   const bool axis = mode != 2 && !done.axis.Has(face), center = mode != 1 && !done.center.Has(face);
-  if (!axis && !center) return std::nullopt;
-  return axis && center ? Context::kUndecided : axis ? Context::kAxis : Context::kCenter;
+  if (axis && center) return Context::kUndecided;
+  if (axis) return Context::kAxis;
+  if (center) return Context::kCenter;
+  return std::nullopt;
 }
 
 void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode,
@@ -550,7 +555,8 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
         "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
     VekDrwAxlCtrlThdServices::ReplaceReference(existing->element, tie.context, tie.K1(), tie.K2(), nullptr,
                                                circle.center, circle.radius);
-    existing->center = circle.center, existing->radius = circle.radius;
+    existing->center = circle.center;
+    existing->radius = circle.radius;
     return S_FALSE;
   }
   if (thread) {

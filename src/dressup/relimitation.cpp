@@ -20,7 +20,8 @@ std::vector<VekI2DCurve_var> ListCurves(const VekISketch_var& sketch, const char
 bool GetEnds(const VekI2DCurve_var& curve, VekMathPoint2D& start, VekMathPoint2D& end) {
   double a[2], b[2];
   if (!curve || FAILED(curve->GetEndPoints(a, b))) return false;
-  start = {a[0], a[1]}, end = {b[0], b[1]};
+  start = {a[0], a[1]};
+  end = {b[0], b[1]};
   return true;
 }
 

@@ -143,7 +143,10 @@ HRESULT VekDrwSRImpl::BuildOriginLink(VekIDftLinkableObject** link) {
   VekIProduct_var product;
   VekIPLMNavRepOccurrence_var representation;
   if (instanceContext_) VekDfsLinksToolbox::BuildDftLink(instanceContext_, place.Receive());
-  if (place) product = place->GetProduct(), representation = place->GetRepOccurrence();
+  if (place) {
+    product = place->GetProduct();
+    representation = place->GetRepOccurrence();
+  }
   if (!product) QueryOnInstanceContext(VekIProduct::ClassId(), product.ReceiveAny());
   return VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(origin_), product, representation, link);
 }

@@ -16,7 +16,10 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   VekDrwSRImpl();
 
   HRESULT CompareSR(VekIDftGenSymbolicRep* other, int* difference) override;
-  HRESULT SetUpdateStatus(int status) override { return updateStatus_ = status, S_OK; }
+  HRESULT SetUpdateStatus(int status) override {
+    updateStatus_ = status;
+    return S_OK;
+  }
   HRESULT GetUpdateStatus(int* status) override;
   HRESULT GetKindFlag(const void*, int* flag) override;
   HRESULT StoreInView(VekIUnknownList* views, Objects* elements) override {
@@ -26,7 +29,10 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   HRESULT CreateInView(VekIUnknownList* views, Objects* elements) override { return E_NOTIMPL; }
   // Refused once the update status is 0.
   HRESULT SetOwnerName(const char* name) override;
-  HRESULT GetOwnerName(VekString& name) override { return name = ownerName_, S_OK; }
+  HRESULT GetOwnerName(VekString& name) override {
+    name = ownerName_;
+    return S_OK;
+  }
   HRESULT SetPlacement(const VekMathTransformation* placement) override;
   HRESULT GetPlacement(VekMathTransformation** placement) override;
   HRESULT SetOriginLinkInfo(VekBaseUnknown* info) override { return Keep(originLinkInfo_, info); }
@@ -40,10 +46,16 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   HRESULT SetInstanceContext(VekBaseUnknown* context) override;
   HRESULT GetInstanceContext(VekBaseUnknown** context) override { return HandOut(instanceContext_, context); }
   HRESULT AddSpecParameter(const char* parameter) override;
-  HRESULT SetSpecName(const VekUnicodeString& name) override { return specification_.name = name, S_OK; }
+  HRESULT SetSpecName(const VekUnicodeString& name) override {
+    specification_.name = name;
+    return S_OK;
+  }
   HRESULT SetSpecKind(const int* kind) override;
   HRESULT GetSpecKind(int* kind) override;
-  HRESULT GetSpecName(VekUnicodeString& name) override { return name = specification_.name, S_OK; }
+  HRESULT GetSpecName(VekUnicodeString& name) override {
+    name = specification_.name;
+    return S_OK;
+  }
   // From the context of the computation that asked for it.
   HRESULT InitFromGenResult(VekBaseUnknown* result) override;
   // The placement of the origin below its root product, into a VekMathTransformation.

@@ -270,13 +270,19 @@ HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& threa
     VekMathTransformation placement;
     GetLink()->GetTransformation(placement);
     rc = AskSymbols(threadable, &placement, false, data);
-    if (FAILED(rc)) return invalid = true, S_OK;
+    if (FAILED(rc)) {
+      invalid = true;
+      return S_OK;
+    }
     if (rc == S_FALSE) rc = AskFeature(threadable, data);
     if (FAILED(rc)) return rc;
     definition = AddDefinition(threadable, data, definitions);
   }
   VekListPtrVekFace& faces = definition->GetFaces();
-  if (!faces.Size() || faces.Size() != definition->GetValues().Size()) return invalid = true, S_OK;
+  if (!faces.Size() || faces.Size() != definition->GetValues().Size()) {
+    invalid = true;
+    return S_OK;
+  }
   if (const HRESULT built = VekDrwThreadServices::BuildFast(thread, faces, definition->GetValues());
       FAILED(built))
     return built;
@@ -362,7 +368,10 @@ void VekDrwThreadContext::FindCircles(VekDrwThreadDef& definition,
       continue;
     bool isFull = IsFullCircle(analyzer);
     if (!isFull) {
-      if (arcs == 0 || lastItem != items[1]) arcs += angle, lastItem = items[1];
+      if (arcs == 0 || lastItem != items[1]) {
+        arcs += angle;
+        lastItem = items[1];
+      }
       isFull = IsFullCircle(arcs);
       double nextRadius = 0;
       VekMathPoint2D next;

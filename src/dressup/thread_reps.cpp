@@ -42,7 +42,9 @@ HRESULT VekDrwSRThreadImpl::GetThreadKind(IID* kind) {
 HRESULT VekDrwSRThreadImpl::SetThreadObjects(VekBaseUnknown* thread, VekBaseUnknown* second,
                                              VekBaseUnknown* third) {
   if (!thread || !third) return E_FAIL;
-  thread_ = thread, second_ = second, third_ = third;
+  thread_ = thread;
+  second_ = second;
+  third_ = third;
   return S_OK;
 }
 HRESULT VekDrwSRThreadImpl::GetThreadObject(VekBaseUnknown** thread) {
@@ -138,26 +140,42 @@ HRESULT VekDrwSRThread2DSymbolImpl::GetSymbolBodies(Bodies** bodies, Faces** fac
 HRESULT VekDrwSRThread2DSymbolImpl::SetSymbol(const int* kind, const Faces* faces, const double* first,
                                               const double* second, const Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
-  kind_ = *kind, faces_ = *faces, firstValue_ = *first, secondValue_ = *second, lines_ = *lines;
+  kind_ = *kind;
+  faces_ = *faces;
+  firstValue_ = *first;
+  secondValue_ = *second;
+  lines_ = *lines;
   return S_OK;
 }
 HRESULT VekDrwSRThread2DSymbolImpl::GetSymbol(int* kind, Faces* faces, double* first, double* second,
                                               Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
-  *kind = kind_, *faces = faces_, *first = firstValue_, *second = secondValue_, *lines = lines_;
+  *kind = kind_;
+  *faces = faces_;
+  *first = firstValue_;
+  *second = secondValue_;
+  *lines = lines_;
   return S_OK;
 }
 HRESULT VekDrwSRThread2DSymbolImpl::SetSymbolValues(const int* kind, const Faces* faces,
                                                     const VekRawColldouble* first,
                                                     const VekRawColldouble* second, const Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
-  kind_ = *kind, faces_ = *faces, firstValues_ = *first, secondValues_ = *second, lines_ = *lines;
+  kind_ = *kind;
+  faces_ = *faces;
+  firstValues_ = *first;
+  secondValues_ = *second;
+  lines_ = *lines;
   return S_OK;
 }
 HRESULT VekDrwSRThread2DSymbolImpl::GetSymbolValues(int* kind, Faces* faces, VekRawColldouble* first,
                                                     VekRawColldouble* second, Lines* lines) {
   if (!kind || !faces || !first || !second || !lines) return E_INVALIDARG;
-  *kind = kind_, *faces = faces_, *first = firstValues_, *second = secondValues_, *lines = lines_;
+  *kind = kind_;
+  *faces = faces_;
+  *first = firstValues_;
+  *second = secondValues_;
+  *lines = lines_;
   // One value that was given for all counts for each.
   for (int i = 0; !secondValues_.Size() && i < faces_.Size(); ++i) {
     first->Append(firstValue_);

@@ -22,7 +22,10 @@ class VekDrwSRThreadImpl : public ThreadRep, public VekIDftGenSRThread {
   HRESULT SetThreadObjects(VekBaseUnknown* thread, VekBaseUnknown* second, VekBaseUnknown* third) override;
   HRESULT GetThreadObject(VekBaseUnknown** thread) override;
   HRESULT GetSecondObject(VekBaseUnknown** second) override;
-  HRESULT SetThreadMode(int mode) override { return mode_ = mode, S_OK; }
+  HRESULT SetThreadMode(int mode) override {
+    mode_ = mode;
+    return S_OK;
+  }
   HRESULT GetThreadMode(int* mode) override;
   HRESULT SetThreadPlacement(const VekDftGenThreadPlacement* placement, VekBaseUnknown* object,
                              const VekUnicodeString* name) override;

@@ -386,7 +386,7 @@ class FaceChooser {
     least_ = std::min(least_, slant);
     if (side_ == 0) {
       taken = true;
-      side_ = facing > 0 ? 1 : facing < 0 ? -1 : 0;
+      if (facing != 0) side_ = facing > 0 ? 1 : -1;
     } else if (side_ < 0 && facing > 0) {
       taken = true;
       side_ = 1;

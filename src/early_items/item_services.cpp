@@ -37,7 +37,10 @@ VekPathElement* VekEEarlyGenItemPathAccess::GetPath() {
   VekIPathAccess_var access = view;
   if (!access) return broken("no VekIPathAccess");
   VekPathElement* path = access->GetPath();
-  if (path) path->AddChildElement(father), path->AddChildElement(item);
+  if (path) {
+    path->AddChildElement(father);
+    path->AddChildElement(item);
+  }
   return path;
 }
 

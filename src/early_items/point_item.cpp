@@ -100,7 +100,8 @@ HRESULT VekDftGenPointItem::GetTemporaryProvVertex(VekVertex_var& vertex) {
 HRESULT VekDftGenPointItem::AddPersistentProvEdges(const Objects& edges) {
   VekEdge_var edge;
   HRESULT rc = OnlyEdge(edges, edge);
-  return FAILED(rc) ? rc : Point() ? Point()->SetPersistentProv(edge) : E_FAIL;
+  if (FAILED(rc)) return rc;
+  return Point() ? Point()->SetPersistentProv(edge) : E_FAIL;
 }
 HRESULT VekDftGenPointItem::GetProvEdgesList(Objects** edges, unsigned char load) {
   return HandOut(Persistent(load), edges);

@@ -2,7 +2,9 @@
 
 Polyline::Polyline(std::vector<VekMathPoint2D> points, Kind kind) : points_(std::move(points)), kind_(kind) {
   const int count = static_cast<int>(points_.size());
-  const int segments = kind == kSeparate ? count / 2 : kind == kClosed && count > 1 ? count : count - 1;
+  int segments = count - 1;
+  if (kind == kSeparate) segments = count / 2;
+  if (kind == kClosed && count > 1) segments = count;
   double length = 0;
   for (int i = 0; i < segments; ++i) {
     const auto [from, to] = EndsOf(i);

@@ -240,7 +240,10 @@ VekISpecObject_var VekDrwHLRFactory::CreatePicture(VekPixelImage* image, double 
 VekISpecObject_var VekDrwHLRFactory::CreatePictureInView(VekPixelImage* image, double x, double y,
                                                          double scale) {
   VekISpecObject_var picture = CreatePicture(image, x, y, scale);
-  if (picture) List(kOthers, picture), Connect(picture);
+  if (picture) {
+    List(kOthers, picture);
+    Connect(picture);
+  }
   return picture;
 }
 

@@ -413,12 +413,16 @@ HRESULT VekDrwItemAdpt::SetVisPropPriority(VekVisPropertyType type, int priority
   return S_OK;
 }
 
+// -1: the view tells no version.
+static bool HeedsPriorities(int version) {
+  return version == -1 || version >= 6425003 || (version >= 6424010 && version <= 6424999);
+}
+
 bool VekDrwItemAdpt::ApplyPriority() {
   if (Switch::DRW_PriorityVP_FORCED) return true;
   if (Switch::DRW_NO_PriorityVP_FORCED) return false;
   VekISpecObject_var item = GetImpl(0);
-  const int version = VekGetViewVersion(item ? item->GetFather() : VekISpecObject_var());
-  return version == -1 || version >= 6425003 || (version >= 6424010 && version <= 6424999);
+  return HeedsPriorities(VekGetViewVersion(item ? item->GetFather() : VekISpecObject_var()));
 }
 
 HRESULT VekDrwItemAdpt::SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,

@@ -119,18 +119,21 @@ void VekDrawEdgeProv::SetColor(int red, int green, int blue) {
   color_[2] = static_cast<std::uint8_t>(blue);
 }
 void VekDrawEdgeProv::SetLineType(unsigned char lineType) {
-  flags_ |= kLineType, lineType_ = lineType;
+  flags_ |= kLineType;
+  lineType_ = lineType;
 }
 void VekDrawEdgeProv::SetLineThickness(unsigned thickness) {
   flags_ |= kThickness;
   if (thickness > thickness_) thickness_ = static_cast<std::uint8_t>(thickness);
 }
 void VekDrawEdgeProv::SetPointSymbol(unsigned char symbol) {
-  flags_ |= kSymbol, symbol_ = symbol;
+  flags_ |= kSymbol;
+  symbol_ = symbol;
 }
 void VekDrawEdgeProv::SetLayer(unsigned layer) {
   flags_ |= kLayer;
-  layer_[0] = layer & 0xFF, layer_[1] = layer >> 8 & 0xFF;
+  layer_[0] = layer & 0xFF;
+  layer_[1] = layer >> 8 & 0xFF;
 }
 
 HRESULT VekDrawEdgeProv::Get(Flag flag, unsigned stored, unsigned& out) const {
@@ -140,7 +143,9 @@ HRESULT VekDrawEdgeProv::Get(Flag flag, unsigned stored, unsigned& out) const {
 }
 HRESULT VekDrawEdgeProv::GetColor(int& red, int& green, int& blue) const {
   if (!(flags_ & kColor)) return E_FAIL;
-  red = color_[0], green = color_[1], blue = color_[2];
+  red = color_[0];
+  green = color_[1];
+  blue = color_[2];
   return S_OK;
 }
 HRESULT VekDrawEdgeProv::GetLineType(unsigned& lineType) const {

@@ -42,7 +42,8 @@ HRESULT VekDrwGenDataToolBox::IsItASheetMetalPart(VekIPrdRepInstance* representa
                                     : nullptr;
   int kind = 0;
   if (!container || FAILED(container->GetPartKind(&kind))) return E_FAIL;
-  return kind == kSheetMetal ? S_OK : kind == kOther ? S_FALSE : E_FAIL;
+  if (kind == kSheetMetal) return S_OK;
+  return kind == kOther ? S_FALSE : E_FAIL;
 }
 
 HRESULT VekDrwGenDataToolBox::GetPrdWorkMode(VekBaseUnknown* object, VekIPrdWorkMode_var& workMode) {

@@ -41,10 +41,14 @@ bool IsMadeFrom3D(VekIView* view) {
          (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
 }
 
+bool TellsDetailsApart(int version) {
+  return version >= 6423011 || (version >= 6422014 && version < 6423000);
+}
+
 // Some versions of such views leave the keyword out when the view is a detail.
 bool CountsAsAnnotationView(VekIView* view, VekIDftGenView* generative, int version) {
   if (!VekDftGenViewLinksToolBox::IsAViewOf(generative, VekIDftGenSelectTPSView::ClassId())) return false;
-  if (version < 6422014 || (version >= 6423000 && version < 6423011)) return true;
+  if (!TellsDetailsApart(version)) return true;
   VekIGenerSpec_var spec = view->GetGenerSpec();
   VekISpecObject_var detail = spec ? spec->GetDetail() : VekISpecObject_var();
   return !detail || VekFields(detail).GetInteger("Clipping") != 0;

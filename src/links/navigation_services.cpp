@@ -140,7 +140,10 @@ HRESULT VekDftGenNavigationServices::RetrieveAllOccurrencesUnderProduct(
   VekListValVekBaseUnknown_var children;
   occurrence->ListChildren(children);
   for (const VekBaseUnknown_var& child : children) {
-    if (products) products->Append(child), rc = S_OK;
+    if (products) {
+      products->Append(child);
+      rc = S_OK;
+    }
     if (SUCCEEDED(
             RetrieveAllOccurrencesUnderProduct(VekIPLMNavOccurrence_var(child), products, representations)))
       rc = S_OK;

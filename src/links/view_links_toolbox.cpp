@@ -268,7 +268,8 @@ HRESULT Toolbox::GetObjectInView(VekIDftGenViewLinks* viewLinks, Links& objects)
     }
     if (shown) objects.Append(shown);
   }
-  return !objects.Size() ? E_FAIL : objects.Size() == links.Size() ? S_OK : S_FALSE;
+  if (!objects.Size()) return E_FAIL;
+  return objects.Size() == links.Size() ? S_OK : S_FALSE;
 }
 
 HRESULT Toolbox::GetObjectInViewFromPVS(VekIWSPPVS* filter, VekIPrdObject* root,

@@ -109,12 +109,15 @@ class Probe {
   VekDftProbeToken* token_ = nullptr;
 };
 
-// Of views made for some versions colours never come from 3D.
+bool KeepsOwnColors(int version) {
+  return version >= 6209000 && version <= 6212999;
+}
+
 bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, int representationMode) {
   VekIDftGenVersion_var versioned = feature;
   int version = 0, inherited = 0;
   if (!versioned || FAILED(versioned->GetGenVersion(&version))) return false;
-  if (version >= 6209000 && version <= 6212999) return false;
+  if (KeepsOwnColors(version)) return false;
   if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation)
     return false;
   bool usesStyle = false;

@@ -311,7 +311,10 @@ bool VekDrwFilterPass::BuildPlaneSet(bool findsHidden) {
     planes_[i]->SetBreakBands(breaks_, transformation, viewPlane_);
     planes_[i]->findsHidden = findsHidden;
   }
-  if (!Has(VekDrwFilter::kSections)) breakouts_.RemoveAll(), boxes_.RemoveAll();
+  if (!Has(VekDrwFilter::kSections)) {
+    breakouts_.RemoveAll();
+    boxes_.RemoveAll();
+  }
   if (AddBreakouts(tolerance, true) && AddBoxes(tolerance, true)) return true;
   VekSysLogAbend("VekDrwFilter ERROR : Failed to create all the filter planes during filtering.");
   return false;

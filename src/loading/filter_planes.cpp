@@ -138,7 +138,8 @@ int VekDrwFilterPlane::BandStatus(const VekMathBox& box) const {
          {VekMathPoint2D(foot.GetXMin(), foot.GetYMin()), VekMathPoint2D(foot.GetXMax(), foot.GetYMin()),
           VekMathPoint2D(foot.GetXMax(), foot.GetYMax()), VekMathPoint2D(foot.GetXMin(), foot.GetYMax())}) {
       const double parameter = band.across.GetParam(corner);
-      low = std::min(low, parameter), high = std::max(high, parameter);
+      low = std::min(low, parameter);
+      high = std::max(high, parameter);
     }
     if (band.from > high || band.to < low) continue;
     return low > band.from && high < band.to ? Status::kOut : Status::kCut;
@@ -321,7 +322,8 @@ int VekDrwFilterPlane::ComputeBreakoutStatus(const Boxes& boxes) const {
     }
     if (inside && depth) return Status::kAcross;
   }
-  return !inside ? Status::kIn : side ? Status::kCut : Status::kOut;
+  if (!inside) return Status::kIn;
+  return side ? Status::kCut : Status::kOut;
 }
 
 int VekDrwFilterPlane::ComputeBoxStatus(const Boxes& boxes) const {
@@ -343,7 +345,8 @@ int VekDrwFilterPlane::ComputeBoxStatus(const Boxes& boxes) const {
     }
     if (overlaps && depth) return Status::kAcross;
   }
-  return !overlaps ? Status::kOut : side ? Status::kCut : Status::kIn;
+  if (!overlaps) return Status::kOut;
+  return side ? Status::kCut : Status::kIn;
 }
 
 // ---- What hides what ----
@@ -376,7 +379,8 @@ static bool FitSize(double& width, double& height, VekBaseUnknown* view) {
     VekThrow(error);
   }
   auto scale = [&](double factor) {
-    width = std::trunc(width * factor), height = std::trunc(height * factor);
+    width = std::trunc(width * factor);
+    height = std::trunc(height * factor);
   };
   if (double larger = kShorterSide / std::min(width, height); larger > 1) scale(larger);
   if (double smaller = std::min(widest / width, highest / height); smaller < 1) scale(smaller);

@@ -147,9 +147,10 @@ int VekDftViewLinkAnalyzerBuffer::GetLinkTS(VekDftTSData* key, VekDrwGenBuffer* 
 
 // ---- What a link leads to ----
 
+static constexpr int kFirstWithToolGraphics = 6212000;
+
 // -1 when they count for nothing.
 static int GraphicStamp(const VekISpecObject_var& feature, int version, bool withoutTools) {
-  constexpr int kFirstWithToolGraphics = 6212000;
   bool isTool = VekIBasicTool_var(feature) != nullptr;
   if (withoutTools) return isTool ? -1 : VekMfPartGraphicTimeStamp(feature);
   if (isTool && version >= kFirstWithToolGraphics)
@@ -164,7 +165,7 @@ int VekDftViewLinkAnalyzerBuffer::GetFeatureTS(VekBaseUnknown* target) {
   if (VekIDftGenUpdateDetection_var source = target) {
     if (FAILED(source->GetUpdateStamp(stamp, second, context_))) stamp = 0;
   } else if (VekISpecObject_var feature = target) {
-    int version = 6212000;
+    int version = kFirstWithToolGraphics;
     if (context_) context_->GetCurrentViewVersion(version);
     int graphic = std::max(GraphicStamp(feature, version, VekFields(View()).GetBoolean("DrwOldToolTS")), 0);
     int own = feature->GetUpdateStamp();

@@ -349,6 +349,16 @@ BodyModes VekDrwGenDataRetriever::GetNodeGenerationModes(Node* node) const {
   return GetGenerationModes(node, nullptr, 0, 0);
 }
 
+// As BodyModes::uncutInSections.
+static int UncutByNode(int cutSpec) {
+  if (cutSpec == 0) return 1;
+  return cutSpec == 2 ? 2 : 0;
+}
+static int UncutByResult(int cutMode) {
+  if (cutMode == 1) return 0;
+  return cutMode == 2 ? 1 : 2;
+}
+
 BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* request, int cutMode,
                                                      int hiddenLineMode) const {
   VekIDftGenRequestWithMatrixInternal_var style = request;
@@ -360,29 +370,31 @@ BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* reques
 
   const int cut = node->GetCutSpec(), resolved = node->GetResolvedCutSpec();
   if (cut != -1)
-    modes.uncutInSections = cut == 0 ? 1 : cut == 2 ? 2 : 0;
+    modes.uncutInSections = UncutByNode(cut);
   else if (int extension = state(node->GetPLMExtensionState1()); extension != -1)
     modes.uncutInSections = extension;
   else if (uncutByProduct != -1)
     modes.uncutInSections = 1;
   else if ((sectionFlags_ & 0x8) && cutMode)
-    modes.uncutInSections = cutMode == 1 ? 0 : cutMode == 2 ? 1 : 2;
+    modes.uncutInSections = UncutByResult(cutMode);
   else
     modes.uncutInSections = uncutByStyle;
   if (modes.uncutInSections && (sectionFlags_ & 0x4)) modes.uncutInSections = 2;
 
   const bool otherwise = uncutByProduct != -1 || uncutByStyle;
   const int extension = state(node->GetPLMExtensionState2());
-  modes.skipsBreakouts = resolved != -1 ? resolved == 0 : extension != -1 ? extension != 0 : otherwise;
   modes.skipsScrewNut = resolved != -1 ? resolved == 0 : otherwise;
+  modes.skipsBreakouts = resolved == -1 && extension != -1 ? extension != 0 : modes.skipsScrewNut;
 
   static constexpr int kOfResult[] = {-1, 0, 1, 3};
   const int hidden = node->GetHiddenSpec();
   const int ofResult = hiddenLineMode >= 0 && hiddenLineMode <= 3 ? kOfResult[hiddenLineMode] : 0;
-  if (hidden != -1)
-    modes.hiddenLines = hidden == 0 ? 0 : hiddenLinesMode_ ? hiddenLinesMode_ : 1;
+  if (hidden == 0)
+    modes.hiddenLines = 0;
   else if (hiddenLinesMode_)
     modes.hiddenLines = hiddenLinesMode_;
+  else if (hidden != -1)
+    modes.hiddenLines = 1;
   else if (ofResult != -1)
     modes.hiddenLines = ofResult;
   else

@@ -253,7 +253,10 @@ HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
   // The data of a breakout are the lines of its profile.
   VekISpecObject_var profile = data->GetFather();
   VekISpecObject_var owner = profile ? profile->GetFather() : VekISpecObject_var();
-  viewOperator = VekIDetail_var(data) ? data : VekIDftGenBreakOut_var(owner) ? owner : VekISpecObject_var();
+  if (VekIDetail_var(data))
+    viewOperator = data;
+  else if (VekIDftGenBreakOut_var(owner))
+    viewOperator = owner;
   return VekYesNo(viewOperator != nullptr);
 }
 
@@ -315,7 +318,8 @@ class SheetCopier {
     for (int i = 0; i < 2 * count; i += 2) {
       double x = xy[i], y = xy[i + 1];
       convertor_.ViewToSheet(x, y, x, y);
-      points[i] = static_cast<float>(x), points[i + 1] = static_cast<float>(y);
+      points[i] = static_cast<float>(x);
+      points[i + 1] = static_cast<float>(y);
     }
     return points;
   }

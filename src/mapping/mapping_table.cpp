@@ -138,7 +138,8 @@ HRESULT VekGenItemMappingTable::SplitGMEList(int flag, Objects* selected) {
   for (const VekISpecObject_var& element : elements)
     if (VekIDftGen2DTo3DStabilizer_var stabilizer = element)
       if (SUCCEEDED(stabilizer->IsProductValuated()) == (flag == 0)) selected->Append(element);
-  return selected->Size() ? S_OK : elements.Size() ? S_FALSE : E_FAIL;
+  if (!elements.Size()) return E_FAIL;
+  return selected->Size() ? S_OK : S_FALSE;
 }
 
 HRESULT VekGenItemMappingTable::IsThereAnyOPorGO(unsigned char mode, unsigned char* overloads,

@@ -160,7 +160,8 @@ void VekSection::FitProfileToBox(const VekMathBox& box) {
   double low = VekMathInfinite, high = -VekMathInfinite;
   for (int corner = 0; corner < 8; ++corner) {
     const double at = line.GetParam(box.GetCorner(corner));
-    low = std::min(low, at), high = std::max(high, at);
+    low = std::min(low, at);
+    high = std::max(high, at);
   }
   const double margin = kMargin * (high - low);
   VekISketch_var sketch = GetSketch();

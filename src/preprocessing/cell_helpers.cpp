@@ -27,7 +27,8 @@ static bool IsEmpty(const VekPolyBody* body) {
 }
 
 std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
-  HRESULT last = !rep ? E_INVALIDARG : rep->IsHidden() ? S_FALSE : S_OK;
+  HRESULT last = rep ? S_OK : E_INVALIDARG;
+  if (rep && rep->IsHidden()) last = S_FALSE;
   std::vector<PlacedPolyBody> bodies;
   if (last == S_OK) {
     Vek3DRepHierarchyIterator nodes(rep);

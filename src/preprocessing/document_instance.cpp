@@ -58,11 +58,11 @@ void VekDocumentInstance::RemoveCreatedBodies(bool threadsToo) {
 std::vector<VekDrwFacStruct> VekDocumentInstance::GetFunctionnalFaces(int solid) const {
   std::vector<VekDrwFacStruct> faces;
   const int count = static_cast<int>(solids_.size());
-  const bool one = solid >= 1 && solid <= count;
+  const bool isOne = solid >= 1 && solid <= count;
+  const int first = isOne ? solid : 1, last = isOne ? solid : count;
   for (const auto& [kind, tools] : tools_)
     for (const VekDrwFacStruct& toolFace : tools->GetFunctionnalFaces())
-      for (int i = one ? solid : 1; toolFace.Face && i <= (one ? solid : count); ++i)
-        FollowIntoSolid(toolFace, *solids_[i - 1], faces);
+      for (int i = first; toolFace.Face && i <= last; ++i) FollowIntoSolid(toolFace, *solids_[i - 1], faces);
   Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDocumentInstance::GetFunctionnalFaces "
                                                     "-----> Nbr de Faces Fonctionnelles retournees : ") +
                                        VekUnicodeString().BuildFromNum(static_cast<int>(faces.size())));

@@ -214,8 +214,10 @@ void VekPartInstance::Threads::AddThread(VekIDftGenSRThread& thread, const VekDr
   VekDftGenThreadPlacement placement;
   VekUnicodeString label;
   if (FAILED(thread.GetThreadPlacementAndQuery(&placement, VekISpecObject::ClassId(),
-                                               placementFeature.ReceiveAny(), &label)))
-    placement = VekDftGenThreadPlacement(), label = "";
+                                               placementFeature.ReceiveAny(), &label))) {
+    placement = VekDftGenThreadPlacement();
+    label = "";
+  }
   made->ThreadInfo = VekBaseUnknown_var(new VekDrwHLRInfoThread(
       feature, placementFeature, VekString(label.ConvertToChar()), placement.transformation));
 }

@@ -64,12 +64,14 @@ class ResultOptions : public Interface {
   }
   HRESULT SetBodyFilterDefinition(VekDftBodyFilterDefinition first,
                                   VekDftBodyFilterDefinition second) override {
-    firstFilter_ = first, secondFilter_ = second;
+    firstFilter_ = first;
+    secondFilter_ = second;
     return S_OK;
   }
   HRESULT GetBodyFilterDefinition(VekDftBodyFilterDefinition& first,
                                   VekDftBodyFilterDefinition& second) override {
-    first = firstFilter_, second = secondFilter_;
+    first = firstFilter_;
+    second = secondFilter_;
     return S_OK;
   }
   HRESULT GetApplicativeInfoContainer(VekIDftGenApplicativeInfoContainer** container, bool create) override {

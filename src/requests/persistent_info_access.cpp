@@ -148,7 +148,8 @@ HRESULT VekDftGenPersistentApplicativeInfoAccessAdpt::Remove(const VekUnicodeStr
   for (const VekListValVekBaseUnknown_var& list : {ListLegacy(owner), ListCurrent(owner)})
     for (const VekIDftGenPersistentApplicativeInfo_var info : list)
       (RemovePersistentApplicativeInfo(info, deleteOrphan) == S_OK ? removed : failed) = true;
-  return failed ? E_FAIL : removed ? S_OK : S_FALSE;
+  if (failed) return E_FAIL;
+  return removed ? S_OK : S_FALSE;
 }
 
 // ---- Who has them ----

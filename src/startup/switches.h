@@ -190,7 +190,8 @@ PLENDOR_SWITCH(AtEachUse, XTU_LOG_NAME)
 
 // Of the hidden-line engine: 1, 2 or 7.
 inline int HlrEngineMode(const Value& value = DRW_AdvancedHLRMotor) {
-  return value.Text() == "1" ? 1 : value.Text() == "7" ? 7 : 2;
+  if (value.Text() == "1") return 1;
+  return value.Text() == "7" ? 7 : 2;
 }
 
 inline int HatchingPrecision(const Value& value = DRW_HATCHING_PRECISION) {

@@ -353,7 +353,10 @@ HRESULT VekDftUpdateMonitor::PublicResDump(const VekListValVekBaseUnknown_var& r
                                      "Light  Bodies"};
   std::string label = kind >= 0 && kind <= VekDftUpdatePublicResType::Light ? kLabels[kind] : "";
   VekOmxJsonObject& request = requests_.back();
-  request.Set(label + "_HR", answer == S_OK ? "S_OK" : answer == E_FAIL ? "E_FAIL" : "");
+  const char* answerName = "";
+  if (answer == S_OK) answerName = "S_OK";
+  if (answer == E_FAIL) answerName = "E_FAIL";
+  request.Set(label + "_HR", answerName);
   request.Set(label, results.Size());
   if (dumpBodies_) DumpResBodies(results, kind, request);
   return S_OK;

@@ -386,8 +386,11 @@ HRESULT VekGenerSpec::SetRasterMode(int mode, bool light) {
   return OfGeneration().SetInteger("GenPixelImage", light ? mode : -mode);
 }
 
-// ---- Raster resolution: flags 2, 4, 8 screen low, normal, high; 16, 32, 64 the same in print; 1 both normal
-// ----
+// ---- Raster resolution ----
+
+// Flags 2, 4 and 8 are low, normal and high on the screen, 16, 32 and 64 the same in print; none is the
+// user's own number. One flag says normal for both.
+enum { kBothNormal = 1, kLowOnScreen = 2, kNormalOnScreen = 4, kLowInPrint = 16, kNormalInPrint = 32 };
 
 static constexpr char kFlags[] = "GenImageAutoDPI", kScreen[] = "GenImageVisuDPI",
                       kPrint[] = "GenImagePrintDPI";
@@ -412,14 +415,17 @@ HRESULT VekGenerSpec::GetRasterResolution(int* flags, double* screenDpi, double*
   const std::string group = isRaster ? "Generate.Raster." : "Generate.ShadedBackground.";
   auto definition = [&](const char* name, int low) {
     VekUnicodeString text = style.Text((group + name).c_str());
-    return text == "Low" ? low : text == "High" ? 4 * low : text == "Custom" ? 0 : 2 * low;
+    if (text == "Low") return low;
+    if (text == "High") return 4 * low;
+    return text == "Custom" ? 0 : 2 * low;
   };
   auto dpi = [&](const char* name, double& value) {
     int found = style.Integer((group + name).c_str(), 0);
     if (found >= 1 && found <= 1200) value = found;
   };
-  int screen = definition("DPIforVisuDef", 2), print = definition("DPIforPrintDef", 16);
-  *flags = screen == 4 && print == 32 ? 1 : screen + print;
+  int screen = definition("DPIforVisuDef", kLowOnScreen), print = definition("DPIforPrintDef", kLowInPrint);
+  *flags = screen + print;
+  if (*flags == kNormalOnScreen + kNormalInPrint) *flags = kBothNormal;
   dpi("DPIforVisuVal", *screenDpi);
   dpi("DPIforPrintVal", *printDpi);
   return S_OK;
@@ -431,10 +437,13 @@ HRESULT VekGenerSpec::GetRasterResolutionModes(int* screenMode, int* printMode, 
   int flags = 1;
   HRESULT rc = GetRasterResolution(&flags, screenDpi, printDpi);
   auto mode = [flags](int low) {
-    return flags & (1 | 2 * low) ? 1 : flags & low ? 0 : flags & 4 * low ? 2 : 3;
+    const int normal = 2 * low, high = 4 * low;
+    if (flags & (kBothNormal | normal)) return 1;
+    if (flags & low) return 0;
+    return flags & high ? 2 : 3;
   };
-  *screenMode = mode(2);
-  *printMode = mode(16);
+  *screenMode = mode(kLowOnScreen);
+  *printMode = mode(kLowInPrint);
   return rc;
 }
 

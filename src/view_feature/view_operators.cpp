@@ -261,7 +261,9 @@ HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   VekBody_var body = link->GetLinkedObject(1);
   if (!sketches || !body) return E_FAIL;
   auto triple = [](const VekMathVector& vector, double(&out)[3]) {
-    out[0] = vector.GetX(), out[1] = vector.GetY(), out[2] = vector.GetZ();
+    out[0] = vector.GetX();
+    out[1] = vector.GetY();
+    out[2] = vector.GetZ();
   };
   double origin[3], u[3], v[3];
   triple(cut.GetOrigin() - VekMathPoint(), origin);

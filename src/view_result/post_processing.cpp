@@ -14,7 +14,11 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
   const bool showsCeiling = SUCCEEDED(VekDftGenToolbox::GetRCPViewMode(run.view));
   auto wants = [&](const char* type) { return !showsCeiling && run.Extracts(type); };
   const bool axes = wants(VekIDrwAxisLine::ClassName()), centers = wants(VekIDrwCenterLine::ClassName());
-  const int mode = axes && centers ? 0 : axes ? 1 : centers ? 2 : -1;
+  int mode = -1;
+  if (axes)
+    mode = centers ? 0 : 1;
+  else if (centers)
+    mode = 2;
   VekDrwPartPostprocessor(run.view).ComputeAxisAndCenterLines(run.instances, mode,
                                                               wants(VekIDrwThread::ClassName()));
 }

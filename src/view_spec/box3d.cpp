@@ -55,7 +55,9 @@ HRESULT VekEDftBox3D::SetClippingTypeAndMode(int type, int mode) {
 }
 HRESULT VekEDftBox3D::GetClippingTypeAndMode(int& type, int& mode) {
   const int stored = Fields().GetInteger(kType);
-  type = stored == kStoredTypes[kSlice] ? kSlice : stored == kStoredTypes[kBackPlane] ? kBackPlane : kBox;
+  type = kBox;
+  if (stored == kStoredTypes[kSlice]) type = kSlice;
+  if (stored == kStoredTypes[kBackPlane]) type = kBackPlane;
   mode = Fields().GetInteger(kMode) == 1;
   return S_OK;
 }

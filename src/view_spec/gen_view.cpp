@@ -130,7 +130,10 @@ class VekEDftGenView : public VekIDftGenView {
     return feature ? feature->GetFather() : VekISpecObject_var();
   }
   // For operations that succeed once there was somebody to ask, whatever the answer.
-  HRESULT Asked(const void* output, HRESULT) { return !output ? E_INVALIDARG : OfView() ? S_OK : E_FAIL; }
+  HRESULT Asked(const void* output, HRESULT) {
+    if (!output) return E_INVALIDARG;
+    return OfView() ? S_OK : E_FAIL;
+  }
 
   // Getters of the parameters may have one more output, which tells whether the view follows its style.
   template <class... Taken, class... Outputs>

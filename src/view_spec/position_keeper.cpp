@@ -73,7 +73,12 @@ VekListValVekIView_var VekDrwViewPosComputer::CollectViews() const {
   }
   for (const VekIView_var& view : views) {
     bool isReferenced = referenced.Locate(view), refers = ReferenceView(view) != nullptr;
-    if (isReferenced || refers) (!refers ? roots : isReferenced ? between : leaves).Append(view);
+    if (isReferenced && refers)
+      between.Append(view);
+    else if (isReferenced)
+      roots.Append(view);
+    else if (refers)
+      leaves.Append(view);
   }
   for (const VekIView_var& view : InDependencyOrder(between)) roots.Append(view);
   for (const VekIView_var& view : leaves) roots.Append(view);

@@ -164,10 +164,24 @@ HRESULT VekEarlyGenItemExtIVisProperties::IsGeomTypeDefined(int geomType) {
   VekBaseUnknown* item = GetImpl(0);
   const bool isPoint = item->IsAKindOf("VekEarlyGenPoint") ||
                        (item->IsAKindOf("DrwGenHybridItem") && Item() && Item()->Get2DType() == Drw2DPoint);
-  return geomType == (isPoint ? VekGeomPoints : VekGeomLines) ? S_OK : E_FAIL;
+  const int own = isPoint ? VekGeomPoints : VekGeomLines;
+  return geomType == own ? S_OK : E_FAIL;
 }
 
 // ---- Standard values ----
+
+static unsigned GetStandardLineType(char showMode) {
+  switch (showMode) {
+    case 'c':
+      return 3;
+    case 'h':
+      return 4;
+    case 'z':
+      return 0;
+    default:
+      return 1;
+  }
+}
 
 int VekEarlyGenItemExtIVisProperties::GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType,
                                                              int geomType) {
@@ -226,7 +240,7 @@ int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& valu
                                                     char showMode) {
   const bool isHidden = showMode == 'c' || showMode == 'h';
   if (propertyType == VekPropertyLineType) {
-    values.SetLineType(showMode == 'c' ? 3 : showMode == 'h' ? 4 : showMode == 'z' ? 0 : 1);
+    values.SetLineType(GetStandardLineType(showMode));
   } else if (propertyType == VekPropertyWidth) {
     const int index = Buffered<1>(VekDrwSheetRedrawBuffer, "DftStandardParam",
                                   VekUnicodeString("View.Generation.ThicknessIndex"), [&] {
