@@ -3,13 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "startup/view_errors.h"
-
-VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view) {
-  const bool noMemory = error && error->IsAKindOf("VekMathInNoMoreMemory");
-  return new VekDrwViewError(VekBaseUnknown_var(view), noMemory ? "MemoryViewError" : "UnspecifiedViewError");
-}
-
 // ---- Grid ----
 
 VekGenCurveGrid::VekGenCurveGrid(int columns, int rows)

@@ -9,11 +9,6 @@
 #include "platform/runtime/errors.h"
 #include "platform/sketch/curves.h"
 
-class VekDrwViewError;
-
-// For an error that a computation of the view threw. It says whether memory ran out.
-VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view);
-
 // Cells remember which curve passed through them. Columns run along x, rows along y, both from 0.
 class VekGenCurveGrid {
  public:

@@ -1,6 +1,5 @@
 #include "computation/hlr_manager.h"
 
-#include "computation/curve_filter.h"
 #include "links/data_toolbox.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/operators.h"

@@ -125,6 +125,11 @@ VekUnicodeString VekDrwViewError::GetUserInfos(const VekListPtr<VekDrwViewError>
   return table;
 }
 
+VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view) {
+  const bool noMemory = error && error->IsAKindOf("VekMathInNoMoreMemory");
+  return new VekDrwViewError(VekBaseUnknown_var(view), noMemory ? "MemoryViewError" : "UnspecifiedViewError");
+}
+
 // ---- VekDrwViewLoadError ----
 
 VekDrwViewLoadError::VekDrwViewLoadError(VekBaseUnknown* view, bool proposesLoading, const char* key,

@@ -76,6 +76,8 @@ class VekDrwViewError : public VekDbgViewError {
   static bool panelAllowed_;
 };
 VEK_HANDLES(VekDrwViewError);
+// For an error that a computation of the view threw. It says whether memory ran out.
+VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view);
 
 // The 3D data of a view cannot be loaded. Loading its 3D root component, when one is known, would solve that.
 class VekDrwViewLoadError : public VekDrwViewError {
