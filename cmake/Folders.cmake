@@ -14,13 +14,15 @@ function(plendor_folder layer folder)
   target_link_libraries(${layer} PRIVATE ${ARG_LIBRARIES})
 endfunction()
 
-# One test program for each folder below tests/.
+# One test program for each folder below tests/. What it writes stays in the build folder: several builds may be
+# tested at once.
 #   plendor_tests(runtime components_test.cpp …)
 function(plendor_tests folder)
   set(target ${folder}_tests)
   add_executable(${target} ${ARGN})
   target_link_libraries(${target} PRIVATE test_support)
   add_test(NAME ${folder} COMMAND ${target})
+  set_tests_properties(${folder} PROPERTIES ENVIRONMENT "TMPDIR=${CMAKE_CURRENT_BINARY_DIR}")
 endfunction()
 
 # One benchmark program for each subject below bench/.
