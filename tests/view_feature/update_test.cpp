@@ -9,6 +9,7 @@
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/services.h"
+#include "platform/products/assembly.h"
 #include "preprocessing/software_configuration.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
@@ -226,6 +227,32 @@ TEST_F(UpdateTest, OperatorsFollowTheModelFirst) {
   ASSERT_EQ(errors.Size(), 1);
   EXPECT_EQ(errors[1]->GetMsgId(), "SectionProfileError");
   FollowingOperator::act = nullptr;
+}
+
+TEST_F(UpdateTest, LeavesNothingOfTheOldResult) {
+  VekIView_var view = AddView(100, 100, "View");
+  ChangedView shown(view, assembly.root);
+  VekIDftGenView_var parameters = shown.Feature();
+  parameters->SetBox3DPoints({0, 0, -50}, {100, 0, -50}, {0, 100, -50}, {0, 0, 50});
+  parameters->SetBox3DClipping(0, 0);
+  const VekISpecObject_var box = VekIGenerSpec_var(view)->Get3DOperators()[1];
+  EXPECT_TRUE(VekFields(box).Has("UpdateNeeded"));
+  const VekI2DWFFactory_var geometry = view;
+  const VekI2DPoint_var ofUser = geometry->CreatePoint(5, 5), ofOldResult = geometry->CreatePoint(6, 6);
+  const VekUnicodeString tag = "GenDrwNotUpdatable";
+  VekIOwner_var(ofOldResult)->SetOwnerName(&tag);
+  VekProductServices::Remove(assembly.firstBolt);
+
+  shown.Update();
+  EXPECT_FALSE(VekFields(box).Has("UpdateNeeded")) << "the view shows what the box leaves";
+  VekListValVekBaseUnknown_var points;
+  view->ListElements(VekI2DPoint::ClassId(), points);
+  ASSERT_EQ(points.Size(), 1);
+  EXPECT_TRUE(points[1] == ofUser);
+  const VekListValVekISpecObject_var links = VekFields(shown.Feature()).GetFeatures("ProductList");
+  EXPECT_GT(links.Size(), 0);
+  for (const VekISpecObject_var& link : links)
+    EXPECT_EQ(VekIDftGenExternalLink_var(link)->CheckLinks(), S_OK) << "it leads to the bolt that is gone";
 }
 
 // A drawing that is updated as a whole reaches its views as features, and nobody frames their update.
