@@ -32,7 +32,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
   }
-  if (showMode == 's' && LiesInPlane(provenance.faces)) return nullptr;
+  if (handlesSmooth && LiesInPlane(provenance.faces)) return nullptr;
   if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
   // What an operator made is seen, smooth or not.
   if (provenance.info && showMode == 's') showMode = manager_->GetVisibility() == 1 ? 'c' : 'v';

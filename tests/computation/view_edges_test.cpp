@@ -3,9 +3,9 @@
 #include <set>
 
 #include "platform/drafting/dress_up.h"
-#include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -20,15 +20,6 @@ struct Direction {
 const Direction kFront("front", {1, 0, 0}, {0, 0, 1}), kTop("top", {1, 0, 0}, {0, 1, 0}),
     kSide("side", {0, -1, 0}, {0, 0, 1}), kIsometric("isometric", {1, 1, 0}, {-1, 1, 2}),
     kOblique("oblique", {0.9, 0.3, 0.1}, {-0.2, 0.5, 0.3});
-
-// A part alone in a product.
-struct PartInProduct {
-  explicit PartInProduct(const ExamplePart& part) {
-    VekProductServices::AddRepresentation(root, part.document);
-  }
-  VekDocument_var document = VekProductServices::CreateDocument();
-  VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Product");
-};
 
 class ViewEdgesTest : public testing::Test, protected DrawingFixture {};
 

@@ -4,17 +4,38 @@
 
 #include <array>
 #include <cstdio>
+#include <deque>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
-// Kept lines begin with -, new ones with +.
-static std::string ListDifferences(const std::string& kept, const std::string& drawn) {
-  FILE* output = popen(("diff --unified=0 '" + kept + "' '" + drawn + "' | tail -n +3").c_str(), "r");
-  std::string differences;
+static std::string ReadOutputOf(const std::string& command) {
+  FILE* output = popen(command.c_str(), "r");
+  std::string text;
   for (std::array<char, 4096> chunk; std::size_t read = fread(chunk.data(), 1, chunk.size(), output);)
-    differences.append(chunk.data(), read);
+    text.append(chunk.data(), read);
   pclose(output);
+  return text;
+}
+
+// Kept lines begin with -, new ones with +: each below the one whose place it takes.
+static std::string ListDifferences(const std::string& kept, const std::string& drawn) {
+  std::istringstream found(ReadOutputOf("diff --unified=0 '" + kept + "' '" + drawn + "' | tail -n +3"));
+  std::string differences;
+  std::deque<std::string> replaced;
+  auto list = [&](std::size_t count) {
+    for (; count > 0 && !replaced.empty(); --count, replaced.pop_front())
+      differences += replaced.front() + "\n";
+  };
+  for (std::string line; std::getline(found, line);) {
+    if (line[0] == '-') {
+      replaced.push_back(line);
+      continue;
+    }
+    list(line[0] == '+' ? 1 : replaced.size());
+    differences += line + "\n";
+  }
+  list(replaced.size());
   return differences;
 }
 

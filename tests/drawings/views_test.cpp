@@ -4,12 +4,12 @@
 #include <functional>
 
 #include "platform/drafting/drafting_keys.h"
-#include "platform/products/assembly.h"
 #include "tests/drawings/golden.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/products.h"
 
 VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
 VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
@@ -52,41 +52,46 @@ void ExpectView(
   ExpectGolden(name + ".txt", Dump(drawn.view));
 }
 
-struct ShownBracket : Bracket {
-  ShownBracket() { VekProductServices::AddRepresentation(product, document); }
-  VekDocument_var products = VekProductServices::CreateDocument();
-  VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Bracket");
-};
-
 TEST(Views, ThatAreCut) {
-  ShownBracket bracket;
-  ExpectView("detail", bracket.product, kTop, [](const NewView& v) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  ExpectView("detail", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateClipping(v.Circle(72, 30, 14), v.AddView(0, 0, "Mother"), 0);
   });
-  ExpectView("breakout", bracket.product, kFront,
+  ExpectView("breakout", product.root, kFront,
              [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, -5, -5, 15, 70), 5, 50); });
-  ExpectView("section", bracket.product, kTop, [](const NewView& v) {
+  ExpectView("section", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateSection(v.Line(-5, 30, 105, 30), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
                                 nullptr, nullptr);
   });
-  ExpectView("box", bracket.product, kIsometric, [](const NewView& v) {
+  ExpectView("box", product.root, kIsometric, [](const NewView& v) {
     v.generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
     v.generation->SetBox3DClipping(0, 0);
   });
 }
 
+// Two faces of the plate lie in one plane: there is no edge between them.
+TEST(Views, WithSmoothEdges) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddPolygon({{0, 0}, {20, 0}, {50, 0}, {50, 20}, {0, 20}}),
+                           10);
+  plate.Update();
+  ExpectView("flat", PartInProduct(plate).root, kIsometric,
+             [](const NewView& v) { v.parameters->SetExtractionMode(VekGenSmoothEdges, true); });
+}
+
 TEST(Views, InTheColorsOfTheirModel) {
-  ShownBracket bracket;
+  const Bracket bracket;
   VekVisPropertiesValues red;
   red.SetColor(255, 0, 0);
   VekIVisProperties_var(bracket.boss)->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces);
-  ExpectView("painted", bracket.product, kFront,
+  ExpectView("painted", PartInProduct(bracket).root, kFront,
              [](const NewView& v) { v.parameters->Set3DColorInheritance(1); });
 }
 
 // It goes on to show what lies exactly under a nearer edge.
 TEST(Views, OfAnOldVersion) {
-  ExpectView("old", ShownBracket().product, kFront, [](const NewView& v) {
+  ExpectView("old", PartInProduct(Bracket()).root, kFront, [](const NewView& v) {
     v.parameters->SetHiddenLinesMode(1);
     VekFields(v.generation).Remove("DrwForceHLROcclusionDetection");
     VekFields(v.generation).SetInteger("GenVersion", 6424001);

@@ -1,7 +1,18 @@
-// Ways to the places of a product structure.
+// Product structures, and ways to their places.
 #pragma once
 
+#include "host/examples.h"
+#include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
+
+// A part alone in a product: what views are linked to.
+struct PartInProduct {
+  explicit PartInProduct(const ExamplePart& part) {
+    VekProductServices::AddRepresentation(root, part.document);
+  }
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Product");
+};
 
 // What stands at the end of a path of instances below the root.
 inline VekBaseUnknown_var FindOccurrence(const VekIPrdObject_var& root,
