@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/element_shapes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
@@ -10,7 +11,6 @@
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
-#include "platform/visualisation/objects.h"
 
 namespace {
 constexpr char kDimension[] = "DrwDimension";
@@ -295,16 +295,14 @@ HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definiti
 
 // ---- How dimensions look ----
 
-class VekDimensionShape : public VekExtFeatureVisu {
-  VEK_COMPONENT(VekDimensionShape, VekExtFeatureVisu)
+class VekDimensionShape : public VekExtElementVisu {
+  VEK_COMPONENT(VekDimensionShape, VekExtElementVisu)
  public:
   VekRep* BuildRep() override {
     VekFields fields(GetImpl(0));
     VekRawColldouble xy = fields.GetDoubles(kPoints);
     if (xy.Size() < 8) return nullptr;
-    VekIDrwEltInView_var inView = GetImpl(0);
-    VekIView_var view = inView ? inView->GetView() : VekIView_var();
-    paper_ = view && view->GetScale() > 0 ? 1 / view->GetScale() : 1;
+    paper_ = 1 / GetScale();
     bag_ = Vek2DBagRep::CreateRep();
     VekMathPoint2D p1(xy[1], xy[2]), p2(xy[3], xy[4]), l1(xy[5], xy[6]), l2(xy[7], xy[8]);
     int type = fields.GetInteger(kType);

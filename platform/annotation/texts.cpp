@@ -2,14 +2,14 @@
 
 #include <sstream>
 
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
+#include "platform/drafting/element_shapes.h"
 #include "platform/drafting/styles.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
-#include "platform/visualisation/objects.h"
 
 namespace {
 
@@ -38,13 +38,6 @@ constexpr char kElement[] = "Element";
 constexpr char kPlaceholder[] = "\uFFFC";
 constexpr double kUsualFontSize = 3.5;
 constexpr double kLineSpacing = 1.6;  // of the font size, as ISO 3098 has it
-
-double ScaleOf(VekBaseUnknown* element) {
-  VekIDrwEltInView_var inView = element;
-  VekIView_var view = inView ? inView->GetView() : VekIView_var();
-  double scale = view ? view->GetScale() : 1;
-  return scale > 0 ? scale : 1;
-}
 
 }  // namespace
 
@@ -117,7 +110,7 @@ void Wrap(const std::string& line, double size, double width, std::vector<VekUni
 
 Layout::Layout(VekBaseUnknown* text) {
   VekFields fields(text);
-  double scale = ScaleOf(text);
+  double scale = VekGetScaleOnPaper(text);
   size = fields.GetDouble(kFontSize, kUsualFontSize) / scale;
   std::istringstream all(StringOf(text).ToStdString());
   for (std::string line; std::getline(all, line);)
@@ -545,8 +538,8 @@ VEK_ANSWERS(VekEAnnotationFactory, VekIAnnBaseFactory)
 
 // ---- How texts look ----
 
-class VekTextShape : public VekExtFeatureVisu {
-  VEK_COMPONENT(VekTextShape, VekExtFeatureVisu)
+class VekTextShape : public VekExtElementVisu {
+  VEK_COMPONENT(VekTextShape, VekExtElementVisu)
  public:
   VekRep* BuildRep() override {
     Layout layout(GetImpl(0));
@@ -573,7 +566,7 @@ class VekTextShape : public VekExtFeatureVisu {
 
  protected:
   int GetStamp() override {
-    return std::max(VekExtFeatureVisu::GetStamp(),
+    return std::max(VekExtElementVisu::GetStamp(),
                     LatestStamp(VekFields(GetImpl(0)).GetFeatures(kParameters)));
   }
 
@@ -608,8 +601,9 @@ class VekTextShape : public VekExtFeatureVisu {
     float tip[2];
     Narrow(points[points.Size()], tip);
     const float direction[] = {static_cast<float>(last.GetX()), static_cast<float>(last.GetY())};
-    Add(bag, Vek2DArrowSymbolRep::CreateRep(
-                 tip, direction, static_cast<float>(kHeadLength / ScaleOf(GetImpl(0))), kHeadAngle, head));
+    Add(bag, Vek2DArrowSymbolRep::CreateRep(tip, direction,
+                                            static_cast<float>(kHeadLength / VekGetScaleOnPaper(GetImpl(0))),
+                                            kHeadAngle, head));
   }
   VekGraphicAttributeSet attributes_;
 };

@@ -8,6 +8,8 @@
 // from the left, each from top to bottom: 3 is lower left, 5 the middle. The tens choose the frame measured.
 #pragma once
 
+#include "platform/drafting/leaders.h"
+#include "platform/drafting/text_properties.h"
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -16,6 +18,7 @@ VEK_HANDLES(VekI2DDitto);
 VEK_HANDLES(VekI2DLine);
 VEK_HANDLES(VekICkeParm);
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDftStyle);
 VEK_HANDLES(VekIView);
 
 // ---- Texts ----
@@ -66,32 +69,6 @@ class VekIDrwAnnotationComponent : public virtual VekBaseUnknown {
   virtual HRESULT SetDisplayMode(int mode) = 0;
 };
 VEK_HANDLES(VekIDrwAnnotationComponent);
-
-class VekIDrwTextProperties : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDrwTextProperties)
-  // 0x40202 when the text has several sizes.
-  virtual HRESULT GetFontSize(double& size) = 0;
-  virtual HRESULT SetFontSize(double size) = 0;
-  virtual HRESULT GetSizeMode(int& mode) = 0;  // 0 scaled with its source, 1 fixed
-  virtual HRESULT SetFontName(const VekUnicodeString& name) = 0;
-  virtual HRESULT GetAnchorPoint(int& code) = 0;
-  virtual HRESULT SetAnchorPoint(int code) = 0;
-  virtual HRESULT SetColor(int red, int green, int blue, int alpha = 255) = 0;
-  // Mode 1: lines are broken at the width, in millimetres on paper.
-  virtual HRESULT GetWrappingMode(int& mode) = 0;
-  virtual HRESULT GetWrappingWidth(double& width) = 0;
-  virtual HRESULT SetWrapping(int mode, double width) = 0;
-  // All of them.
-  virtual HRESULT CopyFrom(VekIDrwTextProperties* other) = 0;
-  // Kept for whoever reads them.
-  virtual HRESULT SetDisplayMode(int mode) = 0;
-  virtual HRESULT SetLayoutMode(int mode) = 0;
-  virtual HRESULT SetParameter(int index, double value) = 0;
-  virtual HRESULT SetInteger1(const int* value) = 0;
-  virtual HRESULT SetInteger3(const int* value) = 0;
-  virtual HRESULT SetInteger2(const int* value) = 0;
-};
-VEK_HANDLES(VekIDrwTextProperties);
 
 // Attributes that clients give a text. Getters fail until a value was set.
 #define VEK_TEXT_ATTRIBUTE(Name, Type)            \
@@ -157,41 +134,7 @@ class VekIDrwSimpleText : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwSimpleText);
 
-// ---- Leaders and arrows ----
-
-// Point 0 lies at the text, the last one at the tip.
-class VekIDrwLeader : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDrwLeader)
-  virtual HRESULT GetPoint(int index, double& x, double& y) = 0;
-  virtual HRESULT SetPoint(int index, double x, double y) = 0;
-  virtual HRESULT GetPoints(VekListVal<VekMathPoint2D>& points) = 0;
-  virtual HRESULT SetHeadType(int type) = 0;
-  virtual int IsAnchored() = 0;
-  // The tip belongs to the element from now on.
-  virtual HRESULT AttachToSingleCurve(VekBaseUnknown* element) = 0;
-  virtual HRESULT AttachTo(VekBaseUnknown* element) = 0;
-  virtual void CompleteLink() = 0;
-  virtual void CompleteLayout() = 0;
-};
-VEK_HANDLES(VekIDrwLeader);
-
-// Leaders count from 1.
-class VekIDftElementWithLeader : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDftElementWithLeader)
-  virtual int GetLeaderCount() = 0;
-  virtual VekIDrwLeader_var GetLeader(int index) = 0;
-};
-VEK_HANDLES(VekIDftElementWithLeader);
-class VekIDrwEltWithLeader : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDrwEltWithLeader)
-  virtual int GetLeaderCount() = 0;
-  virtual VekIDrwLeader_var GetLeader(int index) = 0;
-  // The points as x, y, x, y …, from the text to the tip.
-  virtual HRESULT CreateLeader(int pointCount, const double* points, int headType,
-                               VekIDrwLeader** leader) = 0;
-  virtual HRESULT RemoveLeader(int index) = 0;
-};
-VEK_HANDLES(VekIDrwEltWithLeader);
+// ---- Arrows ----
 
 // Arrow of a callout. Its point is the tip; head types are 14 simple, 15 closed, 16 blanked, 17 filled.
 class VekIDrwMarkupArrow : public virtual VekBaseUnknown {
@@ -264,6 +207,12 @@ struct VekAnnTextTemplateServices {
     return E_NOTIMPL;
   }
   static HRESULT SolveLinkTextsInDitto(VekI2DDitto*, VekIDftLinkableObject* origin) { return E_NOTIMPL; }
+};
+
+struct VekAnnStyleToolbox {
+  // Frame parameters of the style's group "Text".
+  static HRESULT ApplyFrameStyle(VekIDftStyle* style, const VekUnicodeString& group,
+                                 VekIDrwTextProperties* text, int = 0);
 };
 
 struct VekDrwAnnToolbox {

@@ -7,6 +7,7 @@
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
+#include "platform/drafting/element_shapes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/pattern_descriptions.h"
@@ -16,7 +17,6 @@
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
 #include "platform/sketch/sketch.h"
-#include "platform/visualisation/objects.h"
 
 using namespace vek::dress_up;
 
@@ -76,13 +76,6 @@ namespace {
 enum LineType { kSolid = 1, kDashed = 3, kChain = 4 };
 
 constexpr double kOverrunOnPaper = 3;  // millimetres that a line runs on beyond what it marks
-
-double ScaleOf(VekBaseUnknown* element) {
-  VekIDrwEltInView_var inView = element;
-  VekIView_var view = inView ? inView->GetView() : VekIView_var();
-  double scale = view ? view->GetScale() : 1;
-  return scale > 0 ? scale : 1;
-}
 
 VekMathPoint2D PositionOf(const VekISpecObject_var& element) {
   double x = 0, y = 0;
@@ -534,7 +527,7 @@ VekRep* DrawAxisLine(VekBaseUnknown* element) {
   if (ends.Size() < 4) return nullptr;
   VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
   VekMathDirection2D along = end - start;
-  double usual = kOverrunOnPaper / ScaleOf(element);
+  double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
   Drawing drawing(element);
   drawing.AddLine(start - along * (overruns.Size() ? overruns[1] : usual),
                   end + along * (overruns.Size() ? overruns[2] : usual));
@@ -549,7 +542,7 @@ void AddCross(Drawing& drawing, VekBaseUnknown* element, double atLeast) {
       direction.Size() == 2 ? VekMathVector2D(direction[1], direction[2]) : VekMathVector2D(1, 0);
   VekMathVector2D up(-right.GetY(), right.GetX());
   VekMathPoint2D center(place[1], place[2]);
-  double usual = kOverrunOnPaper / ScaleOf(element);
+  double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
   // Sizes come as right, left, up, down, extensions as left, right, down, up.
   auto arm = [&](int size, int extension) {
     double length = place.Size() >= 2 + size ? place[2 + size] : place[3];
@@ -592,7 +585,7 @@ VekRep* DrawAreaFill(VekBaseUnknown* element) {
   for (double size : sizes) loops.push_back(static_cast<int>(size)), all += static_cast<int>(size);
   if (!pattern || loops.empty() || points.Size() < 2 * all) return nullptr;
   std::unique_ptr<VekPatternVisu> description(pattern->GetDescription());
-  return VekFillLoops(*description, loops, &points[1], ScaleOf(element),
+  return VekFillLoops(*description, loops, &points[1], VekGetScaleOnPaper(element),
                       VekIDrwEltInView_var(element)->GetView());
 }
 
@@ -623,8 +616,8 @@ VekRep* DrawBreak(VekBaseUnknown* element) {
 
 }  // namespace
 
-class VekDressUpShape : public VekExtFeatureVisu {
-  VEK_COMPONENT(VekDressUpShape, VekExtFeatureVisu)
+class VekDressUpShape : public VekExtElementVisu {
+  VEK_COMPONENT(VekDressUpShape, VekExtElementVisu)
  public:
   VekRep* BuildRep() override {
     VekBaseUnknown* element = GetImpl(0);

@@ -1,7 +1,7 @@
 // What views hold besides lines: pictures, and what they tell their elements.
 #include "platform/drafting/elements.h"
 
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"

@@ -1,8 +1,8 @@
 #include "platform/drafting/standards.h"
 
-#include "platform/annotation/texts.h"
 #include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/style_services.h"
+#include "platform/drafting/text_properties.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"

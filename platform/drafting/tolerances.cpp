@@ -39,11 +39,3 @@ double VekDftGenEScaleServices::GetDftGenTolerance(VekBaseUnknown* object, int t
 double VekDibTolerances::GetTolerance(int kind) {
   return kind == 3 ? 1e-6 : 0.001;
 }
-
-double VekGetMMThickness(int thicknessIndex, int) {
-  // The usual row of pen widths, each 1.4 times the one before; from index 2 on, which is that of visible
-  // edges.
-  constexpr double kWidths[] = {0.13, 0.18, 0.35, 0.5, 0.7, 1.0, 1.4, 2.0};
-  constexpr int kLast = static_cast<int>(std::size(kWidths)) - 1;
-  return kWidths[thicknessIndex < 0 ? 0 : thicknessIndex > kLast ? kLast : thicknessIndex];
-}

@@ -1,4 +1,4 @@
-// What drafting takes for equal, and how wide its lines are.
+// What drafting takes for equal.
 #pragma once
 
 #include "platform/runtime/components.h"
@@ -27,6 +27,3 @@ class VekDibTolerances {
   // 3: normals alike and smallest scale; 4: radii alike.
   static double GetTolerance(int kind);
 };
-
-// Width in millimetres of a thickness index of the standard.
-double VekGetMMThickness(int thicknessIndex, int = 1);

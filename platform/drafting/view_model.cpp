@@ -1,8 +1,8 @@
 // Views, their make-ups and names.
-#include "platform/annotation/texts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/leaders.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
@@ -440,6 +440,23 @@ VekIView_var VekEView::GetView() {
 HRESULT VekEView::GetView(VekIDftView** view) {
   return VekIDftView_var(this).GiveTo(view);
 }
+
+// ---- Selection ----
+
+// A view is selected through its sheet.
+class VekViewPathAccess : public VekIPathAccess {
+  VEK_COMPONENT(VekViewPathAccess)
+ public:
+  VekPathElement* GetPath() override {
+    VekISpecObject_var view = GetImpl(0), sheet = view ? view->GetFather() : nullptr;
+    while (sheet && !sheet->IsSubTypeOf("Sheet")) sheet = sheet->GetFather();
+    auto* path = new VekPathElement(sheet);
+    path->AddChildElement(view);
+    return path;
+  }
+};
+VEK_EXTENSION(VekViewPathAccess, VekCodeExtension, "View")
+VEK_ANSWERS(VekViewPathAccess, VekIPathAccess)
 
 // ---- Display: what was generated, then what was drawn by hand ----
 

@@ -1,12 +1,12 @@
 #include "platform/drafting/view_services.h"
 
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/element_shapes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketch.h"
-#include "platform/visualisation/objects.h"
 
 VEK_EXTENSION(VekDrwCont, VekStandalone, "VekDrwCont")
 VEK_CREATES(VekDrwCont)
@@ -173,8 +173,8 @@ VEK_EXTENSION(VekEDitto, VekCodeExtension, kDitto)
 VEK_ANSWERS(VekEDitto, VekI2DDitto)
 VEK_ANSWERS(VekEDitto, VekIMove2D)
 
-class VekDittoShape : public VekExtFeatureVisu {
-  VEK_COMPONENT(VekDittoShape, VekExtFeatureVisu)
+class VekDittoShape : public VekExtElementVisu {
+  VEK_COMPONENT(VekDittoShape, VekExtElementVisu)
  public:
   VekRep* BuildRep() override {
     double c0, c1, c2, c3, x, y;

@@ -1,7 +1,7 @@
 // Deletion with all connections, and copies.
 #include "platform/features/storage.h"
 #include "platform/runtime/object_services.h"
-#include "platform/visualisation/events.h"
+#include "platform/runtime/paths.h"
 
 using vek::Box;
 using vek::Component;

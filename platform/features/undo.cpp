@@ -1,7 +1,7 @@
 #include "platform/features/undo.h"
 
 #include "platform/features/storage.h"
-#include "platform/sketch/undo.h"
+#include "platform/features/undo_visitors.h"
 
 using vek::FeatureChange;
 using vek::UndoLog;

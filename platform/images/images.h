@@ -1,4 +1,4 @@
-// Pixel images, drawing on them, and pictures of the offscreen viewer.
+// Pixel images, and drawing on them.
 //
 // Row 0 is the row at the smallest y of a view, column 0 the one at the smallest x. Pixels lie row by row
 // without padding. White is empty.
@@ -7,8 +7,6 @@
 #include <vector>
 
 #include "platform/runtime/components.h"
-
-VEK_HANDLES(Vek3DViewer);
 
 // Counted; a new image has no reference yet.
 class VekPixelImage : public virtual VekBaseUnknown {
@@ -66,26 +64,4 @@ class VekMMIHelperRGBA {
 struct VekMMediaImageProcessor {
   static void SetDitherThreshold(int) {}
   static void Dither(VekPixelImage*, int, void (*)(int), int, int) {}
-};
-
-// Takes a picture of what a viewer shows.
-class VekCaptureViewer {
- public:
-  // The function is called once a tile, from inside the capture.
-  VekCaptureViewer(Vek3DViewer* viewer, int mode, void (*progress)(int) = nullptr);
-  ~VekCaptureViewer();
-  void SetImageFormat(int format) { format_ = format; }
-  void SetProgessIndicator(int) {}
-  void SetMultiThreadMode(int) {}
-  // Size of a tile.
-  void SetCaptureViewerViewport(int x, int y, int width, int height) {
-    tileWidth_ = width, tileHeight_ = height;
-  }
-  // A new image of exactly this size; null when it cannot be made.
-  VekPixelImage* GrabTiledViewer(int width, int height);
-
- private:
-  Vek3DViewer_var viewer_;
-  void (*progress_)(int);
-  int format_ = VekPixelImage::kRGB, tileWidth_ = 0, tileHeight_ = 0;
 };

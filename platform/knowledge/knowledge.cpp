@@ -2,8 +2,6 @@
 
 #include <numbers>
 
-#include "platform/products/structure.h"
-
 VEK_EXTENSION(VekCkeParm, VekStandalone)
 VEK_ANSWERS(VekCkeParm, VekIValue)
 VEK_ANSWERS(VekCkeParm, VekICkeParm)
@@ -98,21 +96,6 @@ VekIValue* VekParmDictionary::CreateObject(VekBaseUnknown* object) {
 VekIValue* VekParmDictionary::CreateList(const VekUnicodeString& name, const VekListValVekIValue& items) {
   return new VekCkeListParm(name, items);
 }
-
-// ---- PLM objects ----
-
-class VekCkePrdComponent : public VekICkeObject {
-  VEK_COMPONENT(VekCkePrdComponent)
- public:
-  VekIValue_var GetAttributeValue(const VekUnicodeString& name) override {
-    VekIPsiPLMProperties_var properties = this;
-    VekIValue_var value;
-    if (properties) properties->GetValue(name, value.Receive());
-    return value;
-  }
-};
-VEK_EXTENSION(VekCkePrdComponent, VekCodeExtension, "VekPrdComponent")
-VEK_ANSWERS(VekCkePrdComponent, VekICkeObject)
 
 // ---- Visitors ----
 

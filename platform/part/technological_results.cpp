@@ -1,12 +1,7 @@
-// Holes and threads of a part, as drawings ask for them.
+// Holes and threads of a part.
 #include <BRepAdaptor_Surface.hxx>
 
-#include "platform/drafting/dress_up.h"
-#include "platform/drafting/generation_context.h"
-#include "platform/drafting/generation_requests.h"
-#include "platform/drafting/symbolic_representations.h"
 #include "platform/geometry/kernel.h"
-#include "platform/geometry/operators.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/part_model.h"
 #include "platform/part/threads.h"
@@ -144,7 +139,7 @@ class VekPrtThreadResult : public VekPrtTechResult,
                            public VekIPrtTechResThread,
                            public VekIPrtThreadStandard,
                            public VekIPrtThread,
-                           public VekIGenDrwThreadableList {
+                           public VekIThreadedFaces {
   VEK_COMPONENT(VekPrtThreadResult, VekPrtTechResult)
  public:
   HRESULT GetText(VekUnicodeString& text) override {
@@ -173,101 +168,34 @@ class VekPrtThreadResult : public VekPrtTechResult,
     return S_OK;
   }
 
-  HRESULT GetThreadFaces(const VekMathDirection&, const VekUnicodeString& keyword, VekBaseUnknown*,
-                         VekListPtrVekFace** faces, VekRawColldouble& diameters, VekRawColldouble&) override {
-    if (!faces) return E_INVALIDARG;
-    *faces = new VekListPtrVekFace;
-    GetFaces(**faces, keyword);
-    for (VekFace* face : **faces) diameters.Append(GetDrawnDiameter(face));
-    return S_OK;
+  std::vector<VekThreadedFace> ListThreadedFaces() override {
+    std::vector<VekThreadedFace> faces;
+    for (VekFace* wall : ListWalls()) faces.push_back(Describe(wall));
+    return faces;
+  }
+
+ private:
+  VekThreadedFace Describe(VekFace* wall) {
+    VekThreadedFace thread{.face = wall, .inHole = IsInHole(wall), .drawnDiameter = GetDrawnDiameter(wall)};
+    BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
+    if (surface.GetType() != GeomAbs_Cylinder) return thread;
+    gp_Ax3 frame = GetFrame(wall);
+    thread.start = vek::kernel::FromKernel(frame.Location());
+    thread.along = vek::kernel::FromKernel(frame.Direction());
+    thread.diameterOfFace = 2 * surface.Cylinder().Radius();
+    thread.length = surface.LastVParameter() - surface.FirstVParameter();
+    double depth = VekFields(Self()).GetDouble("ThreadDepth");
+    thread.endsBeforeFace = depth > 0 && depth < thread.length;
+    if (thread.endsBeforeFace) thread.length = depth;
+    return thread;
   }
 };
 VEK_EXTENSION(VekPrtThreadResult, VekCodeExtension, "ThreadedFeature")
 VEK_ANSWERS(VekPrtThreadResult, VekIPrtTechResThread)
 VEK_ANSWERS(VekPrtThreadResult, VekIPrtThreadStandard)
 VEK_ANSWERS(VekPrtThreadResult, VekIPrtThread)
-VEK_ANSWERS(VekPrtThreadResult, VekIGenDrwThreadableList)
+VEK_ANSWERS(VekPrtThreadResult, VekIThreadedFaces)
 VEK_PRECONDITION(VekPrtThreadResult, IsThreaded)
-
-// ---- Threads seen from the side ----
-
-// Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
-// bolt lie before it, or they would be hidden by it.
-class VekPrtThreadRequest : public VekPrtTechResult, public VekDftGenRequestAdpt {
-  VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
- public:
-  HRESULT GetSymbolicRep(VekDftGenContext* context, VekIDftGenSRFactory* factory, const IID&,
-                         VekIUnknownList** representations) override {
-    if (!context || !factory || !representations) return E_INVALIDARG;
-    VekIUnknownList_var all = new VekIUnknownListImpl;
-    if (SUCCEEDED(context->IsStringContainedInDescription("BeforeHlr")))
-      for (VekFace* wall : ListWalls())
-        for (const VekMathPlane* plane : context->GetProjectionPlanes())
-          if (VekIDftGenSRThread_var thread = Describe(wall, -plane->GetNormal(), *factory))
-            all->Add(~0u, thread);
-    return all.GiveTo(representations);
-  }
-
- private:
-  VekIDftGenSRThread_var Describe(VekFace* wall, const VekMathVector& sight, VekIDftGenSRFactory& factory) {
-    constexpr double kGap = 0.01, kSeenFromTheTop = 1e-3;
-    BRepAdaptor_Surface surface(vek::kernel::FaceOf(wall));
-    gp_Ax3 frame = GetFrame(wall);
-    VekMathPoint start = vek::kernel::FromKernel(frame.Location());
-    VekMathDirection along = vek::kernel::FromKernel(frame.Direction());
-    VekMathVector across = along ^ sight;
-    if (surface.GetType() != GeomAbs_Cylinder || across.Norm() < kSeenFromTheTop) return nullptr;
-
-    bool inHole = IsInHole(wall);
-    double whole = surface.LastVParameter() - surface.FirstVParameter();
-    double depth = VekFields(Self()).GetDouble("ThreadDepth");
-    bool ends = depth > 0 && depth < whole;
-    if (!ends) depth = whole;
-    double radius = GetDrawnDiameter(wall) / 2, before = surface.Cylinder().Radius() + kGap;
-    VekMathVector shift = inHole ? VekMathVector() : sight * (-before / across.Norm());
-
-    VekGeoFactory_var geometry = wall->GetContainer();
-    VekBody_var body = geometry->CreateBody();
-    for (double side : {-radius, radius}) {
-      VekMathPoint from = start + VekMathDirection(across) * side + shift;
-      VekCrvLimits limits;
-      AddWire(*geometry, *body, geometry->CreateLine(from, from + along * depth, &limits), limits);
-    }
-    int lines = body->GetNbDomains();
-    if (ends) {
-      VekMathPlane plane(start + along * depth, across, along ^ across);
-      VekCurve* circle = geometry->CreateCircle(plane, inHole ? radius : before);
-      VekCrvLimits limits;
-      circle->GetLimits(limits);
-      AddWire(*geometry, *body, circle, limits);
-    }
-
-    VekIDftGenSRThread_var thread;
-    if (FAILED(factory.CreateThreadSR(VekIDftGenSRThread::ClassId(), thread.ReceiveAny()))) return nullptr;
-    VekListPtrVekEdge edges, thin, thick;
-    body->GetCells(1, edges);
-    for (VekEdge* edge : edges) (thin.Size() < lines ? thin : thick).Append(edge);
-    thread->SetThreadObjects(body, nullptr, Self());
-    thread->SetThreadMode(inHole ? 0 : 1);
-    thread->SetFirstEdges(&thin);
-    thread->SetSecondEdges(&thick);
-    thread->SetQueryObject(Self());
-    return thread;
-  }
-
-  // The body has a copy: nothing else stays in the part.
-  static void AddWire(VekGeoFactory& factory, VekBody& body, VekCurve* curve, const VekCrvLimits& limits) {
-    VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(&factory, nullptr, curve, limits));
-    wire->Run();
-    VekBody_var made = wire->GetResult();
-    body.AddDomain(made->GetDomain(1));
-    made->remove(0);
-    curve->remove(0);
-  }
-};
-VEK_EXTENSION(VekPrtThreadRequest, VekCodeExtension, "ThreadedFeature")
-VEK_ANSWERS(VekPrtThreadRequest, VekIDftGenRequest)
-VEK_PRECONDITION(VekPrtThreadRequest, IsThreaded)
 
 // ---- Documents ----
 

@@ -2,6 +2,9 @@
 // millimetres.
 #pragma once
 
+#include <vector>
+
+#include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
@@ -82,3 +85,23 @@ class VekIPrtThread : public virtual VekBaseUnknown {
   virtual HRESULT GetDirection(double direction[3]) = 0;
 };
 VEK_HANDLES(VekIPrtThread);
+
+// ---- Faces that bear threads ----
+
+struct VekThreadedFace {
+  VekFace* face;
+  bool inHole;           // else on a bolt
+  double drawnDiameter;  // of the thin line: the bottom of the thread
+  // Of cylinders only, else 0. The thread begins at the mouth of a hole, at the free end of a bolt.
+  VekMathPoint start = {};
+  VekMathDirection along = {};
+  double length = 0, diameterOfFace = 0;
+  bool endsBeforeFace = false;
+};
+
+// Answered by threads and threaded holes.
+class VekIThreadedFaces : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIThreadedFaces)
+  virtual std::vector<VekThreadedFace> ListThreadedFaces() = 0;
+};
+VEK_HANDLES(VekIThreadedFaces);

@@ -1,5 +1,6 @@
 #include "platform/products/components.h"
 
+#include "platform/knowledge/knowledge.h"
 #include "platform/products/product_model.h"
 #include "platform/runtime/scripting.h"
 
@@ -203,3 +204,18 @@ HRESULT VekCkeTypeProtectedServices::RetrieveKnowledgeType(const VekUnicodeStrin
                                                            VekBaseUnknown** knowledgeType) {
   return VekBaseUnknown_var(new VekPrdType(name)).GiveTo(knowledgeType);
 }
+
+// ---- As the knowledge language sees them ----
+
+class VekCkePrdComponent : public VekICkeObject {
+  VEK_COMPONENT(VekCkePrdComponent)
+ public:
+  VekIValue_var GetAttributeValue(const VekUnicodeString& name) override {
+    VekIPsiPLMProperties_var properties = this;
+    VekIValue_var value;
+    if (properties) properties->GetValue(name, value.Receive());
+    return value;
+  }
+};
+VEK_EXTENSION(VekCkePrdComponent, VekCodeExtension, "VekPrdComponent")
+VEK_ANSWERS(VekCkePrdComponent, VekICkeObject)

@@ -3,7 +3,6 @@
 #include "platform/features/feature.h"
 #include "platform/visualisation/objects.h"
 
-VEK_EXTENSION(VekPathElement, VekStandalone)
 VEK_EXTENSION(VekModelEntityNotification, VekStandalone)
 VEK_EXTENSION(VekModify, VekStandalone)
 VEK_EXTENSION(VekModifyVisProperties, VekStandalone)
@@ -18,29 +17,6 @@ VEK_EXTENSION(VekDbiModifyAddChild, VekStandalone)
 VEK_EXTENSION(VekNotificationDispatcher, VekStandalone)
 VEK_EXTENSION(VekExtIModelEvents, VekDataExtension)
 VEK_EXTENSION(VekMechFeatModelEvent, VekDataExtension)
-
-HRESULT VekPathElement::FindElement(const IID& iid, void** out) const {
-  if (!out) return E_INVALIDARG;
-  *out = nullptr;
-  for (auto object = objects_.rbegin(); object != objects_.rend(); ++object)
-    if (SUCCEEDED((*object)->QueryInterface(iid, out))) return S_OK;
-  return E_NOINTERFACE;
-}
-
-// A view is selected through its sheet.
-class VekViewPathAccess : public VekIPathAccess {
-  VEK_COMPONENT(VekViewPathAccess)
- public:
-  VekPathElement* GetPath() override {
-    VekISpecObject_var view = GetImpl(0), sheet = view ? view->GetFather() : nullptr;
-    while (sheet && !sheet->IsSubTypeOf("Sheet")) sheet = sheet->GetFather();
-    auto* path = new VekPathElement(sheet);
-    path->AddChildElement(view);
-    return path;
-  }
-};
-VEK_EXTENSION(VekViewPathAccess, VekCodeExtension, "View")
-VEK_ANSWERS(VekViewPathAccess, VekIPathAccess)
 
 // ---- Model events ----
 

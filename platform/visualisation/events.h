@@ -1,4 +1,4 @@
-// Paths of objects, notifications of the model, and who hears of them.
+// Notifications of the model, and who hears of them.
 //
 // A notification goes to the representation of the object that it is about, then to the callbacks of the
 // dispatcher, then to the objects that the sender was connected to, and so on upwards. All of this happens
@@ -6,55 +6,10 @@
 #pragma once
 
 #include "platform/runtime/events.h"
+#include "platform/runtime/paths.h"
 #include "platform/visualisation/properties.h"
 
-// ---- Paths ----
-
-// Model objects from the top to a leaf. It keeps a reference on each, and is copied by value.
-class VekPathElement : public virtual VekBaseUnknown {
-  VEK_COMPONENT(VekPathElement)
- public:
-  explicit VekPathElement(VekBaseUnknown* object = nullptr) { AddChildElement(object); }
-
-  void AddChildElement(VekBaseUnknown* object, int = 0) {
-    if (object) objects_.emplace_back(object);
-  }
-  int GetSize() const { return static_cast<int>(objects_.size()); }
-
-  // A walk starts at one end, and each step answers where it stands; null past the other end.
-  VekBaseUnknown* InitToLeafElement() { return GoTo(GetSize() - 1); }
-  VekBaseUnknown* InitToTopElement() { return GoTo(0); }
-  VekBaseUnknown* NextFatherElement() { return GoTo(position_ - 1); }
-  VekBaseUnknown* NextChildElement() { return GoTo(position_ + 1); }
-
-  // The object nearest to the leaf that answers the interface, with a reference.
-  HRESULT FindElement(const IID& iid, void** out) const;
-
- private:
-  VekBaseUnknown* GoTo(int position) {
-    position_ = std::clamp(position, -1, GetSize());
-    return position_ >= 0 && position_ < GetSize() ? objects_[position_].Get() : nullptr;
-  }
-
-  std::vector<VekBaseUnknown_var> objects_;
-  int position_ = 0;
-};
-VEK_HANDLES(VekPathElement);
-
-// Answered by what can be selected.
-class VekIPathAccess : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIPathAccess)
-  // From the sheet, or the top, down to the object. A new path, to be put into a handle.
-  virtual VekPathElement* GetPath() = 0;
-};
-VEK_HANDLES(VekIPathAccess);
-
-class VekIBuildPath : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIBuildPath)
-  // Below the context, or from the top without one.
-  virtual HRESULT ExtractPathElement(VekPathElement* context, VekPathElement** path) = 0;
-};
-VEK_HANDLES(VekIBuildPath);
+// ---- Notifications ----
 
 // Names the model object that a representation stands for.
 class VekModelIdentificator {
@@ -65,8 +20,6 @@ class VekModelIdentificator {
  private:
   VekBaseUnknown* object_;
 };
-
-// ---- Notifications ----
 
 // Something happened to one object.
 class VekModelEntityNotification : public VekNotification {

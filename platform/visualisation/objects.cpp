@@ -1,7 +1,5 @@
 #include "platform/visualisation/objects.h"
 
-#include "platform/drafting/elements.h"
-#include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 
 VEK_EXTENSION(VekExtIVisu, VekDataExtension)
@@ -114,10 +112,8 @@ int VekExtFeatureVisu::LatestStamp(const VekListValVekISpecObject_var& features)
 }
 
 VekRep* VekExtFeatureVisu::GetRep() {
-  VekIDrwEltInView_var element = GetImpl(0);
-  VekIView_var view = element ? element->GetView() : VekIView_var();
   const int stamp = GetStamp();
-  const double scale = view ? view->GetScale() : 1;
+  const double scale = GetScale();
   if (VekExtIVisu::GiveRep() && (stamp != stamp_ || scale != scale_)) Renew();
   stamp_ = stamp, scale_ = scale;
   return VekExtIVisu::GetRep();

@@ -78,11 +78,13 @@ class VekExtFeatureVisu : public VekExtIVisu {
  protected:
   // Another one after each change of what is shown: of the feature, and of others that it shows.
   virtual int GetStamp();
+  // For what is not as large in every view.
+  virtual double GetScale() { return 1; }
   static int LatestStamp(const VekListValVekISpecObject_var& features);
 
  private:
   int stamp_ = 0;
-  double scale_ = 1;  // of the view: some things keep their size on paper
+  double scale_ = 1;
 };
 
 class VekIDrwPrintable : public virtual VekBaseUnknown {

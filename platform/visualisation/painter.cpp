@@ -2,8 +2,6 @@
 
 #include <numeric>
 
-#include "platform/drafting/generated_items.h"
-#include "platform/drafting/tolerances.h"
 #include "platform/visualisation/fonts.h"
 
 // ---- Pens of the drafting standard ----
@@ -112,31 +110,6 @@ VekDrawnKind KindOfLine(const VekGraphicAttributeSet& attributes, VekDrawnKind t
   return attributes.GetThickness() == kThin ? thinOnes : VekDrawnKind::Visible;
 }
 
-VekDrawnKind KindOfObject(VekBaseUnknown* object) {
-  if (VekIDrawItem_var item = object) {
-    char mode = item->GetShowMode();
-    if (mode == 'h' || mode == 'c') return VekDrawnKind::Hidden;
-    return mode == 's' || item->IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
-  }
-  constexpr struct {
-    const char* interfaceName;
-    VekDrawnKind kind;
-  } kKinds[] = {
-      {"VekIDrawShape", VekDrawnKind::Hatch},    {"VekIDrwThread", VekDrawnKind::Thread},
-      {"VekIDrwAxisLine", VekDrawnKind::Axis},   {"VekIDrwCenterLine", VekDrawnKind::Axis},
-      {"VekIDrwAreaFill", VekDrawnKind::Hatch},  {"VekIDrwDimDimension", VekDrawnKind::Dimension},
-      {"VekIDrwCallout", VekDrawnKind::Callout}, {"VekIDrwMarkupArrow", VekDrawnKind::Callout},
-      {"VekIDrwText", VekDrawnKind::Text},       {"VekIDrwSimpleText", VekDrawnKind::Text},
-      {"VekIDrwPicture", VekDrawnKind::Picture},
-  };
-  for (const auto& [name, kind] : kKinds)
-    if (VekBaseUnknown* face = object->QueryInterface(name)) {
-      face->Release();
-      return kind;
-    }
-  return VekDrawnKind::Unknown;
-}
-
 // A placement in double precision, so that deep groups lose nothing.
 struct Placement {
   double a = 1, b = 0, c = 0, d = 1, x = 0, y = 0;
@@ -180,12 +153,10 @@ class Painter : public VekRender {
   void DrawRepresentation(VekRep& rep) override {
     const VekDrawnKind outer = kind_, outerThinLines = thinLines_;
     VekDrawnKind own = rep.GetDrawnKind();
-    VekBaseUnknown_var object = own == VekDrawnKind::Unknown ? rep.GetModelObject() : nullptr;
-    if (object) own = KindOfObject(object);
+    VekIDrawnObject_var object = own == VekDrawnKind::Unknown ? rep.GetModelObject() : nullptr;
+    if (object) own = object->GetDrawnKind();
     if (own != VekDrawnKind::Unknown) kind_ = own;
-    // All edges of a raster view lie in one representation, where only their width sets the smooth ones
-    // apart.
-    if (VekIDftHRVStabilizer_var(object)) thinLines_ = VekDrawnKind::Smooth;
+    if (object && object->AreThinLinesSmooth()) thinLines_ = VekDrawnKind::Smooth;
     VekRender::DrawRepresentation(rep);
     kind_ = outer;
     thinLines_ = outerThinLines;

@@ -28,6 +28,15 @@ enum class VekDrawnKind : unsigned char {
 };
 const char* VekGetName(VekDrawnKind kind);
 
+// Answered by what stands in a drawing.
+class VekIDrawnObject : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrawnObject)
+  virtual VekDrawnKind GetDrawnKind() = 0;
+  // Where many edges lie in one representation, only their width sets the smooth ones apart.
+  virtual bool AreThinLinesSmooth() = 0;
+};
+VEK_HANDLES(VekIDrawnObject);
+
 // Lengths in millimetres on the sheet.
 struct VekSheetFormat {
   double width = 420, height = 297;

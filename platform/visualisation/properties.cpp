@@ -9,6 +9,14 @@ VEK_EXTENSION(VekExtIVisProperties, VekDataExtension)
 VEK_EXTENSION(VekElementGraphicProperties, VekCodeExtension)
 VEK_EXTENSION(VekExtILineicGraphicProperties, VekCodeExtension)
 
+double VekGetMMThickness(int thicknessIndex, int) {
+  // The usual row of pen widths, each 1.4 times the one before; from index 2 on, which is that of visible
+  // edges.
+  constexpr double kWidths[] = {0.13, 0.18, 0.35, 0.5, 0.7, 1.0, 1.4, 2.0};
+  constexpr int kLast = static_cast<int>(std::size(kWidths)) - 1;
+  return kWidths[thicknessIndex < 0 ? 0 : thicknessIndex > kLast ? kLast : thicknessIndex];
+}
+
 // ---- Sets of values ----
 
 void VekVisPropertiesValues::SetColor(unsigned red, unsigned green, unsigned blue, int inheritance) {

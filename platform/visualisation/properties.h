@@ -128,6 +128,9 @@ class VekVisPropertiesPrivateValues : public VekVisPropertiesValues {
   VekVisPropertiesPrivateValues(const VekVisPropertiesValues& values) : VekVisPropertiesValues(values) {}
 };
 
+// Width in millimetres of a thickness index of the standard.
+double VekGetMMThickness(int thicknessIndex, int = 1);
+
 // Graphic attributes of a representation or primitive, packed into two words.
 //
 // Attributes: bit 3 hidden; 4 and 5 the kind of a 3D representation; 6 hidden for good, until its show state

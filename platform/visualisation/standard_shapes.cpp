@@ -1,10 +1,7 @@
-// What the modelers' own objects look like: curves of a view's plane, elements of sketches, pictures, bodies
-// and faces.
+// What the modelers' own objects look like: curves of a view's plane, elements of sketches, bodies and faces.
 #include <functional>
 
-#include "platform/drafting/elements.h"
 #include "platform/geometry/tessellation.h"
-#include "platform/images/images.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
 
@@ -176,33 +173,6 @@ static int IsSketchElement(VekBaseUnknown* object) {
 VEK_EXTENSION(VekSketchElementShape, VekDataExtension, "VekFeature")
 VEK_ANSWERS(VekSketchElementShape, VekI2DGeoVisu)
 VEK_PRECONDITION(VekSketchElementShape, IsSketchElement)
-
-// ---- Pictures ----
-
-class VekPictureShape : public VekExtFeatureVisu {
-  VEK_COMPONENT(VekPictureShape, VekExtFeatureVisu)
- public:
-  VekRep* BuildRep() override {
-    VekIDrwPicture_var picture = GetImpl(0);
-    VekPixelImage_var image;
-    double x = 0, y = 0, width = 0, height = 0;
-    if (!picture || FAILED(picture->GetPixelImage(image.Receive())) || !image->GetWidth() ||
-        FAILED(picture->GetPosition(x, y)) || FAILED(picture->GetSize(width, height)))
-      return nullptr;
-    const float corner[] = {0, 0}, origin[] = {static_cast<float>(x), static_cast<float>(y)};
-    Vek2DBagRep* rep = Vek2DBagRep::CreateRep();
-    rep->AddChild(Vek2DImagePixelRep::CreateRep(image, corner));
-    rep->SetMatrix(Vek3x3Matrix(static_cast<float>(width / image->GetWidth()),
-                                static_cast<float>(height / image->GetHeight()), origin));
-    return rep;
-  }
-};
-static int IsPicture(VekBaseUnknown* object) {
-  return VekIDrwPicture_var(object) ? 1 : 0;
-}
-VEK_EXTENSION(VekPictureShape, VekDataExtension, "VekFeature")
-VEK_ANSWERS(VekPictureShape, VekI2DGeoVisu)
-VEK_PRECONDITION(VekPictureShape, IsPicture)
 
 // ---- Bodies and faces ----
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "items/item_adapter.h"
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/elements.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/events.h"

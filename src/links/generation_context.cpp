@@ -3,7 +3,7 @@
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"

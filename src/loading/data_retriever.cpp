@@ -9,7 +9,7 @@
 #include "links/update_buffer.h"
 #include "links/view_links_toolbox.h"
 #include "loading/retrieval_scopes.h"
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/features/fields.h"
 #include "startup/traces.h"

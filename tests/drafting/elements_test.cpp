@@ -1,10 +1,10 @@
 // Pictures, technological specifications, settings, ties to faces, and all of it saved with the drawing.
 #include "platform/drafting/elements.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "host/examples.h"
-#include "platform/annotation/context.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dressup_services.h"
@@ -13,7 +13,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/images/images.h"
-#include "platform/visualisation/events.h"
+#include "platform/visualisation/objects.h"
 #include "tests/support/drawings.h"
 
 VEK_MODULE()
@@ -43,6 +43,12 @@ TEST(Elements, APictureKeepsItsPixels) {
   picture->GetSize(width, height);
   EXPECT_EQ(VekMathPoint2D(3, 4), VekMathPoint2D(x, y));
   EXPECT_EQ(30, width);
+
+  auto* shown = dynamic_cast<Vek2DRep*>(VekI2DGeoVisu_var(picture)->GetRep());
+  ASSERT_TRUE(shown);
+  float corners[4];
+  shown->GetBoundingElement().GetCorners(corners, corners + 2);
+  EXPECT_THAT(corners, testing::Pointwise(testing::FloatEq(), {3.0f, 4.0f, 33.0f, 9.0f}));
 
   // Pixels of a damaged file are no picture, however large they claim to be.
   VekOctets damaged(12, 0x7F);

@@ -1,8 +1,7 @@
-#include "platform/sketch/undo.h"
-
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/features/undo_visitors.h"
 #include "tests/support/features.h"
 
 using testing::ElementsAre;

@@ -3,8 +3,6 @@
 
 #include <gmock/gmock.h>
 
-#include "platform/drafting/elements.h"
-#include "platform/images/images.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/features.h"
@@ -147,29 +145,4 @@ TEST_F(ShapeOf, SketchElementsOnlyAreDrawnAsSuch) {
   auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*rep->GetGP());
   EXPECT_FLOAT_EQ(arc.GetStartAngle(), 0);
   EXPECT_FLOAT_EQ(arc.GetEndAngle(), float(1.5 * VekPI));
-}
-
-class TestPicture : public VekIDrwPicture {
-  VEK_COMPONENT(TestPicture)
- public:
-  HRESULT GetPosition(double& x, double& y) override { return x = 10, y = 20, S_OK; }
-  HRESULT SetPosition(double, double) override { return E_NOTIMPL; }
-  HRESULT GetSize(double& width, double& height) override { return width = 30, height = 5, S_OK; }
-  HRESULT SetSize(double, double) override { return E_NOTIMPL; }
-  HRESULT GetPixelImage(VekPixelImage** image) override {
-    return VekPixelImage_var(new VekPixelImage(300, 100, 0)).GiveTo(image);
-  }
-};
-VEK_EXTENSION(TestPicture, VekCodeExtension, "TestPictureFeature")
-VEK_ANSWERS(TestPicture, VekIDrwPicture)
-
-TEST_F(ShapeOf, PicturesHaveTheSizeThatTheyWereGiven) {
-  VekRegisterFeatureType({.name = "TestPictureFeature", .attributes = {}});
-  FeatureDocument drawing;
-  VekI2DGeoVisu_var shape = drawing.Make("TestPictureFeature");
-  auto* rep = shape ? dynamic_cast<Vek2DBagRep*>(shape->GetRep()) : nullptr;
-  ASSERT_TRUE(rep);
-  float corners[4];
-  rep->GetBoundingElement().GetCorners(corners, corners + 2);
-  EXPECT_THAT(corners, testing::Pointwise(testing::FloatEq(), {10.0f, 20.0f, 40.0f, 25.0f}));
 }

@@ -1,8 +1,9 @@
-// Pictures of the offscreen viewer, drawn tile by tile with a depth buffer.
+// Drawn tile by tile with a depth buffer.
+#include "platform/visualisation/capture.h"
+
 #include <cmath>
 
 #include "platform/images/depth_buffer.h"
-#include "platform/images/images.h"
 #include "platform/visualisation/renders.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/sketch/undo.h"
+#include "platform/features/undo_visitors.h"
 
 VEK_EXTENSION(VekRichUndoVisitor, VekStandalone, VekNull)
 VEK_ANSWERS(VekRichUndoVisitor, VekIUndoVisitor)

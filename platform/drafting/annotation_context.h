@@ -5,9 +5,7 @@
 
 class VekMathPoint;
 VEK_HANDLES(VekIView);
-VEK_HANDLES(VekIDftStyle);
 VEK_HANDLES(VekIDrwCalloutSpec);
-VEK_HANDLES(VekIDrwTextProperties);
 
 // How a view lies on its sheet.
 class VekIAnn2DPresentationContext : public virtual VekBaseUnknown {
@@ -56,12 +54,6 @@ class VekICstElement : public virtual VekBaseUnknown {
   virtual int CanBeMeasured() = 0;
 };
 VEK_HANDLES(VekICstElement);
-
-struct VekAnnStyleToolbox {
-  // Frame parameters of the style's group "Text".
-  static HRESULT ApplyFrameStyle(VekIDftStyle* style, const VekUnicodeString& group,
-                                 VekIDrwTextProperties* text, int = 0);
-};
 
 class VekIDft3DViewContext : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDft3DViewContext)

@@ -1,6 +1,7 @@
+#include "platform/visualisation/capture.h"
+
 #include <gtest/gtest.h>
 
-#include "platform/images/images.h"
 #include "platform/visualisation/renders.h"
 
 // A box from the origin, its faces grey and its edges black.

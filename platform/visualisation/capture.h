@@ -1,0 +1,28 @@
+// Pictures of the offscreen viewer.
+#pragma once
+
+#include "platform/images/images.h"
+
+VEK_HANDLES(Vek3DViewer);
+
+// Takes a picture of what a viewer shows.
+class VekCaptureViewer {
+ public:
+  // The function is called once a tile, from inside the capture.
+  VekCaptureViewer(Vek3DViewer* viewer, int mode, void (*progress)(int) = nullptr);
+  ~VekCaptureViewer();
+  void SetImageFormat(int format) { format_ = format; }
+  void SetProgessIndicator(int) {}
+  void SetMultiThreadMode(int) {}
+  // Size of a tile.
+  void SetCaptureViewerViewport(int x, int y, int width, int height) {
+    tileWidth_ = width, tileHeight_ = height;
+  }
+  // A new image of exactly this size; null when it cannot be made.
+  VekPixelImage* GrabTiledViewer(int width, int height);
+
+ private:
+  Vek3DViewer_var viewer_;
+  void (*progress_)(int);
+  int format_ = VekPixelImage::kRGB, tileWidth_ = 0, tileHeight_ = 0;
+};
