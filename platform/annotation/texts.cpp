@@ -4,12 +4,12 @@
 
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/element_shapes.h"
-#include "platform/drafting/styles.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
+#include "platform/styles/styles.h"
 
 namespace {
 

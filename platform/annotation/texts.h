@@ -9,10 +9,10 @@
 #pragma once
 
 #include "platform/drafting/leaders.h"
-#include "platform/drafting/text_properties.h"
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
+#include "platform/styles/text_properties.h"
 
 VEK_HANDLES(VekI2DDitto);
 VEK_HANDLES(VekI2DLine);

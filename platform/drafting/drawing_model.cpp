@@ -4,9 +4,9 @@
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dimensions_scripting.h"
-#include "platform/drafting/standards.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/factory.h"
+#include "platform/styles/standards.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
 

@@ -10,13 +10,13 @@
 #include "platform/drafting/element_shapes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
 #include "platform/sketch/sketch.h"
+#include "platform/styles/pattern_descriptions.h"
 
 using namespace vek::dress_up;
 

@@ -1,9 +1,9 @@
 #include "platform/drafting/generation_context.h"
 
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/styles.h"
 #include "platform/features/feature.h"
 #include "platform/products/occurrences.h"
+#include "platform/styles/style_services.h"
 
 // ---- View properties ----
 
@@ -322,4 +322,30 @@ HRESULT VekDftGenContextToolbox::GetGenerativeView(VekDftGenContext* context, Ve
   if (!context || !view) return E_INVALIDARG;
   if (FAILED(context->GetViews(kGenerativeView, views.Receive()))) return E_FAIL;
   return views->Item(0, kGenerativeView, reinterpret_cast<void**>(view));
+}
+
+// ---- With the style of its view ----
+
+HRESULT VekDftGVSToolbox::TransformContextForGVSAccess(VekBaseUnknown* object, VekDftGenContext* context) {
+  VekIUnknownList_var views;
+  VekBaseUnknown_var view;
+  if (!context) return E_INVALIDARG;
+  if (FAILED(context->GetViews(VekIDftGenGVSSpecsAccess::ClassId(), views.Receive()))) return E_FAIL;
+  views->Item(0, view.Receive());
+  VekIDftGenGVSSpecsAccess_var style = view;
+  VekIDftGenGVSReader_var reader;
+  if (!style || FAILED(style->GetGVSReader(reader)) || !reader) return E_FAIL;
+  context->SetGVSAccess(reader);
+
+  VekIDftGenParamAccess_var access = object;
+  if (!access || FAILED(access->SetViewForGVSAccess(view))) return S_FALSE;
+  return context->SetGenParamAccess(access);
+}
+
+VekDftGenContext_var VekDftGVSToolbox::CreateContextForGVSAccess(VekBaseUnknown* provider,
+                                                                 VekDftGenContext* context) {
+  if (!context) return nullptr;
+  VekDftGenContext_var copy = new VekDftGenContext(*context);
+  TransformContextForGVSAccess(provider, copy);
+  return copy;
 }

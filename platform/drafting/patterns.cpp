@@ -2,10 +2,10 @@
 #include "platform/drafting/patterns.h"
 
 #include "platform/drafting/dress_up.h"
-#include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/sheets.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/events.h"
 
 namespace {

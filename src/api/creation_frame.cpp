@@ -5,11 +5,11 @@
 #include "interfaces/view_filters.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/products/filters.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 #include "view_spec/style_services.h"
 
 static int Setting(const char* name) {

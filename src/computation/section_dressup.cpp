@@ -5,11 +5,11 @@
 #include "computation/hlr_computer.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/operators.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
+#include "platform/styles/style_services.h"
 
 void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record,
                                                  const LineDressup& line, bool withColor) {

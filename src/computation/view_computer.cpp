@@ -3,9 +3,9 @@
 #include <optional>
 
 #include "platform/drafting/operators.h"
-#include "platform/drafting/style_services.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 
 VEK_EXTENSION(VekDrwComputer, VekStandalone, VekNull)
 VEK_EXTENSION(VekDrwLineComputer, VekStandalone, VekNull)

@@ -5,9 +5,9 @@
 #include "dressup/face_analysis.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_requests.h"
-#include "platform/drafting/style_services.h"
 #include "platform/features/services.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDrwSRGenerator, VekStandalone, VekNull)

@@ -3,11 +3,11 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
-#include "platform/drafting/style_services.h"
-#include "platform/drafting/styles.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
+#include "platform/styles/style_services.h"
+#include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 
 VEK_EXTENSION(VekDftGenPointItem, VekDataExtension, "VekEarlyGenPoint")

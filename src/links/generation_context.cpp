@@ -7,11 +7,11 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 
 VekIView_var FindView(VekBaseUnknown* object) {
   if (VekIView_var view = object) return view;

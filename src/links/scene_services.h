@@ -2,10 +2,10 @@
 #pragma once
 
 #include "platform/drafting/generation_buffers.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/updates.h"
 #include "platform/products/filters.h"
 #include "platform/products/structure.h"
+#include "platform/styles/style_services.h"
 
 class VekDftGenSceneServices {
  public:

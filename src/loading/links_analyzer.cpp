@@ -5,7 +5,6 @@
 #include "links/update_stamps.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/styles.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/fields.h"
 #include "platform/part/features.h"
@@ -13,6 +12,7 @@
 #include "platform/products/filters.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/styles.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDftTSData, VekStandalone, VekNull)

@@ -6,10 +6,10 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/features.h"
+#include "platform/styles/style_services.h"
 #include "requests/light_bag.h"
 
 // ---- Instances ----

@@ -2,8 +2,8 @@
 
 #include "links/data_toolbox.h"
 #include "links/navigation_services.h"
-#include "platform/drafting/style_services.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
 

@@ -1,8 +1,8 @@
 #include "requests/request_with_matrix.h"
 
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/style_services.h"
 #include "platform/products/occurrences.h"
+#include "platform/styles/style_services.h"
 #include "requests/applicative_infos.h"
 #include "requests/held_values.h"
 #include "startup/switches.h"

@@ -1,7 +1,7 @@
 // Values that replace those of a view's style.
 #pragma once
 
-#include "platform/drafting/styles.h"
+#include "platform/styles/styles.h"
 
 // What both overloads share. A name may come twice; the first one counts.
 class VekDftGenGVSOverloadAdpt : public VekIDftGenGVSOverload {

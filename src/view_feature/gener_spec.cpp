@@ -8,9 +8,9 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
-#include "platform/drafting/style_services.h"
 #include "platform/runtime/errors.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 #include "startup/switches.h"
 #include "view_feature/gener_spec_style.h"
 

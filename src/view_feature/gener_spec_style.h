@@ -1,7 +1,7 @@
 // The values of a view's generative view style.
 #pragma once
 
-#include "platform/drafting/styles.h"
+#include "platform/styles/styles.h"
 #include "view_feature/gener_spec.h"
 
 class VekGenerSpec::Style {

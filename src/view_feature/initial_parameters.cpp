@@ -1,7 +1,7 @@
 // Parameters of a new view: from the user's settings, or left to its style.
 #include "platform/drafting/drafting_keys.h"
-#include "platform/drafting/style_services.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
 #include "startup/switches.h"
 #include "view_feature/gener_spec.h"
 

@@ -4,11 +4,11 @@
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/style_services.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/naming.h"
 #include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
+#include "platform/styles/style_services.h"
 #include "view_feature/hlr_view.h"
 
 namespace {

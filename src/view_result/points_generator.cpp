@@ -4,7 +4,7 @@
 
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/sheets.h"
-#include "platform/drafting/style_services.h"
+#include "platform/styles/style_services.h"
 #include "preprocessing/cell_helpers.h"
 
 VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const VekMathPlane& plane)

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/styles.h"
+#include "platform/styles/styles.h"
 
 VEK_HANDLES(VekIDftView);
 

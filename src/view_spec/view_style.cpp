@@ -1,10 +1,10 @@
 // How a view finds its style and reads the style's values.
 #include "interfaces/view_feature.h"
 #include "platform/drafting/display_services.h"
-#include "platform/drafting/standards.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/styles/standards.h"
+#include "platform/styles/style_services.h"
 #include "startup/switches.h"
 #include "view_spec/style_services.h"
 

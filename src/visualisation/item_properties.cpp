@@ -8,8 +8,8 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
+#include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 

@@ -5,10 +5,10 @@
 
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
+#include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/generated.h"
 

@@ -6,8 +6,8 @@
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
-#include "platform/drafting/pattern_descriptions.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/styles/pattern_descriptions.h"
 
 TEST(Tolerances, OnlyGeneralOnesFollowTheCaller) {
   auto tolerance = [](int context, int type, double proposed) {

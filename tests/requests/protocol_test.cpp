@@ -3,12 +3,12 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/generation_requests.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/polyhedral/body.h"
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
+#include "platform/styles/style_services.h"
 #include "platform/visualisation/representations.h"
 #include "requests/private_request.h"
 #include "requests/request_with_matrix.h"

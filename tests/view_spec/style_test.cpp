@@ -8,9 +8,9 @@
 #include "host/examples.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/styles/style_services.h"
 #include "tests/support/drawings.h"
 #include "view_spec/style_services.h"
 

@@ -5,10 +5,10 @@
 #include <set>
 
 #include "platform/drafting/drafting_keys.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
+#include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"

@@ -6,9 +6,9 @@
 
 #include <memory>
 
-#include "platform/drafting/styles.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
+#include "platform/styles/styles.h"
 
 class VekStyleSheet;
 VEK_HANDLES(VekDftGenContext);

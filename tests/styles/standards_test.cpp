@@ -1,14 +1,16 @@
 // The standards and view styles that a drawing holds.
-#include "platform/drafting/standards.h"
+#include "platform/styles/standards.h"
 
 #include <gtest/gtest.h>
 
 #include "platform/annotation/texts.h"
-#include "platform/drafting/style_services.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
+#include "platform/styles/style_services.h"
 #include "tests/support/drawings.h"
 #include "tests/support/features.h"
+
+VEK_MODULE()
 
 struct Drawing : FeatureDocument {
   VekDrwCont_var drawn = new VekDrwCont;

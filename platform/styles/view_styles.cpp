@@ -1,11 +1,9 @@
 // Values of view styles: what overrides them, who reads them, and for which object.
-#include "platform/drafting/elements.h"
-#include "platform/drafting/generation_context.h"
-#include "platform/drafting/standards.h"
-#include "platform/drafting/style_services.h"
-#include "platform/drafting/style_sheet.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
+#include "platform/styles/standards.h"
+#include "platform/styles/style_services.h"
+#include "platform/styles/style_sheet.h"
 
 // ---- One named value ----
 
@@ -392,30 +390,6 @@ HRESULT VekDftGVSToolbox::GetGVSAttribute(VekIDftGenParamAccess* view, const Vek
 HRESULT VekDftGVSToolbox::GetGVSAttribute(VekIDftGenParamAccess* view, const VekUnicodeString& name,
                                           int (&value)[3]) {
   return view ? view->GetAttribute(name, value[0], value[1], value[2]) : E_INVALIDARG;
-}
-
-HRESULT VekDftGVSToolbox::TransformContextForGVSAccess(VekBaseUnknown* object, VekDftGenContext* context) {
-  VekIUnknownList_var views;
-  VekBaseUnknown_var view;
-  if (!context) return E_INVALIDARG;
-  if (FAILED(context->GetViews(VekIDftGenGVSSpecsAccess::ClassId(), views.Receive()))) return E_FAIL;
-  views->Item(0, view.Receive());
-  VekIDftGenGVSSpecsAccess_var style = view;
-  VekIDftGenGVSReader_var reader;
-  if (!style || FAILED(style->GetGVSReader(reader)) || !reader) return E_FAIL;
-  context->SetGVSAccess(reader);
-
-  VekIDftGenParamAccess_var access = object;
-  if (!access || FAILED(access->SetViewForGVSAccess(view))) return S_FALSE;
-  return context->SetGenParamAccess(access);
-}
-
-VekDftGenContext_var VekDftGVSToolbox::CreateContextForGVSAccess(VekBaseUnknown* provider,
-                                                                 VekDftGenContext* context) {
-  if (!context) return nullptr;
-  VekDftGenContext_var copy = new VekDftGenContext(*context);
-  TransformContextForGVSAccess(provider, copy);
-  return copy;
 }
 
 HRESULT VekDftGVSToolbox::GetWeldExtractionContext(VekBaseUnknown*, bool& extract, int) {

@@ -4,9 +4,9 @@
 #include <memory>
 #include <vector>
 
-#include "platform/drafting/style_sheet.h"
-#include "platform/drafting/styles.h"
 #include "platform/features/feature.h"
+#include "platform/styles/style_sheet.h"
+#include "platform/styles/styles.h"
 
 inline constexpr char kStandards[] = "drafting";  // categories
 inline constexpr char kViewStyles[] = "generativeparameters";

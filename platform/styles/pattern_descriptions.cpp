@@ -1,4 +1,4 @@
-#include "platform/drafting/pattern_descriptions.h"
+#include "platform/styles/pattern_descriptions.h"
 
 #include <cmath>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "platform/drafting/style_sheet.h"
+#include "platform/styles/style_sheet.h"
 
 #include <algorithm>
 #include <charconv>

@@ -4,10 +4,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "platform/drafting/style_services.h"
-#include "platform/drafting/style_sheet.h"
 #include "platform/runtime/errors.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
+#include "platform/styles/style_sheet.h"
 
 namespace {
 

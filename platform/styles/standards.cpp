@@ -1,11 +1,11 @@
-#include "platform/drafting/standards.h"
+#include "platform/styles/standards.h"
 
-#include "platform/drafting/pattern_descriptions.h"
-#include "platform/drafting/style_services.h"
-#include "platform/drafting/text_properties.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
+#include "platform/styles/pattern_descriptions.h"
+#include "platform/styles/style_services.h"
+#include "platform/styles/text_properties.h"
 #include "platform/visualisation/properties.h"
 
 using Sheet = std::shared_ptr<const VekStyleSheet>;

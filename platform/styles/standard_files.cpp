@@ -3,11 +3,11 @@
 #include <set>
 #include <sstream>
 
-#include "platform/drafting/standards.h"
-#include "platform/drafting/style_services.h"
-#include "platform/drafting/style_sheet.h"
 #include "platform/runtime/errors.h"
 #include "platform/runtime/system.h"
+#include "platform/styles/standards.h"
+#include "platform/styles/style_services.h"
+#include "platform/styles/style_sheet.h"
 
 namespace {
 
