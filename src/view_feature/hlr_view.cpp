@@ -51,6 +51,26 @@ HRESULT VekHlrView::GetApplicativeInfoMgr(VekIDftGenApplicativeInfoMgr** manager
   return container ? container.GiveTo(manager) : E_FAIL;
 }
 
+// ---- Errors ----
+
+HRESULT VekHlrView::AddError(VekDrwViewUpdateError* error) {
+  VekDrwViewUpdateError_var held = error;
+  if (!held) return E_INVALIDARG;
+  if (!updating_) return S_FALSE;
+  errors_.Add(held);
+  return S_OK;
+}
+VekDrwViewError* VekHlrView::GetPossibleGenerationError() {
+  VekIDftViewErrorsMng_var kept = GetImpl(0);
+  return kept ? kept->GetErrorFromAttributes() : nullptr;
+}
+HRESULT VekHlrView::GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) {
+  VekIDftViewErrorsMng_var kept = GetImpl(0);
+  if (!kept) return E_FAIL;
+  kept->GetErrors(errors, lost);
+  return S_OK;
+}
+
 // ---- Settings ----
 
 HRESULT VekHlrView::GetVersionStreamHpt(int& version) {

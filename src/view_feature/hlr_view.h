@@ -20,6 +20,7 @@
 #include "platform/math/transformations.h"
 #include "startup/update_monitor.h"
 #include "view_feature/provenance_table.h"
+#include "view_feature/update_errors.h"
 
 class ViewUpdate;
 VEK_HANDLES(VekIDftGenExternalLink);
@@ -80,7 +81,7 @@ class VekHlrView : public VekSpecObjectExt,
   // ---- Errors of the running update
   HRESULT AddError(VekDrwViewUpdateError* error) override;
   bool IsLogActive() override { return updating_; }
-  int GetNbError() override { return static_cast<int>(errors_.size()); }
+  int GetNbError() override { return errors_.Size(); }
   VekDrwViewError* GetPossibleGenerationError() override;
   HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) override;
   bool GetPossibleGenerationErrorStatus() override { return Fields().Has("DrwViewErrorCatalog"); }
@@ -236,10 +237,6 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT GetInternally_used_objects_ToDetroy(VekIHlrView::Objects& objects);
   HRESULT ResetProductListData();
 
-  // errors.cpp
-  void ResetErrorLog();
-  VekDrwViewError* CreateFirstCriticalError();
-
   // result_lists.cpp
   void InitGenList();
   VekListValVekBaseUnknown_var Others(const char* interfaceName);
@@ -311,9 +308,7 @@ class VekHlrView : public VekSpecObjectExt,
   VekDftProbeToken* probe_ = nullptr;
   VekBaseUnknown_var currentView_, sheet_;
 
-  std::vector<VekHandle<VekDrwViewUpdateError>> errors_;
-  VekHandle<VekDrwViewUpdateError> firstCritical_;
-  int lostErrors_ = 0;
+  UpdateErrors errors_;
 
   VekIDftGenListener_var repModeListener_, linksListener_;
   bool observesMakeUp_ = false;

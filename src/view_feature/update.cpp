@@ -291,9 +291,10 @@ int ViewUpdate::ComputeResult() {
     }
   } forbidden(table_);
   try {
-    feature_.ResetErrorLog();
+    feature_.errors_.Clear();
     VekBaseUnknown_var computed = result->Build();
-    if (VekDrwViewError* critical = feature_.CreateFirstCriticalError()) VekThrow(critical);
+    if (VekDrwViewError* critical = feature_.errors_.NewCriticalError(VekIView_var(feature_.View())))
+      VekThrow(critical);
     forbidden.Allow();
     feature_.InitGIEVPoptim();
     feature_.SetUpdateStatus(0);

@@ -223,12 +223,7 @@ HRESULT VekHlrView::EndUpdate() {
   if (!Fields().Has("OnCreation")) RestoreCurrent(sheet_, currentView_);
   sheet_ = currentView_ = nullptr;
 
-  if (VekIDftViewErrorsMng_var kept = GetImpl(0)) {
-    VekListPtrVekDrwViewUpdateError errors;
-    for (const VekHandle<VekDrwViewUpdateError>& error : errors_) errors.Append(error);
-    kept->SetErrors(errors);
-    if (lostErrors_ > 0) kept->SetErrorOverflow(lostErrors_);
-  }
+  if (VekIDftViewErrorsMng_var kept = GetImpl(0)) errors_.KeepIn(*kept);
   return S_OK;
 }
 

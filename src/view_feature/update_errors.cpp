@@ -1,0 +1,34 @@
+#include "view_feature/update_errors.h"
+
+#include "interfaces/view_feature.h"
+#include "platform/drafting/views.h"
+#include "startup/view_errors.h"
+
+static constexpr std::size_t kMostErrors = 50;
+
+void UpdateErrors::Add(const VekDrwViewUpdateError_var& error) {
+  constexpr int kWarning = 3, kInformation = 4;
+  const int type = error->GetInformationOnErrorType();
+  const bool isFull = listed_.size() >= kMostErrors;
+  const bool isCritical = isFull ? type == 1 || type == 2 : type != kWarning && type != kInformation;
+  if (isCritical && !firstCritical_)
+    firstCritical_ = error;
+  else if (isFull)
+    ++lost_;
+  else if (!isCritical)
+    listed_.push_back(error);
+}
+
+VekDrwViewError* UpdateErrors::NewCriticalError(VekIView* view) const {
+  if (!firstCritical_) return nullptr;
+  auto* error = new VekDrwViewError(view, "ErrorLogCriticalError", "VekMessageForViewUpdate");
+  error->SetNLSParameters(1, firstCritical_->GetNLSMessage());
+  return error;
+}
+
+void UpdateErrors::KeepIn(VekIDftViewErrorsMng& drawing) const {
+  VekListPtrVekDrwViewUpdateError errors;
+  for (const VekDrwViewUpdateError_var& error : listed_) errors.Append(error);
+  drawing.SetErrors(errors);
+  if (lost_ > 0) drawing.SetErrorOverflow(lost_);
+}
