@@ -16,6 +16,7 @@
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
+#include "startup/update_monitor.h"
 #include "view_feature/hlr_view.h"
 #include "visualisation/notifications.h"
 

@@ -12,6 +12,7 @@
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
 #include "startup/switches.h"
+#include "view_feature/gen_version.h"
 #include "view_feature/gener_spec_style.h"
 
 VEK_EXTENSION(VekGenerSpec, VekCodeExtension, "View")
@@ -22,9 +23,7 @@ static void Tell(bool* isSet, bool value) {
 }
 
 int VekGenerSpec::GenVersion(int otherwise) {
-  VekIDftGenVersion_var versioned = GenerationFeature();
-  int version = otherwise;
-  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) ? version : otherwise;
+  return GenVersionOf(GenerationFeature(), otherwise);
 }
 
 // ---- Style ----

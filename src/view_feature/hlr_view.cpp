@@ -1,6 +1,6 @@
 #include "view_feature/hlr_view.h"
 
-#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/symbolic_representations.h"
@@ -27,10 +27,63 @@ VekHlrView::~VekHlrView() {
   Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::~VekHlrView");
 }
 
-int VekHlrView::GenVersion(int otherwise) {
-  VekIDftGenVersion_var versioned = GetImpl(0);
-  int version = otherwise;
-  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) ? version : otherwise;
+// ---- Update ----
+
+bool VekHlrView::IsUpToDate(const VekBaseUnknown_var& context) {
+  auto findOut = [&] {
+    if (!VekSpecObjectExt::IsUpToDate(context) || !IsResultUpToDate(GetImpl(0))) return false;
+    const VekListValVekISpecObject_var operators = Fields().GetFeatures("In_Objects");
+    return std::all_of(operators.begin(), operators.end(),
+                       [&](const VekISpecObject_var& one) { return one->IsUpToDate(context); });
+  };
+  return status_.IsUpToDate(findOut, [&] {
+    VekIDftComponentWithGVS_var styled = GetImpl(0);
+    return styled ? styled->GetGVSTimeStamp() : 0;
+  });
+}
+
+void VekHlrView::SetUpToDate(bool upToDate) {
+  VekSpecObjectExt::SetUpToDate(upToDate);
+  status_.SetAnswer(upToDate ? UpdateStatus::kUnknown : UpdateStatus::kOutOfDate);
+}
+
+HRESULT VekHlrView::InitStatusCache() {
+  HRESULT rc = KeepStamps(GetImpl(0), true);
+  VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ActivateBuffer(VekDrwStatusTestBuffer);
+  status_.ForgetAnswer();
+  return rc;
+}
+HRESULT VekHlrView::ReleaseStatusCache() {
+  HRESULT rc = KeepStamps(GetImpl(0), false);
+  VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ResetAndReleaseAllBuffer(VekDrwStatusTestBuffer);
+  ResetProductListData();
+  status_.ForgetAnswer();
+  return rc;
+}
+
+int VekHlrView::GetConfigUpdate() {
+  if (configUpdate_ == -1)
+    configUpdate_ = Switch::DRW_NoCIDUpdate ? 1 : Fields().GetInteger("CreationOriginConfig");
+  return configUpdate_;
+}
+
+HRESULT VekHlrView::BeginUpdate() {
+  status_.Begin();
+  bracket_.Begin(GetImpl(0));
+  occluded_.clear();
+  keepsOccluded_ = bool(Switch::DRW_KeepOccludedGenItems);
+  provenanceInfos_.RemoveAll();
+  RefreshStyle();
+  if (VekIDftViewErrorsMng_var kept = GetImpl(0)) kept->RemoveErrors();
+  return S_OK;
+}
+
+HRESULT VekHlrView::EndUpdate() {
+  status_.End();
+  RefreshStyle();
+  bracket_.End(GetImpl(0));
+  if (VekIDftViewErrorsMng_var kept = GetImpl(0)) errors_.KeepIn(*kept);
+  return S_OK;
 }
 
 // ---- What hangs on the feature ----
@@ -56,7 +109,7 @@ HRESULT VekHlrView::GetApplicativeInfoMgr(VekIDftGenApplicativeInfoMgr** manager
 HRESULT VekHlrView::AddError(VekDrwViewUpdateError* error) {
   VekDrwViewUpdateError_var held = error;
   if (!held) return E_INVALIDARG;
-  if (!updating_) return S_FALSE;
+  if (!status_.IsUpdating()) return S_FALSE;
   errors_.Add(held);
   return S_OK;
 }
@@ -142,13 +195,13 @@ void VekHlrView::RefreshStyle() {
 
 HRESULT VekHlrView::GetGPSName(VekUnicodeString* name) {
   if (!name) return E_INVALIDARG;
-  VekUnicodeString found = updating_ ? styleName_ : VekUnicodeString();
+  VekUnicodeString found = Updating() ? styleName_ : VekUnicodeString();
   if (found.IsEmpty()) {
     VekIDftComponentWithGVS_var component = GetImpl(0);
     if (VekIDftGVSProperties_var style = component ? component->GetGVS() : VekIDftGVSProperties_var())
       found = style->GetName();
     if (found.IsEmpty()) found = kNoStyle;
-    if (updating_) styleName_ = found;
+    if (Updating()) styleName_ = found;
   }
   if (found == kNoStyle) return E_FAIL;
   *name = found;

@@ -18,9 +18,12 @@
 #include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
 #include "platform/math/transformations.h"
-#include "startup/update_monitor.h"
+#include "view_feature/gen_version.h"
 #include "view_feature/provenance_table.h"
+#include "view_feature/up_to_date.h"
+#include "view_feature/update_bracket.h"
 #include "view_feature/update_errors.h"
+#include "view_feature/update_status.h"
 
 class ViewUpdate;
 VEK_HANDLES(VekIDftGenExternalLink);
@@ -54,23 +57,21 @@ class VekHlrView : public VekSpecObjectExt,
   bool IsUpToDate(const VekBaseUnknown_var& context = nullptr) override;
   void SetUpToDate(bool upToDate) override;
   bool IsHlrViewUpToDate() override { return IsUpToDate(nullptr); }
-  bool Is2DRepUpToDate() override { return postProcessing_ || IsHlrViewUpToDate(); }
-  HRESULT ForceUTDSt(int status) override;
+  bool Is2DRepUpToDate() override { return status_.IsPostProcessing() || IsHlrViewUpToDate(); }
+  HRESULT ForceUTDSt(int status) override { return status_.SetAnswer(status), S_OK; }
   HRESULT InitStatusCache() override;
   HRESULT ReleaseStatusCache() override;
   int GetUpdateStatus() override { return Fields().GetInteger("UpdateStatus"); }
   void SetUpdateStatus(int status) override { Fields().SetInteger("UpdateStatus", status); }
   HRESULT BeginUpdate() override;
   HRESULT EndUpdate() override;
-  bool Updating() override { return updating_; }
+  bool Updating() override { return status_.IsUpdating(); }
   HRESULT UpdateLigth() override;
   void ClearResult(int mode) override;
-  // Whether the stamps of the links are those of the last update.
-  bool AreTSEqual();
-  bool AllowUpdate();
-  // While the result is finished, its display counts as up to date.
-  HRESULT StartPostProcessing();
-  HRESULT EndPostProcessing();
+  bool AreTSEqual() { return AreStampsEqual(GetImpl(0)); }
+  bool AllowUpdate() { return IsUpdateAllowed(GetImpl(0)); }
+  HRESULT StartPostProcessing() { return status_.SetPostProcessing(true), S_OK; }
+  HRESULT EndPostProcessing() { return status_.SetPostProcessing(false), S_OK; }
   int GetConfigUpdate() override;
   // One view's visual properties are cached for all its items, until whoever runs the update switches that
   // off.
@@ -80,7 +81,7 @@ class VekHlrView : public VekSpecObjectExt,
 
   // ---- Errors of the running update
   HRESULT AddError(VekDrwViewUpdateError* error) override;
-  bool IsLogActive() override { return updating_; }
+  bool IsLogActive() override { return Updating(); }
   int GetNbError() override { return errors_.Size(); }
   VekDrwViewError* GetPossibleGenerationError() override;
   HRESULT GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& errors, int& lost) override;
@@ -193,7 +194,6 @@ class VekHlrView : public VekSpecObjectExt,
  private:
   friend class ViewUpdate;
   enum ColorTable { kRefused = -1, kUndecided = 0, kBuilt = 1 };
-  enum Status { kUnknown = -1, kOutOfDate = 0, kUpToDate = 1 };
 
   struct OccludedItem {
     VekIDrawItem_var item;
@@ -216,14 +216,9 @@ class VekHlrView : public VekSpecObjectExt,
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekISpecObject_var Self() { return GetImpl(0); }
   VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
-  int GenVersion(int otherwise);
+  int GenVersion(int otherwise) { return GenVersionOf(GetImpl(0), otherwise); }
   VekIGenItemMappingTable_var MappingTable() { return Fields().GetFeature("GMETable"); }
 
-  // update_status.cpp
-  bool InternalIsUpToDate();
-  bool ArePatternsUpToDate();
-  int ComputeGVSTS();
-  HRESULT InternalInitCache(bool open);
   void RefreshStyle();
 
   // clean_up.cpp
@@ -299,15 +294,10 @@ class VekHlrView : public VekSpecObjectExt,
   int markedIdentifier_ = 0;
   int noUserEvent_ = 0;
 
-  int status_ = kUnknown;
-  int styleStamp_ = -1;
+  UpdateStatus status_;
+  UpdateBracket bracket_;
   int configUpdate_ = -1;
-  bool lightUpdate_ = false, postProcessing_ = false, updateFailed_ = false, updating_ = false;
   bool keepsOccluded_ = false;
-  int builds_ = 0;  // since BeginUpdate
-  VekDftProbeToken* probe_ = nullptr;
-  VekBaseUnknown_var currentView_, sheet_;
-
   UpdateErrors errors_;
 
   VekIDftGenListener_var repModeListener_, linksListener_;

@@ -12,6 +12,7 @@
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/events.h"
 #include "startup/switches.h"
+#include "view_feature/gen_version.h"
 #include "view_feature/gener_spec.h"
 
 VEK_EXTENSION(VekGenerSpecAdapter, VekStandalone, VekNull)
@@ -224,9 +225,7 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   if (IsIsolated(VekFields(reference))) return whenIsolated(VekFields(reference));
 
   VekIHlrView_var feature = GenerationOf(reference);
-  VekIDftGenVersion_var versioned = feature;
-  int version = 1;
-  if (versioned) versioned->GetGenVersion(&version);
+  const int version = GenVersionOf(feature, 1);
   VekMathBox box;
   if (!feature || FAILED(feature->GetBox3D(&box))) return stored;
   if (box.IsEmpty() && version < kPlacedByBox)

@@ -341,7 +341,7 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
                                                  const VekIDftLinkableObject_var& context) {
   if (!geometries && !context) return {};
   if (SUCCEEDED(IsAResultHRV())) {
-    if (!InternalIsUpToDate()) return {};
+    if (!IsResultUpToDate(GetImpl(0))) return {};
     std::vector<int> tags;
     if (geometries)
       for (VekGeometry* geometry : *geometries)

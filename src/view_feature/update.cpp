@@ -17,6 +17,7 @@
 #include "platform/visualisation/events.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
+#include "startup/update_monitor.h"
 #include "startup/view_errors.h"
 #include "view_feature/hlr_view.h"
 #include "view_spec/style_services.h"
@@ -26,13 +27,14 @@
 // that is shared by the whole process: the next view would work with it.
 class ViewUpdate {
  public:
-  explicit ViewUpdate(VekHlrView& feature) : feature_(feature), table_(feature.MappingTable()) {}
+  ViewUpdate(VekHlrView& feature, UpdateStatus& status)
+      : feature_(feature), status_(status), table_(feature.MappingTable()) {}
   ~ViewUpdate() {
     if (hasBuffer_ && !ended_) try {
         CallEnd();
       } catch (const VekErrorPtr<VekError>&) {  // the error on its way tells more
       }
-    feature_.postProcessing_ = false;
+    status_.SetPostProcessing(false);
     buffers_.End();
     ClearUpdateBuffer();
   }
@@ -56,6 +58,7 @@ class ViewUpdate {
   VekIDrwSubscriber_var SymbolicRepresentations();
 
   VekHlrView& feature_;
+  UpdateStatus& status_;
   VekIGenItemMappingTable_var table_;
   VekDftGenContext_var context_;
   VekDrwGenBufferSpan buffers_{VekDrwViewUpdateBuffer};
@@ -113,7 +116,7 @@ int VekHlrView::Update(const VekBaseUnknown_var& context) {
   // Asked first: an operator that has followed the model no longer knows that it had to.
   bool isUpToDate = IsUpToDate(context);
   Warnings warnings;
-  if (!lightUpdate_ && AllowUpdate() && UpdateOperators(View(), context, warnings)) isUpToDate = false;
+  if (!status_.IsLight() && AllowUpdate() && UpdateOperators(View(), context, warnings)) isUpToDate = false;
   int answer = 0;
   if (!isUpToDate) try {
       MarkForRebuild();
@@ -272,7 +275,7 @@ void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
   if (VekIDftViewErrorsMng_var kept = feature_.GetImpl(0)) kept->SetErrorAttributes(viewError);
   Trace::GEN_DRW_ERR.TraPutLN(
       "GEN_DRW_ERR : VekHlrView::Build -----> Erreur: on marque la HlrView en erreur");
-  feature_.updateFailed_ = true;
+  status_.Fail();
   feature_.SetUpdateStatus(1);
 }
 
@@ -323,10 +326,10 @@ static void MarkOperatorsAsUsed(VekIGenerSpec& spec) {
 
 void ViewUpdate::CallEnd() {
   ended_ = true;
-  feature_.postProcessing_ = true;
+  status_.SetPostProcessing(true);
   if (VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::GetBuffer())
     buffer->CallClientApplicationsOnEndUpdate(context_);
-  feature_.postProcessing_ = false;
+  status_.SetPostProcessing(false);
 }
 
 void ViewUpdate::RecordParticipants() {
@@ -371,7 +374,7 @@ static void CleanDetails(VekBaseUnknown* feature) {
 }
 
 void VekHlrView::InitGIEVPoptim() {
-  if (!updating_)
+  if (!Updating())
     return;  // a feature that is updated with its whole drawing: nobody would switch it off again
   VekISpecAttribute_var geometry = GetAttribute("GeneratedGeometry");
   if (geometry && geometry->GetListSize() > 0)
@@ -382,15 +385,15 @@ void VekHlrView::InitGIEVPoptim() {
 // ---- The whole ----
 
 int VekHlrView::Build() {
-  status_ = kUnknown;
-  if (lightUpdate_ || !AllowUpdate()) return 0;
-  if (++builds_ > 1) VekSysLogAbend("Generative View Update : double update!");
+  status_.ForgetAnswer();
+  if (status_.IsLight() || !AllowUpdate()) return 0;
+  if (status_.CountBuild() > 1) VekSysLogAbend("Generative View Update : double update!");
   Fields().SetBoolean("WeldExtractionInfo", false);
   Fields().Remove("SimplifiedView");
   VekIDftInternalGenMultiFilteredView_var filters = GetImpl(0);
   if (filters && filters->UpdateFilters() == S_OK) {  // the stamps were taken with the old ones
-    InternalInitCache(false);
-    InternalInitCache(true);
+    KeepStamps(GetImpl(0), false);
+    KeepStamps(GetImpl(0), true);
   }
   SetAlgorithmFlags(GetImpl(0), GenVersion(1));
 
@@ -403,7 +406,7 @@ int VekHlrView::Build() {
   if (VekISpecObject_var table = Fields().GetFeature("GMETable"))
     VekDftUpdateMonitor::GetUpdateMonitor()->DumpGMT(table);
 
-  ViewUpdate update(*this);
+  ViewUpdate update(*this, status_);
   CheckOperatorAssociativity(view);
   RunProductListMigrationProcess();
   if (VekIGenItemMappingTable_var table = MappingTable()) table->RemoveHashTables();
@@ -427,20 +430,20 @@ int VekHlrView::Build() {
   SaveApproximateResult();
   RemoveOccludedGenItems();
   keepsOccluded_ = false;
-  status_ = kUnknown;  // whoever asked meanwhile was told that the view is out of date
+  status_.ForgetAnswer();  // whoever asked meanwhile was told that the view is out of date
   return answer;
 }
 
 // Marks the view as updated and computes nothing.
 HRESULT VekHlrView::UpdateLigth() {
-  lightUpdate_ = true;
+  status_.SetLight(true);
   VekIDrwLock_var lock = View();
   bool locked = false;
   if (lock && SUCCEEDED(lock->IsLocked("", locked)) && locked)
     VekSpecObjectExt::Update(nullptr);
   else
     Update(nullptr);
-  lightUpdate_ = false;
-  status_ = kUnknown;
+  status_.SetLight(false);
+  status_.ForgetAnswer();
   return E_FAIL;
 }

@@ -1,0 +1,116 @@
+#include "view_feature/up_to_date.h"
+
+#include "interfaces/mapping.h"
+#include "interfaces/view_filters.h"
+#include "links/generation_context.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/products/filters.h"
+#include "platform/runtime/system.h"
+#include "startup/traces.h"
+#include "view_feature/gen_version.h"
+
+static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
+  return VekISpecObject_var(feature)->GetFather();
+}
+
+bool IsUpdateAllowed(const VekIHlrView_var& feature) {
+  bool locked = false;
+  VekIDftGenLockUpdate_var updateLock = feature;
+  if (updateLock && SUCCEEDED(updateLock->IsLocked(&locked)) && locked) return false;
+  VekISpecObject_var view = ViewOf(feature);
+  VekIDrwLock_var viewLock = view;
+  if (!viewLock) return true;
+  if (SUCCEEDED(viewLock->IsLocked("", locked)) && locked) return false;
+  VekIDftExtractableViewInfo_var extraction = feature;
+  if (!extraction) return false;
+  int first = 1, second = 1;
+  VekDftGenContext_var context;
+  if (SUCCEEDED(NewGenContext(view, context.Receive(), nullptr, true)))
+    extraction->GetExtractionStatus(context, &first, &second);
+  return first == 0 && second == 0;
+}
+
+// ---- Stamps ----
+
+static VekDftGenContext_var StatusContext(const VekIHlrView_var& feature) {
+  VekDftGenContext_var context;
+  NewGenContext(feature, context.Receive());
+  if (context) context->AddDescription("DrwUpdateStatus");
+  return context;
+}
+
+static void TraceStoredStamp(const VekIHlrView_var& feature, int stamp) {
+  if (!VekDevelopmentStage() || !Trace::DRW_GEN_UPDATE_STATUS.IsActive()) return;
+  VekIAlias_var view = ViewOf(feature);
+  Trace::DRW_GEN_UPDATE_STATUS.TraPutLN(
+      "DRW_GEN_UPDATE_STATUS:" + (view ? view->GetAlias() : "").ToStdString() +
+      ",Stored TS = " + std::to_string(stamp));
+}
+
+bool AreStampsEqual(const VekIHlrView_var& feature) {
+  VekIDftGenViewLinks_var links;
+  if (FAILED(feature->GetViewLinks(links.Receive()))) return true;
+  int stored = 0;
+  if (FAILED(links->GetStoredDocStamp(&stored))) return false;
+  TraceStoredStamp(feature, stored);
+  VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  VekDftGenContext_var context = analyzer ? StatusContext(feature) : VekDftGenContext_var();
+  if (!context) return true;
+  int stamp = 0, second = 0;
+  analyzer->InitUse(context);
+  HRESULT rc = analyzer->GetCumulatedTS(context, stamp, second);
+  analyzer->EndUse(context);
+  return SUCCEEDED(rc) && stamp == stored;
+}
+
+HRESULT KeepStamps(const VekIHlrView_var& feature, bool keep) {
+  VekIDftGenViewLinks_var links;
+  if (FAILED(feature->GetViewLinks(links.Receive()))) return E_UNEXPECTED;
+  links->ResetCache();
+  VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  VekDftGenContext_var context = StatusContext(feature);
+  if (!analyzer || !context) return E_FAIL;
+  return keep ? analyzer->InitUse(context) : analyzer->EndUse(context);
+}
+
+// ---- The result ----
+
+static bool ArePatternsUpToDate(VekIHlrView& feature) {
+  for (const VekBaseUnknown_var& object : feature.GetShapeList()) {
+    VekIDrawShape_var shape = object;
+    VekISpecObject_var pattern = shape ? VekISpecObject_var(shape->GetPattern()) : VekISpecObject_var();
+    VekIPatternMappingTable_var table = pattern ? pattern->GetFather() : VekISpecObject_var();
+    if (table && table->IsPatternUpToDate() == 0) return false;
+  }
+  return true;
+}
+
+static bool IsSectionUpToDate(const VekIHlrView_var& feature) {
+  constexpr int kSectionsAnswer = 6420000;
+  if (GenVersionOf(feature, 1) < kSectionsAnswer) return true;
+  VekIGenerSpec_var spec = ViewOf(feature);
+  VekISection_var section = spec ? spec->GetSection() : VekISpecObject_var();
+  return !section || section->IsProfileUpToDate();
+}
+
+bool IsResultUpToDate(const VekIHlrView_var& feature) {
+  const VekFields fields(feature);
+  if (!IsUpdateAllowed(feature)) return true;
+  if (fields.Has("SimplifiedView")) return false;
+  if (!AreStampsEqual(feature)) {
+    if (VekIGenItemMappingTable_var changes = fields.GetFeature("GMETable")) changes->Init(1);
+    return false;
+  }
+  VekIDftInternalGenMultiFilteredView_var filters = feature;
+  bool filtersUpToDate = true;
+  if (filters && SUCCEEDED(filters->AreFiltersUpToDate(&filtersUpToDate)) && !filtersUpToDate) return false;
+  VekIDrwResult_var result = feature;
+  if (result && !result->HasGeneratedResult()) return false;
+  return ArePatternsUpToDate(*feature) && IsSectionUpToDate(feature);
+}
