@@ -1,0 +1,190 @@
+#include "area_fill/planar_map.h"
+
+#include "area_fill/network_regions.h"
+
+namespace {
+
+using Loop = std::vector<int>;  // vertices
+
+// ---- Outlines ----
+
+// A walk that comes to a vertex again goes around a hole, or a hole around another one, that touches there.
+std::vector<Loop> SplitWhereItTouches(const Loop& walk, std::vector<int>& placeOf) {
+  std::vector<Loop> loops;
+  Loop open;
+  for (int vertex : walk) {
+    if (const int place = placeOf[vertex]; place >= 0) {
+      loops.emplace_back(open.begin() + place, open.end());
+      for (int closed : loops.back()) placeOf[closed] = -1;
+      open.resize(place);
+    }
+    placeOf[vertex] = static_cast<int>(open.size());
+    open.push_back(vertex);
+  }
+  for (int vertex : open) placeOf[vertex] = -1;
+  loops.push_back(std::move(open));
+  return loops;
+}
+
+// From the lowest of its leftmost vertices on, which is a corner for sure. Vertices that bend the loop by
+// less than a cell stand where other lines were, and go.
+std::vector<VekMathPoint2D> MakeOutline(const LineNetwork& network, Loop loop) {
+  std::rotate(loop.begin(), std::min_element(loop.begin(), loop.end()), loop.end());
+  std::vector<VekMathPoint2D> outline{network.vertices[loop.front()].place};
+  double bend = 0;  // of all that went since the last point
+  for (std::size_t i = 1; i < loop.size(); ++i) {
+    const VekMathPoint2D &here = network.vertices[loop[i]].place,
+                         &next = network.vertices[loop[(i + 1) % loop.size()]].place;
+    const VekMathVector2D chord = next - outline.back();
+    const double length = chord.Norm();
+    const bool isBetween = (here - outline.back()) * chord > 0 && (next - here) * chord > 0;
+    bend += length > 0 ? std::abs((here - outline.back()) ^ chord) / length : 0;
+    if (isBetween && bend < network.cell / 2) continue;
+    outline.push_back(here);
+    bend = 0;
+  }
+  return outline;
+}
+
+double FindArea(const std::vector<VekMathPoint2D>& outline) {
+  double doubled = 0;
+  for (std::size_t i = 2; i < outline.size(); ++i)
+    doubled += (outline[i - 1] - outline[0]) ^ (outline[i] - outline[0]);
+  return doubled / 2;
+}
+
+// ---- A point inside ----
+
+struct Span {
+  double low = 0, high = 0;
+  double GetLength() const { return high - low; }
+  double GetMiddle() const { return (low + high) / 2; }
+};
+
+// Where the region covers a level line (at this y), or an upright one (at this x).
+std::vector<Span> FindSpans(const PlanarRegion& region, bool isLevel, double at) {
+  std::vector<double> crossings;
+  auto cross = [&](const std::vector<VekMathPoint2D>& loop) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const VekMathPoint2D &a = loop[i], &b = loop[(i + 1) % loop.size()];
+      const double fromA = (isLevel ? a.GetY() : a.GetX()) - at, fromB = (isLevel ? b.GetY() : b.GetX()) - at;
+      if ((fromA < 0) == (fromB < 0)) continue;
+      const VekMathPoint2D crossing = a + (b - a) * (fromA / (fromA - fromB));
+      crossings.push_back(isLevel ? crossing.GetX() : crossing.GetY());
+    }
+  };
+  cross(region.outline);
+  for (const auto& hole : region.holes) cross(hole);
+  std::sort(crossings.begin(), crossings.end());
+  std::vector<Span> spans;
+  for (std::size_t i = 1; i < crossings.size(); i += 2) spans.push_back({crossings[i - 1], crossings[i]});
+  return spans;
+}
+
+double FindRoom(const PlanarRegion& region, const VekMathPoint2D& point) {
+  double nearest = VekMathInfinite;
+  auto measure = [&](const std::vector<VekMathPoint2D>& loop) {
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const VekMathVector2D along = loop[(i + 1) % loop.size()] - loop[i];
+      const double part = std::clamp((point - loop[i]) * along / along.SquareNorm(), 0.0, 1.0);
+      nearest = std::min(nearest, point.SquareDistanceTo(loop[i] + along * part));
+    }
+  };
+  measure(region.outline);
+  for (const auto& hole : region.holes) measure(hole);
+  return nearest;
+}
+
+// A few level lines each find the widest place that they cross. Of these the one with most room is taken.
+VekMathPoint2D FindPointInside(const PlanarRegion& region) {
+  VekMathBox2D box;
+  for (const VekMathPoint2D& point : region.outline) box.AddPoint(point);
+  VekMathPoint2D best = region.outline.front();
+  double most = -1;
+  for (double part : {0.5, 0.3, 0.7, 0.12, 0.88}) {
+    const double level = box.GetYMin() + part * (box.GetYMax() - box.GetYMin());
+    Span widest;
+    for (const Span& span : FindSpans(region, true, level))
+      if (span.GetLength() > widest.GetLength()) widest = span;
+    for (const Span& upright : FindSpans(region, false, widest.GetMiddle())) {
+      if (upright.low > level || upright.high < level) continue;
+      const VekMathPoint2D point(widest.GetMiddle(), upright.GetMiddle());
+      if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+    }
+  }
+  return best;
+}
+
+// ---- The regions ----
+
+class RegionCollector {
+ public:
+  RegionCollector(const LineNetwork& network, const NetworkRegions& regions)
+      : network_(network), regions_(regions) {}
+
+  std::vector<PlanarRegion> Collect() {
+    std::vector<char> isBorder(network_.edges.size());
+    for (int edge = 0; edge < static_cast<int>(isBorder.size()); ++edge)
+      isBorder[edge] = regions_.GetRegion(2 * edge) != regions_.GetRegion(2 * edge + 1);
+    TakeOutlines(Walks(network_, isBorder));
+    TakeLabels(isBorder);
+    std::erase_if(found_, [](const PlanarRegion& region) { return region.outline.size() < 3; });
+    for (PlanarRegion& region : found_) region.inside = FindPointInside(region);
+    return std::move(found_);
+  }
+
+ private:
+  void TakeOutlines(const Walks& walks);
+  void TakeLabels(const std::vector<char>& isBorder);
+
+  const LineNetwork& network_;
+  const NetworkRegions& regions_;
+  std::vector<int> placeOf_;  // of each region among those found, or -1
+  std::vector<PlanarRegion> found_;
+};
+
+void RegionCollector::TakeOutlines(const Walks& walks) {
+  placeOf_.assign(regions_.Count(), -1);
+  std::vector<int> scratch(network_.vertices.size(), -1);
+  for (int walk = 0; walk < walks.Count(); ++walk) {
+    const int region = regions_.GetRegion(walks.GetFirstWay(walk));
+    if (region == NetworkRegions::kOutside) continue;
+    if (placeOf_[region] < 0) {
+      placeOf_[region] = static_cast<int>(found_.size());
+      found_.emplace_back();
+    }
+    PlanarRegion& found = found_[placeOf_[region]];
+    Loop loop;
+    walks.ForEachWay(walk, [&](int way) { loop.push_back(walks.GetStart(way)); });
+    for (const Loop& simple : SplitWhereItTouches(loop, scratch)) {
+      std::vector<VekMathPoint2D> outline = MakeOutline(network_, simple);
+      if (outline.size() < 3) continue;
+      if (FindArea(outline) > 0)
+        found.outline = std::move(outline);
+      else
+        found.holes.push_back(std::move(outline));
+    }
+  }
+}
+
+void RegionCollector::TakeLabels(const std::vector<char>& isBorder) {
+  std::vector<NetworkRegions::LabelledWay> labels = regions_.FindLabelsAcross();
+  for (int edge = 0; edge < static_cast<int>(isBorder.size()); ++edge)
+    for (int label : network_.GetLabels(edge))
+      if (isBorder[edge]) labels.insert(labels.end(), {{2 * edge, label}, {2 * edge + 1, label}});
+  for (const auto& [way, label] : labels)
+    if (const int region = regions_.GetRegion(way); region != NetworkRegions::kOutside)
+      found_[placeOf_[region]].labels.push_back(label);
+  for (PlanarRegion& region : found_) {
+    std::sort(region.labels.begin(), region.labels.end());
+    region.labels.erase(std::unique(region.labels.begin(), region.labels.end()), region.labels.end());
+  }
+}
+
+}  // namespace
+
+std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance) {
+  const LineNetwork network = MakeLineNetwork(lines, tolerance);
+  const NetworkRegions regions(network, tolerance);
+  return RegionCollector(network, regions).Collect();
+}

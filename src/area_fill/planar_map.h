@@ -1,0 +1,32 @@
+// The regions that lines cut out of a plane.
+#pragma once
+
+#include <vector>
+
+#include "platform/math/basics.h"
+
+// Lines may cross, touch, and run over each other. Any number of them may have the same label.
+struct PlanarLine {
+  std::vector<VekMathPoint2D> points;
+  int label = 0;
+  bool isClosed = false;  // a last segment leads back to the first point
+};
+
+struct PlanarRegion {
+  // Counter-clockwise, without the first point again.
+  std::vector<VekMathPoint2D> outline;
+  // Clockwise. A hole may touch the outline or another one in single points.
+  std::vector<std::vector<VekMathPoint2D>> holes;
+  // Well away from the border, as far as there is room.
+  VekMathPoint2D inside;
+  // Of the lines that the region borders on, rising, each once. A line that ends in the region is none.
+  std::vector<int> labels;
+};
+
+// All regions but the endless one around them; what lies in a hole is a region of its own, if lines bound it.
+// The same lines in another order give the same regions.
+//
+// Whatever is closer than the tolerance is taken for one: an end joins the lines next to it, lines that run
+// side by side are one border with the labels of both, and what is thinner than that is no region. Outlines
+// keep the given points, less those that do not bend them.
+std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance);
