@@ -4,6 +4,7 @@
 #include "interfaces/view_filters.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/annotation_context.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
@@ -107,8 +108,7 @@ void DescribeView(VekIView* view, VekDftGenContext& context, bool withProperties
   VekBaseUnknown_var drawing;
   if (SUCCEEDED(drawn->GetDrawing(VekBaseUnknown::ClassId(), drawing.ReceiveAny())))
     context.SetCurrentDrawing(drawing);
-  double scale = 0;
-  if (SUCCEEDED(drawn->GetScale(scale)) && scale > 0) context.SetCurrentViewScale(scale);
+  context.SetCurrentViewScale(VekGetScaleOnPaper(view));
   AddKeywordWhen(VekFields(view).GetInteger("UnfoldedView") != 0, context, "Unfolded");
 }
 
