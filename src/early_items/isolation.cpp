@@ -57,7 +57,7 @@ void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to,
   if (!source || !target) return;
   for (VekVisGeomType geometry : geometries) {
     VekVisPropertiesValues values;
-    if (!source->IsGeomTypeDefined(geometry) || !target->IsGeomTypeDefined(geometry) ||
+    if (FAILED(source->IsGeomTypeDefined(geometry)) || FAILED(target->IsGeomTypeDefined(geometry)) ||
         FAILED(source->GetPropertiesAtt(values, VekPropertyAll, geometry, 0, 1)) ||
         FAILED(target->SetPropertiesAtt(values, VekPropertyAll, geometry, 0, 1)))
       continue;

@@ -302,7 +302,10 @@ int ViewUpdate::ComputeResult() {
     feature_.InitGIEVPoptim();
     feature_.SetUpdateStatus(0);
     KeepStamp();
-    if (computed) ApplyChangesOfUser();
+    if (computed) {
+      ApplyChangesOfUser();
+      VekDibVisuEventsToolbox::DispatchModify(feature_.View());  // drawn anew, now as the user wants it
+    }
     return 0;
   } catch (const VekErrorPtr<VekError>& error) {
     KeepError(error);

@@ -214,5 +214,4 @@ void ComputeView(ViewRun& run) {
   ReportStep(run, "PostPro", "Step 4/5");
   PostProcess(run);
   ReportStep(run, "Dressup", "Step 5/5");
-  run.view->SetLink(nullptr);  // marks the view modified
 }

@@ -42,6 +42,12 @@ struct NewView : DrawingFixture {
   }
 };
 
+std::string Print(VekISheet* sheet) {
+  const std::string path = std::string(BUILD) + "view.svg";
+  EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
+  return ReadFile(path);
+}
+
 // One case: a model, from where it is seen, and how the view is set up before its first update.
 void ExpectView(
     const std::string& name, VekBaseUnknown* shown, const VekMathPlane& plane,
@@ -101,6 +107,25 @@ TEST(Views, OfAnOldVersion) {
 TEST(Views, WithoutSmallParts) {
   ExpectView("large_parts", Assembly().root, kFront,
              [](const NewView& v) { v.parameters->SetSmallestDimensionForPart(50); });
+}
+
+// On a sheet that is on the screen while the model changes.
+TEST(Views, ThatTheUserChanged) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(150, 150, "View", ChangedView::Plane()), product.root);
+  ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+  ChangedView::Hide(shown.At({90 - 3.3, 10, 10}));
+  ChangedView::MakeZigZag(shown.At({50, 0, 10}));
+  shown.Delete(shown.At({60, 30, 18}));
+  Print(drawing.sheet);
+
+  VekFields(bracket.plate).SetDouble("Length", 20);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(VekIIsolate_var(shown.At({50, 0, 0}))->Isolate(), S_OK);
+  ExpectGolden("changed.svg", Print(drawing.sheet));
 }
 
 TEST(Views, ThatShowNothing) {

@@ -58,8 +58,12 @@ class ChangedView {
   static void Color(const VekIDrawItem_var& item, unsigned red, unsigned green, unsigned blue) {
     VekVisPropertiesValues values;
     values.SetColor(red, green, blue);
-    VekIVisProperties_var(item)->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
-    VekDibVisuEventsToolbox::DispatchModifyVisProperties(item, VekGeomLines, VekPropertyColor, values);
+    Change(item, VekPropertyColor, values);
+  }
+  static void MakeZigZag(const VekIDrawItem_var& item) {
+    VekVisPropertiesValues values;
+    values.SetLineType(0);
+    Change(item, VekPropertyLineType, values);
   }
   static void Hide(const VekIDrawItem_var& item) { VekDftVisPropertiesToolbox::SetShowMode(item, 1); }
   void Delete(const VekIDrawItem_var& item) const { VekISpecObject_var(feature_)->Remove(item); }
@@ -84,6 +88,10 @@ class ChangedView {
   }
 
  private:
+  static void Change(const VekIDrawItem_var& item, VekVisPropertyType type, VekVisPropertiesValues& values) {
+    VekIVisProperties_var(item)->SetPropertiesAtt(values, type, VekGeomLines);
+    VekDibVisuEventsToolbox::DispatchModifyVisProperties(item, VekGeomLines, type, values);
+  }
   template <class Test>
   Items Select(Test passes) const {
     Items selected;
