@@ -3,6 +3,7 @@
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/leaders.h"
+#include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
@@ -35,7 +36,6 @@ VEK_FEATURE_TYPES(views,
                                   {.name = "ViewKind", .kind = VekIntegerAttribute},
                                   {.name = "GenerativeState", .kind = VekIntegerAttribute},
                                   {.name = "Locked", .kind = VekBooleanAttribute, .value = false},
-                                  {.name = "Clipping", .kind = VekFeatureAttribute},
                                   {.name = kCallouts, .kind = VekComponentAttribute, .list = true},
                                   {.name = kLinked, .kind = VekExternalAttribute}}})
 
@@ -428,7 +428,9 @@ HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
   return reference ? VekIADrawingView_var(reference->GetView()).GiveTo(view) : E_FAIL;
 }
 VekISketch_var VekEView::GetClipping() {
-  return VekFields(GetImpl(0)).GetFeature("Clipping");
+  for (const VekIDetail_var detail : VekFields(GetImpl(0)).GetFeatures("Operator"))
+    if (detail && detail->IsClipping() == S_OK) return detail->GetSketch();
+  return nullptr;
 }
 HRESULT VekEView::IsLocked(const VekUnicodeString&, bool& locked) {
   locked = VekFields(GetImpl(0)).GetBoolean("Locked");

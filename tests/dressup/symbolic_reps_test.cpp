@@ -3,6 +3,7 @@
 
 #include "dressup/symbolic_rep_generator.h"
 #include "dressup/thread_reps.h"
+#include "platform/drafting/operators.h"
 #include "tests/dressup/shown_part.h"
 
 VEK_MODULE()
@@ -82,6 +83,23 @@ TEST(SymbolicRep, PointsAreTestedOnlyWhenAskedFor) {
   EXPECT_TRUE(rep->IsKept(view, {10, 10}));
   rep->SetRelimitation(1, Operators({VekDftGenSection}));
   EXPECT_TRUE(rep->IsKept(view, {100, 10})) << "only sections count now";
+}
+
+TEST(SymbolicRep, AClippedViewDropsWhatLiesOutside) {
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View"), mother = drawing.AddView(0, 0, "Mother");
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+  VekISketch_var profile =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  const double corners[][2] = {{0, 0}, {30, 0}, {30, 30}, {0, 30}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
+  ASSERT_EQ(view->GetGenerSpec()->CreateClipping(profile, mother, 0), S_OK);
+  VekHandle<TestRep> rep = new TestRep;
+  rep->SetRelimitation(1, nullptr);
+  EXPECT_TRUE(rep->IsKept(view, {100, 100})) << "a detail is no clipping";
+  VekIDetail_var(view->GetGenerSpec()->GetDetail())->SetClipping();
+  EXPECT_FALSE(rep->IsKept(view, {100, 100}));
+  EXPECT_TRUE(rep->IsKept(view, {10, 10}));
 }
 
 TEST(SymbolicRep, ElementsAreMarkedAndLookAsTheirSourceWants) {
