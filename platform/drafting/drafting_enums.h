@@ -10,6 +10,17 @@ enum Drw2DType : int { Drw2DNone, Drw2DPoint, Drw2DLine, Drw2DCircle, Drw2DSplin
 
 enum VekDrwGeomState : int { VekDrwGeomPersistent = 0, VekDrwGeomTemporary = 2 };
 
+// How a generated edge shows. An edge that says nothing answers a blank.
+enum VekDrwShowMode : char {
+  VekDrwVisible = 'v',
+  VekDrwHidden = 'c',          // behind the model
+  VekDrwHiddenByClient = 'h',  // also drawn as a hidden line
+  VekDrwNotDrawn = 's',        // smooth, deleted, or left out by the view's style
+  VekDrwZigZag = 'z',
+  VekDrwReplaced = 'w',  // not drawn: other elements stand in its place
+  VekDrwUnmarked = 'r',  // drawn as visible, and no edge of the model: profiles, bend lines
+};
+
 // Type of a view. 0, 12 and 13 have no generated content; neighbours are named by where they stand on the
 // sheet.
 enum VekDrwViewType : int {
@@ -29,6 +40,20 @@ enum VekDrwViewType : int {
   VekDrwUnfoldedView = 15,
 };
 using VekDftViewType = VekDrwViewType;
+
+// How the content of a view is computed.
+enum VekDrwGenerationMode : int {
+  VekDrwExactMode = 0,
+  VekDrwRasterMode = 1,       // a picture
+  VekDrwApproximateMode = 2,  // lines made from the picture
+};
+
+// Hidden lines of a view and of its bodies.
+enum VekDrwHiddenLines : int {
+  VekDrwNoHiddenLines = 0,
+  VekDrwAllHiddenLines = 1,
+  VekDrwAutomaticHiddenLines = 3,  // but not those that the engine excludes
+};
 
 enum VekFilletRepresentation : int {
   VekFilletNone,
@@ -119,6 +144,19 @@ enum VekDftGenCutModeForSection : int { VekDftCutAsRequested, VekDftCut, VekDftN
 enum VekDftBodyFilterDefinition : int {};
 enum VekDftBodyGeomType : int {};
 enum VekDftGraphicPriority : int {};
+
+// What a section shows.
+enum VekSectionType : int {
+  VekSectionAndBehind = 0,
+  VekSectionFacesOnly = 1,  // a section cut
+};
+
+// How the segments of a section's profile come to lie in the view.
+enum VekSectionUnfolding : int {
+  VekSectionAsDrawn = 0,   // every other segment is a step between two cuts
+  VekSectionUnfolded = 1,  // side by side, in line with the first
+  VekSectionBridge = 2,    // side by side in the direction of the view, from its origin on
+};
 
 // What a sketch is analysed for. The flag of the section operators is the reverse: 1 aligned, 0 offset.
 enum VekDftSectionProfileType : int {

@@ -3,7 +3,7 @@
 
 #include "platform/runtime/errors.h"
 
-// Its type is 1 or 2 for an error, 3 for a warning, 4 for an information (SetInformationOnErrorType).
+// Say how bad it is with SetInformationOnErrorType: all but warnings and informations make the update fail.
 class VekDrwViewUpdateError : public VekError {
   VEK_ERROR(VekDrwViewUpdateError, VekError)
  public:

@@ -86,8 +86,7 @@ class VekIDrawItem : public virtual VekBaseUnknown {
                                 const VekVertex_var& vertex) = 0;
 
   // ---- Content and state
-  // "r" removed, "v" visible, "c" cut, "h" hidden, "s" smooth, "z" zig-zag, "w" replaced by another element.
-  virtual void SetShowMode(const char& mode) = 0;
+  virtual void SetShowMode(const char& mode) = 0;  // VekDrwShowMode
   virtual void SetDittosStack(VekRawCollint* stack) = 0;
   virtual void SetSectionData(const VekISpecObject_var& sectionData) = 0;
   virtual void SetGeom(VekCurve* curve) = 0;

@@ -214,7 +214,7 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   // The type is the class name of a dress-up interface.
   virtual HRESULT GetExtractionMode(const VekUnicodeString& type, bool* extracted, bool* isSet = nullptr) = 0;
   virtual HRESULT SetExtractionMode(const VekUnicodeString& type, bool extracted) = 0;
-  virtual int GetHiddenLinesMode(bool* isSet = nullptr) = 0;  // 0, 1 or 3
+  virtual int GetHiddenLinesMode(bool* isSet = nullptr) = 0;  // VekDrwHiddenLines
   virtual void SetHiddenLinesMode(int mode) = 0;
   virtual int GetWireframeMode(bool* isSet = nullptr) = 0;  // 0 to 2
   virtual void SetWireframeMode(int mode) = 0;
@@ -236,7 +236,7 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT SetEdgeCurvatureValue(double value) = 0;
 
   // ---- How the content is computed
-  virtual HRESULT GetGenerationMode(int* mode) = 0;  // 0 exact, 1 raster, 2 approximate
+  virtual HRESULT GetGenerationMode(int* mode) = 0;  // VekDrwGenerationMode
   virtual HRESULT SetGenerationMode(int mode) = 0;
   virtual HRESULT GetRasterMode(int* mode, bool* light, bool* isSet = nullptr) = 0;
   virtual HRESULT SetRasterMode(int mode, bool light) = 0;
@@ -282,8 +282,8 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual int CountClippings() = 0;
   virtual Features GetBreakouts() = 0;
   virtual Features Get3DOperators() = 0;
-  virtual int GetSectionType() = 0;
-  virtual void GetSectionProfile(int& count, VekMathPoint*& points, int* argument1, int* argument2) = 0;
+  virtual int GetSectionType() = 0;  // VekSectionType
+  virtual void GetSectionProfile(int& count, VekMathPoint*& points, int* unfoldMode, int* flag) = 0;
   virtual HRESULT GetSectionProfile2D(Points2D& points, int* argument1, int* argument2) = 0;
   virtual HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) = 0;
   virtual HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,

@@ -125,12 +125,12 @@ class VekISection : public virtual VekBaseUnknown {
   virtual void Initialize(const VekISketch_var& sketch, const int* unfold, const int* type,
                           const VekMathVector& sightDirection) = 0;
   virtual HRESULT GetProfile2D(int& count, VekMathPoint2D*& points) = 0;
-  // `unfoldMode`: 0 cut as it lies, 1 aligned, 2 offset. `firstDirection` may be null.
+  // `unfoldMode` is a VekSectionUnfolding. `firstDirection` may be null.
   virtual void GetProfile3D(int& count, VekMathPoint*& points, int* unfoldMode, VekMathVector* sightDirection,
                             int = 1, VekMathVector* firstDirection = nullptr) = 0;
   virtual VekISketch_var GetSketch() = 0;
   virtual void SetType(int type) = 0;
-  virtual int GetType() = 0;
+  virtual int GetType() = 0;  // VekSectionType
   virtual int GetVersion() = 0;
   // The view whose drawing shows where the section cuts.
   virtual VekIView_var GetCalloutView() = 0;

@@ -7,6 +7,15 @@
 template <class Error>
 class VekErrorPtr;
 
+// How bad an error is.
+enum VekErrorSeverity : int {
+  VekErrorUnrated = 0,
+  VekErrorCritical = 1,
+  VekErrorFatal = 2,
+  VekErrorWarning = 3,
+  VekErrorInformation = 4,
+};
+
 // Base of all errors: number, message key with its catalog and parameters, severity, source position.
 //
 // Errors are C++ exceptions: `try { … } catch (const VekErrorPtr<VekError>& error) { …; throw; }`. A handler
@@ -35,7 +44,7 @@ class VekError : public virtual VekBaseUnknown {
   // From 1; empty past the end.
   VekUnicodeString GetNLSParameter(int position) const;
 
-  // 1 critical, 2 fatal, 3 warning, 4 information; 0 until set.
+  // A VekErrorSeverity.
   void SetInformationOnErrorType(int severity) { severity_ = severity; }
   int GetInformationOnErrorType() const { return severity_; }
 
@@ -57,7 +66,7 @@ class VekError : public virtual VekBaseUnknown {
   virtual void OnBeforeThrow();
 
  private:
-  int number_ = 0, severity_ = 0, line_ = -1;
+  int number_ = 0, severity_ = VekErrorUnrated, line_ = -1;
   VekUnicodeString key_, catalog_, file_;
   std::vector<VekUnicodeString> parameters_;
 };
