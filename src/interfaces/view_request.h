@@ -1,0 +1,138 @@
+// What a view asks for, in words: read from the view in one place, and handed to all that fetch, cut, draw or
+// dress its content.
+//
+// Points, planes and directions lie in the space of the 3D model, 2D points in the plane that is named with
+// them. What the view lacks stays as it is here.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/operators.h"
+#include "platform/math/transformations.h"
+
+VEK_HANDLES(VekI2DWFGeometry);
+VEK_HANDLES(VekIDrwBreakView);
+VEK_HANDLES(VekISection);
+
+// ---- Regions: of details, clippings, breakouts and breaks
+
+// A part of a plane, bounded by a polygon or a circle, and the side of the border that stays.
+struct ViewRegion {
+  enum Side { kInside, kOutside };
+
+  bool IsCircle() const { return radius > 0; }
+  // It has no border: nothing was drawn, or its lines do not hang together.
+  bool IsEmpty() const { return !IsCircle() && corners.empty(); }
+  // On the border either answer is possible. An empty region keeps everything.
+  bool Keeps(const VekMathPoint2D& point) const;
+
+  VekMathPlane plane;
+  Side stays = kInside;
+  std::vector<VekMathPoint2D> corners;  // of a polygon: the last leads back to the first
+  VekMathPoint2D center;                // of a circle
+  double radius = 0;
+  // What draws each side, from each corner to the next, or the circle. Null for a side that closes an open
+  // profile.
+  std::vector<VekI2DWFGeometry_var> elements;
+};
+
+// The sketch holds one circle, or lines in a row, of which the last end may be open. An arc counts as its
+// whole circle.
+ViewRegion ReadRegion(const VekISketch_var& profile, ViewRegion::Side stays);
+
+// ---- Sections
+
+// One line of a section's profile.
+struct SectionSegment {
+  VekMathPoint start, end;
+  VekI2DWFGeometry_var line;  // of the sketch
+  bool cuts = true;           // else it is a step between two cuts
+  VekMathDirection sight;     // from the cut into what stays behind it
+  // Lays what the segment cuts in line with the first one: into the place where the view shows it.
+  VekMathTransformation unfolding;
+};
+
+// Where a section cuts: a line of segments in the plane of its parent view.
+struct SectionProfile {
+  // Bits of the version. Without the second the section was made for the older tools.
+  enum Version { kUncutStayWhole = 0x4, kCurrentTools = 0x8 };
+
+  bool IsUnfolded() const { return unfolding != VekSectionAsDrawn; }
+  // All ends, one more than segments; none without segments.
+  std::vector<VekMathPoint> GetPoints() const;
+  // Null when the line is none of the profile.
+  const SectionSegment* Find(VekBaseUnknown* line) const;
+
+  VekISection_var section;
+  int type = VekSectionAndBehind;     // VekSectionType
+  int unfolding = VekSectionAsDrawn;  // VekSectionUnfolding
+  int version = 0;
+  VekMathPlane plane;            // that it is drawn in
+  VekMathVector sight{1, 0, 0};  // of the first segment; null when the section does not say
+  VekMathVector first{1, 0, 0};  // in which an unfolded profile is laid
+  std::vector<SectionSegment> segments;
+  bool spansModel = false;      // its one segment runs as far as the model does
+  std::optional<double> depth;  // behind the cut; 0 for no limit
+};
+
+// A bridge view begins at the origin of its plane, when that is given.
+SectionProfile ReadSectionProfile(const VekISection_var& section, const VekMathPoint* viewOrigin = nullptr);
+
+// ---- Details, breakouts and breaks
+
+struct DetailRequest {
+  VekIDetail_var detail;
+  ViewRegion region;
+  bool isClipping = false;  // of its own view; else it enlarges a spot of another one
+  bool isQuick = false;     // cuts the drawn lines, and not the bodies
+};
+
+// How deep it goes depends on what the view shows: ask the operator once the bodies are there.
+struct BreakoutRequest {
+  VekIDftGenBreakOut_var breakout;
+  ViewRegion region;
+  VekMathVector direction;
+};
+
+// A band that a broken view leaves out, between two chains of lines that run across the view. They are drawn
+// in the view as it is without breaks.
+struct ViewBreak {
+  VekIDrwBrokenLines_var lines;
+  std::vector<VekMathPoint2D> first, second;
+  double gap = 5;  // that stays between the halves, in millimetres on the sheet
+};
+struct BreaksRequest {
+  VekIDrwBreakView_var breakView;
+  VekMathVector2D direction{1, 0};  // in which the view becomes shorter
+  std::vector<ViewBreak> breaks;    // one after the other in this direction; none when one cannot be read
+};
+
+// ---- The view
+
+struct ViewRequest {
+  // That of a view which does not say it: older than all.
+  static constexpr int kUnknownVersion = -1;
+
+  // Whether an operator takes something away from the bodies.
+  bool CutsBodies() const {
+    return section || (detail && !detail->isQuick) || !breakouts.empty() || operators3D.Size();
+  }
+
+  VekMathPlane plane;
+  int version = kUnknownVersion;  // of the algorithms that the view was made with
+  int mode = VekDrwExactMode;     // VekDrwGenerationMode
+  int hiddenLines = VekDrwNoHiddenLines;
+  int fillets = VekFilletNone;  // VekFilletRepresentation
+  bool hasShadedBackground = false;
+  bool mixesMeshes = false;  // with exact bodies, in one computation
+
+  std::optional<SectionProfile> section;
+  std::optional<DetailRequest> detail;
+  std::vector<BreakoutRequest> breakouts;
+  std::optional<BreaksRequest> breaks;
+  VekListValVekISpecObject_var operators3D;  // boxes and clippings
+};
+
+ViewRequest ReadViewRequest(const VekIView_var& view);
