@@ -1,25 +1,39 @@
-// Where the views of a model stand on its sheet, and at which scale.
+// Where the views of a drawing stand on their sheet, and at which scale.
 #pragma once
 
-#include <array>
+#include <vector>
 
 #include "platform/math/basics.h"
 
-enum DrawnView { kFrontView, kTopView, kLeftView, kIsometricView, kDrawnViews };
-
-// In first-angle projection: the view from above stands below the front view, the one from the left on its
-// right.
-class SheetLayout {
- public:
-  static const VekMathPlane& GetPlane(DrawnView view);
-
-  // The largest standard scale at which all views fit on the sheet, beside the title block.
-  SheetLayout(const VekMathBox& model, double sheetWidth, double sheetHeight);
-  double GetScale() const { return scale_; }
-  // Of the middle of the view, in millimetres on the sheet.
-  VekMathPoint2D GetPosition(DrawnView view) const { return positions_[view]; }
-
- private:
-  double scale_;
-  std::array<VekMathPoint2D, kDrawnViews> positions_;
+// The main places hold one view each, as in first-angle projection: the view from above stands below the
+// front view, the one from the left on its right.
+enum SheetPlace {
+  kFrontPlace,
+  kTopPlace,
+  kLeftPlace,
+  kIsometricPlace,
+  kMainPlaces,
+  kOtherPlace = kMainPlaces
 };
+
+struct SheetView {
+  // What it shows, in millimetres of the model, around a point that all views share.
+  VekMathBox2D extent;
+  double enlargement = 1;  // against the scale of the sheet
+
+  SheetPlace place = kOtherPlace;
+  // In another place: the view that this one stays in line with, null when it may stand anywhere. Seen from
+  // there it stands in this direction: 0 is to the right, a quarter turn above.
+  SheetView* parent = nullptr;
+  double direction = 0;
+
+  // Of the shared point, in millimetres from the lower left corner of the sheet.
+  VekMathPoint2D position;
+};
+
+// Gives each view its position: within the frame, off the title block, apart from the others. Answers the
+// scale of the sheet, the largest standard one that leaves room for all. Refuses when there are too many.
+double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight);
+
+// What a view covers of a sheet of this scale.
+VekMathBox2D GetOutline(const SheetView& view, double sheetScale);

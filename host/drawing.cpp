@@ -1,0 +1,171 @@
+#include "host/drawing.h"
+
+#include "host/refusal.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_keys.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/features/fields.h"
+#include "platform/products/structure.h"
+#include "startup/view_errors.h"
+
+Drawing::Drawing(const VekIPrdObject_var& model)
+    : document_(VekCreateDrawing(VekIAlias_var(model)->GetAlias())),
+      sheet_(VekGetDrawing(document_)->GetSheets()[1]),
+      sources_(new VekIUnknownListImpl) {
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(model, link.Receive());
+  sources_->Add(0, link);
+}
+
+static bool Update(DrawnView& view, const DrawingWork& work) {
+  for (const auto& look : work.looks) look(view);
+  return view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
+}
+
+bool Drawing::Make(const DrawingWork& work) {
+  if (!MeasureModel(work)) return false;
+  for (const auto& step : work.steps) step(*this);
+  for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
+  LayOut();
+  bool complete = true;
+  for (DrawnView& view : views_)
+    if (view.place != kIsometricPlace) complete &= Update(view, work);
+  for (const DrawnView& view : views_) MoveToPosition(view);
+  return complete;
+}
+
+// ---- Views ----
+
+// The isometric view comes first: it tells how large the model is.
+bool Drawing::MeasureModel(const DrawingWork& work) {
+  DrawnView& view = GetMainView(kIsometricPlace);
+  return Update(view, work) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) &&
+         !model_.IsEmpty();
+}
+
+DrawnView& Drawing::GetMainView(SheetPlace place) {
+  for (DrawnView& view : views_)
+    if (view.place == place) return view;
+
+  const struct {
+    const char* name;
+    VekMathVector right, up;
+  } kUsual[kMainPlaces] = {{"Front view", {1, 0, 0}, {0, 0, 1}},
+                           {"Top view", {1, 0, 0}, {0, 1, 0}},
+                           {"Left view", {0, -1, 0}, {0, 0, 1}},
+                           {"Isometric view", {1, 1, 0}, {-1, 1, 2}}};
+  const auto& usual = kUsual[place];
+  const VekMathPlane plane(VekMathPoint(), usual.right, usual.up);
+  VekIDftView_var view;
+  if (place == kIsometricPlace)
+    GetFactory()->CreateIsometricView(0, 0, plane, sources_, view.Receive(), "", 0, nullptr);
+  else
+    GetFactory()->CreateFrontView(0, 0, plane, sources_, view.Receive(), "", 0, nullptr, 0);
+  return AddView(view, usual.name, place);
+}
+
+static void GiveUsualLook(const DrawnView& view) {
+  const bool isIsometric = view.place == kIsometricPlace;
+  VekIDftGenView_var parameters = view.Get<VekIDftGenView>();
+  parameters->SetHiddenLinesMode(false);
+  for (const char* dressUp :
+       {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
+    parameters->SetDressUpMode(dressUp, !isIsometric);
+  // Without them rounded bodies would seem to float in the isometric view.
+  parameters->SetDressUpMode(VekGenSmoothEdges, isIsometric);
+}
+
+DrawnView& Drawing::AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place) {
+  if (!view) throw Refusal("The " + name + " can't be made of this model.");
+  for (const DrawnView& other : views_)
+    if (place != kOtherPlace && other.place == place)
+      throw Refusal("Two views can't stand in the same place of the sheet: leave one out.");
+  DrawnView& added = views_.emplace_back();
+  added.view = view;
+  added.place = place;
+  VekIView_var(view)->SetName(
+      std::unique_ptr<char16_t[]>(VekUnicodeString(name.c_str()).ConvertToUTF16()).get());
+  GiveUsualLook(added);
+  return added;
+}
+
+void Drawing::CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const {
+  const VekMathBox2D shown = GetShown(view);
+  if (shown.Intersects(spot)) return;
+  char reach[200];
+  auto round = [](double length) { return std::round(length * 100) / 100 + 0.0; };  // without "-0"
+  std::snprintf(reach, sizeof reach, "%g,%g to %g,%g", round(shown.GetXMin()), round(shown.GetYMin()),
+                round(shown.GetXMax()), round(shown.GetYMax()));
+  throw Refusal(what + " lies beside the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
+                ", which shows " + reach + ".");
+}
+
+// ---- Their places ----
+
+VekMathBox2D Drawing::GetShown(const DrawnView& view) const {
+  if (!view.shown.IsEmpty()) return view.shown;
+  return model_.ProjectOnPlane(VekIGenerSpec_var(view.view)->GetProjectionPlane());
+}
+
+// Views stay in line by the middle of the model.
+void Drawing::LayOut() {
+  std::vector<SheetView*> views;
+  for (DrawnView& view : views_) {
+    VekMathPoint2D middle;
+    double angle = 0;
+    VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
+    view.view->GetAngle(angle);
+    const VekMathBox2D shown = GetShown(view);
+    view.extent.SetEmpty();
+    for (double x : {shown.GetXMin(), shown.GetXMax()})
+      for (double y : {shown.GetYMin(), shown.GetYMax()}) {
+        const VekMathVector2D from = VekMathPoint2D(x, y) - middle;
+        view.extent.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
+                              from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
+      }
+    views.push_back(&view);
+  }
+  const VekSheetSize size = VekGetSheetSize(sheet_);
+  const double scale = LayOutSheet(views, size.width, size.height);
+  VekFields(sheet_).SetDouble("Scale", scale);
+  for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
+}
+
+// Only an updated view knows where the model lies in it.
+void Drawing::MoveToPosition(const DrawnView& view) const {
+  const VekDftGenCoordConvertor convertor(view.view);
+  VekMathPoint2D middle;
+  double x = 0, y = 0, oldX = 0, oldY = 0;
+  convertor.SpaceToView(model_.GetCenter(), middle);
+  convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
+  view.view->GetPosition(oldX, oldY);
+  view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);
+}
+
+// ---- What comes out ----
+
+void Drawing::ListErrors() const {
+  constexpr const char* kSeverities[] = {"Error", "Critical", "Fatal", "Warning", "Information"};
+  for (const DrawnView& view : views_) {
+    VekListPtr<VekDrwViewError> errors;
+    int lost = 0;
+    view.Get<VekIHlrView>()->GetPossibleGenerationErrors(errors, lost);
+    for (VekDrwViewError* error : errors) {
+      VekDrwViewError_var owned;
+      *owned.Receive() = error;
+      const int severity = error->GetInformationOnErrorType();
+      std::fprintf(stderr, "%s, %s: %s: %s\n", VekIAlias_var(sheet_)->GetAlias().ConvertToChar(),
+                   VekIAlias_var(view.view)->GetAlias().ConvertToChar(),
+                   kSeverities[severity >= 1 && severity <= 4 ? severity : 0],
+                   error->GetNLSMessage().ConvertToChar());
+    }
+  }
+}
+
+VekUnicodeString Drawing::Print(const std::string& path) const {
+  return VekPrintSheet(sheet_, path.c_str());
+}

@@ -1,0 +1,76 @@
+// A drawing in the making: one sheet with the main views of a model, and those that derive from them.
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "host/sheet_layout.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/drafting/views.h"
+
+VEK_HANDLES(VekIPrdObject);
+
+struct DrawnView : SheetView {
+  // What the library generates for the view, by one of its interfaces.
+  template <class Interface>
+  VekHandle<Interface> Get() const {
+    VekHandle<Interface> found;
+    view->GetGenView(Interface::ClassId(), found.ReceiveAny());
+    return found;
+  }
+
+  VekIDftView_var view;
+  // What it shows, in its own coordinates; empty for the whole model.
+  VekMathBox2D shown;
+};
+
+class Drawing;
+
+// What a drawing gets beyond the usual views. Steps make views or change some, looks change each view.
+struct DrawingWork {
+  void Add(std::function<void(Drawing&)> step) { steps.push_back(std::move(step)); }
+  void Add(std::function<void(DrawnView&)> look) { looks.push_back(std::move(look)); }
+
+  std::vector<std::function<void(Drawing&)>> steps;
+  std::vector<std::function<void(DrawnView&)>> looks;
+};
+
+class Drawing {
+ public:
+  explicit Drawing(const VekIPrdObject_var& model);
+
+  // All views are made, then laid out, then computed in the order in which they were made: what derives from
+  // a view finds it finished. False when one of them stays incomplete.
+  bool Make(const DrawingWork& work);
+  // As the panel of view errors does it: sheet, view, severity, description.
+  void ListErrors() const;
+  // Empty when it is written, otherwise a sentence that says why not.
+  VekUnicodeString Print(const std::string& path) const;
+
+  // ---- For steps
+
+  // Makes views of the sources, at any position and without update.
+  VekIDftGenViewFactory_var GetFactory() const { return sheet_; }
+  VekIUnknownListImpl* GetSources() const { return sources_; }
+  // The view in this place: the usual one, unless a step put another there before.
+  DrawnView& GetMainView(SheetPlace place);
+  // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
+  DrawnView& AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place = kOtherPlace);
+  // Refuses what lies beside the view: "The detail lies beside …".
+  void CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const;
+
+ private:
+  bool MeasureModel(const DrawingWork& work);
+  VekMathBox2D GetShown(const DrawnView& view) const;
+  void LayOut();
+  void MoveToPosition(const DrawnView& view) const;
+
+  VekDocument_var document_;
+  VekISheet_var sheet_;
+  VekHandle<VekIUnknownListImpl> sources_;
+  VekMathBox model_;
+  std::deque<DrawnView> views_;  // views refer to each other
+};

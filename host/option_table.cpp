@@ -1,0 +1,18 @@
+// All options of ./draw, and the functions of the small ones.
+#include "host/options.h"
+#include "platform/drafting/generation_spec.h"
+
+// In the isometric view they would only confuse.
+static void ShowHiddenLines(DrawnView& view) {
+  if (view.place != kIsometricPlace) view.Get<VekIDftGenView>()->SetHiddenLinesMode(true);
+}
+
+const std::vector<Option>& ListOptions() {
+  static const std::vector<Option> options = {
+      {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
+       [](const std::string& file, Request& request) { request.drawing = file; }},
+      {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
+       Calls(ShowHiddenLines)},
+  };
+  return options;
+}

@@ -1,0 +1,68 @@
+#include "host/options.h"
+
+#include <algorithm>
+
+#include "host/refusal.h"
+
+static const Option* Find(const std::vector<Option>& options, const std::string& name) {
+  for (const Option& option : options)
+    if (option.name == name) return &option;
+  return nullptr;
+}
+
+static void Read(const Option& option, const std::string& value, Request& request) {
+  try {
+    option.read(value, request);
+  } catch (const Refusal& reason) {
+    throw Refusal("Write " + option.name + " " + option.value + ". " + reason.what());
+  }
+}
+
+Request ReadArguments(const std::vector<std::string>& arguments, const std::vector<Option>& options) {
+  Request request;
+  std::vector<std::pair<const Option*, std::string>> given;
+  for (std::size_t i = 0; i < arguments.size(); ++i) {
+    const std::string& argument = arguments[i];
+    if (argument == "-h" || argument == "--help") {
+      request.help = true;
+      return request;
+    }
+    if (const Option* option = Find(options, argument)) {
+      const bool takesValue = !option->value.empty();
+      if (takesValue && (i + 1 == arguments.size() || Find(options, arguments[i + 1])))
+        throw Refusal("Write " + option->name + " " + option->value + ".");
+      given.emplace_back(option, takesValue ? arguments[++i] : "");
+    } else if (argument.size() > 1 && argument[0] == '-') {
+      throw Refusal("There is no option " + argument + ".");
+    } else if (!request.model.empty()) {
+      throw Refusal("Only one model can be drawn at a time: " + request.model + " or " + argument + ".");
+    } else {
+      request.model = argument;
+    }
+  }
+  // Their work is done in the order of the table, whichever the user wrote first.
+  std::stable_sort(given.begin(), given.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (const auto& [option, value] : given) Read(*option, value, request);
+  return request;
+}
+
+std::string DescribeUsage(const std::vector<Option>& options) {
+  // Letters beyond ASCII take several bytes.
+  auto countLetters = [](const std::string& text) {
+    return std::count_if(text.begin(), text.end(), [](char byte) { return (byte & 0xC0) != 0x80; });
+  };
+  auto describe = [](const Option& option) {
+    return option.name + (option.value.empty() ? "" : " " + option.value);
+  };
+  std::ptrdiff_t width = 0;
+  for (const Option& option : options) width = std::max(width, countLetters(describe(option)));
+  std::string usage =
+      "Usage: ./draw [MODEL] [OPTION]...\n"
+      "Draws the 3D model of a STEP file, or an example when none is given.\n";
+  for (const Option& option : options) {
+    const std::string call = describe(option);
+    usage += "  " + call + std::string(width - countLetters(call) + 3, ' ') + option.help + "\n";
+  }
+  return usage;
+}

@@ -1,0 +1,109 @@
+#include "host/drawing.h"
+
+#include <gmock/gmock.h>
+
+#include "host/model.h"
+#include "host/options.h"
+#include "host/refusal.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/runtime/documents.h"
+
+namespace {
+
+// How a view derives from another one is the library's business: here plain views stand for all.
+DrawnView& AddView(Drawing& drawing, const char* name, const VekMathVector& right, const VekMathVector& up,
+                   SheetPlace place = kOtherPlace) {
+  VekIDftView_var view;
+  drawing.GetFactory()->CreateFrontView(0, 0, VekMathPlane(VekMathPoint(), right, up), drawing.GetSources(),
+                                        view.Receive(), "", 0, nullptr, 0);
+  return drawing.AddView(view, name, place);
+}
+void CutFromBehind(Drawing& drawing) {
+  AddView(drawing, "Section view", {-1, 0, 0}, {0, 0, 1}, kFrontPlace);
+}
+void AddAuxiliaryView(Drawing& drawing, const Angle& angle) {
+  DrawnView& view = AddView(drawing, "Auxiliary view", {0, -1, 0}, {-1, 0, 1});
+  view.parent = &drawing.GetMainView(kFrontPlace);
+  view.direction = angle.degrees * VekPI / 180;
+  view.view->SetAngle(view.direction);
+}
+void AddDetail(Drawing& drawing, const Spot& spot) {
+  VekMathBox2D shown(spot.center, spot.center);
+  shown.Inflate(spot.radius);
+  drawing.CheckIsWithin(drawing.GetMainView(kFrontPlace), shown, "The detail");
+  DrawnView& view = AddView(drawing, "Detail view", {1, 0, 0}, {0, 0, 1});
+  view.enlargement = 2;
+  view.shown = shown;
+}
+
+std::vector<const DrawnView*> computed;
+void NoteView(DrawnView& view) {
+  computed.push_back(&view);
+}
+
+const std::vector<Option> kOptions = {
+    {"--section", "", "", Calls(CutFromBehind)},
+    {"--detail", "X,Z,RADIUS", "", Calls(AddDetail)},
+    {"--auxiliary", "ANGLE", "", Calls(AddAuxiliaryView)},
+    {"--note", "", "", Calls(NoteView)},
+};
+
+struct DrawingTest : testing::Test {
+  bool Make(std::vector<std::string> arguments) {
+    arguments.push_back("--note");
+    return drawing.Make(ReadArguments(arguments, kOptions).work);
+  }
+  // What the view covers of the sheet in truth.
+  static VekMathBox2D GetCovered(const DrawnView& view) {
+    VekMathBox2D shown = view.shown, covered;
+    if (shown.IsEmpty()) view.Get<VekIHlrView>()->GetBox2D(&shown);
+    for (double x : {shown.GetXMin(), shown.GetXMax()})
+      for (double y : {shown.GetYMin(), shown.GetYMax()}) {
+        double sheetX = 0, sheetY = 0;
+        VekDftGenCoordConvertor(view.view).ViewToSheet(x, y, sheetX, sheetY);
+        covered.AddPoint({sheetX, sheetY});
+      }
+    return covered;
+  }
+
+  Model model{""};
+  Drawing drawing{model.root};
+};
+
+TEST_F(DrawingTest, DerivedViewsComeAfterTheirParentsWhateverTheUserWroteFirst) {
+  ASSERT_TRUE(Make({"--auxiliary", "135", "--detail", "-72,20,5", "--section"}));
+  std::vector<std::string> names;
+  for (const DrawnView* view : computed) names.push_back(VekIAlias_var(view->view)->GetAlias().ToStdString());
+  EXPECT_THAT(names, testing::ElementsAre("Isometric view", "Section view", "Detail view", "Auxiliary view",
+                                          "Top view", "Left view"));
+
+  double sheetScale = 0;
+  computed[0]->view->GetScale(sheetScale);
+  for (const DrawnView* view : computed) {
+    double scale = 0;
+    view->view->GetScale(scale);
+    EXPECT_DOUBLE_EQ(scale, sheetScale * view->enlargement);
+    const VekMathBox2D covered = GetCovered(*view);
+    VekMathBox2D planned = GetOutline(*view, sheetScale);
+    planned.Inflate(1e-6);
+    EXPECT_TRUE(planned.Contains(covered.GetLow()) && planned.Contains(covered.GetHigh()))
+        << VekIAlias_var(view->view)->GetAlias().ConvertToChar();
+  }
+}
+
+TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
+  auto refusal = [&](const std::vector<std::string>& arguments) -> std::string {
+    try {
+      Make(arguments);
+      return "";
+    } catch (const Refusal& refusal) {
+      return refusal.what();
+    }
+  };
+  EXPECT_THAT(refusal({"--section", "--section"}), testing::HasSubstr("leave one out"));
+  EXPECT_EQ(refusal({"--detail", "72,20,5"}),
+            "The detail lies beside the Section view, which shows -100,0 to 0,25.");
+}
+
+}  // namespace

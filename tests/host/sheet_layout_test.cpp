@@ -1,0 +1,124 @@
+#include "host/sheet_layout.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "host/refusal.h"
+
+namespace {
+
+constexpr double kSheetWidth = 420, kSheetHeight = 297;
+
+struct Sheet {
+  explicit Sheet(std::size_t count) : views(count) {}
+  void LayOut() {
+    std::vector<SheetView*> all;
+    for (SheetView& view : views) all.push_back(&view);
+    scale = LayOutSheet(all, kSheetWidth, kSheetHeight);
+  }
+  VekMathBox2D Outline(std::size_t view) const { return GetOutline(views[view], scale); }
+
+  std::vector<SheetView> views;
+  double scale = 0;
+};
+
+VekMathBox2D Seen(const VekMathBox& model, const VekMathVector& right, const VekMathVector& up) {
+  return model.ProjectOnPlane(VekMathPlane(model.GetCenter(), right, up));
+}
+VekMathBox2D Square(double size) {
+  return {{-size / 2, -size / 2}, {size / 2, size / 2}};
+}
+
+enum { kFront, kTop, kLeft, kIsometric, kAuxiliary, kBelowTop, kDetail, kSmallDetail, kAnnotated, kNine };
+
+// The main views, one in line with the front view and one with the top view, two details, and one more.
+Sheet LayOutNine(double x, double y, double z) {
+  const VekMathBox model({0, 0, 0}, {x, y, z});
+  const double size = std::max({x, y, z});
+  Sheet sheet(kNine);
+  std::vector<SheetView>& views = sheet.views;
+  for (int place = kFrontPlace; place < kMainPlaces; ++place) views[place].place = SheetPlace(place);
+  views[kFront].extent = Seen(model, {1, 0, 0}, {0, 0, 1});
+  views[kTop].extent = views[kBelowTop].extent = Seen(model, {1, 0, 0}, {0, 1, 0});
+  views[kLeft].extent = Seen(model, {0, -1, 0}, {0, 0, 1});
+  views[kIsometric].extent = views[kAnnotated].extent = Seen(model, {1, 1, 0}, {-1, 1, 2});
+  views[kAuxiliary].extent = Seen(model, {0, 1, 0}, {-1, 0, 1});
+  views[kAuxiliary].parent = &views[kFront];
+  views[kAuxiliary].direction = VekPI / 4;
+  views[kBelowTop].parent = &views[kTop];
+  views[kBelowTop].direction = -VekPI / 2;
+  views[kDetail].extent = Square(size / 10);
+  views[kDetail].enlargement = 2;
+  views[kSmallDetail].extent = Square(size / 50);
+  views[kSmallDetail].enlargement = 5;
+  sheet.LayOut();
+  return sheet;
+}
+
+TEST(SheetLayout, NineViewsStandApart) {
+  constexpr double kMargin = 10, kFilingMargin = 20, kTitleWidth = 180, kTitleHeight = 25, kApart = 15;
+  const VekMathBox2D frame({kFilingMargin, kMargin}, {kSheetWidth - kMargin, kSheetHeight - kMargin});
+  const VekMathBox2D title({kSheetWidth - kMargin - kTitleWidth, kMargin},
+                           {kSheetWidth - kMargin, kMargin + kTitleHeight});
+  struct {
+    const char* name;
+    double x, y, z, scale;
+  } cases[] = {
+      {"bracket", 100, 60, 25, 0.5},
+      {"cube", 50, 50, 50, 0.5},
+      {"shaft to the right", 1000, 20, 20, 0.1},
+      {"shaft to the back", 20, 1000, 20, 0.05},
+      {"standing shaft", 20, 20, 1000, 0.05},
+      {"flat plate", 800, 600, 2, 0.05},
+      {"standing plate", 2, 600, 800, 0.05},
+      {"tiny", 0.2, 0.3, 0.1, 100},
+      {"building", 2e5, 3e5, 1e5, 0.0001},
+      {"wire", 100, 0, 0, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Sheet sheet = LayOutNine(c.x, c.y, c.z);
+    EXPECT_DOUBLE_EQ(sheet.scale, c.scale);
+    for (int view = 0; view < kNine; ++view) {
+      const VekMathBox2D outline = sheet.Outline(view);
+      EXPECT_TRUE(frame.Contains(outline.GetLow()) && frame.Contains(outline.GetHigh())) << view;
+      EXPECT_FALSE(outline.Intersects(title)) << view;
+      for (int other = 0; other < view; ++other)
+        EXPECT_FALSE(outline.Intersects(sheet.Outline(other), kApart)) << view << " and " << other;
+    }
+    auto from = [&](int view, int other) { return sheet.views[view].position - sheet.views[other].position; };
+    EXPECT_GT(from(kFront, kTop).GetY(), 0);
+    EXPECT_NEAR(from(kFront, kTop).GetX(), 0, 1e-9);
+    EXPECT_GT(from(kLeft, kFront).GetX(), 0);
+    EXPECT_NEAR(from(kLeft, kFront).GetY(), 0, 1e-9);
+    EXPECT_GT(from(kAuxiliary, kFront).GetX(), 0);
+    EXPECT_NEAR(from(kAuxiliary, kFront).GetX(), from(kAuxiliary, kFront).GetY(), 1e-9);
+    EXPECT_LT(from(kBelowTop, kTop).GetY(), 0);
+    EXPECT_NEAR(from(kBelowTop, kTop).GetX(), 0, 1e-9);
+  }
+}
+
+// An unfolded section is longer than the view whose place it takes, and to one side.
+TEST(SheetLayout, MainViewsStayInLineWhateverTheyShow) {
+  Sheet sheet(3);
+  for (int place : {kFrontPlace, kTopPlace, kLeftPlace}) {
+    sheet.views[place].place = SheetPlace(place);
+    sheet.views[place].extent = Square(40);
+  }
+  sheet.views[kFrontPlace].extent = {{-20, -20}, {120, 20}};
+  sheet.LayOut();
+  EXPECT_NEAR(sheet.views[kFrontPlace].position.GetX(), sheet.views[kTopPlace].position.GetX(), 1e-9);
+  EXPECT_GT(sheet.Outline(kLeftPlace).GetXMin(), sheet.Outline(kFrontPlace).GetXMax());
+}
+
+TEST(SheetLayout, RefusesMoreViewsThanASheetHolds) {
+  Sheet many(40), tooMany(500);
+  for (SheetView& view : many.views) view.extent = Square(100);
+  for (SheetView& view : tooMany.views) view.extent = Square(100);
+  EXPECT_NO_THROW(many.LayOut());
+  EXPECT_THROW(tooMany.LayOut(), Refusal);
+}
+
+}  // namespace
