@@ -7,7 +7,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "items/ordered_items.h"
+#include "items/ordered_objects.h"
+#include "platform/drafting/generated_items.h"
 
 // Common to both keys. The tables hash and compare the key object itself.
 class VekProvenanceKey {
@@ -15,7 +16,7 @@ class VekProvenanceKey {
   VekProvenanceKey(const VekProvenanceKey&) = delete;
   VekProvenanceKey& operator=(const VekProvenanceKey&) = delete;
 
-  OrderedItems& Items() { return items_; }
+  OrderedObjects<VekIDrawItem>& Items() { return items_; }
   VekBaseUnknown* KeyObject() const { return object_; }
 
  protected:
@@ -23,7 +24,7 @@ class VekProvenanceKey {
   ~VekProvenanceKey();
 
  private:
-  OrderedItems items_;
+  OrderedObjects<VekIDrawItem> items_;
   VekBaseUnknown_var object_;
 };
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "links/link_table.h"
 #include "platform/geometry/topology.h"
-#include "view_feature/provenance_table.h"
 
 // Different cells may meet here: whoever asks looks closer.
 static std::size_t KeyOf(VekCell* cell, std::size_t place) {

@@ -10,8 +10,8 @@
 
 #include "interfaces/early_objects.h"
 #include "interfaces/mapping.h"
+#include "links/link_table.h"
 #include "mapping/element_index.h"
-#include "mapping/link_table.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/visualisation/events.h"

@@ -80,7 +80,7 @@ void VekHlrView::ComputeEncombrancy2D() {
     box->Add(VekMathPoint2D(x, y));
     box->Add(VekMathPoint2D(x + width, y + height));
   }
-  for (const VekBaseUnknown_var& other : Others(VekIDftHRVStabilizer::ClassName())) {
+  for (const VekBaseUnknown_var& other : results_.GetOthers(VekIDftHRVStabilizer::ClassName())) {
     Vek2DBoundingBox own;
     if (SUCCEEDED(VekIDftHRVStabilizer_var(other)->ComputeBox(&own)) && !own.IsEmpty()) {
       float low[2], high[2];

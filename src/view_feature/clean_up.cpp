@@ -61,11 +61,9 @@ void VekHlrView::RemovePrivateData() {
     events->Dispatch(notification);
   }
   RemoveHashTable(1);
-  products_ = externalFeatures_ = {};
-  productListStamp_ = 0;
-  drawItems_.RemoveAll();
-  drawShapes_.RemoveAll();
-  placements_.clear();
+  links_.Forget();
+  results_.Forget();
+  placements_.Forget();
   styleName_ = "";
   markedIdentifier_ = 0;
 }
@@ -188,44 +186,23 @@ HRESULT VekHlrView::RunProductListMigrationProcess() {
   return rc;
 }
 
-HRESULT VekHlrView::ResetProductListData() {
-  HRESULT rc = E_FAIL;
-  for (const VekISpecObject_var& element : Fields().GetFeatures("ProductList"))
-    if (VekIDftGenExternalLink_var link = element) rc = link->ResetData();
-  return rc;
-}
-
 // ---- Occluded items: deleted at the end of an update unless somebody asked to keep them ----
 
 void VekHlrView::RemoveOccludedGenItems() {
   occludedByGeometry_.reset();
   occludedByFeature_.reset();
-  VekIModelEvents_var events;
-  for (const OccludedItem& occluded : std::exchange(occluded_, {})) {
-    if (keepsOccluded_ || occluded.persist) {
-      drawItems_.Append(occluded.item);
-      StoreAllProvenance(occluded.item);
-      continue;
-    }
-    VekI2DGeoVisu_var shown = occluded.item;
-    if (!events) events = GetImpl(0);
-    if (shown && events && shown->GiveRep()) {
-      VekDelete notification(occluded.item);
-      events->Dispatch(notification);
-    }
-    VekSpecObjectExt::Remove(occluded.item, 0);
-  }
+  for (const VekIDrawItem_var& kept : results_.SettleOccluded()) StoreAllProvenance(kept);
 }
 
 void VekHlrView::InitOccludedTables() {
-  if (occludedByGeometry_ || occluded_.empty()) return;
-  int size = static_cast<int>(occluded_.size());
+  const Items occluded = results_.GetOccluded();
+  const int size = occluded.Size();
+  if (occludedByGeometry_ || size == 0) return;
   occludedByGeometry_ = std::make_unique<VekEdgeProvenanceTable>(
       VekDrawEdgeProv::HashKeyVekDrawEdgeProv, VekDrawEdgeProv::CompareVekDrawEdgeProv, size);
   occludedByFeature_ = std::make_unique<VekBodyProvenanceTable>(
       VekDrawBodyProv::HashKeyVekDrawBodyProv, VekDrawBodyProv::CompareVekDrawBodyProv, size);
-  for (const OccludedItem& occluded : occluded_) {
-    const VekIDrawItem_var& item = occluded.item;
+  for (const VekIDrawItem_var& item : occluded) {
     if (VekBody_var body = item->GetBody(0, 0)) occludedByFeature_->Add(body, item);
     for (VekFace* face : item->GetProvFaces(0, 0)) occludedByGeometry_->Add(face, item);
     std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
@@ -236,7 +213,7 @@ void VekHlrView::InitOccludedTables() {
 
 void VekHlrView::SaveApproximateResult() {
   if (FAILED(IsAResultHRV())) return;
-  for (const VekBaseUnknown_var& stabilizer : Others(VekIDftHRVStabilizer::ClassName()))
+  for (const VekBaseUnknown_var& stabilizer : results_.GetOthers(VekIDftHRVStabilizer::ClassName()))
     VekIDftHRVStabilizer_var(stabilizer)->StoreRep();
 }
 
@@ -266,7 +243,7 @@ static void ForgetItem(VekHlrView& view, VekIDrawItem* item) {
 
 void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
   VekIDrawItem_var item = child;
-  if (VekIDrawShape_var(child)) drawShapes_.RemoveValue(child);
+  if (VekIDrawShape_var(child)) results_.RemoveShape(child);
   if (item) {
     if (mode == 0) ForgetItem(*this, item);
     if (!noUserEvent_ && !Switch::DRWNoDeleteUser)
@@ -274,7 +251,7 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
         VekDeleteUser notification(child);
         events->Dispatch(notification);
       }
-    drawItems_.Remove(item);
+    results_.RemoveItem(item);
     if (!noUserEvent_) {
       VekIGenerSpec_var spec = View();
       int generationMode = 0;

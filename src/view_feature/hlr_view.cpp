@@ -56,7 +56,7 @@ HRESULT VekHlrView::InitStatusCache() {
 HRESULT VekHlrView::ReleaseStatusCache() {
   HRESULT rc = KeepStamps(GetImpl(0), false);
   VekDrwGenBufferMgr::GetDrwGenBufferMgr()->ResetAndReleaseAllBuffer(VekDrwStatusTestBuffer);
-  ResetProductListData();
+  links_.ResetData();
   status_.ForgetAnswer();
   return rc;
 }
@@ -70,8 +70,7 @@ int VekHlrView::GetConfigUpdate() {
 HRESULT VekHlrView::BeginUpdate() {
   status_.Begin();
   bracket_.Begin(GetImpl(0));
-  occluded_.clear();
-  keepsOccluded_ = bool(Switch::DRW_KeepOccludedGenItems);
+  results_.ResetOccluded(bool(Switch::DRW_KeepOccludedGenItems));
   provenanceInfos_.RemoveAll();
   RefreshStyle();
   if (VekIDftViewErrorsMng_var kept = GetImpl(0)) kept->RemoveErrors();
@@ -84,6 +83,72 @@ HRESULT VekHlrView::EndUpdate() {
   bracket_.End(GetImpl(0));
   if (VekIDftViewErrorsMng_var kept = GetImpl(0)) errors_.KeepIn(*kept);
   return S_OK;
+}
+
+// ---- The result ----
+
+void VekHlrView::AddDrawItem(const VekIDrawItem_var& item) {
+  if (!item) return;
+  results_.AddItem(item);
+  StoreAllProvenance(item);
+}
+
+HRESULT VekHlrView::PersistOccludedDrawItem(const VekIDrawItem_var& item) {
+  if (!item) return E_INVALIDARG;
+  return results_.PersistOccluded(item) ? S_OK : E_FAIL;
+}
+
+void VekHlrView::AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
+                              unsigned char noTableSearch) {
+  if (!shape) return;
+  results_.AddShape(shape);
+  if (object || results_.IsRaster()) shape->SetLinkableObject(object, noTableSearch);
+}
+
+VekIHlrView::Objects VekHlrView::GetShapeListFromTag(int tag) {
+  VekIHlrView::Objects shapes;
+  for (const VekBaseUnknown_var& object : results_.GetShapes()) {
+    VekIDrawShape_var shape = object;
+    int own = 0;
+    if (shape && SUCCEEDED(shape->GetHFRTag(own)) && (tag == 0 || own == tag)) shapes.Append(object);
+  }
+  return shapes;
+}
+
+HRESULT VekHlrView::GetHRVStabilizerList(VekIUnknownList** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  VekIUnknownList_var list = new VekIUnknownListImpl;
+  unsigned count = 0;
+  for (const VekBaseUnknown_var& stabilizer : results_.GetOthers(VekIDftHRVStabilizer::ClassName()))
+    list->Add(count++, stabilizer);
+  return count ? list.GiveTo(out) : E_FAIL;
+}
+HRESULT VekHlrView::GetHRVStabilizerListFromProduct(VekIUnknownList** out, VekIProduct* product) {
+  if (!out || !product) return E_INVALIDARG;
+  VekIUnknownList_var list = new VekIUnknownListImpl;
+  unsigned count = 0;
+  for (const VekBaseUnknown_var& object : results_.GetOthers(VekIDftHRVStabilizer::ClassName())) {
+    VekIDftLinkableObject_var link;
+    if (SUCCEEDED(VekIDftHRVStabilizer_var(object)->GetRepInstance(link.Receive())) && link &&
+        product->IsEqual(link->GetProduct()))
+      list->Add(count++, object);
+  }
+  return list.GiveTo(out);
+}
+
+HRESULT VekHlrView::GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) {
+  const ExternalLinks::Links seen = links_.GetProducts();
+  instances.Append(seen);
+  return seen.Size() ? S_OK : E_FAIL;
+}
+HRESULT VekHlrView::GetListOfSeenProduct(VekIHlrView::Objects& products) {
+  const ExternalLinks::Links seen = links_.GetProducts();
+  if (!seen.Size()) return E_FAIL;
+  for (const VekIDftLinkableObject_var& instance : seen)
+    if (VekIProduct_var product = instance->GetProduct(); product && !products.Locate(product))
+      products.Append(product);
+  return products.Size() ? S_OK : E_FAIL;
 }
 
 // ---- What hangs on the feature ----

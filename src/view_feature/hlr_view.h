@@ -17,9 +17,11 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
-#include "platform/math/transformations.h"
+#include "view_feature/external_links.h"
 #include "view_feature/gen_version.h"
+#include "view_feature/placements.h"
 #include "view_feature/provenance_table.h"
+#include "view_feature/result_lists.h"
 #include "view_feature/up_to_date.h"
 #include "view_feature/update_bracket.h"
 #include "view_feature/update_errors.h"
@@ -114,29 +116,39 @@ class VekHlrView : public VekSpecObjectExt,
 
   // ---- Result lists
   void AddDrawItem(const VekIDrawItem_var& item) override;
-  void AddOccludedDrawItem(const VekIDrawItem_var& item) override;
+  void AddOccludedDrawItem(const VekIDrawItem_var& item) override {
+    if (item) results_.AddOccluded(item);
+  }
   HRESULT PersistOccludedDrawItem(const VekIDrawItem_var& item) override;
   void AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
                     unsigned char noTableSearch) override;
-  HRESULT AddHRVStabilizer(VekIDftHRVStabilizer* stabilizer) override;
-  VekISpecObject_var AddTransfo(VekMathTransformation& transformation) override;
-  VekISpecObject_var AddProduct(VekIDftLinkableObject* product) override;
-  VekISpecObject_var AddExternalSpec(VekIDftLinkableObject* feature) override;
+  HRESULT AddHRVStabilizer(VekIDftHRVStabilizer* stabilizer) override {
+    return results_.AddStabilizer(stabilizer);
+  }
+  VekISpecObject_var AddTransfo(VekMathTransformation& transformation) override {
+    return placements_.FindOrAdd(transformation);
+  }
+  VekISpecObject_var AddProduct(VekIDftLinkableObject* product) override {
+    return links_.FindOrAddProduct(product);
+  }
+  VekISpecObject_var AddExternalSpec(VekIDftLinkableObject* feature) override {
+    return links_.FindOrAddFeature(feature);
+  }
   HRESULT AddInternally_used_objects(VekISpecObject* feature, unsigned char replace) override;
-  Items GetDrawItemList() override;
-  Items GetOccludedDrawItemList() override;
-  VekIHlrView::Objects GetShapeList() override;
+  Items GetDrawItemList() override { return results_.GetItems(); }
+  Items GetOccludedDrawItemList() override { return results_.GetOccluded(); }
+  VekIHlrView::Objects GetShapeList() override { return results_.GetShapes(); }
   VekIHlrView::Objects GetShapeListFromTag(int tag) override;
-  VekIHlrView::Objects GetImageList() override;
-  Vek2DRep* GetImageRep() override;
-  HRESULT IsAResultHRV() override;
-  // Both lists of results are there and hold nothing.
-  bool IsEmpty();
+  VekIHlrView::Objects GetImageList() override { return results_.GetOthers(VekIDrwPicture::ClassName()); }
+  // Raster results are not there yet.
+  Vek2DRep* GetImageRep() override { return nullptr; }
+  HRESULT IsAResultHRV() override { return results_.IsRaster() ? S_OK : E_FAIL; }
+  bool IsEmpty() { return results_.IsEmpty(); }
   HRESULT GetHRVStabilizerList(VekIUnknownList** stabilizers) override;
   HRESULT GetHRVStabilizerListFromProduct(VekIUnknownList** stabilizers, VekIProduct* product) override;
   HRESULT GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) override;
   HRESULT GetListOfSeenProduct(VekIHlrView::Objects& products) override;
-  int GetNbSeenRepInstances() override;
+  int GetNbSeenRepInstances() override { return links_.Size(); }
 
   // ---- Provenance tables
   HRESULT StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) override;
@@ -195,24 +207,6 @@ class VekHlrView : public VekSpecObjectExt,
   friend class ViewUpdate;
   enum ColorTable { kRefused = -1, kUndecided = 0, kBuilt = 1 };
 
-  struct OccludedItem {
-    VekIDrawItem_var item;
-    bool persist;
-  };
-  struct Placement {
-    VekMathTransformation transformation;
-    VekISpecObject_var feature;
-  };
-  // The external links of one kind, by what they lead to.
-  struct LinkTable {
-    struct Entry {
-      VekIDftLinkableObject_var target;
-      VekISpecObject_var link;
-    };
-    std::unordered_multimap<unsigned, Entry> entries;
-    Entry last;  // what was asked for last is asked for again
-  };
-
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekISpecObject_var Self() { return GetImpl(0); }
   VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
@@ -230,17 +224,9 @@ class VekHlrView : public VekSpecObjectExt,
   void InitOccludedTables();
   void SaveApproximateResult();
   HRESULT GetInternally_used_objects_ToDetroy(VekIHlrView::Objects& objects);
-  HRESULT ResetProductListData();
-
-  // result_lists.cpp
-  void InitGenList();
-  VekListValVekBaseUnknown_var Others(const char* interfaceName);
-  bool AppendAndConnect(VekBaseUnknown* object);
-  void StoreAllProvenance(VekIDrawItem* item);
-  VekISpecObject_var FindOrAddLink(LinkTable& table, VekIDftLinkableObject* target, bool isFeature);
-  void InitExternalLinkTable();
 
   // provenance.cpp
+  void StoreAllProvenance(VekIDrawItem* item);
   HRESULT _InitializeRepProvenanceBuffer();
   HRESULT _InitFeatureProvenanceTable();
   template <class Action>
@@ -267,14 +253,10 @@ class VekHlrView : public VekSpecObjectExt,
   template <class EarlyBox, class Box>
   bool PersistBox(const char* attribute, const char* earlyType, const Box& box);
 
-  OrderedItems drawItems_;
-  VekIHlrView::Objects drawShapes_;  // newest first
-  std::vector<OccludedItem> occluded_;
+  ResultLists results_{*this};
+  Placements placements_{*this};
+  ExternalLinks links_{*this};
   VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
-  std::vector<Placement> placements_;
-  double placementTolerance_ = -1;
-  LinkTable products_, externalFeatures_;
-  int productListStamp_ = 0;  // 0: the tables are to be filled
 
   std::unique_ptr<VekDraftingBox2D> box2D_;
   std::unique_ptr<VekDraftingBox3D> box3D_, box3DResult_;
@@ -297,7 +279,6 @@ class VekHlrView : public VekSpecObjectExt,
   UpdateStatus status_;
   UpdateBracket bracket_;
   int configUpdate_ = -1;
-  bool keepsOccluded_ = false;
   UpdateErrors errors_;
 
   VekIDftGenListener_var repModeListener_, linksListener_;

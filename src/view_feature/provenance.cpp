@@ -95,6 +95,15 @@ void VekHlrView::ForEachGeometry(VekIDrawItem* item, bool persistent, Action act
 
 // ---- Storing and removing ----
 
+void VekHlrView::StoreAllProvenance(VekIDrawItem* item) {
+  StoreRepInstanceProvenanceAssoc(item);
+  StorePersistentGeomProvenanceAssoc(item);
+  StoreTemporaryGeomProvenanceAssoc(item);
+  StorePersistentBodyProvenanceAssoc(item);
+  StoreTemporaryBodyProvenanceAssoc(item);
+  StoreFeatureProvenanceAssoc(item);
+}
+
 HRESULT VekHlrView::StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) {
   if (HRESULT rc = Check(byRepInstance_, item); FAILED(rc)) return rc;
   return StaysOut(item) ? E_FAIL : Store(byRepInstance_, OccurrenceOf(item), item);
@@ -349,7 +358,7 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
     std::sort(tags.begin(), tags.end());
     tags.erase(std::unique(tags.begin(), tags.end()), tags.end());
     Items items;
-    for (const VekBaseUnknown_var& stabilizer : Others(VekIDftHRVStabilizer::ClassName()))
+    for (const VekBaseUnknown_var& stabilizer : results_.GetOthers(VekIDftHRVStabilizer::ClassName()))
       items.Append(FromStabilizer(*VekIDftHRVStabilizer_var(stabilizer), tags, tags.empty(), context));
     return items;
   }

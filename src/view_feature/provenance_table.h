@@ -61,9 +61,6 @@ class VekProvenanceTable {
 // The occurrence that a link designates, by which tables of representation instances are keyed; null without
 // link.
 VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link);
-// Of the product or representation that a link designates. Equal links hash alike: they lead through the same
-// objects.
-unsigned VekHashOfPlace(VekIDftLinkableObject& link);
 
 using VekBodyProvenanceTable = VekProvenanceTable<VekDrawBodyProv>;
 using VekEdgeProvenanceTable = VekProvenanceTable<VekDrawEdgeProv>;

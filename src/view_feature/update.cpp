@@ -432,7 +432,7 @@ int VekHlrView::Build() {
   CleanDetails(GetImpl(0));
   SaveApproximateResult();
   RemoveOccludedGenItems();
-  keepsOccluded_ = false;
+  results_.ResetOccluded(false);
   status_.ForgetAnswer();  // whoever asked meanwhile was told that the view is out of date
   return answer;
 }

@@ -1,4 +1,4 @@
-// The user deletes or isolates all edges of a view. Twice as many must take twice as long, in any order.
+// Twice as many edges or placements must take twice as long, in any order.
 #include <benchmark/benchmark.h>
 
 #include <random>
@@ -60,8 +60,27 @@ static void IsolateEdges(benchmark::State& state) {
   ForEachEdge(state, kForwards,
               [](FullView&, const VekIDrawItem_var& item) { VekIIsolate_var(item)->Isolate(nullptr); });
 }
+
+// Parts in a grid: many coordinates are the same.
+static void AddPlacements(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto drawing = std::make_unique<DrawingFixture>();
+    VekIHlrView_var generation = GenerationOf(drawing->AddView(100, 100, "Front"));
+    state.ResumeTiming();
+    for (int i = 0; i < state.range(0); ++i) {
+      VekMathTransformation place(VekMathVector(i % 100 * 10, i / 100 * 10, 0));
+      generation->AddTransfo(place);
+    }
+    state.PauseTiming();
+    drawing.reset();
+    state.ResumeTiming();
+  }
+}
+
 #define SIZES ->Unit(benchmark::kMillisecond)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Iterations(1)
 BENCHMARK_CAPTURE(DeleteEdges, forwards, kForwards) SIZES;
 BENCHMARK_CAPTURE(DeleteEdges, backwards, kBackwards) SIZES;
 BENCHMARK_CAPTURE(DeleteEdges, shuffled, kShuffled) SIZES;
 BENCHMARK(IsolateEdges) SIZES;
+BENCHMARK(AddPlacements) SIZES;

@@ -1,0 +1,62 @@
+// What the last update of a view produced: edges and points, filled areas, raster content and pictures. The
+// lists in the drawing last; those in memory are filled from them again after an undo, or when a drawing was
+// opened.
+#pragma once
+
+#include "items/ordered_objects.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+
+class ResultLists {
+ public:
+  using Items = VekIHlrView::Items;
+  using Objects = VekIHlrView::Objects;
+  explicit ResultLists(VekBaseUnknown& viewFeature) : viewFeature_(viewFeature) {}
+
+  // ---- Edges and points
+  void AddItem(const VekIDrawItem_var& item);
+  void RemoveItem(VekIDrawItem* item) { items_.Remove(item); }
+  // Of a raster result they are new with each call.
+  Items GetItems();
+
+  // ---- Filled areas, newest first
+  void AddShape(const VekIDrawShape_var& shape);
+  void RemoveShape(VekBaseUnknown* shape) { shapes_.Remove(shape); }
+  Objects GetShapes();
+
+  // ---- Items that others hide. They are set aside until the update ends, and deleted then.
+  void AddOccluded(const VekIDrawItem_var& item);
+  // Keeps one of them; false when it is not there.
+  bool PersistOccluded(const VekIDrawItem_var& item);
+  Items GetOccluded() const;
+  // Forgets them. From now on all are kept, or only those that somebody asks for.
+  void ResetOccluded(bool keepsAll);
+  // Deletes them. Those that are kept become items like the others, and are answered.
+  Items SettleOccluded();
+
+  // ---- Raster content and pictures
+  bool IsRaster() const;
+  HRESULT AddStabilizer(VekIDftHRVStabilizer* stabilizer);
+  Objects GetOthers(const char* interfaceName) const;
+
+  // Both lists are there and hold nothing.
+  bool IsEmpty() const;
+  // Drops the lists in memory. Occluded items stay.
+  void Forget();
+
+ private:
+  struct OccludedItem {
+    VekIDrawItem_var item;
+    bool persists;
+  };
+  VekISpecAttribute_var Attribute(const char* name) const;
+  void Keep(VekBaseUnknown* object);
+  void Delete(const VekIDrawItem_var& item);
+  void Refresh();
+
+  VekBaseUnknown& viewFeature_;
+  OrderedObjects<VekIDrawItem> items_;
+  OrderedObjects<VekBaseUnknown> shapes_;  // oldest first
+  std::vector<OccludedItem> occluded_;
+  bool keepsAllOccluded_ = false;
+};
