@@ -189,26 +189,8 @@ HRESULT VekHlrView::RunProductListMigrationProcess() {
 // ---- Occluded items: deleted at the end of an update unless somebody asked to keep them ----
 
 void VekHlrView::RemoveOccludedGenItems() {
-  occludedByGeometry_.reset();
-  occludedByFeature_.reset();
-  for (const VekIDrawItem_var& kept : results_.SettleOccluded()) StoreAllProvenance(kept);
-}
-
-void VekHlrView::InitOccludedTables() {
-  const Items occluded = results_.GetOccluded();
-  const int size = occluded.Size();
-  if (occludedByGeometry_ || size == 0) return;
-  occludedByGeometry_ = std::make_unique<VekEdgeProvenanceTable>(
-      VekDrawEdgeProv::HashKeyVekDrawEdgeProv, VekDrawEdgeProv::CompareVekDrawEdgeProv, size);
-  occludedByFeature_ = std::make_unique<VekBodyProvenanceTable>(
-      VekDrawBodyProv::HashKeyVekDrawBodyProv, VekDrawBodyProv::CompareVekDrawBodyProv, size);
-  for (const VekIDrawItem_var& item : occluded) {
-    if (VekBody_var body = item->GetBody(0, 0)) occludedByFeature_->Add(body, item);
-    for (VekFace* face : item->GetProvFaces(0, 0)) occludedByGeometry_->Add(face, item);
-    std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
-    if (edges)
-      for (VekEdge* edge : *edges) occludedByGeometry_->Add(edge, item);
-  }
+  provenance_.ClearOccluded();
+  for (const VekIDrawItem_var& kept : results_.SettleOccluded()) provenance_.AddToAll(kept);
 }
 
 void VekHlrView::SaveApproximateResult() {
@@ -231,21 +213,11 @@ void VekHlrView::remove(int mode) {
   configUpdate_ = -1;
 }
 
-// What becomes of the tables and of the record of changes when one item goes.
-static void ForgetItem(VekHlrView& view, VekIDrawItem* item) {
-  view.RemoveRepInstanceProvenanceAssoc(item);
-  view.RemovePersistentGeomProvenanceAssoc(item);
-  view.RemoveTemporaryGeomProvenanceAssoc(item);
-  view.RemovePersistentBodyProvenanceAssoc(item);
-  view.RemoveTemporaryBodyProvenanceAssoc(item);
-  view.RemoveFeatureProvenanceAssoc(item);
-}
-
 void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
   VekIDrawItem_var item = child;
   if (VekIDrawShape_var(child)) results_.RemoveShape(child);
   if (item) {
-    if (mode == 0) ForgetItem(*this, item);
+    if (mode == 0) provenance_.RemoveFromAll(item);
     if (!noUserEvent_ && !Switch::DRWNoDeleteUser)
       if (VekIModelEvents_var events = child) {
         VekDeleteUser notification(child);

@@ -1,5 +1,7 @@
 #include "view_feature/hlr_view.h"
 
+#include "links/navigation_services.h"
+#include "platform/drafting/connector_services.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/links.h"
@@ -90,7 +92,7 @@ HRESULT VekHlrView::EndUpdate() {
 void VekHlrView::AddDrawItem(const VekIDrawItem_var& item) {
   if (!item) return;
   results_.AddItem(item);
-  StoreAllProvenance(item);
+  provenance_.AddToAll(item);
 }
 
 HRESULT VekHlrView::PersistOccludedDrawItem(const VekIDrawItem_var& item) {
@@ -149,6 +151,124 @@ HRESULT VekHlrView::GetListOfSeenProduct(VekIHlrView::Objects& products) {
     if (VekIProduct_var product = instance->GetProduct(); product && !products.Locate(product))
       products.Append(product);
   return products.Size() ? S_OK : E_FAIL;
+}
+
+// ---- Provenance ----
+
+HRESULT VekHlrView::RemoveHashTable(int all) {
+  provenance_.Clear(all != 0);
+  properties_.Forget();
+  return S_OK;
+}
+
+HRESULT VekHlrView::GetProvenanceBySpecObject(const VekISpecObject_var& feature,
+                                              VekIDftGenProvenanceInfoInternal_var& info) {
+  if (!feature) return E_INVALIDARG;
+  for (const VekIDftGenProvenanceInfoInternal_var& known : provenanceInfos_) {
+    VekISpecObject_var object;
+    if (FAILED(known->GetProvenanceObject(object)) || !feature->IsEqual(object)) continue;
+    info = known;
+    return S_OK;
+  }
+  VekIDrwHLREltFactory_var factory = GetImpl(0);
+  VekIDftGenProvenanceInfoInternal_var made =
+      factory ? factory->CreateProvenanceInfo(feature) : VekIDftGenProvenanceInfoInternal_var();
+  if (!made) return E_FAIL;
+  provenanceInfos_.Append(made);
+  info = made;
+  return S_OK;
+}
+HRESULT VekHlrView::GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) {
+  if (!provenanceInfos_.Size()) return E_FAIL;
+  infos.Append(provenanceInfos_);
+  return S_OK;
+}
+
+// ---- Searches ----
+
+void VekHlrView::InitSearch(int) {
+  if (results_.IsRaster()) RemoveHashTable(1);
+}
+
+VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometries,
+                                                 const VekIDftLinkableObject_var& context) {
+  if (!geometries && !context) return {};
+  if (results_.IsRaster()) {
+    if (!IsResultUpToDate(GetImpl(0))) return {};
+    return results_.FindRasterItems(geometries ? *geometries : VekListPtrVekGeometry(), context);
+  }
+  return geometries ? provenance_.Find(*geometries, context) : provenance_.FindFromInstance(context);
+}
+
+// A product may show the cell through several representations.
+static VekHlrView::Items FromCell(VekHlrView& view, VekGeometry* cell, const VekIPrdObject_var& product) {
+  VekHlrView::Items items;
+  if (!cell) return items;
+  VekListPtrVekGeometry cells = {cell};
+  if (!product) return view.SearchListDrawItem(&cells, nullptr);
+  VekListValVekIDftLinkableObject_var representations;
+  VekDftGenNavigationServices::GetFavoriteRepInstancesFromPrdObject(product, representations,
+                                                                    vekDftGenRepPolicy(0));
+  for (const VekIDftLinkableObject_var& representation : representations)
+    items.Append(view.SearchListDrawItem(&cells, representation));
+  return items;
+}
+VekHlrView::Items VekHlrView::SearchListDrawItemFromFace(const VekFace_var& face,
+                                                         const VekIProduct_var& product) {
+  return FromCell(*this, face, product);
+}
+VekHlrView::Items VekHlrView::SearchListDrawItemFromEdge(const VekEdge_var& edge,
+                                                         const VekIProduct_var& product) {
+  return FromCell(*this, edge, product);
+}
+VekHlrView::Items VekHlrView::SearchListDrawItemFromVertex(const VekVertex_var& vertex,
+                                                           const VekIProduct_var& product) {
+  return FromCell(*this, vertex, product);
+}
+
+VekHlrView::Items VekHlrView::SearchListDrawItemFromBody(const VekBody_var& body,
+                                                         const VekIDftLinkableObject_var& context) {
+  return !body || results_.IsRaster() ? Items() : provenance_.FindFromBody(body, context);
+}
+VekHlrView::Items VekHlrView::SearchListDrawItemFromFBRep(const VekBaseUnknown_var& element,
+                                                          const VekBaseUnknown_var&,
+                                                          const VekBaseUnknown_var&) {
+  VekListPtrVekFace faces;
+  if (results_.IsRaster() || FAILED(VekCntrTopoUtilities::GetFacesFromElem(element, 0, faces))) return {};
+  return provenance_.FindFromFaces(faces);
+}
+
+static VekHlrView::Items* NewListOrNull(VekHlrView::Items items) {
+  return items.Size() ? new VekHlrView::Items(std::move(items)) : nullptr;
+}
+VekHlrView::Items* VekHlrView::SearchListDrawItemFromFeature(const VekISpecObject_var& feature) {
+  return feature ? NewListOrNull(provenance_.FindFromFeature(feature)) : nullptr;
+}
+// Items point at the stabilizer of the thread that they draw.
+VekHlrView::Items* VekHlrView::SearchListDrawItemFromThreadStabilizer(const VekISpecObject_var& stabilizer) {
+  VekISpecAttrAccess_var access = stabilizer;
+  VekListValVekBaseUnknown_var pointing;
+  Items items;
+  if (access && SUCCEEDED(access->ListPointingObjects(VekIEarlySpec::ClassName(), pointing)))
+    for (const VekBaseUnknown_var& object : pointing)
+      if (VekIDrawItem_var item = object) items.Append(item);
+  return NewListOrNull(std::move(items));
+}
+
+VekHlrView::Items VekHlrView::SearchListOccludedDrawItem(VekGeometry* geometry,
+                                                         const VekIDftLinkableObject_var& context) {
+  return !geometry || results_.IsRaster() ? Items() : provenance_.FindOccluded(geometry, context);
+}
+VekHlrView::Items VekHlrView::SearchListOccludedDrawItemFromFeature(
+    const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context) {
+  return !feature || results_.IsRaster() ? Items() : provenance_.FindOccludedFromFeature(feature, context);
+}
+VekHlrView::Items VekHlrView::SearchListOccludedAndVisibleDrawItem(VekGeometry* geometry,
+                                                                   const VekIDftLinkableObject_var& context) {
+  Items items = SearchListOccludedDrawItem(geometry, context);
+  VekListPtrVekGeometry geometries = {geometry};
+  if (geometry) items.Append(SearchListDrawItem(&geometries, context));
+  return items;
 }
 
 // ---- What hangs on the feature ----

@@ -20,7 +20,8 @@
 #include "view_feature/external_links.h"
 #include "view_feature/gen_version.h"
 #include "view_feature/placements.h"
-#include "view_feature/provenance_table.h"
+#include "view_feature/properties_from_3d.h"
+#include "view_feature/provenance_index.h"
 #include "view_feature/result_lists.h"
 #include "view_feature/up_to_date.h"
 #include "view_feature/update_bracket.h"
@@ -151,24 +152,52 @@ class VekHlrView : public VekSpecObjectExt,
   int GetNbSeenRepInstances() override { return links_.Size(); }
 
   // ---- Provenance tables
-  HRESULT StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT StorePersistentGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override;
-  HRESULT StorePersistentGeomProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT StoreTemporaryGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override;
-  HRESULT StoreTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT StorePersistentBodyProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT StoreTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT StoreFeatureProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemoveRepInstanceProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemovePersistentGeomProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemoveTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemovePersistentBodyProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemoveTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override;
-  HRESULT RemoveFeatureProvenanceAssoc(VekIDrawItem* item) override;
+  HRESULT StoreRepInstanceProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kInstance, item);
+  }
+  HRESULT StorePersistentGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override {
+    return provenance_.Add(Source::kPersistentGeometry, geometry, item);
+  }
+  HRESULT StorePersistentGeomProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kPersistentGeometry, item);
+  }
+  HRESULT StoreTemporaryGeomProvenanceAssoc(VekGeometry* geometry, VekIDrawItem* item) override {
+    return provenance_.Add(Source::kTemporaryGeometry, geometry, item);
+  }
+  HRESULT StoreTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kTemporaryGeometry, item);
+  }
+  HRESULT StorePersistentBodyProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kPersistentBody, item);
+  }
+  HRESULT StoreTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kTemporaryBody, item);
+  }
+  HRESULT StoreFeatureProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Add(Source::kFeature, item);
+  }
+  HRESULT RemoveRepInstanceProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kInstance, item);
+  }
+  HRESULT RemovePersistentGeomProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kPersistentGeometry, item);
+  }
+  HRESULT RemoveTemporaryGeomProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kTemporaryGeometry, item);
+  }
+  HRESULT RemovePersistentBodyProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kPersistentBody, item);
+  }
+  HRESULT RemoveTemporaryBodyProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kTemporaryBody, item);
+  }
+  HRESULT RemoveFeatureProvenanceAssoc(VekIDrawItem* item) override {
+    return provenance_.Remove(Source::kFeature, item);
+  }
   HRESULT RemoveHashTable(int all) override;
   // S_FALSE when they are there already.
-  HRESULT _InitializeZulProvenanceBuffers();
-  bool ColorBuffering() const { return buffering_; }
+  HRESULT _InitializeZulProvenanceBuffers() { return provenance_.BuildGeometry(); }
+  bool ColorBuffering() const { return provenance_.IsBuilding(); }
   HRESULT GetProvenanceBySpecObject(const VekISpecObject_var& feature,
                                     VekIDftGenProvenanceInfoInternal_var& info) override;
   HRESULT GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) override;
@@ -194,18 +223,23 @@ class VekHlrView : public VekSpecObjectExt,
 
   // ---- Visual properties from 3D
   HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
-                                       VekVisPropertiesValues* values);
-  HRESULT InitColorTable() override;
-  HRESULT ReleaseColorTable() override;
+                                       VekVisPropertiesValues* values) {
+    return properties_.KeepProduct(representation, values);
+  }
+  HRESULT InitColorTable() override { return properties_.Decide(followsStyle_); }
+  HRESULT ReleaseColorTable() override { return properties_.Release(), S_OK; }
   HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
                                  const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
-                                 VekVisPropertiesValues& values) override;
+                                 VekVisPropertiesValues& values) override {
+    return properties_.Find(cell, body, representation, type, values);
+  }
   HRESULT InternalFindPropertyFromProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
-                                          VekVisPropertyType type, VekVisPropertiesValues& values);
+                                          VekVisPropertyType type, VekVisPropertiesValues& values) {
+    return properties_.FindOfProduct(cell, representation, type, values);
+  }
 
  private:
   friend class ViewUpdate;
-  enum ColorTable { kRefused = -1, kUndecided = 0, kBuilt = 1 };
 
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekISpecObject_var Self() { return GetImpl(0); }
@@ -221,33 +255,8 @@ class VekHlrView : public VekSpecObjectExt,
   void CheckOperatorAssociativity(const VekISpecObject_var& view);
   HRESULT RunProductListMigrationProcess();
   void RemoveOccludedGenItems();
-  void InitOccludedTables();
   void SaveApproximateResult();
   HRESULT GetInternally_used_objects_ToDetroy(VekIHlrView::Objects& objects);
-
-  // provenance.cpp
-  void StoreAllProvenance(VekIDrawItem* item);
-  HRESULT _InitializeRepProvenanceBuffer();
-  HRESULT _InitFeatureProvenanceTable();
-  template <class Action>
-  void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action);
-  Items FromGeometry(VekGeometry* geometry);
-  // The items of the instance that was asked for last.
-  struct InstanceItems {
-    VekBaseUnknown_var occurrence;
-    unsigned revision = 0;  // of the tables
-    bool isSorted = false;
-    std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
-  };
-  std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
-  void SortByGeometry(InstanceItems& instance);
-
-  // visual_properties.cpp
-  bool InheritsFrom3D();
-  HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
-                             VekVisPropertyType type, VekVisPropertiesValues& values);
-  HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
-                   VekVisPropertiesValues& values);
 
   // boxes.cpp
   template <class EarlyBox, class Box>
@@ -256,20 +265,13 @@ class VekHlrView : public VekSpecObjectExt,
   ResultLists results_{*this};
   Placements placements_{*this};
   ExternalLinks links_{*this};
+  ProvenanceIndex provenance_{results_};
+  PropertiesFrom3D properties_{*this, provenance_};
   VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
 
   std::unique_ptr<VekDraftingBox2D> box2D_;
   std::unique_ptr<VekDraftingBox3D> box3D_, box3DResult_;
   int geometryStamp_ = 0;  // of the generated geometry when the 2D box was stored; 0 none
-
-  InstanceItems instanceItems_;
-  std::unique_ptr<VekEdgeProvenanceTable> byRepInstance_, byPersistentGeometry_, byTemporaryGeometry_;
-  std::unique_ptr<VekBodyProvenanceTable> byPersistentBody_, byTemporaryBody_, byFeature_;
-  std::unique_ptr<VekEdgeProvenanceTable> occludedByGeometry_;
-  std::unique_ptr<VekBodyProvenanceTable> occludedByFeature_;
-  std::unique_ptr<VekEdgeProvenanceTable> productProperties_;
-  int colorTable_ = kUndecided;
-  bool buffering_ = false;
 
   VekUnicodeString styleName_;
   bool followsStyle_ = false;

@@ -3,16 +3,27 @@
 
 #include "items/provenance_keys.h"
 
-// `Key` is VekDrawBodyProv or VekDrawEdgeProv. Objects are looked up by their implementation, so that any
-// interface of one object finds the same entry. The table owns its entries.
-template <class Key>
-class VekProvenanceTable {
+// Objects are looked up by their implementation, so that any interface of one object finds the same entry.
+class ItemsByObject {
  public:
   using Items = VekListValVekIDrawItem_var;
+  virtual ~ItemsByObject() = default;
+  // An item that is added twice is listed twice.
+  virtual void Add(VekBaseUnknown* object, VekIDrawItem* item) = 0;
+  // The entry stays, be it empty.
+  virtual void Remove(VekBaseUnknown* object, VekIDrawItem* item) = 0;
+  // In the order in which they were added.
+  virtual Items ItemsOf(VekBaseUnknown* object) const = 0;
+};
+
+// `Key` is VekDrawBodyProv or VekDrawEdgeProv. The table owns its entries.
+template <class Key>
+class VekProvenanceTable : public ItemsByObject {
+ public:
   VekProvenanceTable(VekSysSimpleHashTable::Hash hash, VekSysSimpleHashTable::Equal equal, int size)
       : table_(hash, equal, size < 1 ? 10 : size) {}
   VekProvenanceTable(const VekProvenanceTable&) = delete;
-  ~VekProvenanceTable() {
+  ~VekProvenanceTable() override {
     for (int i = table_.Size() - 1; i >= 0; --i) delete Get(i);
   }
 
@@ -33,22 +44,15 @@ class VekProvenanceTable {
     return *key;
   }
 
-  // An item that is added twice is listed twice.
-  HRESULT Add(VekBaseUnknown* object, VekIDrawItem* item) {
-    if (!object || !item) return E_INVALIDARG;
+  void Add(VekBaseUnknown* object, VekIDrawItem* item) override {
     FindOrAdd(object).Items().Append(item);
     ++revision_;
-    return S_OK;
   }
-  // S_FALSE when it was not listed. The entry stays, be it empty.
-  HRESULT Remove(VekBaseUnknown* object, VekIDrawItem* item) {
-    if (!object || !item) return E_INVALIDARG;
-    Key* key = Find(object);
+  void Remove(VekBaseUnknown* object, VekIDrawItem* item) override {
+    if (Key* key = Find(object)) key->Items().Remove(item);
     ++revision_;
-    return key && key->Items().Remove(item) ? S_OK : S_FALSE;
   }
-  // In the order in which they were added.
-  Items ItemsOf(VekBaseUnknown* object) const {
+  Items ItemsOf(VekBaseUnknown* object) const override {
     Key* key = Find(object);
     return key ? key->Items().ToList() : Items();
   }
@@ -57,10 +61,6 @@ class VekProvenanceTable {
   VekSysSimpleHashTable table_;
   unsigned revision_ = 0;
 };
-
-// The occurrence that a link designates, by which tables of representation instances are keyed; null without
-// link.
-VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link);
 
 using VekBodyProvenanceTable = VekProvenanceTable<VekDrawBodyProv>;
 using VekEdgeProvenanceTable = VekProvenanceTable<VekDrawEdgeProv>;

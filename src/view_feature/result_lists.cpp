@@ -1,6 +1,10 @@
 #include "view_feature/result_lists.h"
 
+#include <set>
+
+#include "platform/drafting/links.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/topology.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
 
@@ -60,6 +64,19 @@ ResultLists::Items ResultLists::GetItems() {
   for (const VekBaseUnknown_var& stabilizer : GetOthers(VekIDftHRVStabilizer::ClassName()))
     items.Append(VekIDftHRVStabilizer_var(stabilizer)->GetDrawItems());
   return items;
+}
+
+ResultLists::Items ResultLists::GetItemsInDrawing() const {
+  Items items;
+  if (VekISpecAttribute_var geometry = Attribute(kItems))
+    for (const VekBaseUnknown_var& item : geometry->ListComponents(VekIDrawItem::ClassName()))
+      items.Append(VekIDrawItem_var(item));
+  return items;
+}
+
+int ResultLists::CountInDrawing() const {
+  VekISpecAttribute_var geometry = Attribute(kItems);
+  return geometry ? geometry->GetListSize() : 0;
 }
 
 void ResultLists::AddShape(const VekIDrawShape_var& shape) {
@@ -137,6 +154,28 @@ HRESULT ResultLists::AddStabilizer(VekIDftHRVStabilizer* stabilizer) {
 ResultLists::Objects ResultLists::GetOthers(const char* interfaceName) const {
   VekISpecAttribute_var others = Attribute(kOthers);
   return others ? others->ListComponents(interfaceName) : Objects();
+}
+
+static ResultLists::Items FromStabilizer(VekIDftHRVStabilizer& stabilizer, const std::set<int>& tags,
+                                         VekIDftLinkableObject* context) {
+  VekIDftLinkableObject_var instance;
+  if (context && (FAILED(stabilizer.GetRepInstance(instance.Receive())) || !instance ||
+                  !(context->IsEqual(instance) || context->Compare(instance) == S_OK)))
+    return {};
+  if (tags.empty()) return stabilizer.GetDrawItems();
+  ResultLists::Items items;
+  for (int tag : tags) items.Append(stabilizer.GetDrawItemsOfTag(tag));
+  return items;
+}
+ResultLists::Items ResultLists::FindRasterItems(const VekListPtrVekGeometry& geometries,
+                                                VekIDftLinkableObject* context) const {
+  std::set<int> tags;
+  for (VekGeometry* geometry : geometries)
+    if (geometry) tags.insert(static_cast<int>(geometry->GetPersistentTag()));
+  Items items;
+  for (const VekBaseUnknown_var& stabilizer : GetOthers(VekIDftHRVStabilizer::ClassName()))
+    items.Append(FromStabilizer(*VekIDftHRVStabilizer_var(stabilizer), tags, context));
+  return items;
 }
 
 bool ResultLists::IsEmpty() const {

@@ -18,6 +18,9 @@ class ResultLists {
   void RemoveItem(VekIDrawItem* item) { items_.Remove(item); }
   // Of a raster result they are new with each call.
   Items GetItems();
+  // Hidden ones, too, while the update has not settled them.
+  Items GetItemsInDrawing() const;
+  int CountInDrawing() const;  // areas included
 
   // ---- Filled areas, newest first
   void AddShape(const VekIDrawShape_var& shape);
@@ -38,6 +41,8 @@ class ResultLists {
   bool IsRaster() const;
   HRESULT AddStabilizer(VekIDftHRVStabilizer* stabilizer);
   Objects GetOthers(const char* interfaceName) const;
+  // Of these cells, or all when there are none; without context those of all instances.
+  Items FindRasterItems(const VekListPtrVekGeometry& geometries, VekIDftLinkableObject* context) const;
 
   // Both lists are there and hold nothing.
   bool IsEmpty() const;

@@ -2,7 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/features/services.h"
+#include "tests/support/features.h"
 #include "tests/support/generated.h"
+#include "view_feature/provenance_index.h"
+#include "view_feature/result_lists.h"
 
 namespace {
 
@@ -117,4 +120,41 @@ TEST(Provenance, SharesLinksAndPlacements) {
   EXPECT_NE(shown.generation->AddTransfo(other), feature);
   shown.generation->RemovePrivateData();
   EXPECT_EQ(shown.generation->AddTransfo(same), feature) << "found again in the drawing";
+}
+
+TEST(ProvenanceIndex, FindsWhatComesFromAllGeometriesAtOnce) {
+  FeatureDocument document;
+  VekISpecObject_var feature = document.Make("HlrViewFeat");
+  ResultLists results(*feature);
+  ProvenanceIndex index(results);
+  Bracket bracket;
+  VekListPtrVekFace faces;
+  bracket.GetBody()->GetCells(2, faces);
+
+  VekIDrawItem_var corner = document.MakeEarly("VekEarlyGenItem"),
+                   border = document.MakeEarly("VekEarlyGenItem");
+  EXPECT_EQ(index.Add(Source::kPersistentGeometry, faces[1], corner), E_FAIL) << "nobody has searched yet";
+  ASSERT_EQ(index.BuildGeometry(), S_OK);
+  EXPECT_EQ(index.BuildGeometry(), S_FALSE);
+  for (VekFace* face : {faces[1], faces[2], faces[3]}) index.Add(Source::kPersistentGeometry, face, corner);
+  index.Add(Source::kPersistentGeometry, faces[1], border);
+  index.Add(Source::kTemporaryGeometry, faces[1], border);
+
+  const struct {
+    const char* name;
+    VekListPtrVekGeometry geometries;
+    ProvenanceIndex::Items found;
+  } cases[] = {
+      {"one face", {faces[1]}, {corner, border}},
+      {"two faces", {faces[1], faces[2]}, {corner}},
+      {"a face that shows nothing", {faces[1], faces[4]}, {}},
+      {"none", {}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ProvenanceIndex::Items found = index.Find(c.geometries, nullptr);
+    EXPECT_TRUE(std::equal(found.begin(), found.end(), c.found.begin(), c.found.end()))
+        << found.Size() << " items";
+  }
+  EXPECT_EQ(index.FindFromFaces({faces[1], faces[2]}).Size(), 2) << "each item once";
 }

@@ -1,6 +1,5 @@
-// Colours, line types and the like that items inherit from 3D. What the product gives comes first, then what
-// the cell itself has; both are kept in the keys of the provenance tables.
-#include "links/navigation_services.h"
+#include "view_feature/properties_from_3d.h"
+
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
@@ -9,7 +8,7 @@
 #include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
 #include "platform/styles/style_services.h"
-#include "view_feature/hlr_view.h"
+#include "view_feature/gen_version.h"
 
 namespace {
 
@@ -69,17 +68,17 @@ bool ReadKey(const VekDrawEdgeProv& key, VekVisPropertyType type, VekVisProperti
 
 // ---- Whether the view inherits anything ----
 
-HRESULT VekHlrView::UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
-                                                 VekVisPropertiesValues* values) {
+HRESULT PropertiesFrom3D::KeepProduct(const VekIDftLinkableObject_var& representation,
+                                      const VekVisPropertiesValues* values) {
   if (!representation || !values) return E_INVALIDARG;
   VekBaseUnknown_var occurrence = VekOccurrenceOf(representation);
   if (!occurrence) return E_FAIL;
-  if (!productProperties_)
-    productProperties_ = std::make_unique<VekEdgeProvenanceTable>(
-        VekDrawEdgeProv::HashKeyVekRepInstanceProv, VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
+  if (!products_)
+    products_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
+                                                         VekDrawEdgeProv::CompareVekRepInstanceProv, 10);
   bool isNew = false;
-  VekDrawEdgeProv& key = productProperties_->FindOrAdd(occurrence, &isNew);
-  if (isNew) Keep(*values, GenVersion(-1), key);  // the first properties of an occurrence count
+  VekDrawEdgeProv& key = products_->FindOrAdd(occurrence, &isNew);
+  if (isNew) Keep(*values, GenVersionOf(&viewFeature_, -1), key);
   return S_OK;
 }
 
@@ -100,8 +99,9 @@ static bool StyleInherits(VekIDftGenParamAccess* access) {
          symbol == 0;
 }
 
-bool VekHlrView::InheritsFrom3D() {
-  VekIGenerSpec_var spec = View();
+bool PropertiesFrom3D::Inherits(bool followsStyle) {
+  VekIHlrView_var feature = &viewFeature_;
+  VekIGenerSpec_var spec = VekISpecObject_var(feature)->GetFather();
   if (!spec) return false;
   int inherited = 0, symbol = 1;
   HRESULT rc = spec->Get3DColorInheritance(&inherited);
@@ -110,55 +110,58 @@ bool VekHlrView::InheritsFrom3D() {
     inherited = symbol == 0;
   }
   VekUnicodeString style;
-  VekIDftGenParamAccess_var access = GetImpl(0);
-  if (followsStyle_ && !inherited && access && SUCCEEDED(GetGPSName(&style)) &&
-      SUCCEEDED(access->SetViewForGVSAccess(GetImpl(0))))
+  VekIDftGenParamAccess_var access = feature;
+  if (followsStyle && !inherited && access && SUCCEEDED(feature->GetGPSName(&style)) &&
+      SUCCEEDED(access->SetViewForGVSAccess(feature)))
     inherited = StyleInherits(access);
   return SUCCEEDED(rc) && inherited;
 }
 
-HRESULT VekHlrView::InitColorTable() {
-  if (colorTable_ != kUndecided) return colorTable_ == kBuilt ? S_OK : E_FAIL;
-  if (!InheritsFrom3D()) {
-    colorTable_ = kRefused;
+static void CopyProperties(const VekDrawEdgeProv& from, VekDrawEdgeProv& to) {
+  int red = 0, green = 0, blue = 0;
+  unsigned value = 0;
+  if (SUCCEEDED(from.GetColor(red, green, blue))) to.SetColor(red, green, blue);
+  if (SUCCEEDED(from.GetLineType(value))) to.SetLineType(value);
+  if (SUCCEEDED(from.GetLineThickness(value))) to.SetLineThickness(value);
+  if (SUCCEEDED(from.GetPointSymbol(value))) to.SetPointSymbol(value);
+}
+
+HRESULT PropertiesFrom3D::Decide(bool followsStyle) {
+  VekEdgeProvenanceTable* instances = provenance_.GetInstances();
+  if (state_ == kRefused) return E_FAIL;
+  if (state_ == kInherits && instances) return S_OK;
+  state_ = kUndecided;
+  if (!Inherits(followsStyle)) {
+    state_ = kRefused;
     return E_FAIL;
   }
-  _InitializeRepProvenanceBuffer();
-  if (!byRepInstance_ || !byRepInstance_->Size()) return E_FAIL;
-  colorTable_ = kBuilt;
-  for (int i = 0; productProperties_ && i < byRepInstance_->Size(); ++i) {
-    VekDrawEdgeProv& key = *byRepInstance_->Get(i);
-    VekDrawEdgeProv* product = productProperties_->Find(key.KeyObject());
-    if (!product) continue;
-    int red = 0, green = 0, blue = 0;
-    unsigned value = 0;
-    if (SUCCEEDED(product->GetColor(red, green, blue))) key.SetColor(red, green, blue);
-    if (SUCCEEDED(product->GetLineType(value))) key.SetLineType(value);
-    if (SUCCEEDED(product->GetLineThickness(value))) key.SetLineThickness(value);
-    if (SUCCEEDED(product->GetPointSymbol(value))) key.SetPointSymbol(value);
-  }
+  provenance_.BuildInstances();
+  instances = provenance_.GetInstances();
+  if (!instances || !instances->Size()) return E_FAIL;
+  state_ = kInherits;
+  for (int i = 0; products_ && i < instances->Size(); ++i)
+    if (VekDrawEdgeProv* product = products_->Find(instances->Get(i)->KeyObject()))
+      CopyProperties(*product, *instances->Get(i));
   return S_OK;
 }
 
-HRESULT VekHlrView::ReleaseColorTable() {
-  productProperties_.reset();
-  if (colorTable_ == kBuilt)
-    for (VekEdgeProvenanceTable* table : {byRepInstance_.get(), byPersistentGeometry_.get()})
+void PropertiesFrom3D::Release() {
+  products_.reset();
+  if (state_ == kInherits)
+    for (VekEdgeProvenanceTable* table : {provenance_.GetInstances(), provenance_.GetGeometry()})
       for (int i = 0; table && i < table->Size(); ++i) table->Get(i)->ResetProperties();
-  colorTable_ = kUndecided;
-  return S_OK;
+  Forget();
 }
 
 // ---- One property ----
 
-HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell,
-                                                    const VekIDftLinkableObject_var& representation,
-                                                    VekVisPropertyType type, VekVisPropertiesValues& values) {
+HRESULT PropertiesFrom3D::FindOfProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
+                                        VekVisPropertyType type, VekVisPropertiesValues& values) {
   constexpr int kEdgesStayBlack = 0x400;
   if (!representation) return E_INVALIDARG;
-  VekDrawEdgeProv* key = colorTable_ == kBuilt && byRepInstance_
-                             ? byRepInstance_->Find(VekOccurrenceOf(representation))
-                             : nullptr;
+  VekEdgeProvenanceTable* instances = provenance_.GetInstances();
+  VekDrawEdgeProv* key =
+      state_ == kInherits && instances ? instances->Find(VekOccurrenceOf(representation)) : nullptr;
   if (!key) return E_FAIL;
   bool found = false;
   for (VekVisPropertyType one : {VekPropertyColor, VekPropertyLineType, VekPropertyWidth, VekPropertyLayer})
@@ -170,16 +173,15 @@ HRESULT VekHlrView::InternalFindPropertyFromProduct(VekCell* cell,
   return found ? S_OK : E_FAIL;
 }
 
-HRESULT VekHlrView::FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
-                                           const VekIDftLinkableObject_var& representation,
-                                           VekVisPropertyType type, VekVisPropertiesValues& values) {
+HRESULT PropertiesFrom3D::Find(VekCell* cell, const VekBody_var& body,
+                               const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
+                               VekVisPropertiesValues& values) {
   if (!representation) return E_INVALIDARG;
-  if (colorTable_ != kBuilt) return E_FAIL;
-  if (SUCCEEDED(InternalFindPropertyFromProduct(cell, representation, type, values))) return S_OK;
+  if (state_ != kInherits) return E_FAIL;
+  if (SUCCEEDED(FindOfProduct(cell, representation, type, values))) return S_OK;
   if (!body || !cell) return E_INVALIDARG;
-  _InitializeRepProvenanceBuffer();
-  _InitializeZulProvenanceBuffers();
-  VekDrawEdgeProv* key = byPersistentGeometry_ ? byPersistentGeometry_->Find(cell) : nullptr;
+  provenance_.BuildGeometry();
+  VekDrawEdgeProv* key = provenance_.GetGeometry() ? provenance_.GetGeometry()->Find(cell) : nullptr;
   if (!key) return E_FAIL;
   if (ReadKey(*key, type, values)) return S_OK;
   // The first cell asked for brings those of the whole representation.
@@ -187,9 +189,10 @@ HRESULT VekHlrView::FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& bod
   return SUCCEEDED(rc) ? rc : ReadCell(body, cell, *key, type, values);
 }
 
-HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
-                                       VekVisPropertyType type, VekVisPropertiesValues& values) {
-  VekDrawEdgeProv* whole = byRepInstance_ ? byRepInstance_->Find(VekOccurrenceOf(representation)) : nullptr;
+HRESULT PropertiesFrom3D::ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
+                                             VekVisPropertyType type, VekVisPropertiesValues& values) {
+  VekEdgeProvenanceTable &instances = *provenance_.GetInstances(), &geometry = *provenance_.GetGeometry();
+  VekDrawEdgeProv* whole = instances.Find(VekOccurrenceOf(representation));
   if (!whole || whole->IsFastInitRepGeomVisuPropertiesDone()) return E_FAIL;
   VekBaseUnknown_var data;
   VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(),
@@ -202,11 +205,11 @@ HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, Ve
       containers ? VekGeoFactory_var(containers->GetResultContainer()) : VekGeoFactory_var();
   if (!source || !factory || FAILED(source->Open())) return E_FAIL;
 
-  int version = GenVersion(-1);
+  int version = GenVersionOf(&viewFeature_, -1);
   VekListPtrVekBody bodies;
   source->GetBodies(bodies);
   for (VekBody* body : bodies) {
-    if (!byPersistentBody_->ItemsOf(body).Size()) continue;
+    if (!provenance_.GetBodies()->ItemsOf(body).Size()) continue;
     VekVisPropertiesValues ofBody, *ofCells = nullptr;
     unsigned* tags = nullptr;
     int count = 0;
@@ -217,7 +220,7 @@ HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, Ve
     bool hasLayer = SUCCEEDED(ofBody.GetLayer(layer));
     for (int i = 0; i < count; ++i) {
       VekGeometry_var own = factory->FindObject(tags[i]);
-      VekDrawEdgeProv* key = own ? byPersistentGeometry_->Find(own) : nullptr;
+      VekDrawEdgeProv* key = own ? geometry.Find(own) : nullptr;
       if (!key) continue;
       Keep(ofCells[i], version, *key);
       VekSymbolType symbol = 0;
@@ -228,13 +231,13 @@ HRESULT VekHlrView::ReadRepresentation(VekIDftLinkableObject* representation, Ve
   }
   source->Close();
   whole->SetFastInitRepGeomVisuPropertiesDone();
-  VekDrawEdgeProv* key = byPersistentGeometry_->Find(cell);
+  VekDrawEdgeProv* key = geometry.Find(cell);
   return key && ReadKey(*key, type, values) ? S_OK : E_FAIL;
 }
 
 // A face by its lasting name; whatever has no answer of its own looks as its feature does.
-HRESULT VekHlrView::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
-                             VekVisPropertiesValues& values) {
+HRESULT PropertiesFrom3D::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key,
+                                   VekVisPropertyType type, VekVisPropertiesValues& values) {
   VekCell_var asked = cell;
   int dimension = asked ? asked->GetDimension() : 0;
   if (dimension != 1 && dimension != 2) return E_FAIL;
@@ -248,7 +251,7 @@ HRESULT VekHlrView::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& 
                  : E_FAIL;
   }
   if (FAILED(rc)) return rc;
-  Keep(values, GenVersion(kWhiteStaysWhite), key);
+  Keep(values, GenVersionOf(&viewFeature_, kWhiteStaysWhite), key);
   ReadKey(key, type, values);
   return rc;
 }

@@ -1,0 +1,40 @@
+// Colours, line types and the like that the items of a view inherit from 3D. What the product gives comes
+// first, then what the cell itself has; both are kept in the entries of the provenance tables.
+#pragma once
+
+#include "platform/visualisation/properties.h"
+#include "view_feature/provenance_index.h"
+
+class PropertiesFrom3D {
+ public:
+  PropertiesFrom3D(VekBaseUnknown& viewFeature, ProvenanceIndex& provenance)
+      : viewFeature_(viewFeature), provenance_(provenance) {}
+
+  // What a product or representation hands down to all that it shows. The first properties of one count.
+  HRESULT KeepProduct(const VekIDftLinkableObject_var& representation, const VekVisPropertiesValues* values);
+
+  // To be called before the first question. E_FAIL when the view inherits nothing.
+  HRESULT Decide(bool followsStyle);
+  // After the tables were dropped, or the view's parameters changed.
+  void Forget() { state_ = kUndecided; }
+  // Also what is known of products and cells.
+  void Release();
+
+  HRESULT Find(VekCell* cell, const VekBody_var& body, const VekIDftLinkableObject_var& representation,
+               VekVisPropertyType type, VekVisPropertiesValues& values);
+  HRESULT FindOfProduct(VekCell* cell, const VekIDftLinkableObject_var& representation,
+                        VekVisPropertyType type, VekVisPropertiesValues& values);
+
+ private:
+  enum State { kUndecided, kInherits, kRefused };
+  bool Inherits(bool followsStyle);
+  HRESULT ReadRepresentation(VekIDftLinkableObject* representation, VekGeometry* cell,
+                             VekVisPropertyType type, VekVisPropertiesValues& values);
+  HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
+                   VekVisPropertiesValues& values);
+
+  VekBaseUnknown& viewFeature_;
+  ProvenanceIndex& provenance_;
+  std::unique_ptr<VekEdgeProvenanceTable> products_;
+  State state_ = kUndecided;
+};

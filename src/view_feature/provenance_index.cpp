@@ -1,0 +1,399 @@
+#include "view_feature/provenance_index.h"
+
+#include <unordered_set>
+
+#include "early_items/edge_item.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/products/occurrences.h"
+#include "startup/traces.h"
+#include "view_feature/result_lists.h"
+
+using Items = ProvenanceIndex::Items;
+
+VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link) {
+  VekBaseUnknown_var occurrence;
+  if (link) link->GetObjectInContext(VekBaseUnknown::ClassId(), occurrence.ReceiveAny());
+  return occurrence;
+}
+
+// ---- What an item comes from ----
+
+namespace {
+
+// Faces and edges; of an item that knows no edges the single geometry that it comes from.
+template <class Action>
+void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action) {
+  using List = VekIDrawItem::Objects;
+  auto visit = [&](List* list) {
+    std::unique_ptr<List> owned(list);
+    if (!owned) return false;
+    for (const VekBaseUnknown_var& cell : *owned)
+      if (VekGeometry_var geometry = cell) action(geometry);
+    return true;
+  };
+  List *faces = nullptr, *edges = nullptr;
+  if (SUCCEEDED(persistent ? item->GetProvFacesList(&faces, 0) : item->GetTemporaryProvFaceList(&faces)))
+    visit(faces);
+  if (SUCCEEDED(persistent ? item->GetProvEdgesList(&edges, 0) : item->GetTemporaryProvEdgeList(&edges)) &&
+      visit(edges))
+    return;
+  VekVertex_var vertex;
+  HRESULT rc = persistent ? item->GetPersistentProvVertex(vertex, 0) : item->GetTemporaryProvVertex(vertex);
+  if (SUCCEEDED(rc) && vertex) action(VekGeometry_var(vertex));
+}
+
+template <class Action>
+void ForEachObject(Source source, VekIDrawItem* item, Action action) {
+  VekIDftLinkableObject_var instance;
+  VekBody_var body;
+  VekISpecObject_var feature;
+  switch (source) {
+    case Source::kInstance:
+      if (FAILED(item->GetRepInstance(instance.Receive()))) return;
+      if (VekBaseUnknown_var occurrence = VekOccurrenceOf(instance)) action(occurrence);
+      return;
+    case Source::kPersistentGeometry:
+    case Source::kTemporaryGeometry:
+      return ForEachGeometry(item, source == Source::kPersistentGeometry, action);
+    case Source::kPersistentBody:
+      if (SUCCEEDED(item->GetPersistentProvBody(body, 0, 0)) && body) action(body);
+      return;
+    case Source::kTemporaryBody:
+      if (SUCCEEDED(item->GetTemporaryProvBody(body)) && body) action(body);
+      return;
+    case Source::kFeature:
+      if (SUCCEEDED(item->Get3DFeature(feature.Receive(), 0)) && feature) action(feature);
+  }
+}
+
+constexpr Source kAll[] = {Source::kInstance,       Source::kPersistentGeometry, Source::kTemporaryGeometry,
+                           Source::kPersistentBody, Source::kTemporaryBody,      Source::kFeature};
+
+bool StaysOutOfInstances(VekIDrawItem* item) {
+  auto* edge = VekSysDynamicCast<VekEarlyGenItemExt>(item->GetImpl(1));
+  return edge && edge->IsGenerationFlagSet();
+}
+
+}  // namespace
+
+// ---- Items enter and leave ----
+
+ItemsByObject* ProvenanceIndex::GetTable(Source source) const {
+  switch (source) {
+    case Source::kInstance:
+      return instances_.get();
+    case Source::kPersistentGeometry:
+      return persistentGeometry_.get();
+    case Source::kTemporaryGeometry:
+      return temporaryGeometry_.get();
+    case Source::kPersistentBody:
+      return persistentBodies_.get();
+    case Source::kTemporaryBody:
+      return temporaryBodies_.get();
+    case Source::kFeature:
+      return features_.get();
+  }
+  return nullptr;
+}
+
+HRESULT ProvenanceIndex::Add(Source source, VekIDrawItem* item) {
+  ItemsByObject* table = GetTable(source);
+  if (!table) return E_FAIL;
+  if (!item) return E_INVALIDARG;
+  if (source == Source::kInstance && StaysOutOfInstances(item)) return E_FAIL;
+  ForEachObject(source, item, [&](VekBaseUnknown* object) { table->Add(object, item); });
+  return S_OK;
+}
+HRESULT ProvenanceIndex::Remove(Source source, VekIDrawItem* item) {
+  ItemsByObject* table = GetTable(source);
+  if (!table) return E_FAIL;
+  if (!item) return E_INVALIDARG;
+  ForEachObject(source, item, [&](VekBaseUnknown* object) { table->Remove(object, item); });
+  return S_OK;
+}
+HRESULT ProvenanceIndex::Add(Source source, VekGeometry* geometry, VekIDrawItem* item) {
+  ItemsByObject* table = GetTable(source);
+  if (!table) return E_FAIL;
+  if (!geometry || !item) return E_INVALIDARG;
+  table->Add(geometry, item);
+  return S_OK;
+}
+
+void ProvenanceIndex::AddToAll(VekIDrawItem* item) {
+  for (Source source : kAll) Add(source, item);
+}
+void ProvenanceIndex::RemoveFromAll(VekIDrawItem* item) {
+  for (Source source : kAll) Remove(source, item);
+}
+
+// ---- Tables ----
+
+static constexpr int kFew = 10;
+
+static std::unique_ptr<VekEdgeProvenanceTable> NewGeometryTable(int size) {
+  return std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekDrawEdgeProv,
+                                                  VekDrawEdgeProv::CompareVekDrawEdgeProv, size);
+}
+static std::unique_ptr<VekBodyProvenanceTable> NewBodyTable(int size) {
+  return std::make_unique<VekBodyProvenanceTable>(VekDrawBodyProv::HashKeyVekDrawBodyProv,
+                                                  VekDrawBodyProv::CompareVekDrawBodyProv, size);
+}
+
+bool ProvenanceIndex::RefuseRaster() {
+  if (!results_.IsRaster()) return false;
+  Clear(true);
+  return true;
+}
+
+HRESULT ProvenanceIndex::BuildInstances() {
+  if (instances_) return S_FALSE;
+  if (RefuseRaster()) return E_FAIL;
+  instances_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
+                                                        VekDrawEdgeProv::CompareVekRepInstanceProv, kFew);
+  for (const VekIDrawItem_var& item : results_.GetItemsInDrawing()) Add(Source::kInstance, item);
+  return S_OK;
+}
+
+// The geometry in which the items of one representation find their faces and edges again; null when it cannot
+// be had.
+static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
+  PLMIOmbVirtualObjectDescriptor_var descriptor = occurrence;
+  VekBaseUnknown_var instance, data;
+  if (!descriptor || FAILED(descriptor->GetRepInstance(instance.Receive()))) return nullptr;
+  try {
+    VekDftRepManagementToolbox::GetRepresentationReferenceData(VekIPrdRepInstance_var(instance),
+                                                               data.Receive());
+    VekILinkableObject_var linkable = data;
+    VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+    if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return nullptr;
+    VekIContainerOfDocument_var containers = document;
+    return containers ? VekGeoFactory_var(containers->GetResultContainer()) : nullptr;
+  } catch (const VekErrorPtr<VekError>&) {
+    Trace::GEN_DRW_ERR.TraPutLN(
+        "GEN_DRW_ERR : VekHlrView::_InitializeZulProvenanceBuffers -----> catch error, there is no document "
+        "for the "
+        "pointed rep");
+    return nullptr;
+  }
+}
+
+HRESULT ProvenanceIndex::BuildGeometry() {
+  if (persistentGeometry_) return S_FALSE;
+  if (RefuseRaster()) return E_FAIL;
+  Clear(false);
+  BuildInstances();
+
+  const int size = results_.CountInDrawing();
+  persistentGeometry_ = NewGeometryTable(size);
+  persistentBodies_ = NewBodyTable(size);
+  temporaryGeometry_ = NewGeometryTable(kFew);
+  temporaryBodies_ = NewBodyTable(kFew);
+  isBuilding_ = true;
+  struct Filling {  // half-filled tables must not pass for complete ones
+    ProvenanceIndex& index;
+    bool isComplete = false;
+    ~Filling() {
+      index.isBuilding_ = false;
+      if (!isComplete) index.Clear(false);
+    }
+  } filling{*this};
+  for (int i = 0; i < instances_->Size(); ++i) {
+    VekDrawEdgeProv& instance = *instances_->Get(i);
+    VekGeoFactory_var factory =
+        instance.Items().Size() ? LoadedGeometryOf(instance.KeyObject()) : VekGeoFactory_var();
+    if (!factory) continue;
+    for (const VekIDrawItem_var& item : instance.Items().ToList()) {
+      item->InitProvFaces(factory);
+      for (Source source : {Source::kPersistentBody, Source::kPersistentGeometry, Source::kTemporaryBody,
+                            Source::kTemporaryGeometry})
+        Add(source, item);
+    }
+  }
+  filling.isComplete = true;
+  return S_OK;
+}
+
+HRESULT ProvenanceIndex::BuildFeatures() {
+  if (features_) return S_FALSE;
+  const Items items = results_.GetItems();
+  features_ = NewBodyTable(items.Size() + kFew);
+  for (const VekIDrawItem_var& item : items) Add(Source::kFeature, item);
+  return S_OK;
+}
+
+void ProvenanceIndex::Clear(bool alsoInstances) {
+  lastInstance_ = {};
+  if (alsoInstances) instances_.reset();
+  persistentGeometry_.reset();
+  temporaryGeometry_.reset();
+  persistentBodies_.reset();
+  temporaryBodies_.reset();
+  features_.reset();
+}
+
+// ---- Searches ----
+
+namespace {
+
+// Asks quickly whether an item is in a list.
+class ItemSet {
+ public:
+  explicit ItemSet(const Items& items) {
+    for (const VekIDrawItem_var& item : items) objects_.push_back(item->GetImpl(0));
+    std::sort(objects_.begin(), objects_.end());
+  }
+  bool Has(const VekIDrawItem_var& item) const {
+    return std::binary_search(objects_.begin(), objects_.end(), item->GetImpl(0));
+  }
+
+ private:
+  std::vector<VekBaseUnknown*> objects_;
+};
+
+void AppendNew(Items& items, const Items& further) {
+  if (!further.Size()) return;
+  const ItemSet known(items);
+  for (const VekIDrawItem_var& item : further)
+    if (!known.Has(item)) items.Append(item);
+}
+
+// Items that are in all of the lists, in the order of the shortest.
+Items Common(std::vector<Items> candidates) {
+  std::sort(candidates.begin(), candidates.end(),
+            [](const Items& a, const Items& b) { return a.Size() < b.Size(); });
+  Items common = std::move(candidates.front());
+  for (auto further = candidates.begin() + 1; further != candidates.end() && common.Size(); ++further) {
+    const ItemSet others(*further);
+    Items both;
+    for (const VekIDrawItem_var& item : common)
+      if (others.Has(item)) both.Append(item);
+    common = std::move(both);
+  }
+  return common;
+}
+
+Items InContext(Items items, VekIDftLinkableObject* context) {
+  if (!context) return items;
+  Items found;
+  for (const VekIDrawItem_var& item : items) {
+    VekIDftLinkableObject_var instance;
+    if (SUCCEEDED(item->GetRepInstance(instance.Receive())) && instance &&
+        SUCCEEDED(context->Compare(instance)))
+      found.Append(item);
+  }
+  return found;
+}
+
+}  // namespace
+
+Items ProvenanceIndex::FromGeometry(VekGeometry* geometry) {
+  BuildGeometry();
+  if (!persistentGeometry_) return {};
+  Items items = persistentGeometry_->ItemsOf(geometry);
+  AppendNew(items, temporaryGeometry_->ItemsOf(geometry));
+  return items;
+}
+
+Items ProvenanceIndex::Find(const VekListPtrVekGeometry& geometries,
+                            const VekIDftLinkableObject_var& context) {
+  if (!geometries.Size()) return {};
+  if (context && geometries.Size() == 1 && geometries[1])
+    if (std::optional<Items> items = FromInstance(geometries[1], context)) return *items;
+  std::vector<Items> candidates;
+  for (VekGeometry* geometry : geometries) candidates.push_back(FromGeometry(geometry));
+  return InContext(Common(std::move(candidates)), context);
+}
+
+// Whoever looks for the edges of one face of an instance mostly looks for those of its other faces next. A
+// face of a bolt that stands in a view a thousand times has a thousand times its edges, so those of the one
+// bolt are sorted by face. Nothing when the tables answer faster.
+std::optional<Items> ProvenanceIndex::FromInstance(VekGeometry* geometry,
+                                                   const VekIDftLinkableObject_var& instance) {
+  BuildGeometry();
+  BuildInstances();
+  if (!instances_ || !persistentGeometry_) return std::nullopt;
+  const VekBaseUnknown_var occurrence = VekOccurrenceOf(instance);
+  const unsigned revision =
+      instances_->GetRevision() + persistentGeometry_->GetRevision() + temporaryGeometry_->GetRevision();
+  InstanceItems& known = lastInstance_;
+  if (!occurrence) return std::nullopt;
+  if (known.occurrence != occurrence || known.revision != revision) {
+    known = {occurrence, revision, false, {}};
+    VekDrawEdgeProv *ofInstance = instances_->Find(occurrence), *ofFace = persistentGeometry_->Find(geometry);
+    if (!ofInstance || !ofFace || ofInstance->Items().Size() >= ofFace->Items().Size()) return std::nullopt;
+  }
+  if (!known.isSorted) SortByGeometry(known);
+  auto found = known.ofGeometry.find(geometry->GetImpl(0));
+  return found == known.ofGeometry.end() ? Items() : found->second;
+}
+
+void ProvenanceIndex::SortByGeometry(InstanceItems& instance) {
+  instance.isSorted = true;
+  for (const VekIDrawItem_var& item : instances_->ItemsOf(instance.occurrence))
+    for (bool persistent : {true, false})
+      ForEachGeometry(item, persistent, [&](const VekGeometry_var& cell) {
+        Items& items = instance.ofGeometry[cell->GetImpl(0)];
+        if (!items.Size() || items[items.Size()] != item) items.Append(item);
+      });
+}
+
+Items ProvenanceIndex::FindFromInstance(const VekIDftLinkableObject_var& instance) {
+  BuildInstances();
+  return instances_ ? instances_->ItemsOf(VekOccurrenceOf(instance)) : Items();
+}
+
+Items ProvenanceIndex::FindFromBody(const VekBody_var& body, const VekIDftLinkableObject_var& context) {
+  BuildGeometry();
+  if (!persistentBodies_) return {};
+  Items items = persistentBodies_->ItemsOf(body);
+  AppendNew(items, temporaryBodies_->ItemsOf(body));
+  return InContext(std::move(items), context);
+}
+
+Items ProvenanceIndex::FindFromFaces(const VekListPtrVekFace& faces) {
+  Items items;
+  std::unordered_set<VekBaseUnknown*> known;
+  for (VekFace* face : faces)
+    for (const VekIDrawItem_var& item : FromGeometry(face))
+      if (known.insert(item->GetImpl(0)).second) items.Append(item);
+  return items;
+}
+
+Items ProvenanceIndex::FindFromFeature(const VekISpecObject_var& feature) {
+  BuildFeatures();
+  return features_->ItemsOf(feature);
+}
+
+// ---- Items that others hide ----
+
+// False when there are none.
+bool ProvenanceIndex::BuildOccluded() {
+  if (occludedByGeometry_) return true;
+  const Items occluded = results_.GetOccluded();
+  if (!occluded.Size()) return false;
+  occludedByGeometry_ = NewGeometryTable(occluded.Size());
+  occludedByFeature_ = NewBodyTable(occluded.Size());
+  for (const VekIDrawItem_var& item : occluded) {
+    if (VekBody_var body = item->GetBody(0, 0)) occludedByFeature_->Add(body, item);
+    for (VekFace* face : item->GetProvFaces(0, 0)) occludedByGeometry_->Add(face, item);
+    std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+    if (edges)
+      for (VekEdge* edge : *edges) occludedByGeometry_->Add(edge, item);
+  }
+  return true;
+}
+void ProvenanceIndex::ClearOccluded() {
+  occludedByGeometry_.reset();
+  occludedByFeature_.reset();
+}
+
+Items ProvenanceIndex::FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context) {
+  if (!BuildOccluded()) return {};
+  return InContext(occludedByGeometry_->ItemsOf(geometry), context);
+}
+Items ProvenanceIndex::FindOccludedFromFeature(const VekISpecObject_var& feature,
+                                               const VekIDftLinkableObject_var& context) {
+  if (!BuildOccluded()) return {};
+  return InContext(occludedByFeature_->ItemsOf(feature), context);
+}

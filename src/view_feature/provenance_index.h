@@ -1,0 +1,86 @@
+// Leads from 3D objects back to the items of a view that were made from them. A search builds the tables that
+// it needs from the items that the view holds; from then on each new item enters itself.
+#pragma once
+
+#include <optional>
+
+#include "platform/geometry/topology.h"
+#include "view_feature/provenance_table.h"
+
+class ResultLists;
+VEK_HANDLES(VekIDftLinkableObject);
+
+// What items come from. Persistent provenance is saved with them, temporary provenance is of the model as it
+// is loaded.
+enum class Source {
+  kInstance,  // the representation, in its place
+  kPersistentGeometry,
+  kTemporaryGeometry,
+  kPersistentBody,
+  kTemporaryBody,
+  kFeature
+};
+
+class ProvenanceIndex {
+ public:
+  using Items = VekListValVekIDrawItem_var;
+  explicit ProvenanceIndex(ResultLists& results) : results_(results) {}
+
+  // ---- Items enter and leave. E_FAIL while there is no such table: whoever builds it finds them.
+  HRESULT Add(Source source, VekIDrawItem* item);
+  HRESULT Remove(Source source, VekIDrawItem* item);
+  // Under this geometry alone.
+  HRESULT Add(Source source, VekGeometry* geometry, VekIDrawItem* item);
+  void AddToAll(VekIDrawItem* item);
+  void RemoveFromAll(VekIDrawItem* item);
+
+  // ---- Tables. S_FALSE when they are there already; E_FAIL for a raster result, which needs none.
+  HRESULT BuildInstances();
+  HRESULT BuildGeometry();  // and bodies
+  HRESULT BuildFeatures();
+  bool IsBuilding() const { return isBuilding_; }
+  void Clear(bool alsoInstances);
+  // Their entries also hold what items inherit from 3D. Null while there are none.
+  VekEdgeProvenanceTable* GetInstances() const { return instances_.get(); }
+  VekEdgeProvenanceTable* GetGeometry() const { return persistentGeometry_.get(); }
+  VekBodyProvenanceTable* GetBodies() const { return persistentBodies_.get(); }
+
+  // ---- Searches. Without context they answer the items of all instances.
+  // Items that come from all of the geometries at once.
+  Items Find(const VekListPtrVekGeometry& geometries, const VekIDftLinkableObject_var& context);
+  Items FindFromInstance(const VekIDftLinkableObject_var& instance);
+  Items FindFromBody(const VekBody_var& body, const VekIDftLinkableObject_var& context);
+  Items FindFromFaces(const VekListPtrVekFace& faces);
+  Items FindFromFeature(const VekISpecObject_var& feature);
+
+  // ---- The same for items that others hide
+  Items FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
+  Items FindOccludedFromFeature(const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context);
+  void ClearOccluded();
+
+ private:
+  // The items of the instance that was asked for last, by geometry.
+  struct InstanceItems {
+    VekBaseUnknown_var occurrence;
+    unsigned revision = 0;  // of the tables
+    bool isSorted = false;
+    std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
+  };
+  ItemsByObject* GetTable(Source source) const;
+  bool RefuseRaster();
+  Items FromGeometry(VekGeometry* geometry);
+  std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
+  void SortByGeometry(InstanceItems& instance);
+  bool BuildOccluded();
+
+  ResultLists& results_;
+  std::unique_ptr<VekEdgeProvenanceTable> instances_, persistentGeometry_, temporaryGeometry_;
+  std::unique_ptr<VekBodyProvenanceTable> persistentBodies_, temporaryBodies_, features_;
+  std::unique_ptr<VekEdgeProvenanceTable> occludedByGeometry_;
+  std::unique_ptr<VekBodyProvenanceTable> occludedByFeature_;
+  InstanceItems lastInstance_;
+  bool isBuilding_ = false;
+};
+
+// The occurrence that a link designates, by which instances are found; null without link.
+VekBaseUnknown_var VekOccurrenceOf(VekIDftLinkableObject* link);
