@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
-#include <array>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
+
+#include "tests/host/run.h"
 
 namespace {
 
@@ -23,18 +23,7 @@ class DrawTest : public testing::Test {
   DrawTest() { fs::create_directories(folder); }
   ~DrawTest() override { fs::remove_all(folder); }
 
-  struct Run {
-    int exitCode;
-    std::string said;  // on both outputs
-  };
-  Run Draw(const std::string& arguments) const {
-    FILE* output = popen(("'" DRAW "' " + arguments + " 2>&1").c_str(), "r");
-    std::string said;
-    for (std::array<char, 4096> chunk; std::size_t read = fread(chunk.data(), 1, chunk.size(), output);)
-      said.append(chunk.data(), read);
-    const int status = pclose(output);
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
-  }
+  Outcome Draw(const std::string& arguments) const { return RunCommand("'" DRAW "' " + arguments); }
   std::string Path(const char* name) const { return (folder / name).string(); }
 
   fs::path folder = fs::temp_directory_path() / ("draw_test_" + std::to_string(getpid()));
@@ -52,7 +41,7 @@ std::size_t Count(const std::string& text, const std::string& what) {
 }
 
 TEST_F(DrawTest, DrawsTheBracket) {
-  const Run run = Draw("-o " + Path("bracket.svg"));
+  const Outcome run = Draw("-o " + Path("bracket.svg"));
   EXPECT_EQ(run.exitCode, 0) << run.said;
   EXPECT_NE(run.said.find(Path("bracket.svg")), std::string::npos) << run.said;
   const std::string svg = ReadFile(Path("bracket.svg"));
@@ -83,7 +72,7 @@ TEST_F(DrawTest, ShowsHiddenLinesOnDemand) {
 
 TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
   for (const char* model : {"assembly", "knob", "loose_box"}) {
-    const Run run = Draw(std::string("'" EXAMPLES) + model + ".step' -o " + Path("model.svg"));
+    const Outcome run = Draw(std::string("'" EXAMPLES) + model + ".step' -o " + Path("model.svg"));
     EXPECT_EQ(run.exitCode, 0) << model << ": " << run.said;
     EXPECT_GT(Count(ViewOf(ReadFile(Path("model.svg")), "Isometric view"), "class=\"visible\""), 2u) << model;
   }
@@ -104,7 +93,7 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
         Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
         "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"), std::string("--colour"),
         std::string("-o")}) {
-    const Run run = Draw(arguments);
+    const Outcome run = Draw(arguments);
     EXPECT_EQ(run.exitCode, 1) << arguments;
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
   }
@@ -117,7 +106,7 @@ TEST_F(DrawTest, SurvivesLostRecords) {
        {"VERTEX_POINT", "CARTESIAN_POINT", "VECTOR", "ORIENTED_EDGE", "FACE_BOUND", "EDGE_LOOP"}) {
     const std::size_t record = whole.rfind("\n#", whole.rfind(std::string("= ") + kind));
     std::ofstream(Path("lost.step")) << whole.substr(0, record) << whole.substr(whole.find(';', record) + 1);
-    const Run run = Draw(Path("lost.step") + " -o " + Path("lost.svg"));
+    const Outcome run = Draw(Path("lost.step") + " -o " + Path("lost.svg"));
     EXPECT_TRUE(run.exitCode == 0 || run.exitCode == 1) << kind << ": " << run.exitCode;
     EXPECT_NE(run.said.find("damaged"), std::string::npos) << kind << ": " << run.said;
   }
