@@ -41,6 +41,13 @@ enum VekDrwViewType : int {
 };
 using VekDftViewType = VekDrwViewType;
 
+inline bool VekDrwIsDrawn(char showMode) {
+  return showMode != VekDrwNotDrawn && showMode != VekDrwReplaced;
+}
+inline bool VekDrwIsHiddenLine(char showMode) {
+  return showMode == VekDrwHidden || showMode == VekDrwHiddenByClient;
+}
+
 // How the content of a view is computed.
 enum VekDrwGenerationMode : int {
   VekDrwExactMode = 0,

@@ -49,8 +49,8 @@ class VekEDrawnObject : public VekIDrawnObject {
  private:
   static VekDrawnKind KindOfItem(VekIDrawItem& item) {
     char mode = item.GetShowMode();
-    if (mode == 'h' || mode == 'c') return VekDrawnKind::Hidden;
-    return mode == 's' || item.IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
+    if (VekDrwIsHiddenLine(mode)) return VekDrawnKind::Hidden;
+    return mode == VekDrwNotDrawn || item.IsFromFillet() ? VekDrawnKind::Smooth : VekDrawnKind::Visible;
   }
   // The first one that an object answers: threads are center lines too.
   static constexpr struct {

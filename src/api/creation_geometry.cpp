@@ -57,7 +57,6 @@ HRESULT CreationGeometry::DrawProfilePolyline(const VekISketch_var& sketch,
 
 HRESULT CreationGeometry::CreateWorkSketch(const VekISheet_var& sheet, VekISketch_var& sketch,
                                            const VekMathPlane& plane, const VekMathPoint2D* origin) {
-  constexpr int kWorkSketch = 14;
   VekISpecObject_var feature = sheet;
   VekISketch_var current = sheet ? sheet->GetCurrentView() : VekIView_var();
   VekIDrwFactory_var factory = FactoryOf(feature);
@@ -67,7 +66,7 @@ HRESULT CreationGeometry::CreateWorkSketch(const VekISheet_var& sheet, VekISketc
   HRESULT rc = factory->CreateView(VekIView::ClassId(), view.ReceiveAny());
   sketch = view;
   if (!view) return rc;
-  view->SetViewType(kWorkSketch);
+  view->SetViewType(VekDrwProfileSketch);
   if (VekIGenerSpec_var parameters = view) {
     parameters->SetProjectionPlane(plane);
     if (origin) parameters->SetViewVector2D(origin->GetX(), origin->GetY());

@@ -109,8 +109,6 @@ VEK_ANSWERS(VekEDftGenerSpec, VekIDftGenerSpec)
 
 // ---- All properties at once ----
 
-enum { kExact, kRaster, kApproximate };
-
 HRESULT VekEDftGenerSpec::GetGenerationProperties(VekDftGenViewProperties* properties) {
   VekIDftGenView_var view = GetImpl(0);
   if (!view || !properties) return S_OK;
@@ -158,7 +156,7 @@ void VekEDftGenerSpec::CopyDressUp(VekIDftGenView& view, VekDftGenViewProperties
 }
 
 void VekEDftGenerSpec::CopyRepresentation(VekIDftGenView& view, VekDftGenViewProperties& properties) {
-  int wireframe = 0, kind = kExact, raster = 0, screenDetail = 0, printDetail = 0;
+  int wireframe = 0, kind = VekDrwExactMode, raster = 0, screenDetail = 0, printDetail = 0;
   double screenDpi = 0, printDpi = 0;
   bool light = false;
   view.GetWireframeModeA(&wireframe);
@@ -166,23 +164,23 @@ void VekEDftGenerSpec::CopyRepresentation(VekIDftGenView& view, VekDftGenViewPro
   view.GetGenerativeParametersMode(&kind);
   view.GetRasterMode(&raster, &light);
   view.GetRasterParameters(&screenDetail, &printDetail, &screenDpi, &printDpi);
-  if (kind == kRaster)
+  if (kind == VekDrwRasterMode)
     properties.SetRepresentationMode(raster ? 3 : 1);
   else
-    properties.SetRepresentationMode(kind == kApproximate ? 2 : 0);
+    properties.SetRepresentationMode(kind == VekDrwApproximateMode ? 2 : 0);
   properties.SetRasterParameters(raster, screenDetail, printDetail, screenDpi, printDpi, light);
 }
 
 void VekEDftGenerSpec::CopyExactMode(VekIGenerSpec& parameters, VekDftGenViewProperties& properties) {
-  constexpr int kAutomatic = 3, kUsualDetail = 4;
-  int detail = kUsualDetail, scan = 0, kind = kExact;
-  properties.SetAutoHiddenLinesMode(parameters.GetHiddenLinesMode(nullptr) == kAutomatic);
+  constexpr int kUsualDetail = 4;
+  int detail = kUsualDetail, scan = 0, kind = VekDrwExactMode;
+  properties.SetAutoHiddenLinesMode(parameters.GetHiddenLinesMode(nullptr) == VekDrwAutomaticHiddenLines);
   if (FAILED(parameters.GetApproximateLevelOfDetail(&detail))) detail = kUsualDetail;
   properties.SetApproximateParameters(detail);
   parameters.GetScan3DRepsMode(&scan);
   properties.SetScan3DRepsMode(scan);
   parameters.GetGenerationMode(&kind);
-  if (kind != kExact) return;
+  if (kind != VekDrwExactMode) return;
 
   bool polyhedral = false, shaded = false, inherited = false;
   int red = 0, green = 0, blue = 0;

@@ -16,8 +16,6 @@ VEK_ANSWERS(VekEDftGenViewFactory, VekIDftGenViewFactory)
 VEK_ANSWERS(VekEDftGenViewFactory, VekIDrwGenViewFactory)
 VEK_ANSWERS(VekEDftGenViewFactory, VekIDftIternalGenViewFactory)
 
-enum ViewType { kFront = 1, kIsometric = 8, kSection = 9, kSectionCut = 10, kClipping = 11, kUnfolded = 15 };
-
 // ---- From a plane ----
 
 HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, const VekMathPlane& plane,
@@ -36,7 +34,7 @@ HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, c
       FAILED(generative->GetViewLinks(links.Receive())))
     return E_FAIL;
   if (creation.rootContext) links->SetReferenceFeature(creation.rootContext, true);
-  if (viewType == kUnfolded) VekFields(view).SetInteger("UnfoldedView", 1);
+  if (viewType == VekDrwUnfoldedView) VekFields(view).SetInteger("UnfoldedView", 1);
   if (HRESULT rc = FinishViewCreation(creation, view); FAILED(rc)) return rc;
   if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
   return view.GiveTo(out);
@@ -49,12 +47,12 @@ HRESULT VekEDftGenViewFactory::CreateFrontView(double x, double y, const VekMath
   if (FAILED(ConvertToLinkableList(sources, linkable))) return E_FAIL;
   ViewCreation creation{x, y, style, updateNow != 0, properties};
   creation.keepsOrigin = withAxisSystem != 0;
-  return GiveToClient(MakeViewFromPlane(creation, plane, kFront, linkable, view), view);
+  return GiveToClient(MakeViewFromPlane(creation, plane, VekDrwFrontView, linkable, view), view);
 }
 HRESULT VekEDftGenViewFactory::CreateIsometricView(double x, double y, const VekMathPlane& plane,
                                                    Sources sources, Out view, Style style, Flag updateNow,
                                                    Properties properties) {
-  return CreateViewOfType(x, y, kIsometric, plane, sources, view, style, updateNow, properties);
+  return CreateViewOfType(x, y, VekDrwIsometricView, plane, sources, view, style, updateNow, properties);
 }
 HRESULT VekEDftGenViewFactory::CreateViewOfType(double x, double y, int viewType, const VekMathPlane& plane,
                                                 Sources sources, Out view, Style style, Flag updateNow,
@@ -70,7 +68,7 @@ HRESULT VekEDftGenViewFactory::CreateUnfoldedView(double x, double y, const VekM
   if (!source) return E_INVALIDARG;
   VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
   sources->Add(0, source);
-  return CreateViewOfType(x, y, kUnfolded, plane, sources, view, style, updateNow, properties);
+  return CreateViewOfType(x, y, VekDrwUnfoldedView, plane, sources, view, style, updateNow, properties);
 }
 
 // ---- The same for the library itself ----
@@ -88,12 +86,12 @@ HRESULT VekEDftGenViewFactory::MakeForLibrary(const VekMathPlane& plane, int vie
 HRESULT VekEDftGenViewFactory::CreateFrontView(const VekMathPlane& plane,
                                                const VekListValVekIDftLinkableObject& sources, Out view,
                                                Style style, VekBaseUnknown* rootContext) {
-  return MakeForLibrary(plane, kFront, sources, view, style, rootContext);
+  return MakeForLibrary(plane, VekDrwFrontView, sources, view, style, rootContext);
 }
 HRESULT VekEDftGenViewFactory::CreateIsometricView(const VekMathPlane& plane,
                                                    const VekListValVekIDftLinkableObject& sources, Out view,
                                                    Style style, VekBaseUnknown* rootContext) {
-  return MakeForLibrary(plane, kIsometric, sources, view, style, rootContext);
+  return MakeForLibrary(plane, VekDrwIsometricView, sources, view, style, rootContext);
 }
 HRESULT VekEDftGenViewFactory::CreateUnfoldedView(const VekMathPlane& plane,
                                                   const VekIDftLinkableObject_var& source, Out view,
@@ -101,7 +99,7 @@ HRESULT VekEDftGenViewFactory::CreateUnfoldedView(const VekMathPlane& plane,
   if (!source) return E_INVALIDARG;
   VekListValVekIDftLinkableObject sources;
   sources.Append(source);
-  return MakeForLibrary(plane, kUnfolded, sources, view, style, rootContext);
+  return MakeForLibrary(plane, VekDrwUnfoldedView, sources, view, style, rootContext);
 }
 
 HRESULT VekEDftGenViewFactory::MakeFilteredView(const VekMathPlane& plane, int viewType,
@@ -120,13 +118,13 @@ HRESULT VekEDftGenViewFactory::CreateFilteredFrontView(const VekMathPlane& plane
                                                        VekIUnknownListImpl* filters, Out view, Style style,
                                                        VekBaseUnknown* rootContext) {
   if (!product || !filters || !view) return E_INVALIDARG;
-  return MakeFilteredView(plane, kFront, product, filters, view, style, rootContext);
+  return MakeFilteredView(plane, VekDrwFrontView, product, filters, view, style, rootContext);
 }
 HRESULT VekEDftGenViewFactory::CreateFilteredIsometricView(const VekMathPlane& plane, VekBaseUnknown* product,
                                                            VekIUnknownListImpl* filters, Out view,
                                                            Style style, VekBaseUnknown* rootContext) {
   if (!product || !filters || !view) return E_FAIL;
-  return MakeFilteredView(plane, kIsometric, product, filters, view, style, rootContext);
+  return MakeFilteredView(plane, VekDrwIsometricView, product, filters, view, style, rootContext);
 }
 
 // ---- From a sketch ----
@@ -176,8 +174,9 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
   if (HRESULT rc = GetSketchPlane(sketch, support); FAILED(rc)) return rc;
 
   VekIDftView_var reference, view;
-  if (HRESULT rc = CreateViewOnSheet(creation, support, kFront, reference); FAILED(rc)) return rc;
-  if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? kSectionCut : kSection, view); FAILED(rc))
+  if (HRESULT rc = CreateViewOnSheet(creation, support, VekDrwFrontView, reference); FAILED(rc)) return rc;
+  if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? VekDrwSectionCut : VekDrwSectionView, view);
+      FAILED(rc))
     return rc;
   if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
 
@@ -232,8 +231,8 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
 
   const ViewCreation creation{x, y, style, updateNow != 0, properties};
   VekIDftView_var reference, view;
-  if (HRESULT rc = CreateViewOnSheet(creation, plane, kFront, reference); FAILED(rc)) return rc;
-  if (HRESULT rc = VekIDftSheet_var(Sheet())->CreateView(x, y, plane, kClipping, "", view.Receive());
+  if (HRESULT rc = CreateViewOnSheet(creation, plane, VekDrwFrontView, reference); FAILED(rc)) return rc;
+  if (HRESULT rc = VekIDftSheet_var(Sheet())->CreateView(x, y, plane, VekDrwDetailView, "", view.Receive());
       FAILED(rc))
     return rc;
   if (HRESULT rc = LinkSources(view, linkable); FAILED(rc)) return rc;

@@ -25,8 +25,8 @@ struct HlrBodyInput {
   std::shared_ptr<VekDrwSolStruct> solid;
   VekMathTransformation placement;  // from the body to the model
   unsigned type = 0;
-  int hiddenLines = 0;  // 0 none, 1 all, 3 as the view decides
-  int filletMode = 0;   // VekFilletRepresentation
+  int hiddenLines = VekDrwNoHiddenLines;  // VekDrwHiddenLines
+  int filletMode = 0;                     // VekFilletRepresentation
   bool isProjected = true;
   VekIDftLinkableObject_var owner;       // its representation in the product
   std::vector<VekDrwHLRInfo_var> infos;  // of faces, and of the whole

@@ -130,8 +130,9 @@ VekDrwHLRMediator_var Create(VekIHlrView* view, VekSoftwareConfiguration* config
   VekDrwHLRMediator_var mediator = new VekDrwHLRMediator(
       factory, configuration, mode < 0 ? VekDrwHLRBuffer::GetDefaultMode(view) : mode, view);
   VekIGenerSpec_var parameters = ParametersOf(view);
-  mediator->SetAutoHideComputationMode(Switch::DRW_AutoHideCheck ||
-                                       (parameters && parameters->GetHiddenLinesMode() == 3));
+  mediator->SetAutoHideComputationMode(
+      Switch::DRW_AutoHideCheck ||
+      (parameters && parameters->GetHiddenLinesMode() == VekDrwAutomaticHiddenLines));
   return mediator;
 }
 

@@ -55,7 +55,7 @@ static bool RunsInto(VekGeoFactory* factory, const VekMathPoint& end, const VekM
   constexpr double kAngle = 2 * VekPI / 180;
   for (const VekIDrawItem_var& other : others) {
     VekPCurve* curve = other->GetGeom();
-    if (!curve || other->GetShowMode() == 's' || other->IsFromFillet()) continue;
+    if (!curve || other->GetShowMode() == VekDrwNotDrawn || other->IsFromFillet()) continue;
     try {
       VekOwned<VekDistanceMin> distance(VekZulCreateDistanceMin(factory, nullptr, end, curve));
       if (!distance) continue;
@@ -82,7 +82,7 @@ bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_va
   if (!properties) return true;
   const double length = std::abs(properties->GetLength());
   if (length <= shortest) {
-    item->SetShowMode('s');
+    item->SetShowMode(VekDrwNotDrawn);
     return true;
   }
   const auto others = FindItemsOfFilletFace(*provenance, browser_->Get3DEdge(), feature_, record.owner);

@@ -147,7 +147,8 @@ void VekDrwHLRComputer::Project() {
 
 void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (!manager_->SetCurrentBody(record.managerIndex)) return;
-  if (record.solid->BodyClass == VekDrwSolStruct::kThread && record.hiddenLines == 3) return;
+  if (record.solid->BodyClass == VekDrwSolStruct::kThread && record.hiddenLines == VekDrwAutomaticHiddenLines)
+    return;
   if (record.IsThread() && !CollectFreeEdges(record)) return;
   infoOfFace_.clear();
 

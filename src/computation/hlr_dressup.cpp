@@ -13,7 +13,7 @@ using Tools = VekDrwHLRInfoTools;
 
 void VekDrwHLRComputer::DressItem(Record& record, VekIDrawItem& item) {
   SetFeature(record, item);
-  if (record.solid->GeometryType == 1) return item.SetShowMode('w');
+  if (record.solid->GeometryType == 1) return item.SetShowMode(VekDrwReplaced);
   InheritProperties(record, item);
   const VekDrwSolStruct& solid = *record.solid;
   if (solid.RequestInfo || solid.ResultInfo)
@@ -61,7 +61,7 @@ void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& it
   };
   const char showMode = item.GetShowMode();
   if (generationVersion_ < kFilletsLookLikeTheView ||
-      (showMode != 'h' && showMode != 'c' && !item.IsFromFillet())) {
+      (!VekDrwIsHiddenLine(showMode) && !item.IsFromFillet())) {
     if (SUCCEEDED(values.GetLineType(value)) &&
         !isWithheld(priorities[1], inheritsSolidLineType_, inheritsWireLineType_))
       item.SetLineType(1, value);
@@ -93,7 +93,7 @@ void VekDrwHLRComputer::SetThreadSpecification(const Record& record, VekIDrawIte
 // ---- Operators ----
 
 void VekDrwHLRComputer::Apply(const LineDressup& line, VekIDrawItem& item) {
-  if (!line.visible) return item.SetShowMode('s');
+  if (!line.visible) return item.SetShowMode(VekDrwNotDrawn);
   item.SetLineType(4, line.lineType);
   item.SetWidth(4, line.thickness);
   item.SetColor(4, line.color[0], line.color[1], line.color[2]);
@@ -151,7 +151,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
       DressBySection(record, *face, seen, item, sectionState);
     }
     if (record.Is(Record::kFilletFaces) && seen.code == Tools::kFillet) {
-      if (item.GetShowMode() != 's') item.SetShowMode('c');
+      if (item.GetShowMode() != VekDrwNotDrawn) item.SetShowMode(VekDrwHidden);
       item.ClearProvenance();
     }
     const bool isDressed = current_ && current_->isDressed;
@@ -163,7 +163,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
         DressByBreakout(record, seen, *face, item);
     }
     if (seen.code == Tools::kBox3D && !(current_ && current_->isDressed)) DressByBox(record, *face, item);
-    if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != 'c') ApplyDefault(item);
+    if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
 }
 
@@ -188,7 +188,7 @@ static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& si
 
 void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face,
                                         VekIDrawItem& item) {
-  if (item.GetShowMode() == 'c' || !record.HasProvenance()) return;
+  if (item.GetShowMode() == VekDrwHidden || !record.HasProvenance()) return;
   const bool hasFaces = item.GetProvFaces(0, 0).Size() > 0;
   if (VekI2DWFGeometry_var(info.tool)) {
     Apply(breakout_, item);
@@ -209,8 +209,9 @@ void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, Ve
 
 void VekDrwHLRComputer::DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item) {
   constexpr int kHiddenBoundariesVanish = 5024003;
-  if (item.GetShowMode() == 'c') {
-    if (generationVersion_ >= kHiddenBoundariesVanish && !clipping3D_.visible) item.SetShowMode('s');
+  if (item.GetShowMode() == VekDrwHidden) {
+    if (generationVersion_ >= kHiddenBoundariesVanish && !clipping3D_.visible)
+      item.SetShowMode(VekDrwNotDrawn);
     return;
   }
   if (browser_->GetNbFaces() > 1) record.functionalFaces.push_back(&face);

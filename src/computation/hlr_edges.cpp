@@ -28,19 +28,20 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
     if (!ComputeProvenance(record, provenance)) return nullptr;
     if (provenance.isMarked && handlesSmooth && !enhancedSmoothEdges_ &&
         record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_)
-      showMode = 's';
+      showMode = VekDrwNotDrawn;
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
   }
   if (handlesSmooth && LiesInPlane(provenance.faces)) return nullptr;
   if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
   // What an operator made is seen, smooth or not.
-  if (provenance.info && showMode == 's') showMode = manager_->GetVisibility() == 1 ? 'c' : 'v';
+  if (provenance.info && showMode == VekDrwNotDrawn)
+    showMode = manager_->GetVisibility() == 1 ? VekDrwHidden : VekDrwVisible;
 
   VekIDrawItem_var item;
   try {
     if (isExactBody) return item = CreateExactItem(record, *showMode, handlesSmooth, provenance);
-    if (showMode == 's' && Switch::DRW_Force_sType) return nullptr;
+    if (showMode == VekDrwNotDrawn && Switch::DRW_Force_sType) return nullptr;
     return item = CreatePolylineItem(record, *showMode, provenance);
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN(
@@ -51,15 +52,15 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
 }
 
 std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool& handlesSmooth) {
-  if (Switch::DRW_ALL_HLR) return 'v';
-  if (record.hiddenLines == 3 && browser_->IsExcluded()) return std::nullopt;
+  if (Switch::DRW_ALL_HLR) return VekDrwVisible;
+  if (record.hiddenLines == VekDrwAutomaticHiddenLines && browser_->IsExcluded()) return std::nullopt;
   const int visibility = manager_->GetVisibility();
   const bool showsHidden =
       record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
   if (!(visibility == 0 || (visibility == 1 && showsHidden))) return std::nullopt;
   handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent();
-  if (handlesSmooth && IsSmooth(record)) return 's';
-  return visibility == 0 ? 'v' : 'c';
+  if (handlesSmooth && IsSmooth(record)) return VekDrwNotDrawn;
+  return visibility == 0 ? VekDrwVisible : VekDrwHidden;
 }
 
 bool VekDrwHLRComputer::IsSmooth(const Record& record) const {

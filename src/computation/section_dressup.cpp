@@ -37,12 +37,12 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
     if (section_.visible)
       SetSectionEdgeProperties(item, record, section_);
     else
-      item.SetShowMode('s');
+      item.SetShowMode(VekDrwNotDrawn);
   };
   if (!isWire) {
     const bool wasDressed = state >= 1;
     if (version < kOneLookAnEdge && section_.visible && wasDressed)
-      item.SetShowMode('s');
+      item.SetShowMode(VekDrwNotDrawn);
     else if (!wasDressed &&
              (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kFillet)))
       lookLikeSection();

@@ -86,7 +86,7 @@ bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, 
       kind = kOnCone;
     else
       continue;
-    if ((kind == kOnFace || kind == kSecond) && showMode == 'v') handlesSmooth = false;
+    if ((kind == kOnFace || kind == kSecond) && showMode == VekDrwVisible) handlesSmooth = false;
     return true;
   }
   return true;
@@ -111,21 +111,21 @@ static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, do
 void VekDrwHLRComputer::ShowThreadsInHoles(const std::vector<VekIDrawItem_var>& items,
                                            const std::vector<ThreadEdge>& kinds, const Record& record) {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
-  auto isVisible = [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; };
+  auto isVisible = [](const VekIDrawItem_var& item) { return item->GetShowMode() == VekDrwVisible; };
   bool endIsVisible = false;
   for (std::size_t i = 0; i < items.size(); ++i) endIsVisible |= kinds[i] == kOnFace && isVisible(items[i]);
   for (std::size_t i = 0; endIsVisible && i < items.size(); ++i) {
     const VekIDrawItem_var& item = items[i];
-    if (kinds[i] != kOnCone || item->GetShowMode() == 's' || isVisible(item)) continue;
+    if (kinds[i] != kOnCone || item->GetShowMode() == VekDrwNotDrawn || isVisible(item)) continue;
     const bool goesOn = std::any_of(items.begin(), items.end(), [&](const VekIDrawItem_var& other) {
       return !other.IsEqual(item) && isVisible(other) && MeetAtAnEnd(item, other, tolerance);
     });
     if (!goesOn) continue;
-    item->SetShowMode('v');
+    item->SetShowMode(VekDrwVisible);
     item->SetWidth(1, 1);
     if (forcesThreadLineType_) item->SetLineType(1, 2);
   }
   if (record.hiddenLines) return;
   for (auto item = items.rbegin(); item != items.rend(); ++item)
-    if ((*item)->GetShowMode() == 'c' || (*item)->GetShowMode() == 'h') RemoveItem(*item);
+    if (VekDrwIsHiddenLine((*item)->GetShowMode())) RemoveItem(*item);
 }

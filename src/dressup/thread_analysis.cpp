@@ -32,7 +32,7 @@ VekFace_var FindFace(VekIDrwConnector* connector, const VekListPtrVekFace& faces
 
 bool IsAnyVisible(const VekListValVekIDrawItem_var& items) {
   return std::any_of(items.begin(), items.end(),
-                     [](const VekIDrawItem_var& item) { return item->GetShowMode() == 'v'; });
+                     [](const VekIDrawItem_var& item) { return item->GetShowMode() == VekDrwVisible; });
 }
 
 VekIDrwConnector_var FirstConnector(const VekIDrwThread_var& thread) {

@@ -29,8 +29,12 @@ struct ShowMode {
   char letter;
   int flag;
 };
-constexpr ShowMode kShowModes[] = {{'v', Data::kShowV}, {'c', Data::kShowC}, {'h', Data::kShowH},
-                                   {'s', Data::kShowS}, {'z', Data::kShowZ}, {'w', Data::kShowW}};
+constexpr ShowMode kShowModes[] = {{VekDrwVisible, Data::kVisible},
+                                   {VekDrwHidden, Data::kHidden},
+                                   {VekDrwHiddenByClient, Data::kHiddenByClient},
+                                   {VekDrwNotDrawn, Data::kNotDrawn},
+                                   {VekDrwZigZag, Data::kZigZag},
+                                   {VekDrwReplaced, Data::kReplaced}};
 
 VekIView_var ViewOf(VekBaseUnknown* item) {
   VekIDrwEltInView_var element = item;
@@ -49,13 +53,13 @@ void VekEarlyGenItemExt::SetFlags(int flags) {
 }
 
 void VekEarlyGenItemExt::SetShowMode(const char& mode) {
-  if (mode == 'r') return SetFlags(0);
+  if (mode == VekDrwUnmarked) return SetFlags(0);
   for (const ShowMode& known : kShowModes)
     if (known.letter == mode) return SetFlags((Flags() & kKeptByShowMode) | known.flag);
 }
 char VekEarlyGenItemExt::GetShowMode() {
   if (!Early()) return ' ';
-  if (Flags() == 0) return 'r';
+  if (Flags() == 0) return VekDrwUnmarked;
   for (const ShowMode& known : kShowModes)
     if (Flags() & known.flag) return known.letter;
   return ' ';

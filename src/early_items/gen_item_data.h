@@ -15,16 +15,16 @@ class VekGenItemData {
     kFirstCell = 8
   };
   enum ObjectField { kSectionData = 1, kTransfo = 2, kRepInstance = 3, kFeature3D = 4 };
-  // The flags. One show mode at a time, written as the letter that names it here.
+  // The flags. One show mode at a time.
   enum Flag {
-    kShowV = 0x1,
-    kShowC = 0x2,
-    kShowH = 0x4,
-    kShowS = 0x8,
+    kVisible = 0x1,
+    kHidden = 0x2,
+    kHiddenByClient = 0x4,
+    kNotDrawn = 0x8,
     kFromFillet = 0x10,
-    kShowZ = 0x40,
+    kZigZag = 0x40,
     kInverted = 0x80,
-    kShowW = 0x100,
+    kReplaced = 0x100,
     kGeneration = 0x400,  // stays out of the provenance tables; the next three bits tell its kind
   };
   // What the cells of the edge are known by: an older model has numbering codes, a part persistent tags.

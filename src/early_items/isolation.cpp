@@ -94,7 +94,7 @@ VekPCurve* OrientedCurve(const VekIDrawItem_var& item, VekPCurve_var& temporary)
 HRESULT VekEarlyGenItem2DEquivalentGeometryExt::IsolateInto(VekBaseUnknown_var& element) {
   VekIDrawItem_var item = GetImpl(0);
   if (!item) return E_UNEXPECTED;
-  if (char mode = item->GetShowMode(); mode == 's' || mode == 'w') return E_FAIL;
+  if (!VekDrwIsDrawn(item->GetShowMode())) return E_FAIL;
   VekIDrwEltInView_var inView = item;
   VekI2DWFFactory_var factory = inView ? inView->GetView() : VekIView_var();
   if (!factory || !item->GetGeom() || !IsNotCircularEllipse(item->GetGeom())) return E_UNEXPECTED;

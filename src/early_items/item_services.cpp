@@ -106,19 +106,19 @@ HRESULT VekEarlyGenItemGenGeomExt::GetKind(int* kind) {
   if (!Item()) return E_FAIL;
   if (!kind) return E_INVALIDARG;
   switch (Item()->GetShowMode()) {
-    case 'c':
+    case VekDrwHidden:
       *kind = 0;
       return S_OK;
-    case 'v':
-    case 'z':
+    case VekDrwVisible:
+    case VekDrwZigZag:
       *kind = 1;
       return S_OK;
-    case 'r':
+    case VekDrwUnmarked:
       *kind = 2;
       return S_OK;
-    case 'h':
-    case 's':
-    case 'w':
+    case VekDrwHiddenByClient:
+    case VekDrwNotDrawn:
+    case VekDrwReplaced:
       *kind = 3;
       return S_OK;
     default:

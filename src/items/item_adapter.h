@@ -86,7 +86,7 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
     return E_NOTIMPL;
   }
   void SetShowMode(const char&) override {}
-  char GetShowMode() override { return 'v'; }
+  char GetShowMode() override { return VekDrwVisible; }
   void SetDittosStack(VekRawCollint*) override {}
   VekRawCollint GetDittosStack() override { return {}; }
   void SetProvFromFillet() override {}

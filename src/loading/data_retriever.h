@@ -24,7 +24,7 @@ struct BodyOptions {
 struct BodyModes {
   int uncutInSections = 0;  // 0 cut, 1 or 2 not
   bool skipsBreakouts = false, skipsScrewNut = false;
-  int hiddenLines = 0;  // 0 none, 1 all, 3 as the view decides
+  int hiddenLines = VekDrwNoHiddenLines;  // VekDrwHiddenLines
 };
 
 class VekDrwGenDataRetriever : public virtual VekBaseUnknown {

@@ -411,7 +411,7 @@ unsigned VekDrwGenDataRetriever::FlagsOf(const BodyModes& modes, Node* node) con
   if (modes.skipsScrewNut) flags |= Record::kNoScrewNut;
   if (!flags && node->GetLoadMark()) flags |= Record::kExcluded;
   if (modes.hiddenLines) flags |= Record::kHiddenLines;
-  if (modes.hiddenLines == 3) flags |= Record::kAutoHide;
+  if (modes.hiddenLines == VekDrwAutomaticHiddenLines) flags |= Record::kAutoHide;
   return flags;
 }
 

@@ -38,13 +38,14 @@ struct ItemFilter {
            (ignoresFillets || (item.IsFromFillet() != 0) == isFromFillet);
   }
   bool Accepts(VekIDrawItem& item) const {
-    return item.GetShowMode() == (isHidden ? 'c' : 'v') && IsOfSameKind(item);
+    return item.GetShowMode() == (isHidden ? VekDrwHidden : VekDrwVisible) && IsOfSameKind(item);
   }
   // Of items found by an edge. Bend lines bear no visibility.
   bool AcceptsEdge(VekIDrawItem& item) const {
     bool takesBendLines = !isHidden && (version >= kShowsBendLines || Switch::DRW_EXHIBIT_GME_BENDLINES);
     char mode = item.GetShowMode();
-    if (mode != (isHidden ? 'c' : 'v') && !(takesBendLines && mode == 'r')) return false;
+    if (mode != (isHidden ? VekDrwHidden : VekDrwVisible) && !(takesBendLines && mode == VekDrwUnmarked))
+      return false;
     if (!IsOfSameKind(item)) return false;
     bool hasFaces = item.GetProvFaces(1, 0).Size() > 0;
     return isWireOnly ? !hasFaces : hasFaces || version < kTellsWires;

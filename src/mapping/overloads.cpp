@@ -271,7 +271,7 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
   for (auto& [representation, overload] : overloads) {
     const OverloadWriter writer(overload, events);
     for (const VekIDrawItem_var& item : view->SearchListDrawItem(nullptr, representation))
-      if (item->GetShowMode() != 's') {
+      if (item->GetShowMode() != VekDrwNotDrawn) {
         writer.Write(item, {VekPropertyColor, VekPropertyLineType, VekPropertyWidth}, VekPropertyAll);
         writer.Write(item, {VekPropertyShow}, VekPropertyShow);
       }

@@ -86,7 +86,7 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
   }
   if (isChosen && !items->Size()) lost.push_back(element);
   for (const VekIDrawItem_var& item : *items) {
-    if (!item || item->GetShowMode() == 's') break;
+    if (!item || item->GetShowMode() == VekDrwNotDrawn) break;
     DuplicateProperties(element, item, isPoint, mode, isChosen);
   }
   return answer;

@@ -103,7 +103,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftGenGeom* geometry, int mod
 struct VekGenItemMappingTable::ItemOrigin {
   explicit ItemOrigin(const VekIDrawItem_var& item);
 
-  bool IsHidden() const { return showMode == 'c'; }
+  bool IsHidden() const { return showMode == VekDrwHidden; }
   bool IsFromSection() const { return sectionData != nullptr; }
   // Items of a quick detail are known by their operator alone.
   bool IsTraceable() const {
@@ -166,7 +166,7 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
                                                  VekVisPropertiesValues* values) {
   if (!item) return;
   if (!VekIEarlySpec_var(item)) return RecordHybrid(item, deleted, values);
-  if (!View() || item->GetShowMode() == 's' || !IsViewReady()) return;
+  if (!View() || item->GetShowMode() == VekDrwNotDrawn || !IsViewReady()) return;
   ItemOrigin origin(item);
   if (!origin.IsTraceable() || !GetAttribute(kElements)) return;
   // Each deletion gets an element of its own.
@@ -187,7 +187,7 @@ namespace {
 
 template <class Element>
 bool IsSameSight(Element& element, char showMode, bool isFromSection) {
-  return showMode == (SUCCEEDED(element.IsHidden()) ? 'c' : 'v') &&
+  return showMode == (SUCCEEDED(element.IsHidden()) ? VekDrwHidden : VekDrwVisible) &&
          SUCCEEDED(element.IsFromSection()) == isFromSection;
 }
 
@@ -423,11 +423,11 @@ HRESULT VekGenItemMappingTable::Discard3DGeometricalElement(VekIDftLinkableObjec
 
 HRESULT VekGenItemMappingTable::AddOrModifyGME_DiscardBody(VekIDftLinkableObject* place,
                                                            const VekBody_var& body) {
-  constexpr int kApproximate = 2;
   if (!GetAttribute(kElements)) return E_FAIL;
   VekIGenerSpec_var parameters = View();
   int mode = 0;
-  bool isRaster = parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == kApproximate;
+  bool isRaster =
+      parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == VekDrwApproximateMode;
   for (const VekISpecObject_var& element : Elements()) {
     VekGenItemMappingElt2_var light = element;
     if (!light || FAILED(light->IsABodyFilter())) continue;

@@ -154,7 +154,6 @@ void VekDrwPartPreprocessor::CutPolyhedral(VekDocumentInstance& instance, VekDrw
 }
 
 void VekDrwPartPreprocessor::WarnOfMesh(VekDocumentInstance& instance, unsigned number) {
-  constexpr int kWarning = 3;
   VekIDrwResult_var result = view_;
   VekIDftGenUpdateErrorLog_var log = result ? result->GetViewFeature() : VekISpecObject_var();
   if (std::exchange(warned_, true) || !log) return;
@@ -162,6 +161,6 @@ void VekDrwPartPreprocessor::WarnOfMesh(VekDocumentInstance& instance, unsigned 
       new VekDrwViewUpdateError("BooleanPolyBodyViewError", "VekMessageForViewUpdate");
   warning->SetNLSParameters(2, GetNodeName(instance.GetDftLinkableObject()),
                             VekUnicodeString("Num:") + VekUnicodeString().BuildFromNum(int(number)));
-  warning->SetInformationOnErrorType(kWarning);
+  warning->SetInformationOnErrorType(VekErrorWarning);
   log->AddError(warning);
 }

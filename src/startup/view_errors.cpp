@@ -118,8 +118,9 @@ VekUnicodeString VekDrwViewError::GetUserInfos(const VekListPtr<VekDrwViewError>
     if (!error) continue;
     constexpr const char* kSeverities[] = {"Critical", "Fatal", "Warning", "Information"};
     int severity = error->GetInformationOnErrorType();
-    if (severity >= 1 && severity <= 4)
-      table += VekUnicodeString("<TR><TD width=12% align=middle> ") + kSeverities[severity - 1] + "</TD>";
+    if (severity >= VekErrorCritical && severity <= VekErrorInformation)
+      table += VekUnicodeString("<TR><TD width=12% align=middle> ") +
+               kSeverities[severity - VekErrorCritical] + "</TD>";
     table += error->GetUserInfos();
   }
   return table;

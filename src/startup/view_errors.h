@@ -33,8 +33,7 @@ class VekDbgViewError : public VekError {
   static bool globalPanels_, warningPanels_;
 };
 
-// The error of one view. Say how bad it is with SetInformationOnErrorType: 1 critical, 2 fatal, 3 warning,
-// 4 information.
+// The error of one view. Say how bad it is with SetInformationOnErrorType.
 class VekDrwViewError : public VekDbgViewError {
   VEK_ERROR(VekDrwViewError, VekDbgViewError)
  public:

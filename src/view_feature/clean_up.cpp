@@ -226,10 +226,10 @@ void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
     results_.RemoveItem(item);
     if (!noUserEvent_) {
       VekIGenerSpec_var spec = View();
-      int generationMode = 0;
+      int generationMode = VekDrwExactMode;
       if (spec) spec->GetGenerationMode(&generationMode);
       VekIGenItemMappingTable_var table =
-          generationMode == 0 ? MappingTable() : VekIGenItemMappingTable_var();
+          generationMode == VekDrwExactMode ? MappingTable() : VekIGenItemMappingTable_var();
       if (table) table->RemoveConnectionForChild(child);
     }
   }

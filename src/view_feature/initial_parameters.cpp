@@ -21,7 +21,7 @@ class Settings {
 
 // The user chooses exact, two kinds of raster, and approximate.
 void SetMode(VekIGenerSpec& spec, int setting) {
-  constexpr int kModes[] = {0, 1, 1, 2};
+  constexpr int kModes[] = {VekDrwExactMode, VekDrwRasterMode, VekDrwRasterMode, VekDrwApproximateMode};
   if (setting >= 0 && setting <= 3) spec.SetGenerationMode(kModes[setting]);
 }
 int ScanMode(int setting) {
@@ -60,7 +60,7 @@ void VekGenerSpec::InitializeFromDraftingSettings() {
   if (mode == 1 || mode == 3) colors = 0;
 
   int hidden = setting("GenHiddenLines");
-  SetHiddenLinesMode(hidden && setting("GenHiddenLinesAutoHide") ? 3 : hidden);
+  SetHiddenLinesMode(hidden && setting("GenHiddenLinesAutoHide") ? VekDrwAutomaticHiddenLines : hidden);
   SetWireframeMode(wireframe);
   Set3DPointsExtraction(points);
   Set3DColorInheritance(colors);

@@ -74,7 +74,6 @@ using Warnings = std::vector<VekDrwViewUpdateError_var>;
 // One that cannot follow the model stays as it is, and the view says so. True when it changed.
 bool UpdateOperator(const VekISpecObject_var& feature, const VekBaseUnknown_var& context,
                     Warnings& warnings) {
-  constexpr int kWarning = 3;
   const int stamp = feature->GetUpdateStamp();
   try {
     feature->Update(context);
@@ -84,7 +83,7 @@ bool UpdateOperator(const VekISpecObject_var& feature, const VekBaseUnknown_var&
     std::vector<VekUnicodeString> parameters;
     for (int i = 1; i <= error->GetNbNLSParameters(); ++i) parameters.push_back(error->GetNLSParameter(i));
     warning->SetNLSParameterList(parameters);
-    warning->SetInformationOnErrorType(kWarning);
+    warning->SetInformationOnErrorType(VekErrorWarning);
     warnings.push_back(warning);
   }
   return feature->GetUpdateStamp() != stamp;
@@ -148,9 +147,9 @@ static void SetAlgorithmFlags(VekBaseUnknown* feature, int version) {
 }
 
 static bool IsModeAllowedAtScale(VekBaseUnknown* feature, VekIGenerSpec& spec) {
-  int mode = 0;
+  int mode = VekDrwExactMode;
   if (VekDftGenEScaleServices::IsNormalScaleMode(feature) || FAILED(spec.GetGenerationMode(&mode)) ||
-      mode == 0)
+      mode == VekDrwExactMode)
     return true;
   VekHandle<VekDrwError>(new VekDrwError("EScaleIncompatibleView", "VekMessageForViewUpdate", 1))
       ->ThrowOrShow();
@@ -256,9 +255,9 @@ void ViewUpdate::ApplyChangesOfUser() {
   if (!table_) return;
   table_->UpdateGraphicProperties(0);
   VekIGenerSpec_var spec = feature_.View();
-  int mode = 0;
+  int mode = VekDrwExactMode;
   if (spec) spec->GetGenerationMode(&mode);
-  if (mode == 0 || SUCCEEDED(feature_.IsAResultHRV())) table_->InternalUpdate(0);
+  if (mode == VekDrwExactMode || SUCCEEDED(feature_.IsAResultHRV())) table_->InternalUpdate(0);
 }
 
 // By this stamp the view knows later whether what it shows has changed.

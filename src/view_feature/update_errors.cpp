@@ -7,10 +7,11 @@
 static constexpr std::size_t kMostErrors = 50;
 
 void UpdateErrors::Add(const VekDrwViewUpdateError_var& error) {
-  constexpr int kWarning = 3, kInformation = 4;
   const int type = error->GetInformationOnErrorType();
   const bool isFull = listed_.size() >= kMostErrors;
-  const bool isCritical = isFull ? type == 1 || type == 2 : type != kWarning && type != kInformation;
+  // Past the limit an error must say that it is one.
+  const bool isCritical = isFull ? type == VekErrorCritical || type == VekErrorFatal
+                                 : type != VekErrorWarning && type != VekErrorInformation;
   if (isCritical && !firstCritical_)
     firstCritical_ = error;
   else if (isFull)

@@ -90,9 +90,8 @@ HRESULT VekGenerSpec::CreateClipping(const VekISketch_var& profile, const VekIVi
     VekSysLogAbend("Invalid Clipping creation: mother view is the current view!");
   VekIDrwFactory_var factory = FactoryOf(View());
   if (!VekAssert(profile && factory)) return E_UNEXPECTED;
-  constexpr int kApproximate = 2;
   VekISpecObject_var detail;
-  if (quick || GetGenerativeParametersMode() == kApproximate)
+  if (quick || GetGenerativeParametersMode() == VekDrwApproximateMode)
     factory->CreateQuickClipping(profile, motherView, VekISpecObject::ClassId(), detail.ReceiveAny());
   else
     factory->CreateClipping(profile, motherView, VekISpecObject::ClassId(), detail.ReceiveAny());

@@ -33,12 +33,11 @@ VekHandle<VekDrwLineComputer> MakeComputer(const ViewRun& run) {
 // ---- What it gets ----
 
 unsigned GetTypeOfInstance(const ViewRun& run, const VekDocumentInstance& instance) {
-  constexpr int kCutFacesOnly = 1;
   unsigned type = 0;
   if (run.parameters->GetBreakouts().Size()) type |= HlrBodyInput::kCutFaces;
   if (run.parameters->GetDetail()) type |= HlrBodyInput::kDetail;
   if (!run.parameters->GetSection()) return type;
-  if (run.parameters->GetSectionType() != kCutFacesOnly) return type | HlrBodyInput::kSkinSection;
+  if (run.parameters->GetSectionType() != VekSectionFacesOnly) return type | HlrBodyInput::kSkinSection;
   if (!instance.IsOfType("model")) type |= HlrBodyInput::kWireInfos;
   return type | HlrBodyInput::kSolidSection;
 }
@@ -83,7 +82,8 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
   input.type = type;
   input.placement = instance.GetPlacementOf(solid);
   if (solid.Flags & VekDrwSolStruct::kHiddenLines)
-    input.hiddenLines = solid.Flags & VekDrwSolStruct::kAutoHide ? 3 : 1;
+    input.hiddenLines =
+        solid.Flags & VekDrwSolStruct::kAutoHide ? VekDrwAutomaticHiddenLines : VekDrwAllHiddenLines;
   input.filletMode = run.filletMode;
   input.isProjected = solid.Geometries.Size() < 2;
   input.owner = instance.GetDftLinkableObject();

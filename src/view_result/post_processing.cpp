@@ -51,7 +51,7 @@ static bool GenerateSymbolicRepresentations(const ViewRun& run) {
 static void WarnOfEmptyView(const ViewRun& run) {
   if (!run.retriever || !run.instances.empty() || !run.feature->IsEmpty()) return;
   VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
-  warning->SetInformationOnErrorType(1);
+  warning->SetInformationOnErrorType(VekErrorCritical);
   run.feature->AddError(warning);
 }
 

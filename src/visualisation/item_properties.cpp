@@ -172,11 +172,11 @@ HRESULT VekEarlyGenItemExtIVisProperties::IsGeomTypeDefined(int geomType) {
 
 static unsigned GetStandardLineType(char showMode) {
   switch (showMode) {
-    case 'c':
+    case VekDrwHidden:
       return 3;
-    case 'h':
+    case VekDrwHiddenByClient:
       return 4;
-    case 'z':
+    case VekDrwZigZag:
       return 0;
     default:
       return 1;
@@ -209,7 +209,7 @@ int VekEarlyGenItemExtIVisProperties::GetLayer(VekVisPropertiesValues& values) {
   if (GetImpl(0)->IsAKindOf("VekEarlyGenPoint"))
     return SUCCEEDED(item->GetPropertyFrom3D(VekPropertyLayer, values)) ? 1 : 0;
   const char showMode = item->GetShowMode();
-  if (!IsStyleDriven() || showMode == 's' || showMode == 'w') return 0;
+  if (!IsStyleDriven() || !VekDrwIsDrawn(showMode)) return 0;
   const StyleVisualValues style = GetStyle();
   const bool isBoundary = !item->IsFromFillet() || style.filletsAreBoundaries;
   return Inherit(style.layer, isBoundary) && SUCCEEDED(item->GetPropertyFrom3D(VekPropertyLayer, values)) ? 1
@@ -231,14 +231,14 @@ int VekEarlyGenItemExtIVisProperties::GetOfEdge(VekVisPropertiesValues& values, 
   const char showMode = Item()->GetShowMode();
   const bool isAnswered = propertyType == VekPropertyColor || propertyType == VekPropertyLineType ||
                           propertyType == VekPropertyWidth;
-  if (!isAnswered || showMode == 's' || showMode == 'w') return E_FAIL;
+  if (!isAnswered || !VekDrwIsDrawn(showMode)) return E_FAIL;
   return IsStyleDriven() ? GetOfStyle(values, propertyType, showMode)
                          : GetOfStandard(values, propertyType, showMode);
 }
 
 int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& values, int propertyType,
                                                     char showMode) {
-  const bool isHidden = showMode == 'c' || showMode == 'h';
+  const bool isHidden = VekDrwIsHiddenLine(showMode);
   if (propertyType == VekPropertyLineType) {
     values.SetLineType(GetStandardLineType(showMode));
   } else if (propertyType == VekPropertyWidth) {
@@ -252,7 +252,7 @@ int VekEarlyGenItemExtIVisProperties::GetOfStandard(VekVisPropertiesValues& valu
                                       standard->GetInteger("View.Generation.ThicknessIndex", thickness);
                                     return std::array<int, 1>{thickness};
                                   })[0];
-    values.SetWidth(isHidden || (showMode != 'z' && Item()->IsFromFillet()) ? 1 : index);
+    values.SetWidth(isHidden || (showMode != VekDrwZigZag && Item()->IsFromFillet()) ? 1 : index);
   } else {
     VekIDrwEltInView_var element = GetImpl(0);
     VekIView_var view = element ? element->GetView() : VekIView_var();
@@ -271,9 +271,7 @@ int VekEarlyGenItemExtIVisProperties::GetOfStyle(VekVisPropertiesValues& values,
   constexpr int kZigZag = 8;
   const StyleVisualValues style = GetStyle();
   VekIDrawItem_var item = Item();
-  const EdgeClass edge = showMode == 'c' || showMode == 'h' ? kHidden
-                         : item->IsFromFillet()             ? kFillet
-                                                            : kVisible;
+  const EdgeClass edge = VekDrwIsHiddenLine(showMode) ? kHidden : item->IsFromFillet() ? kFillet : kVisible;
   const bool isBoundary = edge != kFillet || style.filletsAreBoundaries;
   const StyleVisualValues::Line& look = edge == kHidden                 ? style.hidden
                                         : GetProvenance() == kWireframe ? style.wireframe

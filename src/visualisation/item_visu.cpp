@@ -43,10 +43,9 @@ class ItemVisu : public VekExtIVisu {
   // Null for an item that is not drawn.
   VekIDrawItem_var ItemToDraw() {
     VekIDrawItem_var item = GetImpl(0);
-    const char showMode = item ? item->GetShowMode() : 's';
-    if (showMode == 's' || showMode == 'w') return nullptr;
+    if (!item || !VekDrwIsDrawn(item->GetShowMode())) return nullptr;
     int lineType = 0;
-    if (showMode == 'z') isZigZag_ = true;
+    if (item->GetShowMode() == VekDrwZigZag) isZigZag_ = true;
     if (!lineTypeIsKnown_ && SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(GetImpl(0), lineType))) {
       isZigZag_ = lineType == 0;
       lineTypeIsKnown_ = true;

@@ -290,9 +290,8 @@ void VekHlrViewVisu::RefreshPatternsAndZigZags(int kind) {
   if (!view || kind < 0 || kind > 1) return;
   if (kind == 0)
     for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
-      const char showMode = item ? item->GetShowMode() : 's';
       int lineType = 1;
-      if (showMode != 's' && showMode != 'w' &&
+      if (item && VekDrwIsDrawn(item->GetShowMode()) &&
           SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == 0)
         VekDibVisuEventsToolbox::DispatchModify(item);
     }

@@ -112,7 +112,7 @@ TEST_F(ViewEdgesTest, KeepTheKindOfTheirCurve) {
     int lines = 0, circles = 0, ellipses = 0, hidden = 0;
     for (const VekIDrawItem_var& item : view.Feature()->GetDrawItemList()) {
       VekPCurve_var curve = item->GetGeom();
-      if (item->GetShowMode() == 'c')
+      if (item->GetShowMode() == VekDrwHidden)
         ++hidden;
       else
         VekPLine_var(curve) ? ++lines : VekPCircle_var(curve) ? ++circles : ++ellipses;

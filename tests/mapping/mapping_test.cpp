@@ -146,7 +146,7 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
     }
     return items;
   };
-  VekIDrawItem_var lowBorder = shown.At({50, 60, 0}, 'c');
+  VekIDrawItem_var lowBorder = shown.At({50, 60, 0}, VekDrwHidden);
   ASSERT_TRUE(lowBorder);
   ASSERT_GT(threads().Size(), 0);
   ChangedView::Color(lowBorder, 255, 0, 0);
@@ -158,7 +158,7 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   v.Set(v.bracket.plate, "Length", 14);
   v.bracket.Update();
   shown.Update();
-  EXPECT_THAT(shown.Red(), ElementsAre(shown.At({50, 60, 0}, 'c')));
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At({50, 60, 0}, VekDrwHidden)));
   EXPECT_THAT(shown.Hidden(), ElementsAreArray(threads())) << "a thread's lines are one thing";
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
@@ -184,9 +184,9 @@ TEST(Mapping, OnlyItemsOfTheSameKindAreFound) {
     int found;
   } cases[] = {
       {"as it was", [](VekIDrawItem&) {}, 1},
-      {"hidden by another body", [](VekIDrawItem& item) { item.SetShowMode('c'); }, 0},
-      {"smooth", [](VekIDrawItem& item) { item.SetShowMode('s'); }, 0},
-      {"a bend line", [](VekIDrawItem& item) { item.SetShowMode('r'); }, 1},
+      {"hidden by another body", [](VekIDrawItem& item) { item.SetShowMode(VekDrwHidden); }, 0},
+      {"smooth", [](VekIDrawItem& item) { item.SetShowMode(VekDrwNotDrawn); }, 0},
+      {"a bend line", [](VekIDrawItem& item) { item.SetShowMode(VekDrwUnmarked); }, 1},
       {"border of a fillet", [](VekIDrawItem& item) { item.SetProvFromFillet(); }, 0},
       {"cut by a section",
        [](VekIDrawItem& item) { item.SetSectionData(VekISpecObject_var(&item)->GetFather()); }, 0},

@@ -252,7 +252,7 @@ TEST_F(Protocol, ItemsLeadToTheirInfosDuringAnUpdate) {
       VekIContainerOfDocument_var(VekISpecObject_var(view)->GetFeatContainer())->GetResultContainer();
   VekPlane* plane = geometry->CreatePlane(VekMathPlane());
   VekIDftGenGeomInfoAccessInternal_var item = items->CreateGenItem(
-      geometry->CreatePLine(VekSurParam(0, 0), VekSurParam(1, 0), plane), nullptr, 'v', nullptr);
+      geometry->CreatePLine(VekSurParam(0, 0), VekSurParam(1, 0), plane), nullptr, VekDrwVisible, nullptr);
   ASSERT_TRUE(item);
   VekIDftGenResult_var result;
   factory->CreateGenResult(result);

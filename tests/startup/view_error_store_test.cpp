@@ -59,9 +59,9 @@ TEST_F(ViewErrorStore, ErrorsComeBackComplete) {
   EXPECT_EQ(overflow, 7);
   EXPECT_EQ(errors[0]->GetNLSMessage(), body->GetNLSMessage());
   EXPECT_EQ(errors[0]->GetMoreInfo(), "more");
-  EXPECT_EQ(errors[0]->GetInformationOnErrorType(), 1);
+  EXPECT_EQ(errors[0]->GetInformationOnErrorType(), VekErrorCritical);
   EXPECT_EQ(errors[0]->GetView(), view);
-  EXPECT_EQ(errors[1]->GetInformationOnErrorType(), 3);
+  EXPECT_EQ(errors[1]->GetInformationOnErrorType(), VekErrorWarning);
 
   VekUnicodeString path = testing::TempDir() + "drawing_with_errors";
   drawing.document->Save(path);
@@ -85,7 +85,7 @@ TEST_F(ViewErrorStore, TheOlderFormHoldsOneError) {
                       second = new VekDrwViewError(view, "BooleanModelViewError");
   first->SetNLSParameters(2, "Part.1", "Body.2");
   second->SetNLSParameters(1, "Part.3");
-  second->SetInformationOnErrorType(2);
+  second->SetInformationOnErrorType(VekErrorFatal);
   second->SetDisplayViewError(false);
   ASSERT_EQ(store->SetErrorAttributes(first), S_OK);
   ASSERT_EQ(store->SetErrorAttributes(second), S_OK);
@@ -94,7 +94,7 @@ TEST_F(ViewErrorStore, TheOlderFormHoldsOneError) {
   ASSERT_TRUE(read);
   EXPECT_EQ(read->GetMsgId(), "BooleanModelViewError");
   EXPECT_EQ(read->GetNbParams(), 1);
-  EXPECT_EQ(read->GetInformationOnErrorType(), 2);
+  EXPECT_EQ(read->GetInformationOnErrorType(), VekErrorFatal);
   EXPECT_FALSE(read->GetDisplayViewError());
 
   // Behind those of the newer form, and shown from now on.

@@ -83,7 +83,7 @@ TEST(ViewErrors, NamesCannotBecomeMarkup) {
   VekDrwViewError_var error = new VekDrwViewError(nullptr, "BooleanPartViewError"),
                       empty = new VekDrwViewError(0);
   error->SetNLSParameters(2, "<script>", "A&B");
-  error->SetInformationOnErrorType(3);
+  error->SetInformationOnErrorType(VekErrorWarning);
   std::string cell = error->GetUserInfos().ToStdString();
   EXPECT_EQ(cell.find("<script>"), std::string::npos);
   EXPECT_NE(cell.find("A&amp;B"), std::string::npos);

@@ -43,9 +43,9 @@ class ChangedView {
     return VekFields(VekFields(feature_).GetFeature("GMETable")).GetFeatures("ListOfGME");
   }
 
-  // The edge that runs through the point: null when none comes near, or several do. Mode 'c' looks for hidden
-  // lines.
-  VekIDrawItem_var At(const VekMathPoint& point, char mode = 'v') const {
+  // The edge that runs through the point: null when none comes near, or several do. Mode VekDrwHidden looks
+  // for hidden lines.
+  VekIDrawItem_var At(const VekMathPoint& point, char mode = VekDrwVisible) const {
     const VekMathPlane plane = Plane();
     VekMathVector from = point - plane.GetOrigin();
     const double x = from * plane.GetFirstDirection(), y = from * plane.GetSecondDirection();

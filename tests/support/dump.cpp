@@ -57,17 +57,17 @@ std::string NameOf(const VekBaseUnknown_var& object) {
 
 std::string DescribeMode(char showMode) {
   switch (showMode) {
-    case 'v':
+    case VekDrwVisible:
       return "visible";
-    case 'c':
+    case VekDrwHidden:
       return "hidden";
-    case 's':
+    case VekDrwNotDrawn:
       return "smooth";
-    case 'z':
+    case VekDrwZigZag:
       return "zig-zag";
-    case 'r':
+    case VekDrwUnmarked:
       return "removed";
-    case 'w':
+    case VekDrwReplaced:
       return "replaced";
   }
   return {showMode};

@@ -44,7 +44,8 @@ inline VekIDrawItem_var GenerateItem(const VekIHlrView_var& view, const ShownBod
                                       shown.representation->GetRepOccurrence(), source.Receive());
   VekMathTransformation placement;
   shown.representation->GetTransformation(placement);
-  VekIDrawItem_var item = VekIDrwHLREltFactory_var(view)->CreateGenItem(curve, nullptr, 'v', nullptr);
+  VekIDrawItem_var item =
+      VekIDrwHLREltFactory_var(view)->CreateGenItem(curve, nullptr, VekDrwVisible, nullptr);
   item->SetRepInstance(shown.representation);
   item->SetTransfo(view->AddTransfo(placement));
   item->Set3DFeature(source);

@@ -9,9 +9,7 @@
 
 namespace {
 
-enum Severity { kUnknown, kCritical, kFatal, kWarning, kInformation };
-
-VekDrwViewUpdateError_var NewError(Severity severity, const char* argument = "") {
+VekDrwViewUpdateError_var NewError(VekErrorSeverity severity, const char* argument = "") {
   VekDrwViewUpdateError_var error = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
   error->SetInformationOnErrorType(severity);
   error->SetMoreInfo(argument);
@@ -40,20 +38,26 @@ struct Kept : VekIDftViewErrorsMng {
 TEST(UpdateErrors, TellWhatMakesAnUpdateFail) {
   const struct {
     const char* name;
-    std::vector<Severity> errors;
+    std::vector<VekErrorSeverity> errors;
     int listed;
     bool fails;
   } cases[] = {
       {"nothing went wrong", {}, 0, false},
-      {"warnings and informations are listed", {kWarning, kInformation, kWarning}, 3, false},
-      {"a critical error is not", {kWarning, kCritical}, 1, true},
-      {"one of unknown severity counts as critical", {kUnknown}, 0, true},
-      {"of two critical ones the second is dropped", {kFatal, kCritical, kWarning}, 1, true},
+      {"warnings and informations are listed",
+       {VekErrorWarning, VekErrorInformation, VekErrorWarning},
+       3,
+       false},
+      {"a critical error is not", {VekErrorWarning, VekErrorCritical}, 1, true},
+      {"one of unknown severity counts as critical", {VekErrorUnrated}, 0, true},
+      {"of two critical ones the second is dropped",
+       {VekErrorFatal, VekErrorCritical, VekErrorWarning},
+       1,
+       true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     UpdateErrors errors;
-    for (Severity severity : c.errors) errors.Add(NewError(severity));
+    for (VekErrorSeverity severity : c.errors) errors.Add(NewError(severity));
     EXPECT_EQ(errors.Size(), c.listed);
     VekHandle<VekDrwViewError> critical = errors.NewCriticalError(nullptr);
     EXPECT_EQ(critical != nullptr, c.fails);
@@ -65,10 +69,10 @@ TEST(UpdateErrors, TellWhatMakesAnUpdateFail) {
 
 TEST(UpdateErrors, CountWhatALongListLeavesOut) {
   UpdateErrors errors;
-  for (int i = 0; i < 53; ++i) errors.Add(NewError(kWarning));
-  errors.Add(NewError(kUnknown));
+  for (int i = 0; i < 53; ++i) errors.Add(NewError(VekErrorWarning));
+  errors.Add(NewError(VekErrorUnrated));
   EXPECT_FALSE(errors.NewCriticalError(nullptr)) << "in a full list only errors known as such are critical";
-  errors.Add(NewError(kCritical));
+  errors.Add(NewError(VekErrorCritical));
   VekHandle<VekDrwViewError> critical = errors.NewCriticalError(nullptr);
   EXPECT_TRUE(critical) << "it is not lost, however many warnings came before";
   auto kept = VekHandle<Kept>(new Kept);

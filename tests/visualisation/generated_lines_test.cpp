@@ -42,10 +42,10 @@ struct Looks {
   std::set<Look> visible, hidden, smooth, threads;
   explicit Looks(const ChangedView& view) {
     for (const VekIDrawItem_var& item : view.Feature()->GetDrawItemList())
-      (!item->GetProvFaces(0, 0).Size() ? threads
-       : item->GetShowMode() == 'c'     ? hidden
-       : item->IsFromFillet()           ? smooth
-                                        : visible)
+      (!item->GetProvFaces(0, 0).Size()      ? threads
+       : item->GetShowMode() == VekDrwHidden ? hidden
+       : item->IsFromFillet()                ? smooth
+                                             : visible)
           .insert(LookOf(item));
   }
 };
