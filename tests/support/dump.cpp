@@ -5,6 +5,7 @@
 #include <memory>
 #include <set>
 #include <sstream>
+#include <utility>
 #include <vector>
 
 #include "platform/drafting/coordinate_services.h"
@@ -61,14 +62,16 @@ std::string DescribeMode(char showMode) {
       return "visible";
     case VekDrwHidden:
       return "hidden";
+    case VekDrwHiddenByClient:
+      return "hidden-by-client";
     case VekDrwNotDrawn:
-      return "smooth";
+      return "not-drawn";
     case VekDrwZigZag:
       return "zig-zag";
-    case VekDrwUnmarked:
-      return "removed";
     case VekDrwReplaced:
       return "replaced";
+    case VekDrwUnmarked:
+      return "unmarked";
   }
   return {showMode};
 }
@@ -151,6 +154,7 @@ VekListValVekISpecObject_var List(const VekIView_var& view) {
 }
 
 std::string DescribeErrors(VekIHlrView& feature) {
+  // By VekErrorSeverity.
   constexpr const char* kSeverities[] = {"error", "critical", "fatal", "warning", "information"};
   std::string all;
   VekListPtr<VekDrwViewError> errors;
