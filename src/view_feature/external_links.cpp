@@ -1,8 +1,11 @@
 #include "view_feature/external_links.h"
 
+#include <unordered_set>
+
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
+#include "startup/switches.h"
 
 static constexpr char kLinks[] = "ProductList";
 
@@ -55,7 +58,7 @@ VekISpecObject_var ExternalLinks::FindOrAdd(Table& table, VekIDftLinkableObject*
 
 // ---- What the view shows ----
 
-ExternalLinks::Links ExternalLinks::GetProducts() const {
+ExternalLinks::Links ExternalLinks::GetInstances() const {
   Links products;
   for (const VekISpecObject_var& element : VekFields(&viewFeature_).GetFeatures(kLinks)) {
     VekIDftGenExternalLink_var link = element;
@@ -65,14 +68,44 @@ ExternalLinks::Links ExternalLinks::GetProducts() const {
   return products;
 }
 
+void ExternalLinks::AppendProducts(VekListValVekBaseUnknown_var& products) const {
+  std::unordered_set<VekBaseUnknown*> known;
+  for (const VekBaseUnknown_var& product : products) known.insert(product->GetImpl(0));
+  for (const VekIDftLinkableObject_var& instance : GetInstances())
+    if (VekIProduct_var product = instance->GetProduct(); product && known.insert(product->GetImpl(0)).second)
+      products.Append(product);
+}
+
 int ExternalLinks::Size() const {
   VekISpecAttribute_var list = VekISpecObject_var(&viewFeature_)->GetAttribute(kLinks);
   return list ? list->GetListSize() : 0;
 }
 
-HRESULT ExternalLinks::ResetData() const {
-  HRESULT rc = E_FAIL;
+// ---- Care ----
+
+void ExternalLinks::ResetData() const {
   for (const VekISpecObject_var& element : VekFields(&viewFeature_).GetFeatures(kLinks))
-    if (VekIDftGenExternalLink_var link = element) rc = link->ResetData();
-  return rc;
+    if (VekIDftGenExternalLink_var link = element) link->ResetData();
+}
+
+void ExternalLinks::Migrate() const {
+  constexpr char kState[] = "PX1ToPX2Imported";  // odd: to be migrated
+  const VekFields fields(&viewFeature_);
+  const int state = fields.GetInteger(kState);
+  if (state != 1 && state != 3) return;
+  VekListValVekISpecObject_var links = fields.GetFeatures(kLinks);
+  for (int i = links.Size(); i >= 1; --i)
+    if (VekIDftGenExternalLink_var link = links[i]) link->MigrateProductLink();
+  fields.SetInteger(kState, state + 1);
+}
+
+void ExternalLinks::RemoveUnused() const {
+  VekListValVekISpecObject_var links = VekFields(&viewFeature_).GetFeatures(kLinks);
+  for (int i = links.Size(); i >= 1; --i) {
+    VekIDftGenExternalLink_var link = links[i];
+    if (!link) continue;
+    link->ResetData();
+    if (FAILED(link->IsShared()) || (!Switch::DRWNOCleanPRDLinks && FAILED(link->CheckLinks())))
+      VekISpecObject_var(&viewFeature_)->Remove(links[i], 0);
+  }
 }

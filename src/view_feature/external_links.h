@@ -20,10 +20,16 @@ class ExternalLinks {
   void Forget();
 
   // Products and representations in the order of the links, each as the view sees it.
-  Links GetProducts() const;
+  Links GetInstances() const;
+  // The products behind them, each once; not those that are in the list already.
+  void AppendProducts(VekListValVekBaseUnknown_var& products) const;
   int Size() const;
-  // Drops what the links keep of their products. E_FAIL when there is none.
-  HRESULT ResetData() const;
+  // Drops what the links keep of their products.
+  void ResetData() const;
+  // Those of older drawings become links of the present kind.
+  void Migrate() const;
+  // Removes links that no item uses, or that lead nowhere. Records of the user's changes keep theirs.
+  void RemoveUnused() const;
 
  private:
   struct Table {

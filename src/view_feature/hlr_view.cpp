@@ -1,15 +1,23 @@
 #include "view_feature/hlr_view.h"
 
+#include "computation/engine_buffer.h"
+#include "interfaces/mapping.h"
 #include "links/navigation_services.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/views.h"
 #include "platform/styles/style_services.h"
+#include "platform/visualisation/events.h"
+#include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
-#include "view_spec/style_services.h"
+#include "startup/update_monitor.h"
+#include "view_feature/update.h"
+#include "view_feature/update_operators.h"
+#include "visualisation/notifications.h"
 
 VEK_EXTENSION(VekHlrView, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(VekHlrView, VekIHlrView)
@@ -29,7 +37,144 @@ VekHlrView::~VekHlrView() {
   Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekHlrView::~VekHlrView");
 }
 
+// ---- The feature's life ----
+
+// Nothing that is saved changes here, but for hidden items that nobody asked to keep.
+void VekHlrView::RemovePrivateData() {
+  provenance_.SettleOccluded();
+  extent_.Forget();
+  if (VekIModelEvents_var events = GetImpl(0)) {
+    VekHlrViewNotifPreUpdate notification(GetImpl(0));
+    events->Dispatch(notification);
+  }
+  RemoveHashTable(1);
+  links_.Forget();
+  results_.Forget();
+  placements_.Forget();
+  style_.Forget();
+  markedIdentifier_ = 0;
+}
+
+static void Disconnect(const VekIDrwSubscriber_var& subscriber) {
+  if (subscriber) subscriber->RemoveConnection();
+}
+
+void VekHlrView::ClearResult(int mode) {
+  const VekFields fields = Fields();
+  extent_.Clear(mode != 1);
+  noUserEvent_ = 1;
+  Disconnect(fields.GetFeature("GMETable"));
+  Disconnect(fields.GetFeature("DrwSRMT"));
+  if (fields.IsSet("GeneratedGeometry")) {
+    VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
+    VekDftProbeToken* probe = nullptr;
+    monitor->StartProbe("Clean", "Global", &probe);
+    RemovePrivateData();
+    fields.Unset("GeneratedGeometry");
+    monitor->StopProbe(probe);
+  }
+  fields.Unset("OtherGeneratedObjects");
+  noUserEvent_ = 0;
+}
+
+void VekHlrView::remove(int mode) {
+  RemovePrivateData();
+  if (mode == 0) DeletePatternTables(GetImpl(0));
+  VekDrwHLRBuffer::ReleaseHLRMotorForView(this);
+  RemoveConnection();
+  VekSpecObjectExt::remove(mode);
+  configUpdate_ = -1;
+}
+
+void VekHlrView::RemoveItem(const VekIDrawItem_var& item, int mode) {
+  if (mode == 0) provenance_.RemoveFromAll(item);
+  if (!noUserEvent_ && !Switch::DRWNoDeleteUser)
+    if (VekIModelEvents_var events = item) {
+      VekDeleteUser notification(item);
+      events->Dispatch(notification);
+    }
+  results_.RemoveItem(item);
+  if (noUserEvent_) return;
+  VekIGenerSpec_var spec = View();
+  int generationMode = VekDrwExactMode;
+  if (spec) spec->GetGenerationMode(&generationMode);
+  VekIGenItemMappingTable_var changes = Fields().GetFeature("GMETable");
+  if (changes && generationMode == VekDrwExactMode) changes->RemoveConnectionForChild(item);
+}
+
+void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
+  if (VekIDrawShape_var(child)) results_.RemoveShape(child);
+  if (VekIDrawItem_var item = child) RemoveItem(item, mode);
+  VekIDrwSubscriber_var subscriber = child;
+  if (subscriber && subscriber->IsConnected()) subscriber->RemoveConnection();
+  VekI2DGeoVisu_var shown = child;
+  VekIModelEvents_var events = GetImpl(0);
+  if (shown && events && shown->GiveRep()) {
+    VekDelete notification(child);
+    events->Dispatch(notification);
+  }
+  VekSpecObjectExt::Remove(child, mode);
+  configUpdate_ = -1;
+}
+
+// The stored extent came back with the rest. Storing a new one here would be a change of its own.
+void VekHlrView::AfterUndoRedo() {
+  RemovePrivateData();
+  InitSearch(1);
+  extent_.Forget();
+  VekIDrwSubscriber_var changes = Fields().GetFeature("GMETable");
+  if (changes) changes->DoConnection();  // to the items that came back
+}
+
+HRESULT VekHlrView::RemoveConnection() {
+  subscriptions_.End(GetImpl(0));
+  VekIDftGenViewLinks_var links;
+  if (SUCCEEDED(GetViewLinks(links.Receive()))) links->ResetCache();
+  configUpdate_ = -1;
+  return S_OK;
+}
+
 // ---- Update ----
+
+int VekHlrView::Build() {
+  return BuildView({GetImpl(0), results_, links_, provenance_, style_, status_, errors_});
+}
+
+int VekHlrView::Update(const VekBaseUnknown_var& context) {
+  noUserEvent_ = 1;
+  struct Reset {
+    int& flag;
+    ~Reset() { flag = 0; }
+  } reset{noUserEvent_};
+  // Asked first: an operator that has followed the model no longer knows that it had to.
+  bool isUpToDate = IsUpToDate(context);
+  std::vector<VekDrwViewUpdateError_var> warnings;
+  if (!status_.IsLight() && AllowUpdate() && UpdateOperators(View(), context, warnings)) isUpToDate = false;
+  int answer = 0;
+  if (!isUpToDate) try {
+      MarkForRebuild();
+      answer = VekSpecObjectExt::Update(context);
+    } catch (const VekErrorPtr<VekError>&) {
+      Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Update -----> Erreur, ou en est le model???");
+      throw;
+    }
+  for (const VekDrwViewUpdateError_var& warning : warnings) AddError(warning);
+  return answer;
+}
+
+// Marks the view as updated and computes nothing.
+HRESULT VekHlrView::UpdateLigth() {
+  status_.SetLight(true);
+  VekIDrwLock_var lock = View();
+  bool locked = false;
+  if (lock && SUCCEEDED(lock->IsLocked("", locked)) && locked)
+    VekSpecObjectExt::Update(nullptr);
+  else
+    Update(nullptr);
+  status_.SetLight(false);
+  status_.ForgetAnswer();
+  return E_FAIL;
+}
 
 bool VekHlrView::IsUpToDate(const VekBaseUnknown_var& context) {
   auto findOut = [&] {
@@ -74,14 +219,14 @@ HRESULT VekHlrView::BeginUpdate() {
   bracket_.Begin(GetImpl(0));
   results_.ResetOccluded(bool(Switch::DRW_KeepOccludedGenItems));
   provenanceInfos_.RemoveAll();
-  RefreshStyle();
+  style_.Refresh();
   if (VekIDftViewErrorsMng_var kept = GetImpl(0)) kept->RemoveErrors();
   return S_OK;
 }
 
 HRESULT VekHlrView::EndUpdate() {
   status_.End();
-  RefreshStyle();
+  style_.Refresh();
   bracket_.End(GetImpl(0));
   if (VekIDftViewErrorsMng_var kept = GetImpl(0)) errors_.KeepIn(*kept);
   return S_OK;
@@ -107,49 +252,29 @@ void VekHlrView::AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObj
   if (object || results_.IsRaster()) shape->SetLinkableObject(object, noTableSearch);
 }
 
-VekIHlrView::Objects VekHlrView::GetShapeListFromTag(int tag) {
-  VekIHlrView::Objects shapes;
-  for (const VekBaseUnknown_var& object : results_.GetShapes()) {
-    VekIDrawShape_var shape = object;
-    int own = 0;
-    if (shape && SUCCEEDED(shape->GetHFRTag(own)) && (tag == 0 || own == tag)) shapes.Append(object);
-  }
-  return shapes;
+static HRESULT GiveList(const VekIHlrView::Objects& objects, VekIUnknownList** out) {
+  VekIUnknownList_var list = new VekIUnknownListImpl;
+  for (int i = 1; i <= objects.Size(); ++i) list->Add(i - 1, objects[i]);
+  return list.GiveTo(out);
 }
-
 HRESULT VekHlrView::GetHRVStabilizerList(VekIUnknownList** out) {
   if (!out) return E_INVALIDARG;
   *out = nullptr;
-  VekIUnknownList_var list = new VekIUnknownListImpl;
-  unsigned count = 0;
-  for (const VekBaseUnknown_var& stabilizer : results_.GetOthers(VekIDftHRVStabilizer::ClassName()))
-    list->Add(count++, stabilizer);
-  return count ? list.GiveTo(out) : E_FAIL;
+  const VekIHlrView::Objects stabilizers = results_.GetStabilizers();
+  return stabilizers.Size() ? GiveList(stabilizers, out) : E_FAIL;
 }
 HRESULT VekHlrView::GetHRVStabilizerListFromProduct(VekIUnknownList** out, VekIProduct* product) {
-  if (!out || !product) return E_INVALIDARG;
-  VekIUnknownList_var list = new VekIUnknownListImpl;
-  unsigned count = 0;
-  for (const VekBaseUnknown_var& object : results_.GetOthers(VekIDftHRVStabilizer::ClassName())) {
-    VekIDftLinkableObject_var link;
-    if (SUCCEEDED(VekIDftHRVStabilizer_var(object)->GetRepInstance(link.Receive())) && link &&
-        product->IsEqual(link->GetProduct()))
-      list->Add(count++, object);
-  }
-  return list.GiveTo(out);
+  return out && product ? GiveList(results_.GetStabilizers(product), out) : E_INVALIDARG;
 }
 
 HRESULT VekHlrView::GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) {
-  const ExternalLinks::Links seen = links_.GetProducts();
+  const ExternalLinks::Links seen = links_.GetInstances();
   instances.Append(seen);
   return seen.Size() ? S_OK : E_FAIL;
 }
 HRESULT VekHlrView::GetListOfSeenProduct(VekIHlrView::Objects& products) {
-  const ExternalLinks::Links seen = links_.GetProducts();
-  if (!seen.Size()) return E_FAIL;
-  for (const VekIDftLinkableObject_var& instance : seen)
-    if (VekIProduct_var product = instance->GetProduct(); product && !products.Locate(product))
-      products.Append(product);
+  if (!links_.GetInstances().Size()) return E_FAIL;
+  links_.AppendProducts(products);
   return products.Size() ? S_OK : E_FAIL;
 }
 
@@ -309,6 +434,23 @@ HRESULT VekHlrView::GetPossibleGenerationErrors(VekListPtr<VekDrwViewError>& err
   return S_OK;
 }
 
+// ---- Boxes ----
+
+// Boxes come as new ones.
+template <class Drafting, class Math>
+static HRESULT Answer(Drafting* made, Math* out) {
+  std::unique_ptr<Drafting> box(made);
+  if (!box || !out) return E_FAIL;
+  *out = *box;
+  return S_OK;
+}
+HRESULT VekHlrView::GetBox2D(VekMathBox2D* box) {
+  return Answer(GetBox2D(), box);
+}
+HRESULT VekHlrView::GetBox3D(VekMathBox* box) {
+  return Answer(GetBox3D(), box);
+}
+
 // ---- Settings ----
 
 HRESULT VekHlrView::GetVersionStreamHpt(int& version) {
@@ -357,6 +499,13 @@ HRESULT VekHlrView::SetGenerateGeometryFrom2DLView(unsigned char generate) {
   return known ? S_OK : E_FAIL;
 }
 
+HRESULT VekHlrView::GetGPSName(VekUnicodeString* name) {
+  return name ? style_.GetName(*name, Updating()) : E_INVALIDARG;
+}
+HRESULT VekHlrView::SetGPSName(const VekUnicodeString* name, unsigned char) {
+  return name ? style_.Apply(*name) : E_INVALIDARG;
+}
+
 HRESULT VekHlrView::MarkWithIdentifier(int identifier) {
   if (identifier) markedIdentifier_ = identifier;
   return identifier ? S_OK : E_FAIL;
@@ -364,60 +513,5 @@ HRESULT VekHlrView::MarkWithIdentifier(int identifier) {
 HRESULT VekHlrView::GetMarkedIdentifier(int& identifier) {
   if (!markedIdentifier_) return E_FAIL;
   identifier = markedIdentifier_;
-  return S_OK;
-}
-
-// ---- Style ----
-
-// Cached for a view without style: no style is called so.
-static constexpr char kNoStyle[] = "\x01";
-
-void VekHlrView::RefreshStyle() {
-  followsStyle_ = false;
-  VekDftGVSToolbox::GetUseGVSSetting(GetImpl(0), followsStyle_);
-  styleName_ = "";
-}
-
-HRESULT VekHlrView::GetGPSName(VekUnicodeString* name) {
-  if (!name) return E_INVALIDARG;
-  VekUnicodeString found = Updating() ? styleName_ : VekUnicodeString();
-  if (found.IsEmpty()) {
-    VekIDftComponentWithGVS_var component = GetImpl(0);
-    if (VekIDftGVSProperties_var style = component ? component->GetGVS() : VekIDftGVSProperties_var())
-      found = style->GetName();
-    if (found.IsEmpty()) found = kNoStyle;
-    if (Updating()) styleName_ = found;
-  }
-  if (found == kNoStyle) return E_FAIL;
-  *name = found;
-  return S_OK;
-}
-
-// The settings that the view already shows stop following the style.
-static int KeepOwnWireframe(int word) {
-  constexpr struct {
-    int own, follows;
-  } kFields[] = {{0x1, 0x2000}, {0x2, 0x4000}, {0x4, 0x8000}, {0xFF0, 0x10000}};
-  for (const auto& field : kFields)
-    if (word & field.own) word &= ~field.follows;
-  return word;
-}
-
-HRESULT VekHlrView::SetGPSName(const VekUnicodeString* name, unsigned char) {
-  if (!name) return E_INVALIDARG;
-  VekUnicodeString style = VekDftGVSToolbox::ConvertStandardToGVSNaming(*name);
-  if (style.IsEmpty()) style = "DefaultGenerativeStyle";
-  if (FAILED(VekDftGVSModelerServices::ApplyGVSToView(style, VekIDftGenView_var(GetImpl(0))))) return E_FAIL;
-  if (VekFields view(View()); view.Has("WFMode"))
-    view.SetInteger("WFMode", KeepOwnWireframe(view.GetInteger("WFMode")));
-  return S_OK;
-}
-
-HRESULT VekHlrView::RemoveGVS() {
-  VekIDftComponentWithGVS_var component = GetImpl(0);
-  if (VekIDftGVSProperties_var style = component ? component->GetGVS() : VekIDftGVSProperties_var())
-    style->DetachFrom(GetImpl(0));
-  Fields().Unset("GPSName");
-  RefreshStyle();
   return S_OK;
 }

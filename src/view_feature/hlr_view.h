@@ -4,32 +4,24 @@
 // next reader fills again.
 #pragma once
 
-#include <memory>
-#include <optional>
-#include <unordered_map>
-#include <vector>
-
-#include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
-#include "links/link_listeners.h"
-#include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
 #include "view_feature/external_links.h"
-#include "view_feature/gen_version.h"
+#include "view_feature/followed_style.h"
+#include "view_feature/pattern_tables.h"
 #include "view_feature/placements.h"
 #include "view_feature/properties_from_3d.h"
 #include "view_feature/provenance_index.h"
 #include "view_feature/result_lists.h"
+#include "view_feature/subscriptions.h"
 #include "view_feature/up_to_date.h"
 #include "view_feature/update_bracket.h"
 #include "view_feature/update_errors.h"
 #include "view_feature/update_status.h"
-
-class ViewUpdate;
-VEK_HANDLES(VekIDftGenExternalLink);
+#include "view_feature/view_extent.h"
 
 class VekHlrView : public VekSpecObjectExt,
                    public VekIHlrView,
@@ -46,12 +38,12 @@ class VekHlrView : public VekSpecObjectExt,
   // ---- The feature's life
   void remove(int mode = 0) override;
   void Remove(const VekBaseUnknown_var& child, int mode = 0) override;
-  HRESULT DoConnection() override;
+  HRESULT DoConnection() override { return subscriptions_.Begin(GetImpl(0)), S_OK; }
   HRESULT RemoveConnection() override;
   int IsConnected() override { return 1; }
   void OnEventCalled(const VekUnicodeString&, void*, VekNotification*, void*, int) override {}
   void AfterUndoRedo() override;
-  HRESULT RemoveGVS() override;
+  HRESULT RemoveGVS() override { return style_.Remove(), S_OK; }
   void RemovePrivateData() override;
 
   // ---- Update
@@ -76,11 +68,8 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT StartPostProcessing() { return status_.SetPostProcessing(true), S_OK; }
   HRESULT EndPostProcessing() { return status_.SetPostProcessing(false), S_OK; }
   int GetConfigUpdate() override;
-  // One view's visual properties are cached for all its items, until whoever runs the update switches that
-  // off.
-  void InitGIEVPoptim();
-  void ComputeEncombrancy2D();
-  void ComputeEncombrancy3D();
+  void ComputeEncombrancy2D() { extent_.ComputeBox2D(); }
+  void ComputeEncombrancy3D() { extent_.ComputeBox3D(); }
 
   // ---- Errors of the running update
   HRESULT AddError(VekDrwViewUpdateError* error) override;
@@ -91,14 +80,14 @@ class VekHlrView : public VekSpecObjectExt,
   bool GetPossibleGenerationErrorStatus() override { return Fields().Has("DrwViewErrorCatalog"); }
 
   // ---- Boxes and settings
-  void SetBox2D(VekDraftingBox2D* box) override;
-  void SetBox3D(VekDraftingBox3D* box) override;
-  void SetBox3DResult(VekDraftingBox3D* box) override;
-  HRESULT GetBox3DResult(VekMathBox* box) override;
+  void SetBox2D(VekDraftingBox2D* box) override { extent_.SetBox2D(box); }
+  void SetBox3D(VekDraftingBox3D* box) override { extent_.SetBox3D(box); }
+  void SetBox3DResult(VekDraftingBox3D* box) override { extent_.SetResultBox3D(box); }
+  HRESULT GetBox3DResult(VekMathBox* box) override { return extent_.GetResultBox3D(box); }
   HRESULT GetBox2D(VekMathBox2D* box) override;
-  VekDraftingBox2D* GetBox2D() override;
+  VekDraftingBox2D* GetBox2D() override { return extent_.GetBox2D(); }
   HRESULT GetBox3D(VekMathBox* box) override;
-  VekDraftingBox3D* GetBox3D() override;
+  VekDraftingBox3D* GetBox3D() override { return extent_.GetBox3D(); }
   HRESULT GetGPSName(VekUnicodeString* name) override;
   HRESULT SetGPSName(const VekUnicodeString* name, unsigned char = 0) override;
   HRESULT GetVersionStreamHpt(int& version);
@@ -135,11 +124,13 @@ class VekHlrView : public VekSpecObjectExt,
   VekISpecObject_var AddExternalSpec(VekIDftLinkableObject* feature) override {
     return links_.FindOrAddFeature(feature);
   }
-  HRESULT AddInternally_used_objects(VekISpecObject* feature, unsigned char replace) override;
+  HRESULT AddInternally_used_objects(VekISpecObject* feature, unsigned char replace) override {
+    return AddUsedObject(GetImpl(0), feature, replace != 0);
+  }
   Items GetDrawItemList() override { return results_.GetItems(); }
   Items GetOccludedDrawItemList() override { return results_.GetOccluded(); }
   VekIHlrView::Objects GetShapeList() override { return results_.GetShapes(); }
-  VekIHlrView::Objects GetShapeListFromTag(int tag) override;
+  VekIHlrView::Objects GetShapeListFromTag(int tag) override { return results_.GetShapesOfTag(tag); }
   VekIHlrView::Objects GetImageList() override { return results_.GetOthers(VekIDrwPicture::ClassName()); }
   // Raster results are not there yet.
   Vek2DRep* GetImageRep() override { return nullptr; }
@@ -226,7 +217,7 @@ class VekHlrView : public VekSpecObjectExt,
                                        VekVisPropertiesValues* values) {
     return properties_.KeepProduct(representation, values);
   }
-  HRESULT InitColorTable() override { return properties_.Decide(followsStyle_); }
+  HRESULT InitColorTable() override { return properties_.Decide(style_.IsFollowed()); }
   HRESULT ReleaseColorTable() override { return properties_.Release(), S_OK; }
   HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
                                  const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
@@ -239,50 +230,24 @@ class VekHlrView : public VekSpecObjectExt,
   }
 
  private:
-  friend class ViewUpdate;
-
   VekFields Fields() { return VekFields(GetImpl(0)); }
-  VekISpecObject_var Self() { return GetImpl(0); }
   VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
-  int GenVersion(int otherwise) { return GenVersionOf(GetImpl(0), otherwise); }
-  VekIGenItemMappingTable_var MappingTable() { return Fields().GetFeature("GMETable"); }
-
-  void RefreshStyle();
-
-  // clean_up.cpp
-  void CleanPMT(int mode);
-  void DeletePatternTable(const VekISpecObject_var& table, const char* prefix);
-  void CheckOperatorAssociativity(const VekISpecObject_var& view);
-  HRESULT RunProductListMigrationProcess();
-  void RemoveOccludedGenItems();
-  void SaveApproximateResult();
-  HRESULT GetInternally_used_objects_ToDetroy(VekIHlrView::Objects& objects);
-
-  // boxes.cpp
-  template <class EarlyBox, class Box>
-  bool PersistBox(const char* attribute, const char* earlyType, const Box& box);
+  void RemoveItem(const VekIDrawItem_var& item, int mode);
 
   ResultLists results_{*this};
   Placements placements_{*this};
   ExternalLinks links_{*this};
   ProvenanceIndex provenance_{results_};
   PropertiesFrom3D properties_{*this, provenance_};
-  VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
-
-  std::unique_ptr<VekDraftingBox2D> box2D_;
-  std::unique_ptr<VekDraftingBox3D> box3D_, box3DResult_;
-  int geometryStamp_ = 0;  // of the generated geometry when the 2D box was stored; 0 none
-
-  VekUnicodeString styleName_;
-  bool followsStyle_ = false;
-  int markedIdentifier_ = 0;
-  int noUserEvent_ = 0;
-
+  ViewExtent extent_{*this, results_};
+  FollowedStyle style_{*this};
   UpdateStatus status_;
   UpdateBracket bracket_;
-  int configUpdate_ = -1;
   UpdateErrors errors_;
+  Subscriptions subscriptions_;
 
-  VekIDftGenListener_var repModeListener_, linksListener_;
-  bool observesMakeUp_ = false;
+  VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
+  int markedIdentifier_ = 0;
+  int noUserEvent_ = 0;
+  int configUpdate_ = -1;  // until somebody asks
 };

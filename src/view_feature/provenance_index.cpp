@@ -383,9 +383,10 @@ bool ProvenanceIndex::BuildOccluded() {
   }
   return true;
 }
-void ProvenanceIndex::ClearOccluded() {
+void ProvenanceIndex::SettleOccluded() {
   occludedByGeometry_.reset();
   occludedByFeature_.reset();
+  for (const VekIDrawItem_var& kept : results_.SettleOccluded()) AddToAll(kept);
 }
 
 Items ProvenanceIndex::FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context) {

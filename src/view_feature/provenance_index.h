@@ -56,7 +56,8 @@ class ProvenanceIndex {
   // ---- The same for items that others hide
   Items FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
   Items FindOccludedFromFeature(const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context);
-  void ClearOccluded();
+  // At the end of an update: those that are kept enter like the others.
+  void SettleOccluded();
 
  private:
   // The items of the instance that was asked for last, by geometry.

@@ -5,6 +5,7 @@
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
+#include "platform/products/structure.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
 
@@ -61,7 +62,7 @@ ResultLists::Items ResultLists::GetItems() {
     return items_.ToList();
   }
   Items items;
-  for (const VekBaseUnknown_var& stabilizer : GetOthers(VekIDftHRVStabilizer::ClassName()))
+  for (const VekBaseUnknown_var& stabilizer : GetStabilizers())
     items.Append(VekIDftHRVStabilizer_var(stabilizer)->GetDrawItems());
   return items;
 }
@@ -87,6 +88,16 @@ ResultLists::Objects ResultLists::GetShapes() {
   Refresh();
   Objects shapes = shapes_.ToList();
   std::reverse(shapes.begin(), shapes.end());
+  return shapes;
+}
+
+ResultLists::Objects ResultLists::GetShapesOfTag(int tag) {
+  Objects shapes;
+  for (const VekBaseUnknown_var& object : GetShapes()) {
+    int own = 0;
+    if (SUCCEEDED(VekIDrawShape_var(object)->GetHFRTag(own)) && (tag == 0 || own == tag))
+      shapes.Append(object);
+  }
   return shapes;
 }
 
@@ -156,6 +167,25 @@ ResultLists::Objects ResultLists::GetOthers(const char* interfaceName) const {
   return others ? others->ListComponents(interfaceName) : Objects();
 }
 
+ResultLists::Objects ResultLists::GetStabilizers(VekIProduct* product) const {
+  Objects stabilizers = GetOthers(VekIDftHRVStabilizer::ClassName());
+  if (!product) return stabilizers;
+  Objects ofProduct;
+  for (const VekBaseUnknown_var& stabilizer : stabilizers) {
+    VekIDftLinkableObject_var link;
+    if (SUCCEEDED(VekIDftHRVStabilizer_var(stabilizer)->GetRepInstance(link.Receive())) && link &&
+        product->IsEqual(link->GetProduct()))
+      ofProduct.Append(stabilizer);
+  }
+  return ofProduct;
+}
+
+void ResultLists::SaveRaster() const {
+  if (!IsRaster()) return;
+  for (const VekBaseUnknown_var& stabilizer : GetStabilizers())
+    VekIDftHRVStabilizer_var(stabilizer)->StoreRep();
+}
+
 static ResultLists::Items FromStabilizer(VekIDftHRVStabilizer& stabilizer, const std::set<int>& tags,
                                          VekIDftLinkableObject* context) {
   VekIDftLinkableObject_var instance;
@@ -173,7 +203,7 @@ ResultLists::Items ResultLists::FindRasterItems(const VekListPtrVekGeometry& geo
   for (VekGeometry* geometry : geometries)
     if (geometry) tags.insert(static_cast<int>(geometry->GetPersistentTag()));
   Items items;
-  for (const VekBaseUnknown_var& stabilizer : GetOthers(VekIDftHRVStabilizer::ClassName()))
+  for (const VekBaseUnknown_var& stabilizer : GetStabilizers())
     items.Append(FromStabilizer(*VekIDftHRVStabilizer_var(stabilizer), tags, context));
   return items;
 }

@@ -26,6 +26,7 @@ class ResultLists {
   void AddShape(const VekIDrawShape_var& shape);
   void RemoveShape(VekBaseUnknown* shape) { shapes_.Remove(shape); }
   Objects GetShapes();
+  Objects GetShapesOfTag(int tag);  // 0: all that have a tag
 
   // ---- Items that others hide. They are set aside until the update ends, and deleted then.
   void AddOccluded(const VekIDrawItem_var& item);
@@ -40,6 +41,10 @@ class ResultLists {
   // ---- Raster content and pictures
   bool IsRaster() const;
   HRESULT AddStabilizer(VekIDftHRVStabilizer* stabilizer);
+  // Without product all of them.
+  Objects GetStabilizers(VekIProduct* product = nullptr) const;
+  // Into the drawing, at the end of an update.
+  void SaveRaster() const;
   Objects GetOthers(const char* interfaceName) const;
   // Of these cells, or all when there are none; without context those of all instances.
   Items FindRasterItems(const VekListPtrVekGeometry& geometries, VekIDftLinkableObject* context) const;

@@ -1,6 +1,8 @@
-// The update of a view: the old result goes, the new one is computed, and the user's changes are put on it
-// again.
+#include "view_feature/update.h"
+
 #include "interfaces/early_objects.h"
+#include "interfaces/mapping.h"
+#include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "links/generation_context.h"
 #include "links/update_buffer.h"
@@ -12,6 +14,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/events.h"
@@ -19,7 +22,16 @@
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
-#include "view_feature/hlr_view.h"
+#include "view_feature/external_links.h"
+#include "view_feature/followed_style.h"
+#include "view_feature/gen_version.h"
+#include "view_feature/pattern_tables.h"
+#include "view_feature/provenance_index.h"
+#include "view_feature/result_lists.h"
+#include "view_feature/up_to_date.h"
+#include "view_feature/update_errors.h"
+#include "view_feature/update_operators.h"
+#include "view_feature/update_status.h"
 #include "view_spec/style_services.h"
 #include "visualisation/item_properties.h"
 
@@ -27,19 +39,23 @@
 // that is shared by the whole process: the next view would work with it.
 class ViewUpdate {
  public:
-  ViewUpdate(VekHlrView& feature, UpdateStatus& status)
-      : feature_(feature), status_(status), table_(feature.MappingTable()) {}
+  ViewUpdate(const UpdatedView& view, VekIGenerSpec& parameters)
+      : view_(view),
+        drawn_(&parameters),
+        parameters_(parameters),
+        changes_(VekFields(view.feature).GetFeature("GMETable")) {}
   ~ViewUpdate() {
     if (hasBuffer_ && !ended_) try {
         CallEnd();
       } catch (const VekErrorPtr<VekError>&) {  // the error on its way tells more
       }
-    status_.SetPostProcessing(false);
+    view_.status.SetPostProcessing(false);
     buffers_.End();
     ClearUpdateBuffer();
   }
 
-  void CreateContext(VekIGenerSpec& spec);
+  void Prepare();
+  void CreateContext();
   void Begin();
   void EmptyResult();
   int ComputeResult();
@@ -50,83 +66,21 @@ class ViewUpdate {
   void ClearUpdateBuffer() {
     if (std::exchange(hasBuffer_, false)) VekDftGenUpdateBuffer::ClearBuffer();
   }
-  void CleanProductLinks();
+  void CacheItemProperties();
   void ApplyChangesOfUser();
   void KeepStamp();
   void KeepError(const VekErrorPtr<VekError>& error);
   void RecordParticipants();
   VekIDrwSubscriber_var SymbolicRepresentations();
 
-  VekHlrView& feature_;
-  UpdateStatus& status_;
-  VekIGenItemMappingTable_var table_;
+  const UpdatedView& view_;
+  const VekIView_var drawn_;
+  VekIGenerSpec& parameters_;
+  VekIGenItemMappingTable_var changes_;  // by the user
   VekDftGenContext_var context_;
   VekDrwGenBufferSpan buffers_{VekDrwViewUpdateBuffer};
   bool hasBuffer_ = false, ended_ = false;
 };
-
-// ---- What the view follows ----
-
-namespace {
-
-using Warnings = std::vector<VekDrwViewUpdateError_var>;
-
-// One that cannot follow the model stays as it is, and the view says so. True when it changed.
-bool UpdateOperator(const VekISpecObject_var& feature, const VekBaseUnknown_var& context,
-                    Warnings& warnings) {
-  const int stamp = feature->GetUpdateStamp();
-  try {
-    feature->Update(context);
-  } catch (const VekErrorPtr<VekError>& error) {
-    VekDrwViewUpdateError_var warning =
-        new VekDrwViewUpdateError(error->GetMsgId().ConvertToChar(), error->GetNLSCatalog().ConvertToChar());
-    std::vector<VekUnicodeString> parameters;
-    for (int i = 1; i <= error->GetNbNLSParameters(); ++i) parameters.push_back(error->GetNLSParameter(i));
-    warning->SetNLSParameterList(parameters);
-    warning->SetInformationOnErrorType(VekErrorWarning);
-    warnings.push_back(warning);
-  }
-  return feature->GetUpdateStamp() != stamp;
-}
-
-// The axis system comes first: the operators' profiles stand on it. True when the view looks elsewhere now,
-// or an operator changed.
-bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& context, Warnings& warnings) {
-  VekIGenerSpec_var spec = view;
-  if (!spec) return false;
-  const VekFields fields(view);
-  const VekMathPoint origin = spec->GetProjectionPlane().GetOrigin();
-  if (VekISpecObject_var axisSystem = fields.GetFeature("AxisSysteme"))
-    UpdateOperator(axisSystem, context, warnings);
-  bool changed = !(spec->GetProjectionPlane().GetOrigin() == origin);
-  for (const VekISpecObject_var& viewOperator : fields.GetFeatures("Operator"))
-    changed |= UpdateOperator(viewOperator, context, warnings);
-  return changed;
-}
-
-}  // namespace
-
-int VekHlrView::Update(const VekBaseUnknown_var& context) {
-  noUserEvent_ = 1;
-  struct Reset {
-    int& flag;
-    ~Reset() { flag = 0; }
-  } reset{noUserEvent_};
-  // Asked first: an operator that has followed the model no longer knows that it had to.
-  bool isUpToDate = IsUpToDate(context);
-  Warnings warnings;
-  if (!status_.IsLight() && AllowUpdate() && UpdateOperators(View(), context, warnings)) isUpToDate = false;
-  int answer = 0;
-  if (!isUpToDate) try {
-      MarkForRebuild();
-      answer = VekSpecObjectExt::Update(context);
-    } catch (const VekErrorPtr<VekError>&) {
-      Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Update -----> Erreur, ou en est le model???");
-      throw;
-    }
-  for (const VekDrwViewUpdateError_var& warning : warnings) AddError(warning);
-  return answer;
-}
 
 // ---- Before the computation ----
 
@@ -156,16 +110,6 @@ static bool IsModeAllowedAtScale(VekBaseUnknown* feature, VekIGenerSpec& spec) {
   return false;
 }
 
-// The view looks where its operator says. A section that was made from a body keeps the view's own plane.
-static void OrientView(VekIGenerSpec& spec) {
-  if (VekIDrwProjectionDriver_var projection = spec.GetProjection())
-    spec.SetProjectionPlane(projection->GetProjectionPlane());
-  VekISpecObject_var section = spec.GetSection();
-  VekIDrwProjectionDriver_var driver = section;
-  if (driver && VekFields(section).GetInteger("BridgeView") == 0)
-    spec.SetProjectionPlane(driver->GetProjectionPlane());
-}
-
 static void TakeColorsFromSettings(VekIGenerSpec& spec) {
   int inherited = 0, colors = 0, symbol = 1;
   if (SUCCEEDED(spec.Get3DColorInheritance(&inherited))) return;
@@ -177,26 +121,35 @@ static void TakeColorsFromSettings(VekIGenerSpec& spec) {
   spec.Set3DPointsSymbol(static_cast<unsigned char>(symbol));
 }
 
-void ViewUpdate::CreateContext(VekIGenerSpec& spec) {
-  if (FAILED(NewGenContext(feature_.View(), context_.Receive(), nullptr, true))) return;
-  context_->AddProjectionPlane(spec.GetProjectionPlane());
+// Leftovers of older drawings and of changed models go first.
+void ViewUpdate::Prepare() {
+  RemoveLostReferences(parameters_, GenVersionOf(view_.feature, 1));
+  view_.links.Migrate();
+  if (changes_) changes_->RemoveHashTables();
+  OrientView(parameters_);
+  if (!view_.style.IsFollowed()) TakeColorsFromSettings(parameters_);
+}
+
+void ViewUpdate::CreateContext() {
+  if (FAILED(NewGenContext(drawn_, context_.Receive(), nullptr, true))) return;
+  context_->AddProjectionPlane(parameters_.GetProjectionPlane());
   context_->AddDescription("DrwViewUpdate");
-  VekListValVekISpecObject_var operators = spec.Get3DOperators();
+  VekListValVekISpecObject_var operators = parameters_.Get3DOperators();
   if (operators.Size()) {
     VekIUnknownList_var list = new VekIUnknownListImpl;
     for (int i = 1; i <= operators.Size(); ++i) list->Add(i - 1, operators[i]);
     context_->Set3DOperatorList(list);
   }
-  if (int version = feature_.GenVersion(0)) context_->SetCurrentViewVersion(version);
+  if (int version = GenVersionOf(view_.feature, 0)) context_->SetCurrentViewVersion(version);
   VekIDftGenViewLinks_var links;
-  feature_.GetViewLinks(links.Receive());
+  view_.feature->GetViewLinks(links.Receive());
   context_->SetMonoRepContext(
       VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
-  VekDftGVSToolbox::TransformContextForGVSAccess(feature_.GetImpl(0), context_);
+  VekDftGVSToolbox::TransformContextForGVSAccess(view_.feature, context_);
 }
 
 void ViewUpdate::Begin() {
-  if (feature_.GetConfigUpdate() != 0) return;
+  if (VekIHlrViewLists_var(view_.feature)->GetConfigUpdate() != 0) return;
   VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::InitializeBuffer();
   hasBuffer_ = true;
   buffer->CallClientApplicationsOnBeginUpdate(context_);
@@ -204,42 +157,30 @@ void ViewUpdate::Begin() {
 
 // ---- The old result ----
 
-// Links that nobody uses any more, or that lead nowhere. Records of the user's changes keep theirs.
-void ViewUpdate::CleanProductLinks() {
-  VekListValVekISpecObject_var links = feature_.Fields().GetFeatures("ProductList");
-  for (int i = links.Size(); i >= 1; --i) {
-    VekIDftGenExternalLink_var link = links[i];
-    if (!link) continue;
-    link->ResetData();
-    if (FAILED(link->IsShared()) || (!Switch::DRWNOCleanPRDLinks && FAILED(link->CheckLinks())))
-      feature_.Remove(links[i], 0);
-  }
-}
-
 VekIDrwSubscriber_var ViewUpdate::SymbolicRepresentations() {
   VekIDftGenSRMgr_var manager;
-  feature_.Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny());
+  view_.feature->Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny());
   return manager;
 }
 
 // An error leaves the rest of the old result where it is; the new one is computed all the same.
 void ViewUpdate::EmptyResult() {
-  VekFields fields = feature_.Fields();
+  const VekFields fields(view_.feature);
   try {
     if (VekIEarlyBox2D_var box = fields.GetFeature("DrwBox2D")) box->SetUndefined();
     if (VekIEarlyBox_var box = fields.GetFeature("DrwBox")) box->SetUndefined();
     VekIDftGenApplicativeInfoMgr_var infos;
-    if (SUCCEEDED(feature_.GetApplicativeInfoMgr(infos.Receive()))) {
+    if (SUCCEEDED(view_.feature->GetApplicativeInfoMgr(infos.Receive()))) {
       infos->ClearLog();
       infos->RemoveLegacyGenericInfos();
     }
-    feature_.RemovePrivateData();
+    view_.feature->RemovePrivateData();
     fields.Unset("GeneratedGeometry");
-    VekIDrwSubscriber_var changes = table_;
+    VekIDrwSubscriber_var changes = changes_;
     if (changes && changes->IsConnected()) changes->RemoveConnection();
     fields.Unset("TransfoList");
     fields.Unset("OtherGeneratedObjects");
-    CleanProductLinks();
+    view_.links.RemoveUnused();
     if (VekIDrwSubscriber_var representations = SymbolicRepresentations()) {
       representations->RemoveConnection();
       VekIDftGenSRMgr_var(representations)->PrepareSRMappingForUpdate();
@@ -251,35 +192,42 @@ void ViewUpdate::EmptyResult() {
 
 // ---- The new result ----
 
+// One view's visual properties are cached for all its items, until whoever runs the update switches that off.
+void ViewUpdate::CacheItemProperties() {
+  if (!view_.status.IsUpdating())
+    return;  // a feature that is updated with its whole drawing: nobody would switch it off again
+  if (VekIVisProperties_var first = VekFields(view_.feature).GetFeature("GeneratedGeometry", 1))
+    VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);
+}
+
 void ViewUpdate::ApplyChangesOfUser() {
-  if (!table_) return;
-  table_->UpdateGraphicProperties(0);
-  VekIGenerSpec_var spec = feature_.View();
+  if (!changes_) return;
+  changes_->UpdateGraphicProperties(0);
   int mode = VekDrwExactMode;
-  if (spec) spec->GetGenerationMode(&mode);
-  if (mode == VekDrwExactMode || SUCCEEDED(feature_.IsAResultHRV())) table_->InternalUpdate(0);
+  parameters_.GetGenerationMode(&mode);
+  if (mode == VekDrwExactMode || view_.results.IsRaster()) changes_->InternalUpdate(0);
 }
 
 // By this stamp the view knows later whether what it shows has changed.
 void ViewUpdate::KeepStamp() {
   VekIDftGenViewLinks_var links;
-  if (SUCCEEDED(feature_.GetViewLinks(links.Receive()))) links->ValuateDocStamp(0);
+  if (SUCCEEDED(view_.feature->GetViewLinks(links.Receive()))) links->ValuateDocStamp(0);
 }
 
 // The error is shown with the view, which counts as up to date until the bracket ends.
 void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
   VekHandle<VekDrwViewError> viewError = error.Get();
   if (!viewError)
-    viewError = new VekDrwViewError(feature_.View().Get(), "UnspecifiedViewError", "VekMessageForViewUpdate");
-  if (VekIDftViewErrorsMng_var kept = feature_.GetImpl(0)) kept->SetErrorAttributes(viewError);
+    viewError = new VekDrwViewError(drawn_.Get(), "UnspecifiedViewError", "VekMessageForViewUpdate");
+  if (VekIDftViewErrorsMng_var kept = view_.feature) kept->SetErrorAttributes(viewError);
   Trace::GEN_DRW_ERR.TraPutLN(
       "GEN_DRW_ERR : VekHlrView::Build -----> Erreur: on marque la HlrView en erreur");
-  status_.Fail();
-  feature_.SetUpdateStatus(1);
+  view_.status.Fail();
+  view_.feature->SetUpdateStatus(1);
 }
 
 int ViewUpdate::ComputeResult() {
-  VekIDrwResult_var result = feature_.GetImpl(0);
+  VekIDrwResult_var result = view_.feature;
   if (!result) return 0;
   // Nothing that happens meanwhile is the user's doing; afterwards everything is again, however it went.
   struct Forbidden {
@@ -291,19 +239,18 @@ int ViewUpdate::ComputeResult() {
     void Allow() {
       if (auto* allowed = std::exchange(table, nullptr)) allowed->AllowGMECreation(1);
     }
-  } forbidden(table_);
+  } forbidden(changes_);
   try {
-    feature_.errors_.Clear();
+    view_.errors.Clear();
     VekBaseUnknown_var computed = result->Build();
-    if (VekDrwViewError* critical = feature_.errors_.NewCriticalError(VekIView_var(feature_.View())))
-      VekThrow(critical);
+    if (VekDrwViewError* critical = view_.errors.NewCriticalError(drawn_)) VekThrow(critical);
     forbidden.Allow();
-    feature_.InitGIEVPoptim();
-    feature_.SetUpdateStatus(0);
+    CacheItemProperties();
+    view_.feature->SetUpdateStatus(0);
     KeepStamp();
     if (computed) {
       ApplyChangesOfUser();
-      VekDibVisuEventsToolbox::DispatchModify(feature_.View());  // drawn anew, now as the user wants it
+      VekDibVisuEventsToolbox::DispatchModify(drawn_);  // drawn anew, now as the user wants it
     }
     return 0;
   } catch (const VekErrorPtr<VekError>& error) {
@@ -314,30 +261,18 @@ int ViewUpdate::ComputeResult() {
 
 // ---- After the computation ----
 
-static void MarkAsUsed(const VekBaseUnknown_var& viewOperator) {
-  if (VekAssert(viewOperator)) VekFields(viewOperator).Remove("UpdateNeeded");
-}
-static void MarkOperatorsAsUsed(VekIGenerSpec& spec) {
-  for (const VekISpecObject_var& viewOperator : {spec.GetDetail(), spec.GetSection(), spec.GetProjection()})
-    if (viewOperator) MarkAsUsed(viewOperator);
-  if (VekISpecObject_var broken = spec.GetBreakView())
-    for (const VekISpecObject_var& lines : VekFields(broken).GetFeatures("BrokenLn")) MarkAsUsed(lines);
-  for (const VekISpecObject_var& breakout : spec.GetBreakouts()) MarkAsUsed(breakout);
-  for (const VekISpecObject_var& viewOperator : spec.Get3DOperators()) MarkAsUsed(viewOperator);
-}
-
 void ViewUpdate::CallEnd() {
   ended_ = true;
-  status_.SetPostProcessing(true);
+  view_.status.SetPostProcessing(true);
   if (VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::GetBuffer())
     buffer->CallClientApplicationsOnEndUpdate(context_);
-  status_.SetPostProcessing(false);
+  view_.status.SetPostProcessing(false);
 }
 
 void ViewUpdate::RecordParticipants() {
   VekDftGenUpdateBuffer* buffer = VekDftGenUpdateBuffer::GetBuffer();
   VekIDftGenApplicativeInfoMgr_var infos;
-  if (!buffer || FAILED(feature_.GetApplicativeInfoMgr(infos.Receive()))) return;
+  if (!buffer || FAILED(view_.feature->GetApplicativeInfoMgr(infos.Receive()))) return;
   VekListValVekIDftGenViewUpdateTransactions_var applications;
   VekListValVekIDftPublicGenRequest_var requests;
   buffer->GetClientApplicationsToRegister(context_, applications);
@@ -347,8 +282,8 @@ void ViewUpdate::RecordParticipants() {
   infos->LogUpdateTransactions(applications);
 }
 
-static void ForgetGenerationInfos(VekHlrView& feature) {
-  VekISpecAttribute_var geometry = feature.GetAttribute("GeneratedGeometry");
+static void ForgetGenerationInfos(const VekIHlrView_var& feature) {
+  VekISpecAttribute_var geometry = VekISpecObject_var(feature)->GetAttribute("GeneratedGeometry");
   if (!geometry) return;
   for (const VekBaseUnknown_var& item :
        geometry->ListComponents(VekIDftGenGeomInfoAccessInternal::ClassName()))
@@ -359,7 +294,7 @@ void ViewUpdate::End() {
   if (hasBuffer_) CallEnd();
   buffers_.End();
   if (hasBuffer_) RecordParticipants();
-  ForgetGenerationInfos(feature_);
+  ForgetGenerationInfos(view_.feature);
   ClearUpdateBuffer();
   if (VekIDftGenSRMgr_var representations = SymbolicRepresentations())
     representations->CleanSRMappingAfterUpdate();
@@ -375,77 +310,54 @@ static void CleanDetails(VekBaseUnknown* feature) {
   }
 }
 
-void VekHlrView::InitGIEVPoptim() {
-  if (!Updating())
-    return;  // a feature that is updated with its whole drawing: nobody would switch it off again
-  VekISpecAttribute_var geometry = GetAttribute("GeneratedGeometry");
-  if (geometry && geometry->GetListSize() > 0)
-    if (VekIVisProperties_var first = geometry->GetSpecObject(1))
-      VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);
-}
-
 // ---- The whole ----
 
-int VekHlrView::Build() {
-  status_.ForgetAnswer();
-  if (status_.IsLight() || !AllowUpdate()) return 0;
-  if (status_.CountBuild() > 1) VekSysLogAbend("Generative View Update : double update!");
-  Fields().SetBoolean("WeldExtractionInfo", false);
-  Fields().Remove("SimplifiedView");
-  VekIDftInternalGenMultiFilteredView_var filters = GetImpl(0);
-  if (filters && filters->UpdateFilters() == S_OK) {  // the stamps were taken with the old ones
-    KeepStamps(GetImpl(0), false);
-    KeepStamps(GetImpl(0), true);
-  }
-  SetAlgorithmFlags(GetImpl(0), GenVersion(1));
-
-  VekIView_var view = View();
-  VekIGenerSpec_var spec = view;
-  if (!spec) return 1;
-  VekDftGVSModelerServices::Migrate(VekIDftGenView_var(GetImpl(0)));
-  RefreshStyle();
-  if (!IsModeAllowedAtScale(GetImpl(0), *spec)) return 1;
-  if (VekISpecObject_var table = Fields().GetFeature("GMETable"))
-    VekDftUpdateMonitor::GetUpdateMonitor()->DumpGMT(table);
-
-  ViewUpdate update(*this, status_);
-  CheckOperatorAssociativity(view);
-  RunProductListMigrationProcess();
-  if (VekIGenItemMappingTable_var table = MappingTable()) table->RemoveHashTables();
-  OrientView(*spec);
-  VekISection_var section = spec->GetSection();
-  bool fitsBox = section && section->IsBoundingBoxDependent();
-  if (!followsStyle_) TakeColorsFromSettings(*spec);
-  update.CreateContext(*spec);
-  update.Begin();
-  update.EmptyResult();
-  CleanPMT(0);
-  int answer = update.ComputeResult();
-
-  MarkOperatorsAsUsed(*spec);
-  VekMathBox box;
-  if (fitsBox && SUCCEEDED(GetBox3D(&box))) section->FitProfileToBox(box);
-  if (GetUpdateStatus() != 0) VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
-  CleanPMT(1);
-  update.End();
-  CleanDetails(GetImpl(0));
-  SaveApproximateResult();
-  RemoveOccludedGenItems();
-  results_.ResetOccluded(false);
-  status_.ForgetAnswer();  // whoever asked meanwhile was told that the view is out of date
-  return answer;
+static void UpdateFilters(const VekIHlrView_var& feature) {
+  VekIDftInternalGenMultiFilteredView_var filters = feature;
+  if (!filters || filters->UpdateFilters() != S_OK) return;
+  KeepStamps(feature, false);  // they were taken with the old ones
+  KeepStamps(feature, true);
 }
 
-// Marks the view as updated and computes nothing.
-HRESULT VekHlrView::UpdateLigth() {
-  status_.SetLight(true);
-  VekIDrwLock_var lock = View();
-  bool locked = false;
-  if (lock && SUCCEEDED(lock->IsLocked("", locked)) && locked)
-    VekSpecObjectExt::Update(nullptr);
-  else
-    Update(nullptr);
-  status_.SetLight(false);
-  status_.ForgetAnswer();
-  return E_FAIL;
+int BuildView(const UpdatedView& view) {
+  const VekIHlrView_var& feature = view.feature;
+  const VekFields fields(feature);
+  view.status.ForgetAnswer();
+  if (view.status.IsLight() || !IsUpdateAllowed(feature)) return 0;
+  if (view.status.CountBuild() > 1) VekSysLogAbend("Generative View Update : double update!");
+  fields.SetBoolean("WeldExtractionInfo", false);
+  fields.Remove("SimplifiedView");
+  UpdateFilters(feature);
+  SetAlgorithmFlags(feature, GenVersionOf(feature, 1));
+
+  VekIGenerSpec_var parameters = VekISpecObject_var(feature)->GetFather();
+  if (!parameters) return 1;
+  VekDftGVSModelerServices::Migrate(VekIDftGenView_var(feature));
+  view.style.Refresh();
+  if (!IsModeAllowedAtScale(feature, *parameters)) return 1;
+  if (VekISpecObject_var changes = fields.GetFeature("GMETable"))
+    VekDftUpdateMonitor::GetUpdateMonitor()->DumpGMT(changes);
+
+  ViewUpdate update(view, *parameters);
+  update.Prepare();
+  VekISection_var section = parameters->GetSection();
+  const bool fitsBox = section && section->IsBoundingBoxDependent();
+  update.CreateContext();
+  update.Begin();
+  update.EmptyResult();
+  CleanPatternTablesBeforeUpdate(feature);
+  const int answer = update.ComputeResult();
+
+  MarkOperatorsAsUsed(*parameters);
+  VekMathBox box;
+  if (fitsBox && SUCCEEDED(feature->GetBox3D(&box))) section->FitProfileToBox(box);
+  if (feature->GetUpdateStatus() != 0) VekDibVisuEventsToolbox::DispatchModify(feature);
+  CleanPatternTablesAfterUpdate(feature);
+  update.End();
+  CleanDetails(feature);
+  view.results.SaveRaster();
+  view.provenance.SettleOccluded();
+  view.results.ResetOccluded(false);
+  view.status.ForgetAnswer();  // whoever asked meanwhile was told that the view is out of date
+  return answer;
 }

@@ -1,0 +1,19 @@
+// What a view follows: its axis system and its operators, brought up to date before the view itself.
+#pragma once
+
+#include <vector>
+
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/generation_spec.h"
+
+// Updates them. One that cannot follow the model stays as it is, and gives a warning. True when the view
+// looks elsewhere now, or an operator changed.
+bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& context,
+                     std::vector<VekDrwViewUpdateError_var>& warnings);
+
+// ---- Around a computation
+// What an operator took from a 3D element that is gone goes, too.
+void RemoveLostReferences(VekIGenerSpec& spec, int version);
+// The view looks where its operator says.
+void OrientView(VekIGenerSpec& spec);
+void MarkOperatorsAsUsed(VekIGenerSpec& spec);
