@@ -10,9 +10,10 @@ VekDrwHLRBodyRecord::VekDrwHLRBodyRecord(const HlrBodyInput& input) : HlrBodyInp
     if (auto* tools = VekSysDynamicCast<VekDrwHLRInfoTools>(face.tool)) {
       face.code = tools->code;
       face.segmentNumber = tools->segmentNumber;
-      // Of a face, only a breakout is told by name; the code says the rest.
-      const bool isNamed = !(face.face || face.polyFace) || face.code == VekDrwHLRInfoTools::kBreakout;
-      face.tool = isNamed ? VekBaseUnknown_var(tools->viewOperator) : VekBaseUnknown_var();
+      // What closes a breakout is no element of its profile: it belongs to the operator.
+      const bool isOfFace = face.face || face.polyFace;
+      const bool isOfOperator = !isOfFace || face.code == VekDrwHLRInfoTools::kBreakout;
+      face.tool = isOfOperator ? VekBaseUnknown_var(tools->viewOperator) : tools->tool;
     }
     faceInfos.push_back(face);
   }

@@ -38,7 +38,7 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   struct FaceInfo {
     VekFace_var face;
     VekPolyFace* polyFace;
-    VekBaseUnknown_var tool;  // operator, wireframe geometry, or one of the records of infos
+    VekBaseUnknown_var tool;  // operator, element of its profile, or one of the records of infos
     int code;                 // VekDrwHLRInfoTools::Code
     int segmentNumber;
   };

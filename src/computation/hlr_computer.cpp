@@ -173,7 +173,6 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
 
 HRESULT VekDrwHLRComputer::Clean() {
   browser_ = nullptr;
-  current_ = nullptr;
   infoOfFace_.clear();
   sharedCurves_.clear();
   partialEdges_.clear();

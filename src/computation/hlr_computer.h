@@ -43,12 +43,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
     VekEdge* edge = nullptr;
     VekBaseUnknown_var info;  // of a face that an operator made
     bool isMarked = false;    // one of its faces makes it smooth
+    bool isOfDetail = false;  // it bounds the detail, and is no edge of the model
   };
-  // What became of a curve that several edges share.
+  // What became of a curve that several edges share. The boundary of a detail may run along edges of the
+  // model.
   struct SharedCurve {
-    VekIDrawItem_var item;
     VekPCurve_var curve;  // alive, so that no later curve takes its place in memory
-    bool isDressed = false;
+    VekIDrawItem_var ofModel, ofDetail;
   };
   // Of the items made for a thread that a section cuts.
   enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
@@ -66,12 +67,12 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
                                    const Provenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, const Provenance& provenance);
-  bool MergeInto(SharedCurve& shared, const Record& record, const Provenance& provenance) const;
+  static void AddProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance);
   void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
   void RemoveItem(const VekIDrawItem_var& item);
 
   // ---- Where it comes from
-  bool ComputeProvenance(const Record& record, Provenance& provenance) const;
+  bool ComputeProvenance(const Record& record, Provenance& provenance);
   void FindProvenanceOfWireSection(const Record& record, Provenance& provenance) const;
   bool RelatesTo(const Record& record, const VekListPtrVekFace& faces) const;
   VekEdge* FindProvenanceEdge(const Record& record, const Provenance& provenance, bool isRebuilt) const;
@@ -130,8 +131,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
   std::vector<VekIDrawItem_var> items_;
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
-  SharedCurve* current_ = nullptr;                                   // of the item being dressed
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
+  bool isOfDetail_ = false;                                          // the item being dressed
   VekListPtrVekFace planeFaces_;                                     // of threads
   std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
 };

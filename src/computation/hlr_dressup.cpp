@@ -133,6 +133,7 @@ static bool DrawsBoxCutsInDefaultLook(int version) {
 
 void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
+  isOfDetail_ = false;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
     const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
@@ -154,15 +155,14 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
       if (item.GetShowMode() != VekDrwNotDrawn) item.SetShowMode(VekDrwHidden);
       item.ClearProvenance();
     }
-    const bool isDressed = current_ && current_->isDressed;
-    if (record.Is(Record::kDetail) && !isDressed && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
+    if (record.Is(Record::kDetail) && !isOfDetail_ && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
     if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
       if (++cutFaces == 2 && !VekI2DWFGeometry_var(seen.tool))
         ApplyDefault(item);
       else
         DressByBreakout(record, seen, *face, item);
     }
-    if (seen.code == Tools::kBox3D && !(current_ && current_->isDressed)) DressByBox(record, *face, item);
+    if (seen.code == Tools::kBox3D && !isOfDetail_) DressByBox(record, *face, item);
     if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
 }
@@ -171,7 +171,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
 void VekDrwHLRComputer::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
   if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
   Apply(detail_, item);
-  if (current_) current_->isDressed = true;
+  isOfDetail_ = true;
   item.ClearProvenance();
 }
 
@@ -196,7 +196,7 @@ void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, Ve
   } else if (info.code == Tools::kSection) {
     return;
   } else if (!hasFaces) {
-    if (!(current_ && current_->isDressed)) ApplyDefault(item);
+    if (!isOfDetail_) ApplyDefault(item);
   } else if (browser_->GetNbFaces() > 1) {
     if (!info.tool || VekIDftGenBreakOut_var(info.tool)) {
       if (!IsAlongSight(info.tool, sight_, view_)) Apply(breakout_, item);

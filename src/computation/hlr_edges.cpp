@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "computation/hlr_computer.h"
+#include "platform/drafting/operators.h"
 #include "platform/polyhedral/body.h"
 #include "preprocessing/cell_helpers.h"
 #include "startup/switches.h"
@@ -17,7 +18,6 @@ static bool LiesInPlane(const std::vector<VekFace*>& faces) {
 }
 
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
-  current_ = nullptr;
   bool handlesSmooth = false;
   std::optional<char> showMode = ChooseShowMode(record, handlesSmooth);
   if (!showMode) return nullptr;
@@ -100,11 +100,15 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   if (FAILED(browser_->GetCurve(curve, start, end, isExact)) || !curve) return nullptr;
 
   SharedCurve& shared = sharedCurves_[curve->GetImpl(0)];
-  if (mergesEdges_ && shared.item && MergeInto(shared, record, provenance)) return nullptr;
+  VekIDrawItem_var& known = provenance.isOfDetail ? shared.ofDetail : shared.ofModel;
+  if (mergesEdges_ && known) {
+    if (!provenance.isOfDetail) AddProvenance(*known, record, provenance);
+    return nullptr;
+  }
   VekIDrawItem_var item = factory_->CreateGenItem(curve, nullptr, showMode, view_);
   if (!item) return nullptr;
-  shared = {item, curve};
-  current_ = &shared;
+  shared.curve = curve;
+  known = item;
 
   SetProvenance(*item, record, provenance);
   if (generationVersion_ >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
@@ -172,12 +176,11 @@ void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record,
   }
 }
 
-// Another edge on the same curve adds where it comes from. One that an operator dressed stays by itself.
-bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record,
-                                  const Provenance& provenance) const {
-  if (shared.isDressed) return false;
+// Another edge on the same curve adds where it comes from.
+void VekDrwHLRComputer::AddProvenance(VekIDrawItem& item, const Record& record,
+                                      const Provenance& provenance) {
   std::vector<VekFace*> newFaces = provenance.faces;
-  const VekListPtrVekFace known = shared.item->GetProvFaces(0, 0);
+  const VekListPtrVekFace known = item.GetProvFaces(0, 0);
   std::erase_if(newFaces, [&](VekFace* face) {
     return std::any_of(known.begin(), known.end(), [&](VekFace* other) { return face->IsEqual(other); });
   });
@@ -185,11 +188,8 @@ bool VekDrwHLRComputer::MergeInto(SharedCurve& shared, const Record& record,
   VekIDrawItem::Objects edges;
   if (provenance.edge) edges.Append(VekBaseUnknown_var(provenance.edge));
   const bool isTemporary = record.solid->BodyClass == VekDrwSolStruct::kTemporary;
-  if (edges.Size())
-    isTemporary ? shared.item->AddTemporaryProvEdges(edges) : shared.item->AddPersistentProvEdges(edges);
-  if (faces.Size())
-    isTemporary ? shared.item->AddTemporaryProvFaces(faces) : shared.item->AddPersistentProvFaces(faces);
-  return true;
+  if (edges.Size()) isTemporary ? item.AddTemporaryProvEdges(edges) : item.AddPersistentProvEdges(edges);
+  if (faces.Size()) isTemporary ? item.AddTemporaryProvFaces(faces) : item.AddPersistentProvFaces(faces);
 }
 
 VekListPtrVekGeometry VekDrwHLRComputer::GetAncestors(const Record& record, VekGeometry* object,
@@ -236,7 +236,7 @@ bool VekDrwHLRComputer::RelatesTo(const Record& record, const VekListPtrVekFace&
   return false;
 }
 
-bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& provenance) const {
+bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& provenance) {
   if (record.IsWireSection()) {
     FindProvenanceOfWireSection(record, provenance);
     return true;
@@ -254,11 +254,9 @@ bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& prov
     VekHLRFace* hlrFace = browser_->GetFace(i);
     VekFace* face = hlrFace ? hlrFace->Get3DFace() : nullptr;
     if (!face) continue;
-    const auto info =
-        std::find_if(record.faceInfos.begin(), record.faceInfos.end(),
-                     [&](const FaceInfo& other) { return other.face && other.face.IsEqual(face); });
-    if (info != record.faceInfos.end()) {
+    if (const FaceInfo* info = FindInfoOfFace(record, *hlrFace)) {
       if (!provenance.info) provenance.info = info->tool;
+      provenance.isOfDetail |= VekIDetail_var(info->tool) != nullptr;
       if (count > 1) continue;
     }
     ++retained;

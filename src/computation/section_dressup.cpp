@@ -53,7 +53,7 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
   if (CountCutPlanes(record, face) == 1) return;
   record.functionalFaces.push_back(&face);
   if (!record.Is(Record::kSolidSection) || IsSolidFace(record)) {
-    if (usesStyle_ && state == 0 && !(current_ && current_->isDressed)) {
+    if (usesStyle_ && state == 0 && !isOfDetail_) {
       SetSectionEdgeProperties(item, record, solidSection_, !inheritsSolidColor_);
       state = -1;
     }

@@ -56,7 +56,8 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const ViewRun& run, const VekDocumentIn
     }
   if (run.operators3D.Size())
     for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
-      infos.emplace_back(new VekDrwHLRInfo(face, new Tools(nullptr, Tools::kBox3D, 0, run.operators3D[1])));
+      infos.emplace_back(
+          new VekDrwHLRInfo(face, new Tools(run.operators3D[1], Tools::kBox3D, 0, run.operators3D[1])));
       type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)

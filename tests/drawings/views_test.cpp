@@ -64,6 +64,11 @@ TEST(Views, ThatAreCut) {
   ExpectView("detail", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateClipping(v.Circle(72, 30, 14), v.AddView(0, 0, "Mother"), 0);
   });
+  // Its sides run over plate and boss, at several heights.
+  ExpectView("corner", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateClipping(NewRectangle(v.document, 63, -5, 105, 30), v.AddView(0, 0, "Mother"), 0);
+    v.parameters->SetHiddenLinesMode(1);
+  });
   ExpectView("breakout", product.root, kFront,
              [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, -5, -5, 15, 70), 5, 50); });
   ExpectView("section", product.root, kTop, [](const NewView& v) {
