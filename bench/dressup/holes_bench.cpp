@@ -1,6 +1,8 @@
-// A plate with rows of holes, updated again: with a center line in each hole, and without.
+// A plate with rows of holes, updated again: with a center line in each hole, without, and watched by the update
+// monitor.
 #include <benchmark/benchmark.h>
 
+#include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
 
 struct Plate : ExamplePart {
@@ -12,13 +14,16 @@ struct Plate : ExamplePart {
   }
 };
 
-static void UpdatePlate(benchmark::State& state, bool marked) {
+static void UpdatePlate(benchmark::State& state, bool marked, bool monitored = false) {
   Plate plate(static_cast<int>(state.range(0)));
   ShownPart shown(plate, FromAbove());
   shown.view->GetGenerSpec()->SetExtractionMode(VekIDrwCenterLine::ClassName(), marked);
   shown.Update();
+  VekDftUpdateMonitor::GetUpdateMonitor()->SetActivation(monitored);
   for (auto _ : state) shown.Update();
+  VekDftUpdateMonitor::GetUpdateMonitor()->SetActivation(false);
   state.counters["center lines"] = shown.List<VekIDrwCenterLine>().Size();
 }
 BENCHMARK_CAPTURE(UpdatePlate, marked, true)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(UpdatePlate, bare, false)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UpdatePlate, monitored, true, true)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);

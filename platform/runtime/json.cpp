@@ -11,8 +11,9 @@ struct vek::Json {
 
 VekOmxValue::VekOmxValue(vek::Json json) : json_(std::make_unique<vek::Json>(std::move(json))) {}
 VekOmxValue::VekOmxValue(const VekOmxValue& other) : VekOmxValue(*other.json_) {}
-VekOmxValue& VekOmxValue::operator=(const VekOmxValue& other) {
-  *json_ = vek::Json(*other.json_);  // a copy first: the other one may be a part of this one
+VekOmxValue::VekOmxValue(VekOmxValue&& other) noexcept = default;
+VekOmxValue& VekOmxValue::operator=(VekOmxValue other) noexcept {
+  json_ = std::move(other.json_);
   return *this;
 }
 VekOmxValue::~VekOmxValue() = default;
@@ -28,6 +29,11 @@ VekUnicodeString VekOmxValue::ToText() const {
 // ---- Objects ----
 
 VekOmxJsonObject::VekOmxJsonObject() : VekOmxValue(vek::Json{Json::object()}) {}
+VekOmxJsonObject::VekOmxJsonObject(std::vector<std::pair<VekOmxKeyString, VekOmxAny>> members)
+    : VekOmxJsonObject() {
+  auto& object = json_->value.get_ref<Json::object_t&>();
+  for (auto& [key, value] : members) object.emplace_back(key.ToStdString(), std::move(value.json_->value));
+}
 
 bool VekOmxJsonObject::Has(const VekOmxKeyString& key) const {
   return json_->value.contains(key.ToStdString());
@@ -36,8 +42,8 @@ VekOmxAny VekOmxJsonObject::Get(const VekOmxKeyString& key) const {
   auto member = json_->value.find(key.ToStdString());
   return member == json_->value.end() ? VekOmxAny() : VekOmxAny(vek::Json{*member});
 }
-void VekOmxJsonObject::Set(const VekOmxKeyString& key, const VekOmxAny& value) {
-  json_->value[key.ToStdString()] = value.json_->value;
+void VekOmxJsonObject::Set(const VekOmxKeyString& key, VekOmxAny value) {
+  json_->value[key.ToStdString()] = std::move(value.json_->value);
 }
 void VekOmxJsonObject::Remove(const VekOmxKeyString& key) {
   json_->value.erase(key.ToStdString());
@@ -55,8 +61,8 @@ std::vector<VekOmxKeyString> VekOmxJsonObject::GetKeys() const {
 
 VekOmxJsonArray::VekOmxJsonArray() : VekOmxValue(vek::Json{Json::array()}) {}
 
-void VekOmxJsonArray::Append(const VekOmxAny& value) {
-  json_->value.push_back(value.json_->value);
+void VekOmxJsonArray::Append(VekOmxAny value) {
+  json_->value.push_back(std::move(value.json_->value));
 }
 VekOmxAny VekOmxJsonArray::Get(int position) const {
   return position < 1 || position > Size() ? VekOmxAny() : VekOmxAny(vek::Json{json_->value[position - 1]});
@@ -81,8 +87,8 @@ VekOmxAny::VekOmxAny(unsigned value) : VekOmxValue(vek::Json{value}) {}
 VekOmxAny::VekOmxAny(double value) : VekOmxValue(vek::Json{value}) {}
 VekOmxAny::VekOmxAny(const char* text) : VekOmxAny(VekUnicodeString(text)) {}
 VekOmxAny::VekOmxAny(const VekUnicodeString& text) : VekOmxValue(vek::Json{text.ToStdString()}) {}
-VekOmxAny::VekOmxAny(const VekOmxJsonArray& array) : VekOmxValue(*array.json_) {}
-VekOmxAny::VekOmxAny(const VekOmxJsonObject& object) : VekOmxValue(*object.json_) {}
+VekOmxAny::VekOmxAny(VekOmxJsonArray array) : VekOmxValue(std::move(array)) {}
+VekOmxAny::VekOmxAny(VekOmxJsonObject object) : VekOmxValue(std::move(object)) {}
 
 VekOmxAny::Kind VekOmxAny::GetKind() const {
   switch (json_->value.type()) {

@@ -121,7 +121,8 @@ using VekOmxKeyString = VekUnicodeString;
 class VekOmxValue {
  public:
   VekOmxValue(const VekOmxValue& other);
-  VekOmxValue& operator=(const VekOmxValue& other);
+  VekOmxValue(VekOmxValue&& other) noexcept;
+  VekOmxValue& operator=(VekOmxValue other) noexcept;
   ~VekOmxValue();
   bool operator==(const VekOmxValue& other) const;
   VekUnicodeString ToText() const;
@@ -135,11 +136,13 @@ class VekOmxValue {
 class VekOmxJsonObject : public VekOmxValue {
  public:
   VekOmxJsonObject();
+  // With members whose keys all differ. Setting them one by one would search the earlier ones each time.
+  explicit VekOmxJsonObject(std::vector<std::pair<VekOmxKeyString, VekOmxAny>> members);
   bool Has(const VekOmxKeyString& key) const;
   // An empty value when there is no such member.
   VekOmxAny Get(const VekOmxKeyString& key) const;
   // A repeated key keeps its place and takes the new value.
-  void Set(const VekOmxKeyString& key, const VekOmxAny& value);
+  void Set(const VekOmxKeyString& key, VekOmxAny value);
   void Remove(const VekOmxKeyString& key);
   int Size() const;
   std::vector<VekOmxKeyString> GetKeys() const;
@@ -152,7 +155,7 @@ class VekOmxJsonObject : public VekOmxValue {
 class VekOmxJsonArray : public VekOmxValue {
  public:
   VekOmxJsonArray();
-  void Append(const VekOmxAny& value);
+  void Append(VekOmxAny value);
   // An empty value outside the array.
   VekOmxAny Get(int position) const;
   void Set(int position, const VekOmxAny& value);
@@ -174,8 +177,8 @@ class VekOmxAny : public VekOmxValue {
   VekOmxAny(double value);
   VekOmxAny(const char* text);
   VekOmxAny(const VekUnicodeString& text);
-  VekOmxAny(const VekOmxJsonArray& array);
-  VekOmxAny(const VekOmxJsonObject& object);
+  VekOmxAny(VekOmxJsonArray array);
+  VekOmxAny(VekOmxJsonObject object);
 
   Kind GetKind() const;
   // Each answers 0, false or something empty when the value is of another kind.

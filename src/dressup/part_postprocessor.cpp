@@ -318,7 +318,7 @@ static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Co
 
 void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode,
                                            const RecordFolder& folder) {
-  FaceScan scan{body, unfoldMode, Context(view_, body.link, &body.solid), {}, {}};
+  FaceScan scan{body, unfoldMode, Context(view_, body.link, &body.solid)};
   VekListPtrVekFace faces;
   body.solid.RetrievedBody->GetCells(2, faces);
   int iteration = 0;
@@ -357,16 +357,16 @@ static void KeepItemsOfSegment(Context::Items& items, const VekBaseUnknown_var& 
 }
 
 static void RecordFaces(const RecordFolder& folder, const char* name, const char* prefix,
-                        const FaceSet& faces) {
+                        const FaceSet& faces, std::size_t first = 0) {
   const RecordFolder list(name, folder);
-  int position = 0;
-  if (list)
-    for (VekFace* face : faces.List())
-      list.Add(prefix + std::to_string(face->GetPersistentTag()), ++position);
+  for (std::size_t i = first; i < faces.List().size(); ++i)
+    list.Add(prefix + std::to_string(faces.List()[i]->GetPersistentTag()), static_cast<int>(i) + 1);
 }
 
-static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
-                   const FaceSet& visited, const Context::Done& done) {
+// Each face lists what was done since the one before: all that is done would make the record of a plate with
+// thousands of holes grow with the square of their number.
+void VekDrwPartPostprocessor::Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
+                                     const FaceSet& visited, FaceScan& scan) {
   if (!folder) return;
   if (line) {
     const RecordFolder geometry(".AxisCenterLine", folder), origin("Origin", geometry),
@@ -378,8 +378,10 @@ static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D
     vector.Add("Y", line->GetDirection().GetY());
   }
   RecordFaces(folder, "Adjacent-Faces", "AdjacentFace-", visited);
-  RecordFaces(folder, "AlreadyComputedFacesAxis", "Face-", done.axis);
-  RecordFaces(folder, "AlreadyComputedFacesCenter", "Face-", done.center);
+  RecordFaces(folder, "AlreadyComputedFacesAxis", "Face-", scan.done.axis, scan.recordedAxis);
+  RecordFaces(folder, "AlreadyComputedFacesCenter", "Face-", scan.done.center, scan.recordedCenter);
+  scan.recordedAxis = scan.done.axis.List().size();
+  scan.recordedCenter = scan.done.center.List().size();
 }
 
 void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, FaceScan& scan,
@@ -402,7 +404,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
   } catch (const VekErrorPtr<VekError>&) {
     return;  // a face that cannot be analysed gets nothing
   }
-  Record(folder, line, visited, scan.done);
+  Record(folder, line, visited, scan);
   if (!line) return;
   if (kind == Context::kAxis) {
     scan.axes.push_back({*line, visited.List().front()});

@@ -64,8 +64,9 @@ class VekDrwPartPostprocessor {
     const ShownBody& body;
     int unfoldMode;
     VekDrwDressUpContext context;
-    VekDrwDressUpContext::Done done;
-    std::vector<AxisCandidate> axes;
+    VekDrwDressUpContext::Done done = {};
+    std::vector<AxisCandidate> axes = {};
+    std::size_t recordedAxis = 0, recordedCenter = 0;  // of those done, what the monitor knows
   };
   // What a new center line or thread stands for.
   struct Circle {
@@ -85,6 +86,8 @@ class VekDrwPartPostprocessor {
   void DressUpFaces(const ShownBody& body, int mode, int unfoldMode, const RecordFolder& folder);
   void DressUpFace(VekFace* face, VekDrwDressUpContext::Kind kind, FaceScan& scan,
                    const RecordFolder& folder);
+  static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
+                     const FaceSet& visited, FaceScan& scan);
   void MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body);
   HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body);
   VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body);

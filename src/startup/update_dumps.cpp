@@ -275,7 +275,7 @@ static VekOmxJsonObject NodeRecord(VekIDftGenUpdateBufferNode& node) {
   VekOmxJsonArray requestRecords;
   for (const VekIDftGenRequestWithMatrix_var& request : requests)
     if (request) requestRecords.Append(RequestRecord(*request));
-  if (requestRecords.Size()) record.Set("_genRequests", requestRecords);
+  if (requestRecords.Size()) record.Set("_genRequests", std::move(requestRecords));
 
   VekListValVekBaseUnknown* list = nullptr;
   node.GetChildren(&list);
@@ -284,7 +284,7 @@ static VekOmxJsonObject NodeRecord(VekIDftGenUpdateBufferNode& node) {
   if (children)
     for (const VekBaseUnknown_var& object : *children)
       if (VekIDftGenUpdateBufferNode_var child = object) childRecords.Append(NodeRecord(*child));
-  if (childRecords.Size()) record.Set("children", childRecords);
+  if (childRecords.Size()) record.Set("children", std::move(childRecords));
   return record;
 }
 
@@ -301,27 +301,24 @@ HRESULT VekDftUpdateMonitor::ProcessScanDump(const VekIDftGenUpdateBufferTree_va
 
 static constexpr char kPath[] = "PathElt", kFatherPath[] = "FatherPathElt";
 
-// Takes the requests made under `father` from the front of the list: a request stands behind the one that it
-// was made for.
-static VekOmxJsonArray PublicResListToTree(std::vector<VekOmxJsonObject>& requests,
+// Takes the requests made under `father`, from `next` on: a request stands behind the one that it was made for.
+static VekOmxJsonArray PublicResListToTree(std::vector<VekOmxJsonObject>& requests, std::size_t& next,
                                            const VekUnicodeString& father) {
   std::vector<VekOmxJsonObject> level;
-  while (!requests.empty()) {
-    VekUnicodeString madeFor = requests.front().Get(kFatherPath).GetText();
-    if (madeFor == father) {
-      level.push_back(requests.front());
-      requests.erase(requests.begin());
-    } else if (!level.empty() && level.back().Get(kPath).GetText() == madeFor) {
-      level.back().Set("children", PublicResListToTree(requests, madeFor));
-    } else {
+  while (next < requests.size()) {
+    const VekUnicodeString madeFor = requests[next].Get(kFatherPath).GetText();
+    if (madeFor == father)
+      level.push_back(std::move(requests[next++]));
+    else if (!level.empty() && level.back().Get(kPath).GetText() == madeFor)
+      level.back().Set("children", PublicResListToTree(requests, next, madeFor));
+    else
       break;
-    }
   }
   VekOmxJsonArray records;
   for (VekOmxJsonObject& request : level) {
     request.Remove(kPath);
     request.Remove(kFatherPath);
-    records.Append(request);
+    records.Append(std::move(request));
   }
   return records;
 }
@@ -365,7 +362,8 @@ HRESULT VekDftUpdateMonitor::PublicResDump(const VekListValVekBaseUnknown_var& r
 HRESULT VekDftUpdateMonitor::FinalizePublicResDump() {
   if (!activated_) return E_INVALIDARG;
   if (!VekAssert(!requests_.empty())) return E_UNEXPECTED;
-  Dump("Scan", "PublicResultDump", PublicResListToTree(requests_, ""));
+  std::size_t next = 0;
+  Dump("Scan", "PublicResultDump", PublicResListToTree(requests_, next, ""));
   requests_.clear();
   return S_OK;
 }

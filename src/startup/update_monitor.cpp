@@ -40,35 +40,13 @@ HRESULT VekDftUpdateMonitor::SetInhibitorState(VekDftUpdateInhibitor::Enum inhib
 
 // ---- Data store ----
 
-// Stores a member into the folder at this path. Folders on the way are taken as they are now, and made when
-// missing: other tokens may have changed them meanwhile.
-static void StoreAt(VekOmxJsonObject& parent, const VekOmxKeyString* path, const VekOmxKeyString* end,
-                    const VekOmxKeyString& key, const VekOmxAny& value) {
-  if (path == end) return parent.Set(key, value);
-  VekOmxJsonObject folder = parent.Get(*path).GetObject();
-  StoreAt(folder, path + 1, end, key, value);
-  parent.Set(*path, folder);
-}
-
-static void StoreAt(VekOmxJsonObject& root, const std::vector<VekOmxKeyString>& path,
-                    const VekOmxKeyString& key, const VekOmxAny& value) {
-  StoreAt(root, path.data(), path.data() + path.size(), key, value);
-}
-
-static VekOmxAny ReadAt(const VekOmxJsonObject& root, const std::vector<VekOmxKeyString>& path,
-                        const VekOmxKeyString& key) {
-  VekOmxJsonObject folder = root;
-  for (const VekOmxKeyString& name : path) folder = folder.Get(name).GetObject();
-  return folder.Get(key);
-}
-
-void VekDftUpdateMonitor::Dump(const char* stage, const char* key, const VekOmxAny& record) {
-  StoreAt(store_, {stage}, key, record);
+void VekDftUpdateMonitor::Dump(const char* stage, const char* key, VekOmxAny record) {
+  store_.Set({stage}, key, std::move(record));
 }
 
 HRESULT VekDftUpdateMonitor::InitStorage() {
-  store_ = VekOmxJsonObject();
-  for (const char* stage : kStages) store_.Set(stage, VekOmxJsonObject());
+  store_ = DataStore();
+  for (const char* stage : kStages) store_.MakeFolder({stage});
   return S_OK;
 }
 
@@ -89,12 +67,10 @@ HRESULT VekDftUpdateMonitor::GetJsonFolder(const VekUnicodeString& name, const V
                                            VekDftFolderToken** folder) {
   if (!activated_) return E_FAIL;
   if (!VekAssert(parent && folder)) return E_UNEXPECTED;
-  VekOmxAny::Kind present = ReadAt(store_, parent->path, name).GetKind();
-  if (present != VekOmxAny::Empty && present != VekOmxAny::Object)
-    return E_FAIL;  // the name is taken by a value
-  if (present == VekOmxAny::Empty) StoreAt(store_, parent->path, name, VekOmxJsonObject());
-  *folder = new VekDftFolderToken(*parent);
-  (*folder)->path.push_back(name);
+  auto made = std::make_unique<VekDftFolderToken>(*parent);
+  made->path.push_back(name);
+  if (!store_.MakeFolder(made->path)) return E_FAIL;
+  *folder = made.release();
   return S_OK;
 }
 
@@ -102,22 +78,7 @@ HRESULT VekDftUpdateMonitor::AddData(const VekOmxKeyString& key, const VekOmxAny
                                      const VekDftFolderToken* folder) {
   if (!activated_) return E_FAIL;
   if (!VekAssert(folder)) return E_UNEXPECTED;
-  VekOmxAny present = ReadAt(store_, folder->path, key);
-  VekOmxJsonArray values = present.GetArray();
-  switch (present.GetKind()) {
-    case VekOmxAny::Empty:
-      StoreAt(store_, folder->path, key, value);
-      return S_OK;
-    case VekOmxAny::Array:
-      if (values.Get(1).GetKind() != value.GetKind()) return E_FAIL;
-      break;
-    default:
-      if (present.GetKind() != value.GetKind()) return E_UNEXPECTED;
-      values.Append(present);
-  }
-  values.Append(value);
-  StoreAt(store_, folder->path, key, values);
-  return S_OK;
+  return store_.Add(folder->path, key, value);
 }
 
 HRESULT VekDftUpdateMonitor::AddData(const VekOmxKeyString& key, const VekOmxAny& value,
@@ -214,7 +175,7 @@ HRESULT VekDftUpdateMonitor::ExportData() {
 
 HRESULT VekDftUpdateMonitor::GenerateJsonFile() {
   if (!activated_) return E_INVALIDARG;
-  WriteFile("VekGDDataDump.json", store_);
+  WriteFile("VekGDDataDump.json", GetStorage());
   return InitStorage();
 }
 

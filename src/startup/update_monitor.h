@@ -5,6 +5,7 @@
 
 #include "platform/runtime/components.h"
 #include "platform/runtime/system.h"
+#include "startup/data_store.h"
 
 class VekDftGenViewProperties;
 VEK_HANDLES(VekIDftGenRequestWithMatrixInternal);
@@ -31,7 +32,7 @@ struct VekDftUpdatePublicResType {
 
 // A folder of the data store; the caller deletes it.
 struct VekDftFolderToken {
-  std::vector<VekOmxKeyString> path;  // from the root
+  DataStore::Path path;
 };
 
 // A group of probes; the caller deletes it.
@@ -126,7 +127,7 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   HRESULT FinalizePublicResDump();
 
   // What the store holds now.
-  const VekOmxJsonObject& GetStorage() const { return store_; }
+  VekOmxJsonObject GetStorage() const { return store_.ToJson(); }
 
  private:
   struct Sample {
@@ -148,7 +149,7 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   };
 
   VekDftUpdateMonitor();
-  void Dump(const char* stage, const char* key, const VekOmxAny& record);
+  void Dump(const char* stage, const char* key, VekOmxAny record);
   void DumpResBodies(const VekListValVekBaseUnknown_var& results, VekDftUpdatePublicResType::Enum kind,
                      const VekOmxJsonObject& request) const;
   HRESULT AddData(const VekOmxKeyString& key, const VekOmxAny& value, const VekDftFolderToken* folder);
@@ -159,7 +160,7 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   static VekOmxJsonObject Summary(const Probe& probe);
 
   bool activated_, rawCpuExport_, dumpBodies_;
-  VekOmxJsonObject store_;
+  DataStore store_;
   std::vector<Context> contexts_;
   std::vector<VekOmxJsonObject> requests_;  // whose results are being dumped
   VekUnicodeString bodyFolder_;
