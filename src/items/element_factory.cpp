@@ -31,6 +31,15 @@ constexpr char kOthers[] = "OtherGeneratedObjects";
   std::abort();  // the line above never returns
 }
 
+// Null when the new object does not answer the interface. Nobody could use it or find it then, so it goes:
+// each update would leave more of them in the drawing.
+template <class Interface>
+VekHandle<Interface> KeepIfAnswered(const VekISpecObject_var& object) {
+  VekHandle<Interface> answer = object;
+  if (object && !answer) VekDibProtectedServices::DeleteSpecAndConnection(object);
+  return answer;
+}
+
 void PutOnLayer0(VekBaseUnknown* object) {
   VekDftVisPropertiesToolbox::SetLayer(object, 0, 0, 0);
 }
@@ -60,9 +69,9 @@ void VekDrwHLRFactory::Connect(VekBaseUnknown* object) const {
 VekIDrawItem_var VekDrwHLRFactory::CreateGenItemInView(const VekIView_var&) {
   VekISpecObject_var object = Make("VekEarlyGenItem");
   if (!object) return nullptr;
-  List(kItems, object);
-  VekIDrawItem_var item = object;
+  VekIDrawItem_var item = KeepIfAnswered<VekIDrawItem>(object);
   if (!item) ThrowCreationFailed("Creation of GenItem failed");
+  List(kItems, object);
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawItem(item);
   Connect(item);
   return item;
@@ -81,7 +90,7 @@ VekIDrawItem_var VekDrwHLRFactory::CreateFreeGenItem(VekCurve* curve, VekBaseUnk
                                                      const VekIView_var&) {
   VekISpecObject_var object = Make("VekEarlyGenItem");
   if (!object) return nullptr;
-  VekIDrawItem_var item = object;
+  VekIDrawItem_var item = KeepIfAnswered<VekIDrawItem>(object);
   if (!item) ThrowCreationFailed("Creation of GenItem failed");
   if (curve) item->SetGeom(curve);
   item->SetShowMode(showMode);
@@ -104,7 +113,7 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShape(int loops, const int* pointC
                                                     const VekBaseUnknown_var&) {
   VekISpecObject_var object = Make("VekEarlyGenShape");
   if (!object) return nullptr;
-  VekIDrawShape_var shape = object;
+  VekIDrawShape_var shape = KeepIfAnswered<VekIDrawShape>(object);
   if (!shape) ThrowCreationFailed("Creation of GenItem failed");
   shape->SetContours(loops, pointCounts, coordinates);
   PutOnLayer0(shape);
@@ -118,7 +127,7 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* 
                                                           unsigned char noTableSearch) {
   VekISpecObject_var object = Make("VekEarlyGenShape");
   if (!object) return nullptr;
-  VekIDrawShape_var shape = object;
+  VekIDrawShape_var shape = KeepIfAnswered<VekIDrawShape>(object);
   if (!shape) ThrowCreationFailed("Creation of DrawShape failed");
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawShape(shape, link, noTableSearch);
   shape->SetContours(loops, pointCounts, coordinates);
@@ -130,9 +139,9 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* 
 
 static VekIDrawItem_var FillPoint(const VekISpecObject_var& object, VekMathPoint2D* position,
                                   const char* failure) {
-  VekIDrawItem_var item = object;
-  VekIEarlyGenPoint_var point = object;
-  if (!item || !point) ThrowCreationFailed(failure);
+  VekIDrawItem_var item = KeepIfAnswered<VekIDrawItem>(object);
+  VekIEarlyGenPoint_var point = item;
+  if (!point) ThrowCreationFailed(failure);
   point->InitData();
   point->SetCoordinates(position->GetX(), position->GetY());
   return item;
@@ -141,8 +150,8 @@ static VekIDrawItem_var FillPoint(const VekISpecObject_var& object, VekMathPoint
 VekIDrawItem_var VekDrwHLRFactory::CreateGenPointInView(VekMathPoint2D* position) {
   VekISpecObject_var object = position ? Make("VekEarlyGenPoint") : VekISpecObject_var();
   if (!object) return nullptr;
-  List(kItems, object);
   VekIDrawItem_var item = FillPoint(object, position, "Creation of GenPoint failed");
+  List(kItems, object);
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawItem(item);
   Connect(item);
   return item;
@@ -204,7 +213,7 @@ HRESULT VekDrwHLRFactory::CreateExternalLinkWithTransfo(VekIDftLinkableObject* p
                                                         VekMathTransformation* transformation,
                                                         VekIDftGenExternalLink** out) {
   if (!product || !element || !out) return E_INVALIDARG;
-  VekIDftGenExternalLink_var link = Make("VekDrwExternalLink");
+  VekIDftGenExternalLink_var link = KeepIfAnswered<VekIDftGenExternalLink>(Make("VekDrwExternalLink"));
   if (!link) return E_FAIL;
   link->CreateExternalData(true);
   auto linkTo = [&](VekBaseUnknown* object) {
@@ -251,7 +260,7 @@ HRESULT VekDrwHLRFactory::CreateHRVStabilizerInView(VekIDftLinkableObject* produ
                                                     VekMathTransformation* transformation, int bodyTag,
                                                     VekIDftHRVStabilizer** out) {
   if (!transformation || !out) return E_INVALIDARG;
-  VekIDftHRVStabilizer_var stabilizer = Make("VekEarlyHRVStabilizer");
+  VekIDftHRVStabilizer_var stabilizer = KeepIfAnswered<VekIDftHRVStabilizer>(Make("VekEarlyHRVStabilizer"));
   if (!stabilizer) return E_FAIL;
   List(kOthers, stabilizer);
   stabilizer->SetRepInstance(product);
@@ -263,14 +272,14 @@ HRESULT VekDrwHLRFactory::CreateHRVStabilizerInView(VekIDftLinkableObject* produ
 }
 HRESULT VekDrwHLRFactory::CreateHRVStabilizer(VekBaseUnknown*, VekBaseUnknown*, int bodyTag,
                                               VekIDftHRVStabilizer** out) {
-  VekIDftHRVStabilizer_var stabilizer = Make("VekEarlyHRVStabilizer");
+  VekIDftHRVStabilizer_var stabilizer = KeepIfAnswered<VekIDftHRVStabilizer>(Make("VekEarlyHRVStabilizer"));
   if (!stabilizer) return E_FAIL;
   stabilizer->SetBodyTag(bodyTag);
   stabilizer->CreateGenRep();
   return stabilizer.GiveTo(out);
 }
 HRESULT VekDrwHLRFactory::CreateEmptyHRVStabilizerInView(VekIDftHRVStabilizer** out) {
-  VekIDftHRVStabilizer_var stabilizer = Make("VekEarlyHRVStabilizer");
+  VekIDftHRVStabilizer_var stabilizer = KeepIfAnswered<VekIDftHRVStabilizer>(Make("VekEarlyHRVStabilizer"));
   if (!stabilizer) return E_FAIL;
   List(kOthers, stabilizer);
   stabilizer->CreateGenRep();
@@ -297,6 +306,8 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points
       FAILED(VekOsmSUHandler("DrwGenHybridItem", "", "DraftGenK3Catalog.feat")
                  .Instanciate(object, container_, "")))
     return nullptr;
+  VekIDrawItem_var item = KeepIfAnswered<VekIDrawItem>(object);
+  if (!item) return nullptr;
   bool endsOnly = count > 2 && Switch::DRW_HYB_LINEAR_SIMPLIFY && AreAligned(points, count);
   VekRawColldouble data;
   for (int i = 0; i < count; ++i) {
@@ -309,7 +320,7 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points
   fields.SetInteger("BodyTag", bodyTag);
   fields.SetInteger("ZulTag", geometryTag);
   PutOnLayer0(object);
-  return object;
+  return item;
 }
 VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* points, int count,
                                                           int bodyTag, int geometryTag) {
@@ -329,7 +340,7 @@ VekIDftGenProvenanceInfoInternal_var VekDrwHLRFactory::CreateProvenanceInfo(
   if (!container_ || FAILED(VekOsmSUHandler("DftGenProvenanceInfo#6@DraftGenUseCatalog.feat", "")
                                 .Instanciate(object, container_, "")))
     return nullptr;
-  VekIDftGenPersistentApplicativeInfo_var info = object;
+  VekIDftGenPersistentApplicativeInfo_var info = KeepIfAnswered<VekIDftGenPersistentApplicativeInfo>(object);
   if (!info || FAILED(info->SetOwner("GenerativeDrafting"))) return nullptr;
   VekFields(object).SetLink("ProvenanceObject", provenance);
   return object;

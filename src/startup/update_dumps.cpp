@@ -301,7 +301,8 @@ HRESULT VekDftUpdateMonitor::ProcessScanDump(const VekIDftGenUpdateBufferTree_va
 
 static constexpr char kPath[] = "PathElt", kFatherPath[] = "FatherPathElt";
 
-// Takes the requests made under `father`, from `next` on: a request stands behind the one that it was made for.
+// Takes the requests made under `father`, from `next` on: a request stands behind the one that it was made
+// for.
 static VekOmxJsonArray PublicResListToTree(std::vector<VekOmxJsonObject>& requests, std::size_t& next,
                                            const VekUnicodeString& father) {
   std::vector<VekOmxJsonObject> level;
