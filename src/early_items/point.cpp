@@ -150,13 +150,21 @@ static VekMathPoint2D PositionOf(VekBaseUnknown* object) {
   return {x, y};
 }
 
-// The surface that the other items of the view lie on; without one, the view's plane in the factory.
+static VekSurface* SurfaceOf(VekIDrawItem* item) {
+  const VekGeometry_var drawn = item ? item->GetGeometry() : VekGeometry_var();
+  if (auto* curve = dynamic_cast<VekPCurve*>(drawn.Get())) return curve->GetSurface();
+  auto* point = dynamic_cast<VekPointOnSurface*>(drawn.Get());
+  return point ? point->GetSurface() : nullptr;
+}
+
+// The surface that the point was drawn on, as a rule. One that was not drawn yet goes to the other items of
+// its view, or onto the view's plane in the factory.
 static VekSurface* FindSupport(const VekISpecObject_var& point, VekGeoFactory* factory) {
+  if (VekSurface* surface = SurfaceOf(VekIDrawItem_var(point))) return surface;
   VekISpecObject_var father = point ? point->GetFather() : VekISpecObject_var();
   if (VekIHlrView_var view = father)
     for (const VekIDrawItem_var& item : view->GetDrawItemList())
-      if (VekPCurve* curve = item->GetGeom())
-        if (VekSurface* surface = curve->GetSurface()) return surface;
+      if (VekSurface* surface = SurfaceOf(item)) return surface;
   VekIGenerSpec_var parameters = father ? father->GetFather() : VekISpecObject_var();
   return parameters ? factory->CreatePlane(parameters->GetProjectionPlane()) : nullptr;
 }

@@ -6,6 +6,8 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
+#include "platform/part/features.h"
+#include "platform/part/naming.h"
 #include "platform/styles/style_services.h"
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
@@ -233,6 +235,16 @@ void KeepVisible(const VekIView_var& view, VekBaseUnknown* item, VekVisPropertie
 
 }  // namespace
 
+// Vertices have no look of their own: they take that of the feature that made them.
+static HRESULT FindPropertyOfMaker(VekVertex* vertex, VekBody* body, VekVisPropertyType type,
+                                   VekVisPropertiesValues& values) {
+  VekISpecObject_var maker;
+  if (VekIBRepAccess_var name = VekBRepDecodeCellInBody(vertex, body))
+    VekMfProceduralServices::GetMasterFeature(name->GetFeature(), maker.Receive());
+  VekIVisProperties_var look = maker;
+  return look && SUCCEEDED(look->GetPropertiesAtt(values, type, VekGeomPoints)) ? S_OK : E_FAIL;
+}
+
 HRESULT VekDftGenPointItem::ComputePropertyFrom3D(VekVisPropertyType type, VekVisPropertiesValues& values) {
   VekIHlrView_var view = Early() ? Early()->GetOwner() : VekISpecObject_var();
   VekIDftLinkableObject_var instance = VekDrwItemAdpt::GetRepInstance();
@@ -242,7 +254,9 @@ HRESULT VekDftGenPointItem::ComputePropertyFrom3D(VekVisPropertyType type, VekVi
   VekVertex_var vertex = Persistent(0);
   VekEdge_var edge = Persistent(0);
   if (vertex)
-    return SUCCEEDED(view->FindPropertyFrom3DGeom(vertex, body, instance, type, values)) ? S_OK : E_FAIL;
+    return SUCCEEDED(view->FindPropertyFrom3DGeom(vertex, body, instance, type, values))
+               ? S_OK
+               : FindPropertyOfMaker(vertex, body, type, values);
   if (!edge || (type != VekPropertyColor && type != VekPropertyLayer)) return E_FAIL;
   return SUCCEEDED(view->FindPropertyFrom3DGeom(edge, body, instance, type, values)) ? S_OK : E_FAIL;
 }
