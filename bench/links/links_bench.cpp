@@ -7,6 +7,7 @@
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
 #include "platform/part/modeling.h"
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
@@ -86,5 +87,24 @@ void BM_UpdateStamp(benchmark::State& state) {
         machine.root, vekDftGenRepPolicy(2), nullptr, 6422014, 0));
 }
 BENCHMARK(BM_UpdateStamp)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// A user selects many things to be shown, one by one, and takes the last one out again.
+void BM_ViewLinks(benchmark::State& state) {
+  Machine machine(static_cast<int>(state.range(0)));
+  VekIDftGenViewLinks_var links;
+  machine.view->GetViewLinks(links.Receive());
+  for (auto _ : state) {
+    links->RemoveAllLinks();
+    VekIDftLinkableObject_var last;
+    for (const auto& path : machine.paths) {
+      last = nullptr;
+      VekDfsLinksToolbox::BuildDftLink(VekPLMOccurrenceWrapper(machine.rootOccurrence, path).GetOccurrence(),
+                                       last.Receive());
+      if (FAILED(links->AddPositiveLink(last))) state.SkipWithError("refused");
+    }
+    links->RemoveLink(last);
+  }
+}
+BENCHMARK(BM_ViewLinks)->Arg(1000)->Arg(2000)->Arg(4000)->Arg(8000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -84,7 +84,9 @@ static Path CommonPath(const Links& links) {
 
 HRESULT VekDftGenViewLinksAdpt::ComputeReferenceFeature() {
   Links links;
-  if (FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
+  return SUCCEEDED(GetPositiveLinks(links)) ? SetReferenceOf(links) : E_UNEXPECTED;
+}
+HRESULT VekDftGenViewLinksAdpt::SetReferenceOf(const Links& links) {
   VekIDftLinkableObject_var reference;
   bool isRoot = false;
   if (!Switch::DRW_NoNewRefLink && !IsAnOldPositioningMode()) {
@@ -149,14 +151,21 @@ const VekDftGenViewLinksExt::Followed& VekDftGenViewLinksExt::Follow() {
   if (followed_ && std::all_of(followed_->links.begin(), followed_->links.end(),
                                [](const VekIDftLinkableObject_var& link) { return link->IsValid(); }))
     return *followed_;
-  Followed found;
+  followed_.emplace();
+  FollowNew();
+  return *followed_;
+}
+
+void VekDftGenViewLinksExt::FollowNew() {
   VekISpecAttrAccess_var access = GetImpl(0);
   VekISpecAttrKey_var key = Keys::GetKeyDrwGenViewLinksPositiveLinks(access);
-  int count = access && key ? access->GetListSize(key) : 0;
-  for (int i = 1; i <= count; ++i) {
+  const int count = access && key ? access->GetListSize(key) : 0;
+  Followed& found = *followed_;
+  while (found.count < count) {
     VekIDftLinkableObject_var link;
     int status = VekDfsLinkStatus::kOther;
-    if (FAILED(VekDfsLinksToolbox::GetExternalObject(access, key, i, 3, 0, &status, link.Receive())) ||
+    if (FAILED(VekDfsLinksToolbox::GetExternalObject(access, key, ++found.count, 3, 0, &status,
+                                                     link.Receive())) ||
         !link) {
       ++found.broken;
       if (status >= VekDfsLinkStatus::kComponentMissing && status <= VekDfsLinkStatus::kOther &&
@@ -170,15 +179,15 @@ const VekDftGenViewLinksExt::Followed& VekDftGenViewLinksExt::Follow() {
       VekAssertionFailed("", "DRW_GEN_VALID_PX2 - INVALID GENERATIVE DATA", __FILE__, __LINE__);
     found.links.Append(link);
   }
-  return followed_.emplace(std::move(found));
 }
 
-HRESULT VekDftGenViewLinksExt::CheckLinks() {
-  if (IsRefused()) return E_ACCESSDENIED;
-  const Followed& found = Follow();
+HRESULT VekDftGenViewLinksExt::Check(const Followed& found) {
   if (found.broken || (found.workspaceFilters && VekOmyOnlineOfflineSwitch::IsOffline()))
     return E_ACCESSDENIED;
   return found.links.Size() ? S_OK : E_FAIL;
+}
+HRESULT VekDftGenViewLinksExt::CheckLinks() {
+  return IsRefused() ? E_ACCESSDENIED : Check(Follow());
 }
 
 HRESULT VekDftGenViewLinksExt::GetPositiveLinks(Links& links) {
@@ -191,8 +200,10 @@ HRESULT VekDftGenViewLinksExt::GetPositiveLinks(const IID& iid, VekIUnknownList*
   return SUCCEEDED(rc) ? CollectObjects(followed_->links, iid, objects) : rc;
 }
 
+// A view gets thousands of links, one by one: those followed before are not followed again.
 HRESULT VekDftGenViewLinksExt::AddPositiveLink(VekBaseUnknown* object) {
   if (!object) return E_INVALIDARG;
+  std::optional<Followed> known = std::move(followed_);
   ResetCache();
   VekISpecAttrAccess_var access = GetImpl(0);
   if (!access) return E_UNEXPECTED;
@@ -206,7 +217,11 @@ HRESULT VekDftGenViewLinksExt::AddPositiveLink(VekBaseUnknown* object) {
                                                          Keys::GetKeyDrwGenViewLinksPositiveLinks(access));
       if (FAILED(rc)) return rc;
     }
-    return ComputeReferenceFeature();
+    if (!known || IsRefused() || FAILED(Check(*known)) || !known->links[1]->IsValid())
+      return ComputeReferenceFeature();
+    followed_ = std::move(known);
+    FollowNew();
+    return SUCCEEDED(Check(*followed_)) ? SetReferenceOf(followed_->links) : E_UNEXPECTED;
   } catch (const VekErrorPtr<VekError>&) {
     return E_UNEXPECTED;
   }
@@ -218,12 +233,15 @@ HRESULT VekDftGenViewLinksExt::RemoveLink(VekBaseUnknown* object) {
   VekIDftLinkableObject_var unwanted = object;
   Links links;
   if (!unwanted || FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
-  for (int i = links.Size(); i > 0; --i)
-    if (SUCCEEDED(links[i]->Compare(unwanted))) {
-      links.RemovePosition(i);
-      return ReplacePositiveLinks(links);
-    }
-  return E_UNEXPECTED;
+  int position = links.Size();
+  while (position > 0 && FAILED(links[position]->Compare(unwanted))) --position;
+  if (position == 0) return E_UNEXPECTED;
+  if (links.Size() == 1) return E_INVALIDARG;  // a view without links has lost its source
+  VekISpecAttrAccess_var access = GetImpl(0);
+  access->RemoveElement(Keys::GetKeyDrwGenViewLinksPositiveLinks(access), position);
+  access->Unset(Keys::GetKeyDrwGenViewLinksRefElt(access));
+  ResetCache();
+  return ComputeReferenceFeature();
 }
 
 HRESULT VekDftGenViewLinksExt::RemoveAllLinks() {

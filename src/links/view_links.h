@@ -44,6 +44,10 @@ class VekDftGenViewLinksAdpt : public VekIDftGenViewLinks {
   HRESULT GetNbBrokenLinks(unsigned*) override { return E_NOTIMPL; }
   HRESULT GetPointedDocumentType(VekUnicodeString*) override { return E_NOTIMPL; }
   HRESULT ResetCache() override { return E_NOTIMPL; }
+
+ protected:
+  // For these positive links, which are not empty.
+  HRESULT SetReferenceOf(const Links& links);
 };
 
 // The links that a view keeps in its drawing.
@@ -84,6 +88,7 @@ class VekDftGenViewLinksExt : public VekDftGenViewLinksAdpt,
  private:
   // The positive links as they were last followed.
   struct Followed {
+    int count = 0;  // of all, broken ones too
     Links links;
     unsigned broken = 0;
     bool harmless = true;           // no target is really gone
@@ -94,6 +99,9 @@ class VekDftGenViewLinksExt : public VekDftGenViewLinksAdpt,
   VekIDftInternalGenMultiFilteredView_var Filters();
   bool IsRefused();
   const Followed& Follow();
+  // Goes on behind the last link that was followed.
+  void FollowNew();
+  static HRESULT Check(const Followed& found);
   HRESULT CheckLinks();
   VekIDftLinkableObject_var ReadReference();
   HRESULT ComputeStamp(int& stamp);
