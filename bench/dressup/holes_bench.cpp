@@ -1,5 +1,5 @@
-// A plate with rows of holes, updated again: with a center line in each hole, without, and watched by the update
-// monitor.
+// A plate with rows of holes, updated again: with a center line in each hole, without, and watched by the
+// update monitor.
 #include <benchmark/benchmark.h>
 
 #include "startup/update_monitor.h"
@@ -26,4 +26,8 @@ static void UpdatePlate(benchmark::State& state, bool marked, bool monitored = f
 }
 BENCHMARK_CAPTURE(UpdatePlate, marked, true)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(UpdatePlate, bare, false)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(UpdatePlate, monitored, true, true)->Arg(10)->Arg(20)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(UpdatePlate, monitored, true, true)
+    ->Arg(10)
+    ->Arg(20)
+    ->Arg(30)
+    ->Unit(benchmark::kMillisecond);

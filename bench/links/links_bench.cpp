@@ -2,9 +2,11 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include "links/generation_context.h"
 #include "links/scanned_tree.h"
 #include "links/update_stamps.h"
 #include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -88,6 +90,18 @@ void BM_UpdateStamp(benchmark::State& state) {
 }
 BENCHMARK(BM_UpdateStamp)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
+// A view of each instance alone. Answers the last link.
+VekIDftLinkableObject_var LinkAll(const Machine& machine, const VekIDftGenViewLinks_var& links) {
+  VekIDftLinkableObject_var link;
+  for (const auto& path : machine.paths) {
+    link = nullptr;
+    VekDfsLinksToolbox::BuildDftLink(VekPLMOccurrenceWrapper(machine.rootOccurrence, path).GetOccurrence(),
+                                     link.Receive());
+    links->AddPositiveLink(link);
+  }
+  return link;
+}
+
 // A user selects many things to be shown, one by one, and takes the last one out again.
 void BM_ViewLinks(benchmark::State& state) {
   Machine machine(static_cast<int>(state.range(0)));
@@ -95,16 +109,30 @@ void BM_ViewLinks(benchmark::State& state) {
   machine.view->GetViewLinks(links.Receive());
   for (auto _ : state) {
     links->RemoveAllLinks();
-    VekIDftLinkableObject_var last;
-    for (const auto& path : machine.paths) {
-      last = nullptr;
-      VekDfsLinksToolbox::BuildDftLink(VekPLMOccurrenceWrapper(machine.rootOccurrence, path).GetOccurrence(),
-                                       last.Receive());
-      if (FAILED(links->AddPositiveLink(last))) state.SkipWithError("refused");
-    }
-    links->RemoveLink(last);
+    if (FAILED(links->RemoveLink(LinkAll(machine, links)))) state.SkipWithError("refused");
   }
 }
 BENCHMARK(BM_ViewLinks)->Arg(1000)->Arg(2000)->Arg(4000)->Arg(8000)->Unit(benchmark::kMillisecond);
+
+// Whether such a view is up to date, asked twice while its sheet is looked at: the second time from the
+// cache.
+void BM_StampsOfLinks(benchmark::State& state) {
+  Machine machine(static_cast<int>(state.range(0)));
+  VekIDftGenViewLinks_var links;
+  machine.view->GetViewLinks(links.Receive());
+  LinkAll(machine, links);
+  VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  VekDftGenContext_var context;
+  NewGenContext(machine.view, context.Receive());
+  for (auto _ : state) {
+    VekDrwGenBufferSpan cache(VekDrwStatusTestBuffer);
+    int stamp = 0, second = 0;
+    analyzer->InitUse(context);
+    for (int i = 0; i < 2; ++i)
+      if (FAILED(analyzer->GetCumulatedTS(context, stamp, second))) state.SkipWithError("no stamp");
+    analyzer->EndUse(context);
+  }
+}
+BENCHMARK(BM_StampsOfLinks)->Arg(1000)->Arg(2000)->Arg(4000)->Arg(8000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

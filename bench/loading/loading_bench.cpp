@@ -5,6 +5,7 @@
 #include "host/examples.h"
 #include "links/generation_context.h"
 #include "loading/data_retriever.h"
+#include "loading/view_preview.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
@@ -57,5 +58,16 @@ void BM_Retrieval(benchmark::State& state) {
   state.counters["bytes_an_instance"] = static_cast<double>(bytes) / count;
 }
 BENCHMARK(BM_Retrieval)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// The same as a quick preview: each part is meshed once.
+void BM_Preview(benchmark::State& state) {
+  Machine machine(static_cast<int>(state.range(0)));
+  machine.context->AddDescription("ForceQuickPreview");
+  for (auto _ : state) {
+    ViewPreview preview;
+    if (FAILED(preview.Compute(machine.links, *machine.context))) state.SkipWithError("nothing is shown");
+  }
+}
+BENCHMARK(BM_Preview)->Arg(1000)->Arg(2000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -8,28 +8,25 @@
 
 VEK_EXTENSION(VekDrwGenBuffer, VekStandalone, "VekDrwGenBuffer")
 
-static HRESULT Read(const std::vector<int>* stored, int count, int* values) {
+std::size_t VekDrwGenBuffer::KeyHash::operator()(const VekBaseUnknown_var& key) const {
+  auto* value = dynamic_cast<const VekDrwGenBufferKey*>(key.Get());
+  return value ? value->GetHash() : std::hash<const void*>()(key->GetImpl());
+}
+
+template <class Table, class Key>
+static HRESULT Read(const Table& table, const Key& key, int count, int* values) {
   if (!values || count < 1) return E_INVALIDARG;
-  if (!stored || static_cast<int>(stored->size()) < count) return E_FAIL;
-  std::copy_n(stored->begin(), count, values);
+  auto found = table.find(key);
+  if (found == table.end() || static_cast<int>(found->second.size()) < count) return E_FAIL;
+  std::copy_n(found->second.begin(), count, values);
   return S_OK;
 }
 
-const VekDrwGenBuffer::ObjectInfo* VekDrwGenBuffer::Find(VekBaseUnknown* key) const {
-  // Keys are values of their own kind, which only their IsEqual can compare.
-  for (const ObjectInfo& info : objectInfos_)
-    if (key && info.key->IsEqual(key)) return &info;
-  return nullptr;
-}
-
 HRESULT VekDrwGenBuffer::GetInfo(const VekUnicodeString& key, int count, int* values) const {
-  auto found = integers_.find(key);
-  return Read(found == integers_.end() ? nullptr : &found->second, count, values);
+  return Read(integers_, key, count, values);
 }
-
 HRESULT VekDrwGenBuffer::GetInfo(VekBaseUnknown* key, int count, int* values) const {
-  const ObjectInfo* info = Find(key);
-  return Read(info ? &info->values : nullptr, count, values);
+  return key ? Read(integersOfObjects_, VekBaseUnknown_var(key), count, values) : E_FAIL;
 }
 
 HRESULT VekDrwGenBuffer::AddInfo(const VekUnicodeString& key, int count, int, const int* values) {
@@ -40,11 +37,7 @@ HRESULT VekDrwGenBuffer::AddInfo(const VekUnicodeString& key, int count, int, co
 
 HRESULT VekDrwGenBuffer::AddInfo(VekBaseUnknown* key, int count, int, const int* values) {
   if (!key || !values || count < 1) return E_INVALIDARG;
-  std::vector<int> stored(values, values + count);
-  if (const ObjectInfo* info = Find(key))
-    const_cast<ObjectInfo*>(info)->values = std::move(stored);
-  else
-    objectInfos_.push_back({key, std::move(stored)});
+  integersOfObjects_[key].assign(values, values + count);
   return S_OK;
 }
 
@@ -66,7 +59,7 @@ HRESULT VekDrwGenBuffer::DumpBuffer(int) const {
     VekSysLogError(text.c_str());
   };
   for (const auto& [key, values] : integers_) line(key.ToStdString(), values);
-  for (const ObjectInfo& info : objectInfos_) line(info.key->IsA(), info.values);
+  for (const auto& [key, values] : integersOfObjects_) line(key->IsA(), values);
   for (const auto& [key, object] : objects_) line(key.ToStdString() + " (" + object->IsA() + ")", {});
   return S_OK;
 }
@@ -74,7 +67,7 @@ HRESULT VekDrwGenBuffer::DumpBuffer(int) const {
 HRESULT VekDrwGenBuffer::EmptyBuffer() {
   integers_.clear();
   objects_.clear();
-  objectInfos_.clear();
+  integersOfObjects_.clear();
   return S_OK;
 }
 

@@ -10,6 +10,16 @@
 // value kept longer gives wrong views.
 enum VekDrwGenBufferLife : int { VekDrwStatusTestBuffer, VekDrwSheetRedrawBuffer, VekDrwViewUpdateBuffer };
 
+// Answered by keys that are values: several objects may stand for the same one, as their IsEqual tells. Any
+// other key stands for itself.
+class VekDrwGenBufferKey {
+ public:
+  virtual std::size_t GetHash() const = 0;  // equal for equal keys
+
+ protected:
+  ~VekDrwGenBufferKey() = default;
+};
+
 // One cache: a component, so that it can be reached through interfaces of other layers.
 class VekDrwGenBuffer : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwGenBuffer)
@@ -34,16 +44,17 @@ class VekDrwGenBuffer : public virtual VekBaseUnknown {
   int GetBufferType() const { return life_; }
 
  private:
-  struct ObjectInfo {
-    VekBaseUnknown_var key;
-    std::vector<int> values;
+  struct KeyHash {
+    std::size_t operator()(const VekBaseUnknown_var& key) const;
   };
-  const ObjectInfo* Find(VekBaseUnknown* key) const;
+  struct KeyEqual {
+    bool operator()(const VekBaseUnknown_var& a, const VekBaseUnknown_var& b) const { return a->IsEqual(b); }
+  };
 
   int life_;
   std::unordered_map<VekUnicodeString, std::vector<int>> integers_;
   std::unordered_map<VekUnicodeString, VekBaseUnknown_var> objects_;
-  std::vector<ObjectInfo> objectInfos_;
+  std::unordered_map<VekBaseUnknown_var, std::vector<int>, KeyHash, KeyEqual> integersOfObjects_;
 };
 VEK_HANDLES(VekDrwGenBuffer);
 

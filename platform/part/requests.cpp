@@ -199,7 +199,7 @@ class VekPrtDocumentShow : public VekIHptVisuAccess {
   VEK_COMPONENT(VekPrtDocumentShow)
  public:
   HRESULT GetRep(int, VekRep*& rep, int, int) override {
-    rep = ShowBodies(GetImpl());
+    rep = VekI3DGeoVisu_var(GetImpl())->GetRep();
     return rep ? S_OK : E_FAIL;
   }
 };

@@ -111,7 +111,7 @@ class VekDftPrintGeoVisuAdapter : public VekExtIVisu, public virtual VekIDibPrin
 // Representation of a whole document.
 class VekIHptVisuAccess : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIHptVisuAccess)
-  // Kind 8 a part, 16 a part container.
+  // Kind 8 a part, 16 a part container. The document keeps it.
   virtual HRESULT GetRep(int, VekRep*& rep, int kind, int) = 0;
 };
 VEK_HANDLES(VekIHptVisuAccess);

@@ -2,6 +2,7 @@
 
 #include "links/navigation_services.h"
 #include "links/scanned_node.h"
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -14,19 +15,9 @@ using Instances = VekListValVekIPrdObject_var;
 
 // ---- Table of what workspace filters selected ----
 
-static unsigned HashLink(void* entry) {
-  auto* link = static_cast<VekIDftLinkableObject*>(entry);
-  if (!link) VekFatalError("AssertionFailed:NULL != DftLink", __FILE__, __LINE__);
-  unsigned hash = 0;
-  auto add = [&](const VekBaseUnknown_var& object) {
-    if (object) hash += VekSimpleHashIt(object->GetImpl());
-  };
-  add(link->GetRootProduct());
-  Instances path;
-  link->GetPathOfInstances(path);
-  for (const VekIPrdObject_var& instance : path) add(instance);
-  add(link->GetTarget());
-  return hash;
+static unsigned HashEntry(void* entry) {
+  if (!entry) VekFatalError("AssertionFailed:NULL != DftLink", __FILE__, __LINE__);
+  return HashLink(static_cast<VekIDftLinkableObject*>(entry));
 }
 static int AreLinksEqual(void* a, void* b) {
   auto *first = static_cast<VekIDftLinkableObject*>(a), *second = static_cast<VekIDftLinkableObject*>(b);
@@ -44,7 +35,7 @@ class VekDftGenUpdateBufferTreeImpl::FilterTable {
   VekSysSimpleHashTable* Get() { return &table_; }
 
  private:
-  VekSysSimpleHashTable table_{HashLink, AreLinksEqual, 10};
+  VekSysSimpleHashTable table_{HashEntry, AreLinksEqual, 10};
   std::vector<VekIDftLinkableObject_var> links_;
 };
 

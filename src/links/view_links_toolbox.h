@@ -14,6 +14,9 @@ VEK_HANDLES(VekPathElement);
 // what has no links.
 HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
 
+// Equal for links that compare equal.
+unsigned HashLink(VekIDftLinkableObject* link);
+
 class VekDftGenViewLinksToolBox {
  public:
   using Links = VekListValVekIDftLinkableObject_var;

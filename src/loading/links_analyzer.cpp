@@ -3,7 +3,7 @@
 #include "links/generation_context.h"
 #include "links/pvs_services.h"
 #include "links/update_stamps.h"
-#include "platform/drafting/generation_buffers.h"
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/fields.h"
@@ -51,6 +51,12 @@ int VekDftTSData::IsEqual(const VekBaseUnknown* object) const {
          version_ == other->version_ && algorithms_ == other->algorithms_ &&
          std::equal(links_.begin(), links_.end(), other->links_.begin(), other->links_.end(),
                     [](const auto& a, const auto& b) { return SUCCEEDED(a->Compare(b)); });
+}
+
+std::size_t VekDftTSData::GetHash() const {
+  std::size_t hash = 0;
+  for (const VekIDftLinkableObject_var& link : links_) hash += HashLink(link);
+  return hash;
 }
 
 // ---- One use ----

@@ -6,15 +6,15 @@
 
 #include "loading/view_preview.h"
 #include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
 
-class VekDrwGenBuffer;
 VEK_HANDLES(VekIDftGenVersion);
 VEK_HANDLES(VekISpecObject);
 
 // What the stamp of a link depends on: the key under which it is kept while views are tested.
-class VekDftTSData : public virtual VekBaseUnknown {
+class VekDftTSData : public virtual VekBaseUnknown, public VekDrwGenBufferKey {
   VEK_COMPONENT(VekDftTSData)
  public:
   using Links = VekListValVekIDftLinkableObject_var;
@@ -27,6 +27,7 @@ class VekDftTSData : public virtual VekBaseUnknown {
                const int* algorithms);
 
   int IsEqual(const VekBaseUnknown* other) const override;
+  std::size_t GetHash() const override;
 
   // Null for several links.
   VekIDftLinkableObject* GetLink() const { return isList_ || !links_.Size() ? nullptr : links_[1].Get(); }

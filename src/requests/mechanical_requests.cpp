@@ -3,6 +3,7 @@
 #include "platform/features/feature.h"
 #include "platform/part/features.h"
 #include "platform/visualisation/objects.h"
+#include "requests/light_bag.h"
 #include "startup/switches.h"
 
 VEK_EXTENSION(VekDftGenRequestMechAdpt, VekStandalone, VekNull)
@@ -116,14 +117,16 @@ HRESULT VekDftGenRequestMechAdpt::GetLightResults(VekDftGenContext* context, Vek
   return HandOutRep(rep, context, results, count);
 }
 
+// The document keeps its picture, and a product may show it thousands of times: only the group around it is
+// new.
 HRESULT VekDftGenRequestMechAdpt::GetDocumentRep(int kind, VekDftGenContext* context,
                                                  VekDftGenLightResult** results, int* count) {
   if (!context || !results || !count) return E_INVALIDARG;
   VekILinkableObject_var object = GetImpl();
   VekIHptVisuAccess_var visualisation = object ? object->GetDocument() : nullptr;
   VekRep* rep = nullptr;
-  if (!visualisation || FAILED(visualisation->GetRep(1, rep, kind, 0))) return E_FAIL;
-  return HandOutRep(rep, context, results, count);
+  if (!visualisation || FAILED(visualisation->GetRep(1, rep, kind, 0)) || !rep) return E_FAIL;
+  return HandOutRep(PutIntoBag(*rep, false), context, results, count);
 }
 
 // ---- Parts ----

@@ -108,7 +108,9 @@ HRESULT VekRepInstGenRequestImpl::GetLightResults(VekDftGenContext* context, Vek
                                                   int* count) {
   if (!context || !results || !count) return E_INVALIDARG;
   if (IsRefused(context) || !VekIPLMNavRepOccurrence_var(GetImpl())) return E_FAIL;
-  VekRep* rep = RepOf(DocumentOf(GetContent()));
+  VekDocument* document = DocumentOf(GetContent());
+  // Parts and models show themselves, as requests below this one.
+  VekRep* rep = document && KindOf(*document) == DocumentKind::kOther ? RepOf(document) : nullptr;
   if (!rep) return E_FAIL;
   std::unique_ptr<VekMathTransformation> placement(context->GetTransformation());
   *results = new VekDftGenLightResult[1];

@@ -197,8 +197,9 @@ TEST(GenerationBuffers, ExistOnlyWhileTheirLifeIsActive) {
 }
 
 TEST(GenerationBuffers, FindObjectsByWhatTheyAre) {
-  struct Key : VekBaseUnknown {
+  struct Key : VekBaseUnknown, VekDrwGenBufferKey {
     explicit Key(int number) : number(number) {}
+    std::size_t GetHash() const override { return number; }
     int IsEqual(const VekBaseUnknown* other) const override {
       auto* key = dynamic_cast<const Key*>(other);
       return key && key->number == number;

@@ -1,7 +1,7 @@
 // What the links of a view show, before anything is drawn.
 #include "loading/view_preview.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include "host/examples.h"
 #include "links/generation_context.h"
@@ -64,6 +64,20 @@ TEST_F(ViewPreviewTest, QuickAndExact) {
   VekRep* shown = VekI3DGeoVisu_var(assembly.bracketPart.document)->GetRep();
   ASSERT_TRUE(shown) << "the part still shows itself";
   EXPECT_FALSE(shown->GetParents().Size());
+}
+
+// Both bolts are one part, which is meshed once.
+TEST_F(ViewPreviewTest, QuickOnesShowEachBodyOnce) {
+  links->AddPositiveLink(assembly.root);
+  ViewPreview preview;
+  ASSERT_EQ(preview.Compute(links, *MakeContext("ForceQuickPreview")), S_OK);
+  std::map<VekRep*, int> pictures;
+  for (VekRep* placed : preview.HandOutRep()->GetChildren())
+    ++pictures[placed->GetChildren()[1]->GetChildren()[1]];
+  preview.TakeBackRep();
+  std::vector<int> places;
+  for (const auto& [picture, count] : pictures) places.push_back(count);
+  EXPECT_THAT(places, testing::UnorderedElementsAre(1, 1, 2));
 }
 
 TEST_F(ViewPreviewTest, ViewsKnowTheirExtentBeforeTheirFirstUpdate) {
