@@ -234,6 +234,7 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   if (!parameters) return request;
   request.plane = parameters->GetProjectionPlane();
   request.hiddenLines = parameters->GetHiddenLinesMode();
+  request.wireframe = parameters->GetWireframeMode();
   parameters->GetGenerationMode(&request.mode);
   parameters->GetFilletRepresentation(&request.fillets);
   parameters->GetShadedBackgroundForExact(&request.hasShadedBackground);

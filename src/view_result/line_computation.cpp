@@ -16,12 +16,13 @@ namespace {
 
 VekHandle<VekDrwLineComputer> MakeExactComputer(const ViewRun& run) {
   VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
-  computer->SetPlane(run.plane);
+  computer->SetPlane(run.request.plane);
   computer->Init(run.view, run.filterMask);
   VekIDrwAccessContainer_var access = VekBaseUnknown_var(run.feature.Get());
   VekGeoFactory_var factory;
   if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
-  if (!factory || FAILED(computer->SetGeoFactory(factory, factory->CreatePlane(run.plane)))) Fail(run);
+  if (!factory || FAILED(computer->SetGeoFactory(factory, factory->CreatePlane(run.request.plane))))
+    Fail(run);
   return computer;
 }
 
@@ -34,10 +35,10 @@ VekHandle<VekDrwLineComputer> MakeComputer(const ViewRun& run) {
 
 unsigned GetTypeOfInstance(const ViewRun& run, const VekDocumentInstance& instance) {
   unsigned type = 0;
-  if (run.parameters->GetBreakouts().Size()) type |= HlrBodyInput::kCutFaces;
-  if (run.parameters->GetDetail()) type |= HlrBodyInput::kDetail;
-  if (!run.parameters->GetSection()) return type;
-  if (run.parameters->GetSectionType() != VekSectionFacesOnly) return type | HlrBodyInput::kSkinSection;
+  if (!run.request.breakouts.empty()) type |= HlrBodyInput::kCutFaces;
+  if (run.request.detail) type |= HlrBodyInput::kDetail;
+  if (!run.request.section) return type;
+  if (run.request.section->type != VekSectionFacesOnly) return type | HlrBodyInput::kSkinSection;
   if (!instance.IsOfType("model")) type |= HlrBodyInput::kWireInfos;
   return type | HlrBodyInput::kSolidSection;
 }
@@ -54,10 +55,10 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const ViewRun& run, const VekDocumentIn
       infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
       type |= HlrBodyInput::kCutFaces;
     }
-  if (run.operators3D.Size())
+  if (run.request.operators3D.Size())
     for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
-      infos.emplace_back(
-          new VekDrwHLRInfo(face, new Tools(run.operators3D[1], Tools::kBox3D, 0, run.operators3D[1])));
+      const VekISpecObject_var& box = run.request.operators3D[1];
+      infos.emplace_back(new VekDrwHLRInfo(face, new Tools(box, Tools::kBox3D, 0, box)));
       type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)
@@ -85,7 +86,7 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
   if (solid.Flags & VekDrwSolStruct::kHiddenLines)
     input.hiddenLines =
         solid.Flags & VekDrwSolStruct::kAutoHide ? VekDrwAutomaticHiddenLines : VekDrwAllHiddenLines;
-  input.filletMode = run.filletMode;
+  input.filletMode = run.request.fillets;
   input.isProjected = solid.Geometries.Size() < 2;
   input.owner = instance.GetDftLinkableObject();
   return input;
@@ -109,7 +110,7 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
 
 void ComputeLines(ViewRun& run) {
   const VekHandle<VekDrwLineComputer> computer = MakeComputer(run);
-  VekDrw3DPointsGenerator points(run.view, run.plane);
+  VekDrw3DPointsGenerator points(run.view, run.request);
   for (const auto& instance : run.instances) FeedInstance(run, *instance, *computer, points);
   computer->Compute();
   points.CreatePointsFromVertices();

@@ -7,13 +7,11 @@
 #include "platform/styles/style_services.h"
 #include "preprocessing/cell_helpers.h"
 
-VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const VekMathPlane& plane)
-    : view_(view), plane_(plane) {
+VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const ViewRequest& request)
+    : view_(view), request_(request) {
   VekIDrwResult_var result = view_;
   feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
   factory_ = feature_;
-  if (VekIDftGenVersion_var version = feature_) version->GetGenVersion(&generationVersion_);
-  if (VekIGenerSpec_var parameters = view_->GetGenerSpec()) wireframeMode_ = parameters->GetWireframeMode();
   if (VekIDftGenParamAccess_var style = feature_) {
     VekUnicodeString answer;
     style->SetViewForGVSAccess(VekIDftGenView_var(feature_));
@@ -50,7 +48,7 @@ HRESULT VekDrw3DPointsGenerator::CreatePointsFromVertices() {
   VekGeoFactory_var geometry;
   if (!bodies_.empty() && access &&
       SUCCEEDED(access->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny())))
-    surface_ = geometry->CreatePlane(plane_);
+    surface_ = geometry->CreatePlane(request_.plane);
   bool made = false;
   for (const Body& body : bodies_)
     for (int i = 1; i <= body.solid->Body->GetNbDomains(); ++i) {
@@ -85,11 +83,11 @@ bool VekDrw3DPointsGenerator::CreatePoint(const Body& body, VekVertex* vertex) {
   constexpr int kEndsOfCutEdgesVanish = 5019000;
   const VekGeometry_var origin = FindOrigin(body, vertex);
   const bool comesFromEdge = VekEdge_var(origin) != nullptr;
-  if (comesFromEdge && !wireframeMode_ && generationVersion_ >= kEndsOfCutEdgesVanish) return false;
+  if (comesFromEdge && !request_.wireframe && request_.version >= kEndsOfCutEdgesVanish) return false;
 
   VekMathPoint inSpace;
   vertex->GetPoint()->GetMathPoint(inSpace);
-  VekMathPoint2D position = Project(plane_, body.placement * inSpace);
+  VekMathPoint2D position = Project(request_.plane, body.placement * inSpace);
   VekIDrawItem_var item = factory_->CreateGenPointInView(&position);
   if (!item) return false;
   if (surface_) {
@@ -129,7 +127,7 @@ void VekDrw3DPointsGenerator::Dress(const Body& body, VekIDrawItem& item) const 
   if (VekIVisProperties_var properties = &item)
     properties->SetPropertiesAtt(
         values, VekPropertyAll,
-        generationVersion_ >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
+        request_.version >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
   unsigned layer = 0;
   if (SUCCEEDED(values.GetLayer(layer))) item.SetLayer(1, layer);
 }
@@ -145,7 +143,8 @@ HRESULT VekDrw3DPointsGenerator::CreatePointsFromPolyBodies() {
     for (int i = 0; attributes && i < poly->GetNbVertices(); ++i) {
       double xyz[3];
       poly->GetVertex(i)->GetPoint().GetCoordinates(xyz);
-      const VekMathPoint2D position = Project(plane_, body.placement * VekMathPoint(xyz[0], xyz[1], xyz[2]));
+      const VekMathPoint2D position =
+          Project(request_.plane, body.placement * VekMathPoint(xyz[0], xyz[1], xyz[2]));
       const int tag = attributes->GetIdentifier();
       VekIDrawItem_var item = factory_->CreateHybridItemInView(&position, 1, tag, tag);
       if (!item) continue;

@@ -1,6 +1,7 @@
 // Brings the lone points of parts and products into a view.
 #pragma once
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
@@ -8,7 +9,8 @@
 
 class VekDrw3DPointsGenerator {
  public:
-  VekDrw3DPointsGenerator(VekIView* view, const VekMathPlane& plane);
+  // The request must outlive the generator.
+  VekDrw3DPointsGenerator(VekIView* view, const ViewRequest& request);
 
   // The body's own lone points, and those of its polyhedral body. `owner`: its place in the product.
   void AddBody(const std::shared_ptr<VekDrwSolStruct>& solid, const VekMathTransformation& placement,
@@ -31,9 +33,8 @@ class VekDrw3DPointsGenerator {
   VekIView_var view_;
   VekIHlrView_var feature_;
   VekIDrwHLREltFactory_var factory_;
-  VekMathPlane plane_;
+  const ViewRequest& request_;
   VekPlane_var surface_;  // of the drawing, for the points to lie on
-  int generationVersion_ = 0, wireframeMode_ = 0;
   bool namesPoints_ = false;
   std::vector<Body> bodies_, polyBodies_;
 };

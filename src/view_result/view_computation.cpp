@@ -21,7 +21,7 @@ ViewRun::ViewRun(const VekISpecObject_var& feature)
       parameters(view ? view->GetGenerSpec() : VekIGenerSpec_var()) {}
 
 ViewRun::~ViewRun() {
-  VekDrw3DOperatorMgr::ResetOperators(operators3D);
+  VekDrw3DOperatorMgr::ResetOperators(request.operators3D);
 }
 
 bool ViewRun::CanStart() const {
@@ -42,11 +42,11 @@ static int ChooseFilterMask(const ViewRun& run) {
   int mask = 0;
   bool culling = false;
   double smallest = 0;
-  if (run.parameters->GetDetail() || run.parameters->GetBreakView()) mask |= VekDrwFilter::kProfiles;
-  if (run.parameters->GetSection() || run.operators3D.Size()) mask |= VekDrwFilter::kSections;
+  if (run.request.detail || run.request.breaks) mask |= VekDrwFilter::kProfiles;
+  if (run.request.section || run.request.operators3D.Size()) mask |= VekDrwFilter::kSections;
   if (SUCCEEDED(run.parameters->GetSmallestDimensionForPart(&smallest)) && smallest > 0)
     mask |= VekDrwFilter::kBoxSize;
-  if (run.parameters->GetBreakouts().Size() ||
+  if (!run.request.breakouts.empty() ||
       (SUCCEEDED(run.parameters->GetOcclusionCullingMode(&culling)) && culling))
     mask |= VekDrwFilter::kOcclusion;
   return mask;
@@ -54,23 +54,18 @@ static int ChooseFilterMask(const ViewRun& run) {
 
 static void ReadParameters(ViewRun& run) {
   constexpr int kApproximateWiresAreAsked = 5017001;
-  if (VekIDftGenVersion_var version = VekBaseUnknown_var(run.feature.Get()))
-    version->GetGenVersion(&run.version);
-  run.plane = run.parameters->GetProjectionPlane();
-  run.parameters->GetGenerationMode(&run.generationMode);
-  run.parameters->GetFilletRepresentation(&run.filletMode);
-  if (run.version < kApproximateWiresAreAsked || run.generationMode != 2 ||
+  run.request = ReadViewRequest(run.view);
+  if (run.request.version < kApproximateWiresAreAsked || run.request.mode != VekDrwApproximateMode ||
       VekFields(run.feature.Get()).GetBoolean("DrwApproxForceWF")) {
-    run.wireframeMode = run.parameters->GetWireframeMode();
+    run.extractsWires = run.request.wireframe != 0;
     run.extractsPoints = run.parameters->Get3DPointsExtraction() != 0;
   }
-  run.operators3D = run.parameters->Get3DOperators();
   run.filterMask = ChooseFilterMask(run);
 }
 
 static void CreateContext(ViewRun& run) {
   if (SUCCEEDED(NewGenContext(run.view, run.context.Receive(), nullptr, true))) {
-    run.context->AddProjectionPlane(run.plane);
+    run.context->AddProjectionPlane(run.request.plane);
     run.context->AddDescription("DrwViewUpdate");
     run.isUnfolded = SUCCEEDED(run.context->IsStringContainedInDescription("Unfolded"));
   }
@@ -79,13 +74,14 @@ static void CreateContext(ViewRun& run) {
   if (links) links->GetPositiveLinks(run.links);
   if (!run.context) return;
 
+  const VekListValVekISpecObject_var& operators3D = run.request.operators3D;
   VekIUnknownList_var operators = new VekIUnknownListImpl;
-  for (int i = 1; i <= run.operators3D.Size(); ++i) operators->Add(i - 1, run.operators3D[i]);
-  if (run.operators3D.Size()) run.context->Set3DOperatorList(operators);
-  if (run.version) run.context->SetCurrentViewVersion(run.version);
+  for (int i = 1; i <= operators3D.Size(); ++i) operators->Add(i - 1, operators3D[i]);
+  if (operators3D.Size()) run.context->Set3DOperatorList(operators);
+  if (run.request.version > 0) run.context->SetCurrentViewVersion(run.request.version);
   run.context->SetMonoRepContext(
       VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
-  run.context->SetMinMaxDim(run.wireframeMode ? 1 : 2, 3);
+  run.context->SetMinMaxDim(run.extractsWires ? 1 : 2, 3);
   run.context->Set3DPointGeneration(run.extractsPoints);
 }
 
@@ -94,13 +90,12 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   int rasterMode = 0;
   bool light = false;
   run.parameters->GetRasterMode(&rasterMode, &light);
-  VekISpecObject_var detail = run.parameters->GetDetail();
   const char* reason = nullptr;
-  if (run.generationMode == 2 || (run.generationMode == 1 && rasterMode))
+  if (run.request.mode == VekDrwApproximateMode || (run.request.mode == VekDrwRasterMode && rasterMode))
     reason = "Raster and approximate views cannot be computed yet. Choose the exact generation mode.";
-  else if (detail && detail->IsAKindOf("QuickDetail"))
+  else if (run.request.detail && run.request.detail->isQuick)
     reason = "Quick details cannot be computed yet.";
-  else if (run.parameters->GetBreakView())
+  else if (run.request.breaks)
     reason = "Broken views cannot be computed yet.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
@@ -123,8 +118,7 @@ static void RetrieveBodies(ViewRun& run) {
   run.instances = run.retriever->TakePartInstances();
   DocumentInstances models = run.retriever->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;
-  if (run.parameters->GetSection() || run.parameters->GetDetail() || run.parameters->GetBreakouts().Size() ||
-      run.operators3D.Size())
+  if (run.request.CutsBodies())
     for (const auto& model : models) cutModels.push_back(model.get());
   VekDrwGenDataRetriever::PrepareModelsForBoolean(cutModels);
   std::move(models.begin(), models.end(), std::back_inserter(run.instances));
@@ -137,28 +131,25 @@ static void RetrieveBodies(ViewRun& run) {
   KeepBox(*run.feature, box, isIncomplete);
 }
 
-// The view's own plane, and one for each segment of an unfolded section between its first and its last.
+// The view's own plane, and one for each segment of an unfolded section but its first.
 static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
-  std::vector<VekMathPlane> planes{run.plane};
-  VekISection_var section = run.parameters->GetSection();
-  if (!section) return planes;
-  int count = 0, unfoldMode = 0;
-  VekMathPoint* points = nullptr;
-  VekMathVector sight(1, 0, 0), first(1, 0, 0);
-  section->GetProfile3D(count, points, &unfoldMode, &sight, 1, &first);
-  std::unique_ptr<VekMathPoint[]> owned(points);
-  for (int i = 1; unfoldMode && i < count - 1; ++i)
-    planes.emplace_back(points[i], points[i + 1] - points[i], sight ^ first);
+  std::vector<VekMathPlane> planes{run.request.plane};
+  if (!run.request.section || !run.request.section->IsUnfolded()) return planes;
+  const SectionProfile& section = *run.request.section;
+  for (std::size_t i = 1; i < section.segments.size(); ++i) {
+    const SectionSegment& segment = section.segments[i];
+    planes.emplace_back(segment.start, segment.end - segment.start, section.sight ^ section.first);
+  }
   return planes;
 }
 
 static void PrepareThreads(ViewRun& run) {
   VekIDftGenSRFactory_var factory = VekBaseUnknown_var(run.feature.Get());
-  if (run.generationMode != 0 || !factory || !run.Extracts(VekIDrwThread::ClassName())) return;
+  if (run.request.mode != VekDrwExactMode || !factory || !run.Extracts(VekIDrwThread::ClassName())) return;
   run.threads.factory = factory;
   run.threads.view = run.view;
   run.threads.planes = ListThreadPlanes(run);
-  const bool isCut = run.parameters->GetSection() || run.parameters->GetBreakouts().Size();
+  const bool isCut = run.request.section || !run.request.breakouts.empty();
   for (const auto& instance : run.instances) {
     auto* part = dynamic_cast<VekPartInstance*>(instance.get());
     if (!part) continue;
@@ -166,14 +157,15 @@ static void PrepareThreads(ViewRun& run) {
     VekILinkableObject_var linkable = part->GetLinkableObject();
     if (run.retriever && linkable)
       run.retriever->GetBodyGenerationOptions(linkable, {}, part->GetDftLinkableObject(), options);
-    run.threads.screwsAsWhole = !isCut && !options.hiddenLines && run.parameters->GetHiddenLinesMode() == 0;
+    run.threads.screwsAsWhole =
+        !isCut && !options.hiddenLines && run.request.hiddenLines == VekDrwNoHiddenLines;
     run.threads.simplifiedScrews = isCut && options.uncutInSections;
     part->PrepareThreads(run.threads);
   }
 }
 
 static void CutBodies(ViewRun& run) {
-  if (FAILED(VekDrw3DOperatorMgr::Apply(run.operators3D, run.instances)))
+  if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
   VekDrwPartPreprocessor(run.view).ProcessParts(run.instances);
 }
@@ -186,9 +178,9 @@ static void UpdateViewVector(const ViewRun& run) {
   if (FAILED(run.feature->GetBox3D(&box))) return;
   double x = 0, y = 0;
   if (!box.IsEmpty()) {
-    const VekMathVector center = box.GetCenter() - run.plane.GetOrigin();
-    x = -(center * run.plane.GetFirstDirection());
-    y = -(center * run.plane.GetSecondDirection());
+    const VekMathVector center = box.GetCenter() - run.request.plane.GetOrigin();
+    x = -(center * run.request.plane.GetFirstDirection());
+    y = -(center * run.request.plane.GetSecondDirection());
   }
   run.parameters->SetViewVector2D(x, y);
 }

@@ -1,6 +1,7 @@
 // One computation of a view: what it knows and has made so far, and the steps that have files of their own.
 #pragma once
 
+#include "interfaces/view_request.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
@@ -26,11 +27,9 @@ struct ViewRun {
   VekIView_var view;
   VekHandle<VekHlrView> feature;
   VekIGenerSpec_var parameters;
-  VekMathPlane plane;
-  int version = 0, filletMode = 0, wireframeMode = 0, generationMode = 0;
+  ViewRequest request;
   int filterMask = 0;  // of the operators that leave something out
-  bool extractsPoints = false, isUnfolded = false;
-  VekListValVekISpecObject_var operators3D;
+  bool extractsWires = false, extractsPoints = false, isUnfolded = false;
 
   VekDftGenContext_var context;
   VekListValVekIDftLinkableObject_var links;
