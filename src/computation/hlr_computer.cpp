@@ -19,10 +19,6 @@ VekDrwHLRComputer::~VekDrwHLRComputer() {
 
 // ---- Set-up ----
 
-void VekDrwHLRComputer::SetPlane(const VekMathPlane& plane) {
-  sight_ = VekMathDirection(plane.GetSecondDirection() ^ plane.GetFirstDirection());
-}
-
 static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, int version) {
   constexpr int kJisThreadsLikeIso = 5014005;
   VekIDftElementWithStandard_var element = view;
@@ -37,22 +33,23 @@ static bool TakesSmallerSmoothSteps(int version) {
   return (version >= 5023000 && version < 6000000) || version >= 6214000;
 }
 
-HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, int filterMask) {
-  if (FAILED(VekDrwComputer::Init(view))) return E_INVALIDARG;
+HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request, int filterMask) {
+  if (FAILED(VekDrwComputer::Init(view, request))) return E_INVALIDARG;
   ReadDressup();
-  manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, parameters_, filterMask);
+  sight_ = -request_.plane.GetNormal();
+  manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, request_, filterMask);
   feature_->InitSearch(0);
 
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
-  forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, generationVersion_);
+  forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, request_.version);
   parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
   parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
   const VekFields fields(view_);
   if (fields.IsSet("GenEnhSmoothEdges")) enhancedSmoothEdges_ = fields.GetInteger("GenEnhSmoothEdges");
 
   // Unless they were told to go on as before.
-  if (TakesSmallerSmoothSteps(generationVersion_)) {
+  if (TakesSmallerSmoothSteps(request_.version)) {
     const VekFields ofFeature(feature_);
     if (Switch::DRW_OLD_CURVATURE_STEP_TOLERANCE && !ofFeature.Has("CurvatureStepOldTol"))
       ofFeature.SetBoolean("CurvatureStepOldTol", true);

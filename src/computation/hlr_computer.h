@@ -1,7 +1,7 @@
 // Turns the bodies of a view into generated edges: visible, hidden and smooth ones, each with what it comes
 // from and how it is to look.
 //
-// SetPlane, Init, SetGeoFactory, one Add for each record, Compute, Clean.
+// Init, SetGeoFactory, one Add for each record, Compute, Clean.
 #pragma once
 
 #include <deque>
@@ -19,10 +19,9 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekDrwHLRComputer() = default;
   ~VekDrwHLRComputer() override;
 
-  void SetPlane(const VekMathPlane& plane);
   // E_INVALIDARG without view or generation feature.
   // `filterMask`: which kinds of operators may hide bodies, as VekDrwFilter::Mask.
-  HRESULT Init(VekBaseUnknown* view, int filterMask);
+  HRESULT Init(VekBaseUnknown* view, const ViewRequest& request, int filterMask);
   HRESULT SetGeoFactory(VekGeoFactory* factory, VekPlane* plane);
   // A representation is computed only where there is no body.
   HRESULT Add(const HlrBodyInput& input) override;

@@ -4,7 +4,6 @@
 #include "computation/hlr_computer.h"
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/curves.h"
@@ -49,7 +48,7 @@ void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& it
   if (!record.solid->VisualProperties) return;
   const VekVisPropertiesValues& values = *record.solid->VisualProperties;
   const int* priorities = record.solid->GraphicPriority;
-  const bool viewMayOverrule = LetsViewOverrulePriorities(generationVersion_);
+  const bool viewMayOverrule = LetsViewOverrulePriorities(request_.version);
   const bool comesFromFaces = item.GetProvFaces(0, 0).Size() > 0;
 
   unsigned red, green, blue, value;
@@ -60,8 +59,7 @@ void VekDrwHLRComputer::InheritProperties(const Record& record, VekIDrawItem& it
     return priority && viewMayOverrule && usesStyle_ && (comesFromFaces ? ofFaces : ofEdges);
   };
   const char showMode = item.GetShowMode();
-  if (generationVersion_ < kFilletsLookLikeTheView ||
-      (!VekDrwIsHiddenLine(showMode) && !item.IsFromFillet())) {
+  if (request_.version < kFilletsLookLikeTheView || (!VekDrwIsHiddenLine(showMode) && !item.IsFromFillet())) {
     if (SUCCEEDED(values.GetLineType(value)) &&
         !isWithheld(priorities[1], inheritsSolidLineType_, inheritsWireLineType_))
       item.SetLineType(1, value);
@@ -141,7 +139,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     FaceInfo seen = *info;
     if (VekIDftGen3DClipping_var clipping = seen.tool) {
       int type = -1;
-      if (DrawsBoxCutsInDefaultLook(generationVersion_) && SUCCEEDED(clipping->GetClippingType(type)) &&
+      if (DrawsBoxCutsInDefaultLook(request_.version) && SUCCEEDED(clipping->GetClippingType(type)) &&
           type == 0)
         seen.code = Tools::kDefaultDressup;
     }
@@ -210,8 +208,7 @@ void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, Ve
 void VekDrwHLRComputer::DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item) {
   constexpr int kHiddenBoundariesVanish = 5024003;
   if (item.GetShowMode() == VekDrwHidden) {
-    if (generationVersion_ >= kHiddenBoundariesVanish && !clipping3D_.visible)
-      item.SetShowMode(VekDrwNotDrawn);
+    if (request_.version >= kHiddenBoundariesVanish && !clipping3D_.visible) item.SetShowMode(VekDrwNotDrawn);
     return;
   }
   if (browser_->GetNbFaces() > 1) record.functionalFaces.push_back(&face);

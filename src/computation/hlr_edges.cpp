@@ -94,7 +94,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   constexpr int kProjectsExactly = 5017000, kTellsDirection = 5018000;
   const bool isExact = !Switch::DRW_NO_EXACT_PROJECTION &&
                        (!browser_->IsSilhouette() || browser_->Get3DEdge()) && isExact_ &&
-                       generationVersion_ >= kProjectsExactly;
+                       request_.version >= kProjectsExactly;
   VekPCurve* curve = nullptr;
   double start = 0, end = 0;
   if (FAILED(browser_->GetCurve(curve, start, end, isExact)) || !curve) return nullptr;
@@ -111,7 +111,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   known = item;
 
   SetProvenance(*item, record, provenance);
-  if (generationVersion_ >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
+  if (request_.version >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
     item->SetInverted();
   if (handlesSmooth && record.HasProvenance()) {
     item->SetProvFromFillet();

@@ -2,21 +2,19 @@
 
 #include "links/data_toolbox.h"
 #include "loading/element_filter.h"
-#include "platform/drafting/operators.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
 
-VekDrwHLRMgr::VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, VekIGenerSpec* parameters, int filterMask)
-    : view_(view), feature_(feature), parameters_(parameters), filterMask_(filterMask) {
-  constexpr int kWiresGoWithTheOthers = 5015000;
-  projectionPlane_ = parameters_->GetProjectionPlane();
-  parameters_->GetPolyhedralDataIntegrationInExact(&integratesPolyhedra_);
-  int version = 0;
-  if (VekIDftGenVersion_var versioned = feature) versioned->GetGenVersion(&version);
-  wiresStandAlone_ = version < kWiresGoWithTheOthers;
-}
+static constexpr int kWiresGoWithTheOthers = 5015000;
+
+VekDrwHLRMgr::VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, const ViewRequest& request, int filterMask)
+    : view_(view),
+      feature_(feature),
+      request_(request),
+      filterMask_(filterMask),
+      wiresStandAlone_(request.version < kWiresGoWithTheOthers) {}
 
 VekDrwHLRMgr::~VekDrwHLRMgr() {
   if (engine_) engine_->Reset();
@@ -35,9 +33,9 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
   body.option = option;
   if (VekBody_var exact = object) {
     if (source && !exact->IsEqual(source)) hasCutBodies_ = true;
-    if (parameters_->GetWireframeMode() == kAlwaysVisible && exact->GetDimension() == 1) body.state = kWire;
+    if (request_.wireframe == kAlwaysVisible && exact->GetDimension() == 1) body.state = kWire;
   } else if (auto* rep = VekSysDynamicCast<Vek3DRep>(object)) {
-    if (!integratesPolyhedra_) isPolyhedral_ = true;
+    if (!request_.mixesMeshes) isPolyhedral_ = true;
     Vek4x4Matrix matrix;
     VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
     Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
@@ -56,9 +54,7 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
 int VekDrwHLRMgr::ChooseFilterMask() const {
   int mask = filterMask_ & ~VekDrwFilter::kSections;
   // What a body was cut from may be hidden where the rest of it is not.
-  if (hasCutBodies_ && (parameters_->GetSection() || parameters_->GetDetail() ||
-                        parameters_->GetBreakouts().Size() || parameters_->Get3DOperators().Size()))
-    mask &= ~VekDrwFilter::kOcclusion;
+  if (hasCutBodies_ && request_.CutsBodies()) mask &= ~VekDrwFilter::kOcclusion;
   return isPolyhedral_ ? mask | VekDrwFilter::kOcclusion : mask;
 }
 
@@ -148,7 +144,7 @@ int VekDrwHLRMgr::HandOver(Body& body) {
 }
 
 void VekDrwHLRMgr::StartEngine(bool hiddenLines) {
-  engine_->AddViewWithProjection(projectionPlane_, plane_);
+  engine_->AddViewWithProjection(request_.plane, plane_);
   isPolyhedral_ ? engine_->SetPolyhedricMode() : engine_->SetExactMode();
   if (hiddenLines) engine_->SetOutputHiddenLines();
 }

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "computation/engine_buffer.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/visualisation/representations.h"
@@ -15,8 +16,9 @@ class VekDrwHLRMgr {
  public:
   enum Pass { kReady, kNothing, kEnd };
 
-  // `filterMask`: which kinds of operators may hide bodies, as VekDrwFilter::Mask.
-  VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, VekIGenerSpec* parameters, int filterMask);
+  // The request must outlive the manager. `filterMask`: which kinds of operators may hide bodies, as
+  // VekDrwFilter::Mask.
+  VekDrwHLRMgr(VekIView* view, VekIHlrView* feature, const ViewRequest& request, int filterMask);
   ~VekDrwHLRMgr();
 
   // The body's number, from 1; 0 when it can be nothing that has edges. `source`: the body that it was cut
@@ -63,13 +65,13 @@ class VekDrwHLRMgr {
 
   VekIView_var view_;
   VekIHlrView_var feature_;
-  VekIGenerSpec_var parameters_;
+  const ViewRequest& request_;
   int filterMask_;
   VekGeoFactory_var factory_;
   VekPlane_var plane_;
-  VekMathPlane projectionPlane_;
   std::vector<Body> bodies_;
-  bool isPolyhedral_ = false, integratesPolyhedra_ = false, wiresStandAlone_ = false, hasCutBodies_ = false;
+  bool isPolyhedral_ = false, hasCutBodies_ = false;
+  const bool wiresStandAlone_;
   int passes_ = 0, pass_ = 0, currentBody_ = 0;
   VekDrwHLRMediator_var engine_;
   VekHLRResultBrowser* browser_ = nullptr;  // the engine's

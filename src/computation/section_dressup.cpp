@@ -4,7 +4,6 @@
 
 #include "computation/hlr_computer.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
@@ -15,13 +14,13 @@ void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Recor
                                                  const LineDressup& line, bool withColor) {
   constexpr int kSourceMayWin = 5020000, kZigZag = 8, kPartialSection = 4;
   const int* own = record.solid->GraphicPriority;
-  auto priority = [&](int property) { return own[property] && generationVersion_ >= kSourceMayWin ? 1 : 4; };
+  auto priority = [&](int property) { return own[property] && request_.version >= kSourceMayWin ? 1 : 4; };
   item.SetLineType(priority(1), line.lineType == kZigZag ? 0 : line.lineType);
   if (usesStyle_ && withColor) item.SetColor(priority(0), line.color[0], line.color[1], line.color[2]);
   item.SetWidth(priority(2), line.thickness);
 
   const bool isPartial = usesStyle_ && line.lineType == kPartialSection && drawsPartialSectionEdgesWavy_ &&
-                         priority(1) == 4 && VekISection_var(parameters_->GetSection());
+                         priority(1) == 4 && request_.section;
   if (isPartial && (partialEdges_.empty() || !partialEdges_.back().first.IsEqual(&item)))
     partialEdges_.emplace_back(&item, &record);
 }
@@ -30,7 +29,7 @@ void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Recor
 void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info,
                                        VekIDrawItem& item, int& state) {
   constexpr int kBreakoutsAreWires = 5016000, kOneLookAnEdge = 5014002;
-  const int version = generationVersion_;
+  const int version = request_.version;
   const bool isWire =
       VekI2DWFGeometry_var(info.tool) || (version >= kBreakoutsAreWires && VekIDftGenBreakOut_var(info.tool));
   auto lookLikeSection = [&] {
@@ -176,23 +175,15 @@ bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item,
 }
 
 void VekDrwHLRComputer::DrawWavyEdges() {
-  VekISection_var section = parameters_->GetSection();
-  if (!section || !geoFactory_) return;
-  int count = 0, unfoldMode = 0;
-  VekMathPoint* points = nullptr;
-  VekMathVector sight(1, 0, 0);
-  section->GetProfile3D(count, points, &unfoldMode, &sight);
-  std::unique_ptr<VekMathPoint[]> owned(points);
-  if (count < 2) return;
-
+  if (!request_.section || request_.section->segments.empty() || !geoFactory_) return;
+  const std::vector<VekMathPoint> points = request_.section->GetPoints();
   const VekDftGenCoordConvertor convertor(view_);
-  std::vector<VekMathPoint2D> profile(count);
-  for (int i = 0; i < count; ++i) convertor.SpaceToView(points[i], profile[i]);
+  std::vector<VekMathPoint2D> profile(points.size());
+  for (std::size_t i = 0; i < points.size(); ++i) convertor.SpaceToView(points[i], profile[i]);
   bool alongView = false, vertical = false;
-  if (count == 2) {
-    const VekMathPlane plane = parameters_->GetProjectionPlane();
+  if (points.size() == 2) {
     const VekMathVector segment = points[1] - points[0];
-    const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection();
+    const VekMathVector u = request_.plane.GetFirstDirection(), v = request_.plane.GetSecondDirection();
     vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
     alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm()
                          : (segment ^ u).Norm() < 1e-6 * segment.Norm();
@@ -200,7 +191,7 @@ void VekDrwHLRComputer::DrawWavyEdges() {
 
   std::vector<std::pair<VekIDrawItem_var, const Record*>> ends;
   for (const auto& edge : partialEdges_)
-    if (IsPartialEdge(edge.first, profile, unfoldMode, vertical)) ends.push_back(edge);
+    if (IsPartialEdge(edge.first, profile, request_.section->unfolding, vertical)) ends.push_back(edge);
   for (const auto& [item, record] : ends) {
     const std::vector<VekMathPoint2D> along = PointsAlong(item->GetGeom(), convertor);
     if (along.size() < 2 || !record->solid->Body) continue;

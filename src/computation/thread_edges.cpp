@@ -51,7 +51,7 @@ bool VekDrwHLRComputer::IsFreeEdge(const Record& record, VekEdge* edge,
   auto boundsOneOf = [&](const VekListPtrVekFace& list) {
     return std::any_of(bounded.begin(), bounded.end(), [&](VekCell* cell) { return Has(list, cell); });
   };
-  if (bounded.Size() > (generationVersion_ >= kBordersCountToo ? 0 : 1)) return !boundsOneOf(faces);
+  if (bounded.Size() > (request_.version >= kBordersCountToo ? 0 : 1)) return !boundsOneOf(faces);
   VekFace* auxiliary = record.solid->AuxiliaryFace;
   return !(auxiliary && planeFaces_.Size() && (boundsOneOf(planeFaces_) || Has(bounded, auxiliary)));
 }

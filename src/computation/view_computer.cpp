@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
@@ -10,21 +9,23 @@
 VEK_EXTENSION(VekDrwComputer, VekStandalone, VekNull)
 VEK_EXTENSION(VekDrwLineComputer, VekStandalone, VekNull)
 
-HRESULT VekDrwComputer::Init(VekBaseUnknown* view) {
+HRESULT VekDrwComputer::Init(VekBaseUnknown* view, const ViewRequest& request) {
   view_ = view;
+  request_ = request;
   VekIDrwResult_var result = view_;
   feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
   factory_ = feature_;
   parameters_ = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
-  if (VekIDftGenVersion_var version = feature_) version->GetGenVersion(&generationVersion_);
-  if (parameters_) parameters_->GetShadedBackgroundForExact(&shadedBackground_);
   return view_ && feature_ && factory_ && parameters_ ? S_OK : E_FAIL;
 }
 
 HRESULT VekDrwComputer::ReadDressup() {
   usesStyle_ = false;
   VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle_);
-  return usesStyle_ ? ReadDressupFromStyle() : ReadDressupFromSettings();
+  const HRESULT rc = usesStyle_ ? ReadDressupFromStyle() : ReadDressupFromSettings();
+  // A section limited in depth shows no boundary where it cuts.
+  if (request_.section && request_.section->depth) section_.visible = false;
+  return rc;
 }
 
 namespace {
@@ -79,7 +80,7 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   uses3DColors_ = colors.value_or(false);
   const auto solidColor = uses3DColors_ ? std::nullopt : style.Says("ViewDressup.3DInheritance.Solid.Color");
   inheritsSolidColor_ =
-      uses3DColors_ || solidColor.value_or(false) || (shadedBackground_ && (colors || solidColor));
+      uses3DColors_ || solidColor.value_or(false) || (request_.hasShadedBackground && (colors || solidColor));
   inheritsSolidThickness_ = style.Says("ViewDressup.3DInheritance.Solid.Thickness").value_or(false);
   inheritsSolidLineType_ = style.Says("ViewDressup.3DInheritance.Solid.Linetype").value_or(false);
   inheritsWireColor_ = style.Says("ViewDressup.3DInheritance.Wireframe.Color").value_or(false);
@@ -87,7 +88,8 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   inheritsWireLineType_ = style.Says("ViewDressup.3DInheritance.Wireframe.Linetype").value_or(false);
 
   VekUnicodeString partialEdges;
-  if (!shadedBackground_ && style.Read("ViewDressup.Operators.Section.PartialSectionEdge", partialEdges) &&
+  if (!request_.hasShadedBackground &&
+      style.Read("ViewDressup.Operators.Section.PartialSectionEdge", partialEdges) &&
       (partialEdges == "Wavy" || partialEdges == "HandDrawn")) {
     drawsPartialSectionEdgesWavy_ = true;
     style.ReadLine("ViewDressup.GeneratedGeometry.WavyEdges", wavy_);
@@ -100,9 +102,8 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   for (auto [line, key] : {std::pair(&breakout_, "ViewDressup.Operators.Breakout.Visible"),
                            std::pair(&clipping3D_, "ViewDressup.Operators.3DClipping.Visible")})
     if (const auto visible = style.Says(key);
-        visible && (*visible || generationVersion_ >= kBoundariesCanBeHidden))
+        visible && (*visible || request_.version >= kBoundariesCanBeHidden))
       line->visible = *visible;
-  HideBoundaryOfLimitedSection();
   return S_OK;
 }
 
@@ -123,12 +124,6 @@ HRESULT VekDrwComputer::ReadDressupFromSettings() {
   int colors = 0;
   if (parameters_) parameters_->Get3DColorInheritance(&colors);
   uses3DColors_ = colors != 0;
-  inheritsSolidColor_ = uses3DColors_ || shadedBackground_;
-  HideBoundaryOfLimitedSection();
+  inheritsSolidColor_ = uses3DColors_ || request_.hasShadedBackground;
   return S_OK;
-}
-
-void VekDrwComputer::HideBoundaryOfLimitedSection() {
-  VekISpecObject_var section = parameters_ ? parameters_->GetSection() : VekISpecObject_var();
-  if (section && VekFields(section).IsSet("SectionDepth")) section_.visible = false;
 }

@@ -1,6 +1,7 @@
 // What all computers of a view share: the view that they work for, and how lines are to look.
 #pragma once
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
@@ -20,7 +21,7 @@ class VekDrwComputer : public virtual VekBaseUnknown {
   VekDrwComputer() = default;
 
   // Binds the computer to a view, instead of any other before. E_FAIL when something of the view is missing.
-  HRESULT Init(VekBaseUnknown* view);
+  HRESULT Init(VekBaseUnknown* view, const ViewRequest& request);
   // From the view's style, or from the user's settings when it follows none. What is said nowhere stays.
   HRESULT ReadDressup();
 
@@ -28,8 +29,7 @@ class VekDrwComputer : public virtual VekBaseUnknown {
   VekIHlrView_var feature_;
   VekIDrwHLREltFactory_var factory_;
   VekIGenerSpec_var parameters_;
-  int generationVersion_ = -1;
-  bool shadedBackground_ = false;
+  ViewRequest request_;
   bool usesStyle_ = false;
 
   LineDressup vivid_{1, 2}, hidden_{2, 1}, wavy_{1, 1};
@@ -44,8 +44,6 @@ class VekDrwComputer : public virtual VekBaseUnknown {
  private:
   HRESULT ReadDressupFromStyle();
   HRESULT ReadDressupFromSettings();
-  // A section limited in depth shows no boundary where it cuts.
-  void HideBoundaryOfLimitedSection();
 };
 
 // One that draws lines, whichever way it finds them. It serves one computation of one view: it takes all that

@@ -16,8 +16,7 @@ namespace {
 
 VekHandle<VekDrwLineComputer> MakeExactComputer(const ViewRun& run) {
   VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
-  computer->SetPlane(run.request.plane);
-  computer->Init(run.view, run.filterMask);
+  computer->Init(run.view, run.request, run.filterMask);
   VekIDrwAccessContainer_var access = VekBaseUnknown_var(run.feature.Get());
   VekGeoFactory_var factory;
   if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
