@@ -98,7 +98,7 @@ bool VekDrwHLRMgr::PrepareBags() {
 
 void VekDrwHLRMgr::Classify(int mask) {
   using Status = VekDrwFilterStatus;
-  VekDrwFilter filter(view_);
+  VekDrwFilter filter(view_, request_);
   std::vector<Body*> filtered;
   for (Body& body : bodies_)
     if (body.bag && body.state != kWire) {

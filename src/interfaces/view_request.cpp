@@ -235,6 +235,7 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   request.plane = parameters->GetProjectionPlane();
   request.hiddenLines = parameters->GetHiddenLinesMode();
   request.wireframe = parameters->GetWireframeMode();
+  request.showsPoints = parameters->Get3DPointsExtraction() != 0;
   parameters->GetGenerationMode(&request.mode);
   parameters->GetFilletRepresentation(&request.fillets);
   parameters->GetShadedBackgroundForExact(&request.hasShadedBackground);

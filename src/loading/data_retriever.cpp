@@ -62,6 +62,7 @@ void VekDrwGenDataRetriever::ReadView() {
   VekIDrwResult_var result = view_;
   feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
   parameters_ = view_->GetGenerSpec();
+  request_ = ReadViewRequest(view_);
 
   VekIDftInternalGenMultiFilteredView_var filters = feature_;
   if (filters) filters->HasFilterFeatures(&isMultiFiltered_);
@@ -70,11 +71,6 @@ void VekDrwGenDataRetriever::ReadView() {
   isFrom2DLayout_ = owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView";
   if (feature_)
     boxHoldsFiltered_ = VekFields(VekISpecObject_var(feature_)).GetBoolean("NewBBoxComputationWhenFiltering");
-  if (!parameters_) return;
-  if (VekISpecObject_var section = parameters_->GetSection())
-    sectionFlags_ = VekFields(section).GetInteger("Version");
-  parameters_->GetShadedBackgroundForExact(&shadedBackground_);
-  parameters_->GetPolyhedralDataIntegrationInExact(&hybrid_);
 }
 
 void VekDrwGenDataRetriever::ReadWantedDimensions() {
@@ -87,7 +83,7 @@ void VekDrwGenDataRetriever::ReadWantedDimensions() {
 VekDrwGenDataRetriever::~VekDrwGenDataRetriever() {
   instances_.clear();
   for (const VekIDftPublicGenRequest_var& request : publicRequests_) {
-    if (hybrid_)
+    if (request_.mixesMeshes)
       VekDftGenRequestServices::ReleasePublicHybridTemporaryGeometry(request);
     else
       VekDftGenRequestServices::ReleasePublicTemporaryGeometry(request);
@@ -113,11 +109,10 @@ bool KeepsOwnColors(int version) {
   return version >= 6209000 && version <= 6212999;
 }
 
-bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, int representationMode) {
-  VekIDftGenVersion_var versioned = feature;
-  int version = 0, inherited = 0;
-  if (!versioned || FAILED(versioned->GetGenVersion(&version))) return false;
-  if (KeepsOwnColors(version)) return false;
+bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, int version,
+                              int representationMode) {
+  int inherited = 0;
+  if (version == ViewRequest::kUnknownVersion || KeepsOwnColors(version)) return false;
   if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation)
     return false;
   bool usesStyle = false;
@@ -139,7 +134,8 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   AnalyzerUse analyzer(links_, context_);
   LineicMode lineic(representationMode_ != VekDftExact, acceptsWires_ || acceptsPoints_);
   boxIsIncomplete_ = false;
-  visualPropertiesFrom3D_ = InheritsVisualProperties(feature_, parameters_, representationMode_);
+  visualPropertiesFrom3D_ =
+      InheritsVisualProperties(feature_, parameters_, request_.version, representationMode_);
   if (visualPropertiesFrom3D_) tree_->InitGraphicalPropertiesServices();
   if (reference) context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
 

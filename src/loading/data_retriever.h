@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "interfaces/view_links.h"
+#include "interfaces/view_request.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
@@ -167,9 +168,10 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
 
   VekIView_var view_;
   VekIGenerSpec_var parameters_;
+  ViewRequest request_;
   VekIHlrView_var feature_;
-  int representationMode_ = VekDftExact, hiddenLinesMode_ = 0, sectionFlags_ = 0;
-  bool hybrid_ = false, shadedBackground_ = false, visualPropertiesFrom3D_ = false;
+  int representationMode_ = VekDftExact;
+  bool visualPropertiesFrom3D_ = false;
   bool isMultiFiltered_ = false, isFrom2DLayout_ = false;
   std::optional<bool> usesStyle_;  // every request asks for it
   bool boxHoldsFiltered_ = false;  // filtered elements count in the box

@@ -12,7 +12,8 @@ static VekSupport_var SmallSupport() {
   return new VekSupport(100, 100);
 }
 
-VekDrwFilter::VekDrwFilter(const VekIView_var& view) : view_(view) {
+VekDrwFilter::VekDrwFilter(const VekIView_var& view, const ViewRequest& request)
+    : view_(view), request_(request) {
   if (!view) return;
   parameters_ = view->GetGenerSpec();
   if (VekIDftView_var drawn = view) drawn->GetGenView(VekIDftGenView::ClassId(), genView_.ReceiveAny());
@@ -60,7 +61,7 @@ HRESULT VekDrwFilter::ComputeStatus(int mask) {
   if (usesPlaneSets_) mask &= ~kBoxSize;
   if (!mask) return S_FALSE;
   if (!view_ || elements_.empty() || !parameters_ || !genView_) return E_FAIL;
-  VekDrwFilterPass pass(view_, genView_, parameters_, mask, projectedBoxIsTested_ ? smallestSize_ : 0);
+  VekDrwFilterPass pass(view_, genView_, request_, mask, projectedBoxIsTested_ ? smallestSize_ : 0);
   return usesPlaneSets_ ? pass.ClassifyWithPlaneSets(elements_) : pass.ClassifyPlainly(elements_);
 }
 
@@ -88,7 +89,7 @@ void VekDrwFilter::InitProjectedBoxFilter(bool lineicElements, bool markerElemen
       FAILED(properties->GetRepresentationMode(mode)) || (mode != 2 && mode != 3))
     return;
   projectedBoxRender_ =
-      new Vek2DBoundingBoxRender(SmallSupport(), Vek4x4Matrix(), parameters_->GetProjectionPlane(),
+      new Vek2DBoundingBoxRender(SmallSupport(), Vek4x4Matrix(), request_.plane,
                                  VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCoordinateLimit));
   if (!lineicElements) projectedBoxRender_->DisableLineicElements();
   if (!markerElements) projectedBoxRender_->DisableMarkerElements();
@@ -100,7 +101,7 @@ int VekDrwFilter::ComputeProjectedBoxStatus(VekRep* element) {
   if (!projectedBoxRender_) return Status::kUndecided;
   element->Draw(*projectedBoxRender_, 1);
   const VekMathBox2D box = projectedBoxRender_->GetBoundingBox2D();
-  projectedBoxRender_->ReInitialize(parameters_->GetProjectionPlane());
+  projectedBoxRender_->ReInitialize(request_.plane);
   const bool isLarge = !box.IsEmpty() && std::max(box.GetXMax() - box.GetXMin(),
                                                   box.GetYMax() - box.GetYMin()) >= smallestSize_;
   return isLarge ? Status::kIn : Status::kOut;

@@ -30,7 +30,8 @@ class VekDrwFilter {
   // Bits of the mask that ComputeStatus takes.
   enum Mask { kProfiles = 1, kSections = 2, kBoxSize = 4, kOcclusion = 8 };
 
-  explicit VekDrwFilter(const VekIView_var& view);
+  // The request must outlive the filter.
+  VekDrwFilter(const VekIView_var& view, const ViewRequest& request);
   ~VekDrwFilter();
   VekDrwFilter(const VekDrwFilter&) = delete;
 
@@ -56,6 +57,7 @@ class VekDrwFilter {
   void ReadSmallestSize();
 
   VekIView_var view_;
+  const ViewRequest& request_;
   VekIDftGenView_var genView_;
   VekIGenerSpec_var parameters_;
   bool usesPlaneSets_ = false;  // the newer classification

@@ -2,7 +2,6 @@
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/tolerances.h"
-#include "platform/sketch/sketches.h"
 #include "startup/traces.h"
 
 using Status = VekDrwFilterStatus;
@@ -15,64 +14,28 @@ static double SizeTolerance() {
 
 // ---- The operators of the view ----
 
-VekDrwFilterPass::VekDrwFilterPass(VekIView* view, VekIDftGenView* generative, VekIGenerSpec* parameters,
+template <class Operator>
+static const Operator* FindIn(const std::optional<Operator>& known, bool isWanted) {
+  return known && isWanted ? &*known : nullptr;
+}
+
+VekDrwFilterPass::VekDrwFilterPass(VekIView* view, VekIDftGenView* generative, const ViewRequest& request,
                                    int mask, double smallestSize)
     : view_(view),
       generative_(generative),
-      parameters_(parameters),
+      request_(request),
       mask_(mask),
       smallestSize_(smallestSize),
-      viewPlane_(parameters->GetProjectionPlane()),
-      hiddenLines_(parameters->GetHiddenLinesMode() != 0) {
-  int version = 0;
-  if (VekIDftGenVersion_var versioned = generative;
-      versioned && SUCCEEDED(versioned->GetGenVersion(&version)))
-    version_ = version;
-  ReadOperators();
-}
-
-template <class Interface>
-static VekListValVekISpecObject_var Answering(const VekListValVekISpecObject_var& features) {
-  VekListValVekISpecObject_var answering;
-  for (const VekISpecObject_var& feature : features)
-    if (VekHandle<Interface>(feature)) answering.Append(feature);
-  return answering;
-}
-
-void VekDrwFilterPass::ReadOperators() {
-  if (Has(VekDrwFilter::kProfiles)) {
-    detail_ = parameters_->GetDetail();
-    if (detail_) detailProfile_ = detail_->GetSketch();
-    breaks_ = parameters_->GetBreakView();
-  }
-  if (Has(VekDrwFilter::kSections)) {
-    section_ = parameters_->GetSection();
-    int count = 0, unfoldMode = 0;
-    VekMathPoint* points = nullptr;
-    if (section_) section_->GetProfile3D(count, points, &unfoldMode, &sight_);
-    std::unique_ptr<VekMathPoint[]> owned(points);
-    profile_.assign(points, points + count);
-    isContinuous_ = unfoldMode != 0;
-    sectionType_ = parameters_->GetSectionType();
-  }
-  breakouts_ = Answering<VekIDftGenBreakOut>(parameters_->GetBreakouts());
-  boxes_ = Answering<VekIDftGenBox3D>(parameters_->Get3DOperators());
-}
-
-int VekDrwFilterPass::CountSegments() const {
-  const int count = static_cast<int>(profile_.size());
-  return isContinuous_ ? std::max(count - 1, 0) : count / 2;
-}
-
-VekMathTransformation VekDrwFilterPass::SegmentTransformation(int segment) const {
-  VekMathTransformation identity, inverse;
-  VekISketch_var sketch = isContinuous_ ? section_->GetSketch() : VekISketch_var();
-  VekListValVekI2DWFGeometry_var lines;
-  if (sketch) sketch->GetComponents("VekI2DLine", lines);
-  VekMathTransformation* unfolding = nullptr;
-  if (segment < lines.Size()) section_->GetUnfoldTransformation(lines[segment + 1], &unfolding);
-  std::unique_ptr<VekMathTransformation> owned(unfolding);
-  return unfolding && unfolding->Invert(inverse) ? inverse : identity;
+      detail_(FindIn(request.detail, Has(VekDrwFilter::kProfiles))),
+      breaks_(FindIn(request.breaks, Has(VekDrwFilter::kProfiles))),
+      section_(FindIn(request.section, Has(VekDrwFilter::kSections))),
+      breakouts_(request.breakouts) {
+  if (detail_ && detail_->region.IsEmpty()) detail_ = nullptr;
+  if (section_)
+    for (const SectionSegment& segment : section_->segments)
+      if (segment.cuts) cuts_.push_back(&segment);
+  for (const VekISpecObject_var& feature : request.operators3D)
+    if (VekIDftGenBox3D_var box = feature) boxes_.push_back(box);
 }
 
 // ---- Planes ----
@@ -82,12 +45,11 @@ VekDrwFilterPlane& VekDrwFilterPass::AddPlane(Plane::Kind kind, const VekMathPla
 }
 
 void VekDrwFilterPass::AddSegments(double tolerance, const VekMathVector& sight) {
-  const int step = isContinuous_ ? 1 : 2;
-  const VekMathVector up = CountSegments() ? (profile_[1] - profile_[0]) ^ sight : sight;
-  for (int i = 0; i < CountSegments(); ++i) {
-    const VekMathPoint &from = profile_[i * step], &to = profile_[i * step + 1];
-    AddPlane(IsSectionCut() ? Plane::kSectionCut : Plane::kSectionView, {from, to - from, up}, tolerance)
-        .u = {0, from.DistanceTo(to)};
+  for (const SectionSegment* cut : cuts_) {
+    const VekMathVector up = (cuts_[0]->end - cuts_[0]->start) ^ sight;
+    AddPlane(IsSectionCut() ? Plane::kSectionCut : Plane::kSectionView,
+             {cut->start, cut->end - cut->start, up}, tolerance)
+        .u = {0, cut->start.DistanceTo(cut->end)};
   }
 }
 
@@ -99,29 +61,22 @@ static VekDrwFilterPlane::Range DepthTo(const VekMathPlane& plane, const VekMath
 }
 
 bool VekDrwFilterPass::AddBreakouts(double tolerance, bool bothSides) {
-  for (const VekISpecObject_var& feature : breakouts_) {
-    VekIDftGenBreakOut_var breakout = feature;
+  for (const BreakoutRequest& breakout : breakouts_) {
     VekMathPlane near, far;
-    VekISketch_var profile;
-    double origin[3], first[3], second[3];
-    if (FAILED(breakout->GetPlanesForView(VekIView_var(view_), &near, &far)) ||
-        FAILED(breakout->GetSketchSupport(profile.Receive())) || !profile ||
-        FAILED(profile->GetAbsoluteAxis(origin, first, second)))
+    if (breakout.region.IsEmpty() ||
+        FAILED(breakout.breakout->GetPlanesForView(VekIView_var(view_), &near, &far)))
       return false;
     Plane& plane = AddPlane(Plane::kBreakout, near, tolerance);
     plane.w = DepthTo(near, far.GetOrigin(), near.DistanceTo(far.GetOrigin()), bothSides);
-    plane.SetProfile(profile, VekMathTransformation(),
-                     VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]),
-                                  VekMathVector(first[0], first[1], first[2]),
-                                  VekMathVector(second[0], second[1], second[2])));
+    plane.SetProfile(breakout.region, VekMathTransformation(), breakout.region.plane);
   }
   return true;
 }
 
 bool VekDrwFilterPass::AddBoxes(double tolerance, bool bothSides) {
-  for (const VekISpecObject_var& feature : boxes_) {
+  for (const VekIDftGenBox3D_var& box : boxes_) {
     VekMathPoint corner, i, j, k;
-    if (FAILED(VekIDftGenBox3D_var(feature)->GetCuboidPoints(&corner, &i, &j, &k, 0))) return false;
+    if (FAILED(box->GetCuboidPoints(&corner, &i, &j, &k, 0))) return false;
     Plane& plane = AddPlane(Plane::kBox, {corner, i - corner, j - corner}, tolerance);
     plane.u = {0, corner.DistanceTo(i)};
     plane.v = {0, corner.DistanceTo(j)};
@@ -146,18 +101,19 @@ double VekDrwFilterPass::PixelsPerUnit() const {
 
 bool VekDrwFilterPass::BuildPlainPlanes() {
   const bool hides = Has(VekDrwFilter::kOcclusion);
-  Plane& view = AddPlane(Plane::kViewPlane, viewPlane_, SizeTolerance());
-  view.SetProfile(detailProfile_, VekMathTransformation(), viewPlane_);
+  const ViewRegion profile = detail_ ? detail_->region : ViewRegion();
+  Plane& view = AddPlane(Plane::kViewPlane, request_.plane, SizeTolerance());
+  view.SetProfile(profile, VekMathTransformation(), request_.plane);
   view.findsHidden = hides && !section_;
   view.SetMinimumSize(smallestSize_);
 
   // A detail that was computed from a section cut looks in a direction of its own.
-  const bool detailLeads = detailProfile_ && sectionType_ == 1 && !detail_->IsQuickDetail();
-  AddSegments(0, detailLeads ? VekMathVector(detail_->GetNormal()) : sight_);
-  for (int i = 0; i < CountSegments(); ++i) {
+  const bool detailLeads = detail_ && !detail_->isQuick && section_ && section_->type == VekSectionFacesOnly;
+  if (section_) AddSegments(0, detailLeads ? VekMathVector(profile.plane.GetNormal()) : section_->sight);
+  for (std::size_t i = 0; i < cuts_.size(); ++i) {
     Plane& segment = *planes_[i + 1];
-    segment.SetProfile(detailProfile_, SegmentTransformation(i),
-                       detailLeads ? VekMathPlane(segment) : viewPlane_);
+    segment.SetProfile(profile, cuts_[i]->unfolding.Inverse(),
+                       detailLeads ? VekMathPlane(segment) : request_.plane);
     segment.SetMinimumSize(smallestSize_);
     segment.findsHidden = hides && segment.kind == Plane::kSectionView;
   }
@@ -165,13 +121,13 @@ bool VekDrwFilterPass::BuildPlainPlanes() {
   return (!looksAtBreakouts || AddBreakouts(0, false)) && AddBoxes(0, false);
 }
 
-void VekDrwFilterPass::ReadIntervals() {
-  if (!breaks_ || !(CountSegments() < 2 || !isContinuous_)) return;
-  breaksAlongU_ = std::abs(breaks_->GetDirection().GetX()) > 0.99;
+void VekDrwFilterPass::CollectIntervals() {
+  if (!breaks_ || (cuts_.size() > 1 && IsUnfolded())) return;
+  breaksAlongU_ = std::abs(breaks_->direction.GetX()) > 0.99;
   auto position = [&](const VekMathPoint2D& point) { return breaksAlongU_ ? point.GetX() : point.GetY(); };
   std::vector<double> positions;
-  for (const VekDrwBreakLines& lines : VekDrwBreakLines::Read(breaks_))
-    positions.insert(positions.end(), {position(lines.firstStart), position(lines.secondStart)});
+  for (const ViewBreak& lines : breaks_->breaks)
+    positions.insert(positions.end(), {position(lines.first[0]), position(lines.second[0])});
   std::sort(positions.begin(), positions.end());
   for (std::size_t i = 0; i + 1 < positions.size(); i += 2)
     intervals_.push_back({positions[i], positions[i + 1]});
@@ -190,7 +146,7 @@ int VekDrwFilterPass::StatusInIntervals(const Boxes& boxes) const {
 
 void VekDrwFilterPass::ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render,
                                        HRESULT& rc) {
-  const bool hasOtherPlanes = planes_.size() > 1, hasRemovals = breakouts_.Size() || boxes_.Size();
+  const bool hasOtherPlanes = planes_.size() > 1, hasRemovals = !breakouts_.empty() || !boxes_.empty();
   int status = Status::kUndecided;
   bool isInOne = false, isOutOfOne = false;
   Boxes inView;
@@ -201,12 +157,12 @@ void VekDrwFilterPass::ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMult
     int found = Status::kUndecided;
     if (plane == planes_[0]) {
       inView = boxes;
-      if (detailProfile_ && !CountSegments())
-        found = plane->ComputePlainStatus(boxes, false, version_);
+      if (detail_ && cuts_.empty())
+        found = plane->ComputePlainStatus(boxes, false, request_.version);
       else if (!intervals_.empty())
         found = StatusInIntervals(boxes);
       else if (smallestSize_ > 0)
-        found = plane->ComputePlainStatus(boxes, false, version_);
+        found = plane->ComputePlainStatus(boxes, false, request_.version);
       if (found == Status::kOut) {
         element.status = Status::kOut;
         return;
@@ -216,13 +172,13 @@ void VekDrwFilterPass::ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMult
       const bool skipped = plane->kind == Plane::kSectionView
                                ? element.skipsSections
                                : plane->kind == Plane::kBreakout && element.skipsBreakouts;
-      found = plane->ComputePlainStatus(boxes, skipped, version_);
+      found = plane->ComputePlainStatus(boxes, skipped, request_.version);
     }
     if (plane->kind == Plane::kSectionView) {
       if (plane->findsHidden && (found == Status::kUndecided || found == Status::kIn ||
                                  found == Status::kCut || found == Status::kPartlyIn))
         plane->AddOcclusionCandidate(element.element, boxes);
-      if (isContinuous_ && (found == Status::kIn || found == Status::kOut)) {
+      if (IsUnfolded() && (found == Status::kIn || found == Status::kOut)) {
         (found == Status::kIn ? isInOne : isOutOfOne) = true;
         if (isInOne && isOutOfOne) found = Status::kPartlyIn;
       }
@@ -239,7 +195,7 @@ void VekDrwFilterPass::ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMult
 HRESULT VekDrwFilterPass::ClassifyPlainly(Elements& elements) {
   if (elements.size() < 2) return S_FALSE;
   if (!BuildPlainPlanes()) return E_FAIL;
-  ReadIntervals();
+  CollectIntervals();
   VekHandle<Vek2DMultiPlaneBBRender> render = MakeRender();
   HRESULT rc = S_OK;
   for (VekDrwFilteredElement& element : elements) {
@@ -264,7 +220,7 @@ void VekDrwFilterPass::HidePlainly(Elements& elements) {
   auto first =
       std::find_if(planes_.begin(), planes_.end(), [](const auto& plane) { return plane->findsHidden; });
   if (first == planes_.end()) return;
-  const bool keepsCut = first == planes_.begin() && (breakouts_.Size() || boxes_.Size());
+  const bool keepsCut = first == planes_.begin() && (!breakouts_.empty() || !boxes_.empty());
   std::vector<int> before;
   for (VekDrwFilteredElement& element : elements) {
     before.push_back(element.status);
@@ -284,7 +240,7 @@ void VekDrwFilterPass::HidePlainly(Elements& elements) {
         if (plane->IsOcclusionCandidate(element.element)) status = before[i];
       } else if (plane->GetOcclusionStatus(element.element) == Status::kIn) {
         status = status == Status::kPartlyIn ? Status::kAcross : Status::kIn;
-      } else if (status == Status::kPartlyIn && plane == planes_.back() && !hiddenLines_ &&
+      } else if (status == Status::kPartlyIn && plane == planes_.back() && !request_.hiddenLines &&
                  !element.keptWhenHidden) {
         status = Status::kUndecided;
       }
@@ -292,28 +248,27 @@ void VekDrwFilterPass::HidePlainly(Elements& elements) {
   }
   for (VekDrwFilteredElement& element : elements)
     if (element.status == Status::kUndecided)
-      element.status = element.keptWhenHidden || hiddenLines_ ? Status::kHidden : Status::kOut;
+      element.status = element.keptWhenHidden || request_.hiddenLines ? Status::kHidden : Status::kOut;
 }
 
 // ---- Newer views ----
 
 bool VekDrwFilterPass::BuildPlaneSet(bool findsHidden) {
   const double tolerance = SizeTolerance();
-  if (CountSegments())
-    AddSegments(tolerance, sight_);
+  if (cuts_.empty())
+    AddPlane(Plane::kViewPlane, request_.plane, tolerance);
   else
-    AddPlane(Plane::kViewPlane, viewPlane_, tolerance);
+    AddSegments(tolerance, section_->sight);
   for (std::size_t i = 0; i < planes_.size(); ++i) {
-    const VekMathTransformation transformation = CountSegments() && (detailProfile_ || breaks_)
-                                                     ? SegmentTransformation(static_cast<int>(i))
-                                                     : VekMathTransformation();
-    planes_[i]->SetProfile(detailProfile_, transformation, viewPlane_);
-    planes_[i]->SetBreakBands(breaks_, transformation, viewPlane_);
+    const VekMathTransformation transformation =
+        cuts_.empty() ? VekMathTransformation() : cuts_[i]->unfolding.Inverse();
+    if (detail_) planes_[i]->SetProfile(detail_->region, transformation, request_.plane);
+    if (breaks_) planes_[i]->SetBreakBands(breaks_->breaks, transformation, request_.plane);
     planes_[i]->findsHidden = findsHidden;
   }
   if (!Has(VekDrwFilter::kSections)) {
-    breakouts_.RemoveAll();
-    boxes_.RemoveAll();
+    breakouts_.clear();
+    boxes_.clear();
   }
   if (AddBreakouts(tolerance, true) && AddBoxes(tolerance, true)) return true;
   VekSysLogAbend("VekDrwFilter ERROR : Failed to create all the filter planes during filtering.");
@@ -339,7 +294,7 @@ void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneB
   auto isActive = [&](VekDftGenFilterCriterion criterion) {
     return element.criteria.GetFilterCriterionActivation(criterion);
   };
-  const bool isClipping = detail_ && detail_->IsClipping() == S_OK;
+  const bool isClipping = detail_ && detail_->isClipping;
   const Plane::Criteria criteria{
       isActive(isClipping ? VekDftFilterClipping : VekDftFilterDetail), isActive(VekDftFilterBrokenView),
       isActive(IsSectionCut() ? VekDftFilterSectionCut1 : VekDftFilterSectionView1),
@@ -347,8 +302,8 @@ void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneB
   const bool cutsOut = isActive(VekDftFilterBreakout), boxes = isActive(VekDftFilter3DBox);
   const bool sections = criteria.plane && criteria.extent;
   const bool isCandidate = !element.noOcclusion1 && !element.noOcclusion2 &&
-                           isActive(VekDftFilterOcclusionCandidate) && !(boxes_.Size() && !boxes) &&
-                           !(breakouts_.Size() && !cutsOut) && !(CountSegments() && !sections);
+                           isActive(VekDftFilterOcclusionCandidate) && (boxes_.empty() || boxes) &&
+                           (breakouts_.empty() || cutsOut) && (cuts_.empty() || sections);
 
   Codes codes;
   for (std::size_t i = planes_.size(); i-- > 0;) {
@@ -375,8 +330,8 @@ void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneB
         break;
       case Plane::kSectionView:
       case Plane::kSectionCut:
-        codes.section = isContinuous_ ? Plane::CombineSectionStatus(codes.section, found)
-                                      : std::max(codes.section, found);
+        codes.section =
+            IsUnfolded() ? Plane::CombineSectionStatus(codes.section, found) : std::max(codes.section, found);
         break;
       case Plane::kBreakout:
         Codes::Remove(codes.breakout, found);
@@ -395,25 +350,24 @@ void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneB
     }
   }
 
-  const bool sectionView = CountSegments() && !IsSectionCut();
-  element.fullyInside = (sectionView || breakouts_.Size() || detailProfile_) &&
-                        (!breakouts_.Size() || (cutsOut && codes.breakout == Status::kIn)) &&
-                        (!detailProfile_ || criteria.profile) && (!sectionView || sections) &&
-                        (CountSegments() ? codes.section : codes.view) == Status::kIn;
+  const bool sectionView = !cuts_.empty() && !IsSectionCut();
+  element.fullyInside = (sectionView || !breakouts_.empty() || detail_) &&
+                        (breakouts_.empty() || (cutsOut && codes.breakout == Status::kIn)) &&
+                        (!detail_ || criteria.profile) && (!sectionView || sections) &&
+                        (cuts_.empty() ? codes.view : codes.section) == Status::kIn;
   element.status = codes.Merge();
 }
 
 HRESULT VekDrwFilterPass::ClassifyWithPlaneSets(Elements& elements) {
-  const bool findsHidden =
-      Has(VekDrwFilter::kOcclusion) && !(section_ && IsSectionCut()) && elements.size() >= 2;
+  const bool findsHidden = Has(VekDrwFilter::kOcclusion) && !IsSectionCut() && elements.size() >= 2;
   if (elements.empty()) return S_FALSE;
   if (!BuildPlaneSet(findsHidden)) return E_FAIL;
   VekHandle<Vek2DMultiPlaneBBRender> render = MakeRender();
   VekIOwner_var owner = view_;
   VekUnicodeString ownerName;
   if (owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView") {
-    if (!parameters_->Get3DPointsExtraction()) render->DisableMarkerElements();
-    if (!parameters_->GetWireframeMode()) render->DisableLineicElements();
+    if (!request_.showsPoints) render->DisableMarkerElements();
+    if (!request_.wireframe) render->DisableLineicElements();
   }
   std::vector<std::vector<int>> seen(elements.size(), std::vector<int>(planes_.size()));
   for (std::size_t i = 0; i < elements.size(); ++i) {
@@ -446,6 +400,6 @@ void VekDrwFilterPass::Hide(Elements& elements, const std::vector<std::vector<in
     VekDrwFilteredElement& element = elements[i];
     if (hidden[i] && element.status != Status::kOut && element.status != Status::kNotFiltered &&
         element.criteria.GetFilterCriterionActivation(VekDftFilterOcclusionVerdict))
-      element.status = element.keptWhenHidden || hiddenLines_ ? Status::kHidden : Status::kOut;
+      element.status = element.keptWhenHidden || request_.hiddenLines ? Status::kHidden : Status::kOut;
   }
 }

@@ -11,8 +11,9 @@
 class VekDrwFilterPass {
  public:
   using Elements = std::vector<VekDrwFilteredElement>;
-  // The mask is that of VekDrwFilter. Elements smaller than the size on the view are out; 0 lets all pass.
-  VekDrwFilterPass(VekIView* view, VekIDftGenView* generative, VekIGenerSpec* parameters, int mask,
+  // The request must outlive the pass. The mask is that of VekDrwFilter. Elements smaller than the size on
+  // the view are out; 0 lets all pass.
+  VekDrwFilterPass(VekIView* view, VekIDftGenView* generative, const ViewRequest& request, int mask,
                    double smallestSize = 0);
 
   HRESULT ClassifyPlainly(Elements& elements);
@@ -26,11 +27,8 @@ class VekDrwFilterPass {
   struct Codes;
 
   bool Has(int bits) const { return mask_ & bits; }
-  void ReadOperators();
-  bool IsSectionCut() const { return sectionType_ != 0; }
-  int CountSegments() const;
-  // Turns what a segment cut into the view; only of a profile that is unfolded.
-  VekMathTransformation SegmentTransformation(int segment) const;
+  bool IsSectionCut() const { return section_ && section_->type != VekSectionAndBehind; }
+  bool IsUnfolded() const { return section_ && section_->IsUnfolded(); }
 
   Plane& AddPlane(Plane::Kind kind, const VekMathPlane& plane, double tolerance);
   void AddSegments(double tolerance, const VekMathVector& sight);
@@ -38,7 +36,7 @@ class VekDrwFilterPass {
   bool AddBoxes(double tolerance, bool bothSides);
   bool BuildPlainPlanes();
   bool BuildPlaneSet(bool findsHidden);
-  void ReadIntervals();
+  void CollectIntervals();
   VekHandle<Vek2DMultiPlaneBBRender> MakeRender();
 
   int StatusInIntervals(const Plane::Boxes& boxes) const;
@@ -50,22 +48,17 @@ class VekDrwFilterPass {
 
   VekIView* view_;
   VekIDftGenView* generative_;
-  VekIGenerSpec* parameters_;
+  const ViewRequest& request_;
   const int mask_;
   const double smallestSize_;
-  VekMathPlane viewPlane_;
-  std::optional<int> version_;
-  bool hiddenLines_ = false;
 
-  VekISketch_var detailProfile_;
-  VekIDetail_var detail_;
-  VekIDrwBreakView_var breaks_;
-  VekISection_var section_;
-  std::vector<VekMathPoint> profile_;  // of the section
-  VekMathVector sight_{1, 0, 0};
-  int sectionType_ = 0;
-  bool isContinuous_ = false;  // each point starts a segment; else they stand in pairs
-  VekListValVekISpecObject_var breakouts_, boxes_;
+  // Null when the mask leaves them out, or the view has none.
+  const DetailRequest* detail_;
+  const BreaksRequest* breaks_;
+  const SectionProfile* section_;
+  std::vector<const SectionSegment*> cuts_;  // without the steps between them
+  std::vector<BreakoutRequest> breakouts_;
+  std::vector<VekIDftGenBox3D_var> boxes_;
 
   std::vector<std::unique_ptr<Plane>> planes_;
   std::vector<Interval> intervals_;

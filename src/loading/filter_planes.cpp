@@ -1,6 +1,5 @@
 #include "loading/filter_planes.h"
 
-#include "platform/sketch/sketches.h"
 #include "startup/view_errors.h"
 
 using Status = VekDrwFilterStatus;
@@ -10,27 +9,6 @@ static VekMathBox2D FootOf(const VekMathBox& box) {
 }
 
 // ---- Profiles and bands ----
-
-std::vector<VekDrwBreakLines> VekDrwBreakLines::Read(VekIDrwBreakView* breaks) {
-  std::vector<VekDrwBreakLines> all;
-  VekIUnknownList_var list;
-  unsigned count = 0;
-  if (!breaks || FAILED(breaks->GetBreakLines(0, list.Receive())) || !list) return all;
-  list->Count(&count);
-  for (unsigned i = 0; i < count; ++i) {
-    VekIDrwBrokenLines_var lines;
-    VekListValVekISpecObject_var *first = nullptr, *second = nullptr;
-    list->Item(i, VekIDrwBrokenLines::ClassId(), lines.ReceiveAny());
-    if (lines) lines->GetSketchElements(&first, &second);
-    std::unique_ptr<VekListValVekISpecObject_var> ownedFirst(first), ownedSecond(second);
-    VekI2DCurve_var one = first && first->Size() ? VekBaseUnknown_var((*first)[1]) : nullptr,
-                    two = second && second->Size() ? VekBaseUnknown_var((*second)[1]) : nullptr;
-    double a[2], b[2], c[2], end[2];
-    if (!one || !two || FAILED(one->GetEndPoints(a, b)) || FAILED(two->GetEndPoints(c, end))) return {};
-    all.push_back({{a[0], a[1]}, {b[0], b[1]}, {c[0], c[1]}});
-  }
-  return all;
-}
 
 namespace {
 
@@ -53,32 +31,25 @@ class Transfer {
 
 }  // namespace
 
-void VekDrwFilterPlane::SetProfile(VekISketch* profile, const VekMathTransformation& transformation,
+void VekDrwFilterPlane::SetProfile(const ViewRegion& profile, const VekMathTransformation& transformation,
                                    const VekMathPlane& sketch) {
-  VekListValVekI2DWFGeometry_var curves;
-  if (profile) profile->GetComponents("VekI2DCurve", curves);
   const Transfer transfer(sketch, transformation, *this);
-  for (const VekI2DWFGeometry_var& element : curves) {
-    double start[2], end[2], radius = 0;
-    if (VekI2DCircle_var circle = element; circle && SUCCEEDED(circle->GetCenterAndRadius(start, &radius))) {
-      circle_ = {transfer({start[0], start[1]}), radius};
-      return;
-    }
-    VekI2DCurve_var line = element;
-    if (!line || FAILED(line->GetEndPoints(start, end))) continue;
-    const VekMathPoint2D corner = transfer({start[0], start[1]});
-    const double point[] = {corner.GetX(), corner.GetY()};
+  if (profile.IsCircle()) circle_ = {transfer(profile.center), profile.radius};
+  for (const VekMathPoint2D& corner : profile.corners) {
+    const VekMathPoint2D here = transfer(corner);
+    const double point[] = {here.GetX(), here.GetY()};
     polygon_.AddPoint(point);
   }
 }
 
-void VekDrwFilterPlane::SetBreakBands(VekIDrwBreakView* breaks, const VekMathTransformation& transformation,
+void VekDrwFilterPlane::SetBreakBands(const std::vector<ViewBreak>& breaks,
+                                      const VekMathTransformation& transformation,
                                       const VekMathPlane& sketch) {
   const Transfer transfer(sketch, transformation, *this);
   std::vector<Band> bands;
-  for (const VekDrwBreakLines& lines : VekDrwBreakLines::Read(breaks)) {
-    const VekMathPoint2D a = transfer(lines.firstStart), b = transfer(lines.firstEnd),
-                         c = transfer(lines.secondStart);
+  for (const ViewBreak& lines : breaks) {
+    const VekMathPoint2D a = transfer(lines.first[0]), b = transfer(lines.first[1]),
+                         c = transfer(lines.second[0]);
     VekMathLine2D across;
     if (FAILED(across.Set(a, VekMathVector2D(a.GetY() - b.GetY(), b.GetX() - a.GetX())))) return;
     const double from = across.GetParam(a), to = across.GetParam(c);
@@ -193,8 +164,7 @@ int VekDrwFilterPlane::PlainStatusOf(const VekMathBox& box, bool skipped) const 
   return status;
 }
 
-int VekDrwFilterPlane::ComputePlainStatus(const Boxes& boxes, bool skipped,
-                                          std::optional<int> version) const {
+int VekDrwFilterPlane::ComputePlainStatus(const Boxes& boxes, bool skipped, int version) const {
   constexpr int kFirstAcrossWhenMixed = 6211000;
   if (boxes.empty()) return Status::kNotFiltered;
   std::optional<int> status;
@@ -207,8 +177,8 @@ int VekDrwFilterPlane::ComputePlainStatus(const Boxes& boxes, bool skipped,
       status = piece;
     else if (std::min(piece, *status) != Status::kOut || std::max(piece, *status) != Status::kIn)
       status = std::max(piece, *status);
-    else if (version)
-      status = *version < kFirstAcrossWhenMixed ? Status::kIn : Status::kAcross;
+    else if (version != ViewRequest::kUnknownVersion)
+      status = version < kFirstAcrossWhenMixed ? Status::kIn : Status::kAcross;
     if (*status == Status::kAcross) break;
   }
   return *status;

@@ -5,8 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "platform/drafting/operators.h"
-#include "platform/math/transformations.h"
+#include "interfaces/view_request.h"
 #include "platform/visualisation/renders.h"
 
 // Where an element lies.
@@ -56,18 +55,18 @@ class VekDrwFilterPlane : public VekMathPlane {
   bool findsHidden = false;  // takes part in the search for what hides what
   int renderIndex = -1;
 
-  // Lines, or the first circle. The transformation leads from the sketch to where the plane is.
-  void SetProfile(VekISketch* profile, const VekMathTransformation& transformation,
+  // The transformation leads from the sketch to where the plane is.
+  void SetProfile(const ViewRegion& profile, const VekMathTransformation& transformation,
                   const VekMathPlane& sketch);
-  void SetBreakBands(VekIDrwBreakView* breaks, const VekMathTransformation& transformation,
+  void SetBreakBands(const std::vector<ViewBreak>& breaks, const VekMathTransformation& transformation,
                      const VekMathPlane& sketch);
   void SetMinimumSize(double size) {
     if (size > tolerance_) minimumSize_ = size;
   }
   bool HasProfile() const { return circle_ || polygon_.GetNbPoints(); }
 
-  // ---- Older views: one test for all kinds. The version is that of the view, when it is known.
-  int ComputePlainStatus(const Boxes& boxes, bool skipped, std::optional<int> version) const;
+  // ---- Older views: one test for all kinds. The version is that of the view.
+  int ComputePlainStatus(const Boxes& boxes, bool skipped, int version) const;
   int MergeStatus(int known, int found) const;
 
   // ---- Newer views: a test for each kind
@@ -109,11 +108,4 @@ class VekDrwFilterPlane : public VekMathPlane {
   VekMathBox occlusionBox_;
   Vek3DBagRep* candidates_ = nullptr;
   std::unordered_set<VekRep*> candidateSet_, visible_;
-};
-
-// Two points of the first line of each break, and one of the second, in the sketch. Empty when one cannot be
-// read.
-struct VekDrwBreakLines {
-  VekMathPoint2D firstStart, firstEnd, secondStart;
-  static std::vector<VekDrwBreakLines> Read(VekIDrwBreakView* breaks);
 };

@@ -22,7 +22,6 @@ using Status = VekDrwFilterStatus;
 
 VekDrwGenDataRetriever::Need VekDrwGenDataRetriever::ChooseNeed() {
   needs_ = {};
-  hiddenLinesMode_ = parameters_ ? parameters_->GetHiddenLinesMode() : 0;
   if (Switch::DRW_ForceVisuMode) return Need::Visualisation;
   if (!view_) return Need::Geometry;
   if (representationMode_ != VekDftExact) return Need::Visualisation;
@@ -42,9 +41,8 @@ VekDrwGenDataRetriever::Need VekDrwGenDataRetriever::ChooseNeed() {
   needs_.unfolded = isAsked("Unfolded");
   needs_.filledFaces = isAsked("FilledFacesExtraction");
   needs_.patterns = feature_ && feature_->GetGenShapesOnBodiesMode() &&
-                    isExtracted(VekIDrwPattern::ClassName()) && parameters_ &&
-                    (parameters_->GetSection() || parameters_->GetBreakouts().Size() ||
-                     parameters_->Get3DOperators().Size());
+                    isExtracted(VekIDrwPattern::ClassName()) &&
+                    (request_.section || !request_.breakouts.empty() || request_.operators3D.Size());
   const bool more = needs_.threads || needs_.unfolded || needs_.filledFaces || needs_.patterns;
   return more ? Need::Everything : Need::Geometry;
 }
@@ -202,7 +200,7 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
 int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
   if (!view_ || !(filterMask_ & VekDrwFilter::kBoxSize)) return Status::kIn;
   if (int known = node->GetFilterStatus(); known >= 0) return known ? Status::kIn : Status::kOut;
-  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
+  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_, request_);
   VekRep* rep = nullptr;
   int status = Status::kIn;
   if (filter_->IsBoxFilterActive() && SUCCEEDED(node->GetVisuRepForFiltering(&rep)) && rep)
@@ -213,7 +211,7 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
 
 HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   if (!view_) return S_FALSE;
-  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_);
+  if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_, request_);
   int added = 0;
   for (VekDrwSelectiveLoadingItem& item : items_)
     for (auto& condition : item.conditions)

@@ -126,7 +126,7 @@ void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context,
   };
   using Services = VekDftGenRequestServices;
   using Kind = VekDftUpdatePublicResType;
-  if (representationMode_ == VekDftExact && !hybrid_) {
+  if (representationMode_ == VekDftExact && !request_.mixesMeshes) {
     retrieve(Services::GetPublicResults, Kind::Exact, VekListValVekIDftGenResult_var(), false);
     retrieve(Services::GetPublicTemporaryGeometry, Kind::ExactTemporary, VekListValVekIDftGenResult_var(),
              true);
@@ -187,7 +187,7 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
     VekGeoFactory_var factory;
     result->GetGeoFactory(factory.Receive());
     VekBaseUnknown_var container = factory;
-    if (shadedBackground_ && view_ && GetBackground(node) != 1)
+    if (request_.hasShadedBackground && view_ && GetBackground(node) != 1)
       SetShadedRep(*record, node, record->Body ? VekBaseUnknown_var(record->Body) : object);
     auto found = std::find_if(instances.begin(), instances.end(), [&](const auto& instance) {
       return VekBaseUnknown_var(instance->GetContainer()) == container;
@@ -366,6 +366,7 @@ BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* reques
   const int uncutByProduct = isFrom2DLayout_ ? -1 : node->GetUncutInSections();
   // Of a product's extension; -1 when it says nothing.
   auto state = [&](int value) { return isFrom2DLayout_ ? -1 : value; };
+  const int sectionVersion = request_.section ? request_.section->version : 0;
   BodyModes modes;
 
   const int cut = node->GetCutSpec(), resolved = node->GetResolvedCutSpec();
@@ -375,11 +376,11 @@ BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* reques
     modes.uncutInSections = extension;
   else if (uncutByProduct != -1)
     modes.uncutInSections = 1;
-  else if ((sectionFlags_ & 0x8) && cutMode)
+  else if ((sectionVersion & SectionProfile::kCurrentTools) && cutMode)
     modes.uncutInSections = UncutByResult(cutMode);
   else
     modes.uncutInSections = uncutByStyle;
-  if (modes.uncutInSections && (sectionFlags_ & 0x4)) modes.uncutInSections = 2;
+  if (modes.uncutInSections && (sectionVersion & SectionProfile::kUncutStayWhole)) modes.uncutInSections = 2;
 
   const bool otherwise = uncutByProduct != -1 || uncutByStyle;
   const int extension = state(node->GetPLMExtensionState2());
@@ -391,8 +392,8 @@ BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* reques
   const int ofResult = hiddenLineMode >= 0 && hiddenLineMode <= 3 ? kOfResult[hiddenLineMode] : 0;
   if (hidden == 0)
     modes.hiddenLines = 0;
-  else if (hiddenLinesMode_)
-    modes.hiddenLines = hiddenLinesMode_;
+  else if (request_.hiddenLines)
+    modes.hiddenLines = request_.hiddenLines;
   else if (hidden != -1)
     modes.hiddenLines = 1;
   else if (ofResult != -1)

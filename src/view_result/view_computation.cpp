@@ -58,7 +58,7 @@ static void ReadParameters(ViewRun& run) {
   if (run.request.version < kApproximateWiresAreAsked || run.request.mode != VekDrwApproximateMode ||
       VekFields(run.feature.Get()).GetBoolean("DrwApproxForceWF")) {
     run.extractsWires = run.request.wireframe != 0;
-    run.extractsPoints = run.parameters->Get3DPointsExtraction() != 0;
+    run.extractsPoints = run.request.showsPoints;
   }
   run.filterMask = ChooseFilterMask(run);
 }

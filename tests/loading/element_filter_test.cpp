@@ -50,6 +50,7 @@ struct Sketched {
     const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
     return VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
   }
+  ViewRegion GetRegion() const { return ReadRegion(sketch, ViewRegion::kInside); }
   void Square(double size) const {
     const double corners[][2] = {{0, 0}, {size, 0}, {size, size}, {0, size}};
     for (int i = 0; i < 4; ++i) factory->CreateLine(corners[i], corners[(i + 1) % 4]);
@@ -105,15 +106,25 @@ TEST(FilterPlane, Profiles) {
   };
   for (const auto& c : cases) {
     Plane plane(Plane::kViewPlane, {}, 0.001);
-    plane.SetProfile(c.profile.sketch, {}, {});
+    plane.SetProfile(c.profile.GetRegion(), {}, {});
     EXPECT_EQ(plane.ComputeViewPlaneStatus({c.box}, {}), c.status) << c.name;
     EXPECT_EQ(plane.ComputePlainStatus({c.box}, false, 6422014), c.status) << c.name;
     EXPECT_EQ(plane.ComputeViewPlaneStatus({c.box}, {.profile = false}), Status::kIn) << c.name;
   }
   Plane plane(Plane::kViewPlane, {}, 0.001);
-  plane.SetProfile(circle.sketch, {}, {});
+  plane.SetProfile(circle.GetRegion(), {}, {});
   EXPECT_EQ(plane.ComputeViewPlaneStatus({Box(0, 0, 0), Box(30, 0, 0)}, {}), Status::kCut)
       << "one piece is outside";
+}
+
+// Between 10 and 30 a part is left out.
+TEST(FilterPlane, Breaks) {
+  Plane plane(Plane::kViewPlane, {}, 0.001);
+  plane.SetBreakBands({{nullptr, {{10, 0}, {10, 5}}, {{30, 0}, {30, 5}}}}, {}, {});
+  EXPECT_EQ(plane.ComputeViewPlaneStatus({Box(20, 90, 0)}, {}), Status::kOut);
+  EXPECT_EQ(plane.ComputeViewPlaneStatus({Box(9.5, 0, 0)}, {}), Status::kCut);
+  EXPECT_EQ(plane.ComputeViewPlaneStatus({Box(40, 0, 0)}, {}), Status::kIn);
+  EXPECT_EQ(plane.ComputeViewPlaneStatus({Box(20, 0, 0)}, {.bands = false}), Status::kIn);
 }
 
 TEST(FilterPlane, Sections) {
@@ -161,7 +172,7 @@ TEST(FilterPlane, BreakoutsAndBoxes) {
   for (const auto& c : cases) {
     Plane breakout(Plane::kBreakout, {}, 0.001), box(Plane::kBox, {}, 0.001);
     breakout.w = box.u = box.v = box.w = {0, 10};
-    breakout.SetProfile(square.sketch, {}, {});
+    breakout.SetProfile(square.GetRegion(), {}, {});
     EXPECT_EQ(breakout.ComputeBreakoutStatus({c.box}), c.breakout) << c.name;
     EXPECT_EQ(box.ComputeBoxStatus({c.box}), c.box3D) << c.name;
   }
@@ -252,7 +263,8 @@ TEST(ElementFilter, Details) {
     for (int i = 0; i < 5; ++i) elements[i].element = cubes[i]->rep;
     elements[3].status = Status::kNotFiltered;
     elements[4].criteria.SetFilterCriterionActivation(VekDftFilterDetail, false);
-    VekDrwFilterPass pass(view, nullptr, spec, VekDrwFilter::kProfiles | VekDrwFilter::kOcclusion);
+    const ViewRequest request = ReadViewRequest(view);
+    VekDrwFilterPass pass(view, nullptr, request, VekDrwFilter::kProfiles | VekDrwFilter::kOcclusion);
     EXPECT_EQ(newer ? pass.ClassifyWithPlaneSets(elements) : pass.ClassifyPlainly(elements), S_OK);
     std::vector<int> found;
     for (const VekDrwFilteredElement& element : elements) found.push_back(element.status);
@@ -277,7 +289,8 @@ TEST(ElementFilter, ReadsItsView) {
   spec->SetSmallestDimensionForPart(0.5);
 
   Cube inside(0, 0, 0), outside(20, 0, 0), tiny(0, 0, 0, 0.1);
-  VekDrwFilter filter(view);
+  const ViewRequest request = ReadViewRequest(view);
+  VekDrwFilter filter(view, request);
   for (const Cube* cube : {&inside, &outside})
     filter.AddElement(cube->rep, false, false, false, false, false);
   EXPECT_EQ(filter.ComputeStatus(VekDrwFilter::kProfiles), S_OK);
@@ -292,7 +305,8 @@ TEST(ElementFilter, ReadsItsView) {
 }
 
 TEST(ElementFilter, NeedsAGenerativeView) {
-  VekDrwFilter filter(nullptr);
+  const ViewRequest request;
+  VekDrwFilter filter(nullptr, request);
   Cube cube(0, 0, 0);
   EXPECT_EQ(filter.AddElement(nullptr, false, false, false, false, false), 0);
   EXPECT_EQ(filter.AddElement(cube.rep, false, false, false, false, false), 1);
