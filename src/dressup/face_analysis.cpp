@@ -46,25 +46,15 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
   return result ? result->GetViewFeature() : VekISpecObject_var();
 }
 
-int GetGenerationVersion(const VekIHlrView_var& generated) {
-  int version = 0;
-  VekIDftGenVersion_var versioned = generated;
-  return versioned && SUCCEEDED(versioned->GetGenVersion(&version)) ? version : 0;
-}
-
-VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
+VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewRequest& request,
+                                           const VekIDftLinkableObject_var& link,
                                            const VekDrwSolStruct* solid)
     : view_(view),
       generated_(FindGenerated(view)),
-      version_(GetGenerationVersion(generated_)),
+      request_(request),
       tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
       link_(link),
-      solid_(solid) {
-  VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
-  if (!parameters) return;
-  plane_ = parameters->GetProjectionPlane();
-  sight_ = -plane_.GetNormal();
-}
+      solid_(solid) {}
 
 VekDrwDressUpContext::Items VekDrwDressUpContext::FindItems(VekFace* face) const {
   VekListPtrVekGeometry geometries;
@@ -74,7 +64,7 @@ VekDrwDressUpContext::Items VekDrwDressUpContext::FindItems(VekFace* face) const
 
 VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransformation* transformation) {
   if (!quickDetailIndicator_) quickDetailIndicator_ = GetQuickDetailIndicator();
-  return VekDrwFaceAnalyzer(face, plane_, view_, link_, transformation, *quickDetailIndicator_);
+  return VekDrwFaceAnalyzer(face, request_.plane, view_, link_, transformation, *quickDetailIndicator_);
 }
 
 bool VekDrwDressUpContext::IsFullCircle(double arc) {
@@ -117,7 +107,7 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
   if (kind != kCenter) {
     VekListValVekMathPoint2D profile = GetProfileSegmentPoints();
     int mode = 1;
-    const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, version_, &profile);
+    const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, request_.version, &profile);
     if (rc == S_OK) {
       kind = kAxis;
       return AddAxis(axis, line);
@@ -156,7 +146,7 @@ HRESULT VekDrwDressUpContext::AddAxis(const VekMathLine2D& axis, std::optional<V
       line->DistanceTo(axis.GetOrigin()) > tolerance_)
     return E_FAIL;
   const VekMathPoint2D start = line->GetOrigin(), end = line->Eval(1), a = axis.GetOrigin(), b = axis.Eval(1);
-  line->Set(FarthestEnd(start, end, a, b, version_), FarthestEnd(end, start, a, b, version_));
+  line->Set(FarthestEnd(start, end, a, b, request_.version), FarthestEnd(end, start, a, b, request_.version));
   return S_OK;
 }
 
@@ -173,51 +163,22 @@ HRESULT VekDrwDressUpContext::AddCircle(const VekMathPoint2D& center, double rad
 
 // ---- Sections ----
 
-// The points of the profile are not needed.
-static int GetUnfoldMode(VekISection& section) {
-  int count = 0, mode = 0;
-  VekMathPoint* points = nullptr;
-  section.GetProfile3D(count, points, &mode, nullptr);
-  delete[] points;
-  return count > 1 ? mode : 0;
-}
-
 VekListValVekMathPoint2D VekDrwDressUpContext::GetProfileSegmentPoints() const {
-  VekIGenerSpec_var parameters = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
-  if (!solid_ || !solid_->ProfileElement || !parameters) return {};
-  VekISection_var section = parameters->GetSection();
-  IDMCurve2D_var curve = solid_->ProfileElement;
-  if (!section || !curve || !VekI2DLine_var(curve) || !VekISketchElement_var(curve) ||
-      !GetUnfoldMode(*section))
-    return {};
-
-  double origin[3], u[3], v[3], ends[2][2];
-  VekMathTransformation* unfolding = nullptr;
-  VekISketch_var sketch = section->GetSketch();
-  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
-      FAILED(curve->GetEndPoints(ends[0], ends[1])) ||
-      FAILED(section->GetUnfoldTransformation(curve, &unfolding)) || !unfolding)
-    return {};
-  const std::unique_ptr<VekMathTransformation> owned(unfolding);
-  VekDftGenCoordConvertor convertor(section->GetCalloutView());
+  if (!solid_ || !request_.section || !request_.section->IsUnfolded()) return {};
+  const SectionSegment* segment = request_.section->Find(solid_->ProfileElement);
+  if (!segment) return {};
+  const VekDftGenCoordConvertor convertor(request_.section->section->GetCalloutView());
   VekListValVekMathPoint2D points;
-  for (const auto& [x, y] : ends) {
+  for (const VekMathPoint& end : {segment->start, segment->end}) {
     VekMathPoint2D point;
-    const VekMathPoint inSpace = VekMathPoint(origin[0], origin[1], origin[2]) +
-                                 VekMathVector(u[0], u[1], u[2]) * x + VekMathVector(v[0], v[1], v[2]) * y;
-    if (SUCCEEDED(convertor.SpaceToView(*unfolding * inSpace, point))) points.Append(point);
+    if (SUCCEEDED(convertor.SpaceToView(segment->unfolding * end, point))) points.Append(point);
   }
   return points;
 }
 
 int VekDrwDressUpContext::GetQuickDetailIndicator() const {
-  VekIGenerSpec_var parameters = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
-  if (version_ < kQuickDetailsFollowSection || !parameters) return 0;
-  VekISpecObject_var detail = parameters->GetDetail();
-  if (!detail || !detail->IsSubTypeOf("QuickDetail") || !VekIDetail_var(detail)->GetCalloutView()) return 0;
-  int unfoldMode = 0, count = 0;
-  VekMathPoint* points = nullptr;
-  parameters->GetSectionProfile(count, points, &unfoldMode, nullptr);
-  delete[] points;
-  return unfoldMode;
+  if (request_.version < kQuickDetailsFollowSection || !request_.section || !request_.detail ||
+      !request_.detail->isQuick || !request_.detail->detail->GetCalloutView())
+    return VekSectionAsDrawn;
+  return request_.section->unfolding;
 }

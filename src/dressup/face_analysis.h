@@ -6,6 +6,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
@@ -39,9 +40,9 @@ class VekDrwDressUpContext {
   };
   using Items = VekListValVekIDrawItem_var;
 
-  // The record must outlive the context; it may be null.
-  VekDrwDressUpContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
-                       const VekDrwSolStruct* solid);
+  // Request and record must outlive the context; the record may be null.
+  VekDrwDressUpContext(const VekIView_var& view, const ViewRequest& request,
+                       const VekIDftLinkableObject_var& link, const VekDrwSolStruct* solid);
 
   // Walks from a face over those that share generated items with it, as long as they are about the same axis
   // or centre. The line becomes the axis in the view, or has the centre as origin and the largest radius as
@@ -65,9 +66,9 @@ class VekDrwDressUpContext {
   int GetQuickDetailIndicator() const;
 
   const VekIHlrView_var& GetGenerated() const { return generated_; }
-  const VekMathPlane& GetPlane() const { return plane_; }
-  const VekMathDirection& GetSight() const { return sight_; }
-  int GetVersion() const { return version_; }
+  const ViewRequest& GetRequest() const { return request_; }
+  // From the eye.
+  VekMathDirection GetSight() const { return -request_.plane.GetNormal(); }
   double GetTolerance() const { return tolerance_; }
   const VekIView_var& GetView() const { return view_; }
   const VekIDftLinkableObject_var& GetLink() const { return link_; }
@@ -79,15 +80,12 @@ class VekDrwDressUpContext {
 
   VekIView_var view_;
   VekIHlrView_var generated_;
-  VekMathPlane plane_;
-  VekMathDirection sight_;  // from the eye
-  int version_ = 0;
+  const ViewRequest& request_;
   double tolerance_;
   VekIDftLinkableObject_var link_;
   const VekDrwSolStruct* solid_;
   std::optional<int> quickDetailIndicator_;
 };
 
-// The generative-view feature, and the version that the view is generated with; 0 when that cannot be read.
+// The generative-view feature.
 VekIHlrView_var FindGenerated(const VekIView_var& view);
-int GetGenerationVersion(const VekIHlrView_var& generated);

@@ -67,11 +67,11 @@ std::vector<VekIDrwCenterLine_var> WithoutThreads(std::vector<VekIDrwCenterLine_
 
 }  // namespace
 
-VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view)
+VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const ViewRequest& request)
     : view_(view),
       generated_(FindGenerated(view)),
       container_(view ? view->GetElementContainer() : VekIDrwDressUpContainer_var()),
-      version_(GetGenerationVersion(generated_)),
+      request_(request),
       tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)) {
   if (!generated_) return;
   unsigned stabilizers = 0;
@@ -172,15 +172,10 @@ VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(
 // Other than 0 in a section view that shows the pieces of its section side by side.
 int VekDrwPartPostprocessor::ReadUnfoldMode(int mode) const {
   const int type = view_->GetViewType();
-  VekIGenerSpec_var parameters = view_->GetGenerSpec();
-  if (mode < 0 || version_ <= kFollowsUnfoldedSections || !parameters ||
+  if (mode < 0 || request_.version <= kFollowsUnfoldedSections || !request_.section ||
       (type != VekDrwSectionView && type != VekDrwSectionCut))
-    return 0;
-  int unfoldMode = 0;
-  VekIGenerSpec::Points2D points;
-  parameters->GetSectionProfile2D(points, &unfoldMode, nullptr);
-  for (VekMathPoint2D* point : points) delete point;
-  return unfoldMode;
+    return VekSectionAsDrawn;
+  return request_.section->unfolding;
 }
 
 static bool DrawsThreads(VekBody& body, int viewType) {
@@ -227,7 +222,7 @@ void VekDrwPartPostprocessor::ReconcileExistingThreads(const DocumentInstances& 
       VekISpecObject_var tool = VekDrwThreadContext::GetTool(*solid);
       if (!VekIMechanicalTool_var(tool) || tool == firstTool) continue;
       if (!firstTool) firstTool = tool;
-      VekDrwThreadContext context(view_, instance->GetDftLinkableObject(), solid.get());
+      VekDrwThreadContext context(view_, request_, instance->GetDftLinkableObject(), solid.get());
       ReconcileThreadsOfTool(context, confirmed);
     }
   }
@@ -248,7 +243,7 @@ void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& contex
     bool invalid = false;
     if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) continue;
     auto isGood = [&] { return !invalid && thread->GetInvalidState() == 0; };
-    if (!isGood() && version_ < kNeverTiesAgain) {
+    if (!isGood() && request_.version < kNeverTiesAgain) {
       context.ReReferenceThread(thread);
       if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) invalid = true;
     }
@@ -276,7 +271,7 @@ void VekDrwPartPostprocessor::DropUnconfirmedThreads(const std::vector<VekIDrwTh
 }
 
 void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
-  VekDrwThreadContext context(view_, body.link, &body.solid);
+  VekDrwThreadContext context(view_, request_, body.link, &body.solid);
   for (const VekISpecObject_var& threadable : context.ListThreadables()) {
     VekDrwThreadDef* definition = context.ComputeThreadDefinition(threadable, &body.placement, definitions_);
     if (!definition) continue;
@@ -318,7 +313,7 @@ static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Co
 
 void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode,
                                            const RecordFolder& folder) {
-  FaceScan scan{body, unfoldMode, Context(view_, body.link, &body.solid)};
+  FaceScan scan{body, unfoldMode, Context(view_, request_, body.link, &body.solid)};
   VekListPtrVekFace faces;
   body.solid.RetrievedBody->GetCells(2, faces);
   int iteration = 0;
@@ -390,7 +385,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
   if (!IsLeftInRecord(face, body.solid)) return;
   Context::Items items = scan.context.FindItems(face);
   if (!items.Size()) return scan.done.AddToBoth(face);
-  if (version_ < kFollowsUnfoldedSections && body.isUnfolded) scan.done.axis.Add(face);
+  if (request_.version < kFollowsUnfoldedSections && body.isUnfolded) scan.done.axis.Add(face);
   if (scan.unfoldMode && body.solid.ProfileElement) {
     KeepItemsOfSegment(items, body.solid.ProfileElement);
     if (!items.Size()) return scan.done.AddToBoth(face);
@@ -433,7 +428,7 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const S
     while (groups[i].size() > 1) {
       bool merged = false;
       for (std::size_t member = groups[i].size() - 1; member > 0; --member)
-        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, version_)) {
+        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, request_.version)) {
           groups[i].erase(groups[i].begin() + member);
           merged = true;
         }
@@ -452,7 +447,7 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   for (std::size_t i = 0; i < axisLines_.size(); ++i) {
     VekMathLine2D united = axisLines_[i].line;
     if (!axisLines_[i].isValid || !LieOnOneAxis(united, axis.line, tolerance_) ||
-        !UniteSegments(united, axis.line, tolerance_, version_))
+        !UniteSegments(united, axis.line, tolerance_, request_.version))
       continue;
     matches.push_back(i);
     isUserMade |= axisLines_[i].isUserMade;
@@ -466,8 +461,9 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   }
   if (!isUserMade) {
     AxisLine& first = axisLines_[matches.front()];
-    UniteSegments(first.line, axis.line, tolerance_, version_);
-    for (std::size_t match : matches) UniteSegments(first.line, axisLines_[match].line, tolerance_, version_);
+    UniteSegments(first.line, axis.line, tolerance_, request_.version);
+    for (std::size_t match : matches)
+      UniteSegments(first.line, axisLines_[match].line, tolerance_, request_.version);
     first.isExtended = true;
     matches.erase(matches.begin());
   }
@@ -584,7 +580,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
   if (CenterLine* existing = FindCenterLine(circle.center);
       existing && existing->radius <= circle.radius &&
       VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
-      (version_ >= kThreadsReplaceAllCenterLines || Holds(created_, existing->element))) {
+      (request_.version >= kThreadsReplaceAllCenterLines || Holds(created_, existing->element))) {
     RemoveElement(existing->element);
     std::erase(created_, existing->element);
     centerLines_.erase(centerLines_.begin() + (existing - centerLines_.data()));

@@ -18,7 +18,8 @@ class RecordFolder;
 class VekDrwPartPostprocessor {
  public:
   // Removes the generated elements of a view that has no generated geometry.
-  explicit VekDrwPartPostprocessor(const VekIView_var& view);
+  // The request must outlive the postprocessor.
+  VekDrwPartPostprocessor(const VekIView_var& view, const ViewRequest& request);
 
   // Mode 0 axis and center lines, 1 axis lines, 2 center lines, -1 none of them; what is not wanted any more
   // goes. S_FALSE when no axis was found.
@@ -107,7 +108,7 @@ class VekDrwPartPostprocessor {
   VekIView_var view_;
   VekIHlrView_var generated_;
   VekIDrwDressUpContainer_var container_;
-  int version_ = 0;
+  const ViewRequest& request_;
   double tolerance_;
   std::vector<AxisLine> axisLines_;
   std::vector<CenterLine> centerLines_;  // without threads

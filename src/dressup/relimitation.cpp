@@ -2,28 +2,14 @@
 #include <algorithm>
 
 #include "dressup/symbolic_rep.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/operators.h"
-#include "platform/sketch/curves.h"
+#include "platform/sketch/sketches.h"
 
 namespace {
 
 // Far enough to lie behind all that a view shows.
 constexpr double kFarther = 10000, kFarAway = 1000000;
-
-std::vector<VekI2DCurve_var> ListCurves(const VekISketch_var& sketch, const char* className) {
-  VekListValVekI2DWFGeometry_var elements;
-  if (sketch) sketch->GetComponents(className, elements);
-  return {elements.begin(), elements.end()};
-}
-
-bool GetEnds(const VekI2DCurve_var& curve, VekMathPoint2D& start, VekMathPoint2D& end) {
-  double a[2], b[2];
-  if (!curve || FAILED(curve->GetEndPoints(a, b))) return false;
-  start = {a[0], a[1]};
-  end = {b[0], b[1]};
-  return true;
-}
 
 // Of a test that fails, what it found out so far counts.
 template <class Test>
@@ -34,19 +20,6 @@ bool Ask(bool& kept, Test test) {
   }
   return kept;
 }
-
-struct SectionProfile {
-  explicit SectionProfile(VekISection& section) {
-    int count = 0;
-    VekMathPoint* array = nullptr;
-    section.GetProfile3D(count, array, &unfoldMode, &sight);
-    points.assign(array, array + count);
-    delete[] array;
-  }
-  std::vector<VekMathPoint> points;
-  int unfoldMode = 0;
-  VekMathVector sight{1, 0, 0};
-};
 
 double GetExtent(const VekIView_var& view) {
   VekIHlrView_var generated;
@@ -84,42 +57,22 @@ bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
 
 PointRelimiter::PointRelimiter(const VekIView_var& view) : view_(view), parameters_(view->GetGenerSpec()) {}
 
-// The first circle decides, else the lines.
 bool PointRelimiter::IsInsideViewClipping(const VekMathPoint2D& point) const {
   VekIDftView_var view = view_;
-  VekISketch_var clipping = view ? view->GetClipping() : VekISketch_var();
-  if (!clipping) return true;
-  if (const auto circles = ListCurves(clipping, "VekI2DCircle"); !circles.empty()) {
-    double center[2], radius = 0;
-    return FAILED(VekI2DCircle_var(circles.front())->GetCenterAndRadius(center, &radius)) ||
-           point.DistanceTo({center[0], center[1]}) <= radius;
-  }
-  VekListValVekMathPoint2D profile;
-  for (const VekI2DCurve_var& line : ListCurves(clipping, "VekI2DLine")) {
-    VekMathPoint2D start, end;
-    if (!GetEnds(line, start, end)) continue;
-    if (!profile.Size()) profile.Append(start);
-    profile.Append(end);
-  }
-  return !profile.Size() || VekIsInPolygon(point, profile);
+  return !view || ReadRegion(view->GetClipping(), ViewRegion::kInside).Keeps(point);
 }
 
 bool PointRelimiter::IsKeptByBreaks(VekMathPoint2D& point) const {
   VekMathPoint2D moved;
-  VekMathVector2D direction;
-  VekIGenerSpec::Features first, second;
-  VekRawColldouble x, y;
   if (FAILED(GetPointInBrokenView(view_, point, moved))) return true;
-  if (parameters_) parameters_->GetBreakDefinitions(&direction, first, second, x, y);
-  for (int i = 1; i <= std::min(first.Size(), second.Size()); ++i) {
+  const VekIDrwBreakView_var breakView = parameters_ ? parameters_->GetBreakView() : VekISpecObject_var();
+  for (const ViewBreak& lines : ReadBreaks(breakView).breaks) {
     // The lines are drawn as long as what was seen then: twice that covers all of the band.
     VekMathBox2D band;
-    for (const VekISpecObject_var& line : {first[i], second[i]}) {
-      VekMathPoint2D start, end;
-      if (!GetEnds(line, start, end)) continue;
-      const VekMathVector2D half = (end - start) / 2;
-      band.AddPoint(start - half);
-      band.AddPoint(end + half);
+    for (const auto* line : {&lines.first, &lines.second}) {
+      const VekMathVector2D half = (line->back() - line->front()) / 2;
+      band.AddPoint(line->front() - half);
+      band.AddPoint(line->back() + half);
     }
     if (band.Contains(point)) return false;
   }
@@ -150,44 +103,40 @@ bool PointRelimiter::IsInside3DBoxes(const VekMathPoint2D& point, const VekMathP
 }
 
 bool PointRelimiter::IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) const {
-  constexpr int kSectionCut = 1;
   VekISection_var section = parameters_ ? parameters_->GetSection() : VekISpecObject_var();
   VekIView_var parent = section ? section->GetCalloutView() : VekIView_var();
   if (!parent) return true;
-  const SectionProfile profile(*section);
-  if (profile.points.empty()) return true;
-  const VekDftGenCoordConvertor inParent(parent);
+  const VekMathPoint origin = parameters_->GetProjectionPlane().GetOrigin();
+  const SectionProfile profile = ReadSectionProfile(section, &origin);
+  if (profile.segments.empty()) return true;
   const VekMathPoint tested = Lift(point, inSpace);
-  VekMathPoint2D seen;
-  VekMathVector2D sight;
-  inParent.SpaceToView(tested, seen);
-  inParent.SpaceToView(profile.sight, sight);
+  const VekDftGenCoordConvertor inParent(parent);
+  auto see = [&](const VekMathPoint& place) {
+    VekMathPoint2D seen;
+    inParent.SpaceToView(place, seen);
+    return seen;
+  };
   const double extent = GetExtent(parent);
+  auto behind = [&](const VekMathVector& sight) {
+    VekMathVector2D seen;
+    inParent.SpaceToView(sight, seen);
+    return seen * extent;
+  };
   VekListValVekMathPoint2D region;
-  for (const VekMathPoint& corner : profile.points) {
-    VekMathPoint2D projected;
-    inParent.SpaceToView(corner, projected);
-    region.Append(projected);
-  }
-  if (parameters_->GetSectionType() == kSectionCut) return LiesOnProfile(seen, region, 10 / extent);
-  if (!profile.unfoldMode) {
+  for (const VekMathPoint& corner : profile.GetPoints()) region.Append(see(corner));
+  if (profile.type == VekSectionFacesOnly) return LiesOnProfile(see(tested), region, 10 / extent);
+  if (!profile.IsUnfolded()) {
     const VekMathPoint2D first = region[1], last = region[region.Size()];
-    region.Append(last + sight * extent);
-    region.Append(first + sight * extent);
-    return VekIsInPolygon(seen, region);
+    region.Append(last + behind(profile.sight));
+    region.Append(first + behind(profile.sight));
+    return VekIsInPolygon(see(tested), region);
   }
   // Each segment shows what lies straight behind it.
-  for (const VekI2DCurve_var& line : ListCurves(section->GetSketch(), "VekI2DLine")) {
-    VekMathPoint2D start, end;
-    if (!GetEnds(line, start, end)) continue;
-    const VekMathDirection2D along = end - start;
-    VekMathVector2D behind(-along.GetY(), along.GetX());
-    if (behind * sight < 0) behind = -behind;
-    if (!VekIsInPolygon(seen, {start, end, end + behind * extent, start + behind * extent})) continue;
-    VekMathTransformation* unfolding = nullptr;
-    section->GetUnfoldTransformation(line, &unfolding);
-    if (const std::unique_ptr<VekMathTransformation> owned(unfolding); owned)
-      VekDftGenCoordConvertor(view_).SpaceToView(*owned * tested, point);
+  for (const SectionSegment& segment : profile.segments) {
+    const VekMathPoint2D start = see(segment.start), end = see(segment.end);
+    const VekMathVector2D depth = behind(segment.sight);
+    if (!VekIsInPolygon(see(tested), {start, end, end + depth, start + depth})) continue;
+    VekDftGenCoordConvertor(view_).SpaceToView(segment.unfolding * tested, point);
     return true;
   }
   return false;

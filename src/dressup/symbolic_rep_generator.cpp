@@ -146,7 +146,7 @@ void VekDrwSRGenerator::StoreAdded(VekListPtr<VekDftGenDrsupTags>& tags) {
 void VekDrwSRGenerator::RemoveUnusedThreads(const VekIView_var& view,
                                             const VekListPtr<VekDftGenDrsupTags>& tags) {
   constexpr int kKeepsUserThreads = 6212000, kOfTechnologicalResult = 0x10;
-  const bool keepsUserThreads = view && GetGenerationVersion(FindGenerated(view)) >= kKeepsUserThreads;
+  const bool keepsUserThreads = ReadGenerationVersion(view) >= kKeepsUserThreads;
   for (int i = tags.Size(); i > 0; --i) {
     VekIDrwThread_var thread = tags[i]->GetElement();
     if (!thread || tags[i]->IsReused()) continue;

@@ -80,9 +80,10 @@ VekISpecObject_var VekDrwThreadContext::GetTool(const VekDrwSolStruct& solid) {
   return solid.LinkableFeature;
 }
 
-VekDrwThreadContext::VekDrwThreadContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
-                                         const VekDrwSolStruct* solid)
-    : VekDrwDressUpContext(view, link, solid), tool_(solid ? GetTool(*solid) : VekISpecObject_var()) {
+VekDrwThreadContext::VekDrwThreadContext(const VekIView_var& view, const ViewRequest& request,
+                                         const VekIDftLinkableObject_var& link, const VekDrwSolStruct* solid)
+    : VekDrwDressUpContext(view, request, link, solid),
+      tool_(solid ? GetTool(*solid) : VekISpecObject_var()) {
   if (VekIMechanicalTool_var tool = tool_) toolResult_ = tool->GetLastShape();
 }
 
@@ -122,7 +123,7 @@ HRESULT VekDrwThreadContext::AskFeature(const VekIGenDrwThreadableList_var& thre
     return rc;
   };
   VekIDftGenThreadListWithAxis_var withAxis = threadable;
-  if (withAxis && Switch::DrawsThreadsAccurately(GetVersion())) {
+  if (withAxis && Switch::DrawsThreadsAccurately(GetRequest().version)) {
     VekListPtr<VekMathLine> axes;
     const HRESULT rc = takeFaces(
         withAxis->GetThreadFaces(GetSight(), keyword, toolResult_, &list, data.diameters, unused, axes));
@@ -340,7 +341,7 @@ void VekDrwThreadContext::DropUnseenFaces(VekDrwThreadDef& definition,
   const VekListPtrVekFace before = definition.GetFaces();
   VekDrwThreadServices::RemoveInvalidFacesArrangeFaceListSequence(
       definition.GetFaces(), definition.GetValues(), GetGenerated(), GetLink(), GetView(), transformation,
-      GetPlane());
+      GetRequest().plane);
   auto follow = [&](auto& list) {
     if (list.Size() != before.Size()) return;
     const auto old = list;

@@ -17,8 +17,8 @@ class VekDrwThreadContext : public VekDrwDressUpContext {
   // The feature of the body that the record comes from; null when it has none, or one without threads.
   static VekISpecObject_var GetTool(const VekDrwSolStruct& solid);
 
-  VekDrwThreadContext(const VekIView_var& view, const VekIDftLinkableObject_var& link,
-                      const VekDrwSolStruct* solid);
+  VekDrwThreadContext(const VekIView_var& view, const ViewRequest& request,
+                      const VekIDftLinkableObject_var& link, const VekDrwSolStruct* solid);
 
   // Rebuilds a thread of an earlier update on what its feature says now. Fails when it is none of this
   // document, or when its face is no thread any more; `invalid` is set when the feature has no sound threads

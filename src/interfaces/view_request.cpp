@@ -191,8 +191,9 @@ static std::vector<VekMathPoint2D> ReadChain(const VekListValVekISpecObject_var*
   return points;
 }
 
-static BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView) {
+BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView) {
   BreaksRequest request;
+  if (!breakView) return request;
   request.breakView = breakView;
   request.direction = breakView->GetDirection();
   VekIUnknownList_var list;
@@ -219,7 +220,7 @@ static BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView) {
 
 // ---- The view ----
 
-static int ReadVersion(const VekIView_var& view) {
+int ReadGenerationVersion(const VekIView_var& view) {
   VekIDrwResult_var result = view;
   VekIDftGenVersion_var versioned = result ? result->GetViewFeature() : VekISpecObject_var();
   int version = 0;
@@ -229,7 +230,7 @@ static int ReadVersion(const VekIView_var& view) {
 
 ViewRequest ReadViewRequest(const VekIView_var& view) {
   ViewRequest request;
-  request.version = ReadVersion(view);
+  request.version = ReadGenerationVersion(view);
   VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
   if (!parameters) return request;
   request.plane = parameters->GetProjectionPlane();

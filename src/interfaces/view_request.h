@@ -108,6 +108,7 @@ struct BreaksRequest {
   VekMathVector2D direction{1, 0};  // in which the view becomes shorter
   std::vector<ViewBreak> breaks;    // one after the other in this direction; none when one cannot be read
 };
+BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView);
 
 // ---- The view
 
@@ -138,3 +139,5 @@ struct ViewRequest {
 };
 
 ViewRequest ReadViewRequest(const VekIView_var& view);
+// The version alone.
+int ReadGenerationVersion(const VekIView_var& view);

@@ -19,8 +19,8 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
     mode = centers ? 0 : 1;
   else if (centers)
     mode = 2;
-  VekDrwPartPostprocessor(run.view).ComputeAxisAndCenterLines(run.instances, mode,
-                                                              wants(VekIDrwThread::ClassName()));
+  VekDrwPartPostprocessor(run.view, run.request)
+      .ComputeAxisAndCenterLines(run.instances, mode, wants(VekIDrwThread::ClassName()));
 }
 
 // What an application drew for the old result only.
@@ -65,7 +65,7 @@ void PostProcess(ViewRun& run) {
   run.feature->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view);
-  VekDrwPartPostprocessor(run.view).UpdateDimensionStates();
+  VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
   run.feature->EndPostProcessing();
 }
