@@ -284,7 +284,7 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual Features Get3DOperators() = 0;
   virtual int GetSectionType() = 0;  // VekSectionType
   virtual void GetSectionProfile(int& count, VekMathPoint*& points, int* unfoldMode, int* flag) = 0;
-  virtual HRESULT GetSectionProfile2D(Points2D& points, int* argument1, int* argument2) = 0;
+  virtual HRESULT GetSectionProfile2D(Points2D& points, int* unfoldMode, int* flag) = 0;
   virtual HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) = 0;
   virtual HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,
                                   double* z) = 0;

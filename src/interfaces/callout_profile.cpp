@@ -1,9 +1,7 @@
 #include "interfaces/callout_profile.h"
 
-#include <memory>
-
+#include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 
 namespace {
@@ -16,11 +14,9 @@ struct ProfileInSpace {
 ProfileInSpace ReadProfile(VekBaseUnknown* viewOperator) {
   ProfileInSpace profile;
   if (VekISection_var section = viewOperator) {
-    int count = 0, unfoldMode = 0;
-    VekMathPoint* points = nullptr;
-    section->GetProfile3D(count, points, &unfoldMode, &profile.sight);
-    std::unique_ptr<VekMathPoint[]> owned(points);
-    profile.points.assign(points, points + count);
+    const SectionProfile cut = ReadSectionProfile(section);
+    profile.points = cut.GetPoints();
+    profile.sight = cut.sight;
   } else if (VekIProjection_var projection = viewOperator; projection && projection->GetSketch()) {
     profile.points.resize(2);
     projection->GetProfile(profile.points.data(), profile.sight);

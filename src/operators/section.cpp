@@ -4,6 +4,7 @@
 // unfolded profile shows its segments side by side in the direction of the first one.
 #include <cmath>
 
+#include "interfaces/view_request.h"
 #include "operators/profile_sketch.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/generation_spec.h"
@@ -20,11 +21,10 @@
 namespace {
 
 using Keys = VekKeySetDraftCatalog;
-enum UnfoldMode { kPlane = 0, kUnfolded = 1, kBridge = 2 };
 
 struct Profile {
   std::vector<VekMathPoint> points;
-  int unfoldMode = kPlane;
+  int unfoldMode = VekSectionAsDrawn;
   VekMathDirection sight, first;
 
   // Of a segment, counted from 1.
@@ -71,7 +71,7 @@ class VekSection : public VekISection, public VekIDrwProjectionDriver, public Ve
   void FitProfileToBox(const VekMathBox& box) override;
   // The profile brings the 3D elements along that it was drawn on.
   HRESULT TransferImportedGeometry() override { return ::TransferImportedGeometry(Self(), GetSketch()); }
-  void SetCurrentVersion() override { SetIfThere("Version", 8); }
+  void SetCurrentVersion() override { SetIfThere("Version", SectionProfile::kCurrentTools); }
   int IsProfileUpToDate() override;
 
   VekMathPlane GetProjectionPlane() override;
@@ -133,7 +133,7 @@ Profile VekSection::ReadProfile() {
   profile.unfoldMode = Fields().GetInteger("Depli");
   profile.first = profile.GetDirection(1);
   if (profile.unfoldMode && Fields().GetInteger("BridgeView")) {
-    profile.unfoldMode = kBridge;
+    profile.unfoldMode = VekSectionBridge;
     VekIView_var owner = Self()->GetFather();
     if (VekIGenerSpec_var parameters = owner ? owner->GetGenerSpec() : VekIGenerSpec_var())
       profile.first = parameters->GetProjectionPlane().GetFirstDirection();
@@ -203,7 +203,7 @@ VekMathPlane VekSection::GetProjectionPlane() {
   const Profile profile = ReadProfile();
   if (profile.points.empty()) return {};
   const VekMathPlane parent = GetPlane(sketch);
-  if (profile.unfoldMode == kBridge) return parent;
+  if (profile.unfoldMode == VekSectionBridge) return parent;
 
   constexpr double kSameDirection = 0.99;
   const VekMathDirection along = profile.GetDirection(1);
@@ -211,31 +211,14 @@ VekMathPlane VekSection::GetProjectionPlane() {
   return LookFromLine(parent, first, profile.sight, ChooseTurn());
 }
 
+// A profile of one line stays where it is, in a bridge view too.
 HRESULT VekSection::GetUnfoldTransformation(VekBaseUnknown* line, VekMathTransformation** transformation) {
   if (!line || !transformation) return E_INVALIDARG;
-  const VekListValVekI2DWFGeometry_var lines = ListLines(GetSketch());
-  const Profile profile = ReadProfile();
-  if (!VekI2DLine_var(line) || profile.points.empty()) return E_FAIL;
-  int segment = 1;
-  for (int i = 1; i <= lines.Size(); ++i)
-    if (vek::SameObject(lines[i], line)) segment = i;
-  const bool staysInPlace = segment == 1 && profile.unfoldMode != kBridge;
-  if (lines.Size() == 1 || !profile.unfoldMode || staysInPlace ||
-      segment >= static_cast<int>(profile.points.size())) {
-    *transformation = new VekMathTransformation;
-    return S_OK;
-  }
-
-  // Every segment before this one pushes it along when it is straightened.
-  const VekMathDirection axis = profile.sight ^ profile.first;
-  auto straighten = [&](int j) {
-    const double angle = profile.first.GetAngleTo(profile.GetDirection(j), axis);
-    return VekMathTransformation(-angle, profile.points[j - 1], axis);
-  };
-  VekMathTransformation whole;
-  for (int j = profile.unfoldMode == kBridge ? 1 : 2; j < segment; ++j)
-    whole = whole * VekMathTransformation(straighten(j) * profile.points[j] - profile.points[j]);
-  *transformation = new VekMathTransformation(whole * straighten(segment));
+  const SectionProfile profile = ReadSectionProfile(GetImpl(0));
+  if (!VekI2DLine_var(line) || profile.segments.empty()) return E_FAIL;
+  const SectionSegment* segment = profile.Find(line);
+  *transformation = segment && profile.segments.size() > 1 ? new VekMathTransformation(segment->unfolding)
+                                                           : new VekMathTransformation;
   return S_OK;
 }
 

@@ -93,8 +93,8 @@ class VekGenerSpec : public VekGenerSpecAdapter {
   Features GetBreakouts() override;
   Features Get3DOperators() override;
   int GetSectionType() override;
-  void GetSectionProfile(int& count, VekMathPoint*& points, int* argument1, int* argument2) override;
-  HRESULT GetSectionProfile2D(Points2D& points, int* argument1, int* argument2) override;
+  void GetSectionProfile(int& count, VekMathPoint*& points, int* unfoldMode, int* flag) override;
+  HRESULT GetSectionProfile2D(Points2D& points, int* unfoldMode, int*) override;
   HRESULT GetDetailDefinition(int, VekISketch** profile, double* x, double* y, double* z) override;
   HRESULT GetDetailCircle(int, VekMathPoint* center, double* radius, double* x, double* y,
                           double* z) override;

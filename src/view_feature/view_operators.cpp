@@ -1,6 +1,7 @@
 // The operators of a view: features of their own that change what it generates.
 #include "interfaces/view_operators.h"
 
+#include "interfaces/view_request.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
@@ -221,20 +222,18 @@ static VekMathPlane PlaneOf(const VekIView_var& view) {
   return spec ? spec->GetProjectionPlane() : VekMathPlane();
 }
 
-HRESULT VekGenerSpec::GetSectionProfile2D(Points2D& points, int* unfoldMode, int* flag) {
-  int count = 0;
-  VekMathPoint* profile = nullptr;
-  GetSectionProfile(count, profile, unfoldMode, flag);
-  std::unique_ptr<VekMathPoint[]> owned(profile);
-  VekISection_var section = GetSection();
-  VekIView_var parent = section ? section->GetCalloutView() : VekIView_var();
-  if (count < 2 || !parent) return E_FAIL;
+HRESULT VekGenerSpec::GetSectionProfile2D(Points2D& points, int* unfoldMode, int*) {
+  const SectionProfile profile = ReadSectionProfile(SectionOrTrace(GetSection()));
+  if (profile.segments.empty()) return E_FAIL;
+  if (unfoldMode) *unfoldMode = profile.unfolding;
+  VekIView_var parent = profile.section->GetCalloutView();
+  if (!parent) return E_FAIL;
   VekDftGenCoordConvertor convertor(parent);
   VekMathPlane plane = PlaneOf(parent);
   HRESULT rc = E_FAIL;
-  for (int i = 0; i < count; ++i) {
+  for (const VekMathPoint& corner : profile.GetPoints()) {
     VekMathPoint2D point;
-    if (FAILED(convertor.SpaceToView(plane.Project(profile[i]), point))) continue;
+    if (FAILED(convertor.SpaceToView(plane.Project(corner), point))) continue;
     points.Append(new VekMathPoint2D(point));
     rc = S_OK;
   }
