@@ -49,6 +49,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   struct SharedCurve {
     VekPCurve_var curve;  // alive, so that no later curve takes its place in memory
     VekIDrawItem_var ofModel, ofDetail;
+    const Record* source = nullptr;  // of the item of the model
   };
   // Of the items made for a thread that a section cuts.
   enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
@@ -66,7 +67,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
                                    const Provenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, const Provenance& provenance);
-  static void AddProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance);
+  static void AddProvenance(const SharedCurve& shared, const Record& record, const Provenance& provenance);
   void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
   void RemoveItem(const VekIDrawItem_var& item);
 

@@ -102,13 +102,14 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   SharedCurve& shared = sharedCurves_[curve->GetImpl(0)];
   VekIDrawItem_var& known = provenance.isOfDetail ? shared.ofDetail : shared.ofModel;
   if (mergesEdges_ && known) {
-    if (!provenance.isOfDetail) AddProvenance(*known, record, provenance);
+    if (!provenance.isOfDetail) AddProvenance(shared, record, provenance);
     return nullptr;
   }
   VekIDrawItem_var item = factory_->CreateGenItem(curve, nullptr, showMode, view_);
   if (!item) return nullptr;
   shared.curve = curve;
   known = item;
+  if (!provenance.isOfDetail) shared.source = &record;
 
   SetProvenance(*item, record, provenance);
   if (request_.version >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
@@ -176,9 +177,14 @@ void VekDrwHLRComputer::SetProvenance(VekIDrawItem& item, const Record& record,
   }
 }
 
-// Another edge on the same curve adds where it comes from.
-void VekDrwHLRComputer::AddProvenance(VekIDrawItem& item, const Record& record,
+// Another edge on the same curve adds where it comes from. An item names its cells within one body and one
+// place: what another body adds would be looked for there, and in equal parts even found, on another edge.
+void VekDrwHLRComputer::AddProvenance(const SharedCurve& shared, const Record& record,
                                       const Provenance& provenance) {
+  const Record& source = *shared.source;
+  const bool isSameBody = source.solid->RetrievedBody == record.solid->RetrievedBody;
+  if (!(source.owner == record.owner) || (source.HasProvenance() && !isSameBody)) return;
+  VekIDrawItem& item = *shared.ofModel;
   std::vector<VekFace*> newFaces = provenance.faces;
   const VekListPtrVekFace known = item.GetProvFaces(0, 0);
   std::erase_if(newFaces, [&](VekFace* face) {

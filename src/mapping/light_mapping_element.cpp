@@ -236,8 +236,9 @@ HRESULT VekGenItemMappingElt2::SetCells(const VekListPtr<Cell>& cells, const Vek
   if (!GetAttrKey(kGeometry) || !repOccurrence_) return E_FAIL;
   bool isCellItself = SUCCEEDED(IsFromK1());
   HRESULT rc = E_FAIL;
+  // Items of older drawings may come from cells of other bodies too. These have no name in this one.
   for (Cell* cell : cells)
-    if (cell) rc = isCellItself ? LinkTo(cell) : LinkToName(cell, view, flag);
+    if (cell && SUCCEEDED(isCellItself ? LinkTo(cell) : LinkToName(cell, view, flag))) rc = S_OK;
   return SUCCEEDED(rc) && !ComputeProvenance() ? E_UNEXPECTED : rc;
 }
 HRESULT VekGenItemMappingElt2::SetProvFaces(const VekListPtrVekFace& faces, const VekIView_var& view,

@@ -265,6 +265,48 @@ TEST(Mapping, PlacesOfOnePartAreToldApart) {
   EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At(left + VekMathVector(0, 0, 4))));
 }
 
+// Where two bodies touch, one line stands for edges of both.
+TEST(Mapping, LinesThatBodiesShareKeepTheirChanges) {
+  DrawingFixture drawing;
+  Assembly assembly;
+  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), assembly.root, true);
+  const int count = shown.Feature()->GetDrawItemList().Size();
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) ChangedView::Color(item, 255, 0, 0);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), count);
+}
+
+// As older drawings keep them.
+TEST(Mapping, EdgesMayComeFromCellsOfAnotherBodyToo) {
+  BracketView v;
+  const Bolt other;
+  const VekMathPoint rim(10 - 3.3, 10, 10);
+  VekListPtrVekCell faces, edges;
+  other.GetBody()->GetCells(2, faces);
+  other.GetBody()->GetCells(1, edges);
+  v.shown.At(rim)->AddPersistentProvFaces({VekBaseUnknown_var(faces[1])});
+  v.shown.At(rim)->AddPersistentProvEdges({VekBaseUnknown_var(edges[1])});
+  ChangedView::Color(v.shown.At(rim), 255, 0, 0);
+  v.shown.Update();
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(rim)));
+}
+
+TEST(Mapping, ChangesOfASharedLineStayOffTheOtherEdgesOfAStack) {
+  DrawingFixture drawing;
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.Update();
+  const PartInProduct product(plate);
+  VekIPrdObject_var stack = VekProductServices::CreateProduct(product.document, "Stack");
+  for (int i = 0; i < 3; ++i)
+    VekProductServices::AddInstance(stack, product.root, VekMathTransformation(VekMathVector(0, 0, 10 * i)),
+                                    ("Plate." + std::to_string(i)).c_str());
+  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), stack);
+  ChangedView::Color(shown.At({20, 0, 10}), 255, 0, 0);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At({20, 0, 10})));
+}
+
 // The look of a whole product in one view: of the assembly first, then of one bolt, which is stronger there.
 TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
   DrawingFixture drawing;
