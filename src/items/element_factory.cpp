@@ -48,14 +48,18 @@ void PutOnLayer0(VekBaseUnknown* object) {
 
 VekDrwHLRFactory::VekDrwHLRFactory() {
   Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekDrwHLRFactory::VekDrwHLRFactory");
-  if (VekISpecObject_var view = GetImpl(0)) container_ = view->GetFeatContainer();
 }
 VekDrwHLRFactory::~VekDrwHLRFactory() {
   Trace::GEN_DRW_RSLT.TraPutLN("GEN_DRW_RSLT : VekDrwHLRFactory::~VekDrwHLRFactory");
 }
 
+VekIContainer_var VekDrwHLRFactory::Container() const {
+  VekISpecObject_var view = const_cast<VekDrwHLRFactory*>(this)->GetImpl(0);
+  return view ? view->GetFeatContainer() : VekIContainer_var();
+}
 VekISpecObject_var VekDrwHLRFactory::Make(const char* earlyType) const {
-  return container_ ? VekCreateEarlySpec(earlyType, earlyType, container_) : VekISpecObject_var();
+  const VekIContainer_var container = Container();
+  return container ? VekCreateEarlySpec(earlyType, earlyType, container) : VekISpecObject_var();
 }
 void VekDrwHLRFactory::List(const char* attribute, const VekBaseUnknown_var& object) const {
   VekFields(const_cast<VekDrwHLRFactory*>(this)->GetImpl(0)).AddFeature(attribute, object);
@@ -302,9 +306,10 @@ static bool AreAligned(const VekMathPoint2D* points, int count) {
 VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag,
                                                     int geometryTag) {
   VekISpecObject_var object;
-  if (count <= 0 || !points || !container_ ||
+  const VekIContainer_var container = Container();
+  if (count <= 0 || !points || !container ||
       FAILED(VekOsmSUHandler("DrwGenHybridItem", "", "DraftGenK3Catalog.feat")
-                 .Instanciate(object, container_, "")))
+                 .Instanciate(object, container, "")))
     return nullptr;
   VekIDrawItem_var item = KeepIfAnswered<VekIDrawItem>(object);
   if (!item) return nullptr;
@@ -337,8 +342,9 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* 
 VekIDftGenProvenanceInfoInternal_var VekDrwHLRFactory::CreateProvenanceInfo(
     const VekISpecObject_var& provenance) {
   VekISpecObject_var object;
-  if (!container_ || FAILED(VekOsmSUHandler("DftGenProvenanceInfo#6@DraftGenUseCatalog.feat", "")
-                                .Instanciate(object, container_, "")))
+  const VekIContainer_var container = Container();
+  if (!container || FAILED(VekOsmSUHandler("DftGenProvenanceInfo#6@DraftGenUseCatalog.feat", "")
+                               .Instanciate(object, container, "")))
     return nullptr;
   VekIDftGenPersistentApplicativeInfo_var info = KeepIfAnswered<VekIDftGenPersistentApplicativeInfo>(object);
   if (!info || FAILED(info->SetOwner("GenerativeDrafting"))) return nullptr;

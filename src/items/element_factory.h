@@ -51,6 +51,6 @@ class VekDrwHLRFactory : public VekIDrwHLREltFactory {
   // Appends to a list of the view feature, and lets the view hear of the object's events.
   void List(const char* attribute, const VekBaseUnknown_var& object) const;
   void Connect(VekBaseUnknown* object) const;
-
-  VekIContainer_var container_;
+  // Asked for each time: a handle would keep the whole drawing in memory, which holds this factory.
+  VekIContainer_var Container() const;
 };

@@ -398,11 +398,29 @@ TEST(Mapping, LockedViewsRecordNothing) {
   EXPECT_EQ(v.shown.Elements().Size(), 0);
 }
 
+namespace {
+
+struct SavedFiles {
+  explicit SavedFiles(const char* name) : folder(std::filesystem::path(testing::TempDir()) / name) {
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+  }
+  VekUnicodeString operator()(const char* name) const { return (folder / name).string(); }
+
+  std::filesystem::path folder;
+};
+
+// The generative view of a reopened drawing.
+VekIView_var FindView(const VekDocument_var& drawing) {
+  for (const VekIView_var view : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
+    if (GenerationOf(view)) return view;
+  return nullptr;
+}
+
+}  // namespace
+
 TEST(Mapping, ChangesAreSavedWithTheDrawing) {
-  std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "mapping";
-  std::filesystem::remove_all(folder);
-  std::filesystem::create_directories(folder);
-  auto path = [&](const char* name) { return VekUnicodeString((folder / name).string()); };
+  const SavedFiles path("mapping");
   {
     BracketView v;
     ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
@@ -420,10 +438,7 @@ TEST(Mapping, ChangesAreSavedWithTheDrawing) {
       if (VekFields(feature).GetDouble("Diameter") < 8) VekFields(feature).SetDouble("Diameter", diameter);
     root->Update();
   };
-  VekIView_var view;
-  for (const VekIView_var one : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
-    if (GenerationOf(one)) view = one;
-  ChangedView shown(view);
+  ChangedView shown(FindView(drawing));
   ASSERT_TRUE(shown.At({10 - 3.3, 10, 10}));
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At({10 - 3.3, 10, 10})));
 

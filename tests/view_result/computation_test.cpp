@@ -1,0 +1,53 @@
+// What a whole view makes of its model and of its settings.
+#include <gtest/gtest.h>
+
+#include "tests/preprocessing/breakouts.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/products.h"
+
+VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
+VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
+VEK_MODULE()
+
+// Whoever closes a drawing has its memory back, and may open changed files again.
+TEST(ViewResult, LetsGoOfAllDocuments) {
+  struct {
+    const char* name;
+    void (*setUp)(const DrawingFixture&, const VekIView_var&);
+  } cases[] = {
+      {"plain", [](const DrawingFixture&, const VekIView_var&) {}},
+      {"hidden lines", [](const DrawingFixture&,
+                          const VekIView_var& view) { VekIGenerSpec_var(view)->SetHiddenLinesMode(1); }},
+      {"breakout",
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         AddBreakout(view, NewRectangle(drawing.document, -5, -5, 15, 70), 5, 50);
+       }},
+      {"detail",
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         VekIGenerSpec_var(view)->CreateClipping(NewRectangle(drawing.document, 63, -5, 105, 30),
+                                                 drawing.AddView(0, 0, "Mother"), 0);
+       }},
+      {"box",
+       [](const DrawingFixture&, const VekIView_var& view) {
+         const VekIDftGenView_var generation = GenerationOf(view);
+         generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
+         generation->SetBox3DClipping(0, 0);
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<VekUnicodeString> documents;
+    {
+      const Bracket bracket;
+      const PartInProduct product(bracket);
+      const DrawingFixture drawing;
+      const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()));
+      c.setUp(drawing, VekISpecObject_var(shown.Feature())->GetFather());
+      shown.Show(product.root);
+      EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
+      documents = {bracket.document->GetIdentifier(), product.document->GetIdentifier(),
+                   drawing.document->GetIdentifier()};
+    }
+    for (const VekUnicodeString& document : documents) EXPECT_FALSE(VekDocument::FindOpen(document));
+  }
+}
