@@ -225,7 +225,9 @@ TEST_F(UpdateTest, OperatorsFollowTheModelFirst) {
   int lost = 0;
   shown.Feature()->GetPossibleGenerationErrors(errors, lost);
   ASSERT_EQ(errors.Size(), 1);
-  EXPECT_EQ(errors[1]->GetMsgId(), "SectionProfileError");
+  VekDrwViewError_var error;
+  *error.Receive() = errors[1];
+  EXPECT_EQ(error->GetMsgId(), "SectionProfileError");
   FollowingOperator::act = nullptr;
 }
 
