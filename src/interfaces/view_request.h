@@ -56,8 +56,9 @@ struct SectionSegment {
 
 // Where a section cuts: a line of segments in the plane of its parent view.
 struct SectionProfile {
-  // Bits of the version. Without the second the section was made for the older tools.
-  enum Version { kUncutStayWhole = 0x4, kCurrentTools = 0x8 };
+  // Bits of the version: bodies that are to stay whole show even where they lie before the cut; and the
+  // section was made for the tools of today.
+  enum Version { kShowsAllUncut = 0x4, kCurrentTools = 0x8 };
 
   bool IsUnfolded() const { return unfolding != VekSectionAsDrawn; }
   // All ends, one more than segments; none without segments.
@@ -70,7 +71,7 @@ struct SectionProfile {
   int unfolding = VekSectionAsDrawn;  // VekSectionUnfolding
   int version = 0;
   VekMathPlane plane;            // that it is drawn in
-  VekMathVector sight{1, 0, 0};  // of the first segment; null when the section does not say
+  VekMathVector sight{1, 0, 0};  // of the first segment
   VekMathVector first{1, 0, 0};  // in which an unfolded profile is laid
   std::vector<SectionSegment> segments;
   bool spansModel = false;      // its one segment runs as far as the model does

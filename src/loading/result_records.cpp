@@ -380,7 +380,7 @@ BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* reques
     modes.uncutInSections = UncutByResult(cutMode);
   else
     modes.uncutInSections = uncutByStyle;
-  if (modes.uncutInSections && (sectionVersion & SectionProfile::kUncutStayWhole)) modes.uncutInSections = 2;
+  if (modes.uncutInSections && (sectionVersion & SectionProfile::kShowsAllUncut)) modes.uncutInSections = 2;
 
   const bool otherwise = uncutByProduct != -1 || uncutByStyle;
   const int extension = state(node->GetPLMExtensionState2());

@@ -1,9 +1,9 @@
 #include "mapping/mapping_element.h"
 
 #include "interfaces/view_feature.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
-#include "platform/drafting/operators.h"
 
 VEK_EXTENSION(VekGenItemMappingElt, VekDataExtension, "GenItemMappingElt")
 VEK_ANSWERS(VekGenItemMappingElt, VekIDftGen2DTo3DStabilizer)
@@ -48,17 +48,15 @@ HRESULT VekGenItemMappingElt::GetSpec(Spec spec, int* value) {
   return S_OK;
 }
 
-// Marked by the section operator: what is not cut there counts as cut by the section's own rule.
-static bool IsInMarkedSectionView(VekISpecObject_var feature) {
-  constexpr int kMarked = 0x4;
+static bool IsInSectionThatShowsAllUncut(VekISpecObject_var feature) {
   for (int generation = 0; feature && generation < 3; ++generation) feature = feature->GetFather();
   VekIGenerSpec_var parameters = feature;
   VekISection_var section = parameters ? parameters->GetSection() : VekISpecObject_var();
-  return section && VekFields(section).GetInteger("Version") & kMarked;
+  return section && section->GetVersion() & SectionProfile::kShowsAllUncut;
 }
 HRESULT VekGenItemMappingElt::GetCutSpec(int* specification) {
   HRESULT rc = GetSpec(kCut, specification);
-  if (SUCCEEDED(rc) && *specification == 0 && IsInMarkedSectionView(GetImpl(0))) *specification = 2;
+  if (SUCCEEDED(rc) && *specification == 0 && IsInSectionThatShowsAllUncut(GetImpl(0))) *specification = 2;
   return rc;
 }
 

@@ -11,6 +11,61 @@
 VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
 VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
 
+// The two lines of a break, and an operator that has any number of them.
+class TestBreakLines : public VekIDrwBrokenLines {
+  VEK_COMPONENT(TestBreakLines)
+ public:
+  using Lines = VekListValVekISpecObject_var;
+  HRESULT SetTranslation(double, double) override { return E_NOTIMPL; }
+  HRESULT GetTranslation(double*, double*) override { return E_NOTIMPL; }
+  HRESULT GetSketchElements(Lines** first, Lines** second) override {
+    *first = new Lines(first_);
+    *second = new Lines(second_);
+    return S_OK;
+  }
+  HRESULT SetSketchElements(const Lines& first, const Lines& second) override {
+    first_ = first;
+    second_ = second;
+    return S_OK;
+  }
+  HRESULT SetLinesVisuMode(int) override { return E_NOTIMPL; }
+  HRESULT GetLinesVisuMode(int*) override { return E_NOTIMPL; }
+  HRESULT GetGapSize(double* gap) override {
+    *gap = 8;
+    return S_OK;
+  }
+  HRESULT SetGapSize(double) override { return E_NOTIMPL; }
+
+ private:
+  Lines first_, second_;
+};
+VEK_EXTENSION(TestBreakLines, VekStandalone, VekNull)
+VEK_ANSWERS(TestBreakLines, VekIDrwBrokenLines)
+
+class TestBreakView : public VekIDrwBreakView {
+  VEK_COMPONENT(TestBreakView)
+ public:
+  void SetDirection(double, double) override {}
+  VekMathVector2D GetDirection() override { return {0, 1}; }
+  VekISketch_var GetSketchSupport() override { return nullptr; }
+  HRESULT GetBreakLines(int, VekIUnknownList** lines) override {
+    VekIUnknownList_var list = new VekIUnknownListImpl;
+    for (std::size_t i = 0; i < lines_.size(); ++i) list->Add(static_cast<int>(i), lines_[i]);
+    return list.GiveTo(lines);
+  }
+  HRESULT AddBreakLines(const VekIDrwBrokenLines_var& lines) override {
+    lines_.push_back(lines);
+    return S_OK;
+  }
+  HRESULT RemoveBreakLines(const VekIDrwBrokenLines_var&, int*) override { return E_NOTIMPL; }
+
+ private:
+  std::vector<VekIDrwBrokenLines_var> lines_;
+};
+VEK_FEATURE_TYPES(test, {.name = "TestBreakView"})
+VEK_EXTENSION(TestBreakView, VekDataExtension, "TestBreakView")
+VEK_ANSWERS(TestBreakView, VekIDrwBreakView)
+
 namespace {
 
 using Points = std::vector<VekMathPoint2D>;
@@ -145,6 +200,19 @@ TEST_F(ViewRequestTest, SectionsThatCannotBeReadHaveNoSegments) {
   EXPECT_FALSE(empty.depth);
 }
 
+TEST_F(ViewRequestTest, SectionsTellHowFarTheyReach) {
+  VekISection_var section = Cut({{10, 20}, {60, 20}}, VekSectionAsDrawn);
+  const SectionProfile partial = *ReadViewRequest(view).section;
+  EXPECT_FALSE(partial.spansModel);
+  EXPECT_FALSE(partial.depth);
+  section->SetBoundingBoxDependent(true);
+  VekFields(section).SetDouble("SectionDepth", 12);
+  const SectionProfile whole = *ReadViewRequest(view).section;
+  EXPECT_TRUE(whole.spansModel);
+  EXPECT_EQ(whole.depth, 12);
+  EXPECT_LT(whole.segments[0].start.GetX(), partial.segments[0].start.GetX());
+}
+
 // ---- Regions ----
 
 TEST_F(ViewRequestTest, RegionsAreReadFromWhatWasDrawn) {
@@ -203,4 +271,32 @@ TEST_F(ViewRequestTest, DetailsAndBreakoutsTellTheirRegions) {
   ExpectNear(request.breakouts[1].direction, VekMathVector(0, 0, 1));
   EXPECT_TRUE(request.CutsBodies());
   EXPECT_FALSE(ReadViewRequest(parent).CutsBodies());
+}
+
+TEST_F(ViewRequestTest, BreaksAreReadAllOrNone) {
+  VekISpecObject_var broken;
+  VekOsmSUHandler("TestBreakView").Instanciate(broken, drawing.document->GetSpecContainer());
+  parameters->AddOperator(broken);
+  auto linesOf = [&](const Points& chain) {
+    VekListValVekI2DWFGeometry_var elements;
+    VekListValVekISpecObject_var lines;
+    Draw(chain)->GetComponents("VekI2DLine", elements);
+    for (const VekI2DWFGeometry_var& line : elements) lines.Append(line);
+    return lines;
+  };
+  auto add = [&](const VekListValVekISpecObject_var& first, const VekListValVekISpecObject_var& second) {
+    VekIDrwBrokenLines_var lines = new TestBreakLines;
+    lines->SetSketchElements(first, second);
+    VekIDrwBreakView_var(broken)->AddBreakLines(lines);
+  };
+  const Points kZigZag = {{0, 10}, {20, 12}, {40, 8}}, kLine = {{0, 30}, {40, 30}};
+  add(linesOf(kZigZag), linesOf(kLine));
+  const BreaksRequest request = *ReadViewRequest(view).breaks;
+  ASSERT_EQ(request.breaks.size(), 1u);
+  EXPECT_EQ(request.direction.GetY(), 1);
+  EXPECT_EQ(request.breaks[0].first, kZigZag);
+  EXPECT_EQ(request.breaks[0].second, kLine);
+  EXPECT_EQ(request.breaks[0].gap, 8);
+  add(linesOf(kLine), {});
+  EXPECT_TRUE(ReadViewRequest(view).breaks->breaks.empty()) << "half of them would leave out the wrong part";
 }
