@@ -19,7 +19,7 @@ void ExternalLinks::Forget() {
 }
 
 void ExternalLinks::Read() {
-  VekISpecAttribute_var list = VekISpecObject_var(&viewFeature_)->GetAttribute(kLinks);
+  VekISpecAttribute_var list = viewFeature_.GetAttribute(kLinks);
   if (!list || list->GetStamp() == stamp_) return;
   Forget();
   for (const VekBaseUnknown_var& element : list->ListComponents(VekIDftGenExternalLink::ClassName())) {
@@ -50,7 +50,7 @@ VekISpecObject_var ExternalLinks::FindOrAdd(Table& table, VekIDftLinkableObject*
     link = factory ? factory->CreateExternalLink(target) : VekISpecObject_var();
     if (!link) return nullptr;
     table.links.FindOrAdd(held) = link;
-    stamp_ = VekISpecObject_var(&viewFeature_)->GetAttribute(kLinks)->GetStamp();
+    stamp_ = viewFeature_.GetAttribute(kLinks)->GetStamp();
   }
   table.lastTarget = held;
   return table.lastLink = link;
@@ -77,7 +77,7 @@ void ExternalLinks::AppendProducts(VekListValVekBaseUnknown_var& products) const
 }
 
 int ExternalLinks::Size() const {
-  VekISpecAttribute_var list = VekISpecObject_var(&viewFeature_)->GetAttribute(kLinks);
+  VekISpecAttribute_var list = viewFeature_.GetAttribute(kLinks);
   return list ? list->GetListSize() : 0;
 }
 
@@ -106,6 +106,6 @@ void ExternalLinks::RemoveUnused() const {
     if (!link) continue;
     link->ResetData();
     if (FAILED(link->IsShared()) || (!Switch::DRWNOCleanPRDLinks && FAILED(link->CheckLinks())))
-      VekISpecObject_var(&viewFeature_)->Remove(links[i], 0);
+      viewFeature_.Remove(links[i], 0);
   }
 }

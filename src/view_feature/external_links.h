@@ -7,7 +7,7 @@
 class ExternalLinks {
  public:
   using Links = VekListValVekIDftLinkableObject_var;
-  explicit ExternalLinks(VekBaseUnknown& viewFeature) : viewFeature_(viewFeature) {}
+  explicit ExternalLinks(VekISpecObject& viewFeature) : viewFeature_(viewFeature) {}
 
   // The view's link to that object: an equal one, or a new one. Null when refused.
   VekISpecObject_var FindOrAddProduct(VekIDftLinkableObject* product) {
@@ -40,7 +40,7 @@ class ExternalLinks {
   VekISpecObject_var FindOrAdd(Table& table, VekIDftLinkableObject* target);
   void Read();
 
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   Table products_, features_{VekLinkTable<VekISpecObject_var>(VekHashOfTarget), {}, {}};
   int stamp_ = 0;  // of the list in the drawing, when the tables were in step with it; 0 never
 };

@@ -44,7 +44,7 @@ HRESULT FollowedStyle::Apply(const VekUnicodeString& name) {
   if (style.IsEmpty()) style = "DefaultGenerativeStyle";
   if (FAILED(VekDftGVSModelerServices::ApplyGVSToView(style, VekIDftGenView_var(&viewFeature_))))
     return E_FAIL;
-  const VekFields view(VekISpecObject_var(&viewFeature_)->GetFather());
+  const VekFields view(viewFeature_.GetFather());
   if (view.Has("WFMode")) view.SetInteger("WFMode", KeepOwnWireframe(view.GetInteger("WFMode")));
   return S_OK;
 }

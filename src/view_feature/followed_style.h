@@ -1,11 +1,11 @@
 // The generative view style that a view follows.
 #pragma once
 
-#include "platform/runtime/components.h"
+#include "platform/features/feature.h"
 
 class FollowedStyle {
  public:
-  explicit FollowedStyle(VekBaseUnknown& viewFeature) : viewFeature_(viewFeature) {}
+  explicit FollowedStyle(VekISpecObject& viewFeature) : viewFeature_(viewFeature) {}
 
   // Whether the view follows one at all, as of the last Refresh.
   bool IsFollowed() const { return isFollowed_; }
@@ -19,7 +19,7 @@ class FollowedStyle {
   void Remove();
 
  private:
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   VekUnicodeString name_;
   bool isFollowed_ = false;
 };

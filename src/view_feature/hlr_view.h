@@ -1,7 +1,8 @@
-// The generation feature of a view: what its last update produced, and the frame of the next one.
+// The generation feature of a view, as everybody else knows it. It checks what it is given and hands it on to
+// the objects below: what the last update produced, and what the next one needs.
 //
-// Everything lasting stands in attributes. Members are caches, which an update, undo or redo drops and the
-// next reader fills again.
+// Everything lasting stands in attributes. What the objects keep besides are caches, which an update, undo or
+// redo drops and the next reader fills again.
 #pragma once
 
 #include "interfaces/view_feature.h"
@@ -38,12 +39,18 @@ class VekHlrView : public VekSpecObjectExt,
   // ---- The feature's life
   void remove(int mode = 0) override;
   void Remove(const VekBaseUnknown_var& child, int mode = 0) override;
-  HRESULT DoConnection() override { return subscriptions_.Begin(GetImpl(0)), S_OK; }
+  HRESULT DoConnection() override {
+    subscriptions_.Begin(GetImpl(0));
+    return S_OK;
+  }
   HRESULT RemoveConnection() override;
   int IsConnected() override { return 1; }
   void OnEventCalled(const VekUnicodeString&, void*, VekNotification*, void*, int) override {}
   void AfterUndoRedo() override;
-  HRESULT RemoveGVS() override { return style_.Remove(), S_OK; }
+  HRESULT RemoveGVS() override {
+    style_.Remove();
+    return S_OK;
+  }
   void RemovePrivateData() override;
 
   // ---- Update
@@ -53,7 +60,10 @@ class VekHlrView : public VekSpecObjectExt,
   void SetUpToDate(bool upToDate) override;
   bool IsHlrViewUpToDate() override { return IsUpToDate(nullptr); }
   bool Is2DRepUpToDate() override { return status_.IsPostProcessing() || IsHlrViewUpToDate(); }
-  HRESULT ForceUTDSt(int status) override { return status_.SetAnswer(status), S_OK; }
+  HRESULT ForceUTDSt(int status) override {
+    status_.SetAnswer(status);
+    return S_OK;
+  }
   HRESULT InitStatusCache() override;
   HRESULT ReleaseStatusCache() override;
   int GetUpdateStatus() override { return Fields().GetInteger("UpdateStatus"); }
@@ -65,8 +75,14 @@ class VekHlrView : public VekSpecObjectExt,
   void ClearResult(int mode) override;
   bool AreTSEqual() { return AreStampsEqual(GetImpl(0)); }
   bool AllowUpdate() { return IsUpdateAllowed(GetImpl(0)); }
-  HRESULT StartPostProcessing() { return status_.SetPostProcessing(true), S_OK; }
-  HRESULT EndPostProcessing() { return status_.SetPostProcessing(false), S_OK; }
+  HRESULT StartPostProcessing() {
+    status_.SetPostProcessing(true);
+    return S_OK;
+  }
+  HRESULT EndPostProcessing() {
+    status_.SetPostProcessing(false);
+    return S_OK;
+  }
   int GetConfigUpdate() override;
   void ComputeEncombrancy2D() { extent_.ComputeBox2D(); }
   void ComputeEncombrancy3D() { extent_.ComputeBox3D(); }
@@ -218,7 +234,10 @@ class VekHlrView : public VekSpecObjectExt,
     return properties_.KeepProduct(representation, values);
   }
   HRESULT InitColorTable() override { return properties_.Decide(style_.IsFollowed()); }
-  HRESULT ReleaseColorTable() override { return properties_.Release(), S_OK; }
+  HRESULT ReleaseColorTable() override {
+    properties_.Release();
+    return S_OK;
+  }
   HRESULT FindPropertyFrom3DGeom(VekCell* cell, const VekBody_var& body,
                                  const VekIDftLinkableObject_var& representation, VekVisPropertyType type,
                                  VekVisPropertiesValues& values) override {

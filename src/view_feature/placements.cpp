@@ -62,7 +62,7 @@ void Placements::Read(VekISpecAttribute& list) {
 }
 
 VekISpecObject_var Placements::FindOrAdd(const VekMathTransformation& placement) {
-  VekISpecAttribute_var list = VekISpecObject_var(&viewFeature_)->GetAttribute("TransfoList");
+  VekISpecAttribute_var list = viewFeature_.GetAttribute("TransfoList");
   if (!list) return nullptr;
   if (count_ != list->GetListSize()) Read(*list);
   if (VekISpecObject_var known = table_.Find(placement)) return known;

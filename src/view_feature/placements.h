@@ -26,7 +26,7 @@ class PlacementTable {
 
 class Placements {
  public:
-  explicit Placements(VekBaseUnknown& viewFeature) : viewFeature_(viewFeature) {}
+  explicit Placements(VekISpecObject& viewFeature) : viewFeature_(viewFeature) {}
   // Null when the view keeps none.
   VekISpecObject_var FindOrAdd(const VekMathTransformation& placement);
   // The next question reads them from the drawing again.
@@ -36,7 +36,7 @@ class Placements {
   static constexpr int kUnknown = -1;
   void Read(VekISpecAttribute& list);
 
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   PlacementTable table_;
   int count_ = kUnknown;  // of those in the drawing, when the table was in step with it
 };

@@ -7,7 +7,7 @@
 
 class PropertiesFrom3D {
  public:
-  PropertiesFrom3D(VekBaseUnknown& viewFeature, ProvenanceIndex& provenance)
+  PropertiesFrom3D(VekISpecObject& viewFeature, ProvenanceIndex& provenance)
       : viewFeature_(viewFeature), provenance_(provenance) {}
 
   // What a product or representation hands down to all that it shows. The first properties of one count.
@@ -33,7 +33,7 @@ class PropertiesFrom3D {
   HRESULT ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key, VekVisPropertyType type,
                    VekVisPropertiesValues& values);
 
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   ProvenanceIndex& provenance_;
   std::unique_ptr<VekEdgeProvenanceTable> products_;
   State state_ = kUndecided;

@@ -43,27 +43,39 @@ void ForEachGeometry(VekIDrawItem* item, bool persistent, Action action) {
   if (SUCCEEDED(rc) && vertex) action(VekGeometry_var(vertex));
 }
 
+VekBaseUnknown_var InstanceOf(VekIDrawItem* item) {
+  VekIDftLinkableObject_var instance;
+  return SUCCEEDED(item->GetRepInstance(instance.Receive())) ? VekOccurrenceOf(instance)
+                                                             : VekBaseUnknown_var();
+}
+VekBody_var BodyOf(VekIDrawItem* item, bool persistent) {
+  VekBody_var body;
+  HRESULT rc = persistent ? item->GetPersistentProvBody(body, 0, 0) : item->GetTemporaryProvBody(body);
+  return SUCCEEDED(rc) ? body : VekBody_var();
+}
+VekISpecObject_var FeatureOf(VekIDrawItem* item) {
+  VekISpecObject_var feature;
+  return SUCCEEDED(item->Get3DFeature(feature.Receive(), 0)) ? feature : VekISpecObject_var();
+}
+
 template <class Action>
 void ForEachObject(Source source, VekIDrawItem* item, Action action) {
-  VekIDftLinkableObject_var instance;
-  VekBody_var body;
-  VekISpecObject_var feature;
+  auto actOn = [&](const auto& object) {
+    if (object) action(object);
+  };
   switch (source) {
     case Source::kInstance:
-      if (FAILED(item->GetRepInstance(instance.Receive()))) return;
-      if (VekBaseUnknown_var occurrence = VekOccurrenceOf(instance)) action(occurrence);
-      return;
+      return actOn(InstanceOf(item));
     case Source::kPersistentGeometry:
+      return ForEachGeometry(item, true, action);
     case Source::kTemporaryGeometry:
-      return ForEachGeometry(item, source == Source::kPersistentGeometry, action);
+      return ForEachGeometry(item, false, action);
     case Source::kPersistentBody:
-      if (SUCCEEDED(item->GetPersistentProvBody(body, 0, 0)) && body) action(body);
-      return;
+      return actOn(BodyOf(item, true));
     case Source::kTemporaryBody:
-      if (SUCCEEDED(item->GetTemporaryProvBody(body)) && body) action(body);
-      return;
+      return actOn(BodyOf(item, false));
     case Source::kFeature:
-      if (SUCCEEDED(item->Get3DFeature(feature.Receive(), 0)) && feature) action(feature);
+      return actOn(FeatureOf(item));
   }
 }
 
@@ -172,8 +184,7 @@ static VekGeoFactory_var LoadedGeometryOf(VekBaseUnknown* occurrence) {
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN(
         "GEN_DRW_ERR : VekHlrView::_InitializeZulProvenanceBuffers -----> catch error, there is no document "
-        "for the "
-        "pointed rep");
+        "for the pointed rep");
     return nullptr;
   }
 }

@@ -12,7 +12,7 @@
 static constexpr char kItems[] = "GeneratedGeometry", kOthers[] = "OtherGeneratedObjects";
 
 VekISpecAttribute_var ResultLists::Attribute(const char* name) const {
-  return VekISpecObject_var(&viewFeature_)->GetAttribute(name);
+  return viewFeature_.GetAttribute(name);
 }
 
 // In the drawing, and shown with the view.

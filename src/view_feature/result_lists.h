@@ -11,7 +11,7 @@ class ResultLists {
  public:
   using Items = VekIHlrView::Items;
   using Objects = VekIHlrView::Objects;
-  explicit ResultLists(VekBaseUnknown& viewFeature) : viewFeature_(viewFeature) {}
+  explicit ResultLists(VekISpecObject& viewFeature) : viewFeature_(viewFeature) {}
 
   // ---- Edges and points
   void AddItem(const VekIDrawItem_var& item);
@@ -64,7 +64,7 @@ class ResultLists {
   void Delete(const VekIDrawItem_var& item);
   void Refresh();
 
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   OrderedObjects<VekIDrawItem> items_;
   OrderedObjects<VekBaseUnknown> shapes_;  // oldest first
   std::vector<OccludedItem> occluded_;

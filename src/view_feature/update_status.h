@@ -4,8 +4,15 @@
 class UpdateStatus {
  public:
   // ---- The bracket around an update
-  void Begin() { *this = {}, isUpdating_ = true; }
-  void End() { isUpdating_ = hasFailed_ = false, builds_ = 0; }
+  void Begin() {
+    End();
+    isUpdating_ = true;
+    ForgetAnswer();  // the model may have changed since somebody asked
+  }
+  void End() {
+    isUpdating_ = hasFailed_ = false;
+    builds_ = 0;
+  }
   bool IsUpdating() const { return isUpdating_; }
   // The builds within the bracket; a second one is the caller's mistake.
   int CountBuild() { return ++builds_; }

@@ -20,8 +20,8 @@ bool ViewExtent::Keep(const char* attribute, const char* earlyType, const Box& b
   const VekFields fields(&viewFeature_);
   VekHandle<EarlyBox> stored = fields.GetFeature(attribute);
   if (!stored && !fields.IsSet(attribute)) {
-    VekISpecObject_var made = VekCreateEarlySpec(earlyType, earlyType, Feature()->GetFeatContainer());
-    VekISpecAttribute_var holder = Feature()->AddAttribute(attribute, VekComponentAttribute);
+    VekISpecObject_var made = VekCreateEarlySpec(earlyType, earlyType, viewFeature_.GetFeatContainer());
+    VekISpecAttribute_var holder = viewFeature_.AddAttribute(attribute, VekComponentAttribute);
     if (!made || !holder || FAILED(holder->SetSpecObject(made))) return false;
     stored = made;
   }
@@ -56,7 +56,7 @@ void ViewExtent::Clear(bool alsoIn3D) {
 // ---- 2D ----
 
 int ViewExtent::GeometryStamp() const {
-  VekISpecAttribute_var geometry = Feature()->GetAttribute("GeneratedGeometry");
+  VekISpecAttribute_var geometry = viewFeature_.GetAttribute("GeneratedGeometry");
   return geometry ? geometry->GetStamp() : 0;
 }
 

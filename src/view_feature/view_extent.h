@@ -11,7 +11,7 @@ class ResultLists;
 // Boxes given are taken over, boxes answered are new; null when there is none.
 class ViewExtent {
  public:
-  ViewExtent(VekBaseUnknown& viewFeature, ResultLists& results)
+  ViewExtent(VekISpecObject& viewFeature, ResultLists& results)
       : viewFeature_(viewFeature), results_(results) {}
 
   // ---- Of what is drawn, in the view's plane
@@ -34,12 +34,11 @@ class ViewExtent {
   void Clear(bool alsoIn3D);
 
  private:
-  VekISpecObject_var Feature() const { return &viewFeature_; }
   int GeometryStamp() const;
   template <class EarlyBox, class Box>
   bool Keep(const char* attribute, const char* earlyType, const Box& box);
 
-  VekBaseUnknown& viewFeature_;
+  VekISpecObject& viewFeature_;
   ResultLists& results_;
   std::unique_ptr<VekDraftingBox2D> box2D_;
   std::unique_ptr<VekDraftingBox3D> box3D_, resultBox3D_;
