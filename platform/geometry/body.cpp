@@ -219,7 +219,7 @@ void VekCXBody::SetFactory(VekGeoCont* factory) {
 void VekCXBody::GetBoundingBox(VekMathBox& box) {
   if (!hasBox_ && !shape_.IsNull()) {
     Bnd_Box found;
-    BRepBndLib::AddOptimal(shape_, found, false, false);
+    kernel::Run([&] { BRepBndLib::AddOptimal(shape_, found, false, false); });
     box_.SetEmpty();
     if (!found.IsVoid()) {
       // An open side lies beyond everything.

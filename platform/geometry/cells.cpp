@@ -47,7 +47,7 @@ VekCell* NewCell(const CellPlace& place) {
 template <class Interface>
 void CellOf<Interface>::GetBoundingBox(VekMathBox& box) {
   Bnd_Box found;
-  BRepBndLib::AddOptimal(place_.shape, found, false, false);
+  kernel::Run([&] { BRepBndLib::AddOptimal(place_.shape, found, false, false); });
   box = found.IsVoid() || found.IsOpen()
             ? VekMathBox()
             : VekMathBox(FromKernel(found.CornerMin()), FromKernel(found.CornerMax()));
@@ -67,17 +67,19 @@ double SignOf(const TopoDS_Shape& shape) {
 
 // The face's normal at a point of one of its edges; false where the surface has none.
 bool NormalAtEdge(const TopoDS_Edge& edge, const TopoDS_Face& face, double kernelParameter, gp_Dir& normal) {
-  double first, last;
-  Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
-  if (curve.IsNull()) return false;
-  gp_Pnt2d uv = curve->Value(kernelParameter);
-  gp_Pnt point;
-  gp_Vec u, v;
-  BRep_Tool::Surface(face)->D1(uv.X(), uv.Y(), point, u, v);
-  gp_Vec across = u ^ v;
-  if (across.SquareMagnitude() < 1.0e-20) return false;
-  normal = SignOf(face) > 0 ? gp_Dir(across) : gp_Dir(across.Reversed());
-  return true;
+  return kernel::Run([&] {
+    double first, last;
+    Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    if (curve.IsNull()) return false;
+    gp_Pnt2d uv = curve->Value(kernelParameter);
+    gp_Pnt point;
+    gp_Vec u, v;
+    BRep_Tool::Surface(face)->D1(uv.X(), uv.Y(), point, u, v);
+    gp_Vec across = u ^ v;
+    if (across.SquareMagnitude() < 1.0e-20) return false;
+    normal = SignOf(face) > 0 ? gp_Dir(across) : gp_Dir(across.Reversed());
+    return true;
+  });
 }
 
 double MiddleOf(const TopoDS_Edge& edge) {
@@ -191,7 +193,7 @@ VekSurface* VekCXFace::GetSurface(short* orientation) {
 
 void VekCXFace::GetSurLimits(VekSurLimits& limits) {
   double umin, umax, vmin, vmax;
-  BRepTools::UVBounds(AsFace(place_.shape), umin, umax, vmin, vmax);
+  kernel::Run([&] { BRepTools::UVBounds(AsFace(place_.shape), umin, umax, vmin, vmax); });
   limits = {{umin, vmin}, {umax, vmax}};
 }
 
@@ -204,7 +206,9 @@ void VekCXFace::GetInteriorParam(VekSurParam& parameter) {
   gp_Pnt point;
   gp_Pnt2d inside;
   Handle(IntTools_Context) context = new IntTools_Context;
-  if (BOPTools_AlgoTools3D::PointInFace(AsFace(place_.shape), point, inside, context) == 0) {
+  const int problem = kernel::Run(
+      [&] { return BOPTools_AlgoTools3D::PointInFace(AsFace(place_.shape), point, inside, context); });
+  if (problem == 0) {
     parameter = FromKernel(inside);
     return;
   }
@@ -246,9 +250,9 @@ std::vector<int> FindFilletNeighbours(VekCXBody& body, int index, bool alongLong
   for (int edge : body.Below(index)) {
     const std::vector<int>& faces = body.Above(edge);
     if (faces.size() != 2) continue;  // a seam, or the rim of a skin
-    BRepAdaptor_Curve curve(AsEdge(body.ShapeAt(edge)));
-    sides.push_back(
-        {GCPnts_AbscissaPoint::Length(curve, 1.0e-3), edge, faces[0] == index ? faces[1] : faces[0]});
+    const double length = kernel::Run(
+        [&] { return GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(AsEdge(body.ShapeAt(edge))), 1.0e-3); });
+    sides.push_back({length, edge, faces[0] == index ? faces[1] : faces[0]});
   }
   std::stable_sort(sides.begin(), sides.end(),
                    [](const Side& a, const Side& b) { return a.length > b.length; });

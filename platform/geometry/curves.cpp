@@ -68,9 +68,29 @@ VekSurLimits BoxOfArc(const VekMathPoint2D& center, const VekMathVector2D& x, co
 template <class Curve>
 VekMathBox BoxOf(const kernel::Stretch<Curve>& stretch) {
   Bnd_Box box;
-  BndLib_Add3dCurve::AddOptimal(GeomAdaptor_Curve(stretch.curve), stretch.first, stretch.last, 0, box);
+  kernel::Run([&] {
+    BndLib_Add3dCurve::AddOptimal(GeomAdaptor_Curve(stretch.curve), stretch.first, stretch.last, 0, box);
+  });
   if (box.IsVoid() || box.IsOpen()) return {};
   return {FromKernel(box.CornerMin()), FromKernel(box.CornerMax())};
+}
+
+// In space or on a surface. Derivatives above the highest one that is wanted stay as they are.
+template <class Curve, class Point, class Vector>
+void Evaluate(const Curve& curve, double parameter, int highest, Point& p, Vector& v1, Vector& v2,
+              Vector& v3) {
+  kernel::Run([&] {
+    switch (highest) {
+      case 0:
+        return curve.D0(parameter, p);
+      case 1:
+        return curve.D1(parameter, p, v1);
+      case 2:
+        return curve.D2(parameter, p, v1, v2);
+      default:
+        return curve.D3(parameter, p, v1, v2, v3);
+    }
+  });
 }
 
 // The plane of a curve on a surface; null when the surface is none. Without surface it is that of the model's
@@ -108,15 +128,7 @@ void CurveInSpace<Interface>::Eval(const VekCrvParam& parameter, VekMathPoint* p
                                    VekMathVector* d2, VekMathVector* d3) {
   gp_Pnt p;
   gp_Vec v1, v2, v3;
-  double t = parameter / curve_.scale;
-  if (d3)
-    curve_.curve->D3(t, p, v1, v2, v3);
-  else if (d2)
-    curve_.curve->D2(t, p, v1, v2);
-  else if (d1)
-    curve_.curve->D1(t, p, v1);
-  else
-    curve_.curve->D0(t, p);
+  Evaluate(*curve_.curve, parameter / curve_.scale, d3 ? 3 : d2 ? 2 : d1 ? 1 : 0, p, v1, v2, v3);
   if (point) *point = FromKernel(p);
   if (d1) *d1 = FromKernel(v1) / curve_.scale;
   if (d2) *d2 = FromKernel(v2) / (curve_.scale * curve_.scale);
@@ -229,7 +241,7 @@ void CurveOnSurface<Interface>::Eval(const VekCrvParam& parameter, VekMathPoint*
                                    new GeomAdaptor_Surface(kernel::SurfaceOf(surface_)));
   gp_Pnt p;
   gp_Vec v1, v2, v3;
-  adaptor.D3(parameter / curve.scale, p, v1, v2, v3);
+  Evaluate(adaptor, parameter / curve.scale, 3, p, v1, v2, v3);
   if (point) *point = FromKernel(p);
   if (d1) *d1 = FromKernel(v1) / curve.scale;
   if (d2) *d2 = FromKernel(v2) / (curve.scale * curve.scale);
@@ -251,7 +263,9 @@ kernel::SpaceCurve CurveOnSurface<Interface>::InKernel() {
     Handle(Adaptor3d_CurveOnSurface) adaptor = new Adaptor3d_CurveOnSurface(
         new Geom2dAdaptor_Curve(curve.curve), new GeomAdaptor_Surface(kernel::SurfaceOf(surface_)));
     double largest = 0, average = 0;
-    GeomLib::BuildCurve3d(1.0e-5, *adaptor, curve.first, curve.last, result.curve, largest, average);
+    kernel::Run([&] {
+      GeomLib::BuildCurve3d(1.0e-5, *adaptor, curve.first, curve.last, result.curve, largest, average);
+    });
   }
   if (result.curve.IsNull())
     VekThrow(new VekGeoObInError("The curve cannot be brought from its surface into space."));
@@ -360,14 +374,7 @@ void FreeCurve<Interface>::EvalOnSurface(const VekCrvParam& parameter, VekSurPar
                                          VekMathVector2D* d1, VekMathVector2D* d2, VekMathVector2D* d3) {
   gp_Pnt2d p;
   gp_Vec2d v1, v2, v3;
-  if (d3)
-    curve_->D3(parameter, p, v1, v2, v3);
-  else if (d2)
-    curve_->D2(parameter, p, v1, v2);
-  else if (d1)
-    curve_->D1(parameter, p, v1);
-  else
-    curve_->D0(parameter, p);
+  Evaluate(*curve_, parameter, d3 ? 3 : d2 ? 2 : d1 ? 1 : 0, p, v1, v2, v3);
   if (point) *point = FromKernel(p);
   if (d1) *d1 = {v1.X(), v1.Y()};
   if (d2) *d2 = {v2.X(), v2.Y()};
@@ -377,7 +384,7 @@ void FreeCurve<Interface>::EvalOnSurface(const VekCrvParam& parameter, VekSurPar
 template <class Interface>
 void FreeCurve<Interface>::GetSurLimits(VekSurLimits& limits) {
   Bnd_Box2d box;
-  BndLib_Add2dCurve::AddOptimal(curve_, this->start_, this->end_, 0, box);
+  kernel::Run([&] { BndLib_Add2dCurve::AddOptimal(curve_, this->start_, this->end_, 0, box); });
   if (box.IsVoid()) {
     limits = {};
     return;

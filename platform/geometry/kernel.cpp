@@ -68,7 +68,7 @@ TopoDS_Shape ShapeOf(VekCell* cell) {
 VekBody* CreateBody(VekGeoFactory* factory, const TopoDS_Shape& shape, bool isMarked) {
   TopoDS_Shape inside = Unwrapped(shape);
   // Half a degree: imported faces never meet quite smoothly.
-  if (!isMarked && !inside.IsNull()) BRepLib::EncodeRegularity(inside, 0.01);
+  if (!isMarked && !inside.IsNull()) Run([&] { BRepLib::EncodeRegularity(inside, 0.01); });
   return ContainerOf(factory).Adopt(new geometry::VekCXBody(inside));
 }
 
@@ -96,7 +96,7 @@ TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map) {
     rigid.SetScaleFactor(1);
     return shape.Moved(rigid);
   }
-  return BRepBuilderAPI_Transform(shape, map, true).Shape();
+  return Run([&] { return BRepBuilderAPI_Transform(shape, map, true).Shape(); });
 }
 
 void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
@@ -118,14 +118,14 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
 // ---- Curves and surfaces ----
 
 VekCurve* CreateCurve(VekGeoFactory* factory, const Handle(Geom_Curve) & curve, double first, double last) {
-  return ContainerOf(factory).Adopt(geometry::NewCurve(curve, first, last));
+  return ContainerOf(factory).Adopt(Run([&] { return geometry::NewCurve(curve, first, last); }));
 }
 VekPCurve* CreatePCurve(VekGeoFactory* factory, const Handle(Geom2d_Curve) & curve, double first, double last,
                         VekSurface* support) {
-  return ContainerOf(factory).Adopt(geometry::NewPCurve(curve, first, last, support));
+  return ContainerOf(factory).Adopt(Run([&] { return geometry::NewPCurve(curve, first, last, support); }));
 }
 VekSurface* CreateSurface(VekGeoFactory* factory, const Handle(Geom_Surface) & surface) {
-  return ContainerOf(factory).Adopt(geometry::NewSurface(surface));
+  return ContainerOf(factory).Adopt(Run([&] { return geometry::NewSurface(surface); }));
 }
 
 // ---- Errors ----

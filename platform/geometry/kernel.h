@@ -145,14 +145,22 @@ struct MadeFrom {
 void RecordCreation(VekZulJournalList* journal, const std::vector<MadeFrom>& parts, VekBody* result);
 
 // Runs kernel code. Its exceptions come out as a VekTopOpInError that begins with the sentence.
+//
+// Whatever asks the kernel to look at geometry does it in here: what files bring may be damaged in ways that
+// show only then.
 [[noreturn]] void ThrowFailure(const char* sentence, const Standard_Failure& failure);
 template <class Work>
-auto Run(const char* sentence, Work&& work) {
+decltype(auto) Run(const char* sentence, Work&& work) {
   try {
     return work();
   } catch (const Standard_Failure& failure) {
     ThrowFailure(sentence, failure);
   }
+}
+template <class Work>
+decltype(auto) Run(Work&& work) {
+  return Run("The geometry is damaged here. Repair the model in the program that it comes from.",
+             std::forward<Work>(work));
 }
 
 }  // namespace vek::kernel

@@ -78,29 +78,33 @@ bool SurfaceOfKernel<Interface>::IsATypeOf(int kind) {
 
 template <class Interface>
 VekMathPoint SurfaceOfKernel<Interface>::EvalPoint(const VekSurParam& parameter) {
-  return FromKernel(surface_->Value(parameter.GetU(), parameter.GetV()));
+  return kernel::Run([&] { return FromKernel(surface_->Value(parameter.GetU(), parameter.GetV())); });
 }
 
 template <class Interface>
 VekMathVector SurfaceOfKernel<Interface>::EvalNormal(const VekSurParam& parameter) {
-  gp_Pnt point;
-  gp_Vec u, v;
-  surface_->D1(parameter.GetU(), parameter.GetV(), point, u, v);
-  gp_Vec normal = u ^ v;
-  if (normal.SquareMagnitude() > 1.0e-14 * u.SquareMagnitude() * v.SquareMagnitude())
-    return FromKernel(normal.Normalized());
-  gp_Dir estimated;  // at the tip of a cone or the pole of a sphere
-  GeomLib::NormEstim(surface_, ToKernel(parameter), 1.0e-6, estimated);
-  return FromKernel(estimated);
+  return kernel::Run([&]() -> VekMathVector {
+    gp_Pnt point;
+    gp_Vec u, v;
+    surface_->D1(parameter.GetU(), parameter.GetV(), point, u, v);
+    gp_Vec normal = u ^ v;
+    if (normal.SquareMagnitude() > 1.0e-14 * u.SquareMagnitude() * v.SquareMagnitude())
+      return FromKernel(normal.Normalized());
+    gp_Dir estimated;  // at the tip of a cone or the pole of a sphere
+    GeomLib::NormEstim(surface_, ToKernel(parameter), 1.0e-6, estimated);
+    return FromKernel(estimated);
+  });
 }
 
 template <class Interface>
 bool SurfaceOfKernel<Interface>::GetParam(const VekMathPoint& point, VekSurParam& parameter) {
-  Handle(ShapeAnalysis_Surface) analysis = new ShapeAnalysis_Surface(surface_);
-  gp_Pnt2d found = analysis->ValueOfUV(ToKernel(point), Precision::Confusion());
-  if (analysis->Value(found).Distance(ToKernel(point)) > VekGetDefaultTolerance().GetLength()) return false;
-  parameter = FromKernel(found);
-  return true;
+  return kernel::Run([&] {
+    Handle(ShapeAnalysis_Surface) analysis = new ShapeAnalysis_Surface(surface_);
+    gp_Pnt2d found = analysis->ValueOfUV(ToKernel(point), Precision::Confusion());
+    if (analysis->Value(found).Distance(ToKernel(point)) > VekGetDefaultTolerance().GetLength()) return false;
+    parameter = FromKernel(found);
+    return true;
+  });
 }
 
 template <class Interface>

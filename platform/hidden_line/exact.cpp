@@ -198,7 +198,8 @@ VekPCurve* MakeCurve(VekGeoFactory* factory, VekPlane* plane, const Support& sup
   if (support.kind == Support::kRound)
     return factory->CreatePEllipse(at(support.anchor), Length2(support.a), Length2(support.b),
                                    std::atan2(support.a.y, support.a.x), begin, end, plane);
-  return kernel::CreatePCurve(factory, ToSpline(stretch), stretch.from, stretch.to, plane);
+  return kernel::Run(
+      [&] { return kernel::CreatePCurve(factory, ToSpline(stretch), stretch.from, stretch.to, plane); });
 }
 
 }  // namespace

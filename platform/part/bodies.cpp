@@ -124,8 +124,12 @@ int VekPrtBody::Build() {
   auto changed = std::mismatch(features.begin(), features.end(), steps_.begin(), steps_.end(), isAsBefore);
   steps_.erase(changed.second, steps_.end());
   for (auto feature = changed.first; feature != features.end(); ++feature) {
-    NamedShape shape =
-        VekIShapeBuilder_var(*feature)->Shape(steps_.empty() ? NamedShape() : steps_.back().shape);
+    NamedShape shape = steps_.empty() ? NamedShape() : steps_.back().shape;
+    try {
+      shape = VekIShapeBuilder_var(*feature)->Shape(shape);
+    } catch (const Standard_Failure&) {
+      vek::ThrowFeatureError("CannotBuild", (*feature)->GetDisplayName());
+    }
     steps_.push_back({(*feature)->GetImpl(), (*feature)->GetUpdateStamp(), shape});
   }
 
@@ -177,6 +181,6 @@ double VekPartServices::GetVolume(VekISpecObject* body) {
   VekPrtBody* builder = VekPrtBody::Of(body);
   if (!builder || builder->GetShape().IsNull()) return 0;
   GProp_GProps properties;
-  BRepGProp::VolumeProperties(builder->GetShape().Shape(), properties);
+  vek::kernel::Run([&] { BRepGProp::VolumeProperties(builder->GetShape().Shape(), properties); });
   return properties.Mass();
 }

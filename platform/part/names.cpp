@@ -134,7 +134,7 @@ VekIBRepAccess_var Pick(VekISpecObject* feature, TopAbs_ShapeEnum type, const Ve
   TopoDS_Shape place = BRepBuilderAPI_MakeVertex(vek::kernel::ToKernel(point)), nearest;
   double least = RealLast();
   for (const TopoDS_Shape& cell : vek::CellsOf(builder->GetShape().Shape(), type)) {
-    BRepExtrema_DistShapeShape distance(place, cell);
+    auto distance = vek::kernel::Run([&] { return BRepExtrema_DistShapeShape(place, cell); });
     if (!distance.IsDone() || distance.Value() >= least) continue;
     least = distance.Value();
     nearest = cell;

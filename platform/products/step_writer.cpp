@@ -92,7 +92,9 @@ void VekWriteStep(VekIPrdObject* product, const VekUnicodeString& path) {
   VekIPrdObject_var reference;
   if (product) product->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
   auto* root = reference ? dynamic_cast<VekPrdReference*>(reference->GetImpl()) : nullptr;
-  StepWriter writer;
-  if (!root || writer.Add(root).IsNull()) vek::step::Throw("NothingToWrite", {path});
-  if (!writer.Write(path)) vek::step::Throw("CannotWrite", {path});
+  vek::kernel::Run("The product could not be written.", [&] {
+    StepWriter writer;
+    if (!root || writer.Add(root).IsNull()) vek::step::Throw("NothingToWrite", {path});
+    if (!writer.Write(path)) vek::step::Throw("CannotWrite", {path});
+  });
 }
