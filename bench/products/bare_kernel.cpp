@@ -3,18 +3,37 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPCAFControl_Reader.hxx>
+#include <STEPCAFControl_Writer.hxx>
 #include <STEPControl_Writer.hxx>
 #include <TDocStd_Document.hxx>
 #include <TopoDS.hxx>
+#include <XCAFDoc_DocumentTool.hxx>
+#include <XCAFDoc_ShapeTool.hxx>
+#include <XSAlgo.hxx>
+#include <XSAlgo_AlgoContainer.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 
+namespace {
+
+class NoRepair : public XSAlgo_AlgoContainer {
+ public:
+  TopoDS_Shape ProcessShape(const TopoDS_Shape& shape, double, double, const char*, const char*,
+                            Handle(Standard_Transient) &, const Message_ProgressRange&, bool) const override {
+    return shape;
+  }
+};
+
+}  // namespace
+
 void ReadWithBareKernel(const std::string& path) {
   Message::DefaultMessenger()->ChangePrinters().Clear();
+  XSAlgo::SetAlgoContainer(new NoRepair);
   Handle(TDocStd_Document) document = new TDocStd_Document("BinXCAF");
   STEPCAFControl_Reader reader;
   reader.ReadFile(path.c_str());
@@ -35,5 +54,23 @@ void WritePlateOfHoles(const std::string& path, int holesInARow) {
   }
   STEPControl_Writer writer;
   writer.Transfer(BRepPrimAPI_MakePrism(plate.Face(), gp_Vec(0, 0, 5)).Shape(), STEPControl_AsIs);
+  writer.Write(path.c_str());
+}
+
+void WriteInstances(const std::string& path, int count) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  constexpr int kInARow = 100, kStep = 10;
+  Handle(TDocStd_Document) document = new TDocStd_Document("BinXCAF");
+  Handle(XCAFDoc_ShapeTool) shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+  TDF_Label part = shapes->AddShape(BRepPrimAPI_MakeBox(5, 5, 5).Shape(), false),
+            assembly = shapes->NewShape();
+  for (int i = 0; i < count; ++i) {
+    gp_Trsf place;
+    place.SetTranslation(gp_Vec(i % kInARow * kStep, i / kInARow * kStep, 0));
+    shapes->AddComponent(assembly, part, place);
+  }
+  shapes->UpdateAssemblies();
+  STEPCAFControl_Writer writer;
+  writer.Transfer(document);
   writer.Write(path.c_str());
 }

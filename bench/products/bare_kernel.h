@@ -3,6 +3,7 @@
 
 #include <string>
 
-// Shapes, names and colours into a document of the kernel.
+// Shapes, names and colours into a document of the kernel. Nothing is repaired.
 void ReadWithBareKernel(const std::string& path);
 void WritePlateOfHoles(const std::string& path, int holesInARow);
+void WriteInstances(const std::string& path, int count);

@@ -24,7 +24,9 @@ void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolid
   VekISpecObject_var body = VekPartServices::GetMainBody(part);
   if (VekFields(body).GetFeatures("Features").Size()) body = container->CreateBody("");
   VekGeoFactory_var elsewhere = VekCreateGeoFactory();
-  VekISpecObject_var feature = container->CreateImport(body, vek::kernel::CreateBody(elsewhere, solid));
+  constexpr bool kMarksEdges = true;  // the body that is built of it does
+  VekISpecObject_var feature =
+      container->CreateImport(body, vek::kernel::CreateBody(elsewhere, solid, kMarksEdges));
 
   if (colors.all) {
     VekVisPropertiesValues values = ToValues(*colors.all);

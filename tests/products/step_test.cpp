@@ -157,21 +157,36 @@ TEST(ReadStep, BadFilesSayWhatIsWrong) {
   }
 }
 
-// One face is missing in a part. The others are read all the same.
+// The others are read all the same.
 TEST(ReadStep, ABrokenPartIsLeftOutAndNamed) {
-  std::string text = ReadText(kExamples + "assembly.step");
-  std::size_t bolt = text.find("PRODUCT('Bolt'");
+  const std::string assembly = ReadText(kExamples + "assembly.step");
+  const std::size_t bolt = assembly.find("PRODUCT('Bolt'");
   ASSERT_NE(bolt, std::string::npos);
-  std::size_t faces = text.find("CLOSED_SHELL('',(", bolt) + 17;
-  text.erase(faces, text.find(',', faces) - faces + 1);
-  std::vector<VekUnicodeString> remarks;
-  VekDocument_var document = VekReadStep(WriteText(text), &remarks);
-  ASSERT_EQ(remarks.size(), 1u);
-  EXPECT_THAT(remarks[0].ToStdString(), StartsWith("Bolt was left out"));
-  std::vector<std::string> names;
-  for (const Placed& placed : ListInstances(VekProductServices::GetRoot(document)))
-    names.push_back(placed.name);
-  EXPECT_THAT(names, ElementsAre("Base plate.1", "Bracket.1"));
+  // The first item of a list.
+  auto replaceFirst = [&](std::string_view list, const char* replacement) {
+    std::string text = assembly;
+    const std::size_t start = text.find(list, bolt) + list.size();
+    return text.replace(start, text.find(',', start) + 1 - start, replacement);
+  };
+  struct {
+    const char* name;
+    std::string text;
+    const char* remark;
+  } cases[] = {
+      {"a face is missing", replaceFirst("CLOSED_SHELL('',(", ""), "it has surfaces"},
+      {"a corner lies far away", replaceFirst("CARTESIAN_POINT('',(", "1.E10,"), "its shape is damaged"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<VekUnicodeString> remarks;
+    VekDocument_var document = VekReadStep(WriteText(c.text), &remarks);
+    ASSERT_EQ(remarks.size(), 1u);
+    EXPECT_THAT(remarks[0].ToStdString(), StartsWith("Bolt was left out: " + std::string(c.remark)));
+    std::vector<std::string> names;
+    for (const Placed& placed : ListInstances(VekProductServices::GetRoot(document)))
+      names.push_back(placed.name);
+    EXPECT_THAT(names, ElementsAre("Base plate.1", "Bracket.1"));
+  }
 }
 
 TEST(ReadStep, LostRecordsAreTold) {
@@ -213,6 +228,36 @@ TEST(WriteStep, NamesAndColoursComeBack) {
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's
 }
 
+// An assembly that stands twice in another one, and in another order than its parts.
+TEST(WriteStep, AssembliesKeepTheirPlacesInAssemblies) {
+  Bolt bolt;
+  VekDocument_var document = VekProductServices::CreateDocument();
+  auto make = [&](const char* name) { return VekProductServices::CreateProduct(document, name); };
+  VekIPrdObject_var machine = make("Machine"), flange = make("Flange"), part = make("Bolt");
+  VekProductServices::AddRepresentation(part, bolt.document);
+  const VekMathTransformation turned(VekPI / 3, VekMathPoint(5, 0, 0), VekMathDirection(0, 1, 1));
+  const VekMathTransformation places[] = {turned, VekMathTransformation(VekMathVector(0, 200, 30))};
+  const VekMathTransformation bolts[] = {VekMathTransformation(VekMathVector(40, 0, 0)), turned * turned};
+  for (const VekMathTransformation& place : places) VekProductServices::AddInstance(machine, flange, place);
+  for (const VekMathTransformation& place : bolts) VekProductServices::AddInstance(flange, part, place);
+  VekUnicodeString path = testing::TempDir() + "machine.step";
+  VekWriteStep(machine, path);
+
+  auto expectPlaces = [](const std::vector<Placed>& placed, const VekMathTransformation(&expected)[2]) {
+    ASSERT_EQ(placed.size(), 2u);
+    for (int i = 0; i < 2; ++i) {
+      VekMathTransformation position;
+      VekIMovable_var(placed[i].instance)->GetPosition(position);
+      EXPECT_TRUE((position.Inverse() * expected[i]).IsIdentity(1e-6));
+    }
+  };
+  VekDocument_var read = VekReadStep(path);
+  std::vector<Placed> flanges = ListInstances(VekProductServices::GetRoot(read));
+  expectPlaces(flanges, places);
+  EXPECT_EQ(flanges[0].reference, flanges[1].reference);
+  expectPlaces(ListInstances(flanges[0].reference), bolts);
+}
+
 // Such faces take a way of their own through the reader.
 TEST(WriteStep, AFaceWithHundredsOfHolesKeepsItsColour) {
   ExamplePart sieve("Sieve");
@@ -230,12 +275,20 @@ TEST(WriteStep, AFaceWithHundredsOfHolesKeepsItsColour) {
   VekProductServices::AddRepresentation(product, sieve.document);
   VekUnicodeString path = testing::TempDir() + "sieve.step";
   VekWriteStep(product, path);
+  const std::string sound = ReadText(path.ToStdString());
+  // The first faces are the sides, the last ones those with the holes.
+  std::string wrong = sound;
+  const std::size_t flag = wrong.find(",.", wrong.rfind("= FACE_BOUND(")) + 2;
+  wrong[flag] = wrong[flag] == 'T' ? 'F' : 'T';
 
-  VekDocument_var read = VekReadStep(path);
-  VekDocument* part = ContentOf(VekProductServices::GetRoot(read));
-  ASSERT_TRUE(part);
-  EXPECT_NEAR(VolumeOf(part), VekPartServices::GetVolume(sieve.body), 1e-3);
-  VekISpecObject_var body = VekPartServices::GetMainBody(part);
-  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 2})), 0x0000FF);
-  EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 0})), -1);
+  for (const std::string& text : {sound, wrong}) {
+    SCOPED_TRACE(text == sound ? "as it was written" : "a hole turns the wrong way");
+    VekDocument_var read = VekReadStep(WriteText(text));
+    VekDocument* part = ContentOf(VekProductServices::GetRoot(read));
+    ASSERT_TRUE(part);
+    EXPECT_NEAR(VolumeOf(part), VekPartServices::GetVolume(sieve.body), 1e-3);
+    VekISpecObject_var body = VekPartServices::GetMainBody(part);
+    EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 2})), 0x0000FF);
+    EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {1, 1, 0})), -1);
+  }
 }

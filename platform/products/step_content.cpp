@@ -1,0 +1,121 @@
+#include "platform/products/step_content.h"
+
+#include <BRep_Builder.hxx>
+#include <BinTools.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <sstream>
+
+#include "platform/runtime/bytes.h"
+
+namespace vek::step {
+
+namespace {
+
+// Faces are told by their number among those of all solids.
+struct Shapes {
+  TopoDS_Compound solids;
+  TopTools_IndexedMapOfShape faces;
+  void ListFaces() { TopExp::MapShapes(solids, TopAbs_FACE, faces); }
+};
+
+void Put(VekByteWriter& out, const VekMathTransformation& position) {
+  for (const VekMathVector& vector :
+       {position.GetColumn(1), position.GetColumn(2), position.GetColumn(3), position.GetVector()})
+    for (double value : {vector.GetX(), vector.GetY(), vector.GetZ()}) out.Real(value);
+}
+VekMathTransformation TakePosition(VekByteReader& in) {
+  auto vector = [&] {
+    const double x = in.Real(), y = in.Real();
+    return VekMathVector(x, y, in.Real());
+  };
+  const VekMathVector x = vector(), y = vector(), z = vector();
+  return {{x, y, z}, vector()};
+}
+
+void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shapes) {
+  out.Text(product.name);
+  out.Number(product.solids.size());
+  out.Integer(product.colors.all ? static_cast<int>(*product.colors.all) : -1);
+  out.Number(product.colors.faces.size());
+  for (const auto& [face, color] : product.colors.faces) {
+    out.Number(static_cast<unsigned>(shapes.faces.FindIndex(face)));
+    out.Number(color);
+  }
+  out.Number(product.instances.size());
+  for (const Content::Instance& instance : product.instances) {
+    out.Number(static_cast<unsigned>(instance.product));
+    Put(out, instance.position);
+    out.Text(instance.name);
+  }
+}
+Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const Shapes& shapes) {
+  Content::Product product{std::string(in.Text()), {}, {}, {}};
+  for (std::uint64_t left = in.Number(); left > 0; --left, solids.Next())
+    product.solids.push_back(solids.Value());
+  if (const std::int64_t all = in.Integer(); all >= 0)
+    product.colors.all = static_cast<VekSolidColors::Color>(all);
+  for (std::size_t left = in.Count(2); left > 0; --left) {
+    const auto face = static_cast<int>(in.Number());
+    const auto color = static_cast<VekSolidColors::Color>(in.Number());
+    // A face that was mended away has none.
+    if (face > 0) product.colors.faces.emplace_back(shapes.faces(face), color);
+  }
+  for (std::size_t left = in.Count(2); left > 0; --left) {
+    const auto placed = static_cast<int>(in.Number());
+    const VekMathTransformation position = TakePosition(in);
+    product.instances.push_back({placed, position, std::string(in.Text())});
+  }
+  return product;
+}
+
+}  // namespace
+
+std::string ToBytes(const Content& content) {
+  Shapes shapes;
+  BRep_Builder builder;
+  builder.MakeCompound(shapes.solids);
+  for (const Content::Product& product : content.products)
+    for (const TopoDS_Shape& solid : product.solids) builder.Add(shapes.solids, solid);
+  shapes.ListFaces();
+
+  VekByteWriter out;
+  out.Text(content.problem);
+  out.Number(content.remarks.size());
+  for (const Content::Remark& remark : content.remarks) {
+    out.Text(remark.key);
+    out.Text(remark.about);
+  }
+  std::ostringstream solids(std::ios::binary);
+  BinTools::Write(shapes.solids, solids);
+  out.Text(solids.str());
+  out.Number(content.products.size());
+  for (const Content::Product& product : content.products) Put(out, product, shapes);
+  out.Number(content.roots.size());
+  for (int root : content.roots) out.Number(static_cast<unsigned>(root));
+  return out.Take();
+}
+
+Content FromBytes(std::string_view bytes) {
+  VekByteReader in(bytes);
+  Content content;
+  content.problem = in.Text();
+  for (std::size_t left = in.Count(2); left > 0; --left) {
+    const std::string key(in.Text());
+    content.remarks.push_back({key, std::string(in.Text())});
+  }
+  std::istringstream solids(std::string(in.Text()), std::ios::binary);
+  Shapes shapes;
+  BinTools::Read(shapes.solids, solids);
+  shapes.ListFaces();
+  TopoDS_Iterator solid(shapes.solids);
+  for (std::size_t left = in.Count(4); left > 0; --left)
+    content.products.push_back(TakeProduct(in, solid, shapes));
+  for (std::size_t left = in.Count(); left > 0; --left)
+    content.roots.push_back(static_cast<int>(in.Number()));
+  return content;
+}
+
+}  // namespace vek::step

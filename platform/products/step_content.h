@@ -1,0 +1,44 @@
+// What a STEP file holds: plain values, which one process can hand to another.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/math/transformations.h"
+#include "platform/part/exchange.h"
+
+namespace vek::step {
+
+struct Content {
+  struct Instance {
+    int product = 0;  // its position among all products
+    VekMathTransformation position;
+    std::string name;  // empty where the file gives none
+  };
+  // A part, or an assembly of others.
+  struct Product {
+    std::string name;
+    std::vector<TopoDS_Shape> solids;
+    VekSolidColors colors;
+    std::vector<Instance> instances;
+  };
+  // Keys are those of the catalog VekProducts.
+  struct Remark {
+    std::string key, about;
+  };
+
+  std::string problem;            // key of what makes the file useless; empty when it has a solid
+  std::vector<Product> products;  // each after those that it places
+  std::vector<int> roots;         // those that no other one places
+  std::vector<Remark> remarks;
+};
+
+std::string ToBytes(const Content& content);
+Content FromBytes(std::string_view bytes);
+
+// Reads the file with the geometry kernel, which damaged ones can crash, or keep busy for ever. For a process
+// of its own.
+Content ReadContent(const std::string& path);
+
+}  // namespace vek::step

@@ -1,0 +1,246 @@
+#include "platform/products/step_repair.h"
+
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <Interface_Static.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Face.hxx>
+#include <ShapeFix_Shape.hxx>
+#include <ShapeFix_Wire.hxx>
+#include <ShapeProcess_ShapeContext.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <XSAlgo.hxx>
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace vek::step {
+
+namespace {
+
+// ---- What is right already ----
+
+// One loop of a face, walked edge by edge in the parameters of the surface.
+class Loop {
+ public:
+  Loop(const TopoDS_Face& face, const TopoDS_Shape& wire)
+      : isReversed_(wire.Orientation() == TopAbs_REVERSED), isSound_(true) {
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    // The edges of a reversed wire lie in the order in which they would follow each other forwards.
+    for (TopoDS_Iterator edge(wire.Oriented(TopAbs_FORWARD)); edge.More() && isSound_; edge.Next())
+      isSound_ = Add(TopoDS::Edge(edge.Value()), face, *surface);
+    isSound_ = isSound_ && !start_.IsNull() && end_.IsSame(start_) && Meets(from_, at_);
+  }
+
+  // Closed, and everywhere on the surface.
+  bool IsSound() const { return isSound_; }
+  // Above 0 when the face lies to its left.
+  double GetArea() const { return isReversed_ ? -area_ : area_; }
+
+ private:
+  static bool Meets(const gp_Pnt2d& a, const gp_Pnt2d& b) {
+    constexpr double kGap = 1.0e-3;  // of parameters: the vertex tells better whether two edges meet
+    return a.Distance(b) <= kGap * (1 + std::abs(a.X()) + std::abs(a.Y()));
+  }
+
+  bool Add(const TopoDS_Edge& edge, const TopoDS_Face& face, const Geom_Surface& surface) {
+    TopoDS_Vertex start, end;
+    TopExp::Vertices(edge, start, end, true);
+    // A seam has two curves on the surface. Which one is meant goes by its direction in the face.
+    TopoDS_Edge inFace = edge;
+    if (isReversed_) inFace.Reverse();
+    double first, last;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(inFace, face, first, last);
+    if (start.IsNull() || end.IsNull() || curve.IsNull() || !IsOnSurface(edge, surface, *curve, first, last))
+      return false;
+    if (edge.Orientation() == TopAbs_REVERSED) std::swap(first, last);
+    const gp_Pnt2d begin = curve->Value(first);
+    if (start_.IsNull()) {
+      start_ = start;
+      from_ = at_ = begin;
+    } else if (!start.IsSame(end_) || !Meets(at_, begin)) {
+      return false;
+    }
+    const int pieces = curve->IsKind(STANDARD_TYPE(Geom2d_Line)) ? 1 : 8;
+    for (int i = 1; i <= pieces; ++i) {
+      const gp_Pnt2d next = curve->Value(first + (last - first) * i / pieces);
+      area_ += (at_.XY() - from_.XY()) ^ (next.XY() - from_.XY());
+      at_ = next;
+    }
+    end_ = end;
+    return true;
+  }
+
+  static bool IsOnSurface(const TopoDS_Edge& edge, const Geom_Surface& surface, const Geom2d_Curve& curve,
+                          double first, double last) {
+    double from, to;
+    const Handle(Geom_Curve) inSpace = BRep_Tool::Curve(edge, from, to);
+    if (inSpace.IsNull()) return BRep_Tool::Degenerated(edge);
+    if (from != first || to != last) return false;
+    constexpr int kSamples = 4;
+    const double slack = std::max(BRep_Tool::Tolerance(edge), 1.0e-5);
+    for (int i = 0; i <= kSamples; ++i) {
+      const double t = first + (last - first) * i / kSamples;
+      const gp_Pnt2d p = curve.Value(t);
+      if (!(surface.Value(p.X(), p.Y()).Distance(inSpace->Value(t)) <= slack)) return false;
+    }
+    return true;
+  }
+
+  TopoDS_Vertex start_, end_;
+  gp_Pnt2d from_, at_;
+  double area_ = 0;
+  bool isReversed_, isSound_;
+};
+
+// One loop runs around the face, all others around its holes.
+bool IsSound(const TopoDS_Shape& shape) {
+  const TopoDS_Face face = TopoDS::Face(shape.Oriented(TopAbs_FORWARD));
+  double inside = 0, holes = 0;
+  int outerLoops = 0;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    const Loop loop(face, wire.Value());
+    if (!loop.IsSound()) return false;
+    if (loop.GetArea() > 0) {
+      inside += loop.GetArea();
+      ++outerLoops;
+    } else {
+      holes -= loop.GetArea();
+    }
+  }
+  return outerLoops == 1 && inside > holes;
+}
+
+std::vector<TopoDS_Face> ListDoubtfulFaces(const TopoDS_Shape& shape) {
+  auto isSound = [](const TopoDS_Shape& face) {
+    try {
+      return IsSound(face);
+    } catch (const Standard_Failure&) {
+      return false;
+    }
+  };
+  std::vector<TopoDS_Face> doubtful;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (!isSound(face.Current())) doubtful.push_back(TopoDS::Face(face.Current()));
+  return doubtful;
+}
+
+// Each edge is used by two faces, in opposite directions, and the material lies inside.
+bool IsSoundSolid(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() != TopAbs_SOLID) return false;
+  TopTools_MapOfShape waiting;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const TopoDS_Shape& use = edge.Current();
+    if (!waiting.Remove(use) && !BRep_Tool::Degenerated(TopoDS::Edge(use))) waiting.Add(use.Reversed());
+  }
+  if (!waiting.IsEmpty()) return false;
+  BRepClass3d_SolidClassifier solid(shape);
+  solid.PerformInfinitePoint(Precision::Confusion());
+  return solid.State() == TopAbs_OUT;
+}
+
+// ---- Repair ----
+
+// The kernel repairs each loop of a face against all others, and copies the whole face for it: a plate with
+// thousands of holes would take minutes. In shapes with such faces the loops stay as they are.
+class CrowdedRepair {
+ public:
+  CrowdedRepair(const TopoDS_Shape& shape, double precision, double widest)
+      : shape_(shape), precision_(precision), widest_(widest) {}
+
+  TopoDS_Shape Run(const std::vector<TopoDS_Face>& doubtful) {
+    RepairFaces(doubtful);
+    if (!IsSoundSolid(result_)) RepairAll();
+    return result_;
+  }
+
+  // By this the kernel finds the cells again that names and colours belong to.
+  Handle(Standard_Transient) GetHistory(const char* settings) const {
+    Handle(ShapeProcess_ShapeContext) history =
+        new ShapeProcess_ShapeContext(shape_, Interface_Static::CVal(settings));
+    history->SetDetalisation(TopAbs_EDGE);
+    history->RecordModification(changes_);
+    history->SetResult(result_);
+    return history;
+  }
+
+ private:
+  template <class Tool>
+  void SetUp(Tool& repair, ShapeFix_Face& ofFaces) const {
+    repair.SetPrecision(precision_);
+    repair.SetMaxTolerance(widest_);
+    ofFaces.FixIntersectingWiresMode() = false;
+    ofFaces.FixWireTool()->FixSelfIntersectionMode() = false;
+  }
+
+  void RepairFaces(const std::vector<TopoDS_Face>& faces) {
+    changes_ = new ShapeBuild_ReShape;
+    ShapeFix_Face repair;
+    repair.SetContext(changes_);
+    SetUp(repair, repair);
+    for (const TopoDS_Face& face : faces) {
+      repair.Init(face);
+      repair.Perform();
+    }
+    result_ = changes_->Apply(shape_);
+  }
+
+  void RepairAll() {
+    ShapeFix_Shape repair(shape_);
+    SetUp(repair, *repair.FixFaceTool());
+    repair.Perform();
+    changes_ = repair.Context();
+    result_ = repair.Shape();
+  }
+
+  const TopoDS_Shape& shape_;
+  double precision_, widest_;
+  Handle(ShapeBuild_ReShape) changes_;
+  TopoDS_Shape result_;
+};
+
+class Repair : public XSAlgo_AlgoContainer {
+ public:
+  TopoDS_Shape ProcessShape(const TopoDS_Shape& shape, double precision, double widest, const char* settings,
+                            const char* sequence, Handle(Standard_Transient) & context,
+                            const Message_ProgressRange& progress, bool isNonManifold) const override {
+    const std::vector<TopoDS_Face> doubtful = ListDoubtfulFaces(shape);
+    if (doubtful.empty() && IsSoundSolid(shape)) return shape;
+    if (!HasCrowdedFace(shape))
+      return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context,
+                                                progress, isNonManifold);
+    CrowdedRepair repair(shape, precision, widest);
+    const TopoDS_Shape result = repair.Run(doubtful);
+    context = repair.GetHistory(settings);
+    return result;
+  }
+
+ private:
+  static bool HasCrowdedFace(const TopoDS_Shape& shape) {
+    constexpr int kManyLoops = 200;
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+      if (face.Current().NbChildren() > kManyLoops) return true;
+    return false;
+  }
+};
+
+}  // namespace
+
+RepairsOnlyWhatNeedsIt::RepairsOnlyWhatNeedsIt() : usual_(XSAlgo::AlgoContainer()) {
+  XSAlgo::SetAlgoContainer(new Repair);
+}
+RepairsOnlyWhatNeedsIt::~RepairsOnlyWhatNeedsIt() {
+  XSAlgo::SetAlgoContainer(usual_);
+}
+
+}  // namespace vek::step

@@ -1,0 +1,247 @@
+// Reads a STEP file with the geometry kernel, and takes out of it what products need.
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <Interface_Check.hxx>
+#include <Interface_InterfaceModel.hxx>
+#include <Quantity_Color.hxx>
+#include <ShapeFix_Solid.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
+#include <XSControl_WorkSession.hxx>
+#include <map>
+
+#include "platform/geometry/kernel.h"
+#include "platform/products/step_common.h"
+#include "platform/products/step_content.h"
+#include "platform/products/step_instances.h"
+#include "platform/products/step_repair.h"
+
+namespace vek::step {
+
+namespace {
+
+// ---- Solids ----
+
+// Every edge lies between two faces: cheap, and what broken files fail in.
+bool IsClosed(const TopoDS_Shape& solid) {
+  TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
+  if (facesOfEdge.IsEmpty()) return false;
+  for (int i = 1; i <= facesOfEdge.Extent(); ++i)
+    if (facesOfEdge(i).Extent() < 2 && !BRep_Tool::Degenerated(TopoDS::Edge(facesOfEdge.FindKey(i))))
+      return false;
+  return true;
+}
+
+// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them. What is
+// left has no shape that could be drawn.
+bool IsInShape(const TopoDS_Shape& solid) {
+  constexpr double kLargest = 1.0e7, kWidestTolerance = 0.05;  // 10 km; of the solid's size
+  Bnd_Box box;
+  double tolerance = 0;
+  for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
+    BRepBndLib::Add(edge, box, false);
+    tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
+  }
+  if (box.IsVoid() || box.IsOpen()) return false;
+  const double size = std::sqrt(box.SquareExtent());
+  return size < kLargest && tolerance < kWidestTolerance * size;
+}
+
+// Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
+std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
+  constexpr double kWidestGap = 0.05;
+  BRepBuilderAPI_Sewing sewing(kWidestGap);
+  sewing.Add(shape);
+  sewing.Perform();
+  std::vector<TopoDS_Shape> solids;
+  for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
+    if (IsClosed(shell.Current()))
+      solids.push_back(ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell.Current())));
+  return solids;
+}
+
+// ---- Names ----
+
+std::string ReadName(const TDF_Label& label) {
+  Handle(TDataStd_Name) name;
+  if (!label.FindAttribute(TDataStd_Name::GetID(), name)) return {};
+  std::string text(name->Get().LengthOfCString() + 1, '\0');
+  Standard_PCharacter start = text.data();
+  text.resize(name->Get().ToUTF8CString(start));
+  return text;
+}
+std::string NameOf(const TDF_Label& label) {
+  const std::string name = ReadName(label);
+  return name.empty() ? "Part " + std::to_string(label.Tag()) : name;
+}
+// Where the file names no instance, the kernel names it after its label or its record: the product does
+// better.
+std::string InstanceNameOf(const TDF_Label& component) {
+  const std::string name = ReadName(component);
+  return name.starts_with("=>") || name.starts_with("NAUO") ? "" : name;
+}
+
+std::string EntryOf(const TDF_Label& label) {
+  TCollection_AsciiString entry;
+  TDF_Tool::Entry(label, entry);
+  return entry.ToCString();
+}
+
+// ---- Products ----
+
+class Translator {
+ public:
+  Translator()
+      : document_(MakeDocument()),
+        shapes_(XCAFDoc_DocumentTool::ShapeTool(document_->Main())),
+        colors_(XCAFDoc_DocumentTool::ColorTool(document_->Main())) {}
+
+  Content Read(const std::string& path) {
+    content_.problem = Transfer(path);
+    if (!content_.problem.empty()) return content_;
+    TDF_LabelSequence roots;
+    shapes_->GetFreeShapes(roots);
+    if (roots.IsEmpty()) content_.problem = "NoShape";
+    for (const TDF_Label& root : roots)
+      if (const int product = Convert(root); product >= 0) content_.roots.push_back(product);
+    if (!roots.IsEmpty() && content_.roots.empty())
+      content_.problem = hadSolids_ ? "NoSoundSolid" : "OnlySurfaces";
+    return std::move(content_);
+  }
+
+ private:
+  static constexpr int kNothing = -1;
+
+  // The key of what is wrong.
+  std::string Transfer(const std::string& path) {
+    // The process ends before anybody needs its memory: freeing a million records takes its time, too.
+    STEPCAFControl_Reader& reader = *new STEPCAFControl_Reader;
+    for (auto ignore : {&STEPCAFControl_Reader::SetLayerMode, &STEPCAFControl_Reader::SetPropsMode,
+                        &STEPCAFControl_Reader::SetGDTMode, &STEPCAFControl_Reader::SetMatMode,
+                        &STEPCAFControl_Reader::SetViewMode})
+      (reader.*ignore)(false);
+    const RepairsOnlyWhatNeedsIt repairs;
+    if (reader.ReadFile(path.c_str()) != IFSelect_RetDone) return "FileDamaged";
+    const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
+    if (records->NbEntities() == 0) return "NoShape";
+    if (records->GlobalCheck()->HasFailed()) content_.remarks.push_back({"RecordsLost", path});
+    PlaceInstances(*reader.Reader().WS());
+    return reader.Transfer(document_) ? "" : "FileDamaged";
+  }
+
+  // Of a part that is placed in several spots, the same product each time. Nothing when it holds no solid.
+  int Convert(const TDF_Label& label) {
+    const std::string key = EntryOf(label);
+    const auto known = converted_.find(key);
+    if (known != converted_.end()) return known->second;
+    Content::Product product = shapes_->IsAssembly(label) ? ReadAssembly(label) : ReadPart(label);
+    int& position = converted_[key];
+    if (product.solids.empty() && product.instances.empty()) return position = kNothing;
+    content_.products.push_back(std::move(product));
+    return position = static_cast<int>(content_.products.size()) - 1;
+  }
+
+  Content::Product ReadAssembly(const TDF_Label& label) {
+    TDF_LabelSequence components;
+    shapes_->GetComponents(label, components);
+    Content::Product assembly{NameOf(label), {}, {}, {}};
+    for (const TDF_Label& component : components) {
+      TDF_Label placed;
+      shapes_->GetReferredShape(component, placed);
+      if (const int product = Convert(placed); product != kNothing)
+        assembly.instances.push_back({product,
+                                      kernel::FromKernel(shapes_->GetLocation(component).Transformation()),
+                                      InstanceNameOf(component)});
+    }
+    return assembly;
+  }
+
+  Content::Product ReadPart(const TDF_Label& label) {
+    const TopoDS_Shape shape = shapes_->GetShape(label);
+    Content::Product part{NameOf(label), {}, ColorsOf(label, shape), {}};
+    try {
+      part.solids = SoundSolidsOf(shape, part.name);
+    } catch (const Standard_Failure&) {
+      content_.remarks.push_back({"PartDamaged", part.name});
+    }
+    return part;
+  }
+
+  // Faces that belong to no solid may still enclose one.
+  std::vector<TopoDS_Shape> SoundSolidsOf(const TopoDS_Shape& shape, const std::string& name) {
+    std::vector<TopoDS_Shape> sound;
+    bool hasSolid = false;
+    auto mend = [&](const TopoDS_Shape& broken) {
+      const std::vector<TopoDS_Shape> mended = Mend(broken);
+      sound.insert(sound.end(), mended.begin(), mended.end());
+      const char* remark = !mended.empty() ? "PartMended" : "PartLeftOut";
+      content_.remarks.push_back({mended.empty() && !hasSolid ? "SurfacesLeftOut" : remark, name});
+    };
+    for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
+      hasSolid = hadSolids_ = true;
+      if (!IsInShape(solid.Current()))
+        content_.remarks.push_back({"PartDamaged", name});
+      else if (IsClosed(solid.Current()))
+        sound.push_back(solid.Current());
+      else
+        mend(solid.Current());
+    }
+    if (!hasSolid) mend(shape);
+    return sound;
+  }
+
+  VekSolidColors ColorsOf(const TDF_Label& label, const TopoDS_Shape& shape) {
+    VekSolidColors colors;
+    colors.all = ColorOf(label);
+    TDF_LabelSequence parts;
+    shapes_->GetSubShapes(label, parts);
+    for (const TDF_Label& part : parts) {
+      const std::optional<VekSolidColors::Color> color = ColorOf(part);
+      const TopoDS_Shape cell = shapes_->GetShape(part);
+      if (!color || cell.IsNull()) continue;
+      if (cell.ShapeType() == TopAbs_FACE) colors.faces.emplace_back(cell, *color);
+      if (cell.ShapeType() == TopAbs_SOLID && !colors.all) colors.all = color;
+    }
+    return colors;
+  }
+
+  std::optional<VekSolidColors::Color> ColorOf(const TDF_Label& label) {
+    Quantity_Color color;
+    if (!colors_->GetColor(label, XCAFDoc_ColorSurf, color) &&
+        !colors_->GetColor(label, XCAFDoc_ColorGen, color))
+      return {};
+    double red, green, blue;
+    color.Values(red, green, blue, Quantity_TOC_sRGB);
+    auto byte = [](double tone) { return static_cast<unsigned>(std::lround(tone * 255)); };
+    return byte(red) << 16 | byte(green) << 8 | byte(blue);
+  }
+
+  Handle(TDocStd_Document) document_;
+  Handle(XCAFDoc_ShapeTool) shapes_;
+  Handle(XCAFDoc_ColorTool) colors_;
+  Content content_;
+  std::map<std::string, int> converted_;
+  bool hadSolids_ = false;
+};
+
+}  // namespace
+
+Content ReadContent(const std::string& path) {
+  try {
+    return Translator().Read(path);
+  } catch (const Standard_Failure&) {
+    Content nothing;
+    nothing.problem = "FileDamaged";
+    return nothing;
+  }
+}
+
+}  // namespace vek::step
