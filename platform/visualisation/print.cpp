@@ -32,12 +32,17 @@ class FormDrawer {
     Add({{Command::Move, {x1, y1}}, {Command::Line, {x2, y2}}}, kind, width);
   }
   void Rectangle(double x1, double y1, double x2, double y2, VekDrawnKind kind) {
-    Add({{Command::Move, {x1, y1}},
-         {Command::Line, {x2, y1}},
-         {Command::Line, {x2, y2}},
-         {Command::Line, {x1, y2}},
-         {Command::Close, {}}},
-        kind, 0);
+    Polygon({{x1, y1}, {x2, y1}, {x2, y2}, {x1, y2}}, kind);
+  }
+  void Polygon(const std::vector<VekMathPoint2D>& corners, VekDrawnKind kind) {
+    std::vector<Command> path;
+    for (const VekMathPoint2D& corner : corners)
+      path.push_back({path.empty() ? Command::Move : Command::Line, {corner.GetX(), corner.GetY()}});
+    path.push_back({Command::Close, {}});
+    Add(std::move(path), kind, 0);
+  }
+  void Circle(double x, double y, double radius, VekDrawnKind kind) {
+    Add({{Command::Arc, {x, y, radius, radius, 0, 0, 2 * VekPI}}}, kind, 0);
   }
   // A text too long for its place gets smaller letters, as long as they can be read, and then loses its end.
   void Text(double x, double y, double height, double room, const std::string& text) {
@@ -79,7 +84,23 @@ void DrawFrame(const VekSheetFormat& format, FormDrawer& form) {
   form.Line(w / 2, h, w / 2, h - kMargin - kMark, VekDrawnKind::Frame);
 }
 
-// Two rows: the drawing's name, and below it a field for each of the other facts.
+// A blunt cone and its view from the left, which stands to the right in first-angle projection.
+void DrawProjectionSymbol(double middle, double y, FormDrawer& form) {
+  constexpr double kWide = 5, kNarrow = kWide / 2, kLength = kWide, kGap = 3.5, kOverhang = 1;
+  constexpr VekDrawnKind kind = VekDrawnKind::TitleBlock;
+  const double thin = GetStandardPen(VekDrawnKind::Axis).width;
+  const double start = middle - (kLength + kGap + kWide) / 2, end = start + kLength;
+  form.Polygon(
+      {{start, y - kNarrow / 2}, {end, y - kWide / 2}, {end, y + kWide / 2}, {start, y + kNarrow / 2}}, kind);
+  form.Line(start - kOverhang, y, end + kOverhang, y, kind, thin);
+
+  const double x = end + kGap + kWide / 2, reach = kWide / 2 + kOverhang;
+  for (double diameter : {kNarrow, kWide}) form.Circle(x, y, diameter / 2, kind);
+  form.Line(x - reach, y, x + reach, y, kind, thin);
+  form.Line(x, y - reach, x, y + reach, kind, thin);
+}
+
+// Two rows: the drawing's name, and below it a field for each of the other facts and the projection method.
 void DrawTitleBlock(const VekSheetFormat& format, FormDrawer& form) {
   constexpr double kNameRow = 14, kFieldRow = 11, kIndent = 2, kCaption = 1.8, kValue = 3.5, kName = 5;
   double right = format.width - kMargin, low = kMargin;
@@ -97,16 +118,19 @@ void DrawTitleBlock(const VekSheetFormat& format, FormDrawer& form) {
     const char* caption;
     const VekUnicodeString& value;
   } fields[] = {{"Scale", format.scale}, {"Format", format.format}, {"Date", format.date}};
+  form.Line(left, middle, right, middle, VekDrawnKind::TitleBlock);
+  constexpr double kSymbolField = 20;
+  const double last = right - kSymbolField;
   int count = 0, drawn = 0;
   for (const auto& fact : fields) count += !fact.value.IsEmpty();
-  if (!count) return;
-  form.Line(left, middle, right, middle, VekDrawnKind::TitleBlock);
   for (const auto& fact : fields) {
     if (fact.value.IsEmpty()) continue;
-    double x = left + (right - left) * drawn / count, end = left + (right - left) * (drawn + 1) / count;
+    double x = left + (last - left) * drawn / count, end = left + (last - left) * (drawn + 1) / count;
     if (drawn++) form.Line(x, low, x, middle, VekDrawnKind::TitleBlock);
     field(x, end, low, middle, kValue, fact.caption, fact.value);
   }
+  form.Line(last, low, last, middle, VekDrawnKind::TitleBlock);
+  DrawProjectionSymbol((last + right) / 2, (low + middle) / 2, form);
 }
 
 }  // namespace
