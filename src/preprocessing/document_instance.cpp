@@ -5,7 +5,7 @@
 #include "platform/older_models/older_models.h"
 #include "platform/runtime/documents.h"
 #include "platform/runtime/system.h"
-#include "preprocessing/cell_helpers.h"
+#include "preprocessing/cutting_tool.h"
 #include "startup/traces.h"
 
 VekDocumentInstance::VekDocumentInstance(const char* type, const VekBaseUnknown_var& linkable,
@@ -39,13 +39,6 @@ VekMathTransformation VekDocumentInstance::GetPlacementOf(const VekDrwSolStruct&
   return placement;
 }
 
-void VekDocumentInstance::AddTools(ToolKind kind, std::unique_ptr<CuttingTools> tools) {
-  if (!tools) return;
-  auto behind = std::upper_bound(tools_.begin(), tools_.end(), kind,
-                                 [](ToolKind a, const auto& entry) { return a < entry.first; });
-  tools_.emplace(behind, kind, std::move(tools));
-}
-
 void VekDocumentInstance::RemoveCreatedBodies(bool threadsToo) {
   if (threadsToo)
     for (const VekBody_var& body : created_)
@@ -59,10 +52,10 @@ std::vector<VekDrwFacStruct> VekDocumentInstance::GetFunctionnalFaces(int solid)
   std::vector<VekDrwFacStruct> faces;
   const int count = static_cast<int>(solids_.size());
   const bool isOne = solid >= 1 && solid <= count;
-  const int first = isOne ? solid : 1, last = isOne ? solid : count;
-  for (const auto& [kind, tools] : tools_)
-    for (const VekDrwFacStruct& toolFace : tools->GetFunctionnalFaces())
-      for (int i = first; toolFace.Face && i <= last; ++i) FollowIntoSolid(toolFace, *solids_[i - 1], faces);
+  const int last = isOne ? solid : count;
+  for (int i = isOne ? solid : 1; i <= last; ++i)
+    for (const auto& tool : solids_[i - 1]->Tools)
+      for (const VekDrwFacStruct& face : tool->GetFaces()) FollowIntoSolid(face, *solids_[i - 1], faces);
   Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDocumentInstance::GetFunctionnalFaces "
                                                     "-----> Nbr de Faces Fonctionnelles retournees : ") +
                                        VekUnicodeString().BuildFromNum(static_cast<int>(faces.size())));
@@ -79,14 +72,10 @@ void VekDocumentInstance::FollowIntoSolid(const VekDrwFacStruct& toolFace, const
     made.LinkableFeature = solid.LinkableFeature;
     faces.push_back(made);
   };
-  if (solid.PolyJournal) {
-    VekPolyFace* source = nullptr;
-    if (solid.PolyJournal->FindFaceBySurfaceID(toolFace.Face->GetPersistentTag(), source)) {
-      VekRawCollPV lasts;
-      solid.PolyJournal->FindLast(source, lasts);
-      for (void* last : lasts) add(nullptr, static_cast<VekPolyFace*>(last));
-      return;
-    }
+  if (solid.PolyJournal && toolFace.PolyFace) {
+    VekRawCollPV lasts;
+    solid.PolyJournal->FindLast(toolFace.PolyFace, lasts);
+    for (void* last : lasts) add(nullptr, static_cast<VekPolyFace*>(last));
   }
   if (!solid.JournalList || !solid.Body) return;
   VekListPtrVekGeometry images;

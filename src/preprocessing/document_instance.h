@@ -9,19 +9,8 @@
 #include "platform/products/structure.h"
 #include "preprocessing/solid_record.h"
 
-// The tools with which one operator cuts an instance. They live as long as the instance: their faces are
-// asked for when the bodies are drawn.
-class CuttingTools {
- public:
-  virtual ~CuttingTools() = default;
-  virtual std::vector<VekDrwFacStruct> GetFunctionnalFaces() const = 0;
-};
-
 class VekDocumentInstance {
  public:
-  // Functional faces come in this order, whatever the order of cutting.
-  enum class ToolKind { OldSection, Section, Detail, Breakout, ScrewNut };
-
   virtual ~VekDocumentInstance();
   VekDocumentInstance(const VekDocumentInstance&) = delete;
 
@@ -43,12 +32,9 @@ class VekDocumentInstance {
   const SolidRecords& GetSolids() const { return solids_; }
   void SetSolids(SolidRecords solids) { solids_ = std::move(solids); }
   void AddSolid(std::shared_ptr<VekDrwSolStruct> solid) { solids_.push_back(std::move(solid)); }
-  // Keeps what a cut made until the drawing is done.
-  void AddKeptObject(VekBaseUnknown* object) { kept_.Append(object); }
-  // The same, and takes it out of the part at the end.
+  // Made for the view: it leaves the document at the end.
   void AddCreatedBody(VekBody* body) { created_.emplace_back(body); }
   void AddOperator(VekIDftGenOperator* viewOperator) { operators_.emplace_back(viewOperator); }
-  void AddTools(ToolKind kind, std::unique_ptr<CuttingTools> tools);
 
   // The faces that tools made in one body, by its position from 1, or in all of them. Those of polyhedral
   // bodies have no Face.
@@ -72,8 +58,6 @@ class VekDocumentInstance {
   VekIDftLinkableObject_var dftLinkableObject_;
   VekMathTransformation transformation_;
   SolidRecords solids_;
-  VekListValVekBaseUnknown_var kept_;
-  std::vector<std::pair<ToolKind, std::unique_ptr<CuttingTools>>> tools_;
   std::vector<VekIDftGenOperator_var> operators_;
 };
 using DocumentInstances = std::vector<std::unique_ptr<VekDocumentInstance>>;

@@ -1,5 +1,6 @@
 #include "preprocessing/operator_manager.h"
 
+#include "preprocessing/cut_report.h"
 #include "preprocessing/operator_body.h"
 #include "startup/traces.h"
 
@@ -74,7 +75,8 @@ Record WithPolyBody(const Record& record, VekDrwAdvBody& result) {
 }
 
 // One result for each operand, in their order; an empty one drops its record.
-void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance, int position) {
+void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance, int position,
+                 CutReport& report) {
   VekListPtrVekBody* bodies = nullptr;
   VekListPtrVekZulJournalList* journals = nullptr;
   VekListPtrVekDrwAdvBody* polyBodies = nullptr;
@@ -95,9 +97,11 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
       if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
       results.push_back(
           WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
-      instance.AddKeptObject((*bodies)[k]);
     } else if (polyhedral && nextPoly <= polyBodies->Size() && TagOf((*polyBodies)[nextPoly]) == tag) {
       results.push_back(WithPolyBody(record, *(*polyBodies)[nextPoly++]));
+      if (results.back()->PolyBody->GetPolyBody()) continue;
+      report.Add(instance, *record, {record->PolyBody, &viewOperator, nullptr});
+      results.pop_back();
     }
   }
   if (exact) {
@@ -110,6 +114,19 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
     for (VekDrwAdvBody* body : *polyBodies)
       if (body) body->Release();
   instance.SetSolids(std::move(results));
+}
+
+// Operators know bodies, but not their names.
+HRESULT Compute(VekIDftGenOperator& viewOperator, const DocumentInstances& instances, CutReport& report) {
+  try {
+    return viewOperator.ComputeOperands();
+  } catch (const VekErrorPtr<VekDrwCutError>& error) {
+    for (const auto& instance : instances)
+      for (const Record& record : instance->GetSolids())
+        if (record && record->Body && record->Body == error->cut.body)
+          report.Add(*instance, *record, error->cut);
+    return E_FAIL;
+  }
 }
 
 }  // namespace
@@ -127,9 +144,10 @@ HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators
       if (HRESULT answer = GiveOperands(*viewOperator, *instance); FAILED(answer)) return answer;
       instance->AddOperator(viewOperator);
     }
-    if (HRESULT answer = viewOperator->ComputeOperands(); FAILED(answer)) return answer;
+    CutReport report(feature->GetFather());
+    if (HRESULT answer = Compute(*viewOperator, instances, report); FAILED(answer)) return answer;
     for (std::size_t i = 0; i < instances.size(); ++i)
-      TakeResults(*viewOperator, *instances[i], static_cast<int>(i) + 1);
+      TakeResults(*viewOperator, *instances[i], static_cast<int>(i) + 1, report);
   }
   return S_OK;
 }

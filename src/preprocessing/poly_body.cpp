@@ -19,22 +19,16 @@ unsigned GetPolyFaceSurfaceID(VekPolyCell* cell) {
 
 // ---- Journal ----
 
+VekDrwPolyBodyJournal::VekDrwPolyBodyJournal(const VekDrwPolyBodyJournal* earlier) {
+  if (!earlier) return;
+  operations_ = earlier->operations_;
+  kept_ = earlier->kept_;
+}
+
 HRESULT VekDrwPolyBodyJournal::AddOperation(VekPolyFace* result, VekPolyFace* operand, VekPolyFace* tool) {
   auto source = [](VekPolyFace* face) { return Source{face, GetPolyFaceSurfaceID(face)}; };
   operations_.push_back({source(result), source(operand), source(tool)});
   return S_OK;
-}
-
-int VekDrwPolyBodyJournal::FindFaceBySurfaceID(unsigned surface, VekPolyFace*& face) const {
-  face = nullptr;
-  if (!surface) return 0;
-  for (Source Operation::*source : {&Operation::operand, &Operation::tool})
-    for (std::size_t i = 0; i < operations_.size(); ++i)
-      if ((operations_[i].*source).surface == surface) {
-        face = (operations_[i].*source).face;
-        return static_cast<int>(i) + 1;
-      }
-  return 0;
 }
 
 int VekDrwPolyBodyJournal::FindLast(VekPolyFace* face, VekRawCollPV& lasts) const {
@@ -81,15 +75,6 @@ HRESULT VekDrwPolyBodyJournal::DUMP(const VekUnicodeString& title) const {
 }
 
 // ---- Boxes ----
-
-int ArePolyBodyBoxesDisjoint(const VekPolyBody* a, const VekMathTransformation* placementA,
-                             const VekPolyBody* b, const VekMathTransformation* placementB) {
-  VekMathBox boxA, boxB;
-  if (!a || !b || FAILED(VekPolyGetBoundingBox(a, placementA, boxA)) ||
-      FAILED(VekPolyGetBoundingBox(b, placementB, boxB)) || boxA.IsEmpty() || boxB.IsEmpty())
-    return 0;
-  return !boxA.Intersects(boxB);
-}
 
 VekPolyBody* CreatePolyBodyFromBox(const double corners[24], bool solid) {
   static constexpr int kFaces[6][4] = {{0, 1, 2, 3}, {1, 5, 3, 7}, {5, 4, 7, 6},

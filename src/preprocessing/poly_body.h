@@ -23,14 +23,16 @@ class VekDrwPolyBody : public VekIPolyBodyHolder {
 VEK_HANDLES(VekDrwPolyBody);
 
 // What polyhedral Booleans made: for each face of a result, the faces that it comes from. Faces belong to
-// their bodies, which must outlive the journal.
+// their bodies, which must outlive the journal: let it keep those that nobody else does.
 class VekDrwPolyBodyJournal : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwPolyBodyJournal)
  public:
+  VekDrwPolyBodyJournal() = default;
+  // Goes on where the other one ends, which may be null.
+  explicit VekDrwPolyBodyJournal(const VekDrwPolyBodyJournal* earlier);
+  void Keep(VekPolyBody* body) { kept_.emplace_back(body); }
   // Either source may be null.
   HRESULT AddOperation(VekPolyFace* result, VekPolyFace* operand, VekPolyFace* tool);
-  // The source face on that surface, operands first. Answers the number of its record, 0 for none.
-  int FindFaceBySurfaceID(unsigned surface, VekPolyFace*& face) const;
   // Appends what the face has become in the end, in the order of the records; a face that is reached in two
   // ways is there twice. 0 when nothing was made from it.
   int FindLast(VekPolyFace* face, VekRawCollPV& lasts) const;
@@ -47,15 +49,13 @@ class VekDrwPolyBodyJournal : public virtual VekBaseUnknown {
   };
   bool Follow(VekPolyFace* face, std::vector<VekPolyFace*>& way, VekRawCollPV& lasts) const;
   std::vector<Operation> operations_;
+  std::vector<VekHandle<VekPolyBody>> kept_;
 };
 VEK_HANDLES(VekDrwPolyBodyJournal);
 
 // 0 when the cell is no face or has no surface.
 unsigned GetPolyFaceSurfaceID(VekPolyCell* cell);
 
-// 1 only when both boxes are known and do not even touch. Placements may be null.
-int ArePolyBodyBoxesDisjoint(const VekPolyBody* a, const VekMathTransformation* placementA,
-                             const VekPolyBody* b, const VekMathTransformation* placementB);
 // A closed box, for cutting. Corners 0 to 3 are one end, 4 to 7 the other in the same order, as x, y, z; 0-1,
 // 2-3, 0-2 and 1-3 are sides of an end.
 VekPolyBody* CreatePolyBodyFromBox(const double corners[24], bool solid);

@@ -1,75 +1,25 @@
-// Solid prisms that cut the bodies of one instance along a drawn profile: a detail keeps what lies in them, a
-// breakout takes it away. The geometry that they make leaves the document again with them.
+// What details and breakouts cut: a detail keeps what lies in its profile, a breakout takes it away.
 #pragma once
 
-#include <array>
+#include "preprocessing/cutting_prism.h"
+#include "preprocessing/cutting_rule.h"
 
-#include "platform/drafting/views.h"
-#include "preprocessing/document_instance.h"
-
-class VekProfilePartTools : public CuttingTools {
+class VekDetailPartTools : public CuttingRule {
  public:
-  ~VekProfilePartTools() override;
-  // Null when there is no profile, or no prism could be made from it.
-  const VekBody_var& GetToolBody() const { return body_; }
-  const VekZulJournalList& GetJournal() const { return journal_; }
-  std::vector<VekDrwFacStruct> GetFunctionnalFaces() const override;
-
- protected:
-  VekProfilePartTools(const VekIView_var& view, const VekGeoFactory_var& factory,
-                      const VekMathTransformation& placement);
-
-  // A curve of the contour, with the element of the profile that it was made from. What closes the profile or
-  // ends the prism has none.
-  struct Curve {
-    VekGeometry* geometry;
-    VekBaseUnknown_var element;
-    int number;  // of the element, from 1
-  };
-  // Lines, and whole circles when they are wanted. An open profile is closed with a line.
-  void DrawContour(const VekISketch_var& profile, const VekMathPlane& plane, bool withCircles);
-  VekListPtrVekGeometry GetContour() const;
-  VekPlane* AddPlane(const VekMathPlane& plane);
-  void Run(VekPGMDynPrism& prism);
-  // What face the element, or a limit, gave the tool.
-  virtual VekDrwFacStruct Describe(const Curve& curve) const = 0;
-  virtual int GetGenerationVersion() const;
-
-  VekIView_var view_;
-  VekGeoFactory_var factory_;
-  VekMathTransformation toBodies_;  // from the space of the view
-  VekOwned<VekSoftwareConfiguration> configuration_;
-  VekZulJournalList journal_;
-  std::vector<Curve> curves_;
-  VekBody_var body_;
+  // `version`: of the view's algorithms.
+  VekDetailPartTools(const DetailRequest& detail, int version);
+  std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) override;
 
  private:
-  void Close(const VekListValVekI2DWFGeometry_var& elements, const VekMathPlane& plane);
-  void Remove(VekGeometry* geometry);
+  CuttingPrism prism_;  // through the whole model
 };
 
-// Runs along the detail's direction through the whole box of what it cuts.
-class VekDetailPartTools : public VekProfilePartTools {
+class VekBreakoutPartTools : public CuttingRule {
  public:
-  VekDetailPartTools(const VekIView_var& view, const VekGeoFactory_var& factory,
-                     const VekMathTransformation& placement);
-  // The box in the coordinates of the bodies.
-  void Build(const VekMathBox& box);
+  // How deep it goes depends on what the view shows.
+  VekBreakoutPartTools(const BreakoutRequest& breakout, const VekIView_var& view, int version);
+  std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) override;
 
  private:
-  VekDrwFacStruct Describe(const Curve& curve) const override;
-  VekISpecObject_var detail_;
-};
-
-// Lies between the two planes of its operator.
-class VekBreakoutPartTools : public VekProfilePartTools {
- public:
-  VekBreakoutPartTools(const VekIView_var& view, const VekISpecObject_var& breakout,
-                       const VekGeoFactory_var& factory, const VekMathTransformation& placement);
-  void Build();
-
- private:
-  VekDrwFacStruct Describe(const Curve& curve) const override;
-  int GetGenerationVersion() const override;
-  VekISpecObject_var breakout_;
+  CuttingPrism prism_;
 };

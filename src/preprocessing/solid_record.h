@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "platform/drafting/generation_protocol.h"
 #include "platform/geometry/operators.h"
@@ -13,6 +14,8 @@
 #include "platform/visualisation/properties.h"
 #include "platform/visualisation/representations.h"
 #include "preprocessing/poly_body.h"
+
+class CuttingTool;
 
 // A value that belongs to one record: a copy of the record starts without it.
 template <class T>
@@ -70,7 +73,8 @@ struct VekDrwSolStruct {
   VekISpecObject_var BodyFeature;                // null when the request says it all
   std::optional<VekZulJournalList> JournalList;  // of the exact operations that made Body
   VekDrwPolyBodyJournal_var PolyJournal;
-  VekBaseUnknown_var ProvenanceObject;  // of the operation: a fillet's faces, a section's element
+  std::vector<std::shared_ptr<CuttingTool>> Tools;  // that cut it so far: some of its faces are theirs
+  VekBaseUnknown_var ProvenanceObject;              // of the operation: a fillet's faces, a section's element
   VekBaseUnknown_var ProfileElement;
   VekIDftGenApplicativeInfoContainer_var RequestInfo, ResultInfo;
 

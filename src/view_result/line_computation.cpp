@@ -1,5 +1,5 @@
 #include "computation/hlr_computer.h"
-#include "platform/drafting/sheets.h"
+#include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
 #include "view_feature/hlr_view.h"
 #include "view_result/points_generator.h"
@@ -17,9 +17,7 @@ namespace {
 VekHandle<VekDrwLineComputer> MakeExactComputer(const ViewRun& run) {
   VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
   computer->Init(run.view, run.request, run.filterMask);
-  VekIDrwAccessContainer_var access = VekBaseUnknown_var(run.feature.Get());
-  VekGeoFactory_var factory;
-  if (access) access->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
+  const VekGeoFactory_var factory = GetDrawingFactory(run.view);
   if (!factory || FAILED(computer->SetGeoFactory(factory, factory->CreatePlane(run.request.plane))))
     Fail(run);
   return computer;

@@ -55,6 +55,25 @@ TEST_F(CutViewsTest, BreakoutsTakeAwayWhatLiesInTheirs) {
   EXPECT_TRUE(stepFound);
 }
 
+// Whatever the view shows: points of the part once kept its cut bodies alive, and 3D boxes never let go of
+// theirs.
+TEST_F(CutViewsTest, PartsStayAsTheyWere) {
+  auto count = [&] {
+    return bracket.document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
+  };
+  VekIView_var view = AddView(100, 100, "Cut");
+  VekIGenerSpec_var(view)->Set3DPointsExtraction(1);
+  VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
+  generation->SetBox3DClipping(0, 0);
+  ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 15, 70), 5, 50), S_OK);
+  const int before = count();
+  ChangedView shown(view, root);
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(shown.Update(), 0);
+  EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 5);
+  EXPECT_EQ(count(), before);
+}
+
 }  // namespace
 
 VEK_MODULE()

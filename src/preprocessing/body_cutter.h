@@ -1,0 +1,44 @@
+// Cuts one body with one shape, whoever asks.
+#pragma once
+
+#include <map>
+#include <tuple>
+
+#include "interfaces/view_request.h"
+#include "preprocessing/cutting_tool.h"
+
+// What is to be said of a body that could not be cut.
+struct FailedCut {
+  VekBaseUnknown_var body;  // VekBody, or VekDrwPolyBody
+  VekBaseUnknown_var tool;  // null when the operator's shape is at fault
+  VekError_var cause;       // what the modeler says; null for a mesh
+};
+
+// Whoever knows the body's name catches this, and hands it to a CutReport.
+class VekDrwCutError : public VekError {
+  VEK_ERROR(VekDrwCutError, VekError)
+ public:
+  explicit VekDrwCutError(const FailedCut& cut)
+      : VekError("BooleanPartViewError", "VekMessageForViewUpdate"), cut(cut) {}
+  const FailedCut cut;
+};
+
+class BodyCutter {
+ public:
+  using Record = std::shared_ptr<VekDrwSolStruct>;
+
+  // What is left of the record: null for nothing, the record itself when no face of the shape comes near it.
+  // `toView` leads there from the body, which lives in the factory, or could. Bodies that are cut alike share
+  // their result; the shape must outlive the cutter.
+  Record Cut(const Record& record, const VekGeoFactory_var& factory, const VekMathTransformation& toView,
+             const CuttingShape& shape, ViewRegion::Side stays);
+
+ private:
+  struct Known {
+    Record source;  // alive, so that no other body takes its place in memory
+    Record cut;
+  };
+  using Key = std::tuple<const void*, const CuttingShape*, bool, std::vector<double>>;
+
+  std::map<Key, Known> known_;
+};

@@ -1,0 +1,22 @@
+// Tells the user of bodies that the operators of a view could not cut.
+#pragma once
+
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/views.h"
+#include "preprocessing/body_cutter.h"
+#include "preprocessing/document_instance.h"
+
+class CutReport {
+ public:
+  explicit CutReport(const VekIView_var& view) : view_(view) {}
+  // A mesh is left out, with one warning for all of them. An exact body ends the computation: throws a view
+  // error with its name.
+  void Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut);
+  bool HasWarned() const { return warning_ != nullptr; }
+
+ private:
+  void Warn(const VekUnicodeString& part, const VekUnicodeString& body);
+
+  VekIView_var view_;
+  VekDrwViewUpdateError_var warning_;
+};

@@ -1,0 +1,30 @@
+// What one operator does to the bodies of a view.
+#pragma once
+
+#include <optional>
+
+#include "interfaces/view_request.h"
+#include "platform/features/feature.h"
+#include "preprocessing/cutting_tool.h"
+#include "preprocessing/document_instance.h"
+
+class CuttingRule {
+ public:
+  // One thing that becomes of a body, and what it carries on from there.
+  struct Cut {
+    const CuttingShape* shape = nullptr;  // null: it stays whole
+    ViewRegion::Side stays = ViewRegion::kInside;
+    // Of the piece of an unfolded section that it belongs to from now on.
+    std::optional<VekMathTransformation> unfolding;
+    VekBaseUnknown_var profileElement;
+  };
+
+  explicit CuttingRule(const VekISpecObject_var& viewOperator) : viewOperator_(viewOperator) {}
+  virtual ~CuttingRule() = default;
+  const VekISpecObject_var& GetOperator() const { return viewOperator_; }
+  // A record for each cut that leaves something.
+  virtual std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) = 0;
+
+ private:
+  VekISpecObject_var viewOperator_;
+};
