@@ -1,5 +1,5 @@
 // A plate with rows of holes, updated again: with a center line in each hole, without, and watched by the
-// update monitor.
+// update monitor. Then as many bolts, seen from below with their threads: twice as many take twice as long.
 #include <benchmark/benchmark.h>
 
 #include "startup/update_monitor.h"
@@ -31,3 +31,18 @@ BENCHMARK_CAPTURE(UpdatePlate, monitored, true, true)
     ->Arg(20)
     ->Arg(30)
     ->Unit(benchmark::kMillisecond);
+
+static void UpdateThreads(benchmark::State& state) {
+  const Bolt bolt;
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekIPrdObject_var machine = VekProductServices::CreateProduct(document, "Machine");
+  VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Bolt");
+  VekProductServices::AddRepresentation(product, bolt.document);
+  for (int i = 0; i < state.range(0); ++i)
+    VekProductServices::AddInstance(machine, product,
+                                    VekMathTransformation(VekMathVector(i % 32 * 25, i / 32 * 25, 0)));
+  ShownPart shown(machine, Look({1, 0, 0}, {0, -1, 0}));
+  for (auto _ : state) shown.Update();
+  state.counters["threads"] = shown.List<VekIDrwThread>().Size();
+}
+BENCHMARK(UpdateThreads)->Arg(400)->Arg(800)->Arg(1600)->Unit(benchmark::kMillisecond);

@@ -213,9 +213,14 @@ void VekDrwPartPostprocessor::DressUpInstance(VekDocumentInstance& instance, int
 // ---- Threads ----
 
 void VekDrwPartPostprocessor::ReconcileExistingThreads(const DocumentInstances& instances) {
-  std::vector<VekIDrwThread_var> confirmed;
+  ThreadsByPlace byPlace;
+  for (Thread& thread : threads_)
+    if (const VekIDftLinkableObject_var link = thread.element->GetLinkableObject())
+      byPlace.FindOrAdd(link).push_back(&thread);
   for (const auto& instance : instances) {
     if (!instance->IsOfType("VekPart")) continue;
+    const std::vector<Thread*>* threads = byPlace.Find(instance->GetDftLinkableObject());
+    if (!threads) continue;
     VekISpecObject_var firstTool;
     for (const auto& solid : instance->GetSolids()) {
       if (!solid || IsThreadBody(*solid)) continue;
@@ -223,44 +228,36 @@ void VekDrwPartPostprocessor::ReconcileExistingThreads(const DocumentInstances& 
       if (!VekIMechanicalTool_var(tool) || tool == firstTool) continue;
       if (!firstTool) firstTool = tool;
       VekDrwThreadContext context(view_, request_, instance->GetDftLinkableObject(), solid.get());
-      ReconcileThreadsOfTool(context, confirmed);
+      for (auto thread = threads->rbegin(); thread != threads->rend(); ++thread)
+        if ((*thread)->state == Thread::kOpen) ReconcileThread(context, **thread);
     }
   }
-  DropUnconfirmedThreads(confirmed);
+  DropUnconfirmedThreads();
 }
 
-template <class T>
-static bool Holds(const std::vector<T>& list, const T& item) {
-  return std::find(list.begin(), list.end(), item) != list.end();
-}
-
-void VekDrwPartPostprocessor::ReconcileThreadsOfTool(VekDrwThreadContext& context,
-                                                     std::vector<VekIDrwThread_var>& confirmed) {
+void VekDrwPartPostprocessor::ReconcileThread(VekDrwThreadContext& context, Thread& thread) {
   constexpr int kNeverTiesAgain = 6418000;
-  for (std::size_t i = threads_.size(); i-- > 0;) {
-    VekIDrwThread_var thread = threads_[i].element;
-    if (Holds(confirmed, thread)) continue;
-    bool invalid = false;
-    if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) continue;
-    auto isGood = [&] { return !invalid && thread->GetInvalidState() == 0; };
-    if (!isGood() && request_.version < kNeverTiesAgain) {
-      context.ReReferenceThread(thread);
-      if (FAILED(context.UpdateExistingThread(thread, definitions_, invalid))) invalid = true;
-    }
-    if (isGood()) {
-      confirmed.push_back(thread);
-      threads_[i] = Thread(thread);
-    } else if (VekDrwAxlCtrlThdServices::IsGenerated(thread)) {
-      RemoveElement(thread);
-      threads_.erase(threads_.begin() + i);
-    }
+  const VekIDrwThread_var element = thread.element;
+  bool invalid = false;
+  if (FAILED(context.UpdateExistingThread(element, definitions_, invalid))) return;
+  auto isGood = [&] { return !invalid && element->GetInvalidState() == 0; };
+  if (!isGood() && request_.version < kNeverTiesAgain) {
+    context.ReReferenceThread(element);
+    if (FAILED(context.UpdateExistingThread(element, definitions_, invalid))) invalid = true;
+  }
+  if (isGood()) {
+    thread = Thread(element);
+    thread.state = Thread::kConfirmed;
+  } else if (VekDrwAxlCtrlThdServices::IsGenerated(element)) {
+    RemoveElement(element);
+    thread.state = Thread::kRemoved;
   }
 }
 
 // Their part may have left the view: a thread that can still be built stays.
-void VekDrwPartPostprocessor::DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed) {
-  std::erase_if(threads_, [&](Thread& thread) {
-    if (Holds(confirmed, thread.element)) return false;
+void VekDrwPartPostprocessor::DropUnconfirmedThreads() {
+  std::erase_if(threads_, [](Thread& thread) {
+    if (thread.state != Thread::kOpen) return thread.state == Thread::kRemoved;
     if (Rebuild(thread.element)) {
       thread = Thread(thread.element);
       return false;
@@ -580,7 +577,8 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
   if (CenterLine* existing = FindCenterLine(circle.center);
       existing && existing->radius <= circle.radius &&
       VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
-      (request_.version >= kThreadsReplaceAllCenterLines || Holds(created_, existing->element))) {
+      (request_.version >= kThreadsReplaceAllCenterLines ||
+       std::find(created_.begin(), created_.end(), existing->element) != created_.end())) {
     RemoveElement(existing->element);
     std::erase(created_, existing->element);
     centerLines_.erase(centerLines_.begin() + (existing - centerLines_.data()));

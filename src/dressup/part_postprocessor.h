@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "dressup/thread_analysis.h"
+#include "links/link_table.h"
 #include "platform/drafting/dress_up.h"
 #include "preprocessing/document_instance.h"
 
@@ -46,9 +47,13 @@ class VekDrwPartPostprocessor {
     VekMathPoint2D center;
     double radius = -1;  // below 0: it has no place
     double reach = 0;    // radius of the largest circle around it that has no center line of its own
+    // What the model says now of an element of an earlier update.
+    enum State { kOpen, kConfirmed, kRemoved };
+    State state = kOpen;
   };
   using CenterLine = Centered<VekIDrwCenterLine>;
   using Thread = Centered<VekIDrwThread>;
+  using ThreadsByPlace = VekLinkTable<std::vector<Thread*>>;
   struct AxisCandidate {
     VekMathLine2D line;
     VekFace* face;  // that a new element stands for
@@ -100,8 +105,8 @@ class VekDrwPartPostprocessor {
 
   // ---- Threads
   void ReconcileExistingThreads(const DocumentInstances& instances);
-  void ReconcileThreadsOfTool(VekDrwThreadContext& context, std::vector<VekIDrwThread_var>& confirmed);
-  void DropUnconfirmedThreads(const std::vector<VekIDrwThread_var>& confirmed);
+  void ReconcileThread(VekDrwThreadContext& context, Thread& thread);
+  void DropUnconfirmedThreads();
   void CreateThreadsOfBody(const ShownBody& body);
   void FitAxesOfThreads();
 

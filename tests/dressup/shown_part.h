@@ -29,9 +29,10 @@ class ShownPart {
     VekProductServices::AddRepresentation(product, part.document);
     Show(product);
   }
-  ShownPart(const Assembly& assembly, const VekMathPlane& plane)
+  ShownPart(const Assembly& assembly, const VekMathPlane& plane) : ShownPart(assembly.root, plane) {}
+  ShownPart(const VekIPrdObject_var& product, const VekMathPlane& plane)
       : view(drawing.AddView(100, 100, "View", plane)) {
-    Show(assembly.root);
+    Show(product);
   }
 
   void Update() const {
