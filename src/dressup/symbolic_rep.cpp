@@ -101,29 +101,68 @@ static VekIPrdObject_var FindRoot(const VekDftGenContext& context) {
   return objects[1]->GetRootProduct();
 }
 
+namespace {
+
+// Where a result stands: the way down from the root, and how it is placed.
+struct ResultPlace {
+  VekIPrdObject_var root;
+  VekListValVekIPrdObject_var path;
+  std::unique_ptr<VekMathTransformation> placement;
+};
+
+}  // namespace
+
+static VekListValVekIPrdObject_var TakePath(VekListValVekIPrdObject_var* path) {
+  const std::unique_ptr<VekListValVekIPrdObject_var> owned(path);
+  return owned ? *owned : VekListValVekIPrdObject_var();
+}
+
+// Exact results, hybrid ones and representations each say it with an interface of their own.
+template <class Result>
+static ResultPlace ReadPlaceOf(Result& result) {
+  VekListValVekIPrdObject_var* path = nullptr;
+  VekMathTransformation* placement = nullptr;
+  result.GetAbsolutePathOfInstances(&path);
+  result.GetRelativeTransformation(&placement);
+  ResultPlace place{nullptr, TakePath(path), std::unique_ptr<VekMathTransformation>(placement)};
+  if (place.path.Size()) place.path[1]->GetRootProduct(VekIPrdObject::ClassId(), place.root.ReceiveAny());
+  return place;
+}
+
+static ResultPlace ReadPlace(VekBaseUnknown* result) {
+  if (auto* context = VekSysDynamicCast<VekDftGenContext>(result)) {
+    VekListValVekIPrdObject_var* path = nullptr;
+    context->GetCurrentPathOfInstances(&path);
+    return {FindRoot(*context), TakePath(path),
+            std::unique_ptr<VekMathTransformation>(context->GetTransformation())};
+  }
+  if (VekIDftGenResult_var exact = result) return ReadPlaceOf(*exact);
+  if (VekIDftGenHybridResult_var hybrid = result) return ReadPlaceOf(*hybrid);
+  if (VekIDftGenLightResult_var light = result) return ReadPlaceOf(*light);
+  return {};
+}
+
+// The representation hangs at the end of the path.
+static VekIDftLinkableObject_var BuildLink(const VekIPrdObject_var& root, VekListValVekIPrdObject_var path) {
+  VekBaseUnknown_var last = path.Size() ? VekBaseUnknown_var(path[path.Size()]) : VekBaseUnknown_var();
+  VekIPLMNavRepOccurrence_var occurrence = last;
+  VekIPrdRepInstance_var instance = last;
+  if (occurrence || instance) path.RemovePosition(path.Size());
+  VekIDftLinkableObject_var link;
+  if (instance && !occurrence)
+    VekDfsLinksToolbox::BuildDftLink(root, path, instance, link.Receive());
+  else
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, root, path, occurrence, link.Receive());
+  return link;
+}
+
 HRESULT VekDrwSRImpl::InitFromGenResult(VekBaseUnknown* result) {
   if (!result) return E_INVALIDARG;
-  if (auto* context = VekSysDynamicCast<VekDftGenContext>(result)) {
-    VekListValVekIPrdObject_var path;
-    VekListValVekIPrdObject_var* current = nullptr;
-    if (SUCCEEDED(context->GetCurrentPathOfInstances(&current)) && current) {
-      path = *current;
-      delete current;
-    }
-    // The representation hangs at the end of the path.
-    VekBaseUnknown_var last = path.Size() ? VekBaseUnknown_var(path[path.Size()]) : VekBaseUnknown_var();
-    VekIPLMNavRepOccurrence_var occurrence = last;
-    VekIPrdRepInstance_var instance = last;
-    if (occurrence || instance) path.RemovePosition(path.Size());
-    VekIDftLinkableObject_var link;
-    if (instance && !occurrence)
-      VekDfsLinksToolbox::BuildDftLink(FindRoot(*context), path, instance, link.Receive());
-    else
-      VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, FindRoot(*context), path, occurrence, link.Receive());
-    if (VekBaseUnknown* place = link ? link->GetObjectInContext() : nullptr) SetInstanceContext(place);
-    if (std::unique_ptr<VekMathTransformation> placement(context->GetTransformation()); placement)
-      SetPlacement(placement.get());
-  }
+  const ResultPlace place = ReadPlace(result);
+  VekIDftLinkableObject_var link = BuildLink(place.root, place.path);
+  if (VekBaseUnknown* occurrence = link ? link->GetObjectInContext() : nullptr)
+    SetInstanceContext(occurrence);
+  if (place.placement) SetPlacement(place.placement.get());
   return SetGenResult(result);
 }
 

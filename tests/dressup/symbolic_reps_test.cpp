@@ -69,6 +69,33 @@ TEST(SymbolicRep, KeepsWhatItIsGiven) {
   EXPECT_EQ(name, "GenDrwSR");
 }
 
+TEST(SymbolicRep, StandsWhereTheResultStandsThatItComesFrom) {
+  const Assembly assembly;
+  const VekListValVekIPrdObject_var path = {assembly.firstBolt};
+  const VekMathTransformation placement(VekMathVector(1, 2, 3));
+  VekIDftGenRequestFactory_var factory;
+  VekIDftGenResult_var result;
+  VekCreateVekIDftGenRequestFactory(factory.Receive());
+  factory->CreateGenResult(result);
+  result->SetAbsolutePathOfInstances(&path);
+  result->SetRelativeTransformation(&placement);
+
+  VekHandle<TestRep> rep = new TestRep;
+  ASSERT_EQ(rep->InitFromGenResult(result), S_OK);
+  VekBaseUnknown_var context;
+  VekIDftLinkableObject_var link;
+  ASSERT_EQ(rep->GetInstanceContext(context.Receive()), S_OK);
+  ASSERT_EQ(VekDfsLinksToolbox::BuildDftLink(context, link.Receive()), S_OK);
+  VekListValVekIPrdObject_var found;
+  link->GetPathOfInstances(found);
+  ASSERT_EQ(found.Size(), 1);
+  EXPECT_TRUE(found[1] == path[1]);
+  VekMathTransformation* stored = nullptr;
+  rep->GetPlacement(&stored);
+  const std::unique_ptr<VekMathTransformation> owned(stored);
+  EXPECT_TRUE(*stored * VekMathPoint() == VekMathPoint(1, 2, 3));
+}
+
 TEST(SymbolicRep, PointsAreTestedOnlyWhenAskedFor) {
   DrawingFixture drawing;
   VekIView_var view = drawing.AddView(100, 100, "View");
