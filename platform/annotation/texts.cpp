@@ -457,10 +457,15 @@ VEK_ANSWERS(VekEDrwLeader, VekIDrwLeader)
 HRESULT VekEDrwText::CreateLeader(int pointCount, const double* points, int headType,
                                   VekIDrwLeader** leader) {
   VekISpecObject_var text = GetImpl(0), made;
-  if (pointCount < 2 || !points) return E_INVALIDARG;
+  if (pointCount < 1 || !points) return E_INVALIDARG;
   if (HRESULT rc = VekOsmSUHandler(kLeader).Instanciate(made, text->GetFeatContainer()); FAILED(rc))
     return rc;
   VekRawColldouble xy;
+  if (pointCount == 1) {
+    double x = 0, y = 0;
+    GetPosition(x, y);
+    xy = {x, y};
+  }
   for (int i = 0; i < 2 * pointCount; ++i) xy.Append(points[i]);
   VekFields(made).SetDoubles(kPoints, xy);
   VekFields(made).SetInteger(kHeadType, headType);
@@ -523,8 +528,8 @@ class VekEAnnotationFactory : public VekIDrwAnnotationFactory, public VekIAnnBas
   VekIDrwText_var CreateTextWithLeader(int symbol, double x, double y, const VekUnicodeString& text,
                                        VekIDrwLeader** leader) override {
     VekIDrwText_var made = CreateText(x, y, text);
-    const double points[] = {x, y, x, y};
-    if (made) VekIDrwEltWithLeader_var(made)->CreateLeader(2, points, symbol, leader);
+    const double tip[] = {x, y};
+    if (made) VekIDrwEltWithLeader_var(made)->CreateLeader(1, tip, symbol, leader);
     return made;
   }
   VekI2DLine_var CreateLine(const VekMathPoint2D& from, const VekMathPoint2D& to) override {

@@ -32,7 +32,8 @@ class VekIDrwEltWithLeader : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwEltWithLeader)
   virtual int GetLeaderCount() = 0;
   virtual VekIDrwLeader_var GetLeader(int index) = 0;
-  // The points as x, y, x, y …, from the text to the tip.
+  // The points as x, y, x, y …, from the text to the tip. One alone is the tip: the leader starts at the
+  // text.
   virtual HRESULT CreateLeader(int pointCount, const double* points, int headType,
                                VekIDrwLeader** leader) = 0;
   virtual HRESULT RemoveLeader(int index) = 0;

@@ -121,6 +121,13 @@ TEST_F(Texts, PointWithTheirLeaders) {
   EXPECT_EQ(S_OK, leaders->RemoveLeader(1));
   EXPECT_FALSE(leaders->GetLeader(1));
   EXPECT_TRUE(FAILED(leaders->RemoveLeader(1)));
+
+  const double tip[] = {50, 60};
+  ASSERT_EQ(S_OK, leaders->CreateLeader(1, tip, 14, leader.Receive()));
+  leader->GetPoint(0, x, y);
+  EXPECT_EQ(10, x) << "it starts at the text";
+  leader->GetPoint(1, x, y);
+  EXPECT_EQ(60, y);
 }
 
 TEST_F(Texts, MoveWithTheirLeaders) {
