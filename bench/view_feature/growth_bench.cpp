@@ -78,6 +78,27 @@ static void AddPlacements(benchmark::State& state) {
   }
 }
 
+// Details of one view, each marked in it.
+static void AddMarks(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto drawing = std::make_unique<DrawingFixture>();
+    VekIView_var parent = drawing->AddView(100, 100, "Parent"), view = drawing->AddView(100, 100, "Detail");
+    std::vector<VekISpecObject_var> details(state.range(0));
+    for (VekISpecObject_var& detail : details) {
+      VekOsmSUHandler("Detail").Instanciate(detail, drawing->document->GetSpecContainer());
+      VekIDftGenSpecsOwner_var(view)->AddSpec(detail);
+    }
+    state.ResumeTiming();
+    for (const VekISpecObject_var& detail : details) parent->CreateCallout(detail);
+    state.PauseTiming();
+    details.clear();
+    drawing.reset();
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(AddMarks)->Unit(benchmark::kMillisecond)->Arg(1000)->Arg(2000)->Arg(4000)->Iterations(1);
+
 #define SIZES ->Unit(benchmark::kMillisecond)->Arg(10'000)->Arg(20'000)->Arg(40'000)->Iterations(1)
 BENCHMARK_CAPTURE(DeleteEdges, forwards, kForwards) SIZES;
 BENCHMARK_CAPTURE(DeleteEdges, backwards, kBackwards) SIZES;

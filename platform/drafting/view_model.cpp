@@ -4,9 +4,11 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/leaders.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/view_letters.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
+#include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 
 namespace {
@@ -131,6 +133,10 @@ HRESULT VekDbiViewToolbox::SetViewName(VekBaseUnknown* view, const VekUnicodeStr
   VekFields(fields.GetFeature("Ident")).SetString("Text", identifier);
   fields.SetString("Suffix", suffix);
   fields.SetString("Formula", formula);
+  VekIDrawing_var drawing;
+  if (VekIDftView_var owner = view;
+      owner && SUCCEEDED(owner->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny())))
+    VekKeepViewLetter(drawing, identifier);
   VekISpecObject_var(view)->SetDisplayName(prefix + identifier + suffix);
   VekSendEvent(name, kNameChanged, nullptr);
   return S_OK;
@@ -250,19 +256,50 @@ VekEView::Features VekEView::GetCallouts() {
   return VekFields(GetImpl(0)).GetFeatures(kCallouts);
 }
 
+static const char* CalloutTypeOf(const VekISpecObject_var& viewOperator) {
+  if (viewOperator->IsSubTypeOf("Section")) return "DrwSectionCallout";
+  if (viewOperator->IsSubTypeOf("Projection")) return "DrwProjectionCallout";
+  if (viewOperator->IsSubTypeOf("Detail")) return "DrwDetailCallout";
+  return "DrwBreakCallout";
+}
+
+static VekISpecObject_var FindCallout(const VekISpecObject_var& view,
+                                      const VekISpecObject_var& viewOperator) {
+  VekListValVekBaseUnknown_var pointing;
+  VekISpecAttrAccess_var(viewOperator)->ListPointingObjects(VekISpecObject::ClassName(), pointing);
+  for (const VekISpecObject_var feature : pointing)
+    if (feature->IsSubTypeOf("DrwCallout") && feature->GetFather() == view) return feature;
+  return nullptr;
+}
+
+// Break lines lie one level deeper than other operators.
+static VekISpecObject_var FindViewOf(VekISpecObject_var viewOperator) {
+  while (viewOperator && !VekIView_var(viewOperator)) viewOperator = viewOperator->GetFather();
+  return viewOperator;
+}
+
+// Marks and titles show it. Break lines mark the view that they lie in, which needs none for that.
+static void GiveLetter(const VekISpecObject_var& marked) {
+  VekISpecObject_var name = VekFields(marked).GetFeature("ViewName");
+  const VekFields identifier(VekFields(name).GetFeature("Ident"));
+  VekIDrawing_var drawing;
+  if (!name || !identifier.GetString("Text").IsEmpty() ||
+      FAILED(VekIDftView_var(marked)->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny())))
+    return;
+  identifier.SetString("Text", VekTakeViewLetter(drawing));
+  VekSendEvent(name, kNameChanged, nullptr);
+}
+
 HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
+  constexpr int kShown = 1;
   if (!viewOperator) return E_INVALIDARG;
-  for (const VekISpecObject_var& callout : GetCallouts())
-    if (VekFields(callout).GetFeature("FeatureDef") == viewOperator) {
-      callout->Build();
-      return S_OK;
-    }
-  const char* type = viewOperator->IsSubTypeOf("Section")      ? "DrwSectionCallout"
-                     : viewOperator->IsSubTypeOf("Projection") ? "DrwProjectionCallout"
-                     : viewOperator->IsSubTypeOf("Detail")     ? "DrwDetailCallout"
-                                                               : "DrwBreakCallout";
+  if (VekISpecObject_var callout = FindCallout(Self(), viewOperator)) {
+    callout->Build();
+    return S_OK;
+  }
+  const std::string type = CalloutTypeOf(viewOperator);
   VekISpecObject_var callout;
-  HRESULT rc = VekOsmSUHandler(type).Instanciate(callout, Self()->GetFeatContainer());
+  HRESULT rc = VekOsmSUHandler(type.c_str()).Instanciate(callout, Self()->GetFeatContainer());
   if (FAILED(rc)) return rc;
   VekFields fields(callout);
   fields.SetLink("FeatureDef", viewOperator);
@@ -272,11 +309,18 @@ HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
         SUCCEEDED(VekOsmSUHandler("MarkupArrow").Instanciate(made, Self()->GetFeatContainer())))
       callout->GetAttribute(arrow)->SetSpecObject(made);
   }
-  return AddCallout(callout);
+  if (rc = AddCallout(callout); FAILED(rc)) return rc;
+  fields.SetInteger("VisibilityMode", kShown);
+  if (VekISpecObject_var marked = FindViewOf(viewOperator); marked && marked != Self()) GiveLetter(marked);
+  // The standard names its styles like the types. What has none keeps the values of its type.
+  VekDftStyleToolbox::ApplyStyle(callout, type.substr(3).c_str());
+  callout->Build();  // only now, since its texts take the letter and the style
+  return S_OK;
 }
 HRESULT VekEView::AddCallout(const VekISpecObject_var& callout) {
   if (!callout) return E_INVALIDARG;
-  if (GetCallouts().Locate(callout)) return S_FALSE;
+  // Only what is in the view already can be among its callouts.
+  if (callout->GetFather() == Self() && GetCallouts().Locate(callout)) return S_FALSE;
   HRESULT rc = VekFields(GetImpl(0)).AddFeature(kCallouts, callout);
   VekConnectSubscriber(callout);
   return rc;
@@ -286,7 +330,9 @@ HRESULT VekEView::RemoveCallout(const VekISpecObject_var& callout) {
 }
 HRESULT VekEView::AddSpec(const VekISpecObject_var& viewOperator) {
   if (!viewOperator) return E_INVALIDARG;
-  if (VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator)) return S_FALSE;
+  if (viewOperator->GetFather() == Self() &&
+      VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator))
+    return S_FALSE;
   HRESULT rc = VekFields(GetImpl(0)).AddFeature("Operator", viewOperator);
   VekConnectSubscriber(viewOperator);
   return rc;

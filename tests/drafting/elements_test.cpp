@@ -13,6 +13,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/images/images.h"
+#include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/drawings.h"
 
@@ -112,6 +113,70 @@ TEST(TechnologicalSpecifications, ViewsShareTheirTables) {
   EXPECT_EQ(S_OK, VekIDrwTechnoSpec_var(two)->ReleaseElement(table));
   EXPECT_TRUE(FAILED(VekIDrwTechnoSpec_var(two)->ReleaseElement(table)));
   EXPECT_EQ(1, Tables(two, 0).Size());
+}
+
+// ---- Marks of other views ----
+
+class BuiltCallout : public VekIBuild, public VekIDftElementWithStyle {
+  VEK_COMPONENT(BuiltCallout)
+ public:
+  int Build() override {
+    log.push_back("built");
+    return 0;
+  }
+  HRESULT ApplyStyle(VekIDftStyle*, VekBaseUnknown*) override { return log.push_back("styled"), S_OK; }
+  HRESULT GetStyleTypes(char16_t***, int*) override { return E_NOTIMPL; }
+  inline static std::vector<std::string> log;
+};
+VEK_EXTENSION(BuiltCallout, VekCodeExtension, "DrwSectionCallout")
+VEK_ANSWERS(BuiltCallout, VekIBuild)
+VEK_ANSWERS(BuiltCallout, VekIDftElementWithStyle)
+
+struct MarkedViews : DrawingFixture {
+  VekIView_var parent = AddView(0, 0, "Parent");
+  // A view that its operator makes what it is, marked in the parent.
+  VekIView_var AddMarked(const char* type) {
+    VekIView_var view = AddView(0, 0, "View");
+    VekISpecObject_var viewOperator;
+    VekOsmSUHandler(type).Instanciate(viewOperator, document->GetSpecContainer());
+    VekIDftGenSpecsOwner_var(view)->AddSpec(viewOperator);
+    EXPECT_EQ(parent->CreateCallout(viewOperator), S_OK);
+    return view;
+  }
+  static std::string LetterOf(const VekIView_var& view) {
+    return VekFields(VekFields(VekFields(view).GetFeature("ViewName")).GetFeature("Ident"))
+        .GetString("Text")
+        .ToStdString();
+  }
+};
+
+TEST(Marks, AreShownStyledAndThenBuilt) {
+  MarkedViews f;
+  BuiltCallout::log.clear();
+  VekIView_var section = f.AddMarked("Section");
+  ASSERT_EQ(f.parent->GetCallouts().Size(), 1);
+  EXPECT_EQ(VekFields(f.parent->GetCallouts()[1]).GetInteger("VisibilityMode"), 1);
+  EXPECT_EQ(BuiltCallout::log, (std::vector<std::string>{"styled", "built"}));
+
+  // Whoever asks again gets it built anew, as it is: users may have changed its look.
+  EXPECT_EQ(f.parent->CreateCallout(VekFields(section).GetFeatures("Operator")[1]), S_OK);
+  EXPECT_EQ(f.parent->GetCallouts().Size(), 1);
+  EXPECT_EQ(BuiltCallout::log, (std::vector<std::string>{"styled", "built", "built"}));
+}
+
+TEST(Marks, GiveEachViewALetterOfItsOwn) {
+  MarkedViews f;
+  EXPECT_EQ(f.LetterOf(f.AddMarked("Section")), "A");
+  EXPECT_EQ(f.LetterOf(f.AddMarked("Detail")), "B");
+  VekDbiViewToolbox::SetViewName(f.parent, "", "C", "", "");
+  VekIView_var gone = f.AddMarked("Section");
+  EXPECT_EQ(f.LetterOf(gone), "D") << "the user has taken C";
+  VekDibProtectedServices::DeleteSpecAndConnection(VekFindViewMakeUp(gone));
+  EXPECT_EQ(f.LetterOf(f.AddMarked("Section")), "E") << "papers may still speak of D";
+  std::string last;
+  for (int i = 0; i < 20; ++i) last = f.LetterOf(f.AddMarked("Detail"));
+  EXPECT_EQ(last, "AB") << "no I, O or Q, and AA follows Z";
+  EXPECT_EQ(f.LetterOf(f.parent), "C");
 }
 
 // ---- Elements that hear of their drawing ----
