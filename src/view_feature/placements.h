@@ -30,7 +30,10 @@ class Placements {
   // Null when the view keeps none.
   VekISpecObject_var FindOrAdd(const VekMathTransformation& placement);
   // The next question reads them from the drawing again.
-  void Forget() { count_ = kUnknown; }
+  void Forget() {
+    table_ = PlacementTable();
+    count_ = kUnknown;
+  }
 
  private:
   static constexpr int kUnknown = -1;

@@ -4,6 +4,7 @@
 #include "platform/features/services.h"
 #include "tests/support/features.h"
 #include "tests/support/generated.h"
+#include "view_feature/properties_from_3d.h"
 #include "view_feature/provenance_index.h"
 #include "view_feature/result_lists.h"
 
@@ -157,4 +158,37 @@ TEST(ProvenanceIndex, FindsWhatComesFromAllGeometriesAtOnce) {
         << found.Size() << " items";
   }
   EXPECT_EQ(index.FindFromFaces({faces[1], faces[2]}).Size(), 2) << "each item once";
+}
+
+TEST(PropertiesFrom3D, ComeFromTheProductOfEachInstance) {
+  AssemblyView shown;
+  VekISpecObject_var feature = shown.generation;
+  ResultLists results(*feature);
+  ProvenanceIndex index(results);
+  PropertiesFrom3D properties(*feature, index);
+  VekIGenerSpec_var parameters = shown.view;
+  parameters->Set3DColorInheritance(0);
+  parameters->Set3DPointsSymbol(1);
+  EXPECT_EQ(properties.Decide(false), E_FAIL) << "the view inherits nothing";
+  parameters->Set3DColorInheritance(1);
+  EXPECT_EQ(properties.Decide(false), E_FAIL) << "it was decided already";
+  properties.Release();
+
+  VekVisPropertiesValues red, blue;
+  red.SetColor(255, 0, 0);
+  blue.SetColor(0, 0, 255);
+  EXPECT_EQ(properties.KeepProduct(shown.bolt1.representation, &red), S_OK);
+  EXPECT_EQ(properties.KeepProduct(shown.bolt1.representation, &blue), S_OK);
+  ASSERT_EQ(properties.Decide(false), S_OK);
+  auto colorOf = [&](const ShownBody& body) {
+    unsigned color[3] = {};
+    VekVisPropertiesValues values;
+    HRESULT rc = properties.FindOfProduct(nullptr, body.representation, VekPropertyColor, values);
+    values.GetColor(color[0], color[1], color[2]);
+    return SUCCEEDED(rc) ? std::vector<unsigned>(color, color + 3) : std::vector<unsigned>();
+  };
+  EXPECT_EQ(colorOf(shown.bolt1), (std::vector<unsigned>{255, 0, 0})) << "the first colour counts";
+  EXPECT_TRUE(colorOf(shown.bolt2).empty()) << "its twin has none";
+  properties.Release();
+  EXPECT_TRUE(colorOf(shown.bolt1).empty());
 }
