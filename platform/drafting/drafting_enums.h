@@ -62,6 +62,13 @@ enum VekDrwHiddenLines : int {
   VekDrwAutomaticHiddenLines = 3,  // but not those that the engine excludes
 };
 
+// Wires of the 3D model.
+enum VekDrwWireMode : int {
+  VekDrwNoWires = 0,
+  VekDrwWires = 1,
+  VekDrwWiresAlwaysVisible = 2,  // nothing hides them
+};
+
 enum VekFilletRepresentation : int {
   VekFilletNone,
   VekFilletBoundaries,

@@ -216,7 +216,7 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT SetExtractionMode(const VekUnicodeString& type, bool extracted) = 0;
   virtual int GetHiddenLinesMode(bool* isSet = nullptr) = 0;  // VekDrwHiddenLines
   virtual void SetHiddenLinesMode(int mode) = 0;
-  virtual int GetWireframeMode(bool* isSet = nullptr) = 0;  // 0 to 2
+  virtual int GetWireframeMode(bool* isSet = nullptr) = 0;  // VekDrwWireMode
   virtual void SetWireframeMode(int mode) = 0;
   virtual int Get3DPointsExtraction(bool* isSet = nullptr) = 0;
   virtual void Set3DPointsExtraction(int extracted) = 0;

@@ -156,11 +156,11 @@ void VekEDftGenerSpec::CopyDressUp(VekIDftGenView& view, VekDftGenViewProperties
 }
 
 void VekEDftGenerSpec::CopyRepresentation(VekIDftGenView& view, VekDftGenViewProperties& properties) {
-  int wireframe = 0, kind = VekDrwExactMode, raster = 0, screenDetail = 0, printDetail = 0;
+  int wireframe = VekDrwNoWires, kind = VekDrwExactMode, raster = 0, screenDetail = 0, printDetail = 0;
   double screenDpi = 0, printDpi = 0;
   bool light = false;
   view.GetWireframeModeA(&wireframe);
-  properties.SetWireframeExtractionMode(wireframe == 1 || wireframe == 2, wireframe == 2);
+  properties.SetWireframeExtractionMode(wireframe != VekDrwNoWires, wireframe == VekDrwWiresAlwaysVisible);
   view.GetGenerativeParametersMode(&kind);
   view.GetRasterMode(&raster, &light);
   view.GetRasterParameters(&screenDetail, &printDetail, &screenDpi, &printDpi);

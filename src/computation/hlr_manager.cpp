@@ -24,7 +24,6 @@ VekDrwHLRMgr::~VekDrwHLRMgr() {
 
 int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines,
                           int option, VekBaseUnknown* source, bool alone) {
-  constexpr int kAlwaysVisible = 2;
   Body body;
   body.object = object;
   body.source = source;
@@ -33,7 +32,7 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
   body.option = option;
   if (VekBody_var exact = object) {
     if (source && !exact->IsEqual(source)) hasCutBodies_ = true;
-    if (request_.wireframe == kAlwaysVisible && exact->GetDimension() == 1) body.state = kWire;
+    if (request_.wires == VekDrwWiresAlwaysVisible && exact->GetDimension() == 1) body.state = kWire;
   } else if (auto* rep = VekSysDynamicCast<Vek3DRep>(object)) {
     if (!request_.mixesMeshes) isPolyhedral_ = true;
     Vek4x4Matrix matrix;

@@ -235,7 +235,7 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   if (!parameters) return request;
   request.plane = parameters->GetProjectionPlane();
   request.hiddenLines = parameters->GetHiddenLinesMode();
-  request.wireframe = parameters->GetWireframeMode();
+  request.wires = parameters->GetWireframeMode();
   request.showsPoints = parameters->Get3DPointsExtraction() != 0;
   parameters->GetGenerationMode(&request.mode);
   parameters->GetFilletRepresentation(&request.fillets);

@@ -127,7 +127,7 @@ struct ViewRequest {
   int mode = VekDrwExactMode;     // VekDrwGenerationMode
   int hiddenLines = VekDrwNoHiddenLines;
   int fillets = VekFilletNone;  // VekFilletRepresentation
-  int wireframe = 0;            // 0 no wires, 1 wires, 2 wires that nothing hides
+  int wires = VekDrwNoWires;    // VekDrwWireMode
   bool showsPoints = false;     // of the 3D model
   bool hasShadedBackground = false;
   bool mixesMeshes = false;  // with exact bodies, in one computation

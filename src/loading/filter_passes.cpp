@@ -367,7 +367,7 @@ HRESULT VekDrwFilterPass::ClassifyWithPlaneSets(Elements& elements) {
   VekUnicodeString ownerName;
   if (owner && SUCCEEDED(owner->GetOwnerName(&ownerName)) && ownerName == "ViewFrom2DLView") {
     if (!request_.showsPoints) render->DisableMarkerElements();
-    if (!request_.wireframe) render->DisableLineicElements();
+    if (request_.wires == VekDrwNoWires) render->DisableLineicElements();
   }
   std::vector<std::vector<int>> seen(elements.size(), std::vector<int>(planes_.size()));
   for (std::size_t i = 0; i < elements.size(); ++i) {

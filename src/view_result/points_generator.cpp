@@ -83,7 +83,8 @@ bool VekDrw3DPointsGenerator::CreatePoint(const Body& body, VekVertex* vertex) {
   constexpr int kEndsOfCutEdgesVanish = 5019000;
   const VekGeometry_var origin = FindOrigin(body, vertex);
   const bool comesFromEdge = VekEdge_var(origin) != nullptr;
-  if (comesFromEdge && !request_.wireframe && request_.version >= kEndsOfCutEdgesVanish) return false;
+  if (comesFromEdge && request_.wires == VekDrwNoWires && request_.version >= kEndsOfCutEdgesVanish)
+    return false;
 
   VekMathPoint inSpace;
   vertex->GetPoint()->GetMathPoint(inSpace);

@@ -57,7 +57,7 @@ static void ReadParameters(ViewRun& run) {
   run.request = ReadViewRequest(run.view);
   if (run.request.version < kApproximateWiresAreAsked || run.request.mode != VekDrwApproximateMode ||
       VekFields(run.feature.Get()).GetBoolean("DrwApproxForceWF")) {
-    run.extractsWires = run.request.wireframe != 0;
+    run.extractsWires = run.request.wires != VekDrwNoWires;
     run.extractsPoints = run.request.showsPoints;
   }
   run.filterMask = ChooseFilterMask(run);
