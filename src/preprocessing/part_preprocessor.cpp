@@ -13,21 +13,20 @@ void VekDrwPartPreprocessor::Fail(const char* reason) const {
 
 // In the order in which they cut.
 VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules() const {
-  const ViewRequest request = ReadViewRequest(view_);
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   auto isOn = [&](VekDftUpdateInhibitor::Enum kind) { return !monitor->GetInhibitorState(kind); };
   Rules rules;
-  if (isOn(VekDftUpdateInhibitor::SectionOperator) && request.section)
+  if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section)
     Fail("Sections cannot be computed yet. Remove the section from the view to update it.");
   // Quick details cut the drawn lines, not the bodies.
-  if (isOn(VekDftUpdateInhibitor::DetailOperator) && request.detail && !request.detail->isQuick) {
-    if (request.detail->region.IsEmpty()) Fail("The profile of the detail is not closed, or missing.");
-    rules.push_back(std::make_unique<VekDetailPartTools>(*request.detail, request.version));
+  if (isOn(VekDftUpdateInhibitor::DetailOperator) && request_.detail && !request_.detail->isQuick) {
+    if (request_.detail->region.IsEmpty()) Fail("The profile of the detail is not closed, or missing.");
+    rules.push_back(std::make_unique<VekDetailPartTools>(*request_.detail, request_.version));
   }
   if (isOn(VekDftUpdateInhibitor::BreakoutOperators))
-    for (const BreakoutRequest& breakout : request.breakouts) {
+    for (const BreakoutRequest& breakout : request_.breakouts) {
       if (breakout.region.IsEmpty()) Fail("The profile of a breakout is not closed, or missing.");
-      rules.push_back(std::make_unique<VekBreakoutPartTools>(breakout, view_, request.version));
+      rules.push_back(std::make_unique<VekBreakoutPartTools>(breakout, view_, request_.version));
     }
   return rules;
 }

@@ -1,13 +1,16 @@
 // Cuts the bodies of a view with its detail and breakouts.
 #pragma once
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/views.h"
 #include "preprocessing/cut_report.h"
 #include "preprocessing/cutting_rule.h"
 
 class VekDrwPartPreprocessor {
  public:
-  explicit VekDrwPartPreprocessor(const VekIView_var& view) : view_(view), report_(view) {}
+  // The request must outlive the preprocessor.
+  VekDrwPartPreprocessor(const VekIView_var& view, const ViewRequest& request)
+      : view_(view), request_(request), report_(view) {}
   // S_FALSE when a mesh could not be cut: the view then keeps a warning. Throws a view error when a body
   // cannot be cut, and for sections, which cannot be computed yet.
   HRESULT ProcessParts(const DocumentInstances& instances);
@@ -18,6 +21,7 @@ class VekDrwPartPreprocessor {
   void Fail(const char* reason) const;
 
   VekIView_var view_;
+  const ViewRequest& request_;
   CutReport report_;
 };
 

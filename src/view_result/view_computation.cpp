@@ -167,7 +167,7 @@ static void PrepareThreads(ViewRun& run) {
 static void CutBodies(ViewRun& run) {
   if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
-  VekDrwPartPreprocessor(run.view).ProcessParts(run.instances);
+  VekDrwPartPreprocessor(run.view, run.request).ProcessParts(run.instances);
 }
 
 // ---- After the computation ----

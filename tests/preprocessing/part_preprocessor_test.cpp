@@ -19,6 +19,11 @@
 
 namespace {
 
+HRESULT ProcessParts(const VekIView_var& view, const DocumentInstances& instances) {
+  const ViewRequest request = ReadViewRequest(view);
+  return VekDrwPartPreprocessor(view, request).ProcessParts(instances);
+}
+
 class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
  protected:
   PartPreprocessorTest() {
@@ -35,7 +40,7 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
   }
   DocumentInstances Cut() {
     DocumentInstances instances = Retrieve();
-    EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
     return instances;
   }
   // By the name of the instance.
@@ -107,7 +112,7 @@ TEST_F(PartPreprocessorTest, SomeBodiesStayWhole) {
   const std::set<int> whole = LevelsOf(Of(instances, "Base plate.1"));
   for (const auto& instance : instances)
     for (const auto& solid : instance->GetSolids()) solid->Flags |= VekDrwSolStruct::kNoBreakouts;
-  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  EXPECT_EQ(ProcessParts(view, instances), S_OK);
   EXPECT_EQ(LevelsOf(Of(instances, "Base plate.1")), whole);
 
   instances = Retrieve();
@@ -116,7 +121,7 @@ TEST_F(PartPreprocessorTest, SomeBodiesStayWhole) {
     inhibited->Append(VekDftGenBreakout);
     instance->GetSolids()[0]->OperatorTypes = inhibited;
   }
-  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  EXPECT_EQ(ProcessParts(view, instances), S_OK);
   EXPECT_EQ(LevelsOf(Of(instances, "Base plate.1")), whole);
 }
 
@@ -148,7 +153,7 @@ TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
     mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
     instance->SetSolids({mesh});
   }
-  EXPECT_EQ(VekDrwPartPreprocessor(view).ProcessParts(instances), S_OK);
+  EXPECT_EQ(ProcessParts(view, instances), S_OK);
   for (const auto& [name, highest] : {std::pair("Bolt.1", 6.0), {"Bolt.2", 25.0}, {"Base plate.1", 12.0}}) {
     SCOPED_TRACE(name);
     const VekDocumentInstance& instance = Of(instances, name);
@@ -163,7 +168,7 @@ TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
 TEST_F(PartPreprocessorTest, ProfilesMustBeThere) {
   ASSERT_EQ(AddBreakout(view, NewProfile(document), 6, 100), S_OK);
   const DocumentInstances instances = Retrieve();
-  EXPECT_THROW(VekDrwPartPreprocessor(view).ProcessParts(instances), VekErrorPtr<VekDrwViewError>);
+  EXPECT_THROW(ProcessParts(view, instances), VekErrorPtr<VekDrwViewError>);
 }
 
 }  // namespace
