@@ -432,6 +432,13 @@ HRESULT VekDftRepManagementToolbox::GetRepresentationReferenceData2(VekIPLMNavRe
   return reference ? reference.GiveTo(data) : E_FAIL;
 }
 
+VekDocument* VekDftRepManagementToolbox::GetDocument(VekIPLMNavRepOccurrence* representation) {
+  VekBaseUnknown_var data;
+  GetRepresentationReferenceData2(representation, data.Receive());
+  VekILinkableObject_var linkable = data;
+  return linkable ? linkable->GetDocument() : nullptr;
+}
+
 HRESULT VekDftDrawingPLMServices::GetDrawingRepresentation(VekIDrawing* drawing,
                                                            VekIPLMComponent** representation) {
   VekISpecObject_var feature = drawing;

@@ -144,6 +144,8 @@ class VekDftRepManagementToolbox {
                                                 int* loaded = nullptr);
   static HRESULT GetRepresentationReferenceData2(VekIPLMNavRepOccurrence* representation,
                                                  VekBaseUnknown** data);
+  // Its document, without reference; null while the file is missing.
+  static VekDocument* GetDocument(VekIPLMNavRepOccurrence* representation);
 };
 
 class VekDftDrawingPLMServices {

@@ -98,10 +98,7 @@ HRESULT VekEarlyGenPointExt::SetPersistentProv(VekBaseUnknown* object) {
 bool VekEarlyGenPointExt::IsStale() {
   VekIDftLinkableObject_var instance;
   if (FAILED(GetRepInstance(instance.Receive()))) return false;
-  VekBaseUnknown_var data;
-  VekDftRepManagementToolbox::GetRepresentationReferenceData2(instance->GetRepOccurrence(), data.Receive());
-  VekILinkableObject_var linkable = data;
-  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  VekDocument* document = VekDftRepManagementToolbox::GetDocument(instance->GetRepOccurrence());
   return document && (document->IsAKindOf("hpt") || document->IsAKindOf("duz"));
 }
 

@@ -363,10 +363,7 @@ VekDocument* Toolbox::GetPointedDocInCaseOfProduct(VekIDftLinkableObject* link, 
                                                    unsigned char* inner) {
   if (!link) return nullptr;
   VekIPLMNavRepOccurrence_var representation = link->GetRepOccurrence();
-  VekBaseUnknown_var data;
-  VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation, data.Receive());
-  VekILinkableObject_var linkable = data;
-  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  VekDocument* document = VekDftRepManagementToolbox::GetDocument(representation);
   const bool hasGeometry = document && document->GetType() != "hpt" && document->GetType() != "qzt";
   if (hasGeometry || !load || !representation || !link->GetProduct()) return document;
 

@@ -11,7 +11,9 @@
 #include "loading/retrieval_scopes.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generation_requests.h"
+#include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
+#include "platform/products/occurrences.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
 
@@ -159,6 +161,14 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   return S_OK;
 }
 
+void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {
+  VekIPLMNavRepOccurrence_var representation = object;
+  if (!representation || VekDftRepManagementToolbox::GetDocument(representation)) return;
+  VekIAlias_var named;
+  representation->GetRepReference(VekIAlias::ClassId(), named.ReceiveAny());
+  if (named && !missing_.Locate(named->GetAlias())) missing_.Append(named->GetAlias());
+}
+
 // A request whose representations all lie outside the view is left out.
 void VekDrwGenDataRetriever::GenerateItems() {
   for (VekDrwSelectiveLoadingItem& item : items_) {
@@ -172,6 +182,7 @@ void VekDrwGenDataRetriever::GenerateItems() {
     }
     std::unique_ptr<VekMathTransformation> placement(item.context->GetTransformation());
     request->SetTransfo(placement.get());
+    NoteIfMissing(object);
     VekDftGenContext_var context = new VekDftGenContext(*item.context);
     RecurseRequests(request, context, item.node);
   }

@@ -54,6 +54,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // To be asked for symbolic representations.
   const Requests& GetRequestsWithMatrix() const { return requestsWithMatrix_; }
   bool HasNoPublicRequest() const { return publicRequests_.empty(); }
+  // Names of the representations whose file cannot be found, each once.
+  const VekListValVekUnicodeString& GetMissing() const { return missing_; }
   static void PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances);
   // The link may be null. S_FALSE without a view.
   HRESULT GetBodyGenerationOptions(VekBaseUnknown* object, Path path, VekIDftLinkableObject* link,
@@ -119,6 +121,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekDftGenContext_var CreateChildContext(VekBaseUnknown* object, const VekDftGenContext& context);
   HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node);
   void GenerateItems();
+  void NoteIfMissing(VekBaseUnknown* object);
   void AskClientApplications();
   VekIDftGenUpdateBufferNode_var GetNodeOfRequest(Request* request, Node* parent);
   VekIDftGenUpdateBufferNode_var GetNodeOfPath(const Path& path, Node* parent);
@@ -189,6 +192,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   DocumentInstances instances_;
   std::vector<VekIDftPublicGenRequest_var> publicRequests_;  // that made geometry for this computation only
   Requests requestsWithMatrix_;
+  VekListValVekUnicodeString missing_;
   VekHandle<VekSupport> boxSupport_;
   VekHandle<Vek3DBoundingBoxRender> boxRender_;
 };

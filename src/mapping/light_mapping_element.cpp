@@ -119,23 +119,26 @@ bool VekGenItemMappingElt2::FindProductOfRaster() {
   return true;
 }
 
-bool VekGenItemMappingElt2::ComputeProvenance() {
+VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
   computed_ = true;
   ForgetCells();
-  if (IsOfOperator()) return true;
+  if (IsOfOperator()) return Links::kComplete;
   VekISpecAttribute_var links = GetAttribute(kGeometry);
   int count = links ? links->GetListSize() : 0;
   if (count == 0) {
     unsigned body = 0, cell = 0;
     if (FAILED(GetProvTags(body, cell))) VekSysLogAbend();
-    return FindProductOfRaster();
+    return FindProductOfRaster() ? Links::kComplete : Links::kBroken;
   }
-  bool complete = true;
+  Links found = Links::kComplete;
   for (int i = 1; i <= count; ++i) {
-    VekIDftLinkableObject_var link = Resolve(kGeometry, i);
-    complete &= link && AddCellsOf(*link);
+    int status = VekDfsLinkStatus::kOther;
+    VekIDftLinkableObject_var link = Resolve(kGeometry, i, &status);
+    if (link && AddCellsOf(*link)) continue;
+    if (!link && status == VekDfsLinkStatus::kComponentMissing) return Links::kFileMissing;
+    found = Links::kBroken;
   }
-  return complete;
+  return found;
 }
 
 // ---- What it comes from ----
@@ -239,7 +242,7 @@ HRESULT VekGenItemMappingElt2::SetCells(const VekListPtr<Cell>& cells, const Vek
   // Items of older drawings may come from cells of other bodies too. These have no name in this one.
   for (Cell* cell : cells)
     if (cell && SUCCEEDED(isCellItself ? LinkTo(cell) : LinkToName(cell, view, flag))) rc = S_OK;
-  return SUCCEEDED(rc) && !ComputeProvenance() ? E_UNEXPECTED : rc;
+  return SUCCEEDED(rc) && ComputeProvenance() != Links::kComplete ? E_UNEXPECTED : rc;
 }
 HRESULT VekGenItemMappingElt2::SetProvFaces(const VekListPtrVekFace& faces, const VekIView_var& view,
                                             unsigned char flag) {
@@ -299,7 +302,7 @@ HRESULT VekGenItemMappingElt2::IsProductValuated() {
 HRESULT VekGenItemMappingElt2::GetElementType(int& type) {
   enum { kNone = -1, kCurve, kPoint };
   type = kNone;
-  if (!computed_ && !ComputeProvenance()) return E_FAIL;
+  if (!computed_ && ComputeProvenance() != Links::kComplete) return E_FAIL;
   unsigned body = 0, cell = 0;
   if (SUCCEEDED(IsFromPoint()))
     type = kPoint;
@@ -319,7 +322,9 @@ int VekGenItemMappingElt2::InternalUpdate() {
     return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
   }
   ResetCache();
-  if (!ComputeProvenance()) return kToBeRemoved;
+  const Links links = ComputeProvenance();
+  if (links == Links::kFileMissing) return kAttached;
+  if (links == Links::kBroken) return kToBeRemoved;
   unsigned body = 0, cell = 0;
   if (!faceGroups_.Size() && !edgeGroups_.Size() && !vertex_ && FAILED(GetProvTags(body, cell))) return kLost;
   if (IsProductValuated() != S_OK) return kAttached;

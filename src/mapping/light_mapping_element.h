@@ -104,8 +104,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT Begin(Flag flag);
   bool IsOfOperator() { return SUCCEEDED(IsAHLROperatorGME()) || SUCCEEDED(IsAHRVOperatorGME()); }
 
-  // False when something that is linked is gone.
-  bool ComputeProvenance();
+  // What became of all that is linked. A file that is missing may come back, with everything in it.
+  enum class Links { kComplete, kFileMissing, kBroken };
+  Links ComputeProvenance();
   void EnsureProvenance();
   bool AddCellsOf(VekIDftLinkableObject& link);
   bool AddCell(VekBaseUnknown* cell);

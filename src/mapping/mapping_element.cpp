@@ -10,12 +10,12 @@ VEK_ANSWERS(VekGenItemMappingElt, VekIDftGen2DTo3DStabilizer)
 
 // ---- Both kinds ----
 
-VekIDftLinkableObject_var VekMappingElementExt::Resolve(const char* attribute, int position) {
+VekIDftLinkableObject_var VekMappingElementExt::Resolve(const char* attribute, int position, int* status) {
   constexpr int kAsItStands = 3;
   VekISpecAttrKey_var key = GetAttrKey(attribute);
   VekIDftLinkableObject_var link;
   if (key && HasValue(key))
-    VekDfsLinksToolbox::GetExternalObject(this, key, position, kAsItStands, 0, nullptr, link.Receive());
+    VekDfsLinksToolbox::GetExternalObject(this, key, position, kAsItStands, 0, status, link.Receive());
   return link;
 }
 

@@ -34,7 +34,8 @@ class VekMappingElementExt : public VekSpecObjectExt, public VekIDftGen2DTo3DSta
  protected:
   VekFields Fields() { return VekFields(GetImpl(0)); }
   // A link out of the drawing; null when it is not set or leads nowhere. Position 0 is the single link.
-  VekIDftLinkableObject_var Resolve(const char* attribute, int position = 0);
+  // `status`: a VekDfsLinkStatus, set when the link leads nowhere.
+  VekIDftLinkableObject_var Resolve(const char* attribute, int position = 0, int* status = nullptr);
   // The view's link to the product that the record stands for.
   VekIDftGenExternalLink_var ProductLink() { return Fields().GetFeature("RefProduct"); }
   HRESULT KeepProductLink(VekIDftLinkableObject* product);

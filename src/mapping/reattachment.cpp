@@ -2,7 +2,9 @@
 // on them.
 #include "mapping/mapping_table.h"
 #include "mapping/raster_items.h"
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
+#include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"
 #include "startup/view_errors.h"
 
@@ -92,6 +94,12 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
   return answer;
 }
 
+// What the place shows may come back, with all that the user changed of it.
+static bool IsFileMissing(VekIDftLinkableObject* place) {
+  VekIPLMNavRepOccurrence_var representation = place ? place->GetRepOccurrence() : nullptr;
+  return representation && !VekDftRepManagementToolbox::GetDocument(representation);
+}
+
 // ---- Items made from meshes within an exact result ----
 
 static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& cell) {
@@ -121,7 +129,7 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
   }
-  if (!found && SUCCEEDED(record->IsFromHybrid())) lost.push_back(element);
+  if (!found && SUCCEEDED(record->IsFromHybrid()) && !IsFileMissing(source)) lost.push_back(element);
 }
 
 // ---- Primitives of a raster result ----
@@ -147,5 +155,5 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
         stabilizer->RemovePrimitive(primitive);
     }
   }
-  if (!found) lost.push_back(element);
+  if (!found && !IsFileMissing(record->GetRepOccurrence())) lost.push_back(element);
 }

@@ -124,10 +124,7 @@ struct VekGenItemMappingTable::ItemOrigin {
 };
 
 static bool IsOfOlderModel(VekIDftLinkableObject& place) {
-  VekBaseUnknown_var data;
-  VekDftRepManagementToolbox::GetRepresentationReferenceData2(place.GetRepOccurrence(), data.Receive());
-  VekILinkableObject_var linkable = data;
-  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  VekDocument* document = VekDftRepManagementToolbox::GetDocument(place.GetRepOccurrence());
   return document && (document->IsAKindOf("model") || document->IsAKindOf("DIVAvoved"));
 }
 

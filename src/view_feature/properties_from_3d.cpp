@@ -194,11 +194,7 @@ HRESULT PropertiesFrom3D::ReadRepresentation(VekIDftLinkableObject* representati
   VekEdgeProvenanceTable &instances = *provenance_.GetInstances(), &geometry = *provenance_.GetGeometry();
   VekDrawEdgeProv* whole = instances.Find(VekOccurrenceOf(representation));
   if (!whole || whole->IsFastInitRepGeomVisuPropertiesDone()) return E_FAIL;
-  VekBaseUnknown_var data;
-  VekDftRepManagementToolbox::GetRepresentationReferenceData2(representation->GetRepOccurrence(),
-                                                              data.Receive());
-  VekILinkableObject_var linkable = data;
-  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  VekDocument* document = VekDftRepManagementToolbox::GetDocument(representation->GetRepOccurrence());
   VekIMmiExportVisProperties_var source = document;
   VekIContainerOfDocument_var containers = document;
   VekGeoFactory_var factory =

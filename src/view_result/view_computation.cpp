@@ -109,12 +109,25 @@ static void KeepBox(VekHlrView& feature, const VekMathBox& box, bool isIncomplet
   if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
 }
 
+static void WarnOfMissingFiles(const ViewRun& run) {
+  const VekListValVekUnicodeString& names = run.retriever->GetMissing();
+  if (!names.Size()) return;
+  VekUnicodeString list = names[1];
+  for (int i = 2; i <= names.Size(); ++i) list += VekUnicodeString(", ") + names[i];
+  VekDrwViewUpdateError_var warning =
+      new VekDrwViewUpdateError("Load3DSpecKOComponentWarning", "VekMessageForViewUpdate");
+  warning->SetInformationOnErrorType(VekErrorWarning);
+  warning->SetMoreInfo(list);
+  run.feature->AddError(warning);
+}
+
 static void RetrieveBodies(ViewRun& run) {
   VekIDftGenViewLinks_var links;
   run.feature->GetViewLinks(links.Receive());
   if (!run.context || !links) return;
   run.retriever = new VekDrwGenDataRetriever(links, *run.context, run.filterMask);
   if (run.retriever->RetrieveData() != S_OK) return;
+  WarnOfMissingFiles(run);
   run.instances = run.retriever->TakePartInstances();
   DocumentInstances models = run.retriever->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;

@@ -10,6 +10,7 @@
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;
@@ -407,6 +408,8 @@ struct SavedFiles {
   }
   VekUnicodeString operator()(const char* name) const { return (folder / name).string(); }
 
+  void Rename(const char* from, const char* to) const { std::filesystem::rename(folder / from, folder / to); }
+
   std::filesystem::path folder;
 };
 
@@ -419,8 +422,57 @@ VekIView_var FindView(const VekDocument_var& drawing) {
 
 }  // namespace
 
+// While a file is away, the view is updated and saved without it.
+TEST(Mapping, ChangesWaitForAMissingFile) {
+  constexpr double kApart = 150;
+  const VekMathPoint left(10 - 3.3, 10, 10), right = left + VekMathVector(kApart, 0, 0);
+  const SavedFiles path("missing file");
+  {
+    const DrawingFixture drawing;
+    const Bracket bracket, other;
+    const VekDocument_var products = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Both");
+    for (const auto& [part, x] : {std::pair(&bracket, 0.0), std::pair(&other, kApart)}) {
+      const VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Bracket");
+      VekProductServices::AddRepresentation(product, part->document);
+      VekProductServices::AddInstance(root, product, VekMathTransformation(VekMathVector(x, 0, 0)));
+    }
+    const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), root, true);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      ChangedView::Color(item, 255, 0, 0);
+    VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
+    VekVisPropertiesValues none;
+    VekIDftLinkableObject_var place;
+    shown.At(right)->GetRepInstance(place.Receive());
+    EXPECT_EQ(table->AddInstanceMgtOnHRV(none, place, 7, 1, 1, 0, shown.At(right)), S_OK);  // of a mesh
+    bracket.document->Save(path("bracket"));
+    other.document->Save(path("other"));
+    products->Save(path("products"));
+    drawing.document->Save(path("drawing"));
+  }
+  path.Rename("other", "away");
+  {
+    const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+    const ChangedView shown(FindView(drawing));
+    const int changes = shown.Elements().Size();
+    EXPECT_EQ(shown.Update(), 0);
+    EXPECT_EQ(shown.Elements().Size(), changes);
+    EXPECT_FALSE(shown.At(right));
+    EXPECT_THAT(shown.Red(), ElementsAreArray(shown.Feature()->GetDrawItemList()));
+    EXPECT_THAT(Dump(FindView(drawing)),
+                testing::HasSubstr("warning: A 3D component that the view refers to"));
+    drawing->Save(path("drawing"));
+  }
+  path.Rename("away", "other");
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  shown.Update();
+  EXPECT_TRUE(shown.At(right));
+  EXPECT_THAT(shown.Red(), ElementsAreArray(shown.Feature()->GetDrawItemList()));
+}
+
 TEST(Mapping, ChangesAreSavedWithTheDrawing) {
-  const SavedFiles path("mapping");
+  const SavedFiles path("saved changes");
   {
     BracketView v;
     ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
