@@ -97,6 +97,8 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
     const auto& solid = instance.GetSolids()[i - 1];
     if (!solid || !solid->State || solid->Inhibits(VekDftGenNotComputed)) continue;
     const HlrBodyInput input = DescribeBody(run, instance, i, type);
+    if (solid->SecondVisualProperties)
+      run.feature->UpdateProdTableWithProductVP(input.owner, &*solid->SecondVisualProperties);
     if (!(solid->Flags & VekDrwSolStruct::kNotDrawn) && FAILED(computer.Add(input))) Fail(run);
     if (run.extractsPoints || (solid->Flags & VekDrwSolStruct::kPoints))
       points.AddBody(solid, input.placement, instance.GetDftLinkableObject());

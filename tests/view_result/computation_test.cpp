@@ -3,10 +3,14 @@
 
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
 VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
 VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
+VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
+VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
+VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 VEK_MODULE()
 
 // Whoever closes a drawing has its memory back, and may open changed files again.
@@ -50,4 +54,27 @@ TEST(ViewResult, LetsGoOfAllDocuments) {
     }
     for (const VekUnicodeString& document : documents) EXPECT_FALSE(VekDocument::FindOpen(document));
   }
+}
+
+// The colour of a place is stronger than that of the part.
+TEST(ViewResult, ShowsInstancesInTheirOwnColors) {
+  const Assembly assembly;
+  const DrawingFixture drawing;
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0, 1);  // handed on to what lies below
+  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.firstBolt, red}};
+  const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()));
+  VekIGenerSpec_var(VekISpecObject_var(shown.Feature())->GetFather())->Set3DColorInheritance(1);
+  shown.Show(assembly.root);
+  PLMPersistentGraphicalPropertiesServices::kept.clear();
+  int ofBolt = 0;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    VekIDftLinkableObject_var place;
+    VekListValVekIPrdObject_var path;
+    item->GetRepInstance(place.Receive());
+    place->GetPathOfInstances(path);
+    ofBolt += path[1] == assembly.firstBolt;
+    EXPECT_EQ(shown.Red().Locate(item) != 0, path[1] == assembly.firstBolt);
+  }
+  EXPECT_GT(ofBolt, 0);
 }
