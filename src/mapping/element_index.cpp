@@ -3,36 +3,42 @@
 #include <algorithm>
 
 #include "links/link_table.h"
-#include "platform/geometry/topology.h"
+#include "mapping/light_mapping_element.h"
 
-// Different cells may meet here: whoever asks looks closer.
-static std::size_t KeyOf(VekCell* cell, std::size_t place) {
-  return reinterpret_cast<std::size_t>(cell) + place;
-}
-static std::size_t HashOf(VekIDftLinkableObject* place) {
-  return place ? VekHashOfPlace(*place) : 0;
+// Different origins may have one key.
+static std::vector<std::size_t> KeysOf(const VekMappingElementIndex::Origin& origin) {
+  std::vector<std::size_t> keys;
+  const std::size_t place = origin.place && origin.cells.Size() ? VekHashOfPlace(*origin.place) : 0;
+  for (VekCell* cell : origin.cells) keys.push_back(reinterpret_cast<std::size_t>(cell) + place);
+  for (VekISpecObject* feature : {origin.thread, origin.viewOperator})
+    if (feature) keys.push_back(reinterpret_cast<std::size_t>(feature->GetImpl(0)));
+  return keys;
 }
 
 void VekMappingElementIndex::Add(VekBaseUnknown* element) {
   const int position = ++size_;
-  VekGenItemMappingElt2_var light = element;
-  VekListPtrVekCell cells;
-  if (light) {
-    for (VekFace* face : light->GetProvFaces()) cells.Append(face);
-    for (VekEdge* edge : light->GetProvEdges()) cells.Append(edge);
-    if (VekVertex* vertex = light->GetProvVertex()) cells.Append(vertex);
+  Origin origin;
+  VekISpecObject_var thread, viewOperator;
+  VekIDftLinkableObject_var place;
+  if (VekGenItemMappingElt_var older = element) {
+    older->GetThreadStabilizer(thread.Receive());
+    origin.thread = thread;
+  } else if (VekGenItemMappingElt2_var light = element) {
+    for (VekFace* face : light->GetProvFaces()) origin.cells.Append(face);
+    for (VekEdge* edge : light->GetProvEdges()) origin.cells.Append(edge);
+    if (VekVertex* vertex = light->GetProvVertex()) origin.cells.Append(vertex);
+    if (origin.cells.Size()) place = light->GetRepOccurrence();
+    light->GetGMEOperatorReference(viewOperator);
+    origin.place = place;
+    origin.viewOperator = viewOperator;
   }
-  const std::size_t place = cells.Size() ? HashOf(light->GetRepOccurrence()) : 0;
-  for (VekCell* cell : cells) byCell_.emplace(KeyOf(cell, place), position);
-  if (!cells.Size()) others_.push_back(position);
+  for (std::size_t key : KeysOf(origin)) byOrigin_.emplace(key, position);
 }
 
-std::vector<int> VekMappingElementIndex::Find(const VekListPtrVekCell& cells,
-                                              VekIDftLinkableObject* place) const {
-  std::vector<int> found = others_;
-  const std::size_t hash = HashOf(place);
-  for (VekCell* cell : cells) {
-    auto [first, end] = byCell_.equal_range(KeyOf(cell, hash));
+std::vector<int> VekMappingElementIndex::Find(const Origin& item) const {
+  std::vector<int> found;
+  for (std::size_t key : KeysOf(item)) {
+    auto [first, end] = byOrigin_.equal_range(key);
     for (; first != end; ++first) found.push_back(first->second);
   }
   std::sort(found.begin(), found.end());

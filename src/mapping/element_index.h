@@ -1,19 +1,26 @@
-// The elements of a mapping table by the cells that they come from. Without it, a change of many items at
-// once would walk the whole table for each of them.
+// The elements of a mapping table by what they come from. Without it, a change of many items at once would
+// walk the whole table for each of them.
 #pragma once
 
-#include "mapping/light_mapping_element.h"
+#include <unordered_map>
+
+#include "mapping/mapping_element.h"
+#include "platform/geometry/topology.h"
 
 class VekMappingElementIndex {
  public:
-  // Positions in the table, in order, of the elements that may stand for an item of these cells in this
-  // place.
-  std::vector<int> Find(const VekListPtrVekCell& cells, VekIDftLinkableObject* place) const;
-  // The next element of the table.
+  // What an item comes from: cells where a place shows them, or the features that stand for it.
+  struct Origin {
+    VekListPtrVekCell cells;
+    VekIDftLinkableObject* place = nullptr;
+    VekISpecObject *thread = nullptr, *viewOperator = nullptr;
+  };
+  // Positions in the table, in order, of the elements that may stand for the item: whoever asks looks closer.
+  std::vector<int> Find(const Origin& item) const;
+  // The next element of the table. Those of meshes and products are not found here.
   void Add(VekBaseUnknown* element);
 
  private:
-  std::unordered_multimap<std::size_t, int> byCell_;
-  std::vector<int> others_;  // of threads, operators and meshes
+  std::unordered_multimap<std::size_t, int> byOrigin_;
   int size_ = 0;
 };

@@ -12,6 +12,7 @@
 #include "interfaces/mapping.h"
 #include "links/link_table.h"
 #include "mapping/element_index.h"
+#include "mapping/light_mapping_element.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/visualisation/events.h"
@@ -164,14 +165,18 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
   bool IsViewReady();
   void RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
+  bool IsIndexed();
   VekMappingElementIndex& Index();
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);
   VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                        unsigned cellTag, const VekISpecObject_var& viewOperator);
-  void CreateElementOfThread(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
-  void CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
+  void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
+  // Null when nothing leads from the item to 3D.
+  VekISpecObject_var CreateElementOfThread(const ItemOrigin& item, int deleted,
+                                           VekVisPropertiesValues* values);
+  VekISpecObject_var CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   HRESULT RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item);
   void RecordProperties(VekBaseUnknown* element, const ItemOrigin& item, VekVisPropertiesValues* values);
   static void DisplayWarningMessage(int code);

@@ -172,10 +172,8 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
     DuplicateProperties(values, known, origin.isPoint);
   else if (known)
     DuplicateProperties(item, known, origin.isPoint, 0, 0);
-  else if (origin.thread)
-    CreateElementOfThread(origin, deleted, values);
   else
-    CreateLightElement(origin, deleted, values);
+    CreateElement(origin, deleted, values);
 }
 
 // ---- The element that stands for the item already ----
@@ -200,22 +198,24 @@ bool AreSame(const VekListPtr<Cell>& a, const VekListPtr<Cell>& b) {
 
 }  // namespace
 
+bool VekGenItemMappingTable::IsIndexed() {
+  return index_ && indexStamp_ == GetAttribute(kElements)->GetStamp();
+}
 VekMappingElementIndex& VekGenItemMappingTable::Index() {
-  int stamp = GetAttribute(kElements)->GetStamp();
-  if (index_ && stamp == indexStamp_) return *index_;
+  if (IsIndexed()) return *index_;
   index_.emplace();
-  indexStamp_ = stamp;
+  indexStamp_ = GetAttribute(kElements)->GetStamp();
   for (const VekISpecObject_var& element : Elements()) index_->Add(element);
   return *index_;
 }
 
 VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item) {
-  VekListPtrVekCell cells;
-  for (VekEdge* edge : item.edges) cells.Append(edge);
-  for (VekFace* face : item.faces) cells.Append(face);
-  if (item.vertex) cells.Append(item.vertex.Get());
+  VekMappingElementIndex::Origin origin{{}, item.place, item.thread, item.viewOperator};
+  for (VekEdge* edge : item.edges) origin.cells.Append(edge);
+  for (VekFace* face : item.faces) origin.cells.Append(face);
+  if (item.vertex) origin.cells.Append(item.vertex.Get());
   VekISpecAttribute_var elements = GetAttribute(kElements);
-  for (int position : Index().Find(cells, item.place)) {
+  for (int position : Index().Find(origin)) {
     VekISpecObject_var element = elements->GetSpecObject(position);
     if (VekGenItemMappingElt_var older = element) {
       if (StandsFor(*older, item)) return element;
@@ -228,9 +228,7 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item)
 
 bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item) {
   if (SUCCEEDED(element.IsDeleted())) return false;
-  VekIDftLinkableObject_var place = element.GetRepOccurrence();
-  if (item.product && !(place && item.product == place->GetProduct())) return false;
-  VekISpecObject_var thread;
+  VekISpecObject_var thread;  // of one place: each has links of its own
   return SUCCEEDED(element.GetThreadStabilizer(thread.Receive())) && thread == item.thread &&
          IsSameSight(element, item.showMode, item.IsFromSection());
 }
@@ -271,25 +269,35 @@ void VekGenItemMappingTable::RecordProperties(VekBaseUnknown* element, const Ite
     DuplicateProperties(item.item, element, item.isPoint, 0, 0);
 }
 
-void VekGenItemMappingTable::CreateElementOfThread(const ItemOrigin& item, int deleted,
-                                                   VekVisPropertiesValues* values) {
+void VekGenItemMappingTable::CreateElement(const ItemOrigin& item, int deleted,
+                                           VekVisPropertiesValues* values) {
+  const bool isIndexed = IsIndexed();
+  const VekISpecObject_var made =
+      item.thread ? CreateElementOfThread(item, deleted, values) : CreateLightElement(item, deleted, values);
+  if (!isIndexed) return;
+  if (made) index_->Add(made);
+  indexStamp_ = GetAttribute(kElements)->GetStamp();
+}
+
+VekISpecObject_var VekGenItemMappingTable::CreateElementOfThread(const ItemOrigin& item, int deleted,
+                                                                 VekVisPropertiesValues* values) {
   VekISpecObject_var made = NewElement("GenItemMappingElt");
   VekGenItemMappingElt_var element = made;
-  if (!element) return;
+  if (!element) return nullptr;
   if (!deleted) RecordProperties(made, item, values);
   element->SetThreadStabilizer(item.thread);
   if (deleted) element->SetDeleted(1);
   element->SetStyle(item.IsHidden() * VekGenItemMappingElt::kHidden +
                     item.IsFromSection() * VekGenItemMappingElt::kFromSection);
+  return made;
 }
 
 // The body comes first: the names of cells are made with it.
-void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int deleted,
-                                                VekVisPropertiesValues* values) {
-  const bool isIndexed = index_ && indexStamp_ == GetAttribute(kElements)->GetStamp();
+VekISpecObject_var VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int deleted,
+                                                              VekVisPropertiesValues* values) {
   VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
   VekGenItemMappingElt2_var element = made;
-  if (!element) return;
+  if (!element) return nullptr;
   if (!deleted) RecordProperties(made, item, values);
   if (item.place) {
     VekBody_var body;
@@ -302,10 +310,9 @@ void VekGenItemMappingTable::CreateLightElement(const ItemOrigin& item, int dele
   if (item.IsHidden()) element->SetHidden();
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
-  if (recorded == E_FAIL) return void(VekDibProtectedServices::DeleteSpecAndConnection(made));
-  if (!isIndexed) return;
-  index_->Add(made);
-  indexStamp_ = GetAttribute(kElements)->GetStamp();
+  if (recorded != E_FAIL) return made;
+  VekDibProtectedServices::DeleteSpecAndConnection(made);
+  return nullptr;
 }
 
 HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item) {

@@ -151,8 +151,9 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   ASSERT_TRUE(lowBorder);
   ASSERT_GT(threads().Size(), 0);
   ChangedView::Color(lowBorder, 255, 0, 0);
+  for (unsigned blue : {100, 200}) ChangedView::Color(threads()[1], 0, 0, blue);
   ChangedView::Hide(threads()[1]);
-  ASSERT_EQ(shown.Elements().Size(), 2);
+  ASSERT_EQ(shown.Elements().Size(), 2) << "one for each line, however often it is changed";
   EXPECT_EQ(shown.Elements()[2]->GetType(), "GenItemMappingElt");
 
   v.Set(v.bracket.tappedHole, "Diameter", 8);
