@@ -76,8 +76,12 @@ class VekEDrwFactory : public VekIDrwFactory {
     if (feature && parent) VekFields(feature).SetLink("CalloutViewDef", parent);
     return feature;
   }
+  // What does not answer the interface is of no use to the caller, and nobody else would ever find it.
   static HRESULT Give(const VekISpecObject_var& feature, const IID& iid, void** out) {
-    return feature ? feature->QueryInterface(iid, out) : E_FAIL;
+    if (!feature) return E_FAIL;
+    HRESULT rc = feature->QueryInterface(iid, out);
+    if (FAILED(rc)) VekDibProtectedServices::DeleteSpecAndConnection(feature);
+    return rc;
   }
 };
 VEK_EXTENSION(VekEDrwFactory, VekCodeExtension, "VekDrwCont")
@@ -117,8 +121,9 @@ HRESULT VekEDrwFactory::CreateViewMakeUp(const IID& iid, void** out) {
 // The curves of both lines in a row, and where each line begins.
 HRESULT VekEDrwFactory::CreateBrokenLines(const Features& first, const Features& second, const IID& iid,
                                           void** out) {
+  if (!first.Size() || !second.Size()) return E_INVALIDARG;
   VekISpecObject_var lines = Make("BrokenLines");
-  if (!lines || !first.Size() || !second.Size()) return E_INVALIDARG;
+  if (!lines) return E_FAIL;
   for (const Features* curves : {&first, &second}) {
     lines->GetAttribute("IndexElem")->SetInteger(lines->GetAttribute("SketchElem")->GetListSize());
     for (const VekISpecObject_var& curve : *curves) VekFields(lines).AddFeature("SketchElem", curve);

@@ -53,6 +53,24 @@ TEST(Drawing, ViewsFollowTheirReference) {
   EXPECT_TRUE(reference == front);
 }
 
+// Nobody would find them there, and they would be saved with the drawing.
+TEST(Drawing, RefusedOperatorsLeaveNothingBehind) {
+  DrawingFixture f;
+  VekIView_var view = f.AddView(100, 200, "F");
+  VekISketch_var sketch;
+  VekIDrwFactory& make = *f.factory;
+  const IID& unknown = VekIDrawing::ClassId();
+  const VekIDrwFactory::Features none;
+  VekBaseUnknown_var made;
+  auto count = [&] { return f.document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
+  const int before = count();
+  EXPECT_TRUE(FAILED(make.CreateProjection(view, unknown, made.ReceiveAny())));
+  EXPECT_TRUE(FAILED(make.CreateBreakout(sketch, unknown, made.ReceiveAny())));
+  EXPECT_TRUE(FAILED(make.Create3DClipping(unknown, made.ReceiveAny())));
+  EXPECT_TRUE(FAILED(make.CreateBrokenLines(none, none, VekISpecObject::ClassId(), made.ReceiveAny())));
+  EXPECT_EQ(count(), before);
+}
+
 TEST(Drawing, PositionsAreParameters) {
   DrawingFixture f;
   VekIDftView_var view = f.AddView(100, 200, "F");
