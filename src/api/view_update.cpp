@@ -121,8 +121,10 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
     VekIHlrView_var& feature;
     ~End() { feature->EndUpdate(); }
   } end{feature};
-  if (mode == kSimplified) {
-    ComputeSimplified();
+  // Where nobody can make a simplified result, the view is updated in full: it must not stay empty.
+  VekIDftGenViewSimplifiedUpdate_var simplified = mode == kSimplified ? Feature() : VekISpecObject_var();
+  if (simplified) {
+    ComputeSimplified(simplified);
   } else {
     if (int rc = Compute(); FAILED(rc)) return rc;
     PutBreakCallouts();
@@ -135,10 +137,10 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   return kUpdated;
 }
 
-void VekEDftGenViewUpdate::ComputeSimplified() {
+void VekEDftGenViewUpdate::ComputeSimplified(const VekIDftGenViewSimplifiedUpdate_var& simplified) {
   VekFields fields(Feature());
   if (!fields.Has("SimplifiedView")) fields.SetBoolean("SimplifiedView", true);
-  if (VekIDftGenViewSimplifiedUpdate_var simplified = Feature()) simplified->Compute();
+  simplified->Compute();
 }
 
 // One version of the modeler's algorithms for all that the view computes: the one that it was made with.

@@ -4,6 +4,8 @@
 #include "platform/drafting/view_programming.h"
 #include "view_spec/position_keeper.h"
 
+VEK_HANDLES(VekIDftGenViewSimplifiedUpdate);
+
 class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
   VEK_COMPONENT(VekEDftGenViewUpdate)
  public:
@@ -14,7 +16,7 @@ class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
  private:
   int StartUpdateStep();
   void ForgetResult();
-  void ComputeSimplified();
+  void ComputeSimplified(const VekIDftGenViewSimplifiedUpdate_var& simplified);
   int Compute();
   void PutBreakCallouts();
   void RedrawTree();

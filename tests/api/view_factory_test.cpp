@@ -273,13 +273,11 @@ TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
   EXPECT_FALSE(isUpToDate());
 
   const auto place = PositionOf(view);
-  EXPECT_EQ(update->RunUpdate(2), 0);
-  EXPECT_TRUE(VekFields(feature).GetBoolean("SimplifiedView"));
-  EXPECT_FALSE(isUpToDate());
-  EXPECT_EQ(PositionOf(view), place);
-  EXPECT_EQ(update->UpdateView(1), 0);
+  const int edges = feature->GetDrawItemList().Size();
+  EXPECT_EQ(update->UpdateView(2), 0);
+  EXPECT_EQ(feature->GetDrawItemList().Size(), edges) << "a view that cannot be simplified is not emptied";
   EXPECT_TRUE(isUpToDate());
-  EXPECT_FALSE(VekFields(feature).Has("SimplifiedView"));
+  EXPECT_EQ(PositionOf(view), place);
 }
 
 TEST_F(ViewFactoryTest, ViewsKeepWhatTheyShowWhenTheirModelIsGone) {
