@@ -50,8 +50,11 @@ void VekGenerSpec::InitializeFromDraftingSettings() {
   if (!setting("GenCenterCreate") || !isExact) SetExtractionMode("VekIDrwCenterLine", false);
   if (!setting("GenThreadCreate") || !isExact) SetExtractionMode("VekIDrwThread", false);
 
-  int fillets = setting("GenFilCreate", 1) ? setting("DrwGenFilConfigure", 1) : 0;
-  if (fillets >= 0 && fillets <= 4) SetFilletRepresentation(fillets);
+  constexpr int kNoFillets = 0;
+  if (!setting("GenFilCreate", 1))
+    SetFilletRepresentation(kNoFillets);
+  else if (int fillets = setting("DrwGenFilConfigure", 1); fillets >= 1 && fillets <= 4)
+    SetFilletRepresentation(fillets);
 
   int wireframe = setting("GenWireFrame"), points = setting("DrwProject3DPts"),
       colors = setting("Gen3DColors"), symbol = setting("DrwProject3DSymbol", 1);

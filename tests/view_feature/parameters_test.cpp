@@ -90,6 +90,13 @@ TEST_F(ParametersTest, NewViewsTakeOnlyRefusalsFromTheSettings) {
   int scan = 0;
   spec->GetScan3DRepsMode(&scan);
   EXPECT_EQ(scan, 4);
+
+  TemporarySettings usualFillets{{"DrwGenFilConfigure", 0}};
+  EXPECT_EQ(spec->InitializeFromSettings(0), S_OK);
+  EXPECT_FALSE(fields.IsSet("FilletRep")) << "fillets are wanted, in no special form";
+  TemporarySettings noFillets{{"GenFilCreate", 0}};
+  EXPECT_EQ(spec->InitializeFromSettings(0), S_OK);
+  EXPECT_EQ(fields.GetInteger("FilletRep", -1), 0);
 }
 
 TEST_F(ParametersTest, RasterModeIsStoredWithItsLight) {
