@@ -214,7 +214,8 @@ void ViewUpdate::KeepStamp() {
   if (SUCCEEDED(view_.feature->GetViewLinks(links.Receive()))) links->ValuateDocStamp(0);
 }
 
-// The error is shown with the view, which counts as up to date until the bracket ends.
+// The error is shown with the view, which counts as up to date until the bracket ends. Then it is out of
+// date, also when the model has not changed: it shows nothing of what the stored stamp stands for.
 void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
   VekHandle<VekDrwViewError> viewError = error.Get();
   if (!viewError)
@@ -224,6 +225,9 @@ void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
       "GEN_DRW_ERR : VekHlrView::Build -----> Erreur: on marque la HlrView en erreur");
   view_.status.Fail();
   view_.feature->SetUpdateStatus(1);
+  constexpr int kNoModel = -1;
+  VekIDftGenViewLinks_var links;
+  if (SUCCEEDED(view_.feature->GetViewLinks(links.Receive()))) links->ValuateDocStamp(kNoModel);
 }
 
 int ViewUpdate::ComputeResult() {

@@ -176,18 +176,25 @@ TEST_F(UpdateTest, RunsAroundAnyResult) {
   VekISpecObject_var(view.Feature())->Update();
   EXPECT_EQ(computed, 1) << "an unchanged model is not computed again";
 
-  failing = kResult;
-  VekFields(assembly.bracketPart.boss).SetDouble("Length", 20);
-  assembly.bracketPart.Update();
-  view.Update();
-  EXPECT_EQ(computed, 2);
-  ExpectNothingLeft();
-  EXPECT_NE(view.Status(), VekDftUpToDate) << "a failure is no success";
+  for (bool hasModelChanged : {false, true}) {
+    SCOPED_TRACE(hasModelChanged);
+    computed = 0;
+    failing = kResult;
+    if (hasModelChanged) {
+      VekFields(assembly.bracketPart.boss).SetDouble("Length", 20);
+      assembly.bracketPart.Update();
+    }
+    view.Update();
+    EXPECT_EQ(computed, 1);
+    ExpectNothingLeft();
+    EXPECT_NE(view.Status(), VekDftUpToDate) << "a failure is no success";
 
-  failing = kNone;
-  EXPECT_EQ(view.Update(), 0);
-  EXPECT_EQ(computed, 3);
-  EXPECT_EQ(view.Status(), VekDftUpToDate);
+    failing = kNone;
+    EXPECT_EQ(VekIDftGenViewUpdate_var(view.Feature())->RunUpdate(0), 0);
+    EXPECT_EQ(computed, 2) << "the next update of the drawing tries again";
+    EXPECT_GT(view.Feature()->GetDrawItemList().Size(), 10);
+    EXPECT_EQ(view.Status(), VekDftUpToDate);
+  }
 }
 
 TEST_F(UpdateTest, OperatorsFollowTheModelFirst) {
