@@ -18,6 +18,9 @@ VEK_FEATURE_TYPES(sketch, {.name = "SketchElement"},
                   {.name = kSketchPoint,
                    .base = "SketchElement",
                    .attributes = {{.name = kCoordinates, .kind = VekRealAttribute, .list = true}}},
+                  {.name = kSketchReference,
+                   .base = "SketchElement",
+                   .attributes = {{.name = kCoordinates, .kind = VekRealAttribute, .list = true}}},
                   {.name = "SketchCurveElement",
                    .base = "SketchElement",
                    .attributes = {{.name = kCoordinates, .kind = VekRealAttribute, .list = true},
@@ -39,6 +42,12 @@ VEK_EXTENSION(VekESketchPoint, VekCodeExtension, kSketchPoint)
 VEK_ANSWERS(VekESketchPoint, VekI2DWFGeometry)
 VEK_ANSWERS(VekESketchPoint, VekI2DPoint)
 VEK_ANSWERS(VekESketchPoint, IDMPoint2D)
+
+class VekESketchReference : public VekI2DWFGeometry {
+  VEK_COMPONENT(VekESketchReference)
+};
+VEK_EXTENSION(VekESketchReference, VekCodeExtension, kSketchReference)
+VEK_ANSWERS(VekESketchReference, VekI2DWFGeometry)
 
 VEK_EXTENSION(VekESketchCurve, VekCodeExtension, VekNull)
 VEK_ANSWERS(VekESketchCurve, VekI2DWFGeometry)

@@ -11,6 +11,8 @@ inline constexpr char kSketchLine[] = "SketchLine";      // x, y of both ends
 inline constexpr char kSketchCircle[] = "SketchCircle";  // center, radius, start and end angle
 inline constexpr char kSketchPolyline[] = "SketchPolyline";
 inline constexpr char kSketchCurve[] = "SketchCurve";  // any other curve, kept in the document's geometry
+inline constexpr char kSketchReference[] =
+    "SketchReference";  // a line to tie others to; no part of the profile
 inline constexpr char kCoordinates[] = "Coordinates";
 
 // What all elements answer.

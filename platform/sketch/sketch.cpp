@@ -168,12 +168,39 @@ VekI2DCurve_var VekESketch::CreateCurve(VekPCurve* curve) {
   return element;
 }
 
-// The imported geometry says where it lies in the view, as any curve does.
+// Where an axis or a plane of the 3D is seen as a line in the sketch: two points of it.
+static bool FindTrace(const VekMathPlane& sketch, VekBaseUnknown* geometry, VekMathPoint ends[2]) {
+  VekMathLine line;
+  if (VekPlane_var plane = geometry) {
+    VekMathPlane cutting;
+    plane->GetMathPlane(cutting);
+    if (!sketch.Intersect(cutting, line)) return false;
+  } else if (VekLine_var axis = geometry) {
+    axis->GetMathLine(line);
+  } else {
+    return false;
+  }
+  ends[0] = line.GetOrigin();
+  ends[1] = line.GetOrigin() + line.GetDirection();
+  return true;
+}
+
 VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) {
-  IDMCurve2D_var source = importedGeometry;
-  double start[2], end[2];
-  if (!source || FAILED(source->GetEndPoints(start, end))) return nullptr;
-  return CreateLine(start, end);
+  VekISpecObject_var imported = importedGeometry;
+  const std::unique_ptr<VekListValVekBaseUnknown_var> geometry(imported ? imported->GetImplementationValue()
+                                                                        : nullptr);
+  double o[3], u[3], v[3];
+  VekMathPoint ends[2];
+  GetAbsoluteAxis(o, u, v);
+  const VekMathPlane plane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
+                           VekMathVector(v[0], v[1], v[2]));
+  if (!geometry || !geometry->Size() || !FindTrace(plane, (*geometry)[1], ends)) return nullptr;
+  double from[2], to[2];
+  plane.Project(ends[0], from[0], from[1]);
+  plane.Project(ends[1], to[0], to[1]);
+  // An axis that runs towards the eye is a point, to which no line can be tied.
+  const bool isSeen = std::hypot(to[0] - from[0], to[1] - from[1]) > VekGetDefaultTolerance().GetLength();
+  return isSeen ? Add(kSketchReference, {from[0], from[1], to[0], to[1]}) : VekISpecObject_var();
 }
 
 // ---- Constraints ----

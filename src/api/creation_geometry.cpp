@@ -104,22 +104,20 @@ HRESULT CreationGeometry::SetImportedGeometry(ImportedKind kind, const VekIView_
   VekIDftLinkableObject_var link;
   VekDfsLinksToolbox::BuildDftLink(occurrence, link.Receive());
   imported->SetTopology(VekISpecObject_var(view)->GetFeatContainer(), face, body, link, nullptr);
-  VekISpecObject_var(imported)->Update();
+  imported->CreateConnector();
 
-  // The profile follows the face.
+  // The profile follows the face, where it sees it as a line. A profile that lies in the face has nothing to
+  // be tied to, and is as good.
   VekListValVekI2DWFGeometry_var lines;
   sketch->GetComponents(VekI2DLine::ClassName(), lines);
   VekI2DWFFactory_var geometry = sketch;
   VekI2DWFGeometry_var element = geometry->CreateFromImportedGeometry(imported);
-  VekI2DConstraint_var constraint;
   if (lines.Size() && element) {
-    constraint = geometry->CreateConstraint(lines[1], element, nullptr,
-                                            kind == kProjectedAxis ? kCoincidence : kParallel);
-    if (kind == kProjectedPlane && section)
-      constraint = geometry->CreateConstraint(lines[1], element, nullptr, kDistance);
+    geometry->CreateConstraint(lines[1], element, nullptr, kind == kProjectedAxis ? kCoincidence : kParallel);
+    if (kind == kProjectedPlane && section) geometry->CreateConstraint(lines[1], element, nullptr, kDistance);
   }
   if (sketch->IsInEdition()) sketch->CloseEdition();
-  return constraint ? S_OK : E_FAIL;
+  return S_OK;
 }
 
 VekISpecObject_var CreationGeometry::SetAxisSystemOrigin(const VekIView_var& view,

@@ -3,10 +3,12 @@
 
 #include "interfaces/view_creation.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/connector_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
@@ -410,6 +412,34 @@ TEST_F(ViewFactoryTest, TakesWhatTheUserPicks) {
   EXPECT_EQ(edges, Generative<VekIHlrView>(linked)->GetDrawItemList().Size());
 }
 
+// The section knows the face, and its profile is tied to where it sees it.
+static void ExpectTied(const VekISection_var& section, VekFace* face) {
+  VekListValVekISpecObject_var imported;
+  section->GetImportedGeometries(imported);
+  ASSERT_EQ(imported.Size(), 1);
+  VekListPtrVekCell cells;
+  VekCntrTopoUtilities::GetTopology(VekIDrwImportedGeometry_var(imported[1])->GetConnector(), cells);
+  EXPECT_TRUE(cells.Locate(face));
+
+  VekListValVekI2DWFGeometry_var lines, all;
+  VekListValVekBaseUnknown_var within, across;
+  section->GetSketch()->GetComponents(VekI2DLine::ClassName(), lines);
+  section->GetSketch()->GetComponents(VekI2DWFGeometry::ClassName(), all);
+  EXPECT_EQ(lines.Size(), 1) << "the face is no part of the profile";
+  VekI2DConstraintAnalysis_var(section->GetSketch())->Analyse(all, within, across);
+  EXPECT_EQ(within.Size(), face->GetPlane() ? 2 : 1);
+
+  double start[2], end[2];
+  VekI2DLine_var(lines[1])->GetEndPoints(start, end);
+  const VekMathVector2D along(end[0] - start[0], end[1] - start[1]);
+  const VekRawColldouble seen = VekFields(all[all.Size()]).GetDoubles("Coordinates");
+  ASSERT_EQ(seen.Size(), 4);
+  for (int i : {1, 3}) {
+    const double x = seen[i] - start[0], y = seen[i + 1] - start[1];
+    EXPECT_NEAR((along.GetX() * y - along.GetY() * x) / along.Norm(), 0, 1e-9);
+  }
+}
+
 TEST_F(ViewFactoryTest, SectionsRunAlongTheFaceThatTheyWereMadeFrom) {
   VekBody_var body = assembly.bracketPart.GetBody();
   VekListPtrVekFace faces;
@@ -418,15 +448,17 @@ TEST_F(ViewFactoryTest, SectionsRunAlongTheFaceThatTheyWereMadeFrom) {
   for (VekFace* face : faces) {
     VekIDftView_var view;
     const VekMathVector direction(0.36, 0.48, 0.8);
-    views->CreateSectionViewFromPlanarElement(30, 40, 0, InContext(assembly.bracket, face),
-                                              InContext(assembly.bracket, body), direction, view.Receive(),
-                                              "", VekMathPoint(), VekMathPoint(), 0, nullptr);
+    const HRESULT answer = views->CreateSectionViewFromPlanarElement(
+        30, 40, 0, InContext(assembly.bracket, face), InContext(assembly.bracket, body), direction,
+        view.Receive(), "", VekMathPoint(), VekMathPoint(), 0, nullptr);
     VekPlane_var plane = face->GetPlane();
+    EXPECT_EQ(SUCCEEDED(answer), view ? true : false);
     if (!view) continue;
     EXPECT_EQ(PositionOf(view), std::make_pair(30.0, 40.0));
     VekISection_var section = VekIGenerSpec_var(view)->GetSection();
     ASSERT_TRUE(section);
     ++(plane ? planar : round);
+    ExpectTied(section, face);
     if (!plane) continue;
 
     VekMathPlane cut;
