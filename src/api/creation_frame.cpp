@@ -1,5 +1,6 @@
 // What every new view goes through: its place on the sheet, its links, its style and settings, its first
 // update.
+#include "api/taken_over.h"
 #include "api/view_factory.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
@@ -12,11 +13,11 @@
 #include "platform/styles/style_services.h"
 #include "view_spec/style_services.h"
 
-static int Setting(const char* name) {
+static bool IsDelayedUpdateOn() {
   int value = 0;
   if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting(name, &value);
-  return value;
+    settings->ReadSetting("Drw_Gen_DelayedUpdate", &value);
+  return value == 1;
 }
 
 HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane,
@@ -66,9 +67,9 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
     if (HRESULT rc = modification->SetGenerationProperties(creation.properties, false); FAILED(rc)) return rc;
   }
   HRESULT rc = S_OK;
-  if (reference && mask & kStyle)
+  if (reference && mask & TakenOver::kStyle)
     if (rc = VekDftGVSModelerServices::ApplyGVSOverridesToView(generative, reference); FAILED(rc)) return rc;
-  if (reference && mask & kGraphicChanges) {
+  if (reference && mask & TakenOver::kGraphicChanges) {
     VekIDftGenViewModification_var changes;
     reference->GetGenView(VekIDftGenViewModification::ClassId(), changes.ReceiveAny());
     if (changes && FAILED(rc = changes->CopyGraphicOverloadsTo(view, false))) return rc;
@@ -79,24 +80,11 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
     return update ? update->UpdateView(1) : rc;
   }
   VekIDftGenViewSimplifiedUpdate_var simplified = generative;
-  return !creation.internal && Setting("Drw_Gen_DelayedUpdate") == 1 && simplified ? simplified->Compute()
-                                                                                   : rc;
+  return !creation.internal && IsDelayedUpdateOn() && simplified ? simplified->Compute() : rc;
 }
 
 HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation&, const DerivedView&, Out view) {
   return Refuse(view);
-}
-
-// Clients may ask for what they like: settings decide, as long as nobody switches back to older code.
-int VekEDftGenViewFactory::ComputeCreationOptions(int mask, VekIDftView* reference, Style style) {
-  if (VekDftXtuRescue::UseOldCode("VEK_DFT_PROPAGATE_OPS", 1))
-    return Setting("GenPropagation") ? kSettings | kBreaks | kBreakouts : int{kSettings};
-  VekIHlrView_var feature;
-  VekUnicodeString referenceStyle;
-  if (reference) reference->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-  const bool differs =
-      feature && (FAILED(feature->GetGPSName(&referenceStyle)) || !(referenceStyle == style));
-  return style.IsEmpty() || differs ? mask & ~kStyle : mask;
 }
 
 // ---- Sources ----

@@ -361,7 +361,7 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
   if (!face || !body || FAILED(solid.info->Check()) || !link) return E_FAIL;
   if (normal * direction < 0) normal = (normal * -1).Normalized();
 
-  mask = ComputeCreationOptions(mask, reference, style);
+  mask = TakenOver::ComputeCreationOptions(mask, reference, style);
   HRESULT rc = CreateProjectionView(x, y, normal, reference, out, style, 0, properties, calloutCenter, mask);
   if (FAILED(rc) || !*out) return rc;
   rc = CreationGeometry::SetImportedGeometry(CreationGeometry::kProjectedPlane, VekIView_var(*out),

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "api/creation_geometry.h"
+#include "api/taken_over.h"
 #include "interfaces/view_creation.h"
 #include "platform/drafting/view_programming.h"
 
@@ -81,7 +82,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
                                Out view, Style style, Flag updateNow, Properties properties) override {
     return CreateProjectionView(x, y, direction, reference, view, style, updateNow, properties, nullptr,
-                                kSettings);
+                                TakenOver::kSettings);
   }
   HRESULT CreateProjectionView(const VekMathPoint2D&, VekISketch*, const VekMathVector&, VekIDftView*,
                                Out view, Style, int, bool, Properties) override {
@@ -144,16 +145,6 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   }
 
  private:
-  // What a view takes over from its reference view.
-  enum TakenOver {
-    kStyle = 1,
-    kGraphicChanges = 2,
-    kSettings = 4,
-    kBreaks = 8,
-    kBreakouts = 16,
-    kBox3D = 32
-  };
-
   static HRESULT Refuse(Out view) {
     if (view) *view = nullptr;
     return E_NOTIMPL;
@@ -168,7 +159,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   // Projections, details, and sections and cuts of another view differ in this; all else they have in common.
   struct DerivedView {
     VekIDftView* reference;
-    int mask;  // of TakenOver
+    int mask;  // of TakenOver::What
     int viewType;
     // Gives the new view the operator that makes it what it is, from a profile in the reference view.
     std::function<HRESULT(const VekIGenerSpec_var& parameters)> createOperator;
@@ -176,7 +167,6 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   // With the sources, orientation and settings of the reference view, and its mark in there. Not to be had
   // yet, and refused.
   HRESULT MakeDerivedView(const ViewCreation& creation, const DerivedView& derived, Out view);
-  static int ComputeCreationOptions(int mask, VekIDftView* reference, Style style);
   static HRESULT ConvertToLinkableList(VekIUnknownList* sources, VekIUnknownList_var& linkable);
   static HRESULT CheckSourceObjects(VekIUnknownList* sources);
   static HRESULT LinkSources(const VekIDftView_var& view, VekIUnknownList* sources);

@@ -1,0 +1,99 @@
+#include "api/taken_over.h"
+
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/patterns.h"
+#include "platform/features/fields.h"
+#include "platform/runtime/system.h"
+#include "platform/styles/style_services.h"
+
+static int Setting(const char* name) {
+  int value = 0;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting(name, &value);
+  return value;
+}
+
+// ---- The mask ----
+
+// Clients may ask for what they like: settings decide, as long as nobody switches back to older code.
+int TakenOver::GetCreationPropagationMask(int mask) {
+  if (!VekDftXtuRescue::UseOldCode("VEK_DFT_PROPAGATE_OPS", 1)) return mask;
+  return Setting("GenPropagation") ? kSettings | kBreaks | kBreakouts : int{kSettings};
+}
+
+int TakenOver::ComputeCreationOptions(int mask, VekIDftView* reference, const VekUnicodeString& style) {
+  mask = GetCreationPropagationMask(mask);
+  VekIHlrView_var feature;
+  VekUnicodeString referenceStyle;
+  if (reference) reference->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  const bool differs =
+      feature && (FAILED(feature->GetGPSName(&referenceStyle)) || !(referenceStyle == style));
+  return style.IsEmpty() || differs ? mask & ~kStyle : mask;
+}
+
+// ---- Orientation ----
+
+static VekISpecObject_var GenerativeView(const VekIView_var& view) {
+  VekIDrwResult_var result = view;
+  return result ? result->GetViewFeature() : VekISpecObject_var();
+}
+
+static HRESULT CopyPlacement(const VekIDftView_var& from, const VekIDftView_var& to, double& angle) {
+  double scale = 1;
+  if (HRESULT rc = from->GetScale(scale); FAILED(rc)) return rc;
+  if (HRESULT rc = to->SetScale(scale); FAILED(rc)) return rc;
+  if (HRESULT rc = from->GetAngle(angle); FAILED(rc)) return rc;
+  return to->SetAngle(angle);
+}
+
+HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view, int mask,
+                                            bool followsProfile, Orientation& orientation) {
+  constexpr char kOldPosition[] = "GenOldPosition", kUnfolded[] = "UnfoldedView";
+  VekIGenerSpec_var from = reference, to = view;
+  if (!from || !to) return E_INVALIDARG;
+  if (VekFields(GenerativeView(reference)).GetBoolean(kOldPosition))
+    VekFields(GenerativeView(view)).SetBoolean(kOldPosition, true);
+  VekISpecObject_var axisSystem;
+  if (SUCCEEDED(from->GetAxisSystem(VekISpecObject::ClassId(), axisSystem.ReceiveAny())) && axisSystem)
+    if (HRESULT rc = to->CopyAxisSystem(axisSystem); FAILED(rc)) return rc;
+  int scan = 0;
+  if (HRESULT rc = from->GetScan3DRepsMode(&scan); FAILED(rc)) return rc;
+  if (HRESULT rc = to->SetScan3DRepsMode(scan); FAILED(rc)) return rc;
+  if (VekFields(reference).GetInteger(kUnfolded) > 0) VekFields(view).SetInteger(kUnfolded, 1);
+
+  orientation.followsProfile = followsProfile || Setting("ViewOrientation");
+  if (HRESULT rc = CopyPlacement(reference, view, orientation.referenceAngle); FAILED(rc)) return rc;
+  bool styleDecides = false;
+  VekDftGVSToolbox::GetUseGVSSetting(GenerativeView(view), styleDecides);
+  return mask & kSettings && !styleDecides ? CopyDressUpSettings(from, to) : S_OK;
+}
+
+// ---- Settings ----
+
+// A setting that the one view does not tell leaves the other as it is.
+template <class T>
+static HRESULT Copy(const VekIGenerSpec_var& from, const VekIGenerSpec_var& to,
+                    HRESULT (VekIGenerSpec::*get)(T*, bool*), HRESULT (VekIGenerSpec::*set)(T)) {
+  T value = {};
+  return SUCCEEDED((*from.*get)(&value, nullptr)) ? (*to.*set)(value) : S_OK;
+}
+
+HRESULT TakenOver::CopyDressUpSettings(const VekIGenerSpec_var& from, const VekIGenerSpec_var& to) {
+  using Spec = VekIGenerSpec;
+  if (!from || !to) return E_INVALIDARG;
+  if (HRESULT rc = Copy(from, to, &Spec::GetFilletRepresentation, &Spec::SetFilletRepresentation); FAILED(rc))
+    return rc;
+  to->SetHiddenLinesMode(from->GetHiddenLinesMode());
+  for (const char* type : {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(),
+                           VekIDrwThread::ClassName(), VekIDrwPattern::ClassName(), "GenSmoothEdges"}) {
+    bool extracted = false;
+    if (FAILED(from->GetExtractionMode(type, &extracted))) continue;
+    if (HRESULT rc = to->SetExtractionMode(type, extracted); FAILED(rc)) return rc;
+  }
+  if (HRESULT rc = Copy(from, to, &Spec::Get3DColorInheritance, &Spec::Set3DColorInheritance); FAILED(rc))
+    return rc;
+  if (HRESULT rc = Copy(from, to, &Spec::GetClashDetectionMode, &Spec::SetClashDetectionMode); FAILED(rc))
+    return rc;
+  return Copy(from, to, &Spec::GetPolyhedralDataIntegrationInExact,
+              &Spec::SetPolyhedralDataIntegrationInExact);
+}

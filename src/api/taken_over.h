@@ -1,0 +1,26 @@
+// What a new view takes over from the view that it derives from, or is made beside.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+
+struct TakenOver {
+  // Of a mask that clients may give, and settings may overrule.
+  enum What { kStyle = 1, kGraphicChanges = 2, kSettings = 4, kBreaks = 8, kBreakouts = 16, kBox3D = 32 };
+
+  // What the client's mask comes to for a view of that style.
+  static int ComputeCreationOptions(int mask, VekIDftView* reference, const VekUnicodeString& style);
+  // The same where the library makes the view: the style is its own affair.
+  static int GetCreationPropagationMask(int mask);
+
+  struct Orientation {
+    bool followsProfile = false;  // the view turns until its profile's line runs level
+    double referenceAngle = 0;
+  };
+  // Scale, angle, axis system and positioning, and the settings when the mask says so. `followsProfile`
+  // forces what is otherwise a setting of the user.
+  static HRESULT ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view, int mask,
+                                          bool followsProfile, Orientation& orientation);
+  // Everything that decides which lines are drawn.
+  static HRESULT CopyDressUpSettings(const VekIGenerSpec_var& from, const VekIGenerSpec_var& to);
+};
