@@ -247,7 +247,7 @@ VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, d
   VekSheetPrinter printer(format);
   for (const VekISpecObject_var& view : sheet->GetViews()) {
     VekIDftViewMakeUp_var makeUp = view->GetFather();
-    VekI2DGeoVisu_var shape = view;
+    VekIDibPrintGeoVisu_var shape = view;
     VekRep* rep = shape ? shape->GetRep() : nullptr;
     if (!makeUp || !rep) continue;
     double x = 0, y = 0, scale = 1, angle = 0;

@@ -508,25 +508,30 @@ VEK_ANSWERS(VekViewPathAccess, VekIPathAccess)
 
 // ---- Display: what was generated, then what was drawn by hand ----
 
-class VekEViewShape : public VekExtFeatureVisu {
+class VekEViewShape : public VekExtFeatureVisu, public VekIDrwPrintable {
   VEK_COMPONENT(VekEViewShape, VekExtFeatureVisu)
  public:
-  VekRep* BuildRep() override {
-    auto* bag = new Vek2DBagRep;
-    for (const VekISpecObject_var& element : ListShown())
-      VekDftVisuToolbox::RetrieveAndAddRep(bag, element, 0);
-    VekShowObject(*bag, GetImpl(0));
-    return bag;
-  }
+  VekRep* BuildRep() override { return Build(kScreen); }
+  VekRep* BuildPrintRep() override { return Build(kPaper); }
   // An element that changed takes its place in the group again when it is asked for.
   VekRep* GetRep() override {
-    for (const VekI2DGeoVisu_var element : ListShown())
+    for (const VekI2DGeoVisu_var element : ListShown(kScreen))
       if (element) element->GetRep();
     return VekExtFeatureVisu::GetRep();
   }
 
  private:
-  VekListValVekISpecObject_var ListShown() {
+  enum Medium { kScreen = 0, kPaper = 2 };
+
+  VekRep* Build(Medium medium) {
+    auto* bag = new Vek2DBagRep;
+    for (const VekISpecObject_var& element : ListShown(medium))
+      VekDftVisuToolbox::RetrieveAndAddRep(bag, element, medium);
+    VekShowObject(*bag, GetImpl(0));
+    return bag;
+  }
+
+  VekListValVekISpecObject_var ListShown(Medium medium) {
     VekFields view(GetImpl(0));
     VekListValVekISpecObject_var all;
     VekISpecObject_var generated = view.GetFeature("HlrViewattr");
@@ -534,8 +539,23 @@ class VekEViewShape : public VekExtFeatureVisu {
     for (const char* list : {"PictureList", kViewElements, kCallouts})
       all.VekList1::Append(view.GetFeatures(list));
     all.VekList1::Append(VekFields(generated).GetFeatures(vek::dress_up::kBreakEdges));
+    if (medium == kScreen) AppendOperators(all);
     return all;
+  }
+  // They show what an update will change. Break lines stand below the operator of their view.
+  void AppendOperators(VekListValVekISpecObject_var& all) {
+    for (const VekISpecObject_var& viewOperator : VekFields(GetImpl(0)).GetFeatures("Operator")) {
+      all.Append(viewOperator);
+      all.VekList1::Append(VekFields(viewOperator).GetFeatures("BrokenLn"));
+    }
   }
 };
 VEK_EXTENSION(VekEViewShape, VekDataExtension, "View")
 VEK_ANSWERS(VekEViewShape, VekI2DGeoVisu)
+VEK_ANSWERS(VekEViewShape, VekIDrwPrintable)
+
+class VekEViewPrint : public VekDftPrintGeoVisuAdapter {
+  VEK_COMPONENT(VekEViewPrint, VekDftPrintGeoVisuAdapter)
+};
+VEK_EXTENSION(VekEViewPrint, VekDataExtension, "View")
+VEK_ANSWERS(VekEViewPrint, VekIDibPrintGeoVisu)

@@ -13,8 +13,9 @@
 namespace {
 
 // How far to the right it reaches, in whole millimetres.
+template <class Visualisation = VekI2DGeoVisu>
 int ReachOf(VekBaseUnknown* object) {
-  VekI2DGeoVisu_var shape = object;
+  VekHandle<Visualisation> shape = object;
   auto* rep = shape ? dynamic_cast<Vek2DRep*>(shape->GetRep()) : nullptr;
   float low[2] = {}, high[2] = {};
   if (rep) rep->GetBoundingElement().GetCorners(low, high);
@@ -66,6 +67,19 @@ TEST(Display, FollowsWhatComesAndGoes) {
   EXPECT_EQ(ReachOf(view), 300);
   VekDibProtectedServices::DeleteSpecAndConnection(line);
   EXPECT_EQ(ReachOf(view), 20);
+}
+
+// They tell what an update will change: paper has no use for that.
+TEST(Display, ShowsOperatorsOnTheScreenOnly) {
+  DrawingFixture f;
+  VekIView_var view = f.AddView(0, 0, "By hand");
+  const double origin[2] = {0, 0}, near[2] = {20, 0}, far[2] = {300, 0};
+  VekI2DWFFactory_var(view)->CreateLine(origin, near);
+  VekISpecObject_var preview = VekI2DWFFactory_var(view)->CreateLine(origin, far);
+  VekIDftGenSpecsOwner_var(view)->AddSpec(preview);
+  EXPECT_EQ(ReachOf(view), 300);
+  EXPECT_EQ(ReachOf<VekIDibPrintGeoVisu>(view), 20);
+  EXPECT_EQ(ReachOf(view), 300);
 }
 
 TEST(Display, FollowsTheUpdatesOfAView) {
