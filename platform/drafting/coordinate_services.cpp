@@ -168,6 +168,23 @@ HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point,
   return S_OK;
 }
 
+VekSeenOfSegment VekFindSeenOfSegment(VekBaseUnknown* view, const VekMathPoint2D& from,
+                                      const VekMathPoint2D& to) {
+  const Breaks breaks(view);
+  auto [start, end] =
+      std::minmax({(from - VekMathPoint2D()) * breaks.direction, (to - VekMathPoint2D()) * breaks.direction});
+  bool isMet = false, isSeen = false;
+  double reached = start;  // up to here all is known
+  for (const Break& one : breaks.all) {
+    if (one.end <= start || one.start >= end) continue;
+    isMet = true;
+    isSeen |= one.start > reached;
+    reached = std::max(reached, one.end);
+  }
+  if (!isMet) return VekSeenOfSegment::kAll;
+  return isSeen || end > reached ? VekSeenOfSegment::kPart : VekSeenOfSegment::kNothing;
+}
+
 HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out,
                             int count) {
   if (!points || !out || count < 1) return E_INVALIDARG;

@@ -44,6 +44,10 @@ double VekGetScaleOnPaper(VekBaseUnknown* viewOrElement);
 HRESULT GetPointInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out);
 // The way back.
 HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out);
+// What the breaks leave of a segment that is drawn in unbroken coordinates.
+enum class VekSeenOfSegment { kAll, kPart, kNothing };
+VekSeenOfSegment VekFindSeenOfSegment(VekBaseUnknown* view, const VekMathPoint2D& from,
+                                      const VekMathPoint2D& to);
 // Moves a run of points as one, by the offset in its middle, in the broken view of the element (or view).
 HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out,
                             int count);

@@ -350,22 +350,34 @@ bool VekDftGenModelToolbox::IsAFilletSurface(VekSurface* surface) {
 
 // ---- Callouts of broken views ----
 
-HRESULT VekDftGenModelToolbox::IsCurrentProfileValid(VekBaseUnknown*, const VekListValVekMathPoint2D&,
-                                                     int& status, VekMathTransformation2D** transformation,
-                                                     int, int, int, VekRep** rep) {
-  status = 0;
+HRESULT VekDftGenModelToolbox::IsCurrentProfileValid(VekBaseUnknown* view,
+                                                     const VekListValVekMathPoint2D& points, int& status,
+                                                     VekMathTransformation2D** transformation, int, int, int,
+                                                     VekRep** rep) {
   if (transformation) *transformation = nullptr;
   if (rep) *rep = nullptr;
+  bool isWhole = true, isSeen = points.Size() < 2;
+  for (int i = 1; i < points.Size(); ++i) {
+    const VekSeenOfSegment seen = VekFindSeenOfSegment(view, points[i], points[i + 1]);
+    isWhole &= seen == VekSeenOfSegment::kAll;
+    isSeen |= seen != VekSeenOfSegment::kNothing;
+  }
+  status = VekProfileBroken;
+  if (isWhole) status = VekProfilePlain;
+  if (!isSeen) status = VekProfileUnseen;
   return S_OK;
 }
-bool VekDftGenModelToolbox::CheckPerpendicularityRule(VekBaseUnknown*, const VekMathLine2D&,
+bool VekDftGenModelToolbox::CheckPerpendicularityRule(VekBaseUnknown* view, const VekMathLine2D& line,
                                                       const VekUnicodeString&, int, int& m, int& k) {
-  m = k = 0;
-  return true;
+  const VekSeenOfSegment seen = VekFindSeenOfSegment(view, line.GetOrigin(), line.Eval(1));
+  m = 0;
+  k = seen == VekSeenOfSegment::kPart ? 1 : 0;
+  return seen == VekSeenOfSegment::kAll;
 }
+// Clipping leaves what is seen of every segment.
 bool VekDftGenModelToolbox::CheckEvenNumberedRule(VekBaseUnknown*, const VekMathPoint2D&,
                                                   const VekMathPoint2D&) {
-  return false;
+  return true;
 }
 HRESULT VekDftGenModelToolbox::IsBreakOutProfileValid(VekBaseUnknown*, VekISketch*, int& profileType,
                                                       VekMathTransformation2D** transformation, int,

@@ -22,6 +22,8 @@ enum VekDftProfileProvenance : int { VekDftProfileOfCommand, VekDftProfileOf3DSk
 // What an analysis found. Other values are doubtful profiles that callers may still take.
 enum VekDftProfileDiagnosis : int { VekDftGoodProfile = 0, VekDftRefusedProfile = 2 };
 
+enum VekProfileInBreaks { VekProfilePlain, VekProfileBroken, VekProfileUnseen };
+
 class VekDftGenModelToolbox {
  public:
   // Fails, with diagnosis 2, for what is no profile of that type: an open chain of two lines or more for an
@@ -59,10 +61,12 @@ class VekDftGenModelToolbox {
   // Whether a fillet made the surface.
   static bool IsAFilletSurface(VekSurface* surface);
 
-  // How the breaks of a view cut its callouts: these answers draw the plain profile.
+  // How the breaks of a view cut the profile of a mark, a VekProfileInBreaks. There is no transformation and
+  // no representation.
   static HRESULT IsCurrentProfileValid(VekBaseUnknown* view, const VekListValVekMathPoint2D& points,
                                        int& status, VekMathTransformation2D** transformation, int, int, int,
                                        VekRep** rep);
+  // True for a segment that no break meets. `k` is 1 when one does, and leaves a part of it.
   static bool CheckPerpendicularityRule(VekBaseUnknown* view, const VekMathLine2D& line,
                                         const VekUnicodeString& type, int, int& m, int& k);
   static bool CheckEvenNumberedRule(VekBaseUnknown* view, const VekMathPoint2D& p, const VekMathPoint2D& q);

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/profile_services.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/sketch.h"
 #include "tests/support/drawings.h"
@@ -86,6 +87,29 @@ TEST(Coordinates, OfABrokenView) {
     EXPECT_NEAR(7, shown.GetY(), 1e-9);
     EXPECT_EQ(S_OK, GetPointInUnbreakView(view, shown, back));
     EXPECT_NEAR(c.x, back.GetX(), 1e-9);
+  }
+
+  // Marks of other views run across breaks, or vanish in them.
+  const struct {
+    const char* where;
+    VekListValVekMathPoint2D profile;
+    int status;
+    bool isWhole;  // its first segment
+    int parts;
+  } profiles[] = {{"beside", {{-5, 0}, {10, 9}}, 0, true, 0},
+                  {"up to a band", {{30, 0}, {50, 0}}, 0, true, 0},
+                  {"across all", {{70, 0}, {0, 0}}, 1, false, 1},
+                  {"upright in a band", {{20, -9}, {20, 9}}, 2, false, 0},
+                  {"out of a band", {{12, 0}, {28, 0}, {40, 0}}, 1, false, 0}};
+  for (const auto& c : profiles) {
+    SCOPED_TRACE(c.where);
+    int status = -1, m = -1, k = -1;
+    VekDftGenModelToolbox::IsCurrentProfileValid(view, c.profile, status, nullptr, 0, 1, 1, nullptr);
+    EXPECT_EQ(status, c.status);
+    const VekMathLine2D first(c.profile[1], c.profile[2] - c.profile[1]);
+    EXPECT_EQ(VekDftGenModelToolbox::CheckPerpendicularityRule(view, first, "SectionView", 1, m, k),
+              c.isWhole);
+    EXPECT_EQ(k, c.parts);
   }
 
   // An element moves as a whole, though one end lies in a band.
