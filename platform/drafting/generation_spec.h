@@ -228,6 +228,8 @@ class VekIGenerSpec : public virtual VekBaseUnknown {
   virtual HRESULT SetScan3DRepsMode(int mode) = 0;
   virtual HRESULT GetOcclusionCullingMode(bool* culling) = 0;
   virtual HRESULT SetOcclusionCullingMode(bool culling) = 0;
+  // Parts that are smaller in space are not drawn. E_FAIL while the view has no limit of its own: that of the
+  // user's settings holds.
   virtual HRESULT GetSmallestDimensionForPart(double* dimension) = 0;
   virtual HRESULT SetSmallestDimensionForPart(double dimension) = 0;
   virtual HRESULT GetApproximateLevelOfDetail(int* level, bool* isSet = nullptr) = 0;

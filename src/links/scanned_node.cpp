@@ -354,10 +354,12 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
     }
   }
   if (!visualisation_) {
-    VekSysLogAbend(
-        "VekDftGenUpdateBufferNodeImpl ERROR : Impossible to retrieve the standard visu content of a "
-        "representation "
-        "for the filtering");
+    // Products have no picture of their own.
+    if (link_ && link_->GetRepInstance())
+      VekSysLogAbend(
+          "VekDftGenUpdateBufferNodeImpl ERROR : Impossible to retrieve the standard visu content of a "
+          "representation "
+          "for the filtering");
     return E_FAIL;
   }
   *representation = visualisation_->bag;

@@ -276,7 +276,7 @@ HRESULT VekGenerSpec::SetOcclusionCullingMode(bool culling) {
 HRESULT VekGenerSpec::GetSmallestDimensionForPart(double* dimension) {
   if (!dimension) return E_INVALIDARG;
   *dimension = OfGeneration().GetDouble("GenSmallestDimForPart");
-  return *dimension >= 0 ? S_OK : E_FAIL;
+  return OfGeneration().IsSet("GenSmallestDimForPart") && *dimension >= 0 ? S_OK : E_FAIL;
 }
 HRESULT VekGenerSpec::SetSmallestDimensionForPart(double dimension) {
   return OfGeneration().SetDouble("GenSmallestDimForPart", std::max(dimension, 0.0));

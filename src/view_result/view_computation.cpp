@@ -41,11 +41,9 @@ bool ViewRun::CanStart() const {
 static int ChooseFilterMask(const ViewRun& run) {
   int mask = 0;
   bool culling = false;
-  double smallest = 0;
   if (run.request.detail || run.request.breaks) mask |= VekDrwFilter::kProfiles;
   if (run.request.section || run.request.operators3D.Size()) mask |= VekDrwFilter::kSections;
-  if (SUCCEEDED(run.parameters->GetSmallestDimensionForPart(&smallest)) && smallest > 0)
-    mask |= VekDrwFilter::kBoxSize;
+  if (VekDrwFilter(run.view, run.request).IsBoxFilterActive()) mask |= VekDrwFilter::kBoxSize;
   if (!run.request.breakouts.empty() ||
       (SUCCEEDED(run.parameters->GetOcclusionCullingMode(&culling)) && culling))
     mask |= VekDrwFilter::kOcclusion;

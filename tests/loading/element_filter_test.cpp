@@ -6,7 +6,8 @@
 
 #include "loading/filter_passes.h"
 #include "platform/features/fields.h"
-#include "tests/support/drawings.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/settings.h"
 
 using testing::ElementsAre;
 using Plane = VekDrwFilterPlane;
@@ -302,6 +303,25 @@ TEST(ElementFilter, ReadsItsView) {
     EXPECT_EQ(filter.ComputeBoxSizeStatus(inside.rep), Status::kIn);
     EXPECT_EQ(filter.ComputeBoxSizeStatus(tiny.rep), Status::kOut);
   }
+}
+
+// The bolts are smaller than 40. Products have no picture to be measured, and that is nothing to complain of.
+TEST(ElementFilter, ViewsWithoutALimitFollowTheUsers) {
+  Assembly assembly;
+  auto countItems = [&](double ofView) {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    if (ofView >= 0) view->GetGenerSpec()->SetSmallestDimensionForPart(ofView);
+    return ChangedView(view, assembly.root).Feature()->GetDrawItemList().Size();
+  };
+  const int all = countItems(-1), large = countItems(40);
+  EXPECT_LT(large, all);
+
+  const TemporarySettings settings{{"DrwGenerationForBox", 1}, {"DrwGenerationForBoxTol", 40}};
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(countItems(-1), large);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  EXPECT_EQ(countItems(0), all) << "a view that wants to show everything";
 }
 
 TEST(ElementFilter, NeedsAGenerativeView) {

@@ -4,8 +4,8 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
-#include "platform/runtime/system.h"
 #include "tests/support/drawings.h"
+#include "tests/support/settings.h"
 
 namespace {
 
@@ -14,24 +14,6 @@ struct ParametersTest : testing::Test {
   VekIView_var view = drawing.AddView(100, 100, "Front");
   VekIGenerSpec_var spec = view;
   VekFields fields = VekFields(view);
-};
-
-// Settings that a test writes, taken back at its end.
-class TemporarySettings {
- public:
-  TemporarySettings(std::initializer_list<std::pair<const char*, double>> settings) {
-    for (auto& [name, value] : settings) {
-      VekSettingRepository::GetRepository("DraftingOptions")->WriteSetting(name, value);
-      names_.push_back(name);
-    }
-  }
-  ~TemporarySettings() {
-    for (const char* name : names_)
-      VekSettingRepository::GetRepository("DraftingOptions")->RemoveSetting(name);
-  }
-
- private:
-  std::vector<const char*> names_;
 };
 
 }  // namespace
