@@ -100,6 +100,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   bool ScanLinks();
   std::vector<Entry> EnterLinks(bool seeksMultiFilter);
   Entry EnterLink(VekIDftLinkableObject* link);
+  VekIPrdObject_var FindReferenceProduct();
   VekBaseUnknown_var FindMultiFilterRequest();
   VekIDftGenRequestWithMatrix_var CreateRequest(VekBaseUnknown* object, const Path& path,
                                                 const VekMathTransformation* placement, bool isTool);

@@ -108,9 +108,23 @@ std::vector<VekDrwGenDataRetriever::Entry> VekDrwGenDataRetriever::EnterLinks(bo
   return entries;
 }
 
+// Older views have their plane in the coordinates of this product; of a workspace filter it is the one that
+// the filter selects from.
+VekIPrdObject_var VekDrwGenDataRetriever::FindReferenceProduct() {
+  VekIDftLinkableObject_var reference;
+  if (FAILED(links_->GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())) ||
+      !reference)
+    return nullptr;
+  VekIPrdObject_var root;
+  if (VekIWSPPVS_var filter = reference->GetLinkedObject(1))
+    VekDftGenPVSServices::GetPVSFilteredRoot(filter, root);
+  return root ? root : VekIPrdObject_var(reference->GetProduct());
+}
+
 VekDrwGenDataRetriever::Entry VekDrwGenDataRetriever::EnterLink(VekIDftLinkableObject* link) {
   VekBaseUnknown_var pointed = link->GetLinkedObject(1);
   VekIDftPublicGenRequest_var source = link->GetPublicRequest();
+  if (VekIPLMNavInstance_var(pointed)) source = link->GetOccurrence(1);  // it stands for what it places
   if (!source) source = pointed;
   if (!source) return {};
 
@@ -118,7 +132,8 @@ VekDrwGenDataRetriever::Entry VekDrwGenDataRetriever::EnterLink(VekIDftLinkableO
   VekMathTransformation* old = nullptr;
   VekIDftGenViewLinksAnalyzer_var analyzer = links_;
   if (links_->IsAnOldPositioningMode() && analyzer &&
-      SUCCEEDED(analyzer->GetRelativeTransformation(context_, rootProduct_, link->GetProduct(), &old)) &&
+      SUCCEEDED(
+          analyzer->GetRelativeTransformation(context_, FindReferenceProduct(), link->GetProduct(), &old)) &&
       old) {
     std::unique_ptr<VekMathTransformation> owned(old);
     placement = *owned;

@@ -7,7 +7,9 @@
 
 #include "host/examples.h"
 #include "links/generation_context.h"
+#include "loading/generative_toolbox.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
@@ -137,6 +139,36 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
   EXPECT_FALSE(
       found.At(kFirstBolt)->GetDftLinkableObject()->Compare(found.At(kSecondBolt)->GetDftLinkableObject()) ==
       S_OK);
+}
+
+TEST_F(DataRetrieverTest, PlainInstancesStandForWhatTheyPlace) {
+  links->RemoveAllLinks();
+  ASSERT_EQ(links->AddPositiveLink(assembly.bracket), S_OK);
+  const Found found = Retrieve(view);
+  ASSERT_EQ(found.instances.size(), 1u);
+  EXPECT_TRUE(found.At(kBracket));
+  EXPECT_EQ(VekIDftGenViewUpdate_var(FeatureOf(view))->UpdateView(1), S_OK);
+  EXPECT_TRUE(FeatureOf(view)->IsHlrViewUpToDate());
+}
+
+// In the coordinates of what all that they show has in common: there lies their plane, too.
+TEST_F(DataRetrieverTest, OlderViewsStandToTheirReference) {
+  const VekIPrdObject_var top = VekProductServices::CreateProduct(assembly.document, "Top"),
+                          group = VekProductServices::AddInstance(
+                              top, assembly.root, VekMathTransformation(VekMathVector(1000, 0, 0)));
+  links->RemoveAllLinks();
+  VekFields(VekISpecObject_var(links)->GetFather()).SetBoolean("GenOldPosition", true);
+  const VekBaseUnknown_var shown[] = {FindOccurrence(top, {group, assembly.bracket}),
+                                      FindOccurrence(top, {group, assembly.firstBolt})};
+  for (const VekBaseUnknown_var& object : shown) links->AddPositiveLink(object);
+  const Found found = Retrieve(view);
+  ASSERT_EQ(found.instances.size(), 2u);
+  for (const VekBaseUnknown_var& object : shown) {
+    VekMathTransformation place;
+    ASSERT_EQ(VekDrwGenerativeToolBoxImpl().GetTransfoFromElemAccordingToView(view, object, place), S_OK);
+    EXPECT_TRUE(found.At(place * VekMathPoint() - VekMathPoint()));
+  }
+  EXPECT_TRUE(found.At(kBracket));
 }
 
 TEST_F(DataRetrieverTest, FollowsTheModel) {
