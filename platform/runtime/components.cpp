@@ -415,6 +415,13 @@ bool VekLateType::IsDerivedFrom(const char* name, const char* base) {
   return false;
 }
 
+bool VekLateType::IsKnown(const char* name) {
+  Dictionary& dictionary = Dictionary::Get();
+  std::lock_guard guard(dictionary.lock);
+  return std::find(dictionary.lateTypes.begin(), dictionary.lateTypes.end(), name) !=
+         dictionary.lateTypes.end();
+}
+
 VekObjectKind* VekLateType::KindOf(const char* name, VekMetaClass* objectClass) {
   Dictionary& dictionary = Dictionary::Get();
   std::lock_guard guard(dictionary.lock);

@@ -272,6 +272,9 @@ struct VekLateType {
   // `name` has the extensions of `base` too. Declaring the same again changes nothing.
   static void Derive(const char* name, const char* base);
   static bool IsDerivedFrom(const char* name, const char* base);
+  // Whether any extension or base was ever declared for it. Ask before you make an object of a name that
+  // comes from a document.
+  static bool IsKnown(const char* name);
   // What objects of this late type and this class answer; kept until the process ends.
   static VekObjectKind* KindOf(const char* name, VekMetaClass* objectClass);
 };

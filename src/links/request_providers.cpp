@@ -23,9 +23,10 @@ VekBaseUnknown_var ReferenceOf(VekBaseUnknown* object) {
   return reference ? reference : VekBaseUnknown_var(object);
 }
 
-template <class Interface>
-VekHandle<Interface> AskLateType(const VekUnicodeString& name) {
-  return VekBaseUnknown_var(new VekObject(name.ToStdString().c_str()));
+// The names come from drawings and products: null for one that nobody declared.
+VekBaseUnknown_var MakeOfLateType(const VekUnicodeString& name) {
+  const std::string text = name.ToStdString();
+  return VekLateType::IsKnown(text.c_str()) ? new VekObject(text.c_str()) : nullptr;
 }
 
 std::vector<VekUnicodeString> ListClasses(const char* interfaceName, const std::string& prefix) {
@@ -62,9 +63,8 @@ HRESULT VekDrwGenDataToolBox::GetDiscipline(VekBaseUnknown* object, VekUnicodeSt
   if (discipline.IsEmpty() || discipline == "Design") return E_FAIL;
   if (!provider) return S_OK;
 
-  auto found = AskLateType<VekIDftGenRequestProvider>(VekUnicodeString("DftGenDiscipline_") + discipline);
-  if (!found && IsDisciplineWithoutPrefixAllowed(discipline) == S_OK)
-    found = AskLateType<VekIDftGenRequestProvider>(discipline);
+  VekIDftGenRequestProvider_var found = MakeOfLateType(VekUnicodeString("DftGenDiscipline_") + discipline);
+  if (!found && IsDisciplineWithoutPrefixAllowed(discipline) == S_OK) found = MakeOfLateType(discipline);
   if (found) found.GiveTo(provider);
   return S_OK;
 }
@@ -155,6 +155,11 @@ HRESULT VekDrwGenDataToolBox::GetRegisteredApplications(VekDftGenContext* contex
   if (!browser) return E_FAIL;
   VekListValVekUnicodeString keys;
   browser->ListRegisteredKeys(keys);
-  for (const VekUnicodeString& key : keys) applications.Append(new VekObject(key.ToStdString().c_str()));
-  return keys.Size() ? S_OK : E_FAIL;
+  HRESULT answer = E_FAIL;
+  for (const VekUnicodeString& key : keys)
+    if (VekBaseUnknown_var application = MakeOfLateType(key)) {
+      applications.Append(application);
+      answer = S_OK;
+    }
+  return answer;
 }

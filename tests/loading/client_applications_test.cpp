@@ -6,6 +6,8 @@
 #include <filesystem>
 
 #include "host/examples.h"
+#include "links/data_toolbox.h"
+#include "links/generation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/updates.h"
 #include "platform/drafting/view_programming.h"
@@ -144,6 +146,21 @@ TEST(ClientApplications, ChangeWhatAViewShows) {
     else
       EXPECT_NEAR(BoxOf(view.Feature()).GetXMin(), 0, 0.01);
   }
+}
+
+// The name comes from the drawing: nothing is made of it.
+TEST(ClientApplications, ThatAreNotInstalledAreLeftOut) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIDftGenUpdateRegister_var(GenerationOf(view))->RegisterApplication("NoSuchLateType");
+  VekDftGenContext_var context;
+  NewGenContext(view, context.Receive());
+  VekListValVekBaseUnknown_var applications;
+  EXPECT_EQ(VekDrwGenDataToolBox::GetRegisteredApplications(context, applications), E_FAIL);
+  EXPECT_EQ(applications.Size(), 0);
+  VekIDftGenUpdateRegister_var(GenerationOf(view))->RegisterApplication("TestClient");
+  EXPECT_EQ(VekDrwGenDataToolBox::GetRegisteredApplications(context, applications), S_OK);
+  EXPECT_EQ(applications.Size(), 1);
 }
 
 }  // namespace
