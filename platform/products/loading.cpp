@@ -35,7 +35,9 @@ VEK_EXTENSION(VekSwitchEngine, VekStandalone)
 VEK_ANSWERS(VekSwitchEngine, VekIOmiSwitchEngine)
 
 HRESULT VekOmbSwitchSessionService::CreateSwitchEngine(VekIOmiSwitchEngine** engine) {
-  return VekIOmiSwitchEngine_var(new VekSwitchEngine).GiveTo(engine);
+  VekIOmiSwitchEngine_var ofHost;
+  VekInstantiateComponent("VekOmbSwitchEngine", VekIOmiSwitchEngine::ClassId(), ofHost.ReceiveAny());
+  return (ofHost ? ofHost : VekIOmiSwitchEngine_var(new VekSwitchEngine)).GiveTo(engine);
 }
 
 HRESULT VekPLMServices::CreatePLMEditorRoots(const VekListPtrVekIPLMComponent& roots,

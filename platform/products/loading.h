@@ -102,6 +102,8 @@ const VekOmbConstants& omb_cst();
 
 // ---- Switching ----
 
+// Component "VekOmbSwitchEngine" of a host that loads representations step by step. Without one, they are
+// always whole.
 class VekIOmiSwitchEngine : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIOmiSwitchEngine)
   virtual HRESULT SetRules(const VekOmbLoadingModeRuleSet& rules) = 0;

@@ -364,6 +364,24 @@ bool VekDrwGenDataRetriever::IsToBeSwitched(const VekDrwSelectiveLoadingConditio
           (needs_.unfolded && VekDrwGenDataToolBox::IsItASheetMetalPart(representation) != S_FALSE));
 }
 
+// Ends the update, and names what the user should load. Older models are left to the engine.
+static void RefuseToChoose(const VekIView_var& view, const VekListPtrVekOmbSwitchOperation& operations) {
+  VekUnicodeString names;
+  bool modelsOnly = true;
+  for (const VekOmbSwitchOperation* operation : operations) {
+    VekBaseUnknown_var component = operation->GetComponent();
+    VekILinkableObject_var content = component;
+    if (content && content->GetDocument() && content->GetDocument()->IsAKindOf("model")) continue;
+    modelsOnly = false;
+    if (VekIAlias_var named = component) names = names + named->GetAlias() + "\n";
+  }
+  if (modelsOnly) return;
+  VekHandle<VekDrwError> question = new VekDrwError("PreSelectionError", "VekMessageForViewUpdate");
+  question->SetNLSParameters(1, names);
+  question->ThrowOrShow();
+  VekThrow(new VekDrwViewError(VekBaseUnknown_var(view), "UnspecifiedViewError"));
+}
+
 HRESULT VekDrwGenDataRetriever::SwitchLoadingModes(int target, bool strict) {
   VekIOmiSwitchEngine_var engine;
   if (FAILED(VekOmbSwitchSessionService().CreateSwitchEngine(engine.Receive())) || !engine) return E_FAIL;
@@ -386,5 +404,8 @@ HRESULT VekDrwGenDataRetriever::SwitchLoadingModes(int target, bool strict) {
   if (!switched) return S_FALSE;
   VekListPtrVekOmbSwitchOperation operations;
   HRESULT checked = engine->ComputeOperations(operations);
+  // In a test run there is nobody to be asked.
+  if (checked == S_FALSE && Switch::BRQ_XTU_IN && !Switch::DRW_VALIDATE_SWITCH)
+    RefuseToChoose(view_, operations);
   return FAILED(checked) ? checked : engine->Run(operations);
 }

@@ -328,8 +328,9 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreatePolyRecord(
     bool pointsAsked) {
   const VekPolyAttributes* attributes = body->GetAttributes();
   const bool hasFaces = body->GetNbFaces() > 0;
-  const bool hasWires = attributes ? attributes->HasWires() : HasWirePolyEdges(body);
-  const bool hasPoints = attributes ? attributes->HasPoints() : HasIsolatedPolyVertices(body);
+  const bool saysWhatItHas = attributes && !Switch::DRW_WF_3DPTS_FILTER;
+  const bool hasWires = saysWhatItHas ? attributes->HasWires() : HasWirePolyEdges(body);
+  const bool hasPoints = saysWhatItHas ? attributes->HasPoints() : HasIsolatedPolyVertices(body);
   const bool wires = acceptsWires_ || wiresAsked, points = acceptsPoints_ || pointsAsked;
   if (!isModel && !hasFaces && !(hasWires && wires) && !(hasPoints && points) &&
       !Switch::DRW_PolyData_ExtractBadDim)

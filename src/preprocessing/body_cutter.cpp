@@ -3,6 +3,7 @@
 #include "platform/polyhedral/operators.h"
 #include "preprocessing/operator_body.h"
 #include "preprocessing/software_configuration.h"
+#include "startup/switches.h"
 
 VEK_EXTENSION(VekDrwCutError, VekStandalone, VekNull)
 
@@ -14,6 +15,8 @@ static VekBody_var CutExact(CuttingTool& tool, VekBody* body, bool keepsInside, 
   VekTopData data(configuration.get(), &journal);
   VekGeoFactory* factory = tool.GetFactory();
   VekBody_var result;
+  // To see how it is reported.
+  if (Switch::DRW_Boolean_Debug_Mode) VekThrow(new VekDrwCutError({body, tool.GetBody(), nullptr}));
   try {
     VekOwned<VekPGMOperator> relimitation(
         VekPGMCreateTopRelimitBody(factory, &data, tool.GetBody(), body, keepsInside ? 1 : -1));

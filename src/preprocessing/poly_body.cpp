@@ -6,6 +6,7 @@
 #include "platform/dialogs/widgets.h"
 #include "platform/polyhedral/operators.h"
 #include "platform/runtime/system.h"
+#include "startup/switches.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDrwPolyBody, VekStandalone, VekNull)
@@ -124,7 +125,9 @@ void AutoCorrectPolyBody(VekPolyBody*& body, double& tolerance, int& openEdges,
 
 void ShowPolyBodyCorrectionInfo(const PolyBodyCorrections& corrections) {
   VekApplicationFrame* frame = VekApplicationFrame::GetFrame();
-  if (!VekDevelopmentStage() || (!corrections.level0 && !corrections.level1) || !frame) return;
+  if (!Switch::DRW_SURGERY_INFO_DISPLAY || !VekDevelopmentStage() ||
+      (!corrections.level0 && !corrections.level1) || !frame)
+    return;
   VekUnicodeString text = VekUnicodeString().BuildFromNum(corrections.level0) + " (lev0) & " +
                           VekUnicodeString().BuildFromNum(corrections.level1) +
                           " (Lev1) polybody auto correction processed.";

@@ -155,12 +155,14 @@ static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
 }
 
 static void PrepareThreads(ViewRun& run) {
+  constexpr int kSimplifiesUncutScrews = 5016002;
   VekIDftGenSRFactory_var factory = VekBaseUnknown_var(run.feature.Get());
   if (run.request.mode != VekDrwExactMode || !factory || !run.Extracts(VekIDrwThread::ClassName())) return;
   run.threads.factory = factory;
   run.threads.view = run.view;
   run.threads.planes = ListThreadPlanes(run);
   const bool isCut = run.request.section || !run.request.breakouts.empty();
+  const bool simplifiesScrews = Switch::Drw_ForceScrewNut || run.request.version >= kSimplifiesUncutScrews;
   for (const auto& instance : run.instances) {
     auto* part = dynamic_cast<VekPartInstance*>(instance.get());
     if (!part) continue;
@@ -170,7 +172,7 @@ static void PrepareThreads(ViewRun& run) {
       run.retriever->GetBodyGenerationOptions(linkable, {}, part->GetDftLinkableObject(), options);
     run.threads.screwsAsWhole =
         !isCut && !options.hiddenLines && run.request.hiddenLines == VekDrwNoHiddenLines;
-    run.threads.simplifiedScrews = isCut && options.uncutInSections;
+    run.threads.simplifiedScrews = isCut && options.uncutInSections && simplifiesScrews;
     part->PrepareThreads(run.threads);
   }
 }

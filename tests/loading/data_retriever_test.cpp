@@ -12,6 +12,9 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
+#include "platform/products/loading.h"
+#include "platform/runtime/events.h"
+#include "startup/view_errors.h"
 #include "tests/support/drawings.h"
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
@@ -52,6 +55,31 @@ static int NoteSwitch(VekBaseUnknown* representation) {
 VEK_EXTENSION(TestSwitch, VekCodeExtension, "PCCMemQemRepReference")
 VEK_ANSWERS(TestSwitch, VekIPsiRepresentationLoadMode)
 VEK_PRECONDITION(TestSwitch, NoteSwitch)
+
+// It would rather ask the user.
+class TestSwitchEngine : public VekIOmiSwitchEngine {
+  VEK_COMPONENT(TestSwitchEngine)
+ public:
+  static inline bool asks = false;
+  HRESULT SetRules(const VekOmbLoadingModeRuleSet&) override { return S_OK; }
+  HRESULT AddObject(VekIPsiRepresentationLoadMode* representation) override {
+    operations_.push_back(std::make_unique<VekOmbSwitchOperation>(representation, "", ""));
+    return S_OK;
+  }
+  HRESULT ComputeOperations(VekListPtrVekOmbSwitchOperation& operations) override {
+    for (const auto& operation : operations_) operations.Append(operation.get());
+    return asks ? S_FALSE : S_OK;
+  }
+  HRESULT Run(VekListPtrVekOmbSwitchOperation&) override { return S_OK; }
+
+ private:
+  std::vector<std::unique_ptr<VekOmbSwitchOperation>> operations_;
+};
+VEK_EXTENSION(TestSwitchEngine, VekStandalone)
+VEK_ANSWERS(TestSwitchEngine, VekIOmiSwitchEngine)
+VekBaseUnknown* CreateTestSwitchEngine() {
+  return new TestSwitchEngine;
+}
 
 namespace {
 
@@ -240,6 +268,21 @@ TEST_F(DataRetrieverTest, LoadsWhatItNeeds) {
   EXPECT_EQ(switchedFrom(VekIPrdWorkMode::EditionMode), Names());
   Clip(130, 50, 6);
   EXPECT_EQ(switchedFrom(VekIPrdWorkMode::VisualisationMode, VekDrwFilter::kProfiles), Names{"Base plate"});
+}
+
+TEST_F(DataRetrieverTest, ATestRunNamesWhatSomebodyShouldLoad) {
+  VekFillDictionary::RegisterFunctionCreation("VekOmbSwitchEngine", CreateTestSwitchEngine);
+  TestLoadMode::mode = VekIPrdWorkMode::VisualisationMode;
+  TestSwitchEngine::asks = true;
+  EXPECT_EQ(Retrieve(view).answer, S_OK) << "the engine itself asks the user";
+  setenv("BRQ_XTU_IN", "1", 1);
+  testing::internal::CaptureStderr();
+  EXPECT_THROW(Retrieve(view), VekErrorPtr<VekDrwViewError>);
+  const std::string log = testing::internal::GetCapturedStderr();
+  for (const char* name : {"Bracket", "Bolt", "Base plate"}) EXPECT_NE(log.find(name), std::string::npos);
+  unsetenv("BRQ_XTU_IN");
+  TestSwitchEngine::asks = false;
+  TestLoadMode::mode = 0;
 }
 
 TEST_F(DataRetrieverTest, ShowsWhatTheLinksSay) {
