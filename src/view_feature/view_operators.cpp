@@ -12,6 +12,7 @@
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
+#include "platform/part/features.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/system.h"
 #include "platform/visualisation/events.h"
@@ -61,6 +62,7 @@ HRESULT VekGenerSpec::CreateSection(const VekISketch_var& profile, int unfold, i
       !VekAssert(section))
     return E_UNEXPECTED;
   OfView().AddFeature(kOperators, section);
+  section->SetCurrentVersion();
   section->Initialize(profile, &unfold, &type, sightDirection);
   if (VekIDftLinkableObject_var link = profile3D)
     section->SetLinkTo3DSketch(link);
@@ -240,6 +242,45 @@ HRESULT VekGenerSpec::GetSectionProfile2D(Points2D& points, int* unfoldMode, int
   return rc;
 }
 
+static VekBody_var BodyOf(VekIDftLinkableObject& link) {
+  const VekBaseUnknown_var element = link.GetLinkedObject(1);
+  VekIShapeFeatureBody_var feature = element;
+  VekListValVekBody_var bodies;
+  if (feature && SUCCEEDED(feature->GetBodies(bodies)) && bodies.Size()) return bodies[1];
+  return element;  // a body itself, if anything
+}
+
+// The wire as it is seen along the second direction of the view: null when nothing of it is straight.
+static VekISketch_var DrawWire(VekIDftLinkableObject& link, const VekIView_var& view,
+                               const VekMathPlane& ofView) {
+  const VekMathPlane plane(ofView.GetOrigin(), ofView.GetFirstDirection(), ofView.GetNormal() * -1);
+  VekISketchFactory_var sketches = view->GetSheet();
+  VekBody_var wire = BodyOf(link);
+  VekListPtrVekCurve curves;
+  if (!sketches || !wire ||
+      FAILED(VekDftGenModelToolbox::AnalyseBody(wire, view, VekOffsetSectionProfile, &plane, curves)))
+    return nullptr;
+  auto triple = [](const VekMathCoordinates& from, double(&out)[3]) {
+    out[0] = from.GetX();
+    out[1] = from.GetY();
+    out[2] = from.GetZ();
+  };
+  double origin[3], u[3], v[3];
+  triple(plane.GetOrigin(), origin);
+  triple(plane.GetFirstDirection(), u);
+  triple(plane.GetSecondDirection(), v);
+  VekISketch_var sketch = sketches->CreateSketch(origin, u, v);
+  if (!sketch) return nullptr;
+  VekMathTransformation placement;
+  link.GetTransformation(placement);
+  VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(curves, view, placement, sketch);
+  VekListValVekI2DWFGeometry_var lines;
+  sketch->GetComponents("VekI2DLine", lines);
+  if (lines.Size()) return sketch;
+  VekDibProtectedServices::DeleteSpecAndConnection(sketch);
+  return nullptr;
+}
+
 HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   constexpr int kSectionOfBody = 2;
   if (GetSection()) return E_UNEXPECTED;
@@ -252,33 +293,11 @@ HRESULT VekGenerSpec::CreateSectionFromBody(VekBaseUnknown* element) {
   links->GetRootContext(root.Receive());
   if (!root || !root->IsEqual(link->GetRootProduct())) return E_INVALIDARG;
 
-  VekMathPlane plane = GetProjectionPlane();
-  VekMathPlane cut(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetNormal() * -1);
   VekIView_var view = GetImpl(0);
-  VekISketchFactory_var sketches = view->GetSheet();
-  VekBody_var body = link->GetLinkedObject(1);
-  if (!sketches || !body) return E_FAIL;
-  auto triple = [](const VekMathVector& vector, double(&out)[3]) {
-    out[0] = vector.GetX();
-    out[1] = vector.GetY();
-    out[2] = vector.GetZ();
-  };
-  double origin[3], u[3], v[3];
-  triple(cut.GetOrigin() - VekMathPoint(), origin);
-  triple(cut.GetFirstDirection(), u);
-  triple(cut.GetSecondDirection(), v);
-  VekISketch_var sketch = sketches->CreateSketch(origin, u, v);
-  VekMathTransformation placement;
-  link->GetTransformation(placement);
-  VekListPtrVekCurve curves;
-  if (FAILED(VekDftGenModelToolbox::AnalyseBody(body, view, VekOffsetSectionProfile, &cut, curves)))
-    return E_FAIL;
-  if (curves.Size()) VekDftGenModelToolbox::CopyMultiCurveProfileInSketch(curves, view, placement, sketch);
-  VekListValVekI2DWFGeometry_var lines;
-  sketch->GetComponents("VekI2DLine", lines);
-  if (!lines.Size()) return E_FAIL;
-
-  HRESULT rc = CreateSection(sketch, 0, 0, plane.GetNormal(), view, kSectionOfBody, nullptr, nullptr);
+  const VekMathPlane plane = GetProjectionPlane();
+  VekISketch_var profile = DrawWire(*link, view, plane);
+  if (!profile) return E_FAIL;
+  HRESULT rc = CreateSection(profile, 0, 0, plane.GetNormal(), view, kSectionOfBody, nullptr, nullptr);
   if (FAILED(rc)) return rc;
   VekFields section(GetSection());
   if (!section.Has("SectionDepth")) section.SetDouble("SectionDepth", 1);
