@@ -346,6 +346,7 @@ int BuildView(const UpdatedView& view) {
   update.Prepare();
   VekISection_var section = parameters->GetSection();
   const bool fitsBox = section && section->IsBoundingBoxDependent();
+  if (fitsBox) section->SetBoundingBoxDependent(true);  // across all that the model may have grown to
   update.CreateContext();
   update.Begin();
   update.EmptyResult();
