@@ -206,10 +206,22 @@ HRESULT VekEViewMakeUp::SetAngle(double angle) {
   Changed(1);
   return S_OK;
 }
+
+// What ties a make-up to its reference. It is active as long as there is one.
+class VekPositionRelation : public VekICkeRelation {
+  VEK_COMPONENT(VekPositionRelation)
+ public:
+  int GetState() override { return 1; }
+};
+VEK_EXTENSION(VekPositionRelation, VekStandalone, VekNull)
+VEK_ANSWERS(VekPositionRelation, VekICkeRelation)
+
 HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekICkeRelation** relation) {
   if (relation) *relation = nullptr;
   VekIDftViewMakeUp_var found = VekFields(GetImpl(0)).GetFeature(kReference);
-  return found ? found.GiveTo(reference) : E_FAIL;
+  if (!found) return E_FAIL;
+  if (relation) VekICkeRelation_var(new VekPositionRelation).GiveTo(relation);
+  return found.GiveTo(reference);
 }
 HRESULT VekEViewMakeUp::AddObserver(VekIDftVMUObserver* observer) {
   if (!observer) return E_INVALIDARG;

@@ -163,33 +163,18 @@ VekIView_var PositioningReference(const VekIView_var& view) {
   return chain.Size() > 1 ? chain[chain.Size()] : VekIView_var();
 }
 
-struct Frame {
-  VekMathPlane plane;
-  VekMathPoint origin;
-  VekMathVector2D Locate(const VekMathPoint& point) const {
-    VekMathVector offset = plane.Project(point) - origin;
-    return {offset * plane.GetFirstDirection(), offset * plane.GetSecondDirection()};
-  }
-};
-
-VekMathPoint AxisOrigin(VekIGenerSpec& spec, const VekMathPoint& otherwise) {
-  double x = 0, y = 0, z = 0;
-  return SUCCEEDED(spec.GetAxisSystemOrigin(&x, &y, &z)) ? VekMathPoint(x, y, z) : otherwise;
-}
-
-// A detail shows its part of the box around the middle of its own geometry.
-VekMathVector2D DetailCorrection(const VekIView_var& reference, VekIGenerSpec& spec,
-                                 const VekMathPoint& center, const Frame& frame) {
+// The point in space that lies in the middle of a view's frame.
+VekMathPoint MiddleOf(const VekIView_var& view, const VekMathBox& shown) {
+  const VekMathPoint center = shown.IsEmpty() ? VekMathPoint() : shown.GetCenter();
+  VekIGenerSpec_var spec = view;
   VekMathBox2D box;
-  VekIHlrView_var feature = GenerationOf(reference);
-  if (!feature || FAILED(feature->GetBox2D(&box)) || box.IsEmpty()) return {0, 0};
-  Frame own{spec.GetProjectionPlane(), frame.origin};
-  VekMathVector2D seen = own.Locate(center);
-  VekMathPoint2D middle((box.GetXMin() + box.GetXMax()) / 2 - seen.GetX(),
-                        (box.GetYMin() + box.GetYMax()) / 2 - seen.GetY());
-  VekMathPoint inSpace;
-  if (FAILED(VekDftGenCoordConvertor(reference).ViewToSpace(middle, inSpace))) return {0, 0};
-  return frame.Locate(inSpace);
+  VekIHlrView_var feature = GenerationOf(view);
+  if (!IsDetailView(spec) || !feature || FAILED(feature->GetBox2D(&box)) || box.IsEmpty()) return center;
+  // A detail shows a part of what its box holds.
+  const VekMathPlane plane = spec->GetProjectionPlane();
+  const VekMathVector normal = plane.GetNormal();
+  return plane.Eval((box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2) +
+         normal * ((center - plane.GetOrigin()) * normal);
 }
 
 }  // namespace
@@ -199,14 +184,19 @@ void VekGenerSpec::SetViewVector2D(double x, double y) {
   OfView().SetDouble("vector2Dy", y);
 }
 
+// Relative to the origin of the projection plane, as all coordinates of the view are. An axis system needs no
+// account of its own: its origin is the plane's.
 VekMathVector2D VekGenerSpec::GetViewVector2D() {
   const VekMathPlane plane = GetProjectionPlane();
-  const VekMathPoint origin = AxisOrigin(*this, VekMathPoint());
-  const VekMathVector toOrigin = origin - VekMathPoint();
-  const VekMathVector2D ofAxisSystem(toOrigin * plane.GetFirstDirection(),
-                                     toOrigin * plane.GetSecondDirection());
+  auto toMiddle = [&](const VekMathPoint& point) {
+    const VekMathVector offset = point - plane.GetOrigin();
+    return VekMathVector2D(-(offset * plane.GetFirstDirection()), -(offset * plane.GetSecondDirection()));
+  };
   auto whenIsolated = [&](const VekFields& isolated) {
-    return isolated.GetInteger("GenViewIsolatedVersion") != 0 ? ofAxisSystem : VekMathVector2D(0, 0);
+    double x = 0, y = 0, z = 0;
+    const bool isTiedToModel =
+        isolated.GetInteger("GenViewIsolatedVersion") != 0 && SUCCEEDED(GetAxisSystemOrigin(&x, &y, &z));
+    return isTiedToModel ? toMiddle(VekMathPoint()) : VekMathVector2D(0, 0);
   };
 
   if (IsDetailView(this)) {
@@ -217,11 +207,9 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
       return {-(box.GetXMin() + box.GetXMax()) / 2, -(box.GetYMin() + box.GetYMax()) / 2};
   }
 
-  const VekMathVector2D stored =
-      VekMathVector2D(OfView().GetDouble("vector2Dx"), OfView().GetDouble("vector2Dy")) + ofAxisSystem;
+  const VekMathVector2D stored(OfView().GetDouble("vector2Dx"), OfView().GetDouble("vector2Dy"));
   VekIView_var reference = PositioningReference(VekIView_var(GetImpl(0)));
-  VekIGenerSpec_var referenceSpec = reference;
-  if (!referenceSpec) return stored;
+  if (!VekIGenerSpec_var(reference)) return stored;
   if (IsIsolated(VekFields(reference))) return whenIsolated(VekFields(reference));
 
   VekIHlrView_var feature = GenerationOf(reference);
@@ -236,16 +224,5 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   bool isLarge = !box.IsEmpty() &&
                  (box.GetXMax() - box.GetXMin() > smallest || box.GetYMax() - box.GetYMin() > smallest ||
                   box.GetZMax() - box.GetZMin() > smallest);
-  if (version < kPlacedByBox && !isLarge) return stored;
-  Frame frame{plane, origin};
-  if (version >= kPlacedByAxisSystem) {
-    frame.origin = AxisOrigin(*referenceSpec, origin);
-    frame.plane.SetOrigin(AxisOrigin(*referenceSpec, plane.GetOrigin()));
-  }
-  VekMathPoint center;
-  if (!box.IsEmpty()) center = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
-  VekMathVector2D placed = frame.Locate(center) * -1;
-  if (IsDetailView(referenceSpec))
-    placed = placed - DetailCorrection(reference, *referenceSpec, center, frame);
-  return placed;
+  return version >= kPlacedByBox || isLarge ? toMiddle(MiddleOf(reference, box)) : stored;
 }

@@ -2,14 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "interfaces/view_creation.h"
+#include "interfaces/view_request.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/geometry/operators.h"
 #include "platform/products/assembly.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
@@ -480,6 +483,62 @@ TEST_F(ViewFactoryTest, SectionsRunAlongTheFaceThatTheyWereMadeFrom) {
   }
   EXPECT_GT(planar, 5);
   EXPECT_GT(round, 5);
+}
+
+TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
+  const Bracket& part = assembly.bracketPart;
+  VekGeoFactory_var geometry = part.document->GetResultContainer();
+  VekCrvLimits limits;
+  VekCurve* curve = geometry->CreateLine(VekMathPoint(0, 15, 3), VekMathPoint(50, 15, 3), &limits);
+  VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(geometry, nullptr, curve, limits));
+  wire->Run();
+  VekISpecObject_var set = part.factory->CreateGeometricalSet("Cuts");
+  VekISpecObject_var line = part.factory->CreateImport(set, VekBody_var(wire->GetResult()));
+  assembly.bracketPart.Update();
+
+  VekIDftView_var view = NewFront(120, 80, front, true);
+  VekIGenerSpec_var spec = view;
+  const auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
+  const int before = count();
+  EXPECT_TRUE(FAILED(spec->CreateSectionFromBody(InContext(assembly.bracket, part.body)))) << "no wire";
+  EXPECT_EQ(count(), before);
+  ASSERT_EQ(spec->CreateSectionFromBody(InContext(assembly.bracket, line)), S_OK);
+  EXPECT_EQ(spec->CreateSectionFromBody(InContext(assembly.bracket, line)), E_UNEXPECTED) << "it has one";
+
+  VekMathTransformation placement;
+  VekIMovable_var(assembly.bracket)->GetPosition(placement);
+  const SectionProfile profile = *ReadViewRequest(VekIView_var(view)).section;
+  ASSERT_EQ(profile.segments.size(), 1u);
+  for (const auto& [x, at] :
+       {std::pair(0, profile.segments[0].start), std::pair(50, profile.segments[0].end)}) {
+    const VekMathPoint expected = placement * VekMathPoint(x, 15, 3);
+    EXPECT_NEAR(at.GetX(), expected.GetX(), 1e-9);
+    EXPECT_NEAR(at.GetY(), expected.GetY(), 1e-9);
+  }
+  EXPECT_FALSE(VekIHlrView_var(Generative<VekIHlrView>(view))->IsHlrViewUpToDate());
+}
+
+TEST_F(ViewFactoryTest, TiedViewsStandInLineWithTheirReference) {
+  VekHandle<VekIUnknownListImpl> bolt = new VekIUnknownListImpl;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {assembly.firstBolt}), link.Receive());
+  bolt->Add(0, link);
+  const VekMathPlane side(VekMathPoint(-20, 0, 3), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekIDftView_var whole = NewFront(120, 80, front, true), part;
+  ASSERT_EQ(views->CreateFrontView(300, 80, side, bolt, part.Receive(), "", 1, nullptr, 0), S_OK);
+  auto heightOnSheet = [](const VekIDftView_var& view) {
+    VekDftGenCoordConvertor convertor(view);
+    VekMathPoint2D inView;
+    double x = 0, y = 0;
+    convertor.SpaceToView(VekMathPoint(1, 2, 3), inView);
+    convertor.ViewToSheet(inView.GetX(), inView.GetY(), x, y);
+    return y;
+  };
+  EXPECT_GT(std::abs(heightOnSheet(part) - heightOnSheet(whole)), 1) << "each in the middle of its frame";
+  EXPECT_EQ(part->SetReferenceView(whole), S_OK);
+  EXPECT_NEAR(heightOnSheet(part), heightOnSheet(whole), 1e-9);
+  EXPECT_EQ(part->SetReferenceView(nullptr), S_OK);
+  EXPECT_GT(std::abs(heightOnSheet(part) - heightOnSheet(whole)), 1);
 }
 
 TEST_F(ViewFactoryTest, ClipsViewsToASketch) {

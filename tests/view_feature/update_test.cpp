@@ -6,7 +6,9 @@
 #include <optional>
 
 #include "links/update_buffer.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
@@ -77,6 +79,7 @@ class StandInResult : public VekIDrwResult {
   VekBaseUnknown_var Build() override {
     ++computed;
     EXPECT_TRUE(HasSoftwareConfiguration());
+    if (auto act = std::exchange(inBetween, nullptr)) act();
     FailAt(kResult);
     Generate(VekIHlrView_var(GetViewFeature()), *shown);
     return GetViewFeature();
@@ -105,13 +108,28 @@ class FollowingOperator : public VekIBuild {
     return 0;
   }
 };
-class FollowingAxisSystem : public FollowingOperator {
+class FollowingAxisSystem : public FollowingOperator, public VekIDftAxisSysteme {
   VEK_COMPONENT(FollowingAxisSystem, FollowingOperator)
+ public:
+  HRESULT GetOrigin(double* x, double* y, double* z) override {
+    const VekFields fields(GetImpl(0));
+    if (!fields.IsSet("X_Origin")) return E_FAIL;
+    *x = fields.GetDouble("X_Origin");
+    *y = fields.GetDouble("Y_Origin");
+    *z = fields.GetDouble("Z_Origin");
+    return S_OK;
+  }
+  HRESULT SetAxisLink(VekIDftLinkableObject*) override { return E_NOTIMPL; }
+  HRESULT SetAxisReference(VekIProduct*, VekBaseUnknown*) override { return E_NOTIMPL; }
+  HRESULT GetAxisReference(VekIProduct**, const IID&, void**) override { return E_NOTIMPL; }
+  HRESULT GetAxisLink(VekIDftLinkableObject**) override { return E_NOTIMPL; }
+  HRESULT GetOriginShift(double*, double*) override { return E_NOTIMPL; }
 };
 VEK_EXTENSION(FollowingOperator, VekDataExtension, "DrwBreakOut")
 VEK_ANSWERS(FollowingOperator, VekIBuild)
 VEK_EXTENSION(FollowingAxisSystem, VekDataExtension, "DrwAxisSysteme")
 VEK_ANSWERS(FollowingAxisSystem, VekIBuild)
+VEK_ANSWERS(FollowingAxisSystem, VekIDftAxisSysteme)
 
 namespace {
 
@@ -262,6 +280,57 @@ TEST_F(UpdateTest, LeavesNothingOfTheOldResult) {
   EXPECT_GT(links.Size(), 0);
   for (const VekISpecObject_var& link : links)
     EXPECT_EQ(VekIDftGenExternalLink_var(link)->CheckLinks(), S_OK) << "it leads to the bolt that is gone";
+}
+
+TEST_F(UpdateTest, AnAxisSystemDoesNotMoveTheDrawing) {
+  VekIView_var view = AddView(100, 70, "View");
+  VekISpecObject_var axisSystem;
+  factory->CreateAxisSystem(VekISpecObject::ClassId(), axisSystem.ReceiveAny());
+  VekISpecObject_var(view)->GetAttribute("AxisSysteme")->SetSpecObject(axisSystem);
+  const VekFields origin(axisSystem);
+  origin.SetDouble("X_Origin", 50);
+  origin.SetDouble("Y_Origin", -20);
+  VekIGenerSpec_var parameters = view;
+  parameters->SetProjectionPlane(VekMathPlane());
+  ASSERT_EQ(parameters->GetProjectionPlane().GetOrigin().GetX(), 50);
+
+  ChangedView shown(view, assembly.root);
+  VekMathBox box;
+  ASSERT_EQ(shown.Feature()->GetBox3D(&box), S_OK);
+  VekMathPoint2D middle;
+  double x = 0, y = 0;
+  const VekDftGenCoordConvertor convertor(view);
+  convertor.SpaceToView(box.GetCenter(), middle);
+  convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
+  EXPECT_NEAR(x, 100, 1e-9);
+  EXPECT_NEAR(y, 70, 1e-9);
+}
+
+// Else the first update after the model has grown would cut no more than its old extent.
+TEST_F(UpdateTest, SectionsSpanTheWholeModelWhileTheyCut) {
+  UseStandIn(true);
+  StandInResult::shown = Show(assembly.bracketPart, assembly.root, assembly.bracket);
+  VekIView_var view = AddView(100, 100, "View");
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, start[] = {10, 20}, end[] = {20, 20};
+  VekISketch_var profile = VekISketchFactory_var(sheet)->CreateSketch(origin, u, v);
+  VekI2DLine_var line = VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  VekIGenerSpec_var(view)->CreateSection(profile, 0, VekSectionAndBehind, VekMathVector(0, 1, 0), view, 0,
+                                         nullptr, nullptr);
+  VekISection_var section = VekIGenerSpec_var(view)->GetSection();
+  section->SetBoundingBoxDependent(true);
+  auto length = [&] {
+    double from[2] = {}, to[2] = {};
+    line->GetEndPoints(from, to);
+    return std::hypot(to[0] - from[0], to[1] - from[1]);
+  };
+  double whileCutting = 0;
+  ChangedView shown(view, assembly.root);
+  const double fitted = length();
+  EXPECT_LT(fitted, 1000);
+  inBetween = [&] { whileCutting = length(); };
+  shown.Update();
+  EXPECT_GT(whileCutting, 100 * fitted);
+  EXPECT_NEAR(length(), fitted, 1e-6);
 }
 
 // A drawing that is updated as a whole reaches its views as features, and nobody frames their update.
