@@ -509,6 +509,7 @@ TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
   VekIMovable_var(assembly.bracket)->GetPosition(placement);
   const SectionProfile profile = *ReadViewRequest(VekIView_var(view)).section;
   ASSERT_EQ(profile.segments.size(), 1u);
+  EXPECT_EQ(profile.version, SectionProfile::kCurrentTools) << "an older one would be cut by older rules";
   for (const auto& [x, at] :
        {std::pair(0, profile.segments[0].start), std::pair(50, profile.segments[0].end)}) {
     const VekMathPoint expected = placement * VekMathPoint(x, 15, 3);
