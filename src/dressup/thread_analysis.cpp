@@ -106,9 +106,9 @@ VekListValVekISpecObject_var VekDrwThreadContext::ListThreadables() const {
 
 VekDrwThreadDef* VekDrwThreadContext::FindDefinition(VekBaseUnknown* threadable,
                                                      const Definitions& definitions) const {
-  for (auto definition = definitions.rbegin(); definition != definitions.rend(); ++definition)
-    if ((*definition)->GetThreadable() == threadable && (*definition)->GetLink() == GetLink())
-      return definition->get();
+  const auto [first, last] = definitions.equal_range(GetLink().Get());
+  for (auto known = first; known != last; ++known)
+    if (known->second->GetThreadable() == threadable) return known->second.get();
   return nullptr;
 }
 
@@ -140,9 +140,9 @@ HRESULT VekDrwThreadContext::AskFeature(const VekIGenDrwThreadableList_var& thre
 
 VekDrwThreadDef* VekDrwThreadContext::AddDefinition(VekBaseUnknown* threadable, const Data& data,
                                                     Definitions& definitions) const {
-  definitions.push_back(std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces,
-                                                          data.axes, data.flags));
-  return definitions.back().get();
+  auto definition = std::make_unique<VekDrwThreadDef>(threadable, GetLink(), data.diameters, data.faces,
+                                                      data.axes, data.flags);
+  return definitions.emplace(GetLink().Get(), std::move(definition))->second.get();
 }
 
 // ---- What the symbols of the body say ----

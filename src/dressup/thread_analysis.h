@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "dressup/face_analysis.h"
@@ -11,8 +12,9 @@ class VekDrwSRThread2DSymbolImpl;
 
 class VekDrwThreadContext : public VekDrwDressUpContext {
  public:
-  // What is known of each threaded feature; whatever was found out once serves the whole pass.
-  using Definitions = std::vector<std::unique_ptr<VekDrwThreadDef>>;
+  // What is known of each threaded feature, by the link of its instance; whatever was found out once serves
+  // the whole pass.
+  using Definitions = std::unordered_multimap<VekIDftLinkableObject*, std::unique_ptr<VekDrwThreadDef>>;
 
   // The feature of the body that the record comes from; null when it has none, or one without threads.
   static VekISpecObject_var GetTool(const VekDrwSolStruct& solid);
