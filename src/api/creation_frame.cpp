@@ -55,26 +55,36 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
   return S_OK;
 }
 
+HRESULT VekEDftGenViewFactory::ApplySettings(const ViewCreation& creation, const VekIDftView_var& view,
+                                             VekIDftView* reference, int mask) {
+  VekIHlrView_var feature;
+  view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+  if (!creation.style.IsEmpty() && feature) feature->SetGPSName(&creation.style, 0);
+  if (creation.properties) {
+    VekIDftGenViewModification_var modification = feature;
+    if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for
+    if (HRESULT rc = modification->SetGenerationProperties(creation.properties, false); FAILED(rc)) return rc;
+  }
+  if (reference && mask & TakenOver::kStyle)
+    if (HRESULT rc =
+            VekDftGVSModelerServices::ApplyGVSOverridesToView(VekIDftGenView_var(feature), reference);
+        FAILED(rc))
+      return rc;
+  VekIDftGenViewModification_var changes;
+  if (reference && mask & TakenOver::kGraphicChanges)
+    reference->GetGenView(VekIDftGenViewModification::ClassId(), changes.ReceiveAny());
+  return changes ? changes->CopyGraphicOverloadsTo(view, false) : S_OK;
+}
+
 HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
                                                   VekIDftView* reference, int mask) {
   VekIDftGenView_var generative;
   if (!view || FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny()))) return E_FAIL;
-  VekIHlrView_var feature = generative;
-  if (!creation.style.IsEmpty() && feature) feature->SetGPSName(&creation.style, 0);
-  if (creation.properties) {
-    VekIDftGenViewModification_var modification = generative;
-    if (!modification) return E_NOINTERFACE;  // else the view would silently be another one than asked for
-    if (HRESULT rc = modification->SetGenerationProperties(creation.properties, false); FAILED(rc)) return rc;
+  const HRESULT rc = ApplySettings(creation, view, reference, mask);
+  if (FAILED(rc)) {
+    CreationGeometry::DeleteView(view);  // nobody gets it
+    return rc;
   }
-  HRESULT rc = S_OK;
-  if (reference && mask & TakenOver::kStyle)
-    if (rc = VekDftGVSModelerServices::ApplyGVSOverridesToView(generative, reference); FAILED(rc)) return rc;
-  if (reference && mask & TakenOver::kGraphicChanges) {
-    VekIDftGenViewModification_var changes;
-    reference->GetGenView(VekIDftGenViewModification::ClassId(), changes.ReceiveAny());
-    if (changes && FAILED(rc = changes->CopyGraphicOverloadsTo(view, false))) return rc;
-  }
-
   if (creation.updateNow) {
     VekIDftGenViewUpdate_var update = generative;
     return update ? update->UpdateView(1) : rc;

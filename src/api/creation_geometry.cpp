@@ -178,15 +178,18 @@ HRESULT CreationGeometry::ComputeAnnotationSection(const VekMathPlane& annotatio
   return S_OK;
 }
 
+HRESULT CreationGeometry::DeleteView(const VekIView_var& view) {
+  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
+  HRESULT rc = VekDibProtectedServices::DeleteSpecAndConnection(view);
+  return SUCCEEDED(rc) && makeUp ? VekDibProtectedServices::DeleteSpecAndConnection(makeUp) : rc;
+}
+
 HRESULT CreationGeometry::DeleteSectionReferenceView(const VekIView_var& view) {
   if (!view) return E_INVALIDARG;
   VekIGenerSpec_var parameters = view->GetGenerSpec();
   VekISection_var section = parameters ? parameters->GetSection() : VekISpecObject_var();
   VekIView_var reference = section ? section->GetCalloutView() : VekIView_var();
-  if (!reference) return E_FAIL;
-  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(reference);
-  HRESULT rc = VekDibProtectedServices::DeleteSpecAndConnection(reference);
-  return SUCCEEDED(rc) && makeUp ? VekDibProtectedServices::DeleteSpecAndConnection(makeUp) : rc;
+  return reference ? DeleteView(reference) : E_FAIL;
 }
 
 // ---- Products ----

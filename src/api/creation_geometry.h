@@ -36,7 +36,9 @@ struct CreationGeometry {
   };
   static HRESULT ComputeAnnotationSection(const VekMathPlane& annotation, const VekMathPlane& view,
                                           const VekListVal<VekMathPoint>* points, AnnotationSection& out);
-  // The view in which the section was drawn, with its make-up.
+  // With its make-up.
+  static HRESULT DeleteView(const VekIView_var& view);
+  // The view in which the section was drawn.
   static HRESULT DeleteSectionReferenceView(const VekIView_var& view);
 
   static HRESULT BuildProductPLOInfo(VekBaseUnknown* product, VekIPLOInfo** info);

@@ -138,13 +138,6 @@ static HRESULT GetSketchPlane(const VekISketch_var& sketch, VekMathPlane& plane)
   return S_OK;
 }
 
-static HRESULT DeleteWithMakeUp(const VekIDftView_var& view) {
-  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
-  HRESULT rc = makeUp ? VekDibProtectedServices::DeleteSpecAndConnection(makeUp) : E_FAIL;
-  VekDibProtectedServices::DeleteSpecAndConnection(view);
-  return rc;
-}
-
 // A straight cut: the trace of the plane, seen along its first direction.
 HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch) {
   constexpr double kHalfLength = 100;
@@ -161,13 +154,28 @@ HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, Ve
   return geometry && geometry->CreateLine(start, end) ? S_OK : E_FAIL;
 }
 
+HRESULT VekEDftGenViewFactory::DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference,
+                                             int mode, const VekISketch_var& sketch,
+                                             const VekMathVector& direction, VekIUnknownList* sources) {
+  const bool isCut = mode & 1, aligned = mode & 2;
+  if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
+  int diagnosis = 0;
+  const auto profile = aligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
+  if (HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, profile, diagnosis);
+      FAILED(rc))
+    return rc;
+  if (!sketch->IsInEdition()) sketch->OpenEdition();
+  return VekIGenerSpec_var(view)->CreateSection(sketch, aligned, isCut, direction, reference, 0, nullptr,
+                                                nullptr);
+}
+
 HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, int mode,
                                                   const VekMathPlane* plane, VekISketch_var sketch,
                                                   const VekMathVector& direction, VekIUnknownList* sources,
                                                   Out out) {
   if (!sources || !out || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
   *out = nullptr;
-  const bool isCut = mode & 1, aligned = mode & 2, straight = !sketch;
+  const bool isCut = mode & 1, straight = !sketch;
   if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (straight) CreateSketchOnPlane(*plane, sketch);
   VekMathPlane support;
@@ -178,27 +186,19 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
   if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? VekDrwSectionCut : VekDrwSectionView, view);
       FAILED(rc))
     return rc;
-  if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
-
-  int diagnosis = 0;
-  const auto profile = aligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
-  if (HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, profile, diagnosis);
-      FAILED(rc))
+  if (HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources); FAILED(rc)) {
+    CreationGeometry::DeleteView(view);
+    CreationGeometry::DeleteView(reference);
     return rc;
-  if (!sketch->IsInEdition()) sketch->OpenEdition();
-  VekIGenerSpec_var parameters = view;
-  if (HRESULT rc =
-          parameters->CreateSection(sketch, aligned, isCut, direction, reference, 0, nullptr, nullptr);
-      FAILED(rc))
-    return rc;
-  if (VekISection_var section = parameters->GetSection(); section && straight)
+  }
+  if (VekISection_var section = VekIGenerSpec_var(view)->GetSection(); section && straight)
     section->SetBoundingBoxDependent(true);
   sketch->Evaluate();
 
   // Without an update the reference view stays on the sheet, for the callout of the section.
   if (creation.updateNow) {
     HRESULT finished = FinishViewCreation(creation, view);
-    if (HRESULT rc = DeleteWithMakeUp(reference); FAILED(rc)) return rc;
+    if (HRESULT rc = CreationGeometry::DeleteView(reference); FAILED(rc)) return rc;
     if (FAILED(finished)) return finished;
   }
   if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
@@ -241,9 +241,10 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
           VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, VekClosedProfile, diagnosis)))
     VekIGenerSpec_var(view)->CreateClipping(sketch, reference, mode);
   sketch->Evaluate();
-  if (HRESULT rc = FinishViewCreation(creation, view); FAILED(rc)) return rc;
+  const HRESULT finished = FinishViewCreation(creation, view);
+  CreationGeometry::DeleteView(reference);
+  if (FAILED(finished)) return finished;
   view->SetPosition(x, y);
-  DeleteWithMakeUp(reference);
   return GiveToClient(view.GiveTo(out), out);
 }
 

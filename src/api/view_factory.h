@@ -154,6 +154,9 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   VekISheet_var Sheet() { return GetImpl(0); }
   HRESULT CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane, int viewType,
                             VekIDftView_var& view);
+  static HRESULT ApplySettings(const ViewCreation& creation, const VekIDftView_var& view,
+                               VekIDftView* reference, int mask);
+  // A view that cannot have the settings asked for is taken off the sheet again.
   static HRESULT FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
                                     VekIDftView* reference = nullptr, int mask = 0);
   // Projections, details, and sections and cuts of another view differ in this; all else they have in common.
@@ -183,5 +186,9 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
                              VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
                              Out view);
+  // Makes a new view one of the profile, which was drawn in the reference view.
+  HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference, int mode,
+                        const VekISketch_var& sketch, const VekMathVector& direction,
+                        VekIUnknownList* sources);
   HRESULT CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch);
 };

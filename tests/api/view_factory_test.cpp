@@ -124,6 +124,12 @@ TEST_F(ViewFactoryTest, RefusesWhatMakesNoView) {
   EXPECT_EQ(views->CreateFrontView(0, 0, front, nullptr, view.Receive(), "", 0, nullptr, 0), E_FAIL);
   EXPECT_EQ(views->CreateFrontView(0, 0, front, sources, nullptr, "", 0, nullptr, 0), E_INVALIDARG);
   EXPECT_EQ(views->CreateUnfoldedView(0, 0, front, nullptr, view.Receive(), "", 0, nullptr), E_INVALIDARG);
+  const double origin[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
+  VekISketch_var round = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+  VekI2DWFFactory_var(round)->CreateCircle(origin, 30);
+  EXPECT_TRUE(FAILED(views->CreateSectionViewFromSketch(0, 0, 0, nullptr, round, {0, 0, 1}, sources,
+                                                        view.Receive(), "", 0, nullptr)))
+      << "a circle cuts nothing in two";
   EXPECT_FALSE(view);
   EXPECT_EQ(sheet->GetViews().Size(), before);
 }
