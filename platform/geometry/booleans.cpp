@@ -1,10 +1,16 @@
 #include <BOPAlgo_Alerts.hxx>
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRep_Builder.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <memory>
 #include <sstream>
 
 #include "platform/geometry/operations.h"
@@ -12,6 +18,15 @@
 namespace vek::geometry {
 
 namespace {
+
+constexpr double kResolution = 1.0e-4;
+
+template <class Algorithm>
+std::unique_ptr<BRepAlgoAPI_BuilderAlgo> Prepare(const TopTools_ListOfShape& tools) {
+  auto work = std::make_unique<Algorithm>();
+  work->SetTools(tools);
+  return work;
+}
 
 bool IsEmpty(const TopoDS_Shape& shape) {
   return shape.IsNull() || !TopExp_Explorer(shape, TopAbs_VERTEX).More();
@@ -24,10 +39,30 @@ bool AreApart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return first.IsOut(second);
 }
 
+bool IsWire(const TopoDS_Shape& shape) {
+  return !TopExp_Explorer(shape, TopAbs_FACE).More() && TopExp_Explorer(shape, TopAbs_EDGE).More();
+}
+
+// Lines on the skin of what was taken away lie on what is left, as those of a thread do that is cut along its
+// axis: they stay.
+TopoDS_Shape DropLinesWithin(const TopoDS_Shape& pieces, const TopoDS_Shape& tool) {
+  TopoDS_Compound kept;
+  BRep_Builder builder;
+  builder.MakeCompound(kept);
+  BRepClass3d_SolidClassifier solid(tool);
+  for (TopExp_Explorer edge(pieces, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+    solid.Perform(curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2), kResolution);
+    if (solid.State() != TopAbs_IN) builder.Add(kept, edge.Current());
+  }
+  return kept;
+}
+
 }  // namespace
 
 Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (AreApart(object, tool)) return {operation == Operation::Cut ? object : TopoDS_Shape(), nullptr};
+  const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
   constexpr const char* kSentence =
       "The bodies could not be combined. Move one of them a little, or repair them.";
   return kernel::Run(kSentence, [&]() -> Outcome {
@@ -36,20 +71,25 @@ Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Sh
     tools.Append(tool);
     std::string reasons;
     // Faces that all but touch need a second try, which takes what lies closer than the resolution for one.
-    for (double fuzz : {0.0, 1.0e-4}) {
-      BRepAlgoAPI_Common common;
-      BRepAlgoAPI_Cut cut;
-      BRepAlgoAPI_BooleanOperation& work =
-          operation == Operation::Common ? static_cast<BRepAlgoAPI_BooleanOperation&>(common) : cut;
-      work.SetArguments(objects);
-      work.SetTools(tools);
-      work.SetNonDestructive(true);  // the operands live on
-      work.SetRunParallel(true);
-      work.SetFuzzyValue(fuzz);
-      work.Build();
-      if (!work.HasErrors()) return {IsEmpty(work.Shape()) ? TopoDS_Shape() : work.Shape(), work.History()};
+    for (double fuzz : {0.0, kResolution}) {
+      std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
+      if (operation == Operation::Common)
+        work = Prepare<BRepAlgoAPI_Common>(tools);
+      else if (cutsWires)
+        work = Prepare<BRepAlgoAPI_Splitter>(tools);
+      else
+        work = Prepare<BRepAlgoAPI_Cut>(tools);
+      work->SetArguments(objects);
+      work->SetNonDestructive(true);  // the operands live on
+      work->SetRunParallel(true);
+      work->SetFuzzyValue(fuzz);
+      work->Build();
+      if (!work->HasErrors()) {
+        const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
+        return {IsEmpty(left) ? TopoDS_Shape() : left, work->History()};
+      }
       std::ostringstream report;
-      work.DumpErrors(report);
+      work->DumpErrors(report);
       reasons = report.str();
     }
     throw Standard_Failure(reasons.c_str());

@@ -71,6 +71,9 @@ TEST(Views, ThatAreCut) {
   });
   ExpectView("breakout", product.root, kFront,
              [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, -5, -5, 15, 70), 5, 50); });
+  // Along the axis of the thread, whose lines then lie on the cut.
+  ExpectView("thread", product.root, kFront,
+             [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, 55, -5, 89, 30), -5, 50); });
   ExpectView("section", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateSection(v.Line(-5, 30, 105, 30), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
                                 nullptr, nullptr);
