@@ -67,8 +67,9 @@ HRESULT VekDrwHLRComputer::SetGeoFactory(VekGeoFactory* factory, VekPlane* plane
 
 // ---- Bodies ----
 
-static bool IsBodyOfOlderModel(const HlrBodyInput& input) {
-  return input.solid->OperatorTypes && input.solid->Inhibits(VekDftGenEngineOption);
+// Its result asks that nothing hide it. Meshes cannot ask.
+static bool IsAlwaysVisible(const VekDrwSolStruct& solid) {
+  return solid.Body && solid.Inhibits(VekDftGenEngineOption);
 }
 
 HRESULT VekDrwHLRComputer::Add(const HlrBodyInput& input) {
@@ -91,7 +92,7 @@ HRESULT VekDrwHLRComputer::AddBody(const HlrBodyInput& input) {
   Record record(input);
   record.managerIndex = manager_->AddBody(
       object, input.placement, input.hiddenLines, solid.PriorityGroup.value_or(0),
-      solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(), IsBodyOfOlderModel(input));
+      solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(), IsAlwaysVisible(solid));
   if (record.managerIndex) records_.push_back(std::move(record));
   return S_OK;
 }

@@ -23,7 +23,7 @@ VekDrwHLRMgr::~VekDrwHLRMgr() {
 // ---- Bodies ----
 
 int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines,
-                          int option, VekBaseUnknown* source, bool alone) {
+                          int option, VekBaseUnknown* source, bool alwaysVisible) {
   Body body;
   body.object = object;
   body.source = source;
@@ -45,7 +45,7 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
   } else if (!VekIPolyBodyHolder_var(object)) {
     return 0;
   }
-  if (alone) body.state = kAlone;
+  if (alwaysVisible) body.state = kWire;
   bodies_.push_back(std::move(body));
   return GetNbBodies();
 }

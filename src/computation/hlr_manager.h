@@ -22,9 +22,9 @@ class VekDrwHLRMgr {
   ~VekDrwHLRMgr();
 
   // The body's number, from 1; 0 when it can be nothing that has edges. `source`: the body that it was cut
-  // from.
+  // from. What is always visible hides behind nothing, as wires do.
   int AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines, int option,
-              VekBaseUnknown* source, bool alone);
+              VekBaseUnknown* source, bool alwaysVisible);
   void SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) {
     factory_ = factory;
     plane_ = plane;

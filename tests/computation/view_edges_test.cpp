@@ -2,7 +2,11 @@
 
 #include <set>
 
+#include "computation/hlr_computer.h"
+#include "links/generation_context.h"
+#include "loading/data_retriever.h"
 #include "platform/drafting/dress_up.h"
+#include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -122,6 +126,54 @@ TEST_F(ViewEdgesTest, KeepTheKindOfTheirCurve) {
     EXPECT_EQ(ellipses, c.ellipses);
     EXPECT_EQ(hidden, c.hidden);
   }
+}
+
+// The head of the second bolt lies below the base plate: from above it shows when its result asks for that.
+TEST_F(ViewEdgesTest, OfSomeBodiesHideBehindNothing) {
+  const Assembly assembly;
+  const VekIView_var view = AddView(100, 100, "View", kTop.plane);
+  VekIDftGenViewLinks_var links;
+  GenerationOf(view)->GetViewLinks(links.Receive());
+  links->AddPositiveLink(assembly.root);
+  VekDftGenContext_var context;
+  NewGenContext(view, context.Receive(), nullptr, true);
+  context->AddProjectionPlane(kTop.plane);
+  const VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
+  ASSERT_EQ(retriever->RetrieveData(), S_OK);
+  const DocumentInstances instances = retriever->TakePartInstances();
+  const VekDocumentInstance* below = nullptr;
+  for (const auto& instance : instances)
+    if (GetNodeName(instance->GetDftLinkableObject()).ToStdString().ends_with("Bolt.2"))
+      below = instance.get();
+  ASSERT_TRUE(below);
+
+  const ViewRequest request = ReadViewRequest(view);
+  const VekGeoFactory_var factory = GetDrawingFactory(view);
+  auto countEdgesBelow = [&] {
+    const VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
+    computer->Init(view, request, 0);
+    computer->SetGeoFactory(factory, factory->CreatePlane(request.plane));
+    for (const auto& instance : instances) {
+      HlrBodyInput input;
+      input.solid = instance->GetSolids()[0];
+      input.placement = instance->GetPlacementOf(*input.solid);
+      input.owner = instance->GetDftLinkableObject();
+      EXPECT_EQ(computer->Add(input), S_OK);
+    }
+    computer->Compute();
+    int count = 0;
+    for (const VekIDrawItem_var& item : computer->GetItems()) {
+      VekIDftLinkableObject_var owner;
+      item->GetRepInstance(owner.Receive());
+      count += owner->GetObjectInContext() == below->GetDftLinkableObject()->GetObjectInContext();
+    }
+    return count;
+  };
+  EXPECT_EQ(countEdgesBelow(), 1) << "the end of its shaft";
+  VekHandle<VekListOfVekDftGenOperatorType>& inhibited = below->GetSolids()[0]->OperatorTypes;
+  inhibited = new VekListOfVekDftGenOperatorType;
+  inhibited->Append(VekDftGenEngineOption);
+  EXPECT_GE(countEdgesBelow(), 1 + 6);
 }
 
 TEST_F(ViewEdgesTest, AreNotComputedAgainWithoutNeed) {
