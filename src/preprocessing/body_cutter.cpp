@@ -72,6 +72,7 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
     VekDrwPolyBodyJournalObserver observer(journal);
     if (FAILED(CutOnce(tool, operand, keepsInside, observer, result))) continue;
     if (attempt) ShowPolyBodyCorrectionInfo(corrections);
+    journal->Keep(tool.GetMesh());
     journal->Keep(operand);
     journal->Keep(result);
     return result;

@@ -152,6 +152,7 @@ TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
     VekRep* shown = VekI3DGeoVisu_var(instance->GetSolids()[0]->Body)->GetRep();
     mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
     instance->SetSolids({mesh});
+    instance->SetContainer(nullptr);  // files of meshes have none
   }
   EXPECT_EQ(ProcessParts(view, instances), S_OK);
   for (const auto& [name, highest] : {std::pair("Bolt.1", 6.0), {"Bolt.2", 25.0}, {"Base plate.1", 12.0}}) {
@@ -162,6 +163,7 @@ TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
     VekPolyGetBoundingBox(instance.GetSolids()[0]->PolyBody->GetPolyBody(), &instance.GetTransformation(),
                           box);
     EXPECT_NEAR(box.GetZMax(), highest, 0.01);
+    EXPECT_EQ(instance.GetFunctionnalFaces(0).empty(), name == std::string("Bolt.2")) << "which is not cut";
   }
 }
 
