@@ -53,9 +53,12 @@ std::vector<VekDrwFacStruct> VekDocumentInstance::GetFunctionnalFaces(int solid)
   const int count = static_cast<int>(solids_.size());
   const bool isOne = solid >= 1 && solid <= count;
   const int last = isOne ? solid : count;
-  for (int i = isOne ? solid : 1; i <= last; ++i)
+  for (int i = isOne ? solid : 1; i <= last; ++i) {
     for (const auto& tool : solids_[i - 1]->Tools)
       for (const VekDrwFacStruct& face : tool->GetFaces()) FollowIntoSolid(face, *solids_[i - 1], faces);
+    for (const VekDrwFacStruct& face : solids_[i - 1]->OperatorFaces)
+      FollowIntoSolid(face, *solids_[i - 1], faces);
+  }
   Trace::GEN_DRW_RSLT.TraPutXLN(4, VekUnicodeString("GEN_DRW_RSLT : VekDocumentInstance::GetFunctionnalFaces "
                                                     "-----> Nbr de Faces Fonctionnelles retournees : ") +
                                        VekUnicodeString().BuildFromNum(static_cast<int>(faces.size())));
@@ -90,23 +93,12 @@ bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry
   constexpr int kSkinsKeepToolFaces = 5015002;
   VekFace_var face = image;
   if (!face) return false;
+  if (toolFace.Kind == kFaceOfBox) return solid.Body->BelongsTo(face);  // it came with the body
   const bool isSkin = !IsOfType("model") && solid.Body->GetDimension() == 2;
   const bool isUntouched = face.IsEqual(toolFace.Face);
   if (solids_.size() > 1 && isUntouched && (!isSkin || toolFace.GenerationVersion < kSkinsKeepToolFaces))
     return false;
   return isSkin || solid.Body->BelongsTo(face);
-}
-
-VekListValVekGeometry_var VekDocumentInstance::GetFunctionalFaces(int operand, int geometry) const {
-  VekListValVekGeometry_var faces;
-  for (const VekIDftGenOperator_var& viewOperator : operators_) {
-    VekListPtrVekGeometry* answer = nullptr;
-    if (!viewOperator || FAILED(viewOperator->GetGeometries(&answer, operand, geometry))) continue;
-    std::unique_ptr<VekListPtrVekGeometry> owned(answer);
-    if (owned)
-      for (VekGeometry* face : *owned) faces.Append(face);
-  }
-  return faces;
 }
 
 // ---- Models of the older generation ----

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "platform/drafting/links.h"
-#include "platform/drafting/operators.h"
 #include "platform/products/structure.h"
 #include "preprocessing/solid_record.h"
 
@@ -34,13 +33,10 @@ class VekDocumentInstance {
   void AddSolid(std::shared_ptr<VekDrwSolStruct> solid) { solids_.push_back(std::move(solid)); }
   // Made for the view: it leaves the document at the end.
   void AddCreatedBody(VekBody* body) { created_.emplace_back(body); }
-  void AddOperator(VekIDftGenOperator* viewOperator) { operators_.emplace_back(viewOperator); }
 
-  // The faces that tools made in one body, by its position from 1, or in all of them. Those of polyhedral
+  // The faces that operators made in one body, by its position from 1, or in all of them. Those of polyhedral
   // bodies have no Face.
   std::vector<VekDrwFacStruct> GetFunctionnalFaces(int solid) const;
-  // The faces of 3D boxes, by operand and geometry.
-  VekListValVekGeometry_var GetFunctionalFaces(int operand, int geometry) const;
 
  protected:
   VekDocumentInstance(const char* type, const VekBaseUnknown_var& linkable, const VekBaseUnknown_var& product,
@@ -58,7 +54,6 @@ class VekDocumentInstance {
   VekIDftLinkableObject_var dftLinkableObject_;
   VekMathTransformation transformation_;
   SolidRecords solids_;
-  std::vector<VekIDftGenOperator_var> operators_;
 };
 using DocumentInstances = std::vector<std::unique_ptr<VekDocumentInstance>>;
 

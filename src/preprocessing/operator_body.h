@@ -1,9 +1,14 @@
 // Results of the operators that cut bodies before the hidden lines are computed.
 #pragma once
 
+#include <memory>
+#include <vector>
+
 #include "platform/math/transformations.h"
 #include "platform/polyhedral/operators.h"
 #include "preprocessing/poly_body.h"
+
+class CuttingTool;
 
 // A body that an operator cuts or made, with the journal that leads back to what it was made from.
 class VekDrwAdvBody : public virtual VekBaseUnknown {
@@ -16,8 +21,12 @@ class VekDrwAdvBody : public virtual VekBaseUnknown {
   VekBaseUnknown* GetJournal() const { return journal_; }
   const VekMathTransformation* GetTransformation() const { return &transformation_; }
   bool HasBody() const { return body_ != nullptr; }
+  // What cut it: some of its faces are theirs.
+  const std::vector<std::shared_ptr<CuttingTool>>& GetTools() const { return tools_; }
+  void SetTools(std::vector<std::shared_ptr<CuttingTool>> tools) { tools_ = std::move(tools); }
 
  private:
+  std::vector<std::shared_ptr<CuttingTool>> tools_;
   VekBaseUnknown_var body_, journal_;
   VekMathTransformation transformation_;
 };

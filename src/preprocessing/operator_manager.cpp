@@ -1,6 +1,7 @@
 #include "preprocessing/operator_manager.h"
 
 #include "preprocessing/cut_report.h"
+#include "preprocessing/cutting_tool.h"
 #include "preprocessing/operator_body.h"
 #include "startup/traces.h"
 
@@ -66,12 +67,34 @@ unsigned TagOf(VekDrwAdvBody* result) {
   auto* body = result ? VekSysDynamicCast<VekDrwPolyBody>(result->GetBody()) : nullptr;
   return body ? body->GetTag() : 0;
 }
-Record WithPolyBody(const Record& record, VekDrwAdvBody& result) {
+Record WithPolyBody(const Record& record, const VekDrwAdvBody& result) {
   auto cut = std::make_shared<VekDrwSolStruct>(*record);
   auto* body = VekSysDynamicCast<VekDrwPolyBody>(result.GetBody());
   cut->PolyBody = new VekDrwPolyBody(body->GetPolyBody(), record->PolyBody->GetTag());
   cut->PolyJournal = VekSysDynamicCast<VekDrwPolyBodyJournal>(result.GetJournal());
   return cut;
+}
+
+void AddFace(VekIDftGenOperator& viewOperator, VekDrwFacStruct face, VekDrwSolStruct& cut) {
+  face.Kind = kFaceOfBox;
+  face.Operator = &viewOperator;
+  face.Tool = &viewOperator;
+  cut.OperatorFaces.push_back(face);
+}
+// `body`: among those of the operand that are left, from 1.
+void AddFaces(VekIDftGenOperator& viewOperator, int operand, int body, VekDrwSolStruct& cut) {
+  VekListPtrVekGeometry* answer = nullptr;
+  if (FAILED(viewOperator.GetGeometries(&answer, operand, body))) return;
+  const std::unique_ptr<VekListPtrVekGeometry> faces(answer);
+  for (VekGeometry* face : *faces) {
+    VekDrwFacStruct made;
+    made.Face = face;
+    AddFace(viewOperator, made, cut);
+  }
+}
+void AddPolyFaces(VekIDftGenOperator& viewOperator, const VekDrwAdvBody& result, VekDrwSolStruct& cut) {
+  for (const auto& tool : result.GetTools())
+    for (const VekDrwFacStruct& face : tool->GetFaces()) AddFace(viewOperator, face, cut);
 }
 
 // One result for each operand, in their order; an empty one drops its record.
@@ -87,7 +110,7 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
   std::unique_ptr<VekListPtrVekDrwAdvBody> ownedPolyBodies(polyBodies);
 
   SolidRecords results;
-  int k = 0, nextPoly = 1;
+  int k = 0, left = 0, nextPoly = 1;
   unsigned tag = 0;
   for (const Record& record : instance.GetSolids()) {
     ++tag;
@@ -97,8 +120,11 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
       if (!exact || ++k > bodies->Size() || !(*bodies)[k]) continue;
       results.push_back(
           WithBody(record, (*bodies)[k], journals && k <= journals->Size() ? (*journals)[k] : nullptr));
+      AddFaces(viewOperator, position, ++left, *results.back());
     } else if (polyhedral && nextPoly <= polyBodies->Size() && TagOf((*polyBodies)[nextPoly]) == tag) {
-      results.push_back(WithPolyBody(record, *(*polyBodies)[nextPoly++]));
+      const VekDrwAdvBody& result = *(*polyBodies)[nextPoly++];
+      results.push_back(WithPolyBody(record, result));
+      AddPolyFaces(viewOperator, result, *results.back());
       if (results.back()->PolyBody->GetPolyBody()) continue;
       report.Add(instance, *record, {record->PolyBody, &viewOperator, nullptr});
       results.pop_back();
@@ -140,10 +166,8 @@ HRESULT VekDrw3DOperatorMgr::Apply(const VekListValVekISpecObject_var& operators
     VekIDftGenOperator_var viewOperator = feature;
     if (!viewOperator) return E_NOINTERFACE;
     viewOperator->RemoveOperands();
-    for (const auto& instance : instances) {
+    for (const auto& instance : instances)
       if (HRESULT answer = GiveOperands(*viewOperator, *instance); FAILED(answer)) return answer;
-      instance->AddOperator(viewOperator);
-    }
     CutReport report(feature->GetFather());
     if (HRESULT answer = Compute(*viewOperator, instances, report); FAILED(answer)) return answer;
     for (std::size_t i = 0; i < instances.size(); ++i)

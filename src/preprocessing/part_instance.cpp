@@ -4,6 +4,7 @@
 
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_requests.h"
+#include "platform/drafting/operators.h"
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/documents.h"

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "platform/drafting/generation_protocol.h"
+#include "platform/features/feature.h"
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
 #include "platform/visualisation/properties.h"
@@ -43,6 +44,23 @@ class OwnedRep {
   VekRep* rep_ = nullptr;
 };
 
+constexpr int kFaceOfBox = 13;
+
+// A face that a cutting tool gave a body: hatched when the body's lines are drawn.
+struct VekDrwFacStruct {
+  VekFace_var Face;
+  VekPolyFace* PolyFace = nullptr;
+  VekBody_var Body;  // tool body; of a body's own face its retrieved body
+  // 1 section, 2 detail, 11 and 12 breakout, kFaceOfBox, 100 screw or nut.
+  int Kind = 0;
+  int SegmentNumber = 0;  // of the profile, from 1
+  int GenerationVersion = 0;
+  VekBaseUnknown_var Tool;  // element of the profile
+  VekBaseUnknown_var LinkableFeature;
+  VekISpecObject_var Operator;
+  const VekMathTransformation* Transformation = nullptr;  // the tool's
+};
+
 struct VekDrwSolStruct {
   enum Flag : unsigned {
     kUncutInSections = 0x1,
@@ -74,6 +92,7 @@ struct VekDrwSolStruct {
   std::optional<VekZulJournalList> JournalList;  // of the exact operations that made Body
   VekDrwPolyBodyJournal_var PolyJournal;
   std::vector<std::shared_ptr<CuttingTool>> Tools;  // that cut it so far: some of its faces are theirs
+  std::vector<VekDrwFacStruct> OperatorFaces;       // that 3D boxes gave it, as they left it
   VekBaseUnknown_var ProvenanceObject;              // of the operation: a fillet's faces, a section's element
   VekBaseUnknown_var ProfileElement;
   VekIDftGenApplicativeInfoContainer_var RequestInfo, ResultInfo;
@@ -108,18 +127,3 @@ struct VekDrwSolStruct {
   void SetOwnedJournal(std::unique_ptr<VekZulJournalList> journal);
 };
 using SolidRecords = std::vector<std::shared_ptr<VekDrwSolStruct>>;
-
-// A face that a cutting tool gave a body: hatched when the body's lines are drawn.
-struct VekDrwFacStruct {
-  VekFace_var Face;
-  VekPolyFace* PolyFace = nullptr;
-  VekBody_var Body;  // tool body; of a body's own face its retrieved body
-  // 1 section, 2 detail, 11 and 12 breakout, 13 3D box, 100 screw or nut.
-  int Kind = 0;
-  int SegmentNumber = 0;  // of the profile, from 1
-  int GenerationVersion = 0;
-  VekBaseUnknown_var Tool;  // element of the profile
-  VekBaseUnknown_var LinkableFeature;
-  VekISpecObject_var Operator;
-  const VekMathTransformation* Transformation = nullptr;  // the tool's
-};

@@ -41,8 +41,7 @@ unsigned GetTypeOfInstance(const ViewRun& run, const VekDocumentInstance& instan
 }
 
 // Of the faces that operators made, and of the body itself.
-std::vector<VekDrwHLRInfo_var> ListInfos(const ViewRun& run, const VekDocumentInstance& instance,
-                                         int position, unsigned& type) {
+std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, int position, unsigned& type) {
   using Tools = VekDrwHLRInfoTools;
   const VekDrwSolStruct& solid = *instance.GetSolids()[position - 1];
   std::vector<VekDrwHLRInfo_var> infos;
@@ -50,12 +49,6 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const ViewRun& run, const VekDocumentIn
     for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
       Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
       infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
-      type |= HlrBodyInput::kCutFaces;
-    }
-  if (run.request.operators3D.Size())
-    for (const VekGeometry_var& face : instance.GetFunctionalFaces(position, 0)) {
-      const VekISpecObject_var& box = run.request.operators3D[1];
-      infos.emplace_back(new VekDrwHLRInfo(face, new Tools(box, Tools::kBox3D, 0, box)));
       type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)
@@ -77,7 +70,7 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
   HlrBodyInput input;
   input.solid = instance.GetSolids()[position - 1];
   const VekDrwSolStruct& solid = *input.solid;
-  input.infos = ListInfos(run, instance, position, type);
+  input.infos = ListInfos(instance, position, type);
   input.type = type;
   input.placement = instance.GetPlacementOf(solid);
   if (solid.Flags & VekDrwSolStruct::kHiddenLines)

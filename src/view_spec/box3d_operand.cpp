@@ -125,7 +125,7 @@ std::unique_ptr<CuttingPrism> VekDftGenBox3DOperandAdpt::GetCuboid(VekIDftGenBox
   auto cuboid =
       std::make_unique<CuttingPrism>(std::vector{corner, corner + i, corner + i + j, corner + j}, height);
   VekDrwFacStruct wall;
-  wall.Kind = 13;
+  wall.Kind = kFaceOfBox;
   for (int side = 0; side < 4; ++side) cuboid->SetSide(side, wall);
   cuboid->SetLimits({VekMathPlane(corner, i, j), wall}, {VekMathPlane(corner + height, i, j), wall});
   return cuboid;
@@ -199,5 +199,7 @@ VekDrwAdvBody_var VekDftGenBox3DOperandAdpt::Cut(VekDrwAdvBody& body, const VekG
   }
   if (!solid) return nullptr;
   cuts_.push_back(solid);
-  return new VekDrwAdvBody(solid->PolyBody, solid->PolyJournal, *body.GetTransformation());
+  VekDrwAdvBody_var cut = new VekDrwAdvBody(solid->PolyBody, solid->PolyJournal, *body.GetTransformation());
+  cut->SetTools(solid->Tools);
+  return cut;
 }

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <set>
+
 #include "platform/products/assembly.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -53,6 +56,29 @@ TEST_F(CutViewsTest, BreakoutsTakeAwayWhatLiesInTheirs) {
     EXPECT_FALSE(box.GetXMax() < 14.9 && box.GetYMax() > 5.01) << "left in the breakout";
   }
   EXPECT_TRUE(stepFound);
+}
+
+// What a box cuts has a look of its own, in each instance.
+TEST_F(CutViewsTest, BoxesCutAllInstancesAlike) {
+  VekIPrdObject_var row = VekProductServices::CreateProduct(products, "Row");
+  constexpr int kCount = 3, kDistance = 200;
+  for (int i = 0; i < kCount; ++i)
+    VekProductServices::AddInstance(row, root, VekMathTransformation(VekMathVector(kDistance * i, 0, 0)),
+                                    ("Bracket." + std::to_string(i)).c_str());
+  VekIView_var view = AddView(100, 100, "Box");
+  VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({-50, -5, -5}, {1000, -5, -5}, {-50, 30, -5}, {-50, -5, 50});
+  generation->SetBox3DClipping(0, 0);
+  ChangedView shown(view, row);
+  std::map<int, std::multiset<int>> lineTypes;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    int type = -1;
+    VekILineicGraphicProperties_var(item)->GetLineType(type);
+    lineTypes[static_cast<int>((item->Get2DBox().GetXMin() + 50) / kDistance)].insert(type);
+  }
+  ASSERT_EQ(lineTypes.size(), 3u);
+  EXPECT_GT(std::set<int>(lineTypes[0].begin(), lineTypes[0].end()).size(), 1u);
+  for (int i = 1; i < kCount; ++i) EXPECT_EQ(lineTypes[i], lineTypes[0]);
 }
 
 // Whatever the view shows: points of the part once kept its cut bodies alive, and 3D boxes never let go of

@@ -174,6 +174,7 @@ TEST_F(Box3DTest, PolyhedralBodies) {
   VekPolyGetBoundingBox(left->GetPolyBody(), nullptr, extent);
   ExpectNear(extent.GetLow(), {4, 0, 0});
   ExpectNear(extent.GetHigh(), {10, 10, 10});
+  EXPECT_EQ((*results)[1]->GetTools().size(), 1u) << "which knows the cut face";
   (*results)[1]->Release();
   delete results;
 }
