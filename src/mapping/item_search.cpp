@@ -1,5 +1,6 @@
 // From an element of the table to the items that stand for its 3D cells now.
 #include "mapping/mapping_table.h"
+#include "mapping/outline_side.h"
 #include "mapping/raster_items.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/operators.h"
@@ -21,7 +22,7 @@ struct ItemFilter {
   bool isHidden, isFromSection;
   bool ignoresFillets = true, isFromFillet = false;
   bool isWireOnly = false;
-  int version = 0;
+  int version = 0, outlineSide = 0;
 
   explicit ItemFilter(VekGenItemMappingElt& element)
       : isHidden(SUCCEEDED(element.IsHidden())), isFromSection(SUCCEEDED(element.IsFromSection())) {}
@@ -31,7 +32,8 @@ struct ItemFilter {
         ignoresFillets(SUCCEEDED(element.IsMigrated())),
         isFromFillet(SUCCEEDED(element.IsFromFillet())),
         isWireOnly(SUCCEEDED(element.IsFromWireOnly())),
-        version(version) {}
+        version(version),
+        outlineSide(element.GetOutlineSide()) {}
 
   bool IsOfSameKind(VekIDrawItem& item) const {
     return (item.GetSectionData() != nullptr) == isFromSection &&
@@ -68,6 +70,10 @@ class CellSearch {
   Items Find(VekGeometry* cell) const {
     VekListPtrVekGeometry cells = {cell};
     return view_->SearchListDrawItem(&cells, place_);
+  }
+  VekMathPlane GetProjection() const {
+    VekIGenerSpec_var parameters = VekISpecObject_var(view_)->GetFather();
+    return parameters ? parameters->GetProjectionPlane() : VekMathPlane();
   }
   template <class Test>
   Items Find(VekGeometry* cell, Test passes) const {
@@ -144,6 +150,21 @@ bool HasEdges(VekIDrawItem& item) {
   return edges && edges->Size();
 }
 
+// The one that the user changed, which may be in pieces. What he changed in an older drawing holds for all.
+void KeepOutline(Items& outlines, VekFace& face, int side, const VekMathPlane& projection) {
+  constexpr int kFarthest = 90, kAlike = 5;  // degrees
+  if (!side) return;
+  std::vector<int> differences;
+  for (const VekIDrawItem_var& item : outlines)
+    differences.push_back(VekCompareOutlineSides(side, VekFindOutlineSide(*item, face, projection)));
+  Items kept;
+  for (int i = 1; i <= outlines.Size(); ++i)
+    if (differences[i - 1] < kFarthest &&
+        differences[i - 1] <= *std::min_element(differences.begin(), differences.end()) + kAlike)
+      kept.Append(outlines[i]);
+  outlines = kept;
+}
+
 Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& singles,
                        const VekFaceGroups& groups, const ItemFilter& filter) {
   auto find = [&](VekFace* face) {
@@ -158,6 +179,7 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
     Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
   } else if (singles.Size() == 1) {
     Keep(found, [](const VekIDrawItem_var& item) { return !HasEdges(*item); });
+    KeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
   } else {
     for (int i = 2; i <= singles.Size(); ++i) {
       Items further = find(singles[i]);

@@ -62,6 +62,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetProvTags(unsigned& body, unsigned& cell);
   HRESULT GetGMEOperatorReference(VekISpecObject_var& viewOperator) override;
   HRESULT GetGMEOperSegmentNumber(int& number) override;
+  // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
+  int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
 
   // ---- Recording. The internal parameters come first: links are made with them.
   HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
@@ -71,6 +73,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetProvTags(unsigned body, unsigned cell);
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
+  HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
   // Drops the links to faces; the first link stays.
   HRESULT ResetProvFaces();
 

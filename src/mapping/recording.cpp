@@ -1,6 +1,7 @@
 // What the user does to a generated item, written into the element that stands for it.
 #include "early_items/gen_item_data.h"
 #include "mapping/mapping_table.h"
+#include "mapping/outline_side.h"
 #include "platform/dialogs/application.h"
 #include "platform/dialogs/widgets.h"
 #include "platform/drafting/link_services.h"
@@ -101,7 +102,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgt(VekIDftGenGeom* geometry, int mod
 // ---- Where an item comes from ----
 
 struct VekGenItemMappingTable::ItemOrigin {
-  explicit ItemOrigin(const VekIDrawItem_var& item);
+  ItemOrigin(const VekIDrawItem_var& item, VekIView* view);
 
   bool IsHidden() const { return showMode == VekDrwHidden; }
   bool IsFromSection() const { return sectionData != nullptr; }
@@ -121,6 +122,7 @@ struct VekGenItemMappingTable::ItemOrigin {
   VekListPtrVekEdge edges;
   VekVertex_var vertex;
   int isPoint = 0;
+  int outlineSide = 0;  // set for an outline, which comes from one face and no edge
 };
 
 static bool IsOfOlderModel(VekIDftLinkableObject& place) {
@@ -139,7 +141,7 @@ static VekISpecObject_var ThreadOf(const VekIDrawItem_var& item) {
                                                                                                   : nullptr;
 }
 
-VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item)
+VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, VekIView* view)
     : item(item),
       showMode(item->GetShowMode()),
       isFromFillet(item->IsFromFillet() != 0),
@@ -155,6 +157,9 @@ VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item)
   if (std::unique_ptr<VekListPtrVekEdge> own(item->GetProvEdges(1, 0)); own) edges = *own;
   if (!faces.Size() && !edges.Size()) *vertex.Receive() = item->GetProvVertex(1, 0);
   isPoint = vertex && !thread;
+  VekIGenerSpec_var parameters = view;
+  if (faces.Size() == 1 && !edges.Size() && !thread && !viewOperator && parameters)
+    outlineSide = VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
 }
 
 // ---- Edges and points of an exact result ----
@@ -164,7 +169,7 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
   if (!item) return;
   if (!VekIEarlySpec_var(item)) return RecordHybrid(item, deleted, values);
   if (!View() || item->GetShowMode() == VekDrwNotDrawn || !IsViewReady()) return;
-  ItemOrigin origin(item);
+  ItemOrigin origin(item, View());
   if (!origin.IsTraceable() || !GetAttribute(kElements)) return;
   // Each deletion gets an element of its own.
   VekISpecObject_var known = deleted ? VekISpecObject_var() : FindElementOf(origin);
@@ -249,7 +254,10 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const Ite
     return ShareOne(edges, item.edges) && isSameSight() &&
            (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
+    constexpr int kAlike = 5;  // degrees
     if (!AreSame(faces, item.faces) || !isSameSight()) return false;
+    const int side = element.GetOutlineSide();
+    if (!side != !item.outlineSide || VekCompareOutlineSides(side, item.outlineSide) > kAlike) return false;
     if (edges.Size()) element.ResetProvFaces();
     return !edges.Size();
   }
@@ -310,6 +318,7 @@ VekISpecObject_var VekGenItemMappingTable::CreateLightElement(const ItemOrigin& 
   if (item.IsHidden()) element->SetHidden();
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
+  if (item.outlineSide) element->SetOutlineSide(item.outlineSide);
   if (recorded != E_FAIL) return made;
   VekDibProtectedServices::DeleteSpecAndConnection(made);
   return nullptr;

@@ -165,17 +165,21 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
-// No 3D edge stands for the outline of a cylinder: its face alone does, for both sides of it.
-TEST(Mapping, OutlinesAreFoundByTheirFace) {
+// No 3D edge stands for the outline of a cylinder: its face does, on one side.
+TEST(Mapping, OutlinesKeepTheirOwnChanges) {
   BracketView v;
-  VekIDrawItem_var left = v.shown.At({60, 30, 18}), right = v.shown.At({84, 30, 18});
-  ASSERT_TRUE(left);
-  ASSERT_TRUE(right);
-  ChangedView::Color(left, 255, 0, 0);
+  const VekMathPoint left(60, 30, 18), right(84, 30, 18);
+  ChangedView::Color(v.shown.At(left), 255, 0, 0);
+  ChangedView::Hide(v.shown.At(right));
   v.Set(v.bracket.boss, "Length", 30);
   v.bracket.Update();
   v.shown.Update();
-  EXPECT_THAT(v.shown.Red(), UnorderedElementsAre(v.shown.At({60, 30, 18}), v.shown.At({84, 30, 18})));
+  EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(left)));
+  EXPECT_THAT(v.shown.Hidden(), ElementsAre(v.shown.At(right)));
+  v.shown.Delete(v.shown.At(left));
+  v.shown.Update();
+  EXPECT_FALSE(v.shown.At(left));
+  EXPECT_TRUE(v.shown.At(right));
 }
 
 // An edge may be there several times: seen and hidden, cut by a section, as a fillet's border.

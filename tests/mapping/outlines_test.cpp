@@ -1,0 +1,58 @@
+// Faces that are seen by their outlines alone.
+#include <gmock/gmock.h>
+
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <numbers>
+
+#include "platform/geometry/kernel.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/products.h"
+
+using std::numbers::pi;
+using testing::ElementsAre;
+
+TEST(Outlines, EachKeepsItsChanges) {
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)),
+      tilted(VekMathPoint(), VekMathVector(1, 0, 1), VekMathVector(-1, 0, 1));
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+    VekMathPlane plane;
+  } cases[] = {
+      {"cylinder", BRepPrimAPI_MakeCylinder(5, 20).Shape(), front},
+      {"cylinder, turned", BRepPrimAPI_MakeCylinder(5, 20).Shape(), tilted},
+      {"cone", BRepPrimAPI_MakeCone(15, 1, 10).Shape(), front},
+      {"quarter of a bend", BRepPrimAPI_MakeTorus(15, 5, pi / 2).Shape(), {}},
+      {"half of a bend", BRepPrimAPI_MakeTorus(15, 5, pi).Shape(), {}},
+      {"ring", BRepPrimAPI_MakeTorus(15, 1).Shape(), {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ExamplePart part(c.name), source("Source");
+    const VekGeoFactory_var geometry = source.document->GetResultContainer();
+    part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, c.shape));
+    part.part->Update();
+    const PartInProduct product(part);
+    const DrawingFixture drawing;
+    const ChangedView shown(drawing.AddView(100, 100, "View", c.plane), product.root);
+    auto outlines = [&] {
+      ChangedView::Items found;
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+        std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+        if (!edges || !edges->Size()) found.Append(item);
+      }
+      return found;
+    };
+    ASSERT_EQ(outlines().Size(), 2);
+    for (int i : {1, 2}) {
+      ChangedView::Color(outlines()[i], 255, 0, 0);
+      shown.Update();
+      EXPECT_THAT(shown.Red(), ElementsAre(outlines()[i]));
+      ChangedView::Color(outlines()[i], 0, 0, 0);
+      shown.Update();
+      EXPECT_EQ(shown.Red().Size(), 0);
+    }
+  }
+}
