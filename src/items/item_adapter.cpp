@@ -94,10 +94,6 @@ void VekDrwItemAdpt::SetTypeDoc(int type) {
 int VekDrwItemAdpt::GetTypeDoc() {
   return static_cast<int>(state_ & kDocumentType);
 }
-HRESULT VekDrwItemAdpt::SetOperatorSegmentNumber(int number) {
-  segmentNumber_ = number;
-  return S_OK;
-}
 HRESULT VekDrwItemAdpt::Get3DGeometryState(VekDrwGeomState& state) {
   state = HasTemporaryProvenance() ? VekDrwGeomTemporary : VekDrwGeomPersistent;
   return S_OK;
@@ -375,13 +371,28 @@ HRESULT VekDrwItemAdpt::GetSectionDataCut(VekISpecObject** sectionData, int& cut
   return stored ? stored.GiveTo(sectionData) : E_FAIL;
 }
 
+// The lowest bit tells that sections leave the item whole; the segment number stands above the others.
+static constexpr int kUncut = 1, kSegmentShift = 8;
+
 HRESULT VekDrwItemAdpt::SetDataNoCut() {
   if (GetSketchDataIdx() < 0) return E_NOTIMPL;
   VekIEarlySpec_var early = Early();
   if (!early) return E_FAIL;
   EarlyModification modification(early);
-  early->SetInteger(early->GetInteger(GetSketchDataIdx()) | 1, GetSketchDataIdx());
+  early->SetInteger(early->GetInteger(GetSketchDataIdx()) | kUncut, GetSketchDataIdx());
   return S_OK;
+}
+
+HRESULT VekDrwItemAdpt::SetOperatorSegmentNumber(int number) {
+  VekIEarlySpec_var early = Early();
+  if (GetSketchDataIdx() < 0 || !early) return E_NOTIMPL;
+  EarlyModification modification(early);
+  const int flags = early->GetInteger(GetSketchDataIdx()) & ((1 << kSegmentShift) - 1);
+  early->SetInteger(flags | number << kSegmentShift, GetSketchDataIdx());
+  return S_OK;
+}
+int VekDrwItemAdpt::GetOperatorSegmentNumber() {
+  return GetSketchDataIdx() > 0 && Early() ? Early()->GetInteger(GetSketchDataIdx()) >> kSegmentShift : 0;
 }
 
 // ---- Visual properties and their priorities ----

@@ -58,7 +58,7 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   void SetTypeDoc(int type) override;
   int GetTypeDoc() override;
   HRESULT SetOperatorSegmentNumber(int number) override;
-  int GetOperatorSegmentNumber() override { return segmentNumber_; }
+  int GetOperatorSegmentNumber() override;
 
   // ---- Not supported by all kinds of items
   VekListPtrVekFace GetProvFaces(unsigned char, unsigned char) override { return {}; }
@@ -110,7 +110,7 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   virtual int GetBodyTagIdx() { return -1; }      // integer: tag of the 3D body
   virtual int GetGeomTagIdx() { return -1; }      // integer: tag of the 2D geometry
   virtual int GetRepInstanceIdx() { return -1; }  // object: link to the representation instance
-  virtual int GetSketchDataIdx() { return -1; }   // integer: bit 0 set when sections leave the item whole
+  virtual int GetSketchDataIdx() { return -1; }   // integer: how operators cut the item
   virtual int GetSectionDataIdx() { return -1; }  // object
   virtual int GetFeature3DIdx() {
     return -1;
@@ -148,7 +148,6 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   VekGeometry_var geometry_;
   VekBody_var persistentBody_;
   VekIDftGenExternalLink_var repInstance_;
-  int segmentNumber_ = 0;
 };
 
 // Opens a bracket around writes to an early object, and closes it at the end of the block.

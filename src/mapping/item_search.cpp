@@ -189,16 +189,20 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   return found;
 }
 
+// One side of its profile, or all of them for an element that names none.
 Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element) {
   VekISpecObject_var wanted;
+  int segment = 0;
   element.GetGMEOperatorReference(wanted);
+  element.GetGMEOperSegmentNumber(segment);
   Items found;
   if (!wanted) return found;
   found = view->GetDrawItemList();
   Keep(found, [&](const VekIDrawItem_var& item) {
     VekISpecObject_var viewOperator;
     VekGenItemMappingTable::GetHLROperatorFromGenItem(item, viewOperator);
-    return viewOperator && viewOperator == wanted;
+    return viewOperator && viewOperator == wanted &&
+           (segment <= 0 || item->GetOperatorSegmentNumber() == segment);
   });
   return found;
 }

@@ -263,8 +263,11 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const Ite
   }
   if (item.vertex) return item.vertex == element.GetProvVertex();
   VekISpecObject_var viewOperator;
+  int segment = 0;
   element.GetGMEOperatorReference(viewOperator);
-  return isOfOperator && viewOperator == item.viewOperator;
+  element.GetGMEOperSegmentNumber(segment);
+  return isOfOperator && viewOperator == item.viewOperator &&
+         segment == std::max(item.item->GetOperatorSegmentNumber(), 0);
 }
 
 // ---- New elements ----

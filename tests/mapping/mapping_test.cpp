@@ -9,6 +9,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
@@ -426,6 +427,35 @@ VekIView_var FindView(const VekDocument_var& drawing) {
 }
 
 }  // namespace
+
+TEST(Mapping, SidesOfADetailAreToldApart) {
+  const SavedFiles path("detail");
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  auto side = [](const ChangedView& shown, int segment) {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (item->GetOperatorSegmentNumber() == segment) return item;
+    return VekIDrawItem_var();
+  };
+  {
+    const DrawingFixture drawing;
+    const ChangedView shown(drawing.AddView(100, 100, "Detail"));
+    const VekIView_var view = VekISpecObject_var(shown.Feature())->GetFather();
+    VekIGenerSpec_var(view)->CreateClipping(NewRectangle(drawing.document, 20, -5, 105, 30),
+                                            drawing.AddView(0, 0, "Mother"), 0);
+    shown.Show(product.root);
+    ASSERT_TRUE(side(shown, 3) && side(shown, 4));
+    ChangedView::Color(side(shown, 3), 255, 0, 0);
+    bracket.document->Save(path("part"));
+    product.document->Save(path("product"));
+    drawing.document->Save(path("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  ChangedView::Color(side(shown, 4), 0, 0, 255);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(side(shown, 3)));
+}
 
 // While a file is away, the view is updated and saved without it.
 TEST(Mapping, ChangesWaitForAMissingFile) {
