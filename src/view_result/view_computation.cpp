@@ -95,6 +95,8 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
     reason = "Quick details cannot be computed yet.";
   else if (run.request.breaks)
     reason = "Broken views cannot be computed yet.";
+  else if (run.request.hasShadedBackground)
+    reason = "Shaded backgrounds cannot be drawn yet. Switch the shaded background of the view off.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
   error->SetMoreInfo(reason);

@@ -1,6 +1,7 @@
 // What a whole view makes of its model and of its settings.
 #include <gtest/gtest.h>
 
+#include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/instance_properties.h"
@@ -77,4 +78,38 @@ TEST(ViewResult, ShowsInstancesInTheirOwnColors) {
     EXPECT_EQ(shown.Red().Locate(item) != 0, path[1] == assembly.firstBolt);
   }
   EXPECT_GT(ofBolt, 0);
+}
+
+// A drawing without what the user asked for would be wrong, and nobody would see it.
+TEST(ViewResult, RefusesWhatItCannotDraw) {
+  struct {
+    const char* name;
+    void (*ask)(VekIGenerSpec&);
+  } cases[] = {
+      {"approximate", [](VekIGenerSpec& view) { view.SetGenerationMode(VekDrwApproximateMode); }},
+      {"shaded background", [](VekIGenerSpec& view) { view.SetShadedBackgroundForExact(true); }},
+  };
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const DrawingFixture drawing;
+    const ChangedView shown(drawing.AddView(100, 100, "View"), product.root);
+    const VekIGenerSpec_var parameters = VekISpecObject_var(shown.Feature())->GetFather();
+    c.ask(*parameters);
+    shown.Update();
+    EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+    VekListPtr<VekDrwViewError> errors;
+    int lost = 0;
+    shown.Feature()->GetPossibleGenerationErrors(errors, lost);
+    ASSERT_EQ(errors.Size(), 1);
+    VekDrwViewError_var error;
+    *error.Receive() = errors[1];
+    EXPECT_FALSE(error->GetMoreInfo().IsEmpty());
+    parameters->SetGenerationMode(VekDrwExactMode);
+    parameters->SetShadedBackgroundForExact(false);
+    VekIDftGenViewUpdate_var(shown.Feature())->UpdateView(0);
+    EXPECT_EQ(shown.Status(), VekDftUpToDate);
+    EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
+  }
 }
