@@ -31,6 +31,7 @@ VekISpecObject_var VekGenItemMappingTable::NewElement(const char* type) {
 HRESULT VekGenItemMappingTable::DoConnection() {
   RemoveConnection();
   index_.reset();
+  lastLook_.reset();
   VekIHlrView_var view = ViewFeature();
   if (!view) return E_FAIL;
   connectionCount_ = FAILED(view->IsAResultHRV()) ? view->GetDrawItemList().Size() : 0;

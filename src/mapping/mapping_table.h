@@ -198,8 +198,10 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   bool elementsNeedUpdate_ = true;
   bool disabled_ = false;
 
-  // A view that is locked or out of date takes no changes. Its state is looked at now and then.
-  unsigned timer_, lastLook_ = 0;
+  // A view that is locked or out of date takes no changes. Its state is looked at now and then, and after
+  // each update.
+  unsigned timer_;
+  std::optional<unsigned> lastLook_;
   int lastWarning_ = 0;
 };
 VEK_HANDLES(VekGenItemMappingTable);

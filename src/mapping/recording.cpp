@@ -27,32 +27,41 @@ namespace {
 
 enum Warning { kNone, kLocked, kNotUpToDate, kNotLoaded, kDeleted3D };
 
-struct ViewState {
-  explicit ViewState(VekBaseUnknown* view)
-      : knowsLock(SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked))),
-        knowsStatus(SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(view, status))) {}
-  bool IsLocked() const { return knowsLock && locked; }
-  bool Is(int wanted) const { return knowsStatus && status == wanted; }
-
-  int locked = 0, status = VekDftUpToDate;
-  bool knowsLock, knowsStatus;
-};
+bool IsLocked(VekBaseUnknown* view) {
+  int locked = 0;
+  return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked)) && locked;
+}
+// One of VekDftUpdateStatus.
+int StatusOf(VekBaseUnknown* view) {
+  int status = VekDftUpToDate;
+  return SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(view, status)) ? status : VekDftUpToDate;
+}
 
 }  // namespace
 
-// Tells the user once; what he changes soon afterwards is passed over in silence.
+static Warning FindWarning(VekBaseUnknown* view) {
+  if (IsLocked(view)) return kLocked;
+  switch (StatusOf(view)) {
+    case VekDftNotUpToDate:
+      return kNotUpToDate;
+    case VekDft3DDataDeleted:
+      return kDeleted3D;
+    case VekDftNo3DDataLoaded:
+      return kNotLoaded;
+  }
+  return kNone;
+}
+
+// Tells the user once. Whoever changes a thousand edges at once is neither told a thousand times, nor has the
+// state of the view found out as often, which may take a look at the whole model.
 bool VekGenItemMappingTable::IsViewReady() {
   constexpr unsigned kPause = 500;  // milliseconds
   unsigned now = 0, seconds = 0;
   VekGetTimes(timer_, now, seconds);
-  if (now - lastLook_ <= kPause) return lastWarning_ == kNone;
+  const bool wasUnlocked = lastWarning_ == kLocked && !IsLocked(View());
+  if (lastLook_ && now - *lastLook_ <= kPause && !wasUnlocked) return lastWarning_ == kNone;
   lastLook_ = now;
-  ViewState state(View());
-  lastWarning_ = state.IsLocked()                 ? kLocked
-                 : state.Is(VekDftNotUpToDate)    ? kNotUpToDate
-                 : state.Is(VekDft3DDataDeleted)  ? kDeleted3D
-                 : state.Is(VekDftNo3DDataLoaded) ? kNotLoaded
-                                                  : kNone;
+  lastWarning_ = FindWarning(View());
   if (lastWarning_ != kNone) DisplayWarningMessage(lastWarning_);
   return lastWarning_ == kNone;
 }
@@ -387,11 +396,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
                                                     const VekIDrawItem_var& item) {
   if (!MayRecord()) return S_FALSE;
   if (!ViewFeature()) return E_FAIL;
-  const ViewState state(View());
-  if (int warning = state.Is(VekDftNo3DDataLoaded) ? kNotLoaded
-                    : state.IsLocked()             ? kLocked
-                    : state.Is(VekDftNotUpToDate)  ? kNotUpToDate
-                                                   : kNone) {
+  const Warning warning = StatusOf(View()) == VekDftNo3DDataLoaded ? kNotLoaded : FindWarning(View());
+  if (warning != kNone && warning != kDeleted3D) {
     DisplayWarningMessage(warning);
     return S_OK;
   }

@@ -1,9 +1,7 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <filesystem>
-#include <thread>
 
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
@@ -395,14 +393,27 @@ TEST(Mapping, PlacesAreLeftOutOfTheView) {
   EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
 }
 
-// The user is told why, and the edge takes its colour until the next update.
-TEST(Mapping, LockedViewsRecordNothing) {
+// The user is told why, and the edge takes its colour until the next update. Scripts are fast: what they
+// change right after a refused change counts as soon as the view is ready.
+TEST(Mapping, OnlyViewsThatAreNotReadyRecordNothing) {
   BracketView v;
-  std::this_thread::sleep_for(
-      std::chrono::milliseconds(600));  // the state of a view is looked at now and then
-  VekFields(VekISpecObject_var(v.shown.Feature())->GetFather()).SetBoolean("Locked", true);
-  ChangedView::Color(v.shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
-  EXPECT_EQ(v.shown.Elements().Size(), 0);
+  const VekMathPoint rim(10 - 3.3, 10, 10);
+  VekFields view(VekISpecObject_var(v.shown.Feature())->GetFather());
+  view.SetBoolean("Locked", true);
+  ChangedView::Color(v.shown.At(rim), 255, 0, 0);
+  EXPECT_EQ(v.shown.Elements().Size(), 0) << "locked";
+  view.SetBoolean("Locked", false);
+  ChangedView::Color(v.shown.At(rim), 255, 0, 0);
+  EXPECT_EQ(v.shown.Elements().Size(), 1);
+
+  v.shown.Update();
+  v.Set(v.bracket.plate, "Length", 14);
+  v.bracket.Update();
+  ChangedView::Hide(v.shown.At({50, 0, 10}));
+  EXPECT_EQ(v.shown.Elements().Size(), 1) << "out of date";
+  v.shown.Update();
+  ChangedView::Hide(v.shown.At({50, 0, 14}));
+  EXPECT_EQ(v.shown.Elements().Size(), 2);
 }
 
 namespace {
