@@ -56,8 +56,8 @@ const NamedShape& VekPrtBody::GetShape() {
   tagOfShape_ = tag;
   std::istringstream lines(values.GetString("FaceNames").ToStdString());
   std::string line;
-  for (const TopoDS_Shape& face : vek::CellsOf(shape_.Shape(), TopAbs_FACE)) {
-    std::getline(lines, line);
+  for (const TopoDS_Shape& face : vek::NamedCellsOf(shape_.Shape())) {
+    if (!std::getline(lines, line)) break;  // older parts have no names for lone edges and points
     std::istringstream names(line);
     for (std::string name; std::getline(names, name, '\t');) shape_.Name(face, name);
   }
@@ -85,7 +85,7 @@ void VekPrtBody::Store(const NamedShape& shape) {
   VekBody_var body = shape.IsNull() ? nullptr : vek::kernel::CreateBody(factory, shape.Shape());
   if (body) MarkFillets(shape, body);
   std::ostringstream names;
-  for (const TopoDS_Shape& face : vek::CellsOf(shape.Shape(), TopAbs_FACE)) {
+  for (const TopoDS_Shape& face : vek::NamedCellsOf(shape.Shape())) {
     for (const std::string& name : shape.NamesOfFace(face)) names << name << '\t';
     names << '\n';
   }

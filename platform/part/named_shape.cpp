@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -74,12 +75,20 @@ std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum ty
   return cells;
 }
 
+std::vector<TopoDS_Shape> NamedCellsOf(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape map;
+  if (!shape.IsNull()) TopExp::MapShapes(shape, TopAbs_FACE, map);
+  for (auto [type, owner] : {std::pair(TopAbs_EDGE, TopAbs_FACE), std::pair(TopAbs_VERTEX, TopAbs_EDGE)})
+    for (TopExp_Explorer lone(shape, type, owner); lone.More(); lone.Next()) map.Add(lone.Current());
+  return {map.cbegin(), map.cend()};
+}
+
 // Finds cells by the parts of their names.
 class NamedShape::Index {
  public:
   explicit Index(const NamedShape& shape)
       : edges_(shape.Shape(), TopAbs_EDGE), vertices_(shape.Shape(), TopAbs_VERTEX) {
-    for (const TopoDS_Shape& face : CellsOf(shape.Shape(), TopAbs_FACE)) {
+    for (const TopoDS_Shape& face : NamedCellsOf(shape.Shape())) {
       const Names& names = shape.NamesOfFace(face);
       textOfFace_[face] = Join(names, kAlias, kMostAliases);
       for (const std::string& name : names) facesByName_[name].push_back(face);
@@ -191,8 +200,7 @@ class NamedShape::Index {
 NamedShape NamedShape::Numbered(const TopoDS_Shape& shape, const std::string& prefix) {
   NamedShape named(shape);
   int number = 0;
-  for (const TopoDS_Shape& face : CellsOf(shape, TopAbs_FACE))
-    named.Name(face, prefix + std::to_string(++number));
+  for (const TopoDS_Shape& face : NamedCellsOf(shape)) named.Name(face, prefix + std::to_string(++number));
   return named;
 }
 
@@ -219,7 +227,7 @@ std::string NamedShape::NameOf(const TopoDS_Shape& cell) const {
 
   bool isEdge = cell.ShapeType() == TopAbs_EDGE;
   std::string faces = Join(index.FacesAround(cell), kFace);
-  if (faces.empty()) return {};
+  if (faces.empty()) return index.TextOfFace(cell);
   std::string name = (isEdge ? kEdgeMark : kVertexMark) + faces;
   if (isEdge) name += kEnds + Join(index.FacesAtEnds(cell), kFace);
 

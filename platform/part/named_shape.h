@@ -21,8 +21,10 @@ using ShapeMap = std::unordered_map<TopoDS_Shape, Value, ShapeHash, SameShape>;
 
 // The faces, edges or vertices of a shape, each once, in an order that also its copies have.
 std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type);
+// Those that bear names: the faces, then edges that bound no face, then points that end no edge.
+std::vector<TopoDS_Shape> NamedCellsOf(const TopoDS_Shape& shape);
 
-// A solid, or several, with names for its faces.
+// A solid, or several, with names for its faces. Lone edges and points are named as if they were faces.
 //
 // A face is named by the feature that made it and its role there: "Pad.1/End". A face that was merged of
 // several bears all their names, the oldest first; a face that was split gave its name to all its pieces.
@@ -33,7 +35,7 @@ class NamedShape {
 
   NamedShape() = default;
   explicit NamedShape(const TopoDS_Shape& shape) : shape_(shape) {}
-  // Every face is called `prefix` and its number in the shape.
+  // Each is called `prefix` and its number in the shape.
   static NamedShape Numbered(const TopoDS_Shape& shape, const std::string& prefix);
 
   bool IsNull() const { return shape_.IsNull(); }

@@ -4,6 +4,7 @@
 
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/sheets.h"
+#include "platform/part/naming.h"
 #include "platform/styles/style_services.h"
 #include "preprocessing/cell_helpers.h"
 
@@ -72,10 +73,15 @@ VekGeometry_var VekDrw3DPointsGenerator::FindOrigin(const Body& body, VekVertex*
   return nullptr;
 }
 
-VekUnicodeString VekDrw3DPointsGenerator::GetName(const Body& body) const {
-  VekIAlias_var source =
-      body.solid->BodyFeature ? VekBaseUnknown_var(body.solid->BodyFeature) : body.solid->LinkableFeature;
-  if (!namesPoints_ || !source) return "";
+// After the feature that made the point. The name of a feature may stand for another one behind it.
+VekUnicodeString VekDrw3DPointsGenerator::GetName(const Body& body, VekVertex* vertex) const {
+  VekIBRepAccess_var name =
+      namesPoints_ ? VekBRepDecodeCellInBody(vertex, body.solid->RetrievedBody) : VekIBRepAccess_var();
+  VekIAlias_var source = name ? name->GetFeature() : VekISpecObject_var();
+  VekListValVekISpecObject_var behind;
+  if (VekIBRepFeatures_var features = source; features && SUCCEEDED(features->GetFeatures(behind)))
+    if (behind.Size() == 1) source = behind[1];
+  if (!source) return "";
   return VekMsgCatalog::BuildMessage("VekEarlyGenPoint", "VekEarlyGenPoint.Alias") + " " + source->GetAlias();
 }
 
@@ -95,7 +101,8 @@ bool VekDrw3DPointsGenerator::CreatePoint(const Body& body, VekVertex* vertex) {
     VekGeoFactory_var geometry = surface_->GetContainer();
     if (geometry) item->SetGeometry(geometry->CreatePointOnSurface(surface_, VekSurParam(position)));
   }
-  if (VekIAlias_var alias = item) alias->SetAlias(GetName(body));
+  const VekVertex_var ofPart = origin ? VekVertex_var(origin) : VekVertex_var(vertex);
+  if (VekIAlias_var alias = item) alias->SetAlias(GetName(body, ofPart));
   item->SetRepInstance(body.owner);
 
   const bool isPersistent = body.solid->BodyClass == VekDrwSolStruct::kOrdinary;
@@ -107,8 +114,7 @@ bool VekDrw3DPointsGenerator::CreatePoint(const Body& body, VekVertex* vertex) {
     VekIDrawItem::Objects edges{VekBaseUnknown_var(origin)};
     isPersistent ? item->AddPersistentProvEdges(edges) : item->AddTemporaryProvEdges(edges);
   } else {
-    VekVertex_var provenance = origin ? VekVertex_var(origin) : VekVertex_var(vertex);
-    isPersistent ? item->SetPersistentProvVertex(provenance) : item->SetTemporaryProvVertex(provenance);
+    isPersistent ? item->SetPersistentProvVertex(ofPart) : item->SetTemporaryProvVertex(ofPart);
   }
   Dress(body, *item);
   VekIDftLinkableObject_var feature;
@@ -146,9 +152,12 @@ HRESULT VekDrw3DPointsGenerator::CreatePointsFromPolyBodies() {
       poly->GetVertex(i)->GetPoint().GetCoordinates(xyz);
       const VekMathPoint2D position =
           Project(request_.plane, body.placement * VekMathPoint(xyz[0], xyz[1], xyz[2]));
-      const int tag = attributes->GetIdentifier();
-      VekIDrawItem_var item = factory_->CreateHybridItemInView(&position, 1, tag, tag);
+      // Lines of the mesh have numbers above 0.
+      const int numberOfPoint = -1 - i;
+      VekIDrawItem_var item =
+          factory_->CreateHybridItemInView(&position, 1, attributes->GetIdentifier(), numberOfPoint);
       if (!item) continue;
+      item->SetRepInstance(body.owner);
       Dress(body, *item);
       made = true;
     }

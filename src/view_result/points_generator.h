@@ -27,7 +27,7 @@ class VekDrw3DPointsGenerator {
   };
   bool CreatePoint(const Body& body, VekVertex* vertex);
   VekGeometry_var FindOrigin(const Body& body, VekVertex* vertex) const;
-  VekUnicodeString GetName(const Body& body) const;
+  VekUnicodeString GetName(const Body& body, VekVertex* vertex) const;
   void Dress(const Body& body, VekIDrawItem& item) const;
 
   VekIView_var view_;
