@@ -1,7 +1,10 @@
 #include "view_result/view_result.h"
 
+#include "dressup/part_postprocessor.h"
+#include "platform/annotation/dimensions.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/runtime/system.h"
 #include "startup/traces.h"
 #include "view_result/view_run.h"
 
@@ -47,6 +50,28 @@ bool VekDrwViewResult::HasGeneratedResult() {
   return changes && VekFields(changes).GetFeatures("ListOfGME").Size();
 }
 
+static int ReadSetting(const char* name, int otherwise) {
+  int value = otherwise;
+  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
+    settings->ReadSetting(name, &value);
+  return value;
+}
+
+// The user may want to see which dimensions hang on hidden edges, and none outside of an enlarged detail.
 HRESULT VekDrwViewResult::UpdateViewDimensions() {
-  return E_NOTIMPL;  // dimensions do not follow what was clipped yet
+  const VekIView_var view = GetViewFeature()->GetFather();
+  if (!view) return E_FAIL;
+  if (ReadSetting("DrwDimOnNonVisGeom", 0)) {
+    VekListValVekBaseUnknown_var dimensions;
+    view->ListElements(VekIDrwDimDimension::ClassId(), dimensions);
+    for (const VekIDrwDimDimension_var dimension : dimensions) {
+      VekRawCollint types;
+      VekDrwDimServices::GetAnalysisType(dimension, types, true);
+    }
+  }
+  const ViewRequest request = ReadViewRequest(view);
+  if (request.mode == VekDrwExactMode && request.detail && !request.detail->isClipping &&
+      ReadSetting("VekDrwDimClipNoShow", 1))
+    VekDrwPartPostprocessor(view, request).RunDressUpMediator();
+  return S_OK;
 }

@@ -50,6 +50,7 @@ TEST(ViewResult, LetsGoOfAllDocuments) {
       c.setUp(drawing, VekISpecObject_var(shown.Feature())->GetFather());
       shown.Show(product.root);
       EXPECT_GT(shown.Feature()->GetDrawItemList().Size(), 0);
+      EXPECT_EQ(VekIDrwResult_var(shown.Feature())->UpdateViewDimensions(), S_OK);
       documents = {bracket.document->GetIdentifier(), product.document->GetIdentifier(),
                    drawing.document->GetIdentifier()};
     }
