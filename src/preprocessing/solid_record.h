@@ -114,7 +114,7 @@ struct VekDrwSolStruct {
   VekFace_var AuxiliaryFace;
   VekListPtrVekEdge Edges, SecondEdges;
   VekListPtrVekFace Faces;
-  NotCopied<VekBaseUnknown_var> ThreadInfo;
+  VekBaseUnknown_var ThreadInfo;
   NotCopied<VekListValVekBaseUnknown_var> ThreadSymbols;
 
   // The name of what it was requested from.

@@ -134,18 +134,20 @@ TEST(Mapping, ChangesOfAFaceThatIsGoneGoWithIt) {
   EXPECT_EQ(v.shown.Elements().Size(), 0);
 }
 
+static ChangedView::Items FindThreads(const ChangedView& shown, const Bracket& bracket) {
+  ChangedView::Items items;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    VekISpecObject_var feature;
+    item->Get3DFeature(feature.Receive(), 1);
+    if (feature == bracket.tappedHole) items.Append(item);
+  }
+  return items;
+}
+
 TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   BracketView v;
   ChangedView shown(v.AddView(100, 100, "With hidden lines", ChangedView::Plane()), v.product, true);
-  auto threads = [&] {
-    ChangedView::Items items;
-    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
-      VekISpecObject_var feature;
-      item->Get3DFeature(feature.Receive(), 1);
-      if (feature == v.bracket.tappedHole) items.Append(item);
-    }
-    return items;
-  };
+  auto threads = [&] { return FindThreads(shown, v.bracket); };
   VekIDrawItem_var lowBorder = shown.At({50, 60, 0}, VekDrwHidden);
   ASSERT_TRUE(lowBorder);
   ASSERT_GT(threads().Size(), 0);
@@ -162,6 +164,19 @@ TEST(Mapping, HiddenLinesAndThreadsKeepTheirChanges) {
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At({50, 60, 0}, VekDrwHidden)));
   EXPECT_THAT(shown.Hidden(), ElementsAreArray(threads())) << "a thread's lines are one thing";
   EXPECT_EQ(shown.Elements().Size(), 2);
+}
+
+TEST(Mapping, ThreadsThatAreCutKeepTheirChanges) {
+  BracketView v;
+  const ChangedView shown(v.AddView(100, 100, "Box", ChangedView::Plane()));
+  const VekIDftGenView_var generation = shown.Feature();
+  generation->SetBox3DPoints({-5, 30, -5}, {120, 30, -5}, {-5, 80, -5}, {-5, 30, 50});
+  generation->SetBox3DClipping(0, 0);
+  shown.Show(v.product);
+  ASSERT_GT(FindThreads(shown, v.bracket).Size(), 0);
+  ChangedView::Color(FindThreads(shown, v.bracket)[1], 255, 0, 0);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAreArray(FindThreads(shown, v.bracket)));
 }
 
 // No 3D edge stands for the outline of a cylinder: its face does, on one side.
