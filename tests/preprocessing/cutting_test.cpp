@@ -1,10 +1,12 @@
 // One body cut with one shape, whoever asks for it.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
 #include "host/examples.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/polyhedral/operators.h"
 #include "platform/sketch/sketches.h"
@@ -15,6 +17,7 @@
 #include "preprocessing/part_preprocessor.h"
 #include "startup/view_errors.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 
 namespace {
 
@@ -122,7 +125,11 @@ TEST_F(CutBolts, KnowTheirCutFaces) {
   const VekMathTransformation place(VekMathVector(0, 0, 5));
   for (bool isMesh : {false, true}) {
     SCOPED_TRACE(isMesh ? "mesh" : "exact");
-    const CuttingPrism post = Post(100), column = Column(4);
+    const CuttingPrism post = Post(100);
+    CuttingPrism column = Column(4);
+    VekDrwFacStruct round;
+    round.SegmentNumber = 21;
+    column.SetSide(0, round);
     BodyCutter cutter;
     Record solid = cutter.Cut(Solid(isMesh), factory, place, post, ViewRegion::kInside);
     ASSERT_TRUE(solid);
@@ -135,7 +142,20 @@ TEST_F(CutBolts, KnowTheirCutFaces) {
       sides.insert(face.SegmentNumber);
       EXPECT_EQ(face.PolyFace != nullptr, isMesh);
     }
-    EXPECT_EQ(sides, (std::multiset<int>{1, 4, 11}));
+    EXPECT_EQ(sides, (std::multiset<int>{1, 4, 11, 21}));
+  }
+}
+
+// That is no failure.
+TEST_F(CutBolts, MayVanish) {
+  const CuttingPrism post = Post(100), column = Column(50);
+  for (bool isMesh : {false, true}) {
+    SCOPED_TRACE(isMesh ? "mesh" : "exact");
+    BodyCutter cutter;
+    EXPECT_FALSE(cutter.Cut(Solid(isMesh), factory, {}, column, ViewRegion::kOutside));
+    // Only the box around the hexagonal head reaches into the post.
+    const VekMathTransformation beside(VekMathVector(-5, -4, 5));
+    EXPECT_FALSE(cutter.Cut(Solid(isMesh), factory, beside, post, ViewRegion::kInside));
   }
 }
 
@@ -247,7 +267,17 @@ TEST_F(CutBolts, FailWithASentence) {
                  VekErrorPtr<VekDrwCutError>);
 
   // Meshes are left out, and one warning names them all.
+  const VekIHlrView_var generation = GenerationOf(view);
+  generation->BeginUpdate();
   for (int i = 0; i < 2; ++i) report.Add(instance, *Solid(true), {bolt.GetBody(), bolt.GetBody(), nullptr});
+  generation->EndUpdate();
   EXPECT_TRUE(report.HasWarned());
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  ASSERT_EQ(generation->GetPossibleGenerationErrors(errors, lost), S_OK);
+  ASSERT_EQ(errors.Size(), 1);
+  const std::string names = errors[1]->GetMoreInfo().ToStdString();
+  EXPECT_EQ(std::count(names.begin(), names.end(), '\n'), 2) << names;
+  for (VekDrwViewError* error : errors) error->Release();
 }
 }  // namespace
