@@ -151,11 +151,11 @@ static int CountStrokes(VekBody* body, bool vertical) {
 bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item,
                                       const std::vector<VekMathPoint2D>& profile, int unfoldMode,
                                       bool vertical) const {
-  if (profile.size() < 3 || unfoldMode > 1) return true;
+  if (profile.size() < 3 || unfoldMode > VekSectionUnfolded) return true;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
   const VekDftGenCoordConvertor convertor(view_);
   const std::vector<VekMathPoint2D> points = PointsAlong(item->GetGeom(), convertor);
-  if (unfoldMode == 0) {
+  if (unfoldMode == VekSectionAsDrawn) {
     auto position = [&](const VekMathPoint2D& p) { return vertical ? p.GetY() : p.GetX(); };
     return std::any_of(points.begin(), points.end(), [&](const VekMathPoint2D& p) {
       return std::abs(position(p) - position(profile.front())) < tolerance ||

@@ -24,18 +24,18 @@ static bool IsDrawnFromRepresentations(VekIDftGenViewLinks* links) {
   VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
   VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
   bool isHybrid = false;
-  return parameters && (parameters->GetGenerativeParametersMode() != 0 ||
+  return parameters && (parameters->GetGenerativeParametersMode() != VekDrwExactMode ||
                         (SUCCEEDED(parameters->GetPolyhedralDataIntegrationInExact(&isHybrid)) && isHybrid));
 }
 
 static bool UserWantsExactPreviews() {
   auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
-  int generationMode = 0, exactPreview = 1, polyhedralData = 0;
+  int generationMode = VekDrwExactMode, exactPreview = 1, polyhedralData = 0;
   if (!settings) return true;
   settings->ReadSetting("DrwGenerationModeVal", &generationMode);
   settings->ReadSetting("DrwExactPreview", &exactPreview);
   settings->ReadSetting("3DPolyhedralData", &polyhedralData);
-  return generationMode == 0 && exactPreview == 1 && polyhedralData == 0;
+  return generationMode == VekDrwExactMode && exactPreview == 1 && polyhedralData == 0;
 }
 
 // A single body of a part has no representation of its own.

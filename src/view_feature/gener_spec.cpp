@@ -313,7 +313,7 @@ HRESULT VekGenerSpec::SetEdgeCurvatureValue(double value) {
 
 int VekGenerSpec::GetGenerativeParametersMode() {
   int stored = OfView().GetInteger("GenerativeParameters");
-  return stored == 1 || stored == 2 ? stored : 0;
+  return stored == VekDrwRasterMode || stored == VekDrwApproximateMode ? stored : VekDrwExactMode;
 }
 HRESULT VekGenerSpec::GetGenerationMode(int* mode) {
   if (!mode) return E_INVALIDARG;
@@ -322,14 +322,15 @@ HRESULT VekGenerSpec::GetGenerationMode(int* mode) {
 }
 
 HRESULT VekGenerSpec::SetGenerationMode(int mode) {
-  if (mode < 0 || mode > 2) return E_INVALIDARG;
+  if (mode < VekDrwExactMode || mode > VekDrwApproximateMode) return E_INVALIDARG;
   if (!OfView().Has("GenerativeParameters")) return E_FAIL;
-  if (mode != 0) {
+  if (mode != VekDrwExactMode) {
     VekISpecObject_var detail = GetDetail();
     if (detail && detail->IsSubTypeOf("Detail") && !detail->IsSubTypeOf("QuickDetail")) return E_FAIL;
     bool shaded = false;
-    if (mode == 1 && (GetSection() || GetBreakout() ||
-                      (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded)))
+    if (mode == VekDrwRasterMode &&
+        (GetSection() || GetBreakout() ||
+         (detail && SUCCEEDED(GetShadedBackgroundForExact(&shaded, nullptr)) && shaded)))
       return E_FAIL;
   }
   return OfView().SetInteger("GenerativeParameters", mode);
@@ -359,7 +360,7 @@ HRESULT VekGenerSpec::GetRasterMode(int* mode, bool* light, bool* isSet) {
   }
   if (!fallsBack) return E_FAIL;
 
-  bool isRaster = GetGenerativeParametersMode() != 0, shaded = false;
+  bool isRaster = GetGenerativeParametersMode() != VekDrwExactMode, shaded = false;
   if (!isRaster && (FAILED(GetShadedBackgroundForExact(&shaded, nullptr)) || !shaded)) return S_OK;
   Style style(GenerationFeature());
   VekUnicodeString text = style.Text(isRaster ? "Generate.Raster.Mode" : "Generate.ShadedBackground.Mode");
@@ -405,7 +406,7 @@ HRESULT VekGenerSpec::GetRasterResolution(int* flags, double* screenDpi, double*
     return S_OK;
   }
   bool shaded = false;
-  bool isRaster = GetGenerativeParametersMode() != 0;
+  bool isRaster = GetGenerativeParametersMode() != VekDrwExactMode;
   if (!FallsBackToStyle() ||
       (!isRaster && (FAILED(GetShadedBackgroundForExact(&shaded, nullptr)) || !shaded)))
     return E_FAIL;
@@ -494,7 +495,7 @@ HRESULT VekGenerSpec::GetShadedBackgroundForExact(bool* shaded, bool* isSet) {
   if (!shaded) return E_INVALIDARG;
   *shaded = false;
   Tell(isSet, false);
-  if (GetGenerativeParametersMode() != 0) return E_FAIL;
+  if (GetGenerativeParametersMode() != VekDrwExactMode) return E_FAIL;
   return GetFlagForExact("ShadedBackgroundMode", "Generate.ShadedBackground.Mode", true, "None", shaded,
                          isSet);
 }
@@ -506,7 +507,7 @@ HRESULT VekGenerSpec::GetPolyhedralDataIntegrationInExact(bool* integration, boo
   if (!integration) return E_INVALIDARG;
   *integration = false;
   Tell(isSet, false);
-  if (GetGenerativeParametersMode() != 0) return S_OK;
+  if (GetGenerativeParametersMode() != VekDrwExactMode) return S_OK;
   if (Switch::DRW_NoPolyedralInExact) return S_FALSE;
   return GetFlagForExact("DrwHlrHybridActive", "Generate.ExactMode.IntegratePolyhedralData", false, "Yes",
                          integration, isSet);
@@ -535,7 +536,7 @@ static constexpr const char* kOperatorColor[] = {"RColorForOpFace", "GColorForOp
 HRESULT VekGenerSpec::GetBckColorPropertyForOp(bool* inherited, int* red, int* green, int* blue) {
   if (!inherited) return E_INVALIDARG;
   *inherited = false;
-  if (GetGenerativeParametersMode() != 0) return E_FAIL;
+  if (GetGenerativeParametersMode() != VekDrwExactMode) return E_FAIL;
   bool found =
       SUCCEEDED(GetFlagForExact("DrwInheritColorForOp", "Generate.ShadedBackground.OperatorsColorFrom3D",
                                 true, "No", inherited, nullptr));
