@@ -34,6 +34,8 @@ Request ReadArguments(const std::vector<std::string>& arguments, const std::vect
       given.emplace_back(option, takesValue ? arguments[++i] : "");
     } else if (argument.size() > 1 && argument[0] == '-') {
       throw Refusal("There is no option " + argument + ".");
+    } else if (argument.empty()) {
+      throw Refusal("The name of the model is empty. Leave it out to draw the example.");
     } else if (!request.model.empty()) {
       throw Refusal("Only one model can be drawn at a time: " + request.model + " or " + argument + ".");
     } else {

@@ -227,12 +227,10 @@ HRESULT VekESheet::RemoveObserver(const VekBaseUnknown_var& observer) {
 // ---- Printing ----
 
 static VekUnicodeString ScaleText(double scale) {
-  char text[40];
-  if (scale >= 1)
-    std::snprintf(text, sizeof text, "%.4g:1", scale);
-  else
-    std::snprintf(text, sizeof text, "1:%.4g", 1 / scale);
-  return text;
+  const double ratio = scale >= 1 ? scale : 1 / scale;
+  char number[40];
+  std::snprintf(number, sizeof number, ratio < 1000 ? "%.4g" : "%.0f", ratio);  // never as 1:2e+04
+  return scale >= 1 ? VekUnicodeString(number) + ":1" : VekUnicodeString("1:") + number;
 }
 
 VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, double dotsPerInch) {

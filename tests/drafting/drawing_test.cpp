@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -104,6 +107,22 @@ TEST(Drawing, ASheetDrawnByHandPrints) {
   for (const char* ending : {"svg", "pdf", "png"})
     EXPECT_EQ("", VekPrintSheet(f.sheet, testing::TempDir() + "by_hand." + ending)) << ending;
   EXPECT_NE("", VekPrintSheet(f.sheet, "/no/such/folder/drawing.svg"));
+}
+
+TEST(Drawing, TheTitleBlockWritesScalesOut) {
+  DrawingFixture f;
+  const std::string path = testing::TempDir() + "scale.svg";
+  struct {
+    double scale;
+    const char* text;
+  } cases[] = {{1, ">1:1<"}, {0.4, ">1:2.5<"}, {5e-5, ">1:20000<"}, {2e6, ">2000000:1<"}};
+  for (const auto& c : cases) {
+    VekFields(f.sheet).SetDouble("Scale", c.scale);
+    ASSERT_EQ("", VekPrintSheet(f.sheet, path.c_str()));
+    std::stringstream svg;
+    svg << std::ifstream(path).rdbuf();
+    EXPECT_NE(svg.str().find(c.text), std::string::npos) << c.text;
+  }
 }
 
 }  // namespace

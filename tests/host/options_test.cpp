@@ -79,6 +79,7 @@ TEST(Options, SayWhatToWriteInstead) {
   EXPECT_EQ(ReadProblem({"part.step", "--range"}), "Write --range FROM,TO.");
   EXPECT_EQ(ReadProblem({"-o", "--all"}), "Write -o FILE.");
   EXPECT_EQ(ReadProblem({"--colour"}), "There is no option --colour.");
+  EXPECT_THAT(ReadProblem({""}), HasSubstr("empty"));  // an unset variable of a script
   EXPECT_THAT(ReadProblem({"a.step", "b.step"}), HasSubstr("a.step or b.step"));
 }
 
