@@ -5,10 +5,14 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
+#include "platform/visualisation/print.h"
 
 VEK_MODULE()
 
 static int Draw(const Request& request) {
+  if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(request.drawing.c_str());
+      !problem.IsEmpty())
+    throw Refusal(problem.ConvertToChar());  // now, for large models take long
   const Model model(request.model);
   Drawing drawing(model.root);
   const bool isComplete = drawing.Make(request.work);

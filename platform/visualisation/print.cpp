@@ -1,7 +1,10 @@
 #include "platform/visualisation/print.h"
 
+#include <unistd.h>
+
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 
 #include "platform/visualisation/fonts.h"
@@ -161,18 +164,31 @@ std::string VekSheetPrinter::ToSvg() const {
   return WriteSvg(content_->sheet);
 }
 
-VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dotsPerInch) const {
+static VekUnicodeString DescribeFailure(const std::string& name, int error) {
+  const std::string reason = error ? std::strerror(error) : "the disk did not take it";
+  return "\"" + name + "\" can't be written: " + reason + ".";
+}
+
+VekUnicodeString VekSheetPrinter::FindProblem(const VekUnicodeString& path) {
   const std::string& name = path.ToStdString();
-  auto endsWith = [&](const char* ending) { return name.ends_with(ending); };
-  std::string bytes;
-  if (endsWith(".svg"))
-    bytes = ToSvg();
-  else if (endsWith(".pdf"))
-    bytes = WritePdf(content_->sheet);
-  else if (endsWith(".png"))
-    bytes = WritePng(content_->sheet, dotsPerInch);
-  else
+  if (!name.ends_with(".svg") && !name.ends_with(".pdf") && !name.ends_with(".png"))
     return "\"" + name + "\" tells no format: end it with .svg, .pdf or .png.";
+  if (access(name.c_str(), W_OK) == 0) return {};
+  if (errno != ENOENT) return DescribeFailure(name, errno);
+  const std::string folder = std::filesystem::path(name).parent_path().string();  // of a new file
+  return access(folder.empty() ? "." : folder.c_str(), W_OK) == 0 ? "" : DescribeFailure(name, errno);
+}
+
+VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dotsPerInch) const {
+  if (const VekUnicodeString problem = FindProblem(path); !problem.IsEmpty()) return problem;
+  const std::string& name = path.ToStdString();
+  std::string bytes;
+  if (name.ends_with(".svg"))
+    bytes = ToSvg();
+  else if (name.ends_with(".pdf"))
+    bytes = WritePdf(content_->sheet);
+  else
+    bytes = WritePng(content_->sheet, dotsPerInch);
   if (bytes.empty())
     return "The sheet is too large to be printed as \"" + name + "\": ask for fewer dots per inch.";
 
@@ -180,7 +196,5 @@ VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dot
   std::ofstream file(name, std::ios::binary);
   file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
   file.close();
-  if (file) return {};
-  std::string reason = errno ? std::strerror(errno) : "the disk did not take it";
-  return "\"" + name + "\" can't be written: " + reason + ".";
+  return file ? "" : DescribeFailure(name, errno);
 }

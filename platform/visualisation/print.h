@@ -59,6 +59,9 @@ class VekSheetPrinter {
   // sentence that says why not.
   VekUnicodeString Write(const VekUnicodeString& path, double dotsPerInch = 200) const;
   std::string ToSvg() const;
+  // What is known beforehand to be in the way of writing there, as such a sentence, or empty. Ask before long
+  // work.
+  static VekUnicodeString FindProblem(const VekUnicodeString& path);
 
  private:
   struct Content;

@@ -98,6 +98,12 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
   }
   EXPECT_FALSE(fs::exists(Path("never.svg")));
+
+  // Where the drawing can't go is said before the model is read.
+  for (const char* drawing : {"drawing.docx", "no/such/folder.svg"}) {
+    const Outcome run = Draw(Path("missing.step") + " -o " + Path(drawing));
+    EXPECT_NE(run.said.find(Path(drawing)), std::string::npos) << run.said;
+  }
 }
 
 TEST_F(DrawTest, SurvivesLostRecords) {
