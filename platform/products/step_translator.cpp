@@ -39,20 +39,25 @@ bool IsClosed(const TopoDS_Shape& solid) {
   return true;
 }
 
-// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them. What is
-// left has no shape that could be drawn.
+double SizeOf(const Bnd_Box& box) {
+  return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
+}
+
+// Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
+// faces reach far beyond their edges. What is left has no shape that could be drawn.
 bool IsInShape(const TopoDS_Shape& solid) {
-  constexpr double kLargest = 1.0e7, kWidestTolerance = 0.05;  // 10 km; of the solid's size
-  Bnd_Box box;
+  constexpr double kLargest = 1.0e7;                               // 10 km
+  constexpr double kWidestTolerance = 0.05, kFarthestFace = 1000;  // of the solid's size
+  Bnd_Box edges, faces;
   double tolerance = 0;
   for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
-    BRepBndLib::Add(edge, box, false);
+    BRepBndLib::Add(edge, edges, false);
     tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
   }
-  if (box.IsVoid() || box.IsOpen()) return false;
-  const double size = std::sqrt(box.SquareExtent());
-  return size < kLargest && tolerance < kWidestTolerance * size;
+  BRepBndLib::Add(solid, faces, false);
+  const double size = SizeOf(edges);
+  return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size;
 }
 
 // Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
@@ -63,7 +68,7 @@ std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
   sewing.Perform();
   std::vector<TopoDS_Shape> solids;
   for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
-    if (IsClosed(shell.Current()))
+    if (IsClosed(shell.Current()) && IsInShape(shell.Current()))
       solids.push_back(ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell.Current())));
   return solids;
 }
