@@ -157,6 +157,8 @@ class VekOsmEarlyEmulator {
   virtual HRESULT BeforeIsUpToDate(const VekBaseUnknown_var& object) { return S_OK; }
   virtual void AfterSetUpToDate(const VekBaseUnknown_var& object) {}
   virtual void BeforeUpdate(const VekBaseUnknown_var& object) {}
+  // The integer field that holds the tag of the object's geometry; 0 when it has none.
+  virtual int GetGeometryField() const { return 0; }
 
   // False when another emulator has the type.
   bool Register(const char* lateType);

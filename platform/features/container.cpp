@@ -165,14 +165,20 @@ enum FeatureFlag {
   HasNames = 4,
   HasAttributes = 8,
   HasBlock = 16,
-  MustBuild = 32
+  MustBuild = 32,
+  IsShort = 64  // Older files tell the number of an early object, and count stamps from its creation. Now
+                // they count from the last feature of the type: what is updated together has stamps in a row.
 };
 enum AttributeFlag { IsAdded = 1, IsInput = 2 };
 
 class FeatureWriter {
  public:
   explicit FeatureWriter(VekFeatureStorage& storage) : storage_(storage) {
-    storage.members.ForEach([this](const VekHandle<VekFeature>& member) { tags_.push_back(member->tag); });
+    storage.members.ForEach([this](const VekHandle<VekFeature>& member) {
+      tags_.push_back(member->tag);
+      for (const FeatureLink* link : member->links) orders_.push_back(link->order);
+    });
+    std::sort(orders_.begin(), orders_.end());
   }
 
   void WriteHeads() {
@@ -182,14 +188,14 @@ class FeatureWriter {
       out_.Number(types.NumberOf(member->type));
       out_.Number(member->IsEarly() * IsEarly | member->isUpToDate * IsUpToDate |
                   (member->names != nullptr) * HasNames | !member->attributes.empty() * HasAttributes |
-                  (member->block != nullptr) * HasBlock | member->mustBuild * MustBuild);
+                  (member->block != nullptr) * HasBlock | member->mustBuild * MustBuild | IsShort);
     });
   }
 
   void Write(VekFeature& feature) {
-    out_.Number(feature.number);
+    if (!feature.IsEarly()) out_.Number(feature.number);
     out_.Integer(feature.created - std::exchange(lastCreated_, feature.created));
-    out_.Integer(feature.stamp - feature.created);
+    out_.Integer(feature.stamp - std::exchange(lastStamps_[feature.type], feature.stamp));
     if (feature.names) {
       out_.Text(feature.names->first.ToStdString());
       out_.Text(feature.names->second.ToStdString());
@@ -250,7 +256,8 @@ class FeatureWriter {
   }
   void WriteHeld(const Box<FeatureLink>& link) {
     out_.Number(NumberOf(*link->target));
-    out_.Number(link->order);
+    // Only the order counts. The numbers grow with every update, and would take more and more room.
+    out_.Number(std::lower_bound(orders_.begin(), orders_.end(), link->order) - orders_.begin());
   }
   void WriteHeld(const Component& component) { out_.Number(NumberOf(*component.child)); }
   void WriteHeld(const Box<ExternalLink>& link) { WriteLink(*link); }
@@ -275,8 +282,10 @@ class FeatureWriter {
 
   VekFeatureStorage& storage_;
   std::vector<int> tags_;
+  std::vector<unsigned> orders_;  // of all links
   VekByteWriter out_;
   int lastCreated_ = 0;
+  std::unordered_map<FeatureType*, int> lastStamps_;
 };
 
 }  // namespace
@@ -365,7 +374,7 @@ class FeatureReader {
     auto step = static_cast<int>(in_.Number(storage_.lastTag - lastTag_));
     Require(step > 0);
     FeatureType* type = OneOf(types_);
-    std::uint64_t flags = in_.Number(63);
+    std::uint64_t flags = in_.Number(127);
     Require(flags & IsEarly || !(flags & HasBlock));
     VekHandle<VekFeature> feature = flags & IsEarly ? new VekEarlyFeature(type) : new VekFeature(type);
     feature->tag = lastTag_ += step;
@@ -375,9 +384,11 @@ class FeatureReader {
   }
 
   void Read(VekFeature& feature, std::uint64_t flags) {
-    feature.number = static_cast<int>(in_.Number(INT_MAX));
+    const bool isShort = flags & IsShort;
+    feature.number = isShort && flags & IsEarly ? feature.tag : static_cast<int>(in_.Number(INT_MAX));
     feature.created = lastCreated_ = ReadStamp(lastCreated_);
-    feature.stamp = ReadStamp(feature.created);
+    int& last = lastStamps_[feature.type];
+    feature.stamp = last = ReadStamp(isShort ? last : feature.created);
     if (flags & HasNames) {
       std::string name = Text();
       feature.names = std::make_unique<VekFeature::Names>(name, Text());
@@ -524,6 +535,7 @@ class FeatureReader {
   std::vector<Head> features_;
   VekFeature* reading_ = nullptr;
   int lastStamp_ = 0, lastTag_ = 0, lastCreated_ = 0;
+  std::unordered_map<FeatureType*, int> lastStamps_;
 };
 
 }  // namespace

@@ -178,6 +178,9 @@ std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_va
 
 }  // namespace
 
+VekFeatureStorage* VekFeatureStorage::OfClipboard() {
+  return Of(TheClipboard().container);
+}
 int VekSpecIsClipSource(const VekIContainer_var& container) {
   return container && container == TheClipboard().container;
 }

@@ -70,6 +70,27 @@ VekISpecObject_var VekCreateEarlySpec(const VekUnicodeString& type, const VekUni
   return object->As<VekISpecObject>();
 }
 
+// ---- Geometry ----
+
+static bool AddGeometryOf(VekFeatureStorage& storage, std::unordered_set<int>& tags) {
+  bool areKnown = true;
+  storage.members.ForEach([&](const VekHandle<VekFeature>& member) {
+    if (!member->block) return;
+    VekOsmEarlyEmulator* emulator = member->GetEmulator();
+    areKnown = areKnown && emulator;
+    const int field = emulator ? emulator->GetGeometryField() : 0;
+    if (const auto* tag = field ? member->block->integers.Find(field) : nullptr) tags.insert(tag->value);
+  });
+  return areKnown;
+}
+
+std::optional<std::unordered_set<int>> VekListGeometryOfFeatures(VekBaseUnknown* container) {
+  VekFeatureStorage *features = VekFeatureStorage::Of(container), *copies = VekFeatureStorage::OfClipboard();
+  std::unordered_set<int> tags;
+  if (!features || !AddGeometryOf(*features, tags) || (copies && !AddGeometryOf(*copies, tags))) return {};
+  return tags;
+}
+
 // ---- Fields ----
 
 void VekEarlyFeature::AttachBlock(VekEarlyData* data, const char*, int, int, int) {

@@ -4,6 +4,8 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
+#include <unordered_set>
 #include <variant>
 
 #include "platform/features/behaviour.h"
@@ -180,6 +182,11 @@ class VekSpecLinkServices {
   static VekIDocId_var GetPointedDocId(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
                                        int position);
 };
+
+// The tags of the geometry that early objects have, here and on the clipboard. `container` is any one of the
+// document. Nothing when there are no features, or one of a type that is unknown here: it may have any
+// geometry.
+std::optional<std::unordered_set<int>> VekListGeometryOfFeatures(VekBaseUnknown* container);
 
 // ---- Undo ----
 

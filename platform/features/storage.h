@@ -9,6 +9,8 @@
 struct VekFeatureStorage {
   // The storage behind a container of features. Of any other container: that of the features of its document.
   static VekFeatureStorage* Of(VekBaseUnknown* container);
+  // Null while nothing was copied.
+  static VekFeatureStorage* OfClipboard();
 
   VekHandle<VekFeature> Create(vek::FeatureType* type, const std::string& name, bool isEarly);
   // With the components that are made with it.

@@ -51,6 +51,10 @@ struct VekGeoCont::Step {
       Append(removed, container.TakeOut(object));
     container.PutBack(std::exchange(made, {}));
   }
+  void Forget(VekGeoCont& container) {
+    container.released_.insert(container.released_.end(), released.begin(), released.end());
+    released.clear();
+  }
   static void Append(std::vector<Range>& to, std::vector<Range> ranges) {
     to.insert(to.end(), std::make_move_iterator(ranges.begin()), std::make_move_iterator(ranges.end()));
   }
@@ -67,6 +71,7 @@ struct VekGeoCont::Step {
   std::vector<VekGeometry_var> missing;                       // to be removed again by a redo
   std::unordered_map<VekGeometry*, VekGeometry_var> changed;  // with the other state
   std::vector<VekGeometry_var> kept;                          // the keys of `changed`
+  std::vector<unsigned> released;                             // until it is forgotten
 };
 
 VekGeoCont::Step* VekGeoCont::OpenStep() {
@@ -76,10 +81,13 @@ VekGeoCont::Step* VekGeoCont::OpenStep() {
     step_ = std::make_shared<Step>();
     step_->transaction = transaction;
     step_->firstTag = step_->endTag = nextTag_;
+    std::erase_if(steps_, [](const std::weak_ptr<Step>& step) { return step.expired(); });
+    steps_.push_back(step_);
     auto act = [step = step_, container = VekBaseUnknown_WR(this)](void (Step::*way)(VekGeoCont&)) {
       if (VekHandle<VekGeoCont> alive = container.Get()) (step.get()->*way)(*alive);
     };
-    VekUndoManager::Record([act] { act(&Step::Undo); }, [act] { act(&Step::Redo); });
+    VekUndoManager::Record([act] { act(&Step::Undo); }, [act] { act(&Step::Redo); },
+                           [act] { act(&Step::Forget); });
   }
   return step_.get();
 }
@@ -196,6 +204,60 @@ void VekGeoCont::Remove(VekIZulObject* object, int mode, VekZulJournalList*) {
   if (mode == 1 && support && support->users_ == 0 && support->factory_ == this &&
       FindRange(support->tag_)->object == support)
     Remove(support, mode, nullptr);
+}
+
+// ---- What nobody needs any more ----
+
+void VekGeoCont::NoteRelease(VekGeometry& object) {
+  auto range = FindRange(object.tag_);
+  if (range == ranges_.end() || range->object.Get() != &object) return;  // a cell goes with its body
+  Step* step = OpenStep();
+  (step ? step->released : released_).push_back(object.tag_);
+}
+
+void VekGeoCont::DropReleased() {
+  // All features must be looked through: it pays when much can go.
+  if (released_.size() > ranges_.size() / 4) DropUnused();
+}
+
+void VekGeoCont::DropUnused() {
+  std::optional<std::unordered_set<int>> used;
+  if (!released_.empty()) used = VekListGeometryOfFeatures(this);
+  if (!used) return;
+  for (const std::weak_ptr<Step>& step : steps_)
+    if (auto alive = step.lock()) used->insert(alive->released.begin(), alive->released.end());
+  for (unsigned tag : std::exchange(released_, {})) {
+    auto range = FindRange(tag);
+    if (range == ranges_.end() || range->object->users_ > 0 || used->contains(static_cast<int>(tag)))
+      continue;
+    VekGeometry_var object = range->object, support = object->GetSupport();
+    TakeOut(object);
+    if (support && support->users_ == 0 && support->factory_ == this &&
+        FindRange(support->tag_)->object == support)
+      TakeOut(support);
+  }
+}
+
+std::unordered_set<const VekGeometry*> VekGeoCont::ListKeptForUndo() {
+  std::vector<unsigned> released;
+  for (const std::weak_ptr<Step>& step : steps_)
+    if (auto alive = step.lock())
+      released.insert(released.end(), alive->released.begin(), alive->released.end());
+  std::optional<std::unordered_set<int>> used;
+  if (!released.empty()) used = VekListGeometryOfFeatures(this);
+  if (!used) return {};
+
+  std::unordered_set<const VekGeometry*> kept;
+  std::unordered_map<VekGeometry*, int> usersOfSupport;
+  for (unsigned tag : released) {
+    auto range = FindRange(tag);
+    if (range == ranges_.end() || used->contains(static_cast<int>(tag))) continue;
+    if (!kept.insert(range->object.Get()).second) continue;
+    if (VekGeometry* support = range->object->GetSupport()) ++usersOfSupport[support];
+  }
+  for (const auto& [support, users] : usersOfSupport)
+    if (users == support->users_) kept.insert(support);
+  return kept;
 }
 
 // ---- Curves and surfaces ----

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_set>
 
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/runtime/documents.h"
@@ -28,12 +29,15 @@ class VekGeoCont : public VekContainer, public VekGeoFactory {
   static void MovePart(VekGeometry* part, VekGeoCont* factory) { part->SetFactory(factory); }
   // Undo brings back what the object is now, when it is older than the open transaction.
   void KeepState(VekGeometry* object);
+  // Nobody needs it any more but a feature that has it, too, or an undo.
+  void NoteRelease(VekGeometry& object);
   // Curves count on the surfaces below them.
   static void ChangeSupport(VekGeometry& user, VekGeometry* from, VekGeometry* to);
 
   VekGeometry_var FindObject(unsigned tag, int = 1) override;
   void Remove(VekIZulObject* object, int mode = 0, VekZulJournalList* journal = nullptr) override;
   VekIContainer* GetContainer() override { return this; }
+  void DropReleased() override;
 
   VekLine* CreateLine(const VekMathPoint& from, const VekMathPoint& to, VekCrvLimits* limits) override;
   VekCircle* CreateCircle(const VekMathPlane& plane, double radius, bool full) override;
@@ -74,9 +78,14 @@ class VekGeoCont : public VekContainer, public VekGeoFactory {
   std::vector<Range>::iterator FindRange(unsigned tag);
   // Null outside of a transaction.
   Step* OpenStep();
+  void DropUnused();
+  // Released objects that only an undo would need, and what only they stand on.
+  std::unordered_set<const VekGeometry*> ListKeptForUndo();
 
   std::vector<Range> ranges_;
   std::size_t gaps_ = 0;
   unsigned nextTag_ = 1;
   std::shared_ptr<Step> step_;  // of the latest transaction
+  std::vector<std::weak_ptr<Step>> steps_;
+  std::vector<unsigned> released_;  // once no undo can bring back who had them
 };

@@ -46,6 +46,10 @@ VEK_EXTENSION(VekZulInternalError, VekStandalone)
 VekGeoFactory* VekGeometry::GetContainer(int, int) {
   return factory_;
 }
+void VekGeometry::SetState(const int& state) {
+  state_ = static_cast<signed char>(state);
+  if (state != 0 && factory_) factory_->NoteRelease(*this);
+}
 void VekGeometry::remove(int mode) {
   if (factory_) factory_->Remove(this, mode);
 }

@@ -84,7 +84,7 @@ class VekGeometry : public VekIZulObject, public VekIGenericNamed, public LifeCy
 
   unsigned GetPersistentTag() override { return tag_; }
   VekGeoFactory* GetContainer(int = 1, int = 8) override;
-  void SetState(const int& state) override { state_ = static_cast<signed char>(state); }
+  void SetState(const int& state) override;
   int GetState() const { return state_; }
   void remove(int mode = 0) override;
   int IsNull() const override { return !factory_; }
@@ -136,6 +136,10 @@ class VekGeoFactory : public virtual VekBaseUnknown {
   // keeps what it knows of the object.
   virtual void Remove(VekIZulObject* object, int mode = 0, VekZulJournalList* journal = nullptr) = 0;
   virtual VekIContainer* GetContainer() = 0;
+  // Forgets what was let go (see VekIGenericNamed) and no feature has any more. What an undo may bring back
+  // stays until it no longer can. Call it when a lot was let go, and nobody works with it: a few objects may
+  // wait for the next call, and for the next save at the latest.
+  virtual void DropReleased() = 0;
 
   // From the first point to the second; `limits` receives the limits of that segment.
   virtual VekLine* CreateLine(const VekMathPoint& from, const VekMathPoint& to,

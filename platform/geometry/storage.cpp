@@ -100,11 +100,17 @@ struct KernelSets {
 }  // namespace
 
 struct GeometryStorage {
-  explicit GeometryStorage(VekGeoCont& container) : container(container) {}
+  explicit GeometryStorage(VekGeoCont& container, std::unordered_set<const VekGeometry*> omitted = {})
+      : container(container), omitted(std::move(omitted)) {}
 
   std::string Save();
   void Load(std::string_view bytes);
 
+  // An object once, and none of its parts.
+  bool IsWritten(const VekGeoCont::Range& range) const {
+    return range.object && range.first == range.object->GetPersistentTag() &&
+           !omitted.contains(range.object.Get());
+  }
   void Begin(Kind kind, unsigned tag, int state);
   void Write(VekGeometry& object);
   void WritePCurve(VekPCurve& curve, unsigned support);
@@ -115,6 +121,7 @@ struct GeometryStorage {
   VekGeometry_var ReadBody(VekByteReader& in);
 
   VekGeoCont& container;
+  std::unordered_set<const VekGeometry*> omitted;
   KernelSets sets;
   VekByteWriter out;
   unsigned nextTag = 0, count = 0;
@@ -129,7 +136,7 @@ struct GeometryStorage {
 std::string GeometryStorage::Save() {
   nextTag = container.nextTag_;
   for (const VekGeoCont::Range& range : container.ranges_)
-    if (range.object && range.first == range.object->GetPersistentTag()) Write(*range.object);
+    if (IsWritten(range)) Write(*range.object);
   for (const auto& [guest, tag] : guests) {
     Begin(Kind::Surface, tag, 0);
     out.Number(sets.surfaces.Add(vek::kernel::SurfaceOf(guest)));
@@ -145,7 +152,7 @@ std::string GeometryStorage::Save() {
   std::ostringstream roots(std::ios::binary);
   for (const VekGeoCont::Range& range : container.ranges_) {
     auto* body = dynamic_cast<VekCXBody*>(range.object.Get());
-    if (!body || range.first != body->GetPersistentTag()) continue;
+    if (!body || !IsWritten(range)) continue;
     for (const TopoDS_Shape& part : body->parts_) sets.shapes.Write(part, roots);
   }
   PutBlock(all, roots.str());
@@ -279,6 +286,7 @@ void GeometryStorage::Load(std::string_view bytes) {
       standing.push_back({object.Get(), tag, std::exchange(support, 0u)});
     else
       VekGeoCont::PlacePart(object, &container, tag);
+    if (state != 0) container.released_.push_back(tag);
     if (auto* body = dynamic_cast<VekCXBody*>(object.Get()))
       for (const VekCXBody::TagBlock& block : body->tags_)
         container.ranges_.push_back({block.firstTag, 2 * unsigned(block.count), object});
@@ -369,7 +377,8 @@ VekGeometry_var GeometryStorage::ReadBody(VekByteReader& in) {
 // ---- Container ----
 
 std::string VekGeoCont::Save() {
-  return GeometryStorage(*this).Save();
+  DropUnused();
+  return GeometryStorage(*this, ListKeptForUndo()).Save();
 }
 
 void VekGeoCont::Load(std::string bytes) {

@@ -1,5 +1,7 @@
 #include "early_items/early_types.h"
 
+#include "early_items/gen_item_data.h"
+#include "early_items/point_item.h"
 #include "platform/runtime/errors.h"
 
 void VekEarlyType::OnInit(const VekBaseUnknown_var& object) {
@@ -25,10 +27,11 @@ class Box3DType : public VekEarlyType {
 };
 
 VekEarlyType theTypes[] = {
-    VekEarlyType(
-        {"VekEarlyGenItem", "VekEarlyGenDataEvol", "EarlyGenItem", 1, "Shape", "VekEarlyGenItem", 227}),
+    VekEarlyType({"VekEarlyGenItem", "VekEarlyGenDataEvol", "EarlyGenItem", 1, "Shape", "VekEarlyGenItem",
+                  227, VekGenItemData::kGeometryTag}),
     VekEarlyType({"VekEarlyBox2D", "VekEarlyBox2DData", "DrwBox2DData", 1, "Box2D", "VekEarlyBox2D", 49}),
-    VekEarlyType({"VekEarlyGenPoint", nullptr, "DrwGenPointData", 1, "", "VekEarlyGenPoint", 0}),
+    VekEarlyType({"VekEarlyGenPoint", nullptr, "DrwGenPointData", 1, "", "VekEarlyGenPoint", 0,
+                  VekDftGenPointItem::kGeometryTag}),
     VekEarlyType(
         {"VekEarlyGenShape", "VekEarlyShapeData", "EarlyGenShape", 1, "Shape", "VekEarlyGenShape", 116}),
     VekEarlyType(

@@ -15,9 +15,11 @@ class VekEarlyType : public VekOsmEarlyEmulator {
     const char* variable;  // in the message, should an object turn out to be no early one
     const char* source;
     int line;
+    int geometry = 0;  // the field with the tag of its geometry
   };
   explicit VekEarlyType(const Names& names) : names_(names) { Register(names.type); }
   void OnInit(const VekBaseUnknown_var& object) override;
+  int GetGeometryField() const override { return names_.geometry; }
 
  protected:
   // What new objects need beside their block.

@@ -8,6 +8,8 @@
 class VekDftGenPointItem : public VekDrwItemAdpt {
   VEK_COMPONENT(VekDftGenPointItem, VekDrwItemAdpt)
  public:
+  static constexpr int kGeometryTag = 3;
+
   int GetTypeDoc() override { return 2; }
   VekISpecObject_var GetSectionData() override { return nullptr; }
   HRESULT GetSectionDataCut(VekISpecObject** sectionData, int& cut) override;
@@ -40,7 +42,7 @@ class VekDftGenPointItem : public VekDrwItemAdpt {
 
  protected:
   int GetBodyTagIdx() override { return 2; }
-  int GetGeomTagIdx() override { return 3; }
+  int GetGeomTagIdx() override { return kGeometryTag; }
   int GetRepInstanceIdx() override { return 2; }
   int GetSectionDataIdx() override { return 3; }
   int GetFeature3DIdx() override { return 3; }

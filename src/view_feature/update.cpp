@@ -15,9 +15,11 @@
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/objects.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/events.h"
+#include "preprocessing/cutting_tool.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
@@ -185,6 +187,7 @@ void ViewUpdate::EmptyResult() {
       representations->RemoveConnection();
       VekIDftGenSRMgr_var(representations)->PrepareSRMappingForUpdate();
     }
+    if (const VekGeoFactory_var geometry = GetDrawingFactory(drawn_)) geometry->DropReleased();
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Pb pendant 'vidage' : on continue");
   }

@@ -508,6 +508,43 @@ TEST(Update, GoesOnAfterSavingAndReopening) {
   EXPECT_DOUBLE_EQ(boxOf(view).GetXMax(), box.GetXMax());
 }
 
+// The curves of old results go with them, or with the undo that could bring them back.
+TEST(Update, LetsTheOldCurvesGo) {
+  DrawingFixture drawing;
+  Assembly assembly;
+  ChangedView view(drawing.AddView(100, 100, "View"), assembly.root);
+  const VekContainer_var geometry = drawing.document->GetResultContainer();
+  const int edges = view.Feature()->GetDrawItemList().Size();
+  auto savedSize = [&] {
+    return VekContainer_var(drawing.document->GetSpecContainer())->Save().size() + geometry->Save().size();
+  };
+  auto countCurves = [&] { return geometry->ListMembersHere("VekPCurve").Size(); };
+  auto countDrawn = [&] {
+    int drawn = 0;
+    for (const VekIDrawItem_var& item : view.Feature()->GetDrawItemList())
+      drawn += item->GetGeom() != nullptr;
+    return drawn;
+  };
+  const std::size_t size = savedSize();
+  for (int i = 0; i < 30; ++i) view.Update();
+  EXPECT_LE(countCurves(), 2 * edges);
+  EXPECT_LE(savedSize(), size * 1.02);
+  EXPECT_EQ(countCurves(), edges);
+
+  VekUndoManager::Begin("Update");
+  view.Update();
+  VekUndoManager::Commit();
+  EXPECT_LE(savedSize(), size * 1.02);
+  for (auto* step : {&VekUndoManager::Undo, &VekUndoManager::Redo, &VekUndoManager::Undo}) {
+    ASSERT_EQ(step(), S_OK);
+    savedSize();  // saving takes nothing away that another step needs
+    EXPECT_EQ(countDrawn(), edges);
+  }
+  view.Update();
+  savedSize();
+  EXPECT_EQ(countCurves(), edges);
+}
+
 }  // namespace
 
 VEK_MODULE()
