@@ -12,6 +12,9 @@
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
 
+VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
+VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
+
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 using testing::UnorderedElementsAre;
@@ -285,15 +288,43 @@ TEST(Mapping, PlacesOfOnePartAreToldApart) {
   EXPECT_THAT(shown.Hidden(), ElementsAre(shown.At(left + VekMathVector(0, 0, 4))));
 }
 
-// Where two bodies touch, one line stands for edges of both.
-TEST(Mapping, LinesThatBodiesShareKeepTheirChanges) {
-  DrawingFixture drawing;
+// Where two bodies touch, one line stands for edges of both; where an operator cuts, faces are new.
+TEST(Mapping, EveryLineKeepsItsChanges) {
+  struct {
+    const char* name;
+    void (*setUp)(const DrawingFixture&, const VekIView_var&);
+  } cases[] = {
+      {"whole", [](const DrawingFixture&, const VekIView_var&) {}},
+      {"breakout",
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         EXPECT_EQ(AddBreakout(view, NewRectangle(drawing.document, 50, -25, 130, 40), -25, 90), S_OK);
+       }},
+      {"detail",
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         VekIGenerSpec_var(view)->CreateClipping(NewRectangle(drawing.document, 63, -5, 105, 30),
+                                                 drawing.AddView(0, 0, "Mother"), 0);
+       }},
+      {"box",
+       [](const DrawingFixture&, const VekIView_var& view) {
+         const VekIDftGenView_var generation = GenerationOf(view);
+         generation->SetBox3DPoints({-35, 40, -35}, {150, 40, -35}, {-35, 130, -35}, {-35, 40, 90});
+         generation->SetBox3DClipping(0, 0);
+       }},
+  };
   Assembly assembly;
-  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), assembly.root, true);
-  const int count = shown.Feature()->GetDrawItemList().Size();
-  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) ChangedView::Color(item, 255, 0, 0);
-  shown.Update();
-  EXPECT_EQ(shown.Red().Size(), count);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    VekIGenerSpec_var(view)->SetHiddenLinesMode(1);
+    c.setUp(drawing, view);
+    const ChangedView shown(view);
+    shown.Show(assembly.root);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      ChangedView::Color(item, 255, 0, 0);
+    shown.Update();
+    EXPECT_THAT(shown.Red(), ElementsAreArray(shown.Feature()->GetDrawItemList()));
+  }
 }
 
 // As older drawings keep them.
