@@ -150,21 +150,6 @@ bool HasEdges(VekIDrawItem& item) {
   return edges && edges->Size();
 }
 
-// The one that the user changed, which may be in pieces. What he changed in an older drawing holds for all.
-void KeepOutline(Items& outlines, VekFace& face, int side, const VekMathPlane& projection) {
-  constexpr int kFarthest = 90, kAlike = 5;  // degrees
-  if (!side) return;
-  std::vector<int> differences;
-  for (const VekIDrawItem_var& item : outlines)
-    differences.push_back(VekCompareOutlineSides(side, VekFindOutlineSide(*item, face, projection)));
-  Items kept;
-  for (int i = 1; i <= outlines.Size(); ++i)
-    if (differences[i - 1] < kFarthest &&
-        differences[i - 1] <= *std::min_element(differences.begin(), differences.end()) + kAlike)
-      kept.Append(outlines[i]);
-  outlines = kept;
-}
-
 Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& singles,
                        const VekFaceGroups& groups, const ItemFilter& filter) {
   auto find = [&](VekFace* face) {
@@ -179,7 +164,7 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
     Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
   } else if (singles.Size() == 1) {
     Keep(found, [](const VekIDrawItem_var& item) { return !HasEdges(*item); });
-    KeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
+    VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
   } else {
     for (int i = 2; i <= singles.Size(); ++i) {
       Items further = find(singles[i]);

@@ -1,13 +1,42 @@
 #include "mapping/outline_side.h"
 
+#include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "platform/drafting/links.h"
 #include "platform/geometry/curves_surfaces.h"
 
-// Of a straight outline: the direction of the face's normal in the view, in degrees. A bent one has many; it
-// is known by whether they point to its inside.
-static constexpr int kUnknown = 0, kFullTurn = 360, kOutwards = 361, kInwards = 362;
+namespace {
+
+// Where the face's normal points in the view, in the middle of the outline. Of a bent one that varies;
+// whether it points to its inside does not.
+struct Side {
+  enum Bend { kStraight, kOutwards, kInwards };
+  static constexpr int kFullTurn = 360, kForBend = 1000;
+
+  explicit Side(int number) : bend(Bend(number / kForBend)), degrees(number % kForBend) {}
+  Side(Bend bend, int degrees) : bend(bend), degrees(degrees) {}
+  int Number() const { return bend * kForBend + degrees; }
+
+  Bend bend;
+  int degrees;  // 1 to 360, counter-clockwise from the view's first axis; 0 when it is closed
+};
+
+// In degrees; nothing when they cannot be one.
+std::optional<int> Compare(const Side& a, const Side& b) {
+  constexpr int kFarthest = 90;
+  const bool isStraight = a.bend == Side::kStraight && b.bend == Side::kStraight;
+  if (a.bend != b.bend && a.bend != Side::kStraight && b.bend != Side::kStraight) return std::nullopt;
+  if (a.bend != b.bend || !a.degrees || !b.degrees) return 0;  // bent, closed or cut open meanwhile
+  const int between = std::abs(a.degrees - b.degrees);
+  const int difference = std::min(between, Side::kFullTurn - between);
+  return isStraight && difference >= kFarthest ? std::nullopt : std::optional(difference);
+}
+
+constexpr int kAlike = 5, kAlikeWhenBent = 45;  // degrees
+
+}  // namespace
 
 static VekMathPoint2D PointAt(VekPCurve& curve, double share) {
   VekSurParam point;
@@ -47,25 +76,40 @@ int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane&
   VekMathTransformation placement;
   if (!curve || FAILED(outline.GetRepInstance(place.Receive())) ||
       FAILED(place->GetTransformation(placement)))
-    return kUnknown;
+    return 0;
   const VekMathPoint2D start = PointAt(*curve, 0), middle = PointAt(*curve, 0.5), end = PointAt(*curve, 1);
   const VekMathVector inSpace =
       placement * face.GetSurface()->EvalNormal(FindBelow(middle, face, placement, projection));
   const VekMathVector2D normal(inSpace * projection.GetFirstDirection(),
                                inSpace * projection.GetSecondDirection());
 
-  const VekMathVector2D bulge = middle - (start + (end - start) * 0.5);
-  if (bulge.Norm() > kStraight * start.DistanceTo(end)) return normal * bulge > 0 ? kOutwards : kInwards;
   const double angle = std::atan2(normal.GetY(), normal.GetX()) * 180 / VekPI;
-  return std::lround(angle > 0.5 ? angle : angle + kFullTurn);
+  const int degrees = std::lround(angle > 0.5 ? angle : angle + Side::kFullTurn);
+  const double length = start.DistanceTo(end);
+  const VekMathVector2D bulge = middle - (start + (end - start) * 0.5);
+  if (bulge.Norm() <= kStraight * length) return Side(Side::kStraight, degrees).Number();
+  const bool isClosed = length <= kStraight * bulge.Norm();
+  return Side(normal * bulge > 0 ? Side::kOutwards : Side::kInwards, isClosed ? 0 : degrees).Number();
 }
 
-int VekCompareOutlineSides(int a, int b) {
-  constexpr int kMost = 180;
-  if (a == b || a == kUnknown || b == kUnknown) return 0;
-  const bool isBent = a > kFullTurn, isOtherBent = b > kFullTurn;
-  if (isBent && isOtherBent) return kMost;
-  if (isBent || isOtherBent) return 0;  // it was bent, or straightened
-  const int between = std::abs(a - b);
-  return std::min(between, kFullTurn - between);
+bool VekIsSameOutlineSide(int a, int b) {
+  if (!a || !b) return a == b;
+  return Compare(Side(a), Side(b)).value_or(Side::kFullTurn) <= kAlike;
+}
+
+void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,
+                    const VekMathPlane& projection) {
+  if (!side) return;
+  std::vector<int> differences;
+  for (const VekIDrawItem_var& item : outlines) {
+    const int found = VekFindOutlineSide(*item, face, projection);
+    differences.push_back(found ? Compare(Side(side), Side(found)).value_or(Side::kFullTurn) : 0);
+  }
+  if (differences.empty()) return;
+  const int least = *std::min_element(differences.begin(), differences.end());
+  const int most = least + (Side(side).bend == Side::kStraight ? kAlike : kAlikeWhenBent);
+  VekListValVekIDrawItem_var kept;
+  for (int i = 1; i <= outlines.Size(); ++i)
+    if (differences[i - 1] < Side::kFullTurn && differences[i - 1] <= most) kept.Append(outlines[i]);
+  outlines = kept;
 }

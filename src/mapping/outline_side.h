@@ -1,5 +1,6 @@
-// Which outline of a round face an edge is. No 3D edge tells its outlines apart; the way in which the face
-// turns away from the eye there does, also when the face was changed or is partly covered.
+// Which outline of a round face an edge is, or which of the lines in which an operator cuts the face. No 3D
+// edge tells them apart; the way in which the face is turned there does, also when it was changed or is
+// partly covered.
 #pragma once
 
 #include "platform/drafting/generated_items.h"
@@ -8,5 +9,8 @@
 
 // A number to keep. 0 when it cannot be told.
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection);
-// How far two of them differ: 0 to 180. Nothing is known to differ from 0.
-int VekCompareOutlineSides(int a, int b);
+bool VekIsSameOutlineSide(int a, int b);
+// Keeps the outline of the face that lay on this side when its number was found; it may be in pieces now.
+// Side 0 keeps all.
+void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,
+                    const VekMathPlane& projection);

@@ -263,10 +263,8 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const Ite
     return ShareOne(edges, item.edges) && isSameSight() &&
            (FAILED(element.IsFromWireOnly()) || !item.faces.Size());
   if (faces.Size() && !item.viewOperator) {
-    constexpr int kAlike = 5;  // degrees
     if (!AreSame(faces, item.faces) || !isSameSight()) return false;
-    const int side = element.GetOutlineSide();
-    if (!side != !item.outlineSide || VekCompareOutlineSides(side, item.outlineSide) > kAlike) return false;
+    if (!VekIsSameOutlineSide(element.GetOutlineSide(), item.outlineSide)) return false;
     if (edges.Size()) element.ResetProvFaces();
     return !edges.Size();
   }

@@ -56,3 +56,20 @@ TEST(Outlines, EachKeepsItsChanges) {
     }
   }
 }
+
+// The fillet around the boss is cut on its left and on its right.
+TEST(Outlines, SoDoLinesInWhichAFaceIsCut) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "Box", ChangedView::Plane()));
+  const VekIDftGenView_var generation = shown.Feature();
+  generation->SetBox3DPoints({-5, 30, -5}, {120, 30, -5}, {-5, 80, -5}, {-5, 30, 50});
+  generation->SetBox3DClipping(0, 0);
+  shown.Show(product.root);
+  const VekMathPoint left(59.414, 30, 10.586), right(84.586, 30, 10.586);
+  ASSERT_TRUE(shown.At(right));
+  ChangedView::Color(shown.At(left), 255, 0, 0);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), ElementsAre(shown.At(left)));
+}
