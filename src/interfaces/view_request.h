@@ -46,6 +46,8 @@ ViewRegion ReadRegion(const VekISketch_var& profile, ViewRegion::Side stays);
 
 // One line of a section's profile.
 struct SectionSegment {
+  bool HasLength() const { return start.DistanceTo(end) > 1e-6; }
+
   VekMathPoint start, end;
   VekI2DWFGeometry_var line;  // of the sketch
   bool cuts = true;           // else it is a step between two cuts

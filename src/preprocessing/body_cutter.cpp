@@ -83,7 +83,7 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
 
 // ---- Any body ----
 
-static VekMathBox GetBoxOf(const VekDrwSolStruct& solid) {
+VekMathBox GetBoxOf(const VekDrwSolStruct& solid) {
   VekMathBox box;
   if (solid.Body)
     solid.Body->GetBoundingBox(box);

@@ -23,6 +23,9 @@ class VekDrwCutError : public VekError {
   const FailedCut cut;
 };
 
+// In the coordinates of the body; empty without one.
+VekMathBox GetBoxOf(const VekDrwSolStruct& solid);
+
 class BodyCutter {
  public:
   using Record = std::shared_ptr<VekDrwSolStruct>;

@@ -1,7 +1,10 @@
 #include "preprocessing/part_preprocessor.h"
 
+#include <algorithm>
+
 #include "platform/sketch/sketches.h"
 #include "preprocessing/profile_tools.h"
+#include "preprocessing/section_tools.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
 
@@ -11,13 +14,35 @@ void VekDrwPartPreprocessor::Fail(const char* reason) const {
   VekThrow(error);
 }
 
+// Of all bodies, where the view shows them.
+static VekMathBox GetModelBox(const DocumentInstances& instances) {
+  VekMathBox model;
+  for (const auto& instance : instances) {
+    if (!instance) continue;
+    for (const auto& solid : instance->GetSolids()) {
+      const VekMathBox box = solid ? GetBoxOf(*solid) : VekMathBox();
+      for (int i = 0; i < 8 && !box.IsEmpty(); ++i)
+        model.AddPoint(instance->GetPlacementOf(*solid) * box.GetCorner(i));
+    }
+  }
+  return model;
+}
+
 // In the order in which they cut.
-VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules() const {
+VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentInstances& instances) const {
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   auto isOn = [&](VekDftUpdateInhibitor::Enum kind) { return !monitor->GetInhibitorState(kind); };
   Rules rules;
-  if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section)
-    Fail("Sections cannot be computed yet. Remove the section from the view to update it.");
+  if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section) {
+    const SectionProfile& section = *request_.section;
+    if (section.type == VekSectionFacesOnly)
+      Fail("Section cuts cannot be computed yet. Make a section view, which also shows what lies behind.");
+    if (std::none_of(section.segments.begin(), section.segments.end(),
+                     [](const SectionSegment& segment) { return segment.HasLength(); }))
+      Fail("The profile of the section is missing, or has no length.");
+    rules.push_back(
+        std::make_unique<VekDrwSectionPartTools>(section, GetModelBox(instances), request_.version));
+  }
   // Quick details cut the drawn lines, not the bodies.
   if (isOn(VekDftUpdateInhibitor::DetailOperator) && request_.detail && !request_.detail->isQuick) {
     if (request_.detail->region.IsEmpty()) Fail("The profile of the detail is not closed, or missing.");
@@ -32,7 +57,7 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules() const {
 }
 
 HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances) {
-  const Rules rules = ListRules();
+  const Rules rules = ListRules(instances);
   const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
   BodyCutter cutter;
   for (const auto& instance : instances) {

@@ -1,4 +1,4 @@
-// Cuts the bodies of a view with its detail and breakouts.
+// Cuts the bodies of a view with its section, detail and breakouts.
 #pragma once
 
 #include "interfaces/view_request.h"
@@ -12,12 +12,12 @@ class VekDrwPartPreprocessor {
   VekDrwPartPreprocessor(const VekIView_var& view, const ViewRequest& request)
       : view_(view), request_(request), report_(view) {}
   // S_FALSE when a mesh could not be cut: the view then keeps a warning. Throws a view error when a body
-  // cannot be cut, and for sections, which cannot be computed yet.
+  // cannot be cut, and for section cuts, which cannot be computed yet.
   HRESULT ProcessParts(const DocumentInstances& instances);
 
  private:
   using Rules = std::vector<std::unique_ptr<CuttingRule>>;
-  Rules ListRules() const;
+  Rules ListRules(const DocumentInstances& instances) const;
   void Fail(const char* reason) const;
 
   VekIView_var view_;

@@ -154,6 +154,16 @@ TEST_F(ViewFactoryTest, DrawsSectionsAlongPlanes) {
   EXPECT_GT(end[0], 140);
 }
 
+TEST_F(ViewFactoryTest, SectionsShowTheCutModel) {
+  VekIDftView_var view;
+  // Through the axis of the first bolt.
+  const VekMathPlane cut(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  ASSERT_EQ(views->CreateSectionViewFromSketch(100, 100, 0, &cut, nullptr, VekMathVector(0, 1, 0), sources,
+                                               view.Receive(), "", 1, nullptr),
+            S_OK);
+  EXPECT_GT(Generative<VekIHlrView>(view)->GetDrawItemList().Size(), 10);
+}
+
 TEST_F(ViewFactoryTest, SectionsLeaveTheirReferenceViewUntilTheyAreUpdated) {
   const VekMathPlane cut(VekMathPoint(0, 0, 25), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   const struct {

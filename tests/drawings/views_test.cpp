@@ -28,10 +28,13 @@ struct NewView : DrawingFixture {
   VekIGenerSpec_var parameters = view;
   VekIDftGenView_var generation = GenerationOf(view);
 
-  VekISketch_var Line(double x1, double y1, double x2, double y2) const {
+  VekISketch_var Chain(const std::vector<VekMathPoint2D>& points) const {
     VekISketch_var sketch = NewProfile(document);
-    const double start[] = {x1, y1}, end[] = {x2, y2};
-    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      const double start[] = {points[i - 1].GetX(), points[i - 1].GetY()};
+      const double end[] = {points[i].GetX(), points[i].GetY()};
+      VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    }
     return sketch;
   }
   VekISketch_var Circle(double x, double y, double radius) const {
@@ -75,8 +78,16 @@ TEST(Views, ThatAreCut) {
   ExpectView("thread", product.root, kFront,
              [](const NewView& v) { AddBreakout(v.view, NewRectangle(v.document, 55, -5, 89, 30), -5, 50); });
   ExpectView("section", product.root, kTop, [](const NewView& v) {
-    v.parameters->CreateSection(v.Line(-5, 30, 105, 30), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {105, 30}}), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"), 0,
                                 nullptr, nullptr);
+  });
+  ExpectView("stepped", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {40, 30}, {40, 10}, {105, 10}}), 0, 0, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  });
+  ExpectView("aligned", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 0, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   });
   ExpectView("box", product.root, kIsometric, [](const NewView& v) {
     v.generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});

@@ -253,3 +253,9 @@ TEST_F(OperatorsTest, SectionFollowsASketchOfThePart) {
   delete[] keys;
   access->Release();
 }
+
+TEST_F(OperatorsTest, AreKnownAsGenerationSpecs) {
+  VekISpecObject_var section = Cut(kLevel, {0, 1, 0});
+  EXPECT_TRUE(VekIDftGenSpecs_var(section));
+  EXPECT_FALSE(VekIDftGenSpecs_var(view));
+}

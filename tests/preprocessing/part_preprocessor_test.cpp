@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
 #include <set>
 
 #include "host/examples.h"
@@ -140,6 +141,52 @@ TEST_F(PartPreprocessorTest, DetailsDropWhatTheyMiss) {
     EXPECT_NEAR(box.GetXMax() - box.GetXMin(), 8, 0.01);
     for (const VekDrwFacStruct& face : Of(instances, "Base plate.1").GetFunctionnalFaces(0))
       EXPECT_EQ(face.Kind, 2);
+  }
+  EXPECT_EQ(CountGeometry(), before);
+}
+
+// One bolt stands in the cut at y = 30, the other one behind it, upside down.
+TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
+  const int before = CountGeometry();
+  struct {
+    const char* name;
+    VekMathPoint2D start, end;
+    VekMathVector sight;
+    unsigned flags;                       // of all bodies
+    double firstBolt, secondBolt, plate;  // how much of each is left along y, as a part of the whole
+  } cases[] = {
+      {"looking back", {-5, 30}, {150, 30}, {0, 1, 0}, 0, 0.5, 1, 0.7},
+      {"looking to the front", {-5, 30}, {150, 30}, {0, -1, 0}, 0, 0.5, 0, 0.3},
+      {"whole bodies", {-5, 30}, {150, 30}, {0, -1, 0}, VekDrwSolStruct::kUncutInSections, 1, 0, 1},
+      {"excluded bodies", {-5, 30}, {150, 30}, {0, -1, 0}, VekDrwSolStruct::kExcluded, 1, 1, 1},
+      {"ending in the model", {60, 30}, {150, 30}, {0, 1, 0}, 0, 0, 1, 0.7},
+  };
+  auto getWidth = [](const VekDocumentInstance& instance) {
+    if (instance.GetSolids().empty()) return 0.0;
+    VekMathBox box;
+    instance.GetSolids()[0]->Body->GetBoundingBox(box);
+    return box.GetYMax() - box.GetYMin();
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    view = AddView(100, 100, "View");
+    GenerationOf(view)->GetViewLinks(links.Receive());
+    links->AddPositiveLink(assembly.root);
+    VekISketch_var profile = NewProfile(document);
+    const double start[] = {c.start.GetX(), c.start.GetY()}, end[] = {c.end.GetX(), c.end.GetY()};
+    VekI2DWFFactory_var(profile)->CreateLine(start, end);
+    ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, VekSectionAndBehind, c.sight,
+                                                     AddView(0, 0, "Mother"), 0, nullptr, nullptr),
+              S_OK);
+    const DocumentInstances instances = Retrieve();
+    std::map<std::string, double> whole;
+    for (const char* name : {"Bolt.1", "Bolt.2", "Base plate.1"}) whole[name] = getWidth(Of(instances, name));
+    for (const auto& instance : instances)
+      for (const auto& solid : instance->GetSolids()) solid->Flags |= c.flags;
+    EXPECT_EQ(ProcessParts(view, instances), S_OK);
+    for (const auto& [name, left] :
+         {std::pair("Bolt.1", c.firstBolt), {"Bolt.2", c.secondBolt}, {"Base plate.1", c.plate}})
+      EXPECT_NEAR(getWidth(Of(instances, name)) / whole[name], left, 0.01) << name;
   }
   EXPECT_EQ(CountGeometry(), before);
 }

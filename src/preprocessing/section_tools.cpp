@@ -1,0 +1,94 @@
+#include "preprocessing/section_tools.h"
+
+#include <algorithm>
+
+#include "platform/sketch/sketches.h"
+#include "preprocessing/body_cutter.h"
+
+// From the point to beyond the model, so that no face of a tool lies on one of its own.
+static double GetReach(const VekMathBox& model, const VekMathPoint& from, const VekMathDirection& direction) {
+  constexpr double kMargin = 10;
+  double reach = 0;
+  for (int i = 0; i < 8 && !model.IsEmpty(); ++i)
+    reach = std::max(reach, (model.GetCorner(i) - from) * direction);
+  return reach + kMargin;
+}
+
+static SectionProfile SpanModel(SectionProfile section, const VekMathBox& model) {
+  if (!section.spansModel || section.segments.size() != 1) return section;
+  SectionSegment& segment = section.segments.front();
+  const VekMathDirection along = segment.end - segment.start;
+  const VekMathPoint start = segment.start;
+  segment.start = start - along * GetReach(model, start, along * -1);
+  segment.end = start + along * GetReach(model, start, along);
+  return section;
+}
+
+VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
+    : CuttingRule(section.section), section_(SpanModel(std::move(section), model)) {
+  const int count = static_cast<int>(section_.segments.size());
+  if (!section_.IsUnfolded()) AddPiece(0, count, model, version);
+  for (int i = 0; i < count && section_.IsUnfolded(); ++i) {
+    if (!section_.segments[i].HasLength()) continue;
+    AddPiece(i, i + 1, model, version);
+    pieces_.back().unfolded = &section_.segments[i];
+  }
+}
+
+void VekDrwSectionPartTools::AddPiece(int first, int last, const VekMathBox& model, int version) {
+  const VekMathPoint &start = section_.segments[first].start, &end = section_.segments[last - 1].end;
+  const VekMathDirection sight = section_.segments[first].sight;
+  VekMathBox all = model;
+  for (const VekMathPoint& point : section_.GetPoints()) all.AddPoint(point);
+  auto reach = [&](const VekMathPoint& from) {
+    const double depth = section_.depth.value_or(0);
+    return from + sight * (depth > 0 ? depth : GetReach(all, from, sight));
+  };
+  auto reachBack = [&](const VekMathPoint& from) { return from - sight * GetReach(all, from, sight * -1); };
+
+  // Its ends are cuts as well, but of no line. The far side is none.
+  VekDrwFacStruct face;
+  face.Kind = 1;
+  face.GenerationVersion = version;
+  std::vector<VekMathPoint> contour{reach(end), reach(start), start};
+  std::vector<VekDrwFacStruct> cuts;
+  for (int i = first; i < last; ++i) {
+    const SectionSegment& segment = section_.segments[i];
+    if (!segment.HasLength()) continue;
+    contour.push_back(segment.end);
+    VekDrwFacStruct& cut = cuts.emplace_back(face);
+    if (!segment.cuts) continue;
+    cut.SegmentNumber = i + 1;
+    cut.Tool = segment.line;
+  }
+  const VekMathDirection direction = section_.plane.GetNormal();
+  Piece& piece = pieces_.emplace_back(
+      Piece{{contour, direction}, {{reach(end), reach(start), reachBack(start), reachBack(end)}, direction}});
+  piece.behind.SetSide(1, face);
+  for (std::size_t i = 0; i < cuts.size(); ++i) piece.behind.SetSide(static_cast<int>(i) + 2, cuts[i]);
+  piece.behind.SetSide(static_cast<int>(cuts.size()) + 2, face);
+  for (int end : {1, 3}) piece.around.SetSide(end, face);
+}
+
+std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentInstance& instance,
+                                                              const VekDrwSolStruct& solid) {
+  using Solid = VekDrwSolStruct;
+  const bool isLeftAlone = solid.Flags & Solid::kExcluded || solid.Inhibits(VekDftGenSection);
+  const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
+  const VekMathTransformation& place = instance.GetTransformation();
+  std::vector<Cut> cuts;
+  for (const Piece& piece : pieces_) {
+    // What lies before the cut is gone, whole or not.
+    if (!isLeftAlone && solid.Flags & Solid::kUncutInSections &&
+        piece.behind.Meet(GetBoxOf(solid), instance.GetPlacementOf(solid)).place ==
+            CuttingShape::Meeting::kOutside)
+      continue;
+    Cut& cut = cuts.emplace_back();
+    if (!isLeftAlone) cut.shape = staysWhole ? &piece.around : &piece.behind;
+    if (!piece.unfolded) continue;
+    // A piece is turned in the document of its body.
+    cut.unfolding = place.Inverse() * piece.unfolded->unfolding * place;
+    cut.profileElement = piece.unfolded->line;
+  }
+  return cuts;
+}
