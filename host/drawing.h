@@ -59,12 +59,13 @@ class Drawing {
   DrawnView& GetMainView(SheetPlace place);
   // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
   DrawnView& AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place = kOtherPlace);
+  // In the view's own coordinates.
+  VekMathBox2D GetShown(const DrawnView& view) const;
   // Refuses what lies beside the view: "The detail lies beside …".
   void CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const;
 
  private:
   bool MeasureModel(const DrawingWork& work);
-  VekMathBox2D GetShown(const DrawnView& view) const;
   void LayOut();
   void MoveToPosition(const DrawnView& view) const;
 

@@ -1,5 +1,6 @@
 // All options of ./draw, and the functions of the small ones.
 #include "host/options.h"
+#include "host/section.h"
 #include "platform/drafting/generation_spec.h"
 
 // In the isometric view they would only confuse.
@@ -11,6 +12,8 @@ const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
       {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
        [](const std::string& file, Request& request) { request.drawing = file; }},
+      {"--section", "X,Y,X,Y…",
+       "cut along this line of the top view; takes the place of the front or left view", Calls(AddSection)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
   };

@@ -24,8 +24,19 @@ static SectionProfile SpanModel(SectionProfile section, const VekMathBox& model)
   return section;
 }
 
+// A line that ends on the outline of a body cuts right through: the end is then no face of the tool.
+static SectionProfile ReachPastEnds(SectionProfile section) {
+  constexpr double kPast = 0.001;
+  if (section.segments.empty()) return section;
+  SectionSegment &first = section.segments.front(), &last = section.segments.back();
+  const VekMathVector start = first.end - first.start, end = last.end - last.start;
+  if (first.HasLength()) first.start = first.start - start * (kPast / start.Norm());
+  if (last.HasLength()) last.end = last.end + end * (kPast / end.Norm());
+  return section;
+}
+
 VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
-    : CuttingRule(section.section), section_(SpanModel(std::move(section), model)) {
+    : CuttingRule(section.section), section_(ReachPastEnds(SpanModel(std::move(section), model))) {
   const int count = static_cast<int>(section_.segments.size());
   if (!section_.IsUnfolded()) AddPiece(0, count, model, version);
   for (int i = 0; i < count && section_.IsUnfolded(); ++i) {

@@ -13,6 +13,8 @@ TEST(Sheets, LookAsBefore) {
       {"bracket_hidden.svg", "--hidden"},
       {"assembly.svg", "'" EXAMPLES "assembly.step'"},
       {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
+      {"section_left.svg", "--section 72,-5,72,65"},
+      {"section_angled.svg", "--section -21,0,72,30,105,30"},
       {"knob.svg", "'" EXAMPLES "knob.step'"},
       {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
   };

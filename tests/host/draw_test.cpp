@@ -90,9 +90,9 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   const std::string output = " -o " + Path("never.svg");
   for (const std::string& arguments :
        {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
-        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output,
-        "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"), std::string("--colour"),
-        std::string("-o")}) {
+        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output, "--section 200,0,300,0" + output,
+        "--section 5,5" + output, "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"),
+        std::string("--colour"), std::string("-o")}) {
     const Outcome run = Draw(arguments);
     EXPECT_EQ(run.exitCode, 1) << arguments;
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;

@@ -1,0 +1,96 @@
+#include "host/section.h"
+
+#include <cmath>
+
+#include "host/refusal.h"
+#include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/features/feature.h"
+#include "platform/sketch/sketches.h"
+
+// Its steps stand at right angles to the cuts, which begin and end it.
+static bool IsStraightOrStepped(const ProfileLine& line) {
+  constexpr double kRightAngle = 1e-6;
+  const VekMathVector2D first = line[1] - line[0];
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    const VekMathVector2D side = line[i] - line[i - 1];
+    const double off = i % 2 ? first.GetX() * side.GetY() - first.GetY() * side.GetX()
+                             : first.GetX() * side.GetX() + first.GetY() * side.GetY();
+    if (std::abs(off) > kRightAngle * first.Norm() * side.Norm()) return false;
+  }
+  return line.size() % 2 == 0;
+}
+
+static void CheckMeetsModel(Drawing& drawing, const ProfileLine& line) {
+  const DrawnView& top = drawing.GetMainView(kTopPlace);
+  const VekMathBox2D shown = drawing.GetShown(top);
+  VekMathBox2D whole;
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    VekMathBox2D segment;
+    segment.AddPoint(line[i - 1]);
+    segment.AddPoint(line[i]);
+    if (shown.Intersects(segment)) return;
+    whole.AddPoint(line[i - 1]);
+    whole.AddPoint(line[i]);
+  }
+  drawing.CheckIsWithin(top, whole, "The section line");
+}
+
+static VekISketch_var Sketch(const Drawing& drawing, const ProfileLine& line) {
+  VekISpecObject_var sheet = drawing.GetFactory();
+  const double origin[] = {0, 0, 0}, right[] = {1, 0, 0}, up[] = {0, 1, 0};
+  VekISketch_var profile = VekISketchFactory_var(sheet->GetFeatContainer())->CreateSketch(origin, right, up);
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    const double start[] = {line[i - 1].GetX(), line[i - 1].GetY()}, end[] = {line[i].GetX(), line[i].GetY()};
+    VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  }
+  return profile;
+}
+
+// The library draws a section along its line. In the place of a main view the model must stand as it does
+// there.
+static void StandUpright(const DrawnView& view) {
+  const VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
+  double x = 0, y = 0;
+  plane.Project(plane.GetOrigin() + VekMathVector(0, 0, 1), x, y);
+  view.view->SetAngle(VekPI / 2 - std::atan2(y, x));
+}
+
+// The pieces of an angled line lie side by side, and may reach farther than the model does.
+static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, const ProfileLine& line) {
+  double length = 0;
+  for (std::size_t i = 1; i < line.size(); ++i) length += (line[i] - line[i - 1]).Norm();
+  const VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
+  VekMathPoint2D first, second;
+  for (auto [point, drawn] : {std::pair(line[0], &first), {line[1], &second}}) {
+    double x = 0, y = 0;
+    plane.Project(VekMathPoint(point.GetX(), point.GetY(), 0), x, y);
+    *drawn = {x, y};
+  }
+  const VekMathVector2D along = (second - first) * (1 / (second - first).Norm());
+  const VekMathBox2D model = drawing.GetShown(view);
+  VekMathBox2D unfolded = model;
+  for (double x : {model.GetXMin(), model.GetXMax()})
+    for (double y : {model.GetYMin(), model.GetYMax()}) {
+      const VekMathPoint2D corner(x, y);
+      const VekMathPoint2D start = corner + along * ((first - corner) * along);
+      unfolded.AddPoint(start);
+      unfolded.AddPoint(start + along * length);
+    }
+  return unfolded;
+}
+
+void AddSection(Drawing& drawing, const ProfileLine& line) {
+  CheckMeetsModel(drawing, line);
+  const VekMathVector2D along = line.back() - line.front();
+  const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
+  const bool isAngled = !IsStraightOrStepped(line);
+  VekIDftView_var view;
+  drawing.GetFactory()->CreateSectionViewFromSketch(
+      0, 0, isAngled ? 2 : 0, nullptr, Sketch(drawing, line),
+      runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), drawing.GetSources(), view.Receive(), "", 1,
+      nullptr);
+  DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
+  StandUpright(section);
+  if (isAngled) section.shown = GetUnfolded(drawing, section, line);
+}
