@@ -433,25 +433,38 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
     bool isToDestroy = false;
     result->GetRepToDestroy(isToDestroy);
     record->SetRep(PutIntoBag(*rep, isToDestroy));
+    record->Placement = TakeCopy(result.Get(), &VekIDftGenLightResult::GetRelativeTransformation);
     record->LinkableFeature = object;
     record->Flags = FlagsOf(GetGenerationModes(node, request, 0, 0), node);
     VekIDftGenApplicativeInfoContainer_var info;
     result->GetApplicativeInfoContainer(info.Receive(), false);
     SetGenerationInfo(*record, request, info);
-    instance->AddSolid(std::move(record));
 
+    // Measured where it stands: the box of a turned box would be too large.
+    Vek3DBagRep* placed =
+        PutIntoBag(*rep, false, record->Placement ? placement * *record->Placement : placement);
     VekMathBox box;
-    if (GetRepBox(rep, box)) {
-      box = Placed(box, placement);
-      if (box.GetDiagonal() >= smallest || acceptsPoints_) box_.AddBox(box);
-    }
+    if (GetRepBox(placed, box) && (box.GetDiagonal() >= smallest || acceptsPoints_)) box_.AddBox(box);
+    placed->Destroy();
+    instance->AddSolid(std::move(record));
   }
   if (instance->GetSolids().empty()) return E_UNEXPECTED;
   instances_.push_back(std::move(instance));
   return S_OK;
 }
 
+// Planes and the like reach out of the box that can be measured: their sphere tells what is seen of them.
+static VekMathBox BoxOfSphere(VekRep* rep) {
+  auto* shown = dynamic_cast<Vek3DRep*>(rep);
+  const Vek3DBoundingSphere sphere = shown ? shown->GetBoundingElement() : Vek3DBoundingSphere();
+  if (!sphere.IsValid()) return {};
+  const VekMathPoint center(sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z);
+  const VekMathVector reach(sphere.GetRadius(), sphere.GetRadius(), sphere.GetRadius());
+  return {center - reach, center + reach};
+}
+
 bool VekDrwGenDataRetriever::GetRepBox(VekRep* rep, VekMathBox& box) {
+  constexpr double kMeasurable = 0.999 * VekMathInfinite;
   if (!rep) return false;
   if (!boxRender_) {
     boxSupport_ = new VekSupport(100, 100);
@@ -464,6 +477,8 @@ bool VekDrwGenDataRetriever::GetRepBox(VekRep* rep, VekMathBox& box) {
   HRESULT measured = boxRender_->GetBox(low, high);
   boxRender_->Reset();
   if (FAILED(measured)) return false;
-  box = VekMathBox({low[0], low[1], low[2]}, {high[0], high[1], high[2]});
-  return true;
+  const bool isBounded = std::all_of(low, low + 3, [](float x) { return std::abs(x) < kMeasurable; }) &&
+                         std::all_of(high, high + 3, [](float x) { return std::abs(x) < kMeasurable; });
+  box = isBounded ? VekMathBox({low[0], low[1], low[2]}, {high[0], high[1], high[2]}) : BoxOfSphere(rep);
+  return !box.IsEmpty();
 }

@@ -108,9 +108,10 @@ struct Found {
     return nullptr;
   }
 };
-Found Retrieve(const VekIView_var& view, int filterMask = 0) {
+Found Retrieve(const VekIView_var& view, int filterMask = 0, int representationMode = VekDftExact) {
   VekDftGenContext_var context;
   NewGenContext(view, context.Receive(), nullptr, true);
+  context->SetRepresentationMode(representationMode);
   context->AddProjectionPlane(VekMathPlane());
   VekHandle<VekDrwGenDataRetriever> retriever =
       new VekDrwGenDataRetriever(LinksOf(view), *context, filterMask);
@@ -167,6 +168,25 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
   EXPECT_FALSE(
       found.At(kFirstBolt)->GetDftLinkableObject()->Compare(found.At(kSecondBolt)->GetDftLinkableObject()) ==
       S_OK);
+}
+
+// As raster views ask for them. A turned disk needs no more room than any other.
+TEST_F(DataRetrieverTest, PicturesAreMeasuredWhereTheyStand) {
+  ExamplePart disk("Disk");
+  disk.factory->CreatePad(ExampleSketch(disk, 0).AddCircle(0, 0, 10), 5);
+  disk.Update();
+  const VekIPrdObject_var product = VekProductServices::CreateProduct(assembly.document, "Disk"),
+                          turned = VekProductServices::CreateProduct(assembly.document, "Turned");
+  VekProductServices::AddRepresentation(product, disk.document);
+  VekProductServices::AddInstance(
+      turned, product, VekMathTransformation(VekPI / 4, VekMathPoint(), VekMathDirection(0, 0, 1)));
+  links->RemoveAllLinks();
+  links->AddPositiveLink(turned);
+  const Found found = Retrieve(view, 0, VekDftVisualisation);
+  ASSERT_EQ(found.instances.size(), 1u) << "once, though part and representation both could show it";
+  EXPECT_TRUE(found.instances[0]->GetSolids()[0]->TakeRep());
+  EXPECT_NEAR(found.box.GetXMax(), 10, 0.1);
+  EXPECT_NEAR(found.box.GetYMin(), -10, 0.1);
 }
 
 TEST_F(DataRetrieverTest, PlainInstancesStandForWhatTheyPlace) {
