@@ -37,7 +37,9 @@ VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const
   VekIPLMNavOccurrence_var root = context_->GetRootOccurrence();
   if (!root && context_->GetPLMReferenceProduct())
     VekDftGenNavigationServices::GetOccurrenceFromPrdObject(context_->GetPLMReferenceProduct(), root);
-  tree_ = new VekDftGenUpdateBufferTreeImpl(rootProduct_, root, feature_, scene_);
+  const VekListValVekIWSPPVSResult_var selected = ListFilterResults();
+  tree_ = new VekDftGenUpdateBufferTreeImpl(rootProduct_, root, feature_, scene_,
+                                            selected.Size() ? &selected : nullptr);
 }
 
 // That of the first link that has one: a filter's, a scene's or a product's.
@@ -57,6 +59,18 @@ void VekDrwGenDataRetriever::ReadRootProduct() {
     VekSysLogAbend(
         "VekDrwGenDataRetriever ERROR : Failed to initialize some mandatory data members at creation of the "
         "data retriever");
+}
+
+// None unless the view shows workspace filters alone: a product beside them shows all that it has.
+VekListValVekIWSPPVSResult_var VekDrwGenDataRetriever::ListFilterResults() const {
+  VekListValVekIWSPPVSResult_var results;
+  for (const VekIDftLinkableObject_var& link : linkedObjects_) {
+    VekIWSPPVS_var filter = link->GetLinkedObject(1);
+    VekIWSPPVSResult_var result;
+    if (!filter || FAILED(VekDftGenPVSServices::GetPVSResult(filter, result)) || !result) return {};
+    results.Append(result);
+  }
+  return results;
 }
 
 void VekDrwGenDataRetriever::ReadView() {

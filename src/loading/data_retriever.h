@@ -89,6 +89,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
 
   // ---- Construction
   void ReadRootProduct();
+  VekListValVekIWSPPVSResult_var ListFilterResults() const;
   void ReadView();
   void ReadWantedDimensions();
 
