@@ -12,8 +12,10 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
+#include "platform/older_models/older_models.h"
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
+#include "requests/older_models.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekEarlyGenItemExt, VekDataExtension, "VekEarlyGenItem")
@@ -119,7 +121,8 @@ VekIDftGenHlrViewInternal_var VekEarlyGenItemExt::OpenTables() {
   return IsGenerationFlagSet() ? VekIDftGenHlrViewInternal_var() : Tables();
 }
 
-// Cells that are no faces or edges of a part are left out, and not counted.
+// Cells that are no faces or edges are left out, and not counted. So are cells of an older model that have no
+// codes.
 HRESULT VekEarlyGenItemExt::AddPersistent(const Objects& cells, bool faces) {
   if (cells.Size() == 0) return E_INVALIDARG;
   VekIEarlySpec_var early = Early();
@@ -127,20 +130,23 @@ HRESULT VekEarlyGenItemExt::AddPersistent(const Objects& cells, bool faces) {
   VekIDftGenHlrViewInternal_var tables = OpenTables();
   if (!persistent_ && early->GetInteger(Data::kCellCount) < 1)
     persistent_ = std::make_unique<VekDftGenProvList>();
-  if (GetTypeDoc() == Data::kUnknown) SetTypeDoc(Data::kPart);
+  if (GetTypeDoc() == Data::kUnknown) SetTypeDoc(GetMorvaEntity(cells[1]) ? Data::kOlderModel : Data::kPart);
 
+  int owner = 0;
   VekRawCollint tags;
   for (const VekBaseUnknown_var& object : cells) {
     VekFace_var face = faces ? object : VekBaseUnknown_var();
     VekEdge_var edge = faces ? VekBaseUnknown_var() : object;
     VekCell_var cell = object;
     if (!face && !edge) continue;
-    tags.Append(static_cast<int>(cell->GetPersistentTag()));
+    int tag = static_cast<int>(cell->GetPersistentTag());
+    if (DocumentKind() == Data::kOlderModel && FAILED(GetK1ElementNumeles(cell, owner, tag))) continue;
+    tags.Append(tag);
     if (persistent_) face ? persistent_->AddFace(face) : persistent_->AddEdge(edge);
     if (tables) tables->StorePersistentGeomProvenanceAssoc(cell, this);
   }
   if (tags.Size() == 0) return E_FAIL;
-  Data(early).AddCells(DocumentKind(), tags);
+  Data(early).AddCells(DocumentKind(), tags, owner);
   return S_OK;
 }
 HRESULT VekEarlyGenItemExt::AddPersistentProvFaces(const Objects& faces) {
@@ -186,16 +192,30 @@ HRESULT VekEarlyGenItemExt::LoadProvenance(unsigned char load) {
   }
   VekDocument* document =
       VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(VekDrwItemAdpt::GetRepInstance(), load);
+  if (document && IsOlderModel(*document)) return InitProvFaces(document, GetRootContainerOf(document));
   if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return E_FAIL;
   return InitProvFaces(GetFactoryOf(document));
 }
 
-// Documents of the older generation name cells in another way; none exist here.
+static void AddCell(VekDftGenProvList& list, const VekBaseUnknown_var& cell) {
+  if (VekFace_var face = cell)
+    list.AddFace(face);
+  else if (VekEdge_var edge = cell)
+    list.AddEdge(edge);
+}
+
 HRESULT VekEarlyGenItemExt::InitProvFaces(VekDocument* document, VekIContainer* container) {
   if (!document || !container) return E_INVALIDARG;
-  if (!Early()) return E_FAIL;
+  VekIEarlySpec_var early = Early();
+  if (!early) return E_FAIL;
   if (persistent_) return S_FALSE;
   persistent_ = std::make_unique<VekDftGenProvList>();
+  const Data data(early);
+  for (int code : data.GetCells(Data::kOlderModel)) {
+    VekBaseUnknown_var cell;
+    GetK1ElementFromNumeles(data.GetOwner(), code, container, VekBaseUnknown::ClassId(), cell.ReceiveAny());
+    AddCell(*persistent_, cell);
+  }
   return S_OK;
 }
 
@@ -205,13 +225,8 @@ HRESULT VekEarlyGenItemExt::InitProvFaces(VekGeoFactory* factory) {
   if (!early) return E_FAIL;
   if (persistent_) return S_FALSE;
   persistent_ = std::make_unique<VekDftGenProvList>();
-  for (int tag : Data(early).GetCells(Data::kPart)) {
-    VekGeometry_var cell = tag > 0 ? factory->FindObject(tag, 1) : VekGeometry_var();
-    if (VekFace_var face = cell)
-      persistent_->AddFace(face);
-    else if (VekEdge_var edge = cell)
-      persistent_->AddEdge(edge);
-  }
+  for (int tag : Data(early).GetCells(Data::kPart))
+    if (tag > 0) AddCell(*persistent_, factory->FindObject(tag, 1));
   return S_OK;
 }
 

@@ -1,7 +1,7 @@
 // The data block of a generated edge, and where everything lies in it.
 #pragma once
 
-#include "platform/features/feature.h"
+#include "items/item_adapter.h"
 
 class VekGenItemData {
  public:
@@ -27,8 +27,8 @@ class VekGenItemData {
     kReplaced = 0x100,
     kGeneration = 0x400,  // stays out of the provenance tables; the next three bits tell its kind
   };
-  // What the cells of the edge are known by: an older model has numbering codes, a part persistent tags.
-  enum DocumentKind { kUnknown = 0, kOlderModel = 1, kPart = 2 };
+  using DocumentKind = VekDrwItemAdpt::DocumentKind;
+  using enum VekDrwItemAdpt::DocumentKind;
 
   explicit VekGenItemData(const VekIEarlySpec_var& early) : early_(early) {}
 

@@ -7,14 +7,19 @@
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
 #include "platform/math/transformations.h"
+#include "platform/older_models/older_models.h"
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
+#include "requests/older_models.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDrwItemAdpt, VekDataExtension, VekNull)
 
 namespace {
+
+// Whatever the kind of item.
+constexpr int kOwnerOfOlderElement = 8;
 
 // States of a named geometric object: in use, let go, gone for good.
 enum NamedState { kUsed = 0, kReleased = 1, kDeleted = 2 };
@@ -47,6 +52,14 @@ HRESULT Finish(HRESULT rc, First** first, Second** second) {
 VekGeoFactory_var GetFactoryOf(VekDocument* document) {
   VekIContainerOfDocument_var containers = document;
   return containers ? containers->GetResultContainer() : VekIContainer_var();
+}
+
+bool IsOlderModel(const VekDocument& document) {
+  return document.IsAKindOf("model") || document.IsAKindOf("DIVAvoved");
+}
+VekIContainer_var GetRootContainerOf(VekDocument* document) {
+  VekHandle<VekInit> first = document;
+  return first ? first->GetRootContainer(VekIContainer::ClassName()) : nullptr;
 }
 
 // ---- The early object and the view ----
@@ -162,21 +175,30 @@ HRESULT VekDrwItemAdpt::GetTemporaryProvBody(VekBody_var& body) {
 }
 
 HRESULT VekDrwItemAdpt::SetPersistentProvBody(const VekBody_var& body) {
-  constexpr int kPart = 2;
   if (!body) return E_INVALIDARG;
   VekIEarlySpec_var early = Early();
   if (!early) return E_FAIL;
-  if (GetTypeDoc() == 0) SetTypeDoc(kPart);
-  // Bodies of the older generation have numbering codes instead of tags, and none exist here.
-  if (GetTypeDoc() != kPart || !VekIGenericNamed_var(body)) {
+  if (GetTypeDoc() == 0) SetTypeDoc(GetMorvaEntity(body) ? kOlderModel : kPart);
+  int owner = 0, tag = 0;
+  HRESULT known = E_FAIL;
+  if (GetTypeDoc() == kOlderModel) {
+    known = GetK1ElementNumeles(body, owner, tag);
+  } else if (GetTypeDoc() == kPart && VekIGenericNamed_var(body)) {
+    tag = static_cast<int>(body->GetPersistentTag());
+    known = S_OK;
+  }
+  if (FAILED(known)) {
     TraceError("GEN_DRW_ERR : VekDrwItemAdpt::SetPersistentProvBody -----> No typed document associated");
     return E_FAIL;
   }
   EarlyModification modification(early);
   VekIDftGenHlrViewInternal_var tables = Tables();
   if (tables) tables->RemovePersistentBodyProvenanceAssoc(this);
-  if (Switch::DRW_WARN_TOPO) SetNamedState(body, kUsed);
-  early->SetInteger(static_cast<int>(body->GetPersistentTag()), GetBodyTagIdx());
+  if (GetTypeDoc() == kOlderModel)
+    early->SetInteger(owner, kOwnerOfOlderElement);
+  else if (Switch::DRW_WARN_TOPO)
+    SetNamedState(body, kUsed);
+  early->SetInteger(tag, GetBodyTagIdx());
   persistentBody_ = body;
   if (tables) tables->StorePersistentBodyProvenanceAssoc(this);
   return S_OK;
@@ -197,6 +219,10 @@ HRESULT VekDrwItemAdpt::GetBodyFromDocument(VekDocument* document, VekBody** bod
   if (!document || !body) return E_INVALIDARG;
   *body = nullptr;
   if (!Early()) return E_FAIL;
+  if (IsOlderModel(*document))
+    return GetK1ElementFromNumeles(Early()->GetInteger(kOwnerOfOlderElement),
+                                   Early()->GetInteger(GetBodyTagIdx()), GetRootContainerOf(document),
+                                   VekBody::ClassId(), reinterpret_cast<void**>(body));
   if (!document->IsAKindOf("VekPart") && !document->IsAKindOf("VekShape")) return E_UNEXPECTED;
   VekGeometry_var found = FindByTag(GetFactoryOf(document), Early()->GetInteger(GetBodyTagIdx()));
   return found ? VekBody_var(found).GiveTo(body) : E_FAIL;

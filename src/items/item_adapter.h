@@ -54,7 +54,9 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   HRESULT GetSectionDataCut(VekISpecObject** sectionData, int& cut) override;
   HRESULT SetDataNoCut() override;
   HRESULT Get3DGeometryState(VekDrwGeomState& state) override;
-  // 0 not known yet, 1 a model of the older generation, 2 a part.
+  // What elements of the 3D document are known by: an older model has numbering codes, a part persistent
+  // tags.
+  enum DocumentKind { kUnknown = 0, kOlderModel = 1, kPart = 2 };
   void SetTypeDoc(int type) override;
   int GetTypeDoc() override;
   HRESULT SetOperatorSegmentNumber(int number) override;
@@ -163,3 +165,6 @@ class EarlyModification {
 
 // The geometry of a document, by way of its containers; null when it has none.
 VekGeoFactory_var GetFactoryOf(VekDocument* document);
+// Elements of older models are known by numbering codes, those of parts by tags.
+bool IsOlderModel(const VekDocument& document);
+VekIContainer_var GetRootContainerOf(VekDocument* document);
