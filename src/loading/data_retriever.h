@@ -140,6 +140,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                                                 Result* result, bool isModel, bool temporary);
   std::shared_ptr<VekDrwSolStruct> CreateBodyRecord(VekBody* body, const VekMathTransformation& placement,
                                                     bool wiresAsked, bool pointsAsked, bool hasFilledFaces);
+  std::shared_ptr<VekDrwSolStruct> CreateModelRecord(VekBody* element,
+                                                     const VekMathTransformation& placement);
   std::shared_ptr<VekDrwSolStruct> CreatePolyRecord(VekPolyBody* body, const VekMathTransformation& placement,
                                                     bool isModel, bool wiresAsked, bool pointsAsked);
   HRESULT AddLightResults(VekDftGenContext* context, Node* node, Request* request,

@@ -243,7 +243,9 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   const VekListValVekGeometry_var filled = details->GetFilledFacesList();
 
   std::shared_ptr<VekDrwSolStruct> record;
-  if (body)
+  if (body && isModel)
+    record = CreateModelRecord(body, placement);
+  else if (body)
     record = CreateBodyRecord(body, placement, wires == 1, points == 1, filled.Size() > 0);
   else if (VekHandle<VekPolyBody> poly = PolyBodyOf(result); poly.Get())
     record = CreatePolyRecord(poly, placement, isModel, wires == 1, points == 1);
@@ -254,7 +256,8 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   result->GetFeature(&feature);
   VekHandle<VekOmbObjectInContext> ownedFeature;
   *ownedFeature.Receive() = feature;
-  record->LinkableFeature = isModel ? object : FindLinkOfBody(object, identifier);
+  if (!record->LinkableFeature)
+    record->LinkableFeature = isModel ? object : FindLinkOfBody(object, identifier);
   record->BodyFeature = FindBodyFeature(object, feature);
   record->Geometries = filled;
   details->GetFilledTag(record->Tag);
@@ -320,6 +323,29 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(
   VekMathBox box;
   body->GetBoundingBox(box);
   box_.AddBox(Placed(box, placement));
+  return record;
+}
+
+// Whatever its dimension: the model says what it shows. An element behind a ditto brings the ditto's place
+// along.
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateModelRecord(
+    VekBody* element, const VekMathTransformation& placement) {
+  auto record = std::make_shared<VekDrwSolStruct>();
+  record->Body = record->RetrievedBody = element;
+  VekMathTransformation inModel = placement;
+  if (VekIK1ElementThroughDitto_var ditto = VekBaseUnknown_var(element)) {
+    VekBaseUnknown* received = nullptr;
+    VekBaseUnknown_var behind;
+    if (SUCCEEDED(ditto->GetElement(received))) *behind.Receive() = received;
+    if (VekBody_var body = behind) record->Body = body;
+    record->Placement.emplace();
+    ditto->GetTransformation(*record->Placement);
+    inModel = placement * *record->Placement;
+  }
+  record->LinkableFeature = record->Body;
+  VekMathBox box;
+  record->Body->GetBoundingBox(box);
+  box_.AddBox(Placed(box, inModel));
   return record;
 }
 

@@ -2,11 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "links/pvs_services.h"
-#include "links/view_links.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_requests.h"
-#include "platform/drafting/link_services.h"
 #include "platform/products/assembly.h"
+#include "tests/support/links_to_one.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -81,16 +80,6 @@ VEK_ANSWERS(TestFilter, VekIWSPPVS)
 VEK_ANSWERS(TestFilter, VekIDftPublicGenRequest)
 
 namespace {
-
-class LinksToOne : public VekDftGenViewLinksAdpt {
- public:
-  explicit LinksToOne(VekBaseUnknown* object) : link_(new VekDftLinkableObject(object, nullptr)) {}
-  HRESULT GetPositiveLinks(Links& links) override { return links.Append(link_), S_OK; }
-  HRESULT GetReferenceFeature(const IID& iid, void** out) override { return link_->QueryInterface(iid, out); }
-
- private:
-  VekIDftLinkableObject_var link_;
-};
 
 struct WorkspaceFilters : testing::Test {
   WorkspaceFilters() {
