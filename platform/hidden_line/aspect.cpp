@@ -96,9 +96,7 @@ class AspectMaker {
     std::vector<double> breaks = {edge.from, edge.to};
     if (edge.isDrawn) {
       if (IsPoint(edge.curve)) return;
-      const Use* uses = shape_.GetUses(edge);
-      for (int i = 0; i < edge.useCount; ++i)
-        if (!RunsBeside(uses[i])) uses[i].normal.FindZeros(towards_, 0, edge.from, edge.to, breaks);
+      for (int i = 0; i < edge.useCount; ++i) FindTurns(edge, shape_.GetUses(edge)[i], breaks);
     }
     found.lines[0].curve.FindFolds(edge.from, edge.to, breaks);
     Divide(breaks, edge.to - edge.from,
@@ -140,6 +138,28 @@ class AspectMaker {
     });
   }
 
+  // From an edge into its face.
+  static Vec Inwards(const Use& use, const Vec& normal, const Vec& along) {
+    return (normal ^ along) * (use.isToLeft ? 1 : -1);
+  }
+
+  // Appends where the face turns away from the eye along its edge. Where all of the edge is seen from the
+  // side, it is the face within that turns; only tubes and free surfaces do.
+  void FindTurns(const Edge& edge, const Use& use, std::vector<double>& turns) const {
+    if (!RunsBeside(use)) return use.normal.FindZeros(towards_, 0, edge.from, edge.to, turns);
+    const Face& face = shape_.GetFaces()[use.face];
+    if (!CanFold(face.surface) || face.surface.IsSeenFromSide(face.place.TurnBack(towards_))) return;
+    FindFlips(PlacesOn(edge.curve, edge.from, edge.to), turns, [&](double t) {
+      Vec along = edge.curve.Derivative(t).Unit();
+      return SideWithin(use, t, edge.curve.At(t), Inwards(use, use.normal.At(t), along));
+    });
+  }
+
+  // Whether it may turn to the eye and away again along one line.
+  static bool CanFold(const Surface& surface) {
+    return surface.GetKind() == Surface::kTorus || surface.GetKind() == Surface::kFree;
+  }
+
   Arc JudgeEdge(const Edge& edge, double from, double to) const {
     Arc arc = {0, from, to, false, edge.useCount > 0, false};
     if (edge.useCount != 2) return arc;
@@ -152,7 +172,7 @@ class AspectMaker {
     int sides[2];
     for (int i : {0, 1}) {
       normals[i] = uses[i].normal.At(t);
-      inwards[i] = (normals[i] ^ along) * (uses[i].isToLeft ? 1 : -1);
+      inwards[i] = Inwards(uses[i], normals[i], along);
       towards[i] = RunsBeside(uses[i]) ? 0 : normals[i] * towards_;
       sides[i] = towards[i] != 0 ? (towards[i] > 0 ? 1 : -1) : SideWithin(uses[i], t, point, inwards[i]);
     }
@@ -254,7 +274,7 @@ class AspectMaker {
       for (int i = 0; i < edge.useCount; ++i) {
         if (uses[i].face != position) continue;
         zeros.clear();
-        if (!RunsBeside(uses[i])) uses[i].normal.FindZeros(towards_, 0, edge.from, edge.to, zeros);
+        FindTurns(edge, uses[i], zeros);
         for (double end : {edge.from, edge.to})
           if (std::abs(uses[i].normal.At(end) * towards_) < 1e-6) zeros.push_back(end);
         for (double zero : zeros) add(edge.curve.At(zero));
@@ -265,27 +285,42 @@ class AspectMaker {
   }
 
   void FindCusps(const Face& face, const Outline& outline, std::vector<double>& breaks) const {
-    if (face.surface.GetKind() != Surface::kTorus && face.surface.GetKind() != Surface::kFree) return;
+    if (!CanFold(face.surface)) return;
     Vec direction = face.place.TurnBack(towards_);
-    auto bend = [&](double t) {
+    auto bendsBefore = [&](double t) {
       Vec parameters = face.surface.GetKind() == Surface::kFree ? outline.parameters.At(t) : Vec();
-      return Bend(face, outline.curve.At(t), parameters, direction);
+      return Bend(face, outline.curve.At(t), parameters, direction) < 0;
     };
-    std::vector<double> places;
-    for (const Curve::Knot& knot : outline.curve.Knots()) places.push_back(knot.t);
+    FindFlips(PlacesOn(outline.curve, outline.from, outline.to), breaks, bendsBefore);
+  }
+
+  // Places along an arc, so close that what is asked there changes once at most from one to the next.
+  static std::vector<double> PlacesOn(const Curve& curve, double from, double to) {
     constexpr int kSteps = 15;
-    for (int i = 0; i <= kSteps && outline.curve.GetKind() == Curve::kConic; ++i)
-      places.push_back(outline.from + i * (outline.to - outline.from) / kSteps);
-    double before = bend(places.front());
+    std::vector<double> places = {from};
+    for (const Curve::Knot& knot : curve.Knots())
+      if (knot.t > places.back() && knot.t < to) places.push_back(knot.t);
+    if (places.size() < kSteps) {
+      places.resize(1);
+      for (int i = 1; i < kSteps; ++i) places.push_back(from + i * (to - from) / kSteps);
+    }
+    places.push_back(to);
+    return places;
+  }
+
+  // Appends where the answer changes between two places.
+  template <class Ask>
+  static void FindFlips(const std::vector<double>& places, std::vector<double>& flips, const Ask& ask) {
+    auto before = ask(places.front());
     for (std::size_t i = 1; i < places.size(); ++i) {
-      double after = bend(places[i]);
-      if ((before < 0) != (after < 0)) {
+      auto after = ask(places[i]);
+      if (before != after) {
         double low = places[i - 1], high = places[i];
         for (int step = 0; step < 30; ++step) {
           double middle = (low + high) / 2;
-          ((bend(middle) < 0) == (before < 0) ? low : high) = middle;
+          (ask(middle) == before ? low : high) = middle;
         }
-        breaks.push_back(low);
+        flips.push_back(low);
       }
       before = after;
     }

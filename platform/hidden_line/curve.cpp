@@ -76,7 +76,9 @@ Piece Curve::MakePiece(double s, double t, const Vec& p, const Vec& q) const {
   double bulge = 0, depth = 0;
   if (kind_ == kConic) {
     double height = 1 - std::cos((t - s) / 2);
-    bulge = height * std::sqrt(std::max(Dot2(a_, a_), Dot2(b_, b_)));
+    // The longer half axis in the view: the curve may reach further than both of its points.
+    double xx = a_.x * a_.x + b_.x * b_.x, yy = a_.y * a_.y + b_.y * b_.y, xy = a_.x * a_.y + b_.x * b_.y;
+    bulge = height * std::sqrt((xx + yy) / 2 + std::hypot((xx - yy) / 2, xy));
     depth = height * std::hypot(a_.z, b_.z);
   } else if (kind_ == kChain) {
     // A cubic stays within three quarters of the distance of its inner control points.
@@ -230,6 +232,7 @@ Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point
     double least = 1e300;
     const std::vector<Curve::Knot>& knots = curve.Knots();
     for (std::size_t i = 0; i + 1 < knots.size(); ++i) {
+      if (knots[i + 1].t <= from || knots[i].t >= to) continue;
       Vec chord = knots[i + 1].p - knots[i].p;
       double ratio = std::clamp(dot(point - knots[i].p, chord) / (dot(chord, chord) + 1e-300), 0.0, 1.0);
       double here = distance(knots[i].p + chord * ratio, point);

@@ -24,6 +24,11 @@ struct Sight {
 
 }  // namespace
 
+bool Stretch::IsPoint() const {
+  Vec start = At(from);
+  return Length2(At(to) - start) < kShortest && Length2(At((from + to) / 2) - start) < kShortest;
+}
+
 struct Engine::Scene {
   struct Instance {
     const Aspect* aspect;
@@ -277,14 +282,9 @@ struct Engine::Scene {
         from = to;
       }
     }
-    stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), IsPoint), stretches.end());
+    auto isPoint = [](const Stretch& stretch) { return stretch.IsPoint(); };
+    stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isPoint), stretches.end());
     if (line.isClosed && stretches.size() > first + 1) JoinEnds(line, first);
-  }
-
-  static bool IsPoint(const Stretch& stretch) {
-    Vec from = stretch.At(stretch.from);
-    return Length2(stretch.At(stretch.to) - from) < kShortest &&
-           Length2(stretch.At((stretch.from + stretch.to) / 2) - from) < kShortest;
   }
 
   // Of a closed line that was cut open at its start.

@@ -30,7 +30,7 @@ class Source {
   std::vector<double> ChooseLines(const Box& parameters, bool ofU) const {
     const Vec &low = parameters.low, &high = parameters.high;
     double begin = ofU ? low.x : low.y, end = ofU ? high.x : high.y;
-    std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {begin};
+    std::vector<double> breaks = FindBreaks(begin, end, ofU), lines = {breaks.front()};
     auto at = [&](double value, double across) {
       Sample sample =
           ofU ? At(value, low.y + across * (high.y - low.y)) : At(low.x + across * (high.x - low.x), value);
@@ -72,10 +72,19 @@ class Source {
     int count = ofU ? adaptor_.NbUIntervals(GeomAbs_C2) : adaptor_.NbVIntervals(GeomAbs_C2);
     TColStd_Array1OfReal intervals(1, count + 1);
     ofU ? adaptor_.UIntervals(intervals, GeomAbs_C2) : adaptor_.VIntervals(intervals, GeomAbs_C2);
+    // Some surfaces have spans without width, mostly at their ends. Slopes there mean nothing, and a patch
+    // that begins with them reaches anywhere: it begins right behind them.
+    double least = 1e-6 * (end - begin), behind = 1e-4 * least;
     std::vector<double> breaks = {begin};
     for (double value : intervals) {
       value *= ofU ? scaleU_ : scaleV_;
-      if (value > begin + 1e-9 && value < end - 1e-9) breaks.push_back(value);
+      if (value <= begin + behind || value >= end - behind) continue;
+      if (value > end - least)
+        end = value - behind;
+      else if (value < breaks.back() + least)
+        breaks.back() = value + behind;
+      else
+        breaks.push_back(value);
     }
     breaks.push_back(end);
     return breaks;
@@ -100,28 +109,37 @@ Patches::Patches(const Handle(Geom_Surface) & surface, const Box& parameters, do
   }
   for (double v : vs_)
     for (double u : us_) normals_.push_back(NormalAt({u, v, 0}));
-  UnitePoles();
+  FindSides();
   IndexPatches();
 }
 
-// A side without length is one point. Unless it is the tip of a cone it has one normal, and rounding must not
-// let outlines run along it.
-void Patches::UnitePoles() {
+void Patches::FindSides() {
   int width = static_cast<int>(us_.size()), height = static_cast<int>(vs_.size());
-  auto unite = [&](int first, int step, int count) {
-    Vec sum;
-    for (int i = 0; i < count; ++i) {
-      if ((corners_[first + i * step].point - corners_[first].point).Length() > kFitTolerance ||
-          normals_[first + i * step] * normals_[first] < 1 - 1e-6)
-        return;
-      sum = sum + normals_[first + i * step];
-    }
-    for (int i = 0; i < count; ++i) normals_[first + i * step] = sum.Unit();
+  sides_ = {{0, width, height}, {width - 1, width, height}, {0, 1, width}, {At(0, height - 1), 1, width}};
+  auto isSame = [&](int a, int b) {
+    return (corners_[a].point - corners_[b].point).Length() <= kFitTolerance;
   };
-  unite(At(0, 0), 1, width);
-  unite(At(0, height - 1), 1, width);
-  unite(At(0, 0), width, height);
-  unite(At(width - 1, 0), width, height);
+  for (Side& side : sides_) {
+    const Side& opposite = sides_[(&side - sides_.data()) ^ 1];
+    side.isSeam = side.isPole = true;
+    for (int i = 0; i < side.count; ++i) {
+      int at = side.first + i * side.step, beyond = opposite.first + i * side.step;
+      side.isPole = side.isPole && isSame(side.first, at);
+      side.isSeam = side.isSeam && isSame(at, beyond) && normals_[at] * normals_[beyond] > 0.999;
+    }
+  }
+  for (const Side& side : sides_)
+    if (side.isPole) UnitePole(side);
+}
+
+// Unless it is the tip of a cone it has one normal, and rounding must not let outlines run along it.
+void Patches::UnitePole(const Side& side) {
+  Vec sum;
+  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) {
+    if (normals_[i] * normals_[side.first] < 1 - 1e-6) return;
+    sum = sum + normals_[i];
+  }
+  for (int i = side.first, n = 0; n < side.count; ++n, i += side.step) normals_[i] = sum.Unit();
 }
 
 Patches::Point Patches::Evaluate(const Vec& parameters) const {
@@ -259,9 +277,11 @@ class Patches::Tracer {
 
   void Trace() {
     for (const Vec& normal : grid_.normals_) towards_.push_back(normal * direction_);
+    LookWithinSides();
     FindCrossings();
     LinkCrossings();
     LinkAcrossSeams();
+    LinkAcrossPoles();
     // Open chains first, from an end; what is left runs in rings.
     int count = static_cast<int>(crossings_.size());
     for (int i = 0; i < count; ++i)
@@ -281,8 +301,34 @@ class Patches::Tracer {
   };
 
   // Where the surface runs along the direction, rounding must not decide about the sign.
-  static bool IsPositive(double towards) { return towards > -1e-7; }
-  double TowardsAt(const Vec& parameters) const { return grid_.NormalAt(parameters) * direction_; }
+  static constexpr double kFromSide = 1e-7;
+  static bool IsPositive(double towards) { return towards > -kFromSide; }
+  double TowardsAt(const Vec& parameters) const {
+    return grid_.NormalAt({std::clamp(parameters.x, within_.low.x, within_.high.x),
+                           std::clamp(parameters.y, within_.low.y, within_.high.y), 0}) *
+           direction_;
+  }
+
+  // A side of the grid that is seen from the side all along is an edge of the face or a pole, and no outline.
+  // Where outlines reach it, the surface right within tells.
+  void LookWithinSides() {
+    double* limits[] = {&within_.low.x, &within_.high.x, &within_.low.y, &within_.high.y};
+    for (int i = 0; i < 4; ++i) {
+      const Side& side = grid_.sides_[i];
+      if (side.isSeam || !IsSeenFromSide(side)) continue;
+      const std::vector<double>& lines = i < 2 ? grid_.us_ : grid_.vs_;
+      double at = i % 2 ? lines.back() : lines.front(), next = i % 2 ? lines[lines.size() - 2] : lines[1];
+      *limits[i] = at + 1e-3 * (next - at);
+      for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
+        towards_[point] = TowardsAt({grid_.us_[point % width_], grid_.vs_[point / width_], 0});
+    }
+  }
+
+  bool IsSeenFromSide(const Side& side) const {
+    for (int n = 0, point = side.first; n < side.count; ++n, point += side.step)
+      if (std::abs(towards_[point]) > kFromSide) return false;
+    return true;
+  }
 
   void FindCrossings() {
     alongU_.assign(towards_.size(), -1);
@@ -343,23 +389,29 @@ class Patches::Tracer {
 
   // Where the surface meets itself, an outline goes on at the other side of the grid.
   void LinkAcrossSeams() {
-    auto isSame = [&](int a, int b) {
-      return (grid_.corners_[a].point - grid_.corners_[b].point).Length() < kFitTolerance &&
-             grid_.normals_[a] * grid_.normals_[b] > 0.999;
-    };
-    auto link = [&](int a, int b) {
-      if (a < 0 || b < 0) return;
-      Link(a, b);
-      crossings_[a].acrossSeam = b;
-      crossings_[b].acrossSeam = a;
-    };
-    bool closesU = true, closesV = true;
-    for (int j = 0; j < height_; ++j) closesU = closesU && isSame(grid_.At(0, j), grid_.At(width_ - 1, j));
-    for (int i = 0; i < width_; ++i) closesV = closesV && isSame(grid_.At(i, 0), grid_.At(i, height_ - 1));
-    for (int j = 0; j < height_ && closesU; ++j)
-      link(alongV_[grid_.At(0, j)], alongV_[grid_.At(width_ - 1, j)]);
-    for (int i = 0; i < width_ && closesV; ++i)
-      link(alongU_[grid_.At(i, 0)], alongU_[grid_.At(i, height_ - 1)]);
+    for (int j = 0; j < height_ && grid_.sides_[0].isSeam; ++j)
+      LinkSamePoint(alongV_[grid_.At(0, j)], alongV_[grid_.At(width_ - 1, j)]);
+    for (int i = 0; i < width_ && grid_.sides_[2].isSeam; ++i)
+      LinkSamePoint(alongU_[grid_.At(i, 0)], alongU_[grid_.At(i, height_ - 1)]);
+  }
+
+  // An outline that reaches a pole leaves it on the other side.
+  void LinkAcrossPoles() {
+    for (const Side& side : grid_.sides_) {
+      if (!side.isPole) continue;
+      std::vector<int> found;
+      for (int n = 0, point = side.first; n + 1 < side.count; ++n, point += side.step)
+        if (int crossing = (side.step == 1 ? alongU_ : alongV_)[point]; crossing >= 0)
+          found.push_back(crossing);
+      if (found.size() == 2) LinkSamePoint(found[0], found[1]);
+    }
+  }
+
+  void LinkSamePoint(int a, int b) {
+    if (a < 0 || b < 0) return;
+    Link(a, b);
+    crossings_[a].acrossSeam = b;
+    crossings_[b].acrossSeam = a;
   }
 
   void Link(int a, int b) {
@@ -450,6 +502,7 @@ class Patches::Tracer {
 
   const Patches& grid_;
   Vec direction_;
+  Box within_{{-1e300, -1e300, 0}, {1e300, 1e300, 0}};  // parameters where outlines are looked for
   int width_, height_;
   std::vector<Outline>& outlines_;
   std::vector<double> towards_;  // at the grid's points

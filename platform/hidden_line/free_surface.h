@@ -26,15 +26,24 @@ class Patches : public FreeForm {
     Vec point, alongU, alongV, twist;
   };
 
+  // A side of the grid: its points are `first`, `first` + `step` ….
+  struct Side {
+    int first, step, count;
+    bool isSeam = false;  // the surface goes on at the opposite side
+    bool isPole = false;  // all of it is one point
+  };
+
   Point Evaluate(const Vec& parameters) const;
   int At(int i, int j) const { return j * static_cast<int>(us_.size()) + i; }
-  void UnitePoles();
+  void FindSides();
+  void UnitePole(const Side& side);
   void IndexPatches();
 
   Box parameters_;
   std::vector<double> us_, vs_;  // scaled parameters of the corners
   std::vector<Corner> corners_;
   std::vector<Vec> normals_;  // there
+  std::vector<Side> sides_;   // least and greatest u, least and greatest v
   BoxTree patches_;
 };
 

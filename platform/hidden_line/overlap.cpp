@@ -43,10 +43,13 @@ bool IsCircle(const Curve& curve, const Vec& shift, Support& circle) {
       Vec{r.y * Dot2(q, q) - q.y * Dot2(r, r), q.x * Dot2(r, r) - r.x * Dot2(q, q), 0} * (1 / area);
   Vec centre = p + toCentre;
   double radius = toCentre.Length();
+  // Swept surfaces are no closer than this to what they stand for. A short arc would be near to any circle.
+  constexpr double kSwept = 1e-4;
+  double tolerance = q.Length() > radius ? kSwept : kSame;
   for (std::size_t i = 0; i < knots.size(); ++i) {
     Vec between = i == 0 ? knots[0].p : curve.At((knots[i - 1].t + knots[i].t) / 2);
     for (const Vec& point : {knots[i].p, between})
-      if (std::abs(Length2(point - centre) - radius) > kSame) return false;
+      if (std::abs(Length2(point - centre) - radius) > tolerance) return false;
   }
   circle = RoundSupport(centre + Flat(shift), {radius, 0, 0}, {0, radius, 0});
   return true;
@@ -83,13 +86,46 @@ bool IsSame(const Support& p, const Support& q, double size) {
   return agrees(1) || agrees(-1);
 }
 
-// Where a point of the view lies on a support: a length, an angle from 0 to a whole turn, or a parameter.
-double PlaceOn(const Support& support, const Vec& point) {
+// A chain with its place in the view.
+struct Path {
+  const Curve& curve;
+  const Vec& shift;
+
+  double From() const { return curve.Knots().front().t; }
+  double Length() const { return curve.Knots().back().t - From(); }
+  Vec At(double share) const { return curve.At(From() + share * Length()) + shift; }
+};
+
+// The parameter of a chain where another one, that looks the same, is at `t`. Where a chain crosses itself
+// two parameters share a point. Mostly both chains run alike, or against each other: then there is no doubt.
+double FollowTo(const Path& path, const Path& other, double t) {
+  double share = (t - other.From()) / other.Length();
+  auto runsWith = [&](auto toShare) {
+    for (double probe : {0.29, 0.83})
+      if (Length2(path.At(toShare(probe)) - other.At(probe)) > kSame) return false;
+    return true;
+  };
+  if (runsWith([](double probe) { return probe; })) return path.From() + share * path.Length();
+  if (runsWith([](double probe) { return 1 - probe; })) return path.From() + (1 - share) * path.Length();
+  Vec point = other.curve.At(t) + other.shift - path.shift;
+  return FindNearest(path.curve, path.From(), path.From() + path.Length(), point, true).t;
+}
+
+// Where a point of a stretch lies on its support: a length, an angle from 0 to a whole turn, or a parameter.
+double PlaceOn(const Support& support, const Stretch& stretch, double t) {
+  if (support.kind == Support::kFree)
+    return FollowTo({*support.curve, support.shift}, {*stretch.curve, stretch.shift}, t);
+  Vec point = Flat(stretch.At(t));
   if (support.kind == Support::kStraight) return Dot2(support.a, point);
-  if (support.kind == Support::kRound)
-    return FindNearest(Curve::Conic(support.anchor, support.a, support.b), 0, kTurn, point, true).t;
-  const std::vector<Curve::Knot>& knots = support.curve->Knots();
-  return FindNearest(*support.curve, knots.front().t, knots.back().t, point - support.shift, true).t;
+  return FindNearest(Curve::Conic(support.anchor, support.a, support.b), 0, kTurn, point, true).t;
+}
+
+// The way back.
+double ParameterAt(const Support& support, const Stretch& stretch, double place) {
+  if (support.kind != Support::kFree)
+    return FindNearest(*stretch.curve, stretch.from, stretch.to, support.At(place) - stretch.shift, true).t;
+  double t = FollowTo({*stretch.curve, stretch.shift}, {*support.curve, support.shift}, place);
+  return std::clamp(t, stretch.from, stretch.to);
 }
 
 // Supports found so far, by the place of their anchors.
@@ -122,7 +158,7 @@ class Supports {
 
 // Where the stretch lies on its support.
 void PlaceStretch(Stretch& stretch, const Support& support) {
-  auto place = [&](double t) { return PlaceOn(support, Flat(stretch.At(t))); };
+  auto place = [&](double t) { return PlaceOn(support, stretch, t); };
   double from = place(stretch.from), to = place(stretch.to);
   if (support.kind == Support::kRound) {
     // Which way round tells a point near the start; the ends of a whole turn fall together.
@@ -141,6 +177,43 @@ void PlaceStretch(Stretch& stretch, const Support& support) {
   }
   stretch.begin = std::min(from, to);
   stretch.end = std::max(from, to);
+}
+
+// The angle by which a stretch runs round a centre.
+double TurnRound(const Vec& centre, const Stretch& stretch) {
+  double angle = 0;
+  Vec before = stretch.At(stretch.from) - centre;
+  auto go = [&](double t) {
+    Vec next = stretch.At(t) - centre;
+    angle += std::atan2(Cross2(before, next), Dot2(before, next));
+    before = next;
+  };
+  for (const Curve::Knot& knot : stretch.curve->Knots())
+    if (knot.t > stretch.from && knot.t < stretch.to) go(knot.t);
+  go(stretch.to);
+  return std::abs(angle);
+}
+
+// A coil seen along its axis lies on one circle, turn under turn. Each turn is a stretch of its own, so that
+// the nearest one can cover the others. They begin where the circle does.
+void CutTurns(std::vector<Stretch>& stretches, const std::vector<Support>& supports) {
+  constexpr double kSlack = 1e-3;
+  for (std::size_t i = 0; i < stretches.size(); ++i) {
+    const Stretch whole = stretches[i];
+    const Vec& centre = supports[whole.support].anchor;
+    if (supports[whole.support].kind != Support::kRound || whole.curve->GetKind() != Curve::kChain ||
+        TurnRound(centre, whole) < kTurn + kSlack)
+      continue;
+    std::vector<double> starts;
+    whole.curve->FindZeros({0, 1, 0}, whole.shift.y - centre.y, whole.from, whole.to, starts);
+    std::erase_if(starts, [&](double t) { return whole.At(t).x < centre.x; });
+    if (starts.empty()) continue;
+    stretches.insert(stretches.begin() + i, starts.size(), whole);
+    for (double start : starts) {
+      stretches[i].to = start;
+      stretches[++i].from = start;
+    }
+  }
 }
 
 // ---- What covers what ----
@@ -222,10 +295,7 @@ class Coverage {
   void CompareAt(const Support& support, const std::vector<Part>& parts, const std::vector<int>& here,
                  double begin, double end) {
     constexpr double kNearer = 1e-4;
-    Vec middle = support.At((begin + end) / 2);
-    auto parameter = [](const Stretch& stretch, const Vec& point) {
-      return FindNearest(*stretch.curve, stretch.from, stretch.to, point - stretch.shift, true).t;
-    };
+    double middle = (begin + end) / 2;
     // Visible lines win over hidden ones, drawn over faint ones, then near over far.
     auto rank = [](const Stretch& stretch) {
       return (stretch.visibility == kVisible ? 2 : 0) - stretch.IsFaint();
@@ -234,7 +304,7 @@ class Coverage {
     std::size_t best = 0;
     for (int part : here) {
       const Stretch& stretch = stretches_[parts[part].stretch];
-      depths.push_back(stretch.At(parameter(stretch, middle)).z);
+      depths.push_back(stretch.At(ParameterAt(support, stretch, middle)).z);
       int difference = rank(stretch) - rank(stretches_[parts[here[best]].stretch]);
       if (difference > 0 || (difference == 0 && depths.back() > depths[best])) best = depths.size() - 1;
     }
@@ -242,8 +312,8 @@ class Coverage {
       if (depths[i] > depths[best] - kNearer) continue;
       int number = parts[here[i]].stretch;
       const Stretch& stretch = stretches_[number];
-      double from = parameter(stretch, support.At(begin)), to = parameter(stretch, support.At(end));
-      double at = parameter(stretch, middle);
+      double from = ParameterAt(support, stretch, begin), to = ParameterAt(support, stretch, end);
+      double at = ParameterAt(support, stretch, middle);
       if (from > to) std::swap(from, to);
       // A place at the start of a closed curve is also its end.
       if (at > to) to = stretch.to;
@@ -284,11 +354,12 @@ std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCov
   Box view;
   for (const Stretch& stretch : stretches) view.Add(stretch.At(stretch.from));
   Supports found(view);
-  for (Stretch& stretch : stretches) {
-    stretch.support = found.Find(stretch);
-    PlaceStretch(stretch, found.Get()[stretch.support]);
-  }
+  for (Stretch& stretch : stretches) stretch.support = found.Find(stretch);
+  CutTurns(stretches, found.Get());
+  for (Stretch& stretch : stretches) PlaceStretch(stretch, found.Get()[stretch.support]);
   if (marksCovered) MarkCovered(stretches, found.Get());
+  // What is left of a line between two cuts.
+  std::erase_if(stretches, [](const Stretch& stretch) { return stretch.IsPoint(); });
   return found.Get();
 }
 

@@ -277,7 +277,7 @@ class ShapeReader {
                          ? edge.curve.Placed(back)
                          : ReadCurveOnSurface(borders[i].curve, borders[i].from, borders[i].to, face.surface);
       bool isSeam = !edge.isDrawn || IsSeam(cells, i);
-      if (!isPlane || edge.isDrawn)
+      if (IsBorder(cells.coedges[i].edge) && (!isPlane || edge.isDrawn))
         face.region.AddBorder(border, isPlane ? edge.from : borders[i].from,
                               isPlane ? edge.to : borders[i].to, isSeam, edge.tolerance);
       onSurface.push_back(std::move(border));
@@ -300,6 +300,11 @@ class ShapeReader {
     return box;
   }
 
+  // Edges may also lie within a face, with the face on both sides of them.
+  static bool IsBorder(const TopoDS_Edge& edge) {
+    return edge.Orientation() == TopAbs_FORWARD || edge.Orientation() == TopAbs_REVERSED;
+  }
+
   // The same edge comes twice, once on each side of a surface that closes.
   static bool IsSeam(const FaceCells& cells, std::size_t coedge) {
     for (std::size_t i = 0; i < cells.coedges.size(); ++i)
@@ -310,11 +315,11 @@ class ShapeReader {
   void AddUse(int position, const Coedge& coedge, const Curve& onSurface) {
     const Face& face = faces_[position];
     const Edge& edge = edges_[coedge.position];
-    TopAbs_Orientation orientation = coedge.edge.Orientation();
-    if (!edge.isDrawn || orientation == TopAbs_INTERNAL || orientation == TopAbs_EXTERNAL) return;
+    if (!edge.isDrawn || !IsBorder(coedge.edge)) return;
     double factor = face.outwards / face.place.Scale();
     const TopoDS_Face& cell = cells_[position].face;
-    bool runsForward = (orientation == TopAbs_FORWARD) == (cell.Orientation() == TopAbs_FORWARD);
+    bool runsForward =
+        (coedge.edge.Orientation() == TopAbs_FORWARD) == (cell.Orientation() == TopAbs_FORWARD);
     Use use = {position, {}, {}, runsForward != cell.Location().Transformation().IsNegative()};
     if (face.surface.GetKind() == Surface::kPlane) {
       use.normal = Curve::Line(face.place.z * factor, {});
@@ -368,7 +373,8 @@ class ShapeReader {
       if (cells_[i].lump == lump) faces.push_back(i);
     for (int face : faces)
       for (int edge : faces_[face].edges)
-        if (edges_[edge].isDrawn && !edges_[edge].isSolid) return OpenLump(faces);
+        if (edges_[edge].isDrawn && edges_[edge].useCount > 0 && !edges_[edge].isSolid)
+          return OpenLump(faces);
     for (int face : faces) faces_[face].isSolid = true;
     if (IsInsideOut(faces)) TurnOver(faces);
   }

@@ -81,7 +81,15 @@ void Surface::SetBox(const Box& parameters) {
     double reach = radius_ + second_, height = kind_ == kSphere ? radius_ : second_;
     space_ = {{-reach, -reach, -height}, {reach, reach, height}};
   } else if (kind_ == kFree) {
-    free_ = std::make_shared<const Patches>(kernel_, parameters, scaleU_, scaleV_);
+    // Beyond a pole, be it by a rounding error, the surface would look the other way.
+    double lowU, highU, lowV, highV;
+    kernel_->Bounds(lowU, highU, lowV, highV);
+    Vec low = FromKernel(lowU, lowV), high = FromKernel(highU, highV);
+    if (periodU_ == 0) parameters_.low.x = std::max(parameters_.low.x, low.x);
+    if (periodU_ == 0) parameters_.high.x = std::min(parameters_.high.x, high.x);
+    if (periodV_ == 0) parameters_.low.y = std::max(parameters_.low.y, low.y);
+    if (periodV_ == 0) parameters_.high.y = std::min(parameters_.high.y, high.y);
+    free_ = std::make_shared<const Patches>(kernel_, parameters_, scaleU_, scaleV_);
     space_ = free_->GetSpace();
   }
 }

@@ -73,6 +73,7 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
   TopoDS_Shape torus = BRepPrimAPI_MakeTorus(10, 3).Shape();
   TopoDS_Shape halfPipe = BRepPrimAPI_MakePrism(
       BRepBuilderAPI_MakeEdge(gp_Circ(Axes({0, 0, 0}, {0, 0, 1}), 5), 0, kPi).Edge(), gp_Vec(0, 0, 10));
+  TopoDS_Shape bend = BRepPrimAPI_MakeTorus(10, 3, kPi / 2).Shape();
   TopoDS_Shape post = Moved(Box(10, 30, 20), 10, -10, -5);
   struct {
     const char* name;
@@ -83,6 +84,9 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
       // Its outlines run on the seams, which the kernel leaves out with them.
       {"torus from above", {torus}, kTop, 2 * kPi * 13 + 2 * kPi * 7, 0},
       {"torus from the side", {torus}, kFront, 40 + 6 * kPi, 40 + 6 * kPi},
+      // Both ends count: a circle or a line, whose far half is covered.
+      {"pipe bend from above", {bend}, kTop, kPi / 2 * (13 + 7) + 2 * 6, 2 * 6},
+      {"pipe bend on edge, from the front", {bend}, kFront, 6 * kPi + 2 * 10 + 6, 6},
       {"sphere with the seam around it", {BRepPrimAPI_MakeSphere(5).Shape()}, kFront, 10 * kPi, 0},
       // The kernel does not see where an edge enters another body.
       {"bar through a post, from above", {Box(30, 10, 10), post}, kTop, 60 + 80, 20 + 80 + 80},
@@ -111,9 +115,10 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
       {"ball on a pin",
        {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
       {"spring", {Spring(1.3)}},
+      {"spring with far coils", {Spring(2)}},
   };
   for (const auto& c : cases) {
-    for (const TestView& view : {kFront, kIsometric, kFromBelow}) {
+    for (const TestView& view : {kTop, kFront, kIsometric, kFromBelow}) {
       SCOPED_TRACE(std::string(c.name) + ", " + view.name);
       LineLengths ours = MeasureEngine(c.shapes, view);
       EXPECT_LT(LengthAgainstMesh(c.shapes, view), 0.005 * (ours.visible + ours.hidden));
