@@ -20,7 +20,7 @@ FaceOfPass::FaceOfPass(VekBody* body, const VekMathTransformation& placement, Ve
     : face(face), placement(placement), body_(body) {}
 
 std::vector<VekHLRLoop>& FaceOfPass::GetLoops() {
-  if (face && loops_.empty()) ReadLoops();
+  if (face && loops_.empty()) kernel::Run([&] { ReadLoops(); });
   return loops_;
 }
 
