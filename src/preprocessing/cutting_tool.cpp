@@ -1,11 +1,15 @@
 #include "preprocessing/cutting_tool.h"
 
+#include <array>
+#include <map>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
-#include "platform/visualisation/objects.h"
-#include "preprocessing/cell_helpers.h"
+#include "platform/geometry/tessellation.h"
+#include "platform/polyhedral/operators.h"
 #include "preprocessing/software_configuration.h"
+#include "startup/switches.h"
 
 CuttingTool::CuttingTool(const VekGeoFactory_var& factory)
     : factory_(factory), journal_(VekOwned<VekSoftwareConfiguration>(GetGenSoftwareConfiguration()).get()) {}
@@ -36,21 +40,39 @@ void CuttingTool::NameFaces(VekGeometry* source, const VekDrwFacStruct& like) {
   }
 }
 
-// Its faces come in the order of the solid's.
+// How far the mesh may stay off round sides. What users set is taken when it can be a length.
+static double GetSag() {
+  const double sag = Switch::DRW_POLYOP_SAG.Real();
+  return sag >= 0.0001 && sag <= 10 ? sag : 0.01;
+}
+
 VekPolyBody* CuttingTool::GetMesh() {
-  if (mesh_) return mesh_;
-  VekI3DGeoVisu_var shown = body_;
-  const std::vector<PlacedPolyBody> meshes =
-      shown ? GetPolyBodiesFromRep(shown->GetRep()) : std::vector<PlacedPolyBody>();
-  if (meshes.empty()) return nullptr;
-  mesh_ = meshes[0].body;
-  VekPolyBody* mesh = mesh_;
-  VekListPtrVekFace ofBody;
-  body_->GetCells(2, ofBody);
-  for (VekDrwFacStruct& face : faces_)
-    if (const int position = ofBody.Locate(face.Face); position > 0 && position <= mesh->GetNbFaces())
-      face.PolyFace = mesh->GetFace(position - 1);
-  return mesh;
+  if (mesh_ || !body_) return mesh_;
+  VekOwned<VekPolyBody> mesh(VekPolyBody::CreateNative());
+  std::map<std::array<float, 3>, int> points;  // neighbouring faces share them
+  for (const VekTessellation::Face& face : VekTessellate(body_, GetSag()).faces) {
+    auto add = [&](int vertex) {
+      const float* xyz = &face.vertices[3 * vertex];
+      const auto [known, isNew] = points.try_emplace({xyz[0], xyz[1], xyz[2]}, points.size());
+      return isNew ? mesh->AddPoint({xyz[0], xyz[1], xyz[2]}) : known->second;
+    };
+    std::vector<VekPolyTriangle> triangles;
+    for (std::size_t i = 0; i + 2 < face.triangles.size(); i += 3) {
+      const VekPolyTriangle corners{add(face.triangles[i]), add(face.triangles[i + 1]),
+                                    add(face.triangles[i + 2])};
+      if (corners[0] != corners[1] && corners[1] != corners[2] && corners[2] != corners[0])
+        triangles.push_back(corners);
+    }
+    if (triangles.empty()) continue;
+    VekPolyFace* meshed = mesh->AddFace(std::move(triangles));
+    for (VekDrwFacStruct& named : faces_)
+      if (named.Face == face.face) named.PolyFace = meshed;
+  }
+  int openEdges = 0;
+  VekPolyBodyIsClosed::IsBodyClosed(mesh.get(), openEdges);
+  mesh->SetDomainDimension(openEdges ? 2 : 3);
+  if (mesh->GetNbFaces()) mesh_ = mesh.get();
+  return mesh_;
 }
 
 VekGeoFactory_var GetDrawingFactory(const VekIView_var& view) {
