@@ -58,9 +58,7 @@ int VekDrwHLRMgr::ChooseFilterMask() const {
 }
 
 int VekDrwHLRMgr::Prepare() {
-  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
-  VekDftProbeToken* probe = nullptr;
-  monitor->StartProbe("PreProcessor", "Global", &probe);
+  UpdateProbe probe("PreProcessor");
   const int mask = ChooseFilterMask();
   if (mask && (GetNbBodies() >= 2 || isPolyhedral_) && PrepareBags()) Classify(mask);
 
@@ -72,8 +70,7 @@ int VekDrwHLRMgr::Prepare() {
       ++together;
   }
   passes_ = alone + (together > 0);
-  monitor->StopProbe(probe);
-  monitor->AddInteger("NbCalculsHLR", passes_, "PreProcessing");
+  VekDftUpdateMonitor::GetUpdateMonitor()->AddInteger("NbCalculsHLR", passes_, "PreProcessing");
   return passes_;
 }
 

@@ -2,6 +2,7 @@
 
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
+#include "links/generation_context.h"
 #include "links/navigation_services.h"
 #include "links/pvs_services.h"
 #include "links/scanned_tree.h"
@@ -28,6 +29,7 @@ VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const
     VekSysLogAbend("VekDrwGenDataRetriever ERROR : Creation without GenViewLinks");
     return;
   }
+  CheckContext();
   links_->GetPositiveEntryFeatures(linkedObjects_);
   ReadRootProduct();
   ReadView();
@@ -42,16 +44,37 @@ VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const
                                             selected.Size() ? &selected : nullptr);
 }
 
+// It must describe the view that the links belong to.
+void VekDrwGenDataRetriever::CheckContext() const {
+  VekIView_var view;
+  context_->GetView(VekIView::ClassId(), view.ReceiveAny());
+  if (!view || !view->IsEqual(FindView(links_)))
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever ERROR : Creation with a GenContext with invalid view info with respect to "
+        "the GenViewLinks");
+  VekIUnknownList_var described, linked;
+  context_->GetLinkList(described.Receive());
+  links_->GetPositiveLinks(VekILinkableObject::ClassId(), linked.Receive());
+  unsigned expected = 0, count = 0;
+  if (described) described->Count(&expected);
+  if (linked) linked->Count(&count);
+  if (expected != count)
+    VekSysLogAbend(
+        "VekDrwGenDataRetriever ERROR : Creation with a GenContext with invalid linklist info with respect "
+        "to the GenViewLinks");
+}
+
 // That of the first link that has one: a filter's, a scene's or a product's.
 void VekDrwGenDataRetriever::ReadRootProduct() {
   for (const VekIDftLinkableObject_var& link : linkedObjects_) {
     VekBaseUnknown_var pointed = link->GetLinkedObject(1);
-    if (VekIPLMState_var scene = pointed) scene_ = scene;
+    VekIPLMState_var scene = pointed;
+    if (scene) scene_ = scene;
     if (rootProduct_) continue;
     if (VekIWSPPVS_var filter = pointed)
       VekDftGenPVSServices::GetPVSFilteredRoot(filter, rootProduct_);
-    else if (scene_)
-      VekDftGenSceneServices::GetSceneRoot(scene_, rootProduct_);
+    else if (scene)
+      VekDftGenSceneServices::GetSceneRoot(scene, rootProduct_);
     else
       rootProduct_ = link->GetRootProduct();
   }
@@ -110,17 +133,6 @@ VekDrwGenDataRetriever::~VekDrwGenDataRetriever() {
 
 namespace {
 
-class Probe {
- public:
-  explicit Probe(const char* name) {
-    VekDftUpdateMonitor::GetUpdateMonitor()->StartProbe(name, "Global", &token_);
-  }
-  ~Probe() { VekDftUpdateMonitor::GetUpdateMonitor()->StopProbe(token_); }
-
- private:
-  VekDftProbeToken* token_ = nullptr;
-};
-
 bool KeepsOwnColors(int version) {
   return version >= 6209000 && version <= 6212999;
 }
@@ -146,7 +158,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
 
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   monitor->FolderGeneration();
-  Probe probe("Scan");
+  UpdateProbe probe("Scan");
   AnalyzerUse analyzer(links_, context_);
   LineicMode lineic(representationMode_ != VekDftExact, acceptsWires_ || acceptsPoints_);
   boxIsIncomplete_ = false;

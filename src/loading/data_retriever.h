@@ -88,6 +88,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   };
 
   // ---- Construction
+  void CheckContext() const;
   void ReadRootProduct();
   VekListValVekIWSPPVSResult_var ListFilterResults() const;
   void ReadView();
@@ -109,7 +110,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                                   Node* parentNode);
   HRESULT FilterBufferedNodes();
   HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item);
-  void ReadFilter(double tolerance);
+  // How many elements lie fully inside the view.
+  int ReadFilter(double tolerance);
   int GetNodeFilterStatus(Node* node);
   SwitchCounts CountLoadingModeSwitches(Need need);
   HRESULT SwitchByNeed(Need need, const SwitchCounts& counts);

@@ -226,15 +226,16 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
 
 HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   if (!view_) return S_FALSE;
+  UpdateProbe probe("Filter");
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_, request_);
-  int added = 0;
+  int added = 0, fullyInside = 0;
   for (VekDrwSelectiveLoadingItem& item : items_)
     for (auto& condition : item.conditions)
       if (AddToFilter(*condition, item) == S_OK) ++added;
   HRESULT answer = S_FALSE;
   if (added) {
     answer = filter_->ComputeStatus(filterMask_);
-    ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
+    fullyInside = ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
     filter_->RemoveElements(true);
   } else {
     ReadFilter(0);
@@ -242,6 +243,7 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   monitor->AddInteger("ReceiveSLRequests", static_cast<int>(items_.size()), "Filter");
   monitor->AddInteger("ElementsToFilter", added, "Filter");
+  monitor->AddInteger("BufferedNodes", fullyInside, "Filter");
   return answer;
 }
 
@@ -280,15 +282,19 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
 }
 
 // An item is out when all of its conditions are.
-void VekDrwGenDataRetriever::ReadFilter(double tolerance) {
+int VekDrwGenDataRetriever::ReadFilter(double tolerance) {
   auto& elements = filter_->GetElements();
+  int fullyInside = 0;
   for (VekDrwSelectiveLoadingItem& item : items_) {
     bool undecided = false;
     for (auto& condition : item.conditions) {
       if (condition->filterElement > 0) {
         const VekDrwFilteredElement& element = elements[condition->filterElement - 1];
         condition->filterStatus = element.status;
-        if (element.fullyInside) condition->GetBufferNode()->SetLoadMark(1);
+        if (element.fullyInside) {
+          condition->GetBufferNode()->SetLoadMark(1);
+          ++fullyInside;
+        }
         VekMathBox box;
         if (element.status == Status::kOut && boxHoldsFiltered_ && GetRepBox(element.element, box) &&
             box.GetDiagonal() >= tolerance)
@@ -299,6 +305,7 @@ void VekDrwGenDataRetriever::ReadFilter(double tolerance) {
     }
     if (undecided) item.status = Status::kUndecided;
   }
+  return fullyInside;
 }
 
 // ---- Loading modes ----

@@ -167,3 +167,16 @@ class VekDftUpdateMonitor : public virtual VekBaseUnknown {
   unsigned inhibitors_ = 0;
   VekBaseUnknown_var monitoredObject_;
 };
+
+// Measures a stage of the update for as long as it lives.
+class UpdateProbe {
+ public:
+  explicit UpdateProbe(const char* stage) {
+    VekDftUpdateMonitor::GetUpdateMonitor()->StartProbe(stage, "Global", &token_);
+  }
+  ~UpdateProbe() { VekDftUpdateMonitor::GetUpdateMonitor()->StopProbe(token_); }
+  UpdateProbe(const UpdateProbe&) = delete;
+
+ private:
+  VekDftProbeToken* token_ = nullptr;
+};

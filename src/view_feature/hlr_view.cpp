@@ -66,12 +66,9 @@ void VekHlrView::ClearResult(int mode) {
   Disconnect(fields.GetFeature("GMETable"));
   Disconnect(fields.GetFeature("DrwSRMT"));
   if (fields.IsSet("GeneratedGeometry")) {
-    VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
-    VekDftProbeToken* probe = nullptr;
-    monitor->StartProbe("Clean", "Global", &probe);
+    UpdateProbe probe("Clean");
     RemovePrivateData();
     fields.Unset("GeneratedGeometry");
-    monitor->StopProbe(probe);
   }
   fields.Unset("OtherGeneratedObjects");
   noUserEvent_ = 0;

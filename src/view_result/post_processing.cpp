@@ -56,12 +56,7 @@ static void WarnOfEmptyView(const ViewRun& run) {
 }
 
 void PostProcess(ViewRun& run) {
-  VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
-  struct Probe {
-    VekDftProbeToken* token = nullptr;
-    ~Probe() { VekDftUpdateMonitor::GetUpdateMonitor()->StopProbe(token); }
-  } probe;
-  monitor->StartProbe("PostProcessing", "Global", &probe.token);
+  UpdateProbe probe("PostProcessing");
   run.feature->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view);
