@@ -32,7 +32,8 @@ int VekPutEnv(const char* assignment) {
 }
 
 int VekDevelopmentStage() {
-  return 0;
+  static const bool isAsked = std::getenv("VEK_DEVELOPMENT");
+  return isAsked;
 }
 int VekGetBatchMode() {
   return 1;

@@ -16,7 +16,7 @@ HRESULT VekGetEnvValue(const char* name, char** out);
 // "NAME=value"; 0 when it was set.
 int VekPutEnv(const char* assignment);
 
-// 1 switches extra traces and checks on.
+// Switched on by VEK_DEVELOPMENT in the environment: extra traces, dumps and checks.
 int VekDevelopmentStage();
 // 1: panels stay closed.
 int VekGetBatchMode();

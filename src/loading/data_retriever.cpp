@@ -159,6 +159,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
   monitor->FolderGeneration();
   UpdateProbe probe("Scan");
+  TracedPass pass("GenDataRetriever");
   AnalyzerUse analyzer(links_, context_);
   LineicMode lineic(representationMode_ != VekDftExact, acceptsWires_ || acceptsPoints_);
   boxIsIncomplete_ = false;

@@ -4,6 +4,7 @@
 #include "links/data_toolbox.h"
 #include "links/pvs_services.h"
 #include "loading/data_retriever.h"
+#include "loading/retrieval_scopes.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_requests.h"
@@ -154,6 +155,7 @@ VekDrwGenDataRetriever::Entry VekDrwGenDataRetriever::EnterLink(VekIDftLinkableO
 }
 
 bool VekDrwGenDataRetriever::ScanLinks() {
+  TracedPass pass("GenDataLoading");
   bool found = false;
   for (const Entry& entry : EnterLinks(view_ && !isMultiFiltered_))
     found |= SUCCEEDED(PrepareSelectiveLoading(entry.request, nullptr, entry.context, nullptr));

@@ -2,6 +2,7 @@
 #include "interfaces/view_feature.h"
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
+#include "loading/retrieval_scopes.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/tolerances.h"
@@ -57,8 +58,8 @@ VekISpecObject_var FindBodyFeature(const VekBaseUnknown_var& object, VekOmbObjec
   VekISpecObject_var feature;
   if (inContext) inContext->QueryInterface(VekISpecObject::ClassId(), feature.ReceiveAny());
   if (!feature || VekIBasicTool_var(object)) return feature;
-  if (VekIPrdObject_var(feature) || !VekILinkableObject_var(feature)) return nullptr;
-  return feature;
+  const bool isAskedProduct = VekIPrdObject_var(feature) && VekBaseUnknown_var(feature) == object;
+  return isAskedProduct || !VekILinkableObject_var(feature) ? VekISpecObject_var() : feature;
 }
 
 template <class T, class Owner>
@@ -106,6 +107,12 @@ void VekDrwGenDataRetriever::RetrieveResults(VekDftGenContext* context, Node* no
     if (VekIDftGenUpdateBufferNode_var below = child) RetrieveResults(context, below);
 }
 
+static void TraceCount(const char* call, int bodies) {
+  if (bodies)
+    TraceRetrieval("# of bodies [VekIDftPublicGenRequest::" + std::string(call) +
+                   "()]= " + std::to_string(bodies));
+}
+
 void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context, Node* node,
                                                       Request* request) {
   VekBaseUnknown_var object = ObjectOf(request);
@@ -115,7 +122,10 @@ void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context,
   monitor->InitateResDump(VekIDftGenRequestWithMatrixInternal_var(request));
 
   auto retrieve = [&](auto ask, VekDftUpdatePublicResType::Enum kind, auto results, bool temporary) {
+    static constexpr const char* kCalls[] = {"GetHybridResults", "GetHybridTmpGeometry", "GetResults",
+                                             "GetTmpGeometry"};
     HRESULT answer = ask(context, requestFactory_, request, results);
+    TraceCount(kCalls[kind], results.Size());
     if (SUCCEEDED(answer) && SUCCEEDED(AddResults(context, node, request, results, temporary)) && temporary)
       publicRequests_.emplace_back(object);
     if (monitor->IsActivated()) {
@@ -142,8 +152,9 @@ void VekDrwGenDataRetriever::RetrieveResultsOfRequest(VekDftGenContext* context,
       light->AddDescription("LinkOnTool");
     }
     VekListValVekIDftGenLightResult_var results;
-    if (SUCCEEDED(Services::GetPublicLightResults(light, requestFactory_, request, results)))
-      AddLightResults(context, node, request, results);
+    const HRESULT answer = Services::GetPublicLightResults(light, requestFactory_, request, results);
+    TraceCount("GetLightResults", results.Size());
+    if (SUCCEEDED(answer)) AddLightResults(context, node, request, results);
   }
 }
 
@@ -188,7 +199,7 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
     result->GetGeoFactory(factory.Receive());
     VekBaseUnknown_var container = factory;
     if (request_.hasShadedBackground && view_ && GetBackground(node) != 1)
-      SetShadedRep(*record, node, record->Body ? VekBaseUnknown_var(record->Body) : object);
+      SetShadedRep(*record, record->Body ? VekBaseUnknown_var(record->Body) : object);
     auto found = std::find_if(instances.begin(), instances.end(), [&](const auto& instance) {
       return VekBaseUnknown_var(instance->GetContainer()) == container;
     });
@@ -204,12 +215,12 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
   return S_OK;
 }
 
-void VekDrwGenDataRetriever::SetShadedRep(VekDrwSolStruct& record, Node*, VekBaseUnknown* body) {
+void VekDrwGenDataRetriever::SetShadedRep(VekDrwSolStruct& record, VekBaseUnknown* body) {
   VekI3DGeoVisu_var visualisation = body;
   VekRep* shown = visualisation ? visualisation->GetRep() : nullptr;
   if (!shown) return;
   Vek3DBagRep* bag = PutIntoBag(*shown, false);
-  bag->SetViewMode(1, 1, 0);
+  bag->SetViewMode(CheckChildForMaterial(bag) ? 9 : 1, 1, 0);
   record.SetRep(bag);
 }
 

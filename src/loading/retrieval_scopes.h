@@ -1,9 +1,13 @@
 // What a retrieval changes around itself, and puts back however it ends.
 #pragma once
 
+#include <string>
+
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
 #include "platform/products/filters.h"
+#include "platform/runtime/system.h"
+#include "startup/traces.h"
 
 // The links analyzer keeps what it finds out for the time of one use.
 class AnalyzerUse {
@@ -32,4 +36,21 @@ class LineicMode {
 
  private:
   int before_;
+};
+
+inline void TraceRetrieval(const std::string& line) {
+  if (VekDevelopmentStage() && Trace::GEN_DRW_GETRESULT.IsActive()) Trace::GEN_DRW_GETRESULT.TraPutLN(line);
+}
+
+// Frames the requests of one pass in the trace.
+class TracedPass {
+ public:
+  explicit TracedPass(const char* name) : name_(name) {
+    TraceRetrieval("=====> STARTING VekIDftPublicGenRequest recursion - " + name_);
+  }
+  ~TracedPass() { TraceRetrieval("<===== END of VekIDftPublicGenRequest recursion - " + name_); }
+  TracedPass(const TracedPass&) = delete;
+
+ private:
+  std::string name_;
 };
