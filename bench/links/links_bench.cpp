@@ -10,6 +10,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/features/fields.h"
 #include "platform/part/modeling.h"
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
@@ -90,29 +91,36 @@ void BM_UpdateStamp(benchmark::State& state) {
 }
 BENCHMARK(BM_UpdateStamp)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
-// A view of each instance alone. Answers the last link.
-VekIDftLinkableObject_var LinkAll(const Machine& machine, const VekIDftGenViewLinks_var& links) {
-  VekIDftLinkableObject_var link;
+// A view of each instance alone.
+void LinkAll(const Machine& machine, const VekIDftGenViewLinks_var& links) {
   for (const auto& path : machine.paths) {
-    link = nullptr;
+    VekIDftLinkableObject_var link;
     VekDfsLinksToolbox::BuildDftLink(VekPLMOccurrenceWrapper(machine.rootOccurrence, path).GetOccurrence(),
                                      link.Receive());
     links->AddPositiveLink(link);
   }
-  return link;
 }
 
-// A user selects many things to be shown, one by one, and takes the last one out again.
+// A user selects many things to be shown, one by one, and takes all but the last out again. Views of older
+// drawings are placed by what all links have in common.
 void BM_ViewLinks(benchmark::State& state) {
   Machine machine(static_cast<int>(state.range(0)));
+  VekFields(machine.view).SetBoolean("GenOldPosition", state.range(1));
   VekIDftGenViewLinks_var links;
   machine.view->GetViewLinks(links.Receive());
   for (auto _ : state) {
     links->RemoveAllLinks();
-    if (FAILED(links->RemoveLink(LinkAll(machine, links)))) state.SkipWithError("refused");
+    LinkAll(machine, links);
+    VekIDftGenViewLinks::Links all;
+    links->GetPositiveLinks(all);
+    for (int i = 1; i < all.Size(); ++i)
+      if (FAILED(links->RemoveLink(all[i]))) state.SkipWithError("refused");
   }
 }
-BENCHMARK(BM_ViewLinks)->Arg(1000)->Arg(2000)->Arg(4000)->Arg(8000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_ViewLinks)
+    ->ArgNames({"links", "old"})
+    ->ArgsProduct({{1000, 2000, 4000, 8000}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);
 
 // Whether such a view is up to date, asked twice while its sheet is looked at: the second time from the
 // cache.

@@ -4,6 +4,7 @@
 #include "links/generation_context.h"
 #include "links/navigation_services.h"
 #include "links/pvs_services.h"
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/features/fields.h"
@@ -67,26 +68,34 @@ HRESULT VekDftGenViewLinksAdpt::CopyLinksTo(VekIDftGenViewLinks* target) {
   return rc;
 }
 
-// The longest way that all paths share. It never holds the whole of the shortest one.
-static Path CommonPath(const Links& links) {
-  std::vector<Path> paths;
-  for (const VekIDftLinkableObject_var& link : links) link->GetPathOfInstances(paths.emplace_back());
-  auto shortest = std::min_element(paths.begin(), paths.end(),
-                                   [](const Path& a, const Path& b) { return a.Size() < b.Size(); });
-  Path common;
-  for (int k = 1; k < shortest->Size(); ++k) {
-    for (const Path& path : paths)
-      if (path[k] != (*shortest)[k]) return common;
-    common.Append((*shortest)[k]);
-  }
-  return common;
+void CommonWay::Add(VekIDftLinkableObject* link) {
+  Path path;
+  link->GetPathOfInstances(path);
+  if (++known_ == 1) way_ = path;
+  const int most = std::min(way_.Size(), std::max(path.Size() - 1, 0));
+  int shared = 0;
+  while (shared < most && way_[shared + 1] == path[shared + 1]) ++shared;
+  while (way_.Size() > shared) way_.RemovePosition(way_.Size());
+}
+const Path& CommonWay::Of(const Links& links) {
+  while (known_ < links.Size()) Add(links[known_ + 1]);
+  return way_;
+}
+void CommonWay::Remove(const Links& others) {
+  const bool knewAll = known_ == others.Size() + 1;
+  const int least = way_.Size();  // the others have no less in common
+  *this = {};
+  if (!knewAll) return;
+  while (known_ < others.Size() && (known_ == 0 || way_.Size() > least)) Add(others[known_ + 1]);
+  known_ = others.Size();
 }
 
 HRESULT VekDftGenViewLinksAdpt::ComputeReferenceFeature() {
   Links links;
-  return SUCCEEDED(GetPositiveLinks(links)) ? SetReferenceOf(links) : E_UNEXPECTED;
+  CommonWay way;
+  return SUCCEEDED(GetPositiveLinks(links)) ? SetReferenceOf(links, way) : E_UNEXPECTED;
 }
-HRESULT VekDftGenViewLinksAdpt::SetReferenceOf(const Links& links) {
+HRESULT VekDftGenViewLinksAdpt::SetReferenceOf(const Links& links, CommonWay& way) {
   VekIDftLinkableObject_var reference;
   bool isRoot = false;
   if (!Switch::DRW_NoNewRefLink && !IsAnOldPositioningMode()) {
@@ -96,7 +105,7 @@ HRESULT VekDftGenViewLinksAdpt::SetReferenceOf(const Links& links) {
   } else if (links.Size() == 1) {
     reference = links[1];
   } else if (links.Size() > 1) {
-    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, links[1]->GetRootProduct(), CommonPath(links), nullptr,
+    VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, links[1]->GetRootProduct(), way.Of(links), nullptr,
                                         reference.Receive());
   }
   return SetReferenceFeature(reference, isRoot);
@@ -186,6 +195,10 @@ HRESULT VekDftGenViewLinksExt::Check(const Followed& found) {
     return E_ACCESSDENIED;
   return found.links.Size() ? S_OK : E_FAIL;
 }
+// While a series of them is added or removed, one speaks for all.
+bool VekDftGenViewLinksExt::KnowsLinks() {
+  return followed_ && !IsRefused() && SUCCEEDED(Check(*followed_)) && followed_->links[1]->IsValid();
+}
 HRESULT VekDftGenViewLinksExt::CheckLinks() {
   return IsRefused() ? E_ACCESSDENIED : Check(Follow());
 }
@@ -203,6 +216,7 @@ HRESULT VekDftGenViewLinksExt::GetPositiveLinks(const IID& iid, VekIUnknownList*
 // A view gets thousands of links, one by one: those followed before are not followed again.
 HRESULT VekDftGenViewLinksExt::AddPositiveLink(VekBaseUnknown* object) {
   if (!object) return E_INVALIDARG;
+  const bool knowsLinks = KnowsLinks();
   std::optional<Followed> known = std::move(followed_);
   ResetCache();
   VekISpecAttrAccess_var access = GetImpl(0);
@@ -217,31 +231,62 @@ HRESULT VekDftGenViewLinksExt::AddPositiveLink(VekBaseUnknown* object) {
                                                          Keys::GetKeyDrwGenViewLinksPositiveLinks(access));
       if (FAILED(rc)) return rc;
     }
-    if (!known || IsRefused() || FAILED(Check(*known)) || !known->links[1]->IsValid())
-      return ComputeReferenceFeature();
+    if (!knowsLinks) return ComputeReferenceFeature();
     followed_ = std::move(known);
     FollowNew();
-    return SUCCEEDED(Check(*followed_)) ? SetReferenceOf(followed_->links) : E_UNEXPECTED;
+    return SUCCEEDED(Check(*followed_)) ? RenewReference() : E_UNEXPECTED;
   } catch (const VekErrorPtr<VekError>&) {
     return E_UNEXPECTED;
   }
 }
 
+// Whoever hears of the new reference has all links followed again: nothing else changed.
+HRESULT VekDftGenViewLinksExt::RenewReference() {
+  std::optional<Followed> known = std::exchange(followed_, std::nullopt);
+  const HRESULT rc = SetReferenceOf(known->links, known->way);
+  followed_ = std::move(known);
+  return rc;
+}
+
+// The last one that leads to the same object in the same way; 0 when there is none.
+int VekDftGenViewLinksExt::Find(VekIDftLinkableObject* link) {
+  Followed& known = *followed_;
+  while (static_cast<int>(known.hashes.size()) < known.links.Size())
+    known.hashes.push_back(HashLink(known.links[static_cast<int>(known.hashes.size()) + 1]));
+  const unsigned hash = HashLink(link);
+  int position = known.links.Size();
+  while (position > 0 && (known.hashes[position - 1] != hash || FAILED(known.links[position]->Compare(link))))
+    --position;
+  return position;
+}
+
 HRESULT VekDftGenViewLinksExt::RemoveLink(VekBaseUnknown* object) {
   if (!object) return E_INVALIDARG;
-  ResetCache();
   VekIDftLinkableObject_var unwanted = object;
-  Links links;
-  if (!unwanted || FAILED(GetPositiveLinks(links))) return E_UNEXPECTED;
-  int position = links.Size();
-  while (position > 0 && FAILED(links[position]->Compare(unwanted))) --position;
-  if (position == 0) return E_UNEXPECTED;
-  if (links.Size() == 1) return E_INVALIDARG;  // a view without links has lost its source
   VekISpecAttrAccess_var access = GetImpl(0);
-  access->RemoveElement(Keys::GetKeyDrwGenViewLinksPositiveLinks(access), position);
+  if (!unwanted || !access) return E_UNEXPECTED;
+  VekISpecAttrKey_var key = Keys::GetKeyDrwGenViewLinksPositiveLinks(access);
+  int position = KnowsLinks() ? Find(unwanted) : 0;
+  // Somebody else may have changed the list since it was followed.
+  VekIDftLinkableObject_var there;
+  if (position) VekDfsLinksToolbox::GetExternalObject(access, key, position, 3, 0, nullptr, there.Receive());
+  if (!there || FAILED(there->Compare(unwanted))) {
+    ResetCache();
+    position = SUCCEEDED(CheckLinks()) ? Find(unwanted) : 0;
+  }
+  if (!position) return E_UNEXPECTED;
+  Followed& known = *followed_;
+  if (known.links.Size() == 1) return E_INVALIDARG;  // a view without links has lost its source
+
+  access->RemoveElement(key, position);
   access->Unset(Keys::GetKeyDrwGenViewLinksRefElt(access));
-  ResetCache();
-  return ComputeReferenceFeature();
+  if (VekIWSPPVS_var(known.links[position]->GetLinkedObject(1))) --known.workspaceFilters;
+  known.links.RemovePosition(position);
+  known.hashes.erase(known.hashes.begin() + position - 1);
+  --known.count;
+  known.way.Remove(known.links);
+  rootOccurrence_ = nullptr;
+  return RenewReference();
 }
 
 HRESULT VekDftGenViewLinksExt::RemoveAllLinks() {

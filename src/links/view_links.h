@@ -8,6 +8,22 @@
 
 VEK_HANDLES(VekIDftInternalGenMultiFilteredView);
 
+// The instances that lead to all links of a view. They never end at a linked object itself.
+class CommonWay {
+ public:
+  using Links = VekIDftGenViewLinks::Links;
+  // `links` may have grown since the last call, at its end: only those are looked at.
+  const VekListValVekIPrdObject_var& Of(const Links& links);
+  // One of them is gone.
+  void Remove(const Links& others);
+
+ private:
+  void Add(VekIDftLinkableObject* link);
+
+  int known_ = 0;
+  VekListValVekIPrdObject_var way_;
+};
+
 // What any kind of view links has in common: the operations that only combine others. The rest is refused.
 class VekDftGenViewLinksAdpt : public VekIDftGenViewLinks {
   VEK_COMPONENT(VekDftGenViewLinksAdpt)
@@ -47,7 +63,7 @@ class VekDftGenViewLinksAdpt : public VekIDftGenViewLinks {
 
  protected:
   // For these positive links, which are not empty.
-  HRESULT SetReferenceOf(const Links& links);
+  HRESULT SetReferenceOf(const Links& links, CommonWay& way);
 };
 
 // The links that a view keeps in its drawing.
@@ -93,6 +109,8 @@ class VekDftGenViewLinksExt : public VekDftGenViewLinksAdpt,
     unsigned broken = 0;
     bool harmless = true;           // no target is really gone
     unsigned workspaceFilters = 0;  // which count as broken while the session is offline
+    std::vector<unsigned> hashes;   // of the links, as far as somebody searched them
+    CommonWay way;
   };
 
   VekISpecObject_var Father();
@@ -103,6 +121,9 @@ class VekDftGenViewLinksExt : public VekDftGenViewLinksAdpt,
   void FollowNew();
   static HRESULT Check(const Followed& found);
   HRESULT CheckLinks();
+  bool KnowsLinks();
+  int Find(VekIDftLinkableObject* link);
+  HRESULT RenewReference();
   VekIDftLinkableObject_var ReadReference();
   HRESULT ComputeStamp(int& stamp);
 

@@ -135,11 +135,21 @@ TEST_F(ViewLinksTest, OldPositioning) {
     links = MakeLinks();
     VekISpecObject_var feature = links;
     VekFields(feature->GetFather()).SetBoolean("GenOldPosition", true);
+    auto reference = [&] {
+      VekIPrdObject_var found;
+      EXPECT_EQ(links->GetReferenceFeature(VekIPrdObject::ClassId(), found.ReceiveAny()), S_OK);
+      return found;
+    };
     for (const VekBaseUnknown_var& object : c.shown) EXPECT_EQ(links->AddPositiveLink(object), S_OK);
-    VekIPrdObject_var reference;
-    EXPECT_EQ(links->GetReferenceFeature(VekIPrdObject::ClassId(), reference.ReceiveAny()), S_OK);
-    EXPECT_EQ(reference, c.reference);
+    EXPECT_EQ(reference(), c.reference);
     EXPECT_FALSE(links->HasRootInfo());
+
+    VekIDftLinkableObject_var everything;
+    VekDfsLinksToolbox::BuildDftLink(at({}), everything.Receive());
+    EXPECT_EQ(links->AddPositiveLink(everything), S_OK);
+    EXPECT_EQ(reference(), top);
+    EXPECT_EQ(links->RemoveLink(everything), S_OK);
+    EXPECT_EQ(reference(), c.reference);
   }
 }
 
