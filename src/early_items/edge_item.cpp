@@ -170,7 +170,7 @@ HRESULT VekEarlyGenItemExt::IsProvenanceClosed(bool* closed) {
 
 HRESULT VekEarlyGenItemExt::SetProvenance(const VekBody_var& body, const Objects& faces, const Objects& edges,
                                           const VekVertex_var& vertex) {
-  if (!body || vertex) return E_INVALIDARG;
+  if (!body || vertex || GetMorvaEntity(body)) return E_INVALIDARG;  // older models add theirs in steps
   VekIEarlySpec_var early = Early();
   if (!early || early->GetInteger(Data::kBodyTag) > 0 || early->GetInteger(Data::kCellCount) > 0)
     return E_FAIL;

@@ -6,6 +6,7 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
+#include "platform/older_models/older_models.h"
 #include "platform/part/features.h"
 #include "platform/part/naming.h"
 #include "platform/styles/style_services.h"
@@ -129,7 +130,8 @@ HRESULT VekDftGenPointItem::IsProvenanceClosed(bool* closed) {
 
 HRESULT VekDftGenPointItem::SetProvenance(const VekBody_var& body, const Objects& faces, const Objects& edges,
                                           const VekVertex_var& vertex) {
-  if (!body || faces.Size() > 0 || edges.Size() > 1 || (vertex && edges.Size() == 1)) return E_INVALIDARG;
+  if (!body || GetMorvaEntity(body) || faces.Size() > 0 || edges.Size() > 1 || (vertex && edges.Size() == 1))
+    return E_INVALIDARG;
   VekIEarlySpec_var early = Early();
   if (!early || early->GetInteger(kBodyTag) > 0 || early->GetInteger(kProvenanceTag) > 0) return E_FAIL;
   // Every step is tried, whatever became of those before.
