@@ -184,7 +184,7 @@ TEST_F(DataRetrieverTest, PicturesAreMeasuredWhereTheyStand) {
   links->AddPositiveLink(turned);
   const Found found = Retrieve(view, 0, VekDftVisualisation);
   ASSERT_EQ(found.instances.size(), 1u) << "once, though part and representation both could show it";
-  EXPECT_TRUE(found.instances[0]->GetSolids()[0]->TakeRep());
+  EXPECT_TRUE(found.instances[0]->GetSolids()[0]->Rep.Get());
   EXPECT_NEAR(found.box.GetXMax(), 10, 0.1);
   EXPECT_NEAR(found.box.GetYMin(), -10, 0.1);
 }
