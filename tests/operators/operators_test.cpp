@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "interfaces/view_operators.h"
 #include "operators/profile_sketch.h"
 #include "platform/drafting/links.h"
 #include "platform/features/fields.h"
@@ -47,6 +48,15 @@ void ExpectNear(const VekMathCoordinates& a, const VekMathCoordinates& b) {
   EXPECT_NEAR(a.GetY(), b.GetY(), 1e-9);
   EXPECT_NEAR(a.GetZ(), b.GetZ(), 1e-9);
 }
+
+struct ProfileObserver : VekISectionProfileObserver {
+  VEK_COMPONENT(ProfileObserver)
+ public:
+  void OnSectionProfileModified(VekISection* section) override { heard.push_back(section); }
+  std::vector<VekISection*> heard;
+};
+VEK_EXTENSION(ProfileObserver, VekStandalone)
+VEK_ANSWERS(ProfileObserver, VekISectionProfileObserver)
 
 const Points kLevel = {{0, 30}, {100, 30}};
 const Points kStep = {{0, 30}, {50, 30}, {50, 10}, {100, 10}};
@@ -252,6 +262,24 @@ TEST_F(OperatorsTest, SectionFollowsASketchOfThePart) {
   keys[0]->Release();
   delete[] keys;
   access->Release();
+}
+
+TEST_F(OperatorsTest, ObserversHearOfChangesOfTheProfileUntilTheyLeave) {
+  VekISection_var section = Cut(kLevel, {0, 1, 0});
+  VekIGenSectionProfileObservable_var observable = section;
+  VekIGenSectionProfileModification_var modification = section;
+  VekHandle<ProfileObserver> observer = new ProfileObserver;
+  modification->NotifyProfileModified(section);
+  EXPECT_EQ(observable->RemoveObserver(observer), S_OK) << "nobody ever came";
+
+  observable->AddObserver(view);  // hears nothing, and keeps nobody from hearing
+  EXPECT_EQ(observable->AddObserver(observer), S_OK);
+  modification->NotifyProfileModified(section);
+  modification->NotifyProfileModified(nullptr);
+  EXPECT_EQ(observer->heard, std::vector{section.Get()});
+  EXPECT_EQ(observable->RemoveObserver(observer), S_OK);
+  modification->NotifyProfileModified(section);
+  EXPECT_EQ(observer->heard.size(), 1u);
 }
 
 TEST_F(OperatorsTest, AreKnownAsGenerationSpecs) {
