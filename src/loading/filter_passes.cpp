@@ -2,6 +2,7 @@
 
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/tolerances.h"
+#include "preprocessing/topological_services.h"
 #include "startup/traces.h"
 
 using Status = VekDrwFilterStatus;
@@ -123,12 +124,8 @@ bool VekDrwFilterPass::BuildPlainPlanes() {
 
 void VekDrwFilterPass::CollectIntervals() {
   if (!breaks_ || (cuts_.size() > 1 && IsUnfolded())) return;
-  breaksAlongU_ = std::abs(breaks_->direction.GetX()) > 0.99;
-  auto position = [&](const VekMathPoint2D& point) { return breaksAlongU_ ? point.GetX() : point.GetY(); };
-  std::vector<double> positions;
-  for (const ViewBreak& lines : breaks_->breaks)
-    positions.insert(positions.end(), {position(lines.first[0]), position(lines.second[0])});
-  std::sort(positions.begin(), positions.end());
+  const auto [runsAlongU, positions] = GetBrokenInfo(*breaks_);
+  breaksAlongU_ = runsAlongU;
   for (std::size_t i = 0; i + 1 < positions.size(); i += 2)
     intervals_.push_back({positions[i], positions[i + 1]});
 }
