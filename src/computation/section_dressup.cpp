@@ -62,13 +62,16 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
   }
 }
 
-// Where the edge lay in a face before the cut, it belongs to the solid.
+// Where the edge lay in a face before the cut, or on an edge of the body, it belongs to the solid.
 bool VekDrwHLRComputer::IsSolidFace(const Record& record) const {
   VekEdge* edge = browser_->Get3DEdge();
+  VekBody* body = record.solid->RetrievedBody;
   if (!edge) return true;
   const VekListPtrVekGeometry ancestors = GetAncestors(record, edge);
-  return std::any_of(ancestors.begin(), ancestors.end(),
-                     [](VekGeometry* ancestor) { return VekFace_var(ancestor) != nullptr; });
+  return std::any_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {
+    const VekCell_var cell = ancestor;
+    return VekFace_var(ancestor) || (cell && body && body->BelongsTo(cell));
+  });
 }
 
 int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) const {

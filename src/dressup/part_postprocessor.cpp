@@ -327,9 +327,9 @@ void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int 
 }
 
 // A body that stands several times in an unfolded section has one record for each: only what is left of the
-// face there counts.
+// face there counts. Section cuts leave lines of it, which know their segment.
 static bool IsLeftInRecord(VekFace* face, const VekDrwSolStruct& solid) {
-  if (!solid.JournalList || !solid.ToolTransformation) return true;
+  if (!solid.JournalList || !solid.ToolTransformation || solid.ProvenanceObject) return true;
   VekListPtrVekGeometry images;
   solid.JournalList->FindLasts(face, images, 1);
   return std::any_of(images.begin(), images.end(), [&](VekGeometry* image) {

@@ -11,9 +11,6 @@
 #include "startup/switches.h"
 #include "startup/traces.h"
 
-// Bodies that come this near are cut: the modeler says what touches.
-static constexpr double kNear = 0.01;
-
 CuttingPrism::CuttingPrism(ViewRegion contour, const VekMathDirection& direction)
     : contour_(std::move(contour)),
       direction_(direction),
@@ -34,37 +31,6 @@ CuttingPrism::CuttingPrism(const std::vector<VekMathPoint>& contour, const VekMa
 
 // ---- How a body lies to it ----
 
-// The box of a body where the view shows it.
-struct CuttingPrism::PlacedBox {
-  VekMathPoint center;
-  VekMathVector halves[3];  // of its edges
-
-  PlacedBox(const VekMathBox& box, const VekMathTransformation& toView) : center(toView * box.GetCenter()) {
-    const VekMathVector size = (box.GetHigh() - box.GetLow()) * 0.5;
-    halves[0] = toView * VekMathVector(size.GetX(), 0, 0);
-    halves[1] = toView * VekMathVector(0, size.GetY(), 0);
-    halves[2] = toView * VekMathVector(0, 0, size.GetZ());
-  }
-  // From its middle, to either side.
-  double Reach(const VekMathDirection& direction) const {
-    return std::abs(halves[0] * direction) + std::abs(halves[1] * direction) +
-           std::abs(halves[2] * direction);
-  }
-  // How far it stays away from the stretch between two points, seen along a line of this direction only.
-  bool IsApart(const VekMathDirection& along, const VekMathPoint& a, const VekMathPoint& b) const {
-    const auto [low, high] = std::minmax({(a - center) * along, (b - center) * along});
-    const double reach = Reach(along) + kNear;
-    return low > reach || high < -reach;
-  }
-};
-
-// It may be apart all the same, beside a corner: then the modeler finds nothing to cut.
-bool CuttingPrism::IsTouchedBySide(const PlacedBox& body, int side) const {
-  const VekMathPoint start = GetCorner(side), end = GetCorner(side + 1);
-  const VekMathDirection normal = direction_ ^ (end - start);
-  return !body.IsApart(normal, start, start) && !body.IsApart(normal ^ direction_, start, end);
-}
-
 bool CuttingPrism::IsTouchedByCircle(const PlacedBox& body) const {
   const VekMathPoint center = GetCenter();
   auto fromAxis = [&](const VekMathPoint& point) {
@@ -78,9 +44,9 @@ bool CuttingPrism::IsTouchedByCircle(const PlacedBox& body) const {
     farthest = std::max(farthest, fromAxis(corner).Norm());
   }
   const VekMathVector outwards = fromAxis(body.center);
-  const bool isBeside =
-      outwards.Norm() > contour_.radius && outwards.Norm() - body.Reach(outwards) > contour_.radius + kNear;
-  return !isBeside && farthest > contour_.radius - kNear;
+  const bool isBeside = outwards.Norm() > contour_.radius &&
+                        outwards.Norm() - body.Reach(outwards) > contour_.radius + PlacedBox::kNear;
+  return !isBeside && farthest > contour_.radius - PlacedBox::kNear;
 }
 
 bool CuttingPrism::Surrounds(const VekMathPoint& point) const {
@@ -91,24 +57,16 @@ bool CuttingPrism::Surrounds(const VekMathPoint& point) const {
 
 CuttingShape::Meeting CuttingPrism::Meet(const VekMathBox& box, const VekMathTransformation& toView) const {
   const PlacedBox body(box, toView);
-  const VekMathTransformation toBody = toView.Inverse();
   Meeting meeting{Meeting::kReached, {}};
-  // A face by its number and its plane, or its axis and radius, as the body sees them.
-  auto add = [&](int number, const VekMathPoint& point, const VekMathDirection& direction, double radius) {
-    const VekMathDirection seen = toBody * direction;
-    const VekMathVector from = toBody * point - box.GetCenter();
-    const VekMathVector foot = radius ? from - seen * (from * seen) : seen * (from * seen);
-    meeting.faces.push_back(number);
-    for (const VekMathVector& v : {VekMathVector(seen), foot})
-      for (double value : {v.GetX(), v.GetY(), v.GetZ()}) meeting.faces.push_back(std::round(value * 1e8));
-    meeting.faces.push_back(std::round(radius * 1e8));
-  };
+  auto add = [&](int number, const VekMathPoint& point, const VekMathDirection& direction,
+                 double radius = 0) { body.Describe(number, point, direction, radius, meeting.faces); };
   const int sides = static_cast<int>(sides_.size());
   if (contour_.IsCircle()) {
     if (IsTouchedByCircle(body)) add(0, GetCenter(), direction_, contour_.radius);
   } else {
     for (int i = 0; i < sides; ++i)
-      if (IsTouchedBySide(body, i)) add(i, GetCorner(i), direction_ ^ (GetCorner(i + 1) - GetCorner(i)), 0);
+      if (body.IsTouchedByStrip(GetCorner(i), GetCorner(i + 1), direction_))
+        add(i, GetCorner(i), direction_ ^ (GetCorner(i + 1) - GetCorner(i)));
   }
   if (meeting.faces.empty() && !Surrounds(body.center)) return {Meeting::kOutside, {}};
 
@@ -119,9 +77,9 @@ CuttingShape::Meeting CuttingPrism::Meet(const VekMathBox& box, const VekMathTra
     const VekMathDirection normal = limits_[i].plane.GetNormal();
     const VekMathPoint& origin = limits_[i].plane.GetOrigin();
     between *= (origin - body.center) * normal * (direction_ * normal);
-    if (body.IsApart(normal, origin, origin)) continue;
+    if (body.IsApart(normal, origin)) continue;
     isAtLimit = true;
-    add(sides + static_cast<int>(i), origin, normal, 0);
+    add(sides + static_cast<int>(i), origin, normal);
   }
   if (!limits_.empty() && !isAtLimit && between < 0) return {Meeting::kOutside, {}};
   if (meeting.faces.empty()) meeting.place = Meeting::kInside;
@@ -145,20 +103,6 @@ static void DumpTool(const ViewRegion& contour, const VekMathPoint& base, double
   }
   write(base);
   file << start << '\n' << end << '\n';
-}
-
-// From before the first to behind the last corner of the box, and never less than a little around the
-// contour.
-static std::array<double, 2> GetDepth(const VekMathBox& box, const VekMathPoint& origin,
-                                      const VekMathVector& direction) {
-  constexpr double kAround = 10, kMargin = 1;
-  double low = kAround, high = -kAround;
-  for (int i = 0; i < 8; ++i) {
-    const double depth = (box.GetCorner(i) - origin) * direction;
-    low = std::min(low, depth);
-    high = std::max(high, depth);
-  }
-  return {low - kMargin, high + kMargin};
 }
 
 std::vector<VekGeometry*> CuttingPrism::DrawContour(VekGeoFactory& factory,

@@ -5,6 +5,7 @@
 
 #include "interfaces/view_request.h"
 #include "preprocessing/cutting_tool.h"
+#include "preprocessing/placed_box.h"
 
 // It runs from one limit to the other, or without them as far as the bodies reach.
 class CuttingPrism : public CuttingShape {
@@ -30,7 +31,6 @@ class CuttingPrism : public CuttingShape {
                                     const VekMathTransformation& toView) const override;
 
  private:
-  struct PlacedBox;
   VekMathPoint GetCorner(int number) const {
     const VekMathPoint2D& corner = contour_.corners[number % contour_.corners.size()];
     return contour_.plane.Eval(corner.GetX(), corner.GetY());
@@ -38,7 +38,6 @@ class CuttingPrism : public CuttingShape {
   VekMathPoint GetCenter() const {
     return contour_.plane.Eval(contour_.center.GetX(), contour_.center.GetY());
   }
-  bool IsTouchedBySide(const PlacedBox& body, int side) const;
   bool IsTouchedByCircle(const PlacedBox& body) const;
   bool Surrounds(const VekMathPoint& point) const;
   std::vector<VekGeometry*> DrawContour(VekGeoFactory& factory, const VekMathTransformation& toBody) const;

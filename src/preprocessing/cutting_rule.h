@@ -12,11 +12,15 @@ class CuttingRule {
  public:
   // One thing that becomes of a body, and what it carries on from there.
   struct Cut {
-    const CuttingShape* shape = nullptr;  // null: it stays whole
-    ViewRegion::Side stays = ViewRegion::kInside;
+    Cut(const CuttingShape* shape = nullptr, ViewRegion::Side stays = ViewRegion::kInside)
+        : shape(shape), stays(stays) {}
+    const CuttingShape* shape;  // null: it stays whole
+    ViewRegion::Side stays;
     // Of the piece of an unfolded section that it belongs to from now on.
     std::optional<VekMathTransformation> unfolding;
     VekBaseUnknown_var profileElement;
+    // What the lines of the result come from, when that is no longer the body alone.
+    VekBaseUnknown_var provenance;
   };
 
   explicit CuttingRule(const VekISpecObject_var& viewOperator) : viewOperator_(viewOperator) {}

@@ -35,13 +35,14 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentIn
   Rules rules;
   if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section) {
     const SectionProfile& section = *request_.section;
-    if (section.type == VekSectionFacesOnly)
-      Fail("Section cuts cannot be computed yet. Make a section view, which also shows what lies behind.");
     if (std::none_of(section.segments.begin(), section.segments.end(),
                      [](const SectionSegment& segment) { return segment.HasLength(); }))
       Fail("The profile of the section is missing, or has no length.");
-    rules.push_back(
-        std::make_unique<VekDrwSectionPartTools>(section, GetModelBox(instances), request_.version));
+    const VekMathBox model = GetModelBox(instances);
+    if (section.type == VekSectionFacesOnly)
+      rules.push_back(std::make_unique<VekDrwSectionCutOperator>(section, model, request_.version));
+    else
+      rules.push_back(std::make_unique<VekDrwSectionPartTools>(section, model, request_.version));
   }
   // Quick details cut the drawn lines, not the bodies.
   if (isOn(VekDftUpdateInhibitor::DetailOperator) && request_.detail && !request_.detail->isQuick) {
@@ -86,6 +87,7 @@ void ApplyRule(CuttingRule& rule, VekDocumentInstance& instance, const VekGeoFac
       result = std::make_shared<VekDrwSolStruct>(*result);
       result->ToolTransformation = cut.unfolding;
       result->ProfileElement = cut.profileElement;
+      if (cut.provenance) result->ProvenanceObject = cut.provenance;
     }
     if (result) results.push_back(result);
   };

@@ -12,7 +12,7 @@ class VekDrwPartPreprocessor {
   VekDrwPartPreprocessor(const VekIView_var& view, const ViewRequest& request)
       : view_(view), request_(request), report_(view) {}
   // S_FALSE when a mesh could not be cut: the view then keeps a warning. Throws a view error when a body
-  // cannot be cut, and for section cuts, which cannot be computed yet.
+  // cannot be cut.
   HRESULT ProcessParts(const DocumentInstances& instances);
 
  private:

@@ -21,7 +21,7 @@ VekDetailPartTools::VekDetailPartTools(const DetailRequest& detail, int version)
 
 Cuts VekDetailPartTools::GetCuts(const VekDocumentInstance&, const VekDrwSolStruct& solid) {
   const bool staysWhole = solid.Flags & VekDrwSolStruct::kExcluded || solid.Inhibits(VekDftGenDetail);
-  return {{staysWhole ? nullptr : &prism_, ViewRegion::kInside, {}, {}}};
+  return {{staysWhole ? nullptr : &prism_, ViewRegion::kInside}};
 }
 
 // ---- Breakout ----
@@ -57,5 +57,5 @@ VekBreakoutPartTools::VekBreakoutPartTools(const BreakoutRequest& breakout, cons
 Cuts VekBreakoutPartTools::GetCuts(const VekDocumentInstance&, const VekDrwSolStruct& solid) {
   const bool staysWhole = solid.Flags & (VekDrwSolStruct::kExcluded | VekDrwSolStruct::kNoBreakouts) ||
                           solid.Inhibits(VekDftGenBreakout);
-  return {{staysWhole ? nullptr : &prism_, ViewRegion::kOutside, {}, {}}};
+  return {{staysWhole ? nullptr : &prism_, ViewRegion::kOutside}};
 }

@@ -35,6 +35,22 @@ static SectionProfile ReachPastEnds(SectionProfile section) {
   return section;
 }
 
+// A piece is turned in the document of its body.
+static VekMathTransformation GetUnfolding(const SectionSegment& segment,
+                                          const VekDocumentInstance& instance) {
+  const VekMathTransformation& place = instance.GetTransformation();
+  return place.Inverse() * segment.unfolding * place;
+}
+
+static VekDrwFacStruct DescribeCutFace(int version) {
+  VekDrwFacStruct face;
+  face.Kind = 1;
+  face.GenerationVersion = version;
+  return face;
+}
+
+// ---- Section view ----
+
 VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
     : CuttingRule(section.section), section_(ReachPastEnds(SpanModel(std::move(section), model))) {
   const int count = static_cast<int>(section_.segments.size());
@@ -58,9 +74,7 @@ void VekDrwSectionPartTools::AddPiece(int first, int last, const VekMathBox& mod
   auto reachBack = [&](const VekMathPoint& from) { return from - sight * GetReach(all, from, sight * -1); };
 
   // Its ends are cuts as well, but of no line. The far side is none.
-  VekDrwFacStruct face;
-  face.Kind = 1;
-  face.GenerationVersion = version;
+  const VekDrwFacStruct face = DescribeCutFace(version);
   std::vector<VekMathPoint> contour{reach(end), reach(start), start};
   std::vector<VekDrwFacStruct> cuts;
   for (int i = first; i < last; ++i) {
@@ -86,7 +100,6 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
   using Solid = VekDrwSolStruct;
   const bool isLeftAlone = solid.Flags & Solid::kExcluded || solid.Inhibits(VekDftGenSection);
   const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
-  const VekMathTransformation& place = instance.GetTransformation();
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
     // What lies before the cut is gone, whole or not.
@@ -97,9 +110,36 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
     Cut& cut = cuts.emplace_back();
     if (!isLeftAlone) cut.shape = staysWhole ? &piece.around : &piece.behind;
     if (!piece.unfolded) continue;
-    // A piece is turned in the document of its body.
-    cut.unfolding = place.Inverse() * piece.unfolded->unfolding * place;
+    cut.unfolding = GetUnfolding(*piece.unfolded, instance);
     cut.profileElement = piece.unfolded->line;
+  }
+  return cuts;
+}
+
+// ---- Section cut ----
+
+VekDrwSectionCutOperator::VekDrwSectionCutOperator(SectionProfile section, const VekMathBox& model,
+                                                   int version)
+    : CuttingRule(section.section), section_(ReachPastEnds(SpanModel(std::move(section), model))) {
+  VekDrwFacStruct face = DescribeCutFace(version);
+  face.Operator = section_.section;
+  for (const SectionSegment& segment : section_.segments) {
+    ++face.SegmentNumber;
+    if (!segment.cuts || !segment.HasLength()) continue;
+    face.Tool = segment.line;
+    pieces_.push_back({{segment.start, segment.end, section_.plane.GetNormal(), face}, segment});
+  }
+}
+
+std::vector<CuttingRule::Cut> VekDrwSectionCutOperator::GetCuts(const VekDocumentInstance& instance,
+                                                                const VekDrwSolStruct& solid) {
+  if (solid.Flags & VekDrwSolStruct::kExcluded || solid.Inhibits(VekDftGenSection)) return {{}};
+  std::vector<Cut> cuts;
+  for (const Piece& piece : pieces_) {
+    Cut& cut = cuts.emplace_back();
+    cut.shape = &piece.skin;
+    if (section_.IsUnfolded()) cut.unfolding = GetUnfolding(piece.segment, instance);
+    cut.profileElement = cut.provenance = piece.segment.line;
   }
   return cuts;
 }

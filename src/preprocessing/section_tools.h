@@ -1,8 +1,9 @@
-// What a section cuts: it keeps what lies behind its profile.
+// What sections cut: a section view keeps what lies behind its profile, a section cut the faces in it alone.
 #pragma once
 
 #include "preprocessing/cutting_prism.h"
 #include "preprocessing/cutting_rule.h"
+#include "preprocessing/cutting_skin.h"
 
 class VekDrwSectionPartTools : public CuttingRule {
  public:
@@ -19,6 +20,22 @@ class VekDrwSectionPartTools : public CuttingRule {
     const SectionSegment* unfolded = nullptr;
   };
   void AddPiece(int first, int last, const VekMathBox& model, int version);
+
+  const SectionProfile section_;
+  std::vector<Piece> pieces_;
+};
+
+class VekDrwSectionCutOperator : public CuttingRule {
+ public:
+  // As above.
+  VekDrwSectionCutOperator(SectionProfile section, const VekMathBox& model, int version);
+  std::vector<Cut> GetCuts(const VekDocumentInstance& instance, const VekDrwSolStruct& solid) override;
+
+ private:
+  struct Piece {
+    CuttingSkin skin;
+    const SectionSegment& segment;
+  };
 
   const SectionProfile section_;
   std::vector<Piece> pieces_;

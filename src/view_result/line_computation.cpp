@@ -40,8 +40,14 @@ unsigned GetTypeOfInstance(const ViewRun& run, const VekDocumentInstance& instan
   return type | HlrBodyInput::kSolidSection;
 }
 
+// The cut faces of older models are skins without wires: their edges are known by the faces.
+bool IsSkinOfOlderModel(unsigned type) {
+  return (type & (HlrBodyInput::kWireInfos | HlrBodyInput::kSolidSection)) == HlrBodyInput::kSolidSection;
+}
+
 // Of the faces that operators made, and of the body itself.
-std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, int position, unsigned& type) {
+std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, int position, unsigned& type,
+                                         VekListPtrVekFace& facesToRelateTo) {
   using Tools = VekDrwHLRInfoTools;
   const VekDrwSolStruct& solid = *instance.GetSolids()[position - 1];
   std::vector<VekDrwHLRInfo_var> infos;
@@ -49,6 +55,7 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, in
     for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
       Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
       infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
+      if (face.Face && IsSkinOfOlderModel(type)) facesToRelateTo.Append(face.Face);
       type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)
@@ -70,7 +77,7 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
   HlrBodyInput input;
   input.solid = instance.GetSolids()[position - 1];
   const VekDrwSolStruct& solid = *input.solid;
-  input.infos = ListInfos(instance, position, type);
+  input.infos = ListInfos(instance, position, type, input.facesToRelateTo);
   input.type = type;
   input.placement = instance.GetPlacementOf(solid);
   if (solid.Flags & VekDrwSolStruct::kHiddenLines)

@@ -89,6 +89,15 @@ TEST(Views, ThatAreCut) {
     v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 0, {0, 1, 0},
                                 v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   });
+  // The cut faces alone.
+  ExpectView("cut", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {40, 30}, {40, 10}, {105, 10}}), 0, 1, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  });
+  ExpectView("cut_aligned", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 1, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  });
   ExpectView("box", product.root, kIsometric, [](const NewView& v) {
     v.generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
     v.generation->SetBox3DClipping(0, 0);

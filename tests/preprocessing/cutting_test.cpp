@@ -207,9 +207,9 @@ class Halves : public CuttingRule {
       : CuttingRule(nullptr),
         block_({{0, -50, 0}, {50, -50, 0}, {50, 50, 0}, {0, 50, 0}}, VekMathDirection(0, 0, 1)) {}
   std::vector<Cut> GetCuts(const VekDocumentInstance&, const VekDrwSolStruct&) override {
-    return {{&block_, ViewRegion::kInside, VekMathTransformation(VekMathVector(100, 0, 0)), nullptr},
-            {&block_, ViewRegion::kOutside, {}, nullptr},
-            {nullptr, ViewRegion::kInside, {}, nullptr}};
+    Cut moved(&block_);
+    moved.unfolding = VekMathTransformation(VekMathVector(100, 0, 0));
+    return {moved, {&block_, ViewRegion::kOutside}, {}};
   }
 
  private:

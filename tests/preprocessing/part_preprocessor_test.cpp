@@ -44,6 +44,27 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
     EXPECT_EQ(ProcessParts(view, instances), S_OK);
     return instances;
   }
+  // As a view of meshes would find them.
+  static void TurnIntoMeshes(const DocumentInstances& instances) {
+    for (const auto& instance : instances) {
+      auto mesh = std::make_shared<VekDrwSolStruct>();
+      VekRep* shown = VekI3DGeoVisu_var(instance->GetSolids()[0]->Body)->GetRep();
+      mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
+      instance->SetSolids({mesh});
+      instance->SetContainer(nullptr);  // files of meshes have none
+    }
+  }
+  void AddSection(double x, double y, double toX, int type, const VekMathVector& sight) {
+    view = AddView(100, 100, "View");
+    GenerationOf(view)->GetViewLinks(links.Receive());
+    links->AddPositiveLink(assembly.root);
+    VekISketch_var profile = NewProfile(document);
+    const double start[] = {x, y}, end[] = {toX, y};
+    VekI2DWFFactory_var(profile)->CreateLine(start, end);
+    ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, type, sight, AddView(0, 0, "Mother"), 0,
+                                                     nullptr, nullptr),
+              S_OK);
+  }
   // By the name of the instance.
   static const VekDocumentInstance& Of(const DocumentInstances& instances, const std::string& name) {
     for (const auto& instance : instances)
@@ -150,57 +171,69 @@ TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
   const int before = CountGeometry();
   struct {
     const char* name;
-    VekMathPoint2D start, end;
+    double start;
     VekMathVector sight;
     unsigned flags;                       // of all bodies
     double firstBolt, secondBolt, plate;  // how much of each is left along y, as a part of the whole
   } cases[] = {
-      {"looking back", {-5, 30}, {150, 30}, {0, 1, 0}, 0, 0.5, 1, 0.7},
-      {"looking to the front", {-5, 30}, {150, 30}, {0, -1, 0}, 0, 0.5, 0, 0.3},
-      {"whole bodies", {-5, 30}, {150, 30}, {0, -1, 0}, VekDrwSolStruct::kUncutInSections, 1, 0, 1},
-      {"excluded bodies", {-5, 30}, {150, 30}, {0, -1, 0}, VekDrwSolStruct::kExcluded, 1, 1, 1},
-      {"ending in the model", {60, 30}, {150, 30}, {0, 1, 0}, 0, 0, 1, 0.7},
+      {"looking back", -5, {0, 1, 0}, 0, 0.5, 1, 0.7},
+      {"looking to the front", -5, {0, -1, 0}, 0, 0.5, 0, 0.3},
+      {"whole bodies", -5, {0, -1, 0}, VekDrwSolStruct::kUncutInSections, 1, 0, 1},
+      {"excluded bodies", -5, {0, -1, 0}, VekDrwSolStruct::kExcluded, 1, 1, 1},
+      {"ending in the model", 60, {0, 1, 0}, 0, 0, 1, 0.7},
   };
   auto getWidth = [](const VekDocumentInstance& instance) {
     if (instance.GetSolids().empty()) return 0.0;
-    VekMathBox box;
-    instance.GetSolids()[0]->Body->GetBoundingBox(box);
+    const VekMathBox box = GetBoxOf(*instance.GetSolids()[0]);
     return box.GetYMax() - box.GetYMin();
   };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    view = AddView(100, 100, "View");
-    GenerationOf(view)->GetViewLinks(links.Receive());
-    links->AddPositiveLink(assembly.root);
-    VekISketch_var profile = NewProfile(document);
-    const double start[] = {c.start.GetX(), c.start.GetY()}, end[] = {c.end.GetX(), c.end.GetY()};
-    VekI2DWFFactory_var(profile)->CreateLine(start, end);
-    ASSERT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, VekSectionAndBehind, c.sight,
-                                                     AddView(0, 0, "Mother"), 0, nullptr, nullptr),
-              S_OK);
+  for (const auto& c : cases)
+    for (bool areMeshes : {false, true}) {
+      SCOPED_TRACE(c.name + std::string(areMeshes ? ", meshes" : ""));
+      AddSection(c.start, 30, 150, VekSectionAndBehind, c.sight);
+      const DocumentInstances instances = Retrieve();
+      if (areMeshes) TurnIntoMeshes(instances);
+      std::map<std::string, double> whole;
+      for (const char* name : {"Bolt.1", "Bolt.2", "Base plate.1"})
+        whole[name] = getWidth(Of(instances, name));
+      for (const auto& instance : instances)
+        for (const auto& solid : instance->GetSolids()) solid->Flags |= c.flags;
+      EXPECT_EQ(ProcessParts(view, instances), S_OK);
+      for (const auto& [name, left] :
+           {std::pair("Bolt.1", c.firstBolt), {"Bolt.2", c.secondBolt}, {"Base plate.1", c.plate}})
+        EXPECT_NEAR(getWidth(Of(instances, name)) / whole[name], left, 0.01) << name;
+    }
+  EXPECT_EQ(CountGeometry(), before);
+}
+
+// Of a section cut only the faces are left: those of the first bolt, and of the plate around it.
+TEST_F(PartPreprocessorTest, SectionCutsLeaveFacesAlone) {
+  const int before = CountGeometry();
+  for (bool areMeshes : {false, true}) {
+    SCOPED_TRACE(areMeshes);
+    AddSection(-5, 30, 150, VekSectionFacesOnly, {0, 1, 0});
     const DocumentInstances instances = Retrieve();
-    std::map<std::string, double> whole;
-    for (const char* name : {"Bolt.1", "Bolt.2", "Base plate.1"}) whole[name] = getWidth(Of(instances, name));
-    for (const auto& instance : instances)
-      for (const auto& solid : instance->GetSolids()) solid->Flags |= c.flags;
+    if (areMeshes) TurnIntoMeshes(instances);
     EXPECT_EQ(ProcessParts(view, instances), S_OK);
-    for (const auto& [name, left] :
-         {std::pair("Bolt.1", c.firstBolt), {"Bolt.2", c.secondBolt}, {"Base plate.1", c.plate}})
-      EXPECT_NEAR(getWidth(Of(instances, name)) / whole[name], left, 0.01) << name;
+    EXPECT_TRUE(Of(instances, "Bolt.2").GetSolids().empty());
+    for (const char* name : {"Bolt.1", "Base plate.1"}) {
+      const VekDocumentInstance& instance = Of(instances, name);
+      ASSERT_EQ(instance.GetSolids().size(), 1u) << name;
+      const VekMathBox box = GetBoxOf(*instance.GetSolids()[0]);
+      EXPECT_NEAR(box.GetYMax() - box.GetYMin(), 0, 0.001) << name;
+      EXPECT_GT(box.GetZMax() - box.GetZMin(), 10) << name;
+      const std::vector<VekDrwFacStruct> faces = instance.GetFunctionnalFaces(1);
+      ASSERT_FALSE(faces.empty()) << name;
+      for (const VekDrwFacStruct& face : faces) EXPECT_EQ(face.SegmentNumber, 1);
+    }
   }
   EXPECT_EQ(CountGeometry(), before);
 }
 
 TEST_F(PartPreprocessorTest, MeshesAreCutToo) {
   ASSERT_EQ(AddBreakout(view, NewRectangle(document, -5, -5, 50, 200), 6, 100), S_OK);
-  DocumentInstances instances = Retrieve();
-  for (const auto& instance : instances) {
-    auto mesh = std::make_shared<VekDrwSolStruct>();
-    VekRep* shown = VekI3DGeoVisu_var(instance->GetSolids()[0]->Body)->GetRep();
-    mesh->PolyBody = new VekDrwPolyBody(GetPolyBodiesFromRep(shown)[0].body, 1);
-    instance->SetSolids({mesh});
-    instance->SetContainer(nullptr);  // files of meshes have none
-  }
+  const DocumentInstances instances = Retrieve();
+  TurnIntoMeshes(instances);
   EXPECT_EQ(ProcessParts(view, instances), S_OK);
   for (const auto& [name, highest] : {std::pair("Bolt.1", 6.0), {"Bolt.2", 25.0}, {"Base plate.1", 12.0}}) {
     SCOPED_TRACE(name);
