@@ -74,9 +74,16 @@ HRESULT VekDbiDrwConnectorFact::CreateDrwConnector(CntrFactCtx& context, CntrFac
 class VekEDrwConnector : public VekIDrwConnector,
                          public VekIConnector,
                          public VekIDrwConnectorFeatureAccess,
-                         public VekIDbiSynchronizableObject {
+                         public VekIDbiSynchronizableObject,
+                         public VekIBuild {
   VEK_COMPONENT(VekEDrwConnector)
  public:
+  // It looks its cell up whenever it is asked: all there is to keep is that it was brought up to date.
+  int Build() override {
+    const VekFields fields(GetImpl(0));
+    fields.SetLink(kSection, fields.GetFeature(kSection));
+    return 0;
+  }
   HRESULT GetCell(VekCell_var& cell) override {
     VekListPtrVekCell cells;
     if (VekIBRepAccess_var name = GetName()) name->GetCells(cells);
@@ -131,6 +138,7 @@ VEK_ANSWERS(VekEDrwConnector, VekIDrwConnector)
 VEK_ANSWERS(VekEDrwConnector, VekIConnector)
 VEK_ANSWERS(VekEDrwConnector, VekIDrwConnectorFeatureAccess)
 VEK_ANSWERS(VekEDrwConnector, VekIDbiSynchronizableObject)
+VEK_ANSWERS(VekEDrwConnector, VekIBuild)
 
 // ---- Cells of connectors and names ----
 

@@ -9,6 +9,7 @@ VEK_EXTENSION(VekPrtCellName, VekStandalone)
 VEK_ANSWERS(VekPrtCellName, VekIBRepAccess)
 VEK_ANSWERS(VekPrtCellName, VekIVisProperties)
 VEK_ANSWERS(VekPrtCellName, VekILinkableObject)
+VEK_ANSWERS(VekPrtCellName, VekIRSur)
 
 VekPrtCellName* VekPrtCellName::Of(VekBaseUnknown* object) {
   return object ? dynamic_cast<VekPrtCellName*>(object->GetImpl()) : nullptr;

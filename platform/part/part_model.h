@@ -91,7 +91,10 @@ class VekPrtBody : public VekSpecObjectExt,
 };
 
 // The name of cells of a body. It keeps the text alone, and looks the cells up whenever it is asked.
-class VekPrtCellName : public VekExtIVisProperties, public VekIBRepAccess, public VekILinkableObject {
+class VekPrtCellName : public VekExtIVisProperties,
+                       public VekIBRepAccess,
+                       public VekILinkableObject,
+                       public VekIRSur {
   VEK_COMPONENT(VekPrtCellName, VekExtIVisProperties)
  public:
   VekPrtCellName() = default;

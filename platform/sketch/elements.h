@@ -14,6 +14,7 @@ inline constexpr char kSketchCurve[] = "SketchCurve";  // any other curve, kept 
 inline constexpr char kSketchReference[] =
     "SketchReference";  // a line to tie others to; no part of the profile
 inline constexpr char kCoordinates[] = "Coordinates";
+inline constexpr char kSource[] = "Source";  // the imported geometry that a reference stands for
 
 // What all elements answer.
 class VekESketchElement : public VekISketchElement, public VekIMove2D, public VekI2DProperties {

@@ -1,5 +1,6 @@
 #include "platform/sketch/sketch.h"
 
+#include <array>
 #include <cmath>
 #include <set>
 
@@ -35,7 +36,7 @@ VEK_ANSWERS(VekESketch, VekISketchExternalReferences)
 VEK_ANSWERS(VekESketch, VekISktUseSketch)
 VEK_ANSWERS(VekESketch, VekI2DConstraintAnalysis)
 
-// Constraints are kept and counted, never solved.
+// Nothing solves them but Evaluate, for lines that are tied to imported geometry.
 class VekESketchConstraint : public VekI2DConstraint {
   VEK_COMPONENT(VekESketchConstraint)
  public:
@@ -185,8 +186,7 @@ static bool FindTrace(const VekMathPlane& sketch, VekBaseUnknown* geometry, VekM
   return true;
 }
 
-VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) {
-  VekISpecObject_var imported = importedGeometry;
+VekRawColldouble VekESketch::FindTrace(const VekISpecObject_var& imported) {
   const std::unique_ptr<VekListValVekBaseUnknown_var> geometry(imported ? imported->GetImplementationValue()
                                                                         : nullptr);
   double o[3], u[3], v[3];
@@ -194,13 +194,88 @@ VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* impo
   GetAbsoluteAxis(o, u, v);
   const VekMathPlane plane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
                            VekMathVector(v[0], v[1], v[2]));
-  if (!geometry || !geometry->Size() || !FindTrace(plane, (*geometry)[1], ends)) return nullptr;
+  if (!geometry || !geometry->Size() || !::FindTrace(plane, (*geometry)[1], ends)) return {};
   double from[2], to[2];
   plane.Project(ends[0], from[0], from[1]);
   plane.Project(ends[1], to[0], to[1]);
   // An axis that runs towards the eye is a point, to which no line can be tied.
-  const bool isSeen = std::hypot(to[0] - from[0], to[1] - from[1]) > VekGetDefaultTolerance().GetLength();
-  return isSeen ? Add(kSketchReference, {from[0], from[1], to[0], to[1]}) : VekISpecObject_var();
+  if (std::hypot(to[0] - from[0], to[1] - from[1]) <= VekGetDefaultTolerance().GetLength()) return {};
+  return {from[0], from[1], to[0], to[1]};
+}
+
+VekI2DWFGeometry_var VekESketch::CreateFromImportedGeometry(VekBaseUnknown* importedGeometry) {
+  const VekRawColldouble trace = FindTrace(importedGeometry);
+  if (!trace.Size()) return nullptr;
+  VekISpecObject_var reference = Add(kSketchReference, trace);
+  VekFields(reference).SetLink(kSource, importedGeometry);
+  return reference;
+}
+
+// ---- Following imported geometry ----
+
+using Ends = std::array<VekMathPoint2D, 2>;
+
+static Ends ReadEnds(const VekI2DLine_var& line) {
+  double start[2] = {}, end[2] = {};
+  line->GetEndPoints(start, end);
+  return {VekMathPoint2D(start[0], start[1]), VekMathPoint2D(end[0], end[1])};
+}
+static void WriteEnds(const VekI2DLine_var& line, const Ends& ends) {
+  const double start[] = {ends[0].GetX(), ends[0].GetY()}, end[] = {ends[1].GetX(), ends[1].GetY()};
+  line->SetEndPoints(start, end);
+}
+
+// The shortest way from one line to another, whatever their length.
+static VekMathTransformation2D FindMotion(const Ends& from, const Ends& to) {
+  const VekMathVector2D before = from[1] - from[0], after = to[1] - to[0], way = to[0] - from[0];
+  double angle = before.GetAngleTo(after);
+  if (std::abs(angle) > VekPIBY2) angle += angle > 0 ? -VekPI : VekPI;
+  const VekMathVector2D across = way - after * ((way * after) / (after * after));
+  return VekMathTransformation2D(across) * VekMathTransformation2D(angle, from[0]);
+}
+
+// Lines that met one of its ends still do.
+void VekESketch::MoveWithNeighbours(const VekI2DLine_var& line, const VekMathTransformation2D& motion) {
+  const Ends before = ReadEnds(line), after = {motion * before[0], motion * before[1]};
+  WriteEnds(line, after);
+  VekListValVekI2DWFGeometry_var lines;
+  GetComponents(VekI2DLine::ClassName(), lines);
+  for (const VekI2DLine_var neighbour : lines) {
+    Ends ends = ReadEnds(neighbour);
+    bool meets = false;
+    for (VekMathPoint2D& end : ends)
+      for (int i : {0, 1})
+        if (neighbour != line && end.DistanceTo(before[i]) <= VekGetDefaultTolerance().GetLength()) {
+          end = after[i];
+          meets = true;
+          break;
+        }
+    if (meets) WriteEnds(neighbour, ends);
+  }
+}
+
+void VekESketch::FollowReference(const VekISpecObject_var& reference) {
+  const VekFields fields(reference);
+  const VekRawColldouble trace = FindTrace(fields.GetFeature(kSource));
+  if (!trace.Size()) return;
+  auto toEnds = [](const VekRawColldouble& values) {
+    return Ends{VekMathPoint2D(values[1], values[2]), VekMathPoint2D(values[3], values[4])};
+  };
+  const VekMathTransformation2D motion = FindMotion(toEnds(fields.GetDoubles(kCoordinates)), toEnds(trace));
+  fields.SetDoubles(kCoordinates, trace);
+  std::set<VekBaseUnknown*> moved;
+  for (const VekISpecObject_var& constraint : VekFields(GetImpl(0)).GetFeatures(kConstraints)) {
+    const VekListValVekISpecObject_var tied = VekFields(constraint).GetFeatures(kViewElements);
+    if (!tied.Locate(reference)) continue;
+    for (const VekI2DLine_var line : tied)
+      if (line && moved.insert(line->GetImpl(0)).second) MoveWithNeighbours(line, motion);
+  }
+}
+
+HRESULT VekESketch::Evaluate() {
+  for (const VekISpecObject_var& element : VekFields(GetImpl(0)).GetFeatures(kViewElements))
+    if (element->IsSubTypeOf(kSketchReference)) FollowReference(element);
+  return S_OK;
 }
 
 // ---- Constraints ----

@@ -21,7 +21,7 @@ class VekESketch : public VekISketch,
   VekSurface* GetSupportSurface() override { return nullptr; }
   int IsInEdition() override;
   HRESULT OpenEdition(int) override;
-  HRESULT Evaluate() override { return S_OK; }
+  HRESULT Evaluate() override;
   HRESULT CloseEdition(int, int) override;
   HRESULT Translate(const VekListValVekI2DWFGeometry_var& curves, double dx, double dy) override;
   int GetStatus() override { return 0; }
@@ -48,6 +48,10 @@ class VekESketch : public VekISketch,
 
  private:
   VekISpecObject_var Add(const char* type, const VekRawColldouble& coordinates);
+  // Where imported geometry is seen as a line: the ends of a piece of it. Empty when it is not.
+  VekRawColldouble FindTrace(const VekISpecObject_var& importedGeometry);
+  void FollowReference(const VekISpecObject_var& reference);
+  void MoveWithNeighbours(const VekI2DLine_var& line, const VekMathTransformation2D& motion);
 };
 
 // A new feature of that type, as the last element of the view; null when the type is unknown.

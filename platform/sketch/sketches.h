@@ -22,6 +22,7 @@ class VekISketch : public virtual VekBaseUnknown {
   // Edition is a stored state: elements can be made in a closed sketch too.
   virtual int IsInEdition() = 0;
   virtual HRESULT OpenEdition(int = 0) = 0;
+  // What is tied to imported geometry goes where that is seen now.
   virtual HRESULT Evaluate() = 0;
   // No fault on a closed sketch.
   virtual HRESULT CloseEdition(int = 0, int = 0) = 0;
@@ -39,9 +40,17 @@ class VekISketchFactory : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekISketchFactory);
 
+enum VekSketchConstraintType {
+  VekSketchDistance = 1,
+  VekSketchParallelism = 5,
+  VekSketchAngle = 6,
+  VekSketchCoincidence = 7,
+  VekSketchFixture = 11
+};
+
 class VekI2DConstraint : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekI2DConstraint)
-  virtual int GetType() = 0;
+  virtual int GetType() = 0;  // VekSketchConstraintType
 };
 VEK_HANDLES(VekI2DConstraint);
 
@@ -62,7 +71,8 @@ class VekI2DWFFactory : public virtual VekBaseUnknown {
   virtual VekI2DCurve_var CreateCurve(int points, const double* xy, int closed) = 0;
   // Any curve of the view plane, as line or circle where it is one.
   virtual VekI2DCurve_var CreateCurve(VekPCurve* curve) = 0;
-  // The second and third element may be null. Constraints are stored and counted, never solved.
+  // The second and third element may be null. They are stored, and serve to follow imported
+  // geometry; nothing else is solved.
   virtual VekI2DConstraint_var CreateConstraint(VekBaseUnknown* first, VekBaseUnknown* second,
                                                 VekBaseUnknown* third, int type, int = 0, int = 0) = 0;
   // An element at the place of the projected 3D axis or plane.

@@ -16,8 +16,6 @@ static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& feature) {
 
 // ---- Profiles ----
 
-enum ConstraintType { kDistance = 1, kParallel = 5, kCoincidence = 7 };
-
 HRESULT CreationGeometry::DrawProfilePolyline(const VekISketch_var& sketch,
                                               const VekListValVekMathPoint2D& points, bool closed) {
   if (sketch && !sketch->IsInEdition()) sketch->OpenEdition();
@@ -32,7 +30,7 @@ HRESULT CreationGeometry::DrawProfilePolyline(const VekISketch_var& sketch,
     return factory->CreateLine(start, end);
   };
   auto tie = [&](const VekI2DPoint_var& one, const VekI2DPoint_var& other) {
-    if (one && other) factory->CreateConstraint(one, other, nullptr, kCoincidence);
+    if (one && other) factory->CreateConstraint(one, other, nullptr, VekSketchCoincidence);
   };
 
   for (int i = 1; i < count; ++i) {
@@ -113,8 +111,10 @@ HRESULT CreationGeometry::SetImportedGeometry(ImportedKind kind, const VekIView_
   VekI2DWFFactory_var geometry = sketch;
   VekI2DWFGeometry_var element = geometry->CreateFromImportedGeometry(imported);
   if (lines.Size() && element) {
-    geometry->CreateConstraint(lines[1], element, nullptr, kind == kProjectedAxis ? kCoincidence : kParallel);
-    if (kind == kProjectedPlane && section) geometry->CreateConstraint(lines[1], element, nullptr, kDistance);
+    geometry->CreateConstraint(lines[1], element, nullptr,
+                               kind == kProjectedAxis ? VekSketchCoincidence : VekSketchParallelism);
+    if (kind == kProjectedPlane && section)
+      geometry->CreateConstraint(lines[1], element, nullptr, VekSketchDistance);
   }
   if (sketch->IsInEdition()) sketch->CloseEdition();
   return S_OK;

@@ -8,6 +8,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
+#include "platform/geometry/topology.h"
 #include "platform/part/features.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/links.h"
@@ -40,6 +41,14 @@ HRESULT MarkOutOfDate(const VekIDftGenView_var& view) {
   if (VekIHlrView_var feature = view; feature && SUCCEEDED(feature->ReleaseStatusCache()))
     feature->InitStatusCache();
   return links->ValuateDocStamp(-1);
+}
+
+VekBody_var GetLinkedBody(VekIDftLinkableObject& link) {
+  const VekBaseUnknown_var element = link.GetLinkedObject(1);
+  VekIShapeFeatureBody_var feature = element;
+  VekListValVekBody_var bodies;
+  if (feature && SUCCEEDED(feature->GetBodies(bodies)) && bodies.Size()) return bodies[1];
+  return element;
 }
 
 unsigned HashLink(VekIDftLinkableObject* link) {

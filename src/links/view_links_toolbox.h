@@ -4,6 +4,7 @@
 #include "platform/drafting/links.h"
 #include "platform/runtime/documents.h"
 
+VEK_HANDLES(VekBody);
 VEK_HANDLES(VekIDftGenView);
 VEK_HANDLES(VekIDftView);
 VEK_HANDLES(VekIView);
@@ -13,6 +14,9 @@ VEK_HANDLES(VekPathElement);
 // The next update takes the view for changed, whatever its links lead to. E_FAIL, with nothing changed, for
 // what has no links.
 HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
+
+// The first body of a linked feature, or the body that is linked itself; null when there is none.
+VekBody_var GetLinkedBody(VekIDftLinkableObject& link);
 
 // Equal for links that compare equal.
 unsigned HashLink(VekIDftLinkableObject* link);

@@ -1,6 +1,7 @@
 #include "operators/operator_feature.h"
 
 #include "links/view_links_toolbox.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_spec.h"
@@ -88,3 +89,14 @@ class VekEDrwOperatorApplicativeRemove : public VekIDbiApplicativeRemove {
 VEK_EXTENSION(VekEDrwOperatorApplicativeRemove, VekCodeExtension, "Projection", "Section", "Detail",
               "QuickDetail", "BrokenLines", "DrwBreakOut", "DrwBox3D", "DrwGen3DClipping")
 VEK_ANSWERS(VekEDrwOperatorApplicativeRemove, VekIDbiApplicativeRemove)
+
+// ---- Callouts ----
+
+void RebuildCallout(const VekISpecObject_var& viewOperator, const VekIView_var& calloutView) {
+  if (!calloutView) return;
+  for (const VekISpecObject_var& element : calloutView->GetCallouts())
+    if (VekIDrwCallout_var callout = element; callout && callout->GetFeature() == viewOperator) {
+      element->Build();
+      return;
+    }
+}

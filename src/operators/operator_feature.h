@@ -3,6 +3,8 @@
 
 #include "platform/features/behaviour.h"
 
+VEK_HANDLES(VekIView);
+
 // The name that the user gave an operator stands in its attribute "Name", and comes before the default one.
 class VekDrwOperatorSpecObjectExt : public VekSpecObjectExt {
   VEK_COMPONENT(VekDrwOperatorSpecObjectExt, VekSpecObjectExt)
@@ -10,3 +12,6 @@ class VekDrwOperatorSpecObjectExt : public VekSpecObjectExt {
   VekUnicodeString GetDisplayName() override;
   void SetDisplayName(const VekUnicodeString& name) override;
 };
+
+// The mark that shows the operator in its parent view is drawn anew. There may be none, nor a view.
+void RebuildCallout(const VekISpecObject_var& viewOperator, const VekIView_var& calloutView);

@@ -17,6 +17,7 @@
 #include "platform/features/services.h"
 #include "platform/geometry/objects.h"
 #include "platform/part/features.h"
+#include "platform/part/naming.h"
 
 namespace {
 
@@ -295,18 +296,23 @@ HRESULT VekSection::GetImportedGeometries(VekListValVekISpecObject_var& geometri
   return Fields().Has("ImportedGeomList") ? S_OK : E_FAIL;
 }
 
+// The body that the face belongs to: a face also moves when what it stands on does.
+static VekISpecObject_var FindBodyOf(VekIDrwConnector& connector) {
+  VekIRSur_var surface;
+  connector.GetElement(VekIRSur::ClassId(), surface.ReceiveAny());
+  VekIBRepAccess_var face = surface;
+  VekISpecObject_var maker = face ? face->GetFeature() : VekISpecObject_var();
+  return maker ? maker->GetFather() : VekISpecObject_var();
+}
+
 int VekSection::IsProfileUpToDate() {
   VekISpecObject_var profile = GetSketch(), source;
   if (SUCCEEDED(Get3DSketch(VekISpecObject::ClassId(), source.ReceiveAny())) && source)
     return profile && profile->IsOlderThan(source) ? 0 : 1;
-  for (const VekISpecObject_var& imported : Fields().GetFeatures("ImportedGeomList")) {
-    VekIDrwImportedGeometry_var geometry = imported;
-    VekIConnector_var tie = geometry ? geometry->GetConnector() : VekIConnector_var();
-    VekIDrwConnector_var connector = tie;
-    VekIRSur_var surface;
-    if (!connector || FAILED(connector->GetElement(VekIRSur::ClassId(), surface.ReceiveAny()))) continue;
-    VekISpecObject_var element = surface, feature = connector;
-    if (element && feature && feature->IsOlderThan(element)) return 0;
+  for (const VekIDrwImportedGeometry_var geometry : Fields().GetFeatures("ImportedGeomList")) {
+    VekISpecObject_var feature = geometry ? geometry->GetConnector() : VekIConnector_var();
+    VekIDrwConnector_var connector = feature;
+    if (connector && feature->IsOlderThan(FindBodyOf(*connector))) return 0;
   }
   return 1;
 }

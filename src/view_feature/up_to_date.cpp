@@ -14,6 +14,7 @@
 #include "platform/runtime/system.h"
 #include "startup/traces.h"
 #include "view_feature/gen_version.h"
+#include "view_feature/update_operators.h"
 
 static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
   return VekISpecObject_var(feature)->GetFather();
@@ -112,5 +113,5 @@ bool IsResultUpToDate(const VekIHlrView_var& feature) {
   if (filters && SUCCEEDED(filters->AreFiltersUpToDate(&filtersUpToDate)) && !filtersUpToDate) return false;
   VekIDrwResult_var result = feature;
   if (result && !result->HasGeneratedResult()) return false;
-  return ArePatternsUpToDate(*feature) && IsSectionUpToDate(feature);
+  return ArePatternsUpToDate(*feature) && AreOperatorsUpToDate(ViewOf(feature)) && IsSectionUpToDate(feature);
 }

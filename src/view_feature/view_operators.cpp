@@ -242,20 +242,12 @@ HRESULT VekGenerSpec::GetSectionProfile2D(Points2D& points, int* unfoldMode, int
   return rc;
 }
 
-static VekBody_var BodyOf(VekIDftLinkableObject& link) {
-  const VekBaseUnknown_var element = link.GetLinkedObject(1);
-  VekIShapeFeatureBody_var feature = element;
-  VekListValVekBody_var bodies;
-  if (feature && SUCCEEDED(feature->GetBodies(bodies)) && bodies.Size()) return bodies[1];
-  return element;  // a body itself, if anything
-}
-
 // The wire as it is seen along the second direction of the view: null when nothing of it is straight.
 static VekISketch_var DrawWire(VekIDftLinkableObject& link, const VekIView_var& view,
                                const VekMathPlane& ofView) {
   const VekMathPlane plane(ofView.GetOrigin(), ofView.GetFirstDirection(), ofView.GetNormal() * -1);
   VekISketchFactory_var sketches = view->GetSheet();
-  VekBody_var wire = BodyOf(link);
+  VekBody_var wire = GetLinkedBody(link);
   VekListPtrVekCurve curves;
   if (!sketches || !wire ||
       FAILED(VekDftGenModelToolbox::AnalyseBody(wire, view, VekOffsetSectionProfile, &plane, curves)))

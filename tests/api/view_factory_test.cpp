@@ -501,6 +501,31 @@ TEST_F(ViewFactoryTest, SectionsRunAlongTheFaceThatTheyWereMadeFrom) {
   EXPECT_GT(round, 5);
 }
 
+TEST_F(ViewFactoryTest, SectionsFollowTheFaceThatTheyWereMadeFrom) {
+  ExamplePart& part = assembly.bracketPart;
+  const VekISpecObject_var plate = assembly.bracketPart.plate;
+  VekListPtrVekCell top;
+  VekPartServices::PickFace(part.body, {5, 30, 10})->GetCells(top);
+  ASSERT_EQ(top.Size(), 1);
+  VekIDftView_var view;
+  ASSERT_EQ(views->CreateSectionViewFromPlanarElement(
+                30, 40, 0, InContext(assembly.bracket, top[1]), InContext(assembly.bracket, part.GetBody()),
+                {0, 0, -1}, view.Receive(), "", VekMathPoint(), VekMathPoint(), 1, nullptr),
+            S_OK);
+  const ChangedView shown(view);
+  ASSERT_EQ(shown.Status(), VekDftUpToDate);
+  VekISection_var section = VekIGenerSpec_var(view)->GetSection();
+  auto height = [&] { return ReadSectionProfile(section).segments[0].start.GetZ(); };
+  const double before = height();
+  VekFields(plate).SetDouble("Length", 7);
+  part.Update();
+  EXPECT_EQ(section->IsProfileUpToDate(), 0);
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_NEAR(height(), before - 3, 1e-9);
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+}
+
 TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
   const Bracket& part = assembly.bracketPart;
   VekGeoFactory_var geometry = part.document->GetResultContainer();

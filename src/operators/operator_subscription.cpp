@@ -1,0 +1,181 @@
+// Operators hear when the origin of their view moves, and keep their profiles where these are in space.
+#include <algorithm>
+
+#include "operators/operator_feature.h"
+#include "operators/profile_sketch.h"
+#include "platform/drafting/display_services.h"
+#include "platform/drafting/elements.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
+#include "platform/features/services.h"
+#include "platform/visualisation/events.h"
+
+class VekDrwOperatorExt : public VekEventSubscriber, public VekIDrwSubscriber {
+  VEK_COMPONENT(VekDrwOperatorExt, VekEventSubscriber)
+ public:
+  ~VekDrwOperatorExt() override { Unsubscribe(); }
+  HRESULT DoConnection() override;
+  HRESULT RemoveConnection() override;
+  int IsConnected() override { return isConnected_; }
+  void OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification, void*, int) override;
+
+ private:
+  struct Subscription {
+    VekBaseUnknown_WR publisher;
+    int id;
+  };
+  // The parameters of the operator's view; null without view.
+  VekIGenerSpec_var FindParameters();
+  bool Subscribe(VekIGenerSpec& parameters);
+  void SubscribeTo(VekBaseUnknown* publisher, const char* event);
+  void Unsubscribe();
+
+  bool isConnected_ = false;
+  std::vector<Subscription> subscriptions_;
+};
+VEK_EXTENSION(VekDrwOperatorExt, VekDataExtension, "Section", "Projection", "Detail", "QuickDetail",
+              "DrwBreakView", "DrwBreakOut", "DrwBox3D", "DrwGen3DClipping")
+VEK_ANSWERS(VekDrwOperatorExt, VekIDrwSubscriber)
+
+// ---- Coming and going ----
+
+VekIGenerSpec_var VekDrwOperatorExt::FindParameters() {
+  VekISpecObject_var self = GetImpl(0);
+  VekIView_var view = self ? self->GetFather() : VekISpecObject_var();
+  return view ? view->GetGenerSpec() : VekIGenerSpec_var();
+}
+
+void VekDrwOperatorExt::SubscribeTo(VekBaseUnknown* publisher, const char* event) {
+  const int id = AddCallback(this, publisher, event, &VekDrwOperatorExt::OnEventCalled);
+  subscriptions_.push_back({VekBaseUnknown_WR(publisher), id});
+}
+void VekDrwOperatorExt::Unsubscribe() {
+  for (const Subscription& subscription : std::exchange(subscriptions_, {}))
+    if (VekBaseUnknown_var publisher = subscription.publisher.Get())
+      RemoveCallback(this, publisher, subscription.id);
+}
+
+// The view that a quick detail was cut from, where the operator is not the quick detail itself.
+static VekIView_var FindMotherOfQuickDetail(VekIGenerSpec& parameters, VekBaseUnknown* viewOperator) {
+  VekIDetail_var detail = parameters.GetDetail();
+  const bool isQuickDetail = detail && detail->IsClipping() != S_OK && detail->IsQuickDetail();
+  return isQuickDetail && !detail->IsEqual(viewOperator) ? detail->GetCalloutView() : VekIView_var();
+}
+
+bool VekDrwOperatorExt::Subscribe(VekIGenerSpec& parameters) {
+  VekISpecObject_var axisSystem;
+  if (SUCCEEDED(parameters.GetAxisSystem(VekISpecObject::ClassId(), axisSystem.ReceiveAny()))) {
+    VekIModelEvents_var events = axisSystem;
+    if (!VekAssert(events)) return false;
+    VekNotificationDispatcher* dispatcher = events->GetDispatcher();
+    SubscribeTo(dispatcher, dispatcher->GetConnexion());
+  }
+  const VekIView_var mother = FindMotherOfQuickDetail(parameters, GetImpl(0));
+  if (!mother) return true;
+  for (const VekISpecEvents_var events :
+       {VekISpecObject_var(mother), VekISpecObject_var(GetImpl(0))->GetFather()}) {
+    if (!VekAssert(events)) return false;
+    SubscribeTo(events, VekSpecNotification::ClassName());
+  }
+  return true;
+}
+
+HRESULT VekDrwOperatorExt::DoConnection() {
+  if (isConnected_) return S_OK;
+  VekIGenerSpec_var parameters = FindParameters();
+  if (!VekAssert(parameters)) return E_UNEXPECTED;
+  isConnected_ = Subscribe(*parameters);
+  if (!isConnected_) Unsubscribe();
+  return isConnected_ ? S_OK : E_UNEXPECTED;
+}
+
+HRESULT VekDrwOperatorExt::RemoveConnection() {
+  if (!isConnected_) return S_OK;
+  if (!VekAssert(FindParameters())) return E_UNEXPECTED;
+  Unsubscribe();
+  isConnected_ = false;
+  return S_OK;
+}
+
+// ---- What happens then ----
+
+namespace {
+
+struct OperatorProfile {
+  VekISketch_var sketch;
+  VekIView_var calloutView;  // null for operators that have no mark in another view
+};
+
+}  // namespace
+
+static OperatorProfile FindProfile(const VekISpecObject_var& viewOperator) {
+  if (VekISection_var section = viewOperator) return {section->GetSketch(), section->GetCalloutView()};
+  if (VekIProjection_var projection = viewOperator)
+    return {projection->GetSketch(), projection->GetCalloutView()};
+  if (VekIDetail_var detail = viewOperator) return {detail->GetSketch(), detail->GetCalloutView()};
+  OperatorProfile profile;
+  VekIDrwBreakView_var breaks = viewOperator;
+  VekIDftGenBreakOut_var breakout = viewOperator;
+  if (breaks) profile.sketch = breaks->GetSketchSupport();
+  if (breakout) breakout->GetSketchSupport(profile.sketch.Receive());
+  if (breaks || breakout) VekAssert(profile.sketch);
+  return profile;
+}
+
+// What is tied to an element of the model goes where that is, once the sketch is evaluated. A fixture would
+// hold a curve back, and goes.
+static bool MovesWithSketch(VekI2DConstraintAnalysis& analysis, const VekI2DWFGeometry_var& curve) {
+  VekListValVekBaseUnknown_var within, across;
+  if (FAILED(analysis.Analyse({curve}, within, across))) return true;
+  auto isOfType = [](VekSketchConstraintType type) {
+    return [type](const VekI2DConstraint_var& constraint) { return constraint->GetType() == type; };
+  };
+  const auto fixture = std::find_if(within.begin(), within.end(), isOfType(VekSketchFixture));
+  if (fixture == within.end())
+    return std::none_of(across.begin(), across.end(), isOfType(VekSketchCoincidence));
+  VekDibProtectedServices::DeleteSpecAndConnection(*fixture);
+  return true;
+}
+
+// The sketch comes to stand on the new origin, and its curves where they were in space.
+static void MoveSketch(const VekISketch_var& sketch, const VekMathPoint& to, bool isSection) {
+  const VekMathPlane plane = GetPlane(sketch);
+  const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
+  const double origin[] = {to.GetX(), to.GetY(), to.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
+               second[] = {v.GetX(), v.GetY(), v.GetZ()};
+  if (!sketch->IsInEdition()) sketch->OpenEdition();
+  sketch->SetAbsoluteAxis(origin, first, second);
+  VekListValVekI2DWFGeometry_var curves, moving;
+  sketch->GetComponents(VekI2DCurve::ClassName(), curves);
+  VekI2DConstraintAnalysis_var analysis = sketch;
+  for (const VekI2DWFGeometry_var& curve : curves)
+    if (!isSection || MovesWithSketch(*analysis, curve)) moving.Append(curve);
+  const VekMathVector back = plane.GetOrigin() - to;
+  sketch->Translate(moving, back * u, back * v);
+  sketch->CloseEdition();
+  sketch->Evaluate();
+}
+
+static void FollowAxisSystem(const VekISpecObject_var& viewOperator, VekIDftAxisSysteme& axisSystem) {
+  const OperatorProfile profile = FindProfile(viewOperator);
+  double x = 0, y = 0, z = 0;
+  if (!profile.sketch || FAILED(axisSystem.GetOrigin(&x, &y, &z))) return;
+  const VekMathVector way = VekMathPoint(x, y, z) - GetPlane(profile.sketch).GetOrigin();
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, profile.calloutView);
+  if (std::max({std::abs(way.GetX()), std::abs(way.GetY()), std::abs(way.GetZ())}) <= tolerance) return;
+  MoveSketch(profile.sketch, {x, y, z}, bool(VekISection_var(viewOperator)));
+  RebuildCallout(viewOperator, profile.calloutView);
+}
+
+void VekDrwOperatorExt::OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification, void*,
+                                      int) {
+  if (!VekAssert(notification)) return;
+  if (auto* modified = dynamic_cast<VekModify*>(notification)) {
+    if (!VekAssert(modified->GetObject())) return;
+    if (VekIDftAxisSysteme_var axisSystem = modified->GetObject()) FollowAxisSystem(GetImpl(0), *axisSystem);
+  } else if (dynamic_cast<VekSpecNotification*>(notification)) {
+    VekDbiSpecsTreeToolbox::RedrawSpecsTreeItem(GetImpl(0));
+  }
+}

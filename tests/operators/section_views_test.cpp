@@ -1,0 +1,121 @@
+// Views of sections follow their profile, wherever it comes from.
+#include <gtest/gtest.h>
+
+#include "interfaces/view_operators.h"
+#include "platform/drafting/operators.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/dump.h"
+#include "tests/support/products.h"
+
+namespace {
+
+using Points = std::vector<VekMathPoint2D>;
+
+void Draw(const VekISketch_var& sketch, const Points& points) {
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const double start[] = {points[i - 1].GetX(), points[i - 1].GetY()},
+                 end[] = {points[i].GetX(), points[i].GetY()};
+    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+  }
+}
+
+VekListValVekI2DWFGeometry_var LinesOf(const VekISketch_var& sketch) {
+  VekListValVekI2DWFGeometry_var lines;
+  sketch->GetComponents("VekI2DLine", lines);
+  return lines;
+}
+
+// A bracket, and sections of it that are drawn in the top view.
+struct SectionViewsTest : testing::Test {
+  Bracket bracket;
+  const PartInProduct product{bracket};
+  DrawingFixture drawing;
+  VekIView_var parent = drawing.AddView(0, 0, "Top");
+
+  VekIView_var Cut(const Points& profile, VekBaseUnknown* profile3D = nullptr) const {
+    VekIView_var view = drawing.AddView(100, 100, "Section");
+    const double origin[3] = {}, right[] = {1, 0, 0}, up[] = {0, 1, 0};
+    VekISketch_var sketch =
+        VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, right, up);
+    Draw(sketch, profile);
+    EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(sketch, 0, 0, {0, 1, 0}, parent, 0, profile3D,
+                                                     profile3D ? product.root : nullptr),
+              S_OK);
+    ChangedView(view).Show(product.root);
+    return view;
+  }
+  static VekISection_var SectionOf(const VekIView_var& view) { return VekIGenerSpec_var(view)->GetSection(); }
+};
+
+// The edges in which the section cuts the pocket's floor and the plate's underside.
+VekListValVekIDrawItem_var FindCutEdges(const ChangedView& view) {
+  VekListValVekIDrawItem_var found;
+  for (const VekIDrawItem_var& item : view.Feature()->GetDrawItemList()) {
+    const VekMathBox2D box = item->Get2DBox();
+    const double height = box.GetYMin();
+    if (box.GetYMax() - height < 0.01 && (std::abs(height) < 0.01 || std::abs(height - 6) < 0.01))
+      found.Append(item);
+  }
+  return found;
+}
+
+const Points kThroughBoss = {{-5, 30}, {105, 30}}, kThroughHoles = {{-5, 10}, {105, 10}};
+
+}  // namespace
+
+TEST_F(SectionViewsTest, FollowAProfileThatIsMoved) {
+  VekIView_var view = Cut(kThroughBoss);
+  const ChangedView shown(view);
+  ASSERT_EQ(shown.Status(), VekDftUpToDate);
+  const double start[] = {-5, 10}, end[] = {105, 10};
+  VekI2DLine_var(LinesOf(SectionOf(view)->GetSketch())[1])->SetEndPoints(start, end);
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  EXPECT_EQ(Dump(view), Dump(Cut(kThroughHoles)));
+}
+
+TEST_F(SectionViewsTest, KeepTheColorsOfCutEdges) {
+  VekISketch_var drawn = bracket.factory->CreateSketch(bracket.body, {});
+  Draw(drawn, kThroughBoss);
+  bracket.Update();
+  for (const VekISketch_var& source : {VekISketch_var(), drawn}) {
+    SCOPED_TRACE(source ? "of a sketch of the part" : "of a profile of its own");
+    VekIView_var view = Cut(kThroughBoss, source);
+    const ChangedView shown(view);
+    const VekListValVekIDrawItem_var edges = FindCutEdges(shown);
+    ASSERT_EQ(edges.Size(), 2);
+    for (const VekIDrawItem_var& edge : edges) ChangedView::Color(edge, 255, 0, 0);
+    const double start[] = {-5, 25}, end[] = {105, 25};
+    VekI2DLine_var(LinesOf(source ? source : SectionOf(view)->GetSketch())[1])->SetEndPoints(start, end);
+    for (int i = 0; i < 2; ++i) {
+      shown.Update();
+      EXPECT_EQ(shown.Red().Size(), 2);
+      EXPECT_EQ(FindCutEdges(shown).Size(), 2);
+    }
+  }
+}
+
+TEST_F(SectionViewsTest, FollowASketchOfThePart) {
+  VekISketch_var drawn = bracket.factory->CreateSketch(bracket.body, {});
+  Draw(drawn, kThroughBoss);
+  bracket.Update();
+  VekIView_var view = Cut(kThroughBoss, drawn);
+  const ChangedView shown(view);
+  ASSERT_EQ(shown.Status(), VekDftUpToDate);
+  const double start[] = {-5, 10}, end[] = {105, 10};
+  VekI2DLine_var(LinesOf(drawn)[1])->SetEndPoints(start, end);
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  const std::string followed = Dump(view);
+  EXPECT_EQ(followed, Dump(Cut(kThroughHoles)));
+
+  // A second line beside the first: no profile.
+  Draw(drawn, {{-5, 50}, {105, 50}});
+  shown.Update();
+  EXPECT_EQ(Dump(view), followed +
+                            "warning: The 3D profile of the section cannot be used. Change it so that it is "
+                            "one line without branches, then update the view.\n");
+}
