@@ -9,9 +9,6 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
-
 namespace {
 
 struct Plate : ExamplePart {

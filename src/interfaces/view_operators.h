@@ -1,10 +1,12 @@
-// What view operators promise: news of their changes, and the fit of a 3D box.
+// What view operators promise: news of their changes, the fit of a 3D box, and what marks ask of break lines.
 #pragma once
 
 #include "platform/runtime/components.h"
+#include "platform/runtime/lists.h"
 
 class VekMathBox;
 class VekMathPoint;
+class VekMathPoint2D;
 VEK_HANDLES(VekISection);
 
 // Tells whoever observes the view's operators that they changed.
@@ -36,3 +38,22 @@ class VekIDftInternalGenBox3D : public virtual VekBaseUnknown {
                                  VekMathPoint& alongK, VekMathBox& box) = 0;
 };
 VEK_HANDLES(VekIDftInternalGenBox3D);
+
+// On the break lines of a broken view.
+class VekIDftInternalBreakLines : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftInternalBreakLines)
+  // Whether lines that the view's style does not force to show are shown. Not stored: no until the break was
+  // cut with S-shaped ends.
+  virtual HRESULT SetShowFlag() = 0;
+  virtual HRESULT GetShowFlag(unsigned char* shown) = 0;
+};
+VEK_HANDLES(VekIDftInternalBreakLines);
+
+// On pasted break lines, whose curves stay behind in the view that they come from.
+class VekIDftCopiedBreakLines : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftCopiedBreakLines)
+  // Start and end of the first line, then of the second, as the source had them; none when nothing was
+  // pasted.
+  virtual const VekListVal<VekMathPoint2D>& GetPoints() = 0;
+};
+VEK_HANDLES(VekIDftCopiedBreakLines);

@@ -1,6 +1,7 @@
 // The operators of a view: features of their own that change what it generates.
-#include "interfaces/view_operators.h"
+#include "view_feature/view_operators.h"
 
+#include "interfaces/view_operators.h"
 #include "interfaces/view_request.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
@@ -41,14 +42,19 @@ static void Announce(const VekISpecObject_var& view, const VekISpecObject_var& v
   events->Dispatch(notification);
 }
 
+void AnnounceOperator(const VekISpecObject_var& view, const VekISpecObject_var& viewOperator,
+                      bool isAggregated) {
+  MarkForUpdate(viewOperator, ReadGenerationVersion(view));
+  if (VekIDrwSubscriber_var subscriber = viewOperator) subscriber->DoConnection();
+  Announce(view, viewOperator);
+  if (VekIDftAggregatedObject_var aggregated = isAggregated ? viewOperator : VekISpecObject_var())
+    aggregated->AddToOwner(view);
+}
+
 HRESULT VekGenerSpec::Register(const VekISpecObject_var& viewOperator, bool isAggregated) {
   if (!VekAssert(viewOperator)) return E_UNEXPECTED;
   if (!viewOperator->GetFather()) OfView().AddFeature(kOperators, viewOperator);
-  MarkForUpdate(viewOperator, GenVersion());
-  if (VekIDrwSubscriber_var subscriber = viewOperator) subscriber->DoConnection();
-  Announce(View(), viewOperator);
-  if (VekIDftAggregatedObject_var aggregated = isAggregated ? viewOperator : VekISpecObject_var())
-    aggregated->AddToOwner(View());
+  AnnounceOperator(View(), viewOperator, isAggregated);
   return S_OK;
 }
 

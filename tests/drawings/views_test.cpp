@@ -11,8 +11,6 @@
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
 
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
 VEK_MODULE()
 
 namespace {

@@ -4,67 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/generation_spec.h"
+#include "platform/features/fields.h"
 #include "platform/sketch/sketches.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/drawings.h"
-
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
-
-// The two lines of a break, and an operator that has any number of them.
-class TestBreakLines : public VekIDrwBrokenLines {
-  VEK_COMPONENT(TestBreakLines)
- public:
-  using Lines = VekListValVekISpecObject_var;
-  HRESULT SetTranslation(double, double) override { return E_NOTIMPL; }
-  HRESULT GetTranslation(double*, double*) override { return E_NOTIMPL; }
-  HRESULT GetSketchElements(Lines** first, Lines** second) override {
-    *first = new Lines(first_);
-    *second = new Lines(second_);
-    return S_OK;
-  }
-  HRESULT SetSketchElements(const Lines& first, const Lines& second) override {
-    first_ = first;
-    second_ = second;
-    return S_OK;
-  }
-  HRESULT SetLinesVisuMode(int) override { return E_NOTIMPL; }
-  HRESULT GetLinesVisuMode(int*) override { return E_NOTIMPL; }
-  HRESULT GetGapSize(double* gap) override {
-    *gap = 8;
-    return S_OK;
-  }
-  HRESULT SetGapSize(double) override { return E_NOTIMPL; }
-
- private:
-  Lines first_, second_;
-};
-VEK_EXTENSION(TestBreakLines, VekStandalone, VekNull)
-VEK_ANSWERS(TestBreakLines, VekIDrwBrokenLines)
-
-class TestBreakView : public VekIDrwBreakView {
-  VEK_COMPONENT(TestBreakView)
- public:
-  void SetDirection(double, double) override {}
-  VekMathVector2D GetDirection() override { return {0, 1}; }
-  VekISketch_var GetSketchSupport() override { return nullptr; }
-  HRESULT GetBreakLines(int, VekIUnknownList** lines) override {
-    VekIUnknownList_var list = new VekIUnknownListImpl;
-    for (std::size_t i = 0; i < lines_.size(); ++i) list->Add(static_cast<int>(i), lines_[i]);
-    return list.GiveTo(lines);
-  }
-  HRESULT AddBreakLines(const VekIDrwBrokenLines_var& lines) override {
-    lines_.push_back(lines);
-    return S_OK;
-  }
-  HRESULT RemoveBreakLines(const VekIDrwBrokenLines_var&, int*) override { return E_NOTIMPL; }
-
- private:
-  std::vector<VekIDrwBrokenLines_var> lines_;
-};
-VEK_FEATURE_TYPES(test, {.name = "TestBreakView"})
-VEK_EXTENSION(TestBreakView, VekDataExtension, "TestBreakView")
-VEK_ANSWERS(TestBreakView, VekIDrwBreakView)
 
 namespace {
 
@@ -83,9 +26,10 @@ struct ViewRequestTest : testing::Test {
     const double origin[] = {0, 0, 5}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
     return VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
   }
-  static void AddLine(const VekISketch_var& sketch, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  static VekI2DLine_var AddLine(const VekISketch_var& sketch, const VekMathPoint2D& from,
+                                const VekMathPoint2D& to) {
     const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};
-    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    return VekI2DWFFactory_var(sketch)->CreateLine(start, end);
   }
   VekISketch_var Draw(const Points& points) const {
     VekISketch_var sketch = NewSketch();
@@ -274,29 +218,25 @@ TEST_F(ViewRequestTest, DetailsAndBreakoutsTellTheirRegions) {
 }
 
 TEST_F(ViewRequestTest, BreaksAreReadAllOrNone) {
-  VekISpecObject_var broken;
-  VekOsmSUHandler("TestBreakView").Instanciate(broken, drawing.document->GetSpecContainer());
-  parameters->AddOperator(broken);
-  auto linesOf = [&](const Points& chain) {
-    VekListValVekI2DWFGeometry_var elements;
+  const VekISketch_var sketch = NewSketch();
+  auto draw = [&](const Points& chain) {
     VekListValVekISpecObject_var lines;
-    Draw(chain)->GetComponents("VekI2DLine", elements);
-    for (const VekI2DWFGeometry_var& line : elements) lines.Append(line);
+    for (std::size_t i = 1; i < chain.size(); ++i) lines.Append(AddLine(sketch, chain[i - 1], chain[i]));
     return lines;
   };
-  auto add = [&](const VekListValVekISpecObject_var& first, const VekListValVekISpecObject_var& second) {
-    VekIDrwBrokenLines_var lines = new TestBreakLines;
-    lines->SetSketchElements(first, second);
-    VekIDrwBreakView_var(broken)->AddBreakLines(lines);
-  };
   const Points kZigZag = {{0, 10}, {20, 12}, {40, 8}}, kLine = {{0, 30}, {40, 30}};
-  add(linesOf(kZigZag), linesOf(kLine));
+  const double up[] = {0, 1};
+  parameters->CreateBreak(sketch, up, draw(kZigZag), draw(kLine));
+  const VekListValVekISpecObject_var lines = VekFields(parameters->GetBreakView()).GetFeatures("BrokenLn");
+  VekIDrwBrokenLines_var(lines[1])->SetGapSize(8);
   const BreaksRequest request = *ReadViewRequest(view).breaks;
   ASSERT_EQ(request.breaks.size(), 1u);
   EXPECT_EQ(request.direction.GetY(), 1);
   EXPECT_EQ(request.breaks[0].first, kZigZag);
   EXPECT_EQ(request.breaks[0].second, kLine);
   EXPECT_EQ(request.breaks[0].gap, 8);
-  add(linesOf(kLine), {});
+  parameters->CreateBreak(sketch, up, draw(kLine), draw(kLine));
+  EXPECT_EQ(ReadViewRequest(view).breaks->breaks.size(), 2u);
+  VekIDrwBrokenLines_var(lines[1])->SetSketchElements(draw(kLine), {});
   EXPECT_TRUE(ReadViewRequest(view).breaks->breaks.empty()) << "half of them would leave out the wrong part";
 }

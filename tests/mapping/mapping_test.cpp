@@ -1,8 +1,6 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
-#include <filesystem>
-
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
@@ -11,9 +9,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
-
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
+#include "tests/support/saved_files.h"
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -461,29 +457,6 @@ TEST(Mapping, OnlyViewsThatAreNotReadyRecordNothing) {
   ChangedView::Hide(v.shown.At({50, 0, 14}));
   EXPECT_EQ(v.shown.Elements().Size(), 2);
 }
-
-namespace {
-
-struct SavedFiles {
-  explicit SavedFiles(const char* name) : folder(std::filesystem::path(testing::TempDir()) / name) {
-    std::filesystem::remove_all(folder);
-    std::filesystem::create_directories(folder);
-  }
-  VekUnicodeString operator()(const char* name) const { return (folder / name).string(); }
-
-  void Rename(const char* from, const char* to) const { std::filesystem::rename(folder / from, folder / to); }
-
-  std::filesystem::path folder;
-};
-
-// The generative view of a reopened drawing.
-VekIView_var FindView(const VekDocument_var& drawing) {
-  for (const VekIView_var view : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
-    if (GenerationOf(view)) return view;
-  return nullptr;
-}
-
-}  // namespace
 
 TEST(Mapping, SidesOfADetailAreToldApart) {
   const SavedFiles path("detail");

@@ -1,41 +1,9 @@
-// Breakouts that keep their planes themselves, for tests.
+// Breakouts, and profiles to draw them with.
 #pragma once
 
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/operators.h"
-#include "platform/features/fields.h"
-
-class TestBreakout : public VekIDftGenBreakOut {
-  VEK_COMPONENT(TestBreakout)
- public:
-  HRESULT GetSketchSupport(VekISketch** sketch) override {
-    return VekISketch_var(VekFields(GetImpl(0)).GetFeature("SketchSupport")).GiveTo(sketch);
-  }
-  HRESULT SetPlanes(const VekMathPlane& first, const VekMathPlane& second) override {
-    first_ = first, second_ = second;
-    return S_OK;
-  }
-  HRESULT GetPlanes(VekMathPlane* first, VekMathPlane* second) override {
-    *first = first_, *second = second_;
-    return S_OK;
-  }
-  HRESULT SetDirection(const VekMathVector& direction) override {
-    direction_ = direction;
-    return S_OK;
-  }
-  HRESULT GetDirection(VekMathVector* direction) override {
-    *direction = direction_;
-    return S_OK;
-  }
-  HRESULT GetPlanesForView(const VekIView_var&, VekMathPlane* first, VekMathPlane* second) override {
-    return GetPlanes(first, second);
-  }
-
- private:
-  VekMathPlane first_, second_;
-  VekMathVector direction_;
-};
+#include "platform/sketch/sketches.h"
 
 // Lies in the XY plane of the model.
 inline VekISketch_var NewProfile(VekDocument* drawing) {

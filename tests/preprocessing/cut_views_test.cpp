@@ -8,9 +8,6 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
-
 namespace {
 
 class CutViewsTest : public testing::Test, protected DrawingFixture {

@@ -7,8 +7,6 @@
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
-VEK_EXTENSION(TestBreakout, VekDataExtension, "DrwBreakOut")
-VEK_ANSWERS(TestBreakout, VekIDftGenBreakOut)
 VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
 VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
 VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
