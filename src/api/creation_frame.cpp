@@ -11,6 +11,7 @@
 #include "platform/products/filters.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "view_feature/update_operators.h"
 #include "view_spec/style_services.h"
 
 static bool IsDelayedUpdateOn() {
@@ -93,8 +94,51 @@ HRESULT VekEDftGenViewFactory::FinishViewCreation(const ViewCreation& creation, 
   return !creation.internal && IsDelayedUpdateOn() && simplified ? simplified->Compute() : rc;
 }
 
-HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation&, const DerivedView&, Out view) {
-  return Refuse(view);
+// ---- Views of views ----
+
+HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation& creation, const DerivedView& derived,
+                                               Out out) {
+  if (!derived.reference || !derived.profile || !out) return E_INVALIDARG;
+  *out = nullptr;
+  const ReferenceView reference(derived.reference);
+  if (!reference.links) return reference.answer;
+  VekIDftView_var view;
+  if (HRESULT rc = CreateViewOnSheet(creation, reference.plane, derived.viewType, view); FAILED(rc))
+    return rc;
+  if (HRESULT rc = DeriveFrom(reference, derived, view); FAILED(rc)) {
+    CreationGeometry::DeleteView(view);
+    return rc;
+  }
+  reference.Mark(view, creation.properties);
+  if (HRESULT rc = FinishViewCreation(creation, view, derived.reference, derived.mask); FAILED(rc)) return rc;
+  if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
+  return view.GiveTo(out);
+}
+
+HRESULT VekEDftGenViewFactory::DeriveFrom(const ReferenceView& reference, const DerivedView& derived,
+                                          const VekIDftView_var& view) {
+  VekIGenerSpec_var parameters = view;
+  VekIHlrView_var feature;
+  VekIDftGenViewLinks_var links;
+  if (FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
+      FAILED(feature->GetViewLinks(links.Receive())))
+    return E_FAIL;
+  if (HRESULT rc = reference.links->CopyLinksTo(links); FAILED(rc)) return rc;
+
+  TakenOver::Orientation orientation;
+  if (HRESULT rc = TakenOver::ApplyCreationOrientation(reference.view, view, derived.mask, derived.hasDepth,
+                                                       orientation);
+      FAILED(rc))
+    return rc;
+  if (HRESULT rc = derived.createOperator(parameters, orientation.followsProfile); FAILED(rc)) return rc;
+  derived.profile->Evaluate();
+  derived.profile->CloseEdition();
+  OrientView(*parameters);
+  double angle = 0;
+  if (orientation.followsProfile && !derived.hasDepth &&
+      SUCCEEDED(VekDftGenModelToolbox::GetOrientationAccordingToProfile(view, angle)))
+    view->SetAngle(angle + orientation.referenceAngle);
+  return reference.HandOnCuts(view, derived.mask);
 }
 
 // ---- Sources ----

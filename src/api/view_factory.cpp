@@ -1,11 +1,13 @@
-// Views from a plane, a sketch, or a planar element of the 3D.
+// Views from a plane, a sketch, a planar element of the 3D, or another view.
 #include "api/view_factory.h"
 
 #include "interfaces/view_filters.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
+#include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -373,8 +375,152 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
   return GiveToClient(rc, out);
 }
 
-HRESULT VekEDftGenViewFactory::CreateProjectionView(double, double, const VekMathVector&, VekIDftView*,
-                                                    Out view, Style, Flag, Properties, const VekMathPoint2D*,
-                                                    int) {
-  return Refuse(view);
+// ---- Projections of another view ----
+
+HRESULT VekEDftGenViewFactory::MakeProjection(const ViewCreation& creation, VekISketch* profile,
+                                              const VekMathVector& direction, VekIDftView* reference,
+                                              int mask, Out out) {
+  DerivedView projection{reference, mask, VekDrwProjectionView, profile};
+  projection.createOperator = [&](const VekIGenerSpec_var& parameters, bool followsProfile) {
+    HRESULT rc = parameters->CreateProjection(profile, direction, VekIView_var(reference));
+    if (SUCCEEDED(rc))
+      VekFields(parameters->GetProjection()).SetInteger("ProjectionMode", followsProfile ? 2 : 0);
+    return rc;
+  };
+  return MakeDerivedView(creation, projection, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const VekMathVector& direction,
+                                                    VekIDftView* referenceView, Out out, Style style,
+                                                    Flag updateNow, Properties properties,
+                                                    const VekMathPoint2D* calloutCenter, int mask) {
+  if (!referenceView || !out) return E_INVALIDARG;
+  *out = nullptr;
+  const ReferenceView reference(referenceView);
+  if (!reference.links) return E_FAIL;
+  const VekDftGenCoordConvertor convertor(referenceView);
+  VekMathVector2D sight;
+  convertor.SpaceToView(direction, sight);
+  // Straight at the eye, or away from it, one would see the same again.
+  if (sight.Norm() <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, referenceView)) return E_FAIL;
+
+  const VekMathPoint2D place = reference.FindPlaceInLine({x, y}, sight);
+  VekMathPoint2D middle;
+  referenceView->GetPosition(x, y);
+  middle = VekMathPoint2D(x, y) + (place - VekMathPoint2D(x, y)) * 0.5;
+  convertor.SheetToView(calloutCenter ? *calloutCenter : middle, middle);
+  const VekMathVector2D across(-sight.GetY(), sight.GetX());
+  NewProfile profile(Sheet(), reference);
+  if (HRESULT rc = profile.DrawLines({middle + across, middle - across}, false); FAILED(rc)) return rc;
+
+  mask = TakenOver::ComputeCreationOptions(mask, referenceView, style);
+  const ViewCreation creation{place.GetX(), place.GetY(), style, updateNow != 0, properties};
+  HRESULT rc = MakeProjection(creation, profile, direction, referenceView, mask, out);
+  if (*out) (*out)->SetReferenceView(referenceView);
+  return GiveToClient(rc, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateProjectionView(const VekMathPoint2D& position, VekISketch* profile,
+                                                    const VekMathVector& direction, VekIDftView* reference,
+                                                    Out out, Style style, int mask, bool updateNow,
+                                                    Properties properties) {
+  ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
+  creation.internal = true;
+  return MakeProjection(creation, profile, direction, reference, TakenOver::GetCreationPropagationMask(mask),
+                        out);
+}
+
+// ---- Details of another view ----
+
+// A quick detail cuts what its reference view drew, so it has to be drawn in the same way.
+static void TakeOverDrawing(VekIGenerSpec& from, VekIGenerSpec& to) {
+  int kind = VekDrwExactMode, raster = 0, screenDetail = 0, printDetail = 0;
+  if (SUCCEEDED(from.GetGenerationMode(&kind))) to.SetGenerationMode(kind);
+  bool shaded = false, light = false, inherited = false;
+  from.GetShadedBackgroundForExact(&shaded);
+  if (shaded) {
+    int red = 0, green = 0, blue = 0;
+    to.SetShadedBackgroundForExact(true);
+    if (SUCCEEDED(from.GetBckColorPropertyForOp(&inherited, &red, &green, &blue)))
+      to.SetBckColorPropertyForOp(inherited, red, green, blue);
+    return;
+  }
+  double screenDpi = 0, printDpi = 0;
+  if (FAILED(from.GetRasterMode(&raster, &light)) || !raster) return;
+  to.SetRasterMode(raster, true);
+  if (SUCCEEDED(from.GetRasterResolutionModes(&screenDetail, &printDetail, &screenDpi, &printDpi)))
+    to.SetRasterResolutionModes(screenDetail, printDetail, screenDpi, printDpi);
+}
+
+// A detail of a section shows the model as it is cut there.
+static void TakeOverSection(const VekIView_var& reference, VekIGenerSpec& to) {
+  VekISection_var section = reference->GetGenerSpec()->GetSection();
+  VekISketch_var profile = section ? section->GetSketch() : VekISketch_var();
+  if (!profile) return;
+  int count = 0, unfolding = VekSectionAsDrawn;
+  VekMathPoint* points = nullptr;
+  VekMathVector sight(1, 0, 0);
+  section->GetProfile3D(count, points, &unfolding, &sight);
+  delete[] points;
+  VekIDftLinkableObject_var link = section;
+  VekISketch_var copy = InstanciateForCopy(profile, "", nullptr, VekISpecObject::ClassName());
+  to.CreateSection(copy, unfolding, section->GetType(), sight, reference,
+                   VekFields(section).GetInteger("SectionMode"), link, nullptr);
+}
+
+HRESULT VekEDftGenViewFactory::MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile,
+                                          VekIDftView* reference, int mask, Out out) {
+  if (kind != 0 && kind != 1) return E_INVALIDARG;
+  DerivedView detail{reference, mask, VekDrwDetailView, profile};
+  detail.createOperator = [&](const VekIGenerSpec_var& parameters, bool) {
+    VekIView_var mother = reference;
+    VekIGenerSpec_var ofMother = mother->GetGenerSpec();
+    if (HRESULT rc = parameters->CreateClipping(profile, mother, kind); FAILED(rc)) return rc;
+    if (creation.style.IsEmpty()) parameters->SetHiddenLinesMode(ofMother->GetHiddenLinesMode());
+    if (kind == 1) TakeOverDrawing(*ofMother, *parameters);
+    TakeOverSection(mother, *parameters);
+    int viewType = VekDrwDetailView;
+    if (SUCCEEDED(VekDfsPrivateSpecToolbox::GetCreationViewType(mother, viewType)))
+      VekIView_var(parameters)->SetViewType(viewType);
+    return S_OK;
+  };
+  return MakeDerivedView(creation, detail, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateDetailViewFromPolygon(double x, double y, int kind, Points points,
+                                                           VekIDftView* referenceView, Out out, Style style,
+                                                           Flag updateNow, Properties properties, int mask) {
+  if (points.Size() < 3) return E_INVALIDARG;
+  return MakeDrawnDetail({x, y, style, updateNow != 0, properties}, kind, referenceView, mask, out,
+                         [&](NewProfile& profile) { return profile.DrawLines(points, true); });
+}
+HRESULT VekEDftGenViewFactory::CreateDetailViewFromCircle(double x, double y, int kind,
+                                                          const VekMathPoint2D& center, double radius,
+                                                          VekIDftView* referenceView, Out out, Style style,
+                                                          Flag updateNow, Properties properties, int mask) {
+  if (radius == 0) return E_INVALIDARG;
+  return MakeDrawnDetail({x, y, style, updateNow != 0, properties}, kind, referenceView, mask, out,
+                         [&](NewProfile& profile) { return profile.DrawCircle(center, std::abs(radius)); });
+}
+
+HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int kind,
+                                               VekIDftView* referenceView, int mask, Out out,
+                                               const std::function<HRESULT(NewProfile&)>& draw) {
+  if (!referenceView || !out || kind < 0 || kind > 1) return E_INVALIDARG;
+  *out = nullptr;
+  const ReferenceView reference(referenceView);
+  if (!reference.links) return reference.answer;
+  NewProfile profile(Sheet(), reference);
+  if (HRESULT rc = draw(profile); FAILED(rc)) return rc;
+  if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
+  mask = TakenOver::ComputeCreationOptions(mask, referenceView, creation.style);
+  return GiveToClient(MakeDetail(creation, kind, profile, referenceView, mask, out), out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
+                                                VekIDftView* reference, Out out, Style style, int mask,
+                                                bool updateNow, Properties properties) {
+  ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
+  creation.internal = true;
+  return MakeDetail(creation, kind, profile, reference, TakenOver::GetCreationPropagationMask(mask), out);
 }

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "api/creation_geometry.h"
+#include "api/reference_view.h"
 #include "api/taken_over.h"
 #include "interfaces/view_creation.h"
 #include "platform/drafting/view_programming.h"
@@ -75,7 +76,7 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                                    Style style, Flag updateNow, Properties properties,
                                    const VekMathPoint2D* calloutCenter, int mask) override;
 
-  // ---- From another view, or from a 3D profile or annotation: not to be had yet, and refused
+  // ---- From another view
   HRESULT CreateProjectionView(double x, double y, const VekMathVector& direction, VekIDftView* reference,
                                Out view, Style style, Flag updateNow, Properties properties,
                                const VekMathPoint2D* calloutCenter, int mask) override;
@@ -84,10 +85,31 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
     return CreateProjectionView(x, y, direction, reference, view, style, updateNow, properties, nullptr,
                                 TakenOver::kSettings);
   }
-  HRESULT CreateProjectionView(const VekMathPoint2D&, VekISketch*, const VekMathVector&, VekIDftView*,
-                               Out view, Style, int, bool, Properties) override {
-    return Refuse(view);
+  HRESULT CreateProjectionView(const VekMathPoint2D& position, VekISketch* profile,
+                               const VekMathVector& direction, VekIDftView* reference, Out view, Style style,
+                               int mask, bool updateNow, Properties properties) override;
+  HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, Points points, VekIDftView* reference,
+                                      Out view, Style style, Flag updateNow, Properties properties,
+                                      int mask) override;
+  HRESULT CreateDetailViewFromPolygon(double x, double y, int kind, Points points, VekIDftView* reference,
+                                      Out view, Style style, Flag updateNow, Properties properties) override {
+    return CreateDetailViewFromPolygon(x, y, kind, points, reference, view, style, updateNow, properties,
+                                       TakenOver::kSettings);
   }
+  HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center,
+                                     double radius, VekIDftView* reference, Out view, Style style,
+                                     Flag updateNow, Properties properties, int mask) override;
+  HRESULT CreateDetailViewFromCircle(double x, double y, int kind, const VekMathPoint2D& center,
+                                     double radius, VekIDftView* reference, Out view, Style style,
+                                     Flag updateNow, Properties properties) override {
+    return CreateDetailViewFromCircle(x, y, kind, center, radius, reference, view, style, updateNow,
+                                      properties, TakenOver::kSettings);
+  }
+  HRESULT CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
+                           VekIDftView* reference, Out view, Style style, int mask, bool updateNow,
+                           Properties properties) override;
+
+  // ---- From another view, a 3D profile or an annotation: not to be had yet, and refused
   HRESULT CreateViewFrom3DAnnotationView(double, double, VekOmbObjectInContext*, Out view, Style, Flag,
                                          Properties) override {
     return Refuse(view);
@@ -119,26 +141,6 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                                      Properties, bool) override {
     return Refuse(view);
   }
-  HRESULT CreateDetailViewFromPolygon(double, double, int, Points, VekIDftView*, Out view, Style, Flag,
-                                      Properties, int) override {
-    return Refuse(view);
-  }
-  HRESULT CreateDetailViewFromPolygon(double, double, int, Points, VekIDftView*, Out view, Style, Flag,
-                                      Properties) override {
-    return Refuse(view);
-  }
-  HRESULT CreateDetailViewFromCircle(double, double, int, const VekMathPoint2D&, double, VekIDftView*,
-                                     Out view, Style, Flag, Properties, int) override {
-    return Refuse(view);
-  }
-  HRESULT CreateDetailViewFromCircle(double, double, int, const VekMathPoint2D&, double, VekIDftView*,
-                                     Out view, Style, Flag, Properties) override {
-    return Refuse(view);
-  }
-  HRESULT CreateDetailView(const VekMathPoint2D&, int, VekISketch*, VekIDftView*, Out view, Style, int, bool,
-                           Properties) override {
-    return Refuse(view);
-  }
   HRESULT CreateViewFrom3DProfile(double, double, int, VekOmbObjectInContext*, const VekMathVector*, Out view,
                                   Style, Flag, Properties) override {
     return Refuse(view);
@@ -162,14 +164,20 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   // Projections, details, and sections and cuts of another view differ in this; all else they have in common.
   struct DerivedView {
     VekIDftView* reference;
-    int mask;  // of TakenOver::What
+    int mask;  // of TakenOver::What: what this kind of view never takes over is left out
     int viewType;
-    // Gives the new view the operator that makes it what it is, from a profile in the reference view.
-    std::function<HRESULT(const VekIGenerSpec_var& parameters)> createOperator;
+    VekISketch* profile;  // drawn in the reference view
+    // Gives the new view the operator that makes it what it is, from the profile. A view that follows its
+    // profile is turned until the first line of it runs level.
+    std::function<HRESULT(const VekIGenerSpec_var& parameters, bool followsProfile)> createOperator = nullptr;
+    // It follows its profile whatever the user's settings say, and yet stands like its reference view.
+    bool hasDepth = false;
   };
-  // With the sources, orientation and settings of the reference view, and its mark in there. Not to be had
-  // yet, and refused.
+  // With the sources, orientation and settings of the reference view, and its mark in there. One that cannot
+  // be made leaves nothing behind.
   HRESULT MakeDerivedView(const ViewCreation& creation, const DerivedView& derived, Out view);
+  static HRESULT DeriveFrom(const ReferenceView& reference, const DerivedView& derived,
+                            const VekIDftView_var& view);
   static HRESULT ConvertToLinkableList(VekIUnknownList* sources, VekIUnknownList_var& linkable);
   static HRESULT CheckSourceObjects(VekIUnknownList* sources);
   static HRESULT LinkSources(const VekIDftView_var& view, VekIUnknownList* sources);
@@ -186,6 +194,12 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
                              VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
                              Out view);
+  HRESULT MakeProjection(const ViewCreation& creation, VekISketch* profile, const VekMathVector& direction,
+                         VekIDftView* reference, int mask, Out view);
+  HRESULT MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile, VekIDftView* reference,
+                     int mask, Out view);
+  HRESULT MakeDrawnDetail(const ViewCreation& creation, int kind, VekIDftView* reference, int mask, Out view,
+                          const std::function<HRESULT(NewProfile&)>& draw);
   // Makes a new view one of the profile, which was drawn in the reference view.
   HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference, int mode,
                         const VekISketch_var& sketch, const VekMathVector& direction,

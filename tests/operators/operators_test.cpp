@@ -89,6 +89,38 @@ TEST_F(OperatorsTest, SectionLooksAtItsCut) {
   }
 }
 
+TEST_F(OperatorsTest, ProjectionLooksAcrossItsLine) {
+  const double kDiagonal = std::sqrt(0.5);
+  const struct {
+    const char* name;
+    Points line;
+    VekMathVector sight;
+    int mode;
+    VekMathVector right, up;
+  } cases[] = {
+      {"from the left", {{0, -1}, {0, 1}}, {1, 0, 0}, 0, {0, 0, 1}, {0, 1, 0}},
+      {"from the right", {{0, -1}, {0, 1}}, {-1, 0, 0}, 0, {0, 0, -1}, {0, 1, 0}},
+      {"upright, left so", {{0, -1}, {0, 1}}, {1, 0, 0}, 2, {0, 0, 1}, {0, 1, 0}},
+      {"slanted, turned", {{1, -1}, {-1, 1}}, {1, 1, 0}, 1, {kDiagonal, -kDiagonal, 0}, {0, 0, 1}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    view = drawing.AddView(200, 100, "Auxiliary");
+    VekIGenerSpec_var parameters = view->GetGenerSpec();
+    ASSERT_EQ(parameters->CreateProjection(Draw(c.line), c.sight, parent), S_OK);
+    VekIProjection_var projection = parameters->GetProjection();
+    VekFields(projection).SetInteger("ProjectionMode", c.mode);
+    const VekMathPlane plane = VekIDrwProjectionDriver_var(projection)->GetProjectionPlane();
+    ExpectNear(plane.GetFirstDirection(), c.right);
+    ExpectNear(plane.GetSecondDirection(), c.up);
+    VekMathPoint ends[2];
+    VekMathVector sight;
+    projection->GetProfile(ends, sight);
+    ExpectNear(sight, c.sight.Normalized());
+    EXPECT_EQ(projection->GetCalloutView(), parent);
+  }
+}
+
 TEST_F(OperatorsTest, ViewsFromALineRunLevelAndNeverBackwards) {
   const double kDiagonal = std::sqrt(0.5);
   struct {

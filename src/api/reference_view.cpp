@@ -1,0 +1,100 @@
+#include "api/reference_view.h"
+
+#include "api/creation_geometry.h"
+#include "api/taken_over.h"
+#include "platform/drafting/annotation_context.h"
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/features/services.h"
+#include "startup/switches.h"
+
+ReferenceView::ReferenceView(VekIDftView* reference)
+    : view(reference), parameters(view ? view->GetGenerSpec() : VekIGenerSpec_var()) {
+  if (!parameters) return;
+  if (VekISketch_var sketch = view; sketch && sketch->IsInEdition()) sketch->CloseEdition();
+  plane = parameters->GetProjectionPlane();
+  VekIDftGenView_var generative;
+  answer = reference->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
+  if (SUCCEEDED(answer)) answer = generative->GetViewLinks(links.Receive());
+}
+
+VekMathPoint2D ReferenceView::FindPlaceInLine(const VekMathPoint2D& wish,
+                                              const VekMathVector2D& direction) const {
+  VekIDftView_var placed = view;
+  double x = 0, y = 0, angle = 0;
+  placed->GetPosition(x, y);
+  placed->GetAngle(angle);
+  const VekMathPoint2D own(x, y);
+  // The view may be turned on its sheet.
+  const VekMathDirection2D line(direction.GetX() * std::cos(angle) - direction.GetY() * std::sin(angle),
+                                direction.GetX() * std::sin(angle) + direction.GetY() * std::cos(angle));
+  return own + line * ((wish - own) * line);
+}
+
+HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const {
+  VekIDftView_var own = view;
+  VekIDftGenViewModification_var cuts;
+  VekIDftGenView_var generative;
+  if (FAILED(own->GetGenView(VekIDftGenViewModification::ClassId(), cuts.ReceiveAny())) ||
+      FAILED(own->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
+    return S_OK;
+  if (mask & TakenOver::kBreakouts && parameters->GetBreakout())
+    if (HRESULT rc = cuts->CopyBreakoutsTo(VekIView_var(other), false); FAILED(rc)) return rc;
+  bool hasBox = false;
+  generative->HasBox3D(&hasBox);
+  return mask & TakenOver::kBox3D && hasBox ? cuts->CopyBox3DTo(other, false) : S_OK;
+}
+
+void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProperties* properties) const {
+  if (VekISpecObject_var detail = other->GetDetail()) {
+    view->CreateCallout(detail);
+    return;
+  }
+  VekISpecObject_var section = other->GetSection(), viewOperator = section ? section : other->GetProjection();
+  bool asAnnotation = false;
+  VekListValVekBaseUnknown_var labels;
+  if (properties) {
+    properties->GetAnnCalloutGenerationMode(asAnnotation);
+    properties->GetAnnCalloutLabels(labels);
+  }
+  if (!asAnnotation && !Switch::DRW_CREATE_ANN_CALLOUTS) {
+    view->CreateCallout(viewOperator);
+  } else if (VekIAnnCalloutFactory_var factory = view) {
+    VekIAnnCallout_var mark;
+    VekIDrwCalloutSpec_var specification = viewOperator;
+    factory->CreateCallout(specification, labels.Size() ? labels[1] : VekBaseUnknown_var(),
+                           labels.Size() == 2 ? labels[2] : VekBaseUnknown_var(), mark.Receive());
+  }
+}
+
+// ---- Profiles ----
+
+NewProfile::NewProfile(const VekISheet_var& sheet, const ReferenceView& reference) {
+  const VekMathVector2D vector = reference.parameters->GetViewVector2D();
+  const VekMathPoint2D origin(vector.GetX(), vector.GetY());
+  CreationGeometry::CreateWorkSketch(sheet, sketch_, reference.plane, &origin);
+}
+NewProfile::~NewProfile() {
+  VekISpecObject_var feature = sketch_;
+  if (feature && !feature->IsNull() && !feature->GetFather())
+    VekDibProtectedServices::DeleteSpecAndConnection(feature);
+}
+
+HRESULT NewProfile::DrawLines(const VekListValVekMathPoint2D& points, bool closed) {
+  return sketch_ ? CreationGeometry::DrawProfilePolyline(sketch_, points, closed) : E_FAIL;
+}
+HRESULT NewProfile::DrawCircle(const VekMathPoint2D& center, double radius) {
+  VekI2DWFFactory_var factory = sketch_;
+  if (!factory) return E_FAIL;
+  if (!sketch_->IsInEdition()) sketch_->OpenEdition();
+  const double middle[] = {center.GetX(), center.GetY()};
+  return factory->CreateCircle(middle, radius) ? S_OK : E_FAIL;
+}
+HRESULT NewProfile::Check(VekDftSectionProfileType type) {
+  int diagnosis = 0;
+  HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch_, VekDftProfileOfCommand, type, diagnosis);
+  if (SUCCEEDED(rc)) sketch_->CloseEdition();
+  return rc;
+}

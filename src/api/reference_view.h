@@ -1,0 +1,46 @@
+// The view that another one is derived from: what it hands on, and where the other one has its place.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+
+struct ReferenceView {
+  // Ends the edition of the view.
+  explicit ReferenceView(VekIDftView* reference);
+
+  // The place on the sheet that is in line with the view, and next to the wished one. The direction is one in
+  // the view's own plane.
+  VekMathPoint2D FindPlaceInLine(const VekMathPoint2D& wish, const VekMathVector2D& direction) const;
+  // Gives another view the breakouts and the 3D box of this one, as far as the mask of TakenOver::What says.
+  HRESULT HandOnCuts(const VekIDftView_var& other, int mask) const;
+  // Shows where the other view was taken from.
+  void Mark(const VekIGenerSpec_var& other, const VekDftGenViewProperties* properties) const;
+
+  VekIView_var view;
+  VekIGenerSpec_var parameters;
+  VekMathPlane plane;
+  VekIDftGenViewLinks_var links;  // without them nothing can be derived
+  HRESULT answer = E_FAIL;        // for who asks for a view all the same
+};
+
+// The profile of a new view, drawn in a sketch on its reference view. One that no view took is deleted again:
+// nobody would ever find it.
+class NewProfile {
+ public:
+  NewProfile(const VekISheet_var& sheet, const ReferenceView& reference);
+  NewProfile(const NewProfile&) = delete;
+  ~NewProfile();
+
+  HRESULT DrawLines(const VekListValVekMathPoint2D& points, bool closed);
+  HRESULT DrawCircle(const VekMathPoint2D& center, double radius);
+  // Ends the drawing; fails when it is no profile of that type.
+  HRESULT Check(VekDftSectionProfileType type);
+
+  operator VekISketch*() const { return sketch_; }
+
+ private:
+  VekISketch_var sketch_;
+};
