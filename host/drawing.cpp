@@ -1,5 +1,6 @@
 #include "host/drawing.h"
 
+#include "host/marks.h"
 #include "host/refusal.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_keys.h"
@@ -8,6 +9,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/products/structure.h"
 #include "startup/view_errors.h"
@@ -31,10 +33,14 @@ bool Drawing::Make(const DrawingWork& work) {
   for (const auto& step : work.steps) step(*this);
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
   LayOut();
+  ClearOutlines();
   bool complete = true;
   for (DrawnView& view : views_)
     if (view.place != kIsometricPlace) complete &= Update(view, work);
-  for (const DrawnView& view : views_) MoveToPosition(view);
+  for (const DrawnView& view : views_) {
+    MoveToPosition(view);
+    AddTitle(view.view, FindTop(view));
+  }
   return complete;
 }
 
@@ -135,6 +141,15 @@ void Drawing::LayOut() {
   for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
 }
 
+void Drawing::ClearOutlines() const {
+  for (const DrawnView& view : views_) {
+    VekISection_var section = VekIGenerSpec_var(view.view)->GetSection();
+    VekIView_var marked = section ? section->GetCalloutView() : VekIView_var();
+    for (const DrawnView& parent : views_)
+      if (marked && parent.view == marked) StandClearOf(GetShown(parent), section, parent.view);
+  }
+}
+
 // Only an updated view knows where the model lies in it.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
@@ -144,6 +159,21 @@ void Drawing::MoveToPosition(const DrawnView& view) const {
   convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
   view.view->GetPosition(oldX, oldY);
   view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);
+}
+
+// The box of an unfolded cut reaches higher than the model does.
+VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
+  const VekDftGenCoordConvertor convertor(view.view);
+  VekMathBox2D model;
+  for (int corner = 0; corner < 8; ++corner) {
+    VekMathPoint2D point;
+    double x = 0, y = 0;
+    convertor.SpaceToView(model_.GetCorner(corner), point);
+    convertor.ViewToSheet(point.GetX(), point.GetY(), x, y);
+    model.AddPoint({x, y});
+  }
+  const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
+  return {(outline.GetXMin() + outline.GetXMax()) / 2, std::min(outline.GetYMax(), model.GetYMax())};
 }
 
 // ---- What comes out ----

@@ -67,7 +67,11 @@ class Drawing {
  private:
   bool MeasureModel(const DrawingWork& work);
   void LayOut();
+  // Of views by the marks in them.
+  void ClearOutlines() const;
   void MoveToPosition(const DrawnView& view) const;
+  // On the sheet, over the middle of what the view shows.
+  VekMathPoint2D FindTop(const DrawnView& view) const;
 
   VekDocument_var document_;
   VekISheet_var sheet_;

@@ -5,6 +5,7 @@
 #include "host/refusal.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
 #include "platform/features/feature.h"
 #include "platform/sketch/sketches.h"
 
@@ -80,6 +81,15 @@ static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, c
   return unfolded;
 }
 
+// The top view shows where the model is cut.
+static void MarkCut(Drawing& drawing, const VekIDftView_var& view) {
+  const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;
+  VekISection_var section = VekIGenerSpec_var(view)->GetSection();
+  if (!section) return;
+  section->SetCalloutView(top);
+  VekIView_var(top)->CreateCallout(section);
+}
+
 void AddSection(Drawing& drawing, const ProfileLine& line) {
   CheckMeetsModel(drawing, line);
   const VekMathVector2D along = line.back() - line.front();
@@ -92,5 +102,6 @@ void AddSection(Drawing& drawing, const ProfileLine& line) {
       nullptr);
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
+  MarkCut(drawing, view);
   if (isAngled) section.shown = GetUnfolded(drawing, section, line);
 }

@@ -62,7 +62,7 @@ VEK_FEATURE_TYPES(annotations,
                                   {.name = "Length", .kind = VekRealAttribute, .value = 15.0},
                                   {.name = kHeadType, .kind = VekIntegerAttribute, .value = VekFilledArrow},
                                   {.name = "HeadLength", .kind = VekRealAttribute, .value = 3.0},
-                                  {.name = "HeadAngle", .kind = VekRealAttribute, .value = 15.0},
+                                  {.name = "HeadAngle", .kind = VekRealAttribute, .value = 30.0},
                                   {.name = "Thickness", .kind = VekIntegerAttribute, .value = 1}}})
 
 // ---- What is written, and where ----
@@ -165,7 +165,7 @@ class VekEDrwText : public VekIDrwText,
     y = position.Size() == 2 ? position[2] : 0;
     return S_OK;
   }
-  HRESULT SetPosition(double x, double y) override { return Changed(Fields().SetDoubles(kPosition, {x, y})); }
+  HRESULT SetPosition(double x, double y) override;
   HRESULT GetAngle(double& degrees) override {
     degrees = Fields().GetDouble(kAngle);
     return S_OK;
@@ -351,6 +351,19 @@ VEK_ANSWERS(VekEDrwText, VekIDrwPrivateText)
 VEK_ANSWERS(VekEDrwText, VekIDrwEltWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIDftElementWithLeader)
 VEK_ANSWERS(VekEDrwText, VekIMove2D)
+
+// Leaders go on starting beside the text.
+HRESULT VekEDrwText::SetPosition(double x, double y) {
+  double oldX = 0, oldY = 0;
+  GetPosition(oldX, oldY);
+  for (const VekISpecObject_var& leader : Fields().GetFeatures(kLeaders)) {
+    VekRawColldouble points = VekFields(leader).GetDoubles(kPoints);
+    if (points.Size() < 2) continue;
+    points[1] += x - oldX, points[2] += y - oldY;
+    VekFields(leader).SetDoubles(kPoints, points);
+  }
+  return Changed(Fields().SetDoubles(kPosition, {x, y}));
+}
 
 HRESULT VekEDrwText::Move(const VekMathTransformation2D& transformation) {
   auto moved = [&](VekRawColldouble xy) {

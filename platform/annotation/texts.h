@@ -144,7 +144,7 @@ class VekIDrwMarkupArrow : public virtual VekBaseUnknown {
   virtual double GetLength() = 0;
   virtual int GetHeadType() = 0;
   virtual double GetHeadLength() = 0;
-  virtual double GetHeadAngle() = 0;  // half of it
+  virtual double GetHeadAngle() = 0;  // between its sides
   virtual int GetThickness() = 0;
   virtual void SetPoint(double x, double y) = 0;
   virtual void SetAngle(double degrees) = 0;

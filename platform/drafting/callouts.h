@@ -30,6 +30,14 @@ class VekIDrwCallout : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwCallout);
 
+// Answered by callouts with letters beside them.
+class VekIDrwCalloutOnPaper : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwCalloutOnPaper)
+  // Called when its view has got another scale: letters keep their distance on paper.
+  virtual void FollowScale(double former) = 0;
+};
+VEK_HANDLES(VekIDrwCalloutOnPaper);
+
 // What callouts of sections and of projections share: a profile with corners, and an arrow at each end.
 // Values out of range are ignored.
 class VekDrwProfileCallout : public virtual VekIDrwCallout {
@@ -59,6 +67,12 @@ class VekIDrwProjectionCallout : public virtual VekDrwProfileCallout {
   VEK_DECLARE_INTERFACE(VekIDrwProjectionCallout, VekIDrwCallout)
 };
 VEK_HANDLES(VekIDrwProjectionCallout);
+// Null for callouts of other kinds; valid as long as the callout.
+inline VekDrwProfileCallout* VekFindProfileCallout(VekBaseUnknown* callout) {
+  if (VekIDrwSectionCallout_var section = callout) return section;
+  if (VekIDrwProjectionCallout_var projection = callout) return projection;
+  return nullptr;
+}
 
 class VekIDrwDetailCallout : public virtual VekIDrwCallout {
   VEK_DECLARE_INTERFACE(VekIDrwDetailCallout, VekIDrwCallout)

@@ -168,21 +168,48 @@ HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point,
   return S_OK;
 }
 
-VekSeenOfSegment VekFindSeenOfSegment(VekBaseUnknown* view, const VekMathPoint2D& from,
-                                      const VekMathPoint2D& to) {
+VekSegmentInBreaks VekClipSegmentInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& from,
+                                              const VekMathPoint2D& to) {
   const Breaks breaks(view);
-  auto [start, end] =
-      std::minmax({(from - VekMathPoint2D()) * breaks.direction, (to - VekMathPoint2D()) * breaks.direction});
-  bool isMet = false, isSeen = false;
+  const double first = (from - VekMathPoint2D()) * breaks.direction,
+               last = (to - VekMathPoint2D()) * breaks.direction;
+  const auto [start, end] = std::minmax(first, last);
+  VekSegmentInBreaks seen;
+  const auto add = [&](double low, double high) {
+    const auto at = [&](double place) { return from + (to - from) * ((place - first) / (last - first)); };
+    bool isRemoved = false;
+    const VekMathVector2D move = breaks.direction * breaks.MoveAt((low + high) / 2, isRemoved);
+    if (isRemoved) return;
+    seen.startKept |= low == first || high == first;
+    seen.endKept |= low == last || high == last;
+    if (first == last)
+      seen.pieces.emplace_back(from + move, to + move);  // along the breaks
+    else
+      seen.pieces.emplace_back(at(low) + move, at(high) + move);
+  };
+  if (start == end) {
+    add(start, end);
+    return seen;
+  }
   double reached = start;  // up to here all is known
   for (const Break& one : breaks.all) {
     if (one.end <= start || one.start >= end) continue;
-    isMet = true;
-    isSeen |= one.start > reached;
+    if (one.start > reached) add(reached, one.start);
     reached = std::max(reached, one.end);
   }
-  if (!isMet) return VekSeenOfSegment::kAll;
-  return isSeen || end > reached ? VekSeenOfSegment::kPart : VekSeenOfSegment::kNothing;
+  if (reached < end) add(reached, end);
+  if (first > last) {
+    std::reverse(seen.pieces.begin(), seen.pieces.end());
+    for (auto& [low, high] : seen.pieces) std::swap(low, high);
+  }
+  return seen;
+}
+VekSeenOfSegment VekFindSeenOfSegment(VekBaseUnknown* view, const VekMathPoint2D& from,
+                                      const VekMathPoint2D& to) {
+  const VekSegmentInBreaks seen = VekClipSegmentInBrokenView(view, from, to);
+  if (seen.pieces.empty()) return VekSeenOfSegment::kNothing;
+  return seen.pieces.size() == 1 && seen.startKept && seen.endKept ? VekSeenOfSegment::kAll
+                                                                   : VekSeenOfSegment::kPart;
 }
 
 HRESULT TranslateWithBroken(VekBaseUnknown* element, const VekMathPoint2D* points, VekMathPoint2D* out,

@@ -1,6 +1,8 @@
 // Coordinates of a view: in space, in the view's plane, on the sheet, and in the view as its breaks show it.
 #pragma once
 
+#include <vector>
+
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -45,6 +47,13 @@ HRESULT GetPointInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& point, 
 // The way back.
 HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out);
 // What the breaks leave of a segment that is drawn in unbroken coordinates.
+struct VekSegmentInBreaks {
+  // In the order of the segment, each where the view shows it.
+  std::vector<std::pair<VekMathPoint2D, VekMathPoint2D>> pieces;
+  bool startKept = false, endKept = false;
+};
+VekSegmentInBreaks VekClipSegmentInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& from,
+                                              const VekMathPoint2D& to);
 enum class VekSeenOfSegment { kAll, kPart, kNothing };
 VekSeenOfSegment VekFindSeenOfSegment(VekBaseUnknown* view, const VekMathPoint2D& from,
                                       const VekMathPoint2D& to);

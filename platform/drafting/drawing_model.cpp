@@ -226,7 +226,7 @@ HRESULT VekESheet::RemoveObserver(const VekBaseUnknown_var& observer) {
 
 // ---- Printing ----
 
-static VekUnicodeString ScaleText(double scale) {
+VekUnicodeString VekWriteScale(double scale) {
   const double ratio = scale >= 1 ? scale : 1 / scale;
   char number[40];
   std::snprintf(number, sizeof number, ratio < 1000 ? "%.4g" : "%.0f", ratio);  // never as 1:2e+04
@@ -241,7 +241,7 @@ VekUnicodeString VekPrintSheet(VekISheet* sheet, const VekUnicodeString& path, d
   format.height = size.height;
   format.format = size.format;
   format.drawing = VekFields(sheet->GetDrawing()).GetString("Name");
-  format.scale = ScaleText(VekFields(sheet).GetDouble("Scale", 1));
+  format.scale = VekWriteScale(VekFields(sheet).GetDouble("Scale", 1));
   VekSheetPrinter printer(format);
   for (const VekISpecObject_var& view : sheet->GetViews()) {
     VekIDftViewMakeUp_var makeUp = view->GetFather();

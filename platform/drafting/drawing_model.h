@@ -19,6 +19,8 @@ struct VekSheetSize {
 };
 VekISheet_var VekAddSheet(VekIDrawing* drawing, const VekSheetSize& size, double scale = 1);
 VekSheetSize VekGetSheetSize(VekISheet* sheet);
+// As drawings tell it: "1:2", "5:1".
+VekUnicodeString VekWriteScale(double scale);
 
 // Writes the sheet; the ending of the path tells the format. Empty when it is written, otherwise a sentence
 // that says why not.

@@ -115,7 +115,7 @@ class ShownFace {
 
 }  // namespace
 
-// In its father's view; breaks lie one level deeper.
+// In its father's view; breaks, and the letters and arrows of marks, lie one level deeper.
 class VekEElementInView : public VekIDrwEltInView, public VekIDftElementInView {
   VEK_COMPONENT(VekEElementInView)
  public:
@@ -130,7 +130,8 @@ class VekEElementInView : public VekIDrwEltInView, public VekIDftElementInView {
     return found ? found.GiveTo(view) : E_FAIL;
   }
 };
-VEK_EXTENSION(VekEElementInView, VekCodeExtension, kDressUp, kAreaFill, "DrwPicture", "DrwAnnotation")
+VEK_EXTENSION(VekEElementInView, VekCodeExtension, kDressUp, kAreaFill, "DrwPicture", "DrwAnnotation",
+              "DrwCallout", "MarkupArrow")
 VEK_ANSWERS(VekEElementInView, VekIDrwEltInView)
 VEK_ANSWERS(VekEElementInView, VekIDftElementInView)
 

@@ -1,4 +1,5 @@
 // Views, their make-ups and names.
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
@@ -193,7 +194,12 @@ HRESULT VekEViewMakeUp::GetScale(double& scale) {
 }
 HRESULT VekEViewMakeUp::SetScale(double scale) {
   if (!(scale > 0)) return E_INVALIDARG;
+  double former = 1;
+  GetScale(former);
   VekFields(GetImpl(0)).SetDouble("Scale", scale);
+  if (VekIView_var view = GetView())
+    for (const VekIDrwCalloutOnPaper_var callout : view->GetCallouts())
+      if (callout) callout->FollowScale(former);
   Changed(0);
   return S_OK;
 }

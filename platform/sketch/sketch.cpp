@@ -11,7 +11,6 @@
 #include "platform/sketch/elements.h"
 
 namespace {
-constexpr char kAxis[] = "SketchAxis";  // origin, then both directions
 constexpr char kInEdition[] = "InEdition";
 constexpr char kConstraints[] = "SketchConstraints";
 constexpr char kConstraint[] = "SketchConstraint";
@@ -19,7 +18,7 @@ constexpr char kConstraint[] = "SketchConstraint";
 
 VEK_FEATURE_TYPES(sketches,
                   {.name = "Sketch",
-                   .attributes = {{.name = kAxis, .kind = VekRealAttribute, .list = true},
+                   .attributes = {{.name = kSketchAxis, .kind = VekRealAttribute, .list = true},
                                   {.name = kInEdition, .kind = VekBooleanAttribute, .value = false},
                                   {.name = kViewElements, .kind = VekComponentAttribute, .list = true},
                                   {.name = kConstraints, .kind = VekComponentAttribute, .list = true}}},
@@ -56,7 +55,7 @@ VekISpecObject_var VekAddViewElement(VekBaseUnknown* object, const char* type) {
 
 HRESULT VekESketch::GetAbsoluteAxis(double origin[3], double u[3], double v[3]) {
   if (!origin || !u || !v) return E_INVALIDARG;
-  VekRawColldouble axis = VekFields(GetImpl(0)).GetDoubles(kAxis);
+  VekRawColldouble axis = VekFields(GetImpl(0)).GetDoubles(kSketchAxis);
   if (axis.Size() < 9) axis = {0, 0, 0, 1, 0, 0, 0, 1, 0};
   for (int i = 0; i < 3; ++i) origin[i] = axis[i + 1], u[i] = axis[i + 4], v[i] = axis[i + 7];
   return S_OK;
@@ -64,7 +63,7 @@ HRESULT VekESketch::GetAbsoluteAxis(double origin[3], double u[3], double v[3]) 
 HRESULT VekESketch::SetAbsoluteAxis(const double origin[3], const double u[3], const double v[3]) {
   if (!origin || !u || !v) return E_INVALIDARG;
   return VekFields(GetImpl(0))
-      .SetDoubles(kAxis, {origin[0], origin[1], origin[2], u[0], u[1], u[2], v[0], v[1], v[2]});
+      .SetDoubles(kSketchAxis, {origin[0], origin[1], origin[2], u[0], u[1], u[2], v[0], v[1], v[2]});
 }
 int VekESketch::IsInEdition() {
   return VekFields(GetImpl(0)).GetBoolean(kInEdition);

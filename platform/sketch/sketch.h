@@ -6,6 +6,7 @@
 
 // All elements of a view, whatever made them: geometry, dress-up, annotations.
 inline constexpr char kViewElements[] = "Elements";
+inline constexpr char kSketchAxis[] = "SketchAxis";  // origin, then both directions
 
 class VekESketch : public VekISketch,
                    public VekI2DWFFactory,

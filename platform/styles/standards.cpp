@@ -304,14 +304,18 @@ class VekDrwStandardStyle : public VekIDftStyle {
 VEK_EXTENSION(VekDrwStandardStyle, VekStandalone, VekNull)
 VEK_ANSWERS(VekDrwStandardStyle, VekIDftStyle)
 
+VekIDftStyle_var VekDftStyleToolbox::GetStyle(VekBaseUnknown* element, const VekUnicodeString& type) {
+  Sheet sheet = StandardInForce(VekGetStandardManager(element))->GetSheet();
+  std::string group = "Styles." + type.ToStdString();
+  return sheet->GetNames(group).empty() ? nullptr : new VekDrwStandardStyle(sheet, group);
+}
+
 HRESULT VekDftStyleToolbox::ApplyStyle(VekBaseUnknown* element, const VekUnicodeString& type,
                                        const VekUnicodeString&, const VekUnicodeString&, int, int) {
   VekIDftElementWithStyle_var styled = element;
   if (!styled) return E_NOINTERFACE;
-  Sheet sheet = StandardInForce(VekGetStandardManager(element))->GetSheet();
-  std::string group = "Styles." + type.ToStdString();
-  if (sheet->GetNames(group).empty()) return E_FAIL;
-  return styled->ApplyStyle(VekIDftStyle_var(new VekDrwStandardStyle(sheet, group)), nullptr);
+  VekIDftStyle_var style = GetStyle(element, type);
+  return style ? styled->ApplyStyle(style, nullptr) : E_FAIL;
 }
 
 VEK_EXTENSION(VekDftElementWithStyle, VekStandalone, VekNull)

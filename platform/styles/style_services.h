@@ -168,7 +168,9 @@ class VekDftStandardToolbox {
 
 class VekDftStyleToolbox {
  public:
-  // Gives the element the default style of that type in its standard.
+  // The default style of that type in the element's standard; null when there is none.
+  static VekIDftStyle_var GetStyle(VekBaseUnknown* element, const VekUnicodeString& type);
+  // Gives it to the element.
   static HRESULT ApplyStyle(VekBaseUnknown* element, const VekUnicodeString& type,
                             const VekUnicodeString& = "", const VekUnicodeString& = "", int = 0, int = 0);
 };

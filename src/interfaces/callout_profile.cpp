@@ -1,8 +1,11 @@
 #include "interfaces/callout_profile.h"
 
 #include "interfaces/view_request.h"
+#include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/views.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/sketch/curves.h"
 
 namespace {
 
@@ -39,4 +42,73 @@ CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_v
     convertor.SpaceToView(point, inView);
   }
   return profile;
+}
+
+// ---- Details ----
+
+// Seen from the middle of the frame.
+static VekMathPoint2D FindUpperRight(const std::vector<VekMathPoint2D>& points) {
+  VekMathVector2D middle;
+  for (const VekMathPoint2D& point : points) middle = middle + (point - VekMathPoint2D()) / points.size();
+  const auto getAngle = [&](const VekMathPoint2D& point) {
+    constexpr double kFirstOfEqualOnes = 1e-6;
+    const double angle = VekMathVector2D(1, 1).GetAngleTo(point - VekMathPoint2D() - middle);
+    return std::round(std::abs(angle) / kFirstOfEqualOnes);
+  };
+  return *std::min_element(
+      points.begin(), points.end(),
+      [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return getAngle(a) < getAngle(b); });
+}
+
+DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& parent) {
+  DetailFrame frame;
+  VekIDetail_var detail = viewOperator;
+  VekISketch_var sketch = detail ? detail->GetSketch() : VekISketch_var();
+  VekListValVekI2DWFGeometry_var elements;
+  double origin[3], u[3], v[3];
+  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
+      FAILED(sketch->GetComponents("VekI2DCurve", elements)))
+    return frame;
+  const VekMathPlane plane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
+                           VekMathVector(v[0], v[1], v[2]));
+  const VekDftGenCoordConvertor convertor(parent);
+  const auto show = [&](const double point[2]) {
+    VekMathPoint2D inView;
+    convertor.SpaceToView(plane.Eval(point[0], point[1]), inView);
+    return inView;
+  };
+
+  constexpr int kSamples = 8;
+  std::vector<VekMathPoint2D> samples;
+  for (const VekI2DCurve_var element : elements) {
+    double first = 0, last = 0, start[2], end[2], center[2];
+    if (!element || FAILED(element->GetParamRange(&first, &last)) ||
+        FAILED(element->GetEndPoints(start, end)))
+      continue;
+    DetailFrame::Curve& curve = frame.curves.emplace_back();
+    curve = {element, show(start), show(end), {}, 0};
+    if (VekI2DCircle_var circle = element;
+        circle && SUCCEEDED(circle->GetCenterAndRadius(center, &curve.radius)))
+      curve.center = show(center);
+    for (int i = 0; i < kSamples; ++i)
+      if (double point[2]; SUCCEEDED(element->EvalPoint(first + i * (last - first) / kSamples, point)))
+        samples.push_back(show(point));
+  }
+  if (!samples.empty()) frame.upperRight = FindUpperRight(samples);
+  return frame;
+}
+
+VekICkeParm_var FindIdentifier(const VekISpecObject_var& viewOperator) {
+  VekIView_var marked = viewOperator ? viewOperator->GetFather() : VekISpecObject_var();
+  VekIViewName_var name = marked ? marked->GetViewName() : VekIViewName_var();
+  return name ? name->GetParameter("Ident") : VekICkeParm_var();
+}
+
+void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached) {
+  const double longer = length - arrow.GetLength(), angle = arrow.GetAngle() * VekPI / 180;
+  arrow.SetLength(length);
+  if (isAttached) return;
+  double x = 0, y = 0;
+  arrow.GetPoint(x, y);
+  arrow.SetPoint(x + longer * std::cos(angle), y + longer * std::sin(angle));
 }

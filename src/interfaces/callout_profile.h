@@ -1,5 +1,4 @@
-// Where a section or an auxiliary view was taken, as its parent view shows it. Marks are drawn along it, and
-// their arrows point the way of sight.
+// Where another view was taken, as its parent view shows it: marks are drawn along it.
 #pragma once
 
 #include <vector>
@@ -7,8 +6,13 @@
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 
+VEK_HANDLES(VekI2DCurve);
+VEK_HANDLES(VekICkeParm);
+class VekIDrwMarkupArrow;
+VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekIView);
 
+// Of sections and auxiliary views. The arrows of their marks point the way of sight.
 struct CalloutProfile {
   // In the parent view's coordinates, in the order of the sketch, and as if the view had no breaks. None when
   // the operator is of another kind, or its profile has less than two points.
@@ -18,3 +22,22 @@ struct CalloutProfile {
   double scale = 1;
 };
 CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_var& parent);
+
+// What a detail enlarges, in the parent view's coordinates and as if it had no breaks.
+struct DetailFrame {
+  struct Curve {
+    VekI2DCurve_var element;
+    VekMathPoint2D start, end;
+    VekMathPoint2D center;  // of an arc or a circle
+    double radius = 0;      // 0 for a line
+  };
+  std::vector<Curve> curves;  // none without operator or profile
+  VekMathPoint2D upperRight;  // the point where letter or leader stands
+};
+DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& parent);
+
+// The parameter that holds the letter of the operator's view; null when there is none.
+VekICkeParm_var FindIdentifier(const VekISpecObject_var& viewOperator);
+
+// The end of an arrow that lies on the profile stays there: its tip, when it is attached, else its start.
+void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached);

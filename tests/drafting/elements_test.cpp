@@ -117,20 +117,14 @@ TEST(TechnologicalSpecifications, ViewsShareTheirTables) {
 
 // ---- Marks of other views ----
 
-class BuiltCallout : public VekIBuild, public VekIDftElementWithStyle {
+class BuiltCallout : public VekIBuild {
   VEK_COMPONENT(BuiltCallout)
  public:
-  int Build() override {
-    log.push_back("built");
-    return 0;
-  }
-  HRESULT ApplyStyle(VekIDftStyle*, VekBaseUnknown*) override { return log.push_back("styled"), S_OK; }
-  HRESULT GetStyleTypes(char16_t***, int*) override { return E_NOTIMPL; }
-  inline static std::vector<std::string> log;
+  int Build() override { return ++times, 0; }
+  inline static int times = 0;
 };
-VEK_EXTENSION(BuiltCallout, VekCodeExtension, "DrwSectionCallout")
+VEK_EXTENSION(BuiltCallout, VekCodeExtension, "DrwBreakCallout")
 VEK_ANSWERS(BuiltCallout, VekIBuild)
-VEK_ANSWERS(BuiltCallout, VekIDftElementWithStyle)
 
 struct MarkedViews : DrawingFixture {
   VekIView_var parent = AddView(0, 0, "Parent");
@@ -150,18 +144,18 @@ struct MarkedViews : DrawingFixture {
   }
 };
 
-TEST(Marks, AreShownStyledAndThenBuilt) {
+TEST(Marks, AreShownAndBuilt) {
   MarkedViews f;
-  BuiltCallout::log.clear();
-  VekIView_var section = f.AddMarked("Section");
+  BuiltCallout::times = 0;
+  VekIView_var broken = f.AddMarked("DrwBreakOut");
   ASSERT_EQ(f.parent->GetCallouts().Size(), 1);
   EXPECT_EQ(VekFields(f.parent->GetCallouts()[1]).GetInteger("VisibilityMode"), 1);
-  EXPECT_EQ(BuiltCallout::log, (std::vector<std::string>{"styled", "built"}));
+  EXPECT_EQ(BuiltCallout::times, 1);
 
   // Whoever asks again gets it built anew, as it is: users may have changed its look.
-  EXPECT_EQ(f.parent->CreateCallout(VekFields(section).GetFeatures("Operator")[1]), S_OK);
+  EXPECT_EQ(f.parent->CreateCallout(VekFields(broken).GetFeatures("Operator")[1]), S_OK);
   EXPECT_EQ(f.parent->GetCallouts().Size(), 1);
-  EXPECT_EQ(BuiltCallout::log, (std::vector<std::string>{"styled", "built", "built"}));
+  EXPECT_EQ(BuiltCallout::times, 2);
 }
 
 TEST(Marks, GiveEachViewALetterOfItsOwn) {

@@ -156,10 +156,10 @@ TEST(Links, AreKnownToTheirTargetInTheOrderOfTheirMaking) {
     EXPECT_EQ(VekISpecAttrAccess_var(target)->ListPointingObjects(interfaceName, list), S_OK);
     return Names(list);
   };
-  EXPECT_THAT(pointing(), ElementsAre("DrwCallout.2", "DrwCallout.1", "BrokenLines.1"));
+  EXPECT_THAT(pointing(), ElementsAre("DrwCallout (View.1).2", "DrwCallout (View.1).1", "BrokenLines.1"));
   EXPECT_THAT(pointing("VekIEarlySpec"), ElementsAre());
   c->GetAttribute("FeatureDef")->SetSpecObject(nullptr);
-  EXPECT_THAT(pointing(), ElementsAre("DrwCallout.1", "BrokenLines.1"));
+  EXPECT_THAT(pointing(), ElementsAre("DrwCallout (View.1).1", "BrokenLines.1"));
 
   // Deleted: links to it are emptied, and taken out of lists.
   EXPECT_EQ(VekDibProtectedServices::DeleteSpecAndConnection(target), S_OK);

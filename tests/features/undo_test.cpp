@@ -37,7 +37,7 @@ class TestDisplayUndo : public VekRichAppUndoExt {
 };
 VEK_EXTENSION(TestUndoListener, VekCodeExtension, "Projection")
 VEK_ANSWERS(TestUndoListener, VekIDrwUndoRedo)
-VEK_EXTENSION(TestDisplayUndo, VekDataExtension, "DrwCallout")
+VEK_EXTENSION(TestDisplayUndo, VekDataExtension, "DrwBox3D")
 VEK_MODULE()
 }  // namespace
 
@@ -214,12 +214,12 @@ TEST_F(Undo, EndsWithTheDocument) {
 }
 
 TEST_F(Undo, IsToldToWhatItTouched) {
-  VekISpecObject_var projection = drawing.Make("Projection"), callout = drawing.Make("DrwCallout");
+  VekISpecObject_var projection = drawing.Make("Projection"), box = drawing.Make("DrwBox3D");
   VekUndoManager::Begin("Change");
   projection->GetAttribute("Rotation")->SetInteger(1);
   projection->GetAttribute("Rotation")->SetInteger(-1);
-  callout->GetAttribute("VisibilityMode")->SetInteger(1);
-  VekISpecObject_var created = drawing.Make("DrwCallout");
+  box->GetAttribute("ClippingType")->SetInteger(1);
+  VekISpecObject_var created = drawing.Make("DrwBox3D");
   VekUndoManager::Commit();
   Heard().clear();
   VekUndoManager::Undo();

@@ -1,0 +1,86 @@
+#include "host/marks.h"
+
+#include "platform/annotation/texts.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/features/feature.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/sketch/curves.h"
+
+// ---- Cutting lines ----
+
+// How far from the outline an arrow stands whose line runs out that way: letters stand to its right, or
+// above.
+static double GetClearance(const VekMathVector2D& outwards) {
+  constexpr double kLetterOutside = 5, kLetterInside = 11, kLevel = 1e-6;
+  const double rise = std::abs(outwards.GetY()) > kLevel ? outwards.GetY() : outwards.GetX();
+  return rise > 0 ? kLetterOutside : kLetterInside;
+}
+
+// Ends that lie well within the outline, or far off it, are meant to be there.
+static VekMathPoint2D MoveOut(const VekMathPoint2D& end, const VekMathDirection2D& outwards,
+                              VekMathBox2D shown, double scale) {
+  constexpr double kOnOutline = 0.01;
+  VekMathBox2D inside = shown;
+  inside.Inflate(-kOnOutline);
+  shown.Inflate(GetClearance(outwards) / scale);
+  if (inside.Contains(end) || !shown.Contains(end)) return end;
+  const double toSide[] = {outwards.GetX() > 0 ? shown.GetXMax() - end.GetX() : end.GetX() - shown.GetXMin(),
+                           outwards.GetY() > 0 ? shown.GetYMax() - end.GetY() : end.GetY() - shown.GetYMin()};
+  const double way = std::min(toSide[0] / std::abs(outwards.GetX()), toSide[1] / std::abs(outwards.GetY()));
+  return end + outwards * way;
+}
+
+void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
+                  const VekIDftView_var& parent) {
+  VekISection_var section = feature;
+  VekISketch_var sketch = section ? section->GetSketch() : VekISketch_var();
+  VekListValVekI2DWFGeometry_var lines;
+  if (!sketch || FAILED(sketch->GetComponents("VekI2DLine", lines)) || !lines.Size()) return;
+  const double scale = VekGetScaleOnPaper(parent);
+  for (int which : {0, 1}) {
+    VekI2DLine_var line = lines[which ? lines.Size() : 1];
+    double ends[2][2];
+    line->GetEndPoints(ends[0], ends[1]);
+    const VekMathPoint2D end(ends[which][0], ends[which][1]), other(ends[1 - which][0], ends[1 - which][1]);
+    const VekMathPoint2D moved = MoveOut(end, end - other, shown, scale);
+    moved.GetCoord(ends[which][0], ends[which][1]);
+    line->SetEndPoints(ends[0], ends[1]);
+  }
+  VekIView_var(parent)->CreateCallout(feature);
+}
+
+// ---- Titles ----
+
+// The parameter keeps the title in step with the letters of the mark.
+static void Write(VekIDrwText& title, const VekIGenerSpec_var& parameters, VekICkeParm* letter) {
+  VekIDrwSubString_var parts = &title;
+  const bool isSection = parameters->GetSection(), isDetail = parameters->GetDetail();
+  if (isSection) title.SetString("-");
+  if (isDetail) title.SetString(VekUnicodeString(" (") + VekWriteScale(VekGetScaleOnPaper(parameters)) + ")");
+  parts->SetRange(0, 0);
+  parts->InsertParameter(letter, "");
+  if (!isSection) return;
+  parts->SetRange(2, 2);
+  parts->InsertParameter(letter, "");
+}
+
+void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
+  constexpr double kLetters = 5, kGap = 6;
+  constexpr int kMiddleBelow = 6;
+  VekUnicodeString prefix, letter, suffix, formula, name;
+  if (FAILED(VekDbiViewToolbox::GetViewNameValues(view, prefix, letter, suffix, formula, name)) ||
+      letter.IsEmpty())
+    return;
+  VekMathPoint2D place;
+  double angle = 0;
+  VekDftGenCoordConvertor(view).SheetToView(top + VekMathVector2D(0, kGap), place);
+  view->GetAngle(angle);
+  VekIDrwText_var title = VekIDrwAnnotationFactory_var(view)->CreateText(place.GetX(), place.GetY(), "");
+  VekIDrwTextProperties_var(title)->SetFontSize(kLetters);
+  title->SetAnchorPoint(kMiddleBelow);
+  VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
+  Write(*title, view, VekIView_var(view)->GetViewName()->GetParameter("Ident"));
+}

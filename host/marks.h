@@ -1,0 +1,13 @@
+// Marks in the views that others were taken from, and the titles by which one finds these.
+#pragma once
+
+#include "host/drawing.h"
+
+// A cutting line that ends at the outline of its view is lengthened: its arrows and letters stand clear then.
+// `shown` is what the view shows, which must have its scale by now.
+void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
+                  const VekIDftView_var& parent);
+
+// "A-A", or "A (2:1)" for a detail, above a view that is marked in another one. `top` is the highest point of
+// what it shows, on the sheet.
+void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top);

@@ -1,0 +1,207 @@
+// Marks of details: a frame around what is enlarged, with a letter beside it.
+#include "interfaces/callout_profile.h"
+#include "operators/callout.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/sketch/curves.h"
+#include "platform/visualisation/events.h"
+#include "platform/visualisation/representations.h"
+#include "startup/switches.h"
+
+// Between two builds, the start arrow keeps the place that the last one chose for the letter: where the user
+// moved it, it goes on from there.
+class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, public VekIDrwCalloutOnPaper {
+  VEK_COMPONENT(VekDrwDetailCallout, VekDrwCallout)
+ public:
+  int Update(const VekBaseUnknown_var&) override {
+    VekDrwCallout::Update();
+    return 0;
+  }
+  int Build() override;
+  void FollowScale(double former) override;
+
+  int GetProfileThickness() override { return Fields().GetInteger("ProfileThickness"); }
+  int GetProfileLinetype() override { return Fields().GetInteger("ProfileLinetype"); }
+  VekIDrwMarkupArrow_var GetStartArrow() override { return Fields().GetFeature("StartArrow"); }
+  VekIDrwMarkupArrow_var GetEndArrow() override { return Fields().GetFeature("EndArrow"); }
+  void SetProfileThickness(int thickness) override { SetLook("ProfileThickness", thickness); }
+  void SetProfileLinetype(int lineType) override { SetLook("ProfileLinetype", lineType); }
+  VekISpecObject_var GetNearestProfileElement(const VekMathPoint2D& point) override;
+  void RequestTextReposition() override { putsLetterBack_ = true; }
+  void AddTextLeader(const VekMathPoint2D* point) override;
+
+ private:
+  VekFields Fields() { return VekFields(GetImpl(0)); }
+  void SetLook(const char* attribute, int value) {
+    if (Fields().Has(attribute)) Fields().SetInteger(attribute, value);
+  }
+  DetailFrame ReadFrame() { return ReadDetailFrame(GetFeature(), GetFather()); }
+  // Other forms have their letter at the frame.
+  bool HasLeader() { return GetVisibilityMode() == 1; }
+  double GetReach();
+  VekMathPoint2D FindLetterPlace(const VekMathPoint2D& onFrame);
+  void AddLetter(const VekMathPoint2D& place, const VekMathPoint2D& onFrame);
+  void KeepIdentifier(const VekISpecObject_var& letter);
+  void MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move, const VekMathPoint2D& onFrame);
+  VekIDrwLeader_var FindLeader();
+  VekMathPoint2D FindTip();  // of the leader, if there is one
+  void AimLeader(const VekMathPoint2D& tip);
+
+  bool putsLetterBack_ = false;  // at the next build
+};
+VEK_EXTENSION(VekDrwDetailCallout, VekDataExtension, "DrwDetailCallout")
+VEK_ANSWERS(VekDrwDetailCallout, VekIDrwDetailCallout)
+VEK_ANSWERS(VekDrwDetailCallout, VekIDrwCallout)
+VEK_ANSWERS(VekDrwDetailCallout, VekIDrwCalloutOnPaper)
+VEK_ANSWERS(VekDrwDetailCallout, VekISpecObject)
+VEK_ANSWERS(VekDrwDetailCallout, LifeCycleObject)
+
+// ---- The letter's place ----
+
+// Of the line from the frame to the letter, and on below it.
+double VekDrwDetailCallout::GetReach() {
+  constexpr double kOnPaper = 20;
+  return Switch::DRW_GEN_DETAIL_ARROW_LENGTH ? kOnPaper : kOnPaper / VekGetScaleOnPaper(GetImpl(0));
+}
+
+VekMathPoint2D VekDrwDetailCallout::FindLetterPlace(const VekMathPoint2D& onFrame) {
+  constexpr double kRight = 5, kUp = 3.5;
+  if (!HasLeader()) return onFrame;
+  const double reach = GetReach(), scale = VekGetScaleOnPaper(GetImpl(0));
+  const VekMathDirection2D slope(1, 1);
+  return onFrame + slope * reach + VekMathVector2D(reach + kRight / scale, kUp / scale);
+}
+
+int VekDrwDetailCallout::Build() {
+  const DetailFrame frame = ReadFrame();
+  VekIDrwMarkupArrow_var start = GetStartArrow(), end = GetEndArrow();
+  if (frame.curves.empty() || !start || !end) return 0;
+  const VekMathPoint2D place = FindLetterPlace(frame.upperRight);
+  double x = 0, y = 0;
+  start->GetPoint(x, y);
+  const VekMathVector2D move = x == 0 && y == 0 ? VekMathVector2D() : place - VekMathPoint2D(x, y);
+
+  const VekISpecObject_var letter = GetText1();
+  if (!letter)
+    AddLetter(place, frame.upperRight);
+  else
+    KeepIdentifier(letter);
+  start->SetPoint(place.GetX(), place.GetY());
+  if (letter) MoveLetter(letter, move, frame.upperRight);
+  VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+  return 0;
+}
+
+void VekDrwDetailCallout::AddLetter(const VekMathPoint2D& place, const VekMathPoint2D& onFrame) {
+  constexpr int kLowerLeft = 3;
+  VekIDrwText_var letter = CreateLetter("DetailCallout");
+  if (!letter) return;
+  letter->SetAnchorPoint(kLowerLeft);
+  letter->SetPosition(place.GetX(), place.GetY());
+  SetText1(letter);
+  VekDrwTextFactory::SendEvent(letter, VekDrwTextFactory::kCreated);
+  if (HasLeader()) AddTextLeader(&onFrame);
+}
+
+// A letter that the user replaced by a text shows the name of the view again.
+void VekDrwDetailCallout::KeepIdentifier(const VekISpecObject_var& letter) {
+  VekIDrwSubString_var parts = letter;
+  VekICkeParm_var identifier = FindIdentifier(GetFeature());
+  VekListValVekBaseUnknown_var linked;
+  VekRawCollint positions;
+  VekUnicodeString text;
+  if (!parts || !identifier) return;
+  parts->SetRange(0, 0);
+  parts->GetText(text);
+  parts->GetLinkedParameters(linked, positions);
+  if (linked.Size() ? linked[1] == identifier : text != VekUnicodeString("SetAsDefault")) return;
+  const int first = linked.Size() ? positions[1] : 0;
+  parts->SetRange(first, first + 1);
+  parts->InsertParameter(identifier, "");
+}
+
+void VekDrwDetailCallout::MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move,
+                                     const VekMathPoint2D& onFrame) {
+  const bool isPutBack = std::exchange(putsLetterBack_, false);
+  double x = 0, y = 0;
+  if (!letter) return;
+  const VekMathPoint2D tip = isPutBack ? onFrame : FindTip() + move;
+  if (isPutBack) {
+    GetStartArrow()->GetPoint(x, y);
+  } else {
+    letter->GetPosition(x, y);
+    x += move.GetX(), y += move.GetY();
+  }
+  letter->SetPosition(x, y);
+  AimLeader(tip);
+}
+
+void VekDrwDetailCallout::FollowScale(double former) {
+  VekIDrwMarkupArrow_var start = GetStartArrow();
+  const DetailFrame frame = ReadFrame();
+  if (!start || frame.curves.empty()) return;
+  const VekMathPoint2D place = FindLetterPlace(frame.upperRight);
+  start->SetPoint(place.GetX(), place.GetY());
+  const VekMathPoint2D tip = FindTip();
+  VekDrwCallout::FollowScale(GetText1(), frame.upperRight, former);
+  AimLeader(tip);
+}
+
+// ---- The leader ----
+
+VekISpecObject_var VekDrwDetailCallout::GetNearestProfileElement(const VekMathPoint2D& point) {
+  const DetailFrame::Curve* nearest = nullptr;
+  const DetailFrame frame = ReadFrame();
+  const auto getDistance = [&](const DetailFrame::Curve& curve) {
+    return VekMathLine2D(curve.start, curve.end).DistanceTo(point);
+  };
+  for (const DetailFrame::Curve& curve : frame.curves)
+    if (!nearest || getDistance(curve) < getDistance(*nearest)) nearest = &curve;
+  return nearest ? VekISpecObject_var(nearest->element) : VekISpecObject_var();
+}
+
+void VekDrwDetailCallout::AddTextLeader(const VekMathPoint2D* point) {
+  VekIDrwEltWithLeader_var letter = GetText1();
+  const DetailFrame frame = ReadFrame();
+  if (!letter || frame.curves.empty()) return;
+  const VekMathPoint2D end = point ? *point : frame.upperRight;
+  double tip[2];
+  end.GetCoord(tip[0], tip[1]);
+  VekIDrwLeader_var leader;
+  if (FAILED(letter->CreateLeader(1, tip, VekSimpleArrow, leader.Receive()))) return;
+  const VekISpecObject_var element = GetNearestProfileElement(end);
+  const bool isSingle = frame.curves.size() == 1 && !Switch::DRW_CALLOUT_LEADER_FREE_ORIENT;
+  isSingle ? leader->AttachToSingleCurve(element) : leader->AttachTo(element);
+  AimLeader(end);
+  leader->CompleteLink();
+  leader->CompleteLayout();
+}
+
+VekIDrwLeader_var VekDrwDetailCallout::FindLeader() {
+  VekIDrwEltWithLeader_var letter = GetText1();
+  return letter && letter->GetLeaderCount() ? letter->GetLeader(1) : VekIDrwLeader_var();
+}
+
+VekMathPoint2D VekDrwDetailCallout::FindTip() {
+  VekListVal<VekMathPoint2D> points;
+  if (VekIDrwLeader_var leader = FindLeader()) leader->GetPoints(points);
+  return points.Size() ? points[points.Size()] : VekMathPoint2D();
+}
+
+// From beside the letter.
+void VekDrwDetailCallout::AimLeader(const VekMathPoint2D& tip) {
+  constexpr double kGap = 1.5;
+  VekIDrwText_var letter = GetText1();
+  VekIDrwLeader_var leader = FindLeader();
+  VekMathPoint2D corners[4];
+  if (!leader) return;
+  letter->GetBoundingBox(corners);
+  VekMathBox2D box(corners[0], corners[3]);
+  box.Inflate(kGap / VekGetScaleOnPaper(letter));
+  leader->SetPoint(0, std::clamp(tip.GetX(), box.GetXMin(), box.GetXMax()),
+                   std::clamp(tip.GetY(), box.GetYMin(), box.GetYMax()));
+  leader->SetPoint(1, tip.GetX(), tip.GetY());
+}

@@ -1,0 +1,191 @@
+// Graphic properties of marks: line type and thickness are attributes of their own, which the drawing of the
+// mark reads; colours go on to the letters.
+#include "platform/annotation/texts.h"
+#include "platform/drafting/callouts.h"
+#include "platform/features/feature.h"
+#include "platform/visualisation/objects.h"
+
+namespace {
+
+// The line that users mean: of a profile its thick ends.
+class MarkLine {
+ public:
+  explicit MarkLine(VekBaseUnknown* callout)
+      : profile_(VekFindProfileCallout(callout)), detail_(callout), breaks_(callout) {}
+  explicit operator bool() const { return profile_ || detail_ || breaks_; }
+
+  int GetThickness() const {
+    if (profile_) return profile_->GetCornerThickness();
+    return detail_ ? detail_->GetProfileThickness() : breaks_ ? breaks_->GetProfileThickness() : 1;
+  }
+  int GetLineType() const {
+    if (profile_) return profile_->GetProfileLinetype();
+    return detail_ ? detail_->GetProfileLinetype() : breaks_ ? breaks_->GetProfileLinetype() : 1;
+  }
+  void SetThickness(int thickness) const {
+    if (profile_)
+      profile_->SetCornerThickness(thickness);
+    else if (detail_)
+      detail_->SetProfileThickness(thickness);
+    else if (breaks_)
+      breaks_->SetProfileThickness(thickness);
+  }
+  void SetLineType(int type) const {
+    if (profile_)
+      profile_->SetProfileLinetype(type);
+    else if (detail_)
+      detail_->SetProfileLinetype(type);
+    else if (breaks_)
+      breaks_->SetProfileLinetype(type);
+  }
+
+ private:
+  VekDrwProfileCallout* profile_;
+  VekIDrwDetailCallout_var detail_;
+  VekIDrwBreakViewCallout_var breaks_;
+};
+
+}  // namespace
+
+class VekDrwCalloutGraphicProp : public VekExtILineicGraphicProperties {
+  VEK_COMPONENT(VekDrwCalloutGraphicProp, VekExtILineicGraphicProperties)
+ public:
+  HRESULT SetThickness(int thickness) override {
+    MarkLine(GetImpl(0)).SetThickness(thickness);
+    return S_OK;
+  }
+  HRESULT GetThickness(int& thickness) override {
+    thickness = MarkLine(GetImpl(0)).GetThickness();
+    return S_OK;
+  }
+  HRESULT SetLineType(int type) override {
+    MarkLine(GetImpl(0)).SetLineType(type);
+    return S_OK;
+  }
+  HRESULT GetLineType(int& type) override {
+    type = MarkLine(GetImpl(0)).GetLineType();
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekDrwCalloutGraphicProp, VekDataExtension, "DrwCallout")
+VEK_ANSWERS(VekDrwCalloutGraphicProp, VekILineicGraphicProperties)
+
+// ---- Properties ----
+
+namespace {
+
+class CalloutProperties : public VekExtIVisProperties {
+ public:
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned flags,
+                           int mode) override;
+  HRESULT GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned flags,
+                           int mode) override;
+  HRESULT GetSubTypeFromPath(VekPathElement& path, int propertyType, int& geomType, int& subType) override;
+  HRESULT IsGeomTypeDefined(int geomType) override {
+    return geomType == VekGeomObject || geomType == VekGeomLines ? S_OK : E_FAIL;
+  }
+
+ protected:
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override;
+
+ private:
+  HRESULT Write(VekVisPropertiesValues& values, int propertyType, int geomType);
+  void ColorLetters(const VekVisPropertiesValues& values);
+};
+
+int CalloutProperties::GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType,
+                                              int geomType) {
+  constexpr int kLineType = 3, kThickness = 3;
+  if (propertyType == VekPropertyLineType) return values.SetLineType(kLineType), 0;
+  if (propertyType == VekPropertyWidth) return values.SetWidth(kThickness), 0;
+  return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
+}
+
+HRESULT CalloutProperties::GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
+                                            unsigned flags, int mode) {
+  const MarkLine line(GetImpl(0));
+  if (FAILED(IsGeomTypeDefined(geomType))) return E_FAIL;
+  const bool isAll = propertyType == VekPropertyAll;
+  const bool isOfLine = propertyType == VekPropertyLineType || propertyType == VekPropertyWidth;
+  HRESULT rc = S_OK;
+  if (!isOfLine || !line)
+    rc = VekExtIVisProperties::GetPropertiesAtt(values, propertyType, geomType, flags, mode);
+  if (line && (isAll || propertyType == VekPropertyLineType)) values.SetLineType(line.GetLineType());
+  if (line && (isAll || propertyType == VekPropertyWidth)) values.SetWidth(line.GetThickness());
+  return rc;
+}
+
+HRESULT CalloutProperties::SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
+                                            unsigned flags, int mode) {
+  if (FAILED(IsGeomTypeDefined(geomType))) return E_FAIL;
+  if (!MarkLine(GetImpl(0)) || FAILED(Write(values, propertyType, geomType)))
+    return VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType, flags, mode);
+  VekDftVisuToolbox::DispatchModify(GetImpl(0));
+  return S_OK;
+}
+
+// Fails for what is kept like the properties of any other element.
+HRESULT CalloutProperties::Write(VekVisPropertiesValues& values, int propertyType, int geomType) {
+  const MarkLine line(GetImpl(0));
+  const bool isAll = propertyType == VekPropertyAll;
+  unsigned type = 0, width = 0, red = 0, green = 0, blue = 0;
+  HRESULT rc = E_FAIL;
+  if (isAll || propertyType == VekPropertyColor) {
+    if (!isAll && FAILED(values.GetColor(red, green, blue))) return E_FAIL;
+    if (!isAll) ColorLetters(values);
+    rc = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType);
+  }
+  if ((isAll || propertyType == VekPropertyLineType) && SUCCEEDED(values.GetLineType(type)))
+    line.SetLineType(type), rc = S_OK;
+  if ((isAll || propertyType == VekPropertyWidth) && SUCCEEDED(values.GetWidth(width)))
+    line.SetThickness(width), rc = S_OK;
+  return rc;
+}
+
+void CalloutProperties::ColorLetters(const VekVisPropertiesValues& values) {
+  unsigned red = 0, green = 0, blue = 0;
+  VekIDrwCallout_var callout = GetImpl(0);
+  values.GetColor(red, green, blue);
+  for (const VekIDrwTextProperties_var letter : {callout->GetText1(), callout->GetText2()})
+    if (letter) letter->SetColor(red, green, blue, 255);
+}
+
+HRESULT CalloutProperties::GetSubTypeFromPath(VekPathElement&, int propertyType, int& geomType,
+                                              int& subType) {
+  switch (propertyType) {
+    case VekPropertyColor:
+    case VekPropertyLineType:
+    case VekPropertyWidth:
+      geomType = VekGeomLines;
+      break;
+    case VekPropertyLayer:
+    case VekPropertyShow:
+    case VekPropertyPick:
+      geomType = VekGeomObject;
+      break;
+    default:
+      return E_FAIL;
+  }
+  subType = 0;
+  return S_OK;
+}
+
+}  // namespace
+
+#define PLENDOR_CALLOUT_PROPERTIES(Class, Print, lateType) \
+  class Class : public CalloutProperties {                 \
+    VEK_COMPONENT(Class, VekExtIVisProperties)             \
+  };                                                       \
+  VEK_EXTENSION(Class, VekDataExtension, lateType)         \
+  VEK_ANSWERS(Class, VekIVisProperties)                    \
+  class Print : public VekDftPrintGeoVisuAdapter {         \
+    VEK_COMPONENT(Print, VekDftPrintGeoVisuAdapter)        \
+  };                                                       \
+  VEK_EXTENSION(Print, VekDataExtension, lateType)         \
+  VEK_ANSWERS(Print, VekIDibPrintGeoVisu)
+PLENDOR_CALLOUT_PROPERTIES(VekDrwSectionCalloutExtIVisProperties, VekDrwSectionCalloutPrintGeoVisu,
+                           "DrwSectionCallout")
+PLENDOR_CALLOUT_PROPERTIES(VekDrwProjectionCalloutExtIVisProperties, VekDrwProjectionCalloutPrintGeoVisu,
+                           "DrwProjectionCallout")
+PLENDOR_CALLOUT_PROPERTIES(VekDrwDetailCalloutExtIVisProperties, VekDrwDetailCalloutPrintGeoVisu,
+                           "DrwDetailCallout")

@@ -1,0 +1,264 @@
+// Marks of sections: arrows and letters where the view was cut, and what becomes of them.
+#include "platform/drafting/callouts.h"
+
+#include <gtest/gtest.h>
+
+#include "operators/callout.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/features/fields.h"
+#include "platform/styles/style_services.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+struct CalloutsTest : testing::Test {
+  DrawingFixture drawing;
+  VekIView_var parent = drawing.AddView(100, 100, "Front");
+
+  // In the XY plane.
+  VekISketch_var Draw(const std::vector<VekMathPoint2D>& points) const {
+    const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+    VekISketch_var sketch =
+        VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      double start[2], end[2];
+      points[i - 1].GetCoord(start[0], start[1]);
+      points[i].GetCoord(end[0], end[1]);
+      VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    }
+    return sketch;
+  }
+  VekISection_var Cut(const std::vector<VekMathPoint2D>& points, const VekMathVector& sight) const {
+    VekIView_var view = drawing.AddView(200, 100, "Section");
+    VekIGenerSpec_var parameters = view->GetGenerSpec();
+    EXPECT_EQ(parameters->CreateSection(Draw(points), 0, 0, sight, parent, 0, nullptr, nullptr), S_OK);
+    return parameters->GetSection();
+  }
+  VekIDrwSectionCallout_var Mark(const VekISection_var& section) const {
+    EXPECT_EQ(parent->CreateCallout(section), S_OK);
+    return parent->GetCallouts()[parent->GetCallouts().Size()];
+  }
+  VekIDrwSectionCallout_var Mark(const std::vector<VekMathPoint2D>& points,
+                                 const VekMathVector& sight = {0, 1, 0}) const {
+    return Mark(Cut(points, sight));
+  }
+  static void Move(const VekIDrwCallout_var& callout, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    VekListValVekI2DWFGeometry_var lines;
+    VekISection_var(callout->GetFeature())->GetSketch()->GetComponents("VekI2DLine", lines);
+    double start[2], end[2];
+    from.GetCoord(start[0], start[1]);
+    to.GetCoord(end[0], end[1]);
+    VekI2DLine_var(lines[1])->SetEndPoints(start, end);
+    VekISpecObject_var(callout)->Build();
+  }
+};
+
+// What is printed of a view.
+std::string Print(const VekIView_var& view) {
+  VekSheetFormat format;
+  format.hasFrame = false;
+  VekSheetPrinter printer(format);
+  printer.AddView("", *VekIDibPrintGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, 0));
+  return printer.ToSvg();
+}
+int Count(const std::string& text, const std::string& part) {
+  int count = 0;
+  for (std::size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++count;
+  return count;
+}
+
+VekMathPoint2D GetPoint(const VekIDrwMarkupArrow_var& arrow) {
+  double x = 0, y = 0;
+  arrow->GetPoint(x, y);
+  return {x, y};
+}
+VekMathBox2D GetBox(const VekIDrwText_var& letter) {
+  VekMathPoint2D corners[4];
+  letter->GetBoundingBox(corners);
+  return {corners[0], corners[3]};
+}
+VekMathPoint2D GetMiddle(const VekIDrwText_var& letter) {
+  const VekMathBox2D box = GetBox(letter);
+  return box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
+}
+
+// The profile runs on for half a corner; arrows stand on it, or end at it.
+void ExpectNothingTouches(const VekIDrwSectionCallout_var& callout, const VekMathPoint2D& from,
+                          const VekMathPoint2D& to) {
+  constexpr double kLeastGap = 0.5, kCorner = 5;
+  const double scale = VekGetScaleOnPaper(VekISpecObject_var(callout)->GetFather());
+  const VekMathDirection2D along = to - from;
+  for (const auto& [arrow, letter, foot] : {std::tuple(callout->GetStartArrow(), callout->GetText1(), from),
+                                            std::tuple(callout->GetEndArrow(), callout->GetText2(), to)}) {
+    ASSERT_TRUE(letter);
+    VekMathBox2D box = GetBox(letter);
+    box.Inflate(kLeastGap / scale);
+    const double angle = arrow->GetAngle() * VekPI / 180, length = arrow->GetLength() / scale;
+    const VekMathVector2D reach(length * std::cos(angle), length * std::sin(angle));
+    EXPECT_FALSE(
+        box.IntersectsSegment(from - along * (kCorner / 2 / scale), to + along * (kCorner / 2 / scale)));
+    EXPECT_FALSE(box.IntersectsSegment(foot, foot + (callout->GetArrowsAttachement() ? -reach : reach)));
+    EXPECT_LT(GetMiddle(letter).DistanceTo(foot), 20 / scale) << "too far off";
+  }
+}
+
+}  // namespace
+
+TEST_F(CalloutsTest, LettersStandBesideTheirArrowsAndTouchNothing) {
+  for (double scale : {0.1, 1.0, 5.0})
+    for (int angle = 0; angle < 360; angle += 15)
+      for (bool isAttached : {true, false})
+        for (const char* name : {"I", "AB"}) {
+          SCOPED_TRACE(testing::Message() << name << " at scale " << scale << ", turned by " << angle
+                                          << (isAttached ? ", attached" : ""));
+          const double turn = angle * VekPI / 180, length = 100 / scale;
+          const VekMathPoint2D end(length * std::cos(turn), length * std::sin(turn));
+          VekIDftView_var(parent)->SetScale(scale);
+          VekISection_var section = Cut({{0, 0}, end}, {-std::sin(turn), std::cos(turn), 0});
+          VekDbiViewToolbox::SetViewName(VekISpecObject_var(section)->GetFather(), "", name, "", "");
+          VekIDrwSectionCallout_var callout = Mark(section);
+          ExpectNothingTouches(callout, {0, 0}, end);
+          callout->SetArrowsAttachement(isAttached);
+          ExpectNothingTouches(callout, {0, 0}, end);
+          const VekMathPoint2D moved(length * std::sin(turn), 30 + length * std::cos(turn));
+          Move(callout, {0, 30}, moved);
+          ExpectNothingTouches(callout, {0, 30}, moved);
+          VekIDftView_var(parent)->SetScale(scale * 4);
+          ExpectNothingTouches(callout, {0, 30}, moved);
+          VekDibProtectedServices::DeleteSpecAndConnection(callout);
+        }
+}
+
+TEST_F(CalloutsTest, ArrowsPointTheWayOfSightFromBothEnds) {
+  struct {
+    const char* name;
+    std::vector<VekMathPoint2D> profile;
+    VekMathVector sight;
+    double startAngle, endAngle;
+  } cases[] = {{"level", {{0, 0}, {100, 0}}, {0, -1, 0}, -90, -90},
+               {"upright", {{0, 0}, {0, 50}}, {1, 0, 0}, 0, 0},
+               {"bent", {{0, 0}, {50, 0}, {50, 40}}, {0, 1, 0}, 90, 180}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekIDrwSectionCallout_var callout = Mark(c.profile, c.sight);
+    EXPECT_NEAR(callout->GetStartArrow()->GetAngle(), c.startAngle, 1e-6);
+    EXPECT_NEAR(callout->GetEndArrow()->GetAngle(), c.endAngle, 1e-6);
+    EXPECT_TRUE(callout->GetArrowsAttachement()) << "as the standard has it";
+    EXPECT_NEAR(GetPoint(callout->GetEndArrow()).DistanceTo(c.profile.back()), 0, 1e-6);
+    callout->SetArrowsAttachement(0);
+    EXPECT_NEAR(GetPoint(callout->GetEndArrow()).DistanceTo(c.profile.back()),
+                callout->GetEndArrow()->GetLength(), 1e-6);
+  }
+}
+
+TEST_F(CalloutsTest, LetterThatTheUserMovedStaysBesideItsArrow) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  VekIDrwText_var letter = callout->GetText1();
+  double x = 0, y = 0;
+  letter->GetPosition(x, y);
+  letter->SetPosition(x - 14, y - 5);
+  const VekMathVector2D offset = GetMiddle(letter) - VekMathPoint2D(0, 0);
+  Move(callout, {-20, 40}, {100, 40});
+  EXPECT_NEAR(GetMiddle(letter).DistanceTo(VekMathPoint2D(-20, 40) + offset), 0, 1e-6);
+  Move(callout, {0, 0}, {0, 100});
+  EXPECT_NEAR((GetMiddle(letter) - VekMathPoint2D(0, 0)).Norm(), offset.Norm(), 2) << "turned with it";
+}
+
+TEST_F(CalloutsTest, LettersShowTheNameOfTheViewThatTheyLeadTo) {
+  VekISection_var section = Cut({{0, 0}, {100, 0}}, {0, 1, 0});
+  VekISpecObject_var view = VekISpecObject_var(section)->GetFather();
+  VekIDrwSectionCallout_var callout = Mark(section);
+  const std::string first = Print(parent);
+  EXPECT_EQ(Count(first, "class=\"text\""), 2) << first;
+  VekDbiViewToolbox::SetViewName(view, "Section ", "XY", "", "");
+  VekUnicodeString text;
+  for (const VekIDrwText_var letter : {callout->GetText1(), callout->GetText2()}) {
+    letter->GetString(0, 0, text);
+    EXPECT_EQ(text, "XY");
+  }
+  EXPECT_NE(Print(parent), first);
+  const VekUnicodeString name = VekISpecObject_var(callout)->GetDisplayName();
+  EXPECT_GE(name.SearchSubString(" (Section XY)."), 0) << name.ConvertToChar();
+  VekISpecObject_var(callout)->SetDisplayName("Cut");
+  EXPECT_EQ(VekISpecObject_var(callout)->GetDisplayName(), "Cut");
+}
+
+TEST_F(CalloutsTest, NothingStaysOfAMarkThatLeadsNowhere) {
+  const std::string empty = Print(parent);
+  Mark({{0, 0}, {100, 0}});
+  EXPECT_NE(Print(parent), empty);
+  VekDibProtectedServices::DeleteSpecAndConnection(parent->GetCallouts()[1]);
+  EXPECT_EQ(Print(parent), empty) << "the mark was deleted";
+  VekISection_var section = Cut({{0, 0}, {100, 0}}, {0, 1, 0});
+  Mark(section);
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(section)->GetFather());
+  EXPECT_EQ(Print(parent), empty) << "its view was deleted";
+  Mark(std::vector<VekMathPoint2D>{{0, 0}});
+  EXPECT_EQ(Print(parent), empty) << "its profile has no line";
+}
+
+TEST_F(CalloutsTest, LooksTheSameAfterUndoAndReopening) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  const std::string before = Print(parent);
+  VekUndoManager::Begin("Move");
+  Move(callout, {0, 40}, {60, 80});
+  callout->SetCornerLength(8);
+  VekUndoManager::Commit();
+  const std::string after = Print(parent);
+  EXPECT_NE(after, before);
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK) << "printing changes nothing";
+    EXPECT_EQ(Print(parent), before);
+    EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+    EXPECT_EQ(Print(parent), after);
+  }
+  const std::string path = testing::TempDir() + "callouts.drawing";
+  const int number = drawing.sheet->GetViews().Size() - 1;
+  drawing.document->Save(path.c_str());
+  callout = nullptr;
+  parent = nullptr;
+  drawing = {};
+  VekDocument_var reopened = VekDocument::Open(path.c_str());
+  VekISheet_var sheet = VekGetDrawing(reopened)->GetSheets()[1];
+  EXPECT_EQ(Print(sheet->GetViews()[number]), after);
+  std::remove(path.c_str());
+}
+
+TEST_F(CalloutsTest, StyleSaysHowAMarkLooksWhenItIsNew) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  EXPECT_EQ(callout->GetVisibilityMode(), 0x11) << "whole, with sizes on paper";
+  EXPECT_EQ(callout->GetProfileLinetype(), 4);
+  EXPECT_EQ(callout->GetCornerLength(), 5);
+  EXPECT_EQ(callout->GetStartArrow()->GetHeadAngle(), 30);
+  double size = 0;
+  VekIDrwTextProperties_var(callout->GetText2())->GetFontSize(size);
+  EXPECT_EQ(size, 5);
+  // What the user changed stays when a letter has to be made anew.
+  callout->SetProfileLinetype(1);
+  VekDibProtectedServices::DeleteSpecAndConnection(callout->GetText1());
+  VekISpecObject_var(callout)->Build();
+  EXPECT_EQ(callout->GetProfileLinetype(), 1);
+  VekIDrwTextProperties_var(callout->GetText1())->GetFontSize(size);
+  EXPECT_EQ(size, 5);
+}
+
+TEST_F(CalloutsTest, ValuesOutOfRangeAreIgnored) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  const VekFields fields(callout);
+  for (int value : {0, 128}) callout->SetProfileLinetype(value);
+  EXPECT_EQ(callout->GetProfileLinetype(), 4);
+  for (double length : {0.0, -1.0, 1e6}) callout->SetCornerLength(length);
+  EXPECT_EQ(callout->GetCornerLength(), 5);
+  callout->SetArrowPosition(101);
+  EXPECT_EQ(callout->GetArrowPosition(), 50);
+  callout->SetArrowPosition(100);
+  EXPECT_EQ(callout->GetArrowPosition(), 100);
+  fields.Remove("CornerLength_double");
+  EXPECT_EQ(callout->GetCornerLength(), 1);
+  fields.SetInteger("CornerLength", 7);
+  EXPECT_EQ(callout->GetCornerLength(), 7) << "as older drawings keep it";
+}
