@@ -2,16 +2,18 @@
 #pragma once
 
 #include "interfaces/view_creation.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/drafting/views.h"
 
-// On the generation feature of a view. Nothing can be changed yet: everything is refused with E_NOTIMPL, and
-// the view stays as it is.
+// On the generation feature of a view. What answers E_NOTIMPL cannot be changed yet, and the view stays as it
+// is.
 class VekEDftGenViewModification : public VekIDftGenViewModification,
                                    public VekIDftIternalGenViewModification {
   VEK_COMPONENT(VekEDftGenViewModification)
  public:
   // ---- Settings and plane
-  HRESULT SetGenerationProperties(VekDftGenViewProperties*, bool) override { return E_NOTIMPL; }
+  HRESULT SetGenerationProperties(VekDftGenViewProperties* properties, bool update) override;
   HRESULT ChangeProjectionPlane(const VekMathPlane&, bool, bool) override { return E_NOTIMPL; }
 
   // ---- What it shows, and what users changed
@@ -49,4 +51,18 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT SetBox3DClipping(int, int) override { return E_NOTIMPL; }
   HRESULT CopyBox3DTo(VekIDftView*, bool) override { return E_NOTIMPL; }
   HRESULT RemoveBox3D() override { return E_NOTIMPL; }
+
+ private:
+  // The view of this feature; null when it stands alone.
+  VekIDftView_var View();
 };
+
+// ---- How each change ends
+
+// The view is computed again at once, or counts as out of date until its next update.
+HRESULT MarkViewModified(const VekIDftView_var& view, bool update);
+// The same after a change of the profile that clips or breaks the view. Where the user prevents automatic
+// updates, the view shows itself simplified until then.
+HRESULT MarkProfileModified(const VekIDftView_var& view, bool update);
+// Tells who follows the operators of the view.
+void TellOperatorsChanged(VekBaseUnknown* view);

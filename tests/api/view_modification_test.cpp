@@ -1,0 +1,99 @@
+// Finished views are changed: their settings, and who hears of it.
+#include <gtest/gtest.h>
+
+#include "interfaces/view_operators.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_context.h"
+#include "tests/support/front_view.h"
+
+class OperatorsObserver : public VekIViewOperatorsObserver {
+  VEK_COMPONENT(OperatorsObserver)
+ public:
+  void OnOperatorsChanged() override { ++calls; }
+  int calls = 0;
+};
+VEK_EXTENSION(OperatorsObserver, VekStandalone)
+VEK_ANSWERS(OperatorsObserver, VekIViewOperatorsObserver)
+
+struct ViewModificationTest : testing::Test, FrontViewFixture {
+  HRESULT Set(VekDftGenViewProperties* properties, bool update = false) const {
+    return Get<VekIDftGenViewModification>(front)->SetGenerationProperties(properties, update);
+  }
+  VekHandle<VekDftGenViewProperties> properties = new VekDftGenViewProperties;
+  VekIGenerSpec_var parameters = front;
+};
+
+TEST_F(ViewModificationTest, PropertiesThatAreSetAreWrittenAndNoOthers) {
+  parameters->SetExtractionMode(VekIDrwThread::ClassName(), true);
+  const int before = CountLines(front);
+  properties->SetHiddenLinesMode(1);
+  EXPECT_EQ(Set(nullptr), E_INVALIDARG);
+  ASSERT_EQ(Set(properties), S_OK);
+  EXPECT_FALSE(IsUpToDate(front));
+  EXPECT_EQ(CountLines(front), before) << "nobody asked for an update";
+  bool threads = false;
+  parameters->GetExtractionMode(VekIDrwThread::ClassName(), &threads);
+  EXPECT_TRUE(threads);
+  ASSERT_EQ(Set(properties, true), S_OK);
+  EXPECT_TRUE(IsUpToDate(front));
+  EXPECT_GT(CountLines(front), before) << "hidden lines show";
+}
+
+TEST_F(ViewModificationTest, ModesFollowFromEachOther) {
+  using Properties = VekDftGenViewProperties;
+  const struct {
+    const char* name;
+    std::function<void(Properties&)> ask;
+    std::function<int(VekIGenerSpec&)> read;
+    int expected;
+  } cases[] = {
+      {"a shaded picture is one of a raster mode",
+       [](Properties& p) { p.SetRepresentationMode(3), p.SetRasterParameters(3, 1, 1, 150, 300, false); },
+       [](VekIGenerSpec& v) {
+         int mode = -1;
+         bool light = false;
+         v.GetRasterMode(&mode, &light);
+         return mode;
+       },
+       3},
+      {"no wires, though always visible", [](Properties& p) { p.SetWireframeExtractionMode(false, true); },
+       [](VekIGenerSpec& v) { return v.GetWireframeMode(); }, VekDrwNoWires},
+      {"wires", [](Properties& p) { p.SetWireframeExtractionMode(true, false); },
+       [](VekIGenerSpec& v) { return v.GetWireframeMode(); }, VekDrwWires},
+      {"automatic hidden lines", [](Properties& p) { p.SetAutoHiddenLinesMode(true); },
+       [](VekIGenerSpec& v) { return v.GetHiddenLinesMode(); }, VekDrwAutomaticHiddenLines},
+      {"hidden lines stay when they are automatic no longer",
+       [](Properties& p) { p.SetAutoHiddenLinesMode(false); },
+       [](VekIGenerSpec& v) { return v.GetHiddenLinesMode(); }, VekDrwAllHiddenLines},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    properties = new Properties;
+    c.ask(*properties);
+    EXPECT_EQ(Set(properties), S_OK);
+    EXPECT_EQ(c.read(*parameters), c.expected);
+  }
+}
+
+TEST_F(ViewModificationTest, NewViewsHaveThePropertiesAskedFor) {
+  properties->SetHiddenLinesMode(1);
+  VekIDftView_var view;
+  ASSERT_EQ(
+      views->CreateProjectionView(400, 100, {1, 0, 0}, front, view.Receive(), "", 1, properties, nullptr, 4),
+      S_OK);
+  EXPECT_EQ(VekIGenerSpec_var(view)->GetHiddenLinesMode(), VekDrwAllHiddenLines);
+}
+
+TEST_F(ViewModificationTest, ObserversOfOperatorsHearOfTheirViewAlone) {
+  VekHandle<OperatorsObserver> ours = new OperatorsObserver, others = new OperatorsObserver;
+  VekIViewOperatorsObservable_var view = front, other = AddView(0, 0, "Other");
+  EXPECT_EQ(view->AddObserver(ours), S_OK);
+  EXPECT_EQ(other->AddObserver(others), S_OK);
+  EXPECT_EQ(view->AddObserver(front), E_UNEXPECTED) << "a view is no observer";
+  VekIDftGenViewOperatorsEvents_var events = front;
+  EXPECT_EQ(events->NotifyOperatorsChanged(), S_OK);
+  EXPECT_EQ(view->RemoveObserver(ours), S_OK);
+  events->NotifyOperatorsChanged();
+  EXPECT_EQ(ours->calls, 1);
+  EXPECT_EQ(others->calls, 0);
+}
