@@ -32,7 +32,8 @@ VEK_PRECONDITION(VekPrtThreadableList, IsThreaded)
 // ---- Seen from the side ----
 
 // Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
-// bolt lie before it, or they would be hidden by it.
+// bolt lie before it, or they would be hidden by it. Where a section may cut it along its axis, they lie
+// there as well.
 class VekPrtThreadRequest : public VekDftGenRequestAdpt {
   VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
  public:
@@ -43,7 +44,7 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     if (SUCCEEDED(context->IsStringContainedInDescription("BeforeHlr")))
       for (const VekThreadedFace& thread : VekIThreadedFaces_var(GetImpl(0))->ListThreadedFaces())
         for (const VekMathPlane* plane : context->GetProjectionPlanes())
-          if (VekIDftGenSRThread_var shown = Describe(thread, -plane->GetNormal(), *factory))
+          if (VekIDftGenSRThread_var shown = Describe(thread, -plane->GetNormal(), *context, *factory))
             all->Add(~0u, shown);
     return all.GiveTo(representations);
   }
@@ -51,29 +52,42 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
  private:
   // Null when nothing of the thread shows from there.
   VekIDftGenSRThread_var Describe(const VekThreadedFace& thread, const VekMathVector& sight,
-                                  VekIDftGenSRFactory& factory) {
-    constexpr double kGap = 0.01, kSeenFromTheTop = 1e-3;
+                                  const VekDftGenContext& context, VekIDftGenSRFactory& factory) {
+    constexpr double kGap = 0.01, kSeenFromTheTop = 1e-3, kSeenFromTheSide = 1e-3;
+    auto isAsked = [&](const char* keyword) {
+      return SUCCEEDED(context.IsStringContainedInDescription(keyword));
+    };
     VekMathVector across = thread.along ^ sight;
     if (thread.length == 0 || across.Norm() < kSeenFromTheTop) return nullptr;
 
     double radius = thread.drawnDiameter / 2, before = thread.diameterOfFace / 2 + kGap;
-    VekMathVector shift = thread.inHole ? VekMathVector() : sight * (-before / across.Norm());
-
     VekGeoFactory_var geometry = thread.face->GetContainer();
     VekBody_var body = geometry->CreateBody();
-    for (double side : {-radius, radius}) {
-      VekMathPoint from = thread.start + VekMathDirection(across) * side + shift;
+    auto addLine = [&](const VekMathPoint& from, const VekMathPoint& to) {
       VekCrvLimits limits;
-      AddWire(*geometry, *body, geometry->CreateLine(from, from + thread.along * thread.length, &limits),
-              limits);
+      VekCurve* line = geometry->CreateLine(from, to, &limits);
+      AddWire(*geometry, *body, line, limits);
+    };
+    const bool liesInAxis = thread.inHole || isAsked("Cut");
+    const VekMathDirection aside = across;
+    for (double side : {-radius, radius}) {
+      const VekMathPoint from = thread.start + aside * side, to = from + thread.along * thread.length;
+      const VekMathVector shift = sight * (-before / across.Norm());
+      if (!thread.inHole) addLine(from + shift, to + shift);
+      if (liesInAxis) addLine(from, to);
     }
     int lines = body->GetNbDomains();
     if (thread.endsBeforeFace) {
-      VekMathPlane plane(thread.start + thread.along * thread.length, across, thread.along ^ across);
-      VekCurve* circle = geometry->CreateCircle(plane, thread.inHole ? radius : before);
-      VekCrvLimits limits;
-      circle->GetLimits(limits);
-      AddWire(*geometry, *body, circle, limits);
+      const VekMathPoint end = thread.start + thread.along * thread.length;
+      const double reach = thread.inHole ? radius : before;
+      const bool isEdgeOn = std::abs(thread.along * sight) < kSeenFromTheSide;
+      if (!thread.inHole || !isEdgeOn) {
+        VekCurve* circle = geometry->CreateCircle({end, across, thread.along ^ across}, reach);
+        VekCrvLimits limits;
+        circle->GetLimits(limits);
+        AddWire(*geometry, *body, circle, limits);
+      }
+      if (liesInAxis && isEdgeOn) addLine(end - aside * reach, end + aside * reach);
     }
 
     VekIDftGenSRThread_var shown;
@@ -86,7 +100,30 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     shown->SetFirstEdges(&thin);
     shown->SetSecondEdges(&thick);
     shown->SetQueryObject(GetImpl(0));
+    if (!thread.inHole && isAsked("BodyScrewSimplified")) shown->SetAuxiliaryObject(Simplify(thread));
     return shown;
+  }
+
+  // As if it had no thread.
+  static VekBody_var Simplify(const VekThreadedFace& thread) {
+    VekGeoFactory_var geometry = thread.face->GetContainer();
+    const VekMathVector any =
+        std::abs(thread.along.GetX()) < 0.9 ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0);
+    const VekMathVector u = thread.along ^ any;
+    VekPlane* support = geometry->CreatePlane(thread.start, u, thread.along ^ u);
+    VekMathPlane plane;
+    support->GetMathPlane(plane);
+    VekCircle* circle = geometry->CreateCircle(plane, thread.diameterOfFace / 2);
+    VekListPtrVekGeometry contour;
+    contour.Append(circle);
+    VekOwned<VekPGMDynPrism> prism(VekPGMCreateDynPrism(geometry, nullptr, thread.along, contour, support));
+    prism->SetLimit(0, 0.0);
+    prism->SetLimit(1, thread.length);
+    prism->Run();
+    const VekBody_var body = prism->GetResult();
+    circle->remove(0);
+    support->remove(0);
+    return body;
   }
 
   // The body has a copy: nothing else stays in the part.

@@ -8,6 +8,7 @@
 #include <Bnd_Box.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <GeomLProp_SLProps.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
@@ -63,6 +64,29 @@ const TopoDS_Face& AsFace(const TopoDS_Shape& shape) {
 }
 double SignOf(const TopoDS_Shape& shape) {
   return shape.Orientation() == TopAbs_REVERSED ? -1 : 1;
+}
+
+// How the face bends across one of its edges: 1 by the radius, above 0 when it turns towards its normal.
+double BendAtEdge(const TopoDS_Edge& edge, const TopoDS_Face& face, double kernelParameter) {
+  return kernel::Run([&] {
+    double first, last;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    if (curve.IsNull()) return 0.0;
+    gp_Pnt2d uv;
+    gp_Vec2d along;
+    curve->D1(kernelParameter, uv, along);
+    GeomLProp_SLProps surface(BRep_Tool::Surface(face), uv.X(), uv.Y(), 2, 1.0e-7);
+    if (!surface.IsCurvatureDefined()) return 0.0;
+    const gp_Vec tangent = surface.D1U() * along.X() + surface.D1V() * along.Y();
+    const gp_Vec across = gp_Vec(surface.Normal()) ^ tangent;
+    gp_Dir strongest, weakest;
+    surface.CurvatureDirections(strongest, weakest);
+    if (across.SquareMagnitude() < 1.0e-20) return 0.0;
+    const double cosine = gp_Dir(across) * strongest;
+    const double bend =
+        surface.MaxCurvature() * cosine * cosine + surface.MinCurvature() * (1 - cosine * cosine);
+    return bend * SignOf(face);
+  });
 }
 
 // The face's normal at a point of one of its edges; false where the surface has none.
@@ -302,16 +326,21 @@ int VekPGMTopTools::GetBoundedDomains(VekFace* face, VekBody* body, int) {
 
 double VekPGMTopTools::GetCurvatureStep(VekEdge* edge, VekBody* body, VekSoftwareConfiguration*,
                                         double tolerance) {
-  if (!edge || !body || !edge->BelongsTo(body)) return 0;
+  if (!edge) return 0;
+  if (!body) body = edge->InKernel()->body;
   VekListPtrVekCell faces;
-  if (body->GetNeighbours(edge, 2, faces) != 2) return 0;
+  if (!body || !edge->BelongsTo(body) || body->GetNeighbours(edge, 2, faces) != 2) return 0;
   TopoDS_Edge shape = TopoDS::Edge(edge->InKernel()->shape);
   gp_Dir normals[2];
   for (int i = 0; i < 2; ++i)
     if (!vek::geometry::NormalAtEdge(shape, TopoDS::Face(faces[i + 1]->InKernel()->shape),
                                      vek::geometry::MiddleOf(shape), normals[i]))
       return 0;
-  double step = normals[0].Angle(normals[1]);
+  auto bend = [&](int i) {
+    return vek::geometry::BendAtEdge(shape, TopoDS::Face(faces[i]->InKernel()->shape),
+                                     vek::geometry::MiddleOf(shape));
+  };
+  const double step = std::max(normals[0].Angle(normals[1]), std::abs(bend(1) - bend(2)));
   return step > tolerance ? step : 0;
 }
 

@@ -59,7 +59,9 @@ class VekZulJournalList : public VekZulJournal {
   // edge where two faces were cut descends from both, a vertex on a cut edge from the edge.
   void FindFirsts(VekGeometry* object, VekListPtrVekGeometry& ancestors, int request = 0) const;
 
-  // From the oldest; null for an empty journal. Items live until the journal changes.
+  // Nothing was done yet, or without a journal.
+  bool IsEmpty() const { return blocks_.empty(); }
+  // From the oldest; null when no operation left a face. Items live until the journal changes.
   VekZulJournalItem* GetFirst() const;
 
   // The journal that tools without arguments write to. Not owned.

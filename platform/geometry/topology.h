@@ -130,7 +130,7 @@ class VekPGMTopTools {
   // As VekFace::GetSideOf, for the material of the body: -1 on a sound solid, 0 when the face is not in the
   // body.
   static int GetBoundedDomains(VekFace* face, VekBody* body, int = 1);
-  // The jump of the normal across the edge, in radians; 0 within the tolerance.
+  // The jump of the normal, in radians, or of the curvature; 0 within the tolerance. Null: its own body.
   static double GetCurvatureStep(VekEdge* edge, VekBody* body, VekSoftwareConfiguration* configuration,
                                  double tolerance);
 };

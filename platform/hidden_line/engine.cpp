@@ -262,7 +262,8 @@ struct Engine::Scene {
   void CollectLine(int instance, int firstArc, int endArc) {
     const Aspect& aspect = *instances[instance].aspect;
     const Line& line = aspect.GetLines()[aspect.GetArcs()[firstArc].line];
-    bool isSmooth = line.edge >= 0 && aspect.GetShape().GetEdges()[line.edge].isSmooth;
+    const Edge* edge = line.edge >= 0 ? &aspect.GetShape().GetEdges()[line.edge] : nullptr;
+    bool isSmooth = edge && edge->isSmooth, isWire = edge && !edge->useCount;
     std::vector<Stretch>& stretches = result.stretches;
     std::size_t first = stretches.size();
     for (int a = firstArc; a < endArc; ++a) {
@@ -272,9 +273,17 @@ struct Engine::Scene {
       double from = arc.from;
       for (std::size_t i = 0; i <= sight.changes.size(); ++i, isVisible = !isVisible) {
         double to = i < sight.changes.size() ? sight.changes[i] : arc.to;
-        Stretch next = {instance + 1,  line.edge, line.face,   isVisible ? kVisible : kHidden,
-                        arc.isOutline, isSmooth,  &line.curve, instances[instance].shift,
-                        from,          to};
+        Stretch next = {instance + 1,
+                        line.edge,
+                        line.face,
+                        isVisible ? kVisible : kHidden,
+                        arc.isOutline,
+                        isSmooth,
+                        isWire,
+                        &line.curve,
+                        instances[instance].shift,
+                        from,
+                        to};
         if (stretches.size() > first && Continues(stretches.back(), next))
           stretches.back().to = to;
         else

@@ -23,6 +23,7 @@ struct Stretch {
   Visibility visibility;
   bool isOutline;      // the body turns away from the eye there, on a face or at a smooth edge
   bool isSmooth;       // an edge between faces that touch each other
+  bool isWire;         // an edge of no face
   const Curve* curve;  // in the view, but for the shift; z is the depth
   Vec shift;
   double from, to;  // parameters, on the edge as well; those of a closed line may run on beyond its end

@@ -212,7 +212,7 @@ void BrowserState::Unite() {
   for (std::size_t i = 0; i < order.size(); ++i) order[i] = static_cast<int>(i);
   auto key = [&](int i) {
     const Stretch& s = *stretches[i];
-    return std::tuple(s.support, s.visibility, s.IsFaint());
+    return std::tuple(s.support, s.visibility, s.IsFaint(), s.isWire);
   };
   std::sort(order.begin(), order.end(), [&](int a, int b) {
     return std::tuple(key(a), stretches[a]->begin, a) < std::tuple(key(b), stretches[b]->begin, b);
@@ -372,6 +372,9 @@ int VekHLRResultBrowser::IsSilhouette() const {
 }
 int VekHLRResultBrowser::IsTangent() const {
   return state_->current >= 0 && state_->Current().isSmooth;
+}
+double VekHLRResultBrowser::GetCurvatureStep(double tolerance) const {
+  return VekPGMTopTools::GetCurvatureStep(Get3DEdge(), nullptr, nullptr, tolerance);
 }
 
 // ---- Helpers ----

@@ -222,7 +222,7 @@ class VekHLRResultBrowser {
   int IsTangent() const;     // an edge between tangent faces
   int IsExcluded() const { return 0; }
   int GetOrientation() const { return 1; }
-  double GetCurvatureStep(double tolerance) const { return 0; }
+  double GetCurvatureStep(double tolerance) const;  // as VekPGMTopTools; 0 without a 3D edge
   int GetOcclusionType() const { return 0; }
 
  private:

@@ -296,9 +296,10 @@ class Coverage {
                  double begin, double end) {
     constexpr double kNearer = 1e-4;
     double middle = (begin + end) / 2;
-    // Visible lines win over hidden ones, drawn over faint ones, then near over far.
+    // Visible lines win over hidden ones, drawn over faint ones, edges over the thin lines that wires may be,
+    // then near over far.
     auto rank = [](const Stretch& stretch) {
-      return (stretch.visibility == kVisible ? 2 : 0) - stretch.IsFaint();
+      return (stretch.visibility == kVisible ? 4 : 0) - 2 * stretch.IsFaint() - stretch.isWire;
     };
     std::vector<double> depths;
     std::size_t best = 0;

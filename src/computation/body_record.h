@@ -20,7 +20,7 @@ struct HlrBodyInput {
     kDetail = 0x8,
     kCutFaces = 0x10,  // breakouts and 3D boxes made faces
     kFillet = 0x20,
-    kFilletFaces = 0x40,
+    kScrewFaces = 0x40,  // that a whole screw made
   };
   std::shared_ptr<VekDrwSolStruct> solid;
   VekMathTransformation placement;  // from the body to the model
@@ -59,7 +59,7 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   int GetBodyDimension() const;
   // Null when nothing was cut.
   const VekZulJournalList* Journal() const {
-    return solid->JournalList && solid->JournalList->GetFirst() ? &*solid->JournalList : nullptr;
+    return solid->JournalList && !solid->JournalList->IsEmpty() ? &*solid->JournalList : nullptr;
   }
 
   std::vector<FaceInfo> faceInfos;

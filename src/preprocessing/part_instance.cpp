@@ -65,6 +65,7 @@ static VekDftGenContext_var CreateThreadContext(const ThreadPreparation& prepara
   context->AddDescription("Thread2DSymbol");
   if (unfolded) context->AddDescription("Unfolded");
   if (preparation.simplifiedScrews) context->AddDescription("BodyScrewSimplified");
+  if (preparation.isCut) context->AddDescription("Cut");
   return context;
 }
 

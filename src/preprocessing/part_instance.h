@@ -14,6 +14,7 @@ struct ThreadPreparation {
   std::vector<VekMathPlane> planes;  // that the view projects on
   bool screwsAsWhole = false;        // "Screw" instead of "Thread"
   bool simplifiedScrews = false;
+  bool isCut = false;  // some section or breakout may open a thread
   // Drawn when the hidden lines are there.
   VekIUnknownList_var threadTops = new VekIUnknownListImpl;
   // Simplified screws and nuts, which keep sections from cutting them, and the instances that they belong to.

@@ -163,7 +163,7 @@ static void PrepareThreads(ViewRun& run) {
   run.threads.factory = factory;
   run.threads.view = run.view;
   run.threads.planes = ListThreadPlanes(run);
-  const bool isCut = run.request.section || !run.request.breakouts.empty();
+  const bool isCut = run.threads.isCut = run.request.section || !run.request.breakouts.empty();
   const bool simplifiesScrews = Switch::Drw_ForceScrewNut || run.request.version >= kSimplifiesUncutScrews;
   for (const auto& instance : run.instances) {
     auto* part = dynamic_cast<VekPartInstance*>(instance.get());
@@ -182,7 +182,7 @@ static void PrepareThreads(ViewRun& run) {
 static void CutBodies(ViewRun& run) {
   if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
-  VekDrwPartPreprocessor(run.view, run.request).ProcessParts(run.instances);
+  VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(run.instances);
 }
 
 // ---- After the computation ----

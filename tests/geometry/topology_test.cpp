@@ -186,11 +186,11 @@ TEST_F(Topology, EdgesTellHowSharpTheyAre) {
   VekBody* block = RoundedBox(factory, 100, 5);
   VekListPtrVekEdge edges;
   block->GetCells(1, edges);
-  int sharp = 0, smooth = 0;
+  int sharp = 0, smooth = 0;  // which end the roundings
   for (VekEdge* edge : edges) {
     double step = VekPGMTopTools::GetCurvatureStep(edge, block, nullptr, 0.01);
-    step == 0 ? ++smooth : ++sharp;
-    EXPECT_TRUE(step == 0 || std::abs(step - VekPIBY2) < 1e-6);
+    step < 1 ? ++smooth : ++sharp;
+    EXPECT_NEAR(step, step < 1 ? 1 / 5.0 : VekPIBY2, 1e-6);
     VekMathPoint point;
     VekMathVector normal;
     ASSERT_EQ(edge->GetPointAndNormal(edge->GetCurve()->GetStartParam(), point, normal), S_OK);
