@@ -15,7 +15,8 @@
 #include "startup/view_errors.h"
 
 Drawing::Drawing(const VekIPrdObject_var& model)
-    : document_(VekCreateDrawing(VekIAlias_var(model)->GetAlias())),
+    : product_(model),
+      document_(VekCreateDrawing(VekIAlias_var(model)->GetAlias())),
       sheet_(VekGetDrawing(document_)->GetSheets()[1]),
       sources_(new VekIUnknownListImpl) {
   VekIDftLinkableObject_var link;
@@ -78,6 +79,7 @@ static void GiveUsualLook(const DrawnView& view) {
   const bool isIsometric = view.place == kIsometricPlace;
   VekIDftGenView_var parameters = view.Get<VekIDftGenView>();
   parameters->SetHiddenLinesMode(false);
+  if (!isIsometric) parameters->SetFilletRep(VekFilletNone);
   for (const char* dressUp :
        {VekIDrwAxisLine::ClassName(), VekIDrwCenterLine::ClassName(), VekIDrwThread::ClassName()})
     parameters->SetDressUpMode(dressUp, !isIsometric);

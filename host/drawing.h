@@ -55,6 +55,7 @@ class Drawing {
   // Makes views of the sources, at any position and without update.
   VekIDftGenViewFactory_var GetFactory() const { return sheet_; }
   VekIUnknownListImpl* GetSources() const { return sources_; }
+  const VekIPrdObject_var& GetModel() const { return product_; }
   // The view in this place: the usual one, unless a step put another there before.
   DrawnView& GetMainView(SheetPlace place);
   // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
@@ -73,6 +74,7 @@ class Drawing {
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;
 
+  VekIPrdObject_var product_;
   VekDocument_var document_;
   VekISheet_var sheet_;
   VekHandle<VekIUnknownListImpl> sources_;

@@ -1,6 +1,7 @@
 // All options of ./draw, and the functions of the small ones.
 #include "host/options.h"
 #include "host/section.h"
+#include "host/whole_parts.h"
 #include "platform/drafting/generation_spec.h"
 
 // In the isometric view they would only confuse.
@@ -14,6 +15,9 @@ const std::vector<Option>& ListOptions() {
        [](const std::string& file, Request& request) { request.drawing = file; }},
       {"--section", "X,Y,X,Y…",
        "cut along this line of the top view; takes the place of the front or left view", Calls(AddSection)},
+      {"--whole", "NAME",
+       "leave the parts of this name uncut, as screws are drawn; may be given several times",
+       Calls(KeepWhole)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
   };

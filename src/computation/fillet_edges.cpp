@@ -29,15 +29,19 @@ static const VekDrwFilletFaceProv* FindFilletProvenance(const VekDrwHLRBodyRecor
 
 // The items made from the face of the fillet that the edge stands for; nothing when there is no such face.
 static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const VekDrwFilletFaceProv& provenance,
-                                                                       VekEdge* edge, VekIHlrView* feature,
-                                                                       VekIDftLinkableObject* owner) {
+                                                                       const VekDrwHLRBodyRecord& record,
+                                                                       VekEdge* edge, VekIHlrView* feature) {
   const int count = std::min(provenance.faces.Size(), provenance.edges.Size());
   for (int i = 1; i <= count; ++i) {
     if (!edge || !provenance.edges[i]->IsEqual(edge)) continue;
+    // Items know the face as it was before any cut.
     VekListPtrVekGeometry face;
-    face.Append(provenance.faces[i]);
+    if (const VekZulJournalList* journal = record.Journal())
+      journal->FindFirsts(provenance.faces[i], face);
+    else
+      face.Append(provenance.faces[i]);
     feature->InitSearch();
-    return feature->SearchListDrawItem(&face, owner);
+    return feature->SearchListDrawItem(&face, record.owner);
   }
   return std::nullopt;
 }
@@ -45,7 +49,7 @@ static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const Vek
 bool VekDrwHLRComputer::IsOfVisibleFillet(const Record& record, const VekIDrawItem_var& item) {
   const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
   if (!provenance || !item->GetGeom() || !record.owner || !browser_->Get3DEdge()) return true;
-  const auto items = FindItemsOfFilletFace(*provenance, browser_->Get3DEdge(), feature_, record.owner);
+  const auto items = FindItemsOfFilletFace(*provenance, record, browser_->Get3DEdge(), feature_);
   return items && items->Size() > 0;
 }
 
@@ -81,11 +85,13 @@ bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_va
   VekOwned<VekMassProperties1D> properties(VekPGMDynCreateMassProperties1D(geoFactory_, curve));
   if (!properties) return true;
   const double length = std::abs(properties->GetLength());
-  if (length <= shortest) {
+  // Middle lines stand off their faces a little, and peek out from behind the outline.
+  constexpr double kPeeps = 0.1;
+  if (length <= (record.filletMode == VekFilletSymbolic ? kPeeps : shortest)) {
     item->SetShowMode(VekDrwNotDrawn);
     return true;
   }
-  const auto others = FindItemsOfFilletFace(*provenance, browser_->Get3DEdge(), feature_, record.owner);
+  const auto others = FindItemsOfFilletFace(*provenance, record, browser_->Get3DEdge(), feature_);
   if (!others || !others->Size()) return false;
 
   double cut = 1;

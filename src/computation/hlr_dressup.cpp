@@ -149,7 +149,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     } else if (record.IsSection()) {
       DressBySection(record, *face, seen, item, sectionState);
     }
-    if (record.Is(Record::kFilletFaces) && seen.code == Tools::kFillet) {
+    if (record.Is(Record::kScrewFaces) && seen.code == Tools::kScrew) {
       if (item.GetShowMode() != VekDrwNotDrawn) item.SetShowMode(VekDrwHidden);
       item.ClearProvenance();
     }

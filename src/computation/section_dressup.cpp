@@ -43,7 +43,7 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
     if (version < kOneLookAnEdge && section_.visible && wasDressed)
       item.SetShowMode(VekDrwNotDrawn);
     else if (!wasDressed &&
-             (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kFillet)))
+             (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kScrew)))
       lookLikeSection();
     state = 1;
     item.ClearProvenance();

@@ -52,7 +52,7 @@ class VekDrwHLRInfoTools : public virtual VekBaseUnknown {
     kBreakout = 12,
     kBox3D = 13,
     kDefaultDressup = 14,
-    kFillet = 100,
+    kScrew = 100,
   };
   VekDrwHLRInfoTools(VekBaseUnknown* tool, int code, int segmentNumber, VekISpecObject* viewOperator)
       : tool(tool), code(code), segmentNumber(segmentNumber), viewOperator(viewOperator) {}

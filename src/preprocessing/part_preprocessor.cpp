@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "platform/sketch/sketches.h"
+#include "preprocessing/fillet_operator.h"
 #include "preprocessing/profile_tools.h"
+#include "preprocessing/screw_tools.h"
 #include "preprocessing/section_tools.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
@@ -57,8 +59,31 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentIn
   return rules;
 }
 
+// Where nothing is opened, no thread shows.
+std::unique_ptr<CuttingRule> VekDrwPartPreprocessor::FindScrewsIn(const Rules& cuts) const {
+  auto isCut = [&](const VekDocumentInstance& owner, const VekDrwSolStruct& screw) {
+    const VekMathTransformation toView = owner.GetPlacementOf(screw);
+    return std::any_of(cuts.begin(), cuts.end(), [&](const auto& rule) {
+      const std::vector<CuttingRule::Cut> made = rule->GetCuts(owner, screw);
+      return std::any_of(made.begin(), made.end(), [&](const CuttingRule::Cut& cut) {
+        return cut.shape && cut.shape->Meet(GetBoxOf(screw), toView).place == CuttingShape::Meeting::kReached;
+      });
+    });
+  };
+  auto screws = std::make_unique<VekDrwScrewNutPartTools>(request_.version);
+  for (std::size_t i = 0; i < threads_.simplifiedBodies.size(); ++i) {
+    VekDrwSolStruct screw;
+    screw.Body = threads_.simplifiedBodies[i];
+    const VekDocumentInstance& owner = *threads_.simplifiedOwners[i];
+    if (isCut(owner, screw)) screws->Add(screw.Body, owner.GetPlacementOf(screw));
+  }
+  return screws;
+}
+
 HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances) {
-  const Rules rules = ListRules(instances);
+  Rules rules = ListRules(instances);
+  // They stand in the folded model, and so come first.
+  if (!threads_.simplifiedBodies.empty()) rules.insert(rules.begin(), FindScrewsIn(rules));
   const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
   BodyCutter cutter;
   for (const auto& instance : instances) {
@@ -66,6 +91,7 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
     // Meshes may come without a document that could hold the tools.
     const VekGeoFactory_var ofPart = instance->GetGeoFactory();
     for (const auto& rule : rules) ApplyRule(*rule, *instance, ofPart ? ofPart : ofDrawing, cutter, report_);
+    AddFilletLines(view_, request_, *instance);
   }
   return report_.HasWarned() ? S_FALSE : S_OK;
 }

@@ -1,16 +1,18 @@
-// Cuts the bodies of a view with its section, detail and breakouts.
+// Cuts the bodies of a view with its section, detail and breakouts, and draws their fillets as lines.
 #pragma once
 
 #include "interfaces/view_request.h"
 #include "platform/drafting/views.h"
 #include "preprocessing/cut_report.h"
 #include "preprocessing/cutting_rule.h"
+#include "preprocessing/part_instance.h"
 
 class VekDrwPartPreprocessor {
  public:
-  // The request must outlive the preprocessor.
-  VekDrwPartPreprocessor(const VekIView_var& view, const ViewRequest& request)
-      : view_(view), request_(request), report_(view) {}
+  // The request must outlive the preprocessor, and so must the threads.
+  VekDrwPartPreprocessor(const VekIView_var& view, const ViewRequest& request,
+                         const ThreadPreparation& threads)
+      : view_(view), request_(request), threads_(threads), report_(view) {}
   // S_FALSE when a mesh could not be cut: the view then keeps a warning. Throws a view error when a body
   // cannot be cut.
   HRESULT ProcessParts(const DocumentInstances& instances);
@@ -18,10 +20,12 @@ class VekDrwPartPreprocessor {
  private:
   using Rules = std::vector<std::unique_ptr<CuttingRule>>;
   Rules ListRules(const DocumentInstances& instances) const;
+  std::unique_ptr<CuttingRule> FindScrewsIn(const Rules& cuts) const;
   void Fail(const char* reason) const;
 
   VekIView_var view_;
   const ViewRequest& request_;
+  const ThreadPreparation& threads_;
   CutReport report_;
 };
 

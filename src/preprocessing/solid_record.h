@@ -44,14 +44,14 @@ class OwnedRep {
   VekRep* rep_ = nullptr;
 };
 
-constexpr int kFaceOfBox = 13;
+constexpr int kFaceOfBox = 13, kFaceOfScrew = 100;
 
 // A face that a cutting tool gave a body: hatched when the body's lines are drawn.
 struct VekDrwFacStruct {
   VekFace_var Face;
   VekPolyFace* PolyFace = nullptr;
   VekBody_var Body;  // tool body; of a body's own face its retrieved body
-  // 1 section, 2 detail, 11 and 12 breakout, kFaceOfBox, 100 screw or nut.
+  // 1 section, 2 detail, 11 and 12 breakout, kFaceOfBox, kFaceOfScrew.
   int Kind = 0;
   int SegmentNumber = 0;  // of the profile, from 1
   int GenerationVersion = 0;

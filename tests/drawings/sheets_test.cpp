@@ -15,6 +15,7 @@ TEST(Sheets, LookAsBefore) {
       {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
       {"section_left.svg", "--section 72,-5,72,65"},
       {"section_angled.svg", "--section -21,0,72,30,105,30"},
+      {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
       {"knob.svg", "'" EXAMPLES "knob.step'"},
       {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
   };

@@ -102,6 +102,41 @@ TEST(Views, ThatAreCut) {
   });
 }
 
+// A screw in the tapped hole of the bracket, cut along its axis.
+TEST(Views, OfScrews) {
+  const Bracket bracket;
+  ExamplePart screw("Screw");
+  screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 8), 6);
+  screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(0, 0, 5), -15);
+  screw.Update();
+  screw.factory->CreateThread(VekPartServices::PickFace(screw.body, {5, 0, -10}), {"M10", 10, 12});
+  screw.Update();
+  const PartInProduct product(bracket);
+  const VekIPrdObject_var reference = VekProductServices::CreateProduct(product.document, "Screw");
+  VekProductServices::AddRepresentation(reference, screw.document);
+  VekProductServices::AddInstance(product.root, reference, VekMathTransformation(VekMathVector(72, 30, 25)));
+  for (const char* name : {"screw_cut", "screw_whole"}) {
+    ExpectView(name, product.root, kTop, [](const NewView& v) {
+      v.parameters->CreateSection(v.Chain({{55, 30}, {90, 30}}), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"),
+                                  0, nullptr, nullptr);
+    });
+    VekProductServices::SetAttribute(reference, "E_DrwUncutInSections", true);
+  }
+}
+
+// Four upright ones at the corners, and one around the foot of the boss.
+TEST(Views, OfFillets) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const char* names[] = {"fillets_none", "fillets_boundaries", "fillets_symbolic", "fillets_original",
+                         "fillets_projected"};
+  for (int mode = VekFilletNone; mode <= VekFilletProjectedOriginalEdges; ++mode)
+    ExpectView(names[mode], product.root, kIsometric, [&](const NewView& v) {
+      v.parameters->SetExtractionMode(VekGenSmoothEdges, false);
+      v.parameters->SetFilletRepresentation(mode);
+    });
+}
+
 // Two faces of the plate lie in one plane: there is no edge between them.
 TEST(Views, WithSmoothEdges) {
   ExamplePart plate("Plate");

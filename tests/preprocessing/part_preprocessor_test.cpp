@@ -22,7 +22,7 @@ namespace {
 
 HRESULT ProcessParts(const VekIView_var& view, const DocumentInstances& instances) {
   const ViewRequest request = ReadViewRequest(view);
-  return VekDrwPartPreprocessor(view, request).ProcessParts(instances);
+  return VekDrwPartPreprocessor(view, request, {}).ProcessParts(instances);
 }
 
 class PartPreprocessorTest : public testing::Test, protected DrawingFixture {

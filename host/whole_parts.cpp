@@ -1,0 +1,17 @@
+#include "host/whole_parts.h"
+
+#include "host/refusal.h"
+#include "platform/products/assembly.h"
+#include "platform/products/structure.h"
+
+void KeepWhole(Drawing& drawing, const std::string& name) {
+  bool isThere = false;
+  for (const VekContainer_var& container :
+       VekILinkableObject_var(drawing.GetModel())->GetDocument()->GetContainers())
+    for (const VekBaseUnknown_var& product : container->ListMembersHere(VekIPLMProducts::ClassName())) {
+      if (VekIAlias_var(product)->GetAlias() != name.c_str()) continue;
+      VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);
+      isThere = true;
+    }
+  if (!isThere) throw Refusal("The model has no part of the name \"" + name + "\".");
+}

@@ -1,0 +1,69 @@
+#include "preprocessing/screw_tools.h"
+
+std::vector<CuttingRule::Cut> VekDrwScrewNutPartTools::GetCuts(const VekDocumentInstance&,
+                                                               const VekDrwSolStruct& solid) {
+  using Solid = VekDrwSolStruct;
+  const bool staysWhole = solid.Flags & (Solid::kExcluded | Solid::kNoScrewNut | Solid::kUncutInSections |
+                                         Solid::kUncutInSections2);
+  return {{staysWhole ? nullptr : &screws_, ViewRegion::kOutside}};
+}
+
+// ---- Their shape ----
+
+static VekMathBox Place(const VekMathBox& box, const VekMathTransformation& toView) {
+  VekMathBox placed;
+  for (int i = 0; i < 8; ++i) placed.AddPoint(toView * box.GetCorner(i));
+  return placed;
+}
+
+void VekDrwScrewNutPartTools::Screws::Add(const VekBody_var& body, const VekMathTransformation& toView) {
+  VekMathBox box;
+  body->GetBoundingBox(box);
+  if (!box.IsEmpty()) screws_.push_back({body, toView, Place(box, toView)});
+}
+
+std::vector<int> VekDrwScrewNutPartTools::Screws::FindNear(const VekMathBox& body,
+                                                           const VekMathTransformation& toView) const {
+  const VekMathBox inView = Place(body, toView);
+  std::vector<int> near;
+  for (std::size_t i = 0; i < screws_.size(); ++i)
+    if (screws_[i].inView.Intersects(inView)) near.push_back(static_cast<int>(i));
+  return near;
+}
+
+CuttingShape::Meeting VekDrwScrewNutPartTools::Screws::Meet(const VekMathBox& box,
+                                                            const VekMathTransformation& toView) const {
+  const PlacedBox body(box, toView);
+  Meeting meeting{Meeting::kOutside, {}};
+  for (int i : FindNear(box, toView)) {
+    meeting.place = Meeting::kReached;
+    const VekMathTransformation& place = screws_[i].toView;
+    for (const VekMathVector& axis : {VekMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
+      body.Describe(i, place * VekMathPoint(), place * axis, 0, meeting.faces);
+  }
+  return meeting;
+}
+
+std::shared_ptr<CuttingTool> VekDrwScrewNutPartTools::Screws::Make(
+    const VekGeoFactory_var& factory, const VekMathBox& box, const VekMathTransformation& toView) const {
+  auto tool = std::make_shared<CuttingTool>(factory);
+  const VekMathTransformation toBody = toView.Inverse();
+  const VekBody_var all = factory->CreateBody();
+  tool->SetBody(all);
+  for (int i : FindNear(box, toView)) {
+    VekTransfoManager mover(toBody * screws_[i].toView, factory, 10);
+    mover.Add(screws_[i].body);
+    mover.Run();
+    const VekBody_var placed = mover.ReadImage(screws_[i].body);
+    for (int domain = 1; placed && domain <= placed->GetNbDomains(); ++domain)
+      all->AddDomain(placed->GetDomain(domain));
+    if (placed) placed->remove(0);
+  }
+  VekDrwFacStruct face;
+  face.Kind = kFaceOfScrew;
+  face.GenerationVersion = version_;
+  VekListPtrVekFace faces;
+  all->GetCells(2, faces);
+  for (VekFace* one : faces) tool->NameFaces(one, face);
+  return tool;
+}
