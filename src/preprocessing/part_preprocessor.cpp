@@ -1,7 +1,5 @@
 #include "preprocessing/part_preprocessor.h"
 
-#include <algorithm>
-
 #include "platform/sketch/sketches.h"
 #include "preprocessing/fillet_operator.h"
 #include "preprocessing/profile_tools.h"
@@ -37,14 +35,14 @@ VekDrwPartPreprocessor::Rules VekDrwPartPreprocessor::ListRules(const DocumentIn
   Rules rules;
   if (isOn(VekDftUpdateInhibitor::SectionOperator) && request_.section) {
     const SectionProfile& section = *request_.section;
-    if (std::none_of(section.segments.begin(), section.segments.end(),
-                     [](const SectionSegment& segment) { return segment.HasLength(); }))
-      Fail("The profile of the section is missing, or has no length.");
+    if (!HasLength(section)) Fail("The profile of the section is missing, or has no length.");
     const VekMathBox model = GetModelBox(instances);
     if (section.type == VekSectionFacesOnly)
       rules.push_back(std::make_unique<VekDrwSectionCutOperator>(section, model, request_.version));
-    else
+    else if (section.version & SectionProfile::kCurrentTools)
       rules.push_back(std::make_unique<VekDrwSectionPartTools>(section, model, request_.version));
+    else
+      rules.push_back(std::make_unique<VekSectionPartTools>(section, model, request_.version));
   }
   // Quick details cut the drawn lines, not the bodies.
   if (isOn(VekDftUpdateInhibitor::DetailOperator) && request_.detail && !request_.detail->isQuick) {

@@ -2,8 +2,15 @@
 
 #include <algorithm>
 
+#include "platform/features/fields.h"
 #include "platform/sketch/sketches.h"
 #include "preprocessing/body_cutter.h"
+#include "preprocessing/placed_box.h"
+
+bool HasLength(const SectionProfile& section) {
+  return std::any_of(section.segments.begin(), section.segments.end(),
+                     [](const SectionSegment& segment) { return segment.HasLength(); });
+}
 
 // From the point to beyond the model, so that no face of a tool lies on one of its own.
 static double GetReach(const VekMathBox& model, const VekMathPoint& from, const VekMathDirection& direction) {
@@ -51,6 +58,18 @@ static VekDrwFacStruct DescribeCutFace(int version) {
 
 // ---- Section view ----
 
+// Greater depths make no difference: who offers a choice ends it there. It never shrinks.
+static void KeepGreatestDepth(const SectionProfile& section, const VekMathBox& model) {
+  constexpr char kGreatestDepth[] = "MaxSectionDepth";
+  const VekFields fields(section.section);
+  double depth = 0;
+  for (const SectionSegment& segment : section.segments)
+    for (int i = 0; i < 8 && !model.IsEmpty(); ++i)
+      depth = std::max(depth, (model.GetCorner(i) - segment.start) * segment.sight);
+  if (fields.IsSet(kGreatestDepth) && fields.GetDouble(kGreatestDepth) < depth)
+    fields.SetDouble(kGreatestDepth, depth);
+}
+
 VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
     : CuttingRule(section.section), section_(ReachPastEnds(SpanModel(std::move(section), model))) {
   const int count = static_cast<int>(section_.segments.size());
@@ -60,6 +79,7 @@ VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const Vek
     AddPiece(i, i + 1, model, version);
     pieces_.back().unfolded = &section_.segments[i];
   }
+  KeepGreatestDepth(section_, model);
 }
 
 void VekDrwSectionPartTools::AddPiece(int first, int last, const VekMathBox& model, int version) {
@@ -95,6 +115,20 @@ void VekDrwSectionPartTools::AddPiece(int first, int last, const VekMathBox& mod
   for (int end : {1, 3}) piece.around.SetSide(end, face);
 }
 
+CuttingRule::Cut VekDrwSectionPartTools::StartCut(const Piece& piece, const VekDocumentInstance& instance) {
+  Cut cut;
+  if (!piece.unfolded) return cut;
+  cut.unfolding = GetUnfolding(*piece.unfolded, instance);
+  cut.profileElement = piece.unfolded->line;
+  return cut;
+}
+
+static bool IsBefore(const CuttingShape& behind, const VekDocumentInstance& instance,
+                     const VekDrwSolStruct& solid) {
+  return behind.Meet(GetBoxOf(solid), instance.GetPlacementOf(solid)).place ==
+         CuttingShape::Meeting::kOutside;
+}
+
 std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentInstance& instance,
                                                               const VekDrwSolStruct& solid) {
   using Solid = VekDrwSolStruct;
@@ -103,15 +137,67 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
     // What lies before the cut is gone, whole or not.
-    if (!isLeftAlone && solid.Flags & Solid::kUncutInSections &&
-        piece.behind.Meet(GetBoxOf(solid), instance.GetPlacementOf(solid)).place ==
-            CuttingShape::Meeting::kOutside)
+    if (!isLeftAlone && solid.Flags & Solid::kUncutInSections && IsBefore(piece.behind, instance, solid))
       continue;
-    Cut& cut = cuts.emplace_back();
+    Cut& cut = cuts.emplace_back(StartCut(piece, instance));
     if (!isLeftAlone) cut.shape = staysWhole ? &piece.around : &piece.behind;
-    if (!piece.unfolded) continue;
-    cut.unfolding = GetUnfolding(*piece.unfolded, instance);
-    cut.profileElement = piece.unfolded->line;
+  }
+  return cuts;
+}
+
+// ---- Section view of older drawings ----
+
+static SectionProfile WithoutDepth(SectionProfile section) {
+  section.depth.reset();
+  return section;
+}
+
+VekSectionPartTools::VekSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
+    : VekDrwSectionPartTools(WithoutDepth(std::move(section)), model, version), version_(version) {}
+
+std::optional<VekSectionPartTools::Mode> VekSectionPartTools::FindMode(const VekDrwSolStruct& first) const {
+  constexpr int kLastThatSparesParts = 6210000;
+  const bool isAngled = section_.IsUnfolded() && section_.segments.size() > 1;
+  const bool isFirst = first.Flags & VekDrwSolStruct::kUncutInSections,
+             isSecond = first.Flags & VekDrwSolStruct::kUncutInSections2;
+  if (first.Flags & VekDrwSolStruct::kExcluded) {
+    if (!isAngled || version_ <= kLastThatSparesParts) return std::nullopt;
+    return kAroundWhereCut;
+  }
+  if (isFirst && (isAngled || isSecond)) return kAroundWhereCut;
+  return isSecond ? kAround : kBehind;
+}
+
+// Whether the line of the piece, drawn on at both ends, runs through it.
+bool VekSectionPartTools::Crosses(const Piece& piece, const VekDocumentInstance& part) const {
+  const VekMathPoint &start = piece.unfolded ? piece.unfolded->start : section_.segments.front().start,
+                     &end = piece.unfolded ? piece.unfolded->end : section_.segments.back().end;
+  const VekMathDirection normal = section_.plane.GetNormal() ^ (end - start);
+  return std::any_of(part.GetSolids().begin(), part.GetSolids().end(), [&](const auto& solid) {
+    const VekMathBox box = GetBoxOf(*solid);
+    return !box.IsEmpty() && !PlacedBox(box, part.GetPlacementOf(*solid)).IsApart(normal, start);
+  });
+}
+
+std::vector<CuttingRule::Cut> VekSectionPartTools::GetCuts(const VekDocumentInstance& instance,
+                                                           const VekDrwSolStruct& solid) {
+  constexpr int kCutsWhatStaysWhole = 2;  // the version of the section from which it does
+  using Solid = VekDrwSolStruct;
+  const std::optional<Mode> mode = FindMode(*instance.GetSolids().front());
+  if (!mode) return {{}};
+  const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2) &&
+                          (section_.version < kCutsWhatStaysWhole || mode == kBehind);
+  std::vector<Cut> cuts;
+  for (const Piece& piece : pieces_) {
+    if (solid.Inhibits(VekDftGenSection)) {
+      cuts.emplace_back();
+      continue;
+    }
+    const bool isAround = mode == kAround || (mode == kAroundWhereCut && Crosses(piece, instance));
+    const CuttingPrism& shape = isAround ? piece.around : piece.behind;
+    if (staysWhole && IsBefore(shape, instance, solid)) continue;
+    Cut& cut = cuts.emplace_back(StartCut(piece, instance));
+    if (!staysWhole) cut.shape = &shape;
   }
   return cuts;
 }

@@ -3,6 +3,7 @@
 
 #include "interfaces/view_operators.h"
 #include "platform/drafting/operators.h"
+#include "platform/geometry/operators.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
@@ -118,4 +119,33 @@ TEST_F(SectionViewsTest, FollowASketchOfThePart) {
   EXPECT_EQ(Dump(view), followed +
                             "warning: The 3D profile of the section cannot be used. Change it so that it is "
                             "one line without branches, then update the view.\n");
+}
+
+// What of the bracket lies behind the cut, or the faces in it.
+TEST_F(SectionViewsTest, TheirOperatorCutsBodiesForOthersToo) {
+  VekISection_var section = SectionOf(Cut(kThroughBoss));
+  VekIDftGenOperator_var cutter = section;
+  const VekListPtrVekBody bodies = {nullptr, bracket.GetBody()};
+  VekZulJournalList first, second;
+  const VekListPtrVekZulJournalList journals = {&first, &second}, tooFew = {&first};
+  VekListPtrVekBody* cut = nullptr;
+  VekListPtrVekZulJournalList* cutJournals = nullptr;
+  EXPECT_EQ(cutter->ComputeOperands(), E_FAIL);
+  EXPECT_EQ(cutter->AddOperand(nullptr, &bodies, &tooFew, nullptr, nullptr), E_INVALIDARG);
+  EXPECT_EQ(cutter->GetResults(&cut, nullptr, 1), E_FAIL);
+  for (int type : {VekSectionAndBehind, VekSectionFacesOnly}) {
+    SCOPED_TRACE(type);
+    section->SetType(type);
+    ASSERT_EQ(cutter->AddOperand(nullptr, &bodies, &journals, nullptr, nullptr), S_OK);
+    ASSERT_EQ(cutter->ComputeOperands(), S_OK);
+    ASSERT_EQ(cutter->GetResults(&cut, &cutJournals, 1), S_OK);
+    const std::unique_ptr<VekListPtrVekBody> ownsCut(cut);
+    const std::unique_ptr<VekListPtrVekZulJournalList> ownsJournals(cutJournals);
+    ASSERT_EQ(cut->Size(), 1);
+    EXPECT_EQ(cutJournals->Size(), 1);
+    VekMathBox box;
+    (*cut)[1]->GetBoundingBox(box);
+    EXPECT_NEAR(box.GetYMin(), 30, 0.01);
+    EXPECT_NEAR(box.GetYMax(), type == VekSectionAndBehind ? 60 : 30, 0.01);
+  }
 }

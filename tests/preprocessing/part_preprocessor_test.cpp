@@ -175,12 +175,18 @@ TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
     VekMathVector sight;
     unsigned flags;                       // of all bodies
     double firstBolt, secondBolt, plate;  // how much of each is left along y, as a part of the whole
+    double depth = 0;
+    int version = SectionProfile::kCurrentTools;
   } cases[] = {
       {"looking back", -5, {0, 1, 0}, 0, 0.5, 1, 0.7},
       {"looking to the front", -5, {0, -1, 0}, 0, 0.5, 0, 0.3},
       {"whole bodies", -5, {0, -1, 0}, VekDrwSolStruct::kUncutInSections, 1, 0, 1},
       {"excluded bodies", -5, {0, -1, 0}, VekDrwSolStruct::kExcluded, 1, 1, 1},
       {"ending in the model", 60, {0, 1, 0}, 0, 0, 1, 0.7},
+      {"down to a depth", -5, {0, 1, 0}, 0, 0.5, 0, 0.1, 10},
+      {"of an older drawing, which knew no depth", -5, {0, 1, 0}, 0, 0.5, 1, 0.7, 10, 0},
+      {"whole bodies of an older drawing", -5, {0, -1, 0}, VekDrwSolStruct::kUncutInSections, 1, 0, 1, 0, 0},
+      {"excluded bodies of an older drawing", -5, {0, -1, 0}, VekDrwSolStruct::kExcluded, 1, 1, 1, 0, 0},
   };
   auto getWidth = [](const VekDocumentInstance& instance) {
     if (instance.GetSolids().empty()) return 0.0;
@@ -191,6 +197,10 @@ TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
     for (bool areMeshes : {false, true}) {
       SCOPED_TRACE(c.name + std::string(areMeshes ? ", meshes" : ""));
       AddSection(c.start, 30, 150, VekSectionAndBehind, c.sight);
+      const VekFields section(VekIGenerSpec_var(view)->GetSection());
+      section.SetInteger("Version", c.version);
+      section.SetDouble("SectionDepth", c.depth);
+      section.SetDouble("MaxSectionDepth", 50);
       const DocumentInstances instances = Retrieve();
       if (areMeshes) TurnIntoMeshes(instances);
       std::map<std::string, double> whole;
@@ -199,6 +209,7 @@ TEST_F(PartPreprocessorTest, SectionsKeepWhatLiesBehindThem) {
       for (const auto& instance : instances)
         for (const auto& solid : instance->GetSolids()) solid->Flags |= c.flags;
       EXPECT_EQ(ProcessParts(view, instances), S_OK);
+      EXPECT_NEAR(section.GetDouble("MaxSectionDepth"), c.sight.GetY() > 0 ? 70 : 50, 1e-6);
       for (const auto& [name, left] :
            {std::pair("Bolt.1", c.firstBolt), {"Bolt.2", c.secondBolt}, {"Base plate.1", c.plate}})
         EXPECT_NEAR(getWidth(Of(instances, name)) / whole[name], left, 0.01) << name;
