@@ -95,6 +95,8 @@ VekFeatureContainer::VekFeatureContainer() : storage_(std::make_unique<VekFeatur
 VekFeatureContainer::~VekFeatureContainer() {
   UndoLog::Forget(this);
   storage_->members.ForEach([&](const VekHandle<VekFeature>& member) { member->ForgetStrangers(); });
+  // What was copied may link to what is still in its drawing.
+  storage_->members.ForEach([](const VekHandle<VekFeature>& member) { member->DisconnectAll(); });
   storage_->members.ForEach([](const VekHandle<VekFeature>& member) {
     member->links.clear();
     member->father = nullptr;
