@@ -118,7 +118,8 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
 // ---- Curves and surfaces ----
 
 VekCurve* CreateCurve(VekGeoFactory* factory, const Handle(Geom_Curve) & curve, double first, double last) {
-  return ContainerOf(factory).Adopt(Run([&] { return geometry::NewCurve(curve, first, last); }));
+  VekCurve* made = Run([&] { return geometry::NewCurve(curve, first, last); });
+  return factory ? ContainerOf(factory).Adopt(made) : made;
 }
 VekPCurve* CreatePCurve(VekGeoFactory* factory, const Handle(Geom2d_Curve) & curve, double first, double last,
                         VekSurface* support) {

@@ -123,7 +123,7 @@ inline Handle(Geom_Surface) SurfaceOf(VekSurface* surface) {
 }
 
 // New objects in the factory, of the most special kind: a line for a line, also for a trimmed one or a
-// straight spline.
+// straight spline. Without factory a curve lives as long as its handles.
 VekCurve* CreateCurve(VekGeoFactory* factory, const Handle(Geom_Curve) & curve, double first, double last);
 VekPCurve* CreatePCurve(VekGeoFactory* factory, const Handle(Geom2d_Curve) & curve, double first, double last,
                         VekSurface* support);

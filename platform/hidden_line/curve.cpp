@@ -204,8 +204,19 @@ void Curve::FindFolds(double from, double to, std::vector<double>& folds) const 
 }
 
 bool Curve::IsTurningAt(double t) const {
-  Vec along = Derivative(t);
-  return kind_ != kLine && Length2(along) <= 1e-4 * along.Length();
+  if (kind_ == kLine) return false;
+  Vec after = Derivative(t), before = after;
+  if (kind_ == kChain) {
+    // Where a closed chain starts it comes from its end.
+    const Knot *first = &knots_.front(), *knot = KnotBefore(t);
+    if (t == first->t)
+      before = knots_.back().d;
+    else if (t == knot->t && t == knot[-1].t)
+      before = knot[-1].d;
+  }
+  bool turnsBack =
+      Dot2(before, after) < 0 && std::abs(Cross2(before, after)) <= 2e-3 * before.Length() * after.Length();
+  return turnsBack || Length2(after) <= 1e-4 * after.Length();
 }
 
 Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point, bool inView) {

@@ -65,6 +65,7 @@ class Curve {
   Vec AlongFold() const;
   // Appends where a curve turns round in the view: it runs along the line of sight there.
   void FindFolds(double from, double to, std::vector<double>& folds) const;
+  // A chain that is asked at its start must be closed.
   bool IsTurningAt(double t) const;
 
   Vec At(double t) const;

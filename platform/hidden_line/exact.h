@@ -49,7 +49,7 @@ VEK_HANDLES(VekIPolyBodyHolder);
 // A piece of a loop, in running order.
 class VekHLRCoedge {
  public:
-  VekCurve* GetCurve() const { return curve_; }  // null on a polyhedral face
+  VekCurve* GetCurve() const { return curve_; }  // a line on a polyhedral face
   void GetLimits(VekCrvLimits& limits) const;
   // 1: the loop runs with the curve, -1: against it.
   int GetOrientation() const { return orientation_; }

@@ -3,9 +3,13 @@
 #include <BRepTools.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_Line.hxx>
+#include <Precision.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
+#include <gp_Lin.hxx>
 #include <new>
+#include <set>
 
 #include "platform/hidden_line/mesh_shape.h"
 #include "platform/polyhedral/body.h"
@@ -20,7 +24,7 @@ FaceOfPass::FaceOfPass(VekBody* body, const VekMathTransformation& placement, Ve
     : face(face), placement(placement), body_(body) {}
 
 std::vector<VekHLRLoop>& FaceOfPass::GetLoops() {
-  if (face && loops_.empty()) kernel::Run([&] { ReadLoops(); });
+  if (loops_.empty()) kernel::Run([&] { face ? ReadLoops() : ReadPolyLoops(); });
   return loops_;
 }
 
@@ -57,11 +61,54 @@ void FaceOfPass::AddCoedge(const TopoDS_Edge& cell) {
 }
 
 FaceOfPass::FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face)
-    : polyFace(face), placement(placement) {
+    : polyFace(face), placement(placement), polyBody_(body) {
   for (const VekPolyTriangle& triangle : face->GetTriangles()) {
     auto corner = [&](int i) { return placement * body->GetPoints()[triangle[i]]; };
     polyNormal_ += (corner(1) - corner(0)) ^ (corner(2) - corner(0));
   }
+}
+
+// Sides that a triangle shares with no other one of the face run round it, each loop from point to point.
+void FaceOfPass::ReadPolyLoops() {
+  std::set<std::pair<int, int>> sides;
+  for (const VekPolyTriangle& triangle : polyFace->GetTriangles())
+    for (int i = 0; i < 3; ++i) {
+      int from = triangle[i], to = triangle[(i + 1) % 3];
+      if (!sides.erase({to, from})) sides.insert({from, to});
+    }
+  double largest = 0;
+  while (!sides.empty()) {
+    VekHLRLoop loop;
+    VekMathVector area;
+    const VekMathPoint start = placement * polyBody_->GetPoints()[sides.begin()->first];
+    VekMathPoint from = start;
+    for (auto side = sides.begin(); side != sides.end();) {
+      int end = side->second;
+      sides.erase(side);
+      VekMathPoint to = placement * polyBody_->GetPoints()[end];
+      if (from.DistanceTo(to) > Precision::Confusion()) {
+        loop.coedges_.push_back(MakeStraightCoedge(from, to));
+        area += (from - start) ^ (to - start);
+        from = to;
+      }
+      side = sides.lower_bound({end, 0});
+      if (side != sides.end() && side->first != end) break;
+    }
+    if (loop.coedges_.empty()) continue;
+    loops_.push_back(std::move(loop));
+    if (double size = std::abs(area * polyNormal_); size > largest) {
+      largest = size;
+      std::swap(loops_.front(), loops_.back());
+    }
+  }
+}
+
+VekHLRCoedge FaceOfPass::MakeStraightCoedge(const VekMathPoint& from, const VekMathPoint& to) {
+  VekHLRCoedge coedge;
+  gp_Lin line(kernel::ToKernel(from), gp_Dir(kernel::ToKernel(to - from)));
+  coedge.end_ = from.DistanceTo(to);
+  coedge.curve_ = kernel::CreateCurve(nullptr, new Geom_Line(line), 0, coedge.end_);
+  return coedge;
 }
 
 HRESULT FaceOfPass::GetNormal(double a, double b, VekMathVector& normal) const {

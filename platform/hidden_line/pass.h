@@ -12,7 +12,7 @@
 
 namespace vek::hlr {
 
-// A face of a body. One of a polyhedral body has no loops.
+// A face of a body, exact or polyhedral.
 struct FaceOfPass {
   FaceOfPass(VekBody* body, const VekMathTransformation& placement, VekFace* face);
   FaceOfPass(VekPolyBody* body, const VekMathTransformation& placement, VekPolyFace* face);
@@ -30,8 +30,11 @@ struct FaceOfPass {
  private:
   void ReadLoops();
   void AddCoedge(const TopoDS_Edge& cell);
+  void ReadPolyLoops();
+  static VekHLRCoedge MakeStraightCoedge(const VekMathPoint& from, const VekMathPoint& to);
 
   VekBody* body_ = nullptr;
+  VekPolyBody* polyBody_ = nullptr;
   std::vector<VekHLRLoop> loops_;
   VekMathVector polyNormal_;
 };

@@ -220,12 +220,36 @@ TEST(HiddenLineResult, ClassicEngineShowsHiddenLinesOnRequest) {
   EXPECT_EQ(engine.AddBody(body), 1);
 }
 
+// The triangles that a body is shown by, in a bag, and as a polyhedral body.
+struct Mesh {
+  explicit Mesh(VekGeoFactory* factory, const TopoDS_Shape& shape) {
+    visualisation = vek::kernel::CreateBody(factory, shape);
+    rep = static_cast<Vek3DRep*>(visualisation->GetRep());
+    VekPolyDiagnosis* diagnosis = nullptr;
+    EXPECT_GE(VekPolyBodyRepAdapter().Run(rep, body, diagnosis), 0);
+    delete diagnosis;
+    bag->AddChild(*rep);
+    holder = new MeshHolder(body);
+  }
+  Mesh(const Mesh&) = delete;
+  ~Mesh() {
+    bag->RemoveChild(*rep);
+    bag->Destroy();
+    body->Release();
+  }
+
+  VekI3DGeoVisu_var visualisation;
+  Vek3DRep* rep = nullptr;
+  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+  VekPolyBody* body = nullptr;
+  VekBaseUnknown_var holder;
+};
+
 // For hatching, the loops of a face run around it, also where the body was placed.
-TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
-  VekGeoFactory_var factory = VekCreateGeoFactory();
+void ExpectLoopsOfPlate(VekBaseUnknown* plate) {
   VekMathTransformation aside(VekMathVector(0, 0, 7));
   VekHLRComputer engine;
-  engine.AddBody(vek::kernel::CreateBody(factory, bodies::Plate(1)), &aside);
+  engine.AddBody(plate, &aside);
   engine.SetNoRealComputation();
   engine.Compute();
   VekRawCollPV faces;
@@ -237,11 +261,12 @@ TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
     VekMathVector normal;
     ASSERT_EQ(face->GetNormal(0.5, 0.5, normal), S_OK);
     normal = normal * (face->GetOrientation() * face->GetSurfaceOrientation());
-    if (face->GetNbLoops() != 2) continue;
+    if (std::abs(normal.GetZ()) < 0.9) continue;
     ++pierced;
+    ASSERT_EQ(face->GetNbLoops(), 2);
     VekHLRLoop* outer = face->GetLoop(1);
     ASSERT_EQ(outer->GetNbCoedges(), 4);
-    EXPECT_EQ(face->GetLoop(2)->GetNbCoedges(), 1);
+    EXPECT_EQ(face->GetLoop(2)->GetNbCoedges() == 1, face->Get3DFace() != nullptr);
     std::vector<VekMathPoint> starts, ends;
     for (int i = 1; i <= 4; ++i) {
       VekHLRCoedge* coedge = outer->GetCoedge(i);
@@ -260,27 +285,40 @@ TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
   EXPECT_EQ(pierced, 2);
 }
 
+TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  ExpectLoopsOfPlate(vek::kernel::CreateBody(factory, bodies::Plate(1)));
+  ExpectLoopsOfPlate(Mesh(factory, bodies::Plate(1)).holder);
+}
+
 // A body of triangles gives the lines of the exact one, nearly as long, as polylines. So does its
 // representation.
 TEST(HiddenLineResult, ShowsPolyhedralBodies) {
-  for (const TopoDS_Shape& shape : {bodies::Box(10, 20, 30), bodies::Plate(2), bodies::Bolt()}) {
+  using namespace bodies;
+  TopoDS_Shape blindHole = Cut(Box(20, 20, 10), Cylinder({{10, 10, 4}, {0, 0, 1}}, 5, 10));
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+    TestView view;
+  } cases[] = {
+      {"box", Box(10, 20, 30), kOblique},
+      {"plate", Plate(2), kOblique},
+      {"bolt", bodies::Bolt(), kOblique},
+      {"blind hole", blindHole, kOblique},
+      {"blind hole from the front, its rims on edge", blindHole, kFront},
+      {"blind hole from above", blindHole, kTop},
+  };
+  for (const auto& [name, shape, view] : cases) {
+    SCOPED_TRACE(name);
     VekGeoFactory_var factory = VekCreateGeoFactory();
-    VekI3DGeoVisu_var visualisation = vek::kernel::CreateBody(factory, shape);
-    auto* rep = static_cast<Vek3DRep*>(visualisation->GetRep());
-    VekPolyBody* body = nullptr;
-    VekPolyDiagnosis* diagnosis = nullptr;
-    ASSERT_GE(VekPolyBodyRepAdapter().Run(rep, body, diagnosis), 0);
-    delete diagnosis;
-    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-    bag->AddChild(*rep);
-    VekBaseUnknown_var holder = new MeshHolder(body);
-    LineLengths exact = MeasureEngine({shape}, kOblique);
-    for (VekBaseUnknown* object : {holder.Get(), static_cast<VekBaseUnknown*>(bag)}) {
+    Mesh mesh(factory, shape);
+    LineLengths exact = MeasureEngine({shape}, view);
+    for (VekBaseUnknown* object : {mesh.holder.Get(), static_cast<VekBaseUnknown*>(mesh.bag)}) {
       VekHLRComputer engine;
       ASSERT_EQ(engine.AddBody(object), 1);
-      gp_Dir eye = kOblique.toEye;
+      gp_Dir eye = view.toEye;
       engine.SetViewParameters({eye.X(), eye.Y(), eye.Z()}, {0, 0, 0}, 0);
-      engine.SetUpVector(vek::kernel::FromKernel(kOblique.Axes().YDirection()));
+      engine.SetUpVector(vek::kernel::FromKernel(view.Axes().YDirection()));
       engine.SetPolyhedricMode();
       engine.SetOutputHiddenLines();
       engine.Compute();
@@ -305,9 +343,6 @@ TEST(HiddenLineResult, ShowsPolyhedralBodies) {
       // Faces that are nearly seen from the side have a few outlines too many.
       EXPECT_NEAR(lengths[1], exact.hidden, 0.025 * (exact.visible + exact.hidden));
     }
-    bag->RemoveChild(*rep);
-    bag->Destroy();
-    body->Release();
   }
 }
 
