@@ -118,12 +118,7 @@ HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation& creation, con
 HRESULT VekEDftGenViewFactory::DeriveFrom(const ReferenceView& reference, const DerivedView& derived,
                                           const VekIDftView_var& view) {
   VekIGenerSpec_var parameters = view;
-  VekIHlrView_var feature;
-  VekIDftGenViewLinks_var links;
-  if (FAILED(view->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
-      FAILED(feature->GetViewLinks(links.Receive())))
-    return E_FAIL;
-  if (HRESULT rc = reference.links->CopyLinksTo(links); FAILED(rc)) return rc;
+  if (HRESULT rc = reference.HandOnLinks(view); FAILED(rc)) return rc;
 
   TakenOver::Orientation orientation;
   if (HRESULT rc = TakenOver::ApplyCreationOrientation(reference.view, view, derived.mask, derived.hasDepth,

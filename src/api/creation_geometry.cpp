@@ -14,7 +14,29 @@ static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& feature) {
   return feature ? feature->GetFeatContainer() : VekIContainer_var();
 }
 
+PickedElement::PickedElement(VekBaseUnknown* picked) {
+  if (SUCCEEDED(
+          VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext_var(picked), info.Receive())))
+    info->GetObject(object.Receive());
+}
+VekIDftLinkableObject_var PickedElement::Link() const {
+  VekOmbObjectInContext_var inContext;
+  VekIDftLinkableObject_var link;
+  if (info && SUCCEEDED(info->GetObjectInContext(inContext.Receive())))
+    VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
+  return link;
+}
+
 // ---- Profiles ----
+
+VekISketch_var CreationGeometry::CreateSketch(const VekISheet_var& sheet, const VekMathPlane& plane) {
+  VekISketchFactory_var factory = FactoryOf(sheet);
+  const VekMathPoint& o = plane.GetOrigin();
+  const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
+  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
+               second[] = {v.GetX(), v.GetY(), v.GetZ()};
+  return factory ? factory->CreateSketch(origin, first, second) : VekISketch_var();
+}
 
 HRESULT CreationGeometry::DrawProfilePolyline(const VekISketch_var& sketch,
                                               const VekListValVekMathPoint2D& points, bool closed) {

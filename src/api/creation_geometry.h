@@ -8,12 +8,23 @@
 #include "platform/math/transformations.h"
 #include "platform/products/occurrences.h"
 
+// An element that a client picked in 3D, with its product.
+struct PickedElement {
+  explicit PickedElement(VekBaseUnknown* picked);
+  VekIDftLinkableObject_var Link() const;
+
+  VekIPLOInfo_var info;
+  VekBaseUnknown_var object;  // the element itself
+};
+
 struct CreationGeometry {
   enum ImportedKind : unsigned char { kProjectedAxis, kProjectedPlane };
 
   // Lines through the points, tied to each other end by end. Neighbours that coincide count as one point.
   static HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points,
                                      bool closed);
+  // An empty sketch in the drawing of the sheet; null when that makes none.
+  static VekISketch_var CreateSketch(const VekISheet_var& sheet, const VekMathPlane& plane);
   // A view that belongs to no make-up, to draw the profile of another view in. `origin` may be null.
   static HRESULT CreateWorkSketch(const VekISheet_var& sheet, VekISketch_var& sketch,
                                   const VekMathPlane& plane, const VekMathPoint2D* origin);

@@ -33,6 +33,15 @@ VekMathPoint2D ReferenceView::FindPlaceInLine(const VekMathPoint2D& wish,
   return own + line * ((wish - own) * line);
 }
 
+HRESULT ReferenceView::HandOnLinks(const VekIDftView_var& other) const {
+  VekIHlrView_var feature;
+  VekIDftGenViewLinks_var ofOther;
+  if (FAILED(other->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())) ||
+      FAILED(feature->GetViewLinks(ofOther.Receive())))
+    return E_FAIL;
+  return links->CopyLinksTo(ofOther);
+}
+
 HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const {
   VekIDftView_var own = view;
   VekIDftGenViewModification_var cuts;

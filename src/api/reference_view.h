@@ -14,6 +14,8 @@ struct ReferenceView {
   // The place on the sheet that is in line with the view, and next to the wished one. The direction is one in
   // the view's own plane.
   VekMathPoint2D FindPlaceInLine(const VekMathPoint2D& wish, const VekMathVector2D& direction) const;
+  // The other view shows the same objects.
+  HRESULT HandOnLinks(const VekIDftView_var& other) const;
   // Gives another view the breakouts and the 3D box of this one, as far as the mask of TakenOver::What says.
   HRESULT HandOnCuts(const VekIDftView_var& other, int mask) const;
   // Shows where the other view was taken from.
@@ -31,6 +33,7 @@ struct ReferenceView {
 class NewProfile {
  public:
   NewProfile(const VekISheet_var& sheet, const ReferenceView& reference);
+  explicit NewProfile(const VekISketch_var& sketch) : sketch_(sketch) {}
   NewProfile(const NewProfile&) = delete;
   ~NewProfile();
 

@@ -143,14 +143,9 @@ static HRESULT GetSketchPlane(const VekISketch_var& sketch, VekMathPlane& plane)
 // A straight cut: the trace of the plane, seen along its first direction.
 HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch) {
   constexpr double kHalfLength = 100;
-  VekISpecObject_var sheet = Sheet();
-  VekISketchFactory_var factory = sheet ? sheet->GetFeatContainer() : VekIContainer_var();
-  if (!factory) return E_FAIL;
-  const VekMathVector u = plane.GetFirstDirection(), v = plane.GetNormal() * -1;
-  const double origin[3] = {}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
+  const VekMathVector v = plane.GetNormal() * -1;
   const double distance = (plane.GetOrigin() - VekMathPoint()) * v;
-  sketch = factory->CreateSketch(origin, first, second);
+  sketch = CreationGeometry::CreateSketch(Sheet(), {VekMathPoint(), plane.GetFirstDirection(), v});
   VekI2DWFFactory_var geometry = sketch;
   const double start[] = {-kHalfLength, distance}, end[] = {kHalfLength, distance};
   return geometry && geometry->CreateLine(start, end) ? S_OK : E_FAIL;
@@ -158,7 +153,8 @@ HRESULT VekEDftGenViewFactory::CreateSketchOnPlane(const VekMathPlane& plane, Ve
 
 HRESULT VekEDftGenViewFactory::DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference,
                                              int mode, const VekISketch_var& sketch,
-                                             const VekMathVector& direction, VekIUnknownList* sources) {
+                                             const VekMathVector& direction, VekIUnknownList* sources,
+                                             VekBaseUnknown* profile3D) {
   const bool isCut = mode & 1, aligned = mode & 2;
   if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
   int diagnosis = 0;
@@ -167,14 +163,14 @@ HRESULT VekEDftGenViewFactory::DefineSection(const VekIDftView_var& view, const 
       FAILED(rc))
     return rc;
   if (!sketch->IsInEdition()) sketch->OpenEdition();
-  return VekIGenerSpec_var(view)->CreateSection(sketch, aligned, isCut, direction, reference, 0, nullptr,
+  return VekIGenerSpec_var(view)->CreateSection(sketch, aligned, isCut, direction, reference, 0, profile3D,
                                                 nullptr);
 }
 
 HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, int mode,
                                                   const VekMathPlane* plane, VekISketch_var sketch,
                                                   const VekMathVector& direction, VekIUnknownList* sources,
-                                                  Out out) {
+                                                  Out out, VekBaseUnknown* profile3D) {
   if (!sources || !out || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
   *out = nullptr;
   const bool isCut = mode & 1, straight = !sketch;
@@ -188,7 +184,7 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
   if (HRESULT rc = CreateViewOnSheet(creation, support, isCut ? VekDrwSectionCut : VekDrwSectionView, view);
       FAILED(rc))
     return rc;
-  if (HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources); FAILED(rc)) {
+  if (HRESULT rc = DefineSection(view, reference, mode, sketch, direction, sources, profile3D); FAILED(rc)) {
     CreationGeometry::DeleteView(view);
     CreationGeometry::DeleteView(reference);
     return rc;
@@ -252,29 +248,6 @@ HRESULT VekEDftGenViewFactory::CreateClippingViewFromSketch(double x, double y, 
 
 // ---- From a planar element of the 3D ----
 
-namespace {
-
-// A face, a plane or a body with its product.
-struct PickedElement {
-  explicit PickedElement(VekBaseUnknown* picked) {
-    if (SUCCEEDED(
-            VekDfsLinksToolbox::GetPLOInfoFromOmbObjInCtx(VekOmbObjectInContext_var(picked), info.Receive())))
-      info->GetObject(object.Receive());
-  }
-  VekIDftLinkableObject_var Link() const {
-    VekOmbObjectInContext_var inContext;
-    VekIDftLinkableObject_var link;
-    if (info && SUCCEEDED(info->GetObjectInContext(inContext.Receive())))
-      VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
-    return link;
-  }
-
-  VekIPLOInfo_var info;
-  VekBaseUnknown_var object;
-};
-
-}  // namespace
-
 // That of the element itself, or through the axis of a face that is not planar.
 static HRESULT GetSectionPlane(const VekBaseUnknown_var& element, const VekMathVector& direction,
                                VekMathPlane& plane) {
@@ -310,12 +283,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
 
   VekISketch_var sketch;
   if (cutStart.DistanceTo(cutEnd) > 0) {
-    const VekMathPoint& o = plane.GetOrigin();
-    const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
-    const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-                 second[] = {v.GetX(), v.GetY(), v.GetZ()};
-    VekISketchFactory_var factory = VekISpecObject_var(Sheet())->GetFeatContainer();
-    sketch = factory ? factory->CreateSketch(origin, first, second) : VekISketch_var();
+    sketch = CreationGeometry::CreateSketch(Sheet(), plane);
     VekListValVekMathPoint2D line;
     for (const VekMathPoint& point : {cutStart, cutEnd}) {
       double s = 0, t = 0;

@@ -108,41 +108,42 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                            VekIDftView* reference, Out view, Style style, int mask, bool updateNow,
                            Properties properties) override;
+  HRESULT CreateSectionView(double x, double y, int mode, Points points, const VekMathVector& direction,
+                            VekIDftView* reference, Out view, Style style, Flag updateNow,
+                            Properties properties, int mask) override;
+  HRESULT CreateSectionView(double x, double y, int mode, Points points, const VekMathVector& direction,
+                            VekIDftView* reference, Out view, Style style, Flag updateNow,
+                            Properties properties) override {
+    return CreateSectionView(x, y, mode, points, direction, reference, view, style, updateNow, properties,
+                             TakenOver::kSettings);
+  }
+  HRESULT CreateSectionViewWithDepth(const VekMathPoint2D& position, int mode, VekISketch* profile,
+                                     VekIDftLinkableObject* source, const VekMathVector& direction,
+                                     VekIDftView* reference, Out view, Style style, int mask, bool updateNow,
+                                     Properties properties, bool hasDepth) override;
 
-  // ---- From another view, a 3D profile or an annotation: not to be had yet, and refused
+  HRESULT CreateUnfoldedViewFromReference(double x, double y, int side, VekIDftView* reference, Out view,
+                                          Style style, Flag updateNow, Properties properties,
+                                          int mask) override;
+  HRESULT CreateUnfoldedViewFromReference(double x, double y, int side, VekIDftView* reference, Out view,
+                                          Style style, Flag updateNow, Properties properties) override {
+    return CreateUnfoldedViewFromReference(x, y, side, reference, view, style, updateNow, properties,
+                                           TakenOver::kSettings);
+  }
+  HRESULT CreateUnfoldedViewFromReference(int side, VekIDftView* reference, Out view, Style style,
+                                          int mask) override;
+
+  // ---- From a 3D profile
+  HRESULT CreateViewFrom3DProfile(double x, double y, int mode, VekOmbObjectInContext* profile,
+                                  const VekMathVector* direction, Out view, Style style, Flag updateNow,
+                                  Properties properties) override;
+
+  // ---- From an annotation: not to be had yet, and refused
   HRESULT CreateViewFrom3DAnnotationView(double, double, VekOmbObjectInContext*, Out view, Style, Flag,
                                          Properties) override {
     return Refuse(view);
   }
   HRESULT CreateViewFrom3DAnnotationView(VekIPLOInfo*, Out view, Style, VekIDftView*) override {
-    return Refuse(view);
-  }
-  HRESULT CreateUnfoldedViewFromReference(double, double, int, VekIDftView*, Out view, Style, Flag,
-                                          Properties, int) override {
-    return Refuse(view);
-  }
-  HRESULT CreateUnfoldedViewFromReference(double, double, int, VekIDftView*, Out view, Style, Flag,
-                                          Properties) override {
-    return Refuse(view);
-  }
-  HRESULT CreateUnfoldedViewFromReference(int, VekIDftView*, Out view, Style, int) override {
-    return Refuse(view);
-  }
-  HRESULT CreateSectionView(double, double, int, Points, const VekMathVector&, VekIDftView*, Out view, Style,
-                            Flag, Properties, int) override {
-    return Refuse(view);
-  }
-  HRESULT CreateSectionView(double, double, int, Points, const VekMathVector&, VekIDftView*, Out view, Style,
-                            Flag, Properties) override {
-    return Refuse(view);
-  }
-  HRESULT CreateSectionViewWithDepth(const VekMathPoint2D&, int, VekISketch*, VekIDftLinkableObject*,
-                                     const VekMathVector&, VekIDftView*, Out view, Style, int, bool,
-                                     Properties, bool) override {
-    return Refuse(view);
-  }
-  HRESULT CreateViewFrom3DProfile(double, double, int, VekOmbObjectInContext*, const VekMathVector*, Out view,
-                                  Style, Flag, Properties) override {
     return Refuse(view);
   }
 
@@ -193,16 +194,21 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                            VekIUnknownListImpl* filters, Out view, Style style, VekBaseUnknown* rootContext);
   HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
                              VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
-                             Out view);
+                             Out view, VekBaseUnknown* profile3D = nullptr);
   HRESULT MakeProjection(const ViewCreation& creation, VekISketch* profile, const VekMathVector& direction,
                          VekIDftView* reference, int mask, Out view);
   HRESULT MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile, VekIDftView* reference,
                      int mask, Out view);
   HRESULT MakeDrawnDetail(const ViewCreation& creation, int kind, VekIDftView* reference, int mask, Out view,
                           const std::function<HRESULT(NewProfile&)>& draw);
-  // Makes a new view one of the profile, which was drawn in the reference view.
+  HRESULT MakeUnfoldedView(const ViewCreation& creation, int side, VekIDftView* reference, int mask,
+                           Out view);
+  HRESULT MakeSection(const ViewCreation& creation, int mode, VekISketch* profile,
+                      VekIDftLinkableObject* source, const VekMathVector& direction, VekIDftView* reference,
+                      int mask, bool hasDepth, Out view);
+  // Makes a new view one of the profile, which was drawn in the reference view, or copied from 3D.
   HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference, int mode,
                         const VekISketch_var& sketch, const VekMathVector& direction,
-                        VekIUnknownList* sources);
+                        VekIUnknownList* sources, VekBaseUnknown* profile3D);
   HRESULT CreateSketchOnPlane(const VekMathPlane& plane, VekISketch_var& sketch);
 };

@@ -60,6 +60,80 @@ TEST_F(DerivedViewsTest, DetailsShowASpotOfTheirParent) {
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 2);
 }
 
+TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
+  // In the front view: upright, slanting, stepped, and angled.
+  struct {
+    int mode, type;
+    VekListVal<VekMathPoint2D> profile;
+    VekMathVector sight;
+  } cases[] = {{0, 9, {{70, -10}, {70, 60}}, {1, 0, 0}},
+               {1, 10, {{70, -10}, {70, 60}}, {-1, 0, 0}},
+               {0, 9, {{20, -10}, {120, 40}}, {-1, 0, 2}},
+               {0, 9, {{50, -10}, {50, 10}, {80, 10}, {80, 60}}, {1, 0, 0}},
+               {2, 9, {{-10, 10}, {70, 10}, {110, 50}}, {0, 0, 1}}};
+  for (const double turn : {0.0, VekPI / 6})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << "mode " << c.mode << ", " << c.profile.Size()
+                                      << " points, beside a view turned by " << turn);
+      front->SetAngle(turn);
+      VekIDftView_var view;
+      ASSERT_EQ(views->CreateSectionView(400, 250, c.mode, c.profile, c.sight, front, view.Receive(), "", 1,
+                                         nullptr, 4),
+                S_OK);
+      EXPECT_EQ(VekIView_var(view)->GetViewType(), c.type);
+      EXPECT_GT(CountLines(view), 4);
+      const VekMathPlane plane = VekIGenerSpec_var(view)->GetProjectionPlane();
+      EXPECT_NEAR(plane.GetNormal() * VekMathDirection(c.sight), -1, 1e-9);
+      const VekMathPoint start(c.profile[1].GetX(), 0, c.profile[1].GetY()),
+          end(c.profile[2].GetX(), 0, c.profile[2].GetY());
+      const VekMathVector2D along = OnSheet(front, end) - OnSheet(front, start);
+      for (const VekMathPoint& point : {start, end})
+        EXPECT_NEAR((OnSheet(view, point) - OnSheet(front, point)) * along, 0, 1e-6);
+    }
+  EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 10);
+}
+
+TEST_F(DerivedViewsTest, UnfoldedViewsShowTheOtherSides) {
+  struct {
+    int side;
+    VekMathVector sight;
+    int type, typeFromThere;  // of the view, and of the next one on the same side of it
+  } cases[] = {{2, {1, 0, 0}, 2, 6},
+               {3, {-1, 0, 0}, 3, 6},
+               {4, {0, 0, -1}, 4, 6},
+               {5, {0, 0, 1}, 5, 6},
+               {6, {0, -1, 0}, 6, 7}};
+  for (const double turn : {0.0, VekPI / 2})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << "side " << c.side << " of a view turned by " << turn);
+      front->SetAngle(turn);
+      VekIDftView_var view, next;
+      ASSERT_EQ(
+          views->CreateUnfoldedViewFromReference(400, 300, c.side, front, view.Receive(), "", 1, nullptr, 4),
+          S_OK);
+      EXPECT_EQ(VekIView_var(view)->GetViewType(), c.type);
+      EXPECT_GT(CountLines(view), 10);
+      const VekMathVector right = Front().GetFirstDirection(), up = Front().GetSecondDirection();
+      // Where the front view is turned, so is the box around it.
+      const VekMathVector sight = turn ? right * (c.sight * up) - up * (c.sight * right) +
+                                             Front().GetNormal() * (c.sight * Front().GetNormal())
+                                       : c.sight;
+      EXPECT_NEAR(VekIGenerSpec_var(view)->GetProjectionPlane().GetNormal() * sight, -1, 1e-9);
+      for (const VekMathPoint& point : {VekMathPoint(), VekMathPoint(90, 10, 40)}) {
+        const VekMathVector2D way = OnSheet(view, point) - OnSheet(front, point);
+        const double off = c.side < 4 ? way.GetY() : way.GetX();
+        EXPECT_TRUE(c.side == 6 || std::abs(off) < 1e-6) << off;
+      }
+      ASSERT_EQ(views->CreateUnfoldedViewFromReference(0, 0, c.side, view, next.Receive(), "", 0, nullptr, 4),
+                S_OK);
+      EXPECT_EQ(VekIView_var(next)->GetViewType(), c.typeFromThere);
+    }
+  VekIDftView_var view;
+  for (int side : {1, 7})
+    EXPECT_EQ(views->CreateUnfoldedViewFromReference(0, 0, side, front, view.Receive(), "", 0, nullptr, 4),
+              E_INVALIDARG);
+}
+
 TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   const int before = CountFeatures();
   VekIDftView_var view;
@@ -77,6 +151,13 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   EXPECT_EQ(
       views->CreateDetailViewFromPolygon(0, 0, 0, {{0, 0}, {9, 0}}, front, view.Receive(), "", 0, nullptr, 4),
       E_INVALIDARG);
+  auto cut = [&](int mode, const VekListVal<VekMathPoint2D>& profile) {
+    return views->CreateSectionView(0, 0, mode, profile, {0, 0, 1}, front, view.Receive(), "", 0, nullptr, 4);
+  };
+  EXPECT_EQ(cut(0, {{0, 0}}), E_INVALIDARG);
+  EXPECT_EQ(cut(4, {{0, 0}, {9, 0}}), E_INVALIDARG);
+  EXPECT_EQ(cut(0, {{0, 0}, {0, 0}}), E_FAIL) << "it has no length";
+  EXPECT_EQ(cut(0, {{0, 0}, {9, 0}, {12, 9}}), E_FAIL) << "an angle, for a section that does not unfold";
   EXPECT_FALSE(view);
   EXPECT_EQ(CountFeatures(), before);
 }

@@ -526,6 +526,43 @@ TEST_F(ViewFactoryTest, SectionsFollowTheFaceThatTheyWereMadeFrom) {
   EXPECT_EQ(shown.Status(), VekDftUpToDate);
 }
 
+// The bracket stands at (20, 20, 12).
+TEST_F(ViewFactoryTest, SectionsRunAlongASketchOfThePart) {
+  ExamplePart& part = assembly.bracketPart;
+  const VekISketch_var drawn = part.factory->CreateSketch(part.body, {});
+  const double start[] = {-50, 30}, end[] = {150, 30}, moved[] = {-50, 10}, movedEnd[] = {150, 10};
+  const VekI2DLine_var line = VekI2DWFFactory_var(drawn)->CreateLine(start, end);
+  part.Update();
+  const int before = sheet->GetViews().Size();
+  const VekMathVector sight(0, 1, 0);
+  VekIDftView_var view;
+  auto create = [&](int mode, VekOmbObjectInContext* profile, bool updateNow) {
+    return views->CreateViewFrom3DProfile(70, 60, mode, profile, &sight, view.Receive(), "", updateNow,
+                                          nullptr);
+  };
+  EXPECT_EQ(create(4, InContext(assembly.bracket, drawn), true), E_INVALIDARG);
+  EXPECT_EQ(create(0, InContext(assembly.bracket, assembly.bracketPart.plate), true), E_NOINTERFACE);
+  EXPECT_EQ(sheet->GetViews().Size(), before);
+  ASSERT_EQ(create(0, InContext(assembly.bracket, drawn), true), S_OK);
+  EXPECT_EQ(sheet->GetViews().Size(), before + 1);
+  EXPECT_EQ(PositionOf(view), std::make_pair(70.0, 60.0));
+
+  const ChangedView shown(view);
+  VekISection_var section = VekIGenerSpec_var(view)->GetSection();
+  auto place = [&] { return ReadSectionProfile(section).segments[0].start; };
+  EXPECT_EQ(place(), VekMathPoint(-30, 50, 12));
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  line->SetEndPoints(moved, movedEnd);
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_EQ(place(), VekMathPoint(-30, 30, 12));
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+
+  ASSERT_EQ(create(1, InContext(assembly.bracket, drawn), false), S_OK);
+  EXPECT_EQ(VekIView_var(view)->GetViewType(), 10);
+  EXPECT_EQ(sheet->GetViews().Size(), before + 3) << "with the view that shows where it cuts";
+}
+
 TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
   const Bracket& part = assembly.bracketPart;
   VekGeoFactory_var geometry = part.document->GetResultContainer();

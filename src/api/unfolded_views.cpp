@@ -1,0 +1,86 @@
+// The other sides of a view: what one sees when the box around the model is unfolded on the sheet. A side is
+// called by the type of the view that shows it beside a front view.
+#include "api/view_factory.h"
+
+// `plane`: of the reference view, as it stands on the sheet.
+static VekMathPlane LookFrom(int side, const VekMathPlane& plane) {
+  const VekMathPoint& origin = plane.GetOrigin();
+  const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection(), n = plane.GetNormal();
+  switch (side) {
+    case VekDrwLeftView:
+      return {origin, n, v};
+    case VekDrwRightView:
+      return {origin, n * -1, v};
+    case VekDrwTopView:
+      return {origin, u, n * -1};
+    case VekDrwBottomView:
+      return {origin, u, n};
+    default:
+      return {origin, u * -1, v};
+  }
+}
+
+static int FindViewType(int side, int ofReference) {
+  if (ofReference == VekDrwFrontView) return side;
+  if (ofReference == VekDrwIsometricView) return VekDrwIsometricView;
+  const int leadsBehind = side == VekDrwRearView ? int{VekDrwBottomView} : side;
+  return ofReference == leadsBehind ? VekDrwRearView : VekDrwProjectionView;
+}
+
+HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, int side,
+                                                VekIDftView* referenceView, int mask, Out out) {
+  if (!referenceView || !out || side < VekDrwLeftView || side > VekDrwRearView) return E_INVALIDARG;
+  *out = nullptr;
+  const ReferenceView reference(referenceView);
+  if (!reference.parameters) return E_INVALIDARG;
+  if (!reference.links) return E_FAIL;
+  double angle = 0;
+  if (HRESULT rc = referenceView->GetAngle(angle); FAILED(rc)) return rc;
+  VekMathPlane plane = reference.plane;
+  plane.Rotate(VekMathLine(plane.GetOrigin(), plane.GetNormal()), -angle);
+
+  VekIDftView_var view;
+  if (HRESULT rc = CreateViewOnSheet(creation, LookFrom(side, plane),
+                                     FindViewType(side, reference.view->GetViewType()), view);
+      FAILED(rc))
+    return rc;
+  TakenOver::Orientation orientation;
+  HRESULT rc = reference.HandOnLinks(view);
+  if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask, false, orientation);
+  if (SUCCEEDED(rc)) rc = view->SetAngle(0);  // its plane is turned instead
+  if (SUCCEEDED(rc)) rc = reference.HandOnCuts(view, mask);
+  if (FAILED(rc)) {
+    CreationGeometry::DeleteView(view);
+    return rc;
+  }
+  if (rc = FinishViewCreation(creation, view, referenceView, mask); FAILED(rc)) return rc;
+  if (rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
+  return view.GiveTo(out);
+}
+
+// Beside the reference view they stand in a row with it, above and below in a column. The rear view stands
+// anywhere.
+HRESULT VekEDftGenViewFactory::CreateUnfoldedViewFromReference(double x, double y, int side,
+                                                               VekIDftView* reference, Out out, Style style,
+                                                               Flag updateNow, Properties properties,
+                                                               int mask) {
+  const bool isInLine = side != VekDrwRearView;
+  if (isInLine && reference) {
+    double ownX = 0, ownY = 0;
+    reference->GetPosition(ownX, ownY);
+    (side == VekDrwTopView || side == VekDrwBottomView ? x : y) =
+        side == VekDrwTopView || side == VekDrwBottomView ? ownX : ownY;
+  }
+  const ViewCreation creation{x, y, style, updateNow != 0, properties};
+  const HRESULT rc = MakeUnfoldedView(creation, side, reference,
+                                      TakenOver::ComputeCreationOptions(mask, reference, style), out);
+  if (isInLine && out && *out) (*out)->SetReferenceView(reference);
+  return GiveToClient(rc, out);
+}
+
+HRESULT VekEDftGenViewFactory::CreateUnfoldedViewFromReference(int side, VekIDftView* reference, Out out,
+                                                               Style style, int mask) {
+  ViewCreation creation{0, 0, style};
+  creation.internal = true;
+  return MakeUnfoldedView(creation, side, reference, TakenOver::GetCreationPropagationMask(mask), out);
+}
