@@ -3,11 +3,9 @@
 #include <cmath>
 
 #include "host/refusal.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/operators.h"
-#include "platform/features/feature.h"
-#include "platform/sketch/sketches.h"
 
 // Its steps stand at right angles to the cuts, which begin and end it.
 static bool IsStraightOrStepped(const ProfileLine& line) {
@@ -35,17 +33,6 @@ static void CheckMeetsModel(Drawing& drawing, const ProfileLine& line) {
     whole.AddPoint(line[i]);
   }
   drawing.CheckIsWithin(top, whole, "The section line");
-}
-
-static VekISketch_var Sketch(const Drawing& drawing, const ProfileLine& line) {
-  VekISpecObject_var sheet = drawing.GetFactory();
-  const double origin[] = {0, 0, 0}, right[] = {1, 0, 0}, up[] = {0, 1, 0};
-  VekISketch_var profile = VekISketchFactory_var(sheet->GetFeatContainer())->CreateSketch(origin, right, up);
-  for (std::size_t i = 1; i < line.size(); ++i) {
-    const double start[] = {line[i - 1].GetX(), line[i - 1].GetY()}, end[] = {line[i].GetX(), line[i].GetY()};
-    VekI2DWFFactory_var(profile)->CreateLine(start, end);
-  }
-  return profile;
 }
 
 // The library draws a section along its line. In the place of a main view the model must stand as it does
@@ -81,27 +68,24 @@ static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, c
   return unfolded;
 }
 
-// The top view shows where the model is cut.
-static void MarkCut(Drawing& drawing, const VekIDftView_var& view) {
-  const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;
-  VekISection_var section = VekIGenerSpec_var(view)->GetSection();
-  if (!section) return;
-  section->SetCalloutView(top);
-  VekIView_var(top)->CreateCallout(section);
-}
-
 void AddSection(Drawing& drawing, const ProfileLine& line) {
   CheckMeetsModel(drawing, line);
   const VekMathVector2D along = line.back() - line.front();
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
   const bool isAngled = !IsStraightOrStepped(line);
+  const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;
+  const VekDftGenCoordConvertor convertor(top);
+  VekListVal<VekMathPoint2D> profile;
+  for (const VekMathPoint2D& point : line) {
+    VekMathPoint2D inView;
+    convertor.SpaceToView(VekMathPoint(point.GetX(), point.GetY(), 0), inView);
+    profile.Append(inView);
+  }
   VekIDftView_var view;
-  drawing.GetFactory()->CreateSectionViewFromSketch(
-      0, 0, isAngled ? 2 : 0, nullptr, Sketch(drawing, line),
-      runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), drawing.GetSources(), view.Receive(), "", 1,
-      nullptr);
+  drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? 2 : 0, profile,
+                                          runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), top,
+                                          view.Receive(), "", 0, nullptr, 0);
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
-  MarkCut(drawing, view);
   if (isAngled) section.shown = GetUnfolded(drawing, section, line);
 }
