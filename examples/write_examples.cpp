@@ -1,10 +1,14 @@
 // Writes the models of this folder anew: `write_examples FOLDER`.
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
@@ -69,6 +73,29 @@ TopoDS_Shape MakeLooseBox() {
   return solid;
 }
 
+// A wedge. Its slanting face has a bore in the middle and four screw holes around, all square to the face.
+TopoDS_Shape MakeWedge() {
+  constexpr double kWidth = 50;
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner :
+       {gp_Pnt(0, 0, 0), gp_Pnt(90, 0, 0), gp_Pnt(90, 0, 14), gp_Pnt(30, 0, 56), gp_Pnt(0, 0, 56)})
+    outline.Add(corner);
+  outline.Close();
+  TopoDS_Shape wedge =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, kWidth, 0)).Shape();
+  const gp_Dir inwards(-42, 0, -60), down(60, 0, -42);
+  const gp_Pnt middle(60, kWidth / 2, 35);
+  auto drill = [&](double along, double across, double radius, double depth) {
+    const gp_Pnt mouth = middle.Translated(gp_Vec(down) * along + gp_Vec(0, across, 0));
+    const gp_Ax2 axis(mouth, inwards);
+    wedge = BRepAlgoAPI_Cut(wedge, BRepPrimAPI_MakeCylinder(axis, radius, depth).Shape()).Shape();
+  };
+  drill(0, 0, 11, 16);
+  for (double along : {-26, 26})
+    for (double across : {-17, 17}) drill(along, across, 3, 9);
+  return wedge;
+}
+
 void Write(const TopoDS_Shape& shape, const std::string& path, const char* name) {
   STEPControl_Writer writer;
   Interface_Static::SetCVal("write.step.product.name", name);
@@ -93,5 +120,6 @@ int main(int count, char** arguments) {
   Write(MakeKnob(), folder + "knob.step", "Knob");
   Write(MakeSheet(), folder + "sheet.step", "Sheet");
   Write(MakeLooseBox(), folder + "loose_box.step", "Box");
+  Write(MakeWedge(), folder + "wedge.step", "Wedge");
   return 0;
 }

@@ -13,6 +13,7 @@
 #include "platform/features/fields.h"
 #include "platform/products/structure.h"
 #include "startup/view_errors.h"
+#include "view_result/synchro_monitor.h"
 
 Drawing::Drawing(const VekIPrdObject_var& model)
     : product_(model),
@@ -143,12 +144,30 @@ void Drawing::LayOut() {
   for (const DrawnView& view : views_) view.view->SetScale(scale * view.enlargement);
 }
 
+static void FollowParent(const DrawnView& view) {
+  VekHandle<VekDrwMonitorSynchro> monitor = new VekDrwMonitorSynchro;
+  VekDrwMonitorSynchroCheck check = VekSynchroNotDiagnosed;
+  if (SUCCEEDED(monitor->InitData(view.view))) monitor->SynchronizeSupportPlanesWithRef(check);
+}
+
+// Marks keep their size on paper, so they can only be placed once the scale is known.
 void Drawing::ClearOutlines() const {
   for (const DrawnView& view : views_) {
-    VekISection_var section = VekIGenerSpec_var(view.view)->GetSection();
-    VekIView_var marked = section ? section->GetCalloutView() : VekIView_var();
-    for (const DrawnView& parent : views_)
-      if (marked && parent.view == marked) StandClearOf(GetShown(parent), section, parent.view);
+    VekIGenerSpec_var parameters = view.view;
+    if (parameters->GetDetail()) {
+      FollowParent(view);  // whose cutting line may be a longer one now
+      continue;
+    }
+    VekISection_var section = parameters->GetSection();
+    VekIProjection_var projection = parameters->GetProjection();
+    VekIView_var marked;
+    if (section) marked = section->GetCalloutView();
+    if (projection) marked = projection->GetCalloutView();
+    for (const DrawnView& parent : views_) {
+      if (!marked || parent.view != marked) continue;
+      StandClearOf(GetShown(parent), section, parent.view);
+      StandBefore(GetShown(parent), projection, parent.view);
+    }
   }
 }
 

@@ -52,12 +52,45 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
   VekIView_var(parent)->CreateCallout(feature);
 }
 
+// ---- Lines of sight ----
+
+void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
+                 const VekIDftView_var& parent) {
+  constexpr double kBetweenArrows = 20, kClearance = 12;  // an arrow is 10 long
+  VekIProjection_var projection = feature;
+  VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
+  VekListValVekI2DWFGeometry_var lines;
+  if (!sketch || FAILED(sketch->GetComponents("VekI2DLine", lines)) || !lines.Size()) return;
+  VekMathPoint profile[2];
+  VekMathVector inSpace;
+  VekMathVector2D sight;
+  projection->GetProfile(profile, inSpace);
+  VekDftGenCoordConvertor(parent).SpaceToView(inSpace, sight);
+
+  const VekMathPoint2D middle = shown.GetLow() + (shown.GetHigh() - shown.GetLow()) / 2;
+  double reach = 0;
+  for (double x : {shown.GetXMin(), shown.GetXMax()})
+    for (double y : {shown.GetYMin(), shown.GetYMax()})
+      reach = std::max(reach, (middle - VekMathPoint2D(x, y)) * sight);
+  const double scale = VekGetScaleOnPaper(parent);
+  const VekMathPoint2D center = middle - sight * (reach + kClearance / scale);
+  double ends[2][2];
+  VekI2DLine_var line = lines[1];
+  line->GetEndPoints(ends[0], ends[1]);
+  const VekMathDirection2D along(ends[1][0] - ends[0][0], ends[1][1] - ends[0][1]);
+  for (int end : {0, 1})
+    (center + along * ((end - 0.5) * kBetweenArrows / scale)).GetCoord(ends[end][0], ends[end][1]);
+  line->SetEndPoints(ends[0], ends[1]);
+  VekIView_var(parent)->CreateCallout(feature);
+}
+
 // ---- Titles ----
 
 // The parameter keeps the title in step with the letters of the mark.
 static void Write(VekIDrwText& title, const VekIGenerSpec_var& parameters, VekICkeParm* letter) {
   VekIDrwSubString_var parts = &title;
-  const bool isSection = parameters->GetSection(), isDetail = parameters->GetDetail();
+  // A detail of a section is cut, too.
+  const bool isDetail = parameters->GetDetail(), isSection = !isDetail && parameters->GetSection();
   if (isSection) title.SetString("-");
   if (isDetail) title.SetString(VekUnicodeString(" (") + VekWriteScale(VekGetScaleOnPaper(parameters)) + ")");
   parts->SetRange(0, 0);

@@ -8,6 +8,10 @@
 void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
                   const VekIDftView_var& parent);
 
+// The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
+void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& projection,
+                 const VekIDftView_var& parent);
+
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one. `top` is the highest point of
 // what it shows, on the sheet.
 void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top);

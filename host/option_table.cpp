@@ -1,4 +1,5 @@
 // All options of ./draw, and the functions of the small ones.
+#include "host/derived_views.h"
 #include "host/options.h"
 #include "host/section.h"
 #include "host/whole_parts.h"
@@ -18,6 +19,9 @@ const std::vector<Option>& ListOptions() {
       {"--whole", "NAME",
        "leave the parts of this name uncut, as screws are drawn; may be given several times",
        Calls(KeepWhole)},
+      {"--auxiliary", "ANGLE", "add a view across the front view in this direction: 0 right, 90 up",
+       Calls(AddAuxiliary)},
+      {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
   };

@@ -12,6 +12,7 @@
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
 #include "view_feature/update_operators.h"
+#include "view_spec/axis_system.h"
 #include "view_spec/style_services.h"
 
 static bool IsDelayedUpdateOn() {
@@ -46,8 +47,7 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
     const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
     const VekMathPoint& o = plane.GetOrigin();
     const bool away = std::max({std::abs(o.GetX()), std::abs(o.GetY()), std::abs(o.GetZ())}) > tolerance;
-    if ((away || VekFields(view).GetFeature("AxisSysteme")) && CreationGeometry::SetAxisSystemOrigin(view, o))
-      origin = o;
+    if ((away || VekFields(view).GetFeature("AxisSysteme")) && SetAxisSystemOrigin(view, o)) origin = o;
   }
   VekMathPlane projection = plane;
   projection.SetOrigin(origin);

@@ -9,6 +9,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/products/structure.h"
+#include "view_spec/axis_system.h"
 
 static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& feature) {
   return feature ? feature->GetFeatContainer() : VekIContainer_var();
@@ -140,23 +141,6 @@ HRESULT CreationGeometry::SetImportedGeometry(ImportedKind kind, const VekIView_
   }
   if (sketch->IsInEdition()) sketch->CloseEdition();
   return S_OK;
-}
-
-VekISpecObject_var CreationGeometry::SetAxisSystemOrigin(const VekIView_var& view,
-                                                         const VekMathPoint& origin) {
-  constexpr char kAxisSystem[] = "AxisSysteme";
-  VekISpecObject_var feature = view, axes = VekFields(feature).GetFeature(kAxisSystem);
-  VekIDrwFactory_var factory = FactoryOf(feature);
-  if (!axes && factory &&
-      SUCCEEDED(factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny())) && axes)
-    feature->GetAttribute(kAxisSystem)->SetSpecObject(axes);
-  VekFields fields(axes);
-  if (axes && fields.Has("X_Origin") && fields.Has("Y_Origin") && fields.Has("Z_Origin")) {
-    fields.SetDouble("X_Origin", origin.GetX());
-    fields.SetDouble("Y_Origin", origin.GetY());
-    fields.SetDouble("Z_Origin", origin.GetZ());
-  }
-  return axes;
 }
 
 HRESULT CreationGeometry::CreateViewAxisSystem(const VekMathPlane& plane, const VekIView_var& view) {

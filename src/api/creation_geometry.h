@@ -34,8 +34,6 @@ struct CreationGeometry {
                                      const VekBody_var& body);
   // The origin of the plane stays the origin of the view.
   static HRESULT CreateViewAxisSystem(const VekMathPlane& plane, const VekIView_var& view);
-  // A new axis system of the view; its origin is kept only where it has a place for it.
-  static VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin);
 
   // The profile of a section along a plane, as another plane sees it: two points on their intersection, or
   // all given points. `section` is the plane in which the cut is seen, `direction` the one in which one looks

@@ -7,7 +7,10 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/profile_services.h"
 #include "platform/runtime/system.h"
+#include "startup/switches.h"
+#include "view_result/main_view_monitor.h"
 
 VEK_EXTENSION(VekEDftGenViewModification, VekCodeExtension, "HlrViewFeat")
 VEK_ANSWERS(VekEDftGenViewModification, VekIDftGenViewModification)
@@ -166,4 +169,26 @@ HRESULT VekEDftGenViewModification::SetGenerationProperties(VekDftGenViewPropert
     named->SetProperty("TPSRedCrossType", std::int16_t{redCross});
   }
   return MarkViewModified(view, update);
+}
+
+// ---- Plane ----
+
+HRESULT VekEDftGenViewModification::ChangeProjectionPlane(const VekMathPlane& plane, bool update,
+                                                          bool withAxisSystem) {
+  VekIDftView_var view = View();
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return E_NOINTERFACE;
+  if (Switch::DRW_PYR_NO_PLANE_PROPAGATION) {
+    parameters->SetProjectionPlane(plane);
+    return MarkViewModified(view, update);
+  }
+  VekIDrawing_var drawing;
+  view->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny());
+  VekHandle<VekMonitorMV2P> monitor = new VekMonitorMV2P;
+  if (SUCCEEDED(monitor->Initialize(drawing, parameters))) monitor->ApplyMV2P(&plane, true, withAxisSystem);
+  const HRESULT rc = MarkViewModified(view, update);
+  VekListValVekISpecObject_var linked;
+  VekDftGenModelToolbox::GetViewsLinkedByPosition(parameters, linked);
+  for (const VekIDftView_var other : linked) MarkViewModified(other, update);
+  return rc;
 }

@@ -14,7 +14,8 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
  public:
   // ---- Settings and plane
   HRESULT SetGenerationProperties(VekDftGenViewProperties* properties, bool update) override;
-  HRESULT ChangeProjectionPlane(const VekMathPlane&, bool, bool) override { return E_NOTIMPL; }
+  // Views that follow this one turn along. Each keeps its place on the sheet.
+  HRESULT ChangeProjectionPlane(const VekMathPlane& plane, bool update, bool withAxisSystem) override;
 
   // ---- What it shows, and what users changed
   HRESULT ReplaceLinks(VekIUnknownListImpl*, bool) override { return E_NOTIMPL; }

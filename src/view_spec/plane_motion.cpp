@@ -6,7 +6,18 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
+#include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
+#include "view_spec/axis_system.h"
+
+bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
+  constexpr int kCosine = 3, kAngle = 4;
+  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kAngle);
+  return std::abs(a.GetNormal() * b.GetNormal() - 1) <=
+             VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCosine) &&
+         a.GetFirstDirection().GetAngleTo(b.GetFirstDirection()) <= angle &&
+         a.GetSecondDirection().GetAngleTo(b.GetSecondDirection()) <= angle;
+}
 
 // ---- One view ----
 
@@ -50,21 +61,13 @@ static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation
   }
 }
 
-static void MoveAxisSystem(const VekISpecObject_var& view, const VekMathPoint& origin) {
-  const VekFields axes(VekFields(view).GetFeature("AxisSysteme"));
-  if (!axes.Has("X_Origin")) return;
-  axes.SetDouble("X_Origin", origin.GetX());
-  axes.SetDouble("Y_Origin", origin.GetY());
-  axes.SetDouble("Z_Origin", origin.GetZ());
-}
-
 HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion, bool keepsOrigin) {
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_INVALIDARG;
   VekMathPlane plane = motion * parameters->GetProjectionPlane();
-  if (keepsOrigin)
-    MoveAxisSystem(view, plane.GetOrigin());
-  else
+  if (keepsOrigin && VekFields(view).GetFeature("AxisSysteme"))
+    SetAxisSystemOrigin(view, plane.GetOrigin());
+  else if (!keepsOrigin)
     plane.SetOrigin({});
   VekIDftView_var placed = view;
   double x = 0, y = 0;

@@ -6,6 +6,9 @@
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
 
+// Whether both give the same picture, up to its place.
+bool LookAlike(const VekMathPlane& a, const VekMathPlane& b);
+
 // Carries one plane onto the other: directions onto directions and, if they count, origin onto origin; else
 // about the model's origin.
 VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to, bool withOrigins);

@@ -4,13 +4,13 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/generation_spec.h"
-#include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/renders.h"
 #include "startup/switches.h"
+#include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekExtIVisuCallout, VekStandalone, VekNull)
 
@@ -88,16 +88,8 @@ static VekMathPlane PlaneOf(const VekISketch_var& sketch) {
 }
 
 bool VekExtIVisuCallout::IsProfileOutOfPlane(const VekMathPlane& plane) {
-  constexpr int kCosine = 3, kAngle = 4;
   VekISketch_var sketch = VekFields(VekIDrwCallout_var(GetImpl(0))->GetFeature()).GetFeature("Sketch");
-  if (!sketch) return false;
-  const VekMathPlane drawn = PlaneOf(sketch);
-  if (std::abs(drawn.GetNormal() * plane.GetNormal() - 1) >
-      VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCosine))
-    return true;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kAngle);
-  return plane.GetFirstDirection().GetAngleTo(drawn.GetFirstDirection()) > tolerance ||
-         plane.GetSecondDirection().GetAngleTo(drawn.GetSecondDirection()) > tolerance;
+  return sketch && !LookAlike(PlaneOf(sketch), plane);
 }
 
 CalloutPen VekExtIVisuCallout::ChoosePen(const VekMathPlane& plane) {

@@ -16,6 +16,8 @@ TEST(Sheets, LookAsBefore) {
       {"section_left.svg", "--section 72,-5,72,65"},
       {"section_angled.svg", "--section -21,0,72,30,105,30"},
       {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
+      {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
+      {"section_derived.svg", "--section 0,30,100,30 --auxiliary 0 --detail 72,20,12"},
       {"knob.svg", "'" EXAMPLES "knob.step'"},
       {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
   };

@@ -91,7 +91,8 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   for (const std::string& arguments :
        {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
         Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output, "--section 200,0,300,0" + output,
-        "--section 5,5" + output, "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"),
+        "--section 5,5" + output, "--detail 300,0,5" + output, "--detail 50,5,0" + output,
+        "--auxiliary up" + output, "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"),
         std::string("--colour"), std::string("-o")}) {
     const Outcome run = Draw(arguments);
     EXPECT_EQ(run.exitCode, 1) << arguments;

@@ -16,6 +16,7 @@
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "view_spec/axis_system.h"
 
 namespace {
 
@@ -95,7 +96,7 @@ VEK_EXTENSION(StandInResult, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(StandInResult, VekIDrwResult)
 VEK_PRECONDITION(StandInResult, WantsStandIn)
 
-// Stands in for an axis system and a breakout that follow the model.
+// Stands in for a breakout that follows the model.
 class FollowingOperator : public VekIBuild {
   VEK_COMPONENT(FollowingOperator)
  public:
@@ -108,28 +109,8 @@ class FollowingOperator : public VekIBuild {
     return 0;
   }
 };
-class FollowingAxisSystem : public FollowingOperator, public VekIDftAxisSysteme {
-  VEK_COMPONENT(FollowingAxisSystem, FollowingOperator)
- public:
-  HRESULT GetOrigin(double* x, double* y, double* z) override {
-    const VekFields fields(GetImpl(0));
-    if (!fields.IsSet("X_Origin")) return E_FAIL;
-    *x = fields.GetDouble("X_Origin");
-    *y = fields.GetDouble("Y_Origin");
-    *z = fields.GetDouble("Z_Origin");
-    return S_OK;
-  }
-  HRESULT SetAxisLink(VekIDftLinkableObject*) override { return E_NOTIMPL; }
-  HRESULT SetAxisReference(VekIProduct*, VekBaseUnknown*) override { return E_NOTIMPL; }
-  HRESULT GetAxisReference(VekIProduct**, const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT GetAxisLink(VekIDftLinkableObject**) override { return E_NOTIMPL; }
-  HRESULT GetOriginShift(double*, double*) override { return E_NOTIMPL; }
-};
 VEK_EXTENSION(FollowingOperator, VekDataExtension, "DrwBreakOut")
 VEK_ANSWERS(FollowingOperator, VekIBuild)
-VEK_EXTENSION(FollowingAxisSystem, VekDataExtension, "DrwAxisSysteme")
-VEK_ANSWERS(FollowingAxisSystem, VekIBuild)
-VEK_ANSWERS(FollowingAxisSystem, VekIDftAxisSysteme)
 
 namespace {
 
@@ -221,15 +202,19 @@ TEST_F(UpdateTest, OperatorsFollowTheModelFirst) {
   StandInResult::shown = Show(assembly.bracketPart, assembly.root, assembly.bracket);
   VekIView_var view = AddView(100, 100, "View");
   const VekISpecObject_var feature = VekFields(view).GetFeature("HlrViewattr");
-  VekISpecObject_var breakout, axisSystem;
+  VekISpecObject_var breakout;
   VekOsmSUHandler("DrwBreakOut").Instanciate(breakout, feature->GetFeatContainer(), "Breakout");
-  VekOsmSUHandler("DrwAxisSysteme").Instanciate(axisSystem, feature->GetFeatContainer(), "Axes");
   VekFields(view).AddFeature("Operator", breakout);
-  VekISpecObject_var(view)->GetAttribute("AxisSysteme")->SetSpecObject(axisSystem);
+  SetAxisSystemOrigin(view, {50, 0, 0});
   computed = 0;
   FollowingOperator::built.clear();
+  double origin = 0;
+  FollowingOperator::act = [&](const VekISpecObject_var&) {
+    origin = VekIGenerSpec_var(view)->GetProjectionPlane().GetOrigin().GetX();
+  };
   ChangedView shown(view, assembly.root);
-  EXPECT_EQ(std::exchange(FollowingOperator::built, {}), (Names{"DrwAxisSysteme 0", "DrwBreakOut 0"}));
+  EXPECT_EQ(std::exchange(FollowingOperator::built, {}), Names{"DrwBreakOut 0"});
+  EXPECT_EQ(origin, 50) << "operators stand on the axis system, which comes first";
   EXPECT_EQ(computed, 1);
   VekIDftGenViewUpdate_var(feature)->RunUpdate(0);
   EXPECT_EQ(FollowingOperator::built, Names());

@@ -1,0 +1,37 @@
+#include "host/derived_views.h"
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+
+void AddAuxiliary(Drawing& drawing, const Angle& angle) {
+  DrawnView& front = drawing.GetMainView(kFrontPlace);
+  double turned = 0;
+  front.view->GetAngle(turned);  // a section's is, so that the model stands upright in it
+  const double onSheet = angle.degrees * VekPI / 180, inView = onSheet - turned;
+  const VekMathPlane plane = VekIGenerSpec_var(front.view)->GetProjectionPlane();
+  const VekMathVector sight =
+      plane.GetFirstDirection() * std::cos(inView) + plane.GetSecondDirection() * std::sin(inView);
+  VekIDftView_var view;
+  drawing.GetFactory()->CreateProjectionView(0, 0, sight, front.view, view.Receive(), "", 0, nullptr, nullptr,
+                                             0);
+  DrawnView& auxiliary = drawing.AddView(view, "Auxiliary view");
+  auxiliary.parent = &front;
+  auxiliary.direction = onSheet;
+}
+
+void AddDetail(Drawing& drawing, const Spot& spot) {
+  constexpr double kEnlargement = 2;
+  const DrawnView& front = drawing.GetMainView(kFrontPlace);
+  VekMathPoint2D center;
+  VekDftGenCoordConvertor(front.view)
+      .SpaceToView(VekMathPoint(spot.center.GetX(), 0, spot.center.GetY()), center);
+  VekMathBox2D shown(center, center);
+  shown.Inflate(spot.radius);
+  drawing.CheckIsWithin(front, shown, "The detail");
+  VekIDftView_var view;
+  drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, 0, center, spot.radius, front.view, view.Receive(),
+                                                   "", 0, nullptr, 0);
+  DrawnView& detail = drawing.AddView(view, "Detail view");
+  detail.enlargement = kEnlargement;
+  detail.shown = shown;
+}

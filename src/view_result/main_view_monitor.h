@@ -1,0 +1,30 @@
+// Turns a main view, and all views that follow it.
+#pragma once
+
+#include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/sheets.h"
+#include "platform/math/transformations.h"
+
+class VekMonitorMV2P : public virtual VekBaseUnknown {
+  VEK_COMPONENT(VekMonitorMV2P)
+ public:
+  // Comes first, and once. The view must lie in the drawing.
+  HRESULT Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView);
+  // E_FAIL, with nothing changed, when the view looks there already. All that turn count as out of date; the
+  // main view is computed again at once unless the caller updates it. With `keepsOrigin` an axis system holds
+  // the origin of the plane; else views look through the model's.
+  HRESULT ApplyMV2P(const VekMathPlane* plane, bool callerUpdates, bool keepsOrigin);
+  // The main view comes first.
+  HRESULT GetAllImpactedViews(VekListValVekISpecObject_var& views);
+  // Computes those that turned along. E_FAIL when there are none (left).
+  HRESULT UpdateModifiedViews(VekMV2PUpdateMode = {});
+
+ private:
+  void GiveAxisSystem(const VekMathPlane& plane, bool atPlaneOrigin);
+  void Turn(const VekIView_var& view);
+
+  VekIView_var mainView_;
+  VekMathTransformation motion_;
+  VekListValVekISpecObject_var modified_;
+};

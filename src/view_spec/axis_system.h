@@ -1,0 +1,9 @@
+// The axis system of a view: where in space the origin of its plane lies.
+#pragma once
+
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+#include "platform/math/basics.h"
+
+// Types the origin in. A view without axis system gets a new one; null when it can have none.
+VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin);
