@@ -188,6 +188,7 @@ void VekEarlyFeature::SetExternalLink(VekBaseUnknown* object, int number) {
 
 bool VekEarlyFeature::HasField(int kind, int number) {
   if (kind == VekIntegerAttribute) return FindIn(block.get(), &EarlyBlock::integers, number);
+  if (kind == VekRealAttribute) return FindIn(block.get(), &EarlyBlock::reals, number);
   return IsSet(ReadField(kind, number));
 }
 void VekEarlyFeature::RemoveField(int kind, int number) {

@@ -54,6 +54,11 @@ class VekIDrwCalloutVisuAppUndo : public virtual VekIRichAppUndo {
 };
 VEK_HANDLES(VekIDrwCalloutVisuAppUndo);
 
+class VekIPatternMappingTableVisuAppUndo : public virtual VekIRichAppUndo {
+  VEK_DECLARE_INTERFACE(VekIPatternMappingTableVisuAppUndo)
+};
+VEK_HANDLES(VekIPatternMappingTableVisuAppUndo);
+
 // Base of the extensions that redraw an object after undo and redo.
 class VekRichAppUndoExt : public virtual VekIRichAppUndo {
   VEK_COMPONENT(VekRichAppUndoExt)

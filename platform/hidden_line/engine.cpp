@@ -371,6 +371,11 @@ const Result& Engine::Compute(bool marksCovered) {
   return scene_->result;
 }
 
+bool Engine::IsCovered(const Vec& point) const {
+  constexpr double kTouching = 1e-4;  // what lies on the point's own face
+  return scene_->Probe(view_.PlaceBack(point), kTouching) == Region::kInside;
+}
+
 const Shape& Engine::GetShape(int body) const {
   return *shapes_[bodies_[body - 1].shape];
 }

@@ -63,6 +63,8 @@ class Engine {
   const Result& Compute(bool marksCovered = true);
   // Of a body, once computed.
   const Shape& GetShape(int body) const;
+  // Whether something stands before a point in space, once computed.
+  bool IsCovered(const Vec& point) const;
 
  private:
   struct Scene;

@@ -225,6 +225,10 @@ class VekHLRResultBrowser {
   double GetCurvatureStep(double tolerance) const;  // as VekPGMTopTools; 0 without a 3D edge
   int GetOcclusionType() const { return 0; }
 
+  // ---- The whole pass ----
+  // Whether a body stands between the eye and the point in space. What the point lies on does not.
+  bool IsCovered(const VekMathPoint& point) const;
+
  private:
   std::unique_ptr<vek::hlr::BrowserState> state_;
 };

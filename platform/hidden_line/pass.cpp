@@ -242,6 +242,10 @@ void Pass::Release() {
   for (Body& body : bodies_) body.faces.clear();
 }
 
+bool Pass::IsCovered(const VekMathPoint& point) const {
+  return engine_->IsCovered(ToVec(point));
+}
+
 template <class Cell>
 VekHLRFace* Pass::GetFace(Body& body, Cell* cell) {
   std::unique_ptr<FaceOfPass>& face = body.faces[cell];

@@ -207,11 +207,15 @@ static VekGraphicAttributeSet Complete(VekGraphicAttributeSet own, const VekGrap
 }
 
 void Vek2DCustomRep::DrawShading(VekRender& render, int) {
+  DrawPrimitives(render, {.shown = true, .hidden = render.GetMode() == 0});
+}
+
+void Vek2DCustomRep::DrawPrimitives(VekRender& render, Drawn drawn) {
   OkToDraw(render);
   const VekGraphicAttributeSet node = GetGraphicAttributeSet();
   for (int i = 0; i < GetSize(); ++i) {
     const Entry& entry = entries_[i];
-    if ((entry.attributes.IsHidden() && render.GetMode() != 0) || !render.AcceptPrimitive(i)) continue;
+    if (!(entry.attributes.IsHidden() ? drawn.hidden : drawn.shown) || !render.AcceptPrimitive(i)) continue;
     render.UseAttributes(Complete(entry.attributes, node));
     entry.primitive->Draw(render);
   }

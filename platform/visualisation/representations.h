@@ -216,6 +216,11 @@ class Vek2DCustomRep : public Vek2DRep {
   void OkToDraw(VekRender&) {}
 
  protected:
+  // Which of the primitives, by their own attributes.
+  struct Drawn {
+    bool shown, hidden;
+  };
+  void DrawPrimitives(VekRender& render, Drawn drawn);
   Vek2DBoundingBox ComputeBox() const override;
 
  private:

@@ -66,8 +66,14 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   VekISpecObject_var specification;     // the feature that the body is
   VekIDftLinkableObject_var feature3D;  // the same as a link; made with the first item
   int managerIndex = 0;
-  std::vector<VekHLRFace*> functionalFaces;  // of this pass, in the order of their finding
-  VekListPtrVekEdge freeEdges;               // of a thread: edges that are not drawn
+  // Faces that operators cut, by their edges in this pass. `line`: the position of the edge among the drawn
+  // lines, or -1.
+  struct CutEdge {
+    VekHLRFace* face;
+    int line;
+  };
+  std::vector<CutEdge> functionalFaces;
+  VekListPtrVekEdge freeEdges;  // of a thread: edges that are not drawn
 
  private:
   mutable int dimension_ = -1;

@@ -44,6 +44,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   mergesEdges_ = linker != 1 && linker != 3;
   forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, request_.version);
   parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
+  parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
   parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
   const VekFields fields(view_);
   if (fields.IsSet("GenEnhSmoothEdges")) enhancedSmoothEdges_ = fields.GetInteger("GenEnhSmoothEdges");
@@ -125,6 +126,8 @@ void VekDrwHLRComputer::Compute() {
     browser_ = manager_->GetBrowser();
     Project();
     if (!partialEdges_.empty()) DrawPartialSectionEdges();
+    if (generatesPatterns_) ExtractDrawShapes();
+    partialEdges_.clear();
     for (Record& record : records_) record.functionalFaces.clear();
   }
   browser_ = nullptr;
@@ -156,7 +159,9 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
     do {
       ThreadEdge kind = kPlain;
       VekIDrawItem_var item = CreateItem(record, kind);
+      NoteCutFaces(record, item ? static_cast<int>(items_.size()) : -1);
       if (!item) continue;
+      if (record.IsThread()) threadLines_.push_back(static_cast<int>(items_.size()));
       items_.push_back(item);
       if (record.solid->BodyClass == VekDrwSolStruct::kThreadInHole) {
         ofHole.push_back(item);
@@ -176,6 +181,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   partialEdges_.clear();
   planeFaces_.RemoveAll();
   items_.clear();
+  threadLines_.clear();
   records_.clear();
   manager_.reset();
   geoFactory_ = nullptr;

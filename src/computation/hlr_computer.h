@@ -13,6 +13,8 @@
 #include "computation/hlr_manager.h"
 #include "computation/view_computer.h"
 
+class VisibleAreas;
+
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
  public:
@@ -87,8 +89,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void SetThreadSpecification(const Record& record, VekIDrawItem& item) const;
   void DressByOperators(Record& record, VekIDrawItem& item);
   void DressByDetail(const FaceInfo& info, VekIDrawItem& item);
-  void DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face, VekIDrawItem& item);
-  void DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item);
+  void DressByBreakout(const Record& record, const FaceInfo& info, VekIDrawItem& item);
+  void DressByBox(VekIDrawItem& item);
   // S for smooth when the line is not visible.
   static void Apply(const LineDressup& line, VekIDrawItem& item);
   static void ApplyDefault(VekIDrawItem& item);
@@ -103,6 +105,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void DrawWavyEdges();
   bool IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile, int unfoldMode,
                      bool vertical) const;
+
+  // ---- Areas of cut faces
+  void NoteCutFaces(Record& record, int line);
+  void ExtractDrawShapes();
+  void BuildFaceShapes(const Record& record, VekHLRFace& face, const std::vector<int>& linesOfFace,
+                       const VisibleAreas& areas);
+  VekIDftLinkableObject_var GetObjectToFill(const Record& record) const;
 
   // ---- Threads
   bool CollectFreeEdges(Record& record);
@@ -125,11 +134,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::deque<Record> records_;
   bool failed_ = false;
 
-  bool generatesSmoothEdges_ = false, mergesEdges_ = true, forcesThreadLineType_ = false, isExact_ = true;
+  bool generatesSmoothEdges_ = false, generatesPatterns_ = false;
+  bool mergesEdges_ = true, forcesThreadLineType_ = false, isExact_ = true;
   std::optional<int> enhancedSmoothEdges_;  // "GenEnhSmoothEdges" of the view
   double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
 
   std::vector<VekIDrawItem_var> items_;
+  std::vector<int> threadLines_;  // their positions among the items
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
   bool isOfDetail_ = false;                                          // the item being dressed

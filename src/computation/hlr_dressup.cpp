@@ -158,9 +158,9 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
       if (++cutFaces == 2 && !VekI2DWFGeometry_var(seen.tool))
         ApplyDefault(item);
       else
-        DressByBreakout(record, seen, *face, item);
+        DressByBreakout(record, seen, item);
     }
-    if (seen.code == Tools::kBox3D && !isOfDetail_) DressByBox(record, *face, item);
+    if (seen.code == Tools::kBox3D && !isOfDetail_) DressByBox(item);
     if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
 }
@@ -184,8 +184,7 @@ static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& si
   return angle <= tolerance || angle >= VekPI - tolerance;
 }
 
-void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, VekHLRFace& face,
-                                        VekIDrawItem& item) {
+void VekDrwHLRComputer::DressByBreakout(const Record& record, const FaceInfo& info, VekIDrawItem& item) {
   if (item.GetShowMode() == VekDrwHidden || !record.HasProvenance()) return;
   const bool hasFaces = item.GetProvFaces(0, 0).Size() > 0;
   if (VekI2DWFGeometry_var(info.tool)) {
@@ -202,15 +201,13 @@ void VekDrwHLRComputer::DressByBreakout(Record& record, const FaceInfo& info, Ve
       Apply(clipping3D_, item);
     }
   }
-  record.functionalFaces.push_back(&face);
 }
 
-void VekDrwHLRComputer::DressByBox(Record& record, VekHLRFace& face, VekIDrawItem& item) {
+void VekDrwHLRComputer::DressByBox(VekIDrawItem& item) {
   constexpr int kHiddenBoundariesVanish = 5024003;
   if (item.GetShowMode() == VekDrwHidden) {
     if (request_.version >= kHiddenBoundariesVanish && !clipping3D_.visible) item.SetShowMode(VekDrwNotDrawn);
     return;
   }
-  if (browser_->GetNbFaces() > 1) record.functionalFaces.push_back(&face);
   Apply(clipping3D_, item);
 }

@@ -50,7 +50,6 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
     return;
   }
   if (CountCutPlanes(record, face) == 1) return;
-  record.functionalFaces.push_back(&face);
   if (!record.Is(Record::kSolidSection) || IsSolidFace(record)) {
     if (usesStyle_ && state == 0 && !isOfDetail_) {
       SetSectionEdgeProperties(item, record, solidSection_, !inheritsSolidColor_);
@@ -93,7 +92,6 @@ void VekDrwHLRComputer::DrawPartialSectionEdges() {
     VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.Operators.Section.PartialSectionEdge", look);
   }
   if (look == "Wavy") DrawWavyEdges();
-  partialEdges_.clear();
 }
 
 static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenCoordConvertor& convertor) {

@@ -1,4 +1,5 @@
 // Makes the symbolic representations that 3D sources fill for a view.
+#include "dressup/area_fill_rep.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/features/services.h"
@@ -41,6 +42,9 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT CreateTPSViewSR(const IID& iid, void** out) override {
     return Create<VekDrwSRTPSViewImpl>(iid, out);
   }
+  HRESULT CreateAreaFillSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRAreaFillImpl>(iid, out);
+  }
 
   // ---- Not there yet
   HRESULT CreateDressSR(const IID&, void**) override { return E_NOTIMPL; }
@@ -49,7 +53,6 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT CreateCenterLineSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateAxisLineWithProvSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateADSRDuplicator(const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT CreateAreaFillSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT Create2DGeometrySR(const IID&, void**) override { return E_NOTIMPL; }
 
  private:

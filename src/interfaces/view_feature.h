@@ -113,6 +113,8 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   // An application's mark on what the view shows, which changes how hidden lines are found. Other than 0.
   virtual HRESULT MarkWithIdentifier(int identifier) = 0;
   virtual HRESULT GetMarkedIdentifier(int& identifier) = 0;
+  // Above 0 when areas may have a colour of their own.
+  virtual HRESULT GetGenShapeOVPmode(int& mode) = 0;
   // Drops the tables that lead from 3D geometry to items; other than 0 that of representation instances, too.
   virtual HRESULT RemoveHashTable(int all) = 0;
 };

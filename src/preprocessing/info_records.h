@@ -48,6 +48,7 @@ class VekDrwHLRInfoTools : public virtual VekBaseUnknown {
   // What the number says of the face.
   enum Code {
     kNone = 0,
+    kSectionFace = 1,
     kSection = 11,
     kBreakout = 12,
     kBox3D = 13,

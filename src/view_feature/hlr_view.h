@@ -108,7 +108,7 @@ class VekHlrView : public VekSpecObjectExt,
   HRESULT SetGPSName(const VekUnicodeString* name, unsigned char = 0) override;
   HRESULT GetVersionStreamHpt(int& version);
   HRESULT SetVersionStreamHpt(int version);
-  HRESULT GetGenShapeOVPmode(int& mode);
+  HRESULT GetGenShapeOVPmode(int& mode) override;
   HRESULT SetGenShapeOVPmode(int mode);
   bool GetGenShapesOnBodiesMode() override;
   HRESULT SetGenerateGeometryFrom2DLView(unsigned char generate) override;

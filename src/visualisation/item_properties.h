@@ -71,6 +71,13 @@ class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
     return geomType == VekGeomObject || (geomType == VekGeomLines && allowsLines_) ? S_OK : E_FAIL;
   }
 
+ protected:
+  // Unless the user gave it one, an area has the colour of its pattern.
+  int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
+    if (geomType == VekGeomLines && propertyType == VekPropertyColor) return E_FAIL;
+    return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
+  }
+
  private:
   bool allowsLines_ = false;
 };

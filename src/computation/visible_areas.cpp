@@ -1,0 +1,199 @@
+#include "computation/visible_areas.h"
+
+#include <algorithm>
+
+#include "area_fill/planar_map.h"
+#include "interfaces/early_objects.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/geometry/measures.h"
+#include "startup/switches.h"
+
+using vek::hlr::Box;
+using vek::hlr::Vec;
+
+void VisibleAreas::Area::Add(const Points& contour) {
+  pointCounts.push_back(static_cast<int>(contour.size()));
+  for (const VekMathPoint2D& point : contour)
+    coordinates.insert(coordinates.end(), {point.GetX(), point.GetY()});
+}
+
+static Box BoxOf(const VekMathBox2D& box) {
+  return {{box.GetXMin(), box.GetYMin(), 0}, {box.GetXMax(), box.GetYMax(), 0}};
+}
+
+VisibleAreas::VisibleAreas(const VekMathPlane& view, const VekHLRResultBrowser& browser,
+                           const std::vector<VekIDrawItem_var>& lines,
+                           const std::vector<VekPCurve_var>& wavyEnds)
+    : view_(view), browser_(browser), lines_(lines) {
+  constexpr double kWavySag = 0.01;
+  std::vector<Box> boxes;
+  for (int i = 0; i < static_cast<int>(lines.size()); ++i) {
+    if (!lines[i] || lines[i]->IsNull()) continue;
+    const char mode = lines[i]->GetShowMode();
+    if (mode == VekDrwNotDrawn || VekDrwIsHiddenLine(mode)) continue;
+    visible_.push_back(i);
+    boxes.push_back(BoxOf(lines[i]->Get2DBox()));
+  }
+  tree_ = vek::hlr::BoxTree(boxes);
+  for (const VekPCurve_var& curve : wavyEnds)
+    wavyEnds_.push_back(Trace(curve, {curve->GetStartParam(), curve->GetEndParam()}, kWavySag));
+}
+
+// ---- Curves as points of the view ----
+
+VisibleAreas::Points VisibleAreas::Trace(VekCurve* curve, const VekCrvLimits& limits, double sag,
+                                         VekMathPoint* onCurve) const {
+  Points points;
+  VekOwned<VekCurveTessellator> tessellator(VekZulCreateCurveTessellator(curve, limits, sag));
+  if (!tessellator) return points;
+  tessellator->Run();
+  VekMathPoint* inSpace = nullptr;
+  int count = 0;
+  tessellator->GetPoints(inSpace, count);
+  const std::unique_ptr<VekMathPoint[]> owned(inSpace);
+  for (int i = 0; i < count; ++i) {
+    const VekMathVector from = inSpace[i] - view_.GetOrigin();
+    points.emplace_back(from * view_.GetFirstDirection(), from * view_.GetSecondDirection());
+  }
+  if (onCurve && count) *onCurve = inSpace[0];
+  return points;
+}
+
+VisibleAreas::Points VisibleAreas::Trace(const VekIDrawItem_var& line, double sag) const {
+  if (VekPCurve* curve = line->GetGeom())
+    return Trace(curve, {curve->GetStartParam(), curve->GetEndParam()}, sag);
+  VekIDftGenHybridItemData_var data = line;
+  double* xy = nullptr;
+  int count = 0;
+  Points points;
+  if (!data || FAILED(data->GetCoordinates(&xy, &count))) return points;
+  const std::unique_ptr<double[]> owned(xy);
+  for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
+  return points;
+}
+
+const VisibleAreas::Points* VisibleAreas::FindWavyEnd(const VekMathPoint2D& from,
+                                                      const VekMathPoint2D& to) const {
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  auto joins = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+    return a.DistanceTo(from) <= tolerance && b.DistanceTo(to) <= tolerance;
+  };
+  for (const Points& end : wavyEnds_)
+    if (end.size() > 1 && (joins(end.front(), end.back()) || joins(end.back(), end.front()))) return &end;
+  return nullptr;
+}
+
+// ---- The face in the view ----
+
+// Points are at most a part of the precision away from the face's border: where other lines run along it,
+// both are taken for one.
+static double ChooseSag(VekHLRFace& face) {
+  constexpr double kRatios[] = {0, 0.25, 0.5, 0.75, 1};
+  VekMathBox box;
+  for (int l = 1; l <= face.GetNbLoops(); ++l)
+    for (int c = 1; c <= face.GetLoop(l)->GetNbCoedges(); ++c) {
+      const VekHLRCoedge* coedge = face.GetLoop(l)->GetCoedge(c);
+      VekCrvLimits limits;
+      coedge->GetLimits(limits);
+      for (double ratio : kRatios) box.AddPoint(coedge->GetCurve()->EvalPoint(limits.GetParam(ratio)));
+    }
+  const double size =
+      std::max({box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin(), box.GetZMax() - box.GetZMin()});
+  return size / Switch::HatchingPrecision() / 4;
+}
+
+VisibleAreas::Outline VisibleAreas::Trace(VekHLRFace& face) const {
+  Outline outline;
+  const double sag = ChooseSag(face);
+  if (!(sag > 0)) return outline;
+  VekMathBox2D box;
+  for (int l = 1; l <= face.GetNbLoops(); ++l) {
+    Points loop;
+    for (int c = 1; c <= face.GetLoop(l)->GetNbCoedges(); ++c) {
+      const VekHLRCoedge* coedge = face.GetLoop(l)->GetCoedge(c);
+      VekCrvLimits limits;
+      coedge->GetLimits(limits);
+      Points points = Trace(coedge->GetCurve(), limits, sag, &outline.onFace);
+      if (points.empty()) continue;
+      if (const Points* wavy = FindWavyEnd(points.front(), points.back())) {
+        const bool isAlong =
+            wavy->front().DistanceTo(points.front()) <= wavy->back().DistanceTo(points.front());
+        points = *wavy;
+        if (!isAlong) std::reverse(points.begin(), points.end());
+      }
+      if (coedge->GetOrientation() != 1) std::reverse(points.begin(), points.end());
+      loop.insert(loop.end(), points.begin(), points.end());
+    }
+    for (const VekMathPoint2D& point : loop) box.AddPoint(point);
+    if (!loop.empty()) outline.loops.push_back(std::move(loop));
+  }
+  if (!box.IsEmpty()) outline.size = std::max(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin());
+  return outline;
+}
+
+bool VisibleAreas::Outline::Contains(const VekMathPoint2D& p) const {
+  bool isInside = false;
+  for (const Points& loop : loops)
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const VekMathPoint2D &a = loop[i], &b = loop[(i + 1) % loop.size()];
+      if ((a.GetY() > p.GetY()) != (b.GetY() > p.GetY()) &&
+          p.GetX() < a.GetX() + (p.GetY() - a.GetY()) * (b.GetX() - a.GetX()) / (b.GetY() - a.GetY()))
+        isInside = !isInside;
+    }
+  return isInside;
+}
+
+VisibleAreas::Area VisibleAreas::FindWhole(VekHLRFace& face) const {
+  Area whole;
+  for (const Points& loop : Trace(face).loops) whole.Add(loop);
+  return whole;
+}
+
+// ---- What stands before it ----
+
+std::vector<int> VisibleAreas::FindLinesNear(const Outline& outline, const std::vector<int>& ofFace) const {
+  VekMathBox2D box;
+  for (const VekMathPoint2D& point : outline.loops.front()) box.AddPoint(point);
+  const Box around = BoxOf(box);
+  std::vector<int> near;
+  tree_.Search([&](const Box& other) { return other.Meets(around); },
+               [&](int item) {
+                 const int line = visible_[item];
+                 if (!std::binary_search(ofFace.begin(), ofFace.end(), line)) near.push_back(line);
+                 return false;
+               });
+  std::sort(near.begin(), near.end());
+  return near;
+}
+
+// Whether nothing stands before the point of the face that is seen there.
+bool VisibleAreas::IsSeen(const VekMathPoint2D& point, const Outline& outline,
+                          const VekMathVector& normal) const {
+  const VekMathVector sight = view_.GetNormal();
+  const VekMathPoint inView = view_.GetOrigin() + view_.GetFirstDirection() * point.GetX() +
+                              view_.GetSecondDirection() * point.GetY();
+  const double slope = normal * sight;
+  return slope != 0 && !browser_.IsCovered(inView + sight * ((outline.onFace - inView) * normal / slope));
+}
+
+std::vector<VisibleAreas::Area> VisibleAreas::Find(VekHLRFace& face, const std::vector<int>& ofFace) const {
+  constexpr int kBorder = 0;
+  std::vector<Area> areas;
+  const Outline outline = Trace(face);
+  VekMathVector normal;
+  if (outline.loops.empty() || FAILED(face.GetNormal(0.5, 0.5, normal))) return areas;
+
+  const double tolerance = outline.size / Switch::HatchingPrecision();
+  std::vector<PlanarLine> lines;
+  for (const Points& loop : outline.loops) lines.push_back({loop, kBorder, true});
+  for (int line : FindLinesNear(outline, ofFace))
+    lines.push_back({Trace(lines_[line], tolerance / 4), line + 1});
+  for (const PlanarRegion& region : FindRegions(lines, tolerance)) {
+    if (!outline.Contains(region.inside) || !IsSeen(region.inside, outline, normal)) continue;
+    Area& area = areas.emplace_back();
+    area.Add(region.outline);
+    for (const Points& hole : region.holes) area.Add(hole);
+  }
+  return areas;
+}

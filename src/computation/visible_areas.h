@@ -1,0 +1,52 @@
+// What can be seen of a flat face, as areas of the view.
+#pragma once
+
+#include <vector>
+
+#include "platform/drafting/generated_items.h"
+#include "platform/hidden_line/box_tree.h"
+#include "platform/hidden_line/exact.h"
+
+class VisibleAreas {
+ public:
+  // Closed contours: the outer one first, then its holes.
+  struct Area {
+    std::vector<int> pointCounts;
+    std::vector<double> coordinates;  // x and y of each point
+    void Add(const std::vector<VekMathPoint2D>& contour);
+  };
+
+  // Of the computed pass. `lines`: what it drew; null for those that bound no material. Only visible ones
+  // part what is seen from what is not. `wavyEnds`: curves that were drawn in place of straight ends of a
+  // section.
+  VisibleAreas(const VekMathPlane& view, const VekHLRResultBrowser& browser,
+               const std::vector<VekIDrawItem_var>& lines, const std::vector<VekPCurve_var>& wavyEnds);
+
+  // `ofFace`: positions, in rising order, of the lines that are the face's own edges.
+  std::vector<Area> Find(VekHLRFace& face, const std::vector<int>& ofFace) const;
+  // The face as a whole, whatever stands before it.
+  Area FindWhole(VekHLRFace& face) const;
+
+ private:
+  using Points = std::vector<VekMathPoint2D>;
+  struct Outline {
+    std::vector<Points> loops;
+    VekMathPoint onFace;
+    double size = 0;  // of the larger side
+    bool Contains(const VekMathPoint2D& point) const;
+  };
+  Outline Trace(VekHLRFace& face) const;
+  Points Trace(VekCurve* curve, const VekCrvLimits& limits, double sag,
+               VekMathPoint* onCurve = nullptr) const;
+  Points Trace(const VekIDrawItem_var& line, double sag) const;
+  const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  std::vector<int> FindLinesNear(const Outline& outline, const std::vector<int>& ofFace) const;
+  bool IsSeen(const VekMathPoint2D& point, const Outline& outline, const VekMathVector& normal) const;
+
+  const VekMathPlane view_;
+  const VekHLRResultBrowser& browser_;
+  const std::vector<VekIDrawItem_var>& lines_;
+  std::vector<int> visible_;  // positions of the lines in the tree
+  vek::hlr::BoxTree tree_;
+  std::vector<Points> wavyEnds_;
+};

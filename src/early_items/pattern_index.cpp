@@ -1,0 +1,147 @@
+#include "early_items/pattern_index.h"
+
+#include <algorithm>
+
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+#include "platform/products/structure.h"
+#include "platform/runtime/documents.h"
+#include "view_spec/hatching_choice.h"
+
+VEK_EXTENSION(PatternIndex, VekStandalone, VekNull)
+
+PatternIndex::PatternIndex() = default;
+PatternIndex::~PatternIndex() = default;
+
+VekHandle<PatternIndex> PatternIndex::Of(const VekIView_var& view) {
+  VekISpecObject_var feature = view;
+  VekDrwGenBuffer* buffer = VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "PatternIndex", 3, 4);
+  if (!buffer || !feature) return new PatternIndex(view);
+  const VekUnicodeString key = feature->GetName();
+  VekHandle<PatternIndex> index = VekSysDynamicCast<PatternIndex>(buffer->GetObject(key));
+  if (index && index->view_.IsEqual(view)) return index;
+  index = new PatternIndex(view);
+  buffer->AddObject(key, index);
+  return index;
+}
+
+// ---- What is there ----
+
+static VekListValVekBaseUnknown_var ListTables(const VekIDrwTechnoSpec_var& holder, int mode) {
+  VekListValVekBaseUnknown_var tables;
+  if (holder) holder->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), mode, tables);
+  return tables;
+}
+
+static VekIDrwTechnoSpec_var HolderOf(const VekIDftView_var& view) {
+  VekIDrwTechnoSpec_var holder;
+  if (view) view->GetGenView(VekIDrwTechnoSpec::ClassId(), holder.ReceiveAny());
+  return holder;
+}
+
+PatternIndex::PatternIndex(const VekIView_var& view) : view_(view), holder_(HolderOf(view)) {
+  constexpr int kOfHolder = 0, kPasted = 2, kFirstGenerated = 3;
+  Add(ListTables(holder_, kOfHolder), true);
+  VekIDrawing_var drawing;
+  if (VekIDftView_var placed = view) placed->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny());
+  if (drawing)
+    for (const VekISheet_var sheet : drawing->GetSheets()) {
+      const VekListValVekISpecObject_var views = sheet->GetViews();
+      for (int i = kFirstGenerated; i <= views.Size(); ++i)
+        if (!views[i].IsEqual(view)) Add(ListTables(HolderOf(views[i]), kOfHolder), false);
+    }
+  Add(ListTables(holder_, kPasted), false);
+}
+
+void PatternIndex::Add(const VekListValVekBaseUnknown_var& tables, bool areOfView) {
+  for (const VekIPatternMappingTable_var table : tables) {
+    VekIDftLinkableObject_var object;
+    if (FAILED(table->GetDftLink(object.Receive())) || !object) continue;
+    entries_.emplace(Hash(*object), Entry{object, table, areOfView});
+    Use(table->GetPattern());
+  }
+}
+
+void PatternIndex::Add(const VekIPatternMappingTable_var& table) {
+  Add(VekListValVekBaseUnknown_var{VekBaseUnknown_var(table)}, true);
+}
+
+// Equal for links that compare equal: to one object, seen through one path.
+std::size_t PatternIndex::Hash(VekIDftLinkableObject& object) {
+  VekListValVekIPrdObject_var path;
+  object.GetPathOfInstances(path);
+  std::size_t hash = 0;
+  auto add = [&](const VekBaseUnknown_var& part) {
+    hash = hash * 31 + std::hash<const void*>()(part ? part->GetImpl(0) : nullptr);
+  };
+  for (const VekIPrdObject_var& instance : path) add(instance);
+  add(object.GetTarget());
+  return hash;
+}
+
+VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object) {
+  if (!object) return nullptr;
+  const auto [begin, end] = entries_.equal_range(Hash(*object));
+  Entry* found = nullptr;
+  for (auto entry = begin; entry != end; ++entry)
+    if (!entry->second.table->IsNull() && SUCCEEDED(object->Compare(entry->second.object)) &&
+        (!found || entry->second.isOfView)) {
+      found = &entry->second;
+      if (found->isOfView) break;
+    }
+  if (!found) return nullptr;
+  if (!found->isOfView && holder_) holder_->AttachTechnoSpec(found->table);
+  found->isOfView = true;
+  return found->table;
+}
+
+// ---- Hatchings ----
+
+static PatternIndex::Hatching HatchingOf(const VekIDrwHatchingPattern_var& pattern) {
+  PatternIndex::Hatching hatching;
+  pattern->GetName(hatching.name);
+  hatching.angle = pattern->GetAngle();
+  return hatching;
+}
+
+void PatternIndex::Use(const VekISpecObject_var& pattern) {
+  if (VekIDrwHatchingPattern_var hatching = pattern) used_.insert(HatchingOf(hatching));
+}
+void PatternIndex::GiveBack(const VekISpecObject_var& pattern) {
+  VekIDrwHatchingPattern_var hatching = pattern;
+  auto used = hatching ? used_.find(HatchingOf(hatching)) : used_.end();
+  if (used != used_.end()) used_.erase(used);
+}
+
+template <class IsTaken>
+PatternIndex::Hatching PatternIndex::Next(const IsTaken& isTaken) {
+  auto ask = [&] {
+    Hatching next;
+    VekDftGenPatternsToolbox::GetNextPatternToUse(view_, next.name, next.angle);
+    next.angle = static_cast<float>(next.angle);  // as patterns keep it
+    return next;
+  };
+  const Hatching first = ask();
+  Hatching next = first;
+  while (!areAllUsed_ && isTaken(next)) {
+    next = ask();
+    areAllUsed_ = next == first;  // once round
+  }
+  return next;
+}
+
+PatternIndex::Hatching PatternIndex::FindFree() {
+  return Next([&](const Hatching& next) { return used_.count(next) > 0; });
+}
+
+double PatternIndex::FindFreeAngle(double angle) {
+  auto isTaken = [&](double candidate) {
+    return std::any_of(used_.begin(), used_.end(),
+                       [&](const Hatching& used) { return used.angle == candidate; });
+  };
+  return isTaken(angle) ? Next([&](const Hatching& next) { return isTaken(next.angle); }).angle : angle;
+}

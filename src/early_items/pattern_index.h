@@ -1,0 +1,61 @@
+// The patterns that the cut parts of a drawing have already.
+#pragma once
+
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/runtime/components.h"
+
+VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDrwTechnoSpec);
+VEK_HANDLES(VekIPatternMappingTable);
+VEK_HANDLES(VekISpecObject);
+VEK_HANDLES(VekIView);
+
+// Pattern tables as one view finds them: its own ones, those of other views, and pasted ones.
+class PatternIndex : public virtual VekBaseUnknown {
+  VEK_COMPONENT(PatternIndex)
+ public:
+  // During an update of the view one index serves all its areas.
+  static VekHandle<PatternIndex> Of(const VekIView_var& view);
+
+  PatternIndex();
+  explicit PatternIndex(const VekIView_var& view);
+  ~PatternIndex() override;
+
+  // Null when the 3D object has none. The view keeps what is found elsewhere, too.
+  VekIPatternMappingTable_var Find(VekIDftLinkableObject* object);
+  // A new one, complete with link and pattern.
+  void Add(const VekIPatternMappingTable_var& table);
+
+  // Another one with each call. What some part has already comes again only when all others are taken.
+  struct Hatching {
+    VekUnicodeString name;  // empty when the standard names none
+    double angle = 0;       // in degrees
+    auto operator<=>(const Hatching&) const = default;
+  };
+  Hatching FindFree();
+  // The angle itself, unless some hatching of the drawing has it.
+  double FindFreeAngle(double angle);
+  // Before the part gets another one.
+  void GiveBack(const VekISpecObject_var& pattern);
+
+ private:
+  struct Entry {
+    VekIDftLinkableObject_var object;
+    VekIPatternMappingTable_var table;
+    bool isOfView;
+  };
+  static std::size_t Hash(VekIDftLinkableObject& object);
+  void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
+  void Use(const VekISpecObject_var& pattern);
+  template <class IsTaken>
+  Hatching Next(const IsTaken& isTaken);
+
+  VekIView_var view_;
+  VekIDrwTechnoSpec_var holder_;  // the view's generation feature
+  std::unordered_multimap<std::size_t, Entry> entries_;
+  std::multiset<Hatching> used_;
+  bool areAllUsed_ = false;
+};

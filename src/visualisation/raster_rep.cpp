@@ -1,0 +1,35 @@
+#include "visualisation/raster_rep.h"
+
+#include "platform/visualisation/renders.h"
+
+VEK_EXTENSION(VekDrw2DCustomRep, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwVisuToolBox, VekStandalone, VekNull)
+
+void VekDrw2DCustomRep::DrawShading(VekRender& render, int) {
+  const bool showsHidden = render.GetMode() == 0;
+  const bool picksInside =
+      render.IsAKindOf("VekPickingInsideRender") && !render.IsAKindOf("VekPickingInsidePolygonRender");
+  if (picksInside) return DrawPrimitives(render, {.shown = true, .hidden = showsHidden});
+  if (!GetParents().Size()) return DrawPrimitives(render, {.shown = true, .hidden = true});
+  // The space of hidden objects shows what was hidden line by line, or all when it was the whole view.
+  DrawPrimitives(render, {.shown = !showsHidden || LiesInHiddenGroup(), .hidden = showsHidden});
+}
+
+// Stabilizer, generated view and drawing view lie above each other: the last one is what users hide.
+bool VekDrw2DCustomRep::LiesInHiddenGroup() const {
+  for (VekRep* group : GetParents())
+    for (VekRep* generated : group->GetParents())
+      for (VekRep* view : generated->GetParents())
+        if (view->IsHidden()) return true;
+  return false;
+}
+
+HRESULT VekDrwVisuToolBox::GetIncludedFaces(VekBody* body, VekBody* reference, VekListPtrVekFace& faces,
+                                            VekRawCollint& included) {
+  if (!body) return E_INVALIDARG;
+  faces.RemoveAll();
+  included.RemoveAll();
+  body->GetCells(2, faces);
+  for (VekFace* face : faces) included.Append(reference && face->BelongsTo(reference) ? 1 : 0);
+  return S_OK;
+}

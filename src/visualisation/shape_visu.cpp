@@ -1,0 +1,223 @@
+// The representations of generated areas: their contours, filled with the pattern of the 3D object that was
+// cut.
+#include <numeric>
+#include <optional>
+
+#include "interfaces/view_feature.h"
+#include "platform/drafting/annotation_context.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+#include "platform/images/images.h"
+#include "platform/styles/pattern_descriptions.h"
+#include "platform/visualisation/objects.h"
+#include "visualisation/item_properties.h"
+
+// Under these names hosts know what fills an area.
+#define PLENDOR_PATTERN_REP(Class, Base) \
+  class Class : public Base {            \
+    VEK_COMPONENT(Class, Base)           \
+   public:                               \
+    using Base::Base;                    \
+  };                                     \
+  VEK_EXTENSION(Class, VekStandalone, VekNull)
+
+PLENDOR_PATTERN_REP(VekDrwHatchingRep, Vek2DHatchingRep)
+PLENDOR_PATTERN_REP(VekDrwDottingRep, Vek2DDottingRep)
+PLENDOR_PATTERN_REP(VekDrwColoringRep, Vek2DColoringRep)
+PLENDOR_PATTERN_REP(VekDrwShapeRep, Vek2DShapeRep)
+
+namespace {
+
+constexpr int kAreaPriority = 11, kImagePriority = 1;
+
+// How the view lies on its sheet. Patterns have one size and direction there, whatever the view's.
+struct Presentation {
+  double scale = 1, degrees = 0;
+
+  explicit Presentation(const VekIDftView_var& view) {
+    VekIAnnEltInContext_var element;
+    VekIAnn2DPresentationContext_var context;
+    double second = 0, radians = 0;
+    if (!view || FAILED(view->GetGenView(VekIAnnEltInContext::ClassId(), element.ReceiveAny())) ||
+        FAILED(element->Get2DPresentationContext(context.Receive())))
+      return;
+    context->GetScale(scale, second);
+    if (SUCCEEDED(context->GetAngle(radians))) degrees = radians * 180 / VekPI;
+  }
+};
+
+// The loops of one area, and what holds for every pattern in them.
+class Filling {
+ public:
+  Filling(VekIDrawShape& shape, const VekIView_var& view) : view_(view), presentation_(view) {
+    int loops = 0;
+    const int* counts = nullptr;
+    shape.GetContours(loops, counts, xy_);
+    counts_.assign(counts, counts + loops);
+  }
+  void SetColor(unsigned color) { ownColor_ = color; }
+  void SetAlignment(int alignment) { alignment_ = alignment; }
+
+  VekRep* Hatch(const VekHatchingPattern& pattern) const {
+    Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+    for (int i = 0; i < pattern.GetNbHatches(); ++i) {
+      double offset, angle, pitch;
+      int lineType, thickness;
+      unsigned color;
+      pattern.GetHatch(i, offset, angle, pitch, lineType, thickness, color);
+      const bool isLast = i + 1 == pattern.GetNbHatches();
+      bag->AddChild(new VekDrwHatchingRep(Loops(), counts_.data(), xy_, LinesOf(color, lineType, thickness),
+                                          isLast, angle - presentation_.degrees, pitch / presentation_.scale,
+                                          offset / presentation_.scale, 1, alignment_, view_));
+    }
+    return bag;
+  }
+
+  VekRep* Dot(const VekDottingPattern& pattern) const {
+    double pitch;
+    int dots, shifted;
+    unsigned color;
+    pattern.GetDotting(pitch, dots, color, shifted);
+    Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+    bag->AddChild(new VekDrwDottingRep(Loops(), counts_.data(), xy_, AttributesOf(color),
+                                       -presentation_.degrees, pitch / presentation_.scale, dots));
+    return bag;
+  }
+
+  VekRep* Color(const VekColoringPattern& pattern) const {
+    Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+    bag->AddChild(new VekDrwColoringRep(Loops(), counts_.data(), xy_, AttributesOf(pattern.GetColor()), 0,
+                                        pattern.GetColor() | 0xFF));
+    return bag;
+  }
+
+  // One of the standard's. Whole degrees are all that it is drawn at.
+  VekRep* HatchByName(const VekPatternVisu& pattern) {
+    double angle, length;
+    int lineType, thickness;
+    unsigned color;
+    pattern.GetNamedHatching(angle, length, lineType, thickness, color);
+    if (counts_ == std::vector{0}) return nullptr;
+    std::erase(counts_, 0);
+    return new VekDrwHatchingRep(Loops(), counts_.data(), xy_, LinesOf(color, lineType, thickness), 1,
+                                 std::trunc(angle - presentation_.degrees), 0, 0, 1, 0, view_,
+                                 pattern.GetName(), length / presentation_.scale);
+  }
+
+  VekRep* FillWithImage(VekBaseUnknown& shape, const VekIDrwPattern_var& pattern) const {
+    constexpr int kImagesFollowTheScale = 6213000;
+    constexpr char kMaterial[] = "DraftingMaterial";
+    VekIDftGenVersion_var versioned;
+    int version = 0;
+    if (view_) VekIDftView_var(view_)->GetGenView(VekIDftGenVersion::ClassId(), versioned.ReceiveAny());
+    if (!VekAssert(versioned)) return nullptr;
+    versioned->GetGenVersion(&version);
+    VekIDrwMotifPattern_var motif = pattern;
+    const VekPixelImage_var image =
+        motif ? motif->GetImage(version >= kImagesFollowTheScale ? presentation_.scale : 1) : nullptr;
+    VekIGraphicMaterial_var material = &shape;
+    if (material && image) {
+      material->Remove(kMaterial, 0);
+      material->SetImage(image, 1, kMaterial);
+    }
+    const std::vector<float> single(xy_, xy_ + 2 * std::accumulate(counts_.begin(), counts_.end(), 0));
+    Vek2DPerforatedPolygonRep* rep =
+        Vek2DPerforatedPolygonRep::CreateRep(single.data(), counts_.data(), Loops());
+    VekGraphicAttributeSet attributes;
+    VekDibVisuToolbox::SetVisualPriority(attributes, kImagePriority);
+    rep->SetGraphicAttributeSet(attributes);
+    if (image) rep->SetGraphicMaterial(image);
+    return rep;
+  }
+
+  VekRep* Leave() const { return new VekDrwShapeRep(Loops(), counts_.data(), xy_, AttributesOf(0)); }
+
+ private:
+  int Loops() const { return static_cast<int>(counts_.size()); }
+  VekGraphicAttributeSet AttributesOf(unsigned color) const {
+    const unsigned packed = ownColor_.value_or(color);
+    VekGraphicAttributeSet attributes;
+    attributes.SetColor(packed >> 24, packed >> 16 & 255, packed >> 8 & 255);
+    VekDibVisuToolbox::SetVisualPriority(attributes, kAreaPriority);
+    return attributes;
+  }
+  VekGraphicAttributeSet LinesOf(unsigned color, int lineType, int thickness) const {
+    VekGraphicAttributeSet attributes = AttributesOf(color);
+    attributes.SetLineType(lineType);
+    attributes.SetThickness(thickness);
+    return attributes;
+  }
+
+  VekIView_var view_;
+  Presentation presentation_;
+  std::vector<int> counts_;
+  const double* xy_ = nullptr;  // the shape's
+  std::optional<unsigned> ownColor_;
+  int alignment_ = 0;  // a setting of the user
+};
+
+}  // namespace
+
+class VekDrawShapeVisu : public VekExtIVisu {
+  VEK_COMPONENT(VekDrawShapeVisu, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override;
+
+ private:
+  std::optional<unsigned> FindColor(const VekIView_var& view);
+  int FindAlignment();
+};
+VEK_EXTENSION(VekDrawShapeVisu, VekDataExtension, "VekEarlyGenShape")
+VEK_ANSWERS(VekDrawShapeVisu, VekI2DGeoVisu)
+
+VekRep* VekDrawShapeVisu::BuildRep() {
+  VekIDrawShape_var shape = GetImpl(0);
+  VekIDrwEltInView_var inView = GetImpl(0);
+  const VekIDrwPattern_var pattern = shape ? shape->GetPattern() : VekIDrwPattern_var();
+  const std::unique_ptr<VekPatternVisu> description(pattern ? pattern->GetDescription() : nullptr);
+  if (!description) return Vek2DBagRep::CreateRep();
+
+  const VekIView_var view = inView ? inView->GetView() : VekIView_var();
+  Filling filling(*shape, view);
+  if (const auto color = FindColor(view)) filling.SetColor(*color);
+  filling.SetAlignment(FindAlignment());
+  if (auto* hatching = dynamic_cast<VekHatchingPattern*>(description.get())) return filling.Hatch(*hatching);
+  if (auto* dotting = dynamic_cast<VekDottingPattern*>(description.get())) return filling.Dot(*dotting);
+  if (auto* coloring = dynamic_cast<VekColoringPattern*>(description.get())) return filling.Color(*coloring);
+  if (description->GetKind() == VekImagePattern) return filling.FillWithImage(*shape, pattern);
+  if (description->GetKind() == VekNamedHatching) return filling.HatchByName(*description);
+  return filling.Leave();
+}
+
+// The one that the user gave the area, in views that let areas have one.
+std::optional<unsigned> VekDrawShapeVisu::FindColor(const VekIView_var& view) {
+  VekIHlrViewLists_var feature;
+  int mode = 0;
+  if (!view || FAILED(VekIDftView_var(view)->GetGenView(VekIHlrViewLists::ClassId(), feature.ReceiveAny())))
+    return std::nullopt;
+  feature->GetGenShapeOVPmode(mode);
+  VekHandle<VekEarlyGenShapeExtIVisProperties> properties = GetImpl(0);
+  if (!properties || mode <= 0) return std::nullopt;
+  VekVisPropertiesValues values;
+  unsigned red, green, blue;
+  properties->SetExtendedTypeAllowed(true);
+  const HRESULT rc = properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
+  properties->SetExtendedTypeAllowed(false);
+  if (rc != S_OK || FAILED(values.GetColor(red, green, blue))) return std::nullopt;
+  auto byte = [](unsigned component) { return component > 255 ? 0 : component; };
+  return byte(red) << 24 | byte(green) << 16 | byte(blue) << 8;
+}
+
+int VekDrawShapeVisu::FindAlignment() {
+  constexpr int kIsOn = 0, kAlignsHatching = 5, kAlignment = 6;
+  VekI2DbSettingsObservable_var settings = VekISpecObject_var(GetImpl(0))->GetFeatContainer();
+  bool isOn = false, aligns = false;
+  int alignment = 0;
+  if (settings && SUCCEEDED(settings->GetBoolSetting(kIsOn, isOn)) && isOn &&
+      SUCCEEDED(settings->GetBoolSetting(kAlignsHatching, aligns)) && aligns)
+    settings->GetIntSetting(kAlignment, alignment);
+  return alignment;
+}
