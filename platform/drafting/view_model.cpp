@@ -348,9 +348,12 @@ HRESULT VekEView::RemoveCallout(const VekISpecObject_var& callout) {
 }
 HRESULT VekEView::AddSpec(const VekISpecObject_var& viewOperator) {
   if (!viewOperator) return E_INVALIDARG;
-  if (viewOperator->GetFather() == Self() &&
-      VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator))
-    return S_FALSE;
+  // Break lines belong to an operator of the view, and stay there.
+  const VekISpecObject_var father = viewOperator->GetFather();
+  const bool isInPlace = father == Self()
+                             ? VekFields(GetImpl(0)).GetFeatures("Operator").Locate(viewOperator) != 0
+                             : FindViewOf(father) == Self();
+  if (isInPlace) return S_FALSE;
   HRESULT rc = VekFields(GetImpl(0)).AddFeature("Operator", viewOperator);
   VekConnectSubscriber(viewOperator);
   return rc;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "links/generation_context.h"
+#include "loading/operator_queries.h"
 #include "platform/drafting/generation_spec.h"
 
 class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
@@ -30,30 +31,44 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   VekMathBox2D Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& plane, double limit) override;
   HRESULT GetGenVersionDebug(VekISpecObject* feature, int& version) override;
 
-  // ---- Opening, operators and items: not there yet
+  // ---- Opening: not there yet
   HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*,
                        VekVUDNavOpenParameters*) override {
     return E_NOTIMPL;
   }
-  HRESULT HasReferenceView(VekBaseUnknown*) override { return E_NOTIMPL; }
-  HRESULT GetCompatibilityStatus(VekIView*, VekDftGenOperatorList, int&) override { return E_NOTIMPL; }
-  HRESULT GetWeldingGItemsFromGI(VekIDrawItem*, const VekMathPoint2D*, Items&) override { return E_NOTIMPL; }
   HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent&, VekIDrawing*, unsigned char) override {
     return E_NOTIMPL;
   }
-  bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList, const VekISpecObject_var&) override {
-    return false;
+
+  // ---- Operators, and what they drew
+  HRESULT HasReferenceView(VekBaseUnknown* viewOrParameters) override {
+    return ::HasReferenceView(viewOrParameters);
   }
-  HRESULT GetGIEWithoutOperator(const VekIDftView_var&, VekDftGenOperatorList, Items&,
-                                const VekISpecObject_var&) override {
-    return E_NOTIMPL;
+  HRESULT GetCompatibilityStatus(VekIView* view, VekDftGenOperatorList viewOperator, int& status) override {
+    status = static_cast<int>(FindOperatorFit(view, viewOperator));
+    return view ? S_OK : E_NOTIMPL;
   }
-  HRESULT GetOperatorGIE(const VekIDftView_var&, VekDftGenOperatorList, Items&,
+  bool IsSpecObjectOneOfThisGenOperator(VekDftGenOperatorList mask,
+                                        const VekISpecObject_var& feature) override {
+    return IsOneOfOperators(mask, feature);
+  }
+  HRESULT GetOperatorGIE(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
                          const VekISpecObject_var&) override {
-    return E_NOTIMPL;
+    return ListItemsOfOperators(view, mask, items);
   }
-  HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var&, const VekISpecObject_var&,
-                                 const VekIHlrView_var&) override {
-    return E_NOTIMPL;
+  HRESULT GetGIEWithoutOperator(const VekIDftView_var& view, VekDftGenOperatorList mask, Items& items,
+                                const VekISpecObject_var& feature) override {
+    return ListItemsWithoutOperators(view, mask, items, feature);
+  }
+  static HRESULT GetGIEfromSOProvenance(const VekIDftView_var& view, const VekISpecObject_var& feature,
+                                        Items& items) {
+    return ListItemsOfFeature(view, feature, items);
+  }
+  HRESULT AddProvenanceInfoToGIE(const VekIDrawItem_var& item, const VekISpecObject_var& feature,
+                                 const VekIHlrView_var& view) override {
+    return AddProvenance(item, feature, view);
+  }
+  HRESULT GetWeldingGItemsFromGI(VekIDrawItem* item, const VekMathPoint2D* point, Items& items) override {
+    return ListWeldingItems(item, point, items);
   }
 };
