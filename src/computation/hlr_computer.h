@@ -103,6 +103,9 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   int CountCutPlanes(const Record& record, VekHLRFace& face) const;
   void DrawPartialSectionEdges();
   void DrawWavyEdges();
+  void DrawEdgesByHand();
+  std::vector<VekIDrawItem_var> FindEndsOfProfile() const;
+  void GiveStroke(VekIDrawItem& item, const VekMathSetOfPointsND& points, const int (&color)[3]) const;
   bool IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile, int unfoldMode,
                      bool vertical) const;
 

@@ -9,6 +9,7 @@
 #include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
 #include "platform/styles/style_services.h"
+#include "preprocessing/hand_drawn.h"
 
 void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record,
                                                  const LineDressup& line, bool withColor) {
@@ -84,6 +85,9 @@ int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) co
 
 // ---- Where a partial section ends ----
 
+// The cut reaches a little past its profile.
+static constexpr double kPastProfile = 0.01;
+
 void VekDrwHLRComputer::DrawPartialSectionEdges() {
   VekIDftGenParamAccess_var access = feature_;
   VekUnicodeString look;
@@ -92,6 +96,15 @@ void VekDrwHLRComputer::DrawPartialSectionEdges() {
     VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.Operators.Section.PartialSectionEdge", look);
   }
   if (look == "Wavy") DrawWavyEdges();
+  if (look == "HandDrawn") DrawEdgesByHand();
+}
+
+void VekDrwHLRComputer::GiveStroke(VekIDrawItem& item, const VekMathSetOfPointsND& points,
+                                   const int (&color)[3]) const {
+  item.SetGeom(geoFactory_->CreatePSpline(points, plane_));
+  item.SetColor(2, color[0], color[1], color[2]);
+  item.SetWidth(2, wavy_.thickness);
+  item.SetLineType(2, wavy_.lineType);
 }
 
 static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenCoordConvertor& convertor) {
@@ -159,8 +172,8 @@ bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item,
   if (unfoldMode == VekSectionAsDrawn) {
     auto position = [&](const VekMathPoint2D& p) { return vertical ? p.GetY() : p.GetX(); };
     return std::any_of(points.begin(), points.end(), [&](const VekMathPoint2D& p) {
-      return std::abs(position(p) - position(profile.front())) < tolerance ||
-             std::abs(position(p) - position(profile.back())) < tolerance;
+      return std::abs(position(p) - position(profile.front())) < kPastProfile ||
+             std::abs(position(p) - position(profile.back())) < kPastProfile;
     });
   }
   // Two pieces of an aligned section meet in edges that lie on each other: neither is an end.
@@ -203,9 +216,46 @@ void VekDrwHLRComputer::DrawWavyEdges() {
       const double coordinates[2] = {point.GetX(), point.GetY()};
       set.AddPoint(coordinates);
     }
-    item->SetGeom(geoFactory_->CreatePSpline(set, plane_));
-    item->SetColor(2, wavy_.color[0], wavy_.color[1], wavy_.color[2]);
-    item->SetWidth(2, wavy_.thickness);
-    item->SetLineType(2, wavy_.lineType);
+    GiveStroke(*item, set, wavy_.color);
+  }
+}
+
+// ---- By hand ----
+
+// The profile's own ends lie on a line through the view; its pieces meet in edges that are none.
+std::vector<VekIDrawItem_var> VekDrwHLRComputer::FindEndsOfProfile() const {
+  const SectionProfile& section = *request_.section;
+  const VekDftGenCoordConvertor convertor(view_);
+  VekMathPoint2D first, second;
+  convertor.SpaceToView(section.segments[0].start, first);
+  convertor.SpaceToView(section.segments[0].end, second);
+  const VekMathDirection2D along(second - first);
+  double length = 0;
+  for (const SectionSegment& segment : section.segments)
+    if (segment.cuts) length += segment.start.DistanceTo(segment.end);
+  auto isEnd = [&](const VekMathPoint2D& point) {
+    const double at = (point - first) * along;
+    return std::abs(at) < kPastProfile || std::abs(at - length) < kPastProfile;
+  };
+
+  std::vector<VekIDrawItem_var> ends;
+  for (const auto& [item, record] : partialEdges_) {
+    const std::vector<VekMathPoint2D> points = PointsAlong(item->GetGeom(), convertor);
+    if (section.segments.size() == 1 || (!points.empty() && (isEnd(points.front()) || isEnd(points.back()))))
+      ends.push_back(item);
+  }
+  return ends;
+}
+
+// One edge may be too short for a stroke; the others are drawn all the same.
+void VekDrwHLRComputer::DrawEdgesByHand() {
+  constexpr int kGrey[] = {10, 10, 10};
+  if (!request_.section || request_.section->segments.empty() || !geoFactory_) return;
+  // An end of the cut lies on no line of the profile that could give a seed: the section itself does.
+  const unsigned seed = VekISpecObject_var(request_.section->section)->GetTimeStamp();
+  SeedHandDrawnStyle(nullptr, &seed);
+  for (const VekIDrawItem_var& item : FindEndsOfProfile()) {
+    VekMathSetOfPointsND points(2);
+    if (SUCCEEDED(ApplyHandDrawnStyle(item, feature_, &points))) GiveStroke(*item, points, kGrey);
   }
 }

@@ -3,11 +3,15 @@
 
 #include "interfaces/view_operators.h"
 #include "platform/drafting/operators.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/operators.h"
+#include "platform/styles/style_services.h"
+#include "preprocessing/hand_drawn.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
+#include "view_spec/style_services.h"
 
 namespace {
 
@@ -122,6 +126,65 @@ TEST_F(SectionViewsTest, FollowASketchOfThePart) {
 }
 
 // What of the bracket lies behind the cut, or the faces in it.
+// In the model, where the profile ends; the step of a stepped one is no end.
+TEST_F(SectionViewsTest, EndAsDrawnByHand) {
+  constexpr char kStep[] = "ViewDressup.GeneratedGeometry.HandDrawnEdges.Step";
+  for (const Points& profile : {Points{{-5, 30}, {55, 30}}, {{-5, 30}, {35, 30}, {35, 10}, {55, 10}}}) {
+    SCOPED_TRACE(profile.size());
+    VekIView_var view = Cut(profile);
+    const ChangedView shown(view);
+    auto listBent = [&] {
+      std::vector<VekMathBox2D> bent;
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+        if (!dynamic_cast<VekPLine*>(item->GetGeom())) bent.push_back(item->Get2DBox());
+      return bent;
+    };
+    EXPECT_TRUE(listBent().empty());
+    VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(shown.Feature()));
+    VekIDftGenGVSOverloadAccess_var style;
+    VekIDftGenGVSSpecsAccess_var(shown.Feature())->GetGVSOverloadAccess(style, true);
+    style->SetStringOverload("ViewDressup.Operators.Section.PartialSectionEdge", "HandDrawn");
+    shown.Update();
+    const std::string drawn = Dump(view);
+    ASSERT_FALSE(listBent().empty());
+    for (const VekMathBox2D& stroke : listBent()) {
+      EXPECT_NEAR(stroke.GetXMin(), 55, 1.5);
+      EXPECT_NEAR(stroke.GetXMax(), 55, 1.5);
+    }
+    shown.Update();
+    EXPECT_EQ(Dump(view), drawn) << "the same strokes again";
+    style->SetRealOverload(kStep, 25);
+    shown.Update();
+    EXPECT_TRUE(listBent().empty()) << "no hand draws so";
+  }
+}
+
+// Steps of 5 to 15 per cent, never beyond 95, and twice 0.15 of a step to the right at most.
+TEST_F(SectionViewsTest, StrokesByHandStayNearTheirEdge) {
+  const ChangedView shown(Cut(kThroughBoss));
+  const VekIDrawItem_var bottom = FindCutEdges(shown)[1];
+  const VekMathBox2D edge = bottom->Get2DBox();
+  for (unsigned seed = 0; seed < 200; ++seed) {
+    VekMathSetOfPointsND points(2), again(2);
+    for (VekMathSetOfPointsND* set : {&points, &again}) {
+      SeedHandDrawnStyle(nullptr, &seed);
+      ASSERT_EQ(ApplyHandDrawnStyle(bottom, shown.Feature(), set), S_OK);
+    }
+    const int last = points.GetNbPoints() - 1;
+    ASSERT_EQ(again.GetNbPoints(), last + 1);
+    EXPECT_GE(last, 7);
+    const double width = edge.GetXMax() - edge.GetXMin();
+    for (int i = 0; i <= last; ++i) {
+      const double at = std::abs(points.GetPoint(i)[0] - points.GetPoint(0)[0]) / width;
+      const double aside = std::abs(points.GetPoint(i)[1] - edge.GetYMin()) / width;
+      EXPECT_TRUE(i == 0 || i == last ? aside < 1e-9 : at > 0.049 && at < 0.951 && aside < 0.0451);
+      EXPECT_EQ(points.GetPoint(i)[1], again.GetPoint(i)[1]);
+    }
+    EXPECT_NEAR(std::abs(points.GetPoint(last)[0] - points.GetPoint(0)[0]), width, 1e-9);
+  }
+  EXPECT_EQ(SeedHandDrawnStyle(bottom), S_OK) << "the section that cut it gives the seed";
+}
+
 TEST_F(SectionViewsTest, TheirOperatorCutsBodiesForOthersToo) {
   VekISection_var section = SectionOf(Cut(kThroughBoss));
   VekIDftGenOperator_var cutter = section;
