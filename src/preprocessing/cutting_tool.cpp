@@ -40,6 +40,16 @@ void CuttingTool::NameFaces(VekGeometry* source, const VekDrwFacStruct& like) {
   }
 }
 
+void CuttingTool::NameAllFaces(const VekDrwFacStruct& like) {
+  VekListPtrVekFace faces;
+  if (body_) body_->GetCells(2, faces);
+  for (VekFace* face : faces) {
+    VekDrwFacStruct& named = faces_.emplace_back(like);
+    named.Face = face;
+    named.Body = body_;
+  }
+}
+
 // How far the mesh may stay off round sides. What users set is taken when it can be a length.
 static double GetSag() {
   const double sag = Switch::DRW_POLYOP_SAG.Real();

@@ -27,6 +27,7 @@ class CuttingTool {
   void SetBody(VekBody* body);
   // The faces that the geometry gave the solid, as the journal tells, are what `like` says.
   void NameFaces(VekGeometry* source, const VekDrwFacStruct& like);
+  void NameAllFaces(const VekDrwFacStruct& like);
   void Own(VekGeometry* geometry) { geometry_.emplace_back(geometry); }
 
  private:

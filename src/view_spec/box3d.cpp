@@ -39,6 +39,7 @@ class VekEDftBox3D : public VekDftGenOperatorAdpt, public VekIDftGenBox3D, publi
     VekMathVector i, j, lengths;
   };
   const IID& GetOperandInterfaceID() override { return VekIDftGenBox3DOperand::ClassId(); }
+  Operand AskForOperand(VekBaseUnknown* object) override { return object; }
   VekFields Fields() { return VekFields(GetImpl(0)); }
   HRESULT ReadFrame(Frame& frame);
 };

@@ -124,12 +124,9 @@ HRESULT VekDftGenOperatorAdpt::RemoveOperands() {
 }
 
 VekIDftGenBox3DOperand_var VekDftGenOperatorAdpt::FindOrMake(VekBaseUnknown* known) {
-  VekIDftGenBox3DOperand_var operand;
-  if (known && SUCCEEDED(known->QueryInterface(GetOperandInterfaceID(), operand.ReceiveAny())) && operand)
-    return operand;
-  VekBaseUnknown_var carrier = new VekDftGenOperandImpl;
-  carrier->QueryInterface(GetOperandInterfaceID(), operand.ReceiveAny());
-  return operand;
+  if (Operand operand = known ? AskForOperand(known) : Operand()) return operand;
+  const VekBaseUnknown_var carrier = new VekDftGenOperandImpl;
+  return AskForOperand(carrier);
 }
 
 HRESULT VekDftGenOperatorAdpt::Add(const Operand& operand, HRESULT filled) {

@@ -79,10 +79,12 @@ class VekDftGenOperatorAdpt : public virtual VekIDftGenOperator {
   HRESULT GetOperandIID(IID& iid) override;
 
  protected:
+  using Operand = VekIDftGenBox3DOperand_var;
   virtual const IID& GetOperandInterfaceID() = 0;
+  // By the operator's own interface: one object may carry operands of both kinds.
+  virtual Operand AskForOperand(VekBaseUnknown* object) = 0;
 
  private:
-  using Operand = VekIDftGenBox3DOperand_var;
   Operand FindOrMake(VekBaseUnknown* known);
   HRESULT Add(const Operand& operand, HRESULT filled);
   HRESULT Find(int position, Operand& operand);
