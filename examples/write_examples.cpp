@@ -1,5 +1,6 @@
 // Writes the models of this folder anew: `write_examples FOLDER`.
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -96,6 +97,19 @@ TopoDS_Shape MakeWedge() {
   return wedge;
 }
 
+// A long stepped shaft along X, with holes across it, and a bore in its left end.
+TopoDS_Shape MakeShaft() {
+  auto cylinder = [](const gp_Pnt& from, const gp_Dir& direction, double radius, double length) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2(from, direction), radius, length).Shape();
+  };
+  const gp_Dir along(1, 0, 0), across(0, 1, 0);
+  TopoDS_Shape shaft = cylinder({0, 0, 0}, along, 15, 60);
+  shaft = BRepAlgoAPI_Fuse(shaft, cylinder({60, 0, 0}, along, 20, 440));
+  shaft = BRepAlgoAPI_Fuse(shaft, cylinder({500, 0, 0}, along, 12, 100));
+  for (double x : {90.0, 460.0, 560.0}) shaft = BRepAlgoAPI_Cut(shaft, cylinder({x, -30, 0}, across, 5, 60));
+  return BRepAlgoAPI_Cut(shaft, cylinder({0, 0, 0}, along, 7, 40));
+}
+
 void Write(const TopoDS_Shape& shape, const std::string& path, const char* name) {
   STEPControl_Writer writer;
   Interface_Static::SetCVal("write.step.product.name", name);
@@ -121,5 +135,6 @@ int main(int count, char** arguments) {
   Write(MakeSheet(), folder + "sheet.step", "Sheet");
   Write(MakeLooseBox(), folder + "loose_box.step", "Box");
   Write(MakeWedge(), folder + "wedge.step", "Wedge");
+  Write(MakeShaft(), folder + "shaft.step", "Shaft");
   return 0;
 }

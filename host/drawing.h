@@ -60,6 +60,8 @@ class Drawing {
   DrawnView& GetMainView(SheetPlace place);
   // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
   DrawnView& AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place = kOtherPlace);
+  // What the model fills in space.
+  const VekMathBox& GetExtent() const { return model_; }
   // In the view's own coordinates.
   VekMathBox2D GetShown(const DrawnView& view) const;
   // Refuses what lies beside the view: "The detail lies beside …".

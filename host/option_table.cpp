@@ -1,5 +1,6 @@
 // All options of ./draw, and the functions of the small ones.
 #include "host/derived_views.h"
+#include "host/front_view.h"
 #include "host/options.h"
 #include "host/section.h"
 #include "host/whole_parts.h"
@@ -19,6 +20,8 @@ const std::vector<Option>& ListOptions() {
       {"--whole", "NAME",
        "leave the parts of this name uncut, as screws are drawn; may be given several times",
        Calls(KeepWhole)},
+      {"--breakout", "X,Z,X,Z", "open the front view between these corners, down to the middle of the model",
+       Calls(AddBreakout)},
       {"--auxiliary", "ANGLE", "add a view across the front view in this direction: 0 right, 90 up",
        Calls(AddAuxiliary)},
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},

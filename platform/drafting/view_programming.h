@@ -174,6 +174,7 @@ class VekIDftGenViewModification : public virtual VekBaseUnknown {
   virtual HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) = 0;
   virtual HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,
                                          bool update) = 0;
+  // The corner, and the ends of the three edges that start there, seen from the origin.
   virtual HRESULT SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI,
                            const VekMathVector& alongJ, const VekMathVector& alongK, bool update) = 0;
   virtual HRESULT SetBox3DClipping(int mode, int type) = 0;

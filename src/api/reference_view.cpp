@@ -2,6 +2,7 @@
 
 #include "api/creation_geometry.h"
 #include "api/taken_over.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/generation_context.h"
@@ -80,10 +81,27 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
 
 // ---- Profiles ----
 
+HRESULT CheckOutline(const VekISketch_var& profile) {
+  int diagnosis = 0;
+  const HRESULT rc =
+      VekDftGenModelToolbox::AnalyzeSketch(profile, VekDftProfileOfCommand, VekClosedProfile, diagnosis);
+  return SUCCEEDED(rc) && ReadRegion(profile, ViewRegion::kInside).IsEmpty() ? E_FAIL : rc;
+}
+
 NewProfile::NewProfile(const VekISheet_var& sheet, const ReferenceView& reference) {
   const VekMathVector2D vector = reference.parameters->GetViewVector2D();
   const VekMathPoint2D origin(vector.GetX(), vector.GetY());
   CreationGeometry::CreateWorkSketch(sheet, sketch_, reference.plane, &origin);
+}
+NewProfile::NewProfile(const VekIView_var& view) {
+  const VekISpecObject_var feature = view;
+  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  const VekIDrwFactory_var factory = parameters ? feature->GetFeatContainer() : VekIContainer_var();
+  VekIView_var made;
+  if (!factory || FAILED(factory->CreateView(VekIView::ClassId(), made.ReceiveAny())) || !made) return;
+  sketch_ = made;
+  made->SetViewType(VekDrwProfileSketch);
+  if (VekIGenerSpec_var own = made) own->SetProjectionPlane(parameters->GetProjectionPlane());
 }
 NewProfile::~NewProfile() {
   VekISpecObject_var feature = sketch_;

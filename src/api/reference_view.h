@@ -28,12 +28,17 @@ struct ReferenceView {
   HRESULT answer = E_FAIL;        // for who asks for a view all the same
 };
 
-// The profile of a new view, drawn in a sketch on its reference view. One that no view took is deleted again:
-// nobody would ever find it.
+// Fails for what encloses nothing: an open profile, or a line there and back.
+HRESULT CheckOutline(const VekISketch_var& profile);
+
+// The profile of a new view, drawn in a sketch on its reference view, or that of an operator. One that nobody
+// took is deleted again: nobody would ever find it.
 class NewProfile {
  public:
   NewProfile(const VekISheet_var& sheet, const ReferenceView& reference);
   explicit NewProfile(const VekISketch_var& sketch) : sketch_(sketch) {}
+  // In the plane of the view that it changes.
+  explicit NewProfile(const VekIView_var& view);
   NewProfile(const NewProfile&) = delete;
   ~NewProfile();
 

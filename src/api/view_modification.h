@@ -24,10 +24,10 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT CopyGraphicOverloadsTo(VekIDftView*, bool) override { return E_NOTIMPL; }
 
   // ---- Clipping
-  HRESULT ClipByPolygon(int, const VekListVal<VekMathPoint2D>&, bool) override { return E_NOTIMPL; }
-  HRESULT ClipByCircle(int, const VekMathPoint2D&, double, bool) override { return E_NOTIMPL; }
-  HRESULT ClipBySketch(int, VekISketch*, bool) override { return E_NOTIMPL; }
-  HRESULT RemoveClipping(bool) override { return E_NOTIMPL; }
+  HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) override;
+  HRESULT ClipByCircle(int kind, const VekMathPoint2D& center, double radius, bool update) override;
+  HRESULT ClipBySketch(int kind, VekISketch* profile, bool update) override;
+  HRESULT RemoveClipping(bool update) override;
 
   // ---- Breaks
   HRESULT AddBreak(const VekMathPoint2D&, const VekMathPoint2D&, int, bool, bool) override {
@@ -36,22 +36,18 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT RemoveBreakView(bool) override { return E_NOTIMPL; }
 
   // ---- Breakouts and 3D box
-  HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>&, const VekMathPlane&, bool) override {
-    return E_NOTIMPL;
-  }
-  HRESULT AddBreakoutFromSketch(VekISketch*, const VekMathVector&, const VekMathPlane&, const VekMathPlane&,
-                                bool) override {
-    return E_NOTIMPL;
-  }
-  HRESULT RemoveBreakouts(bool) override { return E_NOTIMPL; }
-  HRESULT CopyBreakoutsTo(VekIView*, bool) override { return E_NOTIMPL; }
-  HRESULT SetBox3D(const VekMathPoint&, const VekMathVector&, const VekMathVector&, const VekMathVector&,
-                   bool) override {
-    return E_NOTIMPL;
-  }
-  HRESULT SetBox3DClipping(int, int) override { return E_NOTIMPL; }
-  HRESULT CopyBox3DTo(VekIDftView*, bool) override { return E_NOTIMPL; }
-  HRESULT RemoveBox3D() override { return E_NOTIMPL; }
+  HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,
+                                 bool update) override;
+  HRESULT AddBreakoutFromSketch(VekISketch* profile, const VekMathVector& direction,
+                                const VekMathPlane& depth, const VekMathPlane& reference,
+                                bool update) override;
+  HRESULT RemoveBreakouts(bool update) override;
+  HRESULT CopyBreakoutsTo(VekIView* target, bool update) override;
+  HRESULT SetBox3D(const VekMathPoint& corner, const VekMathVector& alongI, const VekMathVector& alongJ,
+                   const VekMathVector& alongK, bool update) override;
+  HRESULT SetBox3DClipping(int mode, int type) override;
+  HRESULT CopyBox3DTo(VekIDftView* target, bool update) override;
+  HRESULT RemoveBox3D() override;
 
  private:
   // The view of this feature; null when it stands alone.

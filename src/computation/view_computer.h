@@ -34,7 +34,7 @@ class VekDrwComputer : public virtual VekBaseUnknown {
 
   LineDressup vivid_{1, 2}, hidden_{2, 1}, wavy_{1, 1};
   LineDressup section_{4, 1}, skinSection_{1, 2}, solidSection_{1, 2};
-  LineDressup detail_{4, 1}, breakout_{0, 2}, clipping3D_{0, 2};
+  LineDressup detail_{4, 1}, breakout_{0, 1}, clipping3D_{0, 1};
   // Which properties come from 3D, and not from the view.
   bool uses3DColors_ = false, inheritsSolidColor_ = false;
   bool inheritsSolidThickness_ = false, inheritsSolidLineType_ = false;

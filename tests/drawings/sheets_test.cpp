@@ -18,6 +18,7 @@ TEST(Sheets, LookAsBefore) {
       {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
       {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 0 --detail 72,20,12"},
+      {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25"},
       {"knob.svg", "'" EXAMPLES "knob.step'"},
       {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
   };

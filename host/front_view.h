@@ -1,0 +1,7 @@
+// The options that change the front view, or the section that stands in its place.
+#pragma once
+
+#include "host/drawing.h"
+
+// --breakout: opens the view between two corners, X and Z of the model, down to the middle of the model.
+void AddBreakout(Drawing& drawing, const VekMathBox2D& corners);
