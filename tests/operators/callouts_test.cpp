@@ -1,7 +1,9 @@
-// Marks of sections: arrows and letters where the view was cut, and what becomes of them.
+// Marks where a view was taken from: their lines, arrows and letters, and what becomes of them.
 #include "platform/drafting/callouts.h"
 
 #include <gtest/gtest.h>
+
+#include <regex>
 
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
@@ -45,6 +47,39 @@ struct CalloutsTest : testing::Test {
   VekIDrwSectionCallout_var Mark(const std::vector<VekMathPoint2D>& points,
                                  const VekMathVector& sight = {0, 1, 0}) const {
     return Mark(Cut(points, sight));
+  }
+  // An operator of a view of its own, marked in the parent.
+  template <class Operator>
+  VekHandle<Operator> Add(const char* type) const {
+    VekISpecObject_var made;
+    VekOsmSUHandler(type).Instanciate(made, drawing.document->GetSpecContainer());
+    VekIDftGenSpecsOwner_var(drawing.AddView(200, 100, type))->AddSpec(made);
+    VekHandle<Operator> viewOperator = made;
+    viewOperator->SetCalloutView(parent);
+    return viewOperator;
+  }
+  VekIDrwDetailCallout_var Enlarge(const VekMathPoint2D& center, double radius) const {
+    VekISketch_var sketch = Draw({});
+    double middle[2];
+    center.GetCoord(middle[0], middle[1]);
+    VekI2DWFFactory_var(sketch)->CreateCircle(middle, radius);
+    VekIDetail_var detail = Add<VekIDetail>("Detail");
+    detail->SetSketch(sketch);
+    EXPECT_EQ(parent->CreateCallout(detail), S_OK);
+    return parent->GetCallouts()[parent->GetCallouts().Size()];
+  }
+  // Leaves out what lies between the two places, which then stand 10 apart.
+  void Break(double first, double second) const {
+    const double along[] = {1, 0};
+    VekISketch_var sketch = Draw({{first, -100}, {first, 100}, {second, -100}, {second, 100}});
+    VekListValVekI2DWFGeometry_var lines;
+    sketch->GetComponents("VekI2DLine", lines);
+    EXPECT_EQ(VekIGenerSpec_var(parent)->CreateBreak(sketch, along, {VekISpecObject_var(lines[1])},
+                                                     {VekISpecObject_var(lines[3])}),
+              S_OK);
+    VekISpecObject_var breaks =
+        VekFields(VekIGenerSpec_var(parent)->GetBreakView()).GetFeature("BrokenLn", 1);
+    VekIDrwBrokenLines_var(breaks)->SetTranslation(0, first + 10 - second);
   }
   static void Move(const VekIDrwCallout_var& callout, const VekMathPoint2D& from, const VekMathPoint2D& to) {
     VekListValVekI2DWFGeometry_var lines;
@@ -261,4 +296,162 @@ TEST_F(CalloutsTest, ValuesOutOfRangeAreIgnored) {
   EXPECT_EQ(callout->GetCornerLength(), 1);
   fields.SetInteger("CornerLength", 7);
   EXPECT_EQ(callout->GetCornerLength(), 7) << "as older drawings keep it";
+}
+
+// ---- Details ----
+
+TEST_F(CalloutsTest, DetailsAreFramedAndTheirLetterStandsOffTheFrame) {
+  for (double scale : {0.1, 1.0, 5.0}) {
+    SCOPED_TRACE(scale);
+    VekIDftView_var(parent)->SetScale(scale);
+    const VekMathPoint2D center(20, 10);
+    VekIDrwDetailCallout_var callout = Enlarge(center, 10);
+    VekIDrwText_var letter = callout->GetText1();
+    VekIDrwEltWithLeader_var leaders = letter;
+    ASSERT_TRUE(letter);
+    const VekMathVector2D offset = GetBox(letter).GetLow() - center;
+    const VekMathPoint2D corner = center + VekMathVector2D(1, 1).Normalized() * 10;
+    auto getTip = [&] {
+      VekListVal<VekMathPoint2D> points;
+      leaders->GetLeader(1)->GetPoints(points);
+      EXPECT_FALSE(GetBox(letter).Contains(points[1])) << "the leader starts beside the letter";
+      return points[points.Size()];
+    };
+    EXPECT_GT((GetBox(letter).GetLow() - corner).Norm() * scale, 10);
+    ASSERT_EQ(leaders->GetLeaderCount(), 1);
+    EXPECT_NEAR(getTip().DistanceTo(corner), 0, 1e-6);
+
+    // Both follow the frame, and the scale.
+    VekI2DCircle_var circle = callout->GetNearestProfileElement({});
+    ASSERT_TRUE(circle);
+    VekRawColldouble place = VekFields(circle).GetDoubles("Coordinates");
+    place[1] += 30;
+    VekFields(circle).SetDoubles("Coordinates", place);
+    VekISpecObject_var(callout)->Build();
+    EXPECT_NEAR((GetBox(letter).GetLow() - VekMathPoint2D(50, 10) - offset).Norm(), 0, 1e-6);
+    EXPECT_NEAR(getTip().DistanceTo(corner + VekMathVector2D(30, 0)), 0, 1e-6);
+    const double paper = (GetBox(letter).GetLow() - getTip()).Norm() * scale;
+    VekIDftView_var(parent)->SetScale(scale * 4);
+    EXPECT_NEAR((GetBox(letter).GetLow() - getTip()).Norm() * scale * 4, paper, 1e-6);
+    VekISpecObject_var(callout)->Build();
+    EXPECT_NEAR((GetBox(letter).GetLow() - getTip()).Norm() * scale * 4, paper, 1e-6);
+  }
+}
+
+TEST_F(CalloutsTest, FrameOpensWhereTheLetterStandsInIt) {
+  VekIDrwDetailCallout_var callout = Enlarge({0, 0}, 10);
+  EXPECT_EQ(callout->GetVisibilityMode(), 1);
+  const std::string whole = Print(parent);
+  EXPECT_EQ(Count(whole, "class=\"callout filled\""), 0) << whole;
+  callout->SetVisibilityMode(2);
+  VekIDrwText_var letter = callout->GetText1();
+  EXPECT_NEAR(GetBox(letter).GetLow().DistanceTo({std::sqrt(50), std::sqrt(50)}), 0, 1e-6);
+  EXPECT_EQ(Count(Print(parent), "class=\"callout filled\""), 2) << "arrowheads";
+  callout->SetVisibilityMode(3);
+  EXPECT_EQ(Count(Print(parent), "class=\"callout filled\""), 0);
+  EXPECT_NE(Print(parent), whole);
+}
+
+// ---- Auxiliary views ----
+
+TEST_F(CalloutsTest, AuxiliaryViewsAreMarkedLikeSections) {
+  VekIProjection_var projection = Add<VekIProjection>("Projection");
+  projection->Initialize(Draw({{0, 0}, {30, 0}}), {0, -1, 0});
+  ASSERT_EQ(parent->CreateCallout(projection), S_OK);
+  VekIDrwProjectionCallout_var callout = parent->GetCallouts()[1];
+  ASSERT_TRUE(callout);
+  EXPECT_NEAR(callout->GetEndArrow()->GetAngle(), -90, 1e-6);
+  EXPECT_NEAR(GetPoint(callout->GetEndArrow()).DistanceTo({30, 0}), 0, 1e-6);
+  EXPECT_EQ(Count(Print(parent), "class=\"text\""), 2);
+}
+
+// ---- Broken views ----
+
+TEST_F(CalloutsTest, NothingStandsInTheGapOfABrokenView) {
+  Break(30, 70);
+  struct {
+    const char* name;
+    VekMathPoint2D from, to;
+    int letters, lines;
+  } cases[] = {{"across the break", {0, 0}, {100, 0}, 2, 4},
+               {"out of the break", {50, 0}, {100, 0}, 1, 2},
+               {"within the break", {40, 0}, {60, 0}, 0, 0},
+               {"beside it", {75, 0}, {100, 0}, 2, 3}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Mark(std::vector<VekMathPoint2D>{c.from, c.to});
+    const std::string drawn = Print(parent);
+    EXPECT_EQ(Count(drawn, "class=\"text\""), c.letters);
+    std::regex line("class=\"callout\"[^>]* d=\"M([-\\d.]+) ([-\\d.]+)L([-\\d.]+) ([-\\d.]+)\"");
+    int lines = 0;
+    for (std::sregex_iterator found(drawn.begin(), drawn.end(), line), end; found != end; ++found) {
+      const double start = std::stod((*found)[1]), stop = std::stod((*found)[3]);
+      const bool isLevel = (*found)[2] == (*found)[4];
+      lines += isLevel;
+      EXPECT_TRUE(!isLevel || std::max(start, stop) <= 30.01 || std::min(start, stop) >= 39.99)
+          << (*found)[0];
+    }
+    EXPECT_EQ(lines, c.lines) << drawn;
+    VekDibProtectedServices::DeleteSpecAndConnection(parent->GetCallouts()[1]);
+  }
+}
+
+// ---- What clients see ----
+
+TEST_F(CalloutsTest, ClientsGetAnErrorForWhatAMarkLacks) {
+  VekIDrwCalloutAccess_var section = Mark({{0, 0}, {100, 0}}), detail = Enlarge({0, 0}, 10);
+  int type = -1, value = 0;
+  double length = 3;
+  VekIDftView_var marked;
+  EXPECT_EQ(section->GetCalloutType(&type), S_OK);
+  EXPECT_EQ(type, 0);
+  EXPECT_EQ(detail->GetCalloutType(&type), S_OK);
+  EXPECT_EQ(type, 2);
+  EXPECT_EQ(section->GetCalledOutView(marked.Receive()), S_OK);
+  EXPECT_EQ(marked, VekIDrwCallout_var(section)->GetFeature()->GetFather());
+  EXPECT_EQ(detail->GetCornerLength(&length), E_FAIL);
+  EXPECT_EQ(length, 0);
+
+  const std::string before = Print(parent);
+  EXPECT_EQ(section->SetProfileThickness(56), E_INVALIDARG);
+  EXPECT_EQ(section->SetProfileLinetype(64), E_INVALIDARG);
+  EXPECT_EQ(section->SetCornerLength(0), E_INVALIDARG);
+  EXPECT_EQ(section->SetArrowPosition(25), E_INVALIDARG);
+  EXPECT_EQ(section->SetVisibilityMode(3), E_INVALIDARG);
+  EXPECT_EQ(section->SetArrow(3, 10, 17, 3, 30), E_INVALIDARG);
+  EXPECT_EQ(section->SetArrow(1, 10, 13, 3, 30), E_INVALIDARG);
+  EXPECT_EQ(detail->SetArrowValue(1, 2), E_INVALIDARG);
+  EXPECT_EQ(detail->SetCornerThickness(2), E_FAIL);
+  EXPECT_EQ(Print(parent), before) << "nothing changed";
+
+  EXPECT_EQ(section->SetProfileLinetype(63), S_OK);
+  EXPECT_EQ(section->GetProfileLinetype(&value), S_OK);
+  EXPECT_EQ(value, 63);
+  EXPECT_EQ(section->GetNbArrows(&value), S_OK);
+  EXPECT_EQ(value, 2);
+  EXPECT_EQ(section->SetArrow(1, 15, 14, 4, 40), S_OK);
+  VekMathPoint2D point;
+  double angle = 0, headLength = 0, headAngle = 0;
+  EXPECT_EQ(section->GetArrow(1, &point, &angle, &length, &headLength, &headAngle, &type), S_OK);
+  EXPECT_EQ(std::tuple(length, headLength, headAngle, type), std::tuple(15.0, 4.0, 40.0, 14));
+  VekIDftText_var letter;
+  EXPECT_EQ(section->GetText(2, letter.Receive()), S_OK);
+  EXPECT_EQ(section->GetText(3, letter.Receive()), E_INVALIDARG);
+  bool isUseEntity = false;
+  EXPECT_EQ(VekIUseEntity_var(section)->CanDelete(isUseEntity), S_OK);
+  EXPECT_TRUE(isUseEntity);
+}
+
+TEST_F(CalloutsTest, PropertiesGoToTheLinesAndLetters) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  VekIVisProperties_var properties = callout;
+  VekVisPropertiesValues values;
+  values.SetWidth(5);
+  values.SetColor(0, 0, 255);
+  EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyWidth, VekGeomLines), S_OK);
+  EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines), S_OK);
+  EXPECT_EQ(callout->GetCornerThickness(), 5);
+  EXPECT_NE(callout->GetProfileThickness(), 5);
+  EXPECT_EQ(VekFields(callout->GetText2()).GetInteger("Color"), 255);
+  EXPECT_EQ(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces), E_FAIL);
 }
