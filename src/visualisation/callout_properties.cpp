@@ -4,6 +4,7 @@
 #include "platform/drafting/callouts.h"
 #include "platform/features/feature.h"
 #include "platform/visualisation/objects.h"
+#include "visualisation/callout_visu.h"
 
 namespace {
 
@@ -72,6 +73,25 @@ VEK_ANSWERS(VekDrwCalloutGraphicProp, VekILineicGraphicProperties)
 
 // ---- Properties ----
 
+HRESULT FindGeomTypeOfMark(int propertyType, int& geomType, int& subType) {
+  switch (propertyType) {
+    case VekPropertyColor:
+    case VekPropertyLineType:
+    case VekPropertyWidth:
+      geomType = VekGeomLines;
+      break;
+    case VekPropertyLayer:
+    case VekPropertyShow:
+    case VekPropertyPick:
+      geomType = VekGeomObject;
+      break;
+    default:
+      return E_FAIL;
+  }
+  subType = 0;
+  return S_OK;
+}
+
 namespace {
 
 class CalloutProperties : public VekExtIVisProperties {
@@ -80,7 +100,9 @@ class CalloutProperties : public VekExtIVisProperties {
                            int mode) override;
   HRESULT GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned flags,
                            int mode) override;
-  HRESULT GetSubTypeFromPath(VekPathElement& path, int propertyType, int& geomType, int& subType) override;
+  HRESULT GetSubTypeFromPath(VekPathElement&, int propertyType, int& geomType, int& subType) override {
+    return FindGeomTypeOfMark(propertyType, geomType, subType);
+  }
   HRESULT IsGeomTypeDefined(int geomType) override {
     return geomType == VekGeomObject || geomType == VekGeomLines ? S_OK : E_FAIL;
   }
@@ -148,26 +170,6 @@ void CalloutProperties::ColorLetters(const VekVisPropertiesValues& values) {
   values.GetColor(red, green, blue);
   for (const VekIDrwTextProperties_var letter : {callout->GetText1(), callout->GetText2()})
     if (letter) letter->SetColor(red, green, blue, 255);
-}
-
-HRESULT CalloutProperties::GetSubTypeFromPath(VekPathElement&, int propertyType, int& geomType,
-                                              int& subType) {
-  switch (propertyType) {
-    case VekPropertyColor:
-    case VekPropertyLineType:
-    case VekPropertyWidth:
-      geomType = VekGeomLines;
-      break;
-    case VekPropertyLayer:
-    case VekPropertyShow:
-    case VekPropertyPick:
-      geomType = VekGeomObject;
-      break;
-    default:
-      return E_FAIL;
-  }
-  subType = 0;
-  return S_OK;
 }
 
 }  // namespace

@@ -51,3 +51,7 @@ class VekExtIVisuCallout : public VekExtElementVisu, public VekIDrwPrintable {
   CalloutPen own_;  // what the mark had before it was painted red
   bool isPaintedRed_ = false;
 };
+
+// Colour, line type and width are those of a mark's lines; layer, show and pick belong to the whole. E_FAIL
+// for all else.
+HRESULT FindGeomTypeOfMark(int propertyType, int& geomType, int& subType);

@@ -1,0 +1,25 @@
+// The two lines of a break, as a broken view shows them.
+#pragma once
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/views.h"
+#include "platform/sketch/curves.h"
+
+// Handles are empty, and curves missing, where a link is.
+struct MarkedBreak {
+  explicit MarkedBreak(const VekISpecObject_var& breakLines);
+  bool IsWhole() const { return view && generated && sides[0].curve && sides[1].curve; }
+
+  struct Side {
+    VekI2DCurve_var curve;  // the first one of its line
+    // In the view as it is without breaks: across all that it shows, or as it was drawn.
+    VekMathPoint2D from, to;
+    VekMathVector2D move;  // into the broken view
+  };
+  VekIDrwBrokenLines_var lines;
+  VekIDrwBreakView_var breakView;
+  VekIView_var view;
+  VekIHlrView_var generated;
+  Side sides[2];
+};

@@ -1,0 +1,247 @@
+// Operators that were changed show in red what the next update of their view will do: on the screen alone.
+#include "interfaces/callout_profile.h"
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/features/fields.h"
+#include "platform/runtime/errors.h"
+#include "platform/visualisation/objects.h"
+#include "visualisation/marked_break.h"
+
+namespace {
+
+using Points = std::vector<VekMathPoint2D>;
+
+void AddPolygon(Vek2DBagRep& bag, const Points& corners, int thickness = 1) {
+  std::vector<float> xy;
+  for (const VekMathPoint2D& corner : corners) {
+    xy.push_back(static_cast<float>(corner.GetX()));
+    xy.push_back(static_cast<float>(corner.GetY()));
+  }
+  Vek2DPolygonRep* polygon = Vek2DPolygonRep::CreateRep(xy.data(), static_cast<int>(corners.size()), 0);
+  polygon->SetThickness(thickness);
+  bag.AddChild(polygon);
+}
+void AddLine(Vek2DBagRep& bag, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  const float start[] = {static_cast<float>(from.GetX()), static_cast<float>(from.GetY())},
+              end[] = {static_cast<float>(to.GetX()), static_cast<float>(to.GetY())};
+  bag.AddChild(Vek2DLineRep::CreateRep(start, end));
+}
+void AddLinesBetween(Vek2DBagRep& bag, const Points& from, const Points& to) {
+  for (std::size_t i = 0; i < from.size(); ++i) AddLine(bag, from[i], to[i]);
+}
+
+// ---- One function for each kind: null when something is missing ----
+
+Vek2DBagRep* PreviewBreak(const VekISpecObject_var& feature) {
+  const MarkedBreak marked(feature);
+  if (!VekAssert(marked.IsWhole())) return nullptr;
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  for (const MarkedBreak::Side& side : marked.sides) AddLine(*bag, side.from, side.to);
+  return bag;
+}
+
+Vek2DBagRep* PreviewDetail(const VekISpecObject_var& feature) {
+  const DetailFrame frame = ReadDetailFrame(feature, feature->GetFather());
+  const bool isOne = frame.curves.size() == 1;
+  if (!VekAssert(!frame.curves.empty()) || !VekAssert(!isOne || frame.curves[0].radius > 0)) return nullptr;
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  if (isOne) {
+    const DetailFrame::Curve& circle = frame.curves[0];
+    const float center[] = {static_cast<float>(circle.center.GetX()),
+                            static_cast<float>(circle.center.GetY())};
+    bag->AddChild(Vek2DArcCircleRep::CreateRep(center, static_cast<float>(circle.radius), 0,
+                                               static_cast<float>(2 * VekPI)));
+    return bag;
+  }
+  Points corners;
+  for (const DetailFrame::Curve& curve : frame.curves) corners.push_back(curve.start);
+  AddPolygon(*bag, corners);
+  return bag;
+}
+
+// The prism that is taken away, between its two planes; seen along its edges, its outline is all.
+Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
+  constexpr int kWide = 2;
+  VekIView_var view = VekISpecObject_var(breakout)->GetFather();
+  VekIGenerSpec_var parameters = view;
+  VekISketch_var sketch;
+  breakout->GetSketchSupport(sketch.Receive());
+  VekListValVekI2DWFGeometry_var curves;
+  double origin[3], u[3], v[3];
+  if (!VekAssert(sketch) || !VekAssert(parameters) || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
+      FAILED(sketch->GetComponents("VekI2DCurve", curves)))
+    return nullptr;
+  const VekMathPlane drawnIn(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
+                             VekMathVector(v[0], v[1], v[2]));
+  VekMathPlane planes[2];
+  breakout->GetPlanes(&planes[0], &planes[1]);
+  const VekDftGenCoordConvertor convertor(view);
+  Points outlines[2];
+  for (const VekI2DCurve_var curve : curves) {
+    double start[2], end[2];
+    if (!curve || FAILED(curve->GetEndPoints(start, end))) continue;
+    const VekMathPoint corner = drawnIn.Eval(start[0], start[1]);
+    for (int i : {0, 1}) convertor.SpaceToView(planes[i].Project(corner), outlines[i].emplace_back());
+  }
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  AddPolygon(*bag, outlines[0], kWide);
+  const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();
+  if (sight.IsOrthogonal(drawnIn.GetFirstDirection()) && sight.IsOrthogonal(drawnIn.GetSecondDirection()))
+    return bag;
+  AddPolygon(*bag, outlines[1], kWide);
+  AddLinesBetween(*bag, outlines[0], outlines[1]);
+  return bag;
+}
+
+// A box that is seen along one of its edges shows one face.
+Vek2DBagRep* PreviewBox(const VekIDftGenBox3D_var& box) {
+  int type = 0, mode = 0;
+  VekMathPoint corners[4];
+  VekIView_var view = VekISpecObject_var(box)->GetFather();
+  VekIGenerSpec_var parameters = view;
+  box->GetClippingTypeAndMode(type, mode);
+  if (type != 0 || FAILED(box->GetCuboidPoints(&corners[0], &corners[1], &corners[2], &corners[3], 0)) ||
+      !VekAssert(parameters))
+    return nullptr;
+  const VekDftGenCoordConvertor convertor(view);
+  const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  VekMathPoint2D corner;
+  convertor.SpaceToView(corners[0], corner);
+  VekMathVector2D edges[3];
+  bool isFlat[3];
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector edge = corners[i + 1] - corners[0];
+    convertor.SpaceToView(edge, edges[i]);
+    isFlat[i] = std::abs(sight * edge) <= tolerance;
+  }
+  const auto face = [&](int first, int second) {
+    return Points{corner, corner + edges[first], corner + edges[first] + edges[second],
+                  corner + edges[second]};
+  };
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  for (const auto& [first, second] : {std::pair(0, 1), std::pair(0, 2), std::pair(1, 2)})
+    if (isFlat[first] && isFlat[second]) {
+      AddPolygon(*bag, face(first, second));
+      return bag;
+    }
+  const Points near = face(0, 1);
+  Points far = near;
+  for (VekMathPoint2D& point : far) point += edges[2];
+  AddPolygon(*bag, near);
+  AddPolygon(*bag, far);
+  AddLinesBetween(*bag, near, far);
+  return bag;
+}
+
+}  // namespace
+
+// ---- The representation ----
+
+class VekEDftGenSpecsVisu : public VekExtFeatureVisu {
+  VEK_COMPONENT(VekEDftGenSpecsVisu, VekExtIVisu)
+ public:
+  ~VekEDftGenSpecsVisu() override { DropHighlight(); }
+  VekRep* BuildRep() override;
+  HRESULT BuildRepPath(VekPathElement& path, VekRepPath& reps) override;
+  HRESULT BuildHighlightLook(VekPathElement& path, VekRepPath& reps) override;
+
+ private:
+  // `changed`: what the next update will do; else what the operator does.
+  Vek2DBagRep* BuildPreview(bool changed);
+  bool IsChanged() { return VekFields(GetImpl(0)).Has("UpdateNeeded"); }
+  bool WaitsForUpdate();
+  VekRep* FindBreakCalloutRep();
+  void DropHighlight() {
+    if (highlight_) highlight_->Destroy();
+    highlight_ = nullptr;
+  }
+
+  VekRep* highlight_ = nullptr;  // as it was shown last
+};
+VEK_EXTENSION(VekEDftGenSpecsVisu, VekDataExtension, "BrokenLines", "Detail", "QuickDetail", "DrwBreakOut",
+              "DrwBox3D", "Section", "Projection", "DrwGen3DClipping")
+VEK_ANSWERS(VekEDftGenSpecsVisu, VekI2DGeoVisu)
+
+Vek2DBagRep* VekEDftGenSpecsVisu::BuildPreview(bool changed) {
+  if (VekIDrwBrokenLines_var(GetImpl(0)))
+    return changed && !WaitsForUpdate() ? PreviewBreak(GetImpl(0)) : nullptr;
+  if (VekIDetail_var detail = GetImpl(0))
+    return !changed || detail->IsClipping() == S_OK ? PreviewDetail(detail) : nullptr;
+  if (VekIDftGenBreakOut_var breakout = GetImpl(0)) return PreviewBreakout(breakout);
+  if (VekIDftGenBox3D_var box = GetImpl(0)) return PreviewBox(box);
+  return nullptr;
+}
+
+// The frame of the view says so then.
+bool VekEDftGenSpecsVisu::WaitsForUpdate() {
+  VekIDftGenViewSimplifiedUpdate_var delayed = MarkedBreak(GetImpl(0)).generated;
+  bool isSimplified = false;
+  return delayed && SUCCEEDED(delayed->IsASimplifiedView(&isSimplified)) && isSimplified;
+}
+
+VekRep* VekEDftGenSpecsVisu::BuildRep() {
+  if (Vek2DBagRep* preview = IsChanged() ? BuildPreview(true) : nullptr) {
+    preview->SetInheritanceMode(VekInheritColor | VekInheritOpacity);
+    preview->SetColorRGBA(255, 0, 0, 255);
+    return preview;
+  }
+  Vek2DCustomRep* nothing = Vek2DCustomRep::CreateRep();
+  nothing->SetPickMode(1);
+  return nothing;
+}
+
+// ---- When it is selected ----
+
+VekRep* VekEDftGenSpecsVisu::FindBreakCalloutRep() {
+  const MarkedBreak marked(GetImpl(0));
+  if (!VekAssert(marked.view)) return nullptr;
+  for (const VekISpecObject_var& callout : marked.view->GetCallouts()) {
+    VekIDrwBreakViewCallout_var mark = callout;
+    VekI2DGeoVisu_var shown = callout;
+    if (mark && shown && mark->GetFeature() == marked.lines) return shown->GiveRep();
+  }
+  return nullptr;
+}
+
+HRESULT VekEDftGenSpecsVisu::BuildRepPath(VekPathElement& path, VekRepPath& reps) {
+  if (!VekIDrwBrokenLines_var(GetImpl(0))) return VekExtFeatureVisu::BuildRepPath(path, reps);
+  reps.AddRep(FindBreakCalloutRep());
+  return S_OK;
+}
+
+HRESULT VekEDftGenSpecsVisu::BuildHighlightLook(VekPathElement& path, VekRepPath& reps) {
+  DropHighlight();
+  if (IsChanged()) return VekExtFeatureVisu::BuildHighlightLook(path, reps);
+  if (VekIDrwBrokenLines_var(GetImpl(0))) {
+    reps.AddRep(FindBreakCalloutRep());
+    return S_OK;
+  }
+  if (VekIDetail_var(GetImpl(0)) || VekIDftGenBreakOut_var(GetImpl(0)) || VekIDftGenBox3D_var(GetImpl(0))) {
+    highlight_ = BuildPreview(false);
+    reps.AddRep(highlight_);
+    return S_OK;
+  }
+  VekI2DGeoVisu_var father = VekISpecObject_var(GetImpl(0))->GetFather();
+  if (!VekAssert(father)) return E_UNEXPECTED;
+  reps.AddRep(father->GiveRep());
+  return S_OK;
+}
+
+// ---- Whom it hears ----
+
+// A sketch that is only a profile in the making tells it nothing.
+class VekEDrwOperatorME : public VekExtIModelEvents {
+  VEK_COMPONENT(VekEDrwOperatorME, VekExtIModelEvents)
+ public:
+  void ConnectTo(VekBaseUnknown* child) override {
+    VekIView_var view = child;
+    if (!view || view->GetViewType() != VekDrwProfileSketch) VekExtIModelEvents::ConnectTo(child);
+  }
+};
+VEK_EXTENSION(VekEDrwOperatorME, VekDataExtension, "Detail", "QuickDetail", "BrokenLines", "DrwBreakOut",
+              "DrwBox3D", "Section", "Projection", "DrwGen3DClipping")
+VEK_ANSWERS(VekEDrwOperatorME, VekIModelEvents)
