@@ -231,7 +231,10 @@ HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekI
 }
 HRESULT VekEViewMakeUp::AddObserver(VekIDftVMUObserver* observer) {
   if (!observer) return E_INVALIDARG;
-  if (!observers_.Locate(observer)) observers_.Append(observer);
+  // By address: a view may have thousands of marks, and each observes it.
+  for (const VekIDftVMUObserver_var& known : observers_)
+    if (known.Get() == observer) return S_OK;
+  observers_.Append(observer);
   return S_OK;
 }
 HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {

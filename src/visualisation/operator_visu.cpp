@@ -1,5 +1,6 @@
 // Operators that were changed show in red what the next update of their view will do: on the screen alone.
 #include "interfaces/callout_profile.h"
+#include "interfaces/view_feature.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/profile_services.h"

@@ -137,7 +137,7 @@ VEK_ANSWERS(TestArc, VekI2DWFGeometry)
 TEST_F(ShapeOf, SketchElementsOnlyAreDrawnAsSuch) {
   VekRegisterFeatureType({.name = "TestArcFeature", .attributes = {}});
   FeatureDocument drawing;
-  EXPECT_FALSE(VekI2DGeoVisu_var(drawing.Make("Section")));
+  EXPECT_FALSE(VekI2DGeoVisu_var(drawing.Make("ViewMakeUp")));
   VekI2DGeoVisu_var shape = drawing.Make("TestArcFeature");
   ASSERT_TRUE(shape);
   auto* rep = dynamic_cast<Vek2DArcCircleRep*>(shape->GetRep());
