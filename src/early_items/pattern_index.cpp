@@ -1,6 +1,7 @@
 #include "early_items/pattern_index.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_buffers.h"
@@ -119,6 +120,10 @@ void PatternIndex::GiveBack(const VekISpecObject_var& pattern) {
 
 template <class IsTaken>
 PatternIndex::Hatching PatternIndex::Next(const IsTaken& isTaken) {
+  // Every drawing begins with the first one, whatever others have asked for before: a question without view
+  // starts the round anew.
+  if (Hatching unused; !std::exchange(hasBegun_, true))
+    VekDftGenPatternsToolbox::GetNextPatternToUse(nullptr, unused.name, unused.angle);
   auto ask = [&] {
     Hatching next;
     VekDftGenPatternsToolbox::GetNextPatternToUse(view_, next.name, next.angle);

@@ -57,5 +57,5 @@ class PatternIndex : public virtual VekBaseUnknown {
   VekIDrwTechnoSpec_var holder_;  // the view's generation feature
   std::unordered_multimap<std::size_t, Entry> entries_;
   std::multiset<Hatching> used_;
-  bool areAllUsed_ = false;
+  bool hasBegun_ = false, areAllUsed_ = false;
 };

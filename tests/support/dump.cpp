@@ -15,6 +15,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/curves_surfaces.h"
@@ -142,6 +143,48 @@ std::string Describe(const VekIDrawItem_var& item) {
   return out.str();
 }
 
+// ---- Areas ----
+
+// The shoelace formula, holes taken off.
+double MeasureArea(int count, const int* pointCounts, const double* xy) {
+  double area = 0;
+  for (int contour = 0; contour < count; ++contour) {
+    double doubled = 0;
+    const int points = pointCounts[contour];
+    for (int i = 0; i < points; ++i) {
+      const double *a = xy + 2 * i, *b = xy + 2 * ((i + 1) % points);
+      doubled += a[0] * b[1] - a[1] * b[0];
+    }
+    area += (contour ? -1 : 1) * std::abs(doubled) / 2;
+    xy += 2 * points;
+  }
+  return area;
+}
+
+std::string Describe(VekIDrawShape& shape) {
+  int count = 0;
+  const int* pointCounts = nullptr;
+  const double* xy = nullptr;
+  shape.GetContours(count, pointCounts, xy);
+  const VekMathBox2D box = shape.GetBox2D();
+  std::ostringstream out;
+  out << "area " << std::round(MeasureArea(count, pointCounts, xy) * 10) / 10 << " in "
+      << Point{box.GetXMin(), box.GetYMin()} << ' ' << Point{box.GetXMax(), box.GetYMax()};
+  if (count > 1) out << " with " << count - 1 << (count > 2 ? " holes" : " hole");
+  VekIDftLinkableObject_var object;
+  VekListValVekIPrdObject_var path;
+  if (SUCCEEDED(shape.GetLinkableObject(object.Receive()))) object->GetPathOfInstances(path);
+  const char* separator = " of ";
+  for (const VekIPrdObject_var& product : path) out << std::exchange(separator, "/") << NameOf(product);
+  VekUnicodeString name;
+  const VekIDrwPattern_var pattern = shape.GetPattern();
+  VekIDrwHatchingPattern_var hatching = pattern;
+  if (pattern) pattern->GetName(name);
+  out << "; " << name.ToStdString();
+  if (hatching) out << " at " << hatching->GetAngle();
+  return out.str();
+}
+
 // ---- The rest ----
 
 template <class Interface>
@@ -196,6 +239,7 @@ std::string Dump(const VekIView_var& view) {
   const VekMathPlane plane = VekIGenerSpec_var(view)->GetProjectionPlane();
   Lines edges;
   for (const VekIDrawItem_var& item : feature->GetDrawItemList()) edges.push_back(Describe(item));
+  for (const VekIDrawShape_var shape : feature->GetShapeList()) edges.push_back(Describe(*shape));
   double x = 0, y = 0;
   VekDftGenCoordConvertor(view).ViewToSheet(0, 0, x, y);
   std::ostringstream out;

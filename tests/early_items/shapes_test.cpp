@@ -1,0 +1,228 @@
+// Areas of cut faces: which pattern they get, and what becomes of it when the user or the material changes
+// it.
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <set>
+
+#include "platform/dialogs/application.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/patterns.h"
+#include "platform/features/services.h"
+#include "platform/material/material.h"
+#include "platform/runtime/object_services.h"
+#include "platform/runtime/paths.h"
+#include "platform/styles/pattern_descriptions.h"
+#include "platform/styles/style_services.h"
+#include "tests/preprocessing/breakouts.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+
+namespace {
+
+// The assembly, cut through base plate, bracket and a bolt.
+struct CutAssembly : DrawingFixture {
+  Assembly assembly;
+
+  VekIView_var AddCutView(const char* name) const {
+    const VekIView_var view =
+        AddView(100, 100, name, {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+    AddBreakout(view, NewRectangle(document, -100, -100, 300, 30), -100, 100);
+    ChangedView(view).Show(assembly.root);
+    return view;
+  }
+};
+
+VekListVal<VekIDrawShape_var> ShapesOf(const VekIView_var& view) {
+  VekListVal<VekIDrawShape_var> shapes;
+  for (const VekBaseUnknown_var& shape : GenerationOf(view)->GetShapeList())
+    shapes.Append(VekIDrawShape_var(shape));
+  return shapes;
+}
+
+std::string PartOf(const VekIDrawShape_var& shape) {
+  VekIDftLinkableObject_var object;
+  VekListValVekIPrdObject_var path;
+  if (SUCCEEDED(shape->GetLinkableObject(object.Receive()))) object->GetPathOfInstances(path);
+  return path.Size() ? VekIAlias_var(path[1])->GetAlias().ToStdString() : std::string();
+}
+
+std::string PatternOf(const VekIDrawShape_var& shape) {
+  VekUnicodeString name;
+  const VekIDrwPattern_var pattern = shape->GetPattern();
+  VekIDrwHatchingPattern_var hatching = pattern;
+  pattern->GetName(name);
+  return name.ToStdString() + (hatching ? ' ' + std::to_string(static_cast<int>(hatching->GetAngle())) : "");
+}
+
+// "Base.1: Normal 45": one entry for all areas that look alike.
+using Look = std::set<std::string>;
+Look LookOf(const VekIView_var& view) {
+  Look look;
+  for (const VekIDrawShape_var& shape : ShapesOf(view)) look.insert(PartOf(shape) + ": " + PatternOf(shape));
+  return look;
+}
+
+VekIDrawShape_var FirstOf(const VekIView_var& view, const std::string& part) {
+  for (const VekIDrawShape_var& shape : ShapesOf(view))
+    if (PartOf(shape) == part) return shape;
+  return nullptr;
+}
+
+std::string Print(VekISheet* sheet) {
+  const std::string path = testing::TempDir() + "areas.svg";
+  EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+}  // namespace
+
+TEST(Shapes, OfOnePartLookAlikeInAllViews) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  EXPECT_EQ(LookOf(first), (Look{"Base plate.1: Normal 45", "Bolt.1: Normal 30", "Bracket.1: Normal 135"}));
+  EXPECT_EQ(LookOf(second), LookOf(first));
+}
+
+TEST(Shapes, KeepWhatTheUserChose) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  const Look before = LookOf(first);
+  const std::string printedBefore = Print(drawn.sheet);
+  const Look after = {"Base plate.1: Normal 45", "Bolt.1: Normal 30", "Bracket.1: Mine 70"};
+
+  VekUndoManager::Begin("Hatching");
+  VekIDrwHatchingPattern_var pattern;
+  drawn.factory->CreatePattern(VekHatching, VekIDrwHatchingPattern::ClassId(), pattern.ReceiveAny());
+  pattern->SetName("Mine");
+  pattern->SetAngle(70);
+  const int isChosen = 1;
+  FirstOf(first, "Bracket.1")->ReplacePattern(pattern, &isChosen);
+  VekUndoManager::Commit();
+  EXPECT_EQ(LookOf(first), after);
+  EXPECT_EQ(LookOf(second), after);
+  const std::string printedAfter = Print(drawn.sheet);
+  EXPECT_NE(printedAfter, printedBefore);
+
+  VekUndoManager::Undo();
+  EXPECT_EQ(LookOf(first), before);
+  EXPECT_EQ(LookOf(second), before);
+  EXPECT_EQ(Print(drawn.sheet), printedBefore);
+  VekUndoManager::Redo();
+  EXPECT_EQ(LookOf(second), after);
+  EXPECT_EQ(Print(drawn.sheet), printedAfter);
+
+  VekISpecObject_var(GenerationOf(second))->SetUpToDate(false);
+  ChangedView(second).Update();
+  EXPECT_EQ(LookOf(second), after) << "after an update";
+
+  const VekUnicodeString path = testing::TempDir() + "areas.drawing";
+  drawn.document->Save(path);
+  const VekDocument_var reopened = VekDocument::Open(path);
+  EXPECT_EQ(LookOf(VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3]), after);
+}
+
+// Materials decide when the standard says so. Parts of one material are still told apart.
+TEST(Shapes, FollowTheirMaterial) {
+  const VekUnicodeString path = testing::TempDir() + "ByMaterial.xml";
+  std::ofstream(path.ToStdString())
+      << R"(<standard category="drafting" name="ByMaterial"><group name="View"><group name="Generation">
+            <text name="MaterialCutPattern">Material</text></group></group></standard>)";
+  ASSERT_EQ(VekStandardFiles::Add(path), "");
+  const CutAssembly drawn;
+  VekIDftDocumentServices_var(drawn.document)
+      ->GetStandardManager()
+      ->ImportStandard("drafting:ByMaterial", nullptr);
+  const DrawingFixture materials;
+  VekISpecObject_var steel;
+  VekIDrwHatchingPattern_var pattern;
+  VekOsmSUHandler("DrwFeatureMaterial").Instanciate(steel, materials.document->GetSpecContainer());
+  materials.factory->CreatePattern(VekHatching, VekIDrwHatchingPattern::ClassId(), pattern.ReceiveAny());
+  pattern->SetName("Steel");
+  pattern->SetAngle(60);
+  VekIDrwMaterial_var(steel)->SetDraftingInfo("Steel", "", pattern);
+  for (const VekIPrdObject_var& part : {drawn.assembly.base, drawn.assembly.bracket}) {
+    VekIPrdObject_var reference;
+    part->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
+    VekMatAppliedAccess::SetMaterial(reference, VekCreateMaterial(steel));
+  }
+
+  const VekIView_var view = drawn.AddCutView("View");
+  EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Steel 60", "Bolt.1:  30", "Bracket.1: Steel 45"}));
+  EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
+
+  pattern->SetName("Stainless steel");
+  pattern->SetAngle(20);
+  EXPECT_EQ(ChangedView(view).Status(), VekDftNotUpToDate);
+  ChangedView(view).Update();
+  Look look = LookOf(view);
+  EXPECT_TRUE(look.count("Base plate.1: Stainless steel 20") || look.count("Bracket.1: Stainless steel 20"));
+  EXPECT_EQ(look.size(), 3u);
+  EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
+}
+
+TEST(Shapes, CanBePaintedLikeOthers) {
+  const CutAssembly drawn;
+  const VekIView_var view = drawn.AddCutView("View");
+  const VekIDrawShape_var base = FirstOf(view, "Base plate.1"), bolt = FirstOf(view, "Bolt.1");
+  EXPECT_EQ(base->SetStandardPattern("Nobody's", 1), E_INVALIDARG);
+  ASSERT_EQ(base->SetStandardPattern("Wide", 1), S_OK);
+  const VekBaseUnknown_var path = new VekPathElement(bolt), line = new VekPathElement(view);
+  VekSO_var selection = new VekCSO;
+  VekSysDynamicCast<VekCSO>(selection)->AddSO(VekSO_var(new VekSO(path)));
+  VekSysDynamicCast<VekCSO>(selection)->AddSO(VekSO_var(new VekSO(line)));
+  EXPECT_EQ(VekIDrwPainterProperties_var(base)->ApplyPainterProperties(selection), S_OK);
+  EXPECT_EQ(selection->GetSize(), 1) << "what is no area leaves the selection";
+  EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Wide 0", "Bolt.1: Wide 0", "Bracket.1: Normal 135"}));
+}
+
+// A table with a tag of its own gives nothing, and takes nothing.
+TEST(Shapes, WithATagKeepTheirOwnPattern) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First");
+  const VekIDrawShape_var base = FirstOf(first, "Base plate.1");
+  int tag = 7;
+  EXPECT_TRUE(FAILED(base->GetHFRTag(tag)));
+  EXPECT_EQ(tag, 0);
+  EXPECT_EQ(base->SetHFRTag(5), S_OK);
+  EXPECT_EQ(base->GetHFRTag(tag), S_OK);
+  EXPECT_EQ(tag, 5);
+  EXPECT_GE(GenerationOf(first)->GetShapeListFromTag(5).Size(), 1);
+  EXPECT_EQ(GenerationOf(first)->GetShapeListFromTag(6).Size(), 0);
+}
+
+TEST(Shapes, BecomePlainAreaFills) {
+  const CutAssembly drawn;
+  const VekIView_var view = drawn.AddCutView("View");
+  const int areas = ShapesOf(view).Size();
+  VekListValVekBaseUnknown_var created;
+  ASSERT_EQ(VekIIsolate_var(FirstOf(view, "Base plate.1"))->Isolate(&created), S_OK);
+  ASSERT_EQ(created.Size(), 1);
+  VekIDrwHatchingPattern_var pattern = VekIDrwAreaFill_var(created[1])->GetPattern();
+  ASSERT_TRUE(pattern);
+  EXPECT_EQ(pattern->GetAngle(), 45);
+  EXPECT_EQ(ShapesOf(view).Size(), areas - 1);
+}
+
+// Neighbouring points that cannot be told apart are one, also across the start of a contour.
+TEST(Shapes, KeepTheirContours) {
+  const DrawingFixture drawing;
+  const VekIDrwHLREltFactory_var items = GenerationOf(drawing.AddView(100, 100, "View"));
+  const double xy[] = {0, 0, 10, 0, 10, 0.0004, 10, 10, 0, 0.0002, 2, 2, 3, 2, 3, 3};
+  const int counts[] = {5, 3};
+  const VekIDrawShape_var shape = items->CreateDrawShape(2, counts, xy, 0, 0, nullptr);
+  VekRawCollint pointCounts;
+  VekRawCollPV points;
+  int contours = 0;
+  ASSERT_EQ(VekIDrwGenDrawShape_var(shape)->GetShapeContours(&contours, pointCounts, points), S_OK);
+  EXPECT_EQ(contours, 2);
+  ASSERT_EQ(pointCounts.Size(), 2);
+  EXPECT_EQ(pointCounts[1], 3);
+  EXPECT_EQ(pointCounts[2], 3);
+  ASSERT_EQ(points.Size(), 6);
+  EXPECT_EQ(static_cast<double*>(points[1])[0], 10);
+  EXPECT_EQ(static_cast<double*>(points[6])[1], 3);
+  for (void* point : points) delete[] static_cast<double*>(point);
+  EXPECT_EQ(shape->GetBox2D().GetYMax(), 10);
+}
