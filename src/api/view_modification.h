@@ -18,10 +18,16 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT ChangeProjectionPlane(const VekMathPlane& plane, bool update, bool withAxisSystem) override;
 
   // ---- What it shows, and what users changed
-  HRESULT ReplaceLinks(VekIUnknownListImpl*, bool) override { return E_NOTIMPL; }
-  HRESULT ChangeCreationOrigin(VekIDftView*, bool) override { return E_NOTIMPL; }
-  HRESULT ChangeCreationOrigin(bool*, VekIDftView*, bool) override { return E_NOTIMPL; }
-  HRESULT CopyGraphicOverloadsTo(VekIDftView*, bool) override { return E_NOTIMPL; }
+  // Nothing changes when one of the objects cannot be shown, or they belong to different products.
+  HRESULT ReplaceLinks(VekIUnknownListImpl* objects, bool update) override;
+  // S_FALSE when the target shows the same already.
+  HRESULT ChangeCreationOrigin(VekIDftView* target, bool update) override {
+    bool associated = false;
+    return ChangeCreationOrigin(&associated, target, update);
+  }
+  HRESULT ChangeCreationOrigin(bool* associated, VekIDftView* target, bool update) override;
+  // In place of the target's own; both have to show the same product.
+  HRESULT CopyGraphicOverloadsTo(VekIDftView* target, bool update) override;
 
   // ---- Clipping
   HRESULT ClipByPolygon(int kind, const VekListVal<VekMathPoint2D>& points, bool update) override;

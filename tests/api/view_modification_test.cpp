@@ -4,7 +4,9 @@
 #include "interfaces/view_operators.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_context.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
+#include "tests/support/products.h"
 
 class OperatorsObserver : public VekIViewOperatorsObserver {
   VEK_COMPONENT(OperatorsObserver)
@@ -96,4 +98,53 @@ TEST_F(ViewModificationTest, ObserversOfOperatorsHearOfTheirViewAlone) {
   events->NotifyOperatorsChanged();
   EXPECT_EQ(ours->calls, 1);
   EXPECT_EQ(others->calls, 0);
+}
+
+TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
+  const VekMathPlane plane = ChangedView::Plane();
+  const ChangedView source(AddView(0, 0, "Source", plane), assembly.root),
+      target(AddView(0, 0, "Target", plane), assembly.root);
+  const VekMathPoint onBorder(70, 20, 22);
+  ASSERT_TRUE(source.At(onBorder));
+  ChangedView::Color(source.At(onBorder), 255, 0, 0);
+  ChangedView::Hide(target.At(onBorder));
+  auto copy = [](const ChangedView& from, const ChangedView& to) {
+    return VekIDftGenViewModification_var(from.Feature())
+        ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(to.Feature())->GetFather()), true);
+  };
+  EXPECT_EQ(copy(source, target), S_OK);
+  ASSERT_EQ(target.Red().Size(), 1);
+  EXPECT_EQ(target.Red()[1], target.At(onBorder));
+  EXPECT_EQ(target.Hidden().Size(), 0) << "its own changes made room";
+  EXPECT_EQ(copy(source, source), S_OK);
+  EXPECT_EQ(source.Red().Size(), 1) << "nothing is lost";
+
+  const Assembly elsewhere;
+  EXPECT_EQ(copy(source, ChangedView(AddView(0, 0, "Elsewhere", plane), elsewhere.root)), E_FAIL);
+}
+
+TEST_F(ViewModificationTest, ViewsShowOtherObjects) {
+  auto listOf = [&](const VekListValVekIPrdObject_var& objects) {
+    VekHandle<VekIUnknownListImpl> list = new VekIUnknownListImpl;
+    for (const VekIPrdObject_var& object : objects) {
+      VekIDftLinkableObject_var link;
+      VekDfsLinksToolbox::BuildDftLink(FindOccurrence(assembly.root, {object}), link.Receive());
+      list->Add(~0u, link);
+    }
+    return list;
+  };
+  VekIDftGenViewModification_var modification = Get<VekIDftGenViewModification>(front);
+  const int before = CountLines(front);
+  VekIDftView_var other = NewView(300, 100, Front());
+  EXPECT_EQ(modification->ReplaceLinks(nullptr, true), E_INVALIDARG);
+  EXPECT_EQ(modification->ReplaceLinks(listOf({}), true), E_FAIL);
+  EXPECT_TRUE(IsUpToDate(front));
+  EXPECT_EQ(modification->ReplaceLinks(listOf({assembly.firstBolt}), true), S_OK);
+  const int ofBolt = CountLines(front);
+  EXPECT_LT(ofBolt, before);
+  EXPECT_GT(ofBolt, 4);
+
+  EXPECT_EQ(modification->ChangeCreationOrigin(other, true), S_OK);
+  EXPECT_EQ(CountLines(other), ofBolt);
+  EXPECT_EQ(modification->ChangeCreationOrigin(other, true), S_FALSE) << "it shows the same already";
 }
