@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 
 #include <cmath>
+#include <optional>
 
 #include "host/examples.h"
 #include "platform/products/assembly.h"
@@ -32,12 +33,20 @@ VekIPrdObject_var Repeat(VekDocument* products, const ExamplePart& part, int row
   return root;
 }
 
-// From above, cut down to the height of 5 in the front: up to the middle of the first row, or nowhere.
-void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int columns, double reach) {
-  VekDocument_var products = VekProductServices::CreateDocument();
+// From the front, whole or cut along a line from left to right.
+void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int columns,
+                std::optional<double> cutAt) {
+  const VekDocument_var products = VekProductServices::CreateDocument();
   DrawingFixture drawing;
-  VekIView_var view = drawing.AddView(100, 100, "View");
-  if (reach) AddBreakout(view, NewRectangle(drawing.document, -100, -100, 1e5, reach), -5, 100);
+  const VekIView_var view =
+      drawing.AddView(100, 100, "View", VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  if (cutAt) {
+    const VekISketch_var line = NewProfile(drawing.document);
+    const double start[] = {-100, *cutAt}, end[] = {1e5, *cutAt};
+    VekI2DWFFactory_var(line)->CreateLine(start, end);
+    VekIGenerSpec_var(view)->CreateSection(line, 0, VekSectionAndBehind, {0, 1, 0},
+                                           drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  }
   const ChangedView shown(view, Repeat(products, part, rows, columns));
   for (auto _ : state) {
     VekISpecObject_var(shown.Feature())->SetUpToDate(false);
@@ -47,17 +56,24 @@ void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int 
 }
 
 // All in one row, or the same number in many of which the cut meets one.
-void Bolts(benchmark::State& state, int rows, double reach) {
-  UpdateView(state, Bolt(), rows, 1000 / rows, reach);
+void Bolts(benchmark::State& state, int rows, std::optional<double> cutAt) {
+  UpdateView(state, Bolt(), rows, 1000 / rows, cutAt);
 }
-void PlateWithHoles(benchmark::State& state, double reach) {
-  UpdateView(state, Plate(static_cast<int>(state.range(0))), 1, 1, reach);
+void PlateWithHoles(benchmark::State& state, std::optional<double> cutAt) {
+  UpdateView(state, Plate(static_cast<int>(state.range(0))), 1, 1, cutAt);
 }
-BENCHMARK_CAPTURE(Bolts, whole, 1, 0.0)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, all_cut, 1, 0.5)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, one_row_of_40_cut, 40, 0.5)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, whole, 0.0)->Arg(20)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, cut, 5.5)->Arg(20)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
+// A section of one row takes at most 1.1 times as long as the whole view, and one of all bolts less than
+// twice as long. With four times as many holes a cut takes less than 5 times as long.
+BENCHMARK_CAPTURE(Bolts, row, 1, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)
+    ->Arg(40)
+    ->Arg(80)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -13,6 +13,7 @@
 #include <memory>
 #include <sstream>
 
+#include "platform/geometry/distant_features.h"
 #include "platform/geometry/operations.h"
 
 namespace vek::geometry {
@@ -60,39 +61,50 @@ TopoDS_Shape DropLinesWithin(const TopoDS_Shape& pieces, const TopoDS_Shape& too
 
 }  // namespace
 
+// What is left is null when that is nothing.
+static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
+  TopTools_ListOfShape objects, tools;
+  objects.Append(object);
+  tools.Append(tool);
+  std::string reasons;
+  // Faces that all but touch need a second try, which takes what lies closer than the resolution for one.
+  for (double fuzz : {0.0, kResolution}) {
+    std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
+    if (operation == Operation::Common)
+      work = Prepare<BRepAlgoAPI_Common>(tools);
+    else if (cutsWires)
+      work = Prepare<BRepAlgoAPI_Splitter>(tools);
+    else
+      work = Prepare<BRepAlgoAPI_Cut>(tools);
+    work->SetArguments(objects);
+    work->SetNonDestructive(true);  // the operands live on
+    work->SetRunParallel(true);
+    work->SetFuzzyValue(fuzz);
+    work->Build();
+    if (!work->HasErrors()) {
+      const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
+      return {IsEmpty(left) ? TopoDS_Shape() : left, work->History()};
+    }
+    std::ostringstream report;
+    work->DumpErrors(report);
+    reasons = report.str();
+  }
+  throw Standard_Failure(reasons.c_str());
+}
+
 Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (AreApart(object, tool)) return {operation == Operation::Cut ? object : TopoDS_Shape(), nullptr};
-  const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
   constexpr const char* kSentence =
       "The bodies could not be combined. Move one of them a little, or repair them.";
   return kernel::Run(kSentence, [&]() -> Outcome {
-    TopTools_ListOfShape objects, tools;
-    objects.Append(object);
-    tools.Append(tool);
-    std::string reasons;
-    // Faces that all but touch need a second try, which takes what lies closer than the resolution for one.
-    for (double fuzz : {0.0, kResolution}) {
-      std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
-      if (operation == Operation::Common)
-        work = Prepare<BRepAlgoAPI_Common>(tools);
-      else if (cutsWires)
-        work = Prepare<BRepAlgoAPI_Splitter>(tools);
-      else
-        work = Prepare<BRepAlgoAPI_Cut>(tools);
-      work->SetArguments(objects);
-      work->SetNonDestructive(true);  // the operands live on
-      work->SetRunParallel(true);
-      work->SetFuzzyValue(fuzz);
-      work->Build();
-      if (!work->HasErrors()) {
-        const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
-        return {IsEmpty(left) ? TopoDS_Shape() : left, work->History()};
-      }
-      std::ostringstream report;
-      work->DumpErrors(report);
-      reasons = report.str();
+    if (DistantFeatures distant(object, tool, operation == Operation::Common); distant.AreMany()) {
+      Outcome outcome = Build(operation, distant.TakeOut(), tool);
+      if (outcome.shape.IsNull()) return outcome;
+      if (const auto whole = distant.PutBack(outcome.shape, outcome.history))
+        return {*whole, outcome.history};
     }
-    throw Standard_Failure(reasons.c_str());
+    return Build(operation, object, tool);
   });
 }
 

@@ -247,6 +247,60 @@ TEST_F(Operators, JournalsFollowFacesThroughCuts) {
   EXPECT_EQ(Lasts(edges[1]->GetCurve())[1], edges[1]->GetCurve());
 }
 
+// What the tool does not come near is not shown to the kernel: posts, holes through some of them, and
+// pockets.
+TEST_F(Operators, BodiesOfManyFeaturesAreCutAsOthersAre) {
+  constexpr int kRows = 8;
+  constexpr double kPi = VekPI;
+  auto forAll = [&](double radius, double from, double to, auto wants) {
+    VekBody* all = factory->CreateBody();
+    for (int i = 0; i < kRows * kRows; ++i)
+      if (wants(i % kRows, i / kRows))
+        all->AddDomain(Cylinder({10.0 * (i % kRows) + 5, 10.0 * (i / kRows) + 5, from}, radius, to - from)
+                           ->GetDomain(1));
+    return all;
+  };
+  auto subtract = [&](VekBody* from, VekBody* tool) {
+    return RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, from, tool));
+  };
+  auto isEven = [](int column, int row) { return (column + row) % 2 == 0; };
+  auto isOdd = [&](int column, int row) { return !isEven(column, row); };
+  VekBody* around = subtract(Box({-1, -1, 10}, {81, 81, 30}), forAll(4, 5, 35, isEven));
+  VekBody* plate =
+      subtract(subtract(subtract(Box({0, 0, 0}, {80, 80, 20}), around), forAll(2, -1, 25, isEven)),
+               forAll(3, 6, 15, isOdd));
+  const double plain = 100 * 10, post = kPi * 16 * 10 - kPi * 4 * 20, pocket = -kPi * 9 * 4;
+  ASSERT_NEAR(VolumeOf(plate), 64 * plain + 32 * (post + pocket), 1e-3);
+  VekListPtrVekFace before;
+  plate->GetCells(2, before);
+  ASSERT_EQ(before.Size(), 6 + 32 * 3 + 32 * 2);
+
+  struct {
+    const char* name;
+    double to;  // takes away what lies below this y
+    double left;
+    int cutFaces;
+  } cases[] = {
+      {"between two rows", 30, 40 * plain + 20 * (post + pocket), 1},
+      {"through the middle of a row", 35, 36 * plain + 18 * (post + pocket), 5},
+      {"beside it", -0.5, 64 * plain + 32 * (post + pocket), 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    journal = VekZulJournalList();
+    VekBody* cut = subtract(plate, Box({-5, -5, -5}, {85, c.to, 40}));
+    EXPECT_NEAR(VolumeOf(cut), c.left, 1e-3);
+    int kept = 0;
+    for (VekFace* face : before)
+      for (VekGeometry* image : Lasts(face)) {
+        ++kept;
+        EXPECT_TRUE(cut->BelongsTo(VekCell_var(image)));
+        EXPECT_TRUE(Firsts(image).Locate(face));
+      }
+    EXPECT_EQ(kept, Count(cut, 2) - c.cutFaces);
+  }
+}
+
 // One tool, several bodies, one journal: the tool's face has an image in each.
 TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
   VekPlane* plane = factory->CreatePlane({5, -50, -50}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
