@@ -1,25 +1,51 @@
 #include "preprocessing/cut_report.h"
 
 #include "links/generation_context.h"
+#include "platform/dialogs/application.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/runtime/system.h"
+#include "preprocessing/boolean_error_report.h"
 #include "startup/view_errors.h"
 
-void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut) {
+// Meshes often cannot be cut: only developers are told more than that.
+static void Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const FailedCut& cut) {
+  if (!VekApplicationFrame::GetFrame()) return;
+  if (!solid.Body && !VekDevelopmentStage()) return;
+  failure.first = solid.Body;
+  failure.second = cut.tool;
+  failure.error = cut.cause;
+  if (!solid.Body) {
+    failure.operand = solid.PolyBody->GetPolyBody();
+    failure.number = static_cast<int>(solid.PolyBody->GetTag());
+  }
+  VekDrwBooleanErrorMgr_var report = new VekDrwBooleanErrorMgr;
+  if (SUCCEEDED(report->ReportError(failure))) report->Show();
+}
+
+void CutReport::Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut,
+                    const VekISpecObject_var& viewOperator) {
   const VekUnicodeString part = GetNodeName(instance.GetDftLinkableObject());
-  if (cut.tool && !solid.Body)
-    return Warn(part,
-                VekUnicodeString("Num:") + VekUnicodeString().BuildFromNum(int(solid.PolyBody->GetTag())));
+  const VekUnicodeString mesh =
+      solid.Body ? VekUnicodeString()
+                 : VekUnicodeString("Num:") + VekUnicodeString().BuildFromNum(int(solid.PolyBody->GetTag()));
+  BooleanFailure failure;
+  failure.viewOperator = viewOperator;
+  failure.part = instance.GetDftLinkableObject();
+  failure.partName = part;
+  failure.bodyName = solid.Body ? solid.GetBodyName() : mesh;
+  if (cut.tool) Explain(failure, solid, cut);
+  if (cut.tool && !solid.Body) return Warn(part, mesh);
   const char* key = !cut.tool                    ? "UnspecifiedViewError"
                     : instance.IsOfType("model") ? "BooleanModelViewError"
                                                  : "BooleanPartViewError";
-  auto* failure = new VekDrwViewError(VekBaseUnknown_var(view_), key);
+  auto* error = new VekDrwViewError(VekBaseUnknown_var(view_), key);
   const VekListValVekUnicodeString names = {part, solid.GetBodyName()};
   if (cut.tool)
-    failure->SetParams(&names);
+    error->SetParams(&names);
   else
-    failure->SetMoreInfo(
+    error->SetMoreInfo(
         "An operator has no profile that could cut. Let its lines meet, and none cross another.");
-  VekThrow(failure);
+  VekThrow(error);
 }
 
 // The view keeps the warning by the end of its update: until then it takes more names.

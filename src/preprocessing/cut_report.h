@@ -10,8 +10,9 @@ class CutReport {
  public:
   explicit CutReport(const VekIView_var& view) : view_(view) {}
   // A mesh is left out, with one warning for all of them. An exact body ends the computation: throws a view
-  // error with its name.
-  void Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut);
+  // error with its name. Both are explained to whoever looks at panels.
+  void Add(const VekDocumentInstance& instance, const VekDrwSolStruct& solid, const FailedCut& cut,
+           const VekISpecObject_var& viewOperator = nullptr);
   bool HasWarned() const { return warning_ != nullptr; }
 
  private:

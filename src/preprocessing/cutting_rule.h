@@ -16,6 +16,7 @@ class CuttingRule {
         : shape(shape), stays(stays) {}
     const CuttingShape* shape;  // null: it stays whole
     ViewRegion::Side stays;
+    const CuttingShape* within = nullptr;  // where none of the body lies in this one, nothing is left of it
     // Of the piece of an unfolded section that it belongs to from now on.
     std::optional<VekMathTransformation> unfolding;
     VekBaseUnknown_var profileElement;

@@ -126,7 +126,7 @@ void TakeResults(VekIDftGenOperator& viewOperator, VekDocumentInstance& instance
       results.push_back(WithPolyBody(record, result));
       AddPolyFaces(viewOperator, result, *results.back());
       if (results.back()->PolyBody->GetPolyBody()) continue;
-      report.Add(instance, *record, {record->PolyBody, &viewOperator, nullptr});
+      report.Add(instance, *record, {record->PolyBody, &viewOperator, nullptr}, &viewOperator);
       results.pop_back();
     }
   }
@@ -150,7 +150,7 @@ HRESULT Compute(VekIDftGenOperator& viewOperator, const DocumentInstances& insta
     for (const auto& instance : instances)
       for (const Record& record : instance->GetSolids())
         if (record && record->Body && record->Body == error->cut.body)
-          report.Add(*instance, *record, error->cut);
+          report.Add(*instance, *record, error->cut, &viewOperator);
     return E_FAIL;
   }
 }

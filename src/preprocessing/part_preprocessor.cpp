@@ -99,12 +99,21 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
 void ApplyRule(CuttingRule& rule, VekDocumentInstance& instance, const VekGeoFactory_var& factory,
                BodyCutter& cutter, CutReport& report) {
   SolidRecords results;
+  auto liesIn = [&](const std::shared_ptr<VekDrwSolStruct>& solid, const CuttingShape& shape) {
+    try {
+      return cutter.Cut(solid, factory, instance.GetPlacementOf(*solid), shape, ViewRegion::kInside) !=
+             nullptr;
+    } catch (const VekErrorPtr<VekDrwCutError>&) {
+      return true;  // it needs no cut to be drawn
+    }
+  };
   auto cutOne = [&](const std::shared_ptr<VekDrwSolStruct>& solid, const CuttingRule::Cut& cut) {
+    if (cut.within && !liesIn(solid, *cut.within)) return;
     auto result = solid;
     if (cut.shape) try {
         result = cutter.Cut(solid, factory, instance.GetPlacementOf(*solid), *cut.shape, cut.stays);
       } catch (const VekErrorPtr<VekDrwCutError>& error) {
-        report.Add(instance, *solid, error->cut);
+        report.Add(instance, *solid, error->cut, rule.GetOperator());
         return;
       }
     if (result && (cut.unfolding || cut.profileElement)) {

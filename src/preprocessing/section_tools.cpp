@@ -136,10 +136,9 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
   const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
-    // What lies before the cut is gone, whole or not.
-    if (!isLeftAlone && solid.Flags & Solid::kUncutInSections && IsBefore(piece.behind, instance, solid))
-      continue;
     Cut& cut = cuts.emplace_back(StartCut(piece, instance));
+    // What lies before the cut is gone, whole or not.
+    if (!isLeftAlone && solid.Flags & Solid::kUncutInSections) cut.within = &piece.behind;
     if (!isLeftAlone) cut.shape = staysWhole ? &piece.around : &piece.behind;
   }
   return cuts;

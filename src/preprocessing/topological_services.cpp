@@ -117,7 +117,7 @@ VekHandle<VekDrwViewError> VekCreateDrwViewErrorVolatileSNS(const VekIPLMNavRepO
 
 // ---- To look at ----
 
-static Vek3DRep* Copy(Vek3DRep& rep) {
+Vek3DRep* CopyRep(Vek3DRep& rep) {
   constexpr int kSetting = 38;
   char* buffer = nullptr;
   int length = 0;
@@ -156,7 +156,7 @@ HRESULT VekCreateHptFromRep(Vek3DRep* rep, Vek3DBagRep& bag, const DebugLook& lo
   constexpr float kLineHeight = 10;
   constexpr int kForDebugging = 3;
   if (!Switch::DRW_GEN_VISUAL_DEBUG) return E_NOTIMPL;
-  Vek3DRep* copy = rep ? Copy(*rep) : nullptr;
+  Vek3DRep* copy = rep ? CopyRep(*rep) : nullptr;
   if (!copy) return E_FAIL;
   Vek4x4Matrix matrix;
   if (look.placement) VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(look.placement, matrix);

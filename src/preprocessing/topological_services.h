@@ -42,6 +42,9 @@ VekBody_var CloneBody(VekBody* body);
 VekHandle<VekDrwViewError> VekCreateDrwViewErrorVolatileSNS(const VekIPLMNavRepOccurrence_var& representation,
                                                             const VekIView_var& view);
 
+// Through its stored form.
+Vek3DRep* CopyRep(Vek3DRep& rep);
+
 // ---- To look at, while DRW_GEN_VISUAL_DEBUG is on; without it they refuse
 
 struct DebugLook {

@@ -15,6 +15,7 @@
 #include "preprocessing/cut_report.h"
 #include "preprocessing/cutting_prism.h"
 #include "preprocessing/part_preprocessor.h"
+#include "preprocessing/section_tools.h"
 #include "startup/view_errors.h"
 #include "tests/support/drawings.h"
 #include "tests/support/generated.h"
@@ -233,6 +234,33 @@ TEST_F(CutBolts, LeaveAPassInPieces) {
     if (i == 2) whole = box.GetXMax() - box.GetXMin();
     EXPECT_NEAR(box.GetXMax() - box.GetXMin(), whole * widths[i] / 2, 0.01);
     EXPECT_NEAR((instance.GetPlacementOf(piece) * VekMathPoint()).GetX(), middles[i], 1e-9);
+  }
+}
+
+// It reaches around the cut: its box lies behind it, and nothing else.
+TEST(SectionTools, ShowWholeBodiesOnlyWhereTheyReachBehindTheCut) {
+  ExamplePart angle("Angle");
+  angle.factory->CreatePad(
+      ExampleSketch(angle, 0).AddPolygon({{0, 0}, {100, 0}, {100, 5}, {5, 5}, {5, 100}, {0, 100}}), 10);
+  angle.Update();
+  for (double from : {50, 2}) {
+    SectionProfile profile;
+    profile.plane = VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    profile.sight = {0, 1, 0};
+    SectionSegment& line = profile.segments.emplace_back();
+    line.start = {from, 50, 0};
+    line.end = {150, 50, 0};
+    line.sight = profile.sight;
+    VekDrwSectionPartTools section(profile, {{0, 0, 0}, {100, 100, 10}}, 0);
+    VekModelInstance instance(nullptr, nullptr, nullptr);
+    auto solid = std::make_shared<VekDrwSolStruct>();
+    solid->Body = solid->RetrievedBody = angle.GetBody();
+    solid->Flags = VekDrwSolStruct::kUncutInSections;
+    instance.SetSolids({solid});
+    BodyCutter cutter;
+    CutReport report(nullptr);
+    ApplyRule(section, instance, angle.GetBody()->GetContainer(), cutter, report);
+    EXPECT_EQ(instance.GetSolids().size(), from == 2) << from;
   }
 }
 
