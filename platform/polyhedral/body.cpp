@@ -1,7 +1,9 @@
 #include "platform/polyhedral/body.h"
 
 #include <atomic>
+#include <climits>
 #include <map>
+#include <tuple>
 
 #include "platform/polyhedral/mesh.h"
 
@@ -13,11 +15,46 @@ unsigned VekPolyGetID(const VekPolyObject* object) {
   return object ? object->id_ : 0;
 }
 
-VekPolySupport::VekPolySupport()
+VekPolySupport::VekPolySupport(int tag)
     : VekPolyObject([] {
         static std::atomic<unsigned> last = 0;
         return ++last;
-      }()) {}
+      }()),
+      tag_(tag) {}
+
+// ---- Lasting numbers ----
+
+namespace {
+
+std::uint64_t Mix(std::uint64_t value) {
+  value = (value ^ value >> 30) * 0xBF58476D1CE4E5B9ull;
+  value = (value ^ value >> 27) * 0x94D049BB133111EBull;
+  return value ^ value >> 31;
+}
+
+// Cells are known by where their points lie: that stays when neighbours change, and no order of making does.
+class PlaceOfCell {
+ public:
+  explicit PlaceOfCell(int dimension) : sum_(Mix(dimension + 1)) {}
+  void Add(const VekMathPoint& point) {
+    constexpr double kStep = 1.0e-3;  // so much noise is allowed
+    std::uint64_t hash = 0;
+    for (double value : {point.GetX(), point.GetY(), point.GetZ()})
+      hash = Mix(hash + static_cast<std::uint64_t>(std::llround(value / kStep)) + 0x9E3779B97F4A7C15ull);
+    sum_ += hash;
+  }
+  // One that is not in use yet, and is from now on.
+  int FindTag(std::unordered_set<int>& used) const {
+    int tag = static_cast<int>(Mix(sum_) >> 33);
+    while (tag == 0 || !used.insert(tag).second) tag = tag == INT_MAX ? 1 : tag + 1;
+    return tag;
+  }
+
+ private:
+  std::uint64_t sum_;
+};
+
+}  // namespace
 
 // ---- Bodies ----
 
@@ -59,9 +96,25 @@ int VekPolyBody::AddPoint(const VekMathPoint& point) {
 VekPolyFace* VekPolyBody::AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface) {
   topology_.reset();
   faces_.push_back(std::make_unique<VekPolyFace>());
+  if (surface) {
+    faceTags_.insert(surface->GetTag());
+  } else {
+    PlaceOfCell place(2);
+    for (const VekPolyTriangle& triangle : triangles)
+      for (int corner : triangle) place.Add(points_[corner]);
+    surface = std::make_shared<VekPolySupport>(place.FindTag(faceTags_));
+  }
   faces_.back()->triangles_ = std::move(triangles);
-  faces_.back()->surface_ = surface ? std::move(surface) : std::make_shared<VekPolySupport>();
+  faces_.back()->surface_ = std::move(surface);
   return faces_.back().get();
+}
+
+static std::uint64_t KeyOfLine(int a, int b) {
+  return std::uint64_t(std::min(a, b)) << 32 | std::uint32_t(std::max(a, b));
+}
+void VekPolyBody::SetCurve(int a, int b, VekPolySupportPtr curve) {
+  topology_.reset();
+  curves_[KeyOfLine(a, b)] = std::move(curve);
 }
 
 void VekPolyBody::AddWire(std::vector<int> points) {
@@ -135,7 +188,7 @@ void VekPolyBody::AddFaceEdge(VekPolyFace* face, int boundaryLine, int bodyEdge)
 
 namespace {
 
-// A piece of an edge: one side of a triangle that more or fewer than two triangles of one face share.
+// A piece of an edge: a side of triangles of several faces or of one that ends or is bent there.
 struct Segment {
   int ends[2];
   int group;  // pieces between the same faces belong together
@@ -144,14 +197,15 @@ struct Segment {
 // Joins segments of one group to chains. They end where others meet them.
 class Chains {
  public:
-  Chains(const std::vector<Segment>& segments, std::size_t points)
-      : segments_(segments), at_(points), done_(segments.size()) {
+  Chains(const std::vector<Segment>& segments, const std::vector<VekMathPoint>& points)
+      : segments_(segments), points_(points), at_(points.size()), done_(segments.size()) {
     for (int i = 0; i < static_cast<int>(segments.size()); ++i)
       for (int end : segments[i].ends) at_[end].push_back(i);
   }
   bool IsCorner(int point) const {
     const std::vector<int>& here = at_[point];
-    return !here.empty() && (here.size() != 2 || segments_[here[0]].group != segments_[here[1]].group);
+    if (here.size() != 2) return !here.empty();
+    return segments_[here[0]].group != segments_[here[1]].group || IsBent(point, here);
   }
   // `act(points, group)`: first the chains between corners, then the closed ones.
   template <class Act>
@@ -164,12 +218,20 @@ class Chains {
   int CountAt(int point) const { return static_cast<int>(at_[point].size()); }
 
  private:
+  int OtherEnd(int segment, int point) const {
+    const int* ends = segments_[segment].ends;
+    return ends[0] == point ? ends[1] : ends[0];
+  }
+  bool IsBent(int point, const std::vector<int>& here) const {
+    VekMathVector in = points_[point] - points_[OtherEnd(here[0], point)],
+                  out = points_[OtherEnd(here[1], point)] - points_[point];
+    return vek::mesh::IsBent(in, out);
+  }
   std::vector<int> Follow(int segment, int end) {
     std::vector<int> points{segments_[segment].ends[end]};
     while (segment >= 0) {
       done_[segment] = 1;
-      int next = segments_[segment].ends[0] == points.back() ? segments_[segment].ends[1]
-                                                             : segments_[segment].ends[0];
+      int next = OtherEnd(segment, points.back());
       points.push_back(next);
       if (IsCorner(next)) break;
       segment = -1;
@@ -179,6 +241,7 @@ class Chains {
     return points;
   }
   const std::vector<Segment>& segments_;
+  const std::vector<VekMathPoint>& points_;
   std::vector<std::vector<int>> at_;
   std::vector<char> done_;
 };
@@ -189,41 +252,73 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
   if (topology_) return *topology_;
   topology_ = std::make_unique<Topology>();
   std::vector<Side> sides;
-  std::vector<int> trianglesAt(points_.size());
+  std::vector<const VekPolyTriangle*> triangles;
+  std::vector<int> faceOf, trianglesAt(points_.size());
   for (int face = 0; face < GetNbFaces(); ++face)
     for (const VekPolyTriangle& triangle : faces_[face]->triangles_) {
-      vek::mesh::AddSides(triangle, face, sides);
+      vek::mesh::AddSides(triangle, static_cast<int>(triangles.size()), sides);
+      triangles.push_back(&triangle);
+      faceOf.push_back(face);
       for (int point : triangle) ++trianglesAt[point];
     }
+  auto isCrease = [&](const Side& a, const Side& b) {
+    return vek::mesh::IsCrease(points_, *triangles[a.owner], a.runsUp, *triangles[b.owner], b.runsUp);
+  };
+
+  struct Group {
+    std::vector<int> faces;
+    VekPolySupportPtr curve;
+  };
+  std::vector<Group> groups;
+  std::map<std::tuple<std::vector<int>, int, VekPolySupport*>, int> groupNumbers;
   std::vector<Segment> segments;
-  std::map<std::vector<int>, int> groups;
-  std::vector<std::vector<int>> facesOfGroup;
   vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    const int count = static_cast<int>(end - first);
     std::vector<int> faces;
     for (auto side = first; side != end; ++side)
-      if (faces.empty() || faces.back() != side->owner) faces.push_back(side->owner);
-    if (end - first == 2 && faces.size() == 1) return;  // inside a face
-    auto [group, isNew] = groups.emplace(faces, static_cast<int>(groups.size()));
-    if (isNew) facesOfGroup.push_back(faces);
-    segments.push_back({{first->low, first->high}, group->second});
+      if (int face = faceOf[side->owner]; faces.empty() || faces.back() != face) faces.push_back(face);
+    auto known = curves_.find(KeyOfLine(first->low, first->high));
+    VekPolySupportPtr curve = known == curves_.end() ? nullptr : known->second;
+    if (count == 2 && faces.size() == 1 && !curve && !isCrease(*first, *(first + 1))) return;
+    auto [number, isNew] =
+        groupNumbers.emplace(std::tuple(faces, count, curve.get()), static_cast<int>(groups.size()));
+    if (isNew) groups.push_back({std::move(faces), std::move(curve)});
+    segments.push_back({{first->low, first->high}, number->second});
   });
 
-  Chains chains(segments, points_.size());
+  // Numbers that cells brought along come before those that are found now.
+  std::unordered_set<int> tags = faceTags_;
+  for (const auto& [line, curve] : curves_) tags.insert(curve->GetTag());
+  auto curveOf = [&](const std::vector<int>& points) {
+    PlaceOfCell place(1);
+    for (std::size_t i = points.front() == points.back(); i < points.size(); ++i)
+      place.Add(points_[points[i]]);
+    return std::make_shared<VekPolySupport>(place.FindTag(tags));
+  };
+  auto addEdge = [&](std::vector<int> points, VekPolySupportPtr curve) -> VekPolyEdge& {
+    topology_->edges.push_back(std::make_unique<VekPolyEdge>());
+    VekPolyEdge& edge = *topology_->edges.back();
+    edge.curve_ = curve ? std::move(curve) : curveOf(points);
+    edge.points_ = std::move(points);
+    return edge;
+  };
+
+  Chains chains(segments, points_);
   std::unordered_map<int, std::vector<VekPolyFace*>> facesAt;
   chains.ForEach([&](std::vector<int> points, int group) {
-    auto edge = std::make_unique<VekPolyEdge>();
-    edge->curve_ = std::make_shared<VekPolySupport>();
-    edge->points_ = std::move(points);
-    for (int face : facesOfGroup[group]) edge->faces_.push_back(faces_[face].get());
-    for (int corner : {edge->points_.front(), edge->points_.back()})
-      for (VekPolyFace* face : edge->faces_)
+    VekPolyEdge& edge = addEdge(std::move(points), groups[group].curve);
+    for (int face : groups[group].faces) edge.faces_.push_back(faces_[face].get());
+    for (int corner : {edge.points_.front(), edge.points_.back()})
+      for (VekPolyFace* face : edge.faces_)
         if (std::vector<VekPolyFace*>& here = facesAt[corner];
             std::find(here.begin(), here.end(), face) == here.end())
           here.push_back(face);
-    topology_->edges.push_back(std::move(edge));
   });
   auto addVertex = [&](int point, int edges, int triangles) {
     auto vertex = std::make_unique<VekPolyVertex>();
+    PlaceOfCell place(0);
+    place.Add(points_[point]);
+    vertex->tag_ = place.FindTag(tags);
     vertex->point_.point_ = points_[point];
     vertex->point_.edges_ = edges;
     vertex->point_.faces_ = triangles ? static_cast<int>(facesAt[point].size()) : 0;
@@ -233,10 +328,8 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
   for (int point = 0; point < static_cast<int>(points_.size()); ++point)
     if (chains.IsCorner(point)) addVertex(point, chains.CountAt(point), trianglesAt[point]);
   for (const std::vector<int>& wire : wires_) {
-    auto edge = std::make_unique<VekPolyEdge>();
-    edge->curve_ = std::make_shared<VekPolySupport>();
-    edge->points_ = wire;
-    topology_->edges.push_back(std::move(edge));
+    auto known = curves_.find(KeyOfLine(wire[0], wire[1]));
+    addEdge(wire, known == curves_.end() ? nullptr : known->second);
     if (wire.front() == wire.back()) continue;
     addVertex(wire.front(), 1, 0);
     addVertex(wire.back(), 1, 0);

@@ -5,7 +5,10 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <memory>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/geometry/ref_counted.h"
@@ -38,7 +41,11 @@ unsigned VekPolyGetID(const VekPolyObject* object);
 // A surface or a curve; only its identity is kept.
 class VekPolySupport : public VekPolyObject {
  public:
-  VekPolySupport();
+  explicit VekPolySupport(int tag = 0);
+  int GetTag() const { return tag_; }
+
+ private:
+  int tag_;
 };
 using VekPolySupportPtr = std::shared_ptr<VekPolySupport>;
 
@@ -47,6 +54,9 @@ using VekPolySupportPtr = std::shared_ptr<VekPolySupport>;
 class VekPolyCell : public VekPolyObject {
  public:
   virtual int GetDimension() const = 0;  // 0 vertex, 1 edge, 2 face
+  // By this number a drawing finds the cell again: the same mesh gives the same numbers in every session, and
+  // whatever else is cut off it or changed elsewhere. Above 0, and no other cell of the body has it.
+  virtual int GetTag() const = 0;
   virtual VekPolyFace* CastToFace() { return nullptr; }
   virtual VekPolyEdge* CastToEdge() { return nullptr; }
 };
@@ -57,6 +67,7 @@ using VekPolyTriangle = std::array<int, 3>;
 class VekPolyFace : public VekPolyCell {
  public:
   int GetDimension() const override { return 2; }
+  int GetTag() const override { return surface_->GetTag(); }
   VekPolyFace* CastToFace() override { return this; }
   VekPolyObject* GetSurface() const { return surface_.get(); }
   const std::vector<VekPolyTriangle>& GetTriangles() const { return triangles_; }
@@ -70,6 +81,7 @@ class VekPolyFace : public VekPolyCell {
 class VekPolyEdge : public VekPolyCell {
  public:
   int GetDimension() const override { return 1; }
+  int GetTag() const override { return curve_->GetTag(); }
   VekPolyEdge* CastToEdge() override { return this; }
   bool HasIncidentFaces() const { return !faces_.empty(); }
   const std::vector<VekPolyFace*>& GetIncidentFaces() const { return faces_; }
@@ -102,11 +114,13 @@ class VekIPolyPoint {
 class VekPolyVertex : public VekPolyCell {
  public:
   int GetDimension() const override { return 0; }
+  int GetTag() const override { return tag_; }
   const VekIPolyPoint& GetPoint() const { return point_; }
 
  private:
   friend class VekPolyBody;
   VekIPolyPoint point_;
+  int tag_ = 0;
 };
 
 // The points of a vertex: always one here.
@@ -162,6 +176,10 @@ class VekPolyBody : public VekZulRefCounted {
   // Triangles hold positions of points; without surface a new one is made.
   VekPolyFace* AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface = nullptr);
   VekPolySupportPtr GetSupport(const VekPolyFace* face) const { return face->surface_; }
+  VekPolySupportPtr GetSupport(const VekPolyEdge* edge) const { return edge->curve_; }
+  // The line between two points belongs to an edge that has this curve, whatever its faces. So edges stay the
+  // same when a body is cut.
+  void SetCurve(int a, int b, VekPolySupportPtr curve);
   // A line without faces, a point without lines.
   void AddWire(std::vector<int> points);
   void AddLonePoint(int point);
@@ -193,6 +211,8 @@ class VekPolyBody : public VekZulRefCounted {
   std::vector<std::unique_ptr<VekPolyFace>> faces_;
   std::vector<std::vector<int>> wires_;
   std::vector<int> lonePoints_;
+  std::unordered_map<std::uint64_t, VekPolySupportPtr> curves_;  // by both points
+  std::unordered_set<int> faceTags_;
   std::unique_ptr<Joints> joints_;
   mutable std::unique_ptr<Topology> topology_;
   mutable VekPolyAttributes attributes_;
@@ -238,7 +258,8 @@ class VekPolyBodyRepAdapter {
   explicit VekPolyBodyRepAdapter(void* uvRefiner = nullptr) {}
   void SetLayer(const void* layer, int option) {}
   // The faces, lines and points of the representation itself, without its children. `out` brings a reference,
-  // the diagnosis is deleted by the caller; both may come back null.
+  // the diagnosis is deleted by the caller; both may come back null. Fails for a damaged mesh. The same
+  // representation gives the same body again: copy it before you change it.
   HRESULT Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiagnosis*& diagnosis);
 
  private:

@@ -31,6 +31,9 @@ struct EdgeHash {
   }
 };
 
+template <class Value>
+using EdgeMap = std::unordered_map<Edge, Value, EdgeHash>;
+
 // ---- Tool ----
 
 // Triangles of one face of the tool that lie in one plane and hang together.
@@ -162,6 +165,12 @@ class Cut {
     for (int i = 0; i < operand.GetNbFaces(); ++i)
       for (const VekPolyTriangle& triangle : operand.GetFace(i)->GetTriangles())
         triangles_.push_back({triangle, i});
+    for (int i = 0; i < operand.GetNbEdges(); ++i) {
+      const VekPolyEdge* edge = operand.GetEdge(i);
+      const std::vector<int>& points = edge->GetPoints();
+      for (std::size_t k = 1; k < points.size() && edge->HasIncidentFaces(); ++k)
+        edges_[EdgeOf(points[k - 1], points[k])] = i;
+    }
     VekMathBox box;
     for (const Triangle& triangle : triangles_)
       for (int corner : triangle.corners) box.AddPoint(points_[corner]);
@@ -197,6 +206,8 @@ class Cut {
     return kept;
   }
   const std::map<int, std::vector<VekPolyTriangle>>& GetCaps() const { return caps_; }
+  // Sides of triangles that are pieces of the operand's edges, with their numbers.
+  const EdgeMap<int>& GetEdges() const { return edges_; }
 
  private:
   struct Triangle {
@@ -228,7 +239,7 @@ class Cut {
         crossing.push_back(i);
     }
     // One new point a side of a triangle, whoever is cut there: neighbours stay neighbours.
-    std::unordered_map<Edge, int, EdgeHash> cuts;
+    EdgeMap<int> cuts;
     auto pointOn = [&](int a, int b) {
       auto [low, high] = EdgeOf(a, b);
       double from = DistanceTo(face, low), to = DistanceTo(face, high);
@@ -253,11 +264,15 @@ class Cut {
         if (isNew) points_.push_back(pointOn(edge.first, edge.second));
       }
     }
-    if (!cuts.empty())
-      for (int i : crossing) Divide(i, cuts);
+    if (cuts.empty()) return;
+    for (int i : crossing) Divide(i, cuts);
+    for (const auto& [side, point] : cuts)
+      if (auto edge = edges_.find(side); edge != edges_.end())
+        for (int number = edge->second; int end : {side.first, side.second})
+          edges_[EdgeOf(end, point)] = number;
   }
 
-  void Divide(int number, const std::unordered_map<Edge, int, EdgeHash>& cuts) {
+  void Divide(int number, const EdgeMap<int>& cuts) {
     VekPolyTriangle t = triangles_[number].corners;
     int cut[3], count = 0;
     for (int k = 0; k < 3; ++k) {
@@ -305,6 +320,10 @@ class Cut {
     }
     for (Triangle& triangle : triangles_)
       for (int& corner : triangle.corners) corner = image[corner];
+    EdgeMap<int> joined;
+    for (const auto& [side, edge] : edges_)
+      joined.emplace(EdgeOf(image[side.first], image[side.second]), edge);
+    edges_.swap(joined);
     std::erase_if(triangles_,
                   [](const Triangle& triangle) { return vek::mesh::IsDegenerate(triangle.corners); });
   }
@@ -397,7 +416,7 @@ class Cut {
 
   void CloseHoles() {
     std::vector<std::vector<Edge>> outlines(tool_.GetFaces().size());  // directed, the cap to the left
-    std::unordered_map<Edge, int, EdgeHash> claimed;                   // sides along which a cap begins
+    EdgeMap<int> claimed;                                              // sides along which a cap begins
     std::vector<Side> sides;
     for (int i = 0; i < static_cast<int>(triangles_.size()); ++i)
       vek::mesh::AddSides(triangles_[i].corners, i, sides);
@@ -459,8 +478,7 @@ class Cut {
   // What the caps have of their outlines already decides most pieces: a cap's outline is closed, so where it
   // reaches the outline of the face it goes on along that. Only outlines that the operand nowhere crosses
   // need a look.
-  void AddToolEdges(std::vector<std::vector<Edge>>& outlines,
-                    const std::unordered_map<Edge, int, EdgeHash>& claimed) {
+  void AddToolEdges(std::vector<std::vector<Edge>>& outlines, const EdgeMap<int>& claimed) {
     std::vector<Outline> pending = ListOutlines(outlines);
     std::map<Edge, bool> hasCaps;
     for (const auto& [edge, face] : claimed) hasCaps[edge] = false;  // that cap is known, and stands alone
@@ -668,8 +686,9 @@ class Cut {
   double tolerance_ = 0;
   std::vector<VekMathPoint> points_;
   std::vector<Triangle> triangles_;
-  std::unordered_map<Edge, std::vector<int>, EdgeHash> contacts_;  // sides on the tool, with its faces there
-  std::map<int, std::vector<VekPolyTriangle>> caps_;               // by the tool's face
+  EdgeMap<int> edges_;
+  EdgeMap<std::vector<int>> contacts_;                // sides on the tool, with its faces there
+  std::map<int, std::vector<VekPolyTriangle>> caps_;  // by the tool's face
 };
 
 // ---- Results ----
@@ -691,6 +710,11 @@ class ResultBuilder {
   int ImageOf(int point) {
     if (images_[point] < 0) images_[point] = body_->AddPoint(points_[point]);
     return images_[point];
+  }
+  // What is left of an edge stays that edge.
+  void KeepCurve(const Edge& side, VekPolySupportPtr curve) {
+    const int a = images_[side.first], b = images_[side.second];
+    if (a >= 0 && b >= 0 && a != b) body_->SetCurve(a, b, std::move(curve));
   }
   VekPolyBody& GetBody() { return *body_; }
   // Null when nothing was added.
@@ -714,12 +738,17 @@ int CountOpenEdges(const VekPolyBody* body) {
   return open;
 }
 
-// Adds the stretches of a polyline that lie inside the tool, or outside.
-void CutWire(const std::vector<int>& wire, const std::vector<VekMathPoint>& points, const Tool& tool,
-             bool keepsInside, VekPolyBody& body) {
+// Adds the stretches of a wire that lie inside the tool, or outside.
+void CutWire(const VekPolyBody& operand, const VekPolyEdge* edge, const Tool& tool, bool keepsInside,
+             VekPolyBody& body) {
+  const std::vector<int>& wire = edge->GetPoints();
+  const std::vector<VekMathPoint>& points = operand.GetPoints();
   std::vector<int> stretch;
   auto finish = [&] {
-    if (stretch.size() > 1) body.AddWire(stretch);
+    if (stretch.size() > 1) {
+      body.AddWire(stretch);
+      body.SetCurve(stretch[0], stretch[1], operand.GetSupport(edge));
+    }
     stretch.clear();
   };
   for (std::size_t i = 1; i < wire.size(); ++i) {
@@ -783,12 +812,15 @@ HRESULT VekPolyBodyBoolean::Run(VekPolyBody* operand, const VekMathTransformatio
                    observer);
   for (const auto& [face, triangles] : cut.GetCaps())
     result.AddFace(triangles, tool->GetSupport(tool->GetFace(face)), nullptr, tool->GetFace(face), observer);
+  for (const auto& [side, edge] : cut.GetEdges())
+    result.KeepCurve(side, operand->GetSupport(operand->GetEdge(edge)));
   bool keepsInside = operation == VekPolyCommon;
   for (int point : operand->GetLonePoints())
     if (shape.Contains(operand->GetPoints()[point]) == keepsInside)
       result.GetBody().AddLonePoint(result.ImageOf(point));
-  for (const std::vector<int>& wire : operand->GetWires())
-    CutWire(wire, operand->GetPoints(), shape, keepsInside, result.GetBody());
+  for (int i = 0; i < operand->GetNbEdges(); ++i)
+    if (!operand->GetEdge(i)->HasIncidentFaces())
+      CutWire(*operand, operand->GetEdge(i), shape, keepsInside, result.GetBody());
   out = result.Take(*operand, operand->GetDomainDimension());
   return S_OK;
 }

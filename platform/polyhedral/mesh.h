@@ -70,6 +70,21 @@ inline VekMathVector AreaVector(const VekMathPoint& a, const VekMathPoint& b, co
   return (b - a) ^ (c - a);
 }
 
+// Whether two directions differ so much that triangles with these normals form an edge, and an edge that
+// turns so has a corner. Round surfaces come in facets with smaller angles.
+inline bool IsBent(const VekMathVector& a, const VekMathVector& b) {
+  constexpr double kCosine = 0.906;  // of 25 degrees
+  const double size = a.Norm() * b.Norm();
+  return size > 0 && a * b < kCosine * size;
+}
+// The same for the triangles on both sides of an edge.
+inline bool IsCrease(const std::vector<VekMathPoint>& points, const VekPolyTriangle& a, bool aRunsUp,
+                     const VekPolyTriangle& b, bool bRunsUp) {
+  VekMathVector p = AreaVector(points[a[0]], points[a[1]], points[a[2]]),
+                q = AreaVector(points[b[0]], points[b[1]], points[b[2]]);
+  return IsBent(p, aRunsUp == bRunsUp ? -q : q);
+}
+
 // How often a closed mesh winds around a point: 1 inside, 0 outside, and something between for one with gaps.
 template <class ForEachTriangle>
 double WindingNumber(const VekMathPoint& at, ForEachTriangle forEachTriangle) {

@@ -37,10 +37,50 @@ bool IsSolid(const VekPolyBody& body) {
   return inside > kSamples / 2;
 }
 
+// Meshes come from files, which may be damaged.
+bool IsSound(const Vek3DLeafRep& leaf) {
+  for (int i = 0; i < leaf.GetSize(); ++i) {
+    Vek3DBoundingGP* primitive = leaf.GetGP(i);
+    auto* face = dynamic_cast<Vek3DFaceGP*>(primitive);
+    const float* xyz = nullptr;
+    int count = 0;
+    if (primitive) primitive->GetVertices(xyz, count);
+    if (!std::all_of(xyz, xyz + 3 * count, [](float x) { return std::isfinite(x); })) return false;
+    if (face && !face->GetMesh().IsSound()) return false;
+  }
+  return true;
+}
+
+// A file of triangles knows no faces. What hangs together without a crease is taken for one, so that planes
+// and round surfaces are told apart as in other meshes.
+std::vector<std::vector<VekPolyTriangle>> SplitAtCreases(const std::vector<VekMathPoint>& points,
+                                                         const std::vector<VekPolyTriangle>& triangles) {
+  std::vector<Side> sides;
+  std::vector<int> group(triangles.size());
+  std::iota(group.begin(), group.end(), 0);
+  auto leader = [&](int i) {
+    while (group[i] != i) i = group[i] = group[group[i]];
+    return i;
+  };
+  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) vek::mesh::AddSides(triangles[i], i, sides);
+  vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    auto second = first + 1;
+    if (end - first == 2 && !vek::mesh::IsCrease(points, triangles[first->owner], first->runsUp,
+                                                 triangles[second->owner], second->runsUp))
+      group[leader(second->owner)] = leader(first->owner);
+  });
+  std::vector<std::vector<VekPolyTriangle>> faces;
+  std::unordered_map<int, std::size_t> faceOf;
+  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) {
+    auto [face, isNew] = faceOf.emplace(leader(i), faces.size());
+    if (isNew) faces.emplace_back();
+    faces[face->second].push_back(triangles[i]);
+  }
+  return faces;
+}
+
 // Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
-VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
-  auto* leaf = dynamic_cast<Vek3DLeafRep*>(&rep);
-  if (!leaf || leaf->GetSize() == 0) return nullptr;
+VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance) {
   VekPolyBody* body = VekPolyBody::CreateNative();
   PointGrid grid(tolerance);
   auto addPoint = [&](const float* xyz) {
@@ -58,8 +98,8 @@ VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
   };
   std::vector<Side> sides;
   std::vector<char> isOnFace;
-  for (int i = 0; i < leaf->GetSize(); ++i) {
-    auto* face = dynamic_cast<Vek3DFaceGP*>(leaf->GetGP(i));
+  for (int i = 0; i < leaf.GetSize(); ++i) {
+    auto* face = dynamic_cast<Vek3DFaceGP*>(leaf.GetGP(i));
     if (!face) continue;
     std::vector<int> points = addPoints(*face), corners = face->ListTriangles();
     std::vector<VekPolyTriangle> triangles;
@@ -72,7 +112,8 @@ VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
       for (int corner : triangle) isOnFace[corner] = 1;
       triangles.push_back(triangle);
     }
-    if (!triangles.empty()) body->AddFace(std::move(triangles));
+    for (std::vector<VekPolyTriangle>& smooth : SplitAtCreases(body->GetPoints(), triangles))
+      body->AddFace(std::move(smooth));
   }
   // Representations of faces draw their edges and corners too: those are no wires and no lone points.
   auto before = [](const Side& a, const Side& b) {
@@ -83,13 +124,13 @@ VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
     return a == b || std::binary_search(sides.begin(), sides.end(),
                                         Side{std::min(a, b), std::max(a, b), 0, true}, before);
   };
-  for (int i = 0; i < leaf->GetSize(); ++i) {
-    if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf->GetGP(i))) {
+  for (int i = 0; i < leaf.GetSize(); ++i) {
+    if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf.GetGP(i))) {
       std::vector<int> points = addPoints(*line);
       if (std::adjacent_find(points.begin(), points.end(), [&](int a, int b) { return !isSide(a, b); }) !=
           points.end())
         body->AddWire(std::move(points));
-    } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf->GetGP(i))) {
+    } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf.GetGP(i))) {
       for (int point : addPoints(*marker))
         if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body->AddLonePoint(point);
     }
@@ -98,15 +139,54 @@ VekPolyBody* ReadRep(Vek3DRep& rep, double tolerance) {
   return body;
 }
 
+// What representations became, so that a mesh is converted once for all its places and all updates. A leaf
+// never loses a primitive: as long as it lives and has as many as before, it is the same.
+class Conversions {
+ public:
+  struct Conversion {
+    VekBaseUnknown_WR leaf;
+    int size, identifier;
+    VekHandle<VekPolyBody> body;
+  };
+  // Null for a leaf that is new, or had another content or number.
+  VekPolyBody* Find(Vek3DLeafRep& leaf, int identifier) const {
+    auto known = conversions_.find(&leaf);
+    const bool isSame = known != conversions_.end() && known->second.leaf.Get() &&
+                        known->second.size == leaf.GetSize() && known->second.identifier == identifier;
+    return isSame ? known->second.body.Get() : nullptr;
+  }
+  void Keep(Vek3DLeafRep& leaf, int identifier, VekPolyBody* body) {
+    if (conversions_.size() >= enough_) {
+      std::erase_if(conversions_, [](const auto& entry) { return !entry.second.leaf.Get(); });
+      enough_ = 2 * conversions_.size() + 16;
+    }
+    conversions_[&leaf] = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, body};
+  }
+
+ private:
+  std::unordered_map<Vek3DLeafRep*, Conversion> conversions_;
+  std::size_t enough_ = 16;  // before dead ones are looked for
+};
+
 }  // namespace
 
 HRESULT VekPolyBodyRepAdapter::Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiagnosis*& diagnosis) {
+  static Conversions conversions;
   out = nullptr;
   diagnosis = nullptr;
   if (!rep) return E_INVALIDARG;
-  out = ReadRep(*rep, 1.0e-6);
-  if (!out) return S_OK;
-  out->SetIdentifier(++identifier_);
+  auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
+  if (!leaf || leaf->GetSize() == 0) return S_OK;
+  const int identifier = ++identifier_;
+  if (!IsSound(*leaf)) return E_FAIL;
+  out = conversions.Find(*leaf, identifier);
+  if (out) {
+    out->AddRef();
+  } else {
+    out = ReadRep(*leaf, 1.0e-6);
+    out->SetIdentifier(identifier);
+    conversions.Keep(*leaf, identifier, out);
+  }
   diagnosis = Poly::GetDiagnosis(out);
   return S_OK;
 }
@@ -114,8 +194,10 @@ HRESULT VekPolyBodyRepAdapter::Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiag
 HRESULT VekPolyBodyWithHealingRepImporter::CleanRep(Vek3DRep* rep, VekPolyBody*& out, void*) {
   out = nullptr;
   if (!rep) return E_INVALIDARG;
-  VekOwned<VekPolyBody> body(ReadRep(*rep, VekGetDefaultTolerance().GetLength()));
-  if (!body) return S_OK;
+  auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
+  if (!leaf || leaf->GetSize() == 0) return S_OK;
+  if (!IsSound(*leaf)) return E_FAIL;
+  VekOwned<VekPolyBody> body(ReadRep(*leaf, VekGetDefaultTolerance().GetLength()));
   VekPolyBodyJoinDecimateBuilder builder;
   builder.Add(body.get());
   builder.SetStitchTolerance(VekGetDefaultTolerance().GetLength());

@@ -246,6 +246,23 @@ void Vek3DFaceGP::GetVertices(const float*& xyz, int& count) const {
   xyz = mesh_.vertices.data(), count = static_cast<int>(mesh_.vertices.size()) / 3;
 }
 
+bool VekFaceMesh::IsSound() const {
+  auto inside = [&](const std::vector<int>& offsets) {
+    return std::all_of(offsets.begin(), offsets.end(),
+                       [&](int offset) { return offset >= 0 && std::size_t(offset) + 3 <= vertices.size(); });
+  };
+  auto adds = [](const std::vector<int>& sizes, std::size_t all) {
+    for (int size : sizes) {
+      if (size < 0 || std::size_t(size) > all) return false;
+      all -= size;
+    }
+    return all == 0;
+  };
+  return triangles.size() % 3 == 0 && inside(triangles) && inside(strips) && inside(fans) &&
+         adds(stripSizes, strips.size()) && adds(fanSizes, fans.size()) &&
+         (normals.size() <= 3 || normals.size() == vertices.size());
+}
+
 std::vector<int> Vek3DFaceGP::ListTriangles() const {
   std::vector<int> result = mesh_.triangles;
   auto add = [&](int a, int b, int c) {

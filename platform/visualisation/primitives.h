@@ -342,6 +342,8 @@ VEK_HANDLES(Vek3DBoundingGP);
 struct VekFaceMesh {
   std::vector<float> vertices, normals;
   std::vector<int> triangles, strips, stripSizes, fans, fanSizes;
+  // All indices lead to vertices: readers follow them without looking.
+  bool IsSound() const;
 };
 
 class Vek3DFaceGP : public Vek3DBoundingGP {

@@ -178,33 +178,13 @@ Primitive ExchangeText(Stream& s, VekGraphicPrimitive* primitive) {
   return new Vek2DTextGP(v, content, v[2], v[3], anchor[0], anchor[1]);
 }
 
-// All indices must lead to vertices: readers follow them without looking.
-bool IsSound(const VekFaceMesh& mesh) {
-  auto inside = [&](const std::vector<int>& offsets) {
-    return std::all_of(offsets.begin(), offsets.end(), [&](int offset) {
-      return offset >= 0 && std::size_t(offset) + 3 <= mesh.vertices.size();
-    });
-  };
-  auto adds = [](const std::vector<int>& sizes, std::size_t all) {
-    for (int size : sizes) {
-      if (size < 0 || std::size_t(size) > all) return false;
-      all -= size;
-    }
-    return all == 0;
-  };
-  return mesh.triangles.size() % 3 == 0 && inside(mesh.triangles) && inside(mesh.strips) &&
-         inside(mesh.fans) && adds(mesh.stripSizes, mesh.strips.size()) &&
-         adds(mesh.fanSizes, mesh.fans.size()) &&
-         (mesh.normals.size() <= 3 || mesh.normals.size() == mesh.vertices.size());
-}
-
 Primitive ExchangeFace(Stream& s, VekGraphicPrimitive* primitive) {
   VekFaceMesh mesh;
   if (primitive) mesh = dynamic_cast<Vek3DFaceGP&>(*primitive).GetMesh();
   s.Exchange(mesh.vertices), s.Exchange(mesh.normals), s.Exchange(mesh.triangles);
   s.Exchange(mesh.strips), s.Exchange(mesh.stripSizes), s.Exchange(mesh.fans), s.Exchange(mesh.fanSizes);
   if (primitive) return primitive;
-  if (!IsSound(mesh)) return s.Fail(), nullptr;
+  if (!mesh.IsSound()) return s.Fail(), nullptr;
   return new Vek3DFaceGP(std::move(mesh));
 }
 

@@ -6,7 +6,7 @@
 #include "platform/visualisation/representations.h"
 #include "startup/switches.h"
 
-static HRESULT Convert(VekRep& rep, VekPolyBody_var& body) {
+static HRESULT Convert(VekPolyBodyRepAdapter& adapter, VekRep& rep, VekPolyBody_var& body) {
   auto* node = VekSysDynamicCast<Vek3DRep>(&rep);
   if (Switch::DRW_PolyData_HealingRepImport) {
     VekPolyBody* healed = nullptr;
@@ -16,7 +16,7 @@ static HRESULT Convert(VekRep& rep, VekPolyBody_var& body) {
   }
   VekPolyBody* converted = nullptr;
   VekPolyDiagnosis* diagnosis = nullptr;
-  HRESULT answer = VekPolyBodyRepAdapter().Run(node, converted, diagnosis);
+  HRESULT answer = adapter.Run(node, converted, diagnosis);
   delete diagnosis;
   *body.Receive() = converted;
   return answer;
@@ -31,12 +31,13 @@ std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
   if (rep && rep->IsHidden()) last = S_FALSE;
   std::vector<PlacedPolyBody> bodies;
   if (last == S_OK) {
+    VekPolyBodyRepAdapter adapter;  // one for all: it numbers the bodies
     Vek3DRepHierarchyIterator nodes(rep);
     while (VekRep* node = nodes.Next()) {
       if (node->IsHidden()) continue;
       VekPolyBody_var body;
-      last = Convert(*node, body);
-      if (FAILED(last) || IsEmpty(body)) continue;
+      last = Convert(adapter, *node, body);
+      if (SUCCEEDED(last) && IsEmpty(body)) continue;
       VekMathTransformation placement;
       if (const Vek4x4Matrix* matrix = nodes.GetMatrix())
         VekPolyVisuUtils::ToTransformation(*matrix, placement);

@@ -10,7 +10,7 @@ class VekRep;
 VEK_HANDLES(VekPolyBody);
 
 struct PlacedPolyBody {
-  VekPolyBody_var body;
+  VekPolyBody_var body;  // null for a damaged mesh
   VekMathTransformation placement;
 };
 // One for each visible node that shows something, in the order of the tree. `answer` is that of the last

@@ -57,6 +57,53 @@ TEST(PolyhedralBody, SurfacesHaveNumbersOfTheirOwn) {
   EXPECT_EQ(VekPolyGetID(a->GetFace(0)), 0u);
 }
 
+// A file of triangles knows no faces: where they meet at an angle there are edges all the same.
+TEST(PolyhedralBody, CreasesInsideAFaceAreEdges) {
+  Body box = MakeBox({0, 0, 0}, {100, 60, 40}), body(VekPolyBody::CreateNative());
+  std::vector<VekPolyTriangle> all;
+  for (const VekMathPoint& point : box->GetPoints()) body->AddPoint(point);
+  for (int i = 0; i < box->GetNbFaces(); ++i)
+    all.insert(all.end(), box->GetFace(i)->GetTriangles().begin(), box->GetFace(i)->GetTriangles().end());
+  body->AddFace(all);
+  EXPECT_EQ(body->GetNbEdges(), 12);
+  EXPECT_EQ(body->GetNbVertices(), 8);
+}
+
+// Drawings keep these numbers: they must be the same in each session and version, and whatever else changes.
+TEST(PolyhedralBody, CellsKeepTheirNumbers) {
+  Body box = MakeBox({0, 0, 0}, {100, 60, 40});
+  std::map<int, VekPolyCell*> cells;
+  for (int i = 0; i < box->GetNbFaces(); ++i) cells[box->GetFace(i)->GetTag()] = box->GetFace(i);
+  for (int i = 0; i < box->GetNbEdges(); ++i) cells[box->GetEdge(i)->GetTag()] = box->GetEdge(i);
+  for (int i = 0; i < box->GetNbVertices(); ++i) cells[box->GetVertex(i)->GetTag()] = box->GetVertex(i);
+  EXPECT_EQ(cells.size(), 6u + 12 + 8);
+  EXPECT_GT(cells.begin()->first, 0);
+  EXPECT_EQ(box->GetEdge(0)->GetTag(), 1499945155);
+  EXPECT_EQ(box->GetFace(0)->GetTag(), 896260816);
+
+  // A corner is cut off: what it leaves of an edge is that edge, the faces too.
+  Body tool = MakeBox({80, -10, -10}, {110, 70, 20});
+  VekPolyBody* out = nullptr;
+  ASSERT_EQ(
+      VekPolyBodyBoolean().Run(box.get(), nullptr, tool.get(), nullptr, VekPolyDifference, nullptr, out),
+      S_OK);
+  Body cut(out);
+  int kept = 0, made = 0;
+  for (int i = 0; i < cut->GetNbEdges(); ++i) {
+    VekPolyEdge* edge = cut->GetEdge(i);
+    auto source = cells.find(edge->GetTag());
+    source == cells.end() ? ++made : ++kept;
+    if (source == cells.end()) continue;
+    const VekPolyEdge* old = source->second->CastToEdge();
+    ASSERT_TRUE(old);
+    const VekMathLine line(box->GetPoints()[old->GetPoints().front()],
+                           box->GetPoints()[old->GetPoints().back()]);
+    for (int point : edge->GetPoints()) EXPECT_LT(line.DistanceTo(cut->GetPoints()[point]), 1e-3);
+  }
+  EXPECT_EQ(kept, 11) << "one lies wholly inside the tool";
+  EXPECT_EQ(made, 7);
+}
+
 // A closed edge has no vertex: the rim of a cylinder whose side is one face.
 TEST(PolyhedralBody, RoundRimsAreClosedEdges) {
   Body prism = MakeCylinder({0, 0}, 10, 24, 0, 5), body(VekPolyBody::CreateNative());
