@@ -33,6 +33,16 @@ static bool TakesSmallerSmoothSteps(int version) {
   return (version >= 5023000 && version < 6000000) || version >= 6214000;
 }
 
+// Client applications look for edges that others cover.
+static bool MakesCoveredItems(VekBaseUnknown* feature) {
+  constexpr int kApplicationWantsThem = static_cast<int>(0xc5219743);
+  int mark = 0;
+  if (VekIHlrViewLists_var lists = feature) lists->GetMarkedIdentifier(mark);
+  const bool areLookedFor =
+      VekFields(feature).GetBoolean("DrwForceHLROcclusionDetection") || Switch::DRW_ForceOcclusionDetection;
+  return Switch::DRW_CreateOccluded || (mark == kApplicationWantsThem && areLookedFor);
+}
+
 HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request, int filterMask) {
   if (FAILED(VekDrwComputer::Init(view, request))) return E_INVALIDARG;
   ReadDressup();
@@ -40,6 +50,8 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, request_, filterMask);
   feature_->InitSearch(0);
 
+  makesCoveredItems_ = MakesCoveredItems(feature_);
+  meshOutlines_.emplace(request_.plane);
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
   forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, request_.version);
@@ -153,9 +165,12 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (record.IsThread() && !CollectFreeEdges(record)) return;
   infoOfFace_.clear();
 
+  const bool isMesh = !record.solid->Body && record.solid->PolyBody;
+  if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
   std::vector<VekIDrawItem_var> ofHole;
   std::vector<ThreadEdge> kinds;
   do {
+    if (isMesh && browser_->IsSilhouette()) outlineTag_ = meshOutlines_->FindTag(*browser_);
     do {
       ThreadEdge kind = kPlain;
       VekIDrawItem_var item = CreateItem(record, kind);

@@ -11,6 +11,7 @@
 
 #include "computation/body_record.h"
 #include "computation/hlr_manager.h"
+#include "computation/mesh_outlines.h"
 #include "computation/view_computer.h"
 
 class VisibleAreas;
@@ -64,11 +65,14 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- One edge
   VekIDrawItem_var CreateItem(Record& record, ThreadEdge& kind);
   std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
+  // By a nearer edge that lies exactly over it.
+  bool IsCovered(const Record& record) const;
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
                                    const Provenance& provenance);
-  VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, const Provenance& provenance);
+  VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
+                                      const Provenance& provenance);
   static void AddProvenance(const SharedCurve& shared, const Record& record, const Provenance& provenance);
   void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
   void RemoveItem(const VekIDrawItem_var& item);
@@ -135,10 +139,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::unique_ptr<VekDrwHLRMgr> manager_;
   VekHLRResultBrowser* browser_ = nullptr;  // of the pass under way
   std::deque<Record> records_;
+  std::optional<MeshOutlines> meshOutlines_;
+  int outlineTag_ = 0;  // of the present group, on a mesh
   bool failed_ = false;
 
   bool generatesSmoothEdges_ = false, generatesPatterns_ = false;
   bool mergesEdges_ = true, forcesThreadLineType_ = false, isExact_ = true;
+  bool makesCoveredItems_ = false;
   std::optional<int> enhancedSmoothEdges_;  // "GenEnhSmoothEdges" of the view
   double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "computation/hlr_computer.h"
+#include "interfaces/early_objects.h"
 #include "platform/drafting/operators.h"
 #include "platform/polyhedral/body.h"
 #include "preprocessing/cell_helpers.h"
@@ -42,7 +43,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   try {
     if (isExactBody) return item = CreateExactItem(record, *showMode, handlesSmooth, provenance);
     if (showMode == VekDrwNotDrawn && Switch::DRW_Force_sType) return nullptr;
-    return item = CreatePolylineItem(record, *showMode, provenance);
+    return item = CreatePolylineItem(record, *showMode, handlesSmooth, provenance);
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN(
         "GEN_DRW_ERR : VekDrwHLRComputer::FilterAndCreateDrawEdge : Pb Drafting a la creation d'une edge");
@@ -57,10 +58,16 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
   const int visibility = manager_->GetVisibility();
   const bool showsHidden =
       record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
-  if (!(visibility == 0 || (visibility == 1 && showsHidden))) return std::nullopt;
+  if (!(visibility == 0 || (visibility == 1 && showsHidden) || IsCovered(record))) return std::nullopt;
   handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent();
+  if (IsCovered(record)) return VekDrwVisible;
   if (handlesSmooth && IsSmooth(record)) return VekDrwNotDrawn;
   return visibility == 0 ? VekDrwVisible : VekDrwHidden;
+}
+
+bool VekDrwHLRComputer::IsCovered(const Record& record) const {
+  constexpr int kCovered = 3;
+  return makesCoveredItems_ && record.solid->Body && manager_->GetVisibility() == kCovered;
 }
 
 bool VekDrwHLRComputer::IsSmooth(const Record& record) const {
@@ -105,8 +112,11 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
     if (!provenance.isOfDetail) AddProvenance(shared, record, provenance);
     return nullptr;
   }
-  VekIDrawItem_var item = factory_->CreateGenItem(curve, nullptr, showMode, view_);
+  VekIDrawItem_var item = IsCovered(record) ? factory_->CreateOccludedGenItem(curve, nullptr, showMode, view_)
+                                            : factory_->CreateGenItem(curve, nullptr, showMode, view_);
   if (!item) return nullptr;
+  if (VekICoverableEdge_var covered = IsCovered(record) ? item : VekIDrawItem_var())
+    covered->SetGenerationFlag(browser_->GetOcclusionType() % VekDftNoOcclusionType);
   shared.curve = curve;
   known = item;
   if (!provenance.isOfDetail) shared.source = &record;
@@ -125,7 +135,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   return item;
 }
 
-VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char showMode,
+VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
                                                        const Provenance& provenance) {
   double* coordinates = nullptr;
   int count = 0;
@@ -136,15 +146,12 @@ VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char show
   for (int i = 0; i < count; ++i) points.emplace_back(coordinates[2 * i], coordinates[2 * i + 1]);
 
   const int bodyTag = record.solid->PolyBody ? record.solid->PolyBody->GetTag() : record.solid->Tag;
-  unsigned cellTag = 0;
-  if (VekPolyEdge* edge = browser_->GetPolyEdge())
-    cellTag = VekPolyGetID(edge->GetCurve());
-  else
-    cellTag = GetPolyFaceSurfaceID(browser_->GetPolyFace());
+  const VekPolyEdge* edge = browser_->GetPolyEdge();
   VekIDrawItem_var item =
-      factory_->CreateHybridItemInView(points.data(), count, bodyTag, static_cast<int>(cellTag));
+      factory_->CreateHybridItemInView(points.data(), count, bodyTag, edge ? edge->GetTag() : outlineTag_);
   if (!item) return nullptr;
   item->SetShowMode(showMode);
+  if (handlesSmooth) item->SetWidth(1, 1);
   item->SetRepInstance(record.owner);
   if (provenance.info) item->SetSectionData(provenance.info);
   return item;

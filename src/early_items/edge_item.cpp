@@ -20,6 +20,7 @@
 
 VEK_EXTENSION(VekEarlyGenItemExt, VekDataExtension, "VekEarlyGenItem")
 VEK_ANSWERS(VekEarlyGenItemExt, VekIDrawItem)
+VEK_ANSWERS(VekEarlyGenItemExt, VekICoverableEdge)
 VEK_ANSWERS(VekEarlyGenItemExt, LifeCycleObject)
 
 using Data = VekGenItemData;
@@ -82,12 +83,19 @@ HRESULT VekEarlyGenItemExt::IsInverted() {
   return Flags() & Data::kInverted ? S_OK : S_FALSE;
 }
 
+static constexpr int kKinds[] = {0, 0x800, 0x1000, 0x2000};
+
 HRESULT VekEarlyGenItemExt::SetGenerationFlag(int kind) {
-  constexpr int kKinds[] = {0, 0x800, 0x1000, 0x2000};
   if (kind < 0 || kind > 3) return E_INVALIDARG;
   if (!Early()) return E_FAIL;
   SetFlags(Flags() | Data::kGeneration | kKinds[kind]);
   return S_OK;
+}
+VekDftGenOcclusionType VekEarlyGenItemExt::GetOcclusionType() {
+  if (!IsGenerationFlagSet()) return VekDftNoOcclusionType;
+  for (int kind = 1; kind <= 3; ++kind)
+    if (Flags() & kKinds[kind]) return VekDftGenOcclusionType(kind);
+  return VekDftGenOcclusionType(0);
 }
 bool VekEarlyGenItemExt::IsGenerationFlagSet() {
   return Flags() & Data::kGeneration;

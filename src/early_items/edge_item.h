@@ -5,12 +5,13 @@
 #include <memory>
 
 #include "early_items/gen_item_data.h"
+#include "interfaces/early_objects.h"
 #include "items/item_adapter.h"
 #include "items/provenance_list.h"
 
 // Keeps identifiers and flags in its early object and fetches all else on demand. Provenance is persistent,
 // stored as tags of faces and edges, or temporary, in memory only.
-class VekEarlyGenItemExt : public VekDrwItemAdpt {
+class VekEarlyGenItemExt : public VekDrwItemAdpt, public VekICoverableEdge {
   VEK_COMPONENT(VekEarlyGenItemExt, VekDrwItemAdpt)
  public:
   void remove(int mode = 0) override;
@@ -54,8 +55,8 @@ class VekEarlyGenItemExt : public VekDrwItemAdpt {
   VekMathBox2D Get2DBox() override;
   Drw2DType Get2DType() override;
 
-  // An edge with this flag stays out of the view's provenance tables. Kinds 0 to 3.
-  HRESULT SetGenerationFlag(int kind);
+  HRESULT SetGenerationFlag(int kind) override;
+  VekDftGenOcclusionType GetOcclusionType() override;
   bool IsGenerationFlagSet();
   // S_OK when a visual property was set with a priority.
   HRESULT HasVisPropPriority();

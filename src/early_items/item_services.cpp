@@ -20,6 +20,11 @@ VEK_ANSWERS(VekEarlyGenItemInView, VekIDrwEltInView)
 VEK_EXTENSION(VekSktEarlyGenItem, VekDataExtension, "VekEarlyGenItem", "VekEarlyGenPoint",
               "VekEarlyHRVStabilizer", "DrwGenHybridItem")
 VEK_ANSWERS(VekSktEarlyGenItem, VekISketchElement)
+VEK_EXTENSION(VekCstParentGenItemExt, VekCodeExtension, "VekEarlyGenItem", "DrwGenHybridItem")
+VEK_ANSWERS(VekCstParentGenItemExt, VekISktConstraintParent)
+VEK_EXTENSION(VekDftGenElementInViewExt, VekDirectExtension, "VekEarlyGenItem", "VekEarlyGenPoint",
+              "VekEarlyGenShape", "DrwGenHybridItem")
+VEK_ANSWERS(VekDftGenElementInViewExt, VekIDftElementInView)
 
 // ---- Paths ----
 
@@ -164,4 +169,11 @@ HRESULT VekSktEarlyGenItem::GetSketch(const IID& iid, void** out) {
   VekISpecObject_var item = GetImpl(0), father = item ? item->GetFather() : VekISpecObject_var(),
                      view = father ? father->GetFather() : VekISpecObject_var();
   return view ? view->QueryInterface(iid, out) : E_FAIL;
+}
+
+HRESULT VekDftGenElementInViewExt::GetView(VekIDftView** out) {
+  if (!out) return E_INVALIDARG;
+  VekIDrwEltInView_var element = GetImpl(0);
+  VekIView_var view = element ? element->GetView() : VekIView_var();
+  return view ? view->QueryInterface(VekIDftView::ClassId(), reinterpret_cast<void**>(out)) : E_FAIL;
 }

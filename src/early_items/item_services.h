@@ -62,3 +62,15 @@ class VekSktEarlyGenItem : public VekISketchElement {
  public:
   HRESULT GetSketch(const IID& iid, void** out) override;
 };
+
+// Marks edges on which sketch constraints may rest.
+class VekCstParentGenItemExt : public VekISktConstraintParent {
+  VEK_COMPONENT(VekCstParentGenItemExt)
+};
+
+// The same view for the drafting services.
+class VekDftGenElementInViewExt : public VekIDftElementInView {
+  VEK_COMPONENT(VekDftGenElementInViewExt)
+ public:
+  HRESULT GetView(VekIDftView** view) override;
+};

@@ -1,9 +1,8 @@
 #include "early_items/point_item.h"
 
-#include "platform/drafting/generation_spec.h"
+#include "items/item_style.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
-#include "platform/drafting/views.h"
 #include "platform/geometry/measures.h"
 #include "platform/math/transformations.h"
 #include "platform/older_models/older_models.h"
@@ -21,11 +20,6 @@ VEK_ANSWERS(VekDftGenPointItem, LifeCycleObject)
 namespace {
 constexpr int kProvenanceTag = 1, kBodyTag = 2, kClosedMark = 4;
 constexpr int kClosed = -1;
-
-VekIView_var ViewOf(VekBaseUnknown* item) {
-  VekIDrwEltInView_var element = item;
-  return element ? element->GetView() : VekIView_var();
-}
 }  // namespace
 
 // ---- Provenance ----
@@ -185,7 +179,7 @@ HRESULT VekDftGenPointItem::Get3DMathPointInView(VekMathPoint* out) {
   VekVertex_var vertex;
   *vertex.Receive() = GetProvVertex(0, 0);
   VekMathPoint position;
-  VekIGenerSpec_var parameters = ViewOf(GetImpl(0));
+  VekIGenerSpec_var parameters = VekGetViewOfItem(GetImpl(0));
   VekMathPoint2D* found = nullptr;
   if (!vertex || !parameters || FAILED(vertex->GetMathPoint(position)) || FAILED(GetMathPoint(&found)))
     return E_FAIL;
@@ -200,24 +194,6 @@ HRESULT VekDftGenPointItem::Get3DMathPointInView(VekMathPoint* out) {
 // ---- What the point takes from 3D ----
 
 namespace {
-
-// The style that the item's view follows; null when it follows none.
-VekIDftGenParamAccess_var StyleOf(const VekIView_var& view, VekBaseUnknown* item) {
-  bool useStyle = false;
-  if (!view || FAILED(VekDftGVSToolbox::GetUseGVSSetting(view, useStyle)) || !useStyle) return nullptr;
-  VekISpecObject_var feature = VekISpecObject_var(item)->GetFather();
-  VekIHlrView_var generated = feature;
-  VekUnicodeString name = "DefaultGenerativeStyle.xml";
-  return generated && SUCCEEDED(generated->GetGPSName(&name)) ? feature : VekISpecObject_var();
-}
-
-// True when the style says "Yes"; `read` becomes true when it says anything.
-bool IsOn(const VekIDftGenParamAccess_var& style, const char* name, bool& read) {
-  unsigned char on = 0;
-  if (FAILED(VekDftGVSToolbox::GetGVSAttribute(style, name, on))) return false;
-  read = true;
-  return on;
-}
 
 // A point in the colour of the paper would vanish: it gets the opposite colour.
 void KeepVisible(const VekIView_var& view, VekBaseUnknown* item, VekVisPropertiesValues& values) {
@@ -264,17 +240,21 @@ HRESULT VekDftGenPointItem::ComputePropertyFrom3D(VekVisPropertyType type, VekVi
 }
 
 HRESULT VekDftGenPointItem::GetPropertyFrom3D(VekVisPropertyType type, VekVisPropertiesValues& values) {
-  VekIView_var view = ViewOf(GetImpl(0));
+  VekIView_var view = VekGetViewOfItem(GetImpl(0));
   if (!view) return E_FAIL;
   bool inherits = false, decided = false;
-  if (VekIDftGenParamAccess_var style = StyleOf(view, GetImpl(0))) {
+  if (VekIDftGenParamAccess_var style = VekGetStyleOfItem(view, GetImpl(0))) {
     if (type == VekPropertyColor) {
-      inherits = IsOn(style, "Generate.Using3DColors", decided);
-      if (ComesFromVertex()) inherits |= IsOn(style, "ViewDressup.3DInheritance.3DPoints.Color", decided);
-      if (ComesFromOneEdge()) inherits |= IsOn(style, "ViewDressup.3DInheritance.Wireframe.Color", decided);
+      inherits = VekStyleSaysYes(style, "Generate.Using3DColors", decided);
+      if (ComesFromVertex())
+        inherits |= VekStyleSaysYes(style, "ViewDressup.3DInheritance.3DPoints.Color", decided);
+      if (ComesFromOneEdge())
+        inherits |= VekStyleSaysYes(style, "ViewDressup.3DInheritance.Wireframe.Color", decided);
     } else if (type == VekPropertyLayer) {
-      if (ComesFromVertex()) inherits = IsOn(style, "ViewDressup.3DInheritance.3DPoints.Layer", decided);
-      if (ComesFromOneEdge()) inherits |= IsOn(style, "ViewDressup.3DInheritance.Wireframe.Layer", decided);
+      if (ComesFromVertex())
+        inherits = VekStyleSaysYes(style, "ViewDressup.3DInheritance.3DPoints.Layer", decided);
+      if (ComesFromOneEdge())
+        inherits |= VekStyleSaysYes(style, "ViewDressup.3DInheritance.Wireframe.Layer", decided);
     }
   } else if (VekIGenerSpec_var parameters = view; parameters && type == VekPropertyColor) {
     int inherited = 0;
@@ -289,20 +269,8 @@ HRESULT VekDftGenPointItem::GetPropertyFrom3D(VekVisPropertyType type, VekVisPro
 
 // Symbol 0 stands for that of the 3D point.
 HRESULT VekDftGenPointItem::GetTypeFrom3D(int& symbol) {
-  symbol = 1;
-  VekIView_var view = ViewOf(GetImpl(0));
-  VekIGenerSpec_var parameters = view;
-  if (!parameters) return E_FAIL;
-  bool ownSymbol = false, read = false;
-  parameters->Get3DPointsSymbol(&symbol, &ownSymbol);
   int styleSymbol = 0;
-  if (VekIDftGenParamAccess_var style = ownSymbol ? nullptr : StyleOf(view, GetImpl(0)).Get()) {
-    if (SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.GeneratedGeometry.3DPoints.Symbol",
-                                                    styleSymbol)) &&
-        styleSymbol == 0)
-      symbol = 0;
-    if (IsOn(style, "ViewDressup.3DInheritance.3DPoints.Symbol", read)) symbol = 0;
-  }
+  if (HRESULT rc = VekFindPointSymbol(GetImpl(0), symbol, styleSymbol); FAILED(rc)) return rc;
   if (symbol != 0) return symbol > 0 ? S_OK : E_FAIL;
   VekVisPropertiesValues values;
   HRESULT rc = ComputePropertyFrom3D(VekPropertySymbol, values);

@@ -7,6 +7,7 @@ class VekMathBox;
 class VekMathBox2D;
 class VekMathPlane;
 class VekMathTransformation;
+enum VekDftGenOcclusionType : int;
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekISpecObject);
 
@@ -59,6 +60,16 @@ class VekIEarlyGenPoint : public virtual VekBaseUnknown {
   virtual HRESULT GetRepInstance(VekIDftLinkableObject** instance) = 0;
 };
 VEK_HANDLES(VekIEarlyGenPoint);
+
+// Answered by generated edges. One that others cover wholly lives for one update, unless a client keeps it,
+// and is not found by way of 3D objects.
+class VekICoverableEdge : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekICoverableEdge)
+  // Marks it as covered. Kinds 0 to 3.
+  virtual HRESULT SetGenerationFlag(int kind) = 0;
+  virtual VekDftGenOcclusionType GetOcclusionType() = 0;
+};
+VEK_HANDLES(VekICoverableEdge);
 
 class VekIDftGenHybridItemData : public virtual VekBaseUnknown {
   VEK_DECLARE_OWN_INTERFACE(VekIDftGenHybridItemData)

@@ -111,9 +111,6 @@ HRESULT VekDrwItemAdpt::Get3DGeometryState(VekDrwGeomState& state) {
   state = HasTemporaryProvenance() ? VekDrwGeomTemporary : VekDrwGeomPersistent;
   return S_OK;
 }
-VekIBasicTool_var VekDrwItemAdpt::GetToolForDimension() {
-  return nullptr;
-}
 
 // ---- 2D geometry ----
 
@@ -467,42 +464,14 @@ HRESULT VekDrwItemAdpt::SetVisualProperty(int priority, VekVisPropertyType type,
   int present = 0;
   GetVisPropPriority(type, present);
   if (present != 0 && priority > present && ApplyPriority()) return S_FALSE;
-  VekIVisProperties_var properties = GetImpl(0);
-  if (!properties || FAILED(properties->SetPropertiesAtt(values, type, geometry, 0, 0))) return E_FAIL;
-  return SetVisPropPriority(type, priority);
-}
-
-HRESULT VekDrwItemAdpt::SetColor(int priority, unsigned red, unsigned green, unsigned blue) {
-  VekVisPropertiesValues values;
-  values.SetColor(red, green, blue, 0);
-  return SetVisualProperty(priority, VekPropertyColor, VekGeomLines, values);
-}
-HRESULT VekDrwItemAdpt::SetLineType(int priority, unsigned lineType) {
-  VekVisPropertiesValues values;
-  values.SetLineType(lineType, 0);
-  return SetVisualProperty(priority, VekPropertyLineType, VekGeomLines, values);
-}
-HRESULT VekDrwItemAdpt::SetWidth(int priority, unsigned thickness) {
-  VekVisPropertiesValues values;
-  values.SetWidth(thickness, 0);
-  return SetVisualProperty(priority, VekPropertyWidth, VekGeomLines, values);
-}
-HRESULT VekDrwItemAdpt::SetLayer(int priority, unsigned layer) {
-  VekVisPropertiesValues values;
-  values.SetLayer(layer);
-  return SetVisualProperty(priority, VekPropertyLayer, VekGeomObject, values);
+  const HRESULT answer = VekDrawItemBase::SetVisualProperty(priority, type, geometry, values);
+  return SUCCEEDED(answer) ? SetVisPropPriority(type, priority) : answer;
 }
 
 HRESULT VekDrwItemAdpt::CopyGraphicPropertiesDef(const VekIDrawItem_var& source) {
-  if (!source) return E_INVALIDARG;
-  VekVisGeomType own = VekIEarlyGenPoint_var(source) ? VekGeomPoints : VekGeomLines;
-  VekIVisProperties_var from = source, to = GetImpl(0);
-  for (VekVisGeomType geometry : {own, VekGeomObject}) {
-    VekVisPropertiesValues values;
-    if (from && to && SUCCEEDED(from->GetPropertiesAtt(values, VekPropertyAll, geometry, 0, 0)))
-      to->SetPropertiesAtt(values, VekPropertyAll, geometry, 0, 0);
-  }
+  const HRESULT answer = VekDrawItemBase::CopyGraphicPropertiesDef(source);
   // Hybrid and raster items have no such state.
-  if (auto* adapter = VekSysDynamicCast<VekDrwItemAdpt>(source->GetImpl(1))) state_ = adapter->state_;
-  return S_OK;
+  if (source)
+    if (auto* adapter = VekSysDynamicCast<VekDrwItemAdpt>(source->GetImpl(1))) state_ = adapter->state_;
+  return answer;
 }

@@ -4,14 +4,13 @@
 #include <cstdint>
 
 #include "interfaces/view_feature.h"
-#include "platform/drafting/generated_items.h"
+#include "items/draw_item_base.h"
 #include "platform/features/behaviour.h"
-#include "platform/geometry/topology.h"
 
 // Reads and writes the fields of an early object by numbers that the derived class names; -1: it has no such
 // field. Whenever provenance changes, the item leaves the view's reverse tables before and enters them again
 // afterwards.
-class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
+class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt {
   VEK_COMPONENT(VekDrwItemAdpt, VekSpecLifeCycleObjectExt)
  public:
   void remove(int mode = 0) override;
@@ -43,10 +42,6 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   VekPCurve* GetGeom() override;
   void SetGeom(VekCurve* curve) override;
 
-  HRESULT SetColor(int priority, unsigned red, unsigned green, unsigned blue) override;
-  HRESULT SetLineType(int priority, unsigned lineType) override;
-  HRESULT SetWidth(int priority, unsigned thickness) override;
-  HRESULT SetLayer(int priority, unsigned layer) override;
   HRESULT CopyGraphicPropertiesDef(const VekIDrawItem_var& source) override;
 
   void SetSectionData(const VekISpecObject_var& sectionData) override;
@@ -61,51 +56,6 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   int GetTypeDoc() override;
   HRESULT SetOperatorSegmentNumber(int number) override;
   int GetOperatorSegmentNumber() override;
-
-  // ---- Not supported by all kinds of items
-  VekListPtrVekFace GetProvFaces(unsigned char, unsigned char) override { return {}; }
-  VekListPtrVekEdge* GetProvEdges(unsigned char, unsigned char) override { return nullptr; }
-  VekVertex* GetProvVertex(unsigned char, unsigned char) override { return nullptr; }
-  HRESULT AddTemporaryProvFaces(const Objects&) override { return E_NOTIMPL; }
-  HRESULT GetTemporaryProvFaceList(Objects**) override { return E_NOTIMPL; }
-  HRESULT AddTemporaryProvEdges(const Objects&) override { return E_NOTIMPL; }
-  HRESULT GetTemporaryProvEdgeList(Objects**) override { return E_NOTIMPL; }
-  HRESULT SetTemporaryProvVertex(VekBaseUnknown*) override { return E_NOTIMPL; }
-  HRESULT GetTemporaryProvVertex(VekVertex_var&) override { return E_NOTIMPL; }
-  HRESULT AddPersistentProvFaces(const Objects&) override { return E_NOTIMPL; }
-  HRESULT GetProvFacesList(Objects**, unsigned char) override { return E_NOTIMPL; }
-  HRESULT AddPersistentProvEdges(const Objects&) override { return E_NOTIMPL; }
-  HRESULT GetProvEdgesList(Objects**, unsigned char) override { return E_NOTIMPL; }
-  HRESULT SetPersistentProvVertex(const VekVertex_var&) override { return E_NOTIMPL; }
-  HRESULT GetPersistentProvVertex(VekVertex_var&, unsigned char) override { return E_NOTIMPL; }
-  HRESULT ActivatePersistentProvApplicativeFlag() override { return E_NOTIMPL; }
-  HRESULT IsProvenanceClosed(bool*) override { return E_NOTIMPL; }
-  HRESULT InitProvFaces(VekDocument*, VekIContainer*) override { return E_NOTIMPL; }
-  HRESULT InitProvFaces(VekGeoFactory*) override { return E_NOTIMPL; }
-  HRESULT ResetTempoProv() override { return E_NOTIMPL; }
-  HRESULT ClearProvenance() override { return E_NOTIMPL; }
-  HRESULT SetProvenance(const VekBody_var&, const Objects&, const Objects&, const VekVertex_var&) override {
-    return E_NOTIMPL;
-  }
-  void SetShowMode(const char&) override {}
-  char GetShowMode() override { return VekDrwVisible; }
-  void SetDittosStack(VekRawCollint*) override {}
-  VekRawCollint GetDittosStack() override { return {}; }
-  void SetProvFromFillet() override {}
-  int IsFromFillet() override { return 0; }
-  void SetTransfo(const VekISpecObject_var&) override {}
-  VekMathBox2D Get2DBox() override { return {}; }
-  Drw2DType Get2DType() override { return Drw2DNone; }
-  HRESULT GetPropertyFrom3D(VekVisPropertyType, VekVisPropertiesValues&) override { return E_NOTIMPL; }
-  VekIBasicTool_var GetToolForDimension() override;
-  HRESULT IsInverted() override { return E_NOTIMPL; }
-  HRESULT SetInverted() override { return E_NOTIMPL; }
-  HRESULT GetDiscretisation(double, double, double, int*, VekMathPoint2D**) override { return E_NOTIMPL; }
-  HRESULT IsVolatile() override { return E_NOTIMPL; }
-  HRESULT GetMathPoint(VekMathPoint2D**) override { return E_NOTIMPL; }
-  HRESULT GetTypeFrom3D(int&) override { return E_NOTIMPL; }
-  HRESULT SetMathPoint(VekMathPoint2D*) override { return E_NOTIMPL; }
-  HRESULT Get3DMathPointInView(VekMathPoint*) override { return E_NOTIMPL; }
 
  protected:
   // Numbers of the fields. Numbering restarts in each kind of field.
@@ -131,6 +81,8 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
   // E_FAIL for a property that has no priority.
   HRESULT GetVisPropPriority(VekVisPropertyType type, int& priority) const;
   HRESULT SetVisPropPriority(VekVisPropertyType type, int priority);
+  HRESULT SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
+                            VekVisPropertiesValues& values) override;
 
   VekBody_var temporaryBody_;
 
@@ -139,8 +91,6 @@ class VekDrwItemAdpt : public VekIDrawItem, public VekSpecLifeCycleObjectExt {
 
   // Whether a weaker priority is refused: not in views of some older versions.
   bool ApplyPriority();
-  HRESULT SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
-                            VekVisPropertiesValues& values);
   VekISpecObject_var ReadObject(int index);
   HRESULT GetBodyFromDocument(VekDocument* document, VekBody** body);
 

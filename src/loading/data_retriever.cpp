@@ -190,10 +190,13 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
 
 void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {
   VekIPLMNavRepOccurrence_var representation = object;
-  if (!representation || VekDftRepManagementToolbox::GetDocument(representation)) return;
+  if (representation && !VekDftRepManagementToolbox::GetDocument(representation)) NoteName(object, missing_);
+}
+void VekDrwGenDataRetriever::NoteName(VekBaseUnknown* object, VekListValVekUnicodeString& names) {
+  VekIPLMNavRepOccurrence_var representation = object;
   VekIAlias_var named;
-  representation->GetRepReference(VekIAlias::ClassId(), named.ReceiveAny());
-  if (named && !missing_.Locate(named->GetAlias())) missing_.Append(named->GetAlias());
+  if (representation) representation->GetRepReference(VekIAlias::ClassId(), named.ReceiveAny());
+  if (named && !names.Locate(named->GetAlias())) names.Append(named->GetAlias());
 }
 
 // A request whose representations all lie outside the view is left out.

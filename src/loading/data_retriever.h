@@ -54,8 +54,9 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // To be asked for symbolic representations.
   const Requests& GetRequestsWithMatrix() const { return requestsWithMatrix_; }
   bool HasNoPublicRequest() const { return publicRequests_.empty(); }
-  // Names of the representations whose file cannot be found, each once.
+  // Names of the representations whose file cannot be found, and of those whose mesh is damaged, each once.
   const VekListValVekUnicodeString& GetMissing() const { return missing_; }
+  const VekListValVekUnicodeString& GetUnreadable() const { return unreadable_; }
   static void PrepareModelsForBoolean(const std::vector<VekDocumentInstance*>& instances);
   // The link may be null. S_FALSE without a view.
   HRESULT GetBodyGenerationOptions(VekBaseUnknown* object, Path path, VekIDftLinkableObject* link,
@@ -126,6 +127,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node);
   void GenerateItems();
   void NoteIfMissing(VekBaseUnknown* object);
+  static void NoteName(VekBaseUnknown* representation, VekListValVekUnicodeString& names);
   void AskClientApplications();
   VekIDftGenUpdateBufferNode_var GetNodeOfRequest(Request* request, Node* parent);
   VekIDftGenUpdateBufferNode_var GetNodeOfPath(const Path& path, Node* parent);
@@ -198,7 +200,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   DocumentInstances instances_;
   std::vector<VekIDftPublicGenRequest_var> publicRequests_;  // that made geometry for this computation only
   Requests requestsWithMatrix_;
-  VekListValVekUnicodeString missing_;
+  VekListValVekUnicodeString missing_, unreadable_;
   VekHandle<VekSupport> boxSupport_;
   VekHandle<Vek3DBoundingBoxRender> boxRender_;
 };

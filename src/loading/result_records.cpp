@@ -194,6 +194,7 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
   for (const auto& result : results) {
     if (!result) continue;
     auto record = CreateRecord<Result>(context, node, request, result, isModel, temporary);
+    if (!ExactBodyOf(result) && !PolyBodyOf(result)) NoteName(object, unreadable_);
     if (!record) continue;
     VekGeoFactory_var factory;
     result->GetGeoFactory(factory.Receive());

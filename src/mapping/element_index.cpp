@@ -5,6 +5,12 @@
 #include "links/link_table.h"
 #include "mapping/light_mapping_element.h"
 
+std::size_t VekMappingElementIndex::HashOf(const Tags& tags, VekIDftLinkableObject* place) {
+  VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
+  const std::size_t ofProduct = product ? reinterpret_cast<std::size_t>(product->GetImpl(0)) : 0;
+  return (std::size_t(tags.body) << 32 | tags.cell) * 0x9E3779B97F4A7C15ull + ofProduct;
+}
+
 // Different origins may have one key.
 static std::vector<std::size_t> KeysOf(const VekMappingElementIndex::Origin& origin) {
   std::vector<std::size_t> keys;
@@ -12,6 +18,7 @@ static std::vector<std::size_t> KeysOf(const VekMappingElementIndex::Origin& ori
   for (VekCell* cell : origin.cells) keys.push_back(reinterpret_cast<std::size_t>(cell) + place);
   for (VekISpecObject* feature : {origin.thread, origin.viewOperator})
     if (feature) keys.push_back(reinterpret_cast<std::size_t>(feature->GetImpl(0)));
+  if (origin.tags) keys.push_back(VekMappingElementIndex::HashOf(*origin.tags, origin.place));
   return keys;
 }
 
@@ -27,7 +34,8 @@ void VekMappingElementIndex::Add(VekBaseUnknown* element) {
     for (VekFace* face : light->GetProvFaces()) origin.cells.Append(face);
     for (VekEdge* edge : light->GetProvEdges()) origin.cells.Append(edge);
     if (VekVertex* vertex = light->GetProvVertex()) origin.cells.Append(vertex);
-    if (origin.cells.Size()) place = light->GetRepOccurrence();
+    if (Tags tags; SUCCEEDED(light->GetProvTags(tags.body, tags.cell))) origin.tags = tags;
+    if (origin.cells.Size() || origin.tags) place = light->GetRepOccurrence();
     light->GetGMEOperatorReference(viewOperator);
     origin.place = place;
     origin.viewOperator = viewOperator;

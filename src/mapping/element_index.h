@@ -2,6 +2,7 @@
 // walk the whole table for each of them.
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 
 #include "mapping/mapping_element.h"
@@ -9,15 +10,21 @@
 
 class VekMappingElementIndex {
  public:
+  // Of a mesh or a raster result.
+  struct Tags {
+    unsigned body, cell;
+  };
   // What an item comes from: cells where a place shows them, or the features that stand for it.
   struct Origin {
     VekListPtrVekCell cells;
     VekIDftLinkableObject* place = nullptr;
     VekISpecObject *thread = nullptr, *viewOperator = nullptr;
+    std::optional<Tags> tags = std::nullopt;
   };
+  static std::size_t HashOf(const Tags& tags, VekIDftLinkableObject* place);
   // Positions in the table, in order, of the elements that may stand for the item: whoever asks looks closer.
   std::vector<int> Find(const Origin& item) const;
-  // The next element of the table. Those of meshes and products are not found here.
+  // The next element of the table. Those of products are not found here.
   void Add(VekBaseUnknown* element);
 
  private:

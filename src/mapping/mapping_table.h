@@ -118,6 +118,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                               int reset);
 
  private:
+  class MeshItems;
   struct ItemOrigin;
   using Removals = std::vector<VekISpecObject_var>;
   using ProductTable = VekLinkTable<VekISpecObject_var>;
@@ -154,7 +155,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   int GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                         unsigned mode, bool isChosen = false);
   void GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
-                               unsigned mode);
+                               MeshItems& items, unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                             unsigned mode);
   int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view);
@@ -167,6 +168,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   void RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
   bool IsIndexed();
   VekMappingElementIndex& Index();
+  // An element that was appended to the list while this was indexed; null when it was taken out again.
+  void AddToIndex(const VekISpecObject_var& made);
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);

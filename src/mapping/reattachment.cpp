@@ -8,6 +8,49 @@
 #include "platform/runtime/errors.h"
 #include "startup/view_errors.h"
 
+// The lines and points of meshes in a view, by their tags. Listed when the first element asks.
+class VekGenItemMappingTable::MeshItems {
+ public:
+  using Tags = VekMappingElementIndex::Tags;
+  explicit MeshItems(const VekIHlrView_var& view) : view_(view) {}
+
+  std::vector<VekIDrawItem_var> Find(const Tags& tags, const VekIDftLinkableObject_var& place) {
+    if (!isListed_) List();
+    std::vector<VekIDrawItem_var> found;
+    auto [first, end] = items_.equal_range(VekMappingElementIndex::HashOf(tags, place));
+    for (; first != end; ++first) {
+      const VekIDrawItem_var& item = first->second;
+      VekIDftLinkableObject_var own;
+      const std::optional<Tags> ofItem = TagsOf(item);  // none when the item was deleted since
+      if (ofItem && ofItem->body == tags.body && ofItem->cell == tags.cell &&
+          SUCCEEDED(item->GetRepInstance(own.Receive())) && place->Compare(own) == S_OK)
+        found.push_back(item);
+    }
+    return found;
+  }
+
+ private:
+  static std::optional<Tags> TagsOf(const VekIDrawItem_var& item) {
+    VekIDftGenHybridItemData_var data = item->GetImpl(0)->IsNull() ? VekIDrawItem_var() : item;
+    int body = 0, cell = 0;
+    if (!data || FAILED(data->GetTags(&body, &cell))) return std::nullopt;
+    return Tags{unsigned(body), unsigned(cell)};
+  }
+  void List() {
+    isListed_ = true;
+    for (const VekIDrawItem_var& item : view_->GetDrawItemList()) {
+      const std::optional<Tags> tags = TagsOf(item);
+      VekIDftLinkableObject_var place;
+      if (tags && SUCCEEDED(item->GetRepInstance(place.Receive())))
+        items_.emplace(VekMappingElementIndex::HashOf(*tags, place), item);
+    }
+  }
+
+  VekIHlrView_var view_;
+  bool isListed_ = false;
+  std::unordered_multimap<std::size_t, VekIDrawItem_var> items_;
+};
+
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekIHlrView_var view = ViewFeature();
   if (!view || !GetAttribute(kElements)) return S_OK;
@@ -16,12 +59,13 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekListValVekISpecObject_var elements = Elements();
   if (mode != VekKeepAll && elements.Size()) {
     bool isRaster = SUCCEEDED(view->IsAResultHRV());
+    MeshItems meshItems(view);
     for (const VekISpecObject_var& element : elements)
       if (isRaster) {
         HrvGMEInternalUpdate(element, lost, view, mode);
       } else {
         answers += GMEInternalUpdate(element, lost, view, mode);
-        GMEHybridInternalUpdate(element, lost, view, mode);
+        GMEHybridInternalUpdate(element, lost, view, meshItems, mode);
       }
     elementsNeedUpdate_ = false;
   }
@@ -107,29 +151,21 @@ static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& ce
 }
 
 void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost,
-                                                     const VekIHlrView_var& view, unsigned mode) {
+                                                     const VekIHlrView_var& view, MeshItems& meshItems,
+                                                     unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   unsigned body = 0, cell = 0;
   if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME()) ||
       SUCCEEDED(record->IsAHRVOperatorGME()) || !HasTags(*record, body, cell))
     return;
   VekIDftLinkableObject_var source = record->GetRepOccurrence();
-  bool found = false;
-  for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
-    VekIDftGenHybridItemData_var data = item;
-    VekIDftLinkableObject_var place;
-    int itemBody = 0, itemCell = 0;
-    if (!data || !source || FAILED(item->GetRepInstance(place.Receive())) || source->Compare(place) != S_OK ||
-        FAILED(data->GetTags(&itemBody, &itemCell)) || unsigned(itemBody) != body ||
-        unsigned(itemCell) != cell)
-      continue;
-    found = true;
+  const auto items = source ? meshItems.Find({body, cell}, source) : std::vector<VekIDrawItem_var>();
+  for (const VekIDrawItem_var& item : items)
     if (FAILED(record->IsDeleted()))
       DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
-  }
-  if (!found && SUCCEEDED(record->IsFromHybrid()) && !IsFileMissing(source)) lost.push_back(element);
+  if (items.empty() && SUCCEEDED(record->IsFromHybrid()) && !IsFileMissing(source)) lost.push_back(element);
 }
 
 // ---- Primitives of a raster result ----

@@ -223,6 +223,11 @@ VekMappingElementIndex& VekGenItemMappingTable::Index() {
   return *index_;
 }
 
+void VekGenItemMappingTable::AddToIndex(const VekISpecObject_var& made) {
+  if (made) index_->Add(made);
+  indexStamp_ = GetAttribute(kElements)->GetStamp();
+}
+
 VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item) {
   VekMappingElementIndex::Origin origin{{}, item.place, item.thread, item.viewOperator};
   for (VekEdge* edge : item.edges) origin.cells.Append(edge);
@@ -292,9 +297,7 @@ void VekGenItemMappingTable::CreateElement(const ItemOrigin& item, int deleted,
   const bool isIndexed = IsIndexed();
   const VekISpecObject_var made =
       item.thread ? CreateElementOfThread(item, deleted, values) : CreateLightElement(item, deleted, values);
-  if (!isIndexed) return;
-  if (made) index_->Add(made);
-  indexStamp_ = GetAttribute(kElements)->GetStamp();
+  if (isIndexed) AddToIndex(made);
 }
 
 VekISpecObject_var VekGenItemMappingTable::CreateElementOfThread(const ItemOrigin& item, int deleted,
@@ -371,7 +374,10 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
                                                              unsigned bodyTag, unsigned cellTag,
                                                              const VekISpecObject_var& viewOperator) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
-  for (const VekISpecObject_var& element : Elements()) {
+  const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
+  VekISpecAttribute_var elements = GetAttribute(kElements);
+  for (int position : Index().Find({{}, place, nullptr, viewOperator, tags})) {
+    VekISpecObject_var element = elements->GetSpecObject(position);
     VekGenItemMappingElt2_var light = element;
     if (!light || SUCCEEDED(light->IsDeleted()) || SUCCEEDED(light->IsAHLROperatorGME())) continue;
     VekISpecObject_var known;
@@ -408,6 +414,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
       return S_OK;
     }
 
+  const bool isIndexed = IsIndexed();
   VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
   VekGenItemMappingElt2_var element = made;
   if (!element) return E_FAIL;
@@ -427,7 +434,10 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     element->SetInternalParameter(nullptr, place, 1);
     rc = element->SetProvTags(bodyTag, cellTag);
   }
-  if (FAILED(rc)) VekDibProtectedServices::DeleteSpecAndConnection(made);
+  if (FAILED(rc))
+    VekDibProtectedServices::DeleteSpecAndConnection(made);
+  else if (isIndexed)
+    AddToIndex(made);
   return rc;
 }
 

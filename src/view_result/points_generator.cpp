@@ -152,10 +152,8 @@ HRESULT VekDrw3DPointsGenerator::CreatePointsFromPolyBodies() {
       poly->GetVertex(i)->GetPoint().GetCoordinates(xyz);
       const VekMathPoint2D position =
           Project(request_.plane, body.placement * VekMathPoint(xyz[0], xyz[1], xyz[2]));
-      // Lines of the mesh have numbers above 0.
-      const int numberOfPoint = -1 - i;
-      VekIDrawItem_var item =
-          factory_->CreateHybridItemInView(&position, 1, attributes->GetIdentifier(), numberOfPoint);
+      VekIDrawItem_var item = factory_->CreateHybridItemInView(&position, 1, attributes->GetIdentifier(),
+                                                               poly->GetVertex(i)->GetTag());
       if (!item) continue;
       item->SetRepInstance(body.owner);
       Dress(body, *item);

@@ -109,13 +109,12 @@ static void KeepBox(VekHlrView& feature, const VekMathBox& box, bool isIncomplet
   if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
 }
 
-static void WarnOfMissingFiles(const ViewRun& run) {
-  const VekListValVekUnicodeString& names = run.retriever->GetMissing();
+// One warning for all that is left out for the same reason.
+static void WarnOf(const VekListValVekUnicodeString& names, const char* key, const ViewRun& run) {
   if (!names.Size()) return;
   VekUnicodeString list = names[1];
   for (int i = 2; i <= names.Size(); ++i) list += VekUnicodeString(", ") + names[i];
-  VekDrwViewUpdateError_var warning =
-      new VekDrwViewUpdateError("Load3DSpecKOComponentWarning", "VekMessageForViewUpdate");
+  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
   warning->SetInformationOnErrorType(VekErrorWarning);
   warning->SetMoreInfo(list);
   run.feature->AddError(warning);
@@ -126,8 +125,10 @@ static void RetrieveBodies(ViewRun& run) {
   run.feature->GetViewLinks(links.Receive());
   if (!run.context || !links) return;
   run.retriever = new VekDrwGenDataRetriever(links, *run.context, run.filterMask);
-  if (run.retriever->RetrieveData() != S_OK) return;
-  WarnOfMissingFiles(run);
+  const HRESULT answer = run.retriever->RetrieveData();
+  WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run);
+  if (answer != S_OK) return;
+  WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run);
   run.instances = run.retriever->TakePartInstances();
   DocumentInstances models = run.retriever->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;
@@ -221,4 +222,5 @@ void ComputeView(ViewRun& run) {
   ReportStep(run, "PostPro", "Step 4/5");
   PostProcess(run);
   ReportStep(run, "Dressup", "Step 5/5");
+  SplitDemo(run);
 }

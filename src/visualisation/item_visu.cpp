@@ -114,12 +114,17 @@ class VekDrawHybridEdgeVisu : public ItemVisu {
   VEK_COMPONENT(VekDrawHybridEdgeVisu, VekExtIVisu)
  public:
   VekRep* BuildRep() override {
-    VekIDftGenHybridItemData_var data = ItemToDraw();
+    VekIDrawItem_var item = ItemToDraw();
+    VekMathPoint2D* lonePoint = nullptr;
+    if (item && SUCCEEDED(item->GetMathPoint(&lonePoint))) {
+      std::unique_ptr<VekMathPoint2D> owned(lonePoint);
+      return Finish(Vek2DPointRep::CreateRep(lonePoint->GetX(), lonePoint->GetY(), 1));
+    }
+    VekIDftGenHybridItemData_var data = item;
     double* coordinates = nullptr;
     int count = 0;
     if (!data || FAILED(data->GetCoordinates(&coordinates, &count))) return nullptr;
     std::unique_ptr<double[]> owned(coordinates);
-    if (count == 1) return Finish(Vek2DPointRep::CreateRep(coordinates[0], coordinates[1], 1));
     Vek2DRep* zigZag = isZigZag_ ? BuildZigZag(coordinates, count) : nullptr;
     return Finish(zigZag ? zigZag : CreatePolyline({coordinates, coordinates + 2 * count}, 1));
   }

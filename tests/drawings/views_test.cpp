@@ -9,6 +9,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 
 VEK_MODULE()
@@ -187,6 +188,26 @@ TEST(Views, ThatTheUserChanged) {
   shown.Update();
   EXPECT_EQ(VekIIsolate_var(shown.At({50, 0, 0}))->Isolate(), S_OK);
   ExpectGolden("changed.svg", Print(drawing.sheet));
+}
+
+// The exact part, its mesh, and its mesh without faces look the same.
+TEST(Views, OfMeshes) {
+  const Bracket bracket;
+  const PartInProduct exact(bracket);
+  const MeshDocument mesh(bracket.GetBody()), withoutFaces(bracket.GetBody());
+  const DrawingFixture drawing;
+  double x = 75;
+  for (const VekIPrdObject_var& root : {exact.root, mesh.product, withoutFaces.product}) {
+    MeshDocument::inOneFace = root == withoutFaces.product;
+    const VekIView_var view = drawing.AddView(x, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+    view->GetGenerSpec()->SetHiddenLinesMode(1);
+    view->GetGenerSpec()->SetExtractionMode(VekGenSmoothEdges, true);
+    ChangedView(view).Show(root);
+    x += 125;
+  }
+  MeshDocument::inOneFace = false;
+  ExpectGolden("meshes.svg", Print(drawing.sheet));
 }
 
 TEST(Views, ThatShowNothing) {

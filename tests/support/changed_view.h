@@ -11,7 +11,7 @@
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
-#include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
 #include "tests/support/generated.h"
 
@@ -101,14 +101,13 @@ class ChangedView {
   }
   static double DistanceTo(VekIDrawItem& item, double x, double y) {
     constexpr int kSteps = 400;
-    VekPCurve* curve = item.GetGeom();
-    double least = 1e9;
-    if (!curve) return least;
-    const double start = curve->GetStartParam(), end = curve->GetEndParam();
+    IDMCurve2D_var curve = &item;
+    double least = 1e9, start = 0, end = 0, at[2];
+    if (!curve || FAILED(curve->GetParamRange(&start, &end))) return least;
     for (int i = 0; i <= kSteps; ++i) {
-      VekSurParam at;
-      curve->EvalOnSurface(start + (end - start) * i / kSteps, &at);
-      least = std::min(least, std::hypot(at.GetU() - x, at.GetV() - y));
+      const double parameter = start + (end - start) * i / kSteps;
+      curve->EvalPoints(1, &parameter, at);
+      least = std::min(least, std::hypot(at[0] - x, at[1] - y));
     }
     return least;
   }

@@ -18,10 +18,10 @@
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
-#include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/naming.h"
 #include "platform/products/structure.h"
+#include "platform/sketch/curves.h"
 #include "startup/view_errors.h"
 
 namespace {
@@ -78,19 +78,21 @@ std::string DescribeMode(char showMode) {
 }
 
 // From the lower left end to the other one, whichever way the curve runs.
-void DescribeCurve(VekPCurve& curve, std::ostream& out) {
+void DescribeCurve(IDMCurve2D& curve, std::ostream& out) {
+  double start = 0, end = 0;
+  curve.GetParamRange(&start, &end);
   auto at = [&](double share) {
-    VekSurParam point;
-    curve.EvalOnSurface(curve.GetStartParam() + share * (curve.GetEndParam() - curve.GetStartParam()),
-                        &point);
-    return Point{Round(point.GetU()), Round(point.GetV())};
+    const double parameter = start + share * (end - start);
+    double point[2] = {};
+    curve.EvalPoints(1, &parameter, point);
+    return Point{Round(point[0]), Round(point[1])};
   };
-  VekPCurve_var held = &curve;
-  const bool isLine = VekPLine_var(held);
-  out << (isLine                  ? "line "
-          : VekPCircle_var(held)  ? "circle "
-          : VekPEllipse_var(held) ? "ellipse "
-                                  : "curve ");
+  IDMCurve2D_var held = &curve;
+  const bool isLine = IDMLine2D_var(held);
+  out << (isLine                   ? "line "
+          : IDMCircle2D_var(held)  ? "circle "
+          : IDMEllipse2D_var(held) ? "ellipse "
+                                   : "curve ");
   out << std::min(at(0), at(1)) << ' ';
   if (!isLine) out << at(0.5) << ' ';
   out << std::max(at(0), at(1));
@@ -129,7 +131,7 @@ void DescribeLook(const VekIDrawItem_var& item, std::ostream& out) {
 std::string Describe(const VekIDrawItem_var& item) {
   std::ostringstream out;
   out << DescribeMode(item->GetShowMode()) << ' ';
-  if (VekPCurve* curve = item->GetGeom()) {
+  if (IDMCurve2D_var curve = item) {
     DescribeCurve(*curve, out);
   } else {
     VekMathPoint2D* point = nullptr;

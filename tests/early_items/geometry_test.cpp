@@ -1,0 +1,206 @@
+// Generated edges as the 2D geometry that dimensions, sketches and measures ask for.
+#include <gmock/gmock.h>
+
+#include "items/hybrid_item.h"
+#include "platform/annotation/dimensions.h"
+#include "platform/drafting/elements.h"
+#include "platform/sketch/sketches.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/mesh_document.h"
+#include "tests/support/products.h"
+
+VEK_MODULE()
+
+using testing::DoubleNear;
+using testing::ElementsAre;
+using testing::Pointwise;
+
+namespace {
+
+const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+
+// What a dimension of that type reads on an edge of the view; -1 when there can be none.
+double Measure(const VekIView_var& view, VekDrwDimType type, const VekIDrawItem_var& edge) {
+  VekDimensionDefinition definition(type);
+  definition.SetDimElement(0, edge, {0, 0});
+  VekIDrwDimDimension_var dimension;
+  if (FAILED(VekDrwDimFactory(view).CreateDimension(definition, dimension))) return -1;
+  return VekFields(dimension).GetDouble("Value");
+}
+
+std::vector<double> Evaluate(IDMCurve2D& curve, double parameter) {
+  std::vector<double> point(2);
+  EXPECT_EQ(curve.EvalPoints(1, &parameter, point.data()), S_OK);
+  return point;
+}
+
+struct MeshLines : testing::Test, DrawingFixture {
+  VekIView_var view = AddView(100, 100, "View", kFront);
+  VekIDrawItem_var Make(const std::vector<VekMathPoint2D>& points) {
+    return VekIDrwHLREltFactory_var(GenerationOf(view))
+        ->CreateHybridItemInView(points.data(), static_cast<int>(points.size()), 1, 7);
+  }
+};
+
+}  // namespace
+
+// The same on the exact part and on its mesh, but for round edges: those of a mesh are no circles.
+TEST(GeneratedGeometry, CanBeDimensioned) {
+  const Bracket bracket;
+  const PartInProduct exact(bracket);
+  MeshDocument::inOneFace = false;
+  const MeshDocument mesh(bracket.GetBody());
+  for (const VekIPrdObject_var& root : {exact.root, mesh.product}) {
+    const bool isExact = root == exact.root;
+    SCOPED_TRACE(isExact ? "exact" : "mesh");
+    const DrawingFixture drawing;
+    auto show = [&](const VekMathPlane& plane) {
+      const VekIView_var view = drawing.AddView(100, 100, "View", plane);
+      view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+      ChangedView(view).Show(root);
+      return view;
+    };
+    auto find = [](const VekIView_var& view, const VekMathBox2D& extent) {
+      for (const VekIDrawItem_var& item : GenerationOf(view)->GetDrawItemList())
+        if (item->Get2DBox().GetLow().DistanceTo(extent.GetLow()) < 0.1 &&
+            item->Get2DBox().GetHigh().DistanceTo(extent.GetHigh()) < 0.1)
+          return item;
+      return VekIDrawItem_var();
+    };
+    const VekIView_var front = show(kFront), top = show({});
+    const VekIDrawItem_var thickness = find(front, {{0, 0}, {0, 10}}),
+                           rim = find(top, {{10 - 3.3, 10 - 3.3}, {10 + 3.3, 10 + 3.3}});
+    ASSERT_TRUE(thickness && rim);
+    EXPECT_NEAR(Measure(front, VekDimLength, thickness), 10, 1e-5);
+    EXPECT_NEAR(Measure(top, VekDimDiameter, rim), isExact ? 6.6 : -1, 1e-9);
+  }
+}
+
+TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+  const VekIDrwHLREltFactory_var items = GenerationOf(view);
+  const VekGeoFactory_var geometry =
+      VekIContainerOfDocument_var(VekISpecObject_var(view)->GetFeatContainer())->GetResultContainer();
+  VekPlane* plane = geometry->CreatePlane(kFront);
+  auto makeArc = [&](double start, double end) -> IDMCurve2D_var {
+    VekPCurve* arc = geometry->CreatePCircle(VekSurParam(0, 0), 10, start, end, plane);
+    return items->CreateGenItem(arc, nullptr, VekDrwVisible, nullptr);
+  };
+  const IDMCurve2D_var circle = makeArc(0, 2 * VekPI);
+  EXPECT_TRUE(IDMCircle2D_var(circle));
+  EXPECT_FALSE(IDMLine2D_var(circle));
+  EXPECT_THAT(Evaluate(*circle, 5 * VekPI), ElementsAre(DoubleNear(0, 1e-9), DoubleNear(10, 1e-9)));
+  double periodAndOrigin[2], length = 0;
+  int degenerate = 1;
+  EXPECT_EQ(circle->GetPeriodicity(periodAndOrigin, &degenerate), S_OK);
+  EXPECT_NEAR(periodAndOrigin[0], 20 * VekPI, 1e-9);
+  EXPECT_EQ(circle->GetLengthBetween(0, 5 * VekPI, &length), S_OK);
+  EXPECT_NEAR(length, 5 * VekPI, 1e-6);
+
+  // Of an arc from 90 to 270 degrees, the foot lies on the arc, not a turn away.
+  const IDMCurve2D_var arc = makeArc(VekPI / 2, 3 * VekPI / 2);
+  const double below[] = {-5, -5};
+  double parameter = 0, distance = 0;
+  EXPECT_EQ(arc->ProjectPoints(1, below, nullptr, &distance, &parameter, nullptr), S_OK);
+  EXPECT_NEAR(parameter, 10 * 5 * VekPI / 4, 1e-9);
+  EXPECT_NEAR(distance, 10 - std::sqrt(50), 1e-9);
+  double direction[2], curvature = 0;
+  EXPECT_EQ(arc->EvalCenterDirections(1, &parameter, direction, &curvature), S_OK);
+  EXPECT_NEAR(curvature, 0.1, 1e-9);
+  EXPECT_THAT(direction, Pointwise(DoubleNear(1e-9), {std::sqrt(0.5), std::sqrt(0.5)}));
+}
+
+TEST_F(MeshLines, AnswerByTheirNumberOfPoints) {
+  struct {
+    std::vector<VekMathPoint2D> points;
+    bool isPoint, isLine, isCurve;
+    const char* measure;
+  } cases[] = {{{{1, 2}}, true, false, false, "VekIMeasurablePoint"},
+               {{{0, 0}, {3, 4}}, false, true, true, "VekIMeasurableLine"},
+               {{{0, 0}, {10, 0}, {10, 10}}, false, false, true, "VekIMeasurableCurve"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.measure);
+    const VekIDrawItem_var item = Make(c.points);
+    ASSERT_TRUE(item);
+    EXPECT_EQ(IDMPoint2D_var(item) != nullptr, c.isPoint);
+    EXPECT_EQ(IDMLine2D_var(item) != nullptr, c.isLine);
+    EXPECT_EQ(IDMCurve2D_var(item) != nullptr, c.isCurve);
+    VekUnicodeString measure;
+    EXPECT_EQ(VekIMeasurable_var(item)->GetMeasurableInterface(&measure), S_OK);
+    EXPECT_EQ(measure, c.measure);
+    EXPECT_TRUE(VekISktConstraintParent_var(item));
+    VekIDftView_var holder;
+    EXPECT_EQ(VekIDftElementInView_var(item)->GetView(holder.Receive()), S_OK);
+    EXPECT_TRUE(holder == view);
+  }
+}
+
+TEST_F(MeshLines, AreMeasuredAlongTheirLength) {
+  const VekIDrawItem_var item = Make({{0, 0}, {10, 0}, {10, 10}});
+  const IDMCurve2D_var curve = item;
+  const struct { double parameter, x, y; } points[] = {{-1, 0, 0}, {15, 10, 5}, {25, 10, 10}};
+  for (const auto& p : points) EXPECT_THAT(Evaluate(*curve, p.parameter), ElementsAre(p.x, p.y));
+  const double beside[] = {4, 3, 12, 5, 50, 50};
+  double parameters[] = {-7, -7, -7}, distances[3], end = 0, length = 0;
+  EXPECT_EQ(curve->ProjectPoints(3, beside, nullptr, distances, parameters, nullptr), S_OK);
+  EXPECT_THAT(parameters, ElementsAre(4, 15, -7)) << "the last one has no foot";
+  EXPECT_EQ(distances[0], 3);
+  EXPECT_EQ(curve->GetParamAtLength(18, 5, &end), S_OK);
+  EXPECT_EQ(end, 20);
+  EXPECT_EQ(curve->GetLengthBetween(-3, 7, &length), S_OK);
+  EXPECT_EQ(length, 7);
+
+  VekMathPoint start, middle, last;
+  EXPECT_EQ(VekIMeasurableCurve_var(item)->GetPoints(&start, &middle, &last), S_OK);
+  EXPECT_EQ(middle, VekMathPoint(10, 0, 0));
+  EXPECT_EQ(last, VekMathPoint(10, 0, 10)) << "in space";
+
+  // Whoever holds the curve sees each change.
+  EXPECT_EQ(VekIDftGenHybridItemData_var(item)->Translate(1, -2), S_OK);
+  EXPECT_THAT(Evaluate(*curve, 15), ElementsAre(11, 3));
+}
+
+TEST_F(MeshLines, BecomePlainElements) {
+  auto list = [&](const char* type) {
+    VekListValVekI2DWFGeometry_var elements;
+    VekISketch_var(view)->GetComponents(type, elements);
+    return elements;
+  };
+  const VekIHlrView_var feature = GenerationOf(view);
+  const VekIDrawItem_var line = Make({{0, 0}, {10, 0}, {10, 10}}), point = Make({{5, 5}});
+  const VekIDrawItem_var damaged = Make({{1, 1}, {2, 2}});
+  VekFields(damaged).SetDoubles("Data", {1, 2, 3});
+  line->SetColor(1, 255, 0, 0);
+  VekBaseUnknown_var made;
+  ASSERT_EQ(VekIDrwGeometry_var(line)->GetIsolatedGeometry(made.Receive()), S_OK);
+  int red = 0, green = 0, blue = 0;
+  VekDftVisPropertiesToolbox::GetColor(made, red, green, blue);
+  EXPECT_EQ(red, 255);
+  EXPECT_EQ(list("VekI2DCurve").Size(), 1);
+  VekListValVekBaseUnknown_var points;
+  EXPECT_EQ(VekIIsolate_var(point)->Isolate(&points), S_OK);
+  ASSERT_EQ(points.Size(), 1);
+  EXPECT_TRUE(VekI2DPoint_var(points[1]));
+  EXPECT_TRUE(FAILED(VekIIsolate_var(damaged)->Isolate()));
+  EXPECT_EQ(feature->GetDrawItemList().Size(), 1) << "what cannot be isolated stays";
+}
+
+TEST_F(MeshLines, KeepTheirShowMode) {
+  const VekIDrawItem_var item = Make({{0, 0}, {3, 4}});
+  const struct {
+    int before;
+    char mode;
+    int after;
+    char answer;
+  } cases[] = {{0x31, VekDrwHiddenByClient, 0x34, VekDrwHiddenByClient},
+               {0x31, VekDrwUnmarked, 0, VekDrwUnmarked},
+               {0x31, 'x', 0x31, VekDrwVisible},
+               {0x30, 'x', 0x30, ' '}};
+  for (const auto& c : cases) {
+    VekFields(item).SetInteger("Showmode", c.before);
+    item->SetShowMode(c.mode);
+    EXPECT_EQ(VekFields(item).GetInteger("Showmode"), c.after);
+    EXPECT_EQ(item->GetShowMode(), c.answer);
+  }
+}
