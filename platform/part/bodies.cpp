@@ -25,6 +25,24 @@ VEK_ANSWERS(VekPrtSolidBody, VekIMechanicalTool)
 
 class VekPrtSet : public VekPrtBody, public VekIGSMTool {
   VEK_COMPONENT(VekPrtSet, VekPrtBody)
+ public:
+  // Surfaces, wires and points stay what they are: in one body only those of the highest dimension count.
+  std::vector<Piece> ListPieces() override {
+    std::vector<Piece> pieces;
+    VekGeoFactory_var factory = GetFactory();
+    for (const VekISpecObject_var& feature : ListActiveFeatures()) {
+      const int tag = VekFields(feature).GetInteger("SourceTag");
+      VekBody_var body = factory && tag ? factory->FindObject(tag) : VekGeometry_var();
+      if (!body) continue;
+      NamedShape& shape = shapes_[tag];
+      if (shape.IsNull()) shape = VekIShapeBuilder_var(feature)->MakeTool({});
+      pieces.push_back({feature, body, &shape});
+    }
+    return pieces;
+  }
+
+ private:
+  std::map<int, NamedShape> shapes_;  // by the tag of their body
 };
 VEK_EXTENSION(VekPrtSet, VekDataExtension, "GSMTool")
 VEK_ANSWERS(VekPrtSet, VekIGSMTool)
@@ -33,6 +51,20 @@ VekPrtBody* VekPrtBody::Of(VekBaseUnknown* feature) {
   VekIBasicTool_var tool = feature;
   if (VekISpecObject_var shape = feature; shape && !tool) tool = shape->GetFather();
   return tool ? dynamic_cast<VekPrtBody*>(tool->GetImpl(1)) : nullptr;
+}
+
+std::vector<VekPrtBody::Piece> VekPrtBody::ListPieces() {
+  VekBody_var body = GetBody();
+  if (!body) return {};
+  return {{nullptr, body, &GetShape()}};
+}
+
+std::vector<VekPrtBody::Piece> VekPrtBody::ListPiecesOf(VekBaseUnknown* bodyOrFeature) {
+  std::vector<Piece> pieces = ListPieces();
+  if (!VekIBasicTool_var(bodyOrFeature))
+    std::erase_if(pieces,
+                  [&](const Piece& piece) { return piece.feature && !(piece.feature == bodyOrFeature); });
+  return pieces;
 }
 
 VekGeoFactory_var VekPrtBody::GetFactory() {

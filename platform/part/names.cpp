@@ -22,10 +22,10 @@ int VekPrtCellName::IsEqual(const VekBaseUnknown* other) const {
 
 HRESULT VekPrtCellName::GetCells(VekListPtrVekCell& cells) {
   VekPrtBody* builder = VekPrtBody::Of(body_);
-  VekBody_var body = GetBody();
-  if (!body) return S_OK;
-  for (const TopoDS_Shape& cell : builder->GetShape().Find(text_))
-    if (VekCell* found = vek::kernel::FindCell(body, cell)) cells.Append(found);
+  if (!builder) return S_OK;
+  for (const VekPrtBody::Piece& piece : builder->ListPieces())
+    for (const TopoDS_Shape& cell : piece.shape->Find(text_))
+      if (VekCell* found = vek::kernel::FindCell(piece.body, cell)) cells.Append(found);
   return S_OK;
 }
 
@@ -39,7 +39,10 @@ HRESULT VekPrtCellName::GetEdges(VekListPtrVekEdge& edges) {
 
 VekBody_var VekPrtCellName::GetBody() {
   VekPrtBody* builder = VekPrtBody::Of(body_);
-  return builder ? builder->GetBody() : nullptr;
+  if (!builder) return nullptr;
+  for (const VekPrtBody::Piece& piece : builder->ListPieces())
+    if (!piece.shape->Find(text_).empty()) return piece.body;
+  return builder->GetBody();
 }
 
 VekISpecObject_var VekPrtCellName::GetFeature() {
@@ -113,9 +116,12 @@ VekIBRepAccess_var VekBRepDecode(VekIContainer* featureContainer, VekCell* cell,
   if (!part || !cell || !body) return nullptr;
   for (const VekISpecObject_var& feature : VekFields(part->GetPart()).GetFeatures("Bodies")) {
     VekPrtBody* builder = VekPrtBody::Of(feature);
-    if (!builder || builder->GetBody() != body) continue;
-    std::string name = builder->GetShape().NameOf(vek::kernel::ShapeOf(cell));
-    return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
+    if (!builder) continue;
+    for (const VekPrtBody::Piece& piece : builder->ListPieces()) {
+      if (piece.body != body) continue;
+      std::string name = piece.shape->NameOf(vek::kernel::ShapeOf(cell));
+      return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
+    }
   }
   return nullptr;
 }
@@ -158,6 +164,7 @@ VekIBRepModeCont* VekBRepModeServices::GetVekIBRepModeCont(VekDocument*) {
 
 HRESULT VekMfGNServices::GetBody(VekBrpScope* scope, VekBody_var& body) {
   VekPrtBody* builder = scope ? VekPrtBody::Of(scope->GetTool()) : nullptr;
-  body = builder ? builder->GetBody() : nullptr;
+  const auto pieces = builder ? builder->ListPiecesOf(scope->GetTool()) : std::vector<VekPrtBody::Piece>();
+  body = pieces.empty() ? VekBody_var() : pieces.front().body;
   return body ? S_OK : E_FAIL;
 }

@@ -54,6 +54,16 @@ class VekPrtBody : public VekSpecObjectExt,
   // Of the body itself, or of one of its features; null for anything else.
   static VekPrtBody* Of(VekBaseUnknown* feature);
 
+  // What views get: the whole of a solid, or each element of a set as a body of its own.
+  struct Piece {
+    VekISpecObject_var feature;  // that an element is; null for a solid
+    VekBody_var body;
+    const vek::NamedShape* shape;  // names its cells
+  };
+  virtual std::vector<Piece> ListPieces();
+  // Those of this body itself, or the one of a feature.
+  std::vector<Piece> ListPiecesOf(VekBaseUnknown* bodyOrFeature);
+
   // As it was built last; null while there is nothing.
   VekBody_var GetBody();
   const vek::NamedShape& GetShape();
@@ -74,11 +84,13 @@ class VekPrtBody : public VekSpecObjectExt,
   HRESULT GetComponents(VekListValVekBaseUnknown_var& components) override;
   VekISpecObject_var GetPart() override;
 
+ protected:
+  VekGeoFactory_var GetFactory();
+
  private:
   void Store(const vek::NamedShape& shape);
   void MarkFillets(const vek::NamedShape& shape, VekBody* body);
   int FindLatestStamp();
-  VekGeoFactory_var GetFactory();
 
   struct Step {
     VekBaseUnknown* feature;  // compared only

@@ -35,8 +35,8 @@ std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
   if (part && part->GetAttribute("Bodies")) tools = VekFields(part).GetFeatures("Bodies");
   for (const VekISpecObject_var& tool : tools) {
     VekPrtBody* builder = VekPrtBody::Of(tool);
-    VekBody_var body = builder ? builder->GetBody() : nullptr;
-    if (body) bodies.push_back(body);
+    if (!builder) continue;
+    for (const VekPrtBody::Piece& piece : builder->ListPiecesOf(tool)) bodies.push_back(piece.body);
   }
   return bodies;
 }
@@ -88,13 +88,15 @@ VEK_EXTENSION(VekPrtPartRequest, VekCodeExtension, "MechanicalPart")
 VEK_ANSWERS(VekPrtPartRequest, VekIPrtPart)
 VEK_ANSWERS(VekPrtPartRequest, VekIPartRequest)
 
-// The last feature stands for the shape of its body.
+// The last feature stands for the shape of its body; in a set each stands for its own.
 class VekPrtBodyRequest : public VekIBodyRequest {
   VEK_COMPONENT(VekPrtBodyRequest)
  public:
   HRESULT GetResults(const VekUnicodeString& context, VekListValVekBaseUnknown_var& results) override {
     VekPrtBody* body = VekPrtBody::Of(GetImpl());
-    if (IsAsModelled(context) && body->GetBody()) results.Append(body->FindLastFeature());
+    if (IsAsModelled(context))
+      for (const VekPrtBody::Piece& piece : body->ListPieces())
+        results.Append(piece.feature ? piece.feature : body->FindLastFeature());
     return S_OK;
   }
 };
@@ -144,7 +146,9 @@ class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
     scopes_.clear();
     if (IsAsModelled(context))
       for (const VekISpecObject_var& body : VekFields(part->GetPart()).GetFeatures("Bodies"))
-        scopes_.push_back(std::make_unique<VekBrpScope>(VekFields(body).GetInteger("BodyTag"), body));
+        for (const VekPrtBody::Piece& piece : VekPrtBody::Of(body)->ListPieces())
+          scopes_.push_back(std::make_unique<VekBrpScope>(piece.body->GetPersistentTag(),
+                                                          piece.feature ? piece.feature : body));
     for (const auto& scope : scopes_) scopes.Append(scope.get());
     return VekGeoFactory_var(part->GetGeometricContainer()).GiveTo(factory);
   }

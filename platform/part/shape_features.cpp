@@ -50,9 +50,8 @@ class VekPrtShape : public VekPrtStep,
   }
   HRESULT GetBaseFeatures(VekListValVekISpecObject_var&) override { return S_OK; }
   HRESULT GetBodies(VekListValVekBody_var& bodies) override {
-    VekPrtBody* body = VekPrtBody::Of(Self());
-    VekBody_var built = body ? body->GetBody() : nullptr;
-    if (built) bodies.Append(built);
+    if (VekPrtBody* body = VekPrtBody::Of(Self()))
+      for (const VekPrtBody::Piece& piece : body->ListPiecesOf(Self())) bodies.Append(piece.body);
     return S_OK;
   }
   HRESULT GetBRepAccesses(VekBaseUnknown*, VekListValVekBaseUnknown_var&) override { return S_OK; }

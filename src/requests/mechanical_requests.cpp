@@ -2,6 +2,7 @@
 
 #include "platform/features/feature.h"
 #include "platform/part/features.h"
+#include "platform/part/threads.h"
 #include "platform/visualisation/objects.h"
 #include "requests/light_bag.h"
 #include "startup/switches.h"
@@ -13,6 +14,12 @@ VEK_ANSWERS(VekDftGenRequestMechPartExt, VekIDftPublicGenRequest)
 VEK_EXTENSION(VekDftGenRequestMechToolExt, VekRequestExtension, "MechanicalTool", "HybridBody")
 VEK_ANSWERS(VekDftGenRequestMechToolExt, VekIDftGenRequest)
 VEK_ANSWERS(VekDftGenRequestMechToolExt, VekIDftPublicGenRequest)
+VEK_EXTENSION(VekDftGenRequestGsmToolExt, VekRequestExtension, "GSMTool")
+VEK_ANSWERS(VekDftGenRequestGsmToolExt, VekIDftGenRequest)
+VEK_ANSWERS(VekDftGenRequestGsmToolExt, VekIDftPublicGenRequest)
+VEK_EXTENSION(VekDftGenRequestXGenFeaturesExt, VekRequestExtension, "GenericFeature")
+VEK_ANSWERS(VekDftGenRequestXGenFeaturesExt, VekIDftGenRequest)
+VEK_ANSWERS(VekDftGenRequestXGenFeaturesExt, VekIDftPublicGenRequest)
 VEK_EXTENSION(VekDftGenRequestPrtContExt, VekRequestExtension, "VekPrtCont")
 VEK_ANSWERS(VekDftGenRequestPrtContExt, VekIDftGenRequest)
 VEK_ANSWERS(VekDftGenRequestPrtContExt, VekIDftPublicGenRequest)
@@ -21,15 +28,6 @@ using Object = VekBaseUnknown_var;
 using Objects = VekListValVekBaseUnknown_var;
 
 // ---- The operator ----
-
-VekIMmiDftGenRequestOperator* VekDftGenRequestMechAdpt::Operator() {
-  if (!operatorWanted_) {
-    operatorWanted_ = true;
-    VekIMmiDftGenRequestOperatorFactory::CreateVekIMmiDftGenRequestOperator(GetImpl(), operator_.Receive());
-    if (!operator_) VekSysLogAbend("VekDftGenRequestMechAdpt::VekDftGenRequestMechAdpt ERROR");
-  }
-  return operator_;
-}
 
 HRESULT VekDftGenRequestMechAdpt::IsExcludedFromGeneration(const Object& element, unsigned char& excluded) {
   return Ask([&](auto& expert) { return expert.IsExcludedFromGeneration(element, excluded); });
@@ -90,6 +88,53 @@ HRESULT VekDftGenRequestMechAdpt::GetUnfoldedKeyword(VekDftGenContext* context, 
 HRESULT VekDftGenRequestMechAdpt::IsWeldExtractionContext(VekDftGenContext* context,
                                                           unsigned char& extracts) {
   return IsKeywordInContext("WeldExtraction", context, extracts);
+}
+
+// ---- Exact bodies ----
+
+bool VekDftGenRequestMechAdpt::IsDrawn(const Object& element, const VekUnicodeString& keyword) {
+  enum { kUnlessInactive = 0, kAlways = 1 };
+  int kind = 0;
+  if (FAILED(ClassifyResultElement(element, keyword, kind))) return false;
+  VekIMechanicalVisu_var state = element;
+  return kind == kAlways || (kind == kUnlessInactive && !(state && state->IsInactiveVisu() == 1));
+}
+
+// Whether the element is a request with results, which the view gets from there.
+static bool GivesItsOwnResults(const Object& element, VekDftGenContext* context) {
+  VekIDftGenRequest_var request = element;
+  VekDftGenResult* results = nullptr;
+  int count = 0;
+  HRESULT answer = request ? request->GetResults(context, &results, &count) : E_FAIL;
+  delete[] results;
+  return SUCCEEDED(answer);
+}
+
+HRESULT VekDftGenRequestMechAdpt::GetBodies(VekDftGenContext* context, VekDftGenResult** results,
+                                            int* count) {
+  if (!context || !results || !count) return E_INVALIDARG;
+  VekUnicodeString keyword;
+  if (FAILED(GetUnfoldedKeyword(context, keyword))) return E_FAIL;
+  PrepareResults(GetImpl(), keyword);
+  Objects taken;
+  for (const Object& element : ListResultElements(keyword))
+    if (element && IsDrawn(element, keyword) && !GivesItsOwnResults(element, context))
+      taken.Append(FindSubstitute(element, context));
+  *count = taken.Size();
+  if (!*count) return S_OK;
+  VekISpecObject_var feature = GetImpl();
+  VekIPrtContainer_var part = feature ? feature->GetFeatContainer() : nullptr;
+  VekGeoFactory_var factory = part ? part->GetGeometricContainer() : nullptr;
+  *results = new VekDftGenResult[*count];
+  for (int i = 0; i < *count; ++i) {
+    VekBody_var body;
+    if (FAILED(GetBodyOfElement(taken[i + 1], body)) || !body) continue;
+    const VekMathTransformation identity;
+    (*results)[i].SetBody(body);
+    (*results)[i].SetTransfo(&identity);
+    (*results)[i].SetGeoFactory(factory);
+  }
+  return S_OK;
 }
 
 // ---- Representations ----
@@ -178,6 +223,12 @@ HRESULT VekDftGenRequestMechPartExt::GetLightResults(VekDftGenContext* context,
   return GetDocumentRep(kPart, context, results, count);
 }
 
+bool VekDftGenRequestMechAdpt::ListRequestsBelow(VekListValVekISpecObject_var& features) {
+  VekIDescendants_var tree = GetImpl();
+  if (tree) tree->GetDirectChildren(VekIDftGenRequest::ClassName(), features);
+  return tree != nullptr;
+}
+
 // ---- Requests of a body ----
 
 // For threads, and for bodies whose owner wants it.
@@ -190,10 +241,8 @@ bool VekDftGenRequestMechToolExt::WantsGeometricalElements(VekDftGenContext* con
 HRESULT VekDftGenRequestMechToolExt::GetGenRequest(VekDftGenContext* context,
                                                    VekDftGenRequestWithMatrix** requests, int* count) {
   if (!context || !requests || !count) return E_INVALIDARG;
-  VekIDescendants_var tree = GetImpl();
-  if (!tree) return E_FAIL;
   VekListValVekISpecObject_var features;
-  tree->GetDirectChildren(VekIDftGenRequest::ClassName(), features);
+  if (!ListRequestsBelow(features)) return E_FAIL;
 
   Objects children;
   VekIUserViewComponents_var components = GetImpl();
@@ -243,24 +292,6 @@ Objects VekDftGenRequestMechToolExt::ListResultElements(const VekUnicodeString& 
   return elements;
 }
 
-bool VekDftGenRequestMechToolExt::IsDrawn(const Object& element, const VekUnicodeString& keyword) {
-  enum { kUnlessInactive = 0, kAlways = 1 };
-  int kind = 0;
-  if (FAILED(ClassifyResultElement(element, keyword, kind))) return false;
-  VekIMechanicalVisu_var state = element;
-  return kind == kAlways || (kind == kUnlessInactive && !(state && state->IsInactiveVisu() == 1));
-}
-
-// Whether the element is a request with results, which the view gets from there.
-static bool GivesItsOwnResults(const Object& element, VekDftGenContext* context) {
-  VekIDftGenRequest_var request = element;
-  VekDftGenResult* results = nullptr;
-  int count = 0;
-  HRESULT answer = request ? request->GetResults(context, &results, &count) : E_FAIL;
-  delete[] results;
-  return SUCCEEDED(answer);
-}
-
 // What the extraction of welds made of the element's owner; null when it made nothing.
 static Object FindWeldedResult(const Object& element) {
   VekISpecObject_var feature = element;
@@ -279,38 +310,54 @@ static void MarkWeldExtraction(VekDftGenContext* context) {
   if (VekISpecAttrKey_var key = view->GetAttrKey("WeldExtractionInfo")) view->SetBoolean(key, true);
 }
 
-HRESULT VekDftGenRequestMechToolExt::GetResults(VekDftGenContext* context, VekDftGenResult** results,
-                                                int* count) {
-  if (!context || !results || !count) return E_INVALIDARG;
-  VekUnicodeString keyword;
-  if (FAILED(GetUnfoldedKeyword(context, keyword))) return E_FAIL;
-  PrepareResults(GetImpl(), keyword);
-
+VekDftGenRequestMechAdpt::Object VekDftGenRequestMechToolExt::FindSubstitute(const Object& element,
+                                                                             VekDftGenContext* context) {
   unsigned char extractsWelds = 0;
   IsWeldExtractionContext(context, extractsWelds);
-  Objects taken;
-  for (const Object& element : ListResultElements(keyword)) {
-    if (!IsDrawn(element, keyword) || GivesItsOwnResults(element, context)) continue;
-    Object welded = extractsWelds ? FindWeldedResult(element) : nullptr;
-    if (welded) MarkWeldExtraction(context);
-    taken.Append(welded ? welded : element);
-  }
+  const Object welded = extractsWelds ? FindWeldedResult(element) : nullptr;
+  if (!welded) return element;
+  MarkWeldExtraction(context);
+  return welded;
+}
 
-  *count = taken.Size();
-  if (!*count) return S_OK;
-  VekISpecObject_var feature = GetImpl();
-  VekIPrtContainer_var part = feature ? feature->GetFeatContainer() : nullptr;
-  VekGeoFactory_var factory = part ? part->GetGeometricContainer() : nullptr;
-  *results = new VekDftGenResult[*count];
-  for (int i = 0; i < *count; ++i) {
-    VekBody_var body;
-    if (FAILED(GetBodyOfElement(taken[i + 1], body)) || !body) continue;
-    const VekMathTransformation identity;
-    (*results)[i].SetBody(body);
-    (*results)[i].SetTransfo(&identity);
-    (*results)[i].SetGeoFactory(factory);
-  }
-  return S_OK;
+// ---- Sets ----
+
+HRESULT VekDftGenRequestGsmToolExt::GetGenRequest(VekDftGenContext* context,
+                                                  VekDftGenRequestWithMatrix** requests, int* count) {
+  if (!context || !requests || !count) return E_INVALIDARG;
+  VekListValVekISpecObject_var features;
+  if (!ListRequestsBelow(features)) return E_FAIL;
+  Objects children;
+  for (const VekISpecObject_var& feature : features)
+    if (VekITerBody_var(feature))
+      GetRequestElements(GetImpl(), children);
+    else
+      children.Append(feature);
+  return HandOutRequests(children, requests, count);
+}
+
+Objects VekDftGenRequestGsmToolExt::ListResultElements(const VekUnicodeString& keyword) {
+  Objects elements;
+  if (VekIBodyRequest_var set = GetImpl()) set->GetResults(keyword, elements);
+  return elements;
+}
+
+// ---- Generic features ----
+
+// A host asks for it by this name.
+extern "C" int VekPreCondGenRequestGenericFeature() {
+  return VekMmrLevelManagerCommon::USE_VEKIBODYREQUEST_FOR_GF() != 0;
+}
+VEK_PRECONDITION(VekDftGenRequestXGenFeaturesExt, VekPreCondGenRequestGenericFeature)
+
+HRESULT VekDftGenRequestXGenFeaturesExt::GetGenRequest(VekDftGenContext* context,
+                                                       VekDftGenRequestWithMatrix** requests, int* count) {
+  if (!context || !requests || !count) return E_INVALIDARG;
+  VekListValVekISpecObject_var features;
+  if (!ListRequestsBelow(features)) return E_FAIL;
+  Objects children;
+  for (const VekISpecObject_var& feature : features) children.Append(feature);
+  return HandOutRequests(children, requests, count);
 }
 
 // ---- Part containers ----

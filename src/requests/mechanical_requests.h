@@ -5,7 +5,7 @@
 #pragma once
 
 #include "platform/drafting/generation_requests.h"
-#include "platform/part/requests.h"
+#include "requests/request_operator.h"
 
 // Common base of mechanical requests. What is drawn of an object is decided by an operator of the part
 // modeler; without one the questions to it fail, and the requests go on with what they can find themselves.
@@ -42,20 +42,29 @@ class VekDftGenRequestMechAdpt : public VekDftGenRequestAdpt {
   bool HasKeyword(const char* keyword, VekDftGenContext* context);
   // One request for each object; one that answers none leaves its place empty.
   static HRESULT HandOutRequests(const Objects& objects, VekDftGenRequestWithMatrix** requests, int* count);
+  // Appends the features below the object that are requests; false when it can have none.
+  bool ListRequestsBelow(VekListValVekISpecObject_var& features);
+  // The exact bodies of those result elements that are drawn, and that the view gets from no other request.
+  // Elements without body leave their place empty.
+  HRESULT GetBodies(VekDftGenContext* context, VekDftGenResult** results, int* count);
+  virtual Objects ListResultElements(const VekUnicodeString& keyword) { return {}; }
+  // What to take for an element, where a kind of body has something better.
+  virtual Object FindSubstitute(const Object& element, VekDftGenContext* context) { return element; }
   // The document's own representation of the whole object.
   HRESULT GetDocumentRep(int kind, VekDftGenContext* context, VekDftGenLightResult** results, int* count);
 
  private:
-  // Made when first asked: it refers to the request, which must exist by then.
-  VekIMmiDftGenRequestOperator* Operator();
+  VekIMmiDftGenRequestOperator* Operator() {
+    return operator_.Get(GetImpl(), "VekDftGenRequestMechAdpt::VekDftGenRequestMechAdpt ERROR");
+  }
+  bool IsDrawn(const Object& element, const VekUnicodeString& keyword);
   template <class Question>
   HRESULT Ask(Question question) {
     VekIMmiDftGenRequestOperator* expert = Operator();
     return expert && SUCCEEDED(question(*expert)) ? S_OK : E_FAIL;
   }
 
-  VekIMmiDftGenRequestOperator_var operator_;
-  bool operatorWanted_ = false;
+  RequestOperator operator_;
 };
 
 class VekDftGenRequestMechPartExt : public VekDftGenRequestMechAdpt {
@@ -73,13 +82,39 @@ class VekDftGenRequestMechToolExt : public VekDftGenRequestMechAdpt {
   // Features that are requests of their own, without nested bodies, which the part gives.
   HRESULT GetGenRequest(VekDftGenContext* context, VekDftGenRequestWithMatrix** requests,
                         int* count) override;
-  HRESULT GetResults(VekDftGenContext* context, VekDftGenResult** results, int* count) override;
+  HRESULT GetResults(VekDftGenContext* context, VekDftGenResult** results, int* count) override {
+    return GetBodies(context, results, count);
+  }
 
  private:
   bool WantsGeometricalElements(VekDftGenContext* context);
-  Objects ListResultElements(const VekUnicodeString& keyword);
+  Objects ListResultElements(const VekUnicodeString& keyword) override;
   void AddResultsOf(const Object& tool, const VekUnicodeString& keyword, Objects& elements);
-  bool IsDrawn(const Object& element, const VekUnicodeString& keyword);
+  // While welds are extracted, what their extraction made of it.
+  Object FindSubstitute(const Object& element, VekDftGenContext* context) override;
+};
+
+// A set of surfaces, wires and points.
+class VekDftGenRequestGsmToolExt : public VekDftGenRequestMechAdpt {
+  VEK_COMPONENT(VekDftGenRequestGsmToolExt, VekDftGenRequestMechAdpt)
+ public:
+  HRESULT GetGenRequest(VekDftGenContext* context, VekDftGenRequestWithMatrix** requests,
+                        int* count) override;
+  HRESULT GetResults(VekDftGenContext* context, VekDftGenResult** results, int* count) override {
+    return GetBodies(context, results, count);
+  }
+
+ private:
+  Objects ListResultElements(const VekUnicodeString& keyword) override;
+};
+
+// Leads to its children only. Where generic features have no body request, they are no request either.
+class VekDftGenRequestXGenFeaturesExt : public VekDftGenRequestMechAdpt {
+  VEK_COMPONENT(VekDftGenRequestXGenFeaturesExt, VekDftGenRequestMechAdpt)
+ public:
+  HRESULT GetGenRequest(VekDftGenContext* context, VekDftGenRequestWithMatrix** requests,
+                        int* count) override;
+  HRESULT GetLightResults(VekDftGenContext*, VekDftGenLightResult**, int*) override { return E_NOTIMPL; }
 };
 
 class VekDftGenRequestPrtContExt : public VekDftGenRequestMechAdpt {

@@ -141,7 +141,7 @@ TEST(PartRequests, ASetOfSurfacesIsNoSolidBody) {
   EXPECT_EQ(built[1]->GetNbCells(), bracket.GetBody()->GetNbCells());
 }
 
-TEST(PartRequests, ASetKeepsItsElementsSideBySide) {
+TEST(PartRequests, ASetHandsOutEachElementAsABody) {
   ExamplePart part("Wires");
   VekGeoFactory_var geometry = part.document->GetResultContainer();
   VekISpecObject_var set = part.factory->CreateGeometricalSet("Paths"), line;
@@ -155,14 +155,27 @@ TEST(PartRequests, ASetKeepsItsElementsSideBySide) {
   part.factory->CreateImport(set, Bracket().GetBody());
   VekISpecObject_var axes = part.factory->CreateAxisSystem(set, VekMathPoint(1, 2, 3));
   part.Update();
-  VekListValVekBody_var built;
-  VekIShapeFeatureBody_var(line)->GetBodies(built);
-  ASSERT_EQ(built.Size(), 1);
-  VekListPtrVekEdge edges;
-  built[1]->GetCells(1, edges);
-  VekListPtrVekEdge ofBracket;
-  Bracket().GetBody()->GetCells(1, ofBracket);
-  EXPECT_EQ(edges.Size(), 2 + ofBracket.Size());
+  VekListValVekBaseUnknown_var results;
+  VekIBodyRequest_var(set)->GetResults("", results);
+  std::vector<int> dimensions;
+  for (const VekBaseUnknown_var& result : results) {
+    VekListValVekBody_var built;
+    VekIShapeFeatureBody_var(result)->GetBodies(built);
+    ASSERT_EQ(built.Size(), 1);
+    dimensions.push_back(built[1]->GetDimension());
+    // The names of its cells lead back to them.
+    VekListPtrVekEdge edges;
+    built[1]->GetCells(1, edges);
+    VekIBRepAccess_var name = VekBRepDecodeCellInBody(edges[1], built[1]);
+    ASSERT_TRUE(name);
+    EXPECT_EQ(name->GetFeature(), result);
+    EXPECT_EQ(name->GetBody(), built[1]);
+    VekListPtrVekCell cells;
+    name->GetCells(cells);
+    ASSERT_EQ(cells.Size(), 1);
+    EXPECT_TRUE(cells[1]->IsEqual(edges[1]));
+  }
+  EXPECT_EQ(dimensions, (std::vector{1, 1, 3}));
 
   VekIMfMonoDimResult_var curve = line;
   ASSERT_TRUE(curve);

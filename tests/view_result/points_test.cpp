@@ -10,24 +10,24 @@
 #include "tests/support/products.h"
 #include "view_result/points_generator.h"
 
-// Two points in one set, as a measuring machine writes them: the set is one body.
+// Two points in one set, as a measuring machine writes them.
 TEST(LonePoints, AreNamedAfterTheFeaturesThatMadeThem) {
   ExamplePart part("Datums");
   part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
   const VekGeoFactory_var geometry = part.document->GetResultContainer();
   const VekISpecObject_var set = part.factory->CreateGeometricalSet("Marks");
-  VekISpecObject_var import;
+  std::vector<std::shared_ptr<VekDrwSolStruct>> solids;
   for (const auto& [name, x] : {std::pair("Datum A", 10), std::pair("Datum B", 20)}) {
     const TopoDS_Shape point = BRepBuilderAPI_MakeVertex(gp_Pnt(x, 5, 10)).Shape();
-    import = part.factory->CreateImport(set, vek::kernel::CreateBody(geometry, point));
+    VekISpecObject_var import = part.factory->CreateImport(set, vek::kernel::CreateBody(geometry, point));
     VekIAlias_var(import)->SetAlias(name);
+    VekListValVekBody_var built;
+    VekIShapeFeatureBody_var(import)->GetBodies(built);
+    solids.push_back(std::make_shared<VekDrwSolStruct>());
+    solids.back()->Body = solids.back()->RetrievedBody = built[1];
+    solids.back()->LinkableFeature = set;
   }
   part.Update();
-  auto solid = std::make_shared<VekDrwSolStruct>();
-  VekListValVekBody_var built;
-  VekIShapeFeatureBody_var(import)->GetBodies(built);
-  solid->Body = solid->RetrievedBody = built[1];
-  solid->LinkableFeature = set;
 
   const std::string path = testing::TempDir() + "NamedPoints.xml";
   std::ofstream(path) << R"(<standard category="generativeparameters" name="NamedPoints">
@@ -45,7 +45,8 @@ TEST(LonePoints, AreNamedAfterTheFeaturesThatMadeThem) {
     shown.Feature()->GetDrawItemList()[1]->GetRepInstance(place.Receive());
     const ViewRequest request = ReadViewRequest(view);
     VekDrw3DPointsGenerator points(view, request);
-    points.AddBody(solid, VekMathTransformation(VekMathVector(0, 2, 0)), place);
+    for (const auto& solid : solids)
+      points.AddBody(solid, VekMathTransformation(VekMathVector(0, 2, 0)), place);
     EXPECT_EQ(points.CreatePointsFromVertices(), S_OK);
 
     std::vector<std::pair<std::string, double>> found;

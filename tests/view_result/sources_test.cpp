@@ -1,0 +1,53 @@
+// Meshes and geometrical sets in a view.
+#include <gmock/gmock.h>
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <gp_Pln.hxx>
+
+#include "platform/geometry/kernel.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
+#include "tests/support/products.h"
+
+// The surface always shows, the wire and the point when the view asks for them.
+TEST(ViewSources, OfAGeometricalSet) {
+  ExamplePart part("Skins");
+  const VekGeoFactory_var geometry = part.document->GetResultContainer();
+  const VekISpecObject_var set = part.factory->CreateGeometricalSet("Set");
+  const TopoDS_Shape elements[] = {BRepBuilderAPI_MakeFace(gp_Pln(), 0, 40, 0, 30).Shape(),
+                                   BRepBuilderAPI_MakeEdge(gp_Pnt(50, 0, 0), gp_Pnt(60, 0, 0)).Shape(),
+                                   BRepBuilderAPI_MakeVertex(gp_Pnt(70, 0, 0)).Shape()};
+  for (const TopoDS_Shape& element : elements)
+    part.factory->CreateImport(set, vek::kernel::CreateBody(geometry, element));
+  part.Update();
+  const PartInProduct product(part);
+  const struct {
+    const char* name;
+    int wires, points, expected;
+  } cases[] = {{"surface", 0, 0, 4}, {"with wires", 1, 0, 5}, {"with points", 0, 1, 5}, {"all", 1, 1, 6}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    view->GetGenerSpec()->SetWireframeMode(c.wires);
+    view->GetGenerSpec()->Set3DPointsExtraction(c.points);
+    const ChangedView shown(view, product.root);
+    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), c.expected) << Dump(view);
+  }
+}
+
+TEST(ViewSources, ThatAreDamagedAreNamed) {
+  const Bracket bracket;
+  MeshDocument::inOneFace = MeshDocument::isDamaged = true;
+  const MeshDocument scan(bracket.GetBody());
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+  const ChangedView shown(view, scan.product);
+  MeshDocument::inOneFace = MeshDocument::isDamaged = false;
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
+  EXPECT_THAT(Dump(view), testing::HasSubstr("warning: A mesh cannot be read"));
+}
