@@ -242,6 +242,11 @@ HRESULT VekHlrView::PersistOccludedDrawItem(const VekIDrawItem_var& item) {
   return results_.PersistOccluded(item) ? S_OK : E_FAIL;
 }
 
+void VekHlrView::ForgetOccludedDrawItem(const VekIDrawItem_var& item) {
+  results_.ForgetOccluded(item);
+  provenance_.ForgetOccluded();
+}
+
 void VekHlrView::AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
                               unsigned char noTableSearch) {
   if (!shape) return;

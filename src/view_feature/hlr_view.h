@@ -126,6 +126,7 @@ class VekHlrView : public VekSpecObjectExt,
     if (item) results_.AddOccluded(item);
   }
   HRESULT PersistOccludedDrawItem(const VekIDrawItem_var& item) override;
+  void ForgetOccludedDrawItem(const VekIDrawItem_var& item);
   void AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
                     unsigned char noTableSearch) override;
   HRESULT AddHRVStabilizer(VekIDftHRVStabilizer* stabilizer) override {

@@ -394,9 +394,12 @@ bool ProvenanceIndex::BuildOccluded() {
   }
   return true;
 }
-void ProvenanceIndex::SettleOccluded() {
+void ProvenanceIndex::ForgetOccluded() {
   occludedByGeometry_.reset();
   occludedByFeature_.reset();
+}
+void ProvenanceIndex::SettleOccluded() {
+  ForgetOccluded();
   for (const VekIDrawItem_var& kept : results_.SettleOccluded()) AddToAll(kept);
 }
 

@@ -56,6 +56,8 @@ class ProvenanceIndex {
   // ---- The same for items that others hide
   Items FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
   Items FindOccludedFromFeature(const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context);
+  // Call it when their list changed.
+  void ForgetOccluded();
   // At the end of an update: those that are kept enter like the others.
   void SettleOccluded();
 

@@ -113,6 +113,9 @@ bool ResultLists::PersistOccluded(const VekIDrawItem_var& item) {
   if (found == occluded_.end()) return false;
   return found->persists = true;
 }
+void ResultLists::ForgetOccluded(const VekIDrawItem_var& item) {
+  std::erase_if(occluded_, [&](const OccludedItem& occluded) { return occluded.item == item; });
+}
 ResultLists::Items ResultLists::GetOccluded() const {
   Items items;
   for (const OccludedItem& occluded : occluded_) items.Append(occluded.item);

@@ -32,6 +32,7 @@ class ResultLists {
   void AddOccluded(const VekIDrawItem_var& item);
   // Keeps one of them; false when it is not there.
   bool PersistOccluded(const VekIDrawItem_var& item);
+  void ForgetOccluded(const VekIDrawItem_var& item);
   Items GetOccluded() const;
   // Forgets them. From now on all are kept, or only those that somebody asks for.
   void ResetOccluded(bool keepsAll);

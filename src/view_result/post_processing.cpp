@@ -6,6 +6,7 @@
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "view_feature/hlr_view.h"
+#include "view_result/items_splitter.h"
 #include "view_result/view_run.h"
 
 static void GenerateAxisAndCenterLines(const ViewRun& run) {
@@ -63,4 +64,22 @@ void PostProcess(ViewRun& run) {
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
   run.feature->EndPostProcessing();
+}
+
+void SplitDemo(const ViewRun& run) {
+  constexpr double kProfile[] = {-800, 0, -250, 50, -100, 0,  0,   50, 130, 50,
+                                 310,  0, 430,  70, 600,  50, 690, 0,  900, 50};
+  const bool isSpline = bool(Switch::DrwDemoSplitGenItems2);
+  if (!Switch::DrwDemoSplitGenItems && !isSpline) return;
+  VekDftGenItemsSplitProcessor splitter(run.view);
+  splitter.SetSplitProfile(kProfile, std::size(kProfile) / 2);
+  if (isSpline) splitter.SetSplineMode();
+  splitter.Process();
+  VekListValVekIDrawItem_var left;
+  splitter.GetListLeft(left);
+  VekVisPropertiesValues blue;
+  blue.SetColor(0, 0, 255);
+  for (const VekIDrawItem_var& item : left)
+    if (VekIVisProperties_var properties = item)
+      properties->SetPropertiesAtt(blue, VekPropertyColor, VekGeomLines);
 }

@@ -46,3 +46,5 @@ void ComputeView(ViewRun& run);
 void ComputeLines(ViewRun& run);
 // All that needs the drawn lines: axis and center lines, symbols, and a warning when there is nothing.
 void PostProcess(ViewRun& run);
+// Shows how edges are split along a profile, when a switch asks for it: one side of the view turns blue.
+void SplitDemo(const ViewRun& run);
