@@ -22,6 +22,10 @@ VekPolySupport::VekPolySupport(int tag)
       }()),
       tag_(tag) {}
 
+static std::uint64_t KeyOfLine(int a, int b) {
+  return std::uint64_t(std::min(a, b)) << 32 | std::uint32_t(std::max(a, b));
+}
+
 // ---- Lasting numbers ----
 
 namespace {
@@ -109,9 +113,6 @@ VekPolyFace* VekPolyBody::AddFace(std::vector<VekPolyTriangle> triangles, VekPol
   return faces_.back().get();
 }
 
-static std::uint64_t KeyOfLine(int a, int b) {
-  return std::uint64_t(std::min(a, b)) << 32 | std::uint32_t(std::max(a, b));
-}
 void VekPolyBody::SetCurve(int a, int b, VekPolySupportPtr curve) {
   topology_.reset();
   curves_[KeyOfLine(a, b)] = std::move(curve);
@@ -246,45 +247,59 @@ class Chains {
   std::vector<char> done_;
 };
 
+// Where faces meet, end or are bent.
+struct Borders {
+  struct Group {
+    std::vector<int> faces;
+    VekPolySupportPtr curve;  // null for new edges
+  };
+  std::vector<Segment> segments;
+  std::vector<Group> groups;
+  std::vector<int> trianglesAt;  // of each point
+};
+
+Borders FindBorders(const VekPolyBody& body,
+                    const std::unordered_map<std::uint64_t, VekPolySupportPtr>& curves) {
+  Borders borders;
+  borders.trianglesAt.resize(body.GetPoints().size());
+  std::vector<Side> sides;
+  std::vector<const VekPolyTriangle*> triangles;
+  std::vector<int> faceOf;
+  for (int face = 0; face < body.GetNbFaces(); ++face)
+    for (const VekPolyTriangle& triangle : body.GetFace(face)->GetTriangles()) {
+      vek::mesh::AddSides(triangle, static_cast<int>(triangles.size()), sides);
+      triangles.push_back(&triangle);
+      faceOf.push_back(face);
+      for (int point : triangle) ++borders.trianglesAt[point];
+    }
+
+  std::map<std::tuple<std::vector<int>, int, VekPolySupport*>, int> numbers;
+  vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    const int count = static_cast<int>(end - first);
+    const auto known = curves.find(KeyOfLine(first->low, first->high));
+    VekPolySupportPtr curve = known == curves.end() ? nullptr : known->second;
+    if (auto second = first + 1;
+        count == 2 && !curve && faceOf[first->owner] == faceOf[second->owner] &&
+        !vek::mesh::IsCrease(body.GetPoints(), *triangles[first->owner], first->runsUp,
+                             *triangles[second->owner], second->runsUp))
+      return;
+    std::vector<int> faces;
+    for (auto side = first; side != end; ++side)
+      if (int face = faceOf[side->owner]; faces.empty() || faces.back() != face) faces.push_back(face);
+    const int next = static_cast<int>(borders.groups.size());
+    auto [number, isNew] = numbers.emplace(std::tuple(faces, count, curve.get()), next);
+    if (isNew) borders.groups.push_back({std::move(faces), std::move(curve)});
+    borders.segments.push_back({{first->low, first->high}, number->second});
+  });
+  return borders;
+}
+
 }  // namespace
 
 const VekPolyBody::Topology& VekPolyBody::Cells() const {
   if (topology_) return *topology_;
   topology_ = std::make_unique<Topology>();
-  std::vector<Side> sides;
-  std::vector<const VekPolyTriangle*> triangles;
-  std::vector<int> faceOf, trianglesAt(points_.size());
-  for (int face = 0; face < GetNbFaces(); ++face)
-    for (const VekPolyTriangle& triangle : faces_[face]->triangles_) {
-      vek::mesh::AddSides(triangle, static_cast<int>(triangles.size()), sides);
-      triangles.push_back(&triangle);
-      faceOf.push_back(face);
-      for (int point : triangle) ++trianglesAt[point];
-    }
-  auto isCrease = [&](const Side& a, const Side& b) {
-    return vek::mesh::IsCrease(points_, *triangles[a.owner], a.runsUp, *triangles[b.owner], b.runsUp);
-  };
-
-  struct Group {
-    std::vector<int> faces;
-    VekPolySupportPtr curve;
-  };
-  std::vector<Group> groups;
-  std::map<std::tuple<std::vector<int>, int, VekPolySupport*>, int> groupNumbers;
-  std::vector<Segment> segments;
-  vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
-    const int count = static_cast<int>(end - first);
-    std::vector<int> faces;
-    for (auto side = first; side != end; ++side)
-      if (int face = faceOf[side->owner]; faces.empty() || faces.back() != face) faces.push_back(face);
-    auto known = curves_.find(KeyOfLine(first->low, first->high));
-    VekPolySupportPtr curve = known == curves_.end() ? nullptr : known->second;
-    if (count == 2 && faces.size() == 1 && !curve && !isCrease(*first, *(first + 1))) return;
-    auto [number, isNew] =
-        groupNumbers.emplace(std::tuple(faces, count, curve.get()), static_cast<int>(groups.size()));
-    if (isNew) groups.push_back({std::move(faces), std::move(curve)});
-    segments.push_back({{first->low, first->high}, number->second});
-  });
+  const Borders borders = FindBorders(*this, curves_);
 
   // Numbers that cells brought along come before those that are found now.
   std::unordered_set<int> tags = faceTags_;
@@ -303,11 +318,11 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
     return edge;
   };
 
-  Chains chains(segments, points_);
+  Chains chains(borders.segments, points_);
   std::unordered_map<int, std::vector<VekPolyFace*>> facesAt;
   chains.ForEach([&](std::vector<int> points, int group) {
-    VekPolyEdge& edge = addEdge(std::move(points), groups[group].curve);
-    for (int face : groups[group].faces) edge.faces_.push_back(faces_[face].get());
+    VekPolyEdge& edge = addEdge(std::move(points), borders.groups[group].curve);
+    for (int face : borders.groups[group].faces) edge.faces_.push_back(faces_[face].get());
     for (int corner : {edge.points_.front(), edge.points_.back()})
       for (VekPolyFace* face : edge.faces_)
         if (std::vector<VekPolyFace*>& here = facesAt[corner];
@@ -326,7 +341,7 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
     topology_->vertices.push_back(std::move(vertex));
   };
   for (int point = 0; point < static_cast<int>(points_.size()); ++point)
-    if (chains.IsCorner(point)) addVertex(point, chains.CountAt(point), trianglesAt[point]);
+    if (chains.IsCorner(point)) addVertex(point, chains.CountAt(point), borders.trianglesAt[point]);
   for (const std::vector<int>& wire : wires_) {
     auto known = curves_.find(KeyOfLine(wire[0], wire[1]));
     addEdge(wire, known == curves_.end() ? nullptr : known->second);

@@ -164,7 +164,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
 
   // recording.cpp
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
-  bool IsViewReady();
+  // Lines of meshes and pictures are known by their numbers: they need no model.
+  bool IsViewReady(bool needsModel = true);
   void RecordHybrid(const VekIDrawItem_var& item, int deleted, VekVisPropertiesValues* values);
   bool IsIndexed();
   VekMappingElementIndex& Index();

@@ -54,16 +54,17 @@ static Warning FindWarning(VekBaseUnknown* view) {
 
 // Tells the user once. Whoever changes a thousand edges at once is neither told a thousand times, nor has the
 // state of the view found out as often, which may take a look at the whole model.
-bool VekGenItemMappingTable::IsViewReady() {
+bool VekGenItemMappingTable::IsViewReady(bool needsModel) {
   constexpr unsigned kPause = 500;  // milliseconds
   unsigned now = 0, seconds = 0;
   VekGetTimes(timer_, now, seconds);
-  const bool wasUnlocked = lastWarning_ == kLocked && !IsLocked(View());
-  if (lastLook_ && now - *lastLook_ <= kPause && !wasUnlocked) return lastWarning_ == kNone;
+  auto isReady = [&] { return lastWarning_ == kNone || (lastWarning_ == kDeleted3D && !needsModel); };
+  const bool isLockAsBefore = IsLocked(View()) == (lastWarning_ == kLocked);
+  if (lastLook_ && now - *lastLook_ <= kPause && isLockAsBefore) return isReady();
   lastLook_ = now;
   lastWarning_ = FindWarning(View());
-  if (lastWarning_ != kNone) DisplayWarningMessage(lastWarning_);
-  return lastWarning_ == kNone;
+  if (!isReady()) DisplayWarningMessage(lastWarning_);
+  return isReady();
 }
 
 void VekGenItemMappingTable::DisplayWarningMessage(int code) {
@@ -400,11 +401,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
                                                     const VekIDrawItem_var& item) {
   if (!MayRecord()) return S_FALSE;
   if (!ViewFeature()) return E_FAIL;
-  const Warning warning = StatusOf(View()) == VekDftNo3DDataLoaded ? kNotLoaded : FindWarning(View());
-  if (warning != kNone && warning != kDeleted3D) {
-    DisplayWarningMessage(warning);
-    return S_OK;
-  }
+  if (!IsViewReady(false)) return S_OK;
   if (!GetAttribute(kElements)) return E_FAIL;
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);

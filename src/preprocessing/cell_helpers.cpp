@@ -6,11 +6,13 @@
 #include "platform/visualisation/representations.h"
 #include "startup/switches.h"
 
-static HRESULT Convert(VekPolyBodyRepAdapter& adapter, VekRep& rep, VekPolyBody_var& body) {
+static HRESULT Convert(VekPolyBodyRepAdapter& adapter, VekRep& rep, std::size_t number,
+                       VekPolyBody_var& body) {
   auto* node = VekSysDynamicCast<Vek3DRep>(&rep);
   if (Switch::DRW_PolyData_HealingRepImport) {
     VekPolyBody* healed = nullptr;
     HRESULT answer = VekPolyBodyWithHealingRepImporter::CleanRep(node, healed);
+    if (healed) healed->SetIdentifier(static_cast<int>(number));
     *body.Receive() = healed;
     return answer;
   }
@@ -36,7 +38,7 @@ std::vector<PlacedPolyBody> GetPolyBodiesFromRep(VekRep* rep, HRESULT* answer) {
     while (VekRep* node = nodes.Next()) {
       if (node->IsHidden()) continue;
       VekPolyBody_var body;
-      last = Convert(adapter, *node, body);
+      last = Convert(adapter, *node, bodies.size() + 1, body);
       if (SUCCEEDED(last) && IsEmpty(body)) continue;
       VekMathTransformation placement;
       if (const Vek4x4Matrix* matrix = nodes.GetMatrix())
