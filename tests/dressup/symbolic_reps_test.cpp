@@ -4,6 +4,7 @@
 #include "dressup/symbolic_rep_generator.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/patterns.h"
 #include "tests/dressup/shown_part.h"
 
 VEK_MODULE()
@@ -181,6 +182,33 @@ TEST(SymbolicRep, OneEndOutsideTheBoxLeavesTheElementOut) {
   EXPECT_EQ(lines.Size(), 0);
   EXPECT_EQ(rep->StoreInView(views, nullptr), E_INVALIDARG);
   EXPECT_EQ(rep->StoreInView(nullptr, &lines), E_INVALIDARG);
+}
+
+TEST(SymbolicRep, AreasBringTheirPattern) {
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(100, 100, "View");
+  VekIUnknownList_var views = new VekIUnknownListImpl;
+  views->Add(0, view);
+  VekIDftGenSRAreaFill_var area;
+  ASSERT_EQ(VekIDftGenSRFactory_var(GenerationOf(view))
+                ->CreateAreaFillSR(VekIDftGenSRAreaFill::ClassId(), area.ReceiveAny()),
+            S_OK);
+  VekIDftGenSymbolicRep_var rep = area;
+  LineRep::Objects elements;
+  VekListVal<VekMathPoint2D> contour;
+  EXPECT_EQ(area->GetContour(contour), E_FAIL);
+  for (const VekMathPoint2D& corner : {VekMathPoint2D(0, 0), VekMathPoint2D(9, 0)}) contour.Append(corner);
+  EXPECT_EQ(area->SetContour(contour), E_INVALIDARG);
+  contour.Append(VekMathPoint2D(9, 9));
+  EXPECT_EQ(area->SetContour(contour), S_OK);
+  EXPECT_EQ(rep->StoreInView(views, &elements), E_FAIL) << "nothing to fill it with";
+  area->SetDottingPattern(2, 1, 0, 0);
+  area->SetHatchingPattern(0, 30, 4, 1, 1, 0);
+  ASSERT_EQ(rep->StoreInView(views, &elements), S_OK);
+  ASSERT_EQ(elements.Size(), 1);
+  VekIDrwHatchingPattern_var pattern = VekIDrwAreaFill_var(elements[1])->GetPattern();
+  ASSERT_TRUE(pattern);
+  EXPECT_EQ(pattern->GetAngle(), 30);
 }
 
 TEST(SymbolicRep, ThreadsRefuseRelimitationAndTellTheirKind) {

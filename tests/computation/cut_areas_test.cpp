@@ -1,0 +1,73 @@
+// What is hatched of a cut face behind bodies that were left whole.
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+#include "tests/preprocessing/breakouts.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/dump.h"
+#include "tests/support/products.h"
+
+namespace {
+
+// A block of 100 × 60 × 40, cut along its middle, and bars that stand out from the cut.
+struct BarredBlock : DrawingFixture {
+  struct Bar {
+    double left, right, low, high;
+  };
+  explicit BarredBlock(const std::vector<Bar>& bars) {
+    block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 100, 60), 40);
+    block.Update();
+    for (const Bar& bar : bars)
+      whole.factory->CreatePad(ExampleSketch(whole, bar.low).AddRectangle(bar.left, 25, bar.right, 35),
+                               bar.high - bar.low);
+    whole.Update();
+    const VekIPrdObject_var reference = VekProductServices::CreateProduct(product.document, "Bars");
+    VekProductServices::AddRepresentation(reference, whole.document);
+    VekProductServices::AddInstance(product.root, reference, VekMathTransformation());
+    VekProductServices::SetAttribute(reference, "E_DrwUncutInSections", true);
+  }
+
+  // As "area 900 in 0,0 30,30", by their place.
+  std::vector<std::string> FindAreas() const {
+    const VekIView_var view = AddView(100, 100, "View"), mother = AddView(0, 0, "Mother");
+    VekISketch_var line = NewProfile(document);
+    const double start[] = {-20, 30}, end[] = {120, 30};
+    VekI2DWFFactory_var(line)->CreateLine(start, end);
+    VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {0, 1, 0}, mother, 0, nullptr, nullptr);
+    ChangedView(view).Show(product.root);
+    std::istringstream dump(Dump(view));
+    std::vector<std::string> areas;
+    for (std::string text; std::getline(dump, text);)
+      if (text.starts_with("area")) areas.push_back(text.substr(0, text.find(';')));
+    return areas;
+  }
+
+  ExamplePart block{"Block"}, whole{"Bars"};
+  PartInProduct product{block};
+};
+
+}  // namespace
+
+TEST(CutAreas, LieBetweenWhatStandsBefore) {
+  const struct {
+    const char* name;
+    std::vector<BarredBlock::Bar> bars;
+    std::vector<std::string> areas;
+  } cases[] = {
+      {"a pin in the middle", {{40, 60, 10, 30}}, {"area 3600 in 0,0 100,40 with 1 hole"}},
+      {"a post that parts it", {{40, 60, -5, 45}}, {"area 1600 in 0,0 40,40", "area 1600 in 60,0 100,40"}},
+      {"a frame that covers its border",
+       {{-10, 110, -10, 5}, {-10, 110, 35, 50}, {-10, 10, -10, 50}, {90, 110, -10, 50}},
+       {"area 2400 in 10,5 90,35"}},
+      {"a cross in a frame, each field by itself",
+       {{-10, 110, -10, 5}, {-10, 110, 35, 50}, {-10, 10, -10, 50}, {90, 110, -10, 50}, {45, 55, -10, 50}},
+       {"area 1050 in 10,5 45,35", "area 1050 in 55,5 90,35"}},
+      {"a wall", {{-10, 110, -10, 50}}, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    EXPECT_EQ(BarredBlock(c.bars).FindAreas(), c.areas);
+  }
+}
