@@ -116,8 +116,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- Areas of cut faces
   void NoteCutFaces(Record& record, int line);
   void ExtractDrawShapes();
-  void BuildFaceShapes(const Record& record, VekHLRFace& face, const std::vector<int>& linesOfFace,
-                       const VisibleAreas& areas);
+  void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
   VekIDftLinkableObject_var GetObjectToFill(const Record& record) const;
 
   // ---- Threads

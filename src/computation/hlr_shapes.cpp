@@ -23,6 +23,24 @@ void VekDrwHLRComputer::NoteCutFaces(Record& record, int line) {
   }
 }
 
+// Each once, in the order of their finding, with the positions of its edges among the drawn lines.
+static std::vector<std::pair<VekHLRFace*, std::vector<int>>> ListCutFaces(const VekDrwHLRBodyRecord& record) {
+  std::vector<std::pair<VekHLRFace*, std::vector<int>>> faces;
+  std::unordered_map<VekHLRFace*, std::size_t> positions;
+  for (const auto& [face, line] : record.functionalFaces) {
+    const auto [known, isNew] = positions.try_emplace(face, faces.size());
+    if (isNew) faces.push_back({face, {}});
+    if (line >= 0) faces[known->second].second.push_back(line);
+  }
+  return faces;
+}
+
+static bool IsTurnedToEye(VekHLRFace& face, const VekMathVector& sight) {
+  VekMathVector normal;
+  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) &&
+         normal * sight * (face.GetOrientation() * face.GetSurfaceOrientation()) < -1e-7;
+}
+
 void VekDrwHLRComputer::ExtractDrawShapes() {
   if (std::all_of(records_.begin(), records_.end(),
                   [](const Record& record) { return record.functionalFaces.empty(); }))
@@ -32,18 +50,12 @@ void VekDrwHLRComputer::ExtractDrawShapes() {
     if (VekPSpline_var spline = item->GetGeom()) wavyEnds.push_back(spline);
   std::vector<VekIDrawItem_var> lines = items_;
   for (int thread : threadLines_) lines[thread] = nullptr;  // hatching goes on below them
-  const VisibleAreas areas(request_.plane, *browser_, lines, wavyEnds);
-
-  for (const Record& record : records_) {
-    std::vector<std::pair<VekHLRFace*, std::vector<int>>> faces;  // in the order of their finding
-    std::unordered_map<VekHLRFace*, std::size_t> positions;
-    for (const Record::CutEdge& edge : record.functionalFaces) {
-      const auto [known, isNew] = positions.try_emplace(edge.face, faces.size());
-      if (isNew) faces.push_back({edge.face, {}});
-      if (edge.line >= 0) faces[known->second].second.push_back(edge.line);
-    }
-    for (const auto& [face, linesOfFace] : faces) BuildFaceShapes(record, *face, linesOfFace, areas);
-  }
+  VisibleAreas areas(request_.plane, *browser_, lines, wavyEnds);
+  std::vector<std::pair<const Record*, int>> faces;
+  for (const Record& record : records_)
+    for (auto& [face, linesOfFace] : ListCutFaces(record))
+      if (IsTurnedToEye(*face, sight_)) faces.emplace_back(&record, areas.Add(*face, std::move(linesOfFace)));
+  for (const auto& [record, face] : faces) BuildFaceShapes(*record, areas, face);
 }
 
 VekIDftLinkableObject_var VekDrwHLRComputer::GetObjectToFill(const Record& record) const {
@@ -54,21 +66,12 @@ VekIDftLinkableObject_var VekDrwHLRComputer::GetObjectToFill(const Record& recor
   return body ? body : record.owner;
 }
 
-static bool IsTurnedToEye(VekHLRFace& face, const VekMathVector& sight) {
-  VekMathVector normal;
-  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) &&
-         normal * sight * (face.GetOrientation() * face.GetSurfaceOrientation()) < -1e-7;
-}
-
 // One that cannot be filled costs no other face its pattern.
-void VekDrwHLRComputer::BuildFaceShapes(const Record& record, VekHLRFace& face,
-                                        const std::vector<int>& linesOfFace, const VisibleAreas& areas) {
-  if (!IsTurnedToEye(face, sight_)) return;
+void VekDrwHLRComputer::BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face) {
   try {
     const VekIDftLinkableObject_var object = GetObjectToFill(record);
-    const std::vector<VisibleAreas::Area> found = Switch::DRW_BREAKOUT_HATCHING_R13
-                                                      ? std::vector{areas.FindWhole(face)}
-                                                      : areas.Find(face, linesOfFace);
+    const std::vector<VisibleAreas::Area> found =
+        Switch::DRW_BREAKOUT_HATCHING_R13 ? std::vector{areas.GetWhole(face)} : areas.Find(face);
     for (const VisibleAreas::Area& area : found)
       factory_->CreateDrawShapeInView(static_cast<int>(area.pointCounts.size()), area.pointCounts.data(),
                                       area.coordinates.data(), 0, 0, object, view_, 0);

@@ -103,18 +103,16 @@ static double ChooseSag(VekHLRFace& face) {
   return size / Switch::HatchingPrecision() / 4;
 }
 
-VisibleAreas::Outline VisibleAreas::Trace(VekHLRFace& face) const {
-  Outline outline;
+void VisibleAreas::Trace(VekHLRFace& face, Face& traced) const {
   const double sag = ChooseSag(face);
-  if (!(sag > 0)) return outline;
-  VekMathBox2D box;
+  if (!(sag > 0)) return;
   for (int l = 1; l <= face.GetNbLoops(); ++l) {
     Points loop;
     for (int c = 1; c <= face.GetLoop(l)->GetNbCoedges(); ++c) {
       const VekHLRCoedge* coedge = face.GetLoop(l)->GetCoedge(c);
       VekCrvLimits limits;
       coedge->GetLimits(limits);
-      Points points = Trace(coedge->GetCurve(), limits, sag, &outline.onFace);
+      Points points = Trace(coedge->GetCurve(), limits, sag, &traced.onFace);
       if (points.empty()) continue;
       if (const Points* wavy = FindWavyEnd(points.front(), points.back())) {
         const bool isAlong =
@@ -125,14 +123,39 @@ VisibleAreas::Outline VisibleAreas::Trace(VekHLRFace& face) const {
       if (coedge->GetOrientation() != 1) std::reverse(points.begin(), points.end());
       loop.insert(loop.end(), points.begin(), points.end());
     }
-    for (const VekMathPoint2D& point : loop) box.AddPoint(point);
-    if (!loop.empty()) outline.loops.push_back(std::move(loop));
+    for (const VekMathPoint2D& point : loop) traced.box.AddPoint(point);
+    if (!loop.empty()) traced.loops.push_back(std::move(loop));
   }
-  if (!box.IsEmpty()) outline.size = std::max(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin());
-  return outline;
 }
 
-bool VisibleAreas::Outline::Contains(const VekMathPoint2D& p) const {
+static double MeasureArea(const std::vector<VekMathPoint2D>& loop) {
+  double doubled = 0;
+  for (std::size_t i = 0; i < loop.size(); ++i)
+    doubled += (loop[i] - loop[0]) ^ (loop[(i + 1) % loop.size()] - loop[0]);
+  return std::abs(doubled) / 2;
+}
+
+int VisibleAreas::Add(VekHLRFace& face, std::vector<int> ofFace) {
+  Face& traced = faces_.emplace_back();
+  traced.lines = std::move(ofFace);
+  face.GetNormal(0.5, 0.5, traced.normal);
+  try {
+    Trace(face, traced);
+  } catch (const VekErrorPtr<VekError>&) {
+    traced.loops.clear();  // damaged: nothing is seen of it
+  }
+  for (std::size_t i = 0; i < traced.loops.size(); ++i)
+    traced.area += (i ? -1 : 1) * MeasureArea(traced.loops[i]);
+  return static_cast<int>(faces_.size()) - 1;
+}
+
+VisibleAreas::Area VisibleAreas::GetWhole(int face) const {
+  Area whole;
+  for (const Points& loop : faces_[face].loops) whole.Add(loop);
+  return whole;
+}
+
+bool VisibleAreas::Face::Contains(const VekMathPoint2D& p) const {
   bool isInside = false;
   for (const Points& loop : loops)
     for (std::size_t i = 0; i < loop.size(); ++i) {
@@ -144,53 +167,54 @@ bool VisibleAreas::Outline::Contains(const VekMathPoint2D& p) const {
   return isInside;
 }
 
-VisibleAreas::Area VisibleAreas::FindWhole(VekHLRFace& face) const {
-  Area whole;
-  for (const Points& loop : Trace(face).loops) whole.Add(loop);
-  return whole;
-}
-
 // ---- What stands before it ----
 
-std::vector<int> VisibleAreas::FindLinesNear(const Outline& outline, const std::vector<int>& ofFace) const {
-  VekMathBox2D box;
-  for (const VekMathPoint2D& point : outline.loops.front()) box.AddPoint(point);
-  const Box around = BoxOf(box);
+std::vector<int> VisibleAreas::FindLinesNear(const Face& face) const {
+  const Box around = BoxOf(face.box);
   std::vector<int> near;
   tree_.Search([&](const Box& other) { return other.Meets(around); },
                [&](int item) {
                  const int line = visible_[item];
-                 if (!std::binary_search(ofFace.begin(), ofFace.end(), line)) near.push_back(line);
+                 if (!std::binary_search(face.lines.begin(), face.lines.end(), line)) near.push_back(line);
                  return false;
                });
   std::sort(near.begin(), near.end());
   return near;
 }
 
-// Whether nothing stands before the point of the face that is seen there.
-bool VisibleAreas::IsSeen(const VekMathPoint2D& point, const Outline& outline,
-                          const VekMathVector& normal) const {
+// Whether nothing stands before the face there. Of faces that lie on each other the smallest is seen.
+bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
+  constexpr double kTouching = 1e-4;
+  const Face& face = faces_[number];
   const VekMathVector sight = view_.GetNormal();
   const VekMathPoint inView = view_.GetOrigin() + view_.GetFirstDirection() * point.GetX() +
                               view_.GetSecondDirection() * point.GetY();
-  const double slope = normal * sight;
-  return slope != 0 && !browser_.IsCovered(inView + sight * ((outline.onFace - inView) * normal / slope));
+  const double slope = face.normal * sight;
+  if (slope == 0) return false;
+  const VekMathPoint onFace = inView + sight * ((face.onFace - inView) * face.normal / slope);
+  auto comesFirst = [&](int other) {
+    return std::pair(faces_[other].area, other) < std::pair(face.area, number);
+  };
+  for (int i = 0; i < static_cast<int>(faces_.size()); ++i)
+    if (i != number && comesFirst(i) && faces_[i].box.Contains(point) &&
+        std::abs((onFace - faces_[i].onFace) * faces_[i].normal) < kTouching && faces_[i].Contains(point))
+      return false;
+  return !browser_.IsCovered(onFace);
 }
 
-std::vector<VisibleAreas::Area> VisibleAreas::Find(VekHLRFace& face, const std::vector<int>& ofFace) const {
+std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   constexpr int kBorder = 0;
+  const Face& face = faces_[number];
   std::vector<Area> areas;
-  const Outline outline = Trace(face);
-  VekMathVector normal;
-  if (outline.loops.empty() || FAILED(face.GetNormal(0.5, 0.5, normal))) return areas;
-
-  const double tolerance = outline.size / Switch::HatchingPrecision();
+  if (face.loops.empty()) return areas;
+  const double size =
+      std::max(face.box.GetXMax() - face.box.GetXMin(), face.box.GetYMax() - face.box.GetYMin());
+  const double tolerance = size / Switch::HatchingPrecision();
   std::vector<PlanarLine> lines;
-  for (const Points& loop : outline.loops) lines.push_back({loop, kBorder, true});
-  for (int line : FindLinesNear(outline, ofFace))
-    lines.push_back({Trace(lines_[line], tolerance / 4), line + 1});
+  for (const Points& loop : face.loops) lines.push_back({loop, kBorder, true});
+  for (int line : FindLinesNear(face)) lines.push_back({Trace(lines_[line], tolerance / 4), line + 1});
   for (const PlanarRegion& region : FindRegions(lines, tolerance)) {
-    if (!outline.Contains(region.inside) || !IsSeen(region.inside, outline, normal)) continue;
+    if (!face.Contains(region.inside) || !IsSeen(region.inside, number)) continue;
     Area& area = areas.emplace_back();
     area.Add(region.outline);
     for (const Points& hole : region.holes) area.Add(hole);

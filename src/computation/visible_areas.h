@@ -22,26 +22,31 @@ class VisibleAreas {
   VisibleAreas(const VekMathPlane& view, const VekHLRResultBrowser& browser,
                const std::vector<VekIDrawItem_var>& lines, const std::vector<VekPCurve_var>& wavyEnds);
 
-  // `ofFace`: positions, in rising order, of the lines that are the face's own edges.
-  std::vector<Area> Find(VekHLRFace& face, const std::vector<int>& ofFace) const;
+  // All faces come first: where those of two bodies lie on each other, as in threads, one alone is seen.
+  // `ofFace`: positions, in rising order, of the lines that are the face's own edges. Answers its number.
+  int Add(VekHLRFace& face, std::vector<int> ofFace);
+  std::vector<Area> Find(int face) const;
   // The face as a whole, whatever stands before it.
-  Area FindWhole(VekHLRFace& face) const;
+  Area GetWhole(int face) const;
 
  private:
   using Points = std::vector<VekMathPoint2D>;
-  struct Outline {
+  struct Face {
     std::vector<Points> loops;
+    std::vector<int> lines;  // its own
+    VekMathBox2D box;
     VekMathPoint onFace;
-    double size = 0;  // of the larger side
+    VekMathVector normal;
+    double area = 0;
     bool Contains(const VekMathPoint2D& point) const;
   };
-  Outline Trace(VekHLRFace& face) const;
+  void Trace(VekHLRFace& face, Face& traced) const;
   Points Trace(VekCurve* curve, const VekCrvLimits& limits, double sag,
                VekMathPoint* onCurve = nullptr) const;
   Points Trace(const VekIDrawItem_var& line, double sag) const;
   const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  std::vector<int> FindLinesNear(const Outline& outline, const std::vector<int>& ofFace) const;
-  bool IsSeen(const VekMathPoint2D& point, const Outline& outline, const VekMathVector& normal) const;
+  std::vector<int> FindLinesNear(const Face& face) const;
+  bool IsSeen(const VekMathPoint2D& point, int face) const;
 
   const VekMathPlane view_;
   const VekHLRResultBrowser& browser_;
@@ -49,4 +54,5 @@ class VisibleAreas {
   std::vector<int> visible_;  // positions of the lines in the tree
   vek::hlr::BoxTree tree_;
   std::vector<Points> wavyEnds_;
+  std::vector<Face> faces_;
 };
