@@ -164,7 +164,10 @@ void PlaceStretch(Stretch& stretch, const Support& support) {
     // Which way round tells a point near the start; the ends of a whole turn fall together.
     double turned = place(stretch.from + 1e-3 * (stretch.to - stretch.from)) - from;
     if (turned - kTurn * std::round(turned / kTurn) < 0) std::swap(from, to);
-    if (to <= from + 1e-9) to += kTurn;
+    // The middle tells a whole turn, whose ends may lie a little apart, from a short arc.
+    auto behind = [&](double angle) { return angle < from ? angle + kTurn : angle; };
+    to = behind(to);
+    if (to < behind(place((stretch.from + stretch.to) / 2))) to += kTurn;
   } else if (support.kind == Support::kFree) {
     // The end of a closed curve is also its start.
     const std::vector<Curve::Knot>& knots = support.curve->Knots();

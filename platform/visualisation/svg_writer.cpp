@@ -180,8 +180,10 @@ class SvgWriter {
     };
     out_ += isFirst ? 'M' : 'L';
     point(v[5]);
-    // Halves of an arc have one centre only, whatever the rounding of their ends.
-    int parts = std::abs(v[6]) > VekPI ? 2 : 1;
+    // Two ends and the radius tell where the centre is. Of half a turn they do so badly: its rounded ends
+    // would shift the whole arc by a tenth of a millimetre.
+    constexpr double kWidest = 0.8 * VekPI;
+    int parts = std::max(1, static_cast<int>(std::ceil(std::abs(v[6]) / kWidest)));
     for (int part = 1; part <= parts; ++part) {
       out_ += 'A';
       Number(v[2]) += ' ';

@@ -101,14 +101,20 @@ TopoDS_Shape Waves() {
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(through.Surface(), 1e-6), gp_Vec(0, 0, -15)).Shape();
 }
 
-TopoDS_Shape Spring(double turns) {
-  constexpr double kRadius = 10, kPitch = 6, kTurn = 2 * std::numbers::pi;
+static constexpr double kRadius = 10;
+
+TopoDS_Edge Helix(double turns) {
+  constexpr double kPitch = 6, kTurn = 2 * std::numbers::pi;
   Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3(), kRadius);
   gp_Dir2d slope(kTurn, kPitch);
   double length = turns * std::hypot(kTurn, kPitch);
   TopoDS_Edge helix = BRepBuilderAPI_MakeEdge(new Geom2d_Line({0, 0}, slope), cylinder, 0, length);
   BRepLib::BuildCurves3d(helix);
-  BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(helix).Wire());
+  return helix;
+}
+
+TopoDS_Shape Spring(double turns) {
+  BRepOffsetAPI_MakePipeShell pipe(BRepBuilderAPI_MakeWire(Helix(turns)).Wire());
   pipe.SetMode(gp_Dir(0, 0, 1));
   pipe.Add(Polygon(
       {{kRadius - 1.5, 0, -1}, {kRadius + 1.5, 0, -1}, {kRadius + 1, 0, 1.5}, {kRadius - 1, 0, 1.5}}));

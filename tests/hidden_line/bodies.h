@@ -1,7 +1,7 @@
 // Bodies with something difficult in each, and the views in which to look at them.
 #pragma once
 
-#include <TopoDS_Shape.hxx>
+#include <TopoDS_Edge.hxx>
 #include <gp_Ax2.hxx>
 #include <vector>
 
@@ -25,7 +25,8 @@ TopoDS_Shape Plate(int holesInARow);
 TopoDS_Shape Bolt();
 // A block with a wavy top.
 TopoDS_Shape Waves();
-// A profile swept along a helix.
+// Of radius 10 around the z axis, and a profile swept along it.
+TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);
 
 }  // namespace bodies

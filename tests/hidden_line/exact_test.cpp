@@ -132,6 +132,19 @@ TEST(HiddenLineResult, KeepsTheKindOfItsCurves) {
   EXPECT_EQ(lines, 2);
 }
 
+// From above a turn of a coil is a whole circle, though its ends may lie a little apart.
+TEST(HiddenLineResult, DrawsTheTurnsOfCoils) {
+  for (double turns : {0.9999999, 1.0, 1.0000001}) {
+    SCOPED_TRACE(turns);
+    Drawing above;
+    above.Add(bodies::Helix(turns));
+    VekHLRResultBrowser& browser = above.Compute();
+    double longest = 0;
+    Walk(browser, 1, [&] { longest = std::max(longest, LengthOf(browser)); });
+    EXPECT_NEAR(longest, 20 * std::numbers::pi, 0.01);
+  }
+}
+
 TEST(HiddenLineResult, LeadsBackToTheBody) {
   Drawing drawing({1, 1, 0}, {-1, 1, 2});
   VekMathTransformation aside(VekMathVector(50, 0, 0));
