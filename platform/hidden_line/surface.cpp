@@ -95,10 +95,11 @@ void Surface::SetBox(const Box& parameters) {
 }
 
 Vec Surface::Wrapped(Vec p) const {
-  // What lies a rounding error below the box must not jump to its far end.
-  constexpr double kSlack = 1e-6;
-  if (periodU_ > 0) p.x -= periodU_ * std::floor((p.x - parameters_.low.x) / periodU_ + kSlack);
-  if (periodV_ > 0) p.y -= periodV_ * std::floor((p.y - parameters_.low.y) / periodV_ + kSlack);
+  // What lies a rounding error below the box must not jump to its far end. The slack is less than what
+  // counts as on the border: else points right before the far end would land outside.
+  constexpr double kSlack = 5e-7;
+  if (periodU_ > 0) p.x -= periodU_ * std::floor((p.x - parameters_.low.x + kSlack) / periodU_);
+  if (periodV_ > 0) p.y -= periodV_ * std::floor((p.y - parameters_.low.y + kSlack) / periodV_);
   return p;
 }
 

@@ -13,14 +13,19 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <cmath>
+#include <gp.hxx>
 #include <numbers>
 
 namespace bodies {
@@ -99,6 +104,15 @@ TopoDS_Shape Waves() {
   GeomAPI_PointsToBSplineSurface through;
   through.Interpolate(points);
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(through.Surface(), 1e-6), gp_Vec(0, 0, -15)).Shape();
+}
+
+TopoDS_Shape Vase() {
+  TColgp_Array1OfPnt points(1, 6);
+  int i = 0;
+  for (auto [x, z] : {std::pair(0.0, 0.0), {5, 0.2}, {7, 5}, {3, 9}, {4, 13}, {0, 16}})
+    points(++i) = {x, 0, z};
+  TopoDS_Edge side = BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve());
+  return BRepPrimAPI_MakeRevol(side, gp::OZ()).Shape();
 }
 
 static constexpr double kRadius = 10;

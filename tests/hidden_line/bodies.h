@@ -25,6 +25,8 @@ TopoDS_Shape Plate(int holesInARow);
 TopoDS_Shape Bolt();
 // A block with a wavy top.
 TopoDS_Shape Waves();
+// A curve turned about an axis that it meets at both ends, where the surface is dented.
+TopoDS_Shape Vase();
 // Of radius 10 around the z axis, and a profile swept along it.
 TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);

@@ -135,6 +135,7 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
   } cases[] = {
       {"sphere", BRepPrimAPI_MakeSphere(5).Shape()},
       {"cone", BRepPrimAPI_MakeCone(8, 0, 10).Shape()},
+      {"vase", Vase()},
       {"block with a hollow and a pin",
        Fuse(Cut(Box(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
   };
