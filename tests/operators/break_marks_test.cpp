@@ -1,0 +1,95 @@
+// Broken views show where their halves end.
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/operators.h"
+#include "platform/features/fields.h"
+#include "platform/styles/style_services.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/products.h"
+#include "view_spec/style_services.h"
+
+namespace {
+
+struct BreakMarksTest : testing::Test {
+  Bracket bracket;
+  const PartInProduct product{bracket};
+  DrawingFixture drawing;
+  VekIView_var view = drawing.AddView(0, 0, "Top");
+  const ChangedView shown{view, product.root};
+
+  // The view is broken between the two places, and its halves stand 10 apart.
+  VekISpecObject_var Break(double first, double second) const {
+    const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, along[] = {1, 0};
+    VekISketch_var sketch =
+        VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+    const auto draw = [&](double x) {
+      const double start[] = {x, 10}, end[] = {x, 20};
+      return VekListValVekISpecObject_var{VekI2DWFFactory_var(sketch)->CreateLine(start, end)};
+    };
+    EXPECT_EQ(VekIGenerSpec_var(view)->CreateBreak(sketch, along, draw(first), draw(second)), S_OK);
+    VekISpecObject_var lines = VekFields(VekIGenerSpec_var(view)->GetBreakView()).GetFeature("BrokenLn", 1);
+    VekIDrwBrokenLines_var(lines)->SetTranslation(0, first + 10 - second);
+    EXPECT_EQ(view->CreateCallout(lines, 1), S_OK);
+    return lines;
+  }
+  // The marks as they stand on the screen, each as it is written to files.
+  std::vector<std::string> List() const {
+    VekSheetFormat format;
+    format.hasFrame = false;
+    VekSheetPrinter printer(format);
+    printer.AddView("", *VekI2DGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, format.height));
+    const std::string drawn = printer.ToSvg();
+    const std::regex mark("class=\"callout\".* d=\"([^\"]*)\"");
+    std::vector<std::string> marks;
+    for (std::sregex_iterator found(drawn.begin(), drawn.end(), mark); found != std::sregex_iterator(); ++found)
+      marks.push_back((*found)[1]);
+    return marks;
+  }
+};
+
+using Marks = std::vector<std::string>;
+const Marks kStraight = {"M10 0L10 -60", "M20 0L20 -60"};
+
+}  // namespace
+
+TEST_F(BreakMarksTest, RunAcrossAllThatTheViewShows) {
+  VekUndoManager::Begin("Break");
+  VekISpecObject_var lines = Break(10, 30);
+  VekUndoManager::Commit();
+  const std::string zigZag = "L8 -17L12 -18L10 -19";
+  ASSERT_EQ(List().size(), 2u);
+  EXPECT_EQ(List()[0].substr(0, 40), "M10 0L10 -16" + zigZag + "L10 -35");
+  VekIDrwBrokenLines_var(lines)->SetLinesVisuMode(1);
+  EXPECT_EQ(List(), (Marks{"M10 -10L10 -17L8 -18L12 -19L10 -20", "M20 -10L20 -17L18 -18L22 -19L20 -20"}))
+      << "as they were drawn";
+}
+
+TEST_F(BreakMarksTest, LookAsTheStyleOfTheViewSays) {
+  Break(10, 30);
+  VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(shown.Feature()));
+  EXPECT_NE(List(), kStraight) << "a zig-zag";
+  VekIDftGenGVSOverloadAccess_var style;
+  VekIDftGenGVSSpecsAccess_var(shown.Feature())->GetGVSOverloadAccess(style, true);
+  style->SetIntegerOverload("ViewDressup.Operators.Break.Linetype", 1);
+  EXPECT_EQ(List(), kStraight);
+  style->SetStringOverload("ViewDressup.Operators.Break.Visible", "No");
+  EXPECT_EQ(List(), Marks());
+}
+
+TEST_F(BreakMarksTest, GoBackWhereTheyWereDrawnWhileTheViewIsWhole) {
+  Break(10, 30);
+  VekIDrwBreakViewCallout_var callout = view->GetCallouts()[1];
+  callout->SetProfileLinetype(1);
+  EXPECT_EQ(List(), kStraight);
+  VekModify whole(callout, VekIDrwBreakViewCallout::ClassId()), broken(callout, whole.GetInterfaceID(), 0);
+  VekI2DGeoVisu_var(callout)->ModifyRep(whole);
+  EXPECT_EQ(List(), (Marks{"M10 0L10 -60", "M30 0L30 -60"}));
+  VekI2DGeoVisu_var(callout)->ModifyRep(broken);
+  EXPECT_EQ(List(), kStraight);
+}
