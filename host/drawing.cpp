@@ -153,22 +153,32 @@ static void FollowParent(const DrawnView& view) {
 // Marks keep their size on paper, so they can only be placed once the scale is known.
 void Drawing::ClearOutlines() const {
   for (const DrawnView& view : views_) {
+    const DrawnView* parent = FindMarked(view);
+    if (!parent) continue;
     VekIGenerSpec_var parameters = view.view;
-    if (parameters->GetDetail()) {
+    const VekMathBox2D shown = GetShown(*parent);
+    if (VekIDetail_var detail = parameters->GetDetail()) {
       FollowParent(view);  // whose cutting line may be a longer one now
+      StandOutside(shown, view.shown, detail, parent->view);
       continue;
     }
-    VekISection_var section = parameters->GetSection();
-    VekIProjection_var projection = parameters->GetProjection();
-    VekIView_var marked;
-    if (section) marked = section->GetCalloutView();
-    if (projection) marked = projection->GetCalloutView();
-    for (const DrawnView& parent : views_) {
-      if (!marked || parent.view != marked) continue;
-      StandClearOf(GetShown(parent), section, parent.view);
-      StandBefore(GetShown(parent), projection, parent.view);
-    }
+    StandClearOf(shown, parameters->GetSection(), parent->view);
+    StandBefore(shown, parameters->GetProjection(), parent->view);
   }
+}
+
+const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
+  VekIGenerSpec_var parameters = view.view;
+  VekIDetail_var detail = parameters->GetDetail();
+  VekISection_var section = parameters->GetSection();
+  VekIProjection_var projection = parameters->GetProjection();
+  VekIView_var marked;
+  if (section) marked = section->GetCalloutView();
+  if (projection) marked = projection->GetCalloutView();
+  if (detail) marked = detail->GetCalloutView();
+  for (const DrawnView& parent : views_)
+    if (marked && parent.view == marked) return &parent;
+  return nullptr;
 }
 
 // Only an updated view knows where the model lies in it.
@@ -184,6 +194,7 @@ void Drawing::MoveToPosition(const DrawnView& view) const {
 
 // The box of an unfolded cut reaches higher than the model does.
 VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
+  constexpr double kHalfTitle = 10;
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathBox2D model;
   for (int corner = 0; corner < 8; ++corner) {
@@ -194,7 +205,20 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
     model.AddPoint({x, y});
   }
   const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
-  return {(outline.GetXMin() + outline.GetXMax()) / 2, std::min(outline.GetYMax(), model.GetYMax())};
+  VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
+                     std::min(outline.GetYMax(), model.GetYMax()));
+  for (const DrawnView& detail : views_) {
+    if (!VekIGenerSpec_var(detail.view)->GetDetail() || FindMarked(detail) != &view) continue;
+    VekMathBox2D spot;
+    for (const VekMathPoint2D& corner : {detail.shown.GetLow(), detail.shown.GetHigh()}) {
+      double x = 0, y = 0;
+      convertor.ViewToSheet(corner.GetX(), corner.GetY(), x, y);
+      spot.AddPoint({x, y});
+    }
+    if (spot.GetXMin() < top.GetX() + kHalfTitle && spot.GetXMax() > top.GetX() - kHalfTitle)
+      top.SetY(std::max(top.GetY(), spot.GetYMax()));
+  }
+  return top;
 }
 
 // ---- What comes out ----

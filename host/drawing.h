@@ -72,6 +72,8 @@ class Drawing {
   void LayOut();
   // Of views by the marks in them.
   void ClearOutlines() const;
+  // The view in which a derived one is marked, or null.
+  const DrawnView* FindMarked(const DrawnView& view) const;
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

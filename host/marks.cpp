@@ -1,6 +1,7 @@
 #include "host/marks.h"
 
 #include "platform/annotation/texts.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_spec.h"
@@ -8,6 +9,10 @@
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/curves.h"
+
+static VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
+  return box.GetLow() + (box.GetHigh() - box.GetLow()) / 2;
+}
 
 // ---- Cutting lines ----
 
@@ -54,6 +59,15 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
 
 // ---- Lines of sight ----
 
+// Of the box as one sees it: the middle of a side, or a corner.
+static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathVector2D& sight) {
+  constexpr double kLevel = 1e-6;
+  VekMathPoint2D side = GetMiddle(box);
+  if (std::abs(sight.GetX()) > kLevel) side.SetX(sight.GetX() > 0 ? box.GetXMin() : box.GetXMax());
+  if (std::abs(sight.GetY()) > kLevel) side.SetY(sight.GetY() > 0 ? box.GetYMin() : box.GetYMax());
+  return side;
+}
+
 void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
                  const VekIDftView_var& parent) {
   constexpr double kBetweenArrows = 20, kClearance = 12;  // an arrow is 10 long
@@ -67,13 +81,8 @@ void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
   projection->GetProfile(profile, inSpace);
   VekDftGenCoordConvertor(parent).SpaceToView(inSpace, sight);
 
-  const VekMathPoint2D middle = shown.GetLow() + (shown.GetHigh() - shown.GetLow()) / 2;
-  double reach = 0;
-  for (double x : {shown.GetXMin(), shown.GetXMax()})
-    for (double y : {shown.GetYMin(), shown.GetYMax()})
-      reach = std::max(reach, (middle - VekMathPoint2D(x, y)) * sight);
   const double scale = VekGetScaleOnPaper(parent);
-  const VekMathPoint2D center = middle - sight * (reach + kClearance / scale);
+  const VekMathPoint2D center = GetNearSide(shown, sight) - sight * (kClearance / scale);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
   line->GetEndPoints(ends[0], ends[1]);
@@ -82,6 +91,25 @@ void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
     (center + along * ((end - 0.5) * kBetweenArrows / scale)).GetCoord(ends[end][0], ends[end][1]);
   line->SetEndPoints(ends[0], ends[1]);
   VekIView_var(parent)->CreateCallout(feature);
+}
+
+// ---- Details ----
+
+void StandOutside(const VekMathBox2D& shown, const VekMathBox2D& spot, const VekISpecObject_var& detail,
+                  const VekIDftView_var& parent) {
+  constexpr double kGap = 6, kTitle = 20, kOnCircle = 0.7071;
+  const double scale = VekGetScaleOnPaper(parent), gap = kGap / scale;
+  const VekMathPoint2D middle = GetMiddle(spot), tip = middle + (spot.GetHigh() - middle) * kOnCircle;
+  VekMathBox2D taken = shown;
+  taken.AddBox(spot);
+  const VekMathPoint2D above(tip.GetX() + gap, taken.GetYMax() + gap),
+      beside(taken.GetXMax() + gap, std::min(tip.GetY(), shown.GetYMax() - gap));
+  const bool isTitled = std::abs(above.GetX() - GetMiddle(shown).GetX()) * scale < kTitle;
+  const VekMathPoint2D& place = isTitled || beside.DistanceTo(tip) < above.DistanceTo(tip) ? beside : above;
+  for (const VekIDrwCallout_var callout : VekIView_var(parent)->GetCallouts()) {
+    VekIDrwText_var letter = callout && callout->GetFeature() == detail ? callout->GetText1() : nullptr;
+    if (letter) letter->SetPosition(place.GetX(), place.GetY());
+  }
 }
 
 // ---- Titles ----

@@ -47,7 +47,8 @@ struct BreakMarksTest : testing::Test {
     const std::string drawn = printer.ToSvg();
     const std::regex mark("class=\"callout\".* d=\"([^\"]*)\"");
     std::vector<std::string> marks;
-    for (std::sregex_iterator found(drawn.begin(), drawn.end(), mark); found != std::sregex_iterator(); ++found)
+    for (std::sregex_iterator found(drawn.begin(), drawn.end(), mark); found != std::sregex_iterator();
+         ++found)
       marks.push_back((*found)[1]);
     return marks;
   }
@@ -62,9 +63,11 @@ TEST_F(BreakMarksTest, RunAcrossAllThatTheViewShows) {
   VekUndoManager::Begin("Break");
   VekISpecObject_var lines = Break(10, 30);
   VekUndoManager::Commit();
-  const std::string zigZag = "L8 -17L12 -18L10 -19";
   ASSERT_EQ(List().size(), 2u);
-  EXPECT_EQ(List()[0].substr(0, 40), "M10 0L10 -16" + zigZag + "L10 -35");
+  EXPECT_EQ(List()[0].find("M10 0L10 -16L8 -17L12 -18L10 -19L10 -35L"), 0u) << List()[0];
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK) << "drawing changes nothing";
+  EXPECT_EQ(List(), Marks());
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
   VekIDrwBrokenLines_var(lines)->SetLinesVisuMode(1);
   EXPECT_EQ(List(), (Marks{"M10 -10L10 -17L8 -18L12 -19L10 -20", "M20 -10L20 -17L18 -18L22 -19L20 -20"}))
       << "as they were drawn";
