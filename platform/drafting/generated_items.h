@@ -23,6 +23,7 @@ VEK_HANDLES(VekGeoFactory);
 VEK_HANDLES(VekGeometry);
 VEK_HANDLES(VekIBasicTool);
 VEK_HANDLES(VekIDftGenExternalLink);
+VEK_HANDLES(VekIDftGenGeomSpecification);
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekIDftPattern);
 VEK_HANDLES(VekIDrwMaterial);
@@ -508,6 +509,30 @@ class VekIDftGenPersistentDimensionInfo : public virtual VekBaseUnknown {
   virtual HRESULT GetDimension(VekBaseUnknown* object, void* argument, VekBaseUnknown** dimension) = 0;
 };
 VEK_HANDLES(VekIDftGenPersistentDimensionInfo);
+
+// On a generative view: geometry of client applications becomes items of the view. It lies in the plane of
+// the view, and in the drawing's factory.
+class VekIDftGenGeomFactory : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenGeomFactory)
+  using Specifications = VekListValVekIDftGenGeomSpecification_var;
+  virtual HRESULT GetGeometricFactory(VekGeoFactory_var& factory) = 0;
+  virtual HRESULT GetViewPlane(VekMathPlane& plane) = 0;
+  // An empty one.
+  virtual HRESULT CreateGeomSpecification(VekIDftGenGeomSpecification_var& specification) = 0;
+  // One item for each specification. Nothing is made when one of them is not valid.
+  virtual HRESULT CreateGeometries(const Specifications& specifications, unsigned char initProperties,
+                                   VekListValVekBaseUnknown_var& items) = 0;
+};
+VEK_HANDLES(VekIDftGenGeomFactory);
+
+// On a generative view: the first dimension that one of them gives for an element of the view.
+class VekIDftGenApplicativeDimServices : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGenApplicativeDimServices)
+  // `dimension` must be null before.
+  virtual HRESULT GetApplicativeDimension(VekBaseUnknown* object, void* argument,
+                                          VekBaseUnknown** dimension) = 0;
+};
+VEK_HANDLES(VekIDftGenApplicativeDimServices);
 
 // Finds technological results: threads and holes. Answers carry a reference; null when nothing is found.
 // Arguments without a name are not read.

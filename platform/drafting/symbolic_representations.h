@@ -413,6 +413,14 @@ class VekIDftGenSRMgr : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenSRMgr);
 
+// The 3D object that an element of a view stands for.
+class VekIDftGen3DRepresentation : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDftGen3DRepresentation)
+  virtual HRESULT Get3DRepresentation(VekIDftLinkableObject** object) = 0;
+  virtual HRESULT Set3DRepresentation(VekIDftLinkableObject* object) = 0;
+};
+VEK_HANDLES(VekIDftGen3DRepresentation);
+
 // ---- The same for clients, on the generative-view feature ----
 
 class VekIDftGenSymbolicRepAccess : public virtual VekBaseUnknown {

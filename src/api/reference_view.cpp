@@ -5,8 +5,10 @@
 #include "interfaces/view_request.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
 #include "startup/switches.h"
@@ -43,7 +45,72 @@ HRESULT ReferenceView::HandOnLinks(const VekIDftView_var& other) const {
   return links->CopyLinksTo(ofOther);
 }
 
+static VekListValVekISpecObject_var DrawLine(const VekISketch_var& sketch, const VekMathPoint2D& from,
+                                             const VekMathPoint2D& to) {
+  const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};
+  return {VekISpecObject_var(VekI2DWFFactory_var(sketch)->CreateLine(start, end))};
+}
+
+HRESULT ReferenceView::HandOnBreaks(const VekIDftView_var& other) const {
+  const BreaksRequest breaks = ReadBreaks(parameters->GetBreakView());
+  VekIDrwResult_var result = view;
+  VekIHlrView_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+  VekMathBox content;
+  if (breaks.breaks.empty() || !feature || FAILED(feature->GetBox3D(&content)) || content.IsEmpty())
+    return S_OK;
+  const VekDftGenCoordConvertor own(view), others(other);
+  VekMathVector inSpace;
+  VekMathVector2D shortened;
+  own.ViewToSpace(breaks.direction, inSpace);
+  others.SpaceToView(inSpace, shortened);
+  // One that looks along them shows nothing of what they leave out.
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, other);
+  if (std::abs(shortened.Norm() - inSpace.Norm()) > tolerance) return S_OK;
+
+  const VekMathDirection2D along = shortened, across(-along.GetY(), along.GetX());
+  const VekMathPoint2D origin;
+  double low = VekMathInfinite, high = -VekMathInfinite;
+  for (int corner = 0; corner < 8; ++corner) {
+    VekMathPoint2D shown;
+    others.SpaceToView(content.GetCorner(corner), shown);
+    low = std::min(low, (shown - origin) * across);
+    high = std::max(high, (shown - origin) * across);
+  }
+  VekIGenerSpec_var target = other;
+  VekISketch_var sketch;
+  CreationGeometry::CreateWorkSketch(view->GetSheet(), sketch, target->GetProjectionPlane(), nullptr);
+  if (!sketch) return E_FAIL;
+  if (!sketch->IsInEdition()) sketch->OpenEdition();
+  const double direction[] = {along.GetX(), along.GetY()};
+  for (const ViewBreak& band : breaks.breaks) {
+    auto draw = [&](const VekMathPoint2D& from) {
+      VekMathPoint point;
+      VekMathPoint2D shown;
+      own.ViewToSpace(from, point);
+      others.SpaceToView(point, shown);
+      const VekMathPoint2D place = origin + along * ((shown - origin) * along);
+      return DrawLine(sketch, place + across * low, place + across * high);
+    };
+    if (HRESULT rc =
+            target->CreateBreak(sketch, direction, draw(band.first.front()), draw(band.second.front()));
+        FAILED(rc))
+      return rc;
+  }
+  sketch->CloseEdition();
+  return S_OK;
+}
+
+// Its bands run along or across the sheet.
+static bool StandsSquare(const VekIDftView_var& view) {
+  double angle = 0;
+  view->GetAngle(angle);
+  return std::abs(std::remainder(angle, VekPIBY2)) <=
+         VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+}
+
 HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const {
+  if (mask & TakenOver::kBreaks && parameters->GetBreakView() && StandsSquare(view))
+    if (HRESULT rc = HandOnBreaks(other); FAILED(rc)) return rc;
   VekIDftView_var own = view;
   VekIDftGenViewModification_var cuts;
   VekIDftGenView_var generative;

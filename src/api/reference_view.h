@@ -16,8 +16,11 @@ struct ReferenceView {
   VekMathPoint2D FindPlaceInLine(const VekMathPoint2D& wish, const VekMathVector2D& direction) const;
   // The other view shows the same objects.
   HRESULT HandOnLinks(const VekIDftView_var& other) const;
-  // Gives another view the breakouts and the 3D box of this one, as far as the mask of TakenOver::What says.
+  // Gives another view the breaks, breakouts and 3D box of this one, as far as the mask of TakenOver::What
+  // says.
   HRESULT HandOnCuts(const VekIDftView_var& other, int mask) const;
+  // The other view leaves out the same bands, when they run across it.
+  HRESULT HandOnBreaks(const VekIDftView_var& other) const;
   // Shows where the other view was taken from.
   void Mark(const VekIGenerSpec_var& other, const VekDftGenViewProperties* properties) const;
 

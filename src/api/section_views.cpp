@@ -21,6 +21,18 @@ struct SectionMode {
 
 // ---- In another view ----
 
+// An unfolded section would lay the breaks of its pieces elsewhere.
+static bool RunsAcrossBreaks(VekIDftView* reference, VekISketch* profile, bool isAligned) {
+  VekListValVekMathPoint2D points;
+  for (const VekI2DLine_var line : ListLines(profile)) {
+    double start[2], end[2];
+    if (!line || FAILED(line->GetEndPoints(start, end))) return false;
+    if (!points.Size()) points.Append(VekMathPoint2D(start[0], start[1]));
+    points.Append(VekMathPoint2D(end[0], end[1]));
+  }
+  return (!isAligned || points.Size() == 2) && CreationGeometry::IsProfileAcrossBreak(reference, points);
+}
+
 HRESULT VekEDftGenViewFactory::MakeSection(const ViewCreation& creation, int mode, VekISketch* profile,
                                            VekIDftLinkableObject* source, const VekMathVector& direction,
                                            VekIDftView* reference, int mask, bool hasDepth, Out out) {
@@ -28,6 +40,7 @@ HRESULT VekEDftGenViewFactory::MakeSection(const ViewCreation& creation, int mod
   if (!kind.isKnown) return E_INVALIDARG;
   // A cut shows nothing that one could open or clip.
   if (kind.isCut) mask &= ~(TakenOver::kBreakouts | TakenOver::kBox3D);
+  if (!RunsAcrossBreaks(reference, profile, kind.isAligned)) mask &= ~TakenOver::kBreaks;
   DerivedView section{reference, mask, kind.GetViewType(), profile};
   section.hasDepth = hasDepth;
   section.createOperator = [&](const VekIGenerSpec_var& parameters, bool followsProfile) {

@@ -48,7 +48,9 @@ HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, in
   HRESULT rc = reference.HandOnLinks(view);
   if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask, false, orientation);
   if (SUCCEEDED(rc)) rc = view->SetAngle(0);  // its plane is turned instead
-  if (SUCCEEDED(rc)) rc = reference.HandOnCuts(view, mask);
+  // From behind, breaks would not be seen.
+  if (SUCCEEDED(rc))
+    rc = reference.HandOnCuts(view, side == VekDrwRearView ? mask & ~TakenOver::kBreaks : mask);
   if (FAILED(rc)) {
     CreationGeometry::DeleteView(view);
     return rc;

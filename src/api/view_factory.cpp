@@ -439,7 +439,7 @@ static void TakeOverSection(const VekIView_var& reference, VekIGenerSpec& to) {
 HRESULT VekEDftGenViewFactory::MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile,
                                           VekIDftView* reference, int mask, Out out) {
   if (kind != 0 && kind != 1) return E_INVALIDARG;
-  DerivedView detail{reference, mask, VekDrwDetailView, profile};
+  DerivedView detail{reference, mask & ~TakenOver::kBreaks, VekDrwDetailView, profile};
   detail.createOperator = [&](const VekIGenerSpec_var& parameters, bool) {
     VekIView_var mother = reference;
     VekIGenerSpec_var ofMother = mother->GetGenerSpec();

@@ -1,7 +1,9 @@
 // Views of views: they stand in line, look where they were told to, and leave nothing behind when refused.
 #include <gtest/gtest.h>
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/operators.h"
+#include "platform/runtime/system.h"
 #include "tests/support/front_view.h"
 
 namespace {
@@ -160,4 +162,35 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   EXPECT_EQ(cut(0, {{0, 0}, {9, 0}, {12, 9}}), E_FAIL) << "an angle, for a section that does not unfold";
   EXPECT_FALSE(view);
   EXPECT_EQ(CountFeatures(), before);
+}
+
+TEST_F(DerivedViewsTest, BreaksAreHandedOnWhereTheyAreSeen) {
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, along[] = {1, 0};
+  VekISketch_var sketch = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+  auto line = [&](double x) {
+    const double start[] = {x, -9}, end[] = {x, 9};
+    return VekListValVekISpecObject_var{
+        VekISpecObject_var(VekI2DWFFactory_var(sketch)->CreateLine(start, end))};
+  };
+  ASSERT_EQ(VekIGenerSpec_var(front)->CreateBreak(sketch, along, line(50), line(80)), S_OK);
+  auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
+  settings->WriteSetting("GenPropagation", 1);
+  for (const auto& [sight, isSeen] :
+       {std::pair(VekMathVector(0, 0, -1), true), {VekMathVector(1, 0, 0), false}}) {
+    VekIDftView_var view;
+    ASSERT_EQ(views->CreateProjectionView(0, 0, sight, front, view.Receive(), "", 0, nullptr, nullptr, 0),
+              S_OK);
+    const BreaksRequest breaks = ReadBreaks(VekIGenerSpec_var(view)->GetBreakView());
+    ASSERT_EQ(breaks.breaks.size(), isSeen ? 1u : 0u);
+    if (!isSeen) continue;
+    // The same band of the model, across all of it.
+    VekMathPoint first, second;
+    const VekDftGenCoordConvertor convertor(view);
+    convertor.ViewToSpace(breaks.breaks[0].first.front(), first);
+    convertor.ViewToSpace(breaks.breaks[0].first.back(), second);
+    EXPECT_NEAR(first.GetX(), 50, 1e-9);
+    EXPECT_NEAR(second.GetX(), 50, 1e-9);
+    EXPECT_NEAR(std::abs(first.GetY() - second.GetY()), 100, 1);
+  }
+  settings->RemoveSetting("GenPropagation");
 }

@@ -7,6 +7,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "tests/support/drawings.h"
 
 struct FrontViewFixture : DrawingFixture {
@@ -31,6 +32,14 @@ struct FrontViewFixture : DrawingFixture {
   }
   static int CountLines(const VekIDftView_var& view) {
     return Get<VekIHlrView>(view)->GetDrawItemList().Size();
+  }
+  // Of a drawn line, in the view's coordinates.
+  static std::pair<VekMathPoint2D, VekMathPoint2D> EndsOf(const VekIDrawItem_var& item) {
+    VekPCurve* curve = item->GetGeom();
+    VekSurParam start, end;
+    curve->EvalOnSurface(curve->GetStartParam(), &start);
+    curve->EvalOnSurface(curve->GetEndParam(), &end);
+    return {{start.GetU(), start.GetV()}, {end.GetU(), end.GetV()}};
   }
   static bool IsUpToDate(const VekIDftView_var& view) {
     bool upToDate = false;

@@ -39,10 +39,8 @@ struct MonitorsTest : testing::Test, FrontViewFixture {
   static std::map<int, int> Measure(const VekIDftView_var& view) {
     std::map<int, int> lines;
     for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
-      double start[2], end[2];
-      VekI2DCurve_var curve = item;
-      if (curve && SUCCEEDED(curve->GetEndPoints(start, end)))
-        ++lines[int(std::lround(100 * std::hypot(start[0] - end[0], start[1] - end[1])))];
+      const auto [start, end] = EndsOf(item);
+      ++lines[static_cast<int>(std::lround(100 * start.DistanceTo(end)))];
     }
     return lines;
   }
@@ -75,7 +73,7 @@ TEST_F(MonitorsTest, AllThatWasTakenFromAMainViewTurnsWithIt) {
   Derive(anew, ofAnew);
   EXPECT_EQ(Measure(front), Measure(anew));
   for (int i = 0; i < 3; ++i) {
-    EXPECT_GT(CountLines(derived[i]), 3);
+    EXPECT_GT(Measure(derived[i]).size(), 2u);
     EXPECT_EQ(Measure(derived[i]), Measure(ofAnew[i])) << i;
   }
 }

@@ -1,0 +1,125 @@
+#include "api/point_projection.h"
+
+#include "interfaces/view_request.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/elements.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_programming.h"
+
+// ---- Does the view show the point? ----
+
+static bool IsInBox(const VekMathPoint& point, const VekIDftView_var& view) {
+  VekIDftGenView_var generative;
+  int type = 0, mode = 0;
+  if (FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
+      FAILED(generative->GetBox3DClipping(&type, &mode)))
+    return true;  // it has no box
+  VekMathPoint corner, ends[3];
+  if (FAILED(generative->GetBox3DPoints(&corner, &ends[0], &ends[1], &ends[2]))) return false;
+  return std::all_of(std::begin(ends), std::end(ends), [&](const VekMathPoint& end) {
+    const VekMathVector edge = end - corner;
+    return (point - corner) * edge >= 0 && (point - end) * edge <= 0;
+  });
+}
+
+// Where the section lays what lies at the point: behind one of its segments, and one only.
+static std::optional<VekMathPoint> FindInSection(const VekMathPoint& point, const SectionProfile& profile,
+                                                 bool isOpen) {
+  std::optional<VekMathPoint> found;
+  for (const SectionSegment& segment : profile.segments) {
+    if (!segment.line) return std::nullopt;
+    if (!segment.cuts) continue;
+    const VekMathVector along = segment.end - segment.start;
+    const bool isAfterStart =
+        (isOpen && &segment == &profile.segments.front()) || (point - segment.start) * along >= 0;
+    const bool isBeforeEnd =
+        (isOpen && &segment == &profile.segments.back()) || (point - segment.end) * along < 0;
+    if (!isAfterStart || !isBeforeEnd) continue;
+    if (found) return std::nullopt;
+    found = segment.unfolding * point;
+  }
+  return found;
+}
+
+std::optional<VekMathPoint2D> ProjectPoint(const VekMathPoint& point, const VekIView_var& view, int flags) {
+  if (!VekIGenerSpec_var(view) || (!(flags & VekDftNo3DBoxTest) && !IsInBox(point, view)))
+    return std::nullopt;
+  const ViewRequest request = ReadViewRequest(view);
+  std::optional<VekMathPoint> placed = point;
+  if (request.section) placed = FindInSection(point, *request.section, flags & VekDftOpenProfileEnds);
+  if (!placed) return std::nullopt;
+  if (request.detail && !(flags & VekDftNoDetailTest)) {
+    const ViewRegion& region = request.detail->region;
+    double u = 0, v = 0;
+    region.plane.Project(*placed, u, v);
+    if (region.IsEmpty() || !region.Keeps({u, v})) return std::nullopt;
+  }
+  VekMathPoint2D shown, moved;
+  VekDftGenCoordConvertor(view).SpaceToView(*placed, shown);
+  const bool isMoved =
+      request.breaks && !(flags & VekDftNoBreakShift) && SUCCEEDED(GetPointInBrokenView(view, shown, moved));
+  return isMoved ? moved : shown;
+}
+
+// ---- What moved the model there? ----
+
+// In a broken view, what the breaks did comes last.
+static HRESULT AddBreakShift(const VekMathPoint2D& point, const VekIView_var& view,
+                             VekMathTransformation& transformation) {
+  VekMathPoint2D before;
+  if (FAILED(GetPointInUnbreakView(view, point, before))) return E_FAIL;
+  const VekMathVector2D shift = point - before;
+  VekMathVector inSpace;
+  if (shift.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view) &&
+      SUCCEEDED(VekDftGenCoordConvertor(view).ViewToSpace(shift, inSpace)))
+    transformation = VekMathTransformation(inSpace) * transformation;
+  return S_OK;
+}
+
+static HRESULT FindUnfolding(const VekMathPoint2D& point, const VekIView_var& view,
+                             const SectionProfile& profile, VekMathTransformation& transformation) {
+  const VekDftGenCoordConvertor convertor(view);
+  for (const SectionSegment& segment : profile.segments) {
+    if (!segment.line) return E_FAIL;
+    VekMathPoint2D start, end;
+    convertor.SpaceToView(segment.unfolding * segment.start, start);
+    convertor.SpaceToView(segment.unfolding * segment.end, end);
+    const bool isFirst = &segment == &profile.segments.front();
+    if (!isFirst && (point - start) * (end - start) < 0) break;
+    transformation = segment.unfolding;
+  }
+  return S_OK;
+}
+
+HRESULT GetTransformationAtPoint(const VekMathPoint2D& point, const VekIView_var& view,
+                                 VekMathTransformation& transformation) {
+  if (!VekIGenerSpec_var(view)) return S_OK;
+  const ViewRequest request = ReadViewRequest(view);
+  HRESULT rc = S_OK;
+  if (request.section && request.section->IsUnfolded() && request.section->segments.size() > 1)
+    rc = FindUnfolding(point, view, *request.section, transformation);
+  return request.breaks ? AddBreakShift(point, view, transformation) : rc;
+}
+
+HRESULT GetUnfoldTransformation(VekBaseUnknown* object, VekMathTransformation& transformation) {
+  if (!object) return E_INVALIDARG;
+  VekIDrawItem_var item = object;
+  if (!item) return E_FAIL;
+  VekISpecObject_var drawnBy;
+  int cut = 0;
+  VekMathTransformation* unfolding = nullptr;
+  if (SUCCEEDED(item->GetSectionDataCut(drawnBy.Receive(), cut)) && VekISketchElement_var(drawnBy) &&
+      SUCCEEDED(GetDepliTransfo(drawnBy, &unfolding)) && unfolding) {
+    transformation = *unfolding;
+    delete unfolding;
+  }
+  VekIDrwEltInView_var element = item;
+  VekIGenerSpec_var parameters = element ? element->GetView() : VekIView_var();
+  if (!parameters || !parameters->GetBreakView()) return S_OK;
+  IDMCurve2D_var curve = item;
+  double start[2], end[2];
+  if (!curve || FAILED(curve->GetEndPoints(start, end))) return E_FAIL;
+  return AddBreakShift({start[0], start[1]}, parameters, transformation);
+}

@@ -1,0 +1,97 @@
+// Programs find out where a view shows a point of the model, and where its operators lie.
+#include <gtest/gtest.h>
+
+#include "platform/drafting/operators.h"
+#include "platform/runtime/object_services.h"
+#include "tests/support/front_view.h"
+
+struct ToolboxOfProgramsTest : testing::Test, FrontViewFixture {
+  ToolboxOfProgramsTest() {
+    VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenToolBox::ClassId(),
+                            toolbox.ReceiveAny());
+  }
+  // In the view's coordinates.
+  std::optional<VekMathPoint2D> Project(const VekMathPoint& point, const VekIDftView& view,
+                                        int flags = 0) const {
+    VekMathPoint2D* points = nullptr;
+    int count = 0;
+    EXPECT_EQ(
+        toolbox->ProjectPoint(&point, VekIView_var(const_cast<VekIDftView*>(&view)), flags, &points, &count),
+        S_OK);
+    const std::unique_ptr<VekMathPoint2D[]> owned(points);
+    return count == 1 ? std::optional(points[0]) : std::nullopt;
+  }
+  // Whether a drawn line ends there.
+  static bool IsDrawn(const VekMathPoint2D& point, const VekIDftView_var& view) {
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
+      const auto [start, end] = EndsOf(item);
+      if (std::min(point.DistanceTo(start), point.DistanceTo(end)) < 1e-3) return true;
+    }
+    return false;
+  }
+  VekIDftView_var Section(int kind, const VekListValVekMathPoint2D& profile) const {
+    const VekMathPlane above({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    VekIDftView_var view;
+    EXPECT_EQ(views->CreateSectionView(0, 400, kind, profile, {0, 1, 0}, NewView(0, 0, above), view.Receive(),
+                                       "", 1, nullptr, 4),
+              S_OK);
+    return view;
+  }
+  VekHandle<VekIDftGenToolBox> toolbox;
+};
+
+TEST_F(ToolboxOfProgramsTest, PointsAreProjectedToWhereTheyAreDrawn) {
+  const VekMathPoint corner(140, 100, 12);  // of the base plate
+  ASSERT_TRUE(toolbox);
+  const auto inFront = Project(corner, *front);
+  ASSERT_TRUE(inFront);
+  EXPECT_TRUE(IsDrawn(*inFront, front));
+
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 0, {140, 12}, 9, front, detail.Receive(), "", 1, nullptr, 4);
+  ASSERT_TRUE(Project(corner, *detail));
+  EXPECT_TRUE(IsDrawn(*Project(corner, *detail), detail));
+  EXPECT_FALSE(Project({0, 0, 12}, *detail)) << "it lies outside";
+  EXPECT_TRUE(Project({0, 0, 12}, *detail, VekDftNoDetailTest));
+
+  const VekIDftView_var straight = Section(0, {{-10, 50}, {150, 50}}),
+                        angled = Section(2, {{-10, 50}, {70, 50}, {150, 110}});
+  ASSERT_TRUE(straight && angled);
+  ASSERT_TRUE(Project({140, 100, 12}, *straight));
+  EXPECT_TRUE(IsDrawn(*Project({140, 100, 12}, *straight), straight));
+  EXPECT_FALSE(Project({200, 50, 0}, *straight)) << "beyond the end of the cut";
+  EXPECT_TRUE(Project({200, 50, 0}, *straight, VekDftOpenProfileEnds));
+  // Where the slanting piece leaves the plate: at its corner line, laid level.
+  const double along = (100.0 - 50) / 0.6;
+  const VekMathPoint cut(70 + 0.8 * along, 100, 12);
+  ASSERT_TRUE(Project(cut, *angled));
+  EXPECT_TRUE(IsDrawn(*Project(cut, *angled), angled));
+}
+
+TEST_F(ToolboxOfProgramsTest, OperatorsAreFoundInSpace) {
+  VekMathPoint center, *points = nullptr;
+  double radius = 0;
+  int count = 0;
+  bool first = false, second = false;
+  const VekIView_var plain = front;
+  EXPECT_EQ(toolbox->GetDetailCircle(plain, &center, &radius, 0, &first, &second), S_FALSE);
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 1, {40, 12}, 9, front, detail.Receive(), "", 0, nullptr, 4);
+  EXPECT_EQ(toolbox->GetDetailCircle(VekIView_var(detail), &center, &radius, 0, &first, &second), S_OK);
+  EXPECT_LT(center.DistanceTo({40, 0, 12}), 1e-9);
+  EXPECT_EQ(radius, 9);
+  EXPECT_FALSE(first) << "it clips nothing";
+  EXPECT_TRUE(second) << "it is a quick one";
+  EXPECT_EQ(toolbox->GetDetailPolygon(VekIView_var(detail), &points, &count, 0, &first, &second), S_FALSE);
+
+  VekMathVector sight(1, 0, 0);
+  EXPECT_EQ(toolbox->GetSectionProfile(VekIView_var(Section(1, {{0, 50}, {140, 50}})), &points, &count,
+                                       &sight, &first, &second),
+            S_OK);
+  const std::unique_ptr<VekMathPoint[]> owned(points);
+  ASSERT_EQ(count, 2);
+  EXPECT_EQ(points[1].GetX(), 140);
+  EXPECT_FALSE(first) << "it does not unfold";
+  EXPECT_TRUE(second) << "a section cut";
+  EXPECT_EQ(toolbox->GetBreakoutProfile(plain, 1, &points, &count, 0, nullptr, nullptr), S_FALSE);
+}
