@@ -222,25 +222,22 @@ HRESULT VekDrwBreakCalloutExtIVisProperties::GetPropertiesAtt(VekVisPropertiesVa
   const HRESULT rc = VekExtIVisProperties::GetPropertiesAtt(values, propertyType, geomType, option, flag);
   if (!callout || FAILED(IsGeomTypeDefined(geomType))) return rc;
   const bool isAll = propertyType == VekPropertyAll;
-  // A stored value is the callout's own from now on.
-  const auto settle = [&](unsigned stored, int own, void (VekIDrwBreakViewCallout::*set)(int)) {
-    if (stored == 0) return static_cast<unsigned>(own);
-    const unsigned value =
-        stored == kZigZagOfStyles && set == &VekIDrwBreakViewCallout::SetProfileLinetype ? 0 : stored;
-    if (!isDrawing_ && static_cast<int>(value) != own) (callout->*set)(value);
-    return value;
-  };
+  // What is stored is the callout's own from now on.
   unsigned stored = 0;
   if (isAll || propertyType == VekPropertyLineType) {
+    const int own = callout->GetProfileLinetype();
     values.GetLineType(stored);
-    values.SetLineType(
-        settle(stored, callout->GetProfileLinetype(), &VekIDrwBreakViewCallout::SetProfileLinetype));
+    const int type = stored == 0 ? own : stored == kZigZagOfStyles ? 0 : stored;
+    if (type != own && !isDrawing_) callout->SetProfileLinetype(type);
+    values.SetLineType(type);
   }
   stored = 0;
   if (isAll || propertyType == VekPropertyWidth) {
+    const int own = callout->GetProfileThickness();
     values.GetWidth(stored);
-    values.SetWidth(
-        settle(stored, callout->GetProfileThickness(), &VekIDrwBreakViewCallout::SetProfileThickness));
+    const int width = stored == 0 ? own : stored;
+    if (width != own && !isDrawing_) callout->SetProfileThickness(width);
+    values.SetWidth(width);
   }
   return isAll || propertyType == VekPropertyLineType || propertyType == VekPropertyWidth ? S_OK : rc;
 }

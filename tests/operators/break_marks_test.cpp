@@ -85,6 +85,24 @@ TEST_F(BreakMarksTest, LookAsTheStyleOfTheViewSays) {
   EXPECT_EQ(List(), Marks());
 }
 
+TEST_F(BreakMarksTest, LookAsTheUserSays) {
+  Break(10, 30);
+  VekIDrwBreakViewCallout_var callout = view->GetCallouts()[1];
+  VekIVisProperties_var properties = callout;
+  VekVisPropertiesValues values;
+  values.SetLineType(4);
+  EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyLineType, VekGeomPoints), E_FAIL);
+  EXPECT_EQ(callout->GetProfileLinetype(), 0);
+  EXPECT_EQ(properties->SetPropertiesAtt(values, VekPropertyLineType, VekGeomLines), S_OK);
+  EXPECT_EQ(callout->GetProfileLinetype(), 4);
+  EXPECT_EQ(List(), kStraight);
+  values.SetLineType(8);
+  properties->SetPropertiesAtt(values, VekPropertyLineType, VekGeomLines);
+  properties->GetPropertiesAtt(values, VekPropertyLineType, VekGeomLines);
+  EXPECT_EQ(callout->GetProfileLinetype(), 0) << "styles call a zig-zag so";
+  EXPECT_NE(List(), kStraight);
+}
+
 TEST_F(BreakMarksTest, GoBackWhereTheyWereDrawnWhileTheViewIsWhole) {
   Break(10, 30);
   VekIDrwBreakViewCallout_var callout = view->GetCallouts()[1];
