@@ -35,6 +35,29 @@ static void CheckMeetsModel(Drawing& drawing, const ProfileLine& line) {
   drawing.CheckIsWithin(top, whole, "The section line");
 }
 
+// An end far outside would lead the mark across other views, or off the sheet.
+static VekMathPoint2D LeaveModel(const VekMathPoint2D& from, const VekMathPoint2D& end,
+                                 const VekMathBox2D& model) {
+  constexpr double kMargin = 0.08;  // of the model: the mark ends well outside of it
+  const double margin =
+      kMargin * std::max(model.GetXMax() - model.GetXMin(), model.GetYMax() - model.GetYMin());
+  const VekMathVector2D way = end - from;
+  double stretch = 1;
+  auto limit = [&](double start, double length, double low, double high) {
+    const double border = length > 0 ? high + margin : low - margin;
+    if (length != 0 && (border - start) / length > 0) stretch = std::min(stretch, (border - start) / length);
+  };
+  limit(from.GetX(), way.GetX(), model.GetXMin(), model.GetXMax());
+  limit(from.GetY(), way.GetY(), model.GetYMin(), model.GetYMax());
+  return from + way * stretch;
+}
+static ProfileLine TrimToModel(ProfileLine line, const VekMathBox2D& model) {
+  const std::size_t last = line.size() - 1;
+  line[0] = LeaveModel(line[1], line[0], model);
+  line[last] = LeaveModel(line[last - 1], line[last], model);
+  return line;
+}
+
 // The library draws a section along its line. In the place of a main view the model must stand as it does
 // there.
 static void StandUpright(const DrawnView& view) {
@@ -68,8 +91,9 @@ static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, c
   return unfolded;
 }
 
-void AddSection(Drawing& drawing, const ProfileLine& line) {
-  CheckMeetsModel(drawing, line);
+void AddSection(Drawing& drawing, const ProfileLine& wholeLine) {
+  CheckMeetsModel(drawing, wholeLine);
+  const ProfileLine line = TrimToModel(wholeLine, drawing.GetShown(drawing.GetMainView(kTopPlace)));
   const VekMathVector2D along = line.back() - line.front();
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
   const bool isAngled = !IsStraightOrStepped(line);

@@ -107,6 +107,12 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
   }
 }
 
+TEST_F(DrawTest, MarksOfLongSectionLinesEndBesideTheModel) {
+  ASSERT_EQ(Draw("--section 72,-2000,72,2000 -o " + Path("long.svg")).exitCode, 0);
+  ASSERT_EQ(Draw("--section 72,-8,72,68 -o " + Path("short.svg")).exitCode, 0);
+  EXPECT_EQ(ReadFile(Path("long.svg")), ReadFile(Path("short.svg")));
+}
+
 TEST_F(DrawTest, SurvivesLostRecords) {
   const std::string whole = ReadFile(EXAMPLES "assembly.step");
   for (const char* kind :
