@@ -37,6 +37,7 @@ VekISpecObject_var Make(const DrawingFixture& drawing, const char* type) {
 TEST(Hatchings, GoRound) {
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View"), other = drawing.AddView(200, 100, "Other");
+  Next(nullptr);  // the view of an earlier test may have had the same name
   for (const char* expected : {"Normal 45", "Normal 135", "Normal 30", "Normal 150"})
     EXPECT_EQ(Next(view), expected);
   for (int i = 4; i < 26; ++i) Next(view);
