@@ -7,12 +7,32 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
+
+VEK_MODULE()
 
 namespace {
 
+// Of a section at y = 30, by their place: "area 900 in 0,0 30,30".
+std::vector<std::string> FindAreas(const VekIPrdObject_var& root) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View"), mother = drawing.AddView(0, 0, "Mother");
+  VekISketch_var line = NewProfile(drawing.document);
+  const double start[] = {-20, 30}, end[] = {120, 30};
+  VekI2DWFFactory_var(line)->CreateLine(start, end);
+  VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {0, 1, 0}, mother, 0, nullptr, nullptr);
+  VekIGenerSpec_var(view)->SetPolyhedralDataIntegrationInExact(true);
+  ChangedView(view).Show(root);
+  std::istringstream dump(Dump(view));
+  std::vector<std::string> areas;
+  for (std::string text; std::getline(dump, text);)
+    if (text.starts_with("area")) areas.push_back(text.substr(0, text.find(';')));
+  return areas;
+}
+
 // A block of 100 × 60 × 40, cut along its middle, and bars that stand out from the cut.
-struct BarredBlock : DrawingFixture {
+struct BarredBlock {
   struct Bar {
     double left, right, low, high;
   };
@@ -28,22 +48,6 @@ struct BarredBlock : DrawingFixture {
     VekProductServices::AddInstance(product.root, reference, VekMathTransformation());
     VekProductServices::SetAttribute(reference, "E_DrwUncutInSections", true);
   }
-
-  // As "area 900 in 0,0 30,30", by their place.
-  std::vector<std::string> FindAreas() const {
-    const VekIView_var view = AddView(100, 100, "View"), mother = AddView(0, 0, "Mother");
-    VekISketch_var line = NewProfile(document);
-    const double start[] = {-20, 30}, end[] = {120, 30};
-    VekI2DWFFactory_var(line)->CreateLine(start, end);
-    VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {0, 1, 0}, mother, 0, nullptr, nullptr);
-    ChangedView(view).Show(product.root);
-    std::istringstream dump(Dump(view));
-    std::vector<std::string> areas;
-    for (std::string text; std::getline(dump, text);)
-      if (text.starts_with("area")) areas.push_back(text.substr(0, text.find(';')));
-    return areas;
-  }
-
   ExamplePart block{"Block"}, whole{"Bars"};
   PartInProduct product{block};
 };
@@ -68,6 +72,17 @@ TEST(CutAreas, LieBetweenWhatStandsBefore) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    EXPECT_EQ(BarredBlock(c.bars).FindAreas(), c.areas);
+    EXPECT_EQ(FindAreas(BarredBlock(c.bars).product.root), c.areas);
   }
+}
+
+TEST(CutAreas, OfMeshesAreThoseOfTheirBody) {
+  ExamplePart part("Channel");
+  part.factory->CreatePad(
+      ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60).AddPolygon({{40, 20}, {60, 20}, {60, 40}, {40, 40}}),
+      40);
+  part.Update();
+  const std::vector<std::string> areas = {"area 1600 in 0,0 40,40", "area 1600 in 60,0 100,40"};
+  EXPECT_EQ(FindAreas(PartInProduct(part).root), areas);
+  EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas);
 }

@@ -14,6 +14,8 @@
 #include "platform/runtime/paths.h"
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/styles/style_services.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/print.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
@@ -69,11 +71,22 @@ VekIDrawShape_var FirstOf(const VekIView_var& view, const std::string& part) {
   return nullptr;
 }
 
+std::string Read(const std::string& path) {
+  std::ifstream file(path);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
 std::string Print(VekISheet* sheet) {
   const std::string path = testing::TempDir() + "areas.svg";
   EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
-  std::ifstream file(path);
-  return {std::istreambuf_iterator<char>(file), {}};
+  return Read(path);
+}
+// What the screen shows of a view.
+std::string Show(const VekIView_var& view) {
+  const std::string path = testing::TempDir() + "screen.svg";
+  VekSheetPrinter printer({});
+  printer.AddView("View", *VekI2DGeoVisu_var(GenerationOf(view))->GetRep(), {});
+  EXPECT_EQ(printer.Write(path.c_str()), "");
+  return Read(path);
 }
 
 }  // namespace
@@ -89,7 +102,7 @@ TEST(Shapes, KeepWhatTheUserChose) {
   const CutAssembly drawn;
   const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
   const Look before = LookOf(first);
-  const std::string printedBefore = Print(drawn.sheet);
+  const std::string printedBefore = Print(drawn.sheet), shownBefore = Show(second);
   const Look after = {"Base plate.1: Normal 45", "Bolt.1: Normal 30", "Bracket.1: Mine 70"};
 
   VekUndoManager::Begin("Hatching");
@@ -104,11 +117,13 @@ TEST(Shapes, KeepWhatTheUserChose) {
   EXPECT_EQ(LookOf(second), after);
   const std::string printedAfter = Print(drawn.sheet);
   EXPECT_NE(printedAfter, printedBefore);
+  EXPECT_NE(Show(second), shownBefore);
 
   VekUndoManager::Undo();
   EXPECT_EQ(LookOf(first), before);
   EXPECT_EQ(LookOf(second), before);
   EXPECT_EQ(Print(drawn.sheet), printedBefore);
+  EXPECT_EQ(Show(second), shownBefore);
   VekUndoManager::Redo();
   EXPECT_EQ(LookOf(second), after);
   EXPECT_EQ(Print(drawn.sheet), printedAfter);
