@@ -75,7 +75,10 @@ Vek2DRep* VekDrwBreakCalloutVisuExt::BuildLine(const MarkedBreak::Side& side, co
   const VekMathPoint2D &from = side.from, &to = side.to;
   float* points = nullptr;
   int count = 0;
-  const unsigned char isSingle = VekDftGenOperatorServices::IsSingleZigZagEnabled(view);
+  // On paper. A row of zig-zags would end at the outline of a model as thin as this.
+  constexpr double kShort = 38;
+  const bool isSingle =
+      from.DistanceTo(to) * GetScale() < kShort || VekDftGenOperatorServices::IsSingleZigZagEnabled(view);
   if (lineType == 0 &&
       SUCCEEDED(VekDftGenOperatorServices::ComputePointsForZigzag(
           from.GetX(), from.GetY(), to.GetX(), to.GetY(), GetScale(), &points, &count, isSingle))) {

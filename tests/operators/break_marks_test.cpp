@@ -69,7 +69,8 @@ TEST_F(BreakMarksTest, RunAcrossAllThatTheViewShows) {
   EXPECT_EQ(List(), Marks());
   EXPECT_EQ(VekUndoManager::Redo(), S_OK);
   VekIDrwBrokenLines_var(lines)->SetLinesVisuMode(1);
-  EXPECT_EQ(List(), (Marks{"M10 -10L10 -17L8 -18L12 -19L10 -20", "M20 -10L20 -17L18 -18L22 -19L20 -20"}))
+  EXPECT_EQ(List(), (Marks{"M10 -10L10 -13.5L8 -14.5L12 -15.5L10 -16.5L10 -20",
+                           "M20 -10L20 -13.5L18 -14.5L22 -15.5L20 -16.5L20 -20"}))
       << "as they were drawn";
 }
 
