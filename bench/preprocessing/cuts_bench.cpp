@@ -6,6 +6,8 @@
 
 #include "host/examples.h"
 #include "platform/products/assembly.h"
+#include "preprocessing/part_preprocessor.h"
+#include "preprocessing/section_tools.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
@@ -62,18 +64,38 @@ void Bolts(benchmark::State& state, int rows, std::optional<double> cutAt) {
 void PlateWithHoles(benchmark::State& state, std::optional<double> cutAt) {
   UpdateView(state, Plate(static_cast<int>(state.range(0))), 1, 1, cutAt);
 }
+// The cut alone: the first section of a part also waits for its picture, which is slow to make of many holes.
+void CutPlate(benchmark::State& state) {
+  const int side = static_cast<int>(state.range(0));
+  const Plate plate(side);
+  SectionProfile profile;
+  profile.plane = VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  profile.sight = {0, 1, 0};
+  SectionSegment& line = profile.segments.emplace_back();
+  line.start = {-10, 5, 0};
+  line.end = {side * 10.0 + 10, 5, 0};
+  line.sight = profile.sight;
+  auto solid = std::make_shared<VekDrwSolStruct>();
+  solid->Body = solid->RetrievedBody = plate.GetBody();
+  VekDrwSectionPartTools section(profile, GetBoxOf(*solid), 0);
+  for (auto _ : state) {
+    VekModelInstance instance(nullptr, nullptr, nullptr);
+    instance.SetSolids({solid});
+    BodyCutter cutter;
+    CutReport report(nullptr);
+    ApplyRule(section, instance, solid->Body->GetContainer(), cutter, report);
+  }
+}
+
 // A section of one row takes at most 1.1 times as long as the whole view, and one of all bolts less than
 // twice as long. With four times as many holes a cut takes less than 5 times as long.
 BENCHMARK_CAPTURE(Bolts, row, 1, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)
-    ->Arg(40)
-    ->Arg(80)
-    ->UseRealTime()
-    ->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(CutPlate)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

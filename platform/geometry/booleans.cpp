@@ -40,6 +40,12 @@ bool AreApart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return first.IsOut(second);
 }
 
+bool HasMoreFaces(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  TopExp_Explorer ofA(a, TopAbs_FACE), ofB(b, TopAbs_FACE);
+  for (; ofA.More() && ofB.More(); ofA.Next()) ofB.Next();
+  return ofA.More();
+}
+
 bool IsWire(const TopoDS_Shape& shape) {
   return !TopExp_Explorer(shape, TopAbs_FACE).More() && TopExp_Explorer(shape, TopAbs_EDGE).More();
 }
@@ -98,8 +104,12 @@ Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Sh
   constexpr const char* kSentence =
       "The bodies could not be combined. Move one of them a little, or repair them.";
   return kernel::Run(kSentence, [&]() -> Outcome {
-    if (DistantFeatures distant(object, tool, operation == Operation::Common); distant.AreMany()) {
-      Outcome outcome = Build(operation, distant.TakeOut(), tool);
+    // What both have in common may be asked either way round.
+    const bool isCommon = operation == Operation::Common, cutsTool = isCommon && HasMoreFaces(tool, object);
+    DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
+    if (distant.AreMany()) {
+      const TopoDS_Shape rest = distant.TakeOut();
+      Outcome outcome = Build(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
       if (outcome.shape.IsNull()) return outcome;
       if (const auto whole = distant.PutBack(outcome.shape, outcome.history))
         return {*whole, outcome.history};

@@ -1,10 +1,11 @@
 #include "preprocessing/fillet_operator.h"
 
+#include <cmath>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
-#include "preprocessing/cutting_tool.h"
 #include "startup/switches.h"
 
 // Each body has a processor of its own; results are asked for by its position.
@@ -102,41 +103,59 @@ static bool LeavesOutEdgeOn(const VekIView_var& view, int version) {
   return feature.GetInteger(kName) != 0;
 }
 
-void AddFilletLines(const VekIView_var& view, const ViewRequest& request, VekDocumentInstance& instance) {
-  const bool isAsked =
-      request.fillets >= VekFilletSymbolic && request.fillets <= VekFilletProjectedOriginalEdges;
-  if (!isAsked || SUCCEEDED(VekDftGenToolbox::GetRCPViewMode(view))) return;
-  const int mode = Switch::DRW_FILLET_K1 ? VekFilletProjectedOriginalEdges : request.fillets;
-  const VekMathDirection sight = request.plane.GetNormal();
-  const bool leavesOutEdgeOn = LeavesOutEdgeOn(view, request.version);
+FilletLines::FilletLines(const VekIView_var& view, const ViewRequest& request)
+    : mode_(request.fillets), version_(request.version), sight_(request.plane.GetNormal()) {
+  const bool isAsked = mode_ >= VekFilletSymbolic && mode_ <= VekFilletProjectedOriginalEdges;
+  if (!isAsked || SUCCEEDED(VekDftGenToolbox::GetRCPViewMode(view))) mode_ = VekFilletNone;
+  if (mode_ == VekFilletNone) return;
+  if (Switch::DRW_FILLET_K1) mode_ = VekFilletProjectedOriginalEdges;
+  leavesOutEdgeOn_ = LeavesOutEdgeOn(view, version_);
+}
+
+void FilletLines::AddTo(VekDocumentInstance& instance) {
+  using Solid = VekDrwSolStruct;
+  if (mode_ == VekFilletNone) return;
   SolidRecords solids = instance.GetSolids();
   for (const auto& solid : instance.GetSolids()) {
-    using Solid = VekDrwSolStruct;
     if (!solid || !solid->Body ||
         (solid->BodyClass != Solid::kOrdinary && solid->BodyClass != Solid::kTemporary))
       continue;
-    VekIDftGenOperator_var fillets;
-    VekCreateFilletOperator(mode, request.version, &sight, fillets.Receive(), leavesOutEdgeOn);
-    VekListPtrVekBody bodies;
-    bodies.Append(solid->Body);
-    const VekMathTransformation placement = instance.GetPlacementOf(*solid);
-    VekListPtrVekBody* answer = nullptr;
-    VekListValVekBaseUnknown_var infos;
-    if (FAILED(fillets->AddOperand(nullptr, &bodies, nullptr, &placement, nullptr)) ||
-        FAILED(fillets->ComputeOperands()) || FAILED(fillets->GetResults(&answer, nullptr, 1)))
-      continue;
-    const std::unique_ptr<VekListPtrVekBody> results(answer);
-    VekBody_var lines;
-    *lines.Receive() = (*results)[1];
-    const auto owner = std::make_shared<CuttingTool>(lines->GetContainer());
-    owner->Own(lines);
-    if (!lines->GetNbCells() || FAILED(fillets->GetProjectionInfo(1, infos))) continue;
+    const Lines& lines = Find(solid->Body, instance.GetPlacementOf(*solid).Inverse() * sight_);
+    if (!lines.provenance) continue;
     auto record = std::make_shared<Solid>(*solid);
     record->State = 1;
-    record->Body = lines;
-    record->ProvenanceObject = infos[1];
-    record->Tools.push_back(owner);
+    record->Body = lines.body;
+    record->ProvenanceObject = lines.provenance;
+    record->Tools.push_back(lines.owner);
     solids.push_back(record);
   }
   instance.SetSolids(std::move(solids));
+}
+
+const FilletLines::Lines& FilletLines::Find(const VekBody_var& body, const VekMathDirection& sight) {
+  auto round = [](double value) { return std::lround(value * 1e8); };
+  const auto [known, isNew] =
+      known_.try_emplace(Key(body.Get(), round(sight.GetX()), round(sight.GetY()), round(sight.GetZ())));
+  if (isNew) known->second = Draw(body, sight);
+  return known->second;
+}
+
+FilletLines::Lines FilletLines::Draw(const VekBody_var& body, const VekMathDirection& sight) const {
+  VekIDftGenOperator_var fillets;
+  VekCreateFilletOperator(mode_, version_, &sight, fillets.Receive(), leavesOutEdgeOn_);
+  VekListPtrVekBody bodies;
+  bodies.Append(body);
+  VekListPtrVekBody* answer = nullptr;
+  VekListValVekBaseUnknown_var infos;
+  Lines lines{body, {}, {}, {}};
+  if (FAILED(fillets->AddOperand(nullptr, &bodies, nullptr, nullptr, nullptr)) ||
+      FAILED(fillets->ComputeOperands()) || FAILED(fillets->GetResults(&answer, nullptr, 1)))
+    return lines;
+  const std::unique_ptr<VekListPtrVekBody> results(answer);
+  *lines.body.Receive() = (*results)[1];
+  lines.owner = std::make_shared<CuttingTool>(lines.body->GetContainer());
+  lines.owner->Own(lines.body);
+  if (lines.body->GetNbCells() && SUCCEEDED(fillets->GetProjectionInfo(1, infos)))
+    lines.provenance = infos[1];
+  return lines;
 }

@@ -1,5 +1,8 @@
 #include "preprocessing/part_instance.h"
 
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
 #include <unordered_set>
 
 #include "platform/drafting/generation_buffers.h"
@@ -250,8 +253,45 @@ void VekPartInstance::Threads::AddSymbol(VekIDftGenSRThread2DSymbol& symbol, Vek
     if (body) AddRecord(body, record, VekDrwSolStruct::kSymbol);
 }
 
+// What the threads depend on: the bodies, how they are treated, and from where they are seen.
+static std::vector<double> DescribeThreads(const VekPartInstance& part,
+                                           const ThreadPreparation& preparation) {
+  std::vector<double> key{double(part.IsUnfolded()), double(preparation.screwsAsWhole),
+                          double(preparation.simplifiedScrews)};
+  for (const auto& record : part.GetSolids()) {
+    const void* request = record->LinkableFeature ? record->LinkableFeature->GetImpl(0) : nullptr;
+    key.push_back(static_cast<double>(reinterpret_cast<std::uintptr_t>(request)));
+    key.push_back(record->Flags);
+  }
+  for (const VekMathVector& axis : {VekMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1}}) {
+    const VekMathVector placed = part.GetTransformation() * axis;
+    for (double value : {placed.GetX(), placed.GetY(), placed.GetZ()}) key.push_back(std::round(value * 1e8));
+  }
+  return key;
+}
+
 void VekPartInstance::PrepareThreads(ThreadPreparation& preparation) {
+  const std::vector<double> key = DescribeThreads(*this, preparation);
+  if (auto known = preparation.known.find(key); known != preparation.known.end()) {
+    for (const auto& record : known->second.records) AddSolid(std::make_shared<VekDrwSolStruct>(*record));
+    for (const VekBody_var& screw : known->second.simplifiedBodies) {
+      preparation.simplifiedBodies.push_back(screw);
+      preparation.simplifiedOwners.push_back(this);
+    }
+    return;
+  }
+  const std::size_t screws = preparation.simplifiedBodies.size();
+  unsigned topsBefore = 0, tops = 0;
+  preparation.threadTops->Count(&topsBefore);
   Threads threads(*this, preparation);
   const SolidRecords records = GetSolids();  // those that come in meanwhile are threads themselves
   for (const auto& record : records) threads.AddOfRecord(record);
+  preparation.threadTops->Count(&tops);
+  // Symbols and tops know where their part stands.
+  const bool hasSymbols = std::any_of(records.begin(), records.end(),
+                                      [](const auto& record) { return record->ThreadSymbols.Size() > 0; });
+  if (tops != topsBefore || hasSymbols) return;
+  preparation.known[key] = {
+      {GetSolids().begin() + records.size(), GetSolids().end()},
+      {preparation.simplifiedBodies.begin() + screws, preparation.simplifiedBodies.end()}};
 }

@@ -1,6 +1,8 @@
 // A part in a view, with the bodies that stand for its threads.
 #pragma once
 
+#include <map>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/views.h"
@@ -20,6 +22,13 @@ struct ThreadPreparation {
   // Simplified screws and nuts, which keep sections from cutting them, and the instances that they belong to.
   std::vector<VekBody_var> simplifiedBodies;
   std::vector<VekDocumentInstance*> simplifiedOwners;
+
+  // Parts that stand alike share the bodies of their threads: they are cut and drawn as one.
+  struct OfPart {
+    SolidRecords records;
+    std::vector<VekBody_var> simplifiedBodies;
+  };
+  std::map<std::vector<double>, OfPart> known;
 };
 
 class VekPartInstance : public VekDocumentInstance {

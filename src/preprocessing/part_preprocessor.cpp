@@ -84,12 +84,13 @@ HRESULT VekDrwPartPreprocessor::ProcessParts(const DocumentInstances& instances)
   if (!threads_.simplifiedBodies.empty()) rules.insert(rules.begin(), FindScrewsIn(rules));
   const VekGeoFactory_var ofDrawing = GetDrawingFactory(view_);
   BodyCutter cutter;
+  FilletLines fillets(view_, request_);
   for (const auto& instance : instances) {
     if (!instance) continue;
     // Meshes may come without a document that could hold the tools.
     const VekGeoFactory_var ofPart = instance->GetGeoFactory();
     for (const auto& rule : rules) ApplyRule(*rule, *instance, ofPart ? ofPart : ofDrawing, cutter, report_);
-    AddFilletLines(view_, request_, *instance);
+    fillets.AddTo(*instance);
   }
   return report_.HasWarned() ? S_FALSE : S_OK;
 }

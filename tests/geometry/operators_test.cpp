@@ -298,6 +298,12 @@ TEST_F(Operators, BodiesOfManyFeaturesAreCutAsOthersAre) {
         EXPECT_TRUE(Firsts(image).Locate(face));
       }
     EXPECT_EQ(kept, Count(cut, 2) - c.cutFaces);
+    // The same by what it has in common with the rest, whichever comes first.
+    VekBody* rest = Box({-5, c.to, -5}, {85, 85, 40});
+    for (bool isFirst : {false, true})
+      EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynBoolean(
+                      factory, &data, VekDynCommon, isFirst ? plate : rest, isFirst ? rest : plate))),
+                  c.left, 1e-3);
   }
 }
 
