@@ -4,6 +4,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "platform/geometry/objects.h"
 #include "platform/hidden_line/parallel.h"
 #include "platform/hidden_line/triangle_mesh.h"
 #include "platform/images/depth_buffer.h"
@@ -48,6 +49,7 @@ Vec ToVec(const VekMathCoordinates& p) {
 // What a face, a line or a marker of a representation is for those who hear of it.
 struct Primitive {
   Vek3DRep* rep;
+  unsigned group;  // tag of the body that the representation shows; 0 for one that shows none
   VekGraphicPrimitive* primitive;
   VekGraphicAttributeSet attributes;
 };
@@ -111,7 +113,10 @@ class SceneRender : public VekPlacedRender {
 
   void DrawRepresentation(VekRep& rep) override {
     auto* outer = std::exchange(rep_, dynamic_cast<Vek3DRep*>(&rep));
+    const unsigned outerGroup = group_;
+    if (VekGeometry_var shown = rep.GetModelObject()) group_ = shown->GetPersistentTag();
     VekRender::DrawRepresentation(rep);
+    group_ = outerGroup;
     rep_ = outer;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
@@ -161,7 +166,7 @@ class SceneRender : public VekPlacedRender {
   }
 
   int AddPrimitive(VekGraphicPrimitive& primitive) {
-    scene_.primitives.push_back({rep_, &primitive, attributes_});
+    scene_.primitives.push_back({rep_, group_, &primitive, attributes_});
     return static_cast<int>(scene_.primitives.size()) - 1;
   }
   Vec Place(const float* xyz) const {
@@ -191,9 +196,31 @@ class SceneRender : public VekPlacedRender {
     auto isOnPlane = [&](const Vec& p) { return std::abs(HeightIn(areas_[area], 0, p)) < 1e-9; };
     for (std::size_t i = 0; i < rest.size(); ++i) {
       const Vec &p = rest[i], &q = rest[(i + 1) % rest.size()];
-      int a = scene_.mesh.AddPoint(p), b = scene_.mesh.AddPoint(q);
-      if (a != b && isOnPlane(p) && isOnPlane(q)) cuts[area].push_back({a, b});
+      if (isOnPlane(p) && isOnPlane(q)) AddCut(p, q, area + 1, cuts[area]);
     }
+  }
+
+  // It ends where the areas from the given one on take the material.
+  void AddCut(const Vec& p, const Vec& q, std::size_t area, std::vector<std::pair<int, int>>& cuts) {
+    if (area == areas_.size()) {
+      int a = scene_.mesh.AddPoint(p), b = scene_.mesh.AddPoint(q);
+      if (a != b) cuts.push_back({a, b});
+      return;
+    }
+    Vec from = p, to = q;
+    if (!FindTaken(areas_[area], from, to)) return AddCut(p, q, area + 1, cuts);
+    AddCut(p, from, area + 1, cuts);
+    AddCut(to, q, area + 1, cuts);
+  }
+
+  // The stretch of a segment that lies inside of all sides of an area; false when there is none.
+  static bool FindTaken(const Area& area, Vec& from, Vec& to) {
+    for (int side = 0; side < 5; ++side) {
+      double atFrom = HeightIn(area, side, from), atTo = HeightIn(area, side, to);
+      if (std::max(atFrom, atTo) <= 0) return false;
+      if (std::min(atFrom, atTo) < 0) (atFrom < 0 ? from : to) = Between(from, to, atFrom, atTo);
+    }
+    return true;
   }
 
   // Above the plane, then inside of each side of the rectangle.
@@ -217,17 +244,9 @@ class SceneRender : public VekPlacedRender {
       kept.clear();
     };
     for (std::size_t i = 0; i + 1 < line.size(); ++i) {
-      // The stretch of the segment that lies inside of all sides goes.
       Vec from = line[i], to = line[i + 1];
-      bool isMet = true;
-      for (int side = 0; side < 5 && isMet; ++side) {
-        double atFrom = HeightIn(areas_[area], side, from), atTo = HeightIn(areas_[area], side, to);
-        isMet = std::max(atFrom, atTo) > 0;
-        if (!isMet || std::min(atFrom, atTo) >= 0) continue;
-        (atFrom < 0 ? from : to) = Between(from, to, atFrom, atTo);
-      }
       if (kept.empty()) kept.push_back(line[i]);
-      if (!isMet) {
+      if (!FindTaken(areas_[area], from, to)) {
         kept.push_back(line[i + 1]);
         continue;
       }
@@ -243,6 +262,7 @@ class SceneRender : public VekPlacedRender {
   const std::vector<Area>& areas_;
   const State& state_;
   Vek3DRep* rep_ = nullptr;
+  unsigned group_ = 0;
   VekGraphicAttributeSet attributes_;
 };
 
@@ -515,10 +535,10 @@ class Image {
     bool isClosed = run.isRing && points.size() > 3 && Length2(points.front() - points.back()) == 0;
     if (isClosed) points.pop_back();
     std::vector<float> xyz = ToSpace(points);
-    state_.edgeFunction(state_.edgeContext, body + 1, 0, static_cast<int>(primitive.primitive->GetTag()),
-                        run.element, primitive.rep, primitive.primitive, &primitive.attributes,
-                        !run.isVisible, line.kind, line.area, xyz.data(), static_cast<int>(points.size()),
-                        isClosed, 0, 0, &primitive.attributes);
+    state_.edgeFunction(state_.edgeContext, body + 1, primitive.group,
+                        static_cast<int>(primitive.primitive->GetTag()), run.element, primitive.rep,
+                        primitive.primitive, &primitive.attributes, !run.isVisible, line.kind, line.area,
+                        xyz.data(), static_cast<int>(points.size()), isClosed, 0, 0, &primitive.attributes);
   }
 
   void ReportPoints(int body) const {
@@ -528,8 +548,9 @@ class Image {
         continue;
       Primitive primitive = scenes_[body].primitives[number];
       std::vector<float> xyz = ToSpace({point});
-      state_.pointFunction(state_.pointContext, body + 1, 0, static_cast<int>(primitive.primitive->GetTag()),
-                           primitive.rep, primitive.primitive, &primitive.attributes, xyz.data());
+      state_.pointFunction(state_.pointContext, body + 1, primitive.group,
+                           static_cast<int>(primitive.primitive->GetTag()), primitive.rep,
+                           primitive.primitive, &primitive.attributes, xyz.data());
     }
   }
 

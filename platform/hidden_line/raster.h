@@ -22,8 +22,9 @@ enum VekHRVEdgeKind {
   VekHRVCutEdge = 3,  // where a clipping area cuts material
 };
 
-// Called for each connected stretch. `body` is the number that AddBody answered, `points` counts the x y z
-// triples, `closed` is 1 when the last point joins the first. Everything handed in lives for the call only.
+// Called for each connected stretch. `body` is the number that AddBody answered, `group` the tag of the body
+// of the modeler that it shows, or 0, `points` counts the x y z triples, `closed` is 1 when the last point
+// joins the first. Everything handed in lives for the call only.
 using VekHRVEdgeFunction = void (*)(void* context, int body, unsigned group, int primitiveNumber,
                                     int elementNumber, Vek3DRep* rep, VekGraphicPrimitive* primitive,
                                     VekGraphicAttributeSet* attributes, int hidden, int kind,

@@ -185,6 +185,7 @@ class VekBodyShape : public VekExtIVisu {
     if (!geometry) return nullptr;
     VekTessellation tessellation = VekTessellate(geometry, FindSag(geometry));
     VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+    MarkKind(*rep, *geometry);
     VekGraphicAttributeSet faces, edges;
     faces.SetColor(210, 210, 220);
     edges.SetColor(0, 0, 0);
@@ -208,6 +209,15 @@ class VekBodyShape : public VekExtIVisu {
                   const VekGraphicAttributeSet& attributes) {
     primitive->SetTag(cell.GetPersistentTag());
     rep.AddGP(primitive, attributes);
+  }
+  // Only what has an inside shows it when it is cut.
+  static void MarkKind(VekRep& rep, VekGeometry& geometry) {
+    auto* body = dynamic_cast<VekBody*>(&geometry);
+    const int dimension = body ? body->GetDimension() : 2;
+    if (dimension < 2) return;
+    VekGraphicAttributeSet attributes = rep.GetGraphicAttributeSet();
+    attributes.SetKind(dimension == 3 ? VekGraphicAttributeSet::kSolid : VekGraphicAttributeSet::kSkin);
+    rep.SetGraphicAttributeSet(attributes);
   }
   // Fine enough for a picture that fills a large sheet.
   static double FindSag(VekGeometry* geometry) {

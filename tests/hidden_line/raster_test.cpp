@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <TopoDS_Shell.hxx>
 #include <cmath>
+#include <map>
 #include <numbers>
 
 #include "platform/geometry/kernel.h"
@@ -22,7 +25,9 @@ struct RasterDrawing {
   VekHRVComputer engine;
   VekSupport_var support = new VekSupport(1500, 1500);
   Sum ofKind[4];
-  std::vector<int> bodies;  // in the order of the calls
+  std::vector<int> bodies;       // in the order of the calls
+  std::vector<unsigned> groups;  // of each call
+  std::map<int, double> lengthsOfAreas;
   VekMathVector u, v;
 
   RasterDrawing(const TestView& view, const VekMathPoint& middle, double size) {
@@ -33,27 +38,32 @@ struct RasterDrawing {
     engine.SetViewParameters(middle + (u ^ v) * (size / 2 / std::tan(std::numbers::pi / 12)), middle, 0);
     engine.SetUpVector(v);
     engine.SetOutputContext(
-        [](void* context, int body, unsigned, int, int, Vek3DRep*, VekGraphicPrimitive*,
-           VekGraphicAttributeSet*, int hidden, int kind, int, float* xyz, int points, int closed, int, int,
-           VekGraphicAttributeSet*) {
-          static_cast<RasterDrawing*>(context)->Hear(body, hidden, kind, xyz, points, closed);
+        [](void* context, int body, unsigned group, int, int, Vek3DRep*, VekGraphicPrimitive*,
+           VekGraphicAttributeSet*, int hidden, int kind, int area, float* xyz, int points, int closed, int,
+           int, VekGraphicAttributeSet*) {
+          auto* drawing = static_cast<RasterDrawing*>(context);
+          drawing->groups.push_back(group);
+          drawing->lengthsOfAreas[area] += drawing->Hear(body, hidden, kind, xyz, points, closed);
         },
         0, 0, this);
   }
-  void Add(const TopoDS_Shape& shape, bool wantsHidden = true) {
+  VekRep* Add(const TopoDS_Shape& shape, bool wantsHidden = true) {
     VekI3DGeoVisu_var visualisation = vek::kernel::CreateBody(factory, shape);
     engine.AddBody(visualisation->GetRep(), wantsHidden);
+    return visualisation->GetRep();
   }
-  void Hear(int body, int hidden, int kind, const float* xyz, int points, int closed) {
+  double Hear(int body, int hidden, int kind, const float* xyz, int points, int closed) {
     auto at = [&](int i) {
       const float* p = xyz + 3 * (i % points);
       VekMathVector q(p[0], p[1], p[2]);
       return VekMathPoint2D(q * u, q * v);
     };
-    for (int i = 1; i < points + closed; ++i)
-      (hidden ? ofKind[kind].hidden : ofKind[kind].visible) += at(i).DistanceTo(at(i - 1));
+    double length = 0;
+    for (int i = 1; i < points + closed; ++i) length += at(i).DistanceTo(at(i - 1));
+    (hidden ? ofKind[kind].hidden : ofKind[kind].visible) += length;
     ++ofKind[kind].calls;
     bodies.push_back(body);
+    return length;
   }
   double Visible() const { return ofKind[0].visible + ofKind[2].visible; }
   double Hidden() const { return ofKind[0].hidden + ofKind[2].hidden; }
@@ -92,6 +102,38 @@ TEST(RasterLines, HiddenOnesComeOnRequest) {
     drawing.engine.Compute();
     EXPECT_EQ(drawing.Hidden() > 0, occlusion == 0);
     EXPECT_EQ(drawing.ofKind[0].calls, occlusion ? 18 : 21);
+  }
+}
+
+// Who hears of a line finds its source by the body's tag, and closes the cuts of solids only.
+TEST(RasterLines, KnowTheirBodies) {
+  RasterDrawing drawing(kIsometric, {10, 10, 5}, 90);
+  VekRep* solid = drawing.Add(bodies::Box(10, 10, 10));
+  VekRep* skin = drawing.Add(BRepPrimAPI_MakeBox(10, 10, 10).Shell());
+  drawing.engine.Compute();
+  ASSERT_EQ(drawing.groups.size(), drawing.bodies.size());
+  for (std::size_t i = 0; i < drawing.groups.size(); ++i) {
+    VekGeometry_var body = (drawing.bodies[i] == 1 ? solid : skin)->GetModelObject();
+    EXPECT_EQ(drawing.groups[i], body->GetPersistentTag());
+  }
+  EXPECT_EQ(solid->GetGraphicAttributeSet().GetKind(), VekGraphicAttributeSet::kSolid);
+  EXPECT_EQ(skin->GetGraphicAttributeSet().GetKind(), VekGraphicAttributeSet::kSkin);
+}
+
+// Of the two halves of a cut the other area takes one, whichever stands first.
+TEST(RasterLines, OfACutEndWhereAnotherAreaTakesTheMaterial) {
+  for (bool cutsFirst : {true, false}) {
+    SCOPED_TRACE(cutsFirst);
+    RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+    drawing.Add(bodies::Plate(1));
+    VekMathAxis cut, side;
+    cut.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+    side.Set({10, 10, 5}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0});
+    if (!cutsFirst) drawing.engine.AddPlanarClippingArea(side, 50, 50, 0);
+    int area = drawing.engine.AddPlanarClippingArea(cut, 50, 50, 0);
+    if (cutsFirst) drawing.engine.AddPlanarClippingArea(side, 50, 50, 0);
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.lengthsOfAreas[area], 28, 0.5);
   }
 }
 
