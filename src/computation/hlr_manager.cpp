@@ -98,7 +98,9 @@ void VekDrwHLRMgr::Classify(int mask) {
   std::vector<Body*> filtered;
   for (Body& body : bodies_)
     if (body.bag && body.state != kWire) {
-      filter.AddElement(body.bag->Get(), false, false, body.hiddenLines, body.option != 0, false);
+      filter.AddElement({.element = body.bag->Get(),
+                         .keptWhenHidden = body.hiddenLines != 0,
+                         .noOcclusion1 = body.option != 0});
       filtered.push_back(&body);
     }
   if (filtered.empty()) return;

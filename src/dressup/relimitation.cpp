@@ -45,8 +45,20 @@ bool LiesOnProfile(const VekMathPoint2D& point, const VekListValVekMathPoint2D& 
 bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
                                const VekMathPoint* inSpace) const {
   if (!view || !relimits_) return true;
+  PointRelimiter relimiter(view);
+  return IsPointKept(relimiter, point, inSpace);
+}
+
+bool VekDrwSRImpl::ArePointsKept(const VekIView_var& view, std::vector<VekMathPoint2D>& points) const {
+  if (!view || !relimits_) return true;
+  PointRelimiter relimiter(view);
+  return std::all_of(points.begin(), points.end(),
+                     [&](VekMathPoint2D& point) { return IsPointKept(relimiter, point, nullptr); });
+}
+
+bool VekDrwSRImpl::IsPointKept(PointRelimiter& relimiter, VekMathPoint2D& point,
+                               const VekMathPoint* inSpace) const {
   auto has = [&](VekDftGenOperatorType type) { return !operators_ || operators_->Locate(type) > 0; };
-  const PointRelimiter relimiter(view);
   bool kept = true;
   if (has(VekDftGenDetail) && !Ask(kept, [&] { return relimiter.IsInsideViewClipping(point); })) return false;
   if (has(VekDftGenBrokenView) && !Ask(kept, [&] { return relimiter.IsKeptByBreaks(point); })) return false;
@@ -55,27 +67,38 @@ bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
   return !has(VekDftGenSection) || Ask(kept, [&] { return relimiter.IsKeptBySection(point, inSpace); });
 }
 
+// ---- Operator by operator ----
+
 PointRelimiter::PointRelimiter(const VekIView_var& view) : view_(view), parameters_(view->GetGenerSpec()) {}
 
-bool PointRelimiter::IsInsideViewClipping(const VekMathPoint2D& point) const {
+bool PointRelimiter::IsInsideViewClipping(const VekMathPoint2D& point) {
   VekIDftView_var view = view_;
-  return !view || ReadRegion(view->GetClipping(), ViewRegion::kInside).Keeps(point);
+  if (!view) return true;
+  if (!clipping_) clipping_ = ReadRegion(view->GetClipping(), ViewRegion::kInside);
+  return clipping_->Keeps(point);
 }
 
-bool PointRelimiter::IsKeptByBreaks(VekMathPoint2D& point) const {
-  VekMathPoint2D moved;
-  if (FAILED(GetPointInBrokenView(view_, point, moved))) return true;
+std::vector<VekMathBox2D> PointRelimiter::ReadBreakBands() const {
+  std::vector<VekMathBox2D> bands;
   const VekIDrwBreakView_var breakView = parameters_ ? parameters_->GetBreakView() : VekISpecObject_var();
   for (const ViewBreak& lines : ReadBreaks(breakView).breaks) {
     // The lines are drawn as long as what was seen then: twice that covers all of the band.
-    VekMathBox2D band;
+    VekMathBox2D& band = bands.emplace_back();
     for (const auto* line : {&lines.first, &lines.second}) {
       const VekMathVector2D half = (line->back() - line->front()) / 2;
       band.AddPoint(line->front() - half);
       band.AddPoint(line->back() + half);
     }
-    if (band.Contains(point)) return false;
   }
+  return bands;
+}
+
+bool PointRelimiter::IsKeptByBreaks(VekMathPoint2D& point) {
+  VekMathPoint2D moved;
+  if (FAILED(GetPointInBrokenView(view_, point, moved))) return true;
+  if (!breakBands_) breakBands_ = ReadBreakBands();
+  for (const VekMathBox2D& band : *breakBands_)
+    if (band.Contains(point)) return false;
   point = moved;
   return true;
 }
@@ -86,37 +109,55 @@ VekMathPoint PointRelimiter::Lift(const VekMathPoint2D& point, const VekMathPoin
   return inSpace ? *inSpace : lifted;
 }
 
-bool PointRelimiter::IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace) const {
-  if (!parameters_) return true;
-  const VekMathPoint tested = Lift(point, inSpace);
+std::vector<PointRelimiter::Cuboid> PointRelimiter::ReadBoxes() const {
+  std::vector<Cuboid> boxes;
   for (const VekISpecObject_var& feature : parameters_->Get3DOperators()) {
     VekIDftGenBox3D_var box = feature;
     VekMathPoint corner, ends[3];
     if (!box || FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 0))) continue;
-    for (const VekMathPoint& end : ends) {
-      const VekMathVector edge = end - corner;
-      const double along = (tested - corner) * edge;
+    boxes.push_back({corner, {ends[0] - corner, ends[1] - corner, ends[2] - corner}});
+  }
+  return boxes;
+}
+
+bool PointRelimiter::IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace) {
+  if (!parameters_) return true;
+  if (!boxes_) boxes_ = ReadBoxes();
+  const VekMathPoint tested = Lift(point, inSpace);
+  for (const Cuboid& box : *boxes_) {
+    for (const VekMathVector& edge : box.edges) {
+      const double along = (tested - box.corner) * edge;
       if (along < 0 || along > edge.SquareNorm()) return false;
     }
   }
   return true;
 }
 
-bool PointRelimiter::IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) const {
+PointRelimiter::Section PointRelimiter::ReadSection() const {
+  Section read;
   VekISection_var section = parameters_ ? parameters_->GetSection() : VekISpecObject_var();
-  VekIView_var parent = section ? section->GetCalloutView() : VekIView_var();
-  if (!parent) return true;
+  const VekIView_var parent = section ? section->GetCalloutView() : VekIView_var();
+  if (!parent) return read;
   const VekMathPoint origin = parameters_->GetProjectionPlane().GetOrigin();
-  const SectionProfile profile = ReadSectionProfile(section, &origin);
-  if (profile.segments.empty()) return true;
+  read.profile = ReadSectionProfile(section, &origin);
+  if (read.profile.segments.empty()) return read;
+  read.parent = parent;
+  read.extent = GetExtent(parent);
+  return read;
+}
+
+bool PointRelimiter::IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) {
+  if (!section_) section_ = ReadSection();
+  if (!section_->parent) return true;
+  const SectionProfile& profile = section_->profile;
+  const double extent = section_->extent;
   const VekMathPoint tested = Lift(point, inSpace);
-  const VekDftGenCoordConvertor inParent(parent);
+  const VekDftGenCoordConvertor inParent(section_->parent);
   auto see = [&](const VekMathPoint& place) {
     VekMathPoint2D seen;
     inParent.SpaceToView(place, seen);
     return seen;
   };
-  const double extent = GetExtent(parent);
   auto behind = [&](const VekMathVector& sight) {
     VekMathVector2D seen;
     inParent.SpaceToView(sight, seen);

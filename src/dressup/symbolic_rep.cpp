@@ -211,11 +211,6 @@ std::vector<VekIView_var> VekDrwSRImpl::GetViews(VekIUnknownList* views) {
   return found;
 }
 
-bool VekDrwSRImpl::ArePointsKept(const VekIView_var& view, std::vector<VekMathPoint2D>& points) const {
-  return std::all_of(points.begin(), points.end(),
-                     [&](VekMathPoint2D& point) { return IsPointKept(view, point); });
-}
-
 HRESULT VekDrwSRImpl::Finish(VekBaseUnknown* element, Objects* elements) const {
   if (!element || !elements) return E_FAIL;
   ApplyUpdateStatus(element, updateStatus_.value_or(0));

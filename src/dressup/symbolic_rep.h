@@ -4,11 +4,14 @@
 
 #include <optional>
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/views.h"
 #include "platform/visualisation/properties.h"
+
+class PointRelimiter;
 
 class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   VEK_COMPONENT(VekDrwSRImpl)
@@ -72,6 +75,7 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   bool IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
                    const VekMathPoint* inSpace = nullptr) const;
   bool ArePointsKept(const VekIView_var& view, std::vector<VekMathPoint2D>& points) const;
+  bool IsPointKept(PointRelimiter& relimiter, VekMathPoint2D& point, const VekMathPoint* inSpace) const;
   // Marks the element for the next update, which removes what is not updatable, gives it its looks, and adds
   // it to the others. The mark takes the place of the owner name: who looks for elements by that name again
   // marks them only where the update status is 0.
@@ -98,22 +102,39 @@ class VekDrwSRImpl : public VekIDftGenSymbolicRep {
   VekDrwSRSpecInfo specification_;
 };
 
-// Whether the operators of one view leave a point of it. What cannot be found out keeps it.
+// Whether the operators of one view leave a point of it. What cannot be found out keeps it. Each operator is
+// read once, when the first point asks for it.
 class PointRelimiter {
  public:
   explicit PointRelimiter(const VekIView_var& view);
 
-  bool IsInsideViewClipping(const VekMathPoint2D& point) const;
+  bool IsInsideViewClipping(const VekMathPoint2D& point);
   // Moves the point to where the break shows it.
-  bool IsKeptByBreaks(VekMathPoint2D& point) const;
+  bool IsKeptByBreaks(VekMathPoint2D& point);
   // The last two take the point in space, or else the one in the plane of the view.
-  bool IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+  bool IsInside3DBoxes(const VekMathPoint2D& point, const VekMathPoint* inSpace);
   // Moves the point to where an unfolded section shows it.
-  bool IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace) const;
+  bool IsKeptBySection(VekMathPoint2D& point, const VekMathPoint* inSpace);
 
  private:
+  struct Cuboid {
+    VekMathPoint corner;
+    VekMathVector edges[3];
+  };
+  struct Section {
+    VekIView_var parent;  // null: nothing is cut
+    SectionProfile profile;
+    double extent = 0;  // of the parent
+  };
+  std::vector<VekMathBox2D> ReadBreakBands() const;
+  std::vector<Cuboid> ReadBoxes() const;
+  Section ReadSection() const;
   VekMathPoint Lift(const VekMathPoint2D& point, const VekMathPoint* inSpace) const;
 
   VekIView_var view_;
   VekIGenerSpec_var parameters_;
+  std::optional<ViewRegion> clipping_;
+  std::optional<std::vector<VekMathBox2D>> breakBands_;
+  std::optional<std::vector<Cuboid>> boxes_;
+  std::optional<Section> section_;
 };

@@ -6,6 +6,7 @@
 class VekDrwViewError;
 class VekDrwViewUpdateError;
 class VekGeometry;
+class VekVisPropertiesValues;
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekISpecObject);
@@ -117,5 +118,12 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   virtual HRESULT GetGenShapeOVPmode(int& mode) = 0;
   // Drops the tables that lead from 3D geometry to items; other than 0 that of representation instances, too.
   virtual HRESULT RemoveHashTable(int all) = 0;
+  virtual bool IsEmpty() = 0;
+  // While a computation adds what needs the drawn lines, the view counts as up to date for who asks for them.
+  virtual HRESULT StartPostProcessing() = 0;
+  virtual HRESULT EndPostProcessing() = 0;
+  // The looks that the instances above a representation give to its edges.
+  virtual HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
+                                               VekVisPropertiesValues* values) = 0;
 };
 VEK_HANDLES(VekIHlrViewLists);

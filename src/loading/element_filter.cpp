@@ -42,12 +42,9 @@ void VekDrwFilter::ReadSmallestSize() {
 
 // ---- Elements ----
 
-int VekDrwFilter::AddElement(VekRep* element, bool skipsSections, bool skipsBreakouts, bool keptWhenHidden,
-                             bool noOcclusion1, bool noOcclusion2,
-                             const VekDftGenFilterCriteriaList* criteria) {
-  if (!element) return 0;
-  elements_.push_back({element, skipsSections, skipsBreakouts, keptWhenHidden, noOcclusion1, noOcclusion2,
-                       criteria ? *criteria : VekDftGenFilterCriteriaList()});
+int VekDrwFilter::AddElement(const VekDrwFilteredElement& element) {
+  if (!element.element) return 0;
+  elements_.push_back(element);
   return static_cast<int>(elements_.size());
 }
 

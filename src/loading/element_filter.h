@@ -19,7 +19,7 @@ struct VekDrwFilteredElement {
   bool keptWhenHidden = false;
   bool noOcclusion1 = false;  // either keeps it out of the search for what hides what
   bool noOcclusion2 = false;
-  VekDftGenFilterCriteriaList criteria;
+  VekDftGenFilterCriteriaList criteria = {};
   int status = VekDrwFilterStatus::kUndecided;
   bool fullyInside = false;  // in the kept region of every operator
 };
@@ -35,9 +35,8 @@ class VekDrwFilter {
   ~VekDrwFilter();
   VekDrwFilter(const VekDrwFilter&) = delete;
 
-  // The new number of elements; 0, and nothing added, for null.
-  int AddElement(VekRep* element, bool skipsSections, bool skipsBreakouts, bool keptWhenHidden,
-                 bool noOcclusion1, bool noOcclusion2, const VekDftGenFilterCriteriaList* criteria = nullptr);
+  // The new number of elements; 0, and nothing added, for one without representation.
+  int AddElement(const VekDrwFilteredElement& element);
   std::vector<VekDrwFilteredElement>& GetElements() { return elements_; }
   // Destroys the representations too when asked to.
   void RemoveElements(bool destroyElements = false);

@@ -277,9 +277,12 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   if (relative) placement = placement * *relative;
 
   const BodyModes modes = GetNodeGenerationModes(node);
-  condition.filterElement =
-      filter_->AddElement(PutIntoBag(*rep, destroy, placement), modes.uncutInSections, modes.skipsBreakouts,
-                          modes.hiddenLines, GetBackground(node) == 1, false, &criteria);
+  condition.filterElement = filter_->AddElement({.element = PutIntoBag(*rep, destroy, placement),
+                                                 .skipsSections = modes.uncutInSections != 0,
+                                                 .skipsBreakouts = modes.skipsBreakouts,
+                                                 .keptWhenHidden = modes.hiddenLines != VekDrwNoHiddenLines,
+                                                 .noOcclusion1 = GetBackground(node) == 1,
+                                                 .criteria = criteria});
   return S_OK;
 }
 

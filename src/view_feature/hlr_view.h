@@ -75,11 +75,11 @@ class VekHlrView : public VekSpecObjectExt,
   void ClearResult(int mode) override;
   bool AreTSEqual() { return AreStampsEqual(GetImpl(0)); }
   bool AllowUpdate() { return IsUpdateAllowed(GetImpl(0)); }
-  HRESULT StartPostProcessing() {
+  HRESULT StartPostProcessing() override {
     status_.SetPostProcessing(true);
     return S_OK;
   }
-  HRESULT EndPostProcessing() {
+  HRESULT EndPostProcessing() override {
     status_.SetPostProcessing(false);
     return S_OK;
   }
@@ -152,7 +152,7 @@ class VekHlrView : public VekSpecObjectExt,
   // Raster results are not there yet.
   Vek2DRep* GetImageRep() override { return nullptr; }
   HRESULT IsAResultHRV() override { return results_.IsRaster() ? S_OK : E_FAIL; }
-  bool IsEmpty() { return results_.IsEmpty(); }
+  bool IsEmpty() override { return results_.IsEmpty(); }
   HRESULT GetHRVStabilizerList(VekIUnknownList** stabilizers) override;
   HRESULT GetHRVStabilizerListFromProduct(VekIUnknownList** stabilizers, VekIProduct* product) override;
   HRESULT GetListOfSeenRepInstances(VekListValVekIDftLinkableObject_var& instances) override;
@@ -231,7 +231,7 @@ class VekHlrView : public VekSpecObjectExt,
 
   // ---- Visual properties from 3D
   HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
-                                       VekVisPropertiesValues* values) {
+                                       VekVisPropertiesValues* values) override {
     return properties_.KeepProduct(representation, values);
   }
   HRESULT InitColorTable() override { return properties_.Decide(style_.IsFollowed()); }

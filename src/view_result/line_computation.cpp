@@ -1,7 +1,6 @@
 #include "computation/hlr_computer.h"
 #include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
-#include "view_feature/hlr_view.h"
 #include "view_result/points_generator.h"
 #include "view_result/view_run.h"
 
@@ -98,7 +97,7 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
     if (!solid || !solid->State || solid->Inhibits(VekDftGenNotComputed)) continue;
     const HlrBodyInput input = DescribeBody(run, instance, i, type);
     if (solid->SecondVisualProperties)
-      run.feature->UpdateProdTableWithProductVP(input.owner, &*solid->SecondVisualProperties);
+      run.lists->UpdateProdTableWithProductVP(input.owner, &*solid->SecondVisualProperties);
     if (!(solid->Flags & VekDrwSolStruct::kNotDrawn) && FAILED(computer.Add(input))) Fail(run);
     if (run.extractsPoints || (solid->Flags & VekDrwSolStruct::kPoints))
       points.AddBody(solid, input.placement, instance.GetDftLinkableObject());

@@ -5,7 +5,6 @@
 #include "platform/drafting/view_services.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
-#include "view_feature/hlr_view.h"
 #include "view_result/items_splitter.h"
 #include "view_result/view_run.h"
 
@@ -50,20 +49,20 @@ static bool GenerateSymbolicRepresentations(const ViewRun& run) {
 }
 
 static void WarnOfEmptyView(const ViewRun& run) {
-  if (!run.retriever || !run.instances.empty() || !run.feature->IsEmpty()) return;
+  if (!run.retriever || !run.instances.empty() || !run.lists->IsEmpty()) return;
   VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
   warning->SetInformationOnErrorType(VekErrorCritical);
-  run.feature->AddError(warning);
+  run.Warn(warning);
 }
 
 void PostProcess(ViewRun& run) {
   UpdateProbe probe("PostProcessing");
-  run.feature->StartPostProcessing();
+  run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view);
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
-  run.feature->EndPostProcessing();
+  run.lists->EndPostProcessing();
 }
 
 void SplitDemo(const ViewRun& run) {

@@ -1,23 +1,24 @@
 #include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
+#include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
+#include "platform/features/fields.h"
 #include "preprocessing/operator_manager.h"
 #include "preprocessing/part_preprocessor.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
-#include "view_feature/hlr_view.h"
 #include "view_result/view_run.h"
 
 ViewRun::ViewRun(const VekISpecObject_var& feature)
     : view(feature ? feature->GetFather() : VekISpecObject_var()),
-      feature(VekSysDynamicCast<VekHlrView>(VekIHlrView_var(feature) ? VekIHlrView_var(feature)->GetImpl(1)
-                                                                     : nullptr)),
+      feature(feature),
+      lists(feature),
       parameters(view ? view->GetGenerSpec() : VekIGenerSpec_var()) {}
 
 ViewRun::~ViewRun() {
@@ -25,7 +26,7 @@ ViewRun::~ViewRun() {
 }
 
 bool ViewRun::CanStart() const {
-  if (!VekAssert(view) || !parameters || !feature) return false;
+  if (!VekAssert(view) || !parameters || !feature || !lists) return false;
   VekIDftExtractableViewInfo_var info = VekBaseUnknown_var(feature.Get());
   if (!info) return false;
   int first = 1, second = 1;
@@ -103,7 +104,7 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   VekThrow(error);
 }
 
-static void KeepBox(VekHlrView& feature, const VekMathBox& box, bool isIncomplete) {
+static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomplete) {
   if (box.IsEmpty()) return feature.SetBox3D(new VekDraftingBox3D);
   feature.SetBox3DResult(new VekDraftingBox3D(box));
   if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
@@ -117,7 +118,7 @@ static void WarnOf(const VekListValVekUnicodeString& names, const char* key, con
   VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
   warning->SetInformationOnErrorType(VekErrorWarning);
   warning->SetMoreInfo(list);
-  run.feature->AddError(warning);
+  run.Warn(warning);
 }
 
 static void RetrieveBodies(ViewRun& run) {

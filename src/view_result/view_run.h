@@ -1,6 +1,7 @@
 // One computation of a view: what it knows and has made so far, and the steps that have files of their own.
 #pragma once
 
+#include "interfaces/view_feature.h"
 #include "interfaces/view_request.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_context.h"
@@ -8,7 +9,6 @@
 #include "platform/drafting/views.h"
 #include "preprocessing/part_instance.h"
 
-class VekHlrView;
 VEK_HANDLES(VekIProcessManager);
 
 // Made for the computation, and gone with it: leftovers would reach the next one.
@@ -19,13 +19,17 @@ struct ViewRun {
 
   // False when the view is none that has 3D content, or when that cannot be had.
   bool CanStart() const;
+  void Warn(VekDrwViewUpdateError* warning) const {
+    VekIDftGenUpdateErrorLog_var(feature)->AddError(warning);
+  }
   bool Extracts(const char* type) const {
     bool extracted = false;
     return SUCCEEDED(parameters->GetExtractionMode(type, &extracted)) && extracted;
   }
 
   VekIView_var view;
-  VekHandle<VekHlrView> feature;
+  VekIHlrView_var feature;
+  VekIHlrViewLists_var lists;  // of the same feature
   VekIGenerSpec_var parameters;
   ViewRequest request;
   int filterMask = 0;  // of the operators that leave something out

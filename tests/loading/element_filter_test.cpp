@@ -292,8 +292,7 @@ TEST(ElementFilter, ReadsItsView) {
   Cube inside(0, 0, 0), outside(20, 0, 0), tiny(0, 0, 0, 0.1);
   const ViewRequest request = ReadViewRequest(view);
   VekDrwFilter filter(view, request);
-  for (const Cube* cube : {&inside, &outside})
-    filter.AddElement(cube->rep, false, false, false, false, false);
+  for (const Cube* cube : {&inside, &outside}) filter.AddElement({cube->rep});
   EXPECT_EQ(filter.ComputeStatus(VekDrwFilter::kProfiles), S_OK);
   EXPECT_EQ(filter.GetElements()[0].status, Status::kIn);
   EXPECT_EQ(filter.GetElements()[1].status, Status::kOut);
@@ -328,8 +327,8 @@ TEST(ElementFilter, NeedsAGenerativeView) {
   const ViewRequest request;
   VekDrwFilter filter(nullptr, request);
   Cube cube(0, 0, 0);
-  EXPECT_EQ(filter.AddElement(nullptr, false, false, false, false, false), 0);
-  EXPECT_EQ(filter.AddElement(cube.rep, false, false, false, false, false), 1);
+  EXPECT_EQ(filter.AddElement({nullptr}), 0);
+  EXPECT_EQ(filter.AddElement({cube.rep}), 1);
   EXPECT_EQ(filter.ComputeStatus(0), S_FALSE);
   EXPECT_EQ(filter.ComputeStatus(VekDrwFilter::kSections), E_FAIL);
   EXPECT_EQ(filter.ComputeBoxSizeStatus(cube.rep), Status::kIn) << "no size is too small";
