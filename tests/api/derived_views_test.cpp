@@ -194,3 +194,21 @@ TEST_F(DerivedViewsTest, BreaksAreHandedOnWhereTheyAreSeen) {
   }
   settings->RemoveSetting("GenPropagation");
 }
+
+// The view is turned in its plane, and back on the sheet.
+TEST_F(DerivedViewsTest, ViewsThatFollowTheirProfileStandInLineToo) {
+  auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
+  settings->WriteSetting("ViewOrientation", 1);
+  const double angle = 0.6;
+  const VekMathVector2D across(-std::sin(angle), std::cos(angle));
+  VekIDftView_var view;
+  ASSERT_EQ(views->CreateProjectionView(400, 300, {std::cos(angle), 0, std::sin(angle)}, front,
+                                        view.Receive(), "", 1, nullptr, nullptr, 4),
+            S_OK);
+  settings->RemoveSetting("ViewOrientation");
+  double turned = 0;
+  view->GetAngle(turned);
+  EXPECT_GT(std::abs(turned), 0.1);
+  for (const VekMathPoint& point : {VekMathPoint(), VekMathPoint(90, 10, 40)})
+    EXPECT_NEAR((OnSheet(view, point) - OnSheet(front, point)) * across, 0, 1e-6);
+}
