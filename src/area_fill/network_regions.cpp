@@ -215,6 +215,16 @@ bool NetworkRegions::JoinThinRegions() {
   return !neighbours.empty();
 }
 
+void NetworkRegions::JoinAlike(const std::vector<int>& kinds) {
+  for (int way = 0; way < static_cast<int>(regions_.size()); way += 2) {
+    const int left = GetRegion(way), right = GetRegion(Back(way));
+    if (left > kOutside && right > kOutside && kinds[left] == kinds[right])
+      joined_[std::max(left, right)] = std::min(left, right);
+  }
+  for (int& region : joined_)
+    while (joined_[region] != region) region = joined_[region];
+}
+
 // Lines that only end at a thin region do not.
 bool NetworkRegions::RunAlong(int way, int other) const {
   constexpr double kCosine = 0.7;

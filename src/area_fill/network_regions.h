@@ -55,6 +55,9 @@ class NetworkRegions {
   // On the left of a way; -1 along lines that bound nothing.
   int GetRegion(int way) const;
 
+  // Neighbours of one kind become one region. The endless one stays alone.
+  void JoinAlike(const std::vector<int>& kinds);
+
   struct LabelledWay {
     int way, label;
   };

@@ -151,7 +151,7 @@ void RegionCollector::TakeOutlines(const Walks& walks) {
     if (region == NetworkRegions::kOutside) continue;
     if (placeOf_[region] < 0) {
       placeOf_[region] = static_cast<int>(found_.size());
-      found_.emplace_back();
+      found_.emplace_back().kind = region;
     }
     PlanarRegion& found = found_[placeOf_[region]];
     Loop loop;
@@ -187,4 +187,17 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
   const LineNetwork network = MakeLineNetwork(lines, tolerance);
   const NetworkRegions regions(network, tolerance);
   return RegionCollector(network, regions).Collect();
+}
+
+std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
+                                      const FindKind& findKind) {
+  const LineNetwork network = MakeLineNetwork(lines, tolerance);
+  NetworkRegions regions(network, tolerance);
+  std::vector<int> kinds(regions.Count());
+  for (const PlanarRegion& region : RegionCollector(network, regions).Collect())
+    kinds[region.kind] = findKind(region.inside);
+  regions.JoinAlike(kinds);
+  std::vector<PlanarRegion> joined = RegionCollector(network, regions).Collect();
+  for (PlanarRegion& region : joined) region.kind = kinds[region.kind];
+  return joined;
 }

@@ -1,6 +1,7 @@
 // The regions that lines cut out of a plane.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/math/basics.h"
@@ -21,6 +22,7 @@ struct PlanarRegion {
   VekMathPoint2D inside;
   // Of the lines that the region borders on, rising, each once. A line that ends in the region is none.
   std::vector<int> labels;
+  int kind = 0;  // a number of its own, unless kinds were asked for
 };
 
 // All regions but the endless one around them; what lies in a hole is a region of its own, if lines bound it.
@@ -30,3 +32,8 @@ struct PlanarRegion {
 // side by side are one border with the labels of both, and what is thinner than that is no region. Outlines
 // keep the given points, less those that do not bend them.
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance);
+
+// The same, with neighbours of one kind joined. Each region is asked for its kind at a point inside.
+using FindKind = std::function<int(const VekMathPoint2D& inside)>;
+std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
+                                      const FindKind& findKind);

@@ -1,0 +1,67 @@
+// Which parts of a view bodies cover, and what is seen there.
+#pragma once
+
+#include <memory>
+
+#include "area_fill/area_scene.h"
+#include "platform/runtime/lists.h"
+
+// Load representations, compute, read the result. Bodies stay loaded for further views.
+class VekDftZulAreaFillOperator {
+ public:
+  enum Mode { kFill = 0, kOther = 1, kFillEachAlone = 2 };
+
+  VekDftZulAreaFillOperator() = default;
+  virtual ~VekDftZulAreaFillOperator() = default;
+
+  // Answers the number of the new representation; with the last mode each body gets one of its own. Fails
+  // when the triangles make no sense: the representation is empty then.
+  HRESULT AreaSetHpt(const Vek3DRep* representation, const Vek4x4Matrix& matrix, const int& mode, int& index);
+  HRESULT AreaSetHptType(const int& index, const int& mode);
+  HRESULT AreaGetHptNumber(int& count) const;
+  // Trims what is loaded from now on. E_UNEXPECTED, with nothing changed, unless the vectors turn right.
+  HRESULT AreaSetBoundingBox(const VekMathPoint& origin, const VekMathVector& x, const VekMathVector& y,
+                             const VekMathVector& z);
+  // Fills one body alone: that which the line of sight through the point meets at this rank, the nearest
+  // first.
+  HRESULT AreaSetIndicationline(const VekMathPoint& point, const int& rank);
+  // Whether other bodies that go through a filled one split its areas. Else each area is hidden or seen as a
+  // whole.
+  HRESULT AreaSetInterferenceCompute(const int& isWanted);
+
+  // Moves all bodies.
+  HRESULT AreaSetViewMatrix(const Vek4x4Matrix& matrix);
+  // Looks against the z axis, once the matrix is applied; unless `moves` is 1 the bodies stay where they are.
+  // With an index only the bodies of this representation are filled.
+  HRESULT AreaComputeAreaFill(const Vek4x4Matrix& view, const int& index, const int& moves);
+  // Kinds are -1 where another body is in front, 1 on the surface of a filled one, and 2 to 7 on the planes
+  // of the box. Each polygon is closed, and joined to its holes by a line there and back.
+  HRESULT AreaGetResult(VekRawCollint& kinds, VekRawCollint& sizes, VekListVal<VekMathPoint2D>& points) const;
+  // Forgets the result; with 1 the bodies go back to where they were loaded.
+  HRESULT AreaReset2DData(const int& movesBack);
+
+ private:
+  struct Body {
+    TessellatedBody shape;
+    int representation;
+    bool isFilled;
+    std::shared_ptr<const TrimmingBox> box;
+  };
+  struct Area {
+    int kind;
+    std::vector<VekMathPoint2D> polygon;
+  };
+
+  AreaScene MakeScene(double tolerance) const;
+  HRESULT ChooseBodies(int index);
+
+  std::vector<Body> bodies_;
+  int representations_ = 0;
+  std::shared_ptr<const TrimmingBox> box_;
+  Vek4x4Matrix moved_;
+  bool hasLine_ = false, findsCrossings_ = false;
+  VekMathPoint linePoint_;
+  int lineRank_ = 0;
+  double tolerance_ = 0.2;
+  std::vector<Area> result_;
+};

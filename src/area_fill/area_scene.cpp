@@ -1,0 +1,263 @@
+#include "area_fill/area_scene.h"
+
+using vek::hlr::Box;
+using vek::hlr::BoxTree;
+using vek::hlr::Vec;
+
+// ---- The box ----
+
+TrimmingBox::TrimmingBox(const VekMathPoint& origin, const VekMathVector edges[3]) : origin(origin) {
+  for (int i = 0; i < 3; ++i) {
+    this->edges[i] = edges[i];
+    normals[i + 3] = edges[i].Normalized();
+    normals[i] = normals[i + 3] * -1;
+    points[i] = origin;
+    points[i + 3] = origin + edges[0] + edges[1] + edges[2];
+  }
+}
+
+TrimmingBox TrimmingBox::Moved(const Vek4x4Matrix& matrix) const {
+  const VekMathVector moved[] = {matrix * edges[0], matrix * edges[1], matrix * edges[2]};
+  return TrimmingBox(matrix * origin, moved);
+}
+
+namespace {
+
+VekMathPoint2D Flat(const VekMathPoint& p) {
+  return {p.GetX(), p.GetY()};
+}
+Vec ToVec(const VekMathPoint& p) {
+  return {p.GetX(), p.GetY(), p.GetZ()};
+}
+
+struct Segment {
+  VekMathPoint from, to;
+};
+
+std::optional<Segment> CutByPlane(const VekMathPoint corners[3], const VekMathPoint& point,
+                                  const VekMathVector& normal) {
+  VekMathPoint ends[2];
+  int count = 0;
+  for (int i = 0; i < 3; ++i) {
+    const VekMathPoint &a = corners[i], &b = corners[(i + 1) % 3];
+    const double fromA = (a - point) * normal, fromB = (b - point) * normal;
+    if ((fromA < 0) != (fromB < 0)) ends[count++] = a + (b - a) * (fromA / (fromA - fromB));
+  }
+  if (count < 2) return {};
+  return Segment{ends[0], ends[1]};
+}
+
+// To what lies above or below a triangle that looks up.
+std::optional<Segment> ClipFlat(Segment segment, const VekMathPoint corners[3]) {
+  for (int i = 0; i < 3; ++i) {
+    const VekMathPoint2D a = Flat(corners[i]);
+    const VekMathVector2D along = Flat(corners[(i + 1) % 3]) - a;
+    const double from = along ^ (Flat(segment.from) - a), to = along ^ (Flat(segment.to) - a);
+    if (from < 0 && to < 0) return {};
+    if ((from < 0) == (to < 0)) continue;
+    (from < 0 ? segment.from : segment.to) =
+        segment.from + (segment.to - segment.from) * (from / (from - to));
+  }
+  return segment;
+}
+
+}  // namespace
+
+// ---- The scene ----
+
+void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, bool isFilled,
+                    const TrimmingBox* box) {
+  std::vector<VekMathPoint> points;
+  for (const VekMathPoint& point : body.points) points.push_back(view * point);
+  const std::size_t first = triangles_.size();
+  for (const auto& [a, b, c] : body.triangles) {
+    Triangle triangle{{points[a], points[b], points[c]}, {}, 0, static_cast<int>(bodies_.size())};
+    const VekMathVector area = (points[b] - points[a]) ^ (points[c] - points[a]);
+    constexpr double kFromTheSide = 1e-6;
+    triangle.normal = area.Normalized();
+    if (std::abs(triangle.normal.GetZ()) > kFromTheSide)
+      triangle.facing = triangle.normal.GetZ() > 0 ? 1 : -1;
+    triangles_.push_back(triangle);
+  }
+  if (isFilled)
+    for (const VekMathPoint& point : points) filled_.Add(ToVec(point));
+  for (const TessellatedBody::Edge& edge : body.edges)
+    if (edge.second < 0 || triangles_[first + edge.first].facing != triangles_[first + edge.second].facing)
+      AddLine(points[edge.from], points[edge.to]);
+  if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
+  bodies_.push_back({isFilled, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1});
+}
+
+void AreaScene::AddLine(const VekMathPoint& from, const VekMathPoint& to) {
+  if (Flat(from).SquareDistanceTo(Flat(to)) > 0) lines_.push_back({{Flat(from), Flat(to)}});
+}
+
+void AreaScene::Prepare() {
+  std::vector<Box> boxes;
+  for (const Triangle& triangle : triangles_) {
+    Box& box = boxes.emplace_back();
+    for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
+  }
+  tree_ = BoxTree(boxes);
+}
+
+// ---- What is in front ----
+
+std::vector<AreaScene::Hit> AreaScene::FindHits(const VekMathPoint2D& point) const {
+  constexpr double kBand = 1e-6;  // no line of sight slips through between two triangles
+  const double x = point.GetX(), y = point.GetY();
+  std::vector<Hit> hits;
+  tree_.Search(
+      [&](const Box& box) {
+        return box.low.x <= x + kBand && box.high.x >= x - kBand && box.low.y <= y + kBand &&
+               box.high.y >= y - kBand;
+      },
+      [&](int index) {
+        const Triangle& triangle = triangles_[index];
+        if (!triangle.facing) return false;
+        for (int i = 0; i < 3; ++i) {
+          const VekMathPoint2D a = Flat(triangle.corners[i]);
+          const VekMathVector2D along = Flat(triangle.corners[(i + 1) % 3]) - a;
+          if ((along ^ (point - a)) * triangle.facing < -kBand * along.Norm()) return false;
+        }
+        const VekMathPoint& corner = triangle.corners[0];
+        const VekMathVector& normal = triangle.normal;
+        const double rise =
+            (normal.GetX() * (x - corner.GetX()) + normal.GetY() * (y - corner.GetY())) / normal.GetZ();
+        hits.push_back({triangle.body, corner.GetZ() - rise, &triangle});
+        return false;
+      });
+  std::sort(hits.begin(), hits.end(),
+            [](const Hit& a, const Hit& b) { return std::tie(a.body, b.depth) < std::tie(b.body, a.depth); });
+  return hits;
+}
+
+// The hits are those of one body, from above.
+std::optional<AreaScene::Front> AreaScene::FindFront(const VekMathPoint2D& point, const Hit* begin,
+                                                     const Hit* end) const {
+  const Body& body = bodies_[begin->body];
+  auto surface = [](const Hit& hit) {
+    return Front{hit.depth, kSurface, std::abs(hit.triangle->normal.GetZ())};
+  };
+  if (body.box < 0) return surface(*begin);
+
+  const TrimmingBox& box = boxes_[body.box];
+  double low = -VekMathInfinite, high = VekMathInfinite;
+  int top = 0;
+  for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane) {
+    const VekMathVector& normal = box.normals[plane];
+    const VekMathPoint& on = box.points[plane];
+    const double aside =
+        normal.GetX() * (point.GetX() - on.GetX()) + normal.GetY() * (point.GetY() - on.GetY());
+    constexpr double kFromTheSide = 1e-6;
+    if (std::abs(normal.GetZ()) < kFromTheSide) {
+      if (aside > 0) return {};
+      continue;
+    }
+    const double depth = on.GetZ() - aside / normal.GetZ();
+    if (normal.GetZ() < 0)
+      low = std::max(low, depth);
+    else if (depth < high)
+      high = depth, top = plane;
+  }
+  if (high <= low) return {};
+  // A face on the plane itself is cut away.
+  while (begin != end && begin->depth > high - tolerance_) ++begin;
+  if (begin == end) return {};
+  if (body.isClosed && begin->triangle->facing < 0)
+    return Front{high, kFirstPlane + top, box.normals[top].GetZ()};
+  if (begin->depth < low + tolerance_) return {};
+  return surface(*begin);
+}
+
+template <class Visit>
+void AreaScene::ForEachFront(const VekMathPoint2D& point, const Visit& visit) const {
+  const std::vector<Hit> hits = FindHits(point);
+  for (std::size_t begin = 0, end = 0; begin < hits.size(); begin = end) {
+    while (end < hits.size() && hits[end].body == hits[begin].body) ++end;
+    if (const auto front = FindFront(point, hits.data() + begin, hits.data() + end))
+      visit(hits[begin].body, *front);
+  }
+}
+
+// What is filled wins where another surface lies on it. Tessellations of one round surface differ by their
+// sag.
+int AreaScene::FindKindAt(const VekMathPoint2D& point) const {
+  constexpr double kSame = 1e-3, kMost = 1;
+  std::optional<Front> filled;
+  double sag = 0, highest = -VekMathInfinite;
+  ForEachFront(point, [&](int body, const Front& front) {
+    sag = std::max(sag, bodies_[body].sag);
+    if (!bodies_[body].isFilled)
+      highest = std::max(highest, front.depth);
+    else if (!filled || std::tie(front.depth, filled->kind) > std::tie(filled->depth, front.kind))
+      filled = front;
+  });
+  if (!filled) return kEmpty;
+  const double margin = std::clamp(3 * sag / filled->slope, kSame, kMost);
+  return highest > filled->depth + margin ? kHidden : filled->kind;
+}
+
+std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoint2D& point) {
+  Prepare();
+  std::vector<std::pair<double, int>> found;
+  ForEachFront(point, [&](int body, const Front& front) {
+    if (bodies_[body].isFilled) found.emplace_back(front.depth, body);
+  });
+  std::stable_sort(found.begin(), found.end(),
+                   [](const auto& a, const auto& b) { return a.first > b.first; });
+  return found;
+}
+
+// ---- Areas ----
+
+// Where surfaces enter or leave a box, and its own edges.
+void AreaScene::AddCuts(const TrimmingBox& box) {
+  for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane)
+    for (const Triangle& triangle : triangles_)
+      if (const auto cut = CutByPlane(triangle.corners, box.points[plane], box.normals[plane]))
+        AddLine(cut->from, cut->to);
+  for (int i = 0; i < 3; ++i)
+    for (int corner = 0; corner < 4; ++corner) {
+      VekMathPoint from = box.origin;
+      if (corner & 1) from = from + box.edges[(i + 1) % 3];
+      if (corner & 2) from = from + box.edges[(i + 2) % 3];
+      AddLine(from, from + box.edges[i]);
+    }
+}
+
+// Where surfaces of filled bodies and of others go through each other.
+void AreaScene::AddCrossings() {
+  for (const Triangle& triangle : triangles_) {
+    if (!bodies_[triangle.body].isFilled || !triangle.facing) continue;
+    Box box;
+    for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
+    tree_.Search([&](const Box& other) { return other.Meets(box); },
+                 [&](int index) {
+                   const Triangle& other = triangles_[index];
+                   if (bodies_[other.body].isFilled || !other.facing) return false;
+                   const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
+                   VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
+                   if (other.facing < 0) std::swap(corners[1], corners[2]);
+                   if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
+                     AddLine(crossing->from, crossing->to);
+                   return false;
+                 });
+  }
+}
+
+std::vector<PlanarRegion> AreaScene::FindAreas(bool findsCrossings) {
+  if (filled_.IsEmpty()) return {};
+  Prepare();
+  for (const TrimmingBox& box : boxes_) AddCuts(box);
+  if (findsCrossings) AddCrossings();
+  std::erase_if(lines_, [&](const PlanarLine& line) {
+    Box box;
+    for (const VekMathPoint2D& point : line.points) box.Add(Vec{point.GetX(), point.GetY(), filled_.low.z});
+    return !box.Meets(filled_);
+  });
+  std::vector<PlanarRegion> areas =
+      FindRegions(lines_, tolerance_, [this](const VekMathPoint2D& inside) { return FindKindAt(inside); });
+  std::erase_if(areas, [](const PlanarRegion& area) { return area.kind == kEmpty; });
+  return areas;
+}

@@ -1,0 +1,79 @@
+// What is seen of bodies, looking against the z axis.
+#pragma once
+
+#include <optional>
+
+#include "area_fill/planar_map.h"
+#include "area_fill/tessellated_body.h"
+#include "platform/hidden_line/box_tree.h"
+
+// Bodies that it trims show a cut face on its planes.
+struct TrimmingBox {
+  static constexpr int kPlanes = 6;
+
+  // The vectors are the edges that start at the origin, and turn right. The first three planes go through it.
+  TrimmingBox(const VekMathPoint& origin, const VekMathVector edges[3]);
+  TrimmingBox Moved(const Vek4x4Matrix& matrix) const;
+
+  VekMathPoint origin;
+  VekMathVector edges[3];
+  VekMathPoint points[kPlanes];
+  VekMathVector normals[kPlanes];  // outward
+};
+
+class AreaScene {
+ public:
+  enum Kind { kHidden = -1, kEmpty = 0, kSurface = 1, kFirstPlane = 2 };
+
+  explicit AreaScene(double tolerance) : tolerance_(tolerance) {}
+  // A body is either filled, or only hides others. The box may be null; bodies in a row share theirs.
+  void Add(const TessellatedBody& body, const Vek4x4Matrix& view, bool isFilled, const TrimmingBox* box);
+
+  // Each region has one kind all over: hidden, own surface, or plane of the box. Those without a filled body
+  // are left out.
+  std::vector<PlanarRegion> FindAreas(bool findsCrossings);
+  // Of the highest point of each filled body there, the highest first.
+  std::vector<std::pair<double, int>> FindFilledBodies(const VekMathPoint2D& point);
+
+ private:
+  struct Triangle {
+    VekMathPoint corners[3];
+    VekMathVector normal;
+    int facing;  // 1 up, -1 down, 0 seen from the side
+    int body;
+  };
+  struct Body {
+    bool isFilled, isClosed;
+    double sag;
+    int box;  // -1 for none
+  };
+  struct Hit {
+    int body;
+    double depth;
+    const Triangle* triangle;
+  };
+  struct Front {
+    double depth;
+    int kind;
+    double slope;  // z of the normal
+  };
+
+  void Prepare();
+  std::vector<Hit> FindHits(const VekMathPoint2D& point) const;
+  template <class Visit>
+  void ForEachFront(const VekMathPoint2D& point, const Visit& visit) const;
+  std::optional<Front> FindFront(const VekMathPoint2D& point, const Hit* begin, const Hit* end) const;
+  int FindKindAt(const VekMathPoint2D& point) const;
+  void AddLine(const VekMathPoint& from, const VekMathPoint& to);
+  void AddCuts(const TrimmingBox& box);
+  void AddCrossings();
+
+  const double tolerance_;
+  std::vector<Body> bodies_;
+  const TrimmingBox* lastBox_ = nullptr;
+  std::vector<TrimmingBox> boxes_;
+  std::vector<Triangle> triangles_;
+  std::vector<PlanarLine> lines_;
+  vek::hlr::Box filled_;    // around all bodies to fill
+  vek::hlr::BoxTree tree_;  // of the triangles
+};

@@ -1,0 +1,167 @@
+#include "area_fill/tessellated_body.h"
+
+#include <map>
+#include <numeric>
+
+namespace {
+
+// Counts that make no sense give an unsound mesh.
+VekFaceMesh ReadMesh(const Vek3DBoundingGP& primitive) {
+  int allocated = 0, vertexLength = 0, normalLength = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
+  float *vertices = nullptr, *normals = nullptr;
+  int *triangles = nullptr, *strips = nullptr, *stripSizes = nullptr, *fans = nullptr, *fanSizes = nullptr;
+  primitive.GetTessellation(allocated, vertices, vertexLength, normals, normalLength, triangles,
+                            triangleCount, strips, stripCount, stripSizes, fans, fanCount, fanSizes);
+  VekFaceMesh mesh;
+  auto copy = [](auto& to, const auto* from, int count) {
+    if (from && count > 0) to.assign(from, from + count);
+  };
+  auto copyGroups = [&](std::vector<int>& all, std::vector<int>& sizes, const int* from, const int* fromSizes,
+                        int count) {
+    copy(sizes, fromSizes, count);
+    if (std::all_of(sizes.begin(), sizes.end(), [](int size) { return size >= 0; }))
+      copy(all, from, std::accumulate(sizes.begin(), sizes.end(), 0));
+  };
+  copy(mesh.vertices, vertices, vertexLength);
+  copy(mesh.normals, normals, normalLength);
+  copy(mesh.triangles, triangles, 3 * triangleCount);
+  copyGroups(mesh.strips, mesh.stripSizes, strips, stripSizes, stripCount);
+  copyGroups(mesh.fans, mesh.fanSizes, fans, fanSizes, fanCount);
+  if (allocated)
+    primitive.Clear(allocated, vertices, vertexLength, normals, normalLength, triangles, triangleCount,
+                    strips, stripCount, stripSizes, fans, fanCount, fanSizes);
+  return mesh;
+}
+
+class BodyBuilder {
+ public:
+  explicit BodyBuilder(const Vek4x4Matrix& matrix) : matrix_(matrix) {
+    VekMathVector x, y, z;
+    VekMathPoint origin;
+    matrix.GetComponents(x, y, z, origin);
+    isMirrored_ = (x ^ y) * z < 0;
+  }
+
+  bool Add(const Vek3DBoundingGP& primitive) {
+    const VekFaceMesh mesh = ReadMesh(primitive);
+    if (!mesh.IsSound()) return false;
+    std::vector<int> points;
+    for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3) {
+      const float* at = &mesh.vertices[i];
+      const VekMathPoint place = matrix_ * VekMathPoint(at[0], at[1], at[2]);
+      constexpr double kFarthest = 1e12;  // anything beyond is no place, nor is what is not a number
+      if (!(place.SquareDistanceTo({}) < kFarthest * kFarthest)) return false;
+      points.push_back(FindPoint(place));
+    }
+    const std::vector<int> corners = Vek3DFaceGP(mesh).ListTriangles();
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      std::array<int, 3> triangle;
+      for (int k = 0; k < 3; ++k) triangle[k] = points[corners[i + k] / 3];
+      if (triangle[0] == triangle[1] || triangle[1] == triangle[2] || triangle[2] == triangle[0]) continue;
+      if (isMirrored_) std::swap(triangle[1], triangle[2]);
+      body_.triangles.push_back(triangle);
+      if (mesh.normals.size() > 3) MeasureSag(mesh, &corners[i], triangle);
+    }
+    return true;
+  }
+
+  TessellatedBody Finish() {
+    FindEdges();
+    return std::move(body_);
+  }
+
+ private:
+  // Faces meet in the same points, but for the last digits. What lies in one cell is one point.
+  int FindPoint(const VekMathPoint& place) {
+    constexpr double kCell = 1e-3, kSquareDiagonal = 3 * kCell * kCell;
+    const auto cellOf = [](double at) { return static_cast<long long>(std::floor(at / kCell)); };
+    const long long x = cellOf(place.GetX()), y = cellOf(place.GetY()), z = cellOf(place.GetZ());
+    for (long long i = x - 1; i <= x + 1; ++i)
+      for (long long j = y - 1; j <= y + 1; ++j)
+        for (auto near = cells_.lower_bound({i, j, z - 1});
+             near != cells_.end() && near->first <= std::array{i, j, z + 1}; ++near)
+          if (body_.points[near->second].SquareDistanceTo(place) <= kSquareDiagonal) return near->second;
+    body_.points.push_back(place);
+    return cells_[{x, y, z}] = static_cast<int>(body_.points.size()) - 1;
+  }
+
+  // Between two corners a surface leaves the chord by an eighth of what its tangents there differ.
+  void MeasureSag(const VekFaceMesh& mesh, const int* corners, const std::array<int, 3>& triangle) {
+    constexpr double kSmallestCosine = 0.05;
+    const VekMathPoint& a = body_.points[triangle[0]];
+    const VekMathVector face =
+        ((body_.points[triangle[1]] - a) ^ (body_.points[triangle[2]] - a)).Normalized();
+    VekMathVector normals[3];
+    for (int k = 0; k < 3; ++k) {
+      const float* at = &mesh.normals[corners[isMirrored_ && k ? 3 - k : k]];
+      normals[k] = (matrix_ * VekMathVector(at[0], at[1], at[2])).Normalized();
+    }
+    for (int i = 0; i < 3; ++i) {
+      const int j = (i + 1) % 3;
+      const VekMathVector chord = body_.points[triangle[j]] - body_.points[triangle[i]];
+      const double atI = face * normals[i], atJ = face * normals[j];
+      if (atI > kSmallestCosine && atJ > kSmallestCosine)
+        body_.sag = std::max(body_.sag, std::abs(chord * normals[i] / atI - chord * normals[j] / atJ) / 8);
+    }
+  }
+
+  void FindEdges() {
+    struct Side {
+      int low, high, triangle;
+      bool isRising;
+    };
+    std::vector<Side> sides;
+    for (int t = 0; t < static_cast<int>(body_.triangles.size()); ++t)
+      for (int k = 0; k < 3; ++k) {
+        const int from = body_.triangles[t][k], to = body_.triangles[t][(k + 1) % 3];
+        sides.push_back({std::min(from, to), std::max(from, to), t, from < to});
+      }
+    std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) {
+      return std::tie(a.low, a.high, a.triangle) < std::tie(b.low, b.high, b.triangle);
+    });
+    for (std::size_t begin = 0, end = 0; begin < sides.size(); begin = end) {
+      int balance = 0;
+      for (; end < sides.size() && sides[end].low == sides[begin].low && sides[end].high == sides[begin].high;
+           ++end)
+        balance += sides[end].isRising ? 1 : -1;
+      body_.isClosed &= balance == 0;
+      body_.edges.push_back({sides[begin].low, sides[begin].high, sides[begin].triangle,
+                             end - begin == 2 && balance == 0 ? sides[begin + 1].triangle : -1});
+    }
+  }
+
+  const Vek4x4Matrix matrix_;
+  bool isMirrored_ = false;
+  TessellatedBody body_;
+  std::map<std::array<long long, 3>, int> cells_;
+};
+
+HRESULT Read(const VekRep* representation, const Vek4x4Matrix& matrix, std::vector<TessellatedBody>& bodies) {
+  if (!representation) return E_FAIL;
+  if (auto* bag = dynamic_cast<const Vek3DBagRep*>(representation)) {
+    const Vek4x4Matrix placed = bag->GetMatrix() ? *bag->GetMatrix() * matrix : matrix;
+    for (int i = 1; i <= bag->GetChildren().Size(); ++i)
+      if (HRESULT result = Read(bag->GetChildren()[i], placed, bodies); FAILED(result)) return result;
+    return S_OK;
+  }
+  const bool isCustom = dynamic_cast<const Vek3DCustomRep*>(representation);
+  if (!isCustom && !dynamic_cast<const VekSurfacicRep*>(representation)) return S_OK;
+  const auto& leaf = dynamic_cast<const Vek3DLeafRep&>(*representation);
+  BodyBuilder builder(matrix);
+  for (int i = 0; i < leaf.GetSize(); ++i) {
+    const Vek3DBoundingGP* primitive = leaf.GetGP(i);
+    if (primitive ? !builder.Add(*primitive) : isCustom) return E_FAIL;
+  }
+  bodies.push_back(builder.Finish());
+  return S_OK;
+}
+
+}  // namespace
+
+HRESULT ReadBodies(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
+                   std::vector<TessellatedBody>& bodies) {
+  const std::size_t before = bodies.size();
+  const HRESULT result = Read(representation, matrix, bodies);
+  if (FAILED(result)) bodies.resize(before);
+  return result;
+}
