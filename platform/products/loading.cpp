@@ -88,12 +88,14 @@ HRESULT VekAdpProtectedOpener::AddElement(VekBaseUnknown* component) {
 
 HRESULT VekAdpProtectedOpener::CompleteAndOpen(VekPLMComponentData& data, VekOmbLifeCycleRootsBag&,
                                                VekOmbLoadingModeRuleSet*) {
+  HRESULT rc = S_OK;
   for (const VekPLMID& id : wanted_) {
-    VekPrdComponent* component = VekFindPrdComponent(id);
-    if (!component) return E_FAIL;
-    data.components_.Append(component);
+    if (VekPrdComponent* component = VekFindPrdComponent(id))
+      data.components_.Append(component);
+    else
+      rc = E_FAIL;
   }
-  return S_OK;
+  return rc;
 }
 
 VEK_EXTENSION(VekPLMUpdateEvent, VekStandalone)

@@ -2,8 +2,13 @@
 
 #include <functional>
 
+#include "links/multi_filter.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/links.h"
+#include "platform/hidden_line/exact.h"
 #include "platform/products/loading.h"
 #include "platform/products/structure.h"
+#include "platform/runtime/documents.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 
@@ -39,6 +44,51 @@ HRESULT VekDftGenPVSBufferExt::ReleaseBuffer() {
   code_ = kNothingHeld;
   return S_OK;
 }
+
+// ---- Traces ----
+
+namespace {
+
+std::string NameOf(const VekBaseUnknown_var& object, const char* nameless) {
+  VekIAlias_var named = object;
+  const VekUnicodeString name = named ? named->GetAlias() : VekUnicodeString();
+  return name == VekUnicodeString() ? nameless : name.ToStdString();
+}
+
+void Write(const std::string& text) {
+  if (Trace::DRW_PVS.IsActive()) Trace::DRW_PVS.TraPutLN("DRW_PVS: " + text);
+}
+
+// Answers what the work does; only an active channel pays for the clock.
+template <class Work>
+auto Timed(const char* what, const Work& work) {
+  if (!Trace::DRW_PVS.IsActive()) return work();
+  VekTimer timer;
+  timer.Start();
+  auto answer = work();
+  timer.Stop();
+  Write(std::string(what) + " Time CPU = " + std::to_string(static_cast<int>(timer.GetCPUTime())) +
+        " , Elapsed = " + std::to_string(timer.GetElapsedTime()));
+  return answer;
+}
+
+void WritePaths(VekIWSPPVSResult& result) {
+  if (!Trace::DRW_PVS.IsActive()) return;
+  VekListPtr<VekListPtrVekIPLMComponent> paths;
+  Timed("PVS GetResults", [&] { return result.GetComponentPaths(paths); });
+  for (VekListPtrVekIPLMComponent* received : paths) {
+    std::unique_ptr<VekListPtrVekIPLMComponent> path(received);
+    std::string names;
+    for (VekIPLMComponent* one : *path) {
+      VekIPLMComponent_var component;
+      *component.Receive() = one;  // with the reference that the list brings
+      names += NameOf(component, "Unknown") + " | ";
+    }
+    Write("Result component path = " + names);
+  }
+}
+
+}  // namespace
 
 // ---- Execution ----
 
@@ -91,10 +141,11 @@ HRESULT Execute(VekIWSPPVS* filter, VekIDftGenPVSBuffer& buffer) {
   VekIWSPPVSResult_var result;
   VekError_var ofExecution;
   if (!isBlocked) {
-    if (Trace::DRW_PVS.IsActive()) Trace::DRW_PVS.TraPutLN("DRW_PVS: WARNING !!! REPLAYING PVS : ");
-    code = filter->Execute(result.Receive());
+    Write("WARNING !!! REPLAYING PVS : " + NameOf(filter, "UNKNOWN_PVS_ID"));
+    code = Timed("PVS Execute", [&] { return filter->Execute(result.Receive()); });
     ofExecution = FindExecutionError(code);
   }
+  if (ofExecution) Write("EXECUTE ERROR PVS : " + NameOf(filter, "UNKNOWN_PVS_ID"));
   if (ofExecution)
     for (const VekError_var& error :
          AskJudges([&](auto&judge, VekError**answer) { judge.GetError(filter, ofExecution, answer); }))
@@ -116,8 +167,10 @@ HRESULT VekDftGenPVSServices::GetPVSResult(VekIWSPPVS* filter, VekIWSPPVSResult_
   if (!filter) return E_INVALIDARG;
   VekIDftGenPVSBuffer_var buffer = filter;
   if (!buffer || VekOmyOnlineOfflineSwitch::IsOffline()) return E_FAIL;
-  const HRESULT code = buffer->IsFilled() ? S_OK : Execute(filter, *buffer);
-  return buffer->IsFilled() ? buffer->GetResult(result) : code;
+  HRESULT code = buffer->IsFilled() ? S_OK : Execute(filter, *buffer);
+  if (buffer->IsFilled()) code = buffer->GetResult(result);
+  if (SUCCEEDED(code) && result) WritePaths(*result);
+  return code;
 }
 
 HRESULT VekDftGenPVSServices::GetPVSExecutionError(VekIWSPPVS* filter, VekError** error) {
@@ -150,4 +203,106 @@ HRESULT VekDftGenPVSServices::GetPVSFilteredRoot(VekIWSPPVS* filter, VekIPrdObje
       root = component;
   }
   return root ? S_OK : E_FAIL;
+}
+
+HRESULT VekDftGenPVSServices::GetPVSFilteredRoot(VekIWSPContextReference* reference,
+                                                 VekIPrdObject_var& root) {
+  if (!reference) return E_INVALIDARG;
+  VekIWSPPVS_var filter = reference;
+  return filter ? GetPVSFilteredRoot(filter, root) : E_FAIL;
+}
+
+HRESULT VekDftGenPVSServices::RequestFilteredRoot(VekIWSPPVS* filter, VekDftGenRequestWithMatrix** requests,
+                                                  int* count) {
+  VekIPrdObject_var root;
+  if (!filter || FAILED(GetPVSFilteredRoot(filter, root)) || !VekIDftGenRequest_var(root)) return E_FAIL;
+  const VekListValVekIPrdObject_var none;
+  *count = 1;
+  *requests = new VekDftGenRequestWithMatrix[1];
+  (*requests)->SetGenRequest(VekIDftGenRequest_var(root));
+  (*requests)->SetAbsolutePathOfInstances(&none);
+  return S_OK;
+}
+
+bool VekDftGenPVSServices::IsAValidPVS(VekIWSPPVS* filter, VekIPLMComponent* component) {
+  VekHandle<VekIWSPRootIdentification> root;
+  VekIAdpPLMIdentificator_var identificator;
+  return filter && component && SUCCEEDED(filter->GetRootIdentification(root.Receive())) && root &&
+         SUCCEEDED(component->GetAdpIdentificator(identificator.Receive())) && identificator &&
+         root->IsSame(identificator);
+}
+
+HRESULT VekDftGenPVSServices::GetPVSFromWSCtxRef(VekBaseUnknown* object, VekIWSPPVS** filter) {
+  if (!object || !filter) return E_INVALIDARG;
+  VekIWSPContextReference_var reference = object;
+  VekIWSPPVS_var found = reference;
+  return found ? found.GiveTo(filter) : E_FAIL;
+}
+
+HRESULT VekDftGenPVSServices::GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters,
+                                                 VekBaseUnknown_var& manager) {
+  if (manager) return E_INVALIDARG;
+  auto isFilter = [](const VekBaseUnknown_var& object) { return VekIWSPPVS_var(object) != nullptr; };
+  if (filters.Size() < 2 || !std::all_of(filters.begin(), filters.end(), isFilter)) return E_FAIL;
+  manager = new VekDftGenMultiPVSMgr(filters);
+  return S_OK;
+}
+
+// ---- Opening what they select ----
+
+HRESULT VekDftGenPVSServices::LoadPVSSpec(VekIWSPPVS* filter, VekIPrdObject** root) {
+  if (!filter) return E_INVALIDARG;
+  VekIWSPPVSResult_var result;
+  VekListPtrVekIAdpPLMIdentificator received;
+  if (FAILED(GetPVSResult(filter, result)) || !result || FAILED(result->GetElementsToOpen(received)))
+    return E_FAIL;
+  std::vector<VekIAdpPLMIdentificator_var> wanted;
+  for (VekIAdpPLMIdentificator* one : received) *wanted.emplace_back().Receive() = one;  // brings a reference
+  Write("PVS GetResults number of elements to open = " + std::to_string(wanted.size()));
+
+  VekOmbLoadingModeRuleSet rules;
+  rules.ApplyPredefinedRules(VekOmbLoadingModeRuleSet::Mode0);
+  VekAdpProtectedOpener opener(VekAdpProtectedCompletionParametersFactory::Integrity());
+  VekPLMComponentData opened;
+  VekOmbLifeCycleRootsBag roots;
+  Timed("PVS Opener", [&] {
+    opener.AddElements(received);
+    return opener.CompleteAndOpen(opened, roots, &rules);
+  });
+  // Counted one by one: the opener fails when anything is missing.
+  const auto found = Timed("PVS Get opened components", [&] {
+    return std::count_if(wanted.begin(), wanted.end(), [&](const VekIAdpPLMIdentificator_var& one) {
+      VekIPLMComponent_var component;
+      if (FAILED(opened.GetComponent(one, component.Receive())) || !component) return false;
+      Write("Loaded component : " + NameOf(component, "UNKNOWN ID"));
+      return true;
+    });
+  });
+  if (!found && !wanted.empty()) return E_FAIL;
+  VekIPrdObject_var filteredRoot;
+  if (root && SUCCEEDED(GetPVSFilteredRoot(filter, filteredRoot))) filteredRoot.GiveTo(root);
+  return found == static_cast<std::ptrdiff_t>(wanted.size()) ? S_OK : S_FALSE;
+}
+
+HRESULT VekDftGenPVSServices::ReloadPVSSpec(const VekBaseUnknown_var& object) {
+  if (VekIDftAdvancedFilterInfo_var advanced = object) {
+    advanced->Reset();
+    VekListValVekIDftLinkableObject selected;
+    return advanced->GetLinkableObjects(selected);
+  }
+  VekIWSPPVS_var filter = object;
+  if (!filter) return E_FAIL;
+  ReleasePVSBuffer(filter);
+  return LoadPVSSpec(filter, nullptr);
+}
+
+HRESULT VekDftGenPVSServices::GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name) {
+  if (!object) return E_INVALIDARG;
+  if (VekIWSPPVS_var(object)) {
+    VekIAlias_var named = object;
+    name = named ? named->GetAlias() : "NoName";
+    return named ? S_OK : E_FAIL;
+  }
+  VekIDftAdvancedFilterInfo_var advanced = object;
+  return advanced ? advanced->GetFilterName(name) : E_FAIL;
 }

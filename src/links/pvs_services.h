@@ -4,6 +4,8 @@
 #include "interfaces/view_filters.h"
 #include "platform/products/filters.h"
 
+class VekDftGenRequestWithMatrix;
+
 // Executing a filter is expensive: it keeps what the last execution gave until somebody releases it.
 class VekDftGenPVSServices {
  public:
@@ -15,11 +17,22 @@ class VekDftGenPVSServices {
   static HRESULT ReleasePVSBuffer(VekIWSPPVS* filter);
   // The product that the filter selects from; E_FAIL while it is not loaded.
   static HRESULT GetPVSFilteredRoot(VekIWSPPVS* filter, VekIPrdObject_var& root);
-  // Several filters as one source; the list holds nothing else. There is no such source yet.
-  static HRESULT GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters,
-                                    VekBaseUnknown_var& manager) {
-    return E_NOTIMPL;
-  }
+  static HRESULT GetPVSFilteredRoot(VekIWSPContextReference* reference, VekIPrdObject_var& root);
+  // That product as the one thing to generate, in a new array.
+  static HRESULT RequestFilteredRoot(VekIWSPPVS* filter, VekDftGenRequestWithMatrix** requests, int* count);
+  // Whether the filter selects from this component.
+  static bool IsAValidPVS(VekIWSPPVS* filter, VekIPLMComponent* component);
+  static HRESULT GetPVSFromWSCtxRef(VekBaseUnknown* object, VekIWSPPVS** filter);
+  // Several filters as one source. E_FAIL for less than two, or when the list holds anything else.
+  static HRESULT GetMultiPVSManager(const VekListValVekBaseUnknown_var& filters, VekBaseUnknown_var& manager);
+
+  // Opens what the filter selects: S_FALSE when only a part of it was found, E_FAIL when nothing was. `root`
+  // may be null, and receives the product that it selects from.
+  static HRESULT LoadPVSSpec(VekIWSPPVS* filter, VekIPrdObject** root);
+  // The same after a new execution. An advanced filter of the product structure selects anew.
+  static HRESULT ReloadPVSSpec(const VekBaseUnknown_var& object);
+  // Of a workspace filter or an advanced one.
+  static HRESULT GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name);
 };
 
 // What a filter keeps of its last execution.

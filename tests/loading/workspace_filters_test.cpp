@@ -4,6 +4,7 @@
 #include "links/pvs_services.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_requests.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/products/assembly.h"
 #include "tests/support/links_to_one.h"
 #include "tests/support/products.h"
@@ -30,11 +31,32 @@ class Selection : public VekIWSPPVSResult {
     }
     return S_OK;
   }
-  HRESULT GetElementsToOpen(VekListPtrVekIAdpPLMIdentificator&) override { return E_NOTIMPL; }
+  HRESULT GetElementsToOpen(VekListPtrVekIAdpPLMIdentificator& elements) override {
+    for (const VekIAdpPLMIdentificator_var& element : toOpen) {
+      VekIAdpPLMIdentificator* handedOut = nullptr;
+      element.GiveTo(&handedOut);
+      elements.Append(handedOut);
+    }
+    return S_OK;
+  }
   HRESULT GetUpdateStamp(int*) override { return E_NOTIMPL; }
+
+  static inline std::vector<VekIAdpPLMIdentificator_var> toOpen;
 
  private:
   VekIPrdObject_var root_, instance_;
+};
+
+VekIAdpPLMIdentificator_var IdentificatorOf(const VekIPLMComponent_var& component) {
+  VekIAdpPLMIdentificator_var identificator;
+  component->GetAdpIdentificator(identificator.Receive());
+  return identificator;
+}
+
+// Of something that is not loaded.
+class Unknown : public VekIAdpPLMIdentificator {
+ public:
+  GUID GetIdentity() override { return GUID::FromName("Unknown"); }
 };
 
 class RootIdentification : public VekIWSPRootIdentification {
@@ -52,8 +74,16 @@ class RootIdentification : public VekIWSPRootIdentification {
 
 }  // namespace
 
-class TestFilter : public VekDftGenRequestAdpt, public VekIWSPPVS {
-  VEK_COMPONENT(TestFilter, VekDftGenRequestAdpt)
+class ExtractableView : public VekIDftExtractableViewInfo {
+  VEK_COMPONENT(ExtractableView)
+ public:
+  HRESULT GetExtractionStatus(VekIDftGenContext*, int*, int*) override { return S_OK; }
+};
+VEK_EXTENSION(ExtractableView, VekStandalone)
+VEK_ANSWERS(ExtractableView, VekIDftExtractableViewInfo)
+
+class TestFilter : public VekIWSPPVS {
+  VEK_COMPONENT(TestFilter)
  public:
   static inline VekIPrdObject_var root, selected;
   static inline int executions = 0;
@@ -69,15 +99,9 @@ class TestFilter : public VekDftGenRequestAdpt, public VekIWSPPVS {
     ++executions;
     return FAILED(answer) ? answer : VekIWSPPVSResult_var(new Selection(root, selected)).GiveTo(result);
   }
-  HRESULT GetGenRequest(VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count) override {
-    *requests = new VekDftGenRequestWithMatrix[*count = 1];
-    (*requests)->SetGenRequest(VekIDftGenRequest_var(root));
-    return S_OK;
-  }
 };
 VEK_EXTENSION(TestFilter, VekDataExtension, "PLMWspSpecPVS")
 VEK_ANSWERS(TestFilter, VekIWSPPVS)
-VEK_ANSWERS(TestFilter, VekIDftPublicGenRequest)
 
 namespace {
 
@@ -88,7 +112,10 @@ struct WorkspaceFilters : testing::Test {
     TestFilter::executions = 0;
     TestFilter::answer = S_OK;
   }
-  ~WorkspaceFilters() override { TestFilter::root = TestFilter::selected = nullptr; }
+  ~WorkspaceFilters() override {
+    TestFilter::root = TestFilter::selected = nullptr;
+    Selection::toOpen.clear();
+  }
 
   Assembly assembly;
   VekIWSPPVS_var filter = VekBaseUnknown_var(new VekObject("PLMWspSpecPVS"));
@@ -127,4 +154,75 @@ TEST_F(WorkspaceFilters, ShowWhatTheySelect) {
   const DocumentInstances found = retriever->TakePartInstances();
   ASSERT_EQ(found.size(), 1u);
   EXPECT_TRUE(found[0]->GetSolids()[0]->Body->IsEqual(assembly.bracketPart.GetBody()));
+}
+
+TEST_F(WorkspaceFilters, OpenWhatTheySelect) {
+  using Services = VekDftGenPVSServices;
+  const VekIAdpPLMIdentificator_var known = IdentificatorOf(assembly.bracket), missing = new Unknown;
+  struct {
+    std::vector<VekIAdpPLMIdentificator_var> toOpen;
+    HRESULT answer;
+  } cases[] = {{{}, S_OK}, {{known}, S_OK}, {{missing, known}, S_FALSE}, {{missing}, E_FAIL}};
+  for (const auto& c : cases) {
+    Selection::toOpen = c.toOpen;
+    VekIPrdObject_var root;
+    EXPECT_EQ(Services::LoadPVSSpec(filter, root.Receive()), c.answer);
+    EXPECT_EQ(root, FAILED(c.answer) ? VekIPrdObject_var() : assembly.root);
+  }
+  EXPECT_EQ(TestFilter::executions, 1);
+  EXPECT_EQ(Services::ReloadPVSSpec(filter), E_FAIL);
+  EXPECT_EQ(TestFilter::executions, 2);
+  EXPECT_TRUE(Services::IsAValidPVS(filter, VekIPLMComponent_var(assembly.root)));
+  EXPECT_FALSE(Services::IsAValidPVS(filter, VekIPLMComponent_var(assembly.bracket)));
+}
+
+// Usually a filter hands on to its product; to an extracted view it gives what it selects, in place.
+TEST_F(WorkspaceFilters, GiveExtractedViewsEachThingThatTheySelect) {
+  VekIDftGenRequest_var request = filter;
+  ASSERT_TRUE(request);
+  for (bool isExtracted : {false, true}) {
+    SCOPED_TRACE(isExtracted);
+    VekDftGenContext_var context = new VekDftGenContext;
+    VekIPLMNavOccurrence_var top = FindOccurrence(assembly.root, {});
+    context->SetRootOccurrence(top);
+    VekIUnknownList_var links = new VekIUnknownListImpl;
+    links->Add(0, isExtracted ? VekBaseUnknown_var(new ExtractableView) : VekBaseUnknown_var(filter));
+    context->SetLinkList(links);
+    VekDftGenRequestWithMatrix* received = nullptr;
+    int count = 0;
+    ASSERT_EQ(request->GetGenRequest(context, &received, &count), S_OK);
+    std::unique_ptr<VekDftGenRequestWithMatrix[]> requests(received);
+    ASSERT_EQ(count, 1);
+    ASSERT_TRUE(requests[0].GetAbsolutePathOfInstances());
+    const VekListValVekIPrdObject_var path = *requests[0].GetAbsolutePathOfInstances();
+    EXPECT_EQ(path.Size(), isExtracted ? 2 : 0);
+    EXPECT_EQ(VekIPLMNavRepOccurrence_var(requests[0].GetGenRequest()) != nullptr, isExtracted);
+    EXPECT_EQ(requests[0].GetTransfo() != nullptr, isExtracted);
+    context->AddDescription("NoConfigCIDUpdate");
+    EXPECT_EQ(request->GetGenRequest(context, &received, &count), E_FAIL);
+  }
+}
+
+TEST_F(WorkspaceFilters, AreOneSourceTogether) {
+  using Services = VekDftGenPVSServices;
+  const VekBaseUnknown_var other = new VekObject("PLMWspSpecPVS");
+  VekBaseUnknown_var manager;
+  EXPECT_EQ(Services::GetMultiPVSManager({filter}, manager), E_FAIL);
+  EXPECT_EQ(Services::GetMultiPVSManager({filter, assembly.root}, manager), E_FAIL);
+  ASSERT_EQ(Services::GetMultiPVSManager({filter, other}, manager), S_OK);
+  VekDftGenContext_var context = new VekDftGenContext;
+  VekDftGenRequestWithMatrix* received = nullptr;
+  int count = 0;
+  ASSERT_EQ(VekIDftGenRequest_var(manager)->GetGenRequest(context, &received, &count), S_OK);
+  std::unique_ptr<VekDftGenRequestWithMatrix[]> requests(received);
+  EXPECT_EQ(count, 1);
+  EXPECT_EQ(requests[0].GetGenRequest(), VekBaseUnknown_var(assembly.root));
+
+  Selection::toOpen = {IdentificatorOf(assembly.bracket), VekIAdpPLMIdentificator_var(new Unknown)};
+  VekListPtrVekIPLMComponent components, roots;
+  EXPECT_EQ(VekIDftGenRequest_var(manager)->GetOpenDependencies(context, components, roots), S_FALSE);
+  ASSERT_EQ(roots.Size(), 1);
+  VekIPLMComponent_var root;
+  *root.Receive() = roots[1];
+  EXPECT_EQ(root, VekIPLMComponent_var(assembly.root));
 }
