@@ -20,7 +20,6 @@ struct HlrBodyInput {
     kDetail = 0x8,
     kCutFaces = 0x10,  // breakouts and 3D boxes made faces
     kFillet = 0x20,
-    kScrewFaces = 0x40,  // that a whole screw made
   };
   std::shared_ptr<VekDrwSolStruct> solid;
   VekMathTransformation placement;  // from the body to the model

@@ -149,10 +149,6 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     } else if (record.IsSection()) {
       DressBySection(record, *face, seen, item, sectionState);
     }
-    if (record.Is(Record::kScrewFaces) && seen.code == Tools::kScrew) {
-      if (item.GetShowMode() != VekDrwNotDrawn) item.SetShowMode(VekDrwHidden);
-      item.ClearProvenance();
-    }
     if (record.Is(Record::kDetail) && !isOfDetail_ && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
     if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
       if (++cutFaces == 2 && !VekI2DWFGeometry_var(seen.tool))

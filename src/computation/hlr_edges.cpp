@@ -268,6 +268,7 @@ bool VekDrwHLRComputer::ComputeProvenance(const Record& record, Provenance& prov
     VekFace* face = hlrFace ? hlrFace->Get3DFace() : nullptr;
     if (!face) continue;
     if (const FaceInfo* info = FindInfoOfFace(record, *hlrFace)) {
+      if (info->code == VekDrwHLRInfoTools::kScrew) return false;  // the screw shows its own outline there
       if (!provenance.info) provenance.info = info->tool;
       provenance.isOfDetail |= VekIDetail_var(info->tool) != nullptr;
       if (count > 1) continue;

@@ -55,7 +55,7 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, in
       Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
       infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
       if (face.Face && IsSkinOfOlderModel(type)) facesToRelateTo.Append(face.Face);
-      type |= face.Kind == kFaceOfScrew ? HlrBodyInput::kScrewFaces : HlrBodyInput::kCutFaces;
+      if (face.Kind != kFaceOfScrew) type |= HlrBodyInput::kCutFaces;
     }
   if (solid.BodyFeature)
     infos.emplace_back(new VekDrwHLR3DSpecInfo(solid.LinkableFeature, solid.BodyFeature));

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
@@ -158,6 +160,15 @@ static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
   return planes;
 }
 
+// As its product says, or the user, or its result.
+static bool StaysWhole(const VekDocumentInstance& instance) {
+  using Solid = VekDrwSolStruct;
+  const SolidRecords& solids = instance.GetSolids();
+  return std::any_of(solids.begin(), solids.end(), [](const std::shared_ptr<Solid>& solid) {
+    return solid->Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
+  });
+}
+
 static void PrepareThreads(ViewRun& run) {
   constexpr int kSimplifiesUncutScrews = 5016002;
   VekIDftGenSRFactory_var factory = VekBaseUnknown_var(run.feature.Get());
@@ -176,7 +187,8 @@ static void PrepareThreads(ViewRun& run) {
       run.retriever->GetBodyGenerationOptions(linkable, {}, part->GetDftLinkableObject(), options);
     run.threads.screwsAsWhole =
         !isCut && !options.hiddenLines && run.request.hiddenLines == VekDrwNoHiddenLines;
-    run.threads.simplifiedScrews = isCut && options.uncutInSections && simplifiesScrews;
+    run.threads.simplifiedScrews =
+        isCut && (options.uncutInSections || StaysWhole(*part)) && simplifiesScrews;
     part->PrepareThreads(run.threads);
   }
 }

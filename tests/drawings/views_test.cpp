@@ -116,8 +116,9 @@ TEST(Views, OfScrews) {
   const VekIPrdObject_var reference = VekProductServices::CreateProduct(product.document, "Screw");
   VekProductServices::AddRepresentation(reference, screw.document);
   VekProductServices::AddInstance(product.root, reference, VekMathTransformation(VekMathVector(72, 30, 25)));
-  for (const char* name : {"screw_cut", "screw_whole"}) {
-    ExpectView(name, product.root, kTop, [](const NewView& v) {
+  for (const std::string name : {"screw_cut", "screw_whole", "screw_hidden_lines"}) {
+    ExpectView(name, product.root, kTop, [&](const NewView& v) {
+      v.parameters->SetHiddenLinesMode(name == "screw_hidden_lines");
       v.parameters->CreateSection(v.Chain({{55, 30}, {90, 30}}), 0, 0, {0, 1, 0}, v.AddView(0, 0, "Mother"),
                                   0, nullptr, nullptr);
     });
