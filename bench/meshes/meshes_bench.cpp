@@ -22,7 +22,7 @@ double Measure(Act act) {
 
 // Many instances of one product, in rows.
 struct Field : DrawingFixture {
-  Field(const VekIPrdObject_var& product, int count) {
+  Field(VekDocument* products, const VekIPrdObject_var& product, int count) {
     const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Field");
     for (int i = 0; i < count; ++i)
       VekProductServices::AddInstance(root, product,
@@ -37,15 +37,16 @@ struct Field : DrawingFixture {
     VekISpecObject_var(shown->Feature())->SetUpToDate(false);
     return Measure([&] { shown->Update(); });
   }
-  VekDocument_var products = VekProductServices::CreateDocument();
   std::unique_ptr<ChangedView> shown;
   double firstUpdate = 0;
 };
 
 // The same part, exact and as a mesh.
 struct Both {
-  explicit Both(int count) : exact(PartInProduct(bracket).root, count), mesh(scan.product, count) {}
+  explicit Both(int count)
+      : exact(part.document, part.root, count), mesh(scan.products, scan.product, count) {}
   Bracket bracket;
+  PartInProduct part{bracket};
   MeshDocument scan{bracket.GetBody()};
   Field exact, mesh;
 };
@@ -72,7 +73,7 @@ void Colors(benchmark::State& state) {
     return recorded + field.Update();
   };
   for (auto _ : state) {
-    const Both both(static_cast<int>(state.range(0)) / 40);
+    const Both both(static_cast<int>(state.range(0)) / 25);
     const double mesh = color(both.mesh), exact = color(both.exact);
     state.counters["ratio"] = mesh / exact;
     state.counters["mesh"] = mesh;
@@ -114,7 +115,7 @@ void Triangles(benchmark::State& state) {
   const auto update = [](int triangles) {
     MeshDocument::triangles = MakeHills(triangles);
     const MeshDocument scan(nullptr);
-    return Field(scan.product, 1).firstUpdate;
+    return Field(scan.products, scan.product, 1).firstUpdate;
   };
   for (auto _ : state) {
     const double small = update(200000), large = update(2000000);

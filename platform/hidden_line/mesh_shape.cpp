@@ -20,6 +20,7 @@ class Triangles : public FreeForm {
  public:
   explicit Triangles(TriangleMesh mesh) : mesh_(std::move(mesh)) {
     std::vector<Box> boxes;
+    boxes.reserve(mesh_.GetTriangles().size());
     for (const TriangleMesh::Triangle& triangle : mesh_.GetTriangles()) {
       Box box;
       for (int corner : triangle.corners) box.Add(mesh_.GetPoints()[corner]);
@@ -142,6 +143,7 @@ class MeshReader {
 
   void ReadFace(int number) {
     TriangleMesh mesh;
+    mesh.Reserve(body_.GetFace(number)->GetTriangles().size());
     for (VekPolyTriangle triangle : body_.GetFace(number)->GetTriangles()) {
       if (isInsideOut_) std::swap(triangle[1], triangle[2]);
       int corners[3];

@@ -11,6 +11,14 @@ std::size_t TriangleMesh::Hash::operator()(const Vec& p) const {
   return hash ^ hash >> 32;
 }
 
+void TriangleMesh::Reserve(std::size_t triangles) {
+  triangles_.reserve(triangles);
+  normals_.reserve(triangles);
+  const std::size_t points = triangles / 2 + 2;  // of a closed mesh without holes
+  numbers_.reserve(points);
+  points_.reserve(points);
+}
+
 int TriangleMesh::AddPoint(const Vec& point) {
   Vec p = {point.x + 0.0, point.y + 0.0, point.z + 0.0};  // there is but one zero
   auto [entry, isNew] = numbers_.try_emplace(p, static_cast<int>(points_.size()));

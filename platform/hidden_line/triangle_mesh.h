@@ -20,6 +20,8 @@ class TriangleMesh {
     int left, right;  // triangles on both sides; -1: none
   };
 
+  // Makes room.
+  void Reserve(std::size_t triangles);
   // Answers its number; equal points are one.
   int AddPoint(const Vec& point);
   void AddTriangle(int a, int b, int c, int face);

@@ -262,16 +262,17 @@ Borders FindBorders(const VekPolyBody& body,
                     const std::unordered_map<std::uint64_t, VekPolySupportPtr>& curves) {
   Borders borders;
   borders.trianglesAt.resize(body.GetPoints().size());
-  std::vector<Side> sides;
   std::vector<const VekPolyTriangle*> triangles;
   std::vector<int> faceOf;
   for (int face = 0; face < body.GetNbFaces(); ++face)
     for (const VekPolyTriangle& triangle : body.GetFace(face)->GetTriangles()) {
-      vek::mesh::AddSides(triangle, static_cast<int>(triangles.size()), sides);
       triangles.push_back(&triangle);
       faceOf.push_back(face);
       for (int point : triangle) ++borders.trianglesAt[point];
     }
+  std::vector<Side> sides;
+  sides.reserve(3 * triangles.size());
+  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) vek::mesh::AddSides(*triangles[i], i, sides);
 
   std::map<std::tuple<std::vector<int>, int, VekPolySupport*>, int> numbers;
   vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <numeric>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "platform/polyhedral/body.h"
@@ -24,6 +25,17 @@ inline void AddSides(const VekPolyTriangle& triangle, int owner, std::vector<Sid
     int a = triangle[i], b = triangle[(i + 1) % 3];
     sides.push_back({std::min(a, b), std::max(a, b), owner, a < b});
   }
+}
+
+// Those of a body belong to its faces.
+inline std::vector<Side> ListSides(const VekPolyBody& body) {
+  std::size_t triangles = 0;
+  for (int i = 0; i < body.GetNbFaces(); ++i) triangles += body.GetFace(i)->GetTriangles().size();
+  std::vector<Side> sides;
+  sides.reserve(3 * triangles);
+  for (int i = 0; i < body.GetNbFaces(); ++i)
+    for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles()) AddSides(triangle, i, sides);
+  return sides;
 }
 
 // Calls `act(first, end)` for the sides that lie on each other, in a fixed order.
@@ -110,14 +122,18 @@ class PointGrid {
         if (place.DistanceTo(point) <= tolerance_) found = known;
     });
     if (found >= 0) return found;
-    cells_[KeyOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()))].push_back({number, point});
+    const auto cell =
+        cells_.try_emplace(KeyOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ())), kNone).first;
+    entries_.push_back({number, point, std::exchange(cell->second, static_cast<int>(entries_.size()))});
     return number;
   }
 
  private:
+  static constexpr int kNone = -1;
   struct Entry {
     int number;
     VekMathPoint place;
+    int next;  // of the same cell
   };
   template <class Act>
   void ForEachNear(const VekMathPoint& point, double reach, Act act) const {
@@ -130,7 +146,8 @@ class PointGrid {
         for (std::int64_t z = low[2]; z <= high[2]; ++z) {
           auto cell = cells_.find(KeyOf(x, y, z));
           if (cell == cells_.end()) continue;
-          for (const Entry& entry : cell->second) act(entry.number, entry.place);
+          for (int i = cell->second; i != kNone; i = entries_[i].next)
+            act(entries_[i].number, entries_[i].place);
         }
   }
   std::int64_t Index(double coordinate) const {
@@ -141,7 +158,8 @@ class PointGrid {
            std::uint64_t(z) * 0x165667B19E3779F9ull;
   }
   double tolerance_, cell_;
-  std::unordered_map<std::uint64_t, std::vector<Entry>> cells_;
+  std::vector<Entry> entries_;
+  std::unordered_map<std::uint64_t, int> cells_;  // the last entry of each
 };
 
 }  // namespace vek::mesh

@@ -16,9 +16,7 @@ void ForEachTriangle(const VekPolyBody& body, Act act) {
 }
 
 int CountOpenEdges(const VekPolyBody& body) {
-  std::vector<Side> sides;
-  ForEachTriangle(
-      body, [&](const VekPolyTriangle& triangle, int face) { vek::mesh::AddSides(triangle, face, sides); });
+  std::vector<Side> sides = vek::mesh::ListSides(body);
   return vek::mesh::CountOpenEdges(sides);
 }
 

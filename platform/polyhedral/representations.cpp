@@ -11,10 +11,8 @@ namespace {
 
 // Meshes of solids often have cracks. Just under its faces a solid has material all the same: the mesh winds
 // around such a point once, and half around one under a sheet.
-bool IsSolid(const VekPolyBody& body) {
-  int open = 0;
-  VekPolyBodyIsClosed::IsBodyClosed(&body, open);
-  if (open == 0 || body.GetNbFaces() == 0) return body.GetNbFaces() > 0;
+bool IsSolid(const VekPolyBody& body, int openEdges) {
+  if (openEdges == 0 || body.GetNbFaces() == 0) return body.GetNbFaces() > 0;
   const std::vector<VekMathPoint>& points = body.GetPoints();
   VekMathBox box;
   VekPolyGetBoundingBox(&body, nullptr, box);
@@ -56,6 +54,7 @@ bool IsSound(const Vek3DLeafRep& leaf) {
 std::vector<std::vector<VekPolyTriangle>> SplitAtCreases(const std::vector<VekMathPoint>& points,
                                                          const std::vector<VekPolyTriangle>& triangles) {
   std::vector<Side> sides;
+  sides.reserve(3 * triangles.size());
   std::vector<int> group(triangles.size());
   std::iota(group.begin(), group.end(), 0);
   auto leader = [&](int i) {
@@ -80,7 +79,7 @@ std::vector<std::vector<VekPolyTriangle>> SplitAtCreases(const std::vector<VekMa
 }
 
 // Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
-VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance) {
+VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance, int& openEdges) {
   VekPolyBody* body = VekPolyBody::CreateNative();
   PointGrid grid(tolerance);
   auto addPoint = [&](const float* xyz) {
@@ -93,22 +92,22 @@ VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance) {
     int count = 0;
     primitive.GetVertices(xyz, count);
     std::vector<int> points;
+    points.reserve(count);
     for (int i = 0; i < count; ++i) points.push_back(addPoint(xyz + 3 * i));
     return points;
   };
-  std::vector<Side> sides;
   std::vector<char> isOnFace;
   for (int i = 0; i < leaf.GetSize(); ++i) {
     auto* face = dynamic_cast<Vek3DFaceGP*>(leaf.GetGP(i));
     if (!face) continue;
     std::vector<int> points = addPoints(*face), corners = face->ListTriangles();
     std::vector<VekPolyTriangle> triangles;
+    triangles.reserve(corners.size() / 3);
     isOnFace.resize(body->GetPoints().size());
     for (std::size_t k = 0; k + 2 < corners.size(); k += 3) {
       VekPolyTriangle triangle{points[corners[k] / 3], points[corners[k + 1] / 3],
                                points[corners[k + 2] / 3]};
       if (vek::mesh::IsDegenerate(triangle)) continue;
-      vek::mesh::AddSides(triangle, 0, sides);
       for (int corner : triangle) isOnFace[corner] = 1;
       triangles.push_back(triangle);
     }
@@ -119,8 +118,12 @@ VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance) {
   auto before = [](const Side& a, const Side& b) {
     return std::pair(a.low, a.high) < std::pair(b.low, b.high);
   };
-  std::sort(sides.begin(), sides.end(), before);
+  std::vector<Side> sides;  // as soon as a line asks for them
   auto isSide = [&](int a, int b) {
+    if (sides.empty()) {
+      sides = vek::mesh::ListSides(*body);
+      std::sort(sides.begin(), sides.end(), before);
+    }
     return a == b || std::binary_search(sides.begin(), sides.end(),
                                         Side{std::min(a, b), std::max(a, b), 0, true}, before);
   };
@@ -135,35 +138,39 @@ VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance) {
         if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body->AddLonePoint(point);
     }
   }
-  body->SetDomainDimension(IsSolid(*body) ? 3 : 2);
+  VekPolyBodyIsClosed::IsBodyClosed(body, openEdges);
+  body->SetDomainDimension(IsSolid(*body, openEdges) ? 3 : 2);
   return body;
 }
 
 // What representations became, so that a mesh is converted once for all its places and all updates. A leaf
 // never loses a primitive: as long as it lives and has as many as before, it is the same.
+struct Conversion {
+  VekBaseUnknown_WR leaf;
+  int size, identifier;
+  VekHandle<VekPolyBody> body;  // null for a damaged mesh
+  int openEdges;
+};
 class Conversions {
  public:
-  struct Conversion {
-    VekBaseUnknown_WR leaf;
-    int size, identifier;
-    VekHandle<VekPolyBody> body;
-  };
-  // Null for a leaf that is new, or had another content or number.
-  VekPolyBody* Find(Vek3DLeafRep& leaf, int identifier) const {
-    auto known = conversions_.find(&leaf);
-    const bool isSame = known != conversions_.end() && known->second.leaf.Get() &&
-                        known->second.size == leaf.GetSize() && known->second.identifier == identifier;
-    return isSame ? known->second.body.Get() : nullptr;
-  }
-  void Keep(Vek3DLeafRep& leaf, int identifier, VekPolyBody* body) {
-    if (conversions_.size() >= enough_) {
-      std::erase_if(conversions_, [](const auto& entry) { return !entry.second.leaf.Get(); });
-      enough_ = 2 * conversions_.size() + 16;
+  const Conversion& Get(Vek3DLeafRep& leaf, int identifier) {
+    Conversion& known = conversions_[&leaf];
+    if (known.leaf.Get() && known.size == leaf.GetSize() && known.identifier == identifier) return known;
+    known = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, nullptr, 0};
+    if (IsSound(leaf)) {
+      VekPolyBody* body = *known.body.Receive() = ReadRep(leaf, 1.0e-6, known.openEdges);
+      body->SetIdentifier(identifier);
     }
-    conversions_[&leaf] = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, body};
+    ForgetDead();
+    return known;
   }
 
  private:
+  void ForgetDead() {
+    if (conversions_.size() < enough_) return;
+    std::erase_if(conversions_, [](const auto& entry) { return !entry.second.leaf.Get(); });
+    enough_ = 2 * conversions_.size() + 16;
+  }
   std::unordered_map<Vek3DLeafRep*, Conversion> conversions_;
   std::size_t enough_ = 16;  // before dead ones are looked for
 };
@@ -177,17 +184,11 @@ HRESULT VekPolyBodyRepAdapter::Run(Vek3DRep* rep, VekPolyBody*& out, VekPolyDiag
   if (!rep) return E_INVALIDARG;
   auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
   if (!leaf || leaf->GetSize() == 0) return S_OK;
-  const int identifier = ++identifier_;
-  if (!IsSound(*leaf)) return E_FAIL;
-  out = conversions.Find(*leaf, identifier);
-  if (out) {
-    out->AddRef();
-  } else {
-    out = ReadRep(*leaf, 1.0e-6);
-    out->SetIdentifier(identifier);
-    conversions.Keep(*leaf, identifier, out);
-  }
-  diagnosis = Poly::GetDiagnosis(out);
+  const Conversion& conversion = conversions.Get(*leaf, ++identifier_);
+  if (!conversion.body) return E_FAIL;
+  if (conversion.openEdges) diagnosis = new VekPolyDiagnosis(1, conversion.openEdges);
+  out = conversion.body;
+  out->AddRef();
   return S_OK;
 }
 
@@ -197,7 +198,8 @@ HRESULT VekPolyBodyWithHealingRepImporter::CleanRep(Vek3DRep* rep, VekPolyBody*&
   auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
   if (!leaf || leaf->GetSize() == 0) return S_OK;
   if (!IsSound(*leaf)) return E_FAIL;
-  VekOwned<VekPolyBody> body(ReadRep(*leaf, VekGetDefaultTolerance().GetLength()));
+  int openEdges = 0;
+  VekOwned<VekPolyBody> body(ReadRep(*leaf, VekGetDefaultTolerance().GetLength(), openEdges));
   VekPolyBodyJoinDecimateBuilder builder;
   builder.Add(body.get());
   builder.SetStitchTolerance(VekGetDefaultTolerance().GetLength());
