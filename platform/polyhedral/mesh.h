@@ -48,10 +48,12 @@ void ForEachEdge(std::vector<Side>& sides, Act act) {
     ++begins[side.low + 1];
   }
   std::partial_sum(begins.begin(), begins.end(), begins.begin());
-  std::vector<Side> ordered(sides.size());
   std::vector<int> next = begins;
-  for (const Side& side : sides) ordered[next[side.low]++] = side;
-  sides.swap(ordered);
+  for (int point = 0; point + 1 < static_cast<int>(begins.size()); ++point)
+    while (next[point] < begins[point + 1]) {
+      Side& side = sides[next[point]];
+      if (int home = next[side.low]++; side.low != point) std::swap(side, sides[home]);
+    }
   for (std::size_t point = 1; point < begins.size(); ++point) {
     auto first = sides.begin() + begins[point - 1], last = sides.begin() + begins[point];
     std::sort(first, last, [](const Side& a, const Side& b) {
