@@ -58,7 +58,8 @@ HRESULT VekDftZulAreaFillOperator::AreaSetViewMatrix(const Vek4x4Matrix& matrix)
 
 AreaScene VekDftZulAreaFillOperator::MakeScene(double tolerance) const {
   AreaScene scene(tolerance);
-  for (const Body& body : bodies_) scene.Add(body.shape, moved_, body.isFilled, body.box.get());
+  for (const Body& body : bodies_)
+    scene.Add(body.shape, moved_, body.isFilled ? AreaScene::kSurface : AreaScene::kEmpty, body.box.get());
   return scene;
 }
 

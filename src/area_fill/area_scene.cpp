@@ -65,8 +65,7 @@ std::optional<Segment> ClipFlat(Segment segment, const VekMathPoint corners[3]) 
 
 // ---- The scene ----
 
-void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, bool isFilled,
-                    const TrimmingBox* box) {
+void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box) {
   std::vector<VekMathPoint> points;
   for (const VekMathPoint& point : body.points) points.push_back(view * point);
   const std::size_t first = triangles_.size();
@@ -79,13 +78,13 @@ void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, bool 
       triangle.facing = triangle.normal.GetZ() > 0 ? 1 : -1;
     triangles_.push_back(triangle);
   }
-  if (isFilled)
+  if (kind)
     for (const VekMathPoint& point : points) filled_.Add(ToVec(point));
   for (const TessellatedBody::Edge& edge : body.edges)
     if (edge.second < 0 || triangles_[first + edge.first].facing != triangles_[first + edge.second].facing)
       AddLine(points[edge.from], points[edge.to]);
   if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
-  bodies_.push_back({isFilled, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1});
+  bodies_.push_back({kind, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1});
 }
 
 void AreaScene::AddLine(const VekMathPoint& from, const VekMathPoint& to) {
@@ -136,8 +135,8 @@ std::vector<AreaScene::Hit> AreaScene::FindHits(const VekMathPoint2D& point) con
 std::optional<AreaScene::Front> AreaScene::FindFront(const VekMathPoint2D& point, const Hit* begin,
                                                      const Hit* end) const {
   const Body& body = bodies_[begin->body];
-  auto surface = [](const Hit& hit) {
-    return Front{hit.depth, kSurface, std::abs(hit.triangle->normal.GetZ())};
+  auto surface = [&](const Hit& hit) {
+    return Front{hit.depth, body.kind, std::abs(hit.triangle->normal.GetZ())};
   };
   if (body.box < 0) return surface(*begin);
 
@@ -188,7 +187,7 @@ int AreaScene::FindKindAt(const VekMathPoint2D& point) const {
   double sag = 0, highest = -VekMathInfinite;
   ForEachFront(point, [&](int body, const Front& front) {
     sag = std::max(sag, bodies_[body].sag);
-    if (!bodies_[body].isFilled)
+    if (!bodies_[body].kind)
       highest = std::max(highest, front.depth);
     else if (!filled || std::tie(front.depth, filled->kind) > std::tie(filled->depth, front.kind))
       filled = front;
@@ -202,7 +201,7 @@ std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoi
   Prepare();
   std::vector<std::pair<double, int>> found;
   ForEachFront(point, [&](int body, const Front& front) {
-    if (bodies_[body].isFilled) found.emplace_back(front.depth, body);
+    if (bodies_[body].kind) found.emplace_back(front.depth, body);
   });
   std::stable_sort(found.begin(), found.end(),
                    [](const auto& a, const auto& b) { return a.first > b.first; });
@@ -229,13 +228,13 @@ void AreaScene::AddCuts(const TrimmingBox& box) {
 // Where surfaces of filled bodies and of others go through each other.
 void AreaScene::AddCrossings() {
   for (const Triangle& triangle : triangles_) {
-    if (!bodies_[triangle.body].isFilled || !triangle.facing) continue;
+    if (!bodies_[triangle.body].kind || !triangle.facing) continue;
     Box box;
     for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
     tree_.Search([&](const Box& other) { return other.Meets(box); },
                  [&](int index) {
                    const Triangle& other = triangles_[index];
-                   if (bodies_[other.body].isFilled || !other.facing) return false;
+                   if (bodies_[other.body].kind || !other.facing) return false;
                    const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
                    VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
                    if (other.facing < 0) std::swap(corners[1], corners[2]);

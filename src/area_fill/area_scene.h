@@ -26,10 +26,11 @@ class AreaScene {
   enum Kind { kHidden = -1, kEmpty = 0, kSurface = 1, kFirstPlane = 2 };
 
   explicit AreaScene(double tolerance) : tolerance_(tolerance) {}
-  // A body is either filled, or only hides others. The box may be null; bodies in a row share theirs.
-  void Add(const TessellatedBody& body, const Vek4x4Matrix& view, bool isFilled, const TrimmingBox* box);
+  // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others. The box
+  // may be null; bodies in a row share theirs.
+  void Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box = nullptr);
 
-  // Each region has one kind all over: hidden, own surface, or plane of the box. Those without a filled body
+  // Each region has one kind all over: hidden, a surface, or a plane of the box. Those without a filled body
   // are left out.
   std::vector<PlanarRegion> FindAreas(bool findsCrossings);
   // Of the highest point of each filled body there, the highest first.
@@ -43,7 +44,8 @@ class AreaScene {
     int body;
   };
   struct Body {
-    bool isFilled, isClosed;
+    int kind;
+    bool isClosed;
     double sag;
     int box;  // -1 for none
   };

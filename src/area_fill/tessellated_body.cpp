@@ -42,8 +42,7 @@ class BodyBuilder {
     isMirrored_ = (x ^ y) * z < 0;
   }
 
-  bool Add(const Vek3DBoundingGP& primitive) {
-    const VekFaceMesh mesh = ReadMesh(primitive);
+  bool Add(const VekFaceMesh& mesh) {
     if (!mesh.IsSound()) return false;
     std::vector<int> points;
     for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3) {
@@ -150,13 +149,21 @@ HRESULT Read(const VekRep* representation, const Vek4x4Matrix& matrix, std::vect
   BodyBuilder builder(matrix);
   for (int i = 0; i < leaf.GetSize(); ++i) {
     const Vek3DBoundingGP* primitive = leaf.GetGP(i);
-    if (primitive ? !builder.Add(*primitive) : isCustom) return E_FAIL;
+    if (primitive ? !builder.Add(ReadMesh(*primitive)) : isCustom) return E_FAIL;
   }
   bodies.push_back(builder.Finish());
   return S_OK;
 }
 
 }  // namespace
+
+HRESULT MakeBody(const std::vector<VekFaceMesh>& faces, const Vek4x4Matrix& matrix, TessellatedBody& body) {
+  BodyBuilder builder(matrix);
+  for (const VekFaceMesh& face : faces)
+    if (!builder.Add(face)) return E_FAIL;
+  body = builder.Finish();
+  return S_OK;
+}
 
 HRESULT ReadBodies(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
                    std::vector<TessellatedBody>& bodies) {

@@ -21,6 +21,9 @@ struct TessellatedBody {
   std::vector<Edge> edges;
 };
 
+// Fails when their triangles make no sense.
+HRESULT MakeBody(const std::vector<VekFaceMesh>& faces, const Vek4x4Matrix& matrix, TessellatedBody& body);
+
 // Adds a body for each leaf with faces, placed by the matrix. Fails, and adds none, when a primitive is
 // missing or its triangles make no sense.
 HRESULT ReadBodies(const Vek3DRep* representation, const Vek4x4Matrix& matrix,

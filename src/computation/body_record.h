@@ -26,10 +26,9 @@ struct HlrBodyInput {
   unsigned type = 0;
   int hiddenLines = VekDrwNoHiddenLines;  // VekDrwHiddenLines
   int filletMode = 0;                     // VekFilletRepresentation
-  bool isProjected = true;
-  VekIDftLinkableObject_var owner;       // its representation in the product
-  std::vector<VekDrwHLRInfo_var> infos;  // of faces, and of the whole
-  VekListPtrVekFace facesToRelateTo;     // edges that touch none of them are not drawn
+  VekIDftLinkableObject_var owner;        // its representation in the product
+  std::vector<VekDrwHLRInfo_var> infos;   // of faces, and of the whole
+  VekListPtrVekFace facesToRelateTo;      // edges that touch none of them are not drawn
 };
 
 struct VekDrwHLRBodyRecord : HlrBodyInput {

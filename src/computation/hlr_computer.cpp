@@ -143,6 +143,7 @@ void VekDrwHLRComputer::Compute() {
     for (Record& record : records_) record.functionalFaces.clear();
   }
   browser_ = nullptr;
+  ComputeFilledFaces();
   failed_ = false;
 }
 
@@ -151,7 +152,7 @@ void VekDrwHLRComputer::Project() {
   // Fillets come last: they are cut back at the edges of the others.
   for (bool fillets : {false, true})
     for (Record& record : records_)
-      if (record.Is(Record::kFillet) == fillets && record.isProjected) ProjectBody(record);
+      if (record.Is(Record::kFillet) == fillets) ProjectBody(record);
   Trace::GEN_DRW_RSLT.TraPutXLN(
       4, VekUnicodeString("GEN_DRW_RSLT : VekDrwHLRComputer::Project -----> Nb GenItem "
                           "Generes : ") +

@@ -15,6 +15,7 @@
 #include "computation/view_computer.h"
 
 class VisibleAreas;
+struct PlanarRegion;
 
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
@@ -113,11 +114,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile, int unfoldMode,
                      bool vertical) const;
 
-  // ---- Areas of cut faces
+  // ---- Areas of faces that were cut, or marked
   void NoteCutFaces(Record& record, int line);
   void ExtractDrawShapes();
   void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
   VekIDftLinkableObject_var GetObjectToFill(const Record& record) const;
+  void ComputeFilledFaces();
+  VekIDrawShape_var FillArea(const Record& record, const PlanarRegion& area, const VekBaseUnknown_var& table);
 
   // ---- Threads
   bool CollectFreeEdges(Record& record);

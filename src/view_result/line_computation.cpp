@@ -50,13 +50,12 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, in
   using Tools = VekDrwHLRInfoTools;
   const VekDrwSolStruct& solid = *instance.GetSolids()[position - 1];
   std::vector<VekDrwHLRInfo_var> infos;
-  if (!solid.Geometries.Size())
-    for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
-      Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
-      infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
-      if (face.Face && IsSkinOfOlderModel(type)) facesToRelateTo.Append(face.Face);
-      if (face.Kind != kFaceOfScrew) type |= HlrBodyInput::kCutFaces;
-    }
+  for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
+    Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
+    infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
+    if (face.Face && IsSkinOfOlderModel(type)) facesToRelateTo.Append(face.Face);
+    if (face.Kind != kFaceOfScrew) type |= HlrBodyInput::kCutFaces;
+  }
   if (solid.BodyFeature)
     infos.emplace_back(new VekDrwHLR3DSpecInfo(solid.LinkableFeature, solid.BodyFeature));
   if (solid.ThreadInfo) infos.emplace_back(new VekDrwHLRInfo(nullptr, solid.ThreadInfo));
@@ -83,7 +82,6 @@ HlrBodyInput DescribeBody(const ViewRun& run, const VekDocumentInstance& instanc
     input.hiddenLines =
         solid.Flags & VekDrwSolStruct::kAutoHide ? VekDrwAutomaticHiddenLines : VekDrwAllHiddenLines;
   input.filletMode = run.request.fillets;
-  input.isProjected = solid.Geometries.Size() < 2;
   input.owner = instance.GetDftLinkableObject();
   return input;
 }
