@@ -128,7 +128,7 @@ void Drawing::LayOut() {
     double angle = 0;
     VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
     view.view->GetAngle(angle);
-    const VekMathBox2D shown = GetShown(view);
+    const VekMathBox2D shown = view.closed.IsEmpty() ? GetShown(view) : view.closed;
     view.extent.SetEmpty();
     for (double x : {shown.GetXMin(), shown.GetXMax()})
       for (double y : {shown.GetYMin(), shown.GetYMax()}) {

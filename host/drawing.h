@@ -25,6 +25,8 @@ struct DrawnView : SheetView {
   VekIDftView_var view;
   // What it shows, in its own coordinates; empty for the whole model.
   VekMathBox2D shown;
+  // How far it reaches where breaks close it up; empty without breaks.
+  VekMathBox2D closed;
 };
 
 class Drawing;

@@ -1,5 +1,7 @@
 #include "host/front_view.h"
 
+#include <algorithm>
+
 #include "host/refusal.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_programming.h"
@@ -26,4 +28,27 @@ void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   middle.SetOrigin(drawing.GetExtent().GetCenter());
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreakoutFromPolygon(outline, middle, false)))
     throw Refusal("The front view can't be opened there.");
+}
+
+// The origin of the view stays where it is, and the rest closes up to it.
+static VekMathBox2D CloseUp(const VekMathBox2D& shown, double from, double to) {
+  const double left = std::clamp(0.0, from, to) - from, right = to - from - left;
+  VekMathBox2D closed;
+  closed.AddPoint({shown.GetXMin() + left, shown.GetYMin()});
+  closed.AddPoint({shown.GetXMax() - right, shown.GetYMax()});
+  return closed;
+}
+
+void AddBreak(Drawing& drawing, const Range& range) {
+  DrawnView& view = drawing.GetMainView(kFrontPlace);
+  const VekMathPoint2D first = See(view, range.from, 0), second = See(view, range.to, 0);
+  const auto [from, to] = std::minmax(first.GetX(), second.GetX());
+  const VekMathBox2D shown = drawing.GetShown(view);
+  VekMathBox2D band;
+  band.AddPoint({from, shown.GetYMin()});
+  band.AddPoint({to, shown.GetYMax()});
+  drawing.CheckIsWithin(view, band, "The break");
+  if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
+    throw Refusal("The break reaches beyond the " + VekIAlias_var(view.view)->GetAlias().ToStdString() + ".");
+  view.closed = CloseUp(shown, from, to);
 }

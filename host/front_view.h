@@ -2,6 +2,9 @@
 #pragma once
 
 #include "host/drawing.h"
+#include "host/values.h"
 
 // --breakout: opens the view between two corners, X and Z of the model, down to the middle of the model.
 void AddBreakout(Drawing& drawing, const VekMathBox2D& corners);
+// --break: leaves out what lies between two X of the model.
+void AddBreak(Drawing& drawing, const Range& range);

@@ -22,6 +22,7 @@ const std::vector<Option>& ListOptions() {
        Calls(KeepWhole)},
       {"--breakout", "X,Z,X,Z", "open the front view between these corners, down to the middle of the model",
        Calls(AddBreakout)},
+      {"--break", "FROM,TO", "leave out of the front view what lies between these X", Calls(AddBreak)},
       {"--auxiliary", "ANGLE", "add a view across the front view in this direction: 0 right, 90 up",
        Calls(AddAuxiliary)},
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},

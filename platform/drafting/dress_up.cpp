@@ -8,6 +8,7 @@
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/element_shapes.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
@@ -51,7 +52,8 @@ VEK_FEATURE_TYPES(dress_up,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
                                   {.name = kOperator, .kind = VekFeatureAttribute},
                                   {.name = kSide, .kind = VekIntegerAttribute, .value = 0},
-                                  {.name = kHollow, .kind = VekBooleanAttribute, .value = false}}},
+                                  {.name = kHollow, .kind = VekBooleanAttribute, .value = false},
+                                  {.name = kReplacedItems, .kind = VekFeatureAttribute, .list = true}}},
                   {.name = "HlrViewFeat",
                    .attributes = {{.name = kBreakEdges, .kind = VekComponentAttribute, .list = true}}})
 
@@ -421,7 +423,12 @@ class VekEBreakS : public VekIDrwBreakS {
     values[1] += dx, values[2] += dy;
     return Change(GetImpl(0), kGeometry, values);
   }
-  HRESULT SetItems(const VekListValVekIDrawItem_var&) override { return S_OK; }
+  HRESULT SetItems(const VekListValVekIDrawItem_var& items) override {
+    const VekFields fields(GetImpl(0));
+    fields.Unset(kReplacedItems);
+    for (const VekIDrawItem_var& item : items) fields.AddFeature(kReplacedItems, VekISpecObject_var(item));
+    return S_OK;
+  }
   bool KeepsItems() override { return false; }
 
  private:
@@ -590,28 +597,30 @@ VekRep* DrawAreaFill(VekBaseUnknown* element) {
                       VekIDrwEltInView_var(element)->GetView());
 }
 
-// An S across the cylinder.
+// An S across the cylinder. Of a solid one it also shows half of the cut, as a lens.
 VekRep* DrawBreak(VekBaseUnknown* element) {
-  VekRawColldouble values = VekFields(element).GetDoubles(kGeometry);
+  constexpr double kBulge = 0.4;  // of the radius: where the curve is drawn to
+  const VekRawColldouble values = VekFields(element).GetDoubles(kGeometry);
   if (values.Size() < 6) return nullptr;
-  VekMathPoint2D center(values[1], values[2]);
-  VekMathDirection2D along = VekMathVector2D(values[3], values[4]);
-  VekMathVector2D across(-along.GetY(), along.GetX());
-  double radius = values[5], depth = radius * std::tan(values[6]);
-  std::vector<float> controls;
-  auto add = [&](double side, double forward) {
-    VekMathPoint2D point = center + across * side + along * forward;
-    controls.push_back(static_cast<float>(point.GetX()));
-    controls.push_back(static_cast<float>(point.GetY()));
+  const VekMathPoint2D center(values[1], values[2]);
+  const VekMathDirection2D along = VekMathVector2D(values[3], values[4]);
+  const VekMathVector2D across(-along.GetY(), along.GetX());
+  const double radius = values[5], slant = std::tan(values[6]);
+  // From one side of the axis to the other, in radii.
+  auto draw = [&](std::initializer_list<std::pair<double, double>> places) {
+    std::vector<float> controls;
+    for (const auto& [side, forward] : places) {
+      const VekMathPoint2D point =
+          center + across * (side * radius) + along * (radius * (side * slant + forward * kBulge));
+      controls.push_back(static_cast<float>(point.GetX()));
+      controls.push_back(static_cast<float>(point.GetY()));
+    }
+    return Vek2DLineRep::CreateRep(new Vek2DCurveGP(controls.data(), static_cast<int>(places.size()) / 3));
   };
-  add(-radius, 0);
-  for (double half : {-1.0, 1.0}) {
-    double from = half < 0 ? -radius : 0;
-    add(from + radius / 3, half * depth), add(from + 2 * radius / 3, half * depth), add(from + radius, 0);
-  }
   Drawing drawing(element);
   drawing.SetLineType(kSolid);
-  drawing.Add(Vek2DLineRep::CreateRep(new Vek2DCurveGP(controls.data(), 2)));
+  drawing.Add(draw({{-1, 0}, {-2 / 3., 1}, {-1 / 3., 1}, {0, 0}, {1 / 3., -1}, {2 / 3., -1}, {1, 0}}));
+  if (!VekFields(element).GetBoolean(kHollow)) drawing.Add(draw({{0, 0}, {1 / 3., 1}, {2 / 3., 1}, {1, 0}}));
   return drawing.Finish();
 }
 

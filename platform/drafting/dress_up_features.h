@@ -13,7 +13,7 @@ inline constexpr char kAxisLine[] = "DrwAxisLine";
 inline constexpr char kCenterLine[] = "DrwCenterLine";
 inline constexpr char kThread[] = "DrwThread";
 inline constexpr char kAreaFill[] = "DrwAreaFill";
-inline constexpr char kBreakS[] = "DrwBreakS";
+inline constexpr char kBreakS[] = "DrwGenBreakS";
 
 inline constexpr char kConnector[] = "Connector";                // to the face that the element was made for
 inline constexpr char kLinkedObject[] = "LinkedObject";          // what holds the face, as the view shows it
@@ -35,6 +35,7 @@ inline constexpr char kSharedPattern[] = "SharedPattern";
 inline constexpr char kOperator[] = "Operator";
 inline constexpr char kSide[] = "SideIndex";
 inline constexpr char kHollow[] = "Hollow";
+inline constexpr char kReplacedItems[] = "ReplacedItems";
 inline constexpr char kBreakEdges[] = "BreakEdges";  // of the generative-view feature
 
 // Any linkable object; null empties the link.

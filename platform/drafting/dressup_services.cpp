@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
@@ -263,6 +264,16 @@ bool VekDrwFaceAnalyzer::IsSeenAlong(const Axis& axis) const {
   return (axis.direction ^ plane_.GetNormal()).Norm() < kTolerance;
 }
 
+// Its view may be known by its generation feature.
+bool VekDrwFaceAnalyzer::FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const {
+  double u = 0, v = 0;
+  plane_.Project(point, u, v);
+  VekISpecObject_var view = view_;
+  if (view && !VekIView_var(view)) view = view->GetFather();
+  inView = {u, v};
+  return !view || GetPointInBrokenView(view, inView, inView) == S_OK;
+}
+
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
   VekIDftView_var view = view_;
   VekIHlrView_var generated = view_;
@@ -326,10 +337,10 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   Axis axis;
   if (!FindAxis(axis) || GetTurn(axis) < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(axis)) return kSeenFaceOn;
-  double u = 0, v = 0;
-  plane_.Project(axis.origin, u, v);
-  VekMathLine2D whole(VekMathPoint2D(u, v), VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
-                                                            axis.direction * plane_.GetSecondDirection()));
+  VekMathPoint2D origin;
+  FindInView(axis.origin, origin);
+  VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
+                                              axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);
   double from = VekMathInfinite, to = -VekMathInfinite;
   for (const VekIDrawItem_var& item : FindItems())
@@ -353,10 +364,7 @@ HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
 HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
   Axis axis;
   if (!FindAxis(axis) || !IsSeenAlong(axis)) return E_FAIL;
-  double u = 0, v = 0;
-  plane_.Project(axis.origin, u, v);
-  center = {u, v};
-  return S_OK;
+  return FindInView(axis.origin, center) ? S_OK : E_FAIL;
 }
 
 HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {

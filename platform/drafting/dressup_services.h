@@ -101,6 +101,8 @@ class VekDrwFaceAnalyzer {
   // In the space of the view; false for a face that is no cylinder and no cone.
   bool FindAxis(Axis& axis) const;
   bool IsSeenAlong(const Axis& axis) const;
+  // Where the view shows the point; false when a break left it out.
+  bool FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const;
   double GetTurn(const Axis& axis) const;
   VekListValVekIDrawItem_var FindItems() const;
 

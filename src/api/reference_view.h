@@ -51,6 +51,8 @@ class NewProfile {
   HRESULT Check(VekDftSectionProfileType type);
 
   operator VekISketch*() const { return sketch_; }
+  // It stays, though nobody holds it.
+  VekISketch_var Release() { return std::exchange(sketch_, nullptr); }
 
  private:
   VekISketch_var sketch_;

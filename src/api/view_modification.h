@@ -36,10 +36,9 @@ class VekEDftGenViewModification : public VekIDftGenViewModification,
   HRESULT RemoveClipping(bool update) override;
 
   // ---- Breaks
-  HRESULT AddBreak(const VekMathPoint2D&, const VekMathPoint2D&, int, bool, bool) override {
-    return E_NOTIMPL;
-  }
-  HRESULT RemoveBreakView(bool) override { return E_NOTIMPL; }
+  HRESULT AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second, int direction, bool update,
+                   bool unbrokenCoordinates) override;
+  HRESULT RemoveBreakView(bool update) override;
 
   // ---- Breakouts and 3D box
   HRESULT AddBreakoutFromPolygon(const VekListVal<VekMathPoint2D>& points, const VekMathPlane& depth,

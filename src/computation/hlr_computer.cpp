@@ -47,6 +47,10 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   if (FAILED(VekDrwComputer::Init(view, request))) return E_INVALIDARG;
   ReadDressup();
   sight_ = -request_.plane.GetNormal();
+  if (request_.detail) {
+    roundEnds_ = std::make_unique<VekDrwSBreakEdgeGenerator>(VekDrwSBreakEdgeGenerator::kDetail);
+    roundEnds_->Init(view_, feature_);
+  }
   manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, request_, filterMask);
   feature_->InitSearch(0);
 
@@ -145,6 +149,8 @@ void VekDrwHLRComputer::Compute() {
   browser_ = nullptr;
   ComputeFilledFaces();
   failed_ = false;
+  VekListValVekBaseUnknown_var none;
+  if (roundEnds_) roundEnds_->GenerateEdges(none, none);
 }
 
 void VekDrwHLRComputer::Project() {
@@ -200,6 +206,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   threadLines_.clear();
   records_.clear();
   manager_.reset();
+  roundEnds_.reset();
   geoFactory_ = nullptr;
   plane_ = nullptr;
   failed_ = false;

@@ -12,6 +12,7 @@
 #include "computation/body_record.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
+#include "computation/sbreak_edges.h"
 #include "computation/view_computer.h"
 
 class VisibleAreas;
@@ -39,6 +40,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
  private:
   using Record = VekDrwHLRBodyRecord;
+  // Of the round bodies that the detail cuts off; none without detail.
+  std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;
   using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
   // Where an edge comes from.
   struct Provenance {

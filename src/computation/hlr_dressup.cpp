@@ -164,6 +164,9 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
 // The boundary of a detail is no edge of the model.
 void VekDrwHLRComputer::DressByDetail(const FaceInfo& info, VekIDrawItem& item) {
   if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
+  double radius = 0;
+  if (roundEnds_ && detail_.visible)
+    roundEnds_->CollectCutCylinders(&item, request_.detail->detail, info.segmentNumber, radius);
   Apply(detail_, item);
   isOfDetail_ = true;
   item.ClearProvenance();

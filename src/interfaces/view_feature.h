@@ -119,6 +119,8 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   // Drops the tables that lead from 3D geometry to items; other than 0 that of representation instances, too.
   virtual HRESULT RemoveHashTable(int all) = 0;
   virtual bool IsEmpty() = 0;
+  // Measures the result anew, whose lines have moved.
+  virtual void ComputeEncombrancy2D() = 0;
   // While a computation adds what needs the drawn lines, the view counts as up to date for who asks for them.
   virtual HRESULT StartPostProcessing() = 0;
   virtual HRESULT EndPostProcessing() = 0;

@@ -84,7 +84,7 @@ class VekHlrView : public VekSpecObjectExt,
     return S_OK;
   }
   int GetConfigUpdate() override;
-  void ComputeEncombrancy2D() { extent_.ComputeBox2D(); }
+  void ComputeEncombrancy2D() override { extent_.ComputeBox2D(); }
   void ComputeEncombrancy3D() { extent_.ComputeBox3D(); }
 
   // ---- Errors of the running update

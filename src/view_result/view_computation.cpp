@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "computation/sbreak_edges.h"
 #include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
@@ -15,6 +16,8 @@
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
+#include "view_result/broken_view.h"
+#include "view_result/quick_detail.h"
 #include "view_result/view_run.h"
 
 ViewRun::ViewRun(const VekISpecObject_var& feature)
@@ -94,10 +97,6 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   const char* reason = nullptr;
   if (run.request.mode == VekDrwApproximateMode || (run.request.mode == VekDrwRasterMode && rasterMode))
     reason = "Raster and approximate views cannot be computed yet. Choose the exact generation mode.";
-  else if (run.request.detail && run.request.detail->isQuick)
-    reason = "Quick details cannot be computed yet.";
-  else if (run.request.breaks)
-    reason = "Broken views cannot be computed yet.";
   else if (run.request.hasShadedBackground)
     reason = "Shaded backgrounds cannot be drawn yet. Switch the shaded background of the view off.";
   if (!reason) return;
@@ -199,6 +198,31 @@ static void CutBodies(ViewRun& run) {
   VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(run.instances);
 }
 
+// ---- What is cut out of drawn lines ----
+
+// The view that a quick detail can take its lines from; null when it has to compute them. The lines of a
+// broken view lie elsewhere than the profile.
+static VekIView_var FindDrawnMother(const ViewRun& run) {
+  constexpr int kDetailsOfDetailsAreComputed = 6208000;
+  if (!run.request.detail || !run.request.detail->isQuick || run.request.hasShadedBackground) return nullptr;
+  const VekIView_var mother = VekIDetail_var(run.request.detail->detail)->GetCalloutView();
+  VekIDrwResult_var result = mother;
+  const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+  int locked = 0;
+  if (!feature || FAILED(VekDfuDSVToolbox::GetLockStatus(mother, locked, 0)) || locked ||
+      !feature->IsUpToDate())
+    return nullptr;
+  const ViewRequest drawn = ReadViewRequest(mother);
+  const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;
+  return drawn.breaks || isDetail || drawn.mode != run.request.mode ? VekIView_var() : mother;
+}
+
+static void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {
+  const VekHandle<VekDrwQuickDetailProcessor> processor =
+      new VekDrwQuickDetailProcessor(mother, run.view, run.request);
+  if (SUCCEEDED(processor->Compute())) processor->StoreResult();
+}
+
 // ---- After the computation ----
 
 // The middle of what the view shows lies in the middle of its frame.
@@ -221,6 +245,7 @@ static void ReportStep(const ViewRun& run, const char* key, const char* text) {
 }
 
 void ComputeView(ViewRun& run) {
+  const SBreakSpan roundEnds(run.view);
   ReadParameters(run);
   CreateContext(run);
   if (!run.links.Size()) return;
@@ -228,9 +253,15 @@ void ComputeView(ViewRun& run) {
   VekDftGenProcessMgrServices::RetrieveProcessManager(run.view, run.processManager.Receive());
   ReportStep(run, "PrePro", "Step 2/5");
   RetrieveBodies(run);
-  PrepareThreads(run);
-  CutBodies(run);
-  ComputeLines(run);
+  if (const VekIView_var mother = FindDrawnMother(run)) {
+    CutQuickDetail(run, mother);
+  } else {
+    PrepareThreads(run);
+    CutBodies(run);
+    ComputeLines(run);
+    if (run.request.detail && run.request.detail->isQuick) CutQuickDetail(run, run.view);
+  }
+  if (run.request.breaks) VekDrwBrokenViewProcessor(run.view, *run.feature, run.request).Process();
   UpdateViewVector(run);
   ReportStep(run, "PostPro", "Step 4/5");
   PostProcess(run);

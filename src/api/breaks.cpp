@@ -1,0 +1,139 @@
+// Shortens long views: a break leaves out what lies between two lines that run straight across the view.
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "api/reference_view.h"
+#include "api/view_modification.h"
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_boxes.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/features/services.h"
+
+namespace {
+
+// Where the lines of a break stand, with the direction in which the view becomes shorter.
+struct BreakPlace {
+  VekMathVector2D direction;
+  double first, second;
+  VekMathBox2D box;  // of what the view shows without breaks
+
+  std::array<VekMathPoint2D, 2> GetEnds(double at) const {
+    if (direction.GetY() != 0) return {VekMathPoint2D(box.GetXMin(), at), VekMathPoint2D(box.GetXMax(), at)};
+    return {VekMathPoint2D(at, box.GetYMin()), VekMathPoint2D(at, box.GetYMax())};
+  }
+};
+
+// Draws the two lines of a break. Unless they are kept, it takes them back, and with them a sketch that was
+// made for them.
+class BreakLines {
+ public:
+  BreakLines(const VekISketch_var& sketch, bool isNewSketch) : sketch_(sketch), isNewSketch_(isNewSketch) {}
+  ~BreakLines() {
+    if (sketch_->IsInEdition()) sketch_->CloseEdition();
+    if (isKept_) return;
+    for (const auto* line : {&first, &second})
+      for (const VekISpecObject_var& curve : *line) VekDibProtectedServices::DeleteSpecAndConnection(curve);
+    if (isNewSketch_) VekDibProtectedServices::DeleteSpecAndConnection(sketch_);
+  }
+  BreakLines(const BreakLines&) = delete;
+  HRESULT Draw(const BreakPlace& place) {
+    VekI2DWFFactory_var factory = sketch_;
+    if (!factory) return E_FAIL;
+    if (!sketch_->IsInEdition()) sketch_->OpenEdition();
+    for (auto [line, at] : {std::pair(&first, place.first), {&second, place.second}}) {
+      const auto ends = place.GetEnds(at);
+      const double start[] = {ends[0].GetX(), ends[0].GetY()}, end[] = {ends[1].GetX(), ends[1].GetY()};
+      const VekI2DCurve_var curve = factory->CreateLine(start, end);
+      if (!curve || !curve->GetStartPoint() || !curve->GetEndPoint()) return E_FAIL;
+      line->Append(curve);
+    }
+    return S_OK;
+  }
+  void Keep() { isKept_ = true; }
+
+  VekListValVekISpecObject_var first, second;
+
+ private:
+  VekISketch_var sketch_;
+  bool isNewSketch_, isKept_ = false;
+};
+
+}  // namespace
+
+// As far as the view reaches without its breaks; one that was never computed, as far as its model does.
+static VekMathBox2D GetUnbrokenBox(const VekIHlrView_var& feature, const VekIView_var& view) {
+  const std::unique_ptr<VekDraftingBox2D> shown(feature->GetBox2D());
+  VekMathBox2D box;
+  if (!shown || shown->IsEmpty()) {
+    const std::unique_ptr<VekDraftingBox3D> model(feature->GetBox3D());
+    return model ? model->VekMathBox::ProjectOnPlane(VekIGenerSpec_var(view)->GetProjectionPlane()) : box;
+  }
+  for (const VekMathPoint2D& corner : {shown->GetLow(), shown->GetHigh()}) {
+    VekMathPoint2D unbroken;
+    GetPointInUnbreakView(view, corner, unbroken);
+    box.AddPoint(unbroken);
+  }
+  return box;
+}
+
+HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const VekMathPoint2D& second,
+                                             int direction, bool update, bool unbrokenCoordinates) {
+  const VekIHlrView_var feature = GetImpl(0);
+  const VekIView_var view = View();
+  const VekIGenerSpec_var parameters = view;
+  if (!feature) return E_FAIL;
+  if (!parameters) return E_NOINTERFACE;
+  if (direction != 0 && direction != 1) return E_INVALIDARG;
+  VekMathPoint2D from = first, to = second;
+  if (!unbrokenCoordinates) {
+    GetPointInUnbreakView(view, first, from);
+    GetPointInUnbreakView(view, second, to);
+  }
+  BreakPlace place{direction ? VekMathVector2D(0, 1) : VekMathVector2D(1, 0), 0, 0,
+                   GetUnbrokenBox(feature, view)};
+  if (place.box.IsEmpty()) return E_FAIL;
+  const VekMathPoint2D origin;
+  place.first = (from - origin) * place.direction;
+  place.second = (to - origin) * place.direction;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, feature);
+  const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
+               high = (place.box.GetHigh() - origin) * place.direction + tolerance;
+  if (std::abs(place.second - place.first) < tolerance || std::min(place.first, place.second) < low ||
+      std::max(place.first, place.second) > high)
+    return E_INVALIDARG;
+
+  // All breaks of a view share a sketch.
+  const VekIDrwBreakView_var broken = parameters->GetBreakView();
+  VekISketch_var sketch = broken ? broken->GetSketchSupport() : VekISketch_var();
+  if (!sketch) sketch = NewProfile(view).Release();
+  if (!sketch) return E_NOINTERFACE;
+  BreakLines lines(sketch, !broken);
+  HRESULT rc = lines.Draw(place);
+  const double along[] = {place.direction.GetX(), place.direction.GetY()};
+  if (SUCCEEDED(rc)) rc = parameters->CreateBreak(sketch, along, lines.first, lines.second);
+  if (FAILED(rc)) return rc;
+  lines.Keep();
+  return MarkProfileModified(View(), update);
+}
+
+HRESULT VekEDftGenViewModification::RemoveBreakView(bool update) {
+  const VekIView_var view = View();
+  const VekIGenerSpec_var parameters = view;
+  const VekIDrwBreakView_var broken = parameters ? parameters->GetBreakView() : VekISpecObject_var();
+  if (!broken) return E_FAIL;
+  const VekISketch_var sketch = broken->GetSketchSupport();
+  const VekListValVekISpecObject_var marks = view->GetCallouts();
+  for (int i = marks.Size(); i > 0; --i) {
+    VekIDrwCallout_var mark = marks[i];
+    const VekISpecObject_var lines = mark ? mark->GetFeature() : VekISpecObject_var();
+    if (lines && VekIDrwBrokenLines_var(lines) && lines->GetFather() == VekISpecObject_var(broken))
+      VekDibProtectedServices::DeleteSpecAndConnection(marks[i]);
+  }
+  VekDibProtectedServices::DeleteSpecAndConnection(broken);
+  if (sketch) VekDibProtectedServices::DeleteSpecAndConnection(sketch);
+  TellOperatorsChanged(view);
+  return MarkProfileModified(View(), update);
+}

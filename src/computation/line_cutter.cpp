@@ -1,0 +1,248 @@
+#include "computation/line_cutter.h"
+
+#include <algorithm>
+
+#include "platform/geometry/measures.h"
+#include "platform/geometry/operators.h"
+#include "platform/sketch/curves.h"
+
+// What is nearer to a border lies on it; shorter pieces are none.
+static constexpr double kNear = 0.001;
+
+// ---- Regions ----
+
+static ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
+  auto see = [&](VekMathPoint2D& point) {
+    double x = 0, y = 0;
+    view.Project(region.plane.Eval(point.GetX(), point.GetY()), x, y);
+    point = {x, y};
+  };
+  for (VekMathPoint2D& corner : region.corners) see(corner);
+  if (region.IsCircle()) see(region.center);
+  region.plane = view;
+  return region;
+}
+
+LineCutter::LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view) {
+  for (const ViewRegion& region : regions) {
+    Border& border = borders_.emplace_back();
+    border.region = SeeFrom(view, region);
+    for (const VekMathPoint2D& corner : border.region.corners) border.box.AddPoint(corner);
+    if (!region.IsCircle()) continue;
+    border.box.AddPoint(border.region.center);
+    border.box.Inflate(region.radius);
+  }
+}
+LineCutter::~LineCutter() {
+  for (const Border& border : borders_)
+    for (const VekPCurve_var& curve : border.curves)
+      if (VekGeoFactory_var factory = curve->GetContainer()) factory->Remove(curve, 1);
+}
+
+template <class Act>
+static void ForEachSide(const ViewRegion& region, Act act) {
+  for (std::size_t i = 0; i < region.corners.size(); ++i)
+    act(region.corners[i], region.corners[(i + 1) % region.corners.size()]);
+}
+
+static double GetDistance(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  const VekMathVector2D along = to - from;
+  const double at = along.SquareNorm() > 0 ? (point - from) * along / along.SquareNorm() : 0;
+  return point.DistanceTo(from + along * std::clamp(at, 0.0, 1.0));
+}
+
+static bool IsOnBorder(const ViewRegion& region, const VekMathPoint2D& point) {
+  if (region.IsCircle()) return std::abs(point.DistanceTo(region.center) - region.radius) < kNear;
+  bool isOn = false;
+  ForEachSide(region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    isOn |= GetDistance(point, from, to) < kNear;
+  });
+  return isOn;
+}
+
+bool LineCutter::Keeps(const VekMathPoint2D& point) const {
+  return std::all_of(borders_.begin(), borders_.end(), [&](const Border& border) {
+    return border.region.Keeps(point) || IsOnBorder(border.region, point);
+  });
+}
+
+// Whether the segment comes into the box: it is apart from it only beside one of its sides, or across itself.
+static bool Meets(const VekMathBox2D& box, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  if (std::max(from.GetX(), to.GetX()) < box.GetXMin() || std::min(from.GetX(), to.GetX()) > box.GetXMax() ||
+      std::max(from.GetY(), to.GetY()) < box.GetYMin() || std::min(from.GetY(), to.GetY()) > box.GetYMax())
+    return false;
+  const VekMathVector2D along = to - from;
+  double low = VekMathInfinite, high = -VekMathInfinite;
+  for (double x : {box.GetXMin(), box.GetXMax()})
+    for (double y : {box.GetYMin(), box.GetYMax()}) {
+      const double side = along.GetX() * (y - from.GetY()) - along.GetY() * (x - from.GetX());
+      low = std::min(low, side);
+      high = std::max(high, side);
+    }
+  return low <= 0 && high >= 0;
+}
+
+LineCutter::Fate LineCutter::Judge(const VekMathBox2D& box) const {
+  VekMathBox2D near = box;
+  near.Inflate(kNear);
+  const VekMathPoint2D middle((box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2);
+  Fate fate = kStays;
+  for (const Border& border : borders_) {
+    bool isReached = false;
+    if (border.box.Intersects(near)) {
+      isReached = border.region.IsCircle();
+      ForEachSide(border.region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+        isReached = isReached || Meets(near, from, to);
+      });
+    }
+    if (isReached)
+      fate = kMayBeCut;
+    else if (!border.region.Keeps(middle))
+      return kGoes;
+  }
+  return fate;
+}
+
+// ---- Crossings ----
+
+void LineCutter::AddCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to,
+                              std::vector<double>& crossings) const {
+  const VekMathVector2D along = to - from;
+  for (const Border& border : borders_) {
+    ForEachSide(border.region, [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+      const VekMathVector2D side = b - a, way = a - from;
+      const double across = along.GetX() * side.GetY() - along.GetY() * side.GetX();
+      if (std::abs(across) < 1e-12) return;
+      const double at = (way.GetX() * side.GetY() - way.GetY() * side.GetX()) / across;
+      const double onSide = (way.GetX() * along.GetY() - way.GetY() * along.GetX()) / across;
+      if (onSide >= 0 && onSide <= 1) crossings.push_back(at);
+    });
+    if (!border.region.IsCircle()) continue;
+    // |from + t·along − center| = radius
+    const VekMathVector2D way = from - border.region.center;
+    const double a = along.SquareNorm(), b = way * along,
+                 c = way.SquareNorm() - border.region.radius * border.region.radius, root = b * b - a * c;
+    if (a == 0 || root < 0) continue;
+    for (double sign : {-1.0, 1.0}) crossings.push_back((-b + sign * std::sqrt(root)) / a);
+  }
+}
+
+void LineCutter::AddCrossings(VekPCurve& curve, std::vector<double>& crossings) {
+  VekSurface* surface = curve.GetSurface();
+  const VekGeoFactory_var factory = curve.GetContainer();
+  for (Border& border : borders_) {
+    const ViewRegion& region = border.region;
+    if (border.curves.empty() && region.IsCircle())
+      border.curves.emplace_back(factory->CreatePCircle(region.center, region.radius, 0, 2 * VekPI, surface));
+    if (border.curves.empty())
+      ForEachSide(region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+        border.curves.emplace_back(factory->CreatePLine(from, to, surface));
+      });
+    for (const VekPCurve_var& side : border.curves) {
+      VekOwned<VekPCurveIntersection> crossing(
+          VekPGMCreateIntersectionPCrvPCrv(factory, nullptr, side, &curve));
+      crossing->Run();
+      VekCrvParam at;
+      for (int i = 1; crossing->GetPointOnCurve2(i, at); ++i) crossings.push_back(at);
+    }
+  }
+}
+
+// ---- Pieces ----
+
+// Rising, between the ends, and none twice.
+static std::vector<double> PutInOrder(std::vector<double> places, double start, double end,
+                                      double tolerance) {
+  std::sort(places.begin(), places.end());
+  std::vector<double> ordered{start};
+  for (double place : places)
+    if (place > ordered.back() + tolerance && place < end - tolerance) ordered.push_back(place);
+  ordered.push_back(end);
+  return ordered;
+}
+
+std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
+  VekCrvLimits whole;
+  curve.GetLimits(whole);
+  const double start = whole.GetStart(), end = whole.GetEnd(), turn = whole.GetStart().GetClosedLength();
+  std::vector<double> crossings;
+  if (auto* line = dynamic_cast<VekPLine*>(&curve)) {
+    AddCrossings(line->GetStart(), line->GetEnd(), crossings);
+    for (double& at : crossings) at = start + at * (end - start);
+  } else {
+    AddCrossings(curve, crossings);
+  }
+  const std::vector<double> places = PutInOrder(crossings, start, end, kNear);
+
+  std::vector<VekCrvLimits> kept;
+  double reached = start - 1;
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    VekSurParam middle;
+    curve.EvalOnSurface({(places[i - 1] + places[i]) / 2, turn}, &middle);
+    if (!Keeps(middle)) continue;
+    const VekCrvParam from(places[i - 1], turn), to(places[i], turn);
+    if (!kept.empty() && reached == places[i - 1])
+      kept.back() = {kept.back().GetStart(), to};
+    else
+      kept.emplace_back(from, to);
+    reached = places[i];
+  }
+  const bool isClosed = turn > 0 && std::abs(end - start - turn) < kNear;
+  if (isClosed && kept.size() > 1 && double(kept.front().GetStart()) == start && reached == end) {
+    kept.front() = {kept.back().GetStart(), {kept.front().GetEnd() + turn, turn}};
+    kept.pop_back();
+  }
+  return kept;
+}
+
+std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline) const {
+  std::vector<Points> pieces;
+  bool isOpen = false;  // the last piece goes on
+  for (std::size_t i = 1; i < polyline.size(); ++i) {
+    const VekMathPoint2D &from = polyline[i - 1], &to = polyline[i];
+    const double length = from.DistanceTo(to);
+    if (length == 0) continue;
+    std::vector<double> crossings;
+    AddCrossings(from, to, crossings);
+    const std::vector<double> places = PutInOrder(crossings, 0, 1, kNear / length);
+    for (std::size_t k = 1; k < places.size(); ++k) {
+      const bool stays = Keeps(from + (to - from) * ((places[k - 1] + places[k]) / 2));
+      if (stays && !isOpen) pieces.push_back({from + (to - from) * places[k - 1]});
+      if (stays) pieces.back().push_back(from + (to - from) * places[k]);
+      isOpen = stays;
+    }
+  }
+  return pieces;
+}
+
+std::vector<std::vector<LineCutter::Points>> LineCutter::CutArea(const std::vector<Points>& contours) const {
+  constexpr int kBorderSides = 96;  // of a round one
+  std::vector<PlanarLine> lines;
+  for (const Points& contour : contours) lines.push_back({contour, 0, true});
+  for (const Border& border : borders_) {
+    Points outline = border.region.corners;
+    for (int i = 0; border.region.IsCircle() && i < kBorderSides; ++i) {
+      const double angle = 2 * VekPI * i / kBorderSides;
+      outline.push_back(border.region.center +
+                        VekMathVector2D(std::cos(angle), std::sin(angle)) * border.region.radius);
+    }
+    lines.push_back({outline, 1, true});
+  }
+  auto isInArea = [&](const VekMathPoint2D& point) {
+    bool isInside = false;
+    for (const Points& contour : contours) {
+      VekListValVekMathPoint2D polygon;
+      for (const VekMathPoint2D& corner : contour) polygon.Append(corner);
+      isInside ^= VekIsInPolygon(point, polygon);
+    }
+    return isInside;
+  };
+  std::vector<std::vector<Points>> pieces;
+  for (PlanarRegion& region : FindRegions(lines, kNear)) {
+    if (!isInArea(region.inside) || !Keeps(region.inside)) continue;
+    std::vector<Points>& piece = pieces.emplace_back();
+    piece.push_back(std::move(region.outline));
+    for (Points& hole : region.holes) piece.push_back(std::move(hole));
+  }
+  return pieces;
+}

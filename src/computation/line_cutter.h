@@ -1,0 +1,41 @@
+// Cuts drawn lines at the borders of regions: the profile of a detail, or the bands that a broken view leaves
+// out.
+#pragma once
+
+#include "area_fill/planar_map.h"
+#include "interfaces/view_request.h"
+#include "platform/geometry/curves_surfaces.h"
+
+class LineCutter {
+ public:
+  using Points = std::vector<VekMathPoint2D>;
+
+  // Only what all regions keep stays. What runs along a border stays, too.
+  LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view);
+  ~LineCutter();
+  LineCutter(const LineCutter&) = delete;
+
+  bool Keeps(const VekMathPoint2D& point) const;
+  // As far as a box can tell.
+  enum Fate { kStays, kGoes, kMayBeCut };
+  Fate Judge(const VekMathBox2D& box) const;
+
+  // The stretches that stay, in order; one that goes on across the start of a closed curve is one.
+  std::vector<VekCrvLimits> Cut(VekPCurve& curve);
+  std::vector<Points> Cut(const Points& polyline) const;
+  // What stays of an area with holes, each piece with its outline first.
+  std::vector<std::vector<Points>> CutArea(const std::vector<Points>& contours) const;
+
+ private:
+  struct Border {
+    ViewRegion region;  // in the plane of the view
+    VekMathBox2D box;
+    std::vector<VekPCurve_var> curves;  // made when a curve has to be cut
+  };
+  // How far along the segment, from 0 to 1, it crosses a border.
+  void AddCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to,
+                    std::vector<double>& crossings) const;
+  void AddCrossings(VekPCurve& curve, std::vector<double>& crossings);
+
+  std::vector<Border> borders_;
+};

@@ -1,0 +1,277 @@
+#include "view_result/broken_view.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "computation/sbreak_edges.h"
+#include "interfaces/early_objects.h"
+#include "interfaces/view_feature.h"
+#include "interfaces/view_operators.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/operators.h"
+#include "platform/geometry/operators.h"
+#include "preprocessing/cutting_tool.h"
+#include "startup/view_errors.h"
+
+VekDrwBrokenViewProcessor::VekDrwBrokenViewProcessor(const VekIView_var& view, VekIHlrView& feature,
+                                                     const ViewRequest& request)
+    : view_(view),
+      feature_(feature),
+      request_(request),
+      breaks_(request.breaks->breaks),
+      direction_(request.breaks->direction),
+      across_(VekMathVector2D(-direction_.GetY(), direction_.GetX())) {}
+
+void VekDrwBrokenViewProcessor::Process() {
+  try {
+    if (breaks_.empty()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
+    const VekMathBox2D content = GetBoxOfContent();
+    std::vector<ViewRegion> regions;
+    for (const ViewBreak& lines : breaks_) regions.push_back(GetRegion(lines, content));
+    LineCutter cutter(regions, request_.plane);
+    const DrawnContent drawn(VekBaseUnknown_var(&feature_), cutter);
+    if (drawn.LeavesNothing()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
+    const std::vector<DrawnContent::CutEnd> ends = drawn.ListCutEnds();
+    drawn.Trim();
+    AddSBreaks(ends);
+  } catch (const VekErrorPtr<VekError>&) {
+    VekDrwViewUpdateError_var error = new VekDrwViewUpdateError("BrokenViewError", "VekMessageForViewUpdate");
+    error->SetInformationOnErrorType(VekErrorCritical);
+    VekIDftGenUpdateErrorLog_var(&feature_)->AddError(error);
+    return KeepShifts(std::vector<double>(breaks_.size() + 1));
+  }
+  const std::vector<double> shifts = ComputeShifts();
+  Move(shifts);
+  KeepShifts(shifts);
+}
+
+// ---- What is left out ----
+
+VekMathBox2D VekDrwBrokenViewProcessor::GetBoxOfContent() const {
+  VekMathBox2D box;
+  for (const VekIDrawItem_var& item : feature_.GetDrawItemList()) box.AddBox(item->Get2DBox());
+  for (const VekIDrawShape_var shape : feature_.GetShapeList()) box.AddBox(shape->GetBox2D());
+  return box;
+}
+
+ViewRegion VekDrwBrokenViewProcessor::GetRegion(const ViewBreak& lines, const VekMathBox2D& content) const {
+  constexpr double kMargin = 0.1;
+  auto place = [&](const VekMathPoint2D& point) { return (point - VekMathPoint2D()) * across_; };
+  double low = VekMathInfinite, high = -VekMathInfinite;
+  auto reach = [&](const VekMathPoint2D& point) {
+    low = std::min(low, place(point));
+    high = std::max(high, place(point));
+  };
+  for (double x : {content.GetXMin(), content.GetXMax()})
+    for (double y : {content.GetYMin(), content.GetYMax()}) reach({x, y});
+  for (const auto* chain : {&lines.first, &lines.second})
+    for (const VekMathPoint2D& point : *chain) reach(point);
+  const double margin = kMargin * (high - low) + 1;
+
+  ViewRegion region;
+  region.plane = request_.plane;
+  region.stays = ViewRegion::kOutside;
+  // From below to above, with ends beyond all content.
+  auto stretch = [&](std::vector<VekMathPoint2D> chain) {
+    if (place(chain.back()) < place(chain.front())) std::reverse(chain.begin(), chain.end());
+    chain.insert(chain.begin(), chain.front() + across_ * (low - margin - place(chain.front())));
+    chain.push_back(chain.back() + across_ * (high + margin - place(chain.back())));
+    return chain;
+  };
+  region.corners = stretch(lines.first);
+  std::vector<VekMathPoint2D> back = stretch(lines.second);
+  region.corners.insert(region.corners.end(), back.rbegin(), back.rend());
+  region.elements.resize(region.corners.size());
+  return region;
+}
+
+// ---- Round bodies ----
+
+// Where the chain runs at the height of the point.
+static double FindPlace(const std::vector<VekMathPoint2D>& chain, const VekMathPoint2D& point,
+                        const VekMathDirection2D& direction, const VekMathDirection2D& across) {
+  const double height = (point - VekMathPoint2D()) * across;
+  auto at = [&](const VekMathPoint2D& corner) { return (corner - VekMathPoint2D()) * direction; };
+  auto up = [&](const VekMathPoint2D& corner) { return (corner - VekMathPoint2D()) * across; };
+  for (std::size_t i = 1; i < chain.size(); ++i) {
+    const double from = up(chain[i - 1]), to = up(chain[i]);
+    if ((height - from) * (height - to) > 0 || from == to) continue;
+    return at(chain[i - 1]) + (at(chain[i]) - at(chain[i - 1])) * (height - from) / (to - from);
+  }
+  const bool isBeforeStart = std::abs(height - up(chain.front())) < std::abs(height - up(chain.back()));
+  return at(isBeforeStart ? chain.front() : chain.back());
+}
+
+void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEnd>& ends) {
+  constexpr double kNear = 0.01, kRoom = 0.8;  // of the radius
+  for (std::size_t i = 0; i < breaks_.size(); ++i) {
+    ViewBreak& lines = breaks_[i];
+    VekDrwSBreakEdgeGenerator generator(VekDrwSBreakEdgeGenerator::kBrokenView);
+    if (generator.Init(view_, VekBaseUnknown_var(&feature_)) != S_OK) return;
+    double largest = 0;
+    for (const DrawnContent::CutEnd& end : ends) {
+      const double place = (end.point - VekMathPoint2D()) * direction_;
+      auto isOn = [&](const std::vector<VekMathPoint2D>& chain) {
+        return std::abs(place - FindPlace(chain, end.point, direction_, across_)) < kNear;
+      };
+      const int side = isOn(lines.first) ? 1 : isOn(lines.second) ? 2 : 0;
+      double radius = 0;
+      if (side && SUCCEEDED(generator.CollectCutCylinders(end.item, lines.lines, side, radius, &end.point)))
+        largest = std::max(largest, radius);
+    }
+    VekListValVekBaseUnknown_var first, second;
+    const HRESULT rc = generator.GenerateEdges(first, second);
+    if (FAILED(rc)) continue;
+    for (const VekIDrwBreakS_var end : first) sBreaks_.emplace_back(end, static_cast<int>(i));
+    for (const VekIDrwBreakS_var end : second) sBreaks_.emplace_back(end, static_cast<int>(i) + 1);
+    if (rc == S_OK)
+      if (VekIDftInternalBreakLines_var shown = lines.lines) shown->SetShowFlag();
+    const double room = kRoom * largest * VekGetScaleOnPaper(view_);
+    if (lines.gap >= room) continue;
+    lines.gap = room;
+    VekIDrwBrokenLines_var(lines.lines)->SetGapSize(room);
+  }
+}
+
+// ---- Where the rest moves ----
+
+std::vector<VekDrwBrokenViewProcessor::Band> VekDrwBrokenViewProcessor::ListBands() const {
+  const double scale = VekGetScaleOnPaper(view_);
+  std::vector<Band> bands;
+  double reached = -VekMathInfinite;
+  for (const ViewBreak& lines : breaks_) {
+    Band band{(lines.first.front() - VekMathPoint2D()) * direction_,
+              (lines.second.front() - VekMathPoint2D()) * direction_, lines.gap / scale};
+    if (band.start < reached) {  // the gap is there already
+      band.start = reached;
+      band.end = std::max(band.end, reached);
+      band.gap = 0;
+    }
+    reached = band.end;
+    bands.push_back(band);
+  }
+  return bands;
+}
+
+std::vector<double> VekDrwBrokenViewProcessor::ComputeShifts() const {
+  const std::vector<Band> bands = ListBands();
+  std::vector<double> shifts(bands.size() + 1);
+  for (std::size_t i = 0; i < bands.size(); ++i) {
+    const Band& band = bands[i];
+    const double width = band.end - band.start, closing = width - band.gap;
+    double before = 0, behind = 0;
+    if (band.start >= 0) {
+      behind = -closing;
+    } else if (band.end > 0) {
+      before = -band.start * closing / width;
+      behind = -band.end * closing / width;
+    } else {
+      before = closing;
+    }
+    for (std::size_t part = 0; part < shifts.size(); ++part) shifts[part] += part <= i ? before : behind;
+  }
+  return shifts;
+}
+
+int VekDrwBrokenViewProcessor::FindPart(const VekMathPoint2D& point) const {
+  const double place = (point - VekMathPoint2D()) * direction_;
+  int part = 0;
+  for (const ViewBreak& lines : breaks_) {
+    const double middle = (FindPlace(lines.first, point, direction_, across_) +
+                           FindPlace(lines.second, point, direction_, across_)) /
+                          2;
+    part += place > middle;
+  }
+  return part;
+}
+
+// ---- Moving it ----
+
+static VekMathPoint2D FindPointOf(VekIDrawItem& item) {
+  if (VekPCurve* curve = item.GetGeom()) {
+    VekCrvLimits limits;
+    VekSurParam middle;
+    curve->GetLimits(limits);
+    curve->EvalOnSurface(limits.GetParam(0.5), &middle);
+    return middle;
+  }
+  const VekMathBox2D box = item.Get2DBox();
+  return {(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2};
+}
+
+static void MoveShape(VekIDrawShape& shape, const VekMathVector2D& way) {
+  int count = 0;
+  const int* pointCounts = nullptr;
+  const double* coordinates = nullptr;
+  shape.GetContours(count, pointCounts, coordinates);
+  const std::vector<int> counts(pointCounts, pointCounts + count);
+  int points = 0;
+  for (int loop : counts) points += loop;
+  std::vector<double> moved(coordinates, coordinates + 2 * points);
+  for (int i = 0; i < points; ++i) {
+    moved[2 * i] += way.GetX();
+    moved[2 * i + 1] += way.GetY();
+  }
+  shape.SetContours(count, counts.data(), moved.data());
+}
+
+// Those without a curve of their own.
+static void MovePointOrPolyline(VekIDrawItem& item, const VekMathVector2D& way) {
+  VekMathPoint2D* position = nullptr;
+  if (SUCCEEDED(item.GetMathPoint(&position)) && position) {
+    const std::unique_ptr<VekMathPoint2D> owned(position);
+    VekMathPoint2D moved = *position + way;
+    item.SetMathPoint(&moved);
+  } else if (VekIDftGenHybridItemData_var polyline = &item) {
+    polyline->Translate(way.GetX(), way.GetY());
+  }
+}
+
+void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
+  const VekGeoFactory_var factory = GetDrawingFactory(view_);
+  std::vector<std::unique_ptr<VekTransfoManager>> movers;
+  std::vector<VekMathVector2D> ways;
+  for (double shift : shifts) {
+    const VekMathVector2D way = ways.emplace_back(direction_ * shift);
+    const VekMathVector inSpace =
+        request_.plane.GetFirstDirection() * way.GetX() + request_.plane.GetSecondDirection() * way.GetY();
+    movers.push_back(std::make_unique<VekTransfoManager>(VekMathTransformation(inSpace), factory, 50));
+  }
+  VekListValVekIDrawItem_var items = feature_.GetDrawItemList();
+  const VekIHlrViewLists_var lists(&feature_);
+  for (const VekIDrawItem_var& item : lists->GetOccludedDrawItemList()) items.Append(item);
+  VekListValVekIDrawItem_var moved;
+  for (const VekIDrawItem_var& item : items) {
+    const int part = FindPart(FindPointOf(*item));
+    if (shifts[part] == 0) continue;
+    if (VekPCurve* curve = item->GetGeom())
+      movers[part]->Add(curve);
+    else
+      MovePointOrPolyline(*item, ways[part]);
+    moved.Append(item);
+  }
+  for (const auto& mover : movers) mover->Run();
+  for (const VekIDrawItem_var& item : moved)
+    if (VekIDftGenGeomResetData_var known = item) known->ResetGeomData();
+  for (const auto& [end, part] : sBreaks_) end->Translate(ways[part].GetX(), ways[part].GetY());
+  for (const VekIDrawShape_var shape : feature_.GetShapeList()) {
+    const VekMathBox2D box = shape->GetBox2D();
+    const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
+    if (shifts[part] != 0) MoveShape(*shape, ways[part]);
+  }
+  lists->ComputeEncombrancy2D();
+}
+
+// From here on everybody can tell where a point of the whole view came to lie. What is the same is not
+// written again.
+void VekDrwBrokenViewProcessor::KeepShifts(const std::vector<double>& shifts) {
+  for (std::size_t i = 0; i < breaks_.size(); ++i) {
+    VekIDrwBrokenLines_var lines = breaks_[i].lines;
+    double before = 0, behind = 0;
+    if (SUCCEEDED(lines->GetTranslation(&before, &behind)) && before == shifts[i] && behind == shifts[i + 1])
+      continue;
+    lines->SetTranslation(shifts[i], shifts[i + 1]);
+  }
+}

@@ -1,0 +1,51 @@
+// What a view has drawn, cut along the borders of regions: in the view itself, or for another one.
+//
+// All cuts are worked out first. Where one fails, it is thrown, and the view is as it was.
+#pragma once
+
+#include "computation/line_cutter.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/drafting/generation_spec.h"
+
+class DrawnContent {
+ public:
+  DrawnContent(const VekIHlrView_var& view, LineCutter& cutter);
+
+  bool IsEmpty() const { return cuts_.empty() && areas_.empty(); }
+  bool LeavesNothing() const;
+
+  // Where borders cut visible lines. To be asked before they are cut.
+  struct CutEnd {
+    VekIDrawItem_var item;
+    VekMathPoint2D point;
+  };
+  std::vector<CutEnd> ListCutEnds() const;
+
+  // Takes away what does not stay. Lines that no border cuts are the same objects as before, and the first
+  // piece of a cut line is the line itself.
+  void Trim() const;
+  // Adds what stays to another view. It knows where all of it comes from.
+  void CopyTo(const VekIHlrView_var& target) const;
+
+ private:
+  using Points = LineCutter::Points;
+  // One line or point.
+  struct Cut {
+    VekIDrawItem_var item;
+    bool isOccluded = false;
+    bool isWhole = false;
+    std::vector<VekCrvLimits> stretches = {};  // of its curve
+    std::vector<Points> polylines = {};        // of one without
+  };
+  struct Area {
+    VekIDrawShape_var shape;
+    bool isWhole = false;
+    std::vector<std::vector<Points>> pieces = {};
+  };
+  static Cut CutItem(const VekIDrawItem_var& item, LineCutter& cutter);
+  static Area CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter);
+
+  VekIHlrView_var view_;
+  std::vector<Cut> cuts_;
+  std::vector<Area> areas_;
+};

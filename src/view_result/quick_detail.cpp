@@ -1,0 +1,63 @@
+#include "view_result/quick_detail.h"
+
+#include <cstdlib>
+
+#include "preprocessing/cutting_tool.h"
+#include "preprocessing/topological_services.h"
+#include "startup/view_errors.h"
+
+VEK_EXTENSION(VekDrwQuickDetailProcessor, VekStandalone, VekNull)
+
+void VekDrwQuickDetailProcessor::Fail(const char* key) const {
+  VekThrow(new VekDrwViewError(VekBaseUnknown_var(mother_), key));
+  std::abort();
+}
+
+VekDrwQuickDetailProcessor::VekDrwQuickDetailProcessor(const VekIView_var& mother, const VekIView_var& target,
+                                                       const ViewRequest& request)
+    : mother_(mother) {
+  VekIDrwResult_var result = mother;
+  motherFeature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  if (!motherFeature_ || !request.detail || FAILED(Init(target, request))) Fail("QuickDetailViewError");
+  ReadDressup();
+}
+
+HRESULT VekDrwQuickDetailProcessor::Compute() {
+  const VekIGenerSpec_var parameters = mother_;
+  const VekMathPlane plane = parameters ? parameters->GetProjectionPlane() : request_.plane;
+  if (!mother_->IsEqual(view_)) parameters_->SetProjectionPlane(plane);
+  if (request_.detail->region.IsEmpty()) Fail("QuickDetailViewError");
+  cutter_ = std::make_unique<LineCutter>(std::vector{request_.detail->region}, plane);
+  content_ = std::make_unique<DrawnContent>(motherFeature_, *cutter_);
+  if (content_->IsEmpty()) return E_FAIL;
+  if (content_->LeavesNothing()) Fail("NoGeometryViewError");
+  return S_OK;
+}
+
+void VekDrwQuickDetailProcessor::StoreResult() {
+  if (mother_->IsEqual(view_))
+    content_->Trim();
+  else
+    content_->CopyTo(feature_);
+  DrawProfile();
+}
+
+// As the boundary of every detail looks.
+void VekDrwQuickDetailProcessor::DrawProfile() {
+  const VekGeoFactory_var factory = GetDrawingFactory(view_);
+  const VekISketch_var profile = VekIDetail_var(request_.detail->detail)->GetSketch();
+  if (!factory) return;
+  int segment = 0;
+  for (VekPCurve* curve :
+       GetCurvesFromSketch(profile, factory, factory->CreatePlane(parameters_->GetProjectionPlane()))) {
+    ++segment;
+    const VekIDrawItem_var line = factory_->CreateGenItem(curve, nullptr, VekDrwUnmarked, view_);
+    if (!line) continue;
+    line->SetSectionData(request_.detail->detail);
+    line->SetOperatorSegmentNumber(segment);
+    line->SetLineType(4, detail_.lineType);
+    line->SetWidth(4, detail_.thickness);
+    line->SetColor(4, detail_.color[0], detail_.color[1], detail_.color[2]);
+    if (!detail_.visible) line->SetShowMode(VekDrwNotDrawn);
+  }
+}

@@ -1,0 +1,202 @@
+// Broken views: what lies between the lines is left out, the rest closes up, and all comes back without them.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "interfaces/view_creation.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/operators.h"
+#include "platform/styles/style_services.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
+#include "tests/support/front_view.h"
+#include "view_spec/style_services.h"
+
+namespace {
+
+struct BrokenViewTest : testing::Test, FrontViewFixture {
+  VekIDftGenViewModification_var change = Get<VekIDftGenViewModification>(front);
+  VekIGenerSpec_var parameters = front;
+  std::string whole = Dump(front);
+
+  // In the coordinates of the model.
+  HRESULT Break(double from, double to, bool update = true) const {
+    return change->AddBreak({from, 0}, {to, 0}, 0, update, true);
+  }
+  static VekMathBox2D Shown(const VekIDftView_var& view) {
+    VekMathBox2D box;
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList())
+      box.AddBox(item->Get2DBox());
+    return box;
+  }
+  // Where the first break moved what lies on its sides.
+  std::pair<double, double> Moves(int position = 1) const {
+    VekIDrwBrokenLines_var lines = VekFields(parameters->GetBreakView()).GetFeatures("BrokenLn")[position];
+    double before = -1, behind = -1;
+    lines->GetTranslation(&before, &behind);
+    return {before, behind};
+  }
+};
+
+using Moves = std::pair<double, double>;
+
+}  // namespace
+
+TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
+  const struct {
+    const char* name;
+    double origin, from, to, scale;
+    ::Moves moves;
+  } cases[] = {{"behind the origin", 0, 60, 90, 1, {0, -25}},
+               {"before it", 140, -80, -50, 1, {25, 0}},
+               {"around it", 70, -10, 30, 1, {8.75, -26.25}},
+               {"at half the size, the gap is twice as wide in the model", 0, 60, 90, 0.5, {0, -20}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekMathPlane plane(VekMathPoint(c.origin, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    front = NewView(100, 100, plane);
+    VekIGenerSpec_var(front)->SetProjectionPlane(plane);
+    front->SetScale(c.scale);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    change = Get<VekIDftGenViewModification>(front);
+    parameters = front;
+    ASSERT_EQ(Break(c.from, c.to), S_OK);
+    EXPECT_NEAR(Moves().first, c.moves.first, 1e-9);
+    EXPECT_NEAR(Moves().second, c.moves.second, 1e-9);
+    const VekMathBox2D box = Shown(front);
+    EXPECT_NEAR(box.GetXMin(), -c.origin + c.moves.first, 0.01);
+    EXPECT_NEAR(box.GetXMax(), 140 - c.origin + c.moves.second, 0.01);
+  }
+}
+
+TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
+  ASSERT_EQ(Break(60, 90), S_OK);
+  const std::string once = Dump(front);
+  ASSERT_EQ(Break(20, 40), S_OK);
+  EXPECT_NEAR(Shown(front).GetXMax(), 140 - 25 - 15, 0.01);
+  VekIDrwBreakView_var broken = parameters->GetBreakView();
+  int left = 0;
+  EXPECT_EQ(broken->RemoveBreakLines(VekFields(broken).GetFeatures("BrokenLn")[2], &left), S_OK);
+  EXPECT_EQ(left, 1);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(Dump(front), once);
+  EXPECT_EQ(change->RemoveBreakView(true), S_OK);
+  EXPECT_EQ(Dump(front), whole);
+  EXPECT_EQ(change->RemoveBreakView(true), E_FAIL);
+}
+
+TEST_F(BrokenViewTest, UndoBringsTheWholeViewBack) {
+  ASSERT_EQ(VekUndoManager::Begin("Break"), S_OK);
+  ASSERT_EQ(Break(60, 90), S_OK);
+  ASSERT_EQ(VekUndoManager::Commit(), S_OK);
+  const std::string broken = Dump(front);
+  EXPECT_NE(broken, whole);
+  ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(Dump(front), whole);
+  ASSERT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(Dump(front), broken);
+}
+
+// Their common part is left out once, and there is one gap.
+TEST_F(BrokenViewTest, BreaksMayOverlap) {
+  ASSERT_EQ(Break(60, 90), S_OK);
+  ASSERT_EQ(Break(80, 110), S_OK);
+  EXPECT_NEAR(Shown(front).GetXMax(), 140 - 45, 0.01);
+}
+
+TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
+  auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
+  const int before = count();
+  for (const auto& [from, to] : {std::pair(60.0, 60.0), {150.0, 190.0}, {90.0, 190.0}}) {
+    SCOPED_TRACE(to);
+    EXPECT_EQ(Break(from, to), E_INVALIDARG);
+  }
+  EXPECT_EQ(change->AddBreak({0, 0}, {0, 10}, 0, false, true), E_INVALIDARG) << "along the lines";
+  EXPECT_EQ(change->AddBreak({0, 0}, {0, 10}, 2, false, true), E_INVALIDARG);
+  EXPECT_EQ(count(), before);
+  EXPECT_TRUE(IsUpToDate(front));
+}
+
+TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
+  ASSERT_EQ(Break(60, 90), S_OK);
+  VekISpecObject_var lines = VekFields(parameters->GetBreakView()).GetFeature("BrokenLn", 1);
+  VekIDrwBrokenLines_var(lines)->SetSketchElements({VekFields(lines).GetFeature("SketchElem", 1)}, {});
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_NEAR(Shown(front).GetXMax(), 140, 0.01);
+  EXPECT_THAT(Dump(front), testing::HasSubstr("The breaks of the view could not be applied"));
+}
+
+// A long edge is in two pieces then, and the user's colour on both.
+TEST_F(BrokenViewTest, PiecesKeepTheColorOfTheirLine) {
+  auto reds = [&] { return ChangedView(VekIView_var(front)).Red().Size(); };
+  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList())
+    if (item->Get2DBox().GetXMax() - item->Get2DBox().GetXMin() > 139) ChangedView::Color(item, 255, 0, 0);
+  const int lines = reds();
+  ASSERT_GT(lines, 0);
+  ASSERT_EQ(Break(60, 90), S_OK);
+  EXPECT_EQ(reds(), 2 * lines);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(reds(), 2 * lines);
+}
+
+// The boss, cut by lines across it: one S at each line, and the same ones after the next update.
+TEST_F(BrokenViewTest, RoundBodiesEndInAnSWhereTheStyleAsksForIt) {
+  auto list = [&] {
+    VekListValVekBaseUnknown_var ends;
+    VekIView_var(front)->ListElements(VekIDrwBreakS::ClassId(), ends);
+    return ends;
+  };
+  const VekBaseUnknown_var feature = Get<VekIHlrView>(front);
+  VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(feature));
+  VekIDftGenGVSOverloadAccess_var style;
+  VekIDftGenGVSSpecsAccess_var(feature)->GetGVSOverloadAccess(style, true);
+  ASSERT_EQ(change->AddBreak({0, 27}, {0, 32}, 1, true, true), S_OK);
+  EXPECT_EQ(list().Size(), 0);
+  style->SetStringOverload("ViewDressup.Operators.Break.CylinderLimitEdge", "SBreak");
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  const VekListValVekBaseUnknown_var ends = list();
+  ASSERT_EQ(ends.Size(), 2);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  ASSERT_EQ(list().Size(), 2);
+  EXPECT_EQ(list()[1], ends[1]);
+  ASSERT_EQ(change->RemoveBreakView(true), S_OK);
+  EXPECT_EQ(list().Size(), 0);
+}
+
+// ---- Quick details ----
+
+struct QuickDetailTest : BrokenViewTest {
+  VekIDftView_var Detail(int kind) const {
+    VekIDftView_var detail;
+    views->CreateDetailViewFromPolygon(300, 100, kind, {{15, -5}, {65, -5}, {65, 45}, {15, 45}}, front,
+                                       detail.Receive(), "", 1, nullptr, 4);
+    return detail;
+  }
+  // The edges of the model, and what each comes from.
+  static std::multiset<std::string> Edges(const VekIDftView_var& view) {
+    std::multiset<std::string> edges;
+    std::istringstream text(Dump(view));
+    for (std::string line; std::getline(text, line);)
+      if (line.rfind("visible", 0) == 0 && line.find("type 1") != std::string::npos) edges.insert(line);
+    return edges;
+  }
+};
+
+TEST_F(QuickDetailTest, ShowsTheLinesOfAnExactOne) {
+  const auto exact = Edges(Detail(0));
+  ASSERT_GT(exact.size(), 4u);
+  EXPECT_EQ(Edges(Detail(1)), exact);
+  VekFields(VekIView_var(front)).SetBoolean("Locked", true);
+  EXPECT_EQ(Edges(Detail(1)), exact) << "of a locked view";
+  VekFields(VekIView_var(front)).SetBoolean("Locked", false);
+  ASSERT_EQ(Break(20, 40, false), S_OK);
+  EXPECT_EQ(Edges(Detail(1)), exact) << "of a view that is out of date";
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(Edges(Detail(1)), exact) << "of a broken view";
+}
+
+TEST_F(QuickDetailTest, ClipsTheViewThatItBelongsTo) {
+  EXPECT_EQ(change->ClipByCircle(1, {50, 10}, 15, true), S_OK);
+  EXPECT_NEAR(Shown(front).GetXMax(), 65, 0.01);
+  EXPECT_EQ(change->RemoveClipping(true), S_OK);
+  EXPECT_EQ(Dump(front), whole);
+}
