@@ -66,6 +66,11 @@ TEST(Views, ThatAreCut) {
   ExpectView("detail", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateClipping(v.Circle(72, 30, 14), v.AddView(0, 0, "Mother"), 0);
   });
+  // Cut out of the lines that a whole view draws.
+  ExpectView("quick_detail", product.root, kTop, [](const NewView& v) {
+    const VekIView_var mother = v.AddView(0, 0, "Mother", kTop);
+    v.parameters->CreateClipping(v.Circle(55, 30, 20), mother, 1);
+  });
   // Its sides run over plate and boss, at several heights.
   ExpectView("corner", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateClipping(NewRectangle(v.document, 63, -5, 105, 30), v.AddView(0, 0, "Mother"), 0);
