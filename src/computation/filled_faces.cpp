@@ -17,6 +17,17 @@ VekFaceMesh ToMesh(const VekTessellation::Face& face) {
   return mesh;
 }
 
+VekFaceMesh ToMesh(const VekPolyBody& body) {
+  VekFaceMesh mesh;
+  for (const VekMathPoint& point : body.GetPoints())
+    for (double at : {point.GetX(), point.GetY(), point.GetZ()})
+      mesh.vertices.push_back(static_cast<float>(at));
+  for (int i = 0; i < body.GetNbFaces(); ++i)
+    for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles())
+      for (int corner : triangle) mesh.triangles.push_back(3 * corner);
+  return mesh;
+}
+
 // As fine as on the screen.
 double FindSag(const std::deque<VekDrwHLRBodyRecord>& records) {
   double size = 0;
@@ -55,6 +66,8 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
         if (const int place = record.solid->Geometries.Locate(ancestor))
           parts[place - 1].push_back(all.back());
     }
+    if (!record.solid->Body && record.solid->PolyBody)
+      all.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody()));
     auto add = [&](const std::vector<VekFaceMesh>& faces, int kind) {
       TessellatedBody body;
       if (SUCCEEDED(MakeBody(faces, placement, body))) scene.Add(body, toView, kind);

@@ -7,6 +7,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 
 // Shows a body, with all faces marked that lie higher than this.
@@ -116,6 +117,22 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
     VekISpecObject_var(shown.Feature())->SetUpToDate(false);
     EXPECT_EQ(shown.Update(), 0);
     EXPECT_EQ(ListAreas(view), c.areas) << "after another update";
+  }
+  {
+    SCOPED_TRACE("behind a mesh");
+    const MeshDocument mesh(bar.GetBody());
+    const VekIPrdObject_var scan = VekProductServices::CreateProduct(document, "Scan");
+    VekProductServices::AddRepresentation(scan, mesh.mesh);
+    VekProductServices::AddInstance(root, scan, VekMathTransformation(VekMathVector(0, 20, 0)));
+    MarkingSource::level = cases[1].level;
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    VekIGenerSpec_var(view)->SetPolyhedralDataIntegrationInExact(true);
+    const ChangedView shown(view, root);
+    EXPECT_EQ(ListAreas(view), (std::vector<std::string>{"area 200 in 0,30 20,40 of Part.1; Normal at 45",
+                                                         "area 200 in 0,50 20,60 of Part.1; Normal at 45",
+                                                         "area 400 in 0,0 20,20 of Part.1; Normal at 45"}))
+        << Dump(view);
   }
   const DrawingFixture drawing;
   const VekMathPlane below(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, -1, 0));
