@@ -12,9 +12,9 @@
 
 namespace {
 
-// 6,400 holes, 10 mm apart.
+// 400 holes, 10 mm apart.
 struct Plate : ExamplePart {
-  static constexpr int kSide = 80;
+  static constexpr int kSide = 20;
   Plate() : ExamplePart("Plate") {
     ExampleSketch sketch(*this, 0);
     sketch.AddRectangle(0, 0, kSide * 10, kSide * 10);
@@ -32,12 +32,22 @@ void Update(benchmark::State& state, const ChangedView& shown) {
   state.counters["edges"] = shown.Feature()->GetDrawItemList().Size();
 }
 
+// Sixteen of them side by side: 6,400 holes.
 struct PlateOnSheet {
   Plate plate;
-  PartInProduct product{plate};
+  PartInProduct one{plate};
+  VekIPrdObject_var root = Tile(one);
   DrawingFixture drawing;
   VekIView_var view = drawing.AddView(100, 100, "Top");
-  ChangedView shown{view, product.root};
+  ChangedView shown{view, root};
+
+  static VekIPrdObject_var Tile(const PartInProduct& one) {
+    VekIPrdObject_var floor = VekProductServices::CreateProduct(one.document, "Floor");
+    for (int i = 0; i < 16; ++i)
+      VekProductServices::AddInstance(floor, one.root,
+                                      VekMathTransformation(VekMathVector(i % 4 * 200, i / 4 * 200, 0)));
+    return floor;
+  }
 };
 
 void PlainView(benchmark::State& state) {
@@ -55,7 +65,7 @@ void QuickDetail(benchmark::State& state) {
   const double corners[][2] = {{101, 101}, {181, 101}, {181, 151}, {101, 151}};
   for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[(i + 1) % 4]);
   VekIGenerSpec_var(detail)->CreateClipping(profile, sheet.view, 1);
-  Update(state, ChangedView(detail, sheet.product.root));
+  Update(state, ChangedView(detail, sheet.root));
 }
 BENCHMARK(QuickDetail)->Unit(benchmark::kMillisecond);
 

@@ -127,6 +127,18 @@ void LineCutter::AddCrossings(const VekMathPoint2D& from, const VekMathPoint2D& 
   }
 }
 
+// Most holes lie far from most borders.
+static bool IsFarFrom(VekPCurve& side, VekPCurve& curve) {
+  auto* circle = dynamic_cast<VekPCircle*>(&curve);
+  auto* line = dynamic_cast<VekPLine*>(&side);
+  if (!circle || !line) return false;
+  const VekMathPoint2D center = circle->GetCenter(), from = line->GetStart(), to = line->GetEnd();
+  const VekMathVector2D along = to - from;
+  const double length = along.SquareNorm();
+  const double at = length > 0 ? std::clamp((center - from) * along / length, 0.0, 1.0) : 0;
+  return center.DistanceTo(from + along * at) > circle->GetRadius() + kNear;
+}
+
 void LineCutter::AddCrossings(VekPCurve& curve, std::vector<double>& crossings) {
   VekSurface* surface = curve.GetSurface();
   const VekGeoFactory_var factory = curve.GetContainer();
@@ -139,6 +151,7 @@ void LineCutter::AddCrossings(VekPCurve& curve, std::vector<double>& crossings) 
         border.curves.emplace_back(factory->CreatePLine(from, to, surface));
       });
     for (const VekPCurve_var& side : border.curves) {
+      if (IsFarFrom(*side, curve)) continue;
       VekOwned<VekPCurveIntersection> crossing(
           VekPGMCreateIntersectionPCrvPCrv(factory, nullptr, side, &curve));
       crossing->Run();
