@@ -6,7 +6,11 @@
 // ---- Grid ----
 
 VekGenCurveGrid::VekGenCurveGrid(int columns, int rows)
-    : columns_(columns), rows_(rows), cells_(std::size_t(columns) * rows, kEmpty) {}
+    : columns_(columns),
+      rows_(rows),
+      cells_(std::size_t(columns) * rows, kEmpty),
+      low_{columns, rows},
+      high_{-1, -1} {}
 
 void VekGenCurveGrid::SetBox(double xmin, double xmax, double ymin, double ymax) {
   xmin_ = xmin;
@@ -27,7 +31,9 @@ int VekGenCurveGrid::LengthToCells(double length) const {
 }
 
 void VekGenCurveGrid::SetCell(int x, int y, int value) {
-  if (Contains(x, y)) At(x, y) = value;
+  if (!Contains(x, y)) return;
+  At(x, y) = value;
+  if (value == kFilled) NoteFilled({x, y});
 }
 int VekGenCurveGrid::GetCell(int x, int y) const {
   return Contains(x, y) ? At(x, y) : int(kEmpty);
@@ -100,6 +106,11 @@ void VekGenCurveGrid::DrawArc(Cell center, int radius, Cell start, Cell end, Cel
 
 // ---- Regions ----
 
+void VekGenCurveGrid::NoteFilled(Cell cell) {
+  low_ = {std::min(low_.x, cell.x), std::min(low_.y, cell.y)};
+  high_ = {std::max(high_.x, cell.x), std::max(high_.y, cell.y)};
+}
+
 void VekGenCurveGrid::SeedFill(int x, int y, FillMode mode) {
   const int target = mode == kInsideToFilled ? kInside : kEmpty;
   const int fill = mode == kEmptyToInside ? kInside : kFilled;
@@ -113,6 +124,10 @@ void VekGenCurveGrid::SeedFill(int x, int y, FillMode mode) {
     while (left > 0 && At(left - 1, seed.y) == target) --left;
     while (right + 1 < columns_ && At(right + 1, seed.y) == target) ++right;
     std::fill(&At(left, seed.y), &At(right, seed.y) + 1, fill);
+    if (fill == kFilled) {
+      NoteFilled({left, seed.y});
+      NoteFilled({right, seed.y});
+    }
     for (int row : {seed.y - 1, seed.y + 1}) {
       if (row < 0 || row >= rows_) continue;
       for (int column = left; column <= right; ++column)
@@ -123,7 +138,10 @@ void VekGenCurveGrid::SeedFill(int x, int y, FillMode mode) {
 }
 
 void VekGenCurveGrid::ResetFilled() {
-  std::replace(cells_.begin(), cells_.end(), int(kFilled), int(kEmpty));
+  for (int y = low_.y; y <= high_.y; ++y)
+    std::replace(&At(low_.x, y), &At(high_.x, y) + 1, int(kFilled), int(kEmpty));
+  low_ = {columns_, rows_};
+  high_ = {-1, -1};
 }
 
 std::vector<bool> VekGenCurveGrid::CollectAdjacentCurves(int count) const {
@@ -131,8 +149,8 @@ std::vector<bool> VekGenCurveGrid::CollectAdjacentCurves(int count) const {
   auto note = [&](int curve) {
     if (curve >= 1 && curve <= count) touches[curve] = true;
   };
-  for (int y = 0; y < rows_; ++y)
-    for (int x = 0; x < columns_; ++x) {
+  for (int y = low_.y; y <= high_.y; ++y)
+    for (int x = low_.x; x <= high_.x; ++x) {
       if (At(x, y) != kFilled) continue;
       for (Cell beside : {Cell{x - 1, y}, Cell{x + 1, y}, Cell{x, y - 1}, Cell{x, y + 1}}) {
         const int cell = GetCell(beside.x, beside.y);
@@ -154,9 +172,11 @@ bool VekGenCurveGrid::TouchesRegion(int x, int y, int region) const {
 
 std::vector<VekGenCurveGrid::Cell> VekGenCurveGrid::TraceContour(int region) const {
   static constexpr Cell kSteps[8] = {{1, 0}, {1, 1}, {0, 1}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -1}, {1, -1}};
+  const Cell low = region == kFilled ? low_ : Cell{0, 0};
+  const Cell high = region == kFilled ? high_ : Cell{columns_ - 1, rows_ - 1};
   Cell start{-1, -1};
-  for (int x = 1; x < columns_ - 1 && start.x < 0; ++x)
-    for (int y = 0; y < rows_ && start.x < 0; ++y)
+  for (int x = std::max(low.x, 1); x <= std::min(high.x, columns_ - 2) && start.x < 0; ++x)
+    for (int y = low.y; y <= high.y && start.x < 0; ++y)
       if (At(x, y) == region) start = {x - 1, y};
   if (start.x < 0) return {};
 

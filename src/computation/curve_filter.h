@@ -53,11 +53,13 @@ class VekGenCurveGrid {
   int& At(int x, int y) { return cells_[std::size_t(y) * columns_ + x]; }
   const int& At(int x, int y) const { return cells_[std::size_t(y) * columns_ + x]; }
   bool TouchesRegion(int x, int y, int region) const;
+  void NoteFilled(Cell cell);
 
   int columns_, rows_;
   double xmin_ = 0, xmax_ = 1, ymin_ = 0, ymax_ = 1;
   std::vector<int> cells_;
   std::vector<std::vector<int>> shared_;
+  Cell low_, high_;  // around all filled cells, so that nobody looks for a small region in the whole grid
 };
 
 // Set it up, `BuildGrid`, draw, mark regions and ask for their contours. Curves are numbered from 1. A value

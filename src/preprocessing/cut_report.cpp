@@ -3,14 +3,21 @@
 #include "links/generation_context.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/operators.h"
 #include "platform/runtime/system.h"
 #include "preprocessing/boolean_error_report.h"
+#include "startup/switches.h"
 #include "startup/view_errors.h"
 
-// Meshes often cannot be cut: only developers are told more than that.
+// Meshes often cannot be cut: only developers are told more than that, and of 3D boxes only those who ask.
+static bool IsExplained(const BooleanFailure& failure, const VekDrwSolStruct& solid) {
+  if (solid.Body) return true;
+  const bool isBox = VekIDftGenBox3D_var(failure.viewOperator) != nullptr;
+  return VekDevelopmentStage() && (!isBox || Switch::DRW_ALWAYS_DISPLAY_ERROR_PANEL);
+}
+
 static void Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const FailedCut& cut) {
-  if (!VekApplicationFrame::GetFrame()) return;
-  if (!solid.Body && !VekDevelopmentStage()) return;
+  if (!VekApplicationFrame::GetFrame() || !IsExplained(failure, solid)) return;
   failure.first = solid.Body;
   failure.second = cut.tool;
   failure.error = cut.cause;

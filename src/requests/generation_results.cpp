@@ -9,7 +9,6 @@ VEK_ANSWERS(VekDftGenHybridResultImpl, VekIDftGenHybridResultInternal)
 VEK_EXTENSION(VekDftGenLightResultImpl, VekStandalone, VekNull)
 VEK_ANSWERS(VekDftGenLightResultImpl, VekIDftGenLightResult)
 VEK_ANSWERS(VekDftGenLightResultImpl, VekIDftGenLightResultInternal)
-VEK_EXTENSION(VekDftGenNonOwningBagRep, VekStandalone, VekNull)
 
 VekVisPropertiesValues KeepDrawnProperties(const VekVisPropertiesValues& properties) {
   constexpr unsigned kUndrawableLineType = 8;
@@ -54,11 +53,6 @@ HRESULT VekDftGenLightResultImpl::DestroyRep() {
   if (toDestroy_) DestroyUnusedRep(*rep_);
   rep_ = nullptr;
   return S_OK;
-}
-
-void VekDftGenNonOwningBagRep::Destroy() {
-  Empty();
-  Vek3DBagRep::Destroy();
 }
 
 void DestroyUnusedRep(VekRep& rep) {

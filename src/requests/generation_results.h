@@ -182,12 +182,5 @@ class VekDftGenLightResultImpl : public VekIDftGenLightResultInternal {
   VekIDftGenApplicativeInfoContainer_var infos_;
 };
 
-// Groups representations for a while: they outlive it.
-class VekDftGenNonOwningBagRep : public Vek3DFinalBagRep {
-  VEK_COMPONENT(VekDftGenNonOwningBagRep, Vek3DFinalBagRep)
- public:
-  void Destroy() override;
-};
-
 // Destroys a representation unless somebody else still shows it.
 void DestroyUnusedRep(VekRep& rep);

@@ -8,6 +8,7 @@
 #include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
 #include "platform/styles/style_services.h"
+#include "startup/switches.h"
 #include "view_feature/gen_version.h"
 
 namespace {
@@ -135,6 +136,7 @@ HRESULT PropertiesFrom3D::Decide(bool followsStyle) {
     state_ = kRefused;
     return E_FAIL;
   }
+  if (Switch::DRW_InitCacheForHLRVisu) provenance_.BuildGeometry();
   provenance_.BuildInstances();
   instances = provenance_.GetInstances();
   if (!instances || !instances->Size()) return E_FAIL;

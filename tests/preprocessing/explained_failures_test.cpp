@@ -5,6 +5,8 @@
 #include "platform/dialogs/application.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
+#include "platform/features/fields.h"
+#include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/boolean_error_report.h"
@@ -131,6 +133,24 @@ TEST_F(ExplainedFailures, ReachThePanelOfTheHost) {
   EXPECT_THROW(fail(), VekErrorPtr<VekDrwViewError>);
   EXPECT_EQ(TestErrorPanel::shown, 1);
   EXPECT_TRUE(Says("It crosses."));
+}
+
+// A 3D box meets many meshes that cannot be cut.
+TEST_F(ExplainedFailures, TellOfMeshesInBoxesWhoAsksForDebugging) {
+  VekIDftGenView_var changed = VekFields(view).GetFeature("HlrViewattr");
+  ASSERT_EQ(changed->SetBox3DPoints({0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {0, 0, 9}), S_OK);
+  ASSERT_EQ(changed->SetBox3DClipping(0, 0), S_OK);
+  const VekISpecObject_var box = VekIGenerSpec_var(view)->Get3DOperators()[1];
+  const VekApplicationFrame frame;
+  VekModelInstance instance(nullptr, nullptr, nullptr);
+  VekDrwSolStruct solid;
+  solid.PolyBody =
+      new VekDrwPolyBody(GetPolyBodiesFromRep(VekI3DGeoVisu_var(bolt.GetBody())->GetRep())[0].body, 12);
+  CutReport report(view);
+  report.Add(instance, solid, {solid.PolyBody, box, nullptr}, box);
+  EXPECT_TRUE(report.HasWarned());
+  EXPECT_EQ(TestErrorPanel::shown, VekDevelopmentStage() && Switch::DRW_ALWAYS_DISPLAY_ERROR_PANEL);
+  EXPECT_EQ(Says("Polybody #12 is"), TestErrorPanel::shown == 1);
 }
 
 }  // namespace
