@@ -1,6 +1,8 @@
 // What mapping elements, which remember the user's changes to generated items, promise to other folders.
 #pragma once
 
+#include <utility>
+
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
@@ -35,3 +37,21 @@ class VekIGenItemMappingTable : public virtual VekBaseUnknown {
   virtual HRESULT RemoveConnectionForChild(const VekBaseUnknown_var& child) = 0;
 };
 VEK_HANDLES(VekIGenItemMappingTable);
+
+// While it lives, nothing that changes is taken for the user's doing.
+class VekUnrecordedChange {
+ public:
+  explicit VekUnrecordedChange(VekIGenItemMappingTable* table)
+      : table_(table && table->IsGMECreationAllowed() ? table : nullptr) {
+    if (table_) table_->AllowGMECreation(0);
+  }
+  VekUnrecordedChange(const VekUnrecordedChange&) = delete;
+  VekUnrecordedChange& operator=(const VekUnrecordedChange&) = delete;
+  ~VekUnrecordedChange() { End(); }
+  void End() {
+    if (auto* table = std::exchange(table_, nullptr)) table->AllowGMECreation(1);
+  }
+
+ private:
+  VekIGenItemMappingTable* table_;
+};

@@ -121,20 +121,18 @@ class QuietTable {
   explicit QuietTable(VekBaseUnknown* view)
       : table_(VekFields(view).GetFeature("GMETable")), subscriber_(table_) {
     isConnected_ = subscriber_ && subscriber_->IsConnected();
-    records_ = table_ && table_->IsGMECreationAllowed();
     if (isConnected_) subscriber_->RemoveConnection();
-    if (records_) table_->AllowGMECreation(0);
   }
   QuietTable(const QuietTable&) = delete;
   ~QuietTable() {
-    if (records_) table_->AllowGMECreation(1);
     if (isConnected_) subscriber_->DoConnection();
   }
 
  private:
   VekIGenItemMappingTable_var table_;
   VekIDrwSubscriber_var subscriber_;
-  bool isConnected_ = false, records_ = false;
+  VekUnrecordedChange change_{table_};
+  bool isConnected_ = false;
 };
 
 void Paint(const VekIDrawItem_var& item, const VekVisPropertiesValues& look, bool isPoint) {

@@ -124,16 +124,6 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   using ProductTable = VekLinkTable<VekISpecObject_var>;
   using OverloadTable = VekLinkTable<VekGenOverloadPropertiesInfo>;
 
-  // While it lives, changes of properties are the table's own.
-  class OwnChange {
-   public:
-    explicit OwnChange(VekGenItemMappingTable& table) : table_(table) { table_.AllowGMECreation(0); }
-    ~OwnChange() { table_.AllowGMECreation(1); }
-
-   private:
-    VekGenItemMappingTable& table_;
-  };
-
   static constexpr char kElements[] = "ListOfGME";
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekListValVekISpecObject_var Elements() { return Fields().GetFeatures(kElements); }

@@ -53,7 +53,7 @@ void TellLineType(VekBaseUnknown* target, VekIVisProperties& properties, VekVisG
 HRESULT VekGenItemMappingTable::DuplicateProperties(VekVisPropertiesValues* values, VekBaseUnknown* target,
                                                     int isPoint) {
   if (!values || !target) return E_INVALIDARG;
-  OwnChange change(*this);
+  VekUnrecordedChange change(this);
   VekIVisProperties_var properties = target;
   if (!properties) return E_FAIL;
   for (const Property& property : PropertiesOf(isPoint))
@@ -65,7 +65,7 @@ HRESULT VekGenItemMappingTable::DuplicateProperties(VekVisPropertiesValues* valu
 HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekBaseUnknown* target,
                                                     int isPoint, unsigned mask, int reset) {
   if (!source || !target) return E_INVALIDARG;
-  OwnChange change(*this);
+  VekUnrecordedChange change(this);
   VekIVisProperties_var from = source, to = target;
   if (!from || !to) return E_FAIL;
   for (const Property& property : PropertiesOf(isPoint)) {
@@ -91,7 +91,7 @@ HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_v
   Vek2DCustomRep* rep = stabilizer ? stabilizer->GetRep() : nullptr;
   VekGraphicPrimitive_var primitive = rep ? rep->GetGP(index) : nullptr;
   if (!source || !primitive) return E_INVALIDARG;
-  OwnChange change(*this);
+  VekUnrecordedChange change(this);
   const VekVisGeomType geometry = isPoint ? VekGeomPoints : VekGeomLines;
   VekVisPropertiesValues values;
   source->GetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
@@ -266,7 +266,7 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
   const VekIHlrView::Objects shapes = view->GetShapeList();
   const VekListValVekIDrwDressUp axes = AxesOf(View());
   VekIModelEvents_var events = notify ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
-  OwnChange change(*this);
+  VekUnrecordedChange change(this);
   view->InitSearch(0);
   for (auto& [representation, overload] : overloads) {
     const OverloadWriter writer(overload, events);

@@ -92,7 +92,7 @@ void VekGenItemMappingTable::RemoveElements(const Removals& lost) {
 
 // The user deleted the item before; it is not a deletion of its own.
 void VekGenItemMappingTable::RemoveItem(const VekIHlrView_var& view, VekIDrawItem* item) {
-  OwnChange change(*this);
+  VekUnrecordedChange change(this);
   VekISpecObject_var(view)->Remove(item, 0);
 }
 

@@ -236,22 +236,12 @@ void ViewUpdate::KeepError(const VekErrorPtr<VekError>& error) {
 int ViewUpdate::ComputeResult() {
   VekIDrwResult_var result = view_.feature;
   if (!result) return 0;
-  // Nothing that happens meanwhile is the user's doing; afterwards everything is again, however it went.
-  struct Forbidden {
-    VekIGenItemMappingTable* table;
-    explicit Forbidden(VekIGenItemMappingTable* table) : table(table) {
-      if (table) table->AllowGMECreation(0);
-    }
-    ~Forbidden() { Allow(); }
-    void Allow() {
-      if (auto* allowed = std::exchange(table, nullptr)) allowed->AllowGMECreation(1);
-    }
-  } forbidden(changes_);
+  VekUnrecordedChange computation(changes_);
   try {
     view_.errors.Clear();
     VekBaseUnknown_var computed = result->Build();
     if (VekDrwViewError* critical = view_.errors.NewCriticalError(drawn_)) VekThrow(critical);
-    forbidden.Allow();
+    computation.End();
     CacheItemProperties();
     view_.feature->SetUpdateStatus(0);
     KeepStamp();
