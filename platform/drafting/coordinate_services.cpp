@@ -1,7 +1,9 @@
 #include "platform/drafting/coordinate_services.h"
 
 #include <algorithm>
+#include <memory>
 
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
@@ -148,6 +150,18 @@ Breaks::Breaks(VekBaseUnknown* view) {
   std::sort(all.begin(), all.end(), [](const Break& a, const Break& b) { return a.start < b.start; });
 }
 
+// The one view whose breaks are read already.
+struct KnownBreaks {
+  VekBaseUnknown* view;
+  std::shared_ptr<const Breaks> breaks;
+};
+KnownBreaks known;
+
+std::shared_ptr<const Breaks> ReadBreaks(VekBaseUnknown* view) {
+  if (view && known.view == view->GetImpl(0)) return known.breaks;
+  return std::make_shared<Breaks>(view);
+}
+
 VekISpecObject_var FindViewOf(VekBaseUnknown* element) {
   VekISpecObject_var feature = element;
   while (feature && !feature->Supports(VekIView::ClassId())) feature = feature->GetFather();
@@ -156,21 +170,31 @@ VekISpecObject_var FindViewOf(VekBaseUnknown* element) {
 
 }  // namespace
 
+struct VekReadBreaksOnce::Outer : KnownBreaks {};
+
+VekReadBreaksOnce::VekReadBreaksOnce(VekBaseUnknown* view) : outer_(new Outer{known}) {
+  if (view) known = {view->GetImpl(0), ReadBreaks(view)};
+}
+VekReadBreaksOnce::~VekReadBreaksOnce() {
+  known = *outer_;
+}
+
 HRESULT GetPointInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out) {
-  Breaks breaks(view);
+  const auto breaks = ReadBreaks(view);
   bool removed = false;
-  out = point + breaks.direction * breaks.MoveAt((point - VekMathPoint2D()) * breaks.direction, removed);
+  out = point + breaks->direction * breaks->MoveAt((point - VekMathPoint2D()) * breaks->direction, removed);
   return removed ? S_FALSE : S_OK;
 }
 HRESULT GetPointInUnbreakView(VekBaseUnknown* view, const VekMathPoint2D& point, VekMathPoint2D& out) {
-  Breaks breaks(view);
-  out = point - breaks.direction * breaks.MoveBackAt((point - VekMathPoint2D()) * breaks.direction);
+  const auto breaks = ReadBreaks(view);
+  out = point - breaks->direction * breaks->MoveBackAt((point - VekMathPoint2D()) * breaks->direction);
   return S_OK;
 }
 
 VekSegmentInBreaks VekClipSegmentInBrokenView(VekBaseUnknown* view, const VekMathPoint2D& from,
                                               const VekMathPoint2D& to) {
-  const Breaks breaks(view);
+  const auto known = ReadBreaks(view);
+  const Breaks& breaks = *known;
   const double first = (from - VekMathPoint2D()) * breaks.direction,
                last = (to - VekMathPoint2D()) * breaks.direction;
   const auto [start, end] = std::minmax(first, last);

@@ -1,5 +1,6 @@
 #include "dressup/part_postprocessor.h"
 #include "dressup/symbolic_rep_generator.h"
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/view_services.h"
@@ -57,6 +58,7 @@ static void WarnOfEmptyView(const ViewRun& run) {
 
 void PostProcess(ViewRun& run) {
   UpdateProbe probe("PostProcessing");
+  const VekReadBreaksOnce breaks(run.view);
   run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view);
