@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -38,11 +39,14 @@ class VekPolyObject {
 // surface of the face that they come from. 0 for null and for cells.
 unsigned VekPolyGetID(const VekPolyObject* object);
 
-// A surface or a curve; only its identity is kept.
+using VekPolyColor = std::array<unsigned, 3>;  // red, green and blue
+
+// A surface or a curve; only its identity is kept, and its colour when the mesh gives it one.
 class VekPolySupport : public VekPolyObject {
  public:
   explicit VekPolySupport(int tag = 0);
   int GetTag() const { return tag_; }
+  std::optional<VekPolyColor> color;
 
  private:
   int tag_;
@@ -70,6 +74,8 @@ class VekPolyFace : public VekPolyCell {
   int GetTag() const override { return surface_->GetTag(); }
   VekPolyFace* CastToFace() override { return this; }
   VekPolyObject* GetSurface() const { return surface_.get(); }
+  const std::optional<VekPolyColor>& GetColor() const { return surface_->color; }
+  void SetColor(const std::optional<VekPolyColor>& color) { surface_->color = color; }
   const std::vector<VekPolyTriangle>& GetTriangles() const { return triangles_; }
 
  private:

@@ -78,6 +78,20 @@ std::vector<std::vector<VekPolyTriangle>> SplitAtCreases(const std::vector<VekMa
   return faces;
 }
 
+// The primitive's own colour, or else that of the whole.
+std::optional<VekPolyColor> ColorOf(const Vek3DLeafRep& leaf, int primitive) {
+  constexpr std::uint32_t kHasColor = 0xFF000000;
+  VekGraphicAttributeSet ofPrimitive;
+  leaf.GetAttribut(primitive, ofPrimitive);
+  for (const VekGraphicAttributeSet& look : {ofPrimitive, leaf.GetGraphicAttributeSet()})
+    if ((look.attributes & kHasColor) == kHasColor) {
+      VekPolyColor color;
+      look.GetColor(color[0], color[1], color[2]);
+      return color;
+    }
+  return std::nullopt;
+}
+
 // Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
 VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance, int& openEdges) {
   VekPolyBody* body = VekPolyBody::CreateNative();
@@ -112,7 +126,7 @@ VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance, int& openEdges) {
       triangles.push_back(triangle);
     }
     for (std::vector<VekPolyTriangle>& smooth : SplitAtCreases(body->GetPoints(), triangles))
-      body->AddFace(std::move(smooth));
+      body->AddFace(std::move(smooth))->SetColor(ColorOf(leaf, i));
   }
   // Representations of faces draw their edges and corners too: those are no wires and no lone points.
   auto before = [](const Side& a, const Side& b) {
@@ -144,10 +158,11 @@ VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance, int& openEdges) {
 }
 
 // What representations became, so that a mesh is converted once for all its places and all updates. A leaf
-// never loses a primitive: as long as it lives and has as many as before, it is the same.
+// never loses a primitive: as long as it lives, has as many as before and the same colour, it is the same.
 struct Conversion {
   VekBaseUnknown_WR leaf;
   int size, identifier;
+  std::uint32_t color;
   VekHandle<VekPolyBody> body;  // null for a damaged mesh
   int openEdges;
 };
@@ -155,8 +170,11 @@ class Conversions {
  public:
   const Conversion& Get(Vek3DLeafRep& leaf, int identifier) {
     Conversion& known = conversions_[&leaf];
-    if (known.leaf.Get() && known.size == leaf.GetSize() && known.identifier == identifier) return known;
-    known = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, nullptr, 0};
+    const std::uint32_t color = leaf.GetGraphicAttributeSet().color;
+    if (known.leaf.Get() && known.size == leaf.GetSize() && known.identifier == identifier &&
+        known.color == color)
+      return known;
+    known = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, color, nullptr, 0};
     if (IsSound(leaf)) {
       VekPolyBody* body = *known.body.Receive() = ReadRep(leaf, 1.0e-6, known.openEdges);
       body->SetIdentifier(identifier);

@@ -151,6 +151,12 @@ VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char show
       factory_->CreateHybridItemInView(points.data(), count, bodyTag, edge ? edge->GetTag() : outlineTag_);
   if (!item) return nullptr;
   item->SetShowMode(showMode);
+  const VekPolyFace* face = browser_->GetNbFaces() ? browser_->GetFace(1)->GetPolyFace() : nullptr;
+  if (face && face->GetColor() && inheritsSolidColor_ && !Switch::DRW_NoHybridColor) {
+    constexpr VekPolyColor kWhite{255, 255, 255}, kBlack{};  // white cannot be seen on paper
+    const VekPolyColor color = face->GetColor() == kWhite ? kBlack : *face->GetColor();
+    item->SetColor(1, color[0], color[1], color[2]);
+  }
   if (handlesSmooth) item->SetWidth(1, 1);
   item->SetRepInstance(record.owner);
   if (provenance.info) item->SetSectionData(provenance.info);

@@ -20,7 +20,7 @@ Vek3DRep* MakeMesh(VekRep& ofBody) {
     for (int i = 0; leaf && i < leaf->GetSize(); ++i) {
       auto* face = dynamic_cast<Vek3DFaceGP*>(leaf->GetGP(i));
       if (!MeshDocument::inOneFace) {
-        mesh->AddGP(leaf->GetGP(i), {});
+        mesh->AddGP(leaf->GetGP(i), MeshDocument::look);
       } else if (face) {
         const int first = static_cast<int>(all.vertices.size());
         const std::vector<float>& vertices = face->GetMesh().vertices;
@@ -30,7 +30,7 @@ Vek3DRep* MakeMesh(VekRep& ofBody) {
     }
   }
   if (MeshDocument::isDamaged) all.triangles.assign(3, 1 << 20);
-  if (!all.triangles.empty()) mesh->AddGP(new Vek3DFaceGP(std::move(all)), {});
+  if (!all.triangles.empty()) mesh->AddGP(new Vek3DFaceGP(std::move(all)), MeshDocument::look);
   return mesh;
 }
 

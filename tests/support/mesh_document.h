@@ -14,6 +14,7 @@ struct MeshDocument {
   static inline VekFaceMesh triangles;  // shown when there is no body
   static inline bool inOneFace = false;
   static inline bool isDamaged = false;
+  static inline VekGraphicAttributeSet look;  // of each face
 
   explicit MeshDocument(VekBody* body);
   VekDocument_var mesh = new VekDocument("TestMesh"), products = VekProductServices::CreateDocument();

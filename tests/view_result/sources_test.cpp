@@ -39,6 +39,23 @@ TEST(ViewSources, OfAGeometricalSet) {
   }
 }
 
+TEST(ViewSources, GiveTheirLinesTheColorOfAMesh) {
+  const Bracket bracket;
+  MeshDocument::look.SetColor(255, 0, 0);
+  const MeshDocument scan(bracket.GetBody());
+  for (bool inherits : {false, true}) {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+    view->GetGenerSpec()->Set3DColorInheritance(inherits);
+    const ChangedView shown(view, scan.product);
+    const int lines = shown.Feature()->GetDrawItemList().Size();
+    EXPECT_GT(lines, 0);
+    EXPECT_EQ(shown.Red().Size(), inherits ? lines : 0);
+  }
+  MeshDocument::look = {};
+}
+
 TEST(ViewSources, ThatAreDamagedAreNamed) {
   const Bracket bracket;
   MeshDocument::inOneFace = MeshDocument::isDamaged = true;
