@@ -1,6 +1,7 @@
 #include "computation/hlr_manager.h"
 
 #include "links/data_toolbox.h"
+#include "links/process_manager.h"
 #include "loading/element_filter.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
@@ -121,6 +122,7 @@ VekDrwHLRMgr::Pass VekDrwHLRMgr::NextPass() {
   for (Body& body : bodies_) body.engineIndex = 0;
   if (engine_) engine_->Reset();
   if (++pass_ > passes_) return kEnd;
+  VekDftGenProcessMgrServices::SetNextTask(view_, "HLR", "Step 3/5", nullptr, isPolyhedral_ ? pass_ : 0);
   int alone = 0;
   for (const Body& body : bodies_)
     if (body.state == kAlone || (body.state == kWire && wiresStandAlone_)) ++alone;

@@ -25,7 +25,10 @@ class UserStops : public VekIProcessManager {
   VEK_COMPONENT(UserStops)
  public:
   static inline bool stops = false;
-  int GoToTask(const VekUnicodeString&, const VekUnicodeString&, const VekUnicodeString&, int, int) override {
+  static inline std::vector<std::string> steps;
+  int GoToTask(const VekUnicodeString&, const VekUnicodeString&, const VekUnicodeString& step, int,
+               int) override {
+    steps.push_back(step.ConvertToChar());
     return stops;
   }
 };
@@ -246,6 +249,16 @@ TEST_F(ViewFactoryTest, UpdatesEndWhenPositionsReferToEachOther) {
   EXPECT_EQ(Generative<VekIDftGenViewUpdate>(ring[1])->UpdateView(1), 0);
   for (int i = 0; i < 3; ++i) EXPECT_EQ(PositionOf(ring[i]), places[i]);
   EXPECT_EQ(NewFront(0, 0, front)->SetReferenceView(ring[0]), S_OK);
+}
+
+TEST_F(ViewFactoryTest, AnUpdateTellsEachOfItsSteps) {
+  UserStops::steps.clear();
+  VekIDftView_var view = NewFront(0, 0, VekMathPlane(), true);
+  auto& steps = UserStops::steps;
+  steps.erase(std::unique(steps.begin(), steps.end()), steps.end());  // a step may be told again
+  EXPECT_EQ(steps, (std::vector<std::string>{
+                       "Loading the 3D data", "Preparing the 3D data", "Computing visible and hidden lines",
+                       "Finishing the view's geometry", "Adding axis lines, threads and symbols"}));
 }
 
 TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
