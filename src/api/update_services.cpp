@@ -1,6 +1,7 @@
 #include "api/update_services.h"
 
 #include "links/generation_context.h"
+#include "links/pvs_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
@@ -44,6 +45,23 @@ static bool AskLinkedObject(VekBaseUnknown* feature, VekIDftGenViewLinks& links,
   return true;
 }
 
+static bool HasFailedFilter(VekIDftGenViewLinks& links) {
+  VekIUnknownList_var filters;
+  unsigned count = 0;
+  if (FAILED(links.GetPositiveLinks(VekIWSPPVS::ClassId(), filters.Receive())) || !filters) return false;
+  filters->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIWSPPVS_var filter;
+    VekError_var error;
+    filters->Item(i, VekIWSPPVS::ClassId(), filter.ReceiveAny());
+    if (SUCCEEDED(VekDftGenPVSServices::GetPVSExecutionError(filter, error.Receive())) && error) {
+      const int severity = error->GetInformationOnErrorType();
+      if (severity == VekErrorCritical || severity == VekErrorFatal) return true;
+    }
+  }
+  return false;
+}
+
 HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int* first, int* second) {
   constexpr int kDrawnByHand = 0, kWithoutContent = 13;
   if (!first || !second) return E_INVALIDARG;
@@ -69,7 +87,7 @@ HRESULT VekEDftExtractableViewInfo::GetExtractionStatus(VekIDftGenContext*, int*
   VekISpecAttribute_var positive = VekISpecObject_var(links)->GetAttribute("PositiveLinks");
   if (positive && positive->GetListSize() == 1 && AskLinkedObject(feature, *links, first, second))
     return S_OK;
-  return answer(0, 0);
+  return HasFailedFilter(*links) ? answer(3, 2) : answer(0, 0);
 }
 
 // ---- Client applications ----
