@@ -64,7 +64,7 @@ void Bolts(benchmark::State& state, int rows, std::optional<double> cutAt) {
 void PlateWithHoles(benchmark::State& state, std::optional<double> cutAt) {
   UpdateView(state, Plate(static_cast<int>(state.range(0))), 1, 1, cutAt);
 }
-// The cut alone: the first section of a part also waits for its picture, which is slow to make of many holes.
+// The cut alone.
 void CutPlate(benchmark::State& state) {
   const int side = static_cast<int>(state.range(0));
   const Plate plate(side);
@@ -94,7 +94,7 @@ BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)->UseRealTime()->Unit(benchmark::kMillise
 BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(CutPlate)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -56,6 +56,15 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 
 }  // namespace
 
+std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
+  std::vector<VekMathBox> boxes;
+  for (const VekBody_var& body : ListBodies(object)) {
+    if (body->GetDimension() < 2) return {};
+    body->GetBoundingBox(boxes.emplace_back());
+  }
+  return boxes;
+}
+
 // ---- Lists of parts and bodies ----
 
 class VekPrtPartRequest : public VekIPrtPart, public VekIPartRequest {

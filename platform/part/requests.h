@@ -4,6 +4,9 @@
 // gives nothing without sheet metal, "MfDefault3DView" the same as "". Lists are appended to.
 #pragma once
 
+#include <vector>
+
+#include "platform/math/basics.h"
 #include "platform/part/naming.h"
 
 class VekRep;
@@ -48,6 +51,10 @@ class VekIGenBodyRequest : public virtual VekBaseUnknown {
   virtual HRESULT GetOtherBodies() = 0;
 };
 VEK_HANDLES(VekIGenBodyRequest);
+
+// The boxes of the bodies that a part, a body or a feature shows, without their picture. None for other
+// objects, and when a body has no faces.
+std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object);
 
 // Decides for one object of a part what is drawn of it.
 class VekIMmiDftGenRequestOperator : public virtual VekBaseUnknown {

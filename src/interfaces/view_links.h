@@ -1,6 +1,9 @@
 // Listeners to changes of links and representations, and the tree of what one update generates.
 #pragma once
 
+#include <vector>
+
+#include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
@@ -46,6 +49,8 @@ class VekIDftGenUpdateBufferNode : public virtual VekBaseUnknown {
   virtual int GetUncutInSections() = 0;
   virtual HRESULT GetVisProperties(VekVisPropertiesValues& values) = 0;
   virtual HRESULT GetVisuRepForFiltering(VekRep** representation) = 0;
+  // Of the bodies that stand here, before they are placed. None when only the representation tells.
+  virtual std::vector<VekMathBox> GetBodyBoxes() = 0;
   virtual int GetFilterStatus() = 0;
   virtual void SetFilterStatus(bool kept) = 0;
   virtual unsigned char GetLoadMark() = 0;

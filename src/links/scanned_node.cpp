@@ -6,6 +6,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/requests.h"
 #include "platform/products/occurrences.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
@@ -334,13 +335,18 @@ HRESULT VekDftGenUpdateBufferNodeImpl::ComputeInFilterResults(VekSysSimpleHashTa
   return S_OK;
 }
 
-// A representation is displayed by its content.
-static VekI3DGeoVisu_var FindVisualisation(const VekBaseUnknown_var& object) {
-  if (VekI3DGeoVisu_var shown = object) return shown;
+// Of a representation; null for anything else.
+static VekIContainer_var FindContent(const VekBaseUnknown_var& object) {
   VekIPrdObject_var representation = object;
   VekIContainerOfDocument_var content;
   if (representation) representation->GetReference(VekIContainerOfDocument::ClassId(), content.ReceiveAny());
   return content ? content->GetSpecContainer() : VekIContainer_var();
+}
+
+// A representation is displayed by its content.
+static VekI3DGeoVisu_var FindVisualisation(const VekBaseUnknown_var& object) {
+  if (VekI3DGeoVisu_var shown = object) return shown;
+  return FindContent(object);
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** representation) {
@@ -364,6 +370,13 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
   }
   *representation = visualisation_->bag;
   return S_OK;
+}
+
+std::vector<VekMathBox> VekDftGenUpdateBufferNodeImpl::GetBodyBoxes() {
+  if (!Link()) return {};
+  const VekIContainer_var content = FindContent(link_->GetRepInstance());
+  return VekListBodyBoxes(content ? VekBaseUnknown_var(content)
+                                  : VekBaseUnknown_var(link_->GetLinkedObject(1)));
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::ReleaseVisuReps() {

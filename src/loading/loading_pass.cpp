@@ -249,6 +249,25 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   return answer;
 }
 
+// The corners of the boxes: enough to measure where bodies lie, not to see what they hide. Null without
+// boxes.
+static VekRep* ShowCorners(const std::vector<VekMathBox>& boxes) {
+  if (boxes.empty()) return nullptr;
+  Vek3DBagRep* all = Vek3DBagRep::CreateRep();
+  for (const VekMathBox& box : boxes) {
+    VekFaceMesh corners;
+    for (int i = 0; i < 8; ++i) {
+      const VekMathPoint corner = box.GetCorner(i);
+      for (double value : {corner.GetX(), corner.GetY(), corner.GetZ()})
+        corners.vertices.push_back(static_cast<float>(value));
+    }
+    VekSurfacicRep* body = VekSurfacicRep::CreateRep();
+    body->AddGP(new Vek3DFaceGP(std::move(corners)), {});
+    all->AddChild(*body);
+  }
+  return all;
+}
+
 HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& condition,
                                             const VekDrwSelectiveLoadingItem& item) {
   VekIDftGenLoadDependency* dependency = condition.GetLoadDependency();
@@ -266,9 +285,15 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
 
   VekRep* rep = nullptr;
   bool destroy = false;
-  if ((FAILED(dependency->GetRep(&rep, destroy)) || !rep) &&
-      (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep))
-    return S_FALSE;
+  dependency->GetRep(&rep, destroy);
+  // The picture of a body with thousands of holes takes minutes.
+  const bool isMeasuredOnly =
+      !(filterMask_ & VekDrwFilter::kOcclusion) && !filter_->IsProjectedBoxFilterActive();
+  if (!rep && isMeasuredOnly) {
+    rep = ShowCorners(node->GetBodyBoxes());
+    destroy = rep;
+  }
+  if (!rep && (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep)) return S_FALSE;
   std::unique_ptr<VekMathTransformation> absolute(item.context->GetTransformation());
   VekMathTransformation* relative = nullptr;
   dependency->GetRelativeTransformation(&relative);
