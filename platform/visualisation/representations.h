@@ -540,6 +540,7 @@ class Vek3DFilterBagRep : public Vek3DBagRep {
   }
   void EmptyFilters() { filters_.clear(); }
   int GetNbFilters() const { return static_cast<int>(filters_.size()); }
+  VekVisFilter_var GetFilter(int filter) const { return filters_[filter]; }  // from 0
 
  private:
   std::vector<VekVisFilter_var> filters_;
