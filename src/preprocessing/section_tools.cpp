@@ -132,7 +132,9 @@ static bool IsBefore(const CuttingShape& behind, const VekDocumentInstance& inst
 std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentInstance& instance,
                                                               const VekDrwSolStruct& solid) {
   using Solid = VekDrwSolStruct;
-  const bool isLeftAlone = solid.Flags & Solid::kExcluded || solid.Inhibits(VekDftGenSection);
+  // What was excluded because it lies behind the cut may lie beyond the depth, too.
+  const bool isExcluded = solid.Flags & Solid::kExcluded && section_.depth.value_or(0) <= 0;
+  const bool isLeftAlone = isExcluded || solid.Inhibits(VekDftGenSection);
   const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {

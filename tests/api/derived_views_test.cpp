@@ -1,9 +1,12 @@
 // Views of views: they stand in line, look where they were told to, and leave nothing behind when refused.
 #include <gtest/gtest.h>
 
+#include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/operators.h"
+#include "platform/features/fields.h"
 #include "platform/runtime/system.h"
+#include "platform/sketch/sketches.h"
 #include "tests/support/front_view.h"
 
 namespace {
@@ -93,6 +96,27 @@ TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
         EXPECT_NEAR((OnSheet(view, point) - OnSheet(front, point)) * along, 0, 1e-6);
     }
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 10);
+}
+
+// From z = 20 down: the base plate ends at 12.
+TEST_F(DerivedViewsTest, SectionsMayEndAtADepth) {
+  VekIDftIternalGenViewFactory_var own = sheet;
+  for (const bool hasDepth : {false, true}) {
+    SCOPED_TRACE(hasDepth);
+    const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, start[] = {-10, 20},
+                 end[] = {150, 20};
+    VekISketch_var sketch = VekISketchFactory_var(sheet)->CreateSketch(origin, u, v);
+    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+    VekIDftView_var view;
+    ASSERT_EQ(own->CreateSectionViewWithDepth({100, 300}, 0, sketch, nullptr, {0, 0, -1}, front,
+                                              view.Receive(), "", 4, true, nullptr, hasDepth),
+              S_OK);
+    EXPECT_EQ(VekFields(VekIGenerSpec_var(view)->GetSection()).IsSet("SectionDepth"), hasDepth);
+    VekMathBox2D shown;
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList())
+      shown.AddBox(item->Get2DBox());
+    EXPECT_NEAR(shown.GetXMax() - shown.GetXMin(), hasDepth ? 100 : 140, 0.01);
+  }
 }
 
 TEST_F(DerivedViewsTest, UnfoldedViewsShowTheOtherSides) {

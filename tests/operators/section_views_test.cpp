@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "interfaces/view_operators.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/operators.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/operators.h"
@@ -38,14 +39,17 @@ struct SectionViewsTest : testing::Test {
   DrawingFixture drawing;
   VekIView_var parent = drawing.AddView(0, 0, "Top");
 
-  VekIView_var Cut(const Points& profile, VekBaseUnknown* profile3D = nullptr) const {
-    VekIView_var view = drawing.AddView(100, 100, "Section");
+  VekISketch_var NewSketch(const Points& profile) const {
     const double origin[3] = {}, right[] = {1, 0, 0}, up[] = {0, 1, 0};
     VekISketch_var sketch =
         VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, right, up);
     Draw(sketch, profile);
-    EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(sketch, 0, 0, {0, 1, 0}, parent, 0, profile3D,
-                                                     profile3D ? product.root : nullptr),
+    return sketch;
+  }
+  VekIView_var Cut(const Points& profile, VekBaseUnknown* profile3D = nullptr) const {
+    VekIView_var view = drawing.AddView(100, 100, "Section");
+    EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(NewSketch(profile), 0, 0, {0, 1, 0}, parent, 0,
+                                                     profile3D, profile3D ? product.root : nullptr),
               S_OK);
     ChangedView(view).Show(product.root);
     return view;
@@ -79,6 +83,62 @@ TEST_F(SectionViewsTest, FollowAProfileThatIsMoved) {
   shown.Update();
   EXPECT_EQ(shown.Status(), VekDftUpToDate);
   EXPECT_EQ(Dump(view), Dump(Cut(kThroughHoles)));
+}
+
+// Only a section that ends at a depth does, and none whose mark the user shaped.
+TEST_F(SectionViewsTest, FollowACurveOfThePart) {
+  VekGeoFactory_var geometry = bracket.document->GetResultContainer();
+  VekCrvLimits limits;
+  VekCurve* curve = geometry->CreateLine(VekMathPoint(-5, 30, 0), VekMathPoint(105, 30, 0), &limits);
+  VekOwned<VekPGMOperator> wire(VekPGMCreateEdgeOperator(geometry, nullptr, curve, limits));
+  wire->Run();
+  const VekISpecObject_var line = bracket.factory->CreateImport(bracket.factory->CreateGeometricalSet("Cuts"),
+                                                                VekBody_var(wire->GetResult()));
+  bracket.Update();
+  struct {
+    double depth;
+    bool hasOwnMark, follows;
+  } cases[] = {{0, false, false}, {5, true, false}, {5, false, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << "depth " << c.depth
+                                    << (c.hasOwnMark ? ", with a mark of its own" : ""));
+    VekIView_var view = Cut(kThroughHoles, line);
+    const VekFields section(SectionOf(view));
+    if (c.depth) section.SetDouble("SectionDepth", c.depth);
+    section.SetBoolean("CalloutEdition", c.hasOwnMark);
+    VekISpecObject_var(SectionOf(view))->SetUpToDate(false);
+    ChangedView(view).Update();
+    EXPECT_EQ(ReadSectionProfile(SectionOf(view)).segments[0].start,
+              VekMathPoint(-5, c.follows ? 30 : 10, 0));
+  }
+}
+
+// It carries their origin; what they cut stays the same.
+TEST_F(SectionViewsTest, FollowAnAxisSystemOfThePart) {
+  const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {10, 0, 0});
+  bracket.Update();
+  VekIView_var view = drawing.AddView(100, 100, "Section");
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(axes), VekIProduct_var(product.root), nullptr,
+                                   link.Receive());
+  VekIGenerSpec_var(view)->SetAxisSystemLink(link);
+  VekIGenerSpec_var(view)->CreateSection(NewSketch(kThroughBoss), 0, 0, {0, 1, 0}, parent, 0, nullptr,
+                                         nullptr);
+  const ChangedView shown(view);
+  shown.Show(product.root);
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekFields(axes).SetDoubles("Origin", {30, 5, 2});
+  bracket.Update();
+  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+  shown.Update();
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  const SectionProfile profile = ReadSectionProfile(SectionOf(view));
+  EXPECT_EQ(profile.plane.GetOrigin(), VekMathPoint(30, 5, 2));
+  EXPECT_EQ(profile.segments[0].start.GetY(), 30);
+  VekMathBox2D drawn;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) drawn.AddBox(item->Get2DBox());
+  EXPECT_NEAR(drawn.GetXMin(), -30, 0.01);
+  EXPECT_NEAR(drawn.GetYMin(), -2, 0.01);
 }
 
 TEST_F(SectionViewsTest, KeepTheColorsOfCutEdges) {
@@ -210,5 +270,26 @@ TEST_F(SectionViewsTest, TheirOperatorCutsBodiesForOthersToo) {
     (*cut)[1]->GetBoundingBox(box);
     EXPECT_NEAR(box.GetYMin(), 30, 0.01);
     EXPECT_NEAR(box.GetYMax(), type == VekSectionAndBehind ? 60 : 30, 0.01);
+  }
+}
+
+// Seen from above, a strip along a bent line is laid straight, from the origin of the view on.
+TEST_F(SectionViewsTest, StraightenAStripOfABridge) {
+  for (const int side : {1, -1}) {
+    SCOPED_TRACE(side);
+    VekIView_var view = drawing.AddView(100, 100, "Bridge");
+    VekIGenerSpec_var(view)->CreateSection(NewSketch({{5, 5}, {72, 30}, {95, 55}}), 1, 0, {0, 1, 0}, parent,
+                                           0, nullptr, nullptr);
+    const VekFields section(SectionOf(view));
+    section.SetInteger("BridgeView", 1);
+    section.SetDouble("SectionDepth", 15);
+    section.SetInteger("Rotation", side);
+    ChangedView(view).Show(product.root);
+    VekMathBox2D strip;
+    for (const VekIDrawItem_var& item : GenerationOf(view)->GetDrawItemList()) strip.AddBox(item->Get2DBox());
+    EXPECT_NEAR(strip.GetXMin(), 0, 0.01);
+    EXPECT_NEAR(strip.GetXMax(), std::hypot(67, 25) + std::hypot(23, 25), 0.01);
+    EXPECT_NEAR(strip.GetYMax() - strip.GetYMin(), 15, 0.01);
+    EXPECT_NEAR(strip.GetYMin() + strip.GetYMax(), 15 * side, 0.01);
   }
 }
