@@ -1,14 +1,13 @@
 // Broken views show where their halves end.
 #include <gtest/gtest.h>
 
-#include <regex>
-
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
+#include "tests/operators/printed_marks.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -44,13 +43,7 @@ struct BreakMarksTest : testing::Test {
     format.hasFrame = false;
     VekSheetPrinter printer(format);
     printer.AddView("", *VekI2DGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, format.height));
-    const std::string drawn = printer.ToSvg();
-    const std::regex mark("class=\"callout\".* d=\"([^\"]*)\"");
-    std::vector<std::string> marks;
-    for (std::sregex_iterator found(drawn.begin(), drawn.end(), mark); found != std::sregex_iterator();
-         ++found)
-      marks.push_back((*found)[1]);
-    return marks;
+    return ListMarkPaths(printer.ToSvg());
   }
 };
 

@@ -3,8 +3,6 @@
 
 #include <gtest/gtest.h>
 
-#include <regex>
-
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
@@ -13,6 +11,7 @@
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
+#include "tests/operators/printed_marks.h"
 #include "tests/support/drawings.h"
 
 namespace {
@@ -382,14 +381,14 @@ TEST_F(CalloutsTest, NothingStandsInTheGapOfABrokenView) {
     Mark(std::vector<VekMathPoint2D>{c.from, c.to});
     const std::string drawn = Print(parent);
     EXPECT_EQ(Count(drawn, "class=\"text\""), c.letters);
-    std::regex line("class=\"callout\"[^>]* d=\"M([-\\d.]+) ([-\\d.]+)L([-\\d.]+) ([-\\d.]+)\"");
     int lines = 0;
-    for (std::sregex_iterator found(drawn.begin(), drawn.end(), line), end; found != end; ++found) {
-      const double start = std::stod((*found)[1]), stop = std::stod((*found)[3]);
-      const bool isLevel = (*found)[2] == (*found)[4];
-      lines += isLevel;
-      EXPECT_TRUE(!isLevel || std::max(start, stop) <= 30.01 || std::min(start, stop) >= 39.99)
-          << (*found)[0];
+    for (const std::string& path : ListMarkPaths(drawn)) {
+      double start = 0, startY = 0, stop = 0, stopY = 0;
+      if (std::sscanf(path.c_str(), "M%lf %lfL%lf %lf", &start, &startY, &stop, &stopY) != 4 ||
+          startY != stopY)
+        continue;
+      ++lines;
+      EXPECT_TRUE(std::max(start, stop) <= 30.01 || std::min(start, stop) >= 39.99) << path;
     }
     EXPECT_EQ(lines, c.lines) << drawn;
     VekDibProtectedServices::DeleteSpecAndConnection(parent->GetCallouts()[1]);
