@@ -243,6 +243,7 @@ VekBaseUnknown_var VekHybridItem2DEquivalentGeometryExt::CreateElement(VekI2DWFF
 }
 
 HRESULT VekHybridItem2DEquivalentGeometryExt::GetIsolatedGeometry(VekBaseUnknown** element) {
+  if (!element) return E_INVALIDARG;
   VekI2DWFFactory_var factory = VekGetViewOfItem(GetImpl(0));
   if (!factory) return E_UNEXPECTED;
   VekBaseUnknown_var made = CreateElement(*factory);

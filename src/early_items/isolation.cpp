@@ -110,6 +110,7 @@ HRESULT VekEarlyGenItem2DEquivalentGeometryExt::IsolateInto(VekBaseUnknown_var& 
 }
 
 HRESULT VekEarlyGenItem2DEquivalentGeometryExt::GetIsolatedGeometry(VekBaseUnknown** element) {
+  if (!element) return E_INVALIDARG;
   VekBaseUnknown_var made;
   HRESULT rc = IsolateInto(made);
   return SUCCEEDED(rc) ? made.GiveTo(element) : rc;

@@ -173,6 +173,7 @@ TEST_F(MeshLines, BecomePlainElements) {
   VekFields(damaged).SetDoubles("Data", {1, 2, 3});
   line->SetColor(1, 255, 0, 0);
   VekBaseUnknown_var made;
+  EXPECT_EQ(VekIDrwGeometry_var(line)->GetIsolatedGeometry(nullptr), E_INVALIDARG);
   ASSERT_EQ(VekIDrwGeometry_var(line)->GetIsolatedGeometry(made.Receive()), S_OK);
   int red = 0, green = 0, blue = 0;
   VekDftVisPropertiesToolbox::GetColor(made, red, green, blue);
