@@ -271,6 +271,7 @@ TEST_F(SectionViewsTest, TheirOperatorCutsBodiesForOthersToo) {
     EXPECT_NEAR(box.GetYMin(), 30, 0.01);
     EXPECT_NEAR(box.GetYMax(), type == VekSectionAndBehind ? 60 : 30, 0.01);
   }
+  EXPECT_EQ(cutter->RemoveOperands(), S_OK);
 }
 
 // Seen from above, a strip along a bent line is laid straight, from the origin of the view on.

@@ -1,6 +1,8 @@
 // Failed cuts as a panel of the host gets them.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "host/examples.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/generation_spec.h"
@@ -25,6 +27,7 @@ class TestErrorPanel : public VekIDrwBooleanErrorMgr {
   static inline int shown = 0, faultyFaces = 0, faultyReps = 0;
   static inline std::string message;
   static inline std::vector<VekBody_var> bodies;
+  static inline std::vector<Vek3DRep*> nodes;
 
   int ShowReport(const VekISpecObject_var&, unsigned char, VekBody* first, VekBody* second,
                  const VekListPtrVekBody&, int reps, const VekRawCollPV& all, const VekListPtrVekFace& faces,
@@ -36,8 +39,22 @@ class TestErrorPanel : public VekIDrwBooleanErrorMgr {
     faultyFaces = faces.Size();
     faultyReps = reps;
     message = text.ToStdString();
-    if (takes) bodies = {first, second};
+    if (takes) {
+      bodies = {first, second};
+      for (int i = 1; i <= all.Size(); ++i) nodes.push_back(static_cast<Vek3DRep*>(all[i]));
+    }
     return takes;
+  }
+  // What it took: nodes that hang on others go with them.
+  static void Close() {
+    std::set<Vek3DRep*> tops;
+    for (Vek3DRep* rep : nodes)
+      if (rep && !rep->IsHeld()) tops.insert(rep);
+    nodes.clear();
+    for (Vek3DRep* top : tops) top->Destroy();
+    for (const VekBody_var& body : bodies)
+      if (body) body->remove(0);
+    bodies.clear();
   }
 };
 VEK_EXTENSION(TestErrorPanel, VekDataExtension, "VekDrwBooleanErrorMgr")
@@ -55,6 +72,7 @@ class ExplainedFailures : public testing::Test, protected DrawingFixture {
                                            0, nullptr, nullptr);
     TestErrorPanel::shown = 0;
   }
+  ~ExplainedFailures() override { TestErrorPanel::Close(); }
   int CountGeometry() const {
     return bolt.document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
   }
@@ -95,8 +113,7 @@ TEST_F(ExplainedFailures, NameWhatFailedAndMarkItForDebugging) {
       EXPECT_EQ(TestErrorPanel::faultyReps, isLocated || isDetailed);
       report = nullptr;
       EXPECT_EQ(CountGeometry(), before + 2 * takes) << "copies belong to the panel, or go";
-      for (const VekBody_var& body : TestErrorPanel::bodies) body->remove(0);
-      TestErrorPanel::bodies.clear();
+      TestErrorPanel::Close();
     }
   BooleanFailure failure = Failure();
   failure.viewOperator = VekISpecObject_var(view);
