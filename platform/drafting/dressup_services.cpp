@@ -260,7 +260,7 @@ bool VekDrwFaceAnalyzer::FindAxis(Axis& axis) const {
 }
 
 bool VekDrwFaceAnalyzer::IsSeenAlong(const Axis& axis) const {
-  constexpr double kTolerance = 1e-4;  // radians
+  constexpr double kTolerance = 1e-3;  // radians: angles of views are often given in whole degrees
   return (axis.direction ^ plane_.GetNormal()).Norm() < kTolerance;
 }
 

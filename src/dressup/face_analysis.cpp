@@ -46,6 +46,21 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
   return result ? result->GetViewFeature() : VekISpecObject_var();
 }
 
+bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request) {
+  constexpr int kSteps = 64;
+  if (!request.detail || request.detail->region.IsEmpty()) return true;
+  const ViewRegion& region = request.detail->region;
+  const VekDftGenCoordConvertor convertor(view);
+  for (int i = 0; i <= kSteps; ++i) {
+    VekMathPoint inSpace;
+    double u = 0, v = 0;
+    if (FAILED(convertor.ViewToSpace(line.Eval(double(i) / kSteps), inSpace))) return true;
+    region.plane.Project(inSpace, u, v);
+    if (region.Keeps({u, v})) return true;
+  }
+  return false;
+}
+
 VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewRequest& request,
                                            const VekIDftLinkableObject_var& link,
                                            const VekDrwSolStruct* solid)
@@ -109,6 +124,10 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
     int mode = 1;
     const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, request_.version, &profile);
     if (rc == S_OK) {
+      if (!IsInFrame(axis, view_, request_)) {
+        done.AddToBoth(face);
+        return E_FAIL;
+      }
       kind = kAxis;
       return AddAxis(axis, line);
     }

@@ -148,11 +148,15 @@ void VekDrwPartPostprocessor::CollectElements() {
     else
       RemoveElement(line);
   axisLines_.clear();
-  for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_))
-    if (Rebuild(element))
-      axisLines_.push_back(Describe(element));
+  for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_)) {
+    const AxisLine axisLine = Rebuild(element) ? Describe(element) : AxisLine();
+    const bool isShown =
+        axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_);
+    if (axisLine.element && isShown)
+      axisLines_.push_back(axisLine);
     else
       RemoveElement(element);
+  }
 }
 
 VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(

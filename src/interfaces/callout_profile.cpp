@@ -27,6 +27,17 @@ ProfileInSpace ReadProfile(VekBaseUnknown* viewOperator) {
   return profile;
 }
 
+// Programs draw the profiles of auxiliary views 2 mm long: their arrows would cover each other.
+void KeepArrowsApart(CalloutProfile& profile) {
+  constexpr double kLeastOnPaper = 15;
+  VekMathPoint2D &start = profile.points.front(), &end = profile.points.back();
+  const double length = start.DistanceTo(end), missing = kLeastOnPaper / profile.scale - length;
+  if (length == 0 || missing <= 0) return;
+  const VekMathVector2D longer = (end - start) * (missing / 2 / length);
+  start = start - longer;
+  end = end + longer;
+}
+
 }  // namespace
 
 CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_var& parent) {
@@ -41,6 +52,7 @@ CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_v
     VekMathPoint2D& inView = profile.points.emplace_back();
     convertor.SpaceToView(point, inView);
   }
+  if (VekIProjection_var(viewOperator)) KeepArrowsApart(profile);
   return profile;
 }
 

@@ -61,6 +61,11 @@ TEST(CalloutProfile, IsTheLineFromWhichAProjectionLooks) {
   EXPECT_EQ(profile.points[1], VekMathPoint2D(10, 25));
   EXPECT_EQ(profile.sight, VekMathVector2D(1, 0));
   EXPECT_TRUE(ReadCalloutProfile(parent, parent).points.empty()) << "no operator";
+
+  VekIDftView_var(parent)->SetScale(0.1);
+  const CalloutProfile small = ReadCalloutProfile(projection, parent);
+  EXPECT_NEAR(small.points[0].DistanceTo({10, -60}), 0, 1e-9) << "arrows that stand 2 mm apart";
+  EXPECT_NEAR(small.points[1].DistanceTo({10, 90}), 0, 1e-9);
 }
 
 }  // namespace
