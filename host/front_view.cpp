@@ -42,7 +42,7 @@ static VekMathBox2D CloseUp(const VekMathBox2D& shown, double from, double to) {
 void AddBreak(Drawing& drawing, const Range& range) {
   DrawnView& view = drawing.GetMainView(kFrontPlace);
   const VekMathPoint2D first = See(view, range.from, 0), second = See(view, range.to, 0);
-  const auto [from, to] = std::minmax(first.GetX(), second.GetX());
+  const auto [from, to] = std::minmax({first.GetX(), second.GetX()});
   const VekMathBox2D shown = drawing.GetShown(view);
   VekMathBox2D band;
   band.AddPoint({from, shown.GetYMin()});

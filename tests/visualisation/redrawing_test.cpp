@@ -44,7 +44,7 @@ TEST_F(RedrawingTest, SettingsRedrawWhatTheyConcern) {
   Bracket bracket;
   const PartInProduct product(bracket);
   const ChangedView shown(view, product.root);
-  for (int time = 0; time < 2; ++time) VekI2DGeoVisu_var(view)->BuildRep();
+  for (int time = 0; time < 2; ++time) VekI2DGeoVisu_var(view)->BuildRep()->Destroy();
   const auto shapes = shown.Feature()->GetShapeList();
   ASSERT_GE(shapes.Size(), 1);
   int ofView = 0, ofShape = 0;
