@@ -200,6 +200,17 @@ HRESULT CreationGeometry::DeleteSectionReferenceView(const VekIView_var& view) {
 
 // ---- Products ----
 
+HRESULT PickedElement::ListProduct(VekIUnknownList_var& sources) const {
+  VekIPrdObject_var product;
+  VekIPLOInfo_var productInfo;
+  info->GetProduct(product.Receive());
+  if (HRESULT rc = CreationGeometry::BuildProductPLOInfo(product, productInfo.Receive()); FAILED(rc))
+    return rc;
+  sources = new VekIUnknownListImpl;
+  sources->Add(0, productInfo);
+  return S_OK;
+}
+
 HRESULT CreationGeometry::BuildProductPLOInfo(VekBaseUnknown* product, VekIPLOInfo** info) {
   if (!product || !info) return E_INVALIDARG;
   *info = nullptr;

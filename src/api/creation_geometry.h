@@ -12,6 +12,8 @@
 struct PickedElement {
   explicit PickedElement(VekBaseUnknown* picked);
   VekIDftLinkableObject_var Link() const;
+  // The product in which it lies, as the one source of a view.
+  HRESULT ListProduct(VekIUnknownList_var& sources) const;
 
   VekIPLOInfo_var info;
   VekBaseUnknown_var object;  // the element itself

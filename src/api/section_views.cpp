@@ -113,13 +113,8 @@ HRESULT VekEDftGenViewFactory::CreateViewFrom3DProfile(double x, double y, int m
   const NewProfile copy(CreationGeometry::CreateSketch(Sheet(), plane));
   VekDftGenModelToolbox::Copy3DProfileInSketch(source, placement, SectionMode(mode).GetProfileType(), copy);
 
-  VekIPrdObject_var product;
-  VekIPLOInfo_var productInfo;
-  picked.info->GetProduct(product.Receive());
-  if (HRESULT rc = CreationGeometry::BuildProductPLOInfo(product, productInfo.Receive()); FAILED(rc))
-    return rc;
-  VekIUnknownList_var sources = new VekIUnknownListImpl;
-  sources->Add(0, productInfo);
+  VekIUnknownList_var sources;
+  if (HRESULT rc = picked.ListProduct(sources); FAILED(rc)) return rc;
   const ViewCreation creation{x, y, style, updateNow != 0, properties};
   return GiveToClient(MakeViewFromSketch(creation, mode, nullptr, VekISketch_var(copy), *direction, sources,
                                          out, link ? VekBaseUnknown_var(link) : picked.object),

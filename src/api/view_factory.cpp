@@ -294,13 +294,8 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
     sketch->CloseEdition();
   }
 
-  VekIPrdObject_var product;
-  VekIPLOInfo_var productInfo;
-  element.info->GetProduct(product.Receive());
-  if (HRESULT rc = CreationGeometry::BuildProductPLOInfo(product, productInfo.Receive()); FAILED(rc))
-    return rc;
-  VekIUnknownList_var sources = new VekIUnknownListImpl;
-  sources->Add(0, productInfo);
+  VekIUnknownList_var sources;
+  if (HRESULT rc = element.ListProduct(sources); FAILED(rc)) return rc;
   const ViewCreation creation{x, y, style, updateNow != 0, properties};
   HRESULT rc = MakeViewFromSketch(creation, mode, sketch ? nullptr : &plane, sketch, direction, sources, out);
   // The section follows the face that it was made from; a mere plane has nothing to follow.
