@@ -95,7 +95,7 @@ class VekEViewMakeUp : public VekIDftViewMakeUp, public VekIDibViewMakeUp, publi
 
  private:
   void Changed(int kind);  // 0 scale, 1 angle, 2 position
-  VekListValVekIDftVMUObserver_var observers_;
+  std::vector<VekBaseUnknown_WR> observers_;  // a deleted one comes back with an undo, or dies
   bool isMoving_ = false;
 };
 

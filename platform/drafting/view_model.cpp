@@ -232,18 +232,25 @@ HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekI
 HRESULT VekEViewMakeUp::AddObserver(VekIDftVMUObserver* observer) {
   if (!observer) return E_INVALIDARG;
   // By address: a view may have thousands of marks, and each observes it.
-  for (const VekIDftVMUObserver_var& known : observers_)
-    if (known.Get() == observer) return S_OK;
-  observers_.Append(observer);
+  bool isKnown = false;
+  std::erase_if(observers_, [&](const VekBaseUnknown_WR& known) {
+    const VekBaseUnknown_var object = known.Get();
+    isKnown |= object.Get() == observer->GetImpl(0);
+    return !object;
+  });
+  if (!isKnown) observers_.emplace_back(observer);
   return S_OK;
 }
 HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
-  return observers_.RemoveValue(observer) ? S_OK : E_FAIL;
+  if (!observer) return E_INVALIDARG;
+  const auto isIt = [&](const VekBaseUnknown_WR& known) { return known.Get().Get() == observer->GetImpl(0); };
+  return std::erase_if(observers_, isIt) ? S_OK : E_FAIL;
 }
 void VekEViewMakeUp::Changed(int kind) {
   VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(GetImpl(0), kind);
-  for (const VekIDftVMUObserver_var& observer : VekListValVekIDftVMUObserver_var(observers_))
-    if (!observer->IsNull()) observer->OnFrameModified();
+  for (const VekBaseUnknown_WR& known : std::vector<VekBaseUnknown_WR>(observers_))
+    if (VekIDftVMUObserver_var observer = known.Get(); observer && !observer->IsNull())
+      observer->OnFrameModified();
 }
 
 // ---- Views ----

@@ -235,6 +235,15 @@ TEST_F(CalloutsTest, NothingStaysOfAMarkThatLeadsNowhere) {
   EXPECT_EQ(Print(parent), empty) << "its profile has no line";
 }
 
+TEST_F(CalloutsTest, DeletedMarksAreNotKeptByTheViewThatTheyStoodIn) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  const VekBaseUnknown_WR mark(callout);
+  VekDibProtectedServices::DeleteSpecAndConnection(callout);
+  callout = nullptr;
+  VekIDftView_var(parent)->SetScale(2);
+  EXPECT_FALSE(mark.Get());
+}
+
 TEST_F(CalloutsTest, LooksTheSameAfterUndoAndReopening) {
   VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
   const std::string before = Print(parent);
