@@ -18,6 +18,9 @@ constexpr double kMostLength = 1e6;
 bool IsWithin(int value, int least, int most) {
   return value >= least && value <= most;
 }
+bool IsLength(double value) {
+  return value > 0 && value < kMostLength;
+}
 template <class Value>
 HRESULT Answer(Value* out, bool isKnown, Value value) {
   if (!out) return E_INVALIDARG;
@@ -175,7 +178,7 @@ HRESULT VekEDrwCalloutAccess::SetCornerLinetype(int lineType) {
   return Change(IsWithin(lineType, 1, kMostLineType), &VekDrwProfileCallout::SetCornerLinetype, lineType);
 }
 HRESULT VekEDrwCalloutAccess::SetCornerLength(double length) {
-  return Change(length > 0 && length < kMostLength, &VekDrwProfileCallout::SetCornerLength, length);
+  return Change(IsLength(length), &VekDrwProfileCallout::SetCornerLength, length);
 }
 
 // ---- Arrows ----
@@ -220,7 +223,7 @@ HRESULT VekEDrwCalloutAccess::SetArrow(int index, double length, int headType, d
                                        double headAngle) {
   if (!IsWithin(index, 1, CountArrows()) || !IsWithin(headType, VekSimpleArrow, VekFilledArrow))
     return E_INVALIDARG;
-  if (!(length > 0) || !(headLength > 0) || !(headAngle > 0 && headAngle < 180)) return E_INVALIDARG;
+  if (!IsLength(length) || !IsLength(headLength) || !(headAngle > 0 && headAngle < 180)) return E_INVALIDARG;
   VekIDrwMarkupArrow_var arrow = FindArrow(index);
   if (!arrow) return E_FAIL;
   SetArrowLength(*arrow, length, Profile()->GetArrowsAttachement());

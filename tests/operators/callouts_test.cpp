@@ -238,8 +238,13 @@ TEST_F(CalloutsTest, NothingStaysOfAMarkThatLeadsNowhere) {
 TEST_F(CalloutsTest, DeletedMarksAreNotKeptByTheViewThatTheyStoodIn) {
   VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
   const VekBaseUnknown_WR mark(callout);
+  VekUndoManager::Begin("Delete");
   VekDibProtectedServices::DeleteSpecAndConnection(callout);
+  VekUndoManager::Commit();
   callout = nullptr;
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(parent->GetCallouts()[1], mark.Get()) << "the same mark is back";
+  VekDibProtectedServices::DeleteSpecAndConnection(parent->GetCallouts()[1]);
   VekIDftView_var(parent)->SetScale(2);
   EXPECT_FALSE(mark.Get());
 }
@@ -428,6 +433,8 @@ TEST_F(CalloutsTest, ClientsGetAnErrorForWhatAMarkLacks) {
   EXPECT_EQ(section->SetVisibilityMode(3), E_INVALIDARG);
   EXPECT_EQ(section->SetArrow(3, 10, 17, 3, 30), E_INVALIDARG);
   EXPECT_EQ(section->SetArrow(1, 10, 13, 3, 30), E_INVALIDARG);
+  EXPECT_EQ(section->SetArrow(1, INFINITY, 17, 3, 30), E_INVALIDARG);
+  EXPECT_EQ(section->SetArrow(1, 10, 17, INFINITY, 30), E_INVALIDARG);
   EXPECT_EQ(detail->SetArrowValue(1, 2), E_INVALIDARG);
   EXPECT_EQ(detail->SetCornerThickness(2), E_FAIL);
   EXPECT_EQ(Print(parent), before) << "nothing changed";
