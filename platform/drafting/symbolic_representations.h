@@ -315,7 +315,7 @@ VEK_HANDLES(VekIDftGenADSRDuplicator);
 
 class VekIDftGenSymbolicRepresentationSpecification : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentationSpecification)
-  // The flag is one of two kinds: true 2, false 0.
+  // The kind is a VekDftGenSRType. The flag is one of two: true permanent, false temporary.
   virtual HRESULT SetKindFlag(bool flag) = 0;
   virtual HRESULT GetKindFlag(bool& flag) = 0;
   virtual HRESULT SetKind(int kind) = 0;
@@ -356,8 +356,14 @@ VEK_HANDLES(VekIDftGenSymbolicRepresentationInfoAccessInternal);
 
 // ---- What a view keeps of them: which 2D elements stand for which 3D object ----
 
+// How long a published symbol lives. A savable one outlives an update only if somebody takes its mark away.
+struct VekDftGenSRType {
+  enum { kTemporary, kSavable, kPermanent };
+};
+
 class VekIDftGenSymbolicRepresentation : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSymbolicRepresentation)
+  // A VekDftGenSRType.
   virtual HRESULT GetSRType(int* type) = 0;
   virtual HRESULT GetApplicationName(VekUnicodeString& name) = 0;
   virtual HRESULT GetApplicationTag(VekUnicodeString& tag) = 0;
@@ -365,14 +371,14 @@ class VekIDftGenSymbolicRepresentation : public virtual VekBaseUnknown {
   virtual HRESULT GetFirstImpact(VekBaseUnknown** object2D) = 0;
   virtual HRESULT GetEventsToListen(VekListValVekUnicodeString& events) = 0;
   virtual HRESULT GetEventsJournal(VekListValVekUnicodeString& events) = 0;
-  // Of type 1 only.
+  // Of savable ones only. Marked ones go when the update ends.
   virtual HRESULT GetPendingMark(unsigned* mark) = 0;
   virtual HRESULT SetPendingMark(unsigned mark) = 0;
 };
 
 class VekIDftGenSRMappingElement : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSRMappingElement)
-  // Succeeds while the 3D feature can be found.
+  // Fails when the 3D feature is gone, not while its document is missing.
   virtual HRESULT Check3DFeature() = 0;
   virtual HRESULT Get3DFeature(VekIDftLinkableObject** feature) = 0;
   // Lists are appended to.

@@ -18,14 +18,13 @@ static HRESULT Assign(T& to, const T& from) {
 
 using Symbol = VekDftGenSymbolicRepresentationSpecificationImpl;
 using Texts = VekListValVekUnicodeString;
-constexpr int kFlaggedKind = 2;
 
 HRESULT Symbol::SetKindFlag(bool flag) {
-  return SetKind(flag ? kFlaggedKind : 0);
+  return SetKind(flag ? VekDftGenSRType::kPermanent : VekDftGenSRType::kTemporary);
 }
 HRESULT Symbol::GetKindFlag(bool& flag) {
-  if (kind_ == kFlaggedKind) return Assign(flag, true);
-  kind_ = 0;
+  if (kind_ == VekDftGenSRType::kPermanent) return Assign(flag, true);
+  kind_ = VekDftGenSRType::kTemporary;
   return E_FAIL;
 }
 HRESULT Symbol::SetKind(int kind) {

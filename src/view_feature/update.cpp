@@ -73,7 +73,7 @@ class ViewUpdate {
   void KeepStamp();
   void KeepError(const VekErrorPtr<VekError>& error);
   void RecordParticipants();
-  VekIDrwSubscriber_var SymbolicRepresentations();
+  VekIDftGenSRMgr_var SymbolicRepresentations();
 
   const UpdatedView& view_;
   const VekIView_var drawn_;
@@ -159,7 +159,7 @@ void ViewUpdate::Begin() {
 
 // ---- The old result ----
 
-VekIDrwSubscriber_var ViewUpdate::SymbolicRepresentations() {
+VekIDftGenSRMgr_var ViewUpdate::SymbolicRepresentations() {
   VekIDftGenSRMgr_var manager;
   view_.feature->Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny());
   return manager;
@@ -183,10 +183,8 @@ void ViewUpdate::EmptyResult() {
     fields.Unset("TransfoList");
     fields.Unset("OtherGeneratedObjects");
     view_.links.RemoveUnused();
-    if (VekIDrwSubscriber_var representations = SymbolicRepresentations()) {
-      representations->RemoveConnection();
-      VekIDftGenSRMgr_var(representations)->PrepareSRMappingForUpdate();
-    }
+    if (VekIDftGenSRMgr_var representations = SymbolicRepresentations())
+      representations->PrepareSRMappingForUpdate();
     if (const VekGeoFactory_var geometry = GetDrawingFactory(drawn_)) geometry->DropReleased();
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Pb pendant 'vidage' : on continue");
