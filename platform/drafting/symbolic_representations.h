@@ -144,11 +144,11 @@ class VekIDftGenSRCenterLine : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDftGenSRCenterLine);
 
 // Restyles generated edges.
-class VekDrwSRDressCurve;
+class VekDftGen3DCurveWithProvenance;
 class VekIDftGenSRDress : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSRDress)
-  // Takes the curve over.
-  virtual HRESULT AddCurve(VekDrwSRDressCurve* curve) = 0;
+  // Takes the curve over, if it has provenance.
+  virtual HRESULT AddCurve(VekDftGen3DCurveWithProvenance* curve) = 0;
   virtual HRESULT ClearCurves() = 0;
 };
 VEK_HANDLES(VekIDftGenSRDress);

@@ -138,14 +138,34 @@ void VekDfsDetailServices::Deactivate() {
 namespace {
 constexpr char kDitto[] = "DrwDitto";
 constexpr char kSource[] = "Source";
+constexpr char kCopy[] = "Copy";  // of a source in another document
 constexpr char kMatrix[] = "Matrix";
 }  // namespace
 
 VEK_FEATURE_TYPES(dittos, {.name = kDitto,
                            .attributes = {{.name = kSource, .kind = VekFeatureAttribute},
+                                          {.name = kCopy, .kind = VekComponentAttribute},
                                           {.name = kMatrix, .kind = VekRealAttribute, .list = true}}})
 
-class VekEDitto : public VekI2DDitto, public VekIMove2D {
+// What a link out of the document leads to is gone when the drawing is opened again.
+static void KeepSource(const VekISpecObject_var& ditto, const VekISpecObject_var& source) {
+  const VekIContainer_var container = ditto->GetFeatContainer();
+  if (source->GetFeatContainer() == container || VekSpecIsClipSource(container)) {
+    VekFields(ditto).SetLink(kSource, source);
+    return;
+  }
+  const VekISpecObject_var copy = InstanciateForCopy(source, "", container, VekISpecObject::ClassName());
+  VekFields(ditto).SetLink(kSource, nullptr);
+  ditto->GetAttribute(kCopy)->SetSpecObject(copy);
+}
+
+static VekISpecObject_var SourceOf(VekBaseUnknown* ditto) {
+  const VekFields fields(ditto);
+  const VekISpecObject_var copy = fields.GetFeature(kCopy);
+  return copy ? copy : fields.GetFeature(kSource);
+}
+
+class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopied {
   VEK_COMPONENT(VekEDitto)
  public:
   HRESULT GetMatrix(double& c0, double& c1, double& c2, double& c3, double& x, double& y) override {
@@ -159,7 +179,10 @@ class VekEDitto : public VekI2DDitto, public VekIMove2D {
     VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
     return rc;
   }
-  VekBaseUnknown_var GetBaseObject() override { return VekFields(GetImpl(0)).GetFeature(kSource); }
+  VekBaseUnknown_var GetBaseObject() override { return SourceOf(GetImpl(0)); }
+  void CopyFrom(VekISpecObject*, VekBaseUnknown_Associations&) override {
+    if (VekISpecObject_var source = VekFields(GetImpl(0)).GetFeature(kSource)) KeepSource(GetImpl(0), source);
+  }
   HRESULT Move(const VekMathTransformation2D& transformation) override {
     double c0, c1, c2, c3, x, y;
     GetMatrix(c0, c1, c2, c3, x, y);
@@ -172,6 +195,7 @@ class VekEDitto : public VekI2DDitto, public VekIMove2D {
 VEK_EXTENSION(VekEDitto, VekCodeExtension, kDitto)
 VEK_ANSWERS(VekEDitto, VekI2DDitto)
 VEK_ANSWERS(VekEDitto, VekIMove2D)
+VEK_ANSWERS(VekEDitto, VekIFeatureCopied)
 
 class VekDittoShape : public VekExtElementVisu {
   VEK_COMPONENT(VekDittoShape, VekExtElementVisu)
@@ -194,7 +218,7 @@ class VekDittoShape : public VekExtElementVisu {
   }
 
  protected:
-  int GetStamp() override { return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSource)}); }
+  int GetStamp() override { return LatestStamp({GetImpl(0), SourceOf(GetImpl(0))}); }
 };
 VEK_EXTENSION(VekDittoShape, VekDataExtension, kDitto)
 VEK_ANSWERS(VekDittoShape, VekI2DGeoVisu)
@@ -211,7 +235,7 @@ HRESULT VekDfsDittoServices::CreateDitto(VekISketch* target, VekISketch* source,
   if (Shows(from, into)) return E_INVALIDARG;  // it would show itself for ever
   VekISpecObject_var made = from && into ? VekAddViewElement(into, kDitto) : VekISpecObject_var();
   if (!made) return E_FAIL;
-  VekFields(made).SetLink(kSource, from);
+  KeepSource(made, from);
   return VekI2DDitto_var(made).GiveTo(ditto);
 }
 

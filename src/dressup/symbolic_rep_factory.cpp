@@ -1,5 +1,7 @@
 // Makes the symbolic representations that 3D sources fill for a view.
 #include "dressup/area_fill_rep.h"
+#include "dressup/geometry_reps.h"
+#include "dressup/symbol_rep.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/features/services.h"
@@ -45,15 +47,17 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT CreateAreaFillSR(const IID& iid, void** out) override {
     return Create<VekDrwSRAreaFillImpl>(iid, out);
   }
+  HRESULT CreateDressSR(const IID& iid, void** out) override { return Create<VekDrwSRDressImpl>(iid, out); }
+  HRESULT CreateSymbolSR(const IID& iid, void** out) override { return Create<VekDrwSRSymbolImpl>(iid, out); }
+  HRESULT Create2DGeometrySR(const IID& iid, void** out) override {
+    return Create<VekDrwSR2DGeomImpl>(iid, out);
+  }
 
   // ---- Not there yet
-  HRESULT CreateDressSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateGeoReplTextSR(const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT CreateSymbolSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateCenterLineSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateAxisLineWithProvSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateADSRDuplicator(const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT Create2DGeometrySR(const IID&, void**) override { return E_NOTIMPL; }
 
  private:
   template <class Representation>

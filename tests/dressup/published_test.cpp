@@ -1,0 +1,152 @@
+// Geometry, symbols and lines that 3D sources publish for a view.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/operators.h"
+#include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/view_services.h"
+#include "platform/sketch/sketches.h"
+#include "tests/dressup/shown_part.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
+
+VEK_MODULE()
+
+namespace {
+
+using Objects = VekListValVekBaseUnknown_var;
+
+VekIUnknownList_var ListOf(VekBaseUnknown* view) {
+  VekIUnknownList_var views = new VekIUnknownListImpl;
+  views->Add(0, view);
+  return views;
+}
+
+template <class Interface>
+VekHandle<Interface> Make(const VekIView_var& view,
+                          HRESULT (VekIDftGenSRFactory::*create)(const IID&, void**)) {
+  VekHandle<Interface> made;
+  (VekIDftGenSRFactory_var(GenerationOf(view)).Get()->*create)(Interface::ClassId(), made.ReceiveAny());
+  return made;
+}
+
+VekISketch_var Triangle(const VekDocument_var& document) {
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+  const VekISketch_var sketch =
+      VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+  const double corners[][2] = {{0, 0}, {4, 0}, {0, 3}};
+  for (int i = 0; i < 3; ++i) VekI2DWFFactory_var(sketch)->CreateLine(corners[i], corners[(i + 1) % 3]);
+  return sketch;
+}
+
+}  // namespace
+
+TEST(Published, GeometryIsDrawnOnceAsItWasSetLast) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const auto geometry = Make<VekIDftGenSR2DGeometry>(view, &VekIDftGenSRFactory::Create2DGeometrySR);
+  const VekIDftGenSymbolicRep_var rep = geometry;
+  Objects drawn;
+  EXPECT_EQ(rep->StoreInView(ListOf(view), &drawn), E_FAIL);
+  geometry->SetCircle({5, 5}, 3);
+  EXPECT_EQ(geometry->SetCircle({5, 5}, 0), E_FAIL);
+  EXPECT_EQ(rep->StoreInView(ListOf(view), &drawn), E_FAIL) << "the refused circle took the first one away";
+
+  geometry->SetPoint({1, 1});
+  geometry->SetPoints({VekMathPoint2D(0, 0), VekMathPoint2D(9, 0), VekMathPoint2D(9, 9)});
+  ASSERT_EQ(rep->StoreInView(ListOf(view), &drawn), S_OK);
+  EXPECT_TRUE(VekI2DCurve_var(drawn[1]));
+  EXPECT_EQ(rep->StoreInView(ListOf(view), &drawn), E_FAIL);
+  EXPECT_EQ(drawn.Size(), 1);
+}
+
+TEST(Published, SymbolsStandWhereTheirPointIsSeen) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", FromTheFront());
+  VekFindViewMakeUp(view)->SetScale(2);
+  const VekISketch_var sketch = Triangle(drawing.document);
+  const struct {
+    const char* name;
+    int scaleMode;
+    VekMathVector first, second;
+    std::vector<double> matrix;
+  } cases[] = {{"on paper", 0, {}, {}, {0.5, 0, 0, 0.5, 10, 30}},
+               {"in the view", 1, {}, {}, {1, 0, 0, 1, 10, 30}},
+               {"turned", 1, {0, 0, 1}, {-1, 0, 0}, {0, 1, -1, 0, 10, 30}},
+               {"its second direction seen from the end", 1, {0, 0, 1}, {0, 1, 0}, {0, 1, -1, 0, 10, 30}},
+               {"its first direction seen from the end", 1, {0, 1, 0}, {1, 0, 0}, {1, 0, 0, 1, 10, 30}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto symbol = Make<VekIDftGenSRSymbol>(view, &VekIDftGenSRFactory::CreateSymbolSR);
+    Objects drawn;
+    EXPECT_EQ(VekIDftGenSymbolicRep_var(symbol)->StoreInView(ListOf(view), &drawn), E_FAIL) << "no sketch";
+    EXPECT_EQ(symbol->SetSymbolScale(-1), E_INVALIDARG);
+    symbol->SetSymbolSketch(sketch);
+    symbol->SetSymbolPosition({10, 20, 30});
+    symbol->SetScaleMode(c.scaleMode);
+    if (c.first.Norm() > 0) symbol->SetSymbolFrame(c.first, c.second);
+    ASSERT_EQ(VekIDftGenSymbolicRep_var(symbol)->StoreInView(ListOf(view), &drawn), S_OK);
+    ASSERT_EQ(drawn.Size(), 1);
+    std::vector<double> m(6);
+    VekI2DDitto_var(drawn[1])->GetMatrix(m[0], m[1], m[2], m[3], m[4], m[5]);
+    EXPECT_THAT(m, testing::Pointwise(testing::DoubleNear(1e-9), c.matrix));
+  }
+}
+
+TEST(Published, SymbolsOfAnotherDocumentAreKeptWithTheDrawing) {
+  const SavedFiles path("symbol sketch");
+  {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    const VekDocument_var library = VekCreateDrawing("Library");
+    const auto symbol = Make<VekIDftGenSRSymbol>(view, &VekIDftGenSRFactory::CreateSymbolSR);
+    Objects drawn;
+    symbol->SetSymbolSketch(Triangle(library));
+    VekIDftGenSymbolicRep_var(symbol)->StoreInView(ListOf(view), &drawn);
+    drawing.document->Save(path("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  Objects dittos;
+  FindView(drawing)->ListElements(VekI2DDitto::ClassId(), dittos);
+  ASSERT_EQ(dittos.Size(), 1);
+  VekListValVekI2DWFGeometry_var lines;
+  const VekISketch_var sketch = VekI2DDitto_var(dittos[1])->GetBaseObject();
+  ASSERT_TRUE(sketch);
+  sketch->GetComponents("VekI2DLine", lines);
+  EXPECT_EQ(lines.Size(), 3);
+}
+
+TEST(Published, LooksReachTheEdgesOfTheirInstanceOnly) {
+  const Bracket bracket;
+  const VekDocument_var products = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
+                          part = VekProductServices::CreateProduct(products, "Bracket");
+  VekProductServices::AddRepresentation(part, bracket.document);
+  const VekIPrdObject_var first = VekProductServices::AddInstance(root, part, {}),
+                          second = VekProductServices::AddInstance(root, part, {});
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ShownBody shown = Show(bracket, root, first);
+  const VekIDrawItem_var item = Generate(GenerationOf(view), shown)[1],
+                         other = Generate(GenerationOf(view), Show(bracket, root, second))[1];
+
+  const auto dress = Make<VekIDftGenSRDress>(view, &VekIDftGenSRFactory::CreateDressSR);
+  const VekIDftGenSymbolicRep_var rep = dress;
+  Objects none;
+  EXPECT_EQ(rep->StoreInView(ListOf(GenerationOf(view)), &none), S_FALSE);
+  auto curve = std::make_unique<VekDftGen3DCurveWithProvenance>();
+  EXPECT_EQ(dress->AddCurve(curve.get()), E_INVALIDARG) << "it says not what it is";
+  VekListPtrVekEdge edges;
+  shown.body->GetCells(1, edges);
+  curve->SetProvenance({edges[1]});
+  curve->SetColor(255, 0, 0);
+  ASSERT_EQ(dress->AddCurve(curve.release()), S_OK);
+  rep->SetInstanceContext(shown.representation->GetObjectInContext());
+  EXPECT_EQ(rep->StoreInView(ListOf(GenerationOf(view)), &none), S_OK);
+  int red = 0, green = 0, blue = 0;
+  VekDftVisPropertiesToolbox::GetColor(item, red, green, blue);
+  EXPECT_EQ(red, 255);
+  VekDftVisPropertiesToolbox::GetColor(other, red, green, blue);
+  EXPECT_EQ(red, 0);
+}
