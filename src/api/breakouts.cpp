@@ -28,7 +28,7 @@ HRESULT VekEDftGenViewModification::AddBreakoutFromPolygon(const VekListVal<VekM
   const VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
   NewProfile profile(view);
-  if (HRESULT rc = profile.DrawLines(points, true); FAILED(rc)) return rc;
+  if (HRESULT rc = profile.DrawOutline(points); FAILED(rc)) return rc;
   if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
   VekISpecObject_var(static_cast<VekISketch*>(profile))->Update();
   VekIHlrView_var feature = GetImpl(0);

@@ -54,7 +54,7 @@ HRESULT VekEDftGenViewModification::ClipByPolygon(int kind, const VekListVal<Vek
                                                   bool update) {
   if (!IsKind(kind) || points.Size() < 3) return E_INVALIDARG;
   return ClipByNewProfile(View(), kind, update,
-                          [&](NewProfile& profile) { return profile.DrawLines(points, true); });
+                          [&](NewProfile& profile) { return profile.DrawOutline(points); });
 }
 HRESULT VekEDftGenViewModification::ClipByCircle(int kind, const VekMathPoint2D& center, double radius,
                                                  bool update) {

@@ -179,6 +179,13 @@ NewProfile::~NewProfile() {
 HRESULT NewProfile::DrawLines(const VekListValVekMathPoint2D& points, bool closed) {
   return sketch_ ? CreationGeometry::DrawProfilePolyline(sketch_, points, closed) : E_FAIL;
 }
+HRESULT NewProfile::DrawOutline(const VekListValVekMathPoint2D& corners) {
+  const int divisor = Switch::Gen_Dbg_NoWeirdClip.Integer();
+  VekListValVekMathPoint2D drawn;
+  for (const VekMathPoint2D& corner : corners)
+    drawn.Append(divisor ? VekMathPoint2D(corner.GetX() / divisor, corner.GetY() / divisor) : corner);
+  return DrawLines(drawn, true);
+}
 HRESULT NewProfile::DrawCircle(const VekMathPoint2D& center, double radius) {
   VekI2DWFFactory_var factory = sketch_;
   if (!factory) return E_FAIL;

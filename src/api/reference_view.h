@@ -46,6 +46,8 @@ class NewProfile {
   ~NewProfile();
 
   HRESULT DrawLines(const VekListValVekMathPoint2D& points, bool closed);
+  // Of what is clipped or opened. For diagnosis, Gen_Dbg_NoWeirdClip divides all coordinates.
+  HRESULT DrawOutline(const VekListValVekMathPoint2D& corners);
   HRESULT DrawCircle(const VekMathPoint2D& center, double radius);
   // Ends the drawing; fails when it is no profile of that type.
   HRESULT Check(VekDftSectionProfileType type);

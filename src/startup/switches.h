@@ -153,7 +153,7 @@ PLENDOR_SWITCH(AtLoad, DRWK1IFILTERWIREFRAME)
 PLENDOR_SWITCH(AtLoad, DRWK1IHlrFiltersInHrv)
 PLENDOR_SWITCH(AtLoad, DRWNOCleanPRDLinks)
 PLENDOR_SWITCH(AtLoad, FILLET_EDGE_ENHANCED_FILTER)
-PLENDOR_SWITCH(AtLoad, Gen_Dbg_NoWeirdClip)  // a number also replaces the factor 1
+PLENDOR_SWITCH(AtLoad, Gen_Dbg_NoWeirdClip)  // a number: clippings are drawn that much smaller
 
 PLENDOR_SWITCH(OnFirstUse, ALLOW_DRW_CCP_INTERSCALE)
 PLENDOR_SWITCH(OnFirstUse, DFT_GDMonitorDumpBodies)

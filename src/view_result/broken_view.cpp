@@ -233,11 +233,14 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
   const VekGeoFactory_var factory = GetDrawingFactory(view_);
   std::vector<std::unique_ptr<VekTransfoManager>> movers;
   std::vector<VekMathVector2D> ways;
+  std::vector<VekISpecObject_var> placements;
   for (double shift : shifts) {
     const VekMathVector2D way = ways.emplace_back(direction_ * shift);
     const VekMathVector inSpace =
         request_.plane.GetFirstDirection() * way.GetX() + request_.plane.GetSecondDirection() * way.GetY();
-    movers.push_back(std::make_unique<VekTransfoManager>(VekMathTransformation(inSpace), factory, 50));
+    VekMathTransformation placement(inSpace);
+    movers.push_back(std::make_unique<VekTransfoManager>(placement, factory, 50));
+    placements.push_back(shift != 0 ? feature_.AddTransfo(placement) : VekISpecObject_var());
   }
   VekListValVekIDrawItem_var items = feature_.GetDrawItemList();
   const VekIHlrViewLists_var lists(&feature_);
@@ -250,6 +253,7 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
       movers[part]->Add(curve);
     else
       MovePointOrPolyline(*item, ways[part]);
+    item->SetTransfo(placements[part]);  // for who measures in space
     moved.Append(item);
   }
   for (const auto& mover : movers) mover->Run();

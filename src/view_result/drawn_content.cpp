@@ -10,6 +10,7 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
+#include "view_result/points_generator.h"
 
 // ---- Working out the cuts ----
 
@@ -179,6 +180,16 @@ static void AddPiece(VekIDrawItem& of, const VekIHlrView_var& view, const VekCrv
   if (piece) TakeOver(of, *piece, view);
 }
 
+static void AddPoint(VekIDrawItem& of, const VekIHlrView_var& view, VekMathPoint2D position, bool isNamed) {
+  const VekIDrawItem_var point = VekIDrwHLREltFactory_var(view)->CreateGenPointInView(&position);
+  if (!point) return;
+  TakeOver(of, *point, view);
+  VekVertex_var vertex;
+  if (SUCCEEDED(of.GetPersistentProvVertex(vertex, 1)) && vertex) point->SetPersistentProvVertex(vertex);
+  if (SUCCEEDED(of.GetTemporaryProvVertex(vertex)) && vertex) point->SetTemporaryProvVertex(vertex);
+  VekIAlias_var(point)->SetAlias(isNamed ? VekIAlias_var(&of)->GetAlias() : VekUnicodeString());
+}
+
 static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const LineCutter::Points& points) {
   int bodyTag = 1, cellTag = 1;
   VekIDftGenHybridItemData_var(&of)->GetTags(&bodyTag, &cellTag);
@@ -187,6 +198,7 @@ static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const Lin
   if (!piece) return;
   TakeOver(of, *piece, view);
   piece->SetShowMode(of.GetShowMode());
+  VekIAlias_var(piece)->SetAlias(VekIAlias_var(&of)->GetAlias());
 }
 
 struct PackedContours {
@@ -245,15 +257,14 @@ void DrawnContent::Trim() const {
 }
 
 void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
+  const bool namesPoints = NamesPoints(target);
   for (const Cut& cut : cuts_) {
     if (cut.isOccluded) continue;
     VekIDrawItem& item = *cut.item;
     VekMathPoint2D* position = nullptr;
     if (SUCCEEDED(item.GetMathPoint(&position)) && position) {
       const std::unique_ptr<VekMathPoint2D> owned(position);
-      const VekIDrawItem_var point =
-          cut.isWhole ? VekIDrwHLREltFactory_var(target)->CreateGenPointInView(position) : VekIDrawItem_var();
-      if (point) TakeOver(item, *point, target);
+      if (cut.isWhole) AddPoint(item, target, *position, namesPoints);
     } else if (cut.isWhole && item.GetGeom()) {
       AddPiece(item, target, nullptr, false);
     } else if (cut.isWhole) {

@@ -8,18 +8,22 @@
 #include "platform/styles/style_services.h"
 #include "preprocessing/cell_helpers.h"
 
+bool NamesPoints(const VekIHlrView_var& view) {
+  VekIDftGenParamAccess_var style = view;
+  if (!style) return false;
+  VekUnicodeString answer;
+  style->SetViewForGVSAccess(VekIDftGenView_var(view));
+  return SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.3DInheritance.3DPoints.Name",
+                                                     answer)) &&
+         answer == "Yes";
+}
+
 VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const ViewRequest& request)
     : view_(view), request_(request) {
   VekIDrwResult_var result = view_;
   feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
   factory_ = feature_;
-  if (VekIDftGenParamAccess_var style = feature_) {
-    VekUnicodeString answer;
-    style->SetViewForGVSAccess(VekIDftGenView_var(feature_));
-    namesPoints_ = SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(
-                       style, "ViewDressup.3DInheritance.3DPoints.Name", answer)) &&
-                   answer == "Yes";
-  }
+  namesPoints_ = NamesPoints(feature_);
 }
 
 static bool HasLonePoints(VekBody* body) {

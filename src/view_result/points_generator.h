@@ -7,6 +7,9 @@
 #include "platform/drafting/views.h"
 #include "preprocessing/solid_record.h"
 
+// Whether the style of the view names points after the features that made them.
+bool NamesPoints(const VekIHlrView_var& view);
+
 class VekDrw3DPointsGenerator {
  public:
   // The request must outlive the generator.

@@ -6,9 +6,22 @@
 
 #include "platform/geometry/kernel.h"
 #include "platform/styles/style_services.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 #include "view_result/points_generator.h"
+
+// Their names, and where they lie.
+static std::vector<std::pair<std::string, double>> ListPoints(const ChangedView& shown) {
+  std::vector<std::pair<std::string, double>> points;
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+    if (item->Get2DType() != Drw2DPoint) continue;
+    const VekMathBox2D box = item->Get2DBox();
+    points.emplace_back(VekIAlias_var(item)->GetAlias().ToStdString(), box.GetXMin());
+    EXPECT_EQ(box.GetYMin(), 7);
+  }
+  return points;
+}
 
 // Two points in one set, as a measuring machine writes them.
 TEST(LonePoints, AreNamedAfterTheFeaturesThatMadeThem) {
@@ -49,16 +62,15 @@ TEST(LonePoints, AreNamedAfterTheFeaturesThatMadeThem) {
       points.AddBody(solid, VekMathTransformation(VekMathVector(0, 2, 0)), place);
     EXPECT_EQ(points.CreatePointsFromVertices(), S_OK);
 
-    std::vector<std::pair<std::string, double>> found;
-    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
-      if (item->Get2DType() != Drw2DPoint) continue;
-      const VekMathBox2D box = item->Get2DBox();
-      found.emplace_back(VekIAlias_var(item)->GetAlias().ToStdString(), box.GetXMin());
-      EXPECT_EQ(box.GetYMin(), 7);
-    }
     const bool named = style == "NamedPoints";
-    EXPECT_THAT(found,
-                testing::UnorderedElementsAre(std::pair(named ? "Generated point Datum A" : "", 10.0),
-                                              std::pair(named ? "Generated point Datum B" : "", 20.0)));
+    const std::pair first(named ? "Generated point Datum A" : "", 10.0),
+        second(named ? "Generated point Datum B" : "", 20.0);
+    EXPECT_THAT(ListPoints(shown), testing::UnorderedElementsAre(first, second));
+
+    const VekIView_var detail = drawing.AddView(200, 100, "Detail");
+    EXPECT_EQ(GenerationOf(detail)->SetGPSName(&style), S_OK);
+    VekIGenerSpec_var(detail)->CreateClipping(NewRectangle(drawing.document, 15, 0, 25, 20), view, 1);
+    EXPECT_THAT(ListPoints(ChangedView(detail, product.root)), testing::ElementsAre(second))
+        << "cut out of the drawn view";
   }
 }
