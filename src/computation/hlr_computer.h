@@ -120,6 +120,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- Areas of faces that were cut, or marked
   void NoteCutFaces(Record& record, int line);
   void ExtractDrawShapes();
+  void AddZigZags(VisibleAreas& areas) const;
   void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
   VekIDftLinkableObject_var GetObjectToFill(const Record& record) const;
   void ComputeFilledFaces();

@@ -3,9 +3,11 @@
 
 #include "computation/hlr_computer.h"
 #include "computation/visible_areas.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
+#include "visualisation/zig_zags.h"
 
 static bool IsCutFace(int code) {
   using Tools = VekDrwHLRInfoTools;
@@ -41,6 +43,19 @@ static bool IsTurnedToEye(VekHLRFace& face, const VekMathVector& sight) {
          normal * sight * (face.GetOrientation() * face.GetSurfaceOrientation()) < -1e-7;
 }
 
+// Where cuts end, in breakouts above all.
+void VekDrwHLRComputer::AddZigZags(VisibleAreas& areas) const {
+  const double scale = VekGetScaleOnPaper(view_);
+  for (const Record& record : records_)
+    for (const auto& [face, line] : record.functionalFaces) {
+      int lineType = 1;
+      const VekIDrawItem_var item = line >= 0 ? items_[line] : VekIDrawItem_var();
+      if (item && !item->IsNull() && VekDrwIsDrawn(item->GetShowMode()) &&
+          SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kZigZagLine)
+        areas.AddZigZag(item->GetGeom(), scale);
+    }
+}
+
 void VekDrwHLRComputer::ExtractDrawShapes() {
   if (std::all_of(records_.begin(), records_.end(),
                   [](const Record& record) { return record.functionalFaces.empty(); }))
@@ -55,6 +70,7 @@ void VekDrwHLRComputer::ExtractDrawShapes() {
   for (const Record& record : records_)
     for (auto& [face, linesOfFace] : ListCutFaces(record))
       if (IsTurnedToEye(*face, sight_)) faces.emplace_back(&record, areas.Add(*face, std::move(linesOfFace)));
+  AddZigZags(areas);
   for (const auto& [record, face] : faces) BuildFaceShapes(*record, areas, face);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/measures.h"
 #include "startup/switches.h"
+#include "visualisation/zig_zags.h"
 
 using vek::hlr::Box;
 using vek::hlr::Vec;
@@ -202,6 +203,54 @@ bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
   return !browser_.IsCovered(onFace);
 }
 
+void VisibleAreas::AddZigZag(VekPCurve* line, double scaleOnPaper) {
+  if (Points drawn = TraceZigZag(line, scaleOnPaper); drawn.size() > 1)
+    zigZags_.push_back({line, std::move(drawn)});
+}
+
+static bool IsOn(VekPCurve* line, const VekMathPoint2D& point) {
+  constexpr double kNear = 0.001;
+  if (VekPCircle_var circle = line)
+    return std::abs(point.DistanceTo(circle->GetCenter()) - circle->GetRadius()) < kNear;
+  VekPLine_var straight = line;
+  const VekMathPoint2D from = straight->GetStart(), to = straight->GetEnd();
+  return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
+}
+
+// What lies on the line, from one of its ends to the other, gives way to the zig-zag.
+void VisibleAreas::FollowZigZags(Points& contour) const {
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  for (const auto& [line, drawn] : zigZags_) {
+    auto isOn = [line = line](const VekMathPoint2D& point) { return IsOn(line, point); };
+    const auto beside = std::find_if_not(contour.begin(), contour.end(), isOn);
+    if (beside == contour.end()) {
+      contour.assign(drawn.begin(), drawn.end() - 1);  // a whole circle
+      continue;
+    }
+    std::rotate(contour.begin(), beside, contour.end());
+    for (auto first = contour.begin(); first != contour.end();) {
+      first = std::find_if(first, contour.end(), isOn);
+      const auto behind = std::find_if_not(first, contour.end(), isOn);
+      if (behind - first < 2) {
+        first = behind;
+        continue;
+      }
+      auto joins = [&, last = behind - 1](const VekMathPoint2D& start, const VekMathPoint2D& end) {
+        return first->DistanceTo(start) <= tolerance && last->DistanceTo(end) <= tolerance;
+      };
+      Points run = drawn;
+      if (joins(drawn.back(), drawn.front()))
+        std::reverse(run.begin(), run.end());
+      else if (!joins(drawn.front(), drawn.back())) {
+        first = behind;
+        continue;
+      }
+      contour.insert(contour.erase(first, behind), run.begin(), run.end());
+      break;
+    }
+  }
+}
+
 std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   constexpr int kBorder = 0;
   const Face& face = faces_[number];
@@ -213,11 +262,15 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   std::vector<PlanarLine> lines;
   for (const Points& loop : face.loops) lines.push_back({loop, kBorder, true});
   for (int line : FindLinesNear(face)) lines.push_back({Trace(lines_[line], tolerance / 4), line + 1});
-  for (const PlanarRegion& region : FindRegions(lines, tolerance)) {
+  for (PlanarRegion& region : FindRegions(lines, tolerance)) {
     if (!face.Contains(region.inside) || !IsSeen(region.inside, number)) continue;
     Area& area = areas.emplace_back();
+    FollowZigZags(region.outline);
     area.Add(region.outline);
-    for (const Points& hole : region.holes) area.Add(hole);
+    for (Points& hole : region.holes) {
+      FollowZigZags(hole);
+      area.Add(hole);
+    }
   }
   return areas;
 }

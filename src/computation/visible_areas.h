@@ -25,6 +25,8 @@ class VisibleAreas {
   // All faces come first: where those of two bodies lie on each other, as in threads, one alone is seen.
   // `ofFace`: positions, in rising order, of the lines that are the face's own edges. Answers its number.
   int Add(VekHLRFace& face, std::vector<int> ofFace);
+  // Areas along the line end at its zig-zag.
+  void AddZigZag(VekPCurve* line, double scaleOnPaper);
   std::vector<Area> Find(int face) const;
   // The face as a whole, whatever stands before it.
   Area GetWhole(int face) const;
@@ -45,6 +47,7 @@ class VisibleAreas {
                VekMathPoint* onCurve = nullptr) const;
   Points Trace(const VekIDrawItem_var& line, double sag) const;
   const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  void FollowZigZags(Points& contour) const;
   std::vector<int> FindLinesNear(const Face& face) const;
   bool IsSeen(const VekMathPoint2D& point, int face) const;
 
@@ -54,5 +57,10 @@ class VisibleAreas {
   std::vector<int> visible_;  // positions of the lines in the tree
   vek::hlr::BoxTree tree_;
   std::vector<Points> wavyEnds_;
+  struct ZigZag {
+    VekPCurve* line;
+    Points drawn;
+  };
+  std::vector<ZigZag> zigZags_;
   std::vector<Face> faces_;
 };

@@ -13,8 +13,8 @@ bool NamesPoints(const VekIHlrView_var& view) {
   if (!style) return false;
   VekUnicodeString answer;
   style->SetViewForGVSAccess(VekIDftGenView_var(view));
-  return SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.3DInheritance.3DPoints.Name",
-                                                     answer)) &&
+  return SUCCEEDED(
+             VekDftGVSToolbox::GetGVSAttribute(style, "ViewDressup.3DInheritance.3DPoints.Name", answer)) &&
          answer == "Yes";
 }
 

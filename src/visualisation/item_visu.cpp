@@ -1,6 +1,4 @@
 // The representations of generated edges and points.
-#include <cstdlib>
-
 #include "interfaces/early_objects.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
@@ -9,18 +7,16 @@
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
+#include "visualisation/zig_zags.h"
 
 namespace {
 
-struct FreeMemory {
-  void operator()(float* memory) const { std::free(memory); }
-};
-using Coordinates = std::unique_ptr<float, FreeMemory>;
-
-Vek2DRep* CreatePolyline(std::vector<float> xy, double scale) {
-  if (xy.size() < 4) return nullptr;
-  for (float& value : xy) value = static_cast<float>(value / scale);
-  return Vek2DLineRep::CreateRep(xy.data(), static_cast<int>(xy.size() / 2), 1, 1, 0);
+Vek2DRep* CreatePolyline(const std::vector<VekMathPoint2D>& points) {
+  if (points.size() < 2) return nullptr;
+  std::vector<float> xy;
+  for (const VekMathPoint2D& point : points)
+    xy.insert(xy.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
+  return Vek2DLineRep::CreateRep(xy.data(), static_cast<int>(points.size()), 1, 1, 0);
 }
 
 // What edges and hybrid items share: they change between a plain line and a zig-zag with their line type.
@@ -30,9 +26,9 @@ class ItemVisu : public VekExtIVisu {
     if (!GiveRep()) return 1;
     int lineType = 0;
     const bool isRead = SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(GetImpl(0), lineType));
-    const bool isSwitched = isRead && (lineType == 0) != isZigZag_;
+    const bool isSwitched = isRead && (lineType == kZigZagLine) != isZigZag_;
     if (dynamic_cast<VekModify*>(&notification) && isSwitched) {
-      isZigZag_ = lineType == 0;
+      isZigZag_ = lineType == kZigZagLine;
       VekExtIVisu::ModifyRep(notification);
       return 0;
     }
@@ -47,7 +43,7 @@ class ItemVisu : public VekExtIVisu {
     int lineType = 0;
     if (item->GetShowMode() == VekDrwZigZag) isZigZag_ = true;
     if (!lineTypeIsKnown_ && SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(GetImpl(0), lineType))) {
-      isZigZag_ = lineType == 0;
+      isZigZag_ = lineType == kZigZagLine;
       lineTypeIsKnown_ = true;
     }
     return item;
@@ -73,7 +69,9 @@ class VekDrawEdgeVisu : public ItemVisu {
     VekIDrawItem_var item = ItemToDraw();
     VekPCurve* curve = item ? item->GetGeom() : nullptr;
     if (!curve) return nullptr;
-    if (Vek2DRep* zigZag = isZigZag_ ? BuildZigZag(curve) : nullptr) return Finish(zigZag);
+    if (isZigZag_)
+      if (Vek2DRep* zigZag = CreatePolyline(TraceZigZag(curve, VekGetScaleOnPaper(GetImpl(0)))))
+        return Finish(zigZag);
     VekI2DGeoVisu_var visualisation = curve;
     VekRep* rep = visualisation ? visualisation->GetRep() : nullptr;
     if (!rep) return nullptr;
@@ -83,26 +81,6 @@ class VekDrawEdgeVisu : public ItemVisu {
     if (!Switch::DRW_No_GenItemDecoration && (VekPLine_var(curve) || VekPCircle_var(curve)))
       VekDftVisuToolbox::SetReviewDecoration(rep, GetImpl(0));
     return rep;
-  }
-
- private:
-  Vek2DRep* BuildZigZag(VekPCurve* curve) {
-    const double scale = VekGetScaleOnPaper(GetImpl(0));  // zig-zags have one size, whatever the scale
-    float* points = nullptr;
-    int count = 0;
-    HRESULT answer = E_FAIL;
-    if (VekPLine_var line = curve) {
-      const VekSurParam a = line->GetStart(), b = line->GetEnd();
-      answer = VekDrwComputingToolbox::ComputeLineicZigzagPoints(
-          a.GetU() * scale, a.GetV() * scale, b.GetU() * scale, b.GetV() * scale, 1, &points, &count);
-    } else if (VekPCircle_var circle = curve) {
-      const VekSurParam center = circle->GetCenter();
-      answer = VekDrwComputingToolbox::ComputeCircularZigzagPoints(
-          {center.GetU() * scale, center.GetV() * scale}, circle->GetRadius() * scale,
-          circle->GetStartAngle(), circle->GetEndAngle(), 1, &points, &count);
-    }
-    Coordinates owned(points);
-    return SUCCEEDED(answer) ? CreatePolyline({points, points + 2 * count}, scale) : nullptr;
   }
 };
 VEK_EXTENSION(VekDrawEdgeVisu, VekDataExtension, "VekEarlyGenItem")
@@ -125,25 +103,14 @@ class VekDrawHybridEdgeVisu : public ItemVisu {
     int count = 0;
     if (!data || FAILED(data->GetCoordinates(&coordinates, &count))) return nullptr;
     std::unique_ptr<double[]> owned(coordinates);
-    Vek2DRep* zigZag = isZigZag_ ? BuildZigZag(coordinates, count) : nullptr;
-    return Finish(zigZag ? zigZag : CreatePolyline({coordinates, coordinates + 2 * count}, 1));
-  }
-
- private:
-  Vek2DRep* BuildZigZag(const double* xy, int count) {
+    std::vector<VekMathPoint2D> points, zigZag;
+    for (int i = 0; i < count; ++i) points.emplace_back(coordinates[2 * i], coordinates[2 * i + 1]);
     const double scale = VekGetScaleOnPaper(GetImpl(0));
-    std::vector<float> all;
-    for (int i = 0; i + 1 < count; ++i) {
-      float* points = nullptr;
-      int added = 0;
-      const double* p = xy + 2 * i;
-      if (FAILED(VekDrwComputingToolbox::ComputeLineicZigzagPoints(p[0] * scale, p[1] * scale, p[2] * scale,
-                                                                   p[3] * scale, 1, &points, &added)))
-        return nullptr;
-      Coordinates owned(points);
-      all.insert(all.end(), points, points + 2 * added);
+    for (std::size_t i = 1; isZigZag_ && i < points.size(); ++i) {
+      const std::vector<VekMathPoint2D> run = TraceZigZag(points[i - 1], points[i], scale);
+      zigZag.insert(zigZag.end(), run.begin(), run.end());
     }
-    return CreatePolyline(std::move(all), scale);
+    return Finish(CreatePolyline(zigZag.empty() ? points : zigZag));
   }
 };
 VEK_EXTENSION(VekDrawHybridEdgeVisu, VekDataExtension, "DrwGenHybridItem")

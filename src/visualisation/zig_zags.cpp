@@ -1,0 +1,37 @@
+#include "visualisation/zig_zags.h"
+
+#include <cstdlib>
+#include <memory>
+
+#include "platform/drafting/coordinate_services.h"
+
+// `compute` hands out x and y of points on paper.
+template <class Compute>
+static std::vector<VekMathPoint2D> Trace(double scale, Compute compute) {
+  float* xy = nullptr;
+  int count = 0;
+  std::vector<VekMathPoint2D> run;
+  if (FAILED(compute(&xy, &count))) return run;
+  const std::unique_ptr<float, decltype(&std::free)> owned(xy, &std::free);
+  for (int i = 0; i < count; ++i) run.emplace_back(xy[2 * i] / scale, xy[2 * i + 1] / scale);
+  return run;
+}
+
+std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMathPoint2D& to, double scale) {
+  return Trace(scale, [&](float** xy, int* count) {
+    return VekDrwComputingToolbox::ComputeLineicZigzagPoints(
+        from.GetX() * scale, from.GetY() * scale, to.GetX() * scale, to.GetY() * scale, 1, xy, count);
+  });
+}
+
+std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale) {
+  if (VekPLine_var line = curve) return TraceZigZag(line->GetStart(), line->GetEnd(), scale);
+  VekPCircle_var circle = curve;
+  if (!circle) return {};
+  const VekMathPoint2D center = circle->GetCenter();
+  return Trace(scale, [&](float** xy, int* count) {
+    return VekDrwComputingToolbox::ComputeCircularZigzagPoints(
+        {center.GetX() * scale, center.GetY() * scale}, circle->GetRadius() * scale, circle->GetStartAngle(),
+        circle->GetEndAngle(), 1, xy, count);
+  });
+}

@@ -1,0 +1,14 @@
+// How edges run whose line type is the zig-zag.
+#pragma once
+
+#include <vector>
+
+#include "platform/geometry/curves_surfaces.h"
+
+// The line type of zig-zags.
+inline constexpr int kZigZagLine = 0;
+
+// In the view, which has that scale on paper: kinks keep their size there.
+std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMathPoint2D& to, double scale);
+// Of a line or an arc; empty for other curves.
+std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale);
