@@ -108,6 +108,23 @@ TEST(Views, ThatAreCut) {
   });
 }
 
+// A hole of a long shaft, cut out of the lines that the whole view draws at a fifth of its size.
+TEST(Views, ThatEnlargeDrawnLines) {
+  const VekDocument_var model = VekReadStep(EXAMPLES "shaft.step");
+  const DrawingFixture drawing;
+  const VekIView_var whole = drawing.AddView(150, 200, "Front", kFront);
+  VekIDftView_var(whole)->SetScale(0.2);
+  ChangedView(whole).Show(VekProductServices::GetRoot(model));
+  VekIDftView_var detail;
+  EXPECT_EQ(VekIDftGenViewFactory_var(drawing.sheet)
+                ->CreateDetailViewFromCircle(100, 100, 1, {80, 0}, 35, VekIDftView_var(whole),
+                                             detail.Receive(), "", 0, nullptr, 0),
+            S_OK);
+  detail->SetScale(1);
+  ChangedView(VekIView_var(detail)).Update();
+  ExpectGolden("shaft_quick_detail.svg", Print(drawing.sheet));
+}
+
 // A screw in the tapped hole of the bracket, cut along its axis.
 TEST(Views, OfScrews) {
   const Bracket bracket;
