@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "platform/drafting/drafting_keys.h"
+#include "platform/styles/style_services.h"
 #include "tests/drawings/golden.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -11,6 +12,7 @@
 #include "tests/support/dump.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
+#include "view_spec/style_services.h"
 
 VEK_MODULE()
 
@@ -108,21 +110,47 @@ TEST(Views, ThatAreCut) {
   });
 }
 
-// A hole of a long shaft, cut out of the lines that the whole view draws at a fifth of its size.
+// A long one with a hole, at a fifth of its size, with a spot as large as it is.
+struct ShaftOnSheet : DrawingFixture {
+  ShaftOnSheet() {
+    VekIDftView_var(whole)->SetScale(0.2);
+    ChangedView(whole).Show(VekProductServices::GetRoot(model));
+  }
+  VekIDftView_var Enlarge(int kind) const {
+    VekIDftView_var detail;
+    VekIDftGenViewFactory_var(sheet)->CreateDetailViewFromPolygon(
+        100, 100, kind, {{40, -35}, {120, -35}, {120, 35}, {40, 35}}, VekIDftView_var(whole),
+        detail.Receive(), "", 0, nullptr, 0);
+    detail->SetScale(1);
+    return detail;
+  }
+  VekDocument_var model = VekReadStep(EXAMPLES "shaft.step");
+  VekIView_var whole = AddView(150, 200, "Front", kFront);
+};
+
 TEST(Views, ThatEnlargeDrawnLines) {
-  const VekDocument_var model = VekReadStep(EXAMPLES "shaft.step");
-  const DrawingFixture drawing;
-  const VekIView_var whole = drawing.AddView(150, 200, "Front", kFront);
-  VekIDftView_var(whole)->SetScale(0.2);
-  ChangedView(whole).Show(VekProductServices::GetRoot(model));
-  VekIDftView_var detail;
-  EXPECT_EQ(VekIDftGenViewFactory_var(drawing.sheet)
-                ->CreateDetailViewFromCircle(100, 100, 1, {80, 0}, 35, VekIDftView_var(whole),
-                                             detail.Receive(), "", 0, nullptr, 0),
-            S_OK);
-  detail->SetScale(1);
-  ChangedView(VekIView_var(detail)).Update();
-  ExpectGolden("shaft_quick_detail.svg", Print(drawing.sheet));
+  const ShaftOnSheet shaft;
+  ChangedView(VekIView_var(shaft.Enlarge(1))).Update();
+  ExpectGolden("shaft_quick_detail.svg", Print(shaft.sheet));
+}
+
+TEST(Views, OfRoundBodiesThatAreCutOff) {
+  const ShaftOnSheet shaft;
+  for (const VekIView_var& view : {VekIView_var(shaft.Enlarge(0)), shaft.whole}) {
+    const VekBaseUnknown_var feature = GenerationOf(view);
+    VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(feature));
+    VekIDftGenGVSOverloadAccess_var style;
+    VekIDftGenGVSSpecsAccess_var(feature)->GetGVSOverloadAccess(style, true);
+    for (const char* cut : {"Detail", "Break"})
+      style->SetStringOverload(VekUnicodeString("ViewDressup.Operators.") + cut + ".CylinderLimitEdge",
+                               "SBreak");
+    if (view == shaft.whole)
+      for (const auto& [from, to] : {std::pair(150, 400), {420, 440}})
+        VekIDftGenViewModification_var(feature)->AddBreak({double(from), 0}, {double(to), 0}, 0, false, true);
+    // The second update finds the ends that are there.
+    for (int i = 0; i < 2; ++i) ChangedView(view).Update();
+  }
+  ExpectGolden("shaft_s_breaks.svg", Print(shaft.sheet));
 }
 
 // A screw in the tapped hole of the bracket, cut along its axis.
