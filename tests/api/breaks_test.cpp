@@ -9,6 +9,8 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 #include "view_spec/style_services.h"
 
 namespace {
@@ -136,6 +138,32 @@ TEST_F(BrokenViewTest, PiecesKeepTheColorOfTheirLine) {
   EXPECT_EQ(reds(), 2 * lines);
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
   EXPECT_EQ(reds(), 2 * lines);
+}
+
+// One that was coloured while it was in pieces, too: its other pieces follow.
+TEST(ReopenedView, PiecesKeepTheColorOfTheirLine) {
+  const SavedFiles path("broken view");
+  {
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    const ChangedView shown(drawing.AddView(100, 100, "View", front), product.root);
+    VekIDftGenViewModification_var(shown.Feature())->AddBreak({20, 0}, {40, 0}, 0, true, true);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (item->Get2DBox().GetXMin() == 25 && item->Get2DBox().GetYMax() == 0)
+        ChangedView::Color(item, 255, 0, 0);
+    EXPECT_EQ(shown.Red().Size(), 1);
+    bracket.document->Save(path("bracket"));
+    product.document->Save(path("product"));
+    drawing.document->Save(path("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  EXPECT_EQ(shown.Red().Size(), 1);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 2);
 }
 
 // The boss, cut by lines across it: one S at each line, and the same ones after the next update.
