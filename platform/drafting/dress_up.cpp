@@ -149,8 +149,9 @@ class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, publ
     StoreLink(GetImpl(0), kReferenceFeature, feature);
   }
   int GetInvalidState() override { return invalid_; }
+  // What a 3D source published lives as long as the source says.
   HRESULT GetState(int& state) override {
-    state = 0;
+    state = VekDrwAxlCtrlThdServices::IsGeneratedSR(GetImpl(0)) ? 1 : 0;
     return S_OK;
   }
   int Build() override {

@@ -101,3 +101,17 @@ class VekDrwGenBufferSpan {
 // The version that a view was made with, by its generation feature: asked once an update, not once an item.
 // -1 when it has none.
 int VekGetViewVersion(VekBaseUnknown* viewFeature);
+
+// What all that happens in one update of a view shares: made from the view for whoever asks first. Outside of
+// an update everybody gets one of his own.
+template <class Kept, class View>
+VekHandle<Kept> VekKeepForUpdate(const View& view, const char* name) {
+  constexpr int kTextKeys = 3, kObjects = 4;
+  VekDrwGenBuffer* buffer =
+      VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, name, kTextKeys, kObjects);
+  VekHandle<Kept> kept = buffer ? VekSysDynamicCast<Kept>(buffer->GetObject(name)) : nullptr;
+  if (kept && kept->IsOf(view)) return kept;
+  kept = new Kept(view);
+  if (buffer) buffer->AddObject(name, kept);
+  return kept;
+}

@@ -137,9 +137,9 @@ class VekIDftGenSRCenterLine : public virtual VekBaseUnknown {
   virtual HRESULT SetElement(VekBaseUnknown* element) = 0;
   virtual HRESULT GetElement(VekBaseUnknown** element) = 0;
   virtual HRESULT SetExtensions(const VekRawColldouble& values) = 0;  // four
-  // Either the point or the direction: the last one set.
-  virtual HRESULT SetReferencePoint(const VekMathPoint& point) = 0;
-  virtual HRESULT SetReferenceDirection(const VekMathVector& direction) = 0;
+  // Where one branch points, in the view: the last one set.
+  virtual HRESULT SetReferencePoint(const VekMathPoint2D& point) = 0;
+  virtual HRESULT SetReferenceDirection(const VekMathVector2D& direction) = 0;
 };
 VEK_HANDLES(VekIDftGenSRCenterLine);
 

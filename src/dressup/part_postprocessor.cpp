@@ -163,7 +163,8 @@ VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(
     const VekIDrwAxisLine_var& element) const {
   AxisLine axisLine;
   axisLine.element = element;
-  axisLine.isUserMade = !VekDrwAxlCtrlThdServices::IsGenerated(element);
+  axisLine.isUserMade =
+      !VekDrwAxlCtrlThdServices::IsGenerated(element) || VekDrwAxlCtrlThdServices::IsGeneratedSR(element);
   VekCell_var cell;
   VekBody_var body;
   VekIDftLinkableObject_var link;

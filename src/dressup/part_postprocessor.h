@@ -36,7 +36,8 @@ class VekDrwPartPostprocessor {
  private:
   struct AxisLine {
     VekIDrwAxisLine_var element;
-    bool isUserMade = false, isValid = false, isExtended = false;
+    bool isUserMade = false;  // or published by a 3D source: not ours to change
+    bool isValid = false, isExtended = false;
     VekMathLine2D line;
   };
   // A center line or thread, with its place: asking the element for it means to look for its face.

@@ -1,6 +1,7 @@
 // Makes the symbolic representations that 3D sources fill for a view.
 #include "dressup/area_fill_rep.h"
 #include "dressup/geometry_reps.h"
+#include "dressup/line_reps.h"
 #include "dressup/symbol_rep.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/generated_items.h"
@@ -52,11 +53,15 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT Create2DGeometrySR(const IID& iid, void** out) override {
     return Create<VekDrwSR2DGeomImpl>(iid, out);
   }
+  HRESULT CreateCenterLineSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRCenterLineImpl>(iid, out);
+  }
+  HRESULT CreateAxisLineWithProvSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRAxisLineWithProvImpl>(iid, out);
+  }
 
   // ---- Not there yet
   HRESULT CreateGeoReplTextSR(const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT CreateCenterLineSR(const IID&, void**) override { return E_NOTIMPL; }
-  HRESULT CreateAxisLineWithProvSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateADSRDuplicator(const IID&, void**) override { return E_NOTIMPL; }
 
  private:

@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_requests.h"
@@ -62,6 +63,7 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
   for (const VekBaseUnknown_var& line : lines) tags.Append(&marks.emplace_back(line));
   StoreAdded(tags);
   RemoveUnusedThreads(view, tags);
+  if (view) EarlierLines::Of(view)->RemoveLeftOver();
 
   timer.Stop();
   Trace::GEN_DRW_GETRESULT.TraPutLN(

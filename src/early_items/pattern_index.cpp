@@ -19,15 +19,7 @@ PatternIndex::PatternIndex() = default;
 PatternIndex::~PatternIndex() = default;
 
 VekHandle<PatternIndex> PatternIndex::Of(const VekIView_var& view) {
-  VekISpecObject_var feature = view;
-  VekDrwGenBuffer* buffer = VekDrwGenBufferMgr::GetDrwGenBuffer(VekDrwViewUpdateBuffer, "PatternIndex", 3, 4);
-  if (!buffer || !feature) return new PatternIndex(view);
-  const VekUnicodeString key = feature->GetName();
-  VekHandle<PatternIndex> index = VekSysDynamicCast<PatternIndex>(buffer->GetObject(key));
-  if (index && index->view_.IsEqual(view)) return index;
-  index = new PatternIndex(view);
-  buffer->AddObject(key, index);
-  return index;
+  return VekKeepForUpdate<PatternIndex>(view, "PatternIndex");
 }
 
 // ---- What is there ----

@@ -23,6 +23,7 @@ class PatternIndex : public virtual VekBaseUnknown {
   PatternIndex();
   explicit PatternIndex(const VekIView_var& view);
   ~PatternIndex() override;
+  bool IsOf(const VekIView_var& view) const { return view_ == view; }
 
   // Null when the 3D object has none. The view keeps what is found elsewhere, too.
   VekIPatternMappingTable_var Find(VekIDftLinkableObject* object);

@@ -3,6 +3,7 @@
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_services.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
@@ -24,17 +25,28 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
       .ComputeAxisAndCenterLines(run.instances, mode, wants(VekIDrwThread::ClassName()));
 }
 
+// With what the view remembers of it, unless that has recorded what the user did: its source may ask.
+static void RemoveElement(const VekIDftGenSymbolicRepresentationTable_var& table,
+                          const VekISpecObject_var& element) {
+  VekIDftGenSymbolicRepresentation_var symbol;
+  VekListValVekUnicodeString events;
+  if (table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
+      FAILED(symbol->GetEventsToListen(events)))
+    table->RemoveSymbolicRepresentation(symbol, true);
+  else if (VekISpecObject_var father = element->GetFather())
+    father->Remove(element, 0);
+}
+
 // What an application drew for the old result only.
-static void RemoveNonUpdatableElements(const VekIView_var& view) {
+static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown* feature) {
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekBaseUnknown::ClassId(), elements);
   for (const VekBaseUnknown_var& element : elements) {
     VekIOwner_var owner = element;
     VekUnicodeString name;
-    VekISpecObject_var object = element;
-    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" && object &&
-        object->GetFather())
-      object->GetFather()->Remove(element, 0);
+    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" &&
+        VekISpecObject_var(element))
+      RemoveElement(feature, element);
   }
 }
 
@@ -61,7 +73,7 @@ void PostProcess(ViewRun& run) {
   const VekReadBreaksOnce breaks(run.view);
   run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);
-  RemoveNonUpdatableElements(run.view);
+  RemoveNonUpdatableElements(run.view, run.feature);
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
   run.lists->EndPostProcessing();

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/symbolic_representations.h"
@@ -12,6 +14,71 @@
 #include "tests/support/saved_files.h"
 
 VEK_MODULE()
+
+// Publishes an axis line, a center line and a circle for each instance of the bracket, and hands back what
+// the view kept of them.
+class SymbolSource : public VekDftGenRequestAdpt {
+  VEK_COMPONENT(SymbolSource, VekDftGenRequestAdpt)
+ public:
+  static inline const Bracket* bracket = nullptr;
+  static inline int axisCount = 1;
+  HRESULT GetPublicSymbolicRepresentations(
+      const Context& context, const Info&, const Factory& factory,
+      VekListValVekIDftGenSymbolicRepresentationSpecification_var& specifications) override {
+    auto* inside = VekSysDynamicCast<VekDftGenContext>(context->GetImpl());
+    VekIUnknownList_var views;
+    VekIDftGenSRFactory_var representations;
+    inside->GetViews(VekIDftGenView::ClassId(), views.Receive());
+    views->Item(0, VekIDftGenSRFactory::ClassId(), representations.ReceiveAny());
+    auto publish = [&](const VekIDftGenSymbolicRep_var& rep, int kind) {
+      VekIDftGenSymbolicRep::Objects drawn;
+      rep->InitFromGenResult(inside);
+      if (FAILED(rep->CreateInView(views, &drawn))) return;
+      VekIDftGenSymbolicRepresentationSpecification_var specification;
+      factory->CreateGenSRSpecification(specification);
+      specification->SetKind(kind);
+      specification->SetReference(bracket->boss);
+      specification->SetObject2D(drawn[1]);
+      specifications.Append(specification);
+    };
+    for (int i = 0; i < axisCount; ++i) {
+      VekIDftGenAxisLineWithProvSR_var axis;
+      representations->CreateAxisLineWithProvSR(VekIDftGenAxisLineWithProvSR::ClassId(), axis.ReceiveAny());
+      const VekMathLine line(VekMathPoint(10 * i, 30, 5), VekMathVector(0, 0, 40));
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket->boss);
+      publish(axis, VekDftGenSRType::kPermanent);
+    }
+    VekIDftGenSRCenterLine_var center;
+    representations->CreateCenterLineSR(VekIDftGenSRCenterLine::ClassId(), center.ReceiveAny());
+    const VekMathCircle circle({72, 0, 30}, {1, 0, 0}, {0, 0, 1}, 6);
+    center->SetCircle(&circle);
+    center->SetElement(bracket->boss);
+    publish(center, VekDftGenSRType::kPermanent);
+    VekIDftGenSR2DGeometry_var ring;
+    representations->Create2DGeometrySR(VekIDftGenSR2DGeometry::ClassId(), ring.ReceiveAny());
+    ring->SetCircle({5, 5}, 2);
+    publish(ring, VekDftGenSRType::kTemporary);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(SymbolSource, VekDataExtension, "TestSymbolSource")
+VEK_ANSWERS(SymbolSource, VekIDftPublicGenRequest)
+
+class SymbolProvider : public VekIDftGenRequestProvider {
+  VEK_COMPONENT(SymbolProvider)
+ public:
+  HRESULT GetGenRequest(VekBaseUnknown*, VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count,
+                        bool* overload) override {
+    *requests = new VekDftGenRequestWithMatrix[1];
+    (*requests)->SetGenRequest(VekBaseUnknown_var(new VekObject("TestSymbolSource")));
+    *count = 1;
+    *overload = false;
+    return S_OK;
+  }
+};
+VEK_EXTENSION(SymbolProvider, VekCodeExtension, "DftGenDiscipline_TestSymbols")
+VEK_ANSWERS(SymbolProvider, VekIDftGenRequestProvider)
 
 namespace {
 
@@ -149,4 +216,40 @@ TEST(Published, LooksReachTheEdgesOfTheirInstanceOnly) {
   EXPECT_EQ(red, 255);
   VekDftVisPropertiesToolbox::GetColor(other, red, green, blue);
   EXPECT_EQ(red, 0);
+}
+
+TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
+  const Bracket bracket;
+  SymbolSource::bracket = &bracket;
+  const VekDocument_var products = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
+                          part = VekProductServices::CreateProduct(products, "Bracket");
+  VekProductServices::AddRepresentation(part, bracket.document);
+  VekProductServices::SetAttribute(part, "V_discipline", "TestSymbols");
+  VekProductServices::AddInstance(root, part, {});
+  VekProductServices::AddInstance(root, part, VekMathTransformation(VekMathVector(150, 0, 0)));
+  const ShownPart shown(root, FromTheFront());
+  auto generated = [&](auto elements) {
+    std::vector<VekISpecObject_var> kept;
+    for (const VekISpecObject_var& element : elements)
+      if (VekDrwAxlCtrlThdServices::IsGeneratedSR(element)) kept.push_back(element);
+    return kept;
+  };
+  auto axes = [&] { return generated(shown.List<VekIDrwAxisLine>()); };
+  auto centers = [&] { return generated(shown.List<VekIDrwCenterLine>()); };
+  const auto first = axes(), firstCenters = centers();
+  ASSERT_EQ(first.size(), 2u);
+  ASSERT_EQ(firstCenters.size(), 2u);
+  const int elements = shown.List<VekBaseUnknown>().Size();
+  for (int i = 0; i < 10; ++i) shown.Update();
+  EXPECT_EQ(axes(), first);
+  EXPECT_EQ(centers(), firstCenters);
+  EXPECT_EQ(shown.List<VekBaseUnknown>().Size(), elements);
+
+  SymbolSource::axisCount = 2;
+  shown.Update();
+  EXPECT_EQ(axes().size(), 4u);
+  SymbolSource::axisCount = 1;
+  shown.Update();
+  EXPECT_EQ(axes().size(), 2u);
 }

@@ -1,0 +1,84 @@
+#include "dressup/earlier_lines.h"
+
+#include "links/link_table.h"
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/features/services.h"
+
+VEK_EXTENSION(EarlierLines, VekStandalone, VekNull)
+
+VekHandle<EarlierLines> EarlierLines::Of(const VekIView_var& view) {
+  return VekKeepForUpdate<EarlierLines>(view, "EarlierLines");
+}
+
+EarlierLines::EarlierLines(const VekIView_var& view) : view_(view) {
+  VekListValVekBaseUnknown_var axisLines, centerLines;
+  view_->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
+  view_->ListElements(VekIDrwCenterLine::ClassId(), centerLines);
+  for (const VekIDrwAxisLine_var element : axisLines) {
+    Line line{element};
+    VekBody_var body;
+    VekIDftLinkableObject_var object;
+    VekMathLine2D drawn;
+    unsigned char valid = 0;
+    element->GetReference(line.cell, body, object, drawn, valid);
+    Enter(axisLines_, line);
+  }
+  for (const VekIDrwCenterLine_var element : centerLines)
+    if (!VekIDrwThread_var(element)) Enter(centerLines_, {element});
+}
+
+static std::size_t HashOf(const VekISpecObject_var& feature, VekIDftLinkableObject* instance) {
+  return VekSimpleHashIt(feature->GetImpl(0)) * 31 + (instance ? VekHashOfPlace(*instance) : 0);
+}
+
+EarlierLines::Group* EarlierLines::Find(Groups& groups, const VekISpecObject_var& feature,
+                                        VekIDftLinkableObject* instance) {
+  auto [group, end] = groups.equal_range(HashOf(feature, instance));
+  for (; group != end; ++group)
+    if (group->second.feature == feature &&
+        (!instance || !group->second.instance || group->second.instance->Compare(instance) == S_OK))
+      return &group->second;
+  return nullptr;
+}
+
+void EarlierLines::Enter(Groups& groups, Line line) {
+  const VekISpecObject_var feature = line.element->GetReferenceFeature();
+  if (!feature || !VekDrwAxlCtrlThdServices::IsGeneratedSR(line.element)) return;
+  const VekIDftLinkableObject_var instance = line.element->GetLinkableObject();
+  Group* group = Find(groups, feature, instance);
+  if (!group) group = &groups.emplace(HashOf(feature, instance), Group{feature, instance})->second;
+  group->lines.push_back(std::move(line));
+}
+
+VekIDrwDressUp_var EarlierLines::Take(Groups& groups, const VekISpecObject_var& feature,
+                                      VekIDftLinkableObject* instance, VekCell* cell) {
+  Group* group = Find(groups, feature, instance);
+  if (!group) return nullptr;
+  group->isPublishedAgain = true;
+  for (auto line = group->lines.begin(); line != group->lines.end(); ++line) {
+    if (cell && line->cell != cell) continue;
+    const VekIDrwDressUp_var taken = line->element;
+    group->lines.erase(line);
+    return taken;
+  }
+  return nullptr;
+}
+
+VekIDrwAxisLine_var EarlierLines::TakeAxisLine(const VekISpecObject_var& feature,
+                                               VekIDftLinkableObject* instance, VekCell* cell) {
+  return Take(axisLines_, feature, instance, cell);
+}
+VekIDrwCenterLine_var EarlierLines::TakeCenterLine(const VekISpecObject_var& feature,
+                                                   VekIDftLinkableObject* instance) {
+  return Take(centerLines_, feature, instance, nullptr);
+}
+
+void EarlierLines::RemoveLeftOver() {
+  for (Groups* groups : {&axisLines_, &centerLines_})
+    for (auto& [hash, group] : *groups) {
+      if (!std::exchange(group.isPublishedAgain, false)) continue;
+      for (const Line& line : std::exchange(group.lines, {}))
+        VekDibProtectedServices::DeleteSpecAndConnection(line.element);
+    }
+}
