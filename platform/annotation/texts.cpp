@@ -214,7 +214,11 @@ class VekEDrwText : public VekIDrwText,
     SetString("");
     return SetRange(0, 0, 0), InsertParameter(parameter, format);
   }
-  HRESULT ApplyProperties(int, VekBaseUnknown*, const VekUnicodeString&) override { return S_OK; }
+  // All characters look alike.
+  HRESULT ApplyProperties(int, VekBaseUnknown* properties, const VekUnicodeString&) override {
+    VekIDrwTextProperties_var looks = properties;
+    return looks ? CopyFrom(looks) : E_NOINTERFACE;
+  }
   HRESULT SetRange(int first, int last, int) override {
     first_ = std::max(first, 0), last_ = std::max(last, first_);
     return S_OK;
@@ -306,7 +310,18 @@ class VekEDrwText : public VekIDrwText,
   VEK_TEXT_ATTRIBUTE(Integer2, int, Integer)
   VEK_TEXT_ATTRIBUTE(Integer3, int, Integer)
   VEK_TEXT_ATTRIBUTE(Integer4, int, Integer)
-  VEK_TEXT_ATTRIBUTE(Color, int, Integer)
+  HRESULT GetTextColor(int* color) override {
+    if (!color) return E_INVALIDARG;
+    if (!Fields().IsSet("TextColor")) return E_FAIL;
+    *color = Fields().GetInteger("TextColor");
+    return S_OK;
+  }
+  HRESULT SetTextColor(int color) override {
+    int red, green, blue, fourth;
+    DecodeRGB(color, red, green, blue, fourth);
+    Fields().SetInteger("TextColor", color);
+    return SetColor(red, green, blue, fourth);
+  }
 
   // ---- Leaders
   int GetLeaderCount() override { return Fields().GetFeatures(kLeaders).Size(); }

@@ -194,18 +194,18 @@ struct VekDrwTextTemplateInstantiationServices {
                                         const VekMathPoint2D& anchor, VekIDrwText** text) {
     return E_NOTIMPL;
   }
-};
-struct VekAnnTemplateInstantiationServices {
   static HRESULT InstantiateWithLinks(VekIDrwTextTemplate*, VekIDftLinkableObject* origin, VekIView*,
                                       const VekMathPoint2D& anchor, VekIDrwText** text) {
     return E_NOTIMPL;
   }
 };
-struct VekAnnTextTemplateServices {
+struct VekAnnTemplateInstantiationServices {
   static HRESULT Instantiate(VekIDrwTextTemplate*, VekIView*, const VekMathPoint2D& anchor,
                              VekIDrwText** text) {
     return E_NOTIMPL;
   }
+};
+struct VekAnnTextTemplateServices {
   static HRESULT SolveLinkTextsInDitto(VekI2DDitto*, VekIDftLinkableObject* origin) { return E_NOTIMPL; }
 };
 

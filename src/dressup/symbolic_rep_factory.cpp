@@ -3,6 +3,7 @@
 #include "dressup/geometry_reps.h"
 #include "dressup/line_reps.h"
 #include "dressup/symbol_rep.h"
+#include "dressup/text_rep.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/features/services.h"
@@ -59,9 +60,11 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT CreateAxisLineWithProvSR(const IID& iid, void** out) override {
     return Create<VekDrwSRAxisLineWithProvImpl>(iid, out);
   }
+  HRESULT CreateGeoReplTextSR(const IID& iid, void** out) override {
+    return Create<VekDrwSRGeoReplTextImpl>(iid, out);
+  }
 
   // ---- Not there yet
-  HRESULT CreateGeoReplTextSR(const IID&, void**) override { return E_NOTIMPL; }
   HRESULT CreateADSRDuplicator(const IID&, void**) override { return E_NOTIMPL; }
 
  private:

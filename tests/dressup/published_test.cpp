@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_requests.h"
@@ -216,6 +217,57 @@ TEST(Published, LooksReachTheEdgesOfTheirInstanceOnly) {
   EXPECT_EQ(red, 255);
   VekDftVisPropertiesToolbox::GetColor(other, red, green, blue);
   EXPECT_EQ(red, 0);
+}
+
+TEST(Published, TextsStandInTheMiddleOfWhatTheyReplace) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const ShownPart shown(product.root, FromAbove());
+  const auto text = Make<VekIDftGenSRGeoReplText>(shown.view, &VekIDftGenSRFactory::CreateGeoReplTextSR);
+  const VekIDftGenSymbolicRep_var rep = text;
+  const VekIDftTextProperties_var wanted = text;
+  const VekIUnknownList_var views = ListOf(GenerationOf(shown.view));
+  Objects drawn;
+  text->SetText("Ground");
+  EXPECT_EQ(rep->StoreInView(views, &drawn), E_INVALIDARG) << "it stands nowhere";
+  int value = 0;
+  EXPECT_EQ(wanted->GetTextInteger2(&value), E_FAIL);
+  wanted->SetTextInteger2(4);
+  wanted->SetTextFlag3(0);
+  wanted->SetTextColor(0xFF000000);
+
+  // The edge of the plate from (12, 0, 10) to (88, 0, 10), less its rounded corners.
+  for (const VekIDrawItem_var& item : GenerationOf(shown.view)->GetDrawItemList()) {
+    const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+    const VekMathBox2D box = item->Get2DBox();
+    if (edges && edges->Size() && box.GetYMax() < 0.1 && box.GetXMax() - box.GetXMin() > 50)
+      text->SetReplacedGeometry((*edges)[1]);
+  }
+  text->SetTextAngle(1, 10);
+  ASSERT_EQ(rep->StoreInView(views, &drawn), S_OK);
+  ASSERT_EQ(drawn.Size(), 1);
+  const VekIDrwText_var made = drawn[1];
+  double x = 0, y = 0, angle = 0;
+  made->GetPosition(x, y);
+  VekIDrwAnnotation_var(made)->GetAngle(angle);
+  EXPECT_NEAR(x, 50, 1e-6);
+  EXPECT_NEAR(y, 0, 1e-6);
+  EXPECT_NEAR(angle, 10, 1e-6);
+  EXPECT_EQ(VekIDftTextProperties_var(made)->GetTextInteger2(&value), S_OK);
+  EXPECT_EQ(value, 4);
+  unsigned char flag = 1;
+  EXPECT_EQ(VekIDftTextProperties_var(made)->GetTextFlag3(&flag), E_FAIL)
+      << "a flag that is off changes nothing";
+
+  text->SetAnchor3D({20, 20, 10});
+  text->SetAttachment3D({72, 30, 25});
+  text->SetLeaderKind(1);
+  ASSERT_EQ(rep->StoreInView(views, &drawn), S_OK);
+  const VekIDrwLeader_var leader = VekIDftElementWithLeader_var(drawn[2])->GetLeader(1);
+  ASSERT_TRUE(leader);
+  VekListVal<VekMathPoint2D> points;
+  leader->GetPoints(points);
+  EXPECT_LT(points[points.Size()].DistanceTo(VekMathPoint2D(72, 30)), 1e-6);
 }
 
 TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
