@@ -1,6 +1,7 @@
 #include "view_result/main_view_monitor.h"
 
 #include "links/view_links_toolbox.h"
+#include "loading/operator_queries.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
@@ -11,6 +12,8 @@
 #include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekMonitorMV2P, VekStandalone, VekNull)
+
+static constexpr char kAxisSystem[] = "AxisSysteme";
 
 static int Setting(const char* name) {
   int value = 0;
@@ -25,7 +28,8 @@ HRESULT VekMonitorMV2P::Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView
   VekISheet_var sheet = view ? view->GetSheet() : VekISheet_var();
   bool mayTurn = false;
   if (mainView_ || !sheet || !sheet->GetDrawing()->IsEqual(drawing) ||
-      FAILED(VekDftGenModelToolbox::ChangeProjectionPlaneEnabled(mainView, mayTurn)) || !mayTurn)
+      FAILED(VekDftGenModelToolbox::ChangeProjectionPlaneEnabled(mainView, mayTurn)) || !mayTurn ||
+      HasReferenceView(mainView) == S_OK)  // it looks where that one's profile says
     return E_FAIL;
   mainView_ = view;
   return S_OK;
@@ -34,11 +38,17 @@ HRESULT VekMonitorMV2P::Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView
 HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates, bool keepsOrigin) {
   if (!mainView_) return E_FAIL;
   if (!plane) return E_INVALIDARG;
-  motion_ = ComputePlaneMotion(VekIGenerSpec_var(mainView_)->GetProjectionPlane(), *plane, keepsOrigin);
+  const VekMathPlane own = VekIGenerSpec_var(mainView_)->GetProjectionPlane();
+  const bool movesOrigin = keepsOrigin || (!callerUpdates && Setting("VekDrwPlanePositioning"));
+  VekMathPlane next = *plane;
+  if (!movesOrigin)
+    next.SetOrigin(VekFields(mainView_).GetFeature(kAxisSystem) ? own.GetOrigin() : VekMathPoint());
+  else if (!callerUpdates)
+    next.SetOrigin(plane->Project(VekMathPoint()));
+  motion_ = ComputePlaneMotion(own, next);
   if (motion_.IsIdentity()) return E_FAIL;
   const std::vector<VekIView_var> dependents = ListDependentViews(mainView_);
-  if (keepsOrigin || (!callerUpdates && Setting("VekDrwPlanePositioning")))
-    GiveAxisSystem(*plane, callerUpdates);
+  if (movesOrigin) GiveAxisSystem(next.GetOrigin(), dependents);
   Turn(mainView_);
   VekIDftGenViewUpdate_var update;
   if (!callerUpdates && !Setting("VekDrwPreventAutoUpdate"))
@@ -52,7 +62,7 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
 }
 
 void VekMonitorMV2P::Turn(const VekIView_var& view) {
-  MoveView(view, motion_, false);
+  MoveView(view, motion_);
   VekIDftGenView_var generative;
   if (SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
     MarkOutOfDate(generative);
@@ -60,17 +70,13 @@ void VekMonitorMV2P::Turn(const VekIView_var& view) {
 }
 
 // Without one, none is made for the origin of the model.
-void VekMonitorMV2P::GiveAxisSystem(const VekMathPlane& plane, bool atPlaneOrigin) {
-  const VekMathPoint origin = atPlaneOrigin ? plane.GetOrigin() : plane.Project(VekMathPoint());
+void VekMonitorMV2P::GiveAxisSystem(const VekMathPoint& origin, const std::vector<VekIView_var>& dependents) {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, mainView_);
   const bool isAway =
       std::max({std::abs(origin.GetX()), std::abs(origin.GetY()), std::abs(origin.GetZ())}) > tolerance;
-  if (!isAway && !VekFields(mainView_).GetFeature("AxisSysteme")) return;
+  if (!isAway && !VekFields(mainView_).GetFeature(kAxisSystem)) return;
   const VekISpecObject_var axes = SetAxisSystemOrigin(mainView_, origin);
-  VekIGenerSpec_var parameters = mainView_;
-  VekListValVekISpecObject_var linked;
-  VekDftGenModelToolbox::GetViewsLinkedByPosition(parameters, linked);
-  for (const VekIGenerSpec_var other : linked)
+  for (const VekIGenerSpec_var other : dependents)
     if (other) other->CopyAxisSystem(axes);
 }
 

@@ -9,11 +9,11 @@
 class VekMonitorMV2P : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekMonitorMV2P)
  public:
-  // Comes first, and once. The view must lie in the drawing.
+  // Comes first, and once. The view must lie in the drawing, and be taken from no other one.
   HRESULT Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView);
   // E_FAIL, with nothing changed, when the view looks there already. All that turn count as out of date; the
-  // main view is computed again at once unless the caller updates it. With `keepsOrigin` an axis system holds
-  // the origin of the plane; else views look through the model's.
+  // main view is computed again at once unless the caller updates it. With `keepsOrigin` an axis system
+  // holds the origin of the plane; else the origin of the view stays where it is.
   HRESULT ApplyMV2P(const VekMathPlane* plane, bool callerUpdates, bool keepsOrigin);
   // The main view comes first.
   HRESULT GetAllImpactedViews(VekListValVekISpecObject_var& views);
@@ -21,7 +21,7 @@ class VekMonitorMV2P : public virtual VekBaseUnknown {
   HRESULT UpdateModifiedViews(VekMV2PUpdateMode = {});
 
  private:
-  void GiveAxisSystem(const VekMathPlane& plane, bool atPlaneOrigin);
+  void GiveAxisSystem(const VekMathPoint& origin, const std::vector<VekIView_var>& dependents);
   void Turn(const VekIView_var& view);
 
   VekIView_var mainView_;

@@ -1,7 +1,5 @@
 #include "view_result/synchro_monitor.h"
 
-#include <optional>
-
 #include "interfaces/view_request.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/drafting_enums.h"
@@ -43,7 +41,7 @@ bool VekDrwMonitorSynchro::HasOwnSection() const {
 }
 
 VekMathTransformation VekDrwMonitorSynchro::ComputeViewToSpaceMatrix(const VekMathPlane& plane) {
-  return ComputePlaneMotion(VekMathPlane(), plane, true);
+  return ComputePlaneMotion(VekMathPlane(), plane);
 }
 
 // ---- Views beside each other, as in first-angle projection ----
@@ -78,6 +76,21 @@ static std::optional<VekMathPlane> FindNeighbourPlane(int type, int referenceTyp
       break;
   }
   return std::nullopt;
+}
+
+// Beside a reference view that is turned on its sheet, the box around the model is unfolded as it stands
+// there. A view that was made before that turn keeps its plane.
+std::optional<VekMathPlane> VekDrwMonitorSynchro::FindExpectedPlane(VekIGenerSpec& reference) const {
+  const VekMathPlane upright = reference.GetProjectionPlane();
+  const int type = view_->GetViewType(), referenceType = reference_->GetViewType();
+  const auto expected = FindNeighbourPlane(type, referenceType, upright);
+  double angle = 0;
+  VekIDftView_var(reference_)->GetAngle(angle);
+  if (angle == 0 || !expected || LookAlike(*expected, VekIGenerSpec_var(view_)->GetProjectionPlane()))
+    return expected;
+  VekMathPlane turned = upright;
+  turned.Rotate(VekMathLine(turned.GetOrigin(), turned.GetNormal()), -angle);
+  return FindNeighbourPlane(type, referenceType, turned);
 }
 
 // ---- Is it in step? ----
@@ -163,7 +176,7 @@ HRESULT VekDrwMonitorSynchro::DiagnosePlane(VekIGenerSpec& reference, Check& che
       check = VekSynchroOutOfStep;
     return S_OK;
   }
-  const auto expected = FindNeighbourPlane(view_->GetViewType(), reference_->GetViewType(), plane);
+  const auto expected = FindExpectedPlane(reference);
   check = expected ? Compare(*expected, own) : VekSynchroNoRule;
   return expected ? S_OK : S_FALSE;
 }
@@ -247,7 +260,7 @@ HRESULT VekDrwMonitorSynchro::SynchronizeSupportPlanesWithRef(Check& check) {
   } else if (HasOwnSection()) {
     rc = FollowWithProfile(section_, plane);
   } else if (!detail_) {
-    const auto expected = FindNeighbourPlane(type, reference_->GetViewType(), plane);
+    const auto expected = FindExpectedPlane(*reference);
     if (!expected) check = VekSynchroNoRule;
     return expected ? FollowWithPlane(*expected) : S_FALSE;
   } else if (type == VekDrwDetailView) {

@@ -1,6 +1,8 @@
 // Brings a view back in step with the one that it was taken from, when that one turned without it.
 #pragma once
 
+#include <optional>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
@@ -36,6 +38,7 @@ class VekDrwMonitorSynchro : public virtual VekBaseUnknown {
   bool HasOwnSection() const;
   HRESULT DiagnoseSection(const VekMathPlane& reference, VekDrwMonitorSynchroCheck& check);
   HRESULT DiagnoseProjection(const VekMathPlane& reference, VekDrwMonitorSynchroCheck& check);
+  std::optional<VekMathPlane> FindExpectedPlane(VekIGenerSpec& reference) const;
   HRESULT DiagnosePlane(VekIGenerSpec& reference, VekDrwMonitorSynchroCheck& check);
   HRESULT FollowWithProfile(const VekISpecObject_var& viewOperator, const VekMathPlane& reference);
   HRESULT FollowWithPlane(const VekMathPlane& plane);

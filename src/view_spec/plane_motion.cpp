@@ -8,7 +8,6 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
-#include "view_spec/axis_system.h"
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
   constexpr int kCosine = 3, kAngle = 4;
@@ -21,11 +20,10 @@ bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
 
 // ---- One view ----
 
-VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to, bool withOrigins) {
-  auto frame = [&](const VekMathPlane& plane) {
+VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to) {
+  auto frame = [](const VekMathPlane& plane) {
     VekMathAxis axes;
-    axes.Set(withOrigins ? plane.GetOrigin() : VekMathPoint(), plane.GetFirstDirection(),
-             plane.GetSecondDirection(), plane.GetNormal());
+    axes.Set(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal());
     return axes;
   };
   return {frame(from), frame(to)};
@@ -61,14 +59,11 @@ static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation
   }
 }
 
-HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion, bool keepsOrigin) {
+HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion) {
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_INVALIDARG;
   VekMathPlane plane = motion * parameters->GetProjectionPlane();
-  if (keepsOrigin && VekFields(view).GetFeature("AxisSysteme"))
-    SetAxisSystemOrigin(view, plane.GetOrigin());
-  else if (!keepsOrigin)
-    plane.SetOrigin({});
+  plane.SetOrigin({});
   VekIDftView_var placed = view;
   double x = 0, y = 0;
   const bool isPlaced = placed && SUCCEEDED(placed->GetPosition(x, y));

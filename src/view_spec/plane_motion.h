@@ -9,15 +9,13 @@
 // Whether both give the same picture, up to its place.
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b);
 
-// Carries one plane onto the other: directions onto directions and, if they count, origin onto origin; else
-// about the model's origin.
-VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to, bool withOrigins);
+// Carries one plane onto the other: directions onto directions, and origin onto origin.
+VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMathPlane& to);
 
 // Turns the view's plane, and with it what its operators keep in space, so that the next update finds all in
-// step. A profile that is tied to the 3D stays with it. The view keeps its place on the sheet. With
-// `keepsOrigin` its axis system, when it has one, follows the plane's origin; else the view looks through the
-// model's. Others have to be told: see below.
-HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion, bool keepsOrigin);
+// step. A profile that is tied to the 3D stays with it. The view keeps its place on the sheet, and its origin
+// lies where its axis system says, or else in that of the model. Others have to be told: see below.
+HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion);
 
 // The views that follow when this one turns: those taken from it, those positioned on it or it on them, and
 // so on. Each comes once, nearest first, the view itself never.

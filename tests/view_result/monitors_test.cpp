@@ -1,10 +1,9 @@
 // When a main view turns, all that was taken from it turns along, and stays in step ever after.
 #include <gtest/gtest.h>
 
-#include <map>
-
 #include "platform/drafting/operators.h"
 #include "platform/features/services.h"
+#include "tests/support/dump.h"
 #include "tests/support/front_view.h"
 #include "tests/support/saved_files.h"
 #include "view_result/main_view_monitor.h"
@@ -13,17 +12,19 @@
 
 namespace {
 
-// A front view with an auxiliary view, a detail, and a detail of the auxiliary view.
+// A front view with an auxiliary view, a detail, a detail of the auxiliary view, and a stepped section.
 struct MonitorsTest : testing::Test, FrontViewFixture {
   MonitorsTest() { Derive(front, derived); }
 
-  void Derive(const VekIDftView_var& from, VekIDftView_var (&made)[3]) const {
+  void Derive(const VekIDftView_var& from, VekIDftView_var (&made)[4]) const {
     const VekMathPlane plane = VekIGenerSpec_var(from)->GetProjectionPlane();
     const VekMathVector sight = plane.GetFirstDirection() * 0.8 + plane.GetSecondDirection() * 0.6;
     views->CreateProjectionView(500, 300, sight, from, made[0].Receive(), "", 1, nullptr, nullptr, 4);
     views->CreateDetailViewFromCircle(100, 300, 0, {60, 20}, 25, from, made[1].Receive(), "", 1, nullptr, 4);
     views->CreateDetailViewFromCircle(100, 500, 0, {20, 20}, 30, made[0], made[2].Receive(), "", 1, nullptr,
                                       4);
+    views->CreateSectionView(400, 250, 0, {{50, -10}, {50, 10}, {80, 10}, {80, 60}},
+                             plane.GetFirstDirection(), from, made[3].Receive(), "", 1, nullptr, 4);
   }
   static VekDrwMonitorSynchroCheck Diagnose(const VekIDftView_var& view) {
     VekHandle<VekDrwMonitorSynchro> monitor = new VekDrwMonitorSynchro;
@@ -35,22 +36,7 @@ struct MonitorsTest : testing::Test, FrontViewFixture {
   void ExpectInStep() const {
     for (const VekIDftView_var& view : derived) EXPECT_EQ(Diagnose(view), VekSynchroInStep);
   }
-  // The lengths of all lines, rounded, and how many there are of each: whatever order they have.
-  static std::map<int, int> Measure(const VekIDftView_var& view) {
-    std::map<int, int> lines;
-    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
-      const auto [start, end] = EndsOf(item);
-      ++lines[static_cast<int>(std::lround(100 * start.DistanceTo(end)))];
-    }
-    return lines;
-  }
-  static VekMathPoint2D PlaceOf(const VekIDftView_var& view) {
-    double x = 0, y = 0;
-    view->GetPosition(x, y);
-    return {x, y};
-  }
-
-  VekIDftView_var derived[3];
+  VekIDftView_var derived[4];
 };
 
 const VekMathPlane kTurned({}, VekMathVector(0.6, 0.8, 0), VekMathVector(0, 0, 1));
@@ -58,24 +44,45 @@ const VekMathPlane kTurned({}, VekMathVector(0.6, 0.8, 0), VekMathVector(0, 0, 1
 }  // namespace
 
 TEST_F(MonitorsTest, AllThatWasTakenFromAMainViewTurnsWithIt) {
+  // One after the other: once the view has an axis system, its origin stays where that is.
+  const VekMathPoint away(10, 20, 5);
+  const struct {
+    const char* name;
+    VekMathPlane plane;
+    bool movesOrigin, hasAxisSystem;
+  } cases[] = {{"about the model's origin", kTurned, false, false},
+               {"onto another origin", {away, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, true, true},
+               {"about that one", {away, VekMathVector(0.6, 0.8, 0), VekMathVector(0, 0, 1)}, false, true}};
   ExpectInStep();
-  const VekMathPoint2D place = PlaceOf(derived[0]);
-  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, true, false), 0);
-  ExpectInStep();
-  for (const VekIDftView_var& view : derived) {
-    EXPECT_EQ(IsUpToDate(view), view == derived[0]) << "the one in line with it is computed, too";
-    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
-  }
-  ExpectInStep();
-  EXPECT_EQ(PlaceOf(derived[0]).DistanceTo(place), 0);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(c.plane, true, c.movesOrigin), 0);
+    ExpectInStep();
+    for (const VekIDftView_var& view : derived) {
+      EXPECT_EQ(IsUpToDate(view), view == derived[0] || view == derived[3])
+          << "those in line with it are computed, too";
+      Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    }
+    ExpectInStep();
 
-  VekIDftView_var anew = NewView(100, 100, kTurned), ofAnew[3];
-  Derive(anew, ofAnew);
-  EXPECT_EQ(Measure(front), Measure(anew));
-  for (int i = 0; i < 3; ++i) {
-    EXPECT_GT(Measure(derived[i]).size(), 2u);
-    EXPECT_EQ(Measure(derived[i]), Measure(ofAnew[i])) << i;
+    const VekIDftView_var anew = NewView(100, 100, c.plane, c.hasAxisSystem);
+    VekIDftView_var ofAnew[4];
+    Derive(anew, ofAnew);
+    EXPECT_EQ(Dump(front), Dump(anew));
+    for (int i = 0; i < 4; ++i) {
+      EXPECT_GT(CountLines(derived[i]), 2);
+      EXPECT_EQ(Dump(derived[i]), Dump(ofAnew[i])) << i;
+    }
   }
+}
+
+TEST_F(MonitorsTest, ViewsThatWereTakenFromOthersDoNotTurnByThemselves) {
+  for (const VekIDftView_var& view : derived) {
+    const VekMathPlane before = VekIGenerSpec_var(view)->GetProjectionPlane();
+    Get<VekIDftGenViewModification>(view)->ChangeProjectionPlane(kTurned, false, false);
+    EXPECT_TRUE(LookAlike(VekIGenerSpec_var(view)->GetProjectionPlane(), before));
+  }
+  ExpectInStep();
 }
 
 TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
@@ -96,16 +103,16 @@ TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
   int compared = 0;
   for (const VekIDftView_var view : VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews())
     if (VekIGenerSpec_var parameters = view;
-        parameters && (parameters->GetDetail() || parameters->GetProjection())) {
+        parameters && (parameters->GetDetail() || parameters->GetProjection() || parameters->GetSection())) {
       EXPECT_EQ(Diagnose(view), VekSynchroInStep);
       ++compared;
     }
-  EXPECT_EQ(compared, 3);
+  EXPECT_EQ(compared, 4);
 }
 
 TEST_F(MonitorsTest, ViewsThatWereLeftBehindAreBroughtInStep) {
   VekIGenerSpec_var(front)->SetProjectionPlane(kTurned);  // without telling anybody
-  for (int i : {0, 1, 2}) {
+  for (int i : {0, 1, 2, 3}) {
     SCOPED_TRACE(i);
     const VekIDftView_var& view = derived[i];
     EXPECT_EQ(Diagnose(view), VekSynchroOutOfStep);
@@ -145,4 +152,17 @@ TEST_F(MonitorsTest, NeighboursAreComparedByTheirTypes) {
     reference->SetViewType(c.referenceType);
     EXPECT_EQ(Diagnose(view), c.expected);
   }
+}
+
+TEST_F(MonitorsTest, NeighboursOfViewsThatAreTurnedOnTheirSheetAreInStep) {
+  VekIDftView_var before, after;
+  auto unfold = [&](VekIDftView_var& view) {
+    views->CreateUnfoldedViewFromReference(400, 300, VekDrwLeftView, front, view.Receive(), "", 0, nullptr,
+                                           4);
+    return Diagnose(view);
+  };
+  EXPECT_EQ(unfold(before), VekSynchroInStep);
+  front->SetAngle(VekPI / 6);
+  EXPECT_EQ(unfold(after), VekSynchroInStep);
+  EXPECT_EQ(Diagnose(before), VekSynchroInStep) << "it keeps its plane";
 }

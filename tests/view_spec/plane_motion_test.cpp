@@ -29,12 +29,11 @@ TEST(PlaneMotion, CarriesOnePlaneOntoTheOther) {
                {"slanted", {{5, 5, 5}, VekMathVector(1, 1, 0), VekMathVector(0, 0, 1)}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const VekMathTransformation motion = ComputePlaneMotion(kFront, c.to, true);
+    const VekMathTransformation motion = ComputePlaneMotion(kFront, c.to);
     ExpectSameDirections(motion * kFront, c.to);
     ExpectNear(motion * kFront.GetOrigin(), c.to.GetOrigin());
-    ExpectNear(ComputePlaneMotion(kFront, c.to, false).GetVector(), VekMathVector());
   }
-  EXPECT_TRUE(ComputePlaneMotion(kFront, kFront, true).IsIdentity());
+  EXPECT_TRUE(ComputePlaneMotion(kFront, kFront).IsIdentity());
 }
 
 // The next update takes the plane of a section from its profile: both have to turn.
@@ -51,7 +50,7 @@ TEST(PlaneMotion, OperatorsStayInStepWithTheirView) {
   parameters->SetProjectionPlane(driver->GetProjectionPlane());
 
   const VekMathTransformation quarter(VekPIBY2, VekMathPoint(), VekMathVector(0, 0, 1));
-  ASSERT_EQ(MoveView(view, quarter, false), S_OK);
+  ASSERT_EQ(MoveView(view, quarter), S_OK);
   ExpectNear(parameters->GetProjectionPlane().GetFirstDirection(), VekMathVector(0, 1, 0));
   ExpectSameDirections(driver->GetProjectionPlane(), parameters->GetProjectionPlane());
   double x = 0, y = 0;
