@@ -94,22 +94,27 @@ HRESULT Change(VekBaseUnknown* element, const char* attribute, const VekRawColld
   return rc;
 }
 
-// The face that an element was made for, as its view shows it.
+// A face of what the element belongs to, as its view shows it. Null when it lies in no view.
+std::unique_ptr<VekDrwFaceAnalyzer> LookAt(VekFace* face, VekBaseUnknown* element) {
+  VekIDrwEltInView_var inView = element;
+  VekIView_var view = inView ? inView->GetView() : VekIView_var();
+  VekIGenerSpec_var parameters = view;
+  if (!parameters) return nullptr;
+  VekIDftLinkableObject_var object = ReadLink(element, kLinkedObject);
+  VekMathTransformation placement;
+  bool placed = object && SUCCEEDED(VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement));
+  return std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
+                                              placed ? &placement : nullptr);
+}
+
+// The face that an element was made for.
 class ShownFace {
  public:
   explicit ShownFace(VekBaseUnknown* element) {
-    VekIDrwEltInView_var inView = element;
-    VekIView_var view = inView ? inView->GetView() : VekIView_var();
-    VekIGenerSpec_var parameters = view;
-    VekIDftLinkableObject_var object = ReadLink(element, kLinkedObject);
     VekListPtrVekCell cells;
     VekCntrTopoUtilities::GetTopology(VekFields(element).GetFeature(kConnector), cells);
     face = cells.Size() ? VekFace_var(cells[1]) : VekFace_var();
-    if (!face || !parameters) return;
-    VekMathTransformation placement;
-    bool placed = object && SUCCEEDED(VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement));
-    analyzer = std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
-                                                    placed ? &placement : nullptr);
+    if (face) analyzer = LookAt(face, element);
   }
   VekFace_var face;
   std::unique_ptr<VekDrwFaceAnalyzer> analyzer;  // null when the face is gone
@@ -246,15 +251,15 @@ HRESULT vek::dress_up::PlaceCenterLine(VekBaseUnknown* element, const VekMathPoi
   return Change(element, kGeometry, values);
 }
 
-bool vek::dress_up::FollowFace(VekBaseUnknown* element) {
-  ShownFace shown(element);
+static bool PlaceOn(VekDrwFaceAnalyzer* face, VekBaseUnknown* element) {
   VekMathPoint2D center;
   double radius = 0;
-  if (!shown.analyzer || shown.analyzer->GetCenter(center) != S_OK ||
-      shown.analyzer->GetRadius(radius) != S_OK)
-    return false;
+  if (!face || face->GetCenter(center) != S_OK || face->GetRadius(radius) != S_OK) return false;
   PlaceCenterLine(element, center, {radius});
   return true;
+}
+bool vek::dress_up::FollowFace(VekBaseUnknown* element) {
+  return PlaceOn(ShownFace(element).analyzer.get(), element);
 }
 
 class VekECenterLine : public VekEDressUp, public virtual VekIDrwCenterLine {
@@ -338,7 +343,18 @@ class VekEThread : public VekECenterLine, public VekIDrwThread {
     VekMathDirection sight = VekMathVector() - parameters->GetProjectionPlane().GetNormal();
     if (FAILED(threaded->GetThreadFaces(sight, "", nullptr, &list, diameters, unused)) || !list) return false;
     std::unique_ptr<VekListPtrVekFace> faces(list);
-    return SUCCEEDED(VekDrwThreadServices::BuildFast(VekIDrwThread_var(GetImpl(0)), *faces, diameters));
+    if (IsTiedToFace())
+      return SUCCEEDED(VekDrwThreadServices::BuildFast(VekIDrwThread_var(GetImpl(0)), *faces, diameters));
+    return FollowAnyOf(*faces, diameters);
+  }
+  // Made for the feature alone, it stands where the view shows one of its threads from the end.
+  bool FollowAnyOf(const VekListPtrVekFace& faces, const VekRawColldouble& diameters) {
+    for (int i = 1; i <= faces.Size(); ++i) {
+      if (!PlaceOn(LookAt(faces[i], GetImpl(0)).get(), GetImpl(0))) continue;
+      if (i <= diameters.Size()) VekFields(GetImpl(0)).SetDouble(kThreadRadius, diameters[i] / 2);
+      return true;
+    }
+    return false;
   }
 };
 VEK_EXTENSION(VekEThread, VekDataExtension, kThread)

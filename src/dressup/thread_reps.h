@@ -2,6 +2,7 @@
 #pragma once
 
 #include "dressup/symbolic_rep.h"
+#include "platform/drafting/dress_up.h"
 #include "platform/drafting/links.h"
 #include "platform/geometry/topology.h"
 
@@ -116,8 +117,16 @@ class VekDrwSRThreadTopFromTRImpl : public ThreadRep, public VekIDftGenSRThreadT
   HRESULT QueryOnOrigin(const IID& iid, void** out) override;
   void SetDressUpTags(VekListPtr<VekDftGenDrsupTags>* tags) override;
   HRESULT SetOwnedArray(VekRawCollPV* array) override;
+  // A thread that an earlier update made stays, and takes the place of a center line that the view drew.
+  HRESULT CreateInView(VekIUnknownList* views, Objects* elements) override;
 
  private:
+  struct Drawn;
+  VekBaseUnknown_var Reuse(Drawn& drawn);
+  VekBaseUnknown_var ReuseThread(Drawn& drawn, VekIDrwThread& thread) const;
+  VekBaseUnknown_var ReplaceCenterLine(Drawn& drawn, VekIDrwCenterLine& centerLine) const;
+  bool IsSeenFromItsEnd(Drawn& drawn, VekIDftLinkableObject* link) const;
+
   VekListPtr<VekDftGenDrsupTags>* tags_ = nullptr;
   std::unique_ptr<VekRawCollPV> array_;
 };

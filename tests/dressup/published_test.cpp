@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <list>
+
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generation_context.h"
@@ -268,6 +270,55 @@ TEST(Published, TextsStandInTheMiddleOfWhatTheyReplace) {
   VekListVal<VekMathPoint2D> points;
   leader->GetPoints(points);
   EXPECT_LT(points[points.Size()].DistanceTo(VekMathPoint2D(72, 30)), 1e-6);
+}
+
+TEST(Published, ThreadsStandWhereTheyAreSeenFromTheirEnd) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const struct {
+    const char* name;
+    VekMathPlane plane;
+    bool hasOwnThreads;
+    int threads;
+  } cases[] = {{"in the place of the view's own", FromAbove(), true, 1},
+               {"new", FromAbove(), false, 1},
+               {"from the side", FromTheFront(), false, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const ShownPart shown(product.root, c.plane);
+    if (!c.hasOwnThreads)
+      for (const VekISpecObject_var& own : shown.List<VekIDrwCenterLine>())
+        VekDibProtectedServices::DeleteSpecAndConnection(own);
+    auto publish = [&] {
+      VekListPtr<VekDftGenDrsupTags> tags;
+      std::list<VekDftGenDrsupTags> elements;
+      for (const VekISpecObject_var& element : shown.List<VekIDrwCenterLine>())
+        tags.Append(&elements.emplace_back(element));
+      const auto top =
+          Make<VekIDftGenSRThreadTopFromTR>(shown.view, &VekIDftGenSRFactory::CreateThreadTopFromTRSR);
+      const VekIDftGenSymbolicRep_var rep = top;
+      top->SetOriginObject(bracket.tappedHole);
+      top->SetDressUpTags(&tags);
+      VekIDftLinkableObject_var instance;
+      GenerationOf(shown.view)->GetDrawItemList()[1]->GetRepInstance(instance.Receive());
+      rep->SetInstanceContext(instance->GetObjectInContext());
+      Objects drawn;
+      return rep->StoreInView(ListOf(GenerationOf(shown.view)), &drawn);
+    };
+    EXPECT_EQ(SUCCEEDED(publish()), c.threads > 0);
+    EXPECT_EQ(SUCCEEDED(publish()), c.threads > 0);
+    const VekListValVekISpecObject_var threads = shown.List<VekIDrwThread>();
+    ASSERT_EQ(threads.Size(), c.threads);
+    if (!c.threads) continue;
+    VekCell_var cell;
+    VekBody_var body;
+    VekIDftLinkableObject_var link;
+    VekMathPoint2D center;
+    double radius = 0;
+    VekIDrwThread_var(threads[1])->GetReference(cell, body, link, center, radius);
+    EXPECT_LT(center.DistanceTo(VekMathPoint2D(72, 30)), 1e-6);
+    EXPECT_NEAR(VekFields(threads[1]).GetDouble("ThreadRadius"), 5, 1e-6);
+  }
 }
 
 TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
