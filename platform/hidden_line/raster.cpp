@@ -316,6 +316,7 @@ class Image {
     render.DrawRepresentation(*state_.bodies[number].rep);
     scene.mesh.FindEdges();
     ClassifyLines(scene);
+    CutOutlinesOut(scene);
     AddOutlines(scene);
     // By primitive; within one its own line comes first.
     std::stable_sort(scene.lines.begin(), scene.lines.end(),
@@ -339,6 +340,32 @@ class Image {
     });
   }
 
+  static bool TurnsAway(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+    return edge.left >= 0 && edge.right >= 0 &&
+           (mesh.GetNormal(edge.left).z > 0) != (mesh.GetNormal(edge.right).z > 0);
+  }
+
+  // A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a
+  // round corner.
+  static void CutOutlinesOut(Scene& scene) {
+    std::vector<MeshLine> lines;
+    for (MeshLine& line : scene.lines) {
+      if (line.kind != VekHRVTangentEdge) {
+        lines.push_back(std::move(line));
+        continue;
+      }
+      bool goesOn = false;
+      for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
+        const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
+        const bool isOutline = edge && TurnsAway(scene.mesh, *edge);
+        if (!isOutline && !goesOn) lines.push_back({line.primitive, line.kind, line.area, {line.points[i]}});
+        if (!isOutline) lines.back().points.push_back(line.points[i + 1]);
+        goesOn = !isOutline;
+      }
+    }
+    scene.lines = std::move(lines);
+  }
+
   // Where the body turns away from the eye and, when it came without edges, where it is sharp.
   void AddOutlines(Scene& scene) const {
     constexpr double kSharp = 0.87;
@@ -359,10 +386,9 @@ class Image {
       const TriangleMesh::Edge& edge = edges[i];
       if (isDrawn[i]) continue;
       int face = mesh.GetTriangles()[std::max(edge.left, edge.right)].face;
-      bool isOpen = edge.left < 0 || edge.right < 0;
       if (!hasEdges && !IsSmooth(mesh, edge, kSharp))
         sharp[face].push_back({edge.from, edge.to});
-      else if (!isOpen && (mesh.GetNormal(edge.left).z > 0) != (mesh.GetNormal(edge.right).z > 0))
+      else if (TurnsAway(mesh, edge))
         outlines[face].push_back({edge.from, edge.to});
     }
     for (int face = 0; face < static_cast<int>(scene.primitives.size()); ++face) {
@@ -402,7 +428,7 @@ class Image {
     if (cell.depth > own + kSlack) {
       // A face on which the point lies does not count, however steep it is.
       Vec seen = {column + 0.5, row + 0.5, cell.depth};
-      if (std::abs(normal.z) < 1e-3 || Follow(seen, normal, point) > point.z + kSlack) return true;
+      if (std::abs(normal * (seen - point)) > kSlack) return true;
     }
     // Who sees the inside of a solid looks through a cut: its material ends at the plane.
     if (normal.z >= 0 || scene.isSkin) return false;
@@ -416,23 +442,31 @@ class Image {
     return origin.z - Dot2(normal, point - origin) / normal.z;
   }
 
+  // Whether a triangle of a line lies on the same side of it as a place in the image.
+  static bool LiesTowards(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
+                          const Vec& place) {
+    const int* corners = mesh.GetTriangles()[triangle].corners;
+    const std::vector<Vec>& points = mesh.GetPoints();
+    Vec middle = (points[corners[0]] + points[corners[1]] + points[corners[2]]) * (1.0 / 3);
+    return Cross2(along, middle - point) * Cross2(along, place - point) > 0;
+  }
+
   // How near a triangle beside a line is in a cell; it goes on to its own side of the line only.
   static double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
                             const Vec& cell) {
     if (triangle < 0 || std::abs(mesh.GetNormal(triangle).z) < 1e-3) return point.z;
-    const int* corners = mesh.GetTriangles()[triangle].corners;
-    const std::vector<Vec>& points = mesh.GetPoints();
-    Vec middle = (points[corners[0]] + points[corners[1]] + points[corners[2]]) * (1.0 / 3);
-    bool isOnThisSide = Cross2(along, middle - point) * Cross2(along, cell - point) > 0;
-    return isOnThisSide ? Follow(point, mesh.GetNormal(triangle), cell) : point.z;
+    bool goesThere = LiesTowards(mesh, triangle, point, along, cell);
+    return goesThere ? Follow(point, mesh.GetNormal(triangle), cell) : point.z;
   }
 
   // A line is seen when nothing stands before it on either side. On one side only, it runs right under a
-  // nearer line.
-  bool IsVisible(const TriangleMesh& mesh, const TriangleMesh::Edge* edge, const Vec& point,
+  // nearer line. An outline has its own body on one side, which bends towards the eye there: that side tells
+  // nothing.
+  bool IsVisible(const TriangleMesh& mesh, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
                  const Vec& along) const {
     Vec aside = Vec{-along.y, along.x, 0}.Unit();
     for (double side : {1.0, -1.0}) {
+      if (isOutline && LiesTowards(mesh, edge->left, point, along, point + aside * side)) continue;
       int column = static_cast<int>(std::floor(point.x + side * aside.x));
       int row = static_cast<int>(std::floor(point.y + side * aside.y));
       double own = point.z;
@@ -469,10 +503,13 @@ class Image {
       const TriangleMesh::Edge* edge = mesh.FindEdge(line.points[i], line.points[i + 1]);
       Vec step = q - p;
       int steps = std::max(1, static_cast<int>(std::ceil(std::max(std::abs(step.x), std::abs(step.y)))));
-      bool before = IsVisible(mesh, edge, p + step * (0.5 / steps), step);
+      auto isVisible = [&](int k) {
+        return IsVisible(mesh, edge, line.kind == VekHRVSilhouette, p + step * ((k + 0.5) / steps), step);
+      };
+      bool before = isVisible(0);
       int begin = 0;
       for (int k = 1; k <= steps; ++k) {
-        bool isNext = k < steps ? IsVisible(mesh, edge, p + step * ((k + 0.5) / steps), step) : !before;
+        bool isNext = k < steps ? isVisible(k) : !before;
         if (isNext == before) continue;
         add(p + step * (double(begin) / steps), k < steps ? p + step * (double(k) / steps) : q, before);
         before = isNext;
