@@ -11,6 +11,10 @@ static void ShowHiddenLines(DrawnView& view) {
   if (view.place != kIsometricPlace) view.Get<VekIDftGenView>()->SetHiddenLinesMode(true);
 }
 
+static void DrawWithRasterEngine(DrawnView& view) {
+  view.Get<VekIDftGenView>()->SetGenerativeParametersMode(VekDrwApproximateMode);
+}
+
 const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
       {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
@@ -28,6 +32,8 @@ const std::vector<Option>& ListOptions() {
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
+      {"--raster", "", "find out what can be seen on a grid instead of exactly: for very large models",
+       Calls(DrawWithRasterEngine)},
   };
   return options;
 }

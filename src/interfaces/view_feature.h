@@ -124,6 +124,9 @@ class VekIHlrViewLists : public virtual VekBaseUnknown {
   // While a computation adds what needs the drawn lines, the view counts as up to date for who asks for them.
   virtual HRESULT StartPostProcessing() = 0;
   virtual HRESULT EndPostProcessing() = 0;
+  // The format of raster results: 1 for that of today, anything else for older ones.
+  virtual HRESULT GetVersionStreamHpt(int& version) = 0;
+  virtual HRESULT SetVersionStreamHpt(int version) = 0;
   // The looks that the instances above a representation give to its edges.
   virtual HRESULT UpdateProdTableWithProductVP(const VekIDftLinkableObject_var& representation,
                                                VekVisPropertiesValues* values) = 0;

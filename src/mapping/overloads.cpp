@@ -1,6 +1,5 @@
 // Copies of graphic properties: between elements and items, and from products onto all that the view shows of
 // them.
-#include "items/hrv_toolbox.h"
 #include "mapping/mapping_table.h"
 #include "mapping/overload_info.h"
 #include "mapping/raster_items.h"
@@ -9,6 +8,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/views.h"
 #include "platform/visualisation/representations.h"
+#include "visualisation/hrv_toolbox.h"
 #include "visualisation/item_properties.h"
 
 // ---- Copies ----

@@ -34,10 +34,15 @@ class OwnedRep {
   OwnedRep(const OwnedRep&) = delete;
   ~OwnedRep() { Reset(nullptr); }
   void Reset(VekRep* rep) {
-    if (rep_ && rep_ != rep) rep_->Destroy();
+    if (rep_ == rep) return;
+    if (rep) rep->Hold();
+    if (VekRep* old = Take()) old->Destroy();
     rep_ = rep;
   }
-  VekRep* Take() { return std::exchange(rep_, nullptr); }
+  VekRep* Take() {
+    if (rep_) rep_->LetGo();
+    return std::exchange(rep_, nullptr);
+  }
   VekRep* Get() const { return rep_; }
 
  private:

@@ -106,8 +106,8 @@ class VekHlrView : public VekSpecObjectExt,
   VekDraftingBox3D* GetBox3D() override { return extent_.GetBox3D(); }
   HRESULT GetGPSName(VekUnicodeString* name) override;
   HRESULT SetGPSName(const VekUnicodeString* name, unsigned char = 0) override;
-  HRESULT GetVersionStreamHpt(int& version);
-  HRESULT SetVersionStreamHpt(int version);
+  HRESULT GetVersionStreamHpt(int& version) override;
+  HRESULT SetVersionStreamHpt(int version) override;
   HRESULT GetGenShapeOVPmode(int& mode) override;
   HRESULT SetGenShapeOVPmode(int mode);
   bool GetGenShapesOnBodiesMode() override;

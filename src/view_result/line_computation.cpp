@@ -1,4 +1,5 @@
 #include "computation/hlr_computer.h"
+#include "computation/raster_computer.h"
 #include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
 #include "view_result/points_generator.h"
@@ -22,9 +23,15 @@ VekHandle<VekDrwLineComputer> MakeExactComputer(const ViewRun& run) {
   return computer;
 }
 
+VekHandle<VekDrwLineComputer> MakeRasterComputer(const ViewRun& run) {
+  VekHandle<VekDrwHRVComputer> computer = new VekDrwHRVComputer;
+  if (FAILED(computer->Init(run.view, run.request, run.extractsWires, run.extractsPoints))) Fail(run);
+  return computer;
+}
+
 // The one place that knows which computers there are.
 VekHandle<VekDrwLineComputer> MakeComputer(const ViewRun& run) {
-  return MakeExactComputer(run);
+  return run.request.mode == VekDrwApproximateMode ? MakeRasterComputer(run) : MakeExactComputer(run);
 }
 
 // ---- What it gets ----

@@ -85,6 +85,7 @@ static void CreateContext(ViewRun& run) {
   if (run.request.version > 0) run.context->SetCurrentViewVersion(run.request.version);
   run.context->SetMonoRepContext(
       VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
+  if (run.request.mode == VekDrwApproximateMode) run.context->SetRepresentationMode(VekDftVisualisation);
   run.context->SetMinMaxDim(run.extractsWires ? 1 : 2, 3);
   run.context->Set3DPointGeneration(run.extractsPoints);
 }
@@ -94,10 +95,14 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   int rasterMode = 0;
   bool light = false;
   run.parameters->GetRasterMode(&rasterMode, &light);
+  const ViewRequest& request = run.request;
   const char* reason = nullptr;
-  if (run.request.mode == VekDrwApproximateMode || (run.request.mode == VekDrwRasterMode && rasterMode))
-    reason = "Raster and approximate views cannot be computed yet. Choose the exact generation mode.";
-  else if (run.request.hasShadedBackground)
+  if (request.mode == VekDrwRasterMode && rasterMode)
+    reason = "Pictures of views cannot be drawn yet. Choose another generation mode.";
+  else if (request.mode == VekDrwApproximateMode &&
+           (request.CutsBodies() || request.detail || request.breaks))
+    reason = "Raster views cannot be cut yet. Choose the exact generation mode.";
+  else if (request.hasShadedBackground)
     reason = "Shaded backgrounds cannot be drawn yet. Switch the shaded background of the view off.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");

@@ -21,6 +21,7 @@ TEST(Sheets, LookAsBefore) {
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 0 --detail 72,20,12"},
       {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25"},
       {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
+      {"bracket_raster.svg", "--hidden --raster"},
       {"knob.svg", "'" EXAMPLES "knob.step'"},
       {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
   };

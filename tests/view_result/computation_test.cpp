@@ -85,7 +85,11 @@ TEST(ViewResult, RefusesWhatItCannotDraw) {
     const char* name;
     void (*ask)(VekIGenerSpec&);
   } cases[] = {
-      {"approximate", [](VekIGenerSpec& view) { view.SetGenerationMode(VekDrwApproximateMode); }},
+      {"picture",
+       [](VekIGenerSpec& view) {
+         view.SetGenerationMode(VekDrwRasterMode);
+         view.SetRasterMode(1, false);
+       }},
       {"shaded background", [](VekIGenerSpec& view) { view.SetShadedBackgroundForExact(true); }},
   };
   const Bracket bracket;

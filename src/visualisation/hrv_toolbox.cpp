@@ -1,4 +1,4 @@
-#include "items/hrv_toolbox.h"
+#include "visualisation/hrv_toolbox.h"
 
 #include <cstdlib>
 

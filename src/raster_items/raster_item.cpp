@@ -1,0 +1,114 @@
+#include "raster_items/raster_item.h"
+
+#include "platform/drafting/links.h"
+#include "platform/math/transformations.h"
+
+VEK_EXTENSION(VekDrwItem, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwItemCurve, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwItemCircle, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwItemEllipse, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwItemLine, VekStandalone, VekNull)
+VEK_EXTENSION(VekDrwItemPoint, VekStandalone, VekNull)
+
+VekDrwItem::VekDrwItem(VekGraphicPrimitive* primitive, int index, VekIDftHRVStabilizer* father)
+    : father_(father), primitive_(primitive), index_(index) {}
+VekDrwItem::~VekDrwItem() {
+  DropHighlight();
+}
+
+int VekDrwItem::IsEqual(const VekBaseUnknown* other) const {
+  auto* item = other ? dynamic_cast<VekDrwItem*>(const_cast<VekBaseUnknown*>(other)->GetImpl(0)) : nullptr;
+  return item && (item == this || (primitive_ && item->primitive_.Get() == primitive_.Get()));
+}
+
+// Primitives before it may have been removed since.
+int VekDrwItem::GetGPIndex() const {
+  const Vek2DCustomRep* rep = GetRep();
+  if (!rep || !primitive_ || rep->GetGP(index_) == primitive_.Get()) return index_;
+  for (int i = 0; i < rep->GetSize(); ++i)
+    if (rep->GetGP(i) == primitive_.Get()) index_ = i;
+  return index_;
+}
+
+// ---- Of the father ----
+
+VekIDftLinkableObject_var VekDrwItem::GetRepInstance() const {
+  VekIDftLinkableObject_var instance;
+  if (father_) father_->GetRepInstance(instance.Receive());
+  return instance;
+}
+VekIProduct_var VekDrwItem::GetProduct() const {
+  const VekIDftLinkableObject_var instance = GetRepInstance();
+  return instance ? instance->GetProduct() : VekIProduct_var();
+}
+VekMathTransformation* VekDrwItem::GetTransformation() const {
+  auto placement = std::make_unique<VekMathTransformation>();
+  return father_ && SUCCEEDED(father_->GetTransformation(placement.get())) ? placement.release() : nullptr;
+}
+
+// ---- How it looks ----
+
+void VekDrwItem::GetAttribut(VekGraphicAttributeSet& attributes) const {
+  if (const Vek2DCustomRep* rep = GetRep(); rep && rep->GetGP(GetGPIndex()) == primitive_.Get())
+    rep->GetAttribut(index_, attributes);
+}
+
+HRESULT VekDrwItem::Change(VekGraphicPrimitive* primitive, const VekGraphicAttributeSet& attributes) {
+  Vek2DCustomRep* rep = GetRep();
+  if (!rep || !primitive || !rep->ModifyGP(primitive_, primitive, attributes)) return E_FAIL;
+  primitive_ = primitive;
+  return S_OK;
+}
+
+HRESULT VekDrwItem::GetShow(VekShowAttribut& show) const {
+  VekGraphicAttributeSet attributes;
+  GetAttribut(attributes);
+  show = attributes.IsHidden() ? VekHidden : VekShown;
+  return S_OK;
+}
+HRESULT VekDrwItem::SetShow(VekShowAttribut show) {
+  VekGraphicAttributeSet attributes;
+  GetAttribut(attributes);
+  attributes.SetHidden(show & 1);
+  Change(primitive_, attributes);
+  return S_OK;
+}
+
+HRESULT VekDrwItem::RemoveGP() {
+  DropHighlight();
+  if (!primitive_) return E_FAIL;
+  if (father_) father_->RemovePrimitive(primitive_);
+  primitive_ = nullptr;
+  return S_OK;
+}
+
+Vek2DCustomRep* VekDrwItem::GetHLRep() {
+  if (highlight_) return highlight_;
+  VekGraphicAttributeSet attributes;
+  GetAttribut(attributes);
+  highlight_ = Vek2DCustomRep::CreateRep();
+  highlight_->Hold();
+  highlight_->AddGP(primitive_, attributes);  // nobody changes a primitive: another one takes its place
+  return highlight_;
+}
+void VekDrwItem::DropHighlight() {
+  if (!highlight_) return;
+  highlight_->LetGo();
+  std::exchange(highlight_, nullptr)->Destroy();
+}
+
+// ---- The kinds ----
+
+VekDrwItem_var MakeRasterItem(VekGraphicPrimitive* primitive, int index, VekIDftHRVStabilizer* father) {
+  if (dynamic_cast<Vek2DMarkerGP*>(primitive)) return new VekDrwItemPoint(primitive, index, father);
+  if (dynamic_cast<Vek2DArcCircleGP*>(primitive)) return new VekDrwItemCircle(primitive, index, father);
+  if (dynamic_cast<Vek2DArcEllipseGP*>(primitive)) return new VekDrwItemEllipse(primitive, index, father);
+  auto* line = dynamic_cast<Vek2DLineGP*>(primitive);
+  const float* xy = nullptr;
+  int count = 0;
+  if (line) line->GetPoints(xy, count);
+  if (count < 2) return nullptr;
+  if (count == 2 && line->GetLineKind() != Vek2DLineGP::kClosed)
+    return new VekDrwItemLine(primitive, index, father);
+  return new VekDrwItemCurve(primitive, index, father);
+}

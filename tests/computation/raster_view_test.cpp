@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "interfaces/polyline.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/visualisation/primitives.h"
+#include "startup/view_errors.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/products.h"
+
+namespace {
+
+const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+const VekMathPlane kLeft(VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1));
+const VekMathPlane kIsometric(VekMathPoint(), VekMathVector(1, 1, 0), VekMathVector(-1, 1, 2));
+
+// What a view shows: visible lines are thick, hidden ones dashed.
+struct Lines {
+  std::vector<Polyline> visible, hidden;
+
+  static double GetDistance(const std::vector<Polyline>& lines, const VekMathPoint2D& point) {
+    double least = 1e9;
+    for (const Polyline& line : lines)
+      for (int i = 0; i < line.CountSegments(); ++i) {
+        const Polyline::Segment segment = line.GetSegment(i);
+        const VekMathVector2D along = segment.to - segment.from;
+        const double square = along.SquareNorm();
+        const double at = square > 0 ? std::clamp((point - segment.from) * along / square, 0.0, 1.0) : 0;
+        least = std::min(least, point.DistanceTo(segment.from + along * at));
+      }
+    return least;
+  }
+  // How much of the lines has none of the others near.
+  static double Miss(const std::vector<Polyline>& lines, const std::vector<Polyline>& others) {
+    constexpr double kStep = 0.5, kNear = 0.3;
+    double missing = 0;
+    for (const Polyline& line : lines)
+      for (double at = kStep / 2; at < line.GetLength(); at += kStep)
+        if (GetDistance(others, line.GetPoint(at)) > kNear) missing += kStep;
+    return missing;
+  }
+};
+
+Lines ReadExact(const VekIHlrView_var& view) {
+  constexpr int kSteps = 60;
+  Lines lines;
+  for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
+    const IDMCurve2D_var curve = item;
+    double start = 0, end = 0, at[2];
+    if (!curve || FAILED(curve->GetParamRange(&start, &end))) continue;
+    std::vector<VekMathPoint2D> points;
+    for (int i = 0; i <= kSteps; ++i) {
+      const double parameter = start + (end - start) * i / kSteps;
+      curve->EvalPoints(1, &parameter, at);
+      points.emplace_back(at[0], at[1]);
+    }
+    if (item->GetShowMode() == VekDrwVisible) lines.visible.emplace_back(points);
+    if (item->GetShowMode() == VekDrwHidden) lines.hidden.emplace_back(points);
+  }
+  return lines;
+}
+
+Lines ReadRaster(const VekIHlrView_var& view) {
+  Lines lines;
+  VekIUnknownList_var list;
+  unsigned count = 0;
+  EXPECT_EQ(view->GetHRVStabilizerList(list.Receive()), S_OK);
+  if (list) list->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftHRVStabilizer_var stabilizer;
+    list->Item(i, VekIDftHRVStabilizer::ClassId(), stabilizer.ReceiveAny());
+    int size = 0;
+    EXPECT_EQ(stabilizer->GetNbPrimitives(&size), S_OK);
+    for (int k = 0; k < size; ++k) {
+      auto* line = dynamic_cast<Vek2DLineGP*>(stabilizer->GetPrimitive(k));
+      if (!line) continue;
+      const float* xy = nullptr;
+      int points = 0;
+      line->GetPoints(xy, points);
+      VekGraphicAttributeSet attributes;
+      stabilizer->GetPrimitiveAttributes(k, &attributes);
+      const auto kind = line->GetLineKind() == Vek2DLineGP::kClosed ? Polyline::kClosed : Polyline::kOpen;
+      if (attributes.GetLineType() == 2)
+        lines.hidden.emplace_back(xy, points, kind);
+      else if (attributes.GetThickness() == 2)
+        lines.visible.emplace_back(xy, points, kind);
+    }
+  }
+  return lines;
+}
+
+TEST(RasterView, ShowsTheLinesOfTheExactOne) {
+  const Assembly assembly;
+  struct {
+    const char* name;
+    VekMathPlane plane;
+    bool hiddenLines;
+  } cases[] = {{"front", kFront, true}, {"left", kLeft, false}, {"isometric", kIsometric, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const DrawingFixture drawing;
+    const VekIView_var exact = drawing.AddView(100, 100, "Exact", c.plane);
+    const VekIView_var raster = drawing.AddView(100, 100, "Raster", c.plane);
+    raster->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    exact->GetGenerSpec()->SetFilletRepresentation(VekFilletNone);
+    exact->GetGenerSpec()->SetExtractionMode(VekIDrwThread::ClassName(), false);
+    for (const VekIView_var& view : {exact, raster})
+      view->GetGenerSpec()->SetExtractionMode("GenSmoothEdges", false);
+    const Lines wanted = ReadExact(ChangedView(exact, assembly.root, c.hiddenLines).Feature());
+    const ChangedView drawn(raster, assembly.root, c.hiddenLines);
+    EXPECT_EQ(drawn.Status(), VekDftUpToDate);
+    const Lines found = ReadRaster(drawn.Feature());
+    EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
+    EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
+    // What lies under a visible line is nobody's concern.
+    std::vector<Polyline> any = found.hidden;
+    any.insert(any.end(), found.visible.begin(), found.visible.end());
+    EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
+    EXPECT_EQ(wanted.hidden.empty(), found.hidden.empty());
+  }
+}
+
+TEST(RasterView, OfNothingSaysSo) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  ExamplePart empty("Empty");
+  empty.Update();
+  const ChangedView shown(view, PartInProduct(empty).root);
+  EXPECT_NE(shown.Status(), VekDftUpToDate);
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  shown.Feature()->GetPossibleGenerationErrors(errors, lost);
+  ASSERT_EQ(errors.Size(), 1);
+  VekDrwViewError_var error;
+  *error.Receive() = errors[1];
+  EXPECT_NE(error->GetNLSMessage().ToStdString().find("nothing to project"), std::string::npos);
+}
+
+}  // namespace

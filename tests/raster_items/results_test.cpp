@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+
+#include "interfaces/view_feature.h"
+#include "platform/dialogs/application.h"
+#include "platform/features/undo.h"
+#include "platform/math/transformations.h"
+#include "platform/visualisation/objects.h"
+#include "raster_items/raster_item.h"
+#include "tests/support/drawings.h"
+#include "tests/support/generated.h"
+
+namespace {
+
+// A result of a view, filled by hand.
+struct RasterResult : DrawingFixture {
+  RasterResult() {
+    VekMathTransformation placement(VekMathVector(1, 2, 3));
+    VekIDrwHLREltFactory_var(feature)->CreateHRVStabilizerInView(nullptr, &placement, 7,
+                                                                 stabilizer.Receive());
+  }
+  VekGraphicPrimitive* Add(std::vector<float> xy, int kind, unsigned tag = 0, unsigned lineType = 1) const {
+    auto* line = new Vek2DLineGP(xy.data(), static_cast<int>(xy.size()) / 2, 1, kind);
+    line->SetTag(tag);
+    VekGraphicAttributeSet attributes;
+    attributes.SetLineType(lineType);
+    attributes.SetColor(10, 20, 30);
+    stabilizer->AddPrimitive(line, attributes);
+    return stabilizer->GetPrimitive(Count() - 1);
+  }
+  int Count() const {
+    int count = -1;
+    stabilizer->GetNbPrimitives(&count);
+    return count;
+  }
+
+  VekIView_var view = AddView(0, 0, "View");
+  VekIHlrView_var feature = GenerationOf(view);
+  VekIDftHRVStabilizer_var stabilizer;
+};
+
+TEST(RasterResult, KeepsWhatItComesFrom) {
+  const RasterResult result;
+  VekMathTransformation placement;
+  int tag = 0, cut = 0;
+  EXPECT_EQ(result.stabilizer->GetTransformation(&placement), S_OK);
+  EXPECT_EQ(placement.GetVector(), VekMathVector(1, 2, 3));
+  EXPECT_EQ(result.stabilizer->GetSecondTransformation(&placement), E_FAIL);
+  EXPECT_EQ(result.stabilizer->GetBodyTag(&tag), S_OK);
+  EXPECT_EQ(tag, 7);
+  VekBaseUnknown_var data;
+  EXPECT_EQ(result.stabilizer->GetSectionData(data.Receive(), &cut), E_FAIL);
+  EXPECT_EQ(result.stabilizer->SetSectionData(result.feature, 1), S_OK);
+  EXPECT_EQ(result.stabilizer->GetSectionData(data.Receive(), &cut), S_OK);
+  EXPECT_TRUE(data == result.feature);
+  EXPECT_EQ(cut, 1);
+}
+
+TEST(RasterResult, MeasuresItsLines) {
+  const RasterResult result;
+  Vek2DBoundingBox box;
+  EXPECT_EQ(result.stabilizer->ComputeBox(&box), E_FAIL);
+  result.Add({-1, 0, 2, 5}, Vek2DLineGP::kSegments);
+  const float origin[] = {0, 0};
+  result.stabilizer->AddPrimitive(new Vek2DArcEllipseGP(origin, 3, 1, 0, 1.5f, 0), {});
+  EXPECT_EQ(result.stabilizer->ComputeBox(&box), S_OK);
+  float low[2], high[2];
+  box.GetCorners(low, high);
+  EXPECT_FLOAT_EQ(low[0], -3);
+  EXPECT_FLOAT_EQ(low[1], -1);
+  EXPECT_FLOAT_EQ(high[0], 3);
+  EXPECT_FLOAT_EQ(high[1], 5);
+}
+
+TEST(RasterResult, ComesBackFromTheDrawing) {
+  const RasterResult result;
+  result.Add({0, 0, 4, 0, 4, 4}, Vek2DLineGP::kOpen, 5);
+  result.Add({0, 0, std::nanf(""), 0}, Vek2DLineGP::kSegments);
+  result.stabilizer->SetStoreLock(1);
+  EXPECT_EQ(result.stabilizer->StoreRep(), E_INVALIDARG);
+  result.stabilizer->SetStoreLock(0);
+  EXPECT_EQ(result.stabilizer->StoreRep(), S_OK);
+
+  // What another result reads is the same, less the line that has no place.
+  VekIDftGenRep_var kept = VekIEarlySpec_var(result.stabilizer)->GetOwnedObject(1);
+  VekRep* read = nullptr;
+  ASSERT_EQ(kept->GetGenRep(&read), S_OK);
+  read->Destroy();
+  const VekOctets bytes = VekISpecObject_var(kept)->GetAttribute("GenRep")->GetOctets();
+  const RasterResult other;
+  VekIDftGenRep_var otherKept = VekIEarlySpec_var(other.stabilizer)->GetOwnedObject(1);
+  const auto length = static_cast<unsigned>(bytes.size());
+  EXPECT_EQ(otherKept->SetGenRepStream(bytes.data(), length), S_OK);
+  EXPECT_EQ(other.stabilizer->GetRep(), nullptr);  // as in a view of an older format
+  VekIHlrViewLists_var(other.feature)->SetVersionStreamHpt(1);
+  // Damaged bytes are refused.
+  for (unsigned cut : {0u, 3u, length / 2, length - 1}) {
+    otherKept->SetGenRepStream(bytes.data(), cut);
+    EXPECT_EQ(other.stabilizer->GetRep(), nullptr);
+  }
+  otherKept->SetGenRepStream(bytes.data(), length);
+  ASSERT_EQ(other.Count(), 1);
+  VekGraphicAttributeSet attributes;
+  other.stabilizer->GetPrimitiveAttributes(0, &attributes);
+  unsigned red = 0, green = 0, blue = 0;
+  attributes.GetColor(red, green, blue);
+  EXPECT_EQ(green, 20u);
+  EXPECT_EQ(other.stabilizer->GetPrimitive(0)->GetTag(), 5u);
+}
+
+TEST(RasterResult, IsDrawnInAGroupThatLeavesItAlone) {
+  const RasterResult result;
+  EXPECT_EQ(result.stabilizer->BuildBagRep(), nullptr);
+  result.Add({0, 0, 1, 1}, Vek2DLineGP::kSegments);
+  Vek2DBagRep* group = result.stabilizer->BuildBagRep();
+  ASSERT_TRUE(group);
+  EXPECT_EQ(group->GetChildren().Size(), 1);
+  group->Destroy();
+  EXPECT_EQ(result.Count(), 1);
+  EXPECT_TRUE(VekI2DGeoVisu_var(result.stabilizer)->GetRep());
+}
+
+TEST(RasterResult, HoldsZigZagsInTheirOwnForm) {
+  const RasterResult result;
+  auto* line = dynamic_cast<Vek2DLineGP*>(result.Add({0, 0, 100, 0}, Vek2DLineGP::kSegments, 3, 0));
+  const float* xy = nullptr;
+  int count = 0;
+  line->GetPoints(xy, count);
+  EXPECT_GT(count, 2);
+  EXPECT_EQ(line->GetTag(), 3u);
+}
+
+// ---- Items ----
+
+TEST(RasterItem, FitsItsPrimitive) {
+  const float center[] = {0, 0};
+  const float xy[] = {0, 0, 1, 1, 2, 0};
+  struct {
+    VekGraphicPrimitive* primitive;
+    const char* item;
+  } cases[] = {
+      {new Vek2DLineGP(xy, 2), "VekDrwItemLine"},
+      {new Vek2DLineGP(xy, 2, 1, Vek2DLineGP::kClosed), "VekDrwItemCurve"},
+      {new Vek2DLineGP(xy, 3, 1, Vek2DLineGP::kOpen), "VekDrwItemCurve"},
+      {new Vek2DLineGP(xy, 1), nullptr},
+      {new Vek2DArcCircleGP(center, 1, 0, 1), "VekDrwItemCircle"},
+      {new Vek2DArcEllipseGP(center, 2, 1, 0, 1, 0), "VekDrwItemEllipse"},
+      {new Vek2DMarkerGP(xy, 1, 1), "VekDrwItemPoint"},
+      {new Vek2DRectangleGP(xy, xy + 2, 1), nullptr},
+  };
+  for (const auto& c : cases) {
+    const VekGraphicPrimitive_var held = c.primitive;
+    const VekDrwItem_var item = MakeRasterItem(c.primitive, 0, nullptr);
+    EXPECT_STREQ(item ? item->IsA() : nullptr, c.item);
+  }
+}
+
+// Whoever removes a line must not change the look of its neighbour.
+TEST(RasterItem, StaysWithItsPrimitive) {
+  const RasterResult result;
+  for (float x : {0.f, 1.f, 2.f}) result.Add({x, 0, x, 1}, Vek2DLineGP::kSegments);
+  const VekDrwItem_var first = MakeRasterItem(result.stabilizer->GetPrimitive(0), 0, result.stabilizer);
+  const VekDrwItem_var last = MakeRasterItem(result.stabilizer->GetPrimitive(2), 2, result.stabilizer);
+  const VekDrwItem_var same = MakeRasterItem(result.stabilizer->GetPrimitive(2), 0, result.stabilizer);
+  EXPECT_TRUE(last == same);
+  EXPECT_FALSE(last == first);
+  Vek2DCustomRep* highlight = first->GetHLRep();
+  EXPECT_EQ(highlight->GetSize(), 1);
+  EXPECT_EQ(highlight, first->GetHLRep());
+  EXPECT_EQ(first->RemoveGP(), S_OK);
+  EXPECT_EQ(first->RemoveGP(), E_FAIL);
+  EXPECT_EQ(last->SetShow(VekHidden), S_OK);
+  VekShowAttribut show = VekShown;
+  same->GetShow(show);
+  EXPECT_EQ(show, VekHidden);
+  EXPECT_EQ(last->GetGPIndex(), 1);
+  VekGraphicAttributeSet attributes;
+  result.stabilizer->GetPrimitiveAttributes(0, &attributes);
+  EXPECT_FALSE(attributes.IsHidden());
+}
+
+// A click selects the line that it hits, and the same one again.
+TEST(RasterItem, IsWhatAClickSelects) {
+  const RasterResult result;
+  const VekHandle<VekFrmEditor> editor = new VekFrmEditor;
+  result.Add({0, 0, 1, 1}, Vek2DLineGP::kSegments);
+  auto click = [&](int primitive) {
+    VekPickPath pick;
+    if (primitive >= 0) pick.AddSubElement(primitive);
+    VekPathElement path(result.view);
+    EXPECT_EQ(VekI2DGeoVisu_var(result.stabilizer)->DecodeGraphic(pick, path), S_OK);
+    return path;
+  };
+  EXPECT_EQ(click(-1).GetSize(), 2);
+  EXPECT_EQ(editor->GetCSO()->GetSize(), 0);
+  VekPathElement first = click(0), second = click(0);
+  EXPECT_EQ(editor->GetCSO()->GetSize(), 1);
+  EXPECT_EQ(first.InitToLeafElement(), second.InitToLeafElement());
+  VekRepPath look;
+  EXPECT_EQ(VekI2DGeoVisu_var(result.stabilizer)->BuildHighlightLook(first, look), S_OK);
+  EXPECT_EQ(dynamic_cast<VekDrwItem*>(first.InitToLeafElement())->GetHLRep(), look.GetRep(0));
+}
+
+}  // namespace
