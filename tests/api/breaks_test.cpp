@@ -67,6 +67,14 @@ TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
     const VekMathBox2D box = Shown(front);
     EXPECT_NEAR(box.GetXMin(), -c.origin + c.moves.first, 0.01);
     EXPECT_NEAR(box.GetXMax(), 140 - c.origin + c.moves.second, 0.01);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+      if (item->Get2DBox().GetXMin() < c.to + c.moves.second) continue;
+      VekMathTransformation* placement = nullptr;
+      VekIDftGenGeom_var(item)->GetTransformation(&placement);
+      const std::unique_ptr<VekMathTransformation> owned(placement);
+      EXPECT_NEAR(placement->GetVector().GetX(), c.moves.second, 1e-9);
+    }
   }
 }
 
