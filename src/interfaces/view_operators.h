@@ -42,10 +42,9 @@ VEK_HANDLES(VekIDftInternalGenBox3D);
 // On the break lines of a broken view.
 class VekIDftInternalBreakLines : public virtual VekBaseUnknown {
   VEK_DECLARE_OWN_INTERFACE(VekIDftInternalBreakLines)
-  // Whether lines that the view's style does not force to show are shown. Not stored: no until the break was
-  // cut with S-shaped ends.
-  virtual HRESULT SetShowFlag() = 0;
-  virtual HRESULT GetShowFlag(unsigned char* shown) = 0;
+  // Whether all that the break cuts ends in an S of its own, which takes the place of the lines.
+  virtual HRESULT SetShowFlag(bool endsInS) = 0;
+  virtual HRESULT GetShowFlag(unsigned char* endsInS) = 0;
 };
 VEK_HANDLES(VekIDftInternalBreakLines);
 

@@ -43,18 +43,19 @@ class VekDrwBrokenLinesImpl : public VekIDrwBrokenLines, public VekIDftInternalB
     return gap >= kLeast ? Fields().SetDouble("GapSize", gap) : E_FAIL;
   }
 
-  HRESULT SetShowFlag() override {
-    shown_ = true;
-    return S_OK;
+  HRESULT SetShowFlag(bool endsInS) override {
+    return Fields().GetBoolean(kEndsInS) == endsInS ? S_OK : Fields().SetBoolean(kEndsInS, endsInS);
   }
-  HRESULT GetShowFlag(unsigned char* shown) override {
-    *shown = shown_;
+  HRESULT GetShowFlag(unsigned char* endsInS) override {
+    *endsInS = Fields().GetBoolean(kEndsInS);
     return S_OK;
   }
 
  private:
   VekFields Fields() { return VekFields(GetImpl(0)); }
-  bool shown_ = false;
+
+  // Reopened drawings have to know it before their next update.
+  static constexpr char kEndsInS[] = "EndsInS";
 };
 VEK_EXTENSION(VekDrwBrokenLinesImpl, VekDataExtension, "BrokenLines")
 VEK_ANSWERS(VekDrwBrokenLinesImpl, VekIDrwBrokenLines)

@@ -109,7 +109,7 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
   for (std::size_t i = 0; i < breaks_.size(); ++i) {
     ViewBreak& lines = breaks_[i];
     VekDrwSBreakEdgeGenerator generator(VekDrwSBreakEdgeGenerator::kBrokenView);
-    if (generator.Init(view_, VekBaseUnknown_var(&feature_)) != S_OK) return;
+    generator.Init(view_, VekBaseUnknown_var(&feature_));
     double largest = 0;
     for (const DrawnContent::CutEnd& end : ends) {
       const double place = (end.point - VekMathPoint2D()) * direction_;
@@ -123,11 +123,10 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
     }
     VekListValVekBaseUnknown_var first, second;
     const HRESULT rc = generator.GenerateEdges(first, second);
+    VekIDftInternalBreakLines_var(lines.lines)->SetShowFlag(rc == S_OK);
     if (FAILED(rc)) continue;
     for (const VekIDrwBreakS_var end : first) sBreaks_.emplace_back(end, static_cast<int>(i));
     for (const VekIDrwBreakS_var end : second) sBreaks_.emplace_back(end, static_cast<int>(i) + 1);
-    if (rc == S_OK)
-      if (VekIDftInternalBreakLines_var shown = lines.lines) shown->SetShowFlag();
     const double room = kRoom * largest * VekGetScaleOnPaper(view_);
     if (lines.gap >= room) continue;
     lines.gap = room;

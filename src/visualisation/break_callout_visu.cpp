@@ -151,7 +151,7 @@ bool VekDrwBreakCalloutExtIVisProperties::ReadStyle(const MarkedBreak& marked, V
     return SUCCEEDED(VekDftGVSToolbox::GetGVSAttribute(style, path, value));
   };
   int color[3] = {}, number = 0;
-  unsigned char isHiddenByUpdate = 0;
+  unsigned char endsInS = 0;
   VekUnicodeString visible = "Yes";
   switch (propertyType) {
     case VekPropertyColor:
@@ -168,8 +168,8 @@ bool VekDrwBreakCalloutExtIVisProperties::ReadStyle(const MarkedBreak& marked, V
       return true;
     case VekPropertyShow:
       if (!read("Visible", visible)) return false;
-      if (VekIDftInternalBreakLines_var flag = marked.lines) flag->GetShowFlag(&isHiddenByUpdate);
-      values.SetShowAttr(visible == "Yes" && !isHiddenByUpdate ? VekShown : VekHidden);
+      if (VekIDftInternalBreakLines_var flag = marked.lines) flag->GetShowFlag(&endsInS);
+      values.SetShowAttr(visible == "Yes" && !endsInS ? VekShown : VekHidden);
       return true;
     case VekPropertyAll: {
       bool isWhole = true;

@@ -12,6 +12,7 @@
 #include "tests/support/dump.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 #include "view_spec/style_services.h"
 
 VEK_MODULE()
@@ -135,8 +136,8 @@ TEST(Views, ThatEnlargeDrawnLines) {
 }
 
 TEST(Views, OfRoundBodiesThatAreCutOff) {
-  const ShaftOnSheet shaft;
-  for (const VekIView_var& view : {VekIView_var(shaft.Enlarge(0)), shaft.whole}) {
+  auto shaft = std::make_unique<ShaftOnSheet>();
+  for (const VekIView_var& view : {VekIView_var(shaft->Enlarge(0)), shaft->whole}) {
     const VekBaseUnknown_var feature = GenerationOf(view);
     VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", VekIDftGenView_var(feature));
     VekIDftGenGVSOverloadAccess_var style;
@@ -144,13 +145,20 @@ TEST(Views, OfRoundBodiesThatAreCutOff) {
     for (const char* cut : {"Detail", "Break"})
       style->SetStringOverload(VekUnicodeString("ViewDressup.Operators.") + cut + ".CylinderLimitEdge",
                                "SBreak");
-    if (view == shaft.whole)
+    if (view == shaft->whole)
       for (const auto& [from, to] : {std::pair(150, 400), {420, 440}})
         VekIDftGenViewModification_var(feature)->AddBreak({double(from), 0}, {double(to), 0}, 0, false, true);
     // The second update finds the ends that are there.
     for (int i = 0; i < 2; ++i) ChangedView(view).Update();
   }
-  ExpectGolden("shaft_s_breaks.svg", Print(shaft.sheet));
+  const std::string drawn = Print(shaft->sheet);
+  ExpectGolden("shaft_s_breaks.svg", drawn);
+  const SavedFiles path("round ends");
+  shaft->model->Save(path("shaft"));
+  shaft->document->Save(path("drawing"));
+  shaft.reset();
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  EXPECT_EQ(Print(VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])), drawn);
 }
 
 // A screw in the tapped hole of the bracket, cut along its axis.

@@ -123,7 +123,7 @@ TEST_F(BreaksTest, KeepWhatTheyAreTold) {
   unsigned char shown = 9;
   VekIDftInternalBreakLines_var(feature)->GetShowFlag(&shown);
   EXPECT_EQ(shown, 0);
-  VekIDftInternalBreakLines_var(feature)->SetShowFlag();
+  VekIDftInternalBreakLines_var(feature)->SetShowFlag(true);
   VekIDftInternalBreakLines_var(feature)->GetShowFlag(&shown);
   EXPECT_EQ(shown, 1);
 }
