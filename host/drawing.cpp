@@ -163,7 +163,7 @@ void Drawing::ClearOutlines() const {
       continue;
     }
     StandClearOf(shown, parameters->GetSection(), parent->view);
-    StandBefore(shown, parameters->GetProjection(), parent->view);
+    StandBefore(*parent, shown, parameters->GetProjection());
   }
 }
 

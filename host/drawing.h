@@ -27,6 +27,8 @@ struct DrawnView : SheetView {
   VekMathBox2D shown;
   // How far it reaches where breaks close it up; empty without breaks.
   VekMathBox2D closed;
+  // The longer one of its halves on the sides of a break; empty without breaks.
+  VekMathBox2D half;
 };
 
 class Drawing;

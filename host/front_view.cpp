@@ -51,4 +51,9 @@ void AddBreak(Drawing& drawing, const Range& range) {
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
     throw Refusal("The break reaches beyond the " + VekIAlias_var(view.view)->GetAlias().ToStdString() + ".");
   view.closed = CloseUp(shown, from, to);
+  view.half = shown;
+  if (from - shown.GetXMin() > shown.GetXMax() - to)
+    view.half.SetHigh({from, shown.GetYMax()});
+  else
+    view.half.SetLow({to, shown.GetYMin()});
 }

@@ -59,17 +59,17 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
 
 // ---- Lines of sight ----
 
-// Of the box as one sees it: the middle of a side, or a corner.
-static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathVector2D& sight) {
+// Of the box as one sees it: a corner, or a place on a side, next to the middle.
+static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D& middle,
+                                  const VekMathVector2D& sight) {
   constexpr double kLevel = 1e-6;
-  VekMathPoint2D side = GetMiddle(box);
+  VekMathPoint2D side = middle;
   if (std::abs(sight.GetX()) > kLevel) side.SetX(sight.GetX() > 0 ? box.GetXMin() : box.GetXMax());
   if (std::abs(sight.GetY()) > kLevel) side.SetY(sight.GetY() > 0 ? box.GetYMin() : box.GetYMax());
   return side;
 }
 
-void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
-                 const VekIDftView_var& parent) {
+void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& feature) {
   constexpr double kBetweenArrows = 20, kClearance = 12;  // an arrow is 10 long
   VekIProjection_var projection = feature;
   VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
@@ -79,10 +79,11 @@ void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
   VekMathVector inSpace;
   VekMathVector2D sight;
   projection->GetProfile(profile, inSpace);
-  VekDftGenCoordConvertor(parent).SpaceToView(inSpace, sight);
+  VekDftGenCoordConvertor(parent.view).SpaceToView(inSpace, sight);
 
-  const double scale = VekGetScaleOnPaper(parent);
-  const VekMathPoint2D center = GetNearSide(shown, sight) - sight * (kClearance / scale);
+  const double scale = VekGetScaleOnPaper(parent.view);
+  const VekMathPoint2D middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
+                       center = GetNearSide(shown, middle, sight) - sight * (kClearance / scale);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
   line->GetEndPoints(ends[0], ends[1]);
@@ -90,7 +91,7 @@ void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& feature,
   for (int end : {0, 1})
     (center + along * ((end - 0.5) * kBetweenArrows / scale)).GetCoord(ends[end][0], ends[end][1]);
   line->SetEndPoints(ends[0], ends[1]);
-  VekIView_var(parent)->CreateCallout(feature);
+  VekIView_var(parent.view)->CreateCallout(feature);
 }
 
 // ---- Details ----

@@ -9,8 +9,8 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
                   const VekIDftView_var& parent);
 
 // The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
-void StandBefore(const VekMathBox2D& shown, const VekISpecObject_var& projection,
-                 const VekIDftView_var& parent);
+// They would vanish in what a break leaves out.
+void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& projection);
 
 // The letter of a detail stands outside its parent view: above it, unless the right side is nearer or a title
 // may stand there. `spot` is what the detail shows of the view.

@@ -7,7 +7,6 @@
 #include "platform/features/feature.h"
 #include "platform/runtime/errors.h"
 #include "platform/styles/style_services.h"
-#include "view_spec/operator_services.h"
 #include "visualisation/callout_visu.h"
 #include "visualisation/marked_break.h"
 
@@ -72,22 +71,10 @@ VekRep* VekDrwBreakCalloutVisuExt::BuildRep() {
 
 Vek2DRep* VekDrwBreakCalloutVisuExt::BuildLine(const MarkedBreak::Side& side, const VekIView_var& view,
                                                unsigned lineType) {
-  const VekMathPoint2D &from = side.from, &to = side.to;
-  float* points = nullptr;
-  int count = 0;
-  // On paper. A row of zig-zags would end at the outline of a model as thin as this.
-  constexpr double kShort = 38;
-  const bool isSingle =
-      from.DistanceTo(to) * GetScale() < kShort || VekDftGenOperatorServices::IsSingleZigZagEnabled(view);
-  if (lineType == 0 &&
-      SUCCEEDED(VekDftGenOperatorServices::ComputePointsForZigzag(
-          from.GetX(), from.GetY(), to.GetX(), to.GetY(), GetScale(), &points, &count, isSingle))) {
-    const std::unique_ptr<float[]> owned(points);
-    return Vek2DLineRep::CreateRep(points, count, 1, 1, 0);
-  }
-  const float start[] = {static_cast<float>(from.GetX()), static_cast<float>(from.GetY())},
-              end[] = {static_cast<float>(to.GetX()), static_cast<float>(to.GetY())};
-  return Vek2DLineRep::CreateRep(start, end);
+  std::vector<float> xy;
+  for (const VekMathPoint2D& point : TraceBreakLine(side, view, lineType, GetScale()))
+    xy.insert(xy.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
+  return Vek2DLineRep::CreateRep(xy.data(), static_cast<int>(xy.size() / 2), 1, 1, 0);
 }
 
 // Whoever shows the view without its breaks moves the lines back where they were drawn.

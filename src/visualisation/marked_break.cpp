@@ -2,8 +2,58 @@
 
 #include <memory>
 
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/visualisation/properties.h"
+#include "view_spec/operator_services.h"
+#include "visualisation/zig_zags.h"
+
+std::vector<VekMathPoint2D> TraceBreakLine(const MarkedBreak::Side& side, const VekIView_var& view,
+                                           unsigned lineType, double scale) {
+  const VekMathPoint2D &from = side.from, &to = side.to;
+  float* xy = nullptr;
+  int count = 0;
+  // On paper. A row of zig-zags would end at the outline of a model as thin as this.
+  constexpr double kShort = 38;
+  const bool isSingle = from.DistanceTo(to) * scale < kShort ||
+                        VekDftGenOperatorServices::IsSingleZigZagEnabled(VekIDrwResult_var(view));
+  if (lineType != kZigZagLine ||
+      FAILED(VekDftGenOperatorServices::ComputePointsForZigzag(from.GetX(), from.GetY(), to.GetX(), to.GetY(),
+                                                               scale, &xy, &count, isSingle)))
+    return {from, to};
+  const std::unique_ptr<float[]> owned(xy);
+  std::vector<VekMathPoint2D> points;
+  for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
+  return points;
+}
+
+std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& box, const VekIView_var& view) {
+  constexpr double kNear = 0.001;
+  std::vector<std::vector<VekMathPoint2D>> lines;
+  const VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
+  if (!parameters || !parameters->GetBreakView()) return lines;
+  for (const VekISpecObject_var& feature : view->GetCallouts()) {
+    const VekIDrwBreakViewCallout_var callout = feature;
+    int isHidden = 0;
+    if (!callout || callout->GetVisibilityMode() == 0 ||
+        FAILED(VekDftVisPropertiesToolbox::GetShowMode(feature, isHidden)) || isHidden)
+      continue;
+    const MarkedBreak marked(callout->GetFeature());
+    for (const MarkedBreak::Side& side : marked.sides) {
+      VekMathBox2D reached(side.from + side.move, side.to + side.move);
+      reached.Inflate(kNear);
+      if (!marked.IsWhole() || !reached.Intersects(box)) continue;
+      VekGraphicAttributeSet look;
+      VekIVisProperties_var(feature)->GetGraphicAttributSet(look, VekGeomLines, 0);
+      std::vector<VekMathPoint2D>& line =
+          lines.emplace_back(TraceBreakLine(side, view, look.GetLineType(), VekGetScaleOnPaper(view)));
+      for (VekMathPoint2D& point : line) point = point + side.move;
+    }
+  }
+  return lines;
+}
 
 static void Stretch(MarkedBreak::Side& side, const VekMathBox2D& shown, const VekMathVector2D& direction) {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6);

@@ -1,6 +1,8 @@
 // The two lines of a break, as a broken view shows them.
 #pragma once
 
+#include <vector>
+
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
@@ -23,3 +25,10 @@ struct MarkedBreak {
   VekIHlrView_var generated;
   Side sides[2];
 };
+
+// The line of one side, as it is drawn at that scale on paper.
+std::vector<VekMathPoint2D> TraceBreakLine(const MarkedBreak::Side& side, const VekIView_var& view,
+                                           unsigned lineType, double scale);
+
+// The lines at which what lies in the box was broken off, as they are drawn there.
+std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& box, const VekIView_var& view);

@@ -1,5 +1,6 @@
 // The representations of generated areas: their contours, filled with the pattern of the 3D object that was
 // cut.
+#include <algorithm>
 #include <numeric>
 #include <optional>
 
@@ -14,6 +15,7 @@
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
 #include "visualisation/item_properties.h"
+#include "visualisation/marked_break.h"
 
 // Under these names hosts know what fills an area.
 #define PLENDOR_PATTERN_REP(Class, Base) \
@@ -57,6 +59,7 @@ class Filling {
     const int* counts = nullptr;
     shape.GetContours(loops, counts, xy_);
     counts_.assign(counts, counts + loops);
+    for (const auto& line : ListBreakLinesAt(shape.GetBox2D(), view)) EndAt(line);
   }
   void SetColor(unsigned color) { ownColor_ = color; }
   void SetAlignment(int alignment) { alignment_ = alignment; }
@@ -136,6 +139,8 @@ class Filling {
   VekRep* Leave() const { return new VekDrwShapeRep(Loops(), counts_.data(), xy_, AttributesOf(0)); }
 
  private:
+  // A side on the straight line between the ends of a break line follows its zig-zags.
+  void EndAt(const std::vector<VekMathPoint2D>& line);
   int Loops() const { return static_cast<int>(counts_.size()); }
   VekGraphicAttributeSet AttributesOf(unsigned color) const {
     const unsigned packed = ownColor_.value_or(color);
@@ -154,10 +159,44 @@ class Filling {
   VekIView_var view_;
   Presentation presentation_;
   std::vector<int> counts_;
-  const double* xy_ = nullptr;  // the shape's
+  const double* xy_ = nullptr;  // the shape's, or
+  std::vector<double> ended_;   // those led to break lines
   std::optional<unsigned> ownColor_;
   int alignment_ = 0;  // a setting of the user
 };
+
+void Filling::EndAt(const std::vector<VekMathPoint2D>& line) {
+  constexpr double kNear = 0.001;
+  if (line.size() < 3) return;
+  const VekMathDirection2D along = line.back() - line.front();
+  const VekMathVector2D aside(-along.GetY(), along.GetX());
+  auto isOn = [&](const VekMathPoint2D& point) { return std::abs((point - line.front()) * aside) < kNear; };
+  auto place = [&](const VekMathPoint2D& point) { return (point - line.front()) * along; };
+
+  std::vector<double> ended;
+  std::vector<int> counts;
+  const double* start = xy_;
+  for (const int count : counts_) {
+    const std::size_t before = ended.size();
+    for (int i = 0; i < count; ++i) {
+      const double *a = start + 2 * i, *b = start + 2 * ((i + 1) % count);
+      const VekMathPoint2D from(a[0], a[1]), to(b[0], b[1]);
+      ended.insert(ended.end(), {a[0], a[1]});
+      if (!isOn(from) || !isOn(to)) continue;
+      std::vector<VekMathPoint2D> between;
+      const auto [low, high] = std::minmax(place(from), place(to));
+      for (const VekMathPoint2D& point : line)
+        if (place(point) > low && place(point) < high) between.push_back(point);
+      if (place(from) > place(to)) std::reverse(between.begin(), between.end());
+      for (const VekMathPoint2D& point : between) ended.insert(ended.end(), {point.GetX(), point.GetY()});
+    }
+    counts.push_back(static_cast<int>(ended.size() - before) / 2);
+    start += 2 * count;
+  }
+  ended_ = std::move(ended);
+  counts_ = std::move(counts);
+  xy_ = ended_.data();
+}
 
 }  // namespace
 
