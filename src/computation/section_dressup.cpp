@@ -10,13 +10,14 @@
 #include "platform/sketch/curves.h"
 #include "platform/styles/style_services.h"
 #include "preprocessing/hand_drawn.h"
+#include "visualisation/zig_zags.h"
 
 void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record,
                                                  const LineDressup& line, bool withColor) {
-  constexpr int kSourceMayWin = 5020000, kZigZag = 8, kPartialSection = 4;
+  constexpr int kSourceMayWin = 5020000, kPartialSection = 4;
   const int* own = record.solid->GraphicPriority;
   auto priority = [&](int property) { return own[property] && request_.version >= kSourceMayWin ? 1 : 4; };
-  item.SetLineType(priority(1), line.lineType == kZigZag ? 0 : line.lineType);
+  item.SetLineType(priority(1), GetLineTypeOfStyle(line.lineType));
   if (usesStyle_ && withColor) item.SetColor(priority(0), line.color[0], line.color[1], line.color[2]);
   item.SetWidth(priority(2), line.thickness);
 

@@ -228,6 +228,13 @@ int ReadGenerationVersion(const VekIView_var& view) {
   return isKnown ? version : ViewRequest::kUnknownVersion;
 }
 
+// A quick detail shows a spot of its mother view, opened as that one is, also where it has to be computed.
+static VekIGenerSpec_var FindOpenedMother(const ViewRequest& request) {
+  const bool isQuick = request.detail && request.detail->isQuick;
+  const VekIView_var mother = isQuick ? request.detail->detail->GetCalloutView() : VekIView_var();
+  return mother ? mother->GetGenerSpec() : VekIGenerSpec_var();
+}
+
 ViewRequest ReadViewRequest(const VekIView_var& view) {
   ViewRequest request;
   request.version = ReadGenerationVersion(view);
@@ -247,8 +254,12 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
     request.section = ReadSectionProfile(section, &origin);
   if (VekIDetail_var detail = parameters->GetDetail()) request.detail = ReadDetail(detail);
   if (VekIDrwBreakView_var breaks = parameters->GetBreakView()) request.breaks = ReadBreaks(breaks);
-  for (const VekISpecObject_var& breakout : parameters->GetBreakouts())
-    request.breakouts.push_back(ReadBreakout(breakout));
+  VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
   request.operators3D = parameters->Get3DOperators();
+  if (VekIGenerSpec_var mother = FindOpenedMother(request)) {
+    if (!breakouts.Size()) breakouts = mother->GetBreakouts();
+    if (!request.operators3D.Size()) request.operators3D = mother->Get3DOperators();
+  }
+  for (const VekISpecObject_var& breakout : breakouts) request.breakouts.push_back(ReadBreakout(breakout));
   return request;
 }

@@ -5,6 +5,7 @@
 #include "preprocessing/cutting_tool.h"
 #include "preprocessing/topological_services.h"
 #include "startup/view_errors.h"
+#include "visualisation/zig_zags.h"
 
 VEK_EXTENSION(VekDrwQuickDetailProcessor, VekStandalone, VekNull)
 
@@ -55,7 +56,7 @@ void VekDrwQuickDetailProcessor::DrawProfile() {
     if (!line) continue;
     line->SetSectionData(request_.detail->detail);
     line->SetOperatorSegmentNumber(segment);
-    line->SetLineType(4, detail_.lineType);
+    line->SetLineType(4, GetLineTypeOfStyle(detail_.lineType));
     line->SetWidth(4, detail_.thickness);
     line->SetColor(4, detail_.color[0], detail_.color[1], detail_.color[2]);
     if (!detail_.visible) line->SetShowMode(VekDrwNotDrawn);

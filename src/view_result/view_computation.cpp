@@ -48,7 +48,8 @@ static int ChooseFilterMask(const ViewRun& run) {
   int mask = 0;
   bool culling = false;
   if (run.request.detail || run.request.breaks) mask |= VekDrwFilter::kProfiles;
-  if (run.request.section || run.request.operators3D.Size()) mask |= VekDrwFilter::kSections;
+  if (run.request.section || !run.request.breakouts.empty() || run.request.operators3D.Size())
+    mask |= VekDrwFilter::kSections;
   if (VekDrwFilter(run.view, run.request).IsBoxFilterActive()) mask |= VekDrwFilter::kBoxSize;
   if (!run.request.breakouts.empty() ||
       (SUCCEEDED(run.parameters->GetOcclusionCullingMode(&culling)) && culling))

@@ -9,6 +9,7 @@
 #include "platform/styles/style_services.h"
 #include "visualisation/callout_visu.h"
 #include "visualisation/marked_break.h"
+#include "visualisation/zig_zags.h"
 
 static MarkedBreak ReadBreak(VekBaseUnknown* object) {
   VekIDrwCallout_var callout = object;
@@ -207,7 +208,6 @@ HRESULT VekDrwBreakCalloutExtIVisProperties::GetStandardProperties(VekVisPropert
 HRESULT VekDrwBreakCalloutExtIVisProperties::GetPropertiesAtt(VekVisPropertiesValues& values,
                                                               int propertyType, int geomType, unsigned option,
                                                               int flag) {
-  constexpr unsigned kZigZagOfStyles = 8;
   VekIDrwBreakViewCallout_var callout = GetImpl(0);
   const HRESULT rc = VekExtIVisProperties::GetPropertiesAtt(values, propertyType, geomType, option, flag);
   if (!callout || FAILED(IsGeomTypeDefined(geomType))) return rc;
@@ -217,7 +217,7 @@ HRESULT VekDrwBreakCalloutExtIVisProperties::GetPropertiesAtt(VekVisPropertiesVa
   if (isAll || propertyType == VekPropertyLineType) {
     const int own = callout->GetProfileLinetype();
     values.GetLineType(stored);
-    const int type = stored == 0 ? own : stored == kZigZagOfStyles ? 0 : stored;
+    const int type = stored == 0 ? own : GetLineTypeOfStyle(stored);
     if (type != own && !isDrawing_) callout->SetProfileLinetype(type);
     values.SetLineType(type);
   }

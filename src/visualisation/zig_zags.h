@@ -7,6 +7,11 @@
 
 // The line type of zig-zags.
 inline constexpr int kZigZagLine = 0;
+// Styles may give it another number.
+inline int GetLineTypeOfStyle(int number) {
+  constexpr int kZigZagOfStyles = 8;
+  return number == kZigZagOfStyles ? kZigZagLine : number;
+}
 
 // In the view, which has that scale on paper: kinks keep their size there.
 std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMathPoint2D& to, double scale);

@@ -230,6 +230,19 @@ TEST_F(QuickDetailTest, ShowsTheLinesOfAnExactOne) {
   EXPECT_EQ(Edges(Detail(1)), exact) << "of a broken view";
 }
 
+// The bolt lies in the detail as a whole, and in the opening.
+TEST_F(QuickDetailTest, IsOpenedLikeItsMotherView) {
+  const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  ASSERT_EQ(change->AddBreakoutFromPolygon({{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, true), S_OK);
+  const auto opened = Edges(Detail(1));
+  const VekIDftView_var exact = Detail(0);
+  EXPECT_NE(Edges(exact).size(), opened.size());
+  EXPECT_EQ(change->CopyBreakoutsTo(VekIView_var(exact), true), S_OK);
+  EXPECT_EQ(Edges(exact).size(), opened.size());
+  VekFields(VekIView_var(front)).SetBoolean("Locked", true);
+  EXPECT_EQ(Edges(Detail(1)), opened);
+}
+
 TEST_F(QuickDetailTest, ClipsTheViewThatItBelongsTo) {
   EXPECT_EQ(change->ClipByCircle(1, {50, 10}, 15, true), S_OK);
   EXPECT_NEAR(Shown(front).GetXMax(), 65, 0.01);
