@@ -207,6 +207,7 @@ class Vek2DCustomRep : public Vek2DRep {
   // Later ones move down. The answer holds the primitive, which dies with it unless somebody else holds it
   // too.
   VekGraphicPrimitive_var RemoveGP(VekGraphicPrimitive* primitive);
+  void RemoveAllGP() { entries_.clear(); }
   // Puts `primitive` in the place of `old`, which may be the same. The answer holds the old one; it is empty,
   // and nothing changes, when the old one is not here.
   VekGraphicPrimitive_var ModifyGP(VekGraphicPrimitive* old, VekGraphicPrimitive* primitive,

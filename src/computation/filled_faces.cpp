@@ -1,5 +1,6 @@
 // Faces that their source marked, filled wherever they can be seen.
 #include "area_fill/area_scene.h"
+#include "computation/contours.h"
 #include "computation/hlr_computer.h"
 #include "links/data_toolbox.h"
 #include "platform/drafting/link_services.h"
@@ -92,22 +93,16 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
 // whose table goes to the others.
 VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, const PlanarRegion& area,
                                               const VekBaseUnknown_var& table) {
-  std::vector<int> pointCounts;
-  std::vector<double> coordinates;
-  auto add = [&](const std::vector<VekMathPoint2D>& loop) {
-    pointCounts.push_back(static_cast<int>(loop.size()));
-    for (const VekMathPoint2D& point : loop)
-      coordinates.insert(coordinates.end(), {point.GetX(), point.GetY()});
-  };
-  add(area.outline);
-  for (const std::vector<VekMathPoint2D>& hole : area.holes) add(hole);
+  Contours contours{area.outline};
+  contours.insert(contours.end(), area.holes.begin(), area.holes.end());
+  const PackedContours packed(contours);
   try {
     VekIDftLinkableObject_var object;
     if (!table)
       VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(record.solid->LinkableFeature), record.owner,
                                           object.Receive());
     VekIDrawShape_var shape = factory_->CreateDrawShapeInView(
-        static_cast<int>(pointCounts.size()), pointCounts.data(), coordinates.data(), 0, 0, object, view_, 1);
+        packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, object, view_, 1);
     if (shape && table) shape->SetPatternMappingTable(table);
     if (shape && !table) shape->SetHFRTag(record.solid->Tag);
     return shape;

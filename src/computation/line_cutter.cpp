@@ -23,7 +23,8 @@ static ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
   return region;
 }
 
-LineCutter::LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view) {
+LineCutter::LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view, bool keepsBorders)
+    : keepsBorders_(keepsBorders) {
   for (const ViewRegion& region : regions) {
     Border& border = borders_.emplace_back();
     border.region = SeeFrom(view, region);
@@ -62,7 +63,7 @@ static bool IsOnBorder(const ViewRegion& region, const VekMathPoint2D& point) {
 
 bool LineCutter::Keeps(const VekMathPoint2D& point) const {
   return std::all_of(borders_.begin(), borders_.end(), [&](const Border& border) {
-    return border.region.Keeps(point) || IsOnBorder(border.region, point);
+    return IsOnBorder(border.region, point) ? keepsBorders_ : border.region.Keeps(point);
   });
 }
 
@@ -208,7 +209,19 @@ std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
   return kept;
 }
 
-std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline) const {
+std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline, bool isClosed) const {
+  if (isClosed && !polyline.empty()) {
+    Points ring = polyline;
+    ring.push_back(polyline.front());
+    std::vector<Points> pieces = Cut(ring);
+    const bool goesOn =
+        pieces.size() > 1 && pieces.front().front() == ring.front() && pieces.back().back() == ring.front();
+    if (!goesOn) return pieces;
+    pieces.back().insert(pieces.back().end(), pieces.front().begin() + 1, pieces.front().end());
+    pieces.front() = std::move(pieces.back());
+    pieces.pop_back();
+    return pieces;
+  }
   std::vector<Points> pieces;
   bool isOpen = false;  // the last piece goes on
   for (std::size_t i = 1; i < polyline.size(); ++i) {

@@ -10,8 +10,8 @@ class LineCutter {
  public:
   using Points = std::vector<VekMathPoint2D>;
 
-  // Only what all regions keep stays. What runs along a border stays, too.
-  LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view);
+  // Only what all regions keep stays. What runs along a border stays, too, unless it is told otherwise.
+  LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view, bool keepsBorders = true);
   ~LineCutter();
   LineCutter(const LineCutter&) = delete;
 
@@ -22,7 +22,8 @@ class LineCutter {
 
   // The stretches that stay, in order; one that goes on across the start of a closed curve is one.
   std::vector<VekCrvLimits> Cut(VekPCurve& curve);
-  std::vector<Points> Cut(const Points& polyline) const;
+  // A closed one leads back to its first point; a piece that stays whole ends there, too.
+  std::vector<Points> Cut(const Points& polyline, bool isClosed = false) const;
   // What stays of an area with holes, each piece with its outline first.
   std::vector<std::vector<Points>> CutArea(const std::vector<Points>& contours) const;
 
@@ -38,4 +39,5 @@ class LineCutter {
   void AddCrossings(VekPCurve& curve, std::vector<double>& crossings);
 
   std::vector<Border> borders_;
+  const bool keepsBorders_;
 };

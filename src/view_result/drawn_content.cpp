@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "computation/contours.h"
 #include "early_items/gen_item_data.h"
 #include "early_items/isolation.h"
 #include "interfaces/early_objects.h"
@@ -13,20 +14,6 @@
 #include "view_result/points_generator.h"
 
 // ---- Working out the cuts ----
-
-static std::vector<LineCutter::Points> ReadContours(VekIDrawShape& shape) {
-  int count = 0;
-  const int* pointCounts = nullptr;
-  const double* coordinates = nullptr;
-  shape.GetContours(count, pointCounts, coordinates);
-  std::vector<LineCutter::Points> contours;
-  for (int i = 0; i < count; ++i) {
-    LineCutter::Points& contour = contours.emplace_back();
-    for (int k = 0; k < pointCounts[i]; ++k, coordinates += 2)
-      contour.emplace_back(coordinates[0], coordinates[1]);
-  }
-  return contours;
-}
 
 static LineCutter::Points ReadPolyline(VekIDftGenHybridItemData& data) {
   double* array = nullptr;
@@ -201,19 +188,6 @@ static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const Lin
   VekIAlias_var(piece)->SetAlias(VekIAlias_var(&of)->GetAlias());
 }
 
-struct PackedContours {
-  explicit PackedContours(const std::vector<LineCutter::Points>& contours) {
-    for (const LineCutter::Points& contour : contours) {
-      pointCounts.push_back(static_cast<int>(contour.size()));
-      for (const VekMathPoint2D& point : contour)
-        coordinates.insert(coordinates.end(), {point.GetX(), point.GetY()});
-    }
-  }
-  int Size() const { return static_cast<int>(pointCounts.size()); }
-  std::vector<int> pointCounts;
-  std::vector<double> coordinates;
-};
-
 static void AddArea(VekIDrawShape& of, const VekIHlrView_var& view,
                     const std::vector<LineCutter::Points>& contours) {
   const PackedContours packed(contours);
@@ -251,8 +225,7 @@ void DrawnContent::Trim() const {
       RemoveFromView(area.shape);
       continue;
     }
-    const PackedContours packed(area.pieces[0]);
-    area.shape->SetContours(packed.Size(), packed.pointCounts.data(), packed.coordinates.data());
+    WriteContours(*area.shape, area.pieces[0]);
   }
 }
 
