@@ -69,12 +69,11 @@ VekDocument_var VekCreateDrawing(const VekUnicodeString& name) {
 
 HRESULT VekEDrawingDocument::GetDrawing(const IID& iid, void** drawing) {
   auto* document = VekSysDynamicCast<VekDocument>(GetImpl(0));
-  VekIContainer_var features = document ? document->GetSpecContainer() : VekIContainer_var();
+  VekFeatureContainer_var features = document ? document->GetSpecContainer() : VekIContainer_var();
   if (!features || !drawing) return E_FAIL;
-  // The drawing is the first feature of its container.
-  for (const VekBaseUnknown_var& found : features->ListMembersHere(VekIDrawing::ClassName()))
-    return found->QueryInterface(iid, drawing);
-  return E_FAIL;
+  constexpr int kFirstTag = 1;  // it is made before all others
+  const VekIDrawing_var found = features->GetFromTag(kFirstTag);
+  return found ? found->QueryInterface(iid, drawing) : E_FAIL;
 }
 VekIStandardManager_var VekEDrawingDocument::GetStandardManager() {
   auto* document = VekSysDynamicCast<VekDocument>(GetImpl(0));

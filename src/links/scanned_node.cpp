@@ -335,8 +335,7 @@ HRESULT VekDftGenUpdateBufferNodeImpl::ComputeInFilterResults(VekSysSimpleHashTa
   return S_OK;
 }
 
-// Of a representation; null for anything else.
-static VekIContainer_var FindContent(const VekBaseUnknown_var& object) {
+VekIContainer_var FindContent(const VekBaseUnknown_var& object) {
   VekIPrdObject_var representation = object;
   VekIContainerOfDocument_var content;
   if (representation) representation->GetReference(VekIContainerOfDocument::ClassId(), content.ReceiveAny());

@@ -10,6 +10,7 @@
 #include "platform/drafting/generation_protocol.h"
 #include "platform/drafting/links.h"
 #include "platform/products/filters.h"
+#include "platform/runtime/documents.h"
 #include "platform/visualisation/properties.h"
 
 VEK_HANDLES(VekDftGenUpdateBufferNodeImpl);
@@ -44,6 +45,9 @@ class VekIdentityList {
   std::vector<std::pair<VekBaseUnknown*, VekHandle<T>>> items_;
   std::unique_ptr<std::unordered_map<VekBaseUnknown*, T*>> table_;
 };
+
+// Of a representation; null for anything else.
+VekIContainer_var FindContent(const VekBaseUnknown_var& object);
 
 class VekDftGenUpdateBufferNodeImpl : public VekIDftGenUpdateBufferNode {
   VEK_COMPONENT(VekDftGenUpdateBufferNodeImpl)

@@ -40,8 +40,9 @@ VekDrwGenDataRetriever::VekDrwGenDataRetriever(VekIDftGenViewLinks* links, const
   if (!root && context_->GetPLMReferenceProduct())
     VekDftGenNavigationServices::GetOccurrenceFromPrdObject(context_->GetPLMReferenceProduct(), root);
   const VekListValVekIWSPPVSResult_var selected = ListFilterResults();
+  showsSelection_ = selected.Size() != 0;
   tree_ = new VekDftGenUpdateBufferTreeImpl(rootProduct_, root, feature_, scene_,
-                                            selected.Size() ? &selected : nullptr);
+                                            showsSelection_ ? &selected : nullptr);
 }
 
 // It must describe the view that the links belong to.

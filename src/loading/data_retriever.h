@@ -9,6 +9,7 @@
 
 #include "interfaces/view_links.h"
 #include "interfaces/view_request.h"
+#include "loading/detail_extent.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
@@ -100,6 +101,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   HRESULT LoadNodes(Need need);
   Need ChooseNeed();
   HRESULT LoadData(Need need);
+  bool UsesFilter(Need need) const;
+  bool IsBeyondDetail(VekBaseUnknown* object, const VekDftGenContext& context);
   bool ScanLinks();
   std::vector<Entry> EnterLinks(bool seeksMultiFilter);
   Entry EnterLink(VekIDftLinkableObject* link);
@@ -183,7 +186,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekIHlrView_var feature_;
   int representationMode_ = VekDftExact;
   bool visualPropertiesFrom3D_ = false;
-  bool isMultiFiltered_ = false, isFrom2DLayout_ = false;
+  bool isMultiFiltered_ = false, isFrom2DLayout_ = false, showsSelection_ = false;
   std::optional<bool> usesStyle_;  // every request asks for it
   bool boxHoldsFiltered_ = false;  // filtered elements count in the box
   bool acceptsPoints_ = false, acceptsWires_ = false;
@@ -193,7 +196,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   std::vector<VekDrwSelectiveLoadingItem> items_;
   RepLoadingModes loadingModes_;
   std::unique_ptr<VekDrwFilter> filter_;
-  int depth_ = 0;  // of requests below requests, for traces
+  std::unique_ptr<DetailExtent> detailExtent_;  // null where more counts than what it keeps
+  int depth_ = 0;                               // of requests below requests, for traces
 
   VekMathBox box_;
   bool boxIsIncomplete_ = false;

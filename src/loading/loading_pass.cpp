@@ -53,15 +53,23 @@ HRESULT VekDrwGenDataRetriever::LoadNodes(Need need) {
   items_.clear();
   loadingModes_ = {};
   tree_->Reset();
+  detailExtent_.reset();
+  const bool isDetail = request_.detail && !request_.detail->region.IsEmpty() && !request_.section;
+  if (isDetail && UsesFilter(need) && filterMask_ & VekDrwFilter::kProfiles && !showsSelection_)
+    detailExtent_ = std::make_unique<DetailExtent>(request_.detail->region, request_.plane);
   if (!ScanLinks()) return S_FALSE;
   return LoadData(need);
+}
+
+bool VekDrwGenDataRetriever::UsesFilter(Need need) const {
+  return !Switch::DRW_GD_NOFILTER && filterMask_ && !needs_.filledFaces && !needs_.unfolded &&
+         need != Need::Visualisation;
 }
 
 HRESULT VekDrwGenDataRetriever::LoadData(Need need) {
   SwitchCounts counts = CountLoadingModeSwitches(need);
   if (!counts.conditions) return S_FALSE;
-  if (!Switch::DRW_GD_NOFILTER && filterMask_ && !needs_.filledFaces && !needs_.unfolded &&
-      need != Need::Visualisation) {
+  if (UsesFilter(need)) {
     if (counts.unknown) SwitchLoadingModes(VekIPrdWorkMode::VisualisationMode, false);
     FilterBufferedNodes();
   }
@@ -162,6 +170,21 @@ bool VekDrwGenDataRetriever::ScanLinks() {
   return found;
 }
 
+// Then nothing below it can be seen.
+bool VekDrwGenDataRetriever::IsBeyondDetail(VekBaseUnknown* object, const VekDftGenContext& context) {
+  const VekIPLMNavRepOccurrence_var representation = detailExtent_ ? object : nullptr;
+  VekIPLMNavRepInstance_var instance;
+  if (!representation || FAILED(representation->GetRelatedRepInstance(instance.Receive()))) return false;
+  const std::unique_ptr<VekMathTransformation> placement(context.GetTransformation());
+  const auto box = detailExtent_->FindBeyond(instance, placement ? *placement : VekMathTransformation());
+  if (!box) return false;
+  if (boxHoldsFiltered_)
+    box_.AddBox(*box);
+  else
+    boxIsIncomplete_ = true;
+  return true;
+}
+
 // A request without load dependencies hands the scan on to those below it; each of them starts from the
 // context that this one was given.
 HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Request* parent,
@@ -170,6 +193,7 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
   VekBaseUnknown_var object;
   if (!details || FAILED(details->GetGenRequest(object)) || !object) return E_FAIL;
   DumpRequest(request);
+  if (IsBeyondDetail(object, *context)) return S_OK;
   details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
   VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
   if (!node) return E_FAIL;
