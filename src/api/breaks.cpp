@@ -105,8 +105,9 @@ HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const 
       std::max(place.first, place.second) > high)
     return E_INVALIDARG;
 
-  // All breaks of a view share a sketch.
+  // All breaks of a view share a sketch, and the direction in which it becomes shorter.
   const VekIDrwBreakView_var broken = parameters->GetBreakView();
+  if (broken && std::abs(broken->GetDirection() ^ place.direction) > tolerance) return E_FAIL;
   VekISketch_var sketch = broken ? broken->GetSketchSupport() : VekISketch_var();
   if (!sketch) sketch = NewProfile(view).Release();
   if (!sketch) return E_NOINTERFACE;

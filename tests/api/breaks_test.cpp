@@ -124,6 +124,10 @@ TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
   EXPECT_EQ(change->AddBreak({0, 0}, {0, 10}, 2, false, true), E_INVALIDARG);
   EXPECT_EQ(count(), before);
   EXPECT_TRUE(IsUpToDate(front));
+  ASSERT_EQ(Break(60, 90), S_OK);
+  const std::string broken = Dump(front);
+  EXPECT_EQ(change->AddBreak({0, 5}, {0, 15}, 1, true, true), E_FAIL) << "it is shortened the other way";
+  EXPECT_EQ(Dump(front), broken);
 }
 
 TEST_F(BrokenViewTest, AViewThatCannotBeBrokenStaysWhole) {
