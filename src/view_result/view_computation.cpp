@@ -214,9 +214,9 @@ static VekIView_var FindDrawnMother(const ViewRun& run) {
   const VekIView_var mother = VekIDetail_var(run.request.detail->detail)->GetCalloutView();
   VekIDrwResult_var result = mother;
   const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
-  int locked = 0;
+  int locked = 0, status = VekDftNotUpToDate;
   if (!feature || FAILED(VekDfuDSVToolbox::GetLockStatus(mother, locked, 0)) || locked ||
-      !feature->IsUpToDate())
+      FAILED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) || status != VekDftUpToDate)
     return nullptr;
   const ViewRequest drawn = ReadViewRequest(mother);
   const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;

@@ -64,6 +64,20 @@ TEST_F(DetailTest, ProfilesFollowThePointThatTheyAreTiedTo) {
   EXPECT_EQ(detail->GetUpdateStamp(), moved) << "looking alone changes nothing";
 }
 
+// The mother view has not been looked at since, and still shows the model as it was.
+TEST_F(DetailTest, QuickOnesFollowTheModelToo) {
+  VekDibProtectedServices::DeleteSpecAndConnection(detail);
+  detail = Add(1);
+  EXPECT_EQ(Tie(), S_OK);
+  const ChangedView small(view, product.root);
+  EXPECT_TRUE(small.At({10, 10 + 3.3, 10}));
+  EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  SetThickness(20);
+  small.Update();
+  EXPECT_TRUE(small.At({10, 10 + 3.3, 20}));
+  EXPECT_FALSE(small.At({10, 10 + 3.3, 10}));
+}
+
 TEST_F(DetailTest, OlderProfilesFollowTheMiddleOfTheirEdge) {
   EXPECT_EQ(Tie(), S_OK);
   for (const char* name :
