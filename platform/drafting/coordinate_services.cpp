@@ -148,6 +148,17 @@ Breaks::Breaks(VekBaseUnknown* view) {
     all.push_back(one);
   }
   std::sort(all.begin(), all.end(), [](const Break& a, const Break& b) { return a.start < b.start; });
+  // Those that overlap leave out one band.
+  std::vector<Break> bands;
+  for (const Break& one : all) {
+    if (bands.empty() || one.start > bands.back().end) {
+      bands.push_back(one);
+    } else if (one.end > bands.back().end) {
+      bands.back().end = one.end;
+      bands.back().moveAfter = one.moveAfter;
+    }
+  }
+  all = std::move(bands);
 }
 
 // The one view whose breaks are read already.

@@ -40,11 +40,11 @@ void VekDrwBrokenViewProcessor::Process() {
     VekDrwViewUpdateError_var error = new VekDrwViewUpdateError("BrokenViewError", "VekMessageForViewUpdate");
     error->SetInformationOnErrorType(VekErrorCritical);
     VekIDftGenUpdateErrorLog_var(&feature_)->AddError(error);
-    return KeepShifts(std::vector<double>(breaks_.size() + 1));
+    return KeepMovesOfLines(std::vector<std::pair<double, double>>(breaks_.size()));
   }
   const std::vector<double> shifts = ComputeShifts();
   Move(shifts);
-  KeepShifts(shifts);
+  KeepMovesOfLines(FindMovesOfLines(shifts));
 }
 
 // ---- What is left out ----
@@ -141,9 +141,8 @@ std::vector<VekDrwBrokenViewProcessor::Band> VekDrwBrokenViewProcessor::ListBand
   std::vector<Band> bands;
   double reached = -VekMathInfinite;
   for (const ViewBreak& lines : breaks_) {
-    Band band{(lines.first.front() - VekMathPoint2D()) * direction_,
-              (lines.second.front() - VekMathPoint2D()) * direction_, lines.gap / scale};
-    if (band.start < reached) {  // the gap is there already
+    Band band{GetPlace(lines.first), GetPlace(lines.second), lines.gap / scale};
+    if (band.start <= reached) {  // the gap is there already
       band.start = reached;
       band.end = std::max(band.end, reached);
       band.gap = 0;
@@ -267,14 +266,28 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
   lists->ComputeEncombrancy2D();
 }
 
+std::vector<std::pair<double, double>> VekDrwBrokenViewProcessor::FindMovesOfLines(
+    const std::vector<double>& shifts) const {
+  std::vector<std::pair<double, double>> moves;
+  for (std::size_t i = 0, next = 0; i < breaks_.size(); i = next) {
+    const double start = GetPlace(breaks_[i].first);
+    double end = start;
+    for (; next < breaks_.size() && GetPlace(breaks_[next].first) <= end; ++next)
+      end = std::max(end, GetPlace(breaks_[next].second));
+    for (std::size_t k = i; k < next; ++k)
+      moves.emplace_back(start + shifts[i] - GetPlace(breaks_[k].first),
+                         end + shifts[next] - GetPlace(breaks_[k].second));
+  }
+  return moves;
+}
+
 // From here on everybody can tell where a point of the whole view came to lie. What is the same is not
 // written again.
-void VekDrwBrokenViewProcessor::KeepShifts(const std::vector<double>& shifts) {
+void VekDrwBrokenViewProcessor::KeepMovesOfLines(const std::vector<std::pair<double, double>>& moves) {
   for (std::size_t i = 0; i < breaks_.size(); ++i) {
     VekIDrwBrokenLines_var lines = breaks_[i].lines;
-    double before = 0, behind = 0;
-    if (SUCCEEDED(lines->GetTranslation(&before, &behind)) && before == shifts[i] && behind == shifts[i + 1])
-      continue;
-    lines->SetTranslation(shifts[i], shifts[i + 1]);
+    std::pair<double, double> known;
+    if (FAILED(lines->GetTranslation(&known.first, &known.second)) || known != moves[i])
+      lines->SetTranslation(moves[i].first, moves[i].second);
   }
 }

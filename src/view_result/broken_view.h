@@ -25,6 +25,9 @@ class VekDrwBrokenViewProcessor {
     double start, end;
     double gap;  // in the view
   };
+  double GetPlace(const std::vector<VekMathPoint2D>& chain) const {
+    return (chain.front() - VekMathPoint2D()) * direction_;
+  }
   VekMathBox2D GetBoxOfContent() const;
   // Around the band, and wider than all that the view shows.
   ViewRegion GetRegion(const ViewBreak& lines, const VekMathBox2D& content) const;
@@ -36,7 +39,9 @@ class VekDrwBrokenViewProcessor {
   // Of the part in which the point lies, from 0.
   int FindPart(const VekMathPoint2D& point) const;
   void Move(const std::vector<double>& shifts);
-  void KeepShifts(const std::vector<double>& shifts);
+  // How far the two lines of each break move. Those of breaks that overlap come to lie on each other.
+  std::vector<std::pair<double, double>> FindMovesOfLines(const std::vector<double>& shifts) const;
+  void KeepMovesOfLines(const std::vector<std::pair<double, double>>& moves);
 
   VekIView_var view_;
   VekIHlrView& feature_;

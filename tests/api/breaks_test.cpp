@@ -111,6 +111,14 @@ TEST_F(BrokenViewTest, BreaksMayOverlap) {
   ASSERT_EQ(Break(60, 90), S_OK);
   ASSERT_EQ(Break(80, 110), S_OK);
   EXPECT_NEAR(Shown(front).GetXMax(), 140 - 45, 0.01);
+  EXPECT_EQ(Moves(1), ::Moves(0, -25)) << "both begin at 60, and end at 65";
+  EXPECT_EQ(Moves(2), ::Moves(-20, -45));
+  ASSERT_EQ(Break(110, 120), S_OK);
+  ASSERT_EQ(Break(62, 70), S_OK);
+  EXPECT_NEAR(Shown(front).GetXMax(), 140 - 55, 0.01) << "nothing is left between them";
+  VekMathPoint2D moved;
+  GetPointInBrokenView(VekIView_var(front), {140, 0}, moved);
+  EXPECT_NEAR(moved.GetX(), 140 - 55, 1e-9);
 }
 
 TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
