@@ -223,8 +223,9 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
 
 // ---- What comes out ----
 
-void Drawing::ListErrors() const {
+bool Drawing::ListErrors() const {
   constexpr const char* kSeverities[] = {"Error", "Critical", "Fatal", "Warning", "Information"};
+  bool isRight = true;
   for (const DrawnView& view : views_) {
     VekListPtr<VekDrwViewError> errors;
     int lost = 0;
@@ -233,12 +234,15 @@ void Drawing::ListErrors() const {
       VekDrwViewError_var owned;
       *owned.Receive() = error;
       const int severity = error->GetInformationOnErrorType();
-      std::fprintf(stderr, "%s, %s: %s: %s\n", VekIAlias_var(sheet_)->GetAlias().ConvertToChar(),
+      isRight &= severity >= VekErrorWarning;
+      std::fprintf(stderr, "%s, %s: %s: %s%s%s\n", VekIAlias_var(sheet_)->GetAlias().ConvertToChar(),
                    VekIAlias_var(view.view)->GetAlias().ConvertToChar(),
                    kSeverities[severity >= 1 && severity <= 4 ? severity : 0],
-                   error->GetNLSMessage().ConvertToChar());
+                   error->GetNLSMessage().ConvertToChar(), error->GetMoreInfo().IsEmpty() ? "" : " ",
+                   error->GetMoreInfo().ConvertToChar());
     }
   }
+  return isRight;
 }
 
 VekUnicodeString Drawing::Print(const std::string& path) const {

@@ -49,8 +49,9 @@ class Drawing {
   // All views are made, then laid out, then computed in the order in which they were made: what derives from
   // a view finds it finished. False when one of them stays incomplete.
   bool Make(const DrawingWork& work);
-  // As the panel of view errors does it: sheet, view, severity, description.
-  void ListErrors() const;
+  // As the panel of view errors does it: sheet, view, severity, description. True when none is worse than a
+  // warning.
+  bool ListErrors() const;
   // Empty when it is written, otherwise a sentence that says why not.
   VekUnicodeString Print(const std::string& path) const;
 

@@ -15,14 +15,13 @@ static int Draw(const Request& request) {
     throw Refusal(problem.ConvertToChar());  // now, for large models take long
   const Model model(request.model);
   Drawing drawing(model.root);
-  const bool isComplete = drawing.Make(request.work);
-  drawing.ListErrors();
+  const bool isComplete = drawing.Make(request.work), isRight = drawing.ListErrors();
   if (const VekUnicodeString problem = drawing.Print(request.drawing); !problem.IsEmpty()) {
     std::fprintf(stderr, "%s\n", problem.ConvertToChar());
     return 1;
   }
   std::printf("The drawing is in %s.\n", request.drawing.c_str());
-  return isComplete ? 0 : 1;
+  return isComplete && isRight ? 0 : 1;
 }
 
 int main(int count, char** arguments) {
