@@ -245,6 +245,8 @@ int ViewUpdate::ComputeResult() {
     KeepStamp();
     if (computed) {
       ApplyChangesOfUser();
+      // Whoever draws the view asks for its extent. To keep it only then would end undo.
+      VekIHlrViewLists_var(view_.feature)->ComputeEncombrancy2D();
       VekDibVisuEventsToolbox::DispatchModify(drawn_);  // drawn anew, now as the user wants it
     }
     return 0;

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "interfaces/view_creation.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
@@ -94,16 +96,28 @@ TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
   EXPECT_EQ(change->RemoveBreakView(true), E_FAIL);
 }
 
+// Looking at the view in between changes nothing.
 TEST_F(BrokenViewTest, UndoBringsTheWholeViewBack) {
-  ASSERT_EQ(VekUndoManager::Begin("Break"), S_OK);
-  ASSERT_EQ(Break(60, 90), S_OK);
-  ASSERT_EQ(VekUndoManager::Commit(), S_OK);
-  const std::string broken = Dump(front);
-  EXPECT_NE(broken, whole);
-  ASSERT_EQ(VekUndoManager::Undo(), S_OK);
-  EXPECT_EQ(Dump(front), whole);
-  ASSERT_EQ(VekUndoManager::Redo(), S_OK);
-  EXPECT_EQ(Dump(front), broken);
+  const VekListVal<VekMathPoint2D> spot{{20, -30}, {50, -30}, {50, 80}, {20, 80}};
+  const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const std::pair<const char*, std::function<HRESULT()>> changes[] = {
+      {"break", [&] { return Break(60, 90); }},
+      {"breakout", [&] { return change->AddBreakoutFromPolygon(spot, middle, true); }},
+      {"clipping", [&] { return change->ClipByPolygon(0, spot, true); }},
+      {"quick clipping", [&] { return change->ClipByPolygon(1, spot, true); }}};
+  for (const auto& [name, make] : changes) {
+    SCOPED_TRACE(name);
+    ASSERT_EQ(VekUndoManager::Begin(name), S_OK);
+    ASSERT_EQ(make(), S_OK);
+    ASSERT_EQ(VekUndoManager::Commit(), S_OK);
+    const std::string changed = Dump(front);
+    EXPECT_NE(changed, whole);
+    ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(Dump(front), whole);
+    ASSERT_EQ(VekUndoManager::Redo(), S_OK);
+    EXPECT_EQ(Dump(front), changed);
+    ASSERT_EQ(VekUndoManager::Undo(), S_OK);
+  }
 }
 
 // Their common part is left out once, and there is one gap.
