@@ -18,7 +18,7 @@ static HRESULT Clip(const VekIDftView_var& view, int kind, const VekISketch_var&
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
   if (parameters->GetDetail()) return E_FAIL;
-  if (HRESULT rc = CheckOutline(profile); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(profile, kind == kFromModel); FAILED(rc)) return rc;
   if (HRESULT rc = parameters->CreateClipping(profile, nullptr, kind); FAILED(rc)) return rc;
   VekIDetail_var detail = parameters->GetDetail();
   if (!detail) return E_FAIL;

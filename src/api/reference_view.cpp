@@ -148,11 +148,35 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
 
 // ---- Profiles ----
 
-HRESULT CheckOutline(const VekISketch_var& profile) {
+static bool EnclosesNothing(const ViewRegion& region) {
+  if (region.IsCircle()) return false;
+  const double width = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  return std::all_of(region.corners.begin(), region.corners.end(), [&](const VekMathPoint2D& corner) {
+    const VekMathDirection2D along = region.corners[1] - region.corners[0];
+    return std::abs(along ^ (corner - region.corners[0])) < width;
+  });
+}
+static bool CrossesItself(const std::vector<VekMathPoint2D>& corners) {
+  const std::size_t count = corners.size();
+  auto areApart = [&](std::size_t side, const VekMathPoint2D& a, const VekMathPoint2D& b) {
+    const VekMathPoint2D& start = corners[side];
+    const VekMathVector2D along = corners[(side + 1) % count] - start;
+    return (along ^ (a - start)) * (along ^ (b - start)) < 0;
+  };
+  for (std::size_t i = 0; i < count; ++i)
+    for (std::size_t k = i + 2; k < count; ++k)
+      if (areApart(i, corners[k], corners[(k + 1) % count]) && areApart(k, corners[i], corners[i + 1]))
+        return true;
+  return false;
+}
+
+HRESULT CheckOutline(const VekISketch_var& profile, bool cutsBodies) {
   int diagnosis = 0;
   const HRESULT rc =
       VekDftGenModelToolbox::AnalyzeSketch(profile, VekDftProfileOfCommand, VekClosedProfile, diagnosis);
-  return SUCCEEDED(rc) && ReadRegion(profile, ViewRegion::kInside).IsEmpty() ? E_FAIL : rc;
+  if (FAILED(rc)) return rc;
+  const ViewRegion region = ReadRegion(profile, ViewRegion::kInside);
+  return EnclosesNothing(region) || (cutsBodies && CrossesItself(region.corners)) ? E_FAIL : rc;
 }
 
 NewProfile::NewProfile(const VekISheet_var& sheet, const ReferenceView& reference) {

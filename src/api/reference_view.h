@@ -31,8 +31,9 @@ struct ReferenceView {
   HRESULT answer = E_FAIL;        // for who asks for a view all the same
 };
 
-// Fails for what encloses nothing: an open profile, or a line there and back.
-HRESULT CheckOutline(const VekISketch_var& profile);
+// Fails for what encloses nothing: an open profile, or a line there and back. Bodies cannot be cut along an
+// outline that crosses itself, drawn lines can.
+HRESULT CheckOutline(const VekISketch_var& profile, bool cutsBodies = true);
 
 // The profile of a new view, drawn in a sketch on its reference view, or that of an operator. One that nobody
 // took is deleted again: nobody would ever find it.

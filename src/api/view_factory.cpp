@@ -365,7 +365,9 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
   VekMathVector2D sight;
   convertor.SpaceToView(direction, sight);
   // Straight at the eye, or away from it, one would see the same again.
-  if (sight.Norm() <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, referenceView)) return E_FAIL;
+  const double length = sight.Norm();
+  if (!std::isfinite(length) || length <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, referenceView))
+    return E_FAIL;
 
   const VekMathPoint2D place = reference.FindPlaceInLine({x, y}, sight);
   VekMathPoint2D middle;
@@ -475,6 +477,7 @@ HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int
   if (!reference.links) return reference.answer;
   NewProfile profile(Sheet(), reference);
   if (HRESULT rc = draw(profile); FAILED(rc)) return rc;
+  if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == 0); FAILED(rc)) return rc;
   if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, creation.style);
   return GiveToClient(MakeDetail(creation, kind, profile, referenceView, mask, out), out);

@@ -51,6 +51,7 @@ void VekHlrView::RemovePrivateData() {
   links_.Forget();
   results_.Forget();
   placements_.Forget();
+  provenanceInfos_.reset();
   style_.Forget();
   markedIdentifier_ = 0;
 }
@@ -215,7 +216,6 @@ HRESULT VekHlrView::BeginUpdate() {
   status_.Begin();
   bracket_.Begin(GetImpl(0));
   results_.ResetOccluded(bool(Switch::DRW_KeepOccludedGenItems));
-  provenanceInfos_.RemoveAll();
   style_.Refresh();
   if (VekIDftViewErrorsMng_var kept = GetImpl(0)) kept->RemoveErrors();
   return S_OK;
@@ -288,10 +288,24 @@ HRESULT VekHlrView::RemoveHashTable(int all) {
   return S_OK;
 }
 
+// The view keeps them among the informations of applications.
+VekListValVekIDftGenProvenanceInfoInternal_var& VekHlrView::ProvenanceInfos() {
+  if (provenanceInfos_) return *provenanceInfos_;
+  provenanceInfos_.emplace();
+  VekIDftGenApplicativeInfoMgr_var manager;
+  VekListValVekIDftGenPersistentApplicativeInfo_var* infos = nullptr;
+  if (SUCCEEDED(GetApplicativeInfoMgr(manager.Receive())) && manager) manager->GetGenericInfos(&infos);
+  const std::unique_ptr<VekListValVekIDftGenPersistentApplicativeInfo_var> owned(infos);
+  if (infos)
+    for (const VekIDftGenProvenanceInfoInternal_var info : *infos)
+      if (info) provenanceInfos_->Append(info);
+  return *provenanceInfos_;
+}
+
 HRESULT VekHlrView::GetProvenanceBySpecObject(const VekISpecObject_var& feature,
                                               VekIDftGenProvenanceInfoInternal_var& info) {
   if (!feature) return E_INVALIDARG;
-  for (const VekIDftGenProvenanceInfoInternal_var& known : provenanceInfos_) {
+  for (const VekIDftGenProvenanceInfoInternal_var& known : ProvenanceInfos()) {
     VekISpecObject_var object;
     if (FAILED(known->GetProvenanceObject(object)) || !feature->IsEqual(object)) continue;
     info = known;
@@ -301,13 +315,13 @@ HRESULT VekHlrView::GetProvenanceBySpecObject(const VekISpecObject_var& feature,
   VekIDftGenProvenanceInfoInternal_var made =
       factory ? factory->CreateProvenanceInfo(feature) : VekIDftGenProvenanceInfoInternal_var();
   if (!made) return E_FAIL;
-  provenanceInfos_.Append(made);
+  ProvenanceInfos().Append(made);
   info = made;
   return S_OK;
 }
 HRESULT VekHlrView::GetAllProvenanceInfo(VekListValVekIDftGenProvenanceInfoInternal_var& infos) {
-  if (!provenanceInfos_.Size()) return E_FAIL;
-  infos.Append(provenanceInfos_);
+  if (!ProvenanceInfos().Size()) return E_FAIL;
+  infos.Append(ProvenanceInfos());
   return S_OK;
 }
 

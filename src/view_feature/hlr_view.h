@@ -5,6 +5,8 @@
 // redo drops and the next reader fills again.
 #pragma once
 
+#include <optional>
+
 #include "interfaces/view_feature.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
@@ -253,6 +255,7 @@ class VekHlrView : public VekSpecObjectExt,
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekISpecObject_var View() { return VekSpecObjectExt::GetFather(); }
   void RemoveItem(const VekIDrawItem_var& item, int mode);
+  VekListValVekIDftGenProvenanceInfoInternal_var& ProvenanceInfos();
 
   ResultLists results_{*this};
   Placements placements_{*this};
@@ -266,7 +269,7 @@ class VekHlrView : public VekSpecObjectExt,
   UpdateErrors errors_;
   Subscriptions subscriptions_;
 
-  VekListValVekIDftGenProvenanceInfoInternal_var provenanceInfos_;
+  std::optional<VekListValVekIDftGenProvenanceInfoInternal_var> provenanceInfos_;  // once somebody asks
   int markedIdentifier_ = 0;
   int noUserEvent_ = 0;
   int configUpdate_ = -1;  // until somebody asks

@@ -165,6 +165,17 @@ VekIDftGenSRMgr_var ViewUpdate::SymbolicRepresentations() {
   return manager;
 }
 
+// Each result names its sources anew. What applications keep with the view stays, whether it is about a line
+// or not.
+static void DeleteOldProvenance(const VekIDftGenApplicativeInfoMgr_var& manager) {
+  VekListValVekIDftGenPersistentApplicativeInfo_var* infos = nullptr;
+  if (manager) manager->GetGenericInfos(&infos);
+  const std::unique_ptr<VekListValVekIDftGenPersistentApplicativeInfo_var> owned(infos);
+  if (!infos) return;
+  for (const VekIDftGenPersistentApplicativeInfoInternal_var info : *infos)
+    if (VekIDftGenProvenanceInfoInternal_var(info)) info->DeleteIfOrphan();
+}
+
 // An error leaves the rest of the old result where it is; the new one is computed all the same.
 void ViewUpdate::EmptyResult() {
   const VekFields fields(view_.feature);
@@ -178,6 +189,7 @@ void ViewUpdate::EmptyResult() {
     }
     view_.feature->RemovePrivateData();
     fields.Unset("GeneratedGeometry");
+    DeleteOldProvenance(infos);
     VekIDrwSubscriber_var changes = changes_;
     if (changes && changes->IsConnected()) changes->RemoveConnection();
     fields.Unset("TransfoList");

@@ -3,8 +3,10 @@
 
 #include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
+#include "loading/operator_queries.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/front_view.h"
@@ -168,15 +170,19 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   };
   EXPECT_EQ(project({0, 1, 0}, front), E_FAIL) << "straight at the eye";
   EXPECT_EQ(project({1, 0, 0}, nullptr), E_INVALIDARG);
+  EXPECT_EQ(project({std::numeric_limits<double>::infinity(), 0, 0}, front), E_FAIL);
   auto enlarge = [&](int kind, double radius) {
     return views->CreateDetailViewFromCircle(0, 0, kind, {}, radius, front, view.Receive(), "", 0, nullptr,
                                              4);
   };
   EXPECT_EQ(enlarge(0, 0), E_INVALIDARG);
   EXPECT_EQ(enlarge(2, 5), E_INVALIDARG);
-  EXPECT_EQ(
-      views->CreateDetailViewFromPolygon(0, 0, 0, {{0, 0}, {9, 0}}, front, view.Receive(), "", 0, nullptr, 4),
-      E_INVALIDARG);
+  auto outline = [&](int kind, const VekListVal<VekMathPoint2D>& corners) {
+    return views->CreateDetailViewFromPolygon(0, 0, kind, corners, front, view.Receive(), "", 0, nullptr, 4);
+  };
+  EXPECT_EQ(outline(0, {{0, 0}, {9, 0}}), E_INVALIDARG);
+  EXPECT_EQ(outline(0, {{0, 0}, {10, 0}, {20, 0}}), E_FAIL) << "there and back";
+  EXPECT_EQ(outline(0, {{0, 0}, {30, 20}, {30, 0}, {0, 20}}), E_FAIL) << "it crosses itself";
   auto cut = [&](int mode, const VekListVal<VekMathPoint2D>& profile) {
     return views->CreateSectionView(0, 0, mode, profile, {0, 0, 1}, front, view.Receive(), "", 0, nullptr, 4);
   };
@@ -235,4 +241,28 @@ TEST_F(DerivedViewsTest, ViewsThatFollowTheirProfileStandInLineToo) {
   EXPECT_GT(std::abs(turned), 0.1);
   for (const VekMathPoint& point : {VekMathPoint(), VekMathPoint(90, 10, 40)})
     EXPECT_NEAR((OnSheet(view, point) - OnSheet(front, point)) * across, 0, 1e-6);
+}
+
+TEST_F(DerivedViewsTest, UpdatesLeaveNothingBehind) {
+  VekIDftView_var detail, section;
+  views->CreateDetailViewFromCircle(300, 100, 0, {10, 5}, 12, front, detail.Receive(), "", 1, nullptr, 4);
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, section.Receive(), "", 1,
+                           nullptr, 4);
+  const VekIContainer_var container = document->GetSpecContainer();
+  auto countMembers = [&] { return container->ListMembersHere(VekISpecObject::ClassName()).Size(); };
+  auto countCutLines = [&] {
+    VekListValVekIDrawItem_var lines;
+    ListItemsOfOperators(section, VekDftSectionBit, lines);
+    return lines.Size();
+  };
+  const int before = countMembers(), cut = countCutLines();
+  EXPECT_GT(cut, 4);
+  VekUndoManager::Begin("Update");
+  for (const VekIDftView_var& view : {detail, section})
+    for (int i = 0; i < 2; ++i) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  VekUndoManager::Commit();
+  EXPECT_EQ(countMembers(), before);
+  EXPECT_EQ(countCutLines(), cut);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(countCutLines(), cut);
 }
