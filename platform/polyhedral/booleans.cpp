@@ -59,7 +59,13 @@ class Tool {
     std::vector<int> faces;
   };
   Tool(const VekPolyBody& body, const VekMathTransformation& placement) {
-    for (const VekMathPoint& point : body.GetPoints()) points_.push_back(placement * point);
+    VekMathBox box;
+    for (const VekMathPoint& point : body.GetPoints()) {
+      points_.push_back(placement * point);
+      box.AddPoint(point);
+    }
+    constexpr double kSinglePrecision = 1.0e-6;
+    rounding_ = kSinglePrecision * box.GetDiagonal();
     for (int i = 0; i < body.GetNbFaces(); ++i) AddFaces(body.GetFace(i)->GetTriangles(), i);
     for (const ToolFace& face : faces_)
       for (const VekPolyTriangle& triangle : face.triangles)
@@ -117,12 +123,23 @@ class Tool {
       done[start] = 1;
       for (std::size_t i = 0; i < piece.size(); ++i)
         for (int next : neighbours[piece[i]])
-          if (!done[next] && (NormalOf(triangles[next]).Normalized() - normal).Norm() < 1.0e-6) {
+          if (!done[next] && AreInOnePlane(triangles[piece[i]], triangles[next], normal)) {
             done[next] = 1;
             piece.push_back(next);
           }
       AddFace(triangles, piece, normal, source);
     }
+  }
+
+  // As far as their points tell, which are often rounded. Narrow facets of round faces are apart by more.
+  bool AreInOnePlane(const VekPolyTriangle& known, const VekPolyTriangle& next,
+                     const VekMathDirection& normal) const {
+    constexpr double kFlat = 1.0e-3;
+    const VekMathDirection ofKnown = NormalOf(known);
+    return (VekMathDirection(NormalOf(next)) - normal).Norm() < kFlat &&
+           std::all_of(next.begin(), next.end(), [&](int corner) {
+             return std::abs((points_[corner] - points_[known[0]]) * ofKnown) <= rounding_;
+           });
   }
 
   void AddFace(const std::vector<VekPolyTriangle>& triangles, const std::vector<int>& piece,
@@ -152,6 +169,7 @@ class Tool {
   std::vector<ToolFace> faces_;
   std::vector<ToolEdge> edges_;
   VekMathBox box_;
+  double rounding_ = 0;  // of its points
 };
 
 // ---- The cut ----
@@ -164,7 +182,7 @@ class Cut {
     points_ = operand.GetPoints();
     for (int i = 0; i < operand.GetNbFaces(); ++i)
       for (const VekPolyTriangle& triangle : operand.GetFace(i)->GetTriangles())
-        triangles_.push_back({triangle, i});
+        triangles_.push_back({triangle, i, &triangle});
     for (int i = 0; i < operand.GetNbEdges(); ++i) {
       const VekPolyEdge* edge = operand.GetEdge(i);
       const std::vector<int>& points = edge->GetPoints();
@@ -213,6 +231,7 @@ class Cut {
   struct Triangle {
     VekPolyTriangle corners;
     int face;
+    const VekPolyTriangle* source;  // of the operand, that it is a piece of
     bool isKept = false;
     signed char contact = 0;  // lies on the tool: 1 facing the same way, -1 the other way
   };
@@ -296,15 +315,18 @@ class Cut {
     }
   }
   void Replace(int number, std::initializer_list<VekPolyTriangle> pieces) {
-    int face = triangles_[number].face;
+    Triangle divided = triangles_[number];
     triangles_[number].corners = *pieces.begin();
-    for (auto piece = pieces.begin() + 1; piece != pieces.end(); ++piece)
-      triangles_.push_back({*piece, face});
+    for (auto piece = pieces.begin() + 1; piece != pieces.end(); ++piece) {
+      divided.corners = *piece;
+      triangles_.push_back(divided);
+    }
   }
 
   // A side that passes close to an edge of the tool is cut twice there. What was closed stays so, however
   // points are joined: their triangles vanish in pairs.
   void JoinClosePoints() {
+    const std::vector<VekMathVector> normals = FindNormals();
     vek::mesh::PointGrid grid(2 * tolerance_);
     VekMathBox reach = tool_.GetBox();
     reach.Inflate(tolerance_);
@@ -315,7 +337,7 @@ class Cut {
       if (!isNear && reach.Contains(points_[i]))
         for (const ToolFace& face : tool_.GetFaces()) isNear |= SideOf(face, i) == 0;
       if (!isNear) continue;
-      MoveToToolEdge(points_[i]);
+      MoveToToolEdge(points_[i], normals[i]);
       image[i] = grid.FindOrAdd(points_[i], i);
     }
     for (Triangle& triangle : triangles_)
@@ -328,9 +350,30 @@ class Cut {
                   [](const Triangle& triangle) { return vek::mesh::IsDegenerate(triangle.corners); });
   }
 
+  // Of the plane in which the operand lies around each point; null on its edges and on round faces.
+  std::vector<VekMathVector> FindNormals() const {
+    constexpr double kFlat = 1.0e-4;
+    const std::vector<VekMathPoint>& original = operand_.GetPoints();
+    std::vector<const VekPolyTriangle*> sources(points_.size());
+    std::vector<VekMathVector> normals(points_.size());
+    for (const Triangle& triangle : triangles_)
+      for (int corner : triangle.corners) {
+        if (sources[corner] == triangle.source) continue;
+        const VekPolyTriangle& t = *triangle.source;
+        const VekMathVector normal = AreaVector(original[t[0]], original[t[1]], original[t[2]]).Normalized();
+        if (!sources[corner])
+          normals[corner] = normal;
+        else if ((normals[corner] ^ normal).Norm() > kFlat)
+          normals[corner] = VekMathVector();
+        sources[corner] = triangle.source;
+      }
+    return normals;
+  }
+
   // Where two faces of the tool meet at a flat angle, a point can lie on both and still be far from their
-  // edge, as tolerances go: it belongs there.
-  void MoveToToolEdge(VekMathPoint& point) const {
+  // edge, as tolerances go: it belongs there. It stays in its plane: narrow triangles would stand out.
+  void MoveToToolEdge(VekMathPoint& point, const VekMathVector& normal) const {
+    constexpr double kSteep = 0.1;
     double nearest = 50 * tolerance_;
     VekMathPoint foot = point;
     for (const Tool::ToolEdge& edge : tool_.GetEdges()) {
@@ -345,6 +388,9 @@ class Cut {
       if (!isOnBoth) continue;
       nearest = there.DistanceTo(point);
       foot = there;
+      const VekMathDirection along = line.GetDirection();
+      if (std::abs(along * normal) > kSteep)
+        foot = there + along * ((point - there) * normal / (along * normal));
     }
     point = foot;
   }

@@ -145,6 +145,33 @@ TEST(PolyhedralBoolean, ObliqueToolsDivideWithoutLoss) {
   }
 }
 
+// A round detail of a view that looks at the plate from a corner. Its facets are no longer quite flat.
+TEST(PolyhedralBoolean, ObliqueToolsMayBeRounded) {
+  const Body plate = MakeBox({0, 0, 0}, {100, 60, 10}), straight = MakeCylinder({0, 0}, 5, 72, -60, 60);
+  const double whole = VolumeOf(plate.get());
+  auto round = [](double value) { return static_cast<double>(static_cast<float>(value)); };
+  for (int i = 0; i < 30; ++i) {
+    SCOPED_TRACE(i);
+    const VekMathTransformation turn(0.6435, {3.3 * i, 7.1 * (i % 8), 0}, {1, 0, 0});
+    Body tool(VekPolyBody::CreateNative());
+    for (const VekMathPoint& point : straight->GetPoints()) {
+      const VekMathPoint turned = turn * point;
+      tool->AddPoint({round(turned.GetX()), round(turned.GetY()), round(turned.GetZ())});
+    }
+    for (int face = 0; face < straight->GetNbFaces(); ++face)
+      tool->AddFace(straight->GetFace(face)->GetTriangles());
+    double sum = 0, area = 0;
+    for (int operation : {VekPolyCommon, VekPolyDifference}) {
+      const Body result = Combine(plate.get(), tool.get(), operation);
+      EXPECT_EQ(OpenEdgesOf(result.get()), 0);
+      sum += VolumeOf(result.get());
+      if (operation == VekPolyCommon) area = AreaOf(result.get());
+    }
+    EXPECT_NEAR(sum, whole, 1e-4 * whole);
+    EXPECT_LT(area, 2 * VekPI * 25 / 0.8 + 2 * VekPI * 5 * 10 / 0.8 + 10) << "it has walls beyond the plate";
+  }
+}
+
 TEST(PolyhedralBoolean, SkinsAreCutWithoutBeingClosed) {
   Body skin(VekPolyBody::CreateNative());
   for (const VekMathPoint& p :
