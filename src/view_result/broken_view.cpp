@@ -136,12 +136,18 @@ void VekDrwBrokenViewProcessor::AddSBreaks(const std::vector<DrawnContent::CutEn
 
 // ---- Where the rest moves ----
 
+std::pair<double, double> VekDrwBrokenViewProcessor::GetPlaces(const ViewBreak& lines) const {
+  const VekMathPoint2D& start = lines.first.front();
+  return {(start - VekMathPoint2D()) * direction_, FindPlace(lines.second, start, direction_, across_)};
+}
+
 std::vector<VekDrwBrokenViewProcessor::Band> VekDrwBrokenViewProcessor::ListBands() const {
   const double scale = VekGetScaleOnPaper(view_);
   std::vector<Band> bands;
   double reached = -VekMathInfinite;
   for (const ViewBreak& lines : breaks_) {
-    Band band{GetPlace(lines.first), GetPlace(lines.second), lines.gap / scale};
+    const auto [start, end] = GetPlaces(lines);
+    Band band{start, end, lines.gap / scale};
     if (band.start <= reached) {  // the gap is there already
       band.start = reached;
       band.end = std::max(band.end, reached);
@@ -268,15 +274,15 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
 
 std::vector<std::pair<double, double>> VekDrwBrokenViewProcessor::FindMovesOfLines(
     const std::vector<double>& shifts) const {
-  std::vector<std::pair<double, double>> moves;
-  for (std::size_t i = 0, next = 0; i < breaks_.size(); i = next) {
-    const double start = GetPlace(breaks_[i].first);
+  std::vector<std::pair<double, double>> places, moves;
+  for (const ViewBreak& lines : breaks_) places.push_back(GetPlaces(lines));
+  for (std::size_t i = 0, next = 0; i < places.size(); i = next) {
+    const double start = places[i].first;
     double end = start;
-    for (; next < breaks_.size() && GetPlace(breaks_[next].first) <= end; ++next)
-      end = std::max(end, GetPlace(breaks_[next].second));
+    for (; next < places.size() && places[next].first <= end; ++next)
+      end = std::max(end, places[next].second);
     for (std::size_t k = i; k < next; ++k)
-      moves.emplace_back(start + shifts[i] - GetPlace(breaks_[k].first),
-                         end + shifts[next] - GetPlace(breaks_[k].second));
+      moves.emplace_back(start + shifts[i] - places[k].first, end + shifts[next] - places[k].second);
   }
   return moves;
 }

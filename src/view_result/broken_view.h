@@ -25,9 +25,8 @@ class VekDrwBrokenViewProcessor {
     double start, end;
     double gap;  // in the view
   };
-  double GetPlace(const std::vector<VekMathPoint2D>& chain) const {
-    return (chain.front() - VekMathPoint2D()) * direction_;
-  }
+  // Along the direction, of both lines where the first one begins: they may have steps.
+  std::pair<double, double> GetPlaces(const ViewBreak& lines) const;
   VekMathBox2D GetBoxOfContent() const;
   // Around the band, and wider than all that the view shows.
   ViewRegion GetRegion(const ViewBreak& lines, const VekMathBox2D& content) const;

@@ -135,6 +135,29 @@ TEST_F(BrokenViewTest, BreaksMayOverlap) {
   EXPECT_NEAR(moved.GetX(), 140 - 55, 1e-9);
 }
 
+// Both make the same step, one drawn upwards and one downwards.
+TEST_F(BrokenViewTest, LinesMayHaveSteps) {
+  const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, along[] = {1, 0};
+  const VekISketch_var sketch =
+      VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
+  auto draw = [&](std::vector<VekMathPoint2D> points) {
+    VekListValVekISpecObject_var chain;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+      const double from[] = {points[i - 1].GetX(), points[i - 1].GetY()},
+                   to[] = {points[i].GetX(), points[i].GetY()};
+      chain.Append(VekI2DWFFactory_var(sketch)->CreateLine(from, to));
+    }
+    return chain;
+  };
+  ASSERT_EQ(parameters->CreateBreak(sketch, along, draw({{60, -10}, {60, 5}, {66, 5}, {66, 50}}),
+                                    draw({{96, 50}, {96, 5}, {90, 5}, {90, -10}})),
+            S_OK);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_NEAR(Shown(front).GetXMax(), 140 - 25, 0.01);
+  EXPECT_THAT(Dump(front), testing::HasSubstr("line 0,0 60,0 "));
+  EXPECT_THAT(Dump(front), testing::HasSubstr("line 0,12 66,12 "));
+}
+
 TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
   auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
   const int before = count();
