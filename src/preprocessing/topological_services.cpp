@@ -33,7 +33,9 @@ std::vector<VekPCurve*> GetCurvesFromSketch(const VekISketch_var& sketch, const 
     if (!equivalent || FAILED(equivalent->Get2DEquivalentGeometry(factory, made.Receive(), &isNew))) continue;
     VekPCurve_var curve = made;
     if (!curve) continue;
+    const VekGeometry_var own = curve->GetSurface();  // made for it
     curve->SetSurface(surface);
+    if (isNew && own) factory->Remove(own);
     curves.push_back(curve);
   }
   return curves;

@@ -8,6 +8,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/styles/style_services.h"
+#include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
@@ -290,6 +291,15 @@ TEST_F(QuickDetailTest, IsOpenedLikeItsMotherView) {
   EXPECT_EQ(Edges(exact).size(), opened.size());
   VekFields(VekIView_var(front)).SetBoolean("Locked", true);
   EXPECT_EQ(Edges(Detail(1)), opened);
+}
+
+TEST_F(QuickDetailTest, LeavesNothingBehindWithEachUpdate) {
+  const VekIDftView_var detail = Detail(1);
+  const VekIContainer_var geometry = GetDrawingFactory(VekIView_var(detail));
+  auto count = [&] { return geometry->ListMembersHere(VekPlane::ClassName()).Size(); };
+  const int once = count();
+  for (int i = 0; i < 3; ++i) Get<VekIDftGenViewUpdate>(detail)->UpdateView(1);
+  EXPECT_LE(count(), once);
 }
 
 TEST_F(QuickDetailTest, ClipsTheViewThatItBelongsTo) {
