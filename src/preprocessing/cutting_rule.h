@@ -17,6 +17,7 @@ class CuttingRule {
     const CuttingShape* shape;  // null: it stays whole
     ViewRegion::Side stays;
     const CuttingShape* within = nullptr;  // where none of the body lies in this one, nothing is left of it
+    std::shared_ptr<VekDrwSolStruct> carrier;  // the body whose place tells that; null: its own does
     // Of the piece of an unfolded section that it belongs to from now on.
     std::optional<VekMathTransformation> unfolding;
     VekBaseUnknown_var profileElement;

@@ -109,7 +109,7 @@ void ApplyRule(CuttingRule& rule, VekDocumentInstance& instance, const VekGeoFac
     }
   };
   auto cutOne = [&](const std::shared_ptr<VekDrwSolStruct>& solid, const CuttingRule::Cut& cut) {
-    if (cut.within && !liesIn(solid, *cut.within)) return;
+    if (cut.within && !liesIn(cut.carrier ? cut.carrier : solid, *cut.within)) return;
     auto result = solid;
     if (cut.shape) try {
         result = cutter.Cut(solid, factory, instance.GetPlacementOf(*solid), *cut.shape, cut.stays);

@@ -71,7 +71,9 @@ static void KeepGreatestDepth(const SectionProfile& section, const VekMathBox& m
 }
 
 VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
-    : CuttingRule(section.section), section_(ReachPastEnds(SpanModel(std::move(section), model))) {
+    : CuttingRule(section.section),
+      section_(ReachPastEnds(SpanModel(std::move(section), model))),
+      version_(version) {
   const int count = static_cast<int>(section_.segments.size());
   if (!section_.IsUnfolded()) AddPiece(0, count, model, version);
   for (int i = 0; i < count && section_.IsUnfolded(); ++i) {
@@ -85,11 +87,17 @@ VekDrwSectionPartTools::VekDrwSectionPartTools(SectionProfile section, const Vek
 void VekDrwSectionPartTools::AddPiece(int first, int last, const VekMathBox& model, int version) {
   const VekMathPoint &start = section_.segments[first].start, &end = section_.segments[last - 1].end;
   const VekMathDirection sight = section_.segments[first].sight;
+  const std::vector<VekMathPoint> ends = section_.GetPoints();
   VekMathBox all = model;
-  for (const VekMathPoint& point : section_.GetPoints()) all.AddPoint(point);
+  for (const VekMathPoint& point : ends) all.AddPoint(point);
+  // A depth counts from the rearmost cut: one that stood out from each end would run across a stepped
+  // profile.
+  const VekMathPoint rearmost =
+      *std::max_element(ends.begin() + first, ends.begin() + last + 1,
+                        [&](const VekMathPoint& a, const VekMathPoint& b) { return (b - a) * sight > 0; });
   auto reach = [&](const VekMathPoint& from) {
     const double depth = section_.depth.value_or(0);
-    return from + sight * (depth > 0 ? depth : GetReach(all, from, sight));
+    return from + sight * (depth > 0 ? (rearmost - from) * sight + depth : GetReach(all, from, sight));
   };
   auto reachBack = [&](const VekMathPoint& from) { return from - sight * GetReach(all, from, sight * -1); };
 
@@ -129,6 +137,23 @@ static bool IsBefore(const CuttingShape& behind, const VekDocumentInstance& inst
          CuttingShape::Meeting::kOutside;
 }
 
+// A thread shows wherever its screw does: it alone may lie before the cut. Null for other bodies, and in
+// parts of several, where nobody can tell whose thread it is.
+static std::shared_ptr<VekDrwSolStruct> FindCarrier(const VekDocumentInstance& instance,
+                                                    const VekDrwSolStruct& solid) {
+  using Solid = VekDrwSolStruct;
+  if (solid.BodyClass != Solid::kThread && solid.BodyClass != Solid::kThreadInHole) return nullptr;
+  std::shared_ptr<VekDrwSolStruct> carrier;
+  for (const auto& other : instance.GetSolids()) {
+    const bool isThread =
+        other && (other->BodyClass == Solid::kThread || other->BodyClass == Solid::kThreadInHole);
+    if (!other || isThread || !other->Body || other->Body->GetDimension() != 3) continue;
+    if (carrier) return nullptr;
+    carrier = other;
+  }
+  return carrier;
+}
+
 std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentInstance& instance,
                                                               const VekDrwSolStruct& solid) {
   using Solid = VekDrwSolStruct;
@@ -136,11 +161,14 @@ std::vector<CuttingRule::Cut> VekDrwSectionPartTools::GetCuts(const VekDocumentI
   const bool isExcluded = solid.Flags & Solid::kExcluded && section_.depth.value_or(0) <= 0;
   const bool isLeftAlone = isExcluded || solid.Inhibits(VekDftGenSection);
   const bool staysWhole = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
+  constexpr int kThreadsFollowTheirScrew = 6419000;
+  const auto carrier = version_ >= kThreadsFollowTheirScrew ? FindCarrier(instance, solid) : nullptr;
   std::vector<Cut> cuts;
   for (const Piece& piece : pieces_) {
     Cut& cut = cuts.emplace_back(StartCut(piece, instance));
     // What lies before the cut is gone, whole or not.
     if (!isLeftAlone && solid.Flags & Solid::kUncutInSections) cut.within = &piece.behind;
+    cut.carrier = carrier;
     if (!isLeftAlone) cut.shape = staysWhole ? &piece.around : &piece.behind;
   }
   return cuts;
@@ -154,7 +182,7 @@ static SectionProfile WithoutDepth(SectionProfile section) {
 }
 
 VekSectionPartTools::VekSectionPartTools(SectionProfile section, const VekMathBox& model, int version)
-    : VekDrwSectionPartTools(WithoutDepth(std::move(section)), model, version), version_(version) {}
+    : VekDrwSectionPartTools(WithoutDepth(std::move(section)), model, version) {}
 
 std::optional<VekSectionPartTools::Mode> VekSectionPartTools::FindMode(const VekDrwSolStruct& first) const {
   constexpr int kLastThatSparesParts = 6210000;

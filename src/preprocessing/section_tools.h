@@ -25,6 +25,7 @@ class VekDrwSectionPartTools : public CuttingRule {
   static Cut StartCut(const Piece& piece, const VekDocumentInstance& instance);
 
   const SectionProfile section_;
+  const int version_;
   std::vector<Piece> pieces_;
 
  private:
@@ -43,8 +44,6 @@ class VekSectionPartTools : public VekDrwSectionPartTools {
   // None when the section leaves the whole part alone.
   std::optional<Mode> FindMode(const VekDrwSolStruct& first) const;
   bool Crosses(const Piece& piece, const VekDocumentInstance& part) const;
-
-  const int version_;
 };
 
 class VekDrwSectionCutOperator : public CuttingRule {

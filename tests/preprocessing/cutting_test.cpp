@@ -237,31 +237,78 @@ TEST_F(CutBolts, LeaveAPassInPieces) {
   }
 }
 
+// Drawn in the XY plane, and seen from the front.
+SectionProfile DrawProfile(const std::vector<VekMathPoint>& points) {
+  SectionProfile profile;
+  profile.plane = VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  profile.sight = {0, 1, 0};
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    SectionSegment& line = profile.segments.emplace_back();
+    line.start = points[i - 1];
+    line.end = points[i];
+    line.cuts = i % 2;
+    line.sight = profile.sight;
+  }
+  return profile;
+}
+Record Uncut(const ExamplePart& part, int bodyClass = VekDrwSolStruct::kOrdinary) {
+  auto solid = std::make_shared<VekDrwSolStruct>();
+  solid->Body = solid->RetrievedBody = part.GetBody();
+  solid->Flags = VekDrwSolStruct::kUncutInSections;
+  solid->BodyClass = bodyClass;
+  return solid;
+}
+SolidRecords CutAll(SolidRecords solids, const SectionProfile& profile) {
+  constexpr int kVersion = 6500000;
+  VekDrwSectionPartTools section(profile, {{0, 0, 0}, {100, 100, 10}}, kVersion);
+  VekModelInstance instance(nullptr, nullptr, nullptr);
+  const VekGeoFactory_var factory = solids[0]->Body->GetContainer();
+  instance.SetSolids(std::move(solids));
+  BodyCutter cutter;
+  CutReport report(nullptr);
+  ApplyRule(section, instance, factory, cutter, report);
+  return instance.GetSolids();
+}
+
 // It reaches around the cut: its box lies behind it, and nothing else.
 TEST(SectionTools, ShowWholeBodiesOnlyWhereTheyReachBehindTheCut) {
   ExamplePart angle("Angle");
   angle.factory->CreatePad(
       ExampleSketch(angle, 0).AddPolygon({{0, 0}, {100, 0}, {100, 5}, {5, 5}, {5, 100}, {0, 100}}), 10);
   angle.Update();
-  for (double from : {50, 2}) {
-    SectionProfile profile;
-    profile.plane = VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-    profile.sight = {0, 1, 0};
-    SectionSegment& line = profile.segments.emplace_back();
-    line.start = {from, 50, 0};
-    line.end = {150, 50, 0};
-    line.sight = profile.sight;
-    VekDrwSectionPartTools section(profile, {{0, 0, 0}, {100, 100, 10}}, 0);
-    VekModelInstance instance(nullptr, nullptr, nullptr);
-    auto solid = std::make_shared<VekDrwSolStruct>();
-    solid->Body = solid->RetrievedBody = angle.GetBody();
-    solid->Flags = VekDrwSolStruct::kUncutInSections;
-    instance.SetSolids({solid});
-    BodyCutter cutter;
-    CutReport report(nullptr);
-    ApplyRule(section, instance, angle.GetBody()->GetContainer(), cutter, report);
-    EXPECT_EQ(instance.GetSolids().size(), from == 2) << from;
-  }
+  for (double from : {50, 2})
+    EXPECT_EQ(CutAll({Uncut(angle)}, DrawProfile({{from, 50, 0}, {150, 50, 0}})).size(), from == 2) << from;
+}
+
+// The thread lies before the cut, while the head of its screw reaches behind it.
+TEST(SectionTools, ShowThreadsWhereverTheirScrewShows) {
+  ExamplePart screw("Screw"), thread("Thread");
+  screw.factory->CreatePad(ExampleSketch(screw, 0).AddCircle(50, 50, 10), 5);
+  screw.Update();
+  thread.factory->CreatePad(ExampleSketch(thread, 0).AddCircle(50, 50, 3), 10);
+  thread.Update();
+  for (double y : {55, 65})
+    EXPECT_EQ(CutAll({Uncut(screw), Uncut(thread, VekDrwSolStruct::kThread)},
+                     DrawProfile({{-5, y, 0}, {105, y, 0}}))
+                  .size(),
+              y == 55 ? 2u : 0u)
+        << y;
+}
+
+TEST(SectionTools, ReachTheirDepthBehindEachStep) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 100, 100), 10);
+  plate.Update();
+  SectionProfile profile = DrawProfile({{-5, 10, 0}, {50, 10, 0}, {50, 40, 0}, {105, 40, 0}});
+  profile.depth = 5;  // less than the step
+  const Record whole = Uncut(plate);
+  whole->Flags = 0;
+  const SolidRecords cut = CutAll({whole}, profile);
+  ASSERT_EQ(cut.size(), 1u);
+  VekMathBox box;
+  cut[0]->Body->GetBoundingBox(box);
+  EXPECT_LT(box.GetLow().DistanceTo({0, 10, 0}), 0.01);
+  EXPECT_LT(box.GetHigh().DistanceTo({100, 45, 10}), 0.01);
 }
 
 // ---- Failures ----
