@@ -65,8 +65,63 @@ std::optional<Segment> ClipFlat(Segment segment, const VekMathPoint corners[3]) 
 
 // ---- The scene ----
 
-void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box) {
+namespace {
+
+// Lines along all edges, as long as they get. Those that come back to their start are closed: outlines have
+// no loose ends that would have to be joined with what lies near them.
+class OutlineTracer {
+ public:
+  struct Outline {
+    std::vector<int> points;
+    bool isClosed;
+  };
+
+  void Add(int from, int to) { edges_.push_back({from, to}); }
+
+  std::vector<Outline> Trace() {
+    for (int edge = 0; edge < static_cast<int>(edges_.size()); ++edge)
+      for (int point : edges_[edge]) ends_.emplace_back(point, edge);
+    std::sort(ends_.begin(), ends_.end());
+    isTaken_.assign(edges_.size(), 0);
+    std::vector<Outline> outlines;
+    for (const bool fromLooseEnds : {true, false})
+      for (std::size_t begin = 0, end = 0; begin < ends_.size(); begin = end) {
+        while (end < ends_.size() && ends_[end].first == ends_[begin].first) ++end;
+        if (fromLooseEnds && (end - begin) % 2 == 0) continue;
+        for (std::vector<int> points; (points = Follow(ends_[begin].first)).size() > 1;) {
+          const bool isClosed = points.front() == points.back();
+          if (isClosed) points.pop_back();
+          outlines.push_back({std::move(points), isClosed});
+          if (fromLooseEnds) break;
+        }
+      }
+    return outlines;
+  }
+
+ private:
+  std::vector<int> Follow(int point) {
+    std::vector<int> points{point};
+    for (;;) {
+      auto next = std::lower_bound(ends_.begin(), ends_.end(), std::pair(point, 0));
+      while (next != ends_.end() && next->first == point && isTaken_[next->second]) ++next;
+      if (next == ends_.end() || next->first != point) return points;
+      isTaken_[next->second] = 1;
+      const auto& [from, to] = edges_[next->second];
+      points.push_back(point = from == point ? to : from);
+    }
+  }
+
+  std::vector<std::array<int, 2>> edges_;
+  std::vector<std::pair<int, int>> ends_;  // point and edge
+  std::vector<char> isTaken_;
+};
+
+}  // namespace
+
+int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box,
+                   int carrier) {
   std::vector<VekMathPoint> points;
+  points.reserve(body.points.size());
   for (const VekMathPoint& point : body.points) points.push_back(view * point);
   const std::size_t first = triangles_.size();
   for (const auto& [a, b, c] : body.triangles) {
@@ -80,11 +135,18 @@ void AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int k
   }
   if (kind)
     for (const VekMathPoint& point : points) filled_.Add(ToVec(point));
+  OutlineTracer tracer;
   for (const TessellatedBody::Edge& edge : body.edges)
     if (edge.second < 0 || triangles_[first + edge.first].facing != triangles_[first + edge.second].facing)
-      AddLine(points[edge.from], points[edge.to]);
+      tracer.Add(edge.from, edge.to);
+  for (const auto& [outline, isClosed] : tracer.Trace()) {
+    PlanarLine& line = lines_.emplace_back();
+    for (int point : outline) line.points.push_back(Flat(points[point]));
+    line.isClosed = isClosed;
+  }
   if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
-  bodies_.push_back({kind, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1});
+  bodies_.push_back({kind, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1, carrier});
+  return static_cast<int>(bodies_.size()) - 1;
 }
 
 void AreaScene::AddLine(const VekMathPoint& from, const VekMathPoint& to) {
@@ -93,6 +155,7 @@ void AreaScene::AddLine(const VekMathPoint& from, const VekMathPoint& to) {
 
 void AreaScene::Prepare() {
   std::vector<Box> boxes;
+  boxes.reserve(triangles_.size());
   for (const Triangle& triangle : triangles_) {
     Box& box = boxes.emplace_back();
     for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
@@ -231,17 +294,19 @@ void AreaScene::AddCrossings() {
     if (!bodies_[triangle.body].kind || !triangle.facing) continue;
     Box box;
     for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
-    tree_.Search([&](const Box& other) { return other.Meets(box); },
-                 [&](int index) {
-                   const Triangle& other = triangles_[index];
-                   if (bodies_[other.body].kind || !other.facing) return false;
-                   const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
-                   VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
-                   if (other.facing < 0) std::swap(corners[1], corners[2]);
-                   if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
-                     AddLine(crossing->from, crossing->to);
-                   return false;
-                 });
+    tree_.Search(
+        [&](const Box& other) { return other.Meets(box); },
+        [&](int index) {
+          const Triangle& other = triangles_[index];
+          if (bodies_[other.body].kind || !other.facing || other.body == bodies_[triangle.body].carrier)
+            return false;
+          const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
+          VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
+          if (other.facing < 0) std::swap(corners[1], corners[2]);
+          if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
+            AddLine(crossing->from, crossing->to);
+          return false;
+        });
   }
 }
 

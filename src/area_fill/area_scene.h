@@ -27,8 +27,10 @@ class AreaScene {
 
   explicit AreaScene(double tolerance) : tolerance_(tolerance) {}
   // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others. The box
-  // may be null; bodies in a row share theirs.
-  void Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box = nullptr);
+  // may be null; bodies in a row share theirs. `carrier`: the body on whose surface this one lies, which goes
+  // through it nowhere. Answers the body's number.
+  int Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box = nullptr,
+          int carrier = -1);
 
   // Each region has one kind all over: hidden, a surface, or a plane of the box. Those without a filled body
   // are left out.
@@ -47,7 +49,8 @@ class AreaScene {
     int kind;
     bool isClosed;
     double sag;
-    int box;  // -1 for none
+    int box;      // -1 for none
+    int carrier;  // also
   };
   struct Hit {
     int body;

@@ -57,13 +57,33 @@ bool IsFinite(const VekMathPoint2D& point) {
   return std::abs(point.GetX()) < VekMathInfinite && std::abs(point.GetY()) < VekMathInfinite;
 }
 
+// Faces seen from the side, and edges that cross many triangles, have long rows of points that bend nothing.
+std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points, double limit) {
+  std::vector<VekMathPoint2D> bends;
+  double bend = 0;  // of all that went since the last point
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (i > 0 && i + 1 < points.size()) {
+      const VekMathVector2D before = points[i] - bends.back(), behind = points[i + 1] - points[i];
+      const VekMathVector2D chord = points[i + 1] - bends.back();
+      const double length = chord.Norm();
+      bend += length > 0 ? std::abs(before ^ chord) / length : 0;
+      if (before * chord >= 0 && behind * chord >= 0 && length > 0 && bend < limit) continue;
+    }
+    bends.push_back(points[i]);
+    bend = 0;
+  }
+  return bends;
+}
+
 EndJoiner::EndJoiner(const std::vector<PlanarLine>& lines, double tolerance) : tolerance_(tolerance) {
+  constexpr double kStraight = 1e-3;  // of the tolerance
   for (const PlanarLine& line : lines) {
     firstStroke_.push_back(static_cast<int>(strokes_.size()));
     isClosed_.push_back(line.isClosed);
     std::vector<VekMathPoint2D> points;
     std::copy_if(line.points.begin(), line.points.end(), std::back_inserter(points), IsFinite);
     if (line.isClosed && !points.empty()) points.push_back(points.front());
+    points = FindBends(points, kStraight * tolerance);
     for (std::size_t i = 1; i < points.size(); ++i) {
       strokes_.push_back({points[i - 1], points[i], line.label});
       lineOf_.push_back(static_cast<int>(isClosed_.size()) - 1);
@@ -363,6 +383,23 @@ std::vector<Stretch> FindStretches(const std::vector<Segment>& segments, const S
 
 }  // namespace
 
+// Neighbours share their borders: many lines come twice.
+static void DropEqual(std::vector<Segment>& segments) {
+  auto cells = [](const Segment& s) { return std::tuple(s.from.x, s.from.y, s.to.x, s.to.y, s.label); };
+  auto places = [](const Segment& s) {
+    return std::tuple(s.from.place.GetX(), s.from.place.GetY(), s.to.place.GetX(), s.to.place.GetY());
+  };
+  for (Segment& segment : segments)
+    if (std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y))
+      std::swap(segment.from, segment.to);
+  std::sort(segments.begin(), segments.end(), [&](const Segment& a, const Segment& b) {
+    return cells(a) != cells(b) ? cells(a) < cells(b) : places(a) < places(b);
+  });
+  segments.erase(std::unique(segments.begin(), segments.end(),
+                             [&](const Segment& a, const Segment& b) { return cells(a) == cells(b); }),
+                 segments.end());
+}
+
 LineNetwork MakeLineNetwork(const std::vector<PlanarLine>& lines, double tolerance) {
   const std::vector<Stroke> strokes = EndJoiner(lines, tolerance).Join();
   const Grid grid(strokes, tolerance);
@@ -371,6 +408,7 @@ LineNetwork MakeLineNetwork(const std::vector<PlanarLine>& lines, double toleran
     const Segment segment{grid.Take(stroke.from), grid.Take(stroke.to), stroke.label};
     if (!(segment.from == segment.to)) segments.push_back(segment);
   }
+  DropEqual(segments);
   const SegmentIndex index(segments);
 
   LineNetwork network;

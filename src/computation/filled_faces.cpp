@@ -2,11 +2,17 @@
 #include "area_fill/area_scene.h"
 #include "computation/contours.h"
 #include "computation/hlr_computer.h"
+#include "interfaces/early_objects.h"
 #include "links/data_toolbox.h"
+#include "links/view_links_toolbox.h"
+#include "platform/drafting/dress_up.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
+#include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
+#include "startup/switches.h"
 #include "startup/traces.h"
+#include "startup/view_errors.h"
 
 namespace {
 
@@ -30,62 +36,176 @@ VekFaceMesh ToMesh(const VekPolyBody& body) {
 }
 
 // As fine as on the screen.
-double FindSag(const std::deque<VekDrwHLRBodyRecord>& records) {
+double FindSag(const std::vector<const VekDrwHLRBodyRecord*>& records) {
   double size = 0;
-  for (const VekDrwHLRBodyRecord& record : records) {
+  for (const VekDrwHLRBodyRecord* record : records) {
     VekMathBox box;
-    if (record.solid->Body) record.solid->Body->GetBoundingBox(box);
+    if (record->solid->Body) record->solid->Body->GetBoundingBox(box);
     if (!box.IsEmpty()) size = std::max(size, box.GetDiagonal());
   }
   return std::clamp(size / 5000, 0.001, 0.1);
 }
 
-}  // namespace
-
 // All at once: looking at a hundred faces takes little longer than at one. The body of a face hides it like
 // any other; on the face itself both are equally near, and the face wins.
-void VekDrwHLRComputer::ComputeFilledFaces() {
-  if (std::none_of(records_.begin(), records_.end(),
-                   [](const Record& record) { return record.solid->Geometries.Size() > 0; }))
-    return;
-  const double sag = FindSag(records_);
-  AreaScene scene(sag);
-  Vek4x4Matrix toView(request_.plane.GetFirstDirection(), request_.plane.GetSecondDirection(),
-                      request_.plane.GetNormal(), request_.plane.GetOrigin());
-  toView.Invert();
-  std::vector<const Record*> marked;  // by the kind of their area
-  for (const Record& record : records_) {
-    Vek4x4Matrix placement;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, placement);
-    const VekTessellation shape =
-        record.solid->Body ? VekTessellate(record.solid->Body, sag) : VekTessellation();
-    std::vector<VekFaceMesh> all;
-    std::vector<std::vector<VekFaceMesh>> parts(record.solid->Geometries.Size());  // of each marked face
-    for (const VekTessellation::Face& face : shape.faces) {
-      all.push_back(ToMesh(face));
-      for (VekGeometry* ancestor : GetAncestors(record, face.face))
-        if (const int place = record.solid->Geometries.Locate(ancestor))
-          parts[place - 1].push_back(all.back());
-    }
-    if (!record.solid->Body && record.solid->PolyBody)
-      all.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody()));
-    auto add = [&](const std::vector<VekFaceMesh>& faces, int kind) {
-      TessellatedBody body;
-      if (SUCCEEDED(MakeBody(faces, placement, body))) scene.Add(body, toView, kind);
-    };
-    add(all, AreaScene::kEmpty);
+class MarkedFaces {
+ public:
+  using Record = VekDrwHLRBodyRecord;
+  // An area that can be seen, and the body whose source marked it.
+  struct Seen {
+    PlanarRegion area;
+    const Record* record;
+  };
+
+  MarkedFaces(const VekMathPlane& plane, double sag)
+      : sag_(sag),
+        scene_(sag),
+        toView_(plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal(), plane.GetOrigin()) {
+    toView_.Invert();
+  }
+
+  // `isDrawn`: it hides others. `findAncestors` leads from a face of the body, as it was cut, to those that
+  // it had. False when a marked face cannot be filled.
+  template <class FindAncestors>
+  bool Add(const Record& record, bool isDrawn, const FindAncestors& findAncestors) {
+    const VekListValVekGeometry_var& marked = record.solid->Geometries;
+    const Body& body = Tessellate(*record.solid);
+    Vek4x4Matrix toView;
+    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, toView);
+    toView = toView * toView_;
+    const int carrier = isDrawn && body.isSound ? scene_.Add(body.whole, toView, AreaScene::kEmpty) : -1;
+    if (!marked.Size()) return true;
+    std::vector<std::vector<VekFaceMesh>> parts(marked.Size());  // of each marked face
+    for (const auto& [face, mesh] : body.faces)
+      for (VekGeometry* ancestor : findAncestors(face))
+        if (const int place = marked.Locate(ancestor)) parts[place - 1].push_back(mesh);
+    bool isSound = body.isSound;
     for (const std::vector<VekFaceMesh>& faces : parts) {
-      marked.push_back(&record);
-      add(faces, AreaScene::kSurface + static_cast<int>(marked.size()) - 1);
+      TessellatedBody shape;
+      isSound &= SUCCEEDED(MakeBody(faces, {}, shape)) && (faces.empty() || !shape.triangles.empty());
+      records_.push_back(&record);
+      scene_.Add(shape, toView, AreaScene::kSurface + static_cast<int>(records_.size()) - 1, nullptr,
+                 carrier);
+    }
+    return isSound;
+  }
+
+  std::vector<Seen> Find() {
+    std::vector<Seen> seen;
+    for (PlanarRegion& area : scene_.FindAreas(true))
+      if (const int place = area.kind - AreaScene::kSurface; place >= 0)
+        seen.push_back({std::move(area), records_[place]});
+    return seen;
+  }
+
+ private:
+  struct Body {
+    TessellatedBody whole;
+    std::vector<std::pair<VekFace*, VekFaceMesh>> faces;
+    bool isSound = false;
+  };
+
+  // Each body once, however often it is there.
+  const Body& Tessellate(const VekDrwSolStruct& solid) {
+    const VekBaseUnknown_var object =
+        solid.Body ? VekBaseUnknown_var(solid.Body) : VekBaseUnknown_var(solid.PolyBody);
+    const auto [known, isNew] = bodies_.try_emplace(object.Get());
+    Body& body = known->second;
+    if (!isNew) return body;
+    std::vector<VekFaceMesh> meshes;
+    try {
+      if (solid.Body)
+        for (const VekTessellation::Face& face : VekTessellate(solid.Body, sag_).faces)
+          meshes.push_back(body.faces.emplace_back(face.face, ToMesh(face)).second);
+      else if (solid.PolyBody)
+        meshes.push_back(ToMesh(*solid.PolyBody->GetPolyBody()));
+      body.isSound = SUCCEEDED(MakeBody(meshes, {}, body.whole));
+    } catch (const VekErrorPtr<VekError>&) {
+    }
+    return body;
+  }
+
+  const double sag_;
+  AreaScene scene_;
+  Vek4x4Matrix toView_;
+  std::unordered_map<VekBaseUnknown*, Body> bodies_;
+  std::vector<const Record*> records_;  // by the kind of their area
+};
+
+// As the last update left them, with what the user changed since.
+class TablesOfMarks {
+ public:
+  explicit TablesOfMarks(const VekIHlrView_var& feature) {
+    VekListValVekBaseUnknown_var tables;
+    if (VekIDrwTechnoSpec_var holder = feature)
+      holder->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
+    for (const VekIPatternMappingTable_var table : tables) {
+      const VekFields fields(table);
+      VekIDftLinkableObject_var object;
+      if (fields.Has(kTagOfMarks) && SUCCEEDED(table->GetDftLink(object.Receive())) && object)
+        tables_.emplace(HashLink(object), Entry{object, fields.GetInteger(kTagOfMarks), table});
     }
   }
+  VekBaseUnknown_var Find(const VekIDftLinkableObject_var& object, int tag) const {
+    if (!object) return nullptr;
+    const auto [begin, end] = tables_.equal_range(HashLink(object));
+    const auto found = std::find_if(begin, end, [&](const auto& entry) {
+      return entry.second.tag == tag && SUCCEEDED(object->Compare(entry.second.object));
+    });
+    return found == end ? VekBaseUnknown_var() : VekBaseUnknown_var(found->second.table);
+  }
+
+ private:
+  struct Entry {
+    VekIDftLinkableObject_var object;
+    int tag;
+    VekIPatternMappingTable_var table;
+  };
+  std::unordered_multimap<std::size_t, Entry> tables_;
+};
+
+}  // namespace
+
+// Views of older versions show an image of the face. Those that were once filled by areas stay so.
+bool VekDrwHLRComputer::FillsByAreas() const {
+  constexpr char kByAreas[] = "DrwGenFilledFacesHFRAlgo";
+  constexpr int kFirstByAreas = 6419000;
+  const VekFields fields(feature_);
+  if (Switch::DRW_AreaFromFilledFaces_Old) {
+    fields.Unset(kByAreas);
+    return false;
+  }
+  if (fields.GetInteger(kByAreas) == 1) return true;
+  if (request_.version < kFirstByAreas) return false;
+  fields.SetInteger(kByAreas, 1);
+  return true;
+}
+
+void VekDrwHLRComputer::ComputeFilledFaces() {
+  std::vector<const Record*> records;
+  for (const Record& record : records_) records.push_back(&record);
+  const std::size_t drawn = records.size();
+  for (const Record& record : undrawn_) records.push_back(&record);
+  const auto isMarked = [](const Record* record) { return record->solid->Geometries.Size() > 0; };
+  if (std::none_of(records.begin(), records.end(), isMarked)) return;
+  if (!FillsByAreas()) {
+    VekListValVekUnicodeString names;
+    for (const Record* record : records)
+      if (isMarked(record)) AddName(*record, names);
+    return WarnOf(names, "OlderFilledFacesWarning", feature_);
+  }
+
+  MarkedFaces faces(request_.plane, FindSag(records));
+  for (std::size_t i = 0; i < records.size(); ++i)
+    if (!faces.Add(*records[i], i < drawn, [&](VekFace* face) { return GetAncestors(*records[i], face); }))
+      AddName(*records[i], unfilled_);
+  const TablesOfMarks kept(feature_);
   std::unordered_map<const Record*, VekBaseUnknown_var> tables;
-  for (const PlanarRegion& area : scene.FindAreas(true)) {
-    if (area.kind < AreaScene::kSurface) continue;
-    const Record& record = *marked[area.kind - AreaScene::kSurface];
-    VekBaseUnknown_var& table = tables[&record];
-    if (VekIDrawShape_var shape = FillArea(record, area, table); shape && !table)
-      table = shape->GetPatternMappingTable();
+  for (const auto& [area, record] : faces.Find()) {
+    const auto [known, isNew] = tables.try_emplace(record);
+    if (isNew) known->second = kept.Find(LinkToBody(*record), record->solid->Tag);
+    if (VekIDrawShape_var shape = FillArea(*record, area, known->second); shape && !known->second)
+      known->second = shape->GetPatternMappingTable();
   }
 }
 
@@ -97,10 +217,7 @@ VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, const Planar
   contours.insert(contours.end(), area.holes.begin(), area.holes.end());
   const PackedContours packed(contours);
   try {
-    VekIDftLinkableObject_var object;
-    if (!table)
-      VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(record.solid->LinkableFeature), record.owner,
-                                          object.Receive());
+    const VekIDftLinkableObject_var object = table ? VekIDftLinkableObject_var() : LinkToBody(record);
     VekIDrawShape_var shape = factory_->CreateDrawShapeInView(
         packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, object, view_, 1);
     if (shape && table) shape->SetPatternMappingTable(table);
@@ -108,6 +225,7 @@ VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, const Planar
     return shape;
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::ComputeFilledFaces -----> Face not filled");
+    AddName(record, unfilled_);
     return nullptr;
   }
 }

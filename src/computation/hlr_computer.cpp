@@ -127,12 +127,24 @@ HRESULT VekDrwHLRComputer::AddRep(Vek3DRep* rep, const HlrBodyInput& input) {
   return S_OK;
 }
 
+void VekDrwHLRComputer::AddUndrawn(const HlrBodyInput& input) {
+  if (input.solid && input.solid->Geometries.Size()) undrawn_.emplace_back(input);
+}
+
 // ---- Computation ----
 
 void VekDrwHLRComputer::Compute() {
   if (!manager_ || failed_) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "UnspecifiedViewError"));
-  if (records_.empty()) return;
-  failed_ = true;  // unless all passes come to their end
+  failed_ = true;  // unless all comes to its end
+  if (!records_.empty()) ComputePasses();
+  ComputeFilledFaces();
+  WarnOf(unfilled_, "UnfilledFacesWarning", feature_);
+  failed_ = false;
+  VekListValVekBaseUnknown_var none;
+  if (roundEnds_) roundEnds_->GenerateEdges(none, none);
+}
+
+void VekDrwHLRComputer::ComputePasses() {
   manager_->SetGeoFactory(geoFactory_, plane_);
   manager_->Prepare();
   for (;;) {
@@ -147,10 +159,6 @@ void VekDrwHLRComputer::Compute() {
     for (Record& record : records_) record.functionalFaces.clear();
   }
   browser_ = nullptr;
-  ComputeFilledFaces();
-  failed_ = false;
-  VekListValVekBaseUnknown_var none;
-  if (roundEnds_) roundEnds_->GenerateEdges(none, none);
 }
 
 void VekDrwHLRComputer::Project() {
@@ -205,6 +213,8 @@ HRESULT VekDrwHLRComputer::Clean() {
   items_.clear();
   threadLines_.clear();
   records_.clear();
+  undrawn_.clear();
+  unfilled_.RemoveAll();
   manager_.reset();
   roundEnds_.reset();
   geoFactory_ = nullptr;

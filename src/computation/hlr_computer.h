@@ -33,6 +33,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // S_OK also for a body that has no edges. E_INVALIDARG when it lacks a body or its feature.
   HRESULT AddBody(const HlrBodyInput& input);
   HRESULT AddRep(Vek3DRep* rep, const HlrBodyInput& input);
+  void AddUndrawn(const HlrBodyInput& input) override;
   void Compute() override;
   HRESULT Clean() override;
 
@@ -61,7 +62,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // Of the items made for a thread that a section cuts.
   enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
 
-  // ---- One pass
+  // ---- Passes
+  void ComputePasses();
   void Project();
   void ProjectBody(Record& record);
   int GetThreadLineType() const;
@@ -122,9 +124,11 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void ExtractDrawShapes();
   void AddZigZags(VisibleAreas& areas) const;
   void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
-  VekIDftLinkableObject_var GetObjectToFill(const Record& record) const;
+  static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
+  bool FillsByAreas() const;
   VekIDrawShape_var FillArea(const Record& record, const PlanarRegion& area, const VekBaseUnknown_var& table);
+  static void AddName(const Record& record, VekListValVekUnicodeString& names);
 
   // ---- Threads
   bool CollectFreeEdges(Record& record);
@@ -145,6 +149,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::unique_ptr<VekDrwHLRMgr> manager_;
   VekHLRResultBrowser* browser_ = nullptr;  // of the pass under way
   std::deque<Record> records_;
+  std::deque<Record> undrawn_;           // only their marked faces show
+  VekListValVekUnicodeString unfilled_;  // parts with faces that cannot be filled
   std::optional<MeshOutlines> meshOutlines_;
   int outlineTag_ = 0;  // of the present group, on a mesh
   bool failed_ = false;

@@ -3,6 +3,7 @@
 
 #include "computation/hlr_computer.h"
 #include "computation/visible_areas.h"
+#include "links/generation_context.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "startup/switches.h"
@@ -74,18 +75,24 @@ void VekDrwHLRComputer::ExtractDrawShapes() {
   for (const auto& [record, face] : faces) BuildFaceShapes(*record, areas, face);
 }
 
-VekIDftLinkableObject_var VekDrwHLRComputer::GetObjectToFill(const Record& record) const {
+VekIDftLinkableObject_var VekDrwHLRComputer::LinkToBody(const Record& record) {
   VekIDftLinkableObject_var body;
-  if (feature_->GetGenShapesOnBodiesMode())
-    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(record.solid->LinkableFeature), record.owner,
-                                        body.Receive());
-  return body ? body : record.owner;
+  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(record.solid->LinkableFeature), record.owner,
+                                      body.Receive());
+  return body;
+}
+
+void VekDrwHLRComputer::AddName(const Record& record, VekListValVekUnicodeString& names) {
+  const VekUnicodeString name = GetNodeName(record.owner);
+  if (!names.Locate(name)) names.Append(name);
 }
 
 // One that cannot be filled costs no other face its pattern.
 void VekDrwHLRComputer::BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face) {
   try {
-    const VekIDftLinkableObject_var object = GetObjectToFill(record);
+    const VekIDftLinkableObject_var body =
+        feature_->GetGenShapesOnBodiesMode() ? LinkToBody(record) : VekIDftLinkableObject_var();
+    const VekIDftLinkableObject_var object = body ? body : record.owner;
     const std::vector<VisibleAreas::Area> found =
         Switch::DRW_BREAKOUT_HATCHING_R13 ? std::vector{areas.GetWhole(face)} : areas.Find(face);
     for (const VisibleAreas::Area& area : found)
@@ -93,5 +100,6 @@ void VekDrwHLRComputer::BuildFaceShapes(const Record& record, const VisibleAreas
                                       area.coordinates.data(), 0, 0, object, view_, 0);
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::BuildFaceShapes -----> Face sans motif");
+    AddName(record, unfilled_);
   }
 }

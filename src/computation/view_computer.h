@@ -54,6 +54,8 @@ class VekDrwLineComputer : public VekDrwComputer {
   // Takes the body or the representation of the record, whichever it can compute. S_OK also for a record that
   // has no edges.
   virtual HRESULT Add(const HlrBodyInput& input) = 0;
+  // Of a body that is not drawn itself, what its source marked.
+  virtual void AddUndrawn(const HlrBodyInput&) {}
   // Makes the items. Throws a view error when that fails; the items made before stay.
   virtual void Compute() = 0;
   virtual HRESULT Clean() = 0;

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <utility>
 
+#include "interfaces/early_objects.h"
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/documents.h"
 #include "view_spec/hatching_choice.h"
@@ -54,7 +57,7 @@ void PatternIndex::Add(const VekListValVekBaseUnknown_var& tables, bool areOfVie
   for (const VekIPatternMappingTable_var table : tables) {
     VekIDftLinkableObject_var object;
     if (FAILED(table->GetDftLink(object.Receive())) || !object) continue;
-    entries_.emplace(Hash(*object), Entry{object, table, areOfView});
+    entries_.emplace(HashLink(object), Entry{object, table, areOfView});
     Use(table->GetPattern());
   }
 }
@@ -63,26 +66,13 @@ void PatternIndex::Add(const VekIPatternMappingTable_var& table) {
   Add(VekListValVekBaseUnknown_var{VekBaseUnknown_var(table)}, true);
 }
 
-// Equal for links that compare equal: to one object, seen through one path.
-std::size_t PatternIndex::Hash(VekIDftLinkableObject& object) {
-  VekListValVekIPrdObject_var path;
-  object.GetPathOfInstances(path);
-  std::size_t hash = 0;
-  auto add = [&](const VekBaseUnknown_var& part) {
-    hash = hash * 31 + std::hash<const void*>()(part ? part->GetImpl(0) : nullptr);
-  };
-  for (const VekIPrdObject_var& instance : path) add(instance);
-  add(object.GetTarget());
-  return hash;
-}
-
 VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object) {
   if (!object) return nullptr;
-  const auto [begin, end] = entries_.equal_range(Hash(*object));
+  const auto [begin, end] = entries_.equal_range(HashLink(object));
   Entry* found = nullptr;
   for (auto entry = begin; entry != end; ++entry)
-    if (!entry->second.table->IsNull() && SUCCEEDED(object->Compare(entry->second.object)) &&
-        (!found || entry->second.isOfView)) {
+    if (!entry->second.table->IsNull() && !VekFields(entry->second.table).Has(kTagOfMarks) &&
+        SUCCEEDED(object->Compare(entry->second.object)) && (!found || entry->second.isOfView)) {
       found = &entry->second;
       if (found->isOfView) break;
     }

@@ -48,7 +48,6 @@ class PatternIndex : public virtual VekBaseUnknown {
     VekIPatternMappingTable_var table;
     bool isOfView;
   };
-  static std::size_t Hash(VekIDftLinkableObject& object);
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
   void Use(const VekISpecObject_var& pattern);
   template <class IsTaken>

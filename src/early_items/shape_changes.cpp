@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "early_items/shape.h"
+#include "interfaces/early_objects.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
@@ -15,8 +16,6 @@
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/events.h"
 #include "view_spec/hatching_choice.h"
-
-static constexpr char kOwnTag[] = "HFRTag";  // of a table that keeps its pattern, whatever others get
 
 static VekISpecObject_var CopyPattern(const VekISpecObject_var& pattern, const VekIContainer_var& container) {
   return InstanciateForCopy(pattern, "", container, VekISpecObject::ClassName());
@@ -67,13 +66,13 @@ HRESULT VekEarlyGenShapeDrawShapeExt::SetStandardPattern(const VekUnicodeString&
 
 HRESULT VekEarlyGenShapeDrawShapeExt::SetHFRTag(int tag) {
   const VekIPatternMappingTable_var table = GetPatternMappingTable();
-  return table ? VekFields(table).SetInteger(kOwnTag, tag) : E_FAIL;
+  return table ? VekFields(table).SetInteger(kTagOfMarks, tag) : E_FAIL;
 }
 HRESULT VekEarlyGenShapeDrawShapeExt::GetHFRTag(int& tag) {
   tag = 0;
   const VekIPatternMappingTable_var table = GetPatternMappingTable();
-  if (!table || !VekFields(table).Has(kOwnTag)) return E_FAIL;
-  tag = VekFields(table).GetInteger(kOwnTag);
+  if (!table || !VekFields(table).Has(kTagOfMarks)) return E_FAIL;
+  tag = VekFields(table).GetInteger(kTagOfMarks);
   return S_OK;
 }
 
@@ -90,7 +89,7 @@ struct SharedPattern {
   }
   bool IsFor(const VekIPatternMappingTable_var& other) const {
     VekIDftLinkableObject_var otherObject;
-    return object && !table.IsEqual(other) && !VekFields(other).Has(kOwnTag) &&
+    return object && !table.IsEqual(other) && !VekFields(other).Has(kTagOfMarks) &&
            SUCCEEDED(other->GetDftLink(otherObject.Receive())) && otherObject &&
            SUCCEEDED(object->Compare(otherObject));
   }
@@ -159,6 +158,7 @@ HRESULT VekEDrwGenShapePainterProperties::Paint(VekIDrawShape& target, const Vek
   VekIPatternMappingTable_var table = present ? present->GetFather() : VekISpecObject_var();
   if (table && pattern) {
     table->SetPattern(CopyPattern(pattern, VekAnnViewContAccessTool::GetDrwCont(pattern)));
+    table->SetPatternNotFromMaterial(1);
     painted.push_back(object);
   }
   return target.PropagatePattern();

@@ -11,6 +11,9 @@ enum VekDftGenOcclusionType : int;
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekISpecObject);
 
+// Of the pattern table that marked faces have for themselves: the number that their source gave them.
+constexpr char kTagOfMarks[] = "HFRTag";
+
 // Box of a view, in 3D or on the sheet.
 class VekIEarlyBox : public virtual VekBaseUnknown {
   VEK_DECLARE_OWN_INTERFACE(VekIEarlyBox)

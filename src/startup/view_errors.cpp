@@ -1,5 +1,7 @@
 #include "startup/view_errors.h"
 
+#include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/products/components.h"
@@ -129,6 +131,17 @@ VekUnicodeString VekDrwViewError::GetUserInfos(const VekListPtr<VekDrwViewError>
 VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view) {
   const bool noMemory = error && error->IsAKindOf("VekMathInNoMoreMemory");
   return new VekDrwViewError(VekBaseUnknown_var(view), noMemory ? "MemoryViewError" : "UnspecifiedViewError");
+}
+
+void WarnOf(const VekListValVekUnicodeString& names, const char* key, const VekIHlrView_var& feature) {
+  VekIDftGenUpdateErrorLog_var log = feature;
+  if (!names.Size() || !log) return;
+  VekUnicodeString list = names[1];
+  for (int i = 2; i <= names.Size(); ++i) list += VekUnicodeString(", ") + names[i];
+  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
+  warning->SetInformationOnErrorType(VekErrorWarning);
+  warning->SetMoreInfo(list);
+  log->AddError(warning);
 }
 
 // ---- VekDrwViewLoadError ----

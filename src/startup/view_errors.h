@@ -3,6 +3,7 @@
 
 #include "platform/runtime/errors.h"
 
+VEK_HANDLES(VekIHlrView);
 VEK_HANDLES(VekIPLMComponent);
 VEK_HANDLES(VekIView);
 
@@ -77,6 +78,9 @@ class VekDrwViewError : public VekDbgViewError {
 VEK_HANDLES(VekDrwViewError);
 // For an error that a computation of the view threw. It says whether memory ran out.
 VekDrwViewError* MakeComputationViewError(VekError* error, const VekIView_var& view);
+
+// During an update of the view: one warning for all that shares a reason. None when there are no names.
+void WarnOf(const VekListValVekUnicodeString& names, const char* key, const VekIHlrView_var& feature);
 
 // The 3D data of a view cannot be loaded. Loading its 3D root component, when one is known, would solve that.
 class VekDrwViewLoadError : public VekDrwViewError {

@@ -13,6 +13,11 @@ static int CountUsers(const VekIPatternMappingTable_var& table) {
   return SUCCEEDED(table->GetNbPointingElements(&count)) ? count : 0;
 }
 
+// What the user chose waits for parts that are missing today.
+static bool IsNeeded(const VekIPatternMappingTable_var& table) {
+  return table->IsPatternNotFromMaterial() > 0 || CountUsers(table) > 0;
+}
+
 static void Delete(const VekISpecObject_var& table, const char* reason) {
   if (Trace::GEN_DRW_PMT.IsActive())
     Trace::GEN_DRW_PMT.TraPutLN(reason + (" -----> SUPPRESSION DE " + table->GetDisplayName().ToStdString()));
@@ -52,7 +57,7 @@ void CleanPatternTablesAfterUpdate(VekBaseUnknown* viewFeature) {
   const VekListValVekBaseUnknown_var used = ListUsedTables(viewFeature);
   if (!used.Size()) {
     for (const VekBaseUnknown_var& table : ListTables(viewFeature, 0))
-      if (CountUsers(table) == 0) Delete(table, kReason);
+      if (!IsNeeded(table)) Delete(table, kReason);
     return;
   }
   VekISpecAttribute_var list = VekISpecObject_var(viewFeature)->GetAttribute(kUsed);

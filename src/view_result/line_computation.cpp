@@ -99,11 +99,19 @@ void FeedInstance(const ViewRun& run, const VekDocumentInstance& instance, VekDr
   const int count = static_cast<int>(instance.GetSolids().size());
   for (int i = 1; i <= count; ++i) {
     const auto& solid = instance.GetSolids()[i - 1];
-    if (!solid || !solid->State || solid->Inhibits(VekDftGenNotComputed)) continue;
+    if (!solid || !solid->State) continue;
+    if (solid->Inhibits(VekDftGenNotComputed)) {
+      unsigned ofBody = type;
+      computer.AddUndrawn(DescribeBody(run, instance, i, ofBody));
+      continue;
+    }
     const HlrBodyInput input = DescribeBody(run, instance, i, type);
     if (solid->SecondVisualProperties)
       run.lists->UpdateProdTableWithProductVP(input.owner, &*solid->SecondVisualProperties);
-    if (!(solid->Flags & VekDrwSolStruct::kNotDrawn) && FAILED(computer.Add(input))) Fail(run);
+    if (solid->Flags & VekDrwSolStruct::kNotDrawn)
+      computer.AddUndrawn(input);
+    else if (FAILED(computer.Add(input)))
+      Fail(run);
     if (run.extractsPoints || (solid->Flags & VekDrwSolStruct::kPoints))
       points.AddBody(solid, input.placement, instance.GetDftLinkableObject());
   }

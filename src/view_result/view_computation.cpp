@@ -117,26 +117,15 @@ static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomple
   if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
 }
 
-// One warning for all that is left out for the same reason.
-static void WarnOf(const VekListValVekUnicodeString& names, const char* key, const ViewRun& run) {
-  if (!names.Size()) return;
-  VekUnicodeString list = names[1];
-  for (int i = 2; i <= names.Size(); ++i) list += VekUnicodeString(", ") + names[i];
-  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
-  warning->SetInformationOnErrorType(VekErrorWarning);
-  warning->SetMoreInfo(list);
-  run.Warn(warning);
-}
-
 static void RetrieveBodies(ViewRun& run) {
   VekIDftGenViewLinks_var links;
   run.feature->GetViewLinks(links.Receive());
   if (!run.context || !links) return;
   run.retriever = new VekDrwGenDataRetriever(links, *run.context, run.filterMask);
   const HRESULT answer = run.retriever->RetrieveData();
-  WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run);
+  WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run.feature);
   if (answer != S_OK) return;
-  WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run);
+  WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run.feature);
   run.instances = run.retriever->TakePartInstances();
   DocumentInstances models = run.retriever->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;

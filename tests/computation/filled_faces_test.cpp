@@ -1,61 +1,21 @@
 // Faces that a source marks are filled where they can be seen.
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRep_Builder.hxx>
+#include <Geom_Plane.hxx>
+#include <TopoDS_Wire.hxx>
 #include <sstream>
 
-#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/patterns.h"
+#include "platform/geometry/kernel.h"
+#include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
+#include "tests/support/marking_source.h"
 #include "tests/support/mesh_document.h"
-#include "tests/support/products.h"
-
-// Shows a body, with all faces marked that lie higher than this.
-class MarkingSource : public VekDftGenRequestAdpt, public VekILinkableObject {
-  VEK_COMPONENT(MarkingSource, VekDftGenRequestAdpt)
- public:
-  static inline VekDocument_var document;
-  static inline VekBody_var body;
-  static inline double level = 0;
-  VekDocument* GetDocument() override { return document; }
-  VekIContainer* GetContainer() override { return nullptr; }
-  HRESULT GetPublicResults(const Context&, const Info&, const Factory& factory,
-                           VekListValVekIDftGenResult_var& results) override {
-    VekIDftGenResult_var result;
-    factory->CreateGenResult(result);
-    result->SetBody(body);
-    VekIDftGenResultInternal_var details = result;
-    details->SetFilledTag(7);
-    VekListPtrVekFace faces;
-    body->GetCells(2, faces);
-    for (VekFace* face : faces) {
-      VekMathBox box;
-      face->GetBoundingBox(box);
-      if (box.GetZMin() > level) details->SetFilledFace(face);
-    }
-    results.Append(result);
-    return S_OK;
-  }
-};
-VEK_EXTENSION(MarkingSource, VekDataExtension, "TestMarkingSource")
-VEK_ANSWERS(MarkingSource, VekIDftPublicGenRequest)
-VEK_ANSWERS(MarkingSource, VekILinkableObject)
-
-// Shows it in place of products that are marked.
-class MarkingProvider : public VekIDftGenRequestProvider {
-  VEK_COMPONENT(MarkingProvider)
- public:
-  HRESULT GetGenRequest(VekBaseUnknown*, VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count,
-                        bool* overload) override {
-    *requests = new VekDftGenRequestWithMatrix[1];
-    (*requests)->SetGenRequest(VekBaseUnknown_var(new VekObject("TestMarkingSource")));
-    *count = 1;
-    *overload = true;
-    return S_OK;
-  }
-};
-VEK_EXTENSION(MarkingProvider, VekCodeExtension, "DftGenDiscipline_TestMarks")
-VEK_ANSWERS(MarkingProvider, VekIDftGenRequestProvider)
 
 namespace {
 
@@ -65,6 +25,16 @@ std::vector<std::string> ListAreas(const VekIView_var& view) {
   for (std::string text; std::getline(dump, text);)
     if (text.starts_with("area")) areas.push_back(text);
   return areas;
+}
+
+// Its border is not closed, so that nobody can say what lies inside.
+VekBody_var MakeOpenFace(const VekGeoFactory_var& factory, double z) {
+  TopoDS_Face face;
+  const BRep_Builder builder;
+  builder.MakeFace(face, new Geom_Plane(gp_Pnt(0, 0, z), gp::DZ()), 1e-7);
+  builder.Add(face,
+              BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Pnt(50, 0, z), gp_Pnt(60, 10, z))).Wire());
+  return vek::kernel::CreateBody(factory, face);
 }
 
 }  // namespace
@@ -77,16 +47,11 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
   part.Update();
   bar.factory->CreatePad(ExampleSketch(bar, 50).AddRectangle(-10, 20, 70, 30), 5);
   bar.Update();
-  const VekDocument_var document = VekProductServices::CreateDocument();
-  const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Product");
-  for (const ExamplePart* shown : {&part, &bar}) {
-    const VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Part");
-    VekProductServices::AddRepresentation(product, shown->document);
-    VekProductServices::AddInstance(root, product, VekMathTransformation());
-    if (shown == &part) VekProductServices::SetAttribute(product, "V_discipline", "TestMarks");
-  }
-  MarkingSource::document = part.document;
-  MarkingSource::body = part.GetBody();
+  const MarkedProduct product;
+  const auto& [document, root] = product;
+  product.Add(part, true);
+  product.Add(bar, false);
+  const MarkingSource::Shown source(part);
   const struct {
     const char* name;
     double level;
@@ -139,6 +104,49 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
   const VekIView_var view = drawing.AddView(100, 100, "View", below);
   const ChangedView shown(view, root);
   EXPECT_EQ(ListAreas(view), std::vector<std::string>()) << "the body itself is in front";
-  MarkingSource::document = nullptr;
-  MarkingSource::body = nullptr;
+}
+
+TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
+  ExamplePart part("Marked");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 5;
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, product.root);
+  const VekIDrawShape_var area = shown.Feature()->GetShapeList()[1];
+  ASSERT_EQ(area->SetStandardPattern("Wide", 1), S_OK);
+  const std::vector<std::string> wide = {"area 6000 in 0,0 100,60 of Part.1; Wide at 0"};
+  EXPECT_EQ(ListAreas(view), wide);
+  MarkingSource::areDrawn = false;
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  EXPECT_EQ(shown.Update(), 0);
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
+  EXPECT_EQ(ListAreas(view), wide);
+}
+
+TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
+  ExamplePart part("Marked");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 5;
+  MarkingSource::bodies.insert(MarkingSource::bodies.begin(),
+                               MakeOpenFace(part.document->GetResultContainer(), 20));
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, product.root);
+  EXPECT_EQ(ListAreas(view).size(), 1u) << Dump(view);
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  ASSERT_EQ(shown.Feature()->GetPossibleGenerationErrors(errors, lost), S_OK);
+  ASSERT_EQ(errors.Size(), 1);
+  EXPECT_EQ(errors[1]->GetMsgId(), "UnfilledFacesWarning");
+  EXPECT_NE(errors[1]->GetMoreInfo().ToStdString().find("Part.1"), std::string::npos);
+  for (VekDrwViewError* error : errors) error->Release();
 }

@@ -138,6 +138,20 @@ TEST(Shapes, KeepWhatTheUserChose) {
   EXPECT_EQ(LookOf(VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3]), after);
 }
 
+TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
+  const CutAssembly drawn;
+  const VekIView_var view = drawn.AddCutView("View");
+  ASSERT_EQ(FirstOf(view, "Bracket.1")->SetStandardPattern("Wide", 1), S_OK);
+  const Look chosen = LookOf(view);
+  VekIDftGenViewLinks_var links;
+  GenerationOf(view)->GetViewLinks(links.Receive());
+  ASSERT_EQ(links->RemoveAllLinks(), S_OK);
+  ChangedView(view).Update();
+  EXPECT_EQ(LookOf(view), Look());
+  ChangedView(view).Show(drawn.assembly.root);
+  EXPECT_EQ(LookOf(view), chosen);
+}
+
 // Materials decide when the standard says so. Parts of one material are still told apart.
 TEST(Shapes, FollowTheirMaterial) {
   const VekUnicodeString path = testing::TempDir() + "ByMaterial.xml";

@@ -1,0 +1,33 @@
+// Updates of views in which sources mark faces. The hundred faces of an assembly take less than three times
+// as long to fill as one: their time less that of the view without any.
+#include <benchmark/benchmark.h>
+
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
+#include "tests/support/marking_source.h"
+
+VEK_MODULE()
+
+namespace {
+
+// Plates with a round boss, of which some have marks.
+void BM_MarkedFaces(benchmark::State& state) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 20, 20), 5);
+  part.factory->CreatePad(ExampleSketch(part, 5).AddCircle(10, 10, 5), 5);
+  part.Update();
+  const MarkedProduct product;
+  for (int i = 0; i < 100; ++i) product.Add(part, i < state.range(0), {i % 10 * 25.0, i / 10 * 25.0, 0});
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 4;
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View"), product.root);
+  for (auto _ : state) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  }
+  state.counters["areas"] = shown.Feature()->GetShapeList().Size();
+}
+BENCHMARK(BM_MarkedFaces)->ArgName("marked")->Arg(0)->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
+
+}  // namespace
