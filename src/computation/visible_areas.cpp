@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "area_fill/planar_map.h"
+#include "computation/curve_filter.h"
 #include "interfaces/early_objects.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/curves_surfaces.h"
@@ -256,13 +256,13 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   const Face& face = faces_[number];
   std::vector<Area> areas;
   if (face.loops.empty()) return areas;
-  const double size =
-      std::max(face.box.GetXMax() - face.box.GetXMin(), face.box.GetYMax() - face.box.GetYMin());
-  const double tolerance = size / Switch::HatchingPrecision();
-  std::vector<PlanarLine> lines;
-  for (const Points& loop : face.loops) lines.push_back({loop, kBorder, true});
-  for (int line : FindLinesNear(face)) lines.push_back({Trace(lines_[line], tolerance / 4), line + 1});
-  for (PlanarRegion& region : FindRegions(lines, tolerance)) {
+  VekGenCurveFilter filter;
+  filter.SetBox(face.box);
+  filter.SetMaxCells(Switch::HatchingPrecision());
+  for (const Points& loop : face.loops) filter.DrawPolyline(loop, kBorder, true);
+  for (int line : FindLinesNear(face))
+    filter.DrawPolyline(Trace(lines_[line], filter.GetCellSize() / 4), line + 1);
+  for (PlanarRegion& region : filter.ExtractRegionContours()) {
     if (!face.Contains(region.inside) || !IsSeen(region.inside, number)) continue;
     Area& area = areas.emplace_back();
     FollowZigZags(region.outline);

@@ -3,34 +3,16 @@
 
 #include <gtest/gtest.h>
 
-namespace {
-
-// The sides of a square are one curve.
-void DrawSquare(VekGenCurveFilter& filter, double x, double y, double size, int curve) {
-  filter.DrawPolyline({{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}, {x, y}}, curve);
-}
-
-TEST(CurveFilter, OutlinesTheRegionsAtReferenceCurvesAlone) {
-  VekGenCurveFilter filter;
-  filter.SetBox(0, 100, 0, 100);
-  filter.BuildGrid();
-  DrawSquare(filter, 10, 70, 20, 4);  // enclosed before the others come
-  ASSERT_EQ(filter.MarkEnclosedRegions(), S_OK);
-  for (int curve : {1, 2, 3}) DrawSquare(filter, 30 * curve - 20, 10 * curve, 20, curve);
-  ASSERT_EQ(filter.MarkInteriorRegions(), S_OK);
-
-  std::vector<VekGenCurveFilter::Contour> contours;
-  ASSERT_EQ(filter.ExtractRegionContours({0, -1, 2, -3, -4}, contours), S_OK);
-  ASSERT_EQ(contours.size(), 2u);
-  for (int i : {0, 1}) {
-    VekMathBox2D box;
-    for (const VekMathPoint2D& point : contours[i]) box.AddPoint(point);
-    const double x = i ? 70 : 10, y = i ? 30 : 10;
-    EXPECT_EQ(box.GetXMin(), x);
-    EXPECT_EQ(box.GetXMax(), x + 20);
-    EXPECT_EQ(box.GetYMin(), y);
-    EXPECT_EQ(box.GetYMax(), y + 20);
+TEST(CurveFilter, ClosesGapsSmallerThanACell) {
+  VekMathBox2D box;
+  box.AddPoint({0, 0});
+  box.AddPoint({100, 50});
+  for (const auto& [cells, regions] : {std::pair(1000, 1u), std::pair(100, 2u)}) {
+    VekGenCurveFilter filter;
+    filter.SetBox(box);
+    filter.SetMaxCells(cells);
+    filter.DrawPolyline({{0, 0}, {100, 0}, {100, 50}, {0, 50}}, 1, true);
+    filter.DrawPolyline({{40, 0.5}, {40, 49.5}}, 2);
+    EXPECT_EQ(filter.ExtractRegionContours().size(), regions) << cells;
   }
 }
-
-}  // namespace
