@@ -7,6 +7,7 @@
 #include <GCPnts_TangentialDeflection.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
+#include <TopExp_Explorer.hxx>
 
 #include "platform/geometry/kernel.h"
 
@@ -106,4 +107,13 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;
+}
+
+bool VekIsSlowToTessellate(VekBody* body) {
+  constexpr int kManyHoles = 500;
+  const TopoDS_Shape* shape = body ? body->InKernel() : nullptr;
+  if (!shape) return false;
+  for (TopExp_Explorer face(*shape, TopAbs_FACE); face.More(); face.Next())
+    if (face.Current().NbChildren() > kManyHoles) return true;
+  return false;
 }

@@ -2,6 +2,7 @@
 #include "platform/part/requests.h"
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/tessellation.h"
 #include "platform/part/part_model.h"
 #include "platform/runtime/bytes.h"
 #include "platform/visualisation/objects.h"
@@ -56,12 +57,15 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 
 }  // namespace
 
-std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
+std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object, bool slowOnly) {
   std::vector<VekMathBox> boxes;
+  bool isSlow = false;
   for (const VekBody_var& body : ListBodies(object)) {
     if (body->GetDimension() < 2) return {};
     body->GetBoundingBox(boxes.emplace_back());
+    isSlow = isSlow || (slowOnly && VekIsSlowToTessellate(body));
   }
+  if (slowOnly && !isSlow) boxes.clear();
   return boxes;
 }
 

@@ -3,6 +3,7 @@
 #include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
+#include "platform/geometry/tessellation.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
@@ -52,7 +53,8 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
 }
 
 int VekDrwHLRMgr::ChooseFilterMask() const {
-  int mask = filterMask_ & ~VekDrwFilter::kSections;
+  // Small bodies did not come this far.
+  int mask = filterMask_ & ~(VekDrwFilter::kSections | VekDrwFilter::kBoxSize);
   // What a body was cut from may be hidden where the rest of it is not.
   if (hasCutBodies_ && request_.CutsBodies()) mask &= ~VekDrwFilter::kOcclusion;
   return isPolyhedral_ ? mask | VekDrwFilter::kOcclusion : mask;
@@ -61,7 +63,7 @@ int VekDrwHLRMgr::ChooseFilterMask() const {
 int VekDrwHLRMgr::Prepare() {
   UpdateProbe probe("PreProcessor");
   const int mask = ChooseFilterMask();
-  if (mask && (GetNbBodies() >= 2 || isPolyhedral_) && PrepareBags()) Classify(mask);
+  if (mask && (GetNbBodies() >= 2 || isPolyhedral_)) Classify(mask);
 
   int together = 0, alone = 0;
   for (const Body& body : bodies_) {
@@ -75,12 +77,22 @@ int VekDrwHLRMgr::Prepare() {
   return passes_;
 }
 
-// Every body gets a representation under its placement: the filter looks at those.
-bool VekDrwHLRMgr::PrepareBags() {
+// Every body gets a representation under its placement: the filter looks at those. Bodies whose picture takes
+// long are only measured.
+bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter) {
   for (Body& body : bodies_) {
     if (body.bag || !VekBody_var(body.object)) continue;
-    VekI3DGeoVisu_var visualisation = hasCutBodies_ && body.source ? body.source : body.object;
-    VekRep* rep = visualisation ? visualisation->GetRep() : nullptr;
+    const VekBaseUnknown_var shown = hasCutBodies_ && body.source ? body.source : body.object;
+    const VekBody_var exact = shown;
+    VekRep* rep = nullptr;
+    if (filter.SparesElements() && VekIsSlowToTessellate(exact)) {
+      VekMathBox box;
+      exact->GetBoundingBox(box);
+      rep = ShowCorners({box});
+      body.isMeasured = true;
+    } else if (VekI3DGeoVisu_var visualisation = shown) {
+      rep = visualisation->GetRep();
+    }
     if (!rep) return false;
     Vek4x4Matrix matrix;
     VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&body.placement, matrix);
@@ -96,12 +108,14 @@ bool VekDrwHLRMgr::PrepareBags() {
 void VekDrwHLRMgr::Classify(int mask) {
   using Status = VekDrwFilterStatus;
   VekDrwFilter filter(view_, request_);
+  if (!PrepareBags(filter)) return;
   std::vector<Body*> filtered;
   for (Body& body : bodies_)
     if (body.bag && body.state != kWire) {
       filter.AddElement({.element = body.bag->Get(),
                          .keptWhenHidden = body.hiddenLines != 0,
-                         .noOcclusion1 = body.option != 0});
+                         .noOcclusion1 = body.option != 0,
+                         .noOcclusion2 = body.isMeasured});
       filtered.push_back(&body);
     }
   if (filtered.empty()) return;

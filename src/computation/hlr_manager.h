@@ -12,6 +12,8 @@
 #include "platform/visualisation/representations.h"
 #include "preprocessing/solid_record.h"
 
+class VekDrwFilter;
+
 class VekDrwHLRMgr {
  public:
   enum Pass { kReady, kNothing, kEnd };
@@ -52,11 +54,12 @@ class VekDrwHLRMgr {
     int state = kCommon;
     int engineIndex = 0;            // in the pass under way; 0: not in it
     std::unique_ptr<OwnedRep> bag;  // its representation, placed
+    bool isMeasured = false;        // it shows the corners of the box alone
   };
 
   void Classify(int mask);
   int ChooseFilterMask() const;
-  bool PrepareBags();
+  bool PrepareBags(const VekDrwFilter& filter);
   int HandOver(Body& body);
   Pass ComputeTogether();
   Pass ComputeAlone(int number);

@@ -42,6 +42,23 @@ void VekDrwFilter::ReadSmallestSize() {
 
 // ---- Elements ----
 
+VekRep* ShowCorners(const std::vector<VekMathBox>& boxes) {
+  if (boxes.empty()) return nullptr;
+  Vek3DBagRep* all = Vek3DBagRep::CreateRep();
+  for (const VekMathBox& box : boxes) {
+    VekFaceMesh corners;
+    for (int i = 0; i < 8; ++i) {
+      const VekMathPoint corner = box.GetCorner(i);
+      for (double value : {corner.GetX(), corner.GetY(), corner.GetZ()})
+        corners.vertices.push_back(static_cast<float>(value));
+    }
+    VekSurfacicRep* body = VekSurfacicRep::CreateRep();
+    body->AddGP(new Vek3DFaceGP(std::move(corners)), {});
+    all->AddChild(*body);
+  }
+  return all;
+}
+
 int VekDrwFilter::AddElement(const VekDrwFilteredElement& element) {
   if (!element.element) return 0;
   elements_.push_back(element);

@@ -24,6 +24,10 @@ struct VekDrwFilteredElement {
   bool fullyInside = false;  // in the kept region of every operator
 };
 
+// The corners of the boxes: enough to measure where bodies lie, not to see what they hide. Null without
+// boxes.
+VekRep* ShowCorners(const std::vector<VekMathBox>& boxes);
+
 // Lives for one retrieval or one computation of a view.
 class VekDrwFilter {
  public:
@@ -43,6 +47,9 @@ class VekDrwFilter {
 
   // S_FALSE when there was nothing to classify. May throw a view error.
   HRESULT ComputeStatus(int mask);
+
+  // Whether elements may stay out of the search for what hides what: older views look at all.
+  bool SparesElements() const { return usesPlaneSets_; }
 
   // ---- Elements too small to be seen: kIn, or kOut. The size in space, or that in the view: a view has one
   // test.

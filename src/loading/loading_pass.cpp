@@ -242,10 +242,13 @@ int VekDrwGenDataRetriever::GetNodeFilterStatus(Node* node) {
   if (!view_ || !(filterMask_ & VekDrwFilter::kBoxSize)) return Status::kIn;
   if (int known = node->GetFilterStatus(); known >= 0) return known ? Status::kIn : Status::kOut;
   if (!filter_) filter_ = std::make_unique<VekDrwFilter>(view_, request_);
-  VekRep* rep = nullptr;
   int status = Status::kIn;
-  if (filter_->IsBoxFilterActive() && SUCCEEDED(node->GetVisuRepForFiltering(&rep)) && rep)
-    status = filter_->ComputeBoxSizeStatus(rep);
+  if (filter_->IsBoxFilterActive()) {
+    VekRep *corners = ShowCorners(node->GetBodyBoxes()), *rep = corners;
+    if (rep || (SUCCEEDED(node->GetVisuRepForFiltering(&rep)) && rep))
+      status = filter_->ComputeBoxSizeStatus(rep);
+    if (corners) corners->Destroy();
+  }
   if (status == Status::kIn || status == Status::kOut) node->SetFilterStatus(status == Status::kIn);
   return status;
 }
@@ -273,25 +276,6 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   return answer;
 }
 
-// The corners of the boxes: enough to measure where bodies lie, not to see what they hide. Null without
-// boxes.
-static VekRep* ShowCorners(const std::vector<VekMathBox>& boxes) {
-  if (boxes.empty()) return nullptr;
-  Vek3DBagRep* all = Vek3DBagRep::CreateRep();
-  for (const VekMathBox& box : boxes) {
-    VekFaceMesh corners;
-    for (int i = 0; i < 8; ++i) {
-      const VekMathPoint corner = box.GetCorner(i);
-      for (double value : {corner.GetX(), corner.GetY(), corner.GetZ()})
-        corners.vertices.push_back(static_cast<float>(value));
-    }
-    VekSurfacicRep* body = VekSurfacicRep::CreateRep();
-    body->AddGP(new Vek3DFaceGP(std::move(corners)), {});
-    all->AddChild(*body);
-  }
-  return all;
-}
-
 HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& condition,
                                             const VekDrwSelectiveLoadingItem& item) {
   VekIDftGenLoadDependency* dependency = condition.GetLoadDependency();
@@ -310,12 +294,12 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   VekRep* rep = nullptr;
   bool destroy = false;
   dependency->GetRep(&rep, destroy);
-  // The picture of a body with thousands of holes takes minutes.
-  const bool isMeasuredOnly =
-      !(filterMask_ & VekDrwFilter::kOcclusion) && !filter_->IsProjectedBoxFilterActive();
-  if (!rep && isMeasuredOnly) {
-    rep = ShowCorners(node->GetBodyBoxes());
-    destroy = rep;
+  // The picture of a body with thousands of holes takes minutes: where others are looked at, it is measured.
+  const bool findsHidden = filterMask_ & VekDrwFilter::kOcclusion;
+  bool isMeasured = false;
+  if (!rep && (findsHidden ? filter_->SparesElements() : !filter_->IsProjectedBoxFilterActive())) {
+    rep = ShowCorners(node->GetBodyBoxes(findsHidden));
+    destroy = isMeasured = rep;
   }
   if (!rep && (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep)) return S_FALSE;
   std::unique_ptr<VekMathTransformation> absolute(item.context->GetTransformation());
@@ -331,6 +315,7 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
                                                  .skipsBreakouts = modes.skipsBreakouts,
                                                  .keptWhenHidden = modes.hiddenLines != VekDrwNoHiddenLines,
                                                  .noOcclusion1 = GetBackground(node) == 1,
+                                                 .noOcclusion2 = isMeasured,
                                                  .criteria = criteria});
   return S_OK;
 }

@@ -7,6 +7,7 @@
 #include "loading/filter_passes.h"
 #include "platform/features/fields.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/products.h"
 #include "tests/support/settings.h"
 
 using testing::ElementsAre;
@@ -321,6 +322,29 @@ TEST(ElementFilter, ViewsWithoutALimitFollowTheUsers) {
   EXPECT_EQ(countItems(-1), large);
   EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
   EXPECT_EQ(countItems(0), all) << "a view that wants to show everything";
+}
+
+// Its picture would take too long: it is drawn without one.
+TEST(ElementFilter, PerforatedPlatesStayWhereHiddenPartsAreLeftOut) {
+  constexpr int kSide = 23;
+  ExamplePart sheet("Sheet");
+  ExampleSketch outline(sheet, 0);
+  outline.AddRectangle(0, 0, kSide * 5, kSide * 5);
+  for (int i = 0; i < kSide * kSide; ++i) outline.AddCircle(i % kSide * 5 + 2.5, i / kSide * 5 + 2.5, 1);
+  sheet.factory->CreatePad(outline, 2);
+  sheet.Update();
+  const Assembly below;
+  VekProductServices::AddInstance(below.root, PartInProduct(sheet).root,
+                                  VekMathTransformation(VekMathVector(0, 0, 100)));
+  auto countItems = [&](bool leavesHiddenOut) {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    view->GetGenerSpec()->SetOcclusionCullingMode(leavesHiddenOut);
+    return ChangedView(view, below.root).Feature()->GetDrawItemList().Size();
+  };
+  const int all = countItems(false);
+  EXPECT_GT(all, kSide * kSide);
+  EXPECT_EQ(countItems(true), all);
 }
 
 TEST(ElementFilter, NeedsAGenerativeView) {
