@@ -49,7 +49,8 @@ void AddBreak(Drawing& drawing, const Range& range) {
   band.AddPoint({to, shown.GetYMax()});
   drawing.CheckIsWithin(view, band, "The break");
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
-    throw Refusal("The break reaches beyond the " + VekIAlias_var(view.view)->GetAlias().ToStdString() + ".");
+    throw Refusal("The break has to lie within the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
+                  ", and to leave some of it.");
   view.closed = CloseUp(shown, from, to);
   view.half = shown;
   if (from - shown.GetXMin() > shown.GetXMax() - to)

@@ -101,9 +101,9 @@ HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const 
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, feature);
   const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;
-  if (std::abs(place.second - place.first) < tolerance || std::min(place.first, place.second) < low ||
-      std::max(place.first, place.second) > high)
-    return E_INVALIDARG;
+  const auto [start, end] = std::minmax(place.first, place.second);
+  const bool leavesNothing = start < low + 2 * tolerance && end > high - 2 * tolerance;
+  if (end - start < tolerance || start < low || end > high || leavesNothing) return E_INVALIDARG;
 
   // All breaks of a view share a sketch, and the direction in which it becomes shorter.
   const VekIDrwBreakView_var broken = parameters->GetBreakView();

@@ -223,8 +223,9 @@ void Text::ApplyTextPropertyValues(const Made& made) const {
       &VekIDftTextProperties::SetTextFlag3, &VekIDftTextProperties::SetTextFlag4,
       &VekIDftTextProperties::SetTextFlag5, &VekIDftTextProperties::SetTextFlag6,
       &VekIDftTextProperties::SetTextFlag7};
-  for (int i = 0; i < 7; ++i)
-    if (flags_[i].value_or(0)) (text.Get()->*kFlags[i])(1);
+  auto flag = std::begin(flags_);
+  for (const SetFlag set : kFlags)
+    if ((flag++)->value_or(0)) (text.Get()->*set)(1);
   if (textInteger1_) text->SetTextInteger1(*textInteger1_);
   if (textInteger2_) text->SetTextInteger2(*textInteger2_);
   if (textInteger3_) text->SetTextInteger3(*textInteger3_);

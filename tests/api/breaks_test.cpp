@@ -162,7 +162,7 @@ TEST_F(BrokenViewTest, LinesMayHaveSteps) {
 TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
   auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
   const int before = count();
-  for (const auto& [from, to] : {std::pair(60.0, 60.0), {150.0, 190.0}, {90.0, 190.0}}) {
+  for (const auto& [from, to] : {std::pair(60.0, 60.0), {150.0, 190.0}, {90.0, 190.0}, {0.0, 140.0}}) {
     SCOPED_TRACE(to);
     EXPECT_EQ(Break(from, to), E_INVALIDARG);
   }
