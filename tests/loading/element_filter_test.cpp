@@ -334,8 +334,9 @@ TEST(ElementFilter, PerforatedPlatesStayWhereHiddenPartsAreLeftOut) {
   sheet.factory->CreatePad(outline, 2);
   sheet.Update();
   const Assembly below;
-  VekProductServices::AddInstance(below.root, PartInProduct(sheet).root,
-                                  VekMathTransformation(VekMathVector(0, 0, 100)));
+  const VekIPrdObject_var cover = VekProductServices::CreateProduct(below.document, "Cover");
+  VekProductServices::AddRepresentation(cover, sheet.document);
+  VekProductServices::AddInstance(below.root, cover, VekMathTransformation(VekMathVector(0, 0, 100)));
   auto countItems = [&](bool leavesHiddenOut) {
     const DrawingFixture drawing;
     const VekIView_var view = drawing.AddView(100, 100, "View");
