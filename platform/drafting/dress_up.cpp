@@ -11,9 +11,11 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
 #include "platform/sketch/sketch.h"
@@ -94,6 +96,61 @@ HRESULT Change(VekBaseUnknown* element, const char* attribute, const VekRawColld
   return rc;
 }
 
+// The lines of an unfolded section behind which it shows the face. The edges of whole bodies know none: then
+// any.
+VekListValVekBaseUnknown_var ListSegments(const VekISection_var& section, VekFace* face,
+                                          const VekIView_var& view, const VekIDftLinkableObject_var& object) {
+  VekListValVekBaseUnknown_var segments;
+  VekIHlrView_var generated;
+  if (VekIDftView_var shown = view) shown->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  VekListPtrVekGeometry faces;
+  faces.Append(face);
+  if (generated)
+    for (const VekIDrawItem_var& item : generated->SearchListDrawItem(&faces, object)) {
+      VekISpecObject_var segment;
+      int cut = 0;
+      if (SUCCEEDED(item->GetSectionDataCut(segment.Receive(), cut)) && segment && !segments.Locate(segment))
+        segments.Append(segment);
+    }
+  if (segments.Size()) return segments;
+  VekListValVekI2DWFGeometry_var lines;
+  if (VekISketch_var profile = section->GetSketch()) profile->GetComponents("VekI2DLine", lines);
+  for (const VekI2DWFGeometry_var& line : lines) segments.Append(line);
+  return segments;
+}
+
+// Unfolded sections lay each piece of a body in a place of its own. An element stays with the piece where it
+// is.
+VekMathTransformation FindPiece(VekFace* face, VekBaseUnknown* element, const VekIView_var& view,
+                                const VekIDftLinkableObject_var& object,
+                                const VekMathTransformation& folded) {
+  const VekIGenerSpec_var parameters = view;
+  const VekISection_var section = parameters->GetSection();
+  const VekRawColldouble present = VekFields(element).GetDoubles(kGeometry);
+  if (!face || !section || !VekFields(section).GetInteger("Depli") || parameters->GetBreakView() ||
+      present.Size() < 2)
+    return folded;
+  auto* cylinder = dynamic_cast<VekCylinder*>(face->GetSurface()->GetBasicSurface());
+  VekSurParam inside;
+  face->GetInteriorParam(inside);
+  const VekMathPoint marked =
+      cylinder ? cylinder->GetAxis().GetOrigin() : face->GetSurface()->EvalPoint(inside);
+  VekMathTransformation found = folded;
+  double nearest = VekMathInfinite;
+  for (const VekBaseUnknown_var& segment : ListSegments(section, face, view, object)) {
+    VekMathTransformation* answer = nullptr;
+    if (FAILED(section->GetUnfoldTransformation(segment, &answer)) || !answer) continue;
+    const VekMathTransformation piece = *std::unique_ptr<VekMathTransformation>(answer) * folded;
+    double x = 0, y = 0;
+    parameters->GetProjectionPlane().Project(piece * marked, x, y);
+    const double distance = VekMathPoint2D(present[1], present[2]).DistanceTo({x, y});
+    if (distance >= nearest) continue;
+    nearest = distance;
+    found = piece;
+  }
+  return found;
+}
+
 // A face of what the element belongs to, as its view shows it. Null when it lies in no view.
 std::unique_ptr<VekDrwFaceAnalyzer> LookAt(VekFace* face, VekBaseUnknown* element) {
   VekIDrwEltInView_var inView = element;
@@ -102,9 +159,10 @@ std::unique_ptr<VekDrwFaceAnalyzer> LookAt(VekFace* face, VekBaseUnknown* elemen
   if (!parameters) return nullptr;
   VekIDftLinkableObject_var object = ReadLink(element, kLinkedObject);
   VekMathTransformation placement;
-  bool placed = object && SUCCEEDED(VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement));
+  if (object) VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement);
+  placement = FindPiece(face, element, view, object, placement);
   return std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
-                                              placed ? &placement : nullptr);
+                                              &placement);
 }
 
 // The face that an element was made for.

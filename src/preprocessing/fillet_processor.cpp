@@ -233,13 +233,15 @@ void VekDrwFilletBodyProcessor::DrawMiddleLine(VekFace* face, const Spine& spine
   for (int i = 0; i < count; ++i) {
     constexpr short kOutside = 1;
     VekCurve* curve = pieces[i]->GetCurve();
-    if (sides[i] == kOutside || !curve) continue;
-    pieces[i]->GetLimits(limits);
-    curve->SetLimits(limits);
-    const VekCurve_var moved = MoveOff(curve, face);
-    moved->GetLimits(limits);
-    AddCurve(moved, limits, face);
-    moved->remove(1);
+    if (sides[i] != kOutside && curve) {
+      pieces[i]->GetLimits(limits);
+      curve->SetLimits(limits);
+      const VekCurve_var moved = MoveOff(curve, face);
+      moved->GetLimits(limits);
+      AddCurve(moved, limits, face);
+      moved->remove(1);
+    }
+    factory_->Remove(pieces[i], 1);
   }
   whole->remove(0);
   line->remove(0);

@@ -86,6 +86,7 @@ TEST_F(CutViewsTest, PartsStayAsTheyWere) {
   };
   VekIView_var view = AddView(100, 100, "Cut");
   VekIGenerSpec_var(view)->Set3DPointsExtraction(1);
+  VekIGenerSpec_var(view)->SetFilletRepresentation(VekFilletSymbolic);
   VekIDftGenView_var generation = GenerationOf(view);
   generation->SetBox3DPoints({-5, -5, -5}, {72, -5, -5}, {-5, 30, -5}, {-5, -5, 50});
   generation->SetBox3DClipping(0, 0);
