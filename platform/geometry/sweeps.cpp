@@ -12,6 +12,7 @@
 #include <Bnd_Box.hxx>
 #include <ShapeFix_Face.hxx>
 #include <ShapeFix_Shape.hxx>
+#include <ShapeFix_ShapeTolerance.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS_Compound.hxx>
@@ -279,6 +280,8 @@ static VekBody* ProjectWire(VekGeoFactory* factory, VekBody* wire, VekBody* shel
     for (BRepProj_Projection projection(edge.Current(), kernel::ShapeOf(shell), ToKernel(direction));
          projection.More(); projection.Next())
       BRep_Builder().Add(found, projection.Current());
+  // The kernel may hold them to be as rough as they are long: nothing could hide such an edge.
+  ShapeFix_ShapeTolerance().SetTolerance(found, VekGetDefaultTolerance().GetLength());
   return TopExp_Explorer(found, TopAbs_EDGE).More() ? kernel::CreateBody(factory, found, true) : nullptr;
 }
 

@@ -209,6 +209,20 @@ TEST(Views, OfFillets) {
     });
 }
 
+// The foot of the boss runs on behind the cut, and once showed through it.
+TEST(Views, OfFilletsBehindACut) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  auto countItems = [&](int fillets) {
+    const NewView drawn(kFront);
+    drawn.parameters->SetFilletRepresentation(fillets);
+    drawn.parameters->CreateSection(drawn.Chain({{-5, 30}, {105, 30}}), 0, 0, {0, 1, 0},
+                                    drawn.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    return ChangedView(drawn.view, product.root).Feature()->GetDrawItemList().Size();
+  };
+  EXPECT_EQ(countItems(VekFilletOriginalEdges), countItems(VekFilletNone));
+}
+
 // Two faces of the plate lie in one plane: there is no edge between them.
 TEST(Views, WithSmoothEdges) {
   ExamplePart plate("Plate");
