@@ -273,6 +273,12 @@ HRESULT VekDftGenModelToolbox::EraseMultiSketch(VekISketch* sketch) {
   VekListValVekI2DWFGeometry_var elements;
   if (!sketch) return E_INVALIDARG;
   sketch->GetComponents("VekI2DWFGeometry", elements);
+  // What ties them would stay behind, and tie nothing.
+  VekListValVekBaseUnknown_var within, across;
+  if (VekI2DConstraintAnalysis_var analysis = sketch) analysis->Analyse(elements, within, across);
+  for (const VekListValVekBaseUnknown_var* constraints : {&within, &across})
+    for (const VekBaseUnknown_var& constraint : *constraints)
+      VekDibProtectedServices::DeleteSpecAndConnection(constraint);
   for (const VekI2DWFGeometry_var& element : elements)
     VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(element));
   return S_OK;

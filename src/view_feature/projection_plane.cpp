@@ -14,6 +14,7 @@
 #include "startup/switches.h"
 #include "view_feature/gen_version.h"
 #include "view_feature/gener_spec.h"
+#include "view_spec/axis_system.h"
 
 VEK_EXTENSION(VekGenerSpecAdapter, VekStandalone, VekNull)
 
@@ -86,15 +87,14 @@ HRESULT VekGenerSpec::GetAxisSystem(const IID& iid, void** axisSystem) {
   VekISpecObject_var found = OfView().GetFeature(kAxisSystem);
   return found ? found->QueryInterface(iid, axisSystem) : E_FAIL;
 }
-static HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem) {
-  VekISpecAttribute_var holder = view->GetAttribute(kAxisSystem);
-  if (!axisSystem || !holder || FAILED(holder->SetSpecObject(axisSystem))) return E_FAIL;
+static HRESULT AddAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem) {
+  if (HRESULT rc = GiveAxisSystem(view, axisSystem); FAILED(rc)) return rc;
   VekDibVisuEventsToolbox::DispatchCreate(axisSystem, view);
   return S_OK;
 }
 HRESULT VekGenerSpec::CopyAxisSystem(VekBaseUnknown* axisSystem) {
   VekISpecObject_var source = axisSystem;
-  return source ? GiveAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName()))
+  return source ? AddAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName()))
                 : E_FAIL;
 }
 HRESULT VekGenerSpec::GetAxisSystemLink(VekIDftLinkableObject** element) {
@@ -107,7 +107,7 @@ HRESULT VekGenerSpec::SetAxisSystemLink(VekIDftLinkableObject* element) {
     VekIDrwFactory_var factory = View()->GetFeatContainer();
     VekISpecObject_var made;
     if (!factory || FAILED(factory->CreateAxisSystem(VekISpecObject::ClassId(), made.ReceiveAny())) ||
-        FAILED(GiveAxisSystem(View(), made)))
+        FAILED(AddAxisSystem(View(), made)))
       return E_FAIL;
   }
   VekIDftAxisSysteme_var axisSystem = OfView().GetFeature(kAxisSystem);

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "platform/drafting/display_services.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -32,12 +33,22 @@ static void WriteOrigin(const VekFields& fields, const VekMathPoint& origin) {
   fields.SetDouble("Z_Origin", origin.GetZ());
 }
 
+HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem) {
+  const VekISpecAttribute_var holder = view ? view->GetAttribute(kAxisSystem) : nullptr;
+  if (!axisSystem || !holder || FAILED(holder->SetSpecObject(axisSystem))) return E_FAIL;
+  for (const VekIDrwSubscriber_var viewOperator : VekFields(view).GetFeatures("Operator"))
+    if (viewOperator && viewOperator->IsConnected()) {
+      viewOperator->RemoveConnection();
+      viewOperator->DoConnection();
+    }
+  return S_OK;
+}
+
 VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin) {
   VekISpecObject_var feature = view, axes = VekFields(feature).GetFeature(kAxisSystem);
   VekIDrwFactory_var factory = feature ? feature->GetFeatContainer() : VekIContainer_var();
-  if (!axes && factory &&
-      SUCCEEDED(factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny())) && axes)
-    feature->GetAttribute(kAxisSystem)->SetSpecObject(axes);
+  if (!axes && factory && SUCCEEDED(factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny())))
+    GiveAxisSystem(feature, axes);
   if (const VekFields fields(axes); fields.Has("X_Origin")) WriteOrigin(fields, origin);
   return axes;
 }

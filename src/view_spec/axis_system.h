@@ -5,5 +5,7 @@
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
 
+// The operators of the view follow it from now on.
+HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem);
 // Types the origin in. A view without axis system gets a new one; null when it can have none.
 VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin);

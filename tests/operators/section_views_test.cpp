@@ -110,35 +110,49 @@ TEST_F(SectionViewsTest, FollowACurveOfThePart) {
     ChangedView(view).Update();
     EXPECT_EQ(ReadSectionProfile(SectionOf(view)).segments[0].start,
               VekMathPoint(-5, c.follows ? 30 : 10, 0));
+    const auto countFeatures = [&] {
+      return drawing.document->GetSpecContainer()->ListMembersHere(VekISpecObject::ClassName()).Size();
+    };
+    const int before = countFeatures();
+    VekISpecObject_var(SectionOf(view))->SetUpToDate(false);
+    ChangedView(view).Update();
+    EXPECT_EQ(countFeatures(), before) << "nothing of the profile before is left";
   }
 }
 
 // It carries their origin; what they cut stays the same.
 TEST_F(SectionViewsTest, FollowAnAxisSystemOfThePart) {
-  const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {10, 0, 0});
-  bracket.Update();
-  VekIView_var view = drawing.AddView(100, 100, "Section");
-  VekIDftLinkableObject_var link;
-  VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(axes), VekIProduct_var(product.root), nullptr,
-                                   link.Receive());
-  VekIGenerSpec_var(view)->SetAxisSystemLink(link);
-  VekIGenerSpec_var(view)->CreateSection(NewSketch(kThroughBoss), 0, 0, {0, 1, 0}, parent, 0, nullptr,
-                                         nullptr);
-  const ChangedView shown(view);
-  shown.Show(product.root);
-  EXPECT_EQ(shown.Status(), VekDftUpToDate);
-  VekFields(axes).SetDoubles("Origin", {30, 5, 2});
-  bracket.Update();
-  EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
-  shown.Update();
-  EXPECT_EQ(shown.Status(), VekDftUpToDate);
-  const SectionProfile profile = ReadSectionProfile(SectionOf(view));
-  EXPECT_EQ(profile.plane.GetOrigin(), VekMathPoint(30, 5, 2));
-  EXPECT_EQ(profile.segments[0].start.GetY(), 30);
-  VekMathBox2D drawn;
-  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) drawn.AddBox(item->Get2DBox());
-  EXPECT_NEAR(drawn.GetXMin(), -30, 0.01);
-  EXPECT_NEAR(drawn.GetYMin(), -2, 0.01);
+  for (const bool comesLater : {false, true}) {
+    SCOPED_TRACE(comesLater ? "given to a finished view" : "there from the start");
+    const VekISpecObject_var axes = bracket.factory->CreateAxisSystem(bracket.body, {10, 0, 0});
+    bracket.Update();
+    VekIView_var view = drawing.AddView(100, 100, "Section");
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(VekILinkableObject_var(axes), VekIProduct_var(product.root), nullptr,
+                                     link.Receive());
+    if (!comesLater) VekIGenerSpec_var(view)->SetAxisSystemLink(link);
+    VekIGenerSpec_var(view)->CreateSection(NewSketch(kThroughBoss), 0, 0, {0, 1, 0}, parent, 0, nullptr,
+                                           nullptr);
+    const ChangedView shown(view);
+    shown.Show(product.root);
+    if (comesLater) {
+      VekIGenerSpec_var(view)->SetAxisSystemLink(link);
+      shown.Update();
+    }
+    EXPECT_EQ(shown.Status(), VekDftUpToDate);
+    VekFields(axes).SetDoubles("Origin", {30, 5, 2});
+    bracket.Update();
+    EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+    shown.Update();
+    EXPECT_EQ(shown.Status(), VekDftUpToDate);
+    const SectionProfile profile = ReadSectionProfile(SectionOf(view));
+    EXPECT_EQ(profile.plane.GetOrigin(), VekMathPoint(30, 5, 2));
+    EXPECT_EQ(profile.segments[0].start.GetY(), 30);
+    VekMathBox2D drawn;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) drawn.AddBox(item->Get2DBox());
+    EXPECT_NEAR(drawn.GetXMin(), -30, 0.01);
+    EXPECT_NEAR(drawn.GetYMin(), -2, 0.01);
+  }
 }
 
 TEST_F(SectionViewsTest, KeepTheColorsOfCutEdges) {
