@@ -10,16 +10,17 @@ VEK_MODULE()
 
 namespace {
 
-// Plates with a round boss, of which some have marks.
+// A hundred brackets, of which some have their highest face marked.
 void BM_MarkedFaces(benchmark::State& state) {
-  ExamplePart part("Plate");
-  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 20, 20), 5);
-  part.factory->CreatePad(ExampleSketch(part, 5).AddCircle(10, 10, 5), 5);
-  part.Update();
+  const Bracket part;
+  VekMathBox box;
+  part.GetBody()->GetBoundingBox(box);
+  const VekMathVector size = box.GetHigh() - box.GetLow();
   const MarkedProduct product;
-  for (int i = 0; i < 100; ++i) product.Add(part, i < state.range(0), {i % 10 * 25.0, i / 10 * 25.0, 0});
+  for (int i = 0; i < 100; ++i)
+    product.Add(part, i < state.range(0), {i % 10 * size.GetX() * 1.1, i / 10 * size.GetY() * 1.1, 0});
   const MarkingSource::Shown source(part);
-  MarkingSource::level = 4;
+  MarkingSource::level = box.GetZMax() - 0.1;
   const DrawingFixture drawing;
   const ChangedView shown(drawing.AddView(100, 100, "View"), product.root);
   for (auto _ : state) {

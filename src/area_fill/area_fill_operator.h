@@ -12,7 +12,9 @@ class VekDftZulAreaFillOperator {
   enum Mode { kFill = 0, kOther = 1, kFillEachAlone = 2 };
 
   VekDftZulAreaFillOperator() = default;
-  virtual ~VekDftZulAreaFillOperator() = default;
+  VekDftZulAreaFillOperator(const VekDftZulAreaFillOperator&) = default;
+  VekDftZulAreaFillOperator& operator=(const VekDftZulAreaFillOperator&) = default;
+  virtual ~VekDftZulAreaFillOperator();
 
   // Answers the number of the new representation; with the last mode each body gets one of its own. Fails
   // when the triangles make no sense: the representation is empty then.
@@ -29,14 +31,25 @@ class VekDftZulAreaFillOperator {
   // whole.
   HRESULT AreaSetInterferenceCompute(const int& isWanted);
 
+  // Levels of what goes to the standard output; see AreaTraces.
+  HRESULT AreaSetDebugTraces(const int& replay, const int& result, const int& steps, const int& checks,
+                             const int& in3D, const int& split, const int& dumps, const int& errors);
+
   // Moves all bodies.
   HRESULT AreaSetViewMatrix(const Vek4x4Matrix& matrix);
   // Looks against the z axis, once the matrix is applied; unless `moves` is 1 the bodies stay where they are.
   // With an index only the bodies of this representation are filled.
   HRESULT AreaComputeAreaFill(const Vek4x4Matrix& view, const int& index, const int& moves);
   // Kinds are -1 where another body is in front, 1 on the surface of a filled one, and 2 to 7 on the planes
-  // of the box. Each polygon is closed, and joined to its holes by a line there and back.
+  // of the box. Each polygon is closed, and joined to its holes by a line there and back. Points closer than
+  // the tolerance are one.
   HRESULT AreaGetResult(VekRawCollint& kinds, VekRawCollint& sizes, VekListVal<VekMathPoint2D>& points) const;
+  // Checks the result against known kinds and signed areas, of which the first `offset` belong to earlier
+  // ones, and appends its own. E_FAIL when one differs by a hundredth, unless `writesReference`: then the new
+  // values are printed as code.
+  HRESULT AreaGetResultAndCompare(const int& prints, const int& writesReference, const int* referenceKinds,
+                                  const double* referenceAreas, const int& offset, VekRawCollint& kinds,
+                                  VekRawColldouble& areas, int& count) const;
   // Forgets the result; with 1 the bodies go back to where they were loaded.
   HRESULT AreaReset2DData(const int& movesBack);
 
@@ -64,4 +77,5 @@ class VekDftZulAreaFillOperator {
   int lineRank_ = 0;
   double tolerance_ = 0.2;
   std::vector<Area> result_;
+  AreaTraces traces_;
 };

@@ -88,7 +88,7 @@ class OutlineTracer {
       for (std::size_t begin = 0, end = 0; begin < ends_.size(); begin = end) {
         while (end < ends_.size() && ends_[end].first == ends_[begin].first) ++end;
         if (fromLooseEnds && (end - begin) % 2 == 0) continue;
-        for (std::vector<int> points; (points = Follow(ends_[begin].first)).size() > 1;) {
+        for (std::vector<int> points; (points = AreaLoad2DLoop(ends_[begin].first)).size() > 1;) {
           const bool isClosed = points.front() == points.back();
           if (isClosed) points.pop_back();
           outlines.push_back({std::move(points), isClosed});
@@ -99,7 +99,7 @@ class OutlineTracer {
   }
 
  private:
-  std::vector<int> Follow(int point) {
+  std::vector<int> AreaLoad2DLoop(int point) {
     std::vector<int> points{point};
     for (;;) {
       auto next = std::lower_bound(ends_.begin(), ends_.end(), std::pair(point, 0));
@@ -118,6 +118,12 @@ class OutlineTracer {
 
 }  // namespace
 
+// Whether it looks up, down, or is seen from the side.
+static int AreaComputeTriangleVisibility(const VekMathVector& normal) {
+  constexpr double kFromTheSide = 1e-6;
+  return (normal.GetZ() > kFromTheSide) - (normal.GetZ() < -kFromTheSide);
+}
+
 int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box,
                    int carrier) {
   std::vector<VekMathPoint> points;
@@ -127,30 +133,42 @@ int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int ki
   for (const auto& [a, b, c] : body.triangles) {
     Triangle triangle{{points[a], points[b], points[c]}, {}, 0, static_cast<int>(bodies_.size())};
     const VekMathVector area = (points[b] - points[a]) ^ (points[c] - points[a]);
-    constexpr double kFromTheSide = 1e-6;
     triangle.normal = area.Normalized();
-    if (std::abs(triangle.normal.GetZ()) > kFromTheSide)
-      triangle.facing = triangle.normal.GetZ() > 0 ? 1 : -1;
+    triangle.facing = AreaComputeTriangleVisibility(triangle.normal);
     triangles_.push_back(triangle);
   }
-  if (kind)
-    for (const VekMathPoint& point : points) filled_.Add(ToVec(point));
-  OutlineTracer tracer;
-  for (const TessellatedBody::Edge& edge : body.edges)
-    if (edge.second < 0 || triangles_[first + edge.first].facing != triangles_[first + edge.second].facing)
-      tracer.Add(edge.from, edge.to);
-  for (const auto& [outline, isClosed] : tracer.Trace()) {
-    PlanarLine& line = lines_.emplace_back();
-    for (int point : outline) line.points.push_back(Flat(points[point]));
-    line.isClosed = isClosed;
-  }
+  Box extent;
+  for (const VekMathPoint& point : points) extent.Add(ToVec(point));
+  AreaLoad2DStructure(body, first, points);
   if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
-  bodies_.push_back({kind, body.isClosed, body.sag, box ? static_cast<int>(boxes_.size()) - 1 : -1, carrier});
+  const int ofBox = box ? static_cast<int>(boxes_.size()) - 1 : -1;
+  bodies_.push_back({kind, body.isClosed, body.sag, ofBox, carrier, extent});
   return static_cast<int>(bodies_.size()) - 1;
 }
 
-void AreaScene::AddLine(const VekMathPoint& from, const VekMathPoint& to) {
-  if (Flat(from).SquareDistanceTo(Flat(to)) > 0) lines_.push_back({{Flat(from), Flat(to)}});
+// Where triangles that are seen meet others.
+void AreaScene::AreaLoad2DStructure(const TessellatedBody& body, std::size_t firstTriangle,
+                                    const std::vector<VekMathPoint>& points) {
+  auto getFacing = [&](int triangle) { return triangles_[firstTriangle + triangle].facing; };
+  OutlineTracer tracer;
+  for (const TessellatedBody::Edge& edge : body.edges)
+    if (edge.second < 0 || getFacing(edge.first) != getFacing(edge.second)) tracer.Add(edge.from, edge.to);
+  for (const auto& [outline, isClosed] : tracer.Trace()) {
+    auto& [line, extent] = lines_.emplace_back();
+    for (int point : outline) {
+      line.points.push_back(Flat(points[point]));
+      extent.Add(ToVec(points[point]));
+    }
+    line.isClosed = isClosed;
+  }
+}
+
+void AreaScene::AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to) {
+  if (Flat(from).SquareDistanceTo(Flat(to)) == 0) return;
+  Box extent;
+  extent.Add(ToVec(from));
+  extent.Add(ToVec(to));
+  lines_.push_back({{{Flat(from), Flat(to)}}, extent});
 }
 
 void AreaScene::Prepare() {
@@ -195,8 +213,8 @@ std::vector<AreaScene::Hit> AreaScene::FindHits(const VekMathPoint2D& point) con
 }
 
 // The hits are those of one body, from above.
-std::optional<AreaScene::Front> AreaScene::FindFront(const VekMathPoint2D& point, const Hit* begin,
-                                                     const Hit* end) const {
+std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPoint2D& point,
+                                                                 const Hit* begin, const Hit* end) const {
   const Body& body = bodies_[begin->body];
   auto surface = [&](const Hit& hit) {
     return Front{hit.depth, body.kind, std::abs(hit.triangle->normal.GetZ())};
@@ -237,7 +255,7 @@ void AreaScene::ForEachFront(const VekMathPoint2D& point, const Visit& visit) co
   const std::vector<Hit> hits = FindHits(point);
   for (std::size_t begin = 0, end = 0; begin < hits.size(); begin = end) {
     while (end < hits.size() && hits[end].body == hits[begin].body) ++end;
-    if (const auto front = FindFront(point, hits.data() + begin, hits.data() + end))
+    if (const auto front = AreaIntersectBodyLine(point, hits.data() + begin, hits.data() + end))
       visit(hits[begin].body, *front);
   }
 }
@@ -274,54 +292,89 @@ std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoi
 // ---- Areas ----
 
 // Where surfaces enter or leave a box, and its own edges.
-void AreaScene::AddCuts(const TrimmingBox& box) {
+void AreaScene::AreaTrimByBoundingBox(const TrimmingBox& box) {
   for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane)
     for (const Triangle& triangle : triangles_)
       if (const auto cut = CutByPlane(triangle.corners, box.points[plane], box.normals[plane]))
-        AddLine(cut->from, cut->to);
+        AreaLoad2DSegment(cut->from, cut->to);
   for (int i = 0; i < 3; ++i)
     for (int corner = 0; corner < 4; ++corner) {
       VekMathPoint from = box.origin;
       if (corner & 1) from = from + box.edges[(i + 1) % 3];
       if (corner & 2) from = from + box.edges[(i + 2) % 3];
-      AddLine(from, from + box.edges[i]);
+      AreaLoad2DSegment(from, from + box.edges[i]);
     }
 }
 
+// Filled bodies that others, but for their carriers, come near.
+std::vector<char> AreaScene::FindPierced() const {
+  std::vector<Box> boxes;
+  for (const Body& body : bodies_) boxes.push_back(body.extent);
+  const BoxTree tree(boxes);
+  std::vector<char> isPierced;
+  for (const Body& body : bodies_)
+    isPierced.push_back(
+        body.kind && tree.Search([&](const Box& box) { return box.Meets(body.extent); },
+                                 [&](int other) { return !bodies_[other].kind && other != body.carrier; }));
+  return isPierced;
+}
+
 // Where surfaces of filled bodies and of others go through each other.
-void AreaScene::AddCrossings() {
+void AreaScene::AreaLoad2DSplittingEdges() {
+  traces_.Enter("AreaLoad2DSplittingEdges");
+  const std::vector<char> isPierced = FindPierced();
   for (const Triangle& triangle : triangles_) {
-    if (!bodies_[triangle.body].kind || !triangle.facing) continue;
+    if (!isPierced[triangle.body] || !triangle.facing) continue;
     Box box;
     for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
     tree_.Search(
         [&](const Box& other) { return other.Meets(box); },
         [&](int index) {
           const Triangle& other = triangles_[index];
-          if (bodies_[other.body].kind || !other.facing || other.body == bodies_[triangle.body].carrier)
-            return false;
-          const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
-          VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
-          if (other.facing < 0) std::swap(corners[1], corners[2]);
-          if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
-            AddLine(crossing->from, crossing->to);
+          if (!bodies_[other.body].kind && other.facing && other.body != bodies_[triangle.body].carrier)
+            AreaTrimTriangles(triangle, other);
           return false;
         });
   }
+  traces_.Leave("AreaLoad2DSplittingEdges");
+}
+
+void AreaScene::AreaTrimTriangles(const Triangle& triangle, const Triangle& other) {
+  const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
+  VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
+  if (other.facing < 0) std::swap(corners[1], corners[2]);
+  if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
+    AreaLoad2DSegment(crossing->from, crossing->to);
+}
+
+// Those that come near a filled body. What lies below it changes nothing there, unless surfaces are taken for
+// hidden as a whole.
+std::vector<PlanarLine> AreaScene::TakeLinesThatMatter(bool findsCrossings) {
+  std::vector<Box> filled;
+  for (const Body& body : bodies_)
+    if (body.kind) filled.push_back(body.extent.Grown(tolerance_));
+  const BoxTree tree(filled);
+  std::vector<PlanarLine> taken;
+  for (auto& [line, extent] : lines_) {
+    const Box& box = extent;
+    auto isNear = [&](const Box& body) {
+      return body.low.x <= box.high.x && body.high.x >= box.low.x && body.low.y <= box.high.y &&
+             body.high.y >= box.low.y && (!findsCrossings || body.low.z <= box.high.z);
+    };
+    if (tree.Search(isNear, [](int) { return true; })) taken.push_back(std::move(line));
+  }
+  lines_.clear();
+  return taken;
 }
 
 std::vector<PlanarRegion> AreaScene::FindAreas(bool findsCrossings) {
-  if (filled_.IsEmpty()) return {};
+  if (std::none_of(bodies_.begin(), bodies_.end(), [](const Body& body) { return body.kind; })) return {};
   Prepare();
-  for (const TrimmingBox& box : boxes_) AddCuts(box);
-  if (findsCrossings) AddCrossings();
-  std::erase_if(lines_, [&](const PlanarLine& line) {
-    Box box;
-    for (const VekMathPoint2D& point : line.points) box.Add(Vec{point.GetX(), point.GetY(), filled_.low.z});
-    return !box.Meets(filled_);
-  });
-  std::vector<PlanarRegion> areas =
-      FindRegions(lines_, tolerance_, [this](const VekMathPoint2D& inside) { return FindKindAt(inside); });
+  for (const TrimmingBox& box : boxes_) AreaTrimByBoundingBox(box);
+  if (findsCrossings) AreaLoad2DSplittingEdges();
+  std::vector<PlanarRegion> areas = FindRegions(
+      TakeLinesThatMatter(findsCrossings), tolerance_,
+      [this](const VekMathPoint2D& inside) { return FindKindAt(inside); }, &traces_);
   std::erase_if(areas, [](const PlanarRegion& area) { return area.kind == kEmpty; });
   return areas;
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "area_fill/area_traces.h"
 #include "area_fill/planar_map.h"
 #include "area_fill/tessellated_body.h"
 #include "platform/hidden_line/box_tree.h"
@@ -25,7 +26,8 @@ class AreaScene {
  public:
   enum Kind { kHidden = -1, kEmpty = 0, kSurface = 1, kFirstPlane = 2 };
 
-  explicit AreaScene(double tolerance) : tolerance_(tolerance) {}
+  explicit AreaScene(double tolerance, const AreaTraces& traces = {})
+      : tolerance_(tolerance), traces_(traces) {}
   // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others. The box
   // may be null; bodies in a row share theirs. `carrier`: the body on whose surface this one lies, which goes
   // through it nowhere. Answers the body's number.
@@ -51,6 +53,7 @@ class AreaScene {
     double sag;
     int box;      // -1 for none
     int carrier;  // also
+    vek::hlr::Box extent;
   };
   struct Hit {
     int body;
@@ -67,18 +70,28 @@ class AreaScene {
   std::vector<Hit> FindHits(const VekMathPoint2D& point) const;
   template <class Visit>
   void ForEachFront(const VekMathPoint2D& point, const Visit& visit) const;
-  std::optional<Front> FindFront(const VekMathPoint2D& point, const Hit* begin, const Hit* end) const;
+  std::optional<Front> AreaIntersectBodyLine(const VekMathPoint2D& point, const Hit* begin,
+                                             const Hit* end) const;
   int FindKindAt(const VekMathPoint2D& point) const;
-  void AddLine(const VekMathPoint& from, const VekMathPoint& to);
-  void AddCuts(const TrimmingBox& box);
-  void AddCrossings();
+  void AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to);
+  void AreaLoad2DStructure(const TessellatedBody& body, std::size_t firstTriangle,
+                           const std::vector<VekMathPoint>& points);
+  void AreaTrimByBoundingBox(const TrimmingBox& box);
+  std::vector<char> FindPierced() const;
+  std::vector<PlanarLine> TakeLinesThatMatter(bool findsCrossings);
+  void AreaLoad2DSplittingEdges();
+  void AreaTrimTriangles(const Triangle& triangle, const Triangle& other);
 
   const double tolerance_;
+  const AreaTraces traces_;
   std::vector<Body> bodies_;
   const TrimmingBox* lastBox_ = nullptr;
   std::vector<TrimmingBox> boxes_;
   std::vector<Triangle> triangles_;
-  std::vector<PlanarLine> lines_;
-  vek::hlr::Box filled_;    // around all bodies to fill
+  struct Line {
+    PlanarLine line;
+    vek::hlr::Box extent;
+  };
+  std::vector<Line> lines_;
   vek::hlr::BoxTree tree_;  // of the triangles
 };

@@ -21,19 +21,20 @@ struct Stroke {
 
 // ---- Loose ends ----
 
-// Joins every end of a line with all lines that come close to it.
-class EndJoiner {
+// Where a stroke is cut.
+struct Cut {
+  int stroke;
+  double at;  // from 0 to 1
+  VekMathPoint2D point;
+};
+
+// Leaves no dead ends: joins every end of a line with all lines that come close to it.
+class AreaGraphCleaner {
  public:
-  EndJoiner(const std::vector<PlanarLine>& lines, double tolerance);
-  std::vector<Stroke> Join();
+  AreaGraphCleaner(const std::vector<PlanarLine>& lines, double tolerance);
+  std::vector<Stroke> Clean();
 
  private:
-  // Where a stroke is cut.
-  struct Cut {
-    int stroke;
-    double at;  // from 0 to 1
-    VekMathPoint2D point;
-  };
   struct Neighbour {
     int line;
     double distance;
@@ -75,7 +76,8 @@ std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points,
   return bends;
 }
 
-EndJoiner::EndJoiner(const std::vector<PlanarLine>& lines, double tolerance) : tolerance_(tolerance) {
+AreaGraphCleaner::AreaGraphCleaner(const std::vector<PlanarLine>& lines, double tolerance)
+    : tolerance_(tolerance) {
   constexpr double kStraight = 1e-3;  // of the tolerance
   for (const PlanarLine& line : lines) {
     firstStroke_.push_back(static_cast<int>(strokes_.size()));
@@ -90,26 +92,30 @@ EndJoiner::EndJoiner(const std::vector<PlanarLine>& lines, double tolerance) : t
     }
   }
   firstStroke_.push_back(static_cast<int>(strokes_.size()));
+  if (std::all_of(isClosed_.begin(), isClosed_.end(), [](char isClosed) { return isClosed; })) return;
   std::vector<Box> boxes;
   for (const Stroke& stroke : strokes_) boxes.push_back(MakeBox(stroke.from, stroke.to));
   tree_ = BoxTree(boxes);
 }
 
-std::vector<EndJoiner::Neighbour> EndJoiner::FindNeighbours(const VekMathPoint2D& end, int firstOwn,
-                                                            int lastOwn) const {
+// The nearest place on the stroke; its ends are taken as they are.
+Cut AreaProjectPointOnEdge(const VekMathPoint2D& point, const Stroke& stroke, int number) {
+  const VekMathVector2D along = stroke.to - stroke.from;
+  const double square = along.SquareNorm();
+  const double at = square > 0 ? std::clamp((point - stroke.from) * along / square, 0.0, 1.0) : 0;
+  return {number, at, at == 1 ? stroke.to : stroke.from + along * at};
+}
+
+std::vector<AreaGraphCleaner::Neighbour> AreaGraphCleaner::FindNeighbours(const VekMathPoint2D& end,
+                                                                          int firstOwn, int lastOwn) const {
   std::vector<Neighbour> found;
   const Box around = MakeBox(end, end).Grown(tolerance_);
   tree_.Search([&](const Box& box) { return box.Meets(around); },
                [&](int index) {
                  if (index >= firstOwn && index <= lastOwn) return false;
-                 const Stroke& stroke = strokes_[index];
-                 const VekMathVector2D along = stroke.to - stroke.from;
-                 const double square = along.SquareNorm();
-                 const double at =
-                     square > 0 ? std::clamp((end - stroke.from) * along / square, 0.0, 1.0) : 0;
-                 const VekMathPoint2D foot = at == 1 ? stroke.to : stroke.from + along * at;
-                 const double distance = end.DistanceTo(foot);
-                 if (distance <= tolerance_) found.push_back({lineOf_[index], distance, {index, at, foot}});
+                 const Cut cut = AreaProjectPointOnEdge(end, strokes_[index], index);
+                 const double distance = end.DistanceTo(cut.point);
+                 if (distance <= tolerance_) found.push_back({lineOf_[index], distance, cut});
                  return false;
                });
   std::sort(found.begin(), found.end(), [](const Neighbour& a, const Neighbour& b) {
@@ -118,7 +124,7 @@ std::vector<EndJoiner::Neighbour> EndJoiner::FindNeighbours(const VekMathPoint2D
   return found;
 }
 
-void EndJoiner::JoinEnd(const VekMathPoint2D& end, int firstOwn, int lastOwn) {
+void AreaGraphCleaner::JoinEnd(const VekMathPoint2D& end, int firstOwn, int lastOwn) {
   int last = -1;
   for (const Neighbour& neighbour : FindNeighbours(end, firstOwn, lastOwn)) {
     if (neighbour.line == last) continue;  // the nearest place of each line comes first
@@ -129,7 +135,14 @@ void EndJoiner::JoinEnd(const VekMathPoint2D& end, int firstOwn, int lastOwn) {
   }
 }
 
-std::vector<Stroke> EndJoiner::Join() {
+// Answers the part before the vertex; the edge keeps the other one.
+Stroke AreaSplitEdgeOnVertex(Stroke& edge, const VekMathPoint2D& vertex) {
+  const Stroke before{edge.from, vertex, edge.label};
+  edge.from = vertex;
+  return before;
+}
+
+std::vector<Stroke> AreaGraphCleaner::Clean() {
   for (std::size_t line = 0; line + 1 < firstStroke_.size(); ++line) {
     const int first = firstStroke_[line], last = firstStroke_[line + 1] - 1;
     if (isClosed_[line] || first > last) continue;
@@ -148,12 +161,9 @@ std::vector<Stroke> EndJoiner::Join() {
   std::vector<Stroke> joined = std::move(links_);
   auto cut = cuts_.begin();
   for (int i = 0; i < static_cast<int>(strokes_.size()); ++i) {
-    Stroke rest = strokes_[i];
-    for (; cut != cuts_.end() && cut->stroke == i; ++cut) {
-      joined.push_back({rest.from, cut->point, rest.label});
-      rest.from = cut->point;
-    }
-    joined.push_back(rest);
+    for (; cut != cuts_.end() && cut->stroke == i; ++cut)
+      joined.push_back(AreaSplitEdgeOnVertex(strokes_[i], cut->point));
+    joined.push_back(strokes_[i]);
   }
   return joined;
 }
@@ -255,7 +265,7 @@ int RoundQuotient(Wide numerator, Wide denominator) {  // the denominator is abo
 
 // The cell in which the inner points of two segments cross. Where an end lies on the other segment, its cell
 // is taken anyway.
-std::optional<Vertex> FindCrossing(const Segment& a, const Segment& b) {
+std::optional<Vertex> AreaIntersectEdges(const Segment& a, const Segment& b) {
   const std::int64_t fromA = FindSide(b.from, b.to, a.from), toA = FindSide(b.from, b.to, a.to);
   const std::int64_t fromB = FindSide(a.from, a.to, b.from), toB = FindSide(a.from, a.to, b.to);
   const bool crosses = (fromA < 0) != (toA < 0) && (fromB < 0) != (toB < 0) && fromA && toA && fromB && toB;
@@ -267,12 +277,18 @@ std::optional<Vertex> FindCrossing(const Segment& a, const Segment& b) {
 }
 
 // As the given lines cross, not as the grid moved them, unless they run nearly side by side.
-VekMathPoint2D PlaceCrossing(const Segment& a, const Segment& b, const Vertex& cell, const Grid& grid) {
+VekMathPoint2D AreaInsertIntersectionPoint(const Segment& a, const Segment& b, const Vertex& cell,
+                                           const Grid& grid) {
   const VekMathVector2D alongA = a.to.place - a.from.place, alongB = b.to.place - b.from.place;
   const VekMathPoint2D middle = grid.GetMiddle(cell);
   const double at = ((b.from.place - a.from.place) ^ alongB) / (alongA ^ alongB);
   const VekMathPoint2D crossing = a.from.place + alongA * at;
   return crossing.DistanceTo(middle) <= 2 * grid.GetCell() ? crossing : middle;
+}
+
+// What lies in one cell is one vertex.
+bool AreaTestMergeVertices(const Vertex& a, const Vertex& b) {
+  return a.x == b.x && a.y == b.y;
 }
 
 std::vector<Vertex> FindVertices(const std::vector<Segment>& segments, const SegmentIndex& index,
@@ -290,8 +306,8 @@ std::vector<Vertex> FindVertices(const std::vector<Segment>& segments, const Seg
     taken.push_back({segment.to, 0});
   }
   index.SearchPairs([&](int a, int b) {
-    if (auto cell = FindCrossing(segments[a], segments[b])) {
-      cell->place = PlaceCrossing(segments[a], segments[b], *cell, grid);
+    if (auto cell = AreaIntersectEdges(segments[a], segments[b])) {
+      cell->place = AreaInsertIntersectionPoint(segments[a], segments[b], *cell, grid);
       taken.push_back({*cell, 1});
     }
   });
@@ -299,7 +315,8 @@ std::vector<Vertex> FindVertices(const std::vector<Segment>& segments, const Seg
             [](const Taken& a, const Taken& b) { return a.GetRank() < b.GetRank(); });
   std::vector<Vertex> vertices;
   for (const Taken& one : taken)
-    if (vertices.empty() || !(vertices.back() == one.vertex)) vertices.push_back(one.vertex);
+    if (vertices.empty() || !AreaTestMergeVertices(vertices.back(), one.vertex))
+      vertices.push_back(one.vertex);
   return vertices;
 }
 
@@ -350,8 +367,9 @@ struct Stretch {
   auto operator<=>(const Stretch&) const = default;
 };
 
-std::vector<Stretch> FindStretches(const std::vector<Segment>& segments, const SegmentIndex& index,
-                                   const std::vector<Vertex>& vertices) {
+// Leads every segment through all vertices on its way.
+std::vector<Stretch> AreaCreateFullVertices(const std::vector<Segment>& segments, const SegmentIndex& index,
+                                            const std::vector<Vertex>& vertices) {
   struct Stop {
     int segment;
     std::int64_t along;
@@ -381,10 +399,8 @@ std::vector<Stretch> FindStretches(const std::vector<Segment>& segments, const S
   return stretches;
 }
 
-}  // namespace
-
 // Neighbours share their borders: many lines come twice.
-static void DropEqual(std::vector<Segment>& segments) {
+void AreaMergeEdges(std::vector<Segment>& segments) {
   auto cells = [](const Segment& s) { return std::tuple(s.from.x, s.from.y, s.to.x, s.to.y, s.label); };
   auto places = [](const Segment& s) {
     return std::tuple(s.from.place.GetX(), s.from.place.GetY(), s.to.place.GetX(), s.to.place.GetY());
@@ -393,33 +409,42 @@ static void DropEqual(std::vector<Segment>& segments) {
     if (std::tie(segment.to.x, segment.to.y) < std::tie(segment.from.x, segment.from.y))
       std::swap(segment.from, segment.to);
   std::sort(segments.begin(), segments.end(), [&](const Segment& a, const Segment& b) {
-    return cells(a) != cells(b) ? cells(a) < cells(b) : places(a) < places(b);
+    const auto order = cells(a) <=> cells(b);
+    return order == 0 ? places(a) < places(b) : order < 0;
   });
   segments.erase(std::unique(segments.begin(), segments.end(),
                              [&](const Segment& a, const Segment& b) { return cells(a) == cells(b); }),
                  segments.end());
 }
 
-LineNetwork MakeLineNetwork(const std::vector<PlanarLine>& lines, double tolerance) {
-  const std::vector<Stroke> strokes = EndJoiner(lines, tolerance).Join();
+// Lines that run over each other between two vertices are one edge.
+bool AreaTestMergeEdges(const LineNetwork::Edge& edge, const Stretch& stretch) {
+  return edge.from == stretch.from && edge.to == stretch.to;
+}
+
+}  // namespace
+
+LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double tolerance,
+                                   const AreaTraces& traces) {
+  traces.Enter("AreaDisconnectAllFaces");
+  const std::vector<Stroke> strokes = AreaGraphCleaner(lines, tolerance).Clean();
   const Grid grid(strokes, tolerance);
   std::vector<Segment> segments;
   for (const Stroke& stroke : strokes) {
     const Segment segment{grid.Take(stroke.from), grid.Take(stroke.to), stroke.label};
-    if (!(segment.from == segment.to)) segments.push_back(segment);
+    if (!AreaTestMergeVertices(segment.from, segment.to)) segments.push_back(segment);
   }
-  DropEqual(segments);
+  AreaMergeEdges(segments);
   const SegmentIndex index(segments);
 
   LineNetwork network;
   network.cell = grid.GetCell();
   network.vertices = FindVertices(segments, index, grid);
-  for (const Stretch& stretch : FindStretches(segments, index, network.vertices)) {
-    const bool isKnown = !network.edges.empty() && network.edges.back().from == stretch.from &&
-                         network.edges.back().to == stretch.to;
-    if (!isKnown)
+  for (const Stretch& stretch : AreaCreateFullVertices(segments, index, network.vertices)) {
+    if (network.edges.empty() || !AreaTestMergeEdges(network.edges.back(), stretch))
       network.edges.push_back({stretch.from, stretch.to, static_cast<int>(network.labels.size())});
     if (stretch.label != kUnlabelled) network.labels.push_back(static_cast<int>(stretch.label));
   }
+  traces.Leave("AreaDisconnectAllFaces");
   return network;
 }

@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "area_fill/area_traces.h"
 #include "area_fill/planar_map.h"
 #include "platform/hidden_line/box_tree.h"
 
@@ -14,8 +15,6 @@ struct LineNetwork {
     // On a grid that is much finer than the tolerance. What is decided on it is exact.
     int x, y;
     VekMathPoint2D place;  // as it was given
-
-    bool operator==(const Vertex& other) const { return x == other.x && y == other.y; }
   };
   struct Edge {
     int from, to;  // the first vertex comes before the second one
@@ -35,8 +34,10 @@ struct LineNetwork {
   std::vector<int> labels;
 };
 
-// Ends that come within the tolerance of other lines are joined to them, by edges without label.
-LineNetwork MakeLineNetwork(const std::vector<PlanarLine>& lines, double tolerance);
+// Cuts the lines. Ends that come within the tolerance of other lines are joined to them, by edges without
+// label.
+LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double tolerance,
+                                   const AreaTraces& traces);
 
 // Above 0 when c lies to the left of the way from a to b, 0 when on it.
 inline std::int64_t FindSide(const LineNetwork::Vertex& a, const LineNetwork::Vertex& b,

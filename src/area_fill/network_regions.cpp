@@ -8,10 +8,11 @@ using Vertex = LineNetwork::Vertex;
 
 // ---- Walks ----
 
-Walks::Walks(const LineNetwork& network, const std::vector<char>& isWalked)
-    : network_(network), next_(2 * network.edges.size(), -1), walkOf_(next_.size(), -1) {
-  LinkWays(isWalked);
-  Number();
+Walks Walks::AreaBuildDisconnectedLoops(const LineNetwork& network, const std::vector<char>& isWalked) {
+  Walks walks(network);
+  walks.LinkWays(isWalked);
+  walks.Number();
+  return walks;
 }
 
 // After a way one turns as far to the left as possible: into the next one, clockwise from where one came.
@@ -40,21 +41,26 @@ void Walks::Number() {
     if (next_[way] < 0 || walkOf_[way] >= 0) continue;
     const int walk = Count();
     first_.push_back(way);
-    Wide area = 0;
-    ForEachWay(walk, [&](int at) {
-      walkOf_[at] = walk;
-      area += FindSwept(network_.vertices[GetStart(at)], network_.vertices[GetStart(Back(at))]);
-    });
-    isOutline_.push_back(area > 0);
+    ForEachWay(walk, [&](int at) { walkOf_[at] = walk; });
+    isOutline_.push_back(AreaComputeLoopOrientation(walk) > 0);
   }
+}
+
+// 1 counter-clockwise, -1 clockwise, 0 there and back.
+int Walks::AreaComputeLoopOrientation(int walk) const {
+  Wide area = 0;
+  ForEachWay(walk, [&](int at) {
+    area += FindSwept(network_.vertices[GetStart(at)], network_.vertices[GetStart(Back(at))]);
+  });
+  return (area > 0) - (area < 0);
 }
 
 namespace {
 
 // Without lines that bound nothing: both their sides lie in one region.
-std::vector<char> FindBorders(const LineNetwork& network) {
+std::vector<char> AreaCleanNeedle(const LineNetwork& network) {
   std::vector<char> isBorder(network.edges.size(), 1);
-  const Walks all(network, isBorder);
+  const Walks all = Walks::AreaBuildDisconnectedLoops(network, isBorder);
   for (int edge = 0; edge < static_cast<int>(isBorder.size()); ++edge)
     isBorder[edge] = all.GetWalk(2 * edge) != all.GetWalk(2 * edge + 1);
   return isBorder;
@@ -78,7 +84,7 @@ class LinesAbove {
 
   // The way along the line that has the point on its left; -1 when there is none. A line counts where it
   // begins, not where it ends.
-  int Find(const Vertex& point) const {
+  int AreaTestInternalLoopFace(const Vertex& point) const {
     int nearest = -1;
     double limit = 1e300;
     tree_.Search(
@@ -115,8 +121,8 @@ class LinesAbove {
 };
 
 // The region on the left of each way; -1 along edges that are no borders.
-std::vector<int> FindRegionsOfWays(const LineNetwork& network, const std::vector<char>& isBorder) {
-  const Walks walks(network, isBorder);
+std::vector<int> AreaBuildFinalTopology(const LineNetwork& network, const std::vector<char>& isBorder) {
+  const Walks walks = Walks::AreaBuildDisconnectedLoops(network, isBorder);
   std::vector<int> regionOfWalk(walks.Count(), -1);
   std::vector<std::pair<int, int>> islands;  // by their highest vertex
   int count = NetworkRegions::kOutside;
@@ -137,7 +143,7 @@ std::vector<int> FindRegionsOfWays(const LineNetwork& network, const std::vector
   });
   const LinesAbove lines(network, isBorder);
   for (const auto& [top, walk] : islands) {
-    const int above = lines.Find(network.vertices[top]);
+    const int above = lines.AreaTestInternalLoopFace(network.vertices[top]);
     regionOfWalk[walk] = above < 0 ? NetworkRegions::kOutside : regionOfWalk[walks.GetWalk(above)];
   }
   std::vector<int> regions(2 * network.edges.size(), -1);
@@ -150,17 +156,20 @@ std::vector<int> FindRegionsOfWays(const LineNetwork& network, const std::vector
 
 // ---- Regions thinner than the tolerance ----
 
-NetworkRegions::NetworkRegions(const LineNetwork& network, double tolerance)
-    : network_(network),
-      tolerance_(tolerance / network.cell),
-      regions_(FindRegionsOfWays(network, FindBorders(network))) {
+NetworkRegions::NetworkRegions(const LineNetwork& network, double tolerance, const AreaTraces& traces)
+    : network_(network), tolerance_(tolerance / network.cell) {
+  traces.Enter("AreaBuildFinalTopology");
+  regions_ = AreaBuildFinalTopology(network, AreaCleanNeedle(network));
+  traces.Leave("AreaBuildFinalTopology");
   int last = kOutside;
   for (int region : regions_) last = std::max(last, region);
   joined_.resize(last + 1);
   std::iota(joined_.begin(), joined_.end(), 0);
   wasThin_.resize(joined_.size(), 0);
-  while (JoinThinRegions()) {
+  traces.Enter("AreaCleanDegenerateLoops");
+  while (AreaCleanDegenerateLoops()) {
   }
+  traces.Leave("AreaCleanDegenerateLoops");
 }
 
 int NetworkRegions::GetRegion(int way) const {
@@ -169,30 +178,38 @@ int NetworkRegions::GetRegion(int way) const {
   return region;
 }
 
-// One round: what several thin regions make together may be thin as well, or not any more.
-bool NetworkRegions::JoinThinRegions() {
+// Whether each region is a strip thinner than the tolerance: by its area, for so much border.
+std::vector<char> NetworkRegions::AreaComputeAreaBetweenEdges(const std::vector<int>& now) const {
   std::vector<Wide> doubleArea(joined_.size());
   std::vector<double> perimeter(joined_.size());
-  std::vector<int> now(regions_.size());
-  for (int way = 0; way < static_cast<int>(now.size()); ++way) now[way] = GetRegion(way);
-  auto isBorder = [&](int way) { return now[way] != now[Back(way)]; };
   for (int way = 0; way < static_cast<int>(now.size()); ++way) {
-    if (!isBorder(way)) continue;
+    if (now[way] == now[Back(way)]) continue;
     doubleArea[now[way]] += FindSwept(StartOf(way), StartOf(Back(way)));
     perimeter[now[way]] += StepOf(way).Norm();
   }
+  std::vector<char> isThin(joined_.size());
+  for (std::size_t region = kOutside + 1; region < isThin.size(); ++region)
+    isThin[region] = static_cast<double>(doubleArea[region]) < tolerance_ * perimeter[region];
+  return isThin;
+}
 
-  struct Neighbour {
-    int thin, other;
-    double length;
-  };
+// The borders on both sides of a strip become one.
+void NetworkRegions::AreaSnapEdges(const Neighbour& longest) {
+  wasThin_[longest.thin] = 1;
+  int target = longest.other;
+  while (joined_[target] != target) target = joined_[target];
+  joined_[longest.thin] = target;
+}
+
+// One round: what several thin regions make together may be thin as well, or not any more.
+bool NetworkRegions::AreaCleanDegenerateLoops() {
+  std::vector<int> now(regions_.size());
+  for (int way = 0; way < static_cast<int>(now.size()); ++way) now[way] = GetRegion(way);
+  const std::vector<char> isThin = AreaComputeAreaBetweenEdges(now);
   std::vector<Neighbour> neighbours;
-  for (int way = 0; way < static_cast<int>(now.size()); ++way) {
-    const int region = now[way];
-    if (isBorder(way) && region != kOutside &&
-        static_cast<double>(doubleArea[region]) < tolerance_ * perimeter[region])
-      neighbours.push_back({region, now[Back(way)], StepOf(way).Norm()});
-  }
+  for (int way = 0; way < static_cast<int>(now.size()); ++way)
+    if (now[way] != now[Back(way)] && isThin[now[way]])
+      neighbours.push_back({now[way], now[Back(way)], StepOf(way).Norm()});
   std::stable_sort(neighbours.begin(), neighbours.end(), [](const Neighbour& a, const Neighbour& b) {
     return std::tie(a.thin, a.other) < std::tie(b.thin, b.other);
   });
@@ -204,10 +221,7 @@ bool NetworkRegions::JoinThinRegions() {
         sum.length += end->length;
       if (sum.length > longest.length) longest = sum;
     }
-    wasThin_[longest.thin] = 1;
-    int target = longest.other;
-    while (joined_[target] != target) target = joined_[target];
-    joined_[longest.thin] = target;
+    AreaSnapEdges(longest);
   }
   // Short ways to the end, for the next round.
   for (int& region : joined_)
@@ -215,7 +229,7 @@ bool NetworkRegions::JoinThinRegions() {
   return !neighbours.empty();
 }
 
-void NetworkRegions::JoinAlike(const std::vector<int>& kinds) {
+void NetworkRegions::AreaSimplifyFaces(const std::vector<int>& kinds) {
   for (int way = 0; way < static_cast<int>(regions_.size()); way += 2) {
     const int left = GetRegion(way), right = GetRegion(Back(way));
     if (left > kOutside && right > kOutside && kinds[left] == kinds[right])
@@ -225,11 +239,16 @@ void NetworkRegions::JoinAlike(const std::vector<int>& kinds) {
     while (joined_[region] != region) region = joined_[region];
 }
 
+// From one way to the other, in radians.
+double NetworkRegions::AreaEvalAngleOnExtremity(int way, int other) const {
+  const VekMathVector2D a = StepOf(way), b = StepOf(other);
+  return std::atan2(a ^ b, a * b);
+}
+
 // Lines that only end at a thin region do not.
 bool NetworkRegions::RunAlong(int way, int other) const {
   constexpr double kCosine = 0.7;
-  const VekMathVector2D a = StepOf(way), b = StepOf(other);
-  return std::abs(a * b) > kCosine * a.Norm() * b.Norm();
+  return std::abs(std::cos(AreaEvalAngleOnExtremity(way, other))) > kCosine;
 }
 
 std::vector<NetworkRegions::LabelledWay> NetworkRegions::FindLabelsAcross() const {

@@ -16,7 +16,7 @@ inline int Back(int way) {
 // Closed walks along some of the edges, each with what it goes around on its left.
 class Walks {
  public:
-  Walks(const LineNetwork& network, const std::vector<char>& isWalked);
+  static Walks AreaBuildDisconnectedLoops(const LineNetwork& network, const std::vector<char>& isWalked);
 
   int GetStart(int way) const {
     const LineNetwork::Edge& edge = network_.edges[EdgeOf(way)];
@@ -28,16 +28,21 @@ class Walks {
   // Around a region, or else around a hole.
   bool IsOutline(int walk) const { return isOutline_[walk]; }
   int GetFirstWay(int walk) const { return first_[walk]; }
+  // The leftmost one that leaves where the way ends.
+  int AreaGetNextEdge(int way) const { return next_[way]; }
   template <class Visit>
   void ForEachWay(int walk, const Visit& visit) const {
     int way = first_[walk];
     do visit(way);
-    while ((way = next_[way]) != first_[walk]);
+    while ((way = AreaGetNextEdge(way)) != first_[walk]);
   }
 
  private:
+  explicit Walks(const LineNetwork& network)
+      : network_(network), next_(2 * network.edges.size(), -1), walkOf_(next_.size(), -1) {}
   void LinkWays(const std::vector<char>& isWalked);
   void Number();
+  int AreaComputeLoopOrientation(int walk) const;
 
   const LineNetwork& network_;
   std::vector<int> next_, walkOf_, first_;
@@ -49,14 +54,14 @@ class NetworkRegions {
   static constexpr int kOutside = 0;  // the endless one
 
   // Each region thinner than the tolerance goes to the neighbour with which it has the longest border.
-  NetworkRegions(const LineNetwork& network, double tolerance);
+  NetworkRegions(const LineNetwork& network, double tolerance, const AreaTraces& traces);
 
   int Count() const { return static_cast<int>(joined_.size()); }
   // On the left of a way; -1 along lines that bound nothing.
   int GetRegion(int way) const;
 
   // Neighbours of one kind become one region. The endless one stays alone.
-  void JoinAlike(const std::vector<int>& kinds);
+  void AreaSimplifyFaces(const std::vector<int>& kinds);
 
   struct LabelledWay {
     int way, label;
@@ -74,7 +79,14 @@ class NetworkRegions {
     const LineNetwork::Vertex &from = StartOf(way), &to = StartOf(Back(way));
     return VekMathVector2D(to.x - from.x, to.y - from.y);
   }
-  bool JoinThinRegions();
+  struct Neighbour {
+    int thin, other;
+    double length;
+  };
+  bool AreaCleanDegenerateLoops();
+  std::vector<char> AreaComputeAreaBetweenEdges(const std::vector<int>& now) const;
+  void AreaSnapEdges(const Neighbour& longest);
+  double AreaEvalAngleOnExtremity(int way, int other) const;
   bool RunAlong(int way, int other) const;
 
   const LineNetwork& network_;

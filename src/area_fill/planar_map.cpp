@@ -46,6 +46,16 @@ std::vector<VekMathPoint2D> MakeOutline(const LineNetwork& network, Loop loop) {
   return outline;
 }
 
+// What a walk goes around, without vertices that bend nothing, and without loops that enclose nothing.
+std::vector<std::vector<VekMathPoint2D>> AreaClean2DLoop(const LineNetwork& network, const Loop& walk,
+                                                         std::vector<int>& scratch) {
+  std::vector<std::vector<VekMathPoint2D>> outlines;
+  for (const Loop& simple : SplitWhereItTouches(walk, scratch))
+    if (std::vector<VekMathPoint2D> outline = MakeOutline(network, simple); outline.size() > 2)
+      outlines.push_back(std::move(outline));
+  return outlines;
+}
+
 double FindArea(const std::vector<VekMathPoint2D>& outline) {
   double doubled = 0;
   for (std::size_t i = 2; i < outline.size(); ++i)
@@ -96,7 +106,7 @@ double FindRoom(const PlanarRegion& region, const VekMathPoint2D& point) {
 }
 
 // A few level lines each find the widest place that they cross. Of these the one with most room is taken.
-VekMathPoint2D FindPointInside(const PlanarRegion& region) {
+VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
   VekMathBox2D box;
   for (const VekMathPoint2D& point : region.outline) box.AddPoint(point);
   VekMathPoint2D best = region.outline.front();
@@ -126,10 +136,10 @@ class RegionCollector {
     std::vector<char> isBorder(network_.edges.size());
     for (int edge = 0; edge < static_cast<int>(isBorder.size()); ++edge)
       isBorder[edge] = regions_.GetRegion(2 * edge) != regions_.GetRegion(2 * edge + 1);
-    TakeOutlines(Walks(network_, isBorder));
+    TakeOutlines(Walks::AreaBuildDisconnectedLoops(network_, isBorder));
     TakeLabels(isBorder);
     std::erase_if(found_, [](const PlanarRegion& region) { return region.outline.size() < 3; });
-    for (PlanarRegion& region : found_) region.inside = FindPointInside(region);
+    for (PlanarRegion& region : found_) region.inside = AreaPositionPointFace(region);
     return std::move(found_);
   }
 
@@ -156,14 +166,11 @@ void RegionCollector::TakeOutlines(const Walks& walks) {
     PlanarRegion& found = found_[placeOf_[region]];
     Loop loop;
     walks.ForEachWay(walk, [&](int way) { loop.push_back(walks.GetStart(way)); });
-    for (const Loop& simple : SplitWhereItTouches(loop, scratch)) {
-      std::vector<VekMathPoint2D> outline = MakeOutline(network_, simple);
-      if (outline.size() < 3) continue;
+    for (std::vector<VekMathPoint2D>& outline : AreaClean2DLoop(network_, loop, scratch))
       if (FindArea(outline) > 0)
         found.outline = std::move(outline);
       else
         found.holes.push_back(std::move(outline));
-    }
   }
 }
 
@@ -183,21 +190,41 @@ void RegionCollector::TakeLabels(const std::vector<char>& isBorder) {
 
 }  // namespace
 
+static const AreaTraces kSilent;
+
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance) {
-  const LineNetwork network = MakeLineNetwork(lines, tolerance);
-  const NetworkRegions regions(network, tolerance);
+  const LineNetwork network = AreaDisconnectAllFaces(lines, tolerance, kSilent);
+  const NetworkRegions regions(network, tolerance, kSilent);
   return RegionCollector(network, regions).Collect();
 }
 
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
-                                      const FindKind& findKind) {
-  const LineNetwork network = MakeLineNetwork(lines, tolerance);
-  NetworkRegions regions(network, tolerance);
+                                      const FindKind& findKind, const AreaTraces* wanted) {
+  const AreaTraces& traces = wanted ? *wanted : kSilent;
+  const LineNetwork network = AreaDisconnectAllFaces(lines, tolerance, traces);
+  NetworkRegions regions(network, tolerance, traces);
+  traces.Enter("AreaPositionFaces");
   std::vector<int> kinds(regions.Count());
   for (const PlanarRegion& region : RegionCollector(network, regions).Collect())
     kinds[region.kind] = findKind(region.inside);
-  regions.JoinAlike(kinds);
+  traces.Leave("AreaPositionFaces");
+  traces.Enter("AreaSimplifyFaces");
+  regions.AreaSimplifyFaces(kinds);
   std::vector<PlanarRegion> joined = RegionCollector(network, regions).Collect();
   for (PlanarRegion& region : joined) region.kind = kinds[region.kind];
+  traces.Leave("AreaSimplifyFaces");
   return joined;
+}
+
+bool AreaTestInternalToFace(const VekMathPoint2D& point,
+                            const std::vector<std::vector<VekMathPoint2D>>& loops) {
+  bool isInside = false;
+  for (const std::vector<VekMathPoint2D>& loop : loops)
+    for (std::size_t i = 0; i < loop.size(); ++i) {
+      const VekMathPoint2D &a = loop[i], &b = loop[(i + 1) % loop.size()];
+      if ((a.GetY() > point.GetY()) != (b.GetY() > point.GetY()) &&
+          point.GetX() < a.GetX() + (point.GetY() - a.GetY()) * (b.GetX() - a.GetX()) / (b.GetY() - a.GetY()))
+        isInside = !isInside;
+    }
+  return isInside;
 }

@@ -6,6 +6,8 @@
 
 #include "platform/math/basics.h"
 
+struct AreaTraces;
+
 // Lines may cross, touch, and run over each other. Any number of them may have the same label.
 struct PlanarLine {
   std::vector<VekMathPoint2D> points;
@@ -36,4 +38,8 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
 // The same, with neighbours of one kind joined. Each region is asked for its kind at a point inside.
 using FindKind = std::function<int(const VekMathPoint2D& inside)>;
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
-                                      const FindKind& findKind);
+                                      const FindKind& findKind, const AreaTraces* traces = nullptr);
+
+// Whether the point lies in the face that the loops bound: in its outline, but in none of its holes.
+bool AreaTestInternalToFace(const VekMathPoint2D& point,
+                            const std::vector<std::vector<VekMathPoint2D>>& loops);

@@ -6,7 +6,7 @@
 namespace {
 
 // Counts that make no sense give an unsound mesh.
-VekFaceMesh ReadMesh(const Vek3DBoundingGP& primitive) {
+VekFaceMesh AreaExtractGP(const Vek3DBoundingGP& primitive) {
   int allocated = 0, vertexLength = 0, normalLength = 0, triangleCount = 0, stripCount = 0, fanCount = 0;
   float *vertices = nullptr, *normals = nullptr;
   int *triangles = nullptr, *strips = nullptr, *stripSizes = nullptr, *fans = nullptr, *fanSizes = nullptr;
@@ -50,28 +50,31 @@ class BodyBuilder {
       const VekMathPoint place = matrix_ * VekMathPoint(at[0], at[1], at[2]);
       constexpr double kFarthest = 1e12;  // anything beyond is no place, nor is what is not a number
       if (!(place.SquareDistanceTo({}) < kFarthest * kFarthest)) return false;
-      points.push_back(FindPoint(place));
+      points.push_back(AreaClean3DData(place));
     }
     const std::vector<int> corners = Vek3DFaceGP(mesh).ListTriangles();
-    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      std::array<int, 3> triangle;
-      for (int k = 0; k < 3; ++k) triangle[k] = points[corners[i + k] / 3];
-      if (triangle[0] == triangle[1] || triangle[1] == triangle[2] || triangle[2] == triangle[0]) continue;
-      if (isMirrored_) std::swap(triangle[1], triangle[2]);
-      body_.triangles.push_back(triangle);
-      if (mesh.normals.size() > 3) MeasureSag(mesh, &corners[i], triangle);
-    }
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) AreaAddTriangle(mesh, &corners[i], points);
     return true;
   }
 
   TessellatedBody Finish() {
-    FindEdges();
+    AreaRetrieveAdjacentEdges();
     return std::move(body_);
   }
 
  private:
+  // One whose corners came together is none.
+  void AreaAddTriangle(const VekFaceMesh& mesh, const int* corners, const std::vector<int>& points) {
+    std::array<int, 3> triangle;
+    for (int k = 0; k < 3; ++k) triangle[k] = points[corners[k] / 3];
+    if (triangle[0] == triangle[1] || triangle[1] == triangle[2] || triangle[2] == triangle[0]) return;
+    if (isMirrored_) std::swap(triangle[1], triangle[2]);
+    body_.triangles.push_back(triangle);
+    if (mesh.normals.size() > 3) MeasureSag(mesh, corners, triangle);
+  }
+
   // Faces meet in the same points, but for the last digits. What lies in one cell is one point.
-  int FindPoint(const VekMathPoint& place) {
+  int AreaClean3DData(const VekMathPoint& place) {
     constexpr double kCell = 1e-3, kSquareDiagonal = 3 * kCell * kCell;
     const auto cellOf = [](double at) { return static_cast<long long>(std::floor(at / kCell)); };
     const long long x = cellOf(place.GetX()), y = cellOf(place.GetY()), z = cellOf(place.GetZ());
@@ -104,7 +107,7 @@ class BodyBuilder {
     }
   }
 
-  void FindEdges() {
+  void AreaRetrieveAdjacentEdges() {
     struct Side {
       int low, high, triangle;
       bool isRising;
@@ -135,12 +138,14 @@ class BodyBuilder {
   std::map<std::array<long long, 3>, int> cells_;
 };
 
-HRESULT Read(const VekRep* representation, const Vek4x4Matrix& matrix, std::vector<TessellatedBody>& bodies) {
+HRESULT AreaExtractVisu(const VekRep* representation, const Vek4x4Matrix& matrix,
+                        std::vector<TessellatedBody>& bodies) {
   if (!representation) return E_FAIL;
   if (auto* bag = dynamic_cast<const Vek3DBagRep*>(representation)) {
     const Vek4x4Matrix placed = bag->GetMatrix() ? *bag->GetMatrix() * matrix : matrix;
     for (int i = 1; i <= bag->GetChildren().Size(); ++i)
-      if (HRESULT result = Read(bag->GetChildren()[i], placed, bodies); FAILED(result)) return result;
+      if (HRESULT result = AreaExtractVisu(bag->GetChildren()[i], placed, bodies); FAILED(result))
+        return result;
     return S_OK;
   }
   const bool isCustom = dynamic_cast<const Vek3DCustomRep*>(representation);
@@ -149,7 +154,7 @@ HRESULT Read(const VekRep* representation, const Vek4x4Matrix& matrix, std::vect
   BodyBuilder builder(matrix);
   for (int i = 0; i < leaf.GetSize(); ++i) {
     const Vek3DBoundingGP* primitive = leaf.GetGP(i);
-    if (primitive ? !builder.Add(ReadMesh(*primitive)) : isCustom) return E_FAIL;
+    if (primitive ? !builder.Add(AreaExtractGP(*primitive)) : isCustom) return E_FAIL;
   }
   bodies.push_back(builder.Finish());
   return S_OK;
@@ -165,10 +170,10 @@ HRESULT MakeBody(const std::vector<VekFaceMesh>& faces, const Vek4x4Matrix& matr
   return S_OK;
 }
 
-HRESULT ReadBodies(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
-                   std::vector<TessellatedBody>& bodies) {
+HRESULT AreaLoad3DStructure(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
+                            std::vector<TessellatedBody>& bodies) {
   const std::size_t before = bodies.size();
-  const HRESULT result = Read(representation, matrix, bodies);
+  const HRESULT result = AreaExtractVisu(representation, matrix, bodies);
   if (FAILED(result)) bodies.resize(before);
   return result;
 }

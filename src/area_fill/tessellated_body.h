@@ -26,5 +26,5 @@ HRESULT MakeBody(const std::vector<VekFaceMesh>& faces, const Vek4x4Matrix& matr
 
 // Adds a body for each leaf with faces, placed by the matrix. Fails, and adds none, when a primitive is
 // missing or its triangles make no sense.
-HRESULT ReadBodies(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
-                   std::vector<TessellatedBody>& bodies);
+HRESULT AreaLoad3DStructure(const Vek3DRep* representation, const Vek4x4Matrix& matrix,
+                            std::vector<TessellatedBody>& bodies);

@@ -43,7 +43,7 @@ double FindSag(const std::vector<const VekDrwHLRBodyRecord*>& records) {
     if (record->solid->Body) record->solid->Body->GetBoundingBox(box);
     if (!box.IsEmpty()) size = std::max(size, box.GetDiagonal());
   }
-  return std::clamp(size / 5000, 0.001, 0.1);
+  return std::clamp(size / 5000, 0.01, 0.1);
 }
 
 // All at once: looking at a hundred faces takes little longer than at one. The body of a face hides it like

@@ -156,18 +156,6 @@ VisibleAreas::Area VisibleAreas::GetWhole(int face) const {
   return whole;
 }
 
-bool VisibleAreas::Face::Contains(const VekMathPoint2D& p) const {
-  bool isInside = false;
-  for (const Points& loop : loops)
-    for (std::size_t i = 0; i < loop.size(); ++i) {
-      const VekMathPoint2D &a = loop[i], &b = loop[(i + 1) % loop.size()];
-      if ((a.GetY() > p.GetY()) != (b.GetY() > p.GetY()) &&
-          p.GetX() < a.GetX() + (p.GetY() - a.GetY()) * (b.GetX() - a.GetX()) / (b.GetY() - a.GetY()))
-        isInside = !isInside;
-    }
-  return isInside;
-}
-
 // ---- What stands before it ----
 
 std::vector<int> VisibleAreas::FindLinesNear(const Face& face) const {

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "area_fill/planar_map.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/hidden_line/box_tree.h"
 #include "platform/hidden_line/exact.h"
@@ -40,7 +41,7 @@ class VisibleAreas {
     VekMathPoint onFace;
     VekMathVector normal;
     double area = 0;
-    bool Contains(const VekMathPoint2D& point) const;
+    bool Contains(const VekMathPoint2D& point) const { return AreaTestInternalToFace(point, loops); }
   };
   void Trace(VekHLRFace& face, Face& traced) const;
   Points Trace(VekCurve* curve, const VekCrvLimits& limits, double sag,

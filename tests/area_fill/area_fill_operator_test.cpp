@@ -193,6 +193,44 @@ TEST(AreaFill, GivesEachBodyARepresentation) {
   EXPECT_EQ(Compute(engine, 3), "1:2");
 }
 
+TEST(AreaFill, ChecksItsResultAndTellsItsSteps) {
+  VekDftZulAreaFillOperator engine;
+  engine.AreaSetDebugTraces(1, 0, 1, 0, 0, 0, 0, 1);
+  testing::internal::CaptureStdout();
+  engine.AreaSetInterferenceCompute(1);
+  Load(engine, Block(0, 0, 0, 10, 10, 1), 0);
+  Load(engine, Block(3, 3, 2, 4, 4, 4), 1);
+  Compute(engine);
+  EXPECT_EQ(engine.AreaComputeAreaFill({}, 9, 1), E_FAIL);
+  const std::string steps = testing::internal::GetCapturedStdout();
+  std::size_t at = 0;
+  for (const char* step : {"hr = AreaOperator.AreaSetInterferenceCompute( 1 );", "AreaSetHpt   hr 0",
+                           "AreaLoad2DSplittingEdges", "AreaDisconnectAllFaces", "AreaBuildFinalTopology",
+                           "AreaPositionFaces", "AreaSimplifyFaces", "AreaComputeAreaFill   hr 0",
+                           "ERROR invalid initial Hpt index", "AreaComputeAreaFill   hr -2147467259"})
+    EXPECT_NE(at = steps.find(step, at), std::string::npos) << step;
+
+  engine.AreaSetDebugTraces(0, 0, 0, 0, 0, 0, 0, 0);
+  Compute(engine);
+  const int kinds[] = {1, -1};
+  const struct {
+    const char* name;
+    double areas[2];
+    HRESULT answer;
+  } cases[] = {{"right", {84, 16.1}, S_OK}, {"wrong", {84, 17}, E_FAIL}, {"turned", {-84, 16}, S_OK}};
+  testing::internal::CaptureStdout();
+  for (const auto& c : cases) {
+    VekRawCollint foundKinds;
+    VekRawColldouble areas;
+    int count = 0;
+    EXPECT_EQ(engine.AreaGetResultAndCompare(0, 0, kinds, c.areas, 0, foundKinds, areas, count), c.answer)
+        << c.name;
+    EXPECT_EQ(count, 2);
+    EXPECT_NEAR(areas[1], 84, 1e-6);
+  }
+  testing::internal::GetCapturedStdout();
+}
+
 namespace {
 
 // Blocks that touch, overlap and pierce each other, on a grid or turned.

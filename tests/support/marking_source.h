@@ -3,6 +3,8 @@
 // It registers classes: one file of a test program includes it, and some file says VEK_MODULE().
 #pragma once
 
+#include <map>
+
 #include "platform/drafting/generation_requests.h"
 #include "platform/features/services.h"
 #include "tests/support/products.h"
@@ -24,6 +26,7 @@ class MarkingSource : public VekDftGenRequestAdpt {
     }
     ~Shown() {
       bodies.clear();
+      marked_.clear();
       source = nullptr;
       areDrawn = true;
     }
@@ -46,15 +49,24 @@ class MarkingSource : public VekDftGenRequestAdpt {
     }
     VekIDftGenResultInternal_var details = result;
     details->SetFilledTag(7);
+    for (VekFace* face : FindMarked(body)) details->SetFilledFace(face);
+    return result;
+  }
+
+  // Found once: a source knows what it marked.
+  static const std::vector<VekFace*>& FindMarked(const VekBody_var& body) {
+    const auto [known, isNew] = marked_.try_emplace({body.Get(), level});
     VekListPtrVekFace faces;
-    body->GetCells(2, faces);
+    if (isNew) body->GetCells(2, faces);
     for (VekFace* face : faces) {
       VekMathBox box;
       face->GetBoundingBox(box);
-      if (box.GetZMin() > level) details->SetFilledFace(face);
+      if (box.GetZMin() > level) known->second.push_back(face);
     }
-    return result;
+    return known->second;
   }
+
+  static inline std::map<std::pair<VekBody*, double>, std::vector<VekFace*>> marked_;
 };
 VEK_FEATURE_TYPES(marks, {.name = "TestMarkingSource"})
 VEK_EXTENSION(MarkingSource, VekDataExtension, "TestMarkingSource")
