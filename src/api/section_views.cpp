@@ -65,7 +65,10 @@ HRESULT VekEDftGenViewFactory::CreateSectionView(double x, double y, int mode, P
   if (HRESULT rc = profile.DrawLines(points, false); FAILED(rc)) return rc;
   if (HRESULT rc = profile.Check(SectionMode(mode).GetProfileType()); FAILED(rc)) return rc;
 
-  const VekMathVector2D along = points[2] - points[1];
+  // Points that follow on themselves draw no line.
+  double start[2], end[2];
+  VekI2DLine_var(ListLines(VekISketch_var(profile))[1])->GetEndPoints(start, end);
+  const VekMathVector2D along(end[0] - start[0], end[1] - start[1]);
   const VekMathPoint2D place = reference.FindPlaceInLine({x, y}, {-along.GetY(), along.GetX()});
   const ViewCreation creation{place.GetX(), place.GetY(), style, updateNow != 0, properties};
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, style);

@@ -48,7 +48,7 @@ HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, in
   HRESULT rc = reference.HandOnLinks(view);
   if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask, false, orientation);
   if (SUCCEEDED(rc)) rc = view->SetAngle(0);  // its plane is turned instead
-  // From behind, breaks would not be seen.
+  // A rear view stands in line with nothing, so it may as well be whole.
   if (SUCCEEDED(rc))
     rc = reference.HandOnCuts(view, side == VekDrwRearView ? mask & ~TakenOver::kBreaks : mask);
   if (FAILED(rc)) {

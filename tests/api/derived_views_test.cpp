@@ -68,7 +68,7 @@ TEST_F(DerivedViewsTest, DetailsShowASpotOfTheirParent) {
 }
 
 TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
-  // In the front view: upright, slanting, stepped, and angled.
+  // In the front view: upright, slanting, stepped, with a point given twice, and angled.
   struct {
     int mode, type;
     VekListVal<VekMathPoint2D> profile;
@@ -77,6 +77,7 @@ TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
                {1, 10, {{70, -10}, {70, 60}}, {-1, 0, 0}},
                {0, 9, {{20, -10}, {120, 40}}, {-1, 0, 2}},
                {0, 9, {{50, -10}, {50, 10}, {80, 10}, {80, 60}}, {1, 0, 0}},
+               {0, 9, {{-10, 10}, {-10, 10}, {150, 10}}, {0, 0, 1}},
                {2, 9, {{-10, 10}, {70, 10}, {110, 50}}, {0, 0, 1}}};
   for (const double turn : {0.0, VekPI / 6})
     for (const auto& c : cases) {
@@ -91,13 +92,14 @@ TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
       EXPECT_GT(CountLines(view), 4);
       const VekMathPlane plane = VekIGenerSpec_var(view)->GetProjectionPlane();
       EXPECT_NEAR(plane.GetNormal() * VekMathDirection(c.sight), -1, 1e-9);
+      const VekMathPoint2D second = c.profile[c.profile[1].DistanceTo(c.profile[2]) > 0 ? 2 : 3];
       const VekMathPoint start(c.profile[1].GetX(), 0, c.profile[1].GetY()),
-          end(c.profile[2].GetX(), 0, c.profile[2].GetY());
+          end(second.GetX(), 0, second.GetY());
       const VekMathVector2D along = OnSheet(front, end) - OnSheet(front, start);
       for (const VekMathPoint& point : {start, end})
         EXPECT_NEAR((OnSheet(view, point) - OnSheet(front, point)) * along, 0, 1e-6);
     }
-  EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 10);
+  EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 12);
 }
 
 // From z = 20 down: the base plate ends at 12.
