@@ -109,6 +109,7 @@ void AddSection(Drawing& drawing, const ProfileLine& wholeLine) {
   drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? 2 : 0, profile,
                                           runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), top,
                                           view.Receive(), "", 0, nullptr, 0);
+  if (!view) throw Refusal("The section line must not run back on itself, or end where it starts.");
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
   if (isAngled) section.shown = GetUnfolded(drawing, section, line);

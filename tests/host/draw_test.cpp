@@ -98,6 +98,9 @@ TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
     EXPECT_EQ(run.exitCode, 1) << arguments;
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
   }
+  for (const char* line : {"0,30,100,30,0,30", "0,0,50,0,50,50,0,0"})
+    EXPECT_NE(Draw("--section " + std::string(line) + output).said.find("section line"), std::string::npos)
+        << "not the model's fault: " << line;
   EXPECT_FALSE(fs::exists(Path("never.svg")));
 
   // Where the drawing can't go is said before the model is read.
