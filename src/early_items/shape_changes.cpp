@@ -89,9 +89,9 @@ struct SharedPattern {
   }
   bool IsFor(const VekIPatternMappingTable_var& other) const {
     VekIDftLinkableObject_var otherObject;
-    return object && !table.IsEqual(other) && !VekFields(other).Has(kTagOfMarks) &&
-           SUCCEEDED(other->GetDftLink(otherObject.Receive())) && otherObject &&
-           SUCCEEDED(object->Compare(otherObject));
+    return object && !table.IsEqual(other) && !VekFields(table).Has(kTagOfMarks) &&
+           !VekFields(other).Has(kTagOfMarks) && SUCCEEDED(other->GetDftLink(otherObject.Receive())) &&
+           otherObject && SUCCEEDED(object->Compare(otherObject));
   }
   void GiveTo(const VekIPatternMappingTable_var& other) const {
     if (pattern) other->SetPattern(CopyPattern(pattern, VekISpecObject_var(other)->GetFeatContainer()));

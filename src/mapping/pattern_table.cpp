@@ -243,9 +243,9 @@ int VekPatternMappingTable::GetCutPatternOrigin() {
   VekISpecObject_var father = pattern_;
   for (int i = 0; father && i < 3; ++i) father = father->GetFather();  // the table, the generation, the view
   VekIDftElementWithStandard_var view = VekIView_var(father);
+  VekIDrwStandard_var standard = view ? view->GetStandard() : VekIDftStandard_var();
   VekUnicodeString origin;
-  if (!view || FAILED(view->GetStandard()->GetString("View.Generation.MaterialCutPattern", origin)))
-    return kUnknown;
+  if (!standard || FAILED(standard->GetString("View.Generation.MaterialCutPattern", origin))) return kUnknown;
   if (origin == "Standard") return kOfStandard;
   if (origin != "Material") return kUnknown;
   return GetMaterStamp() == kNoMaterial ? kOfStandard : kOfMaterial;

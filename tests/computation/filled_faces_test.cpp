@@ -11,6 +11,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/geometry/kernel.h"
 #include "startup/view_errors.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
@@ -126,6 +127,32 @@ TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
   EXPECT_EQ(ListAreas(view), wide);
+}
+
+// Marks and cuts of one part have patterns of their own, whichever the user changes.
+TEST(FilledFaces, AreToldFromCutOnes) {
+  ExamplePart part("Marked");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 5;
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  AddBreakout(view, NewRectangle(drawing.document, -10, -10, 50, 70), 5, 100);
+  const ChangedView shown(view, product.root);
+  const std::string cut = "area 3000 in 0,0 53,60 of Part.1; ",
+                    marked = "area 3000 in 50,0 100,60 of Part.1; ";
+  EXPECT_EQ(ListAreas(view), (std::vector{cut + "Normal at 45", marked + "Normal at 135"}));
+  int tag = 0;
+  for (const VekIDrawShape_var area : shown.Feature()->GetShapeList())
+    EXPECT_TRUE(FAILED(area->GetHFRTag(tag)) || SUCCEEDED(area->SetStandardPattern("Wide", 1)));
+  for (int update = 0; update < 3; ++update) {
+    EXPECT_EQ(ListAreas(view), (std::vector{cut + "Normal at 45", marked + "Wide at 0"})) << update;
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    EXPECT_EQ(shown.Update(), 0);
+  }
 }
 
 TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
