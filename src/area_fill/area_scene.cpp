@@ -323,6 +323,7 @@ std::vector<char> AreaScene::FindPierced() const {
 void AreaScene::AreaLoad2DSplittingEdges() {
   traces_.Enter("AreaLoad2DSplittingEdges");
   const std::vector<char> isPierced = FindPierced();
+  const std::size_t before = lines_.size();
   for (const Triangle& triangle : triangles_) {
     if (!isPierced[triangle.body] || !triangle.facing) continue;
     Box box;
@@ -336,6 +337,7 @@ void AreaScene::AreaLoad2DSplittingEdges() {
           return false;
         });
   }
+  AreaTraces::Print(traces_.split > 0, " splitting edges ", lines_.size() - before);
   traces_.Leave("AreaLoad2DSplittingEdges");
 }
 

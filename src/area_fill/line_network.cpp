@@ -445,6 +445,8 @@ LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double 
       network.edges.push_back({stretch.from, stretch.to, static_cast<int>(network.labels.size())});
     if (stretch.label != kUnlabelled) network.labels.push_back(static_cast<int>(stretch.label));
   }
+  AreaTraces::Print(traces.checks > 0, " CHECK vertices ", network.vertices.size(), " edges ",
+                    network.edges.size());
   traces.Leave("AreaDisconnectAllFaces");
   return network;
 }

@@ -38,6 +38,20 @@ VekBody_var MakeOpenFace(const VekGeoFactory_var& factory, double z) {
   return vek::kernel::CreateBody(factory, face);
 }
 
+// Their keys.
+std::vector<std::string> ListWarnings(const VekIHlrView_var& feature) {
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  EXPECT_EQ(feature->GetPossibleGenerationErrors(errors, lost), S_OK);
+  std::vector<std::string> keys;
+  for (VekDrwViewError* error : errors) {
+    keys.push_back(error->GetMsgId().ToStdString());
+    EXPECT_NE(error->GetMoreInfo().ToStdString().find("Part.1"), std::string::npos);
+    error->Release();
+  }
+  return keys;
+}
+
 }  // namespace
 
 // A plate with a block on it, and a bar above both.
@@ -169,11 +183,18 @@ TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
   const VekIView_var view = drawing.AddView(100, 100, "View");
   const ChangedView shown(view, product.root);
   EXPECT_EQ(ListAreas(view).size(), 1u) << Dump(view);
-  VekListPtr<VekDrwViewError> errors;
-  int lost = 0;
-  ASSERT_EQ(shown.Feature()->GetPossibleGenerationErrors(errors, lost), S_OK);
-  ASSERT_EQ(errors.Size(), 1);
-  EXPECT_EQ(errors[1]->GetMsgId(), "UnfilledFacesWarning");
-  EXPECT_NE(errors[1]->GetMoreInfo().ToStdString().find("Part.1"), std::string::npos);
-  for (VekDrwViewError* error : errors) error->Release();
+  EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>{"UnfilledFacesWarning"});
+
+  // Older views show images of faces, which nobody can draw yet.
+  const VekFields fields(shown.Feature());
+  MarkingSource::bodies.erase(MarkingSource::bodies.begin());
+  fields.SetInteger("GenVersion", 6418999);
+  for (int isFilled : {0, 1}) {
+    fields.SetInteger("DrwGenFilledFacesHFRAlgo", isFilled);
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+    EXPECT_EQ(ListAreas(view).size(), isFilled ? 1u : 0u);
+    EXPECT_EQ(ListWarnings(shown.Feature()),
+              std::vector<std::string>(isFilled ? 0 : 1, "OlderFilledFacesWarning"));
+  }
 }
