@@ -215,6 +215,7 @@ VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, const Planar
                                               const VekBaseUnknown_var& table) {
   Contours contours{area.outline};
   contours.insert(contours.end(), area.holes.begin(), area.holes.end());
+  for (std::vector<VekMathPoint2D>& contour : contours) zigZags_.Follow(contour);
   const PackedContours packed(contours);
   try {
     const VekIDftLinkableObject_var object = table ? VekIDftLinkableObject_var() : LinkToBody(record);

@@ -214,6 +214,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   threadLines_.clear();
   records_.clear();
   undrawn_.clear();
+  zigZags_ = {};
   unfilled_.RemoveAll();
   manager_.reset();
   roundEnds_.reset();

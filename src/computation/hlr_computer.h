@@ -14,9 +14,7 @@
 #include "computation/mesh_outlines.h"
 #include "computation/sbreak_edges.h"
 #include "computation/view_computer.h"
-
-class VisibleAreas;
-struct PlanarRegion;
+#include "computation/visible_areas.h"
 
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
@@ -122,7 +120,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- Areas of faces that were cut, or marked
   void NoteCutFaces(Record& record, int line);
   void ExtractDrawShapes();
-  void AddZigZags(VisibleAreas& areas) const;
+  void NoteZigZags();
   void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
@@ -149,6 +147,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::unique_ptr<VekDrwHLRMgr> manager_;
   VekHLRResultBrowser* browser_ = nullptr;  // of the pass under way
   std::deque<Record> records_;
+  ZigZagEnds zigZags_;                   // of cuts
   std::deque<Record> undrawn_;           // only their marked faces show
   VekListValVekUnicodeString unfilled_;  // parts with faces that cannot be filled
   std::optional<MeshOutlines> meshOutlines_;

@@ -45,7 +45,7 @@ static bool IsTurnedToEye(VekHLRFace& face, const VekMathVector& sight) {
 }
 
 // Where cuts end, in breakouts above all.
-void VekDrwHLRComputer::AddZigZags(VisibleAreas& areas) const {
+void VekDrwHLRComputer::NoteZigZags() {
   const double scale = VekGetScaleOnPaper(view_);
   for (const Record& record : records_)
     for (const auto& [face, line] : record.functionalFaces) {
@@ -53,7 +53,7 @@ void VekDrwHLRComputer::AddZigZags(VisibleAreas& areas) const {
       const VekIDrawItem_var item = line >= 0 ? items_[line] : VekIDrawItem_var();
       if (item && !item->IsNull() && VekDrwIsDrawn(item->GetShowMode()) &&
           SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kZigZagLine)
-        areas.AddZigZag(item->GetGeom(), scale);
+        zigZags_.Add(item->GetGeom(), scale);
     }
 }
 
@@ -66,12 +66,12 @@ void VekDrwHLRComputer::ExtractDrawShapes() {
     if (VekPSpline_var spline = item->GetGeom()) wavyEnds.push_back(spline);
   std::vector<VekIDrawItem_var> lines = items_;
   for (int thread : threadLines_) lines[thread] = nullptr;  // hatching goes on below them
-  VisibleAreas areas(request_.plane, *browser_, lines, wavyEnds);
+  NoteZigZags();
+  VisibleAreas areas(request_.plane, *browser_, lines, wavyEnds, zigZags_);
   std::vector<std::pair<const Record*, int>> faces;
   for (const Record& record : records_)
     for (auto& [face, linesOfFace] : ListCutFaces(record))
       if (IsTurnedToEye(*face, sight_)) faces.emplace_back(&record, areas.Add(*face, std::move(linesOfFace)));
-  AddZigZags(areas);
   for (const auto& [record, face] : faces) BuildFaceShapes(*record, areas, face);
 }
 

@@ -13,6 +13,58 @@
 using vek::hlr::Box;
 using vek::hlr::Vec;
 
+// ---- Zig-zags ----
+
+void ZigZagEnds::Add(VekPCurve* line, double scaleOnPaper) {
+  if (Points drawn = TraceZigZag(line, scaleOnPaper); drawn.size() > 1)
+    ends_.push_back({line, std::move(drawn)});
+}
+
+static bool IsOn(VekPCurve* line, const VekMathPoint2D& point) {
+  constexpr double kNear = 0.001;
+  if (VekPCircle_var circle = line)
+    return std::abs(point.DistanceTo(circle->GetCenter()) - circle->GetRadius()) < kNear;
+  VekPLine_var straight = line;
+  const VekMathPoint2D from = straight->GetStart(), to = straight->GetEnd();
+  return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
+}
+
+// What lies on the line, from one of its ends to the other, gives way to the zig-zag.
+void ZigZagEnds::Follow(Points& contour) const {
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  for (const auto& [line, drawn] : ends_) {
+    auto isOn = [line = line.Get()](const VekMathPoint2D& point) { return IsOn(line, point); };
+    const auto beside = std::find_if_not(contour.begin(), contour.end(), isOn);
+    if (beside == contour.end()) {
+      contour.assign(drawn.begin(), drawn.end() - 1);  // a whole circle
+      continue;
+    }
+    std::rotate(contour.begin(), beside, contour.end());
+    for (auto first = contour.begin(); first != contour.end();) {
+      first = std::find_if(first, contour.end(), isOn);
+      const auto behind = std::find_if_not(first, contour.end(), isOn);
+      if (behind - first < 2) {
+        first = behind;
+        continue;
+      }
+      auto joins = [&, last = behind - 1](const VekMathPoint2D& start, const VekMathPoint2D& end) {
+        return first->DistanceTo(start) <= tolerance && last->DistanceTo(end) <= tolerance;
+      };
+      Points run = drawn;
+      if (joins(drawn.back(), drawn.front()))
+        std::reverse(run.begin(), run.end());
+      else if (!joins(drawn.front(), drawn.back())) {
+        first = behind;
+        continue;
+      }
+      contour.insert(contour.erase(first, behind), run.begin(), run.end());
+      break;
+    }
+  }
+}
+
+// ---- Areas ----
+
 void VisibleAreas::Area::Add(const Points& contour) {
   pointCounts.push_back(static_cast<int>(contour.size()));
   for (const VekMathPoint2D& point : contour)
@@ -25,8 +77,8 @@ static Box BoxOf(const VekMathBox2D& box) {
 
 VisibleAreas::VisibleAreas(const VekMathPlane& view, const VekHLRResultBrowser& browser,
                            const std::vector<VekIDrawItem_var>& lines,
-                           const std::vector<VekPCurve_var>& wavyEnds)
-    : view_(view), browser_(browser), lines_(lines) {
+                           const std::vector<VekPCurve_var>& wavyEnds, const ZigZagEnds& zigZags)
+    : view_(view), browser_(browser), lines_(lines), zigZags_(zigZags) {
   constexpr double kWavySag = 0.01;
   std::vector<Box> boxes;
   for (int i = 0; i < static_cast<int>(lines.size()); ++i) {
@@ -191,54 +243,6 @@ bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
   return !browser_.IsCovered(onFace);
 }
 
-void VisibleAreas::AddZigZag(VekPCurve* line, double scaleOnPaper) {
-  if (Points drawn = TraceZigZag(line, scaleOnPaper); drawn.size() > 1)
-    zigZags_.push_back({line, std::move(drawn)});
-}
-
-static bool IsOn(VekPCurve* line, const VekMathPoint2D& point) {
-  constexpr double kNear = 0.001;
-  if (VekPCircle_var circle = line)
-    return std::abs(point.DistanceTo(circle->GetCenter()) - circle->GetRadius()) < kNear;
-  VekPLine_var straight = line;
-  const VekMathPoint2D from = straight->GetStart(), to = straight->GetEnd();
-  return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
-}
-
-// What lies on the line, from one of its ends to the other, gives way to the zig-zag.
-void VisibleAreas::FollowZigZags(Points& contour) const {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
-  for (const auto& [line, drawn] : zigZags_) {
-    auto isOn = [line = line](const VekMathPoint2D& point) { return IsOn(line, point); };
-    const auto beside = std::find_if_not(contour.begin(), contour.end(), isOn);
-    if (beside == contour.end()) {
-      contour.assign(drawn.begin(), drawn.end() - 1);  // a whole circle
-      continue;
-    }
-    std::rotate(contour.begin(), beside, contour.end());
-    for (auto first = contour.begin(); first != contour.end();) {
-      first = std::find_if(first, contour.end(), isOn);
-      const auto behind = std::find_if_not(first, contour.end(), isOn);
-      if (behind - first < 2) {
-        first = behind;
-        continue;
-      }
-      auto joins = [&, last = behind - 1](const VekMathPoint2D& start, const VekMathPoint2D& end) {
-        return first->DistanceTo(start) <= tolerance && last->DistanceTo(end) <= tolerance;
-      };
-      Points run = drawn;
-      if (joins(drawn.back(), drawn.front()))
-        std::reverse(run.begin(), run.end());
-      else if (!joins(drawn.front(), drawn.back())) {
-        first = behind;
-        continue;
-      }
-      contour.insert(contour.erase(first, behind), run.begin(), run.end());
-      break;
-    }
-  }
-}
-
 std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   constexpr int kBorder = 0;
   const Face& face = faces_[number];
@@ -253,10 +257,10 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
   for (PlanarRegion& region : filter.ExtractRegionContours()) {
     if (!face.Contains(region.inside) || !IsSeen(region.inside, number)) continue;
     Area& area = areas.emplace_back();
-    FollowZigZags(region.outline);
+    zigZags_.Follow(region.outline);
     area.Add(region.outline);
     for (Points& hole : region.holes) {
-      FollowZigZags(hole);
+      zigZags_.Follow(hole);
       area.Add(hole);
     }
   }

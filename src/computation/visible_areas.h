@@ -8,6 +8,21 @@
 #include "platform/hidden_line/box_tree.h"
 #include "platform/hidden_line/exact.h"
 
+// Lines that are drawn with a zig-zag, as the ends of cuts: areas end there, too.
+class ZigZagEnds {
+ public:
+  using Points = std::vector<VekMathPoint2D>;
+  void Add(VekPCurve* line, double scaleOnPaper);
+  void Follow(Points& contour) const;
+
+ private:
+  struct End {
+    VekPCurve_var line;
+    Points drawn;
+  };
+  std::vector<End> ends_;
+};
+
 class VisibleAreas {
  public:
   // Closed contours: the outer one first, then its holes.
@@ -21,13 +36,12 @@ class VisibleAreas {
   // part what is seen from what is not. `wavyEnds`: curves that were drawn in place of straight ends of a
   // section.
   VisibleAreas(const VekMathPlane& view, const VekHLRResultBrowser& browser,
-               const std::vector<VekIDrawItem_var>& lines, const std::vector<VekPCurve_var>& wavyEnds);
+               const std::vector<VekIDrawItem_var>& lines, const std::vector<VekPCurve_var>& wavyEnds,
+               const ZigZagEnds& zigZags);
 
   // All faces come first: where those of two bodies lie on each other, as in threads, one alone is seen.
   // `ofFace`: positions, in rising order, of the lines that are the face's own edges. Answers its number.
   int Add(VekHLRFace& face, std::vector<int> ofFace);
-  // Areas along the line end at its zig-zag.
-  void AddZigZag(VekPCurve* line, double scaleOnPaper);
   std::vector<Area> Find(int face) const;
   // The face as a whole, whatever stands before it.
   Area GetWhole(int face) const;
@@ -48,7 +62,6 @@ class VisibleAreas {
                VekMathPoint* onCurve = nullptr) const;
   Points Trace(const VekIDrawItem_var& line, double sag) const;
   const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  void FollowZigZags(Points& contour) const;
   std::vector<int> FindLinesNear(const Face& face) const;
   bool IsSeen(const VekMathPoint2D& point, int face) const;
 
@@ -58,10 +71,6 @@ class VisibleAreas {
   std::vector<int> visible_;  // positions of the lines in the tree
   vek::hlr::BoxTree tree_;
   std::vector<Points> wavyEnds_;
-  struct ZigZag {
-    VekPCurve* line;
-    Points drawn;
-  };
-  std::vector<ZigZag> zigZags_;
+  const ZigZagEnds& zigZags_;
   std::vector<Face> faces_;
 };

@@ -157,7 +157,7 @@ TEST(FilledFaces, AreToldFromCutOnes) {
   AddBreakout(view, NewRectangle(drawing.document, -10, -10, 50, 70), 5, 100);
   const ChangedView shown(view, product.root);
   const std::string cut = "area 3000 in 0,0 53,60 of Part.1; ",
-                    marked = "area 3000 in 50,0 100,60 of Part.1; ";
+                    marked = "area 3000 in 47,0 100,60 of Part.1; ";
   EXPECT_EQ(ListAreas(view), (std::vector{cut + "Normal at 45", marked + "Normal at 135"}));
   int tag = 0;
   for (const VekIDrawShape_var area : shown.Feature()->GetShapeList())
