@@ -94,7 +94,7 @@ static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, c
 void AddSection(Drawing& drawing, const ProfileLine& wholeLine) {
   CheckMeetsModel(drawing, wholeLine);
   const ProfileLine line = TrimToModel(wholeLine, drawing.GetShown(drawing.GetMainView(kTopPlace)));
-  const VekMathVector2D along = line.back() - line.front();
+  const VekMathVector2D along = line[1] - line[0];  // the view is drawn in its direction
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
   const bool isAngled = !IsStraightOrStepped(line);
   const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;

@@ -49,6 +49,7 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
     VekI3DGeoVisu_var visualisation = body;
     VekRep* one = visualisation ? visualisation->BuildRep() : nullptr;
     if (!one) continue;
+    one->SetNewId(VekModelIdentificator(body));
     if (!all) all = Vek3DBagRep::CreateRep();
     all->AddChild(*one);
   }

@@ -2,7 +2,6 @@
 // plain elements of their view.
 #include "early_items/curve_answers.h"
 #include "early_items/isolation.h"
-#include "interfaces/polyline.h"
 #include "items/hybrid_item.h"
 #include "items/item_style.h"
 #include "platform/drafting/coordinate_services.h"
@@ -58,120 +57,26 @@ VEK_EXTENSION(VekHybridEdgeIDMLine2DExt, VekDataExtension, "DrwGenHybridItem")
 VEK_ANSWERS(VekHybridEdgeIDMLine2DExt, IDMLine2D)
 VEK_PRECONDITION(VekHybridEdgeIDMLine2DExt, VekPreCondHybridEdgeLine2D)
 
-// ---- Segments and polylines; the parameter is the length along them ----
+// ---- Segments and polylines ----
 
-class VekHybridEdgeIDMCurve2DExt : public VekItemCurve2D {
+class VekHybridEdgeIDMCurve2DExt : public VekPolylineCurve2D {
   VEK_COMPONENT(VekHybridEdgeIDMCurve2DExt)
- public:
-  HRESULT GetInterfaceID(IID* id) override {
-    if (!id) return E_INVALIDARG;
-    *id = Line().CountSegments() == 1 ? IDMLine2D::ClassId() : IDMCurve2D::ClassId();
-    return S_OK;
-  }
-
-  HRESULT GetBoundingBox(double minimum[2], double maximum[2]) override {
-    if (!minimum || !maximum) return E_INVALIDARG;
-    VekMathBox2D box;
-    for (const VekMathPoint2D& point : Line().GetPoints()) box.AddPoint(point);
-    if (box.IsEmpty()) return E_FAIL;
-    Put(box.GetLow(), minimum);
-    Put(box.GetHigh(), maximum);
-    return IsLine() ? S_OK : E_FAIL;
-  }
-
-  HRESULT GetEndPoints(double start[2], double end[2]) override {
-    if (!start || !end) return E_INVALIDARG;
-    if (!IsLine()) return E_FAIL;
-    Put(Line().GetPoints().front(), start);
-    Put(Line().GetPoints().back(), end);
-    return S_OK;
-  }
-
-  HRESULT GetParamRange(double* start, double* end) override {
-    if (!start || !end) return E_INVALIDARG;
-    if (!IsLine()) return E_FAIL;
-    *start = 0;
-    *end = Line().GetLength();
-    return S_OK;
-  }
-
-  // Who follows the line finds the next foot beside the last one.
-  HRESULT ProjectPoints(int count, const double* points, const void*, double* distances, double* parameters,
-                        int* flags) override {
-    if (!points || !parameters) return E_INVALIDARG;
-    if (!IsLine()) return E_FAIL;
-    HRESULT answer = E_FAIL;
-    for (int i = 0; i < count; ++i) {
-      const std::optional<Polyline::Foot> foot = Line().Project(Take(points, i), lastSegment_);
-      if (!foot) continue;
-      lastSegment_ = foot->segment;
-      parameters[i] = foot->length;
-      if (distances) distances[i] = foot->distance;
-      if (flags) flags[i] = 0;
-      answer = S_OK;
-    }
-    return answer;
-  }
-
-  HRESULT EvalPoints(int count, const double* parameters, double* points) override {
-    if (!parameters || !points) return E_INVALIDARG;
-    if (!IsLine()) return E_FAIL;
-    for (int i = 0; i < count; ++i) Put(Line().GetPoint(parameters[i]), points, i);
-    return S_OK;
-  }
-  HRESULT EvalTangents(int count, const double* parameters, double* tangents) override {
-    if (!parameters || !tangents) return E_INVALIDARG;
-    if (!IsLine()) return E_FAIL;
-    for (int i = 0; i < count; ++i) Put(Line().GetDirection(parameters[i]), tangents, i);
-    return S_OK;
-  }
-  HRESULT EvalCenterDirections(int, const double* parameters, double*, double*) override {
-    return parameters ? E_NOTIMPL : E_INVALIDARG;
-  }
-  HRESULT EvalDerivatives(int count, const double* parameters, double* first, double* second,
-                          double* third) override {
-    const HRESULT answer = EvalTangents(count, parameters, first);
-    for (double* higher : {second, third})
-      if (higher && SUCCEEDED(answer)) std::fill_n(higher, 2 * count, 0.0);
-    return answer;
-  }
-
-  HRESULT GetParamAtLength(double parameter, double length, double* out) override {
-    if (!out) return E_INVALIDARG;
-    const double end = GetEnd();
-    *out = parameter > end ? end : std::min(std::max(parameter, 0.0) + length, end);
-    return S_OK;
-  }
-  HRESULT GetLengthBetween(double from, double to, double* length) override {
-    if (!length) return E_INVALIDARG;
-    *length = std::min(to, GetEnd()) - std::max(from, 0.0);
-    return S_OK;
-  }
-  HRESULT GetPeriodicity(double periodAndOrigin[2], int* degenerate) override {
-    if (!periodAndOrigin || !degenerate) return E_INVALIDARG;
-    periodAndOrigin[0] = periodAndOrigin[1] = 0;
-    *degenerate = 0;
-    return S_OK;
-  }
-
- private:
-  bool IsLine() { return Line().CountSegments() > 0; }
-  double GetEnd() { return IsLine() ? Line().GetLength() : 1; }
+ protected:
   // Read anew after each change of the item, undo included.
-  const Polyline& Line() {
+  const Polyline& Line() override {
     VekISpecObject_var item = GetImpl(0);
     const int stamp = item ? item->GetUpdateStamp() : 0;
     if (stamp != stamp_) {
       line_ = Polyline(VekGetHybridPoints(item));
       stamp_ = stamp;
-      lastSegment_ = 0;
+      ForgetFoot();
     }
     return line_;
   }
 
+ private:
   Polyline line_;
   int stamp_ = -1;
-  int lastSegment_ = 0;
 };
 VEK_EXTENSION(VekHybridEdgeIDMCurve2DExt, VekDataExtension, "DrwGenHybridItem")
 VEK_ANSWERS(VekHybridEdgeIDMCurve2DExt, IDMCurve2D)

@@ -3,7 +3,6 @@
 #include "interfaces/view_feature.h"
 #include "items/item_adapter.h"
 #include "items/item_style.h"
-#include "links/view_links_toolbox.h"
 #include "platform/drafting/links.h"
 #include "platform/products/structure.h"
 
@@ -117,17 +116,12 @@ VekIPrdObject_var VekDrwHybridItemExt::GetProduct() {
   return instance ? instance->GetProduct(0) : VekIProduct_var();
 }
 
-VekGeometry_var VekDrwHybridItemExt::FindInPart(const char* tag, unsigned char load) {
-  const int wanted = Fields().GetInteger(tag);
-  if (wanted < 1) return nullptr;
-  VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(RepInstance(), load);
-  if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return nullptr;
-  VekGeoFactory_var factory = GetFactoryOf(document);
-  return factory ? factory->FindObject(wanted, 1) : VekGeometry_var();
+VekGeometry_var VekDrwHybridItemExt::FindByTag(const char* tag, unsigned char load) {
+  return FindInPart(RepInstance(), Fields().GetInteger(tag), load);
 }
 
 HRESULT VekDrwHybridItemExt::GetPersistentProvBody(VekBody_var& body, unsigned char load, unsigned char) {
-  if (!body_) body_ = FindInPart(kBodyTag, load);
+  if (!body_) body_ = FindByTag(kBodyTag, load);
   body = body_;
   return body ? S_OK : E_FAIL;
 }
@@ -141,43 +135,25 @@ VekBody_var VekDrwHybridItemExt::GetBody(unsigned char load, unsigned char compu
 
 // An edge stands for the faces that it bounds.
 VekListPtrVekFace VekDrwHybridItemExt::GetProvFaces(unsigned char load, unsigned char) {
-  VekListPtrVekFace faces;
-  const VekGeometry_var cell = FindInPart(kCellTag, load);
-  if (VekFace_var face = cell) faces.Append(face);
-  VekEdge_var edge = cell;
-  VekBody_var body = edge ? GetBody(1, 0) : VekBody_var();
-  if (!body) return faces;
-  VekListPtrVekCell bounded;
-  body->GetNeighbours(edge, 2, bounded);
-  for (VekCell* neighbour : bounded)
-    if (VekFace_var face = neighbour) faces.Append(face);
-  return faces;
+  const VekGeometry_var cell = FindByTag(kCellTag, load);
+  return ListFacesAt(cell, VekEdge_var(cell) ? GetBody(1, 0) : VekBody_var());
 }
 
-template <class Cells>
-static HRESULT HandOut(const Cells& cells, VekIDrawItem::Objects** out) {
-  if (!out) return E_INVALIDARG;
-  *out = nullptr;
-  if (!cells.Size()) return E_FAIL;
-  *out = new VekIDrawItem::Objects;
-  for (auto* cell : cells) (*out)->Append(VekBaseUnknown_var(cell));
-  return S_OK;
-}
 HRESULT VekDrwHybridItemExt::GetProvFacesList(Objects** faces, unsigned char load) {
-  return HandOut(GetProvFaces(load, 0), faces);
+  return HandOutCells(GetProvFaces(load, 0), faces);
 }
 
 VekListPtrVekEdge* VekDrwHybridItemExt::GetProvEdges(unsigned char load, unsigned char) {
-  VekEdge_var edge = FindInPart(kCellTag, load);
+  VekEdge_var edge = FindByTag(kCellTag, load);
   return edge ? new VekListPtrVekEdge{edge.Get()} : nullptr;
 }
 HRESULT VekDrwHybridItemExt::GetProvEdgesList(Objects** edges, unsigned char load) {
   std::unique_ptr<VekListPtrVekEdge> found(GetProvEdges(load, 0));
-  return HandOut(found ? *found : VekListPtrVekEdge(), edges);
+  return HandOutCells(found ? *found : VekListPtrVekEdge(), edges);
 }
 
 HRESULT VekDrwHybridItemExt::GetPersistentProvVertex(VekVertex_var& vertex, unsigned char load) {
-  vertex = FindInPart(kCellTag, load);
+  vertex = FindByTag(kCellTag, load);
   return vertex ? S_OK : E_FAIL;
 }
 VekVertex* VekDrwHybridItemExt::GetProvVertex(unsigned char load, unsigned char) {

@@ -49,7 +49,7 @@ class VekDrwHybridItemExt : public VekDrawItemBase, public VekIDftGenHybridItemD
  private:
   VekFields Fields() { return VekFields(GetImpl(0)); }
   VekIDftLinkableObject_var RepInstance();
-  VekGeometry_var FindInPart(const char* tag, unsigned char load);
+  VekGeometry_var FindByTag(const char* tag, unsigned char load);
 
   VekBody_var body_;
 };

@@ -62,6 +62,26 @@ VekIContainer_var GetRootContainerOf(VekDocument* document) {
   return first ? first->GetRootContainer(VekIContainer::ClassName()) : nullptr;
 }
 
+VekGeometry_var FindInPart(const VekIDftLinkableObject_var& place, int tag, unsigned char load) {
+  if (tag < 1) return nullptr;
+  VekDocument* document = VekDftGenViewLinksToolBox::GetPointedDocInCaseOfProduct(place, load);
+  if (!document || !(document->IsAKindOf("VekPart") || document->IsAKindOf("VekShape"))) return nullptr;
+  const VekGeoFactory_var factory = GetFactoryOf(document);
+  return factory ? factory->FindObject(tag, 1) : VekGeometry_var();
+}
+
+VekListPtrVekFace ListFacesAt(const VekGeometry_var& cell, const VekBody_var& body) {
+  VekListPtrVekFace faces;
+  if (VekFace_var face = cell) faces.Append(face);
+  const VekEdge_var edge = cell;
+  if (!edge || !body) return faces;
+  VekListPtrVekCell bounded;
+  body->GetNeighbours(edge, 2, bounded);
+  for (VekCell* neighbour : bounded)
+    if (VekFace_var face = neighbour) faces.Append(face);
+  return faces;
+}
+
 // ---- The early object and the view ----
 
 VekIDftGenHlrViewInternal_var VekDrwItemAdpt::Tables() {

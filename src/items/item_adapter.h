@@ -118,3 +118,19 @@ VekGeoFactory_var GetFactoryOf(VekDocument* document);
 // Elements of older models are known by numbering codes, those of parts by tags.
 bool IsOlderModel(const VekDocument& document);
 VekIContainer_var GetRootContainerOf(VekDocument* document);
+
+// The body or cell of this tag in the part that is seen in a place. Null for a tag below 1, and where no part
+// is. `load`: handed to the look-up of the document.
+VekGeometry_var FindInPart(const VekIDftLinkableObject_var& place, int tag, unsigned char load);
+// The cell itself, or the faces that the edge bounds in its body.
+VekListPtrVekFace ListFacesAt(const VekGeometry_var& cell, const VekBody_var& body);
+// Fails when there is none.
+template <class Cells>
+HRESULT HandOutCells(const Cells& cells, VekIDrawItem::Objects** out) {
+  if (!out) return E_INVALIDARG;
+  *out = nullptr;
+  if (!cells.Size()) return E_FAIL;
+  *out = new VekIDrawItem::Objects;
+  for (auto* cell : cells) (*out)->Append(VekBaseUnknown_var(cell));
+  return S_OK;
+}

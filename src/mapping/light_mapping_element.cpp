@@ -267,6 +267,25 @@ HRESULT VekGenItemMappingElt2::SetProvTags(unsigned body, unsigned cell) {
   Fields().SetInteger("HrvBodyId", static_cast<int>(body));
   return Fields().SetInteger("HrvCellId", static_cast<int>(cell));
 }
+HRESULT VekGenItemMappingElt2::NameTags(const VekIDrawItem_var& item, const VekIView_var& view) {
+  constexpr unsigned char kPlain = 0;
+  body_ = item->GetBody(1, 1);
+  if (!body_) return E_FAIL;
+  const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+  if (edges && edges->Size()) return SetProvEdges(*edges, view, kPlain);
+  VekVertex_var vertex;
+  *vertex.Receive() = item->GetProvVertex(1, 1);
+  return vertex ? SetProvVertex(vertex, view, kPlain) : SetProvFaces(item->GetProvFaces(1, 1), view, kPlain);
+}
+void VekGenItemMappingElt2::RenewTags() {
+  unsigned body = 0, cell = 0;
+  if (FAILED(GetProvTags(body, cell)) || !GetBody()) return;
+  VekCell* named = vertex_;
+  if (faceGroups_.Size()) named = faceGroups_[1][1];
+  if (edgeGroups_.Size()) named = edgeGroups_[1][1];
+  if (named) SetProvTags(body_->GetPersistentTag(), named->GetPersistentTag());
+}
+
 HRESULT VekGenItemMappingElt2::SetGMEOperatorReference(const VekISpecObject_var& viewOperator) {
   return viewOperator ? Fields().SetLink("OperatorReference", viewOperator) : E_INVALIDARG;
 }

@@ -71,6 +71,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetProvEdges(const VekListPtrVekEdge& edges, const VekIView_var& view, unsigned char flag);
   HRESULT SetProvVertex(VekVertex* vertex, const VekIView_var& view, unsigned char flag);
   HRESULT SetProvTags(unsigned body, unsigned cell);
+  // Tags last until the part is rebuilt only. The names beside them lead to those of today.
+  HRESULT NameTags(const VekIDrawItem_var& item, const VekIView_var& view);
+  void RenewTags();
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }

@@ -165,7 +165,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   static bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);
   VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
-                                       unsigned cellTag, const VekISpecObject_var& viewOperator);
+                                       unsigned cellTag, const VekISpecObject_var& viewOperator,
+                                       int outlineSide);
   void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   // Null when nothing leads from the item to 3D.
   VekISpecObject_var CreateElementOfThread(const ItemOrigin& item, int deleted,

@@ -6,6 +6,7 @@
 
 #include "platform/drafting/links.h"
 #include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/curves.h"
 
 namespace {
 
@@ -38,10 +39,12 @@ constexpr int kAlike = 5, kAlikeWhenBent = 45;  // degrees
 
 }  // namespace
 
-static VekMathPoint2D PointAt(VekPCurve& curve, double share) {
-  VekSurParam point;
-  curve.EvalOnSurface(curve.GetStartParam() + share * (curve.GetEndParam() - curve.GetStartParam()), &point);
-  return {point.GetU(), point.GetV()};
+static VekMathPoint2D PointAt(IDMCurve2D& curve, double share) {
+  double start = 0, end = 0, point[2] = {};
+  curve.GetParamRange(&start, &end);
+  const double parameter = start + share * (end - start);
+  curve.EvalPoints(1, &parameter, point);
+  return {point[0], point[1]};
 }
 
 // Where the face comes nearest to a point of the view: looked for in ever smaller pieces of it.
@@ -71,7 +74,7 @@ static VekSurParam FindBelow(const VekMathPoint2D& point, VekFace& face,
 
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection) {
   constexpr double kStraight = 0.02;  // of its length
-  VekPCurve* curve = outline.GetGeom();
+  const IDMCurve2D_var curve = &outline;
   VekIDftLinkableObject_var place;
   VekMathTransformation placement;
   if (!curve || FAILED(outline.GetRepInstance(place.Receive())) ||

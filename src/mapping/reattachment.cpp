@@ -1,11 +1,15 @@
 // After an update: each element finds the new items that stand for its 3D cells, and puts the user's changes
 // on them.
+#include <algorithm>
+
 #include "mapping/mapping_table.h"
+#include "mapping/outline_side.h"
 #include "mapping/raster_items.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"
+#include "raster_items/raster_item.h"
 #include "startup/view_errors.h"
 
 // The lines and points of meshes in a view, by their tags. Listed when the first element asks.
@@ -170,20 +174,44 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
 
 // ---- Primitives of a raster result ----
 
+// Of the lines that have the tag of a round face those on the side that the record stands for.
+static std::vector<VekGraphicPrimitive*> ListOutlines(VekGenItemMappingElt2& record,
+                                                      const VekIDftHRVStabilizer_var& stabilizer,
+                                                      const VekIGenerSpec_var& parameters) {
+  const VekListPtrVekFace faces = record.GetProvFaces();
+  unsigned body = 0, cell = 0;
+  std::vector<VekGraphicPrimitive*> outlines;
+  if (faces.Size() != 1 || !parameters || FAILED(record.GetProvTags(body, cell))) return outlines;
+  VekListValVekIDrawItem_var items = stabilizer->GetDrawItemsOfTag(static_cast<int>(cell));
+  VekKeepOutline(items, *faces[1], record.GetOutlineSide(), parameters->GetProjectionPlane());
+  for (const VekIDrawItem_var& item : items)
+    outlines.push_back(dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP());
+  return outlines;
+}
+
 void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
                                                   const VekIHlrView_var& view, unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME())) return;
+  const int answer = elementsNeedUpdate_ ? Revalidate(element, view) : 0;
+  if (answer == kLost || answer == kToBeRemoved) {
+    lost.push_back(element);
+    return;
+  }
+  record->RenewTags();
   VekRasterSource source(*record);
   if (!source.IsKnown()) return;
   bool found = false;
   for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view)) {
     if (!source.IsShownBy(stabilizer)) continue;
+    std::vector<VekGraphicPrimitive*> outlines;
+    if (record->GetOutlineSide()) outlines = ListOutlines(*record, stabilizer, View());
     int count = 0;
     stabilizer->GetNbPrimitives(&count);
     for (int i = count - 1; i >= 0; --i) {
       VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
       if (!primitive || !source.Matches(*primitive)) continue;
+      if (record->GetOutlineSide() && std::ranges::find(outlines, primitive) == outlines.end()) continue;
       found = true;
       if (FAILED(record->IsDeleted()))
         DuplicateHrvProperties(element, stabilizer, i, SUCCEEDED(record->IsFromPoint()));

@@ -373,7 +373,8 @@ void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int dele
 
 VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place,
                                                              unsigned bodyTag, unsigned cellTag,
-                                                             const VekISpecObject_var& viewOperator) {
+                                                             const VekISpecObject_var& viewOperator,
+                                                             int outlineSide) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
   VekISpecAttribute_var elements = GetAttribute(kElements);
@@ -389,10 +390,20 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     }
     unsigned body = 0, cell = 0;
     if (place && SUCCEEDED(light->GetProvTags(body, cell)) && body == bodyTag && cell == cellTag &&
+        VekIsSameOutlineSide(light->GetOutlineSide(), outlineSide) &&
         (!product || product == light->GetProduct()))
       return element;
   }
   return nullptr;
+}
+
+// A round face has two outlines, and both have its tag.
+static int FindSideOfRasterLine(const VekIDrawItem_var& item, VekIView* view) {
+  const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+  const VekListPtrVekFace faces = item->GetProvFaces(1, 1);
+  const VekIGenerSpec_var parameters = view;
+  if ((edges && edges->Size()) || faces.Size() != 1 || !parameters) return 0;
+  return VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
 }
 
 HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
@@ -403,10 +414,12 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   if (!ViewFeature()) return E_FAIL;
   if (!IsViewReady(false)) return S_OK;
   if (!GetAttribute(kElements)) return E_FAIL;
+  const bool isOfRaster = item && item->IsVolatile() == S_OK;
+  const int outlineSide = isOfRaster ? FindSideOfRasterLine(item, View()) : 0;
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);
   if (!deleted)
-    if (VekISpecObject_var known = FindElementOfMesh(place, bodyTag, cellTag, viewOperator)) {
+    if (VekISpecObject_var known = FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide)) {
       DuplicateProperties(&values, known, isPoint);
       return S_OK;
     }
@@ -415,7 +428,6 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   VekISpecObject_var made = NewElement("LigthGenItemMappingElt");
   VekGenItemMappingElt2_var element = made;
   if (!element) return E_FAIL;
-  bool isOfRaster = item && item->IsVolatile() == S_OK;
   if (item && !isOfRaster) element->SetFromHybrid();
   if (deleted)
     element->SetDeleted(1);
@@ -430,6 +442,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   } else {
     element->SetInternalParameter(nullptr, place, 1);
     rc = element->SetProvTags(bodyTag, cellTag);
+    if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
+    if (outlineSide) element->SetOutlineSide(outlineSide);
   }
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);

@@ -112,3 +112,15 @@ VekDrwItem_var MakeRasterItem(VekGraphicPrimitive* primitive, int index, VekIDft
     return new VekDrwItemLine(primitive, index, father);
   return new VekDrwItemCurve(primitive, index, father);
 }
+
+Polyline ReadPolyline(const VekGraphicPrimitive* primitive) {
+  auto* line = dynamic_cast<const Vek2DLineGP*>(primitive);
+  if (!line) return Polyline();
+  const float* xy = nullptr;
+  int count = 0;
+  line->GetPoints(xy, count);
+  Polyline::Kind kind = Polyline::kOpen;
+  if (line->GetLineKind() == Vek2DLineGP::kSegments) kind = Polyline::kSeparate;
+  if (line->GetLineKind() == Vek2DLineGP::kClosed) kind = Polyline::kClosed;
+  return Polyline(xy, count, kind);
+}

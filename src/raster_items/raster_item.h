@@ -3,6 +3,7 @@
 // him.
 #pragma once
 
+#include "interfaces/polyline.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/products/structure.h"
 #include "platform/visualisation/representations.h"
@@ -69,3 +70,6 @@ PLENDOR_RASTER_ITEM(VekDrwItemPoint, VekDrwItem);
 
 // The item that suits the primitive. Null for a line without length, and for what is no line, arc or point.
 VekDrwItem_var MakeRasterItem(VekGraphicPrimitive* primitive, int index, VekIDftHRVStabilizer* father);
+
+// The points of a line; empty for any other primitive.
+Polyline ReadPolyline(const VekGraphicPrimitive* primitive);

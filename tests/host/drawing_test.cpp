@@ -1,3 +1,4 @@
+#include "host/section.h"
 #include "host/drawing.h"
 
 #include <gmock/gmock.h>
@@ -44,6 +45,7 @@ void NoteView(DrawnView& view) {
 
 const std::vector<Option> kOptions = {
     {"--section", "", "", Calls(CutFromBehind)},
+    {"--cut", "X,Y,X,Y…", "", Calls(AddSection)},
     {"--detail", "X,Z,RADIUS", "", Calls(AddDetail)},
     {"--auxiliary", "ANGLE", "", Calls(AddAuxiliaryView)},
     {"--note", "", "", Calls(NoteView)},
@@ -90,6 +92,12 @@ TEST_F(DrawingTest, DerivedViewsComeAfterTheirParentsWhateverTheUserWroteFirst) 
     EXPECT_TRUE(planned.Contains(covered.GetLow()) && planned.Contains(covered.GetHigh()))
         << VekIAlias_var(view->view)->GetAlias().ConvertToChar();
   }
+}
+
+// From its first point to its last one this line runs rather upwards than to the right.
+TEST_F(DrawingTest, ASectionIsSeenAcrossItsLineHoweverLongItsStepIs) {
+  ASSERT_TRUE(Make({"--cut", "-5,5,15,5,15,55,35,55"}));
+  EXPECT_TRUE(VekIGenerSpec_var(drawing.GetMainView(kFrontPlace).view)->GetSection());
 }
 
 TEST_F(DrawingTest, RefusesWhatDoesNotFit) {

@@ -2,11 +2,14 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
-#include "platform/features/services.h"
+#include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/representations.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 VEK_MODULE()
 
@@ -16,66 +19,6 @@ struct DestroyRep {
   void operator()(Vek2DCustomRep* rep) const { rep->Destroy(); }
 };
 using OwnRep = std::unique_ptr<Vek2DCustomRep, DestroyRep>;
-
-// Holds primitives, and nothing else that the mapping does not ask for.
-class Stabilizer : public VekIDftHRVStabilizer {
-  VEK_COMPONENT(Stabilizer)
- public:
-  HRESULT SetRepInstance(VekIDftLinkableObject* instance) override {
-    place_ = instance;
-    return S_OK;
-  }
-  HRESULT GetRepInstance(VekIDftLinkableObject** instance) override { return place_.GiveTo(instance); }
-  HRESULT SetBodyTag(int tag) override {
-    bodyTag_ = tag;
-    return S_OK;
-  }
-  HRESULT GetBodyTag(int* tag) override {
-    *tag = bodyTag_;
-    return S_OK;
-  }
-  HRESULT SetTransformation(VekMathTransformation*) override { return E_NOTIMPL; }
-  HRESULT SetSecondTransformation(VekMathTransformation*) override { return E_NOTIMPL; }
-  HRESULT GetTransformation(VekMathTransformation*) override { return E_NOTIMPL; }
-  HRESULT GetSecondTransformation(VekMathTransformation*) override { return E_NOTIMPL; }
-  HRESULT SetSectionData(VekBaseUnknown*, int) override { return E_NOTIMPL; }
-  HRESULT GetSectionData(VekBaseUnknown**, int*) override { return E_FAIL; }
-  HRESULT AddPrimitive(VekGraphicPrimitive* primitive, const VekGraphicAttributeSet& attributes) override {
-    rep_->AddGP(primitive, attributes);
-    return S_OK;
-  }
-  HRESULT RemovePrimitiveAt(int) override { return E_NOTIMPL; }
-  HRESULT RemovePrimitive(VekGraphicPrimitive* primitive) override {
-    return rep_->RemoveGP(primitive) ? S_OK : E_FAIL;
-  }
-  VekGraphicPrimitive* GetPrimitive(int index) override { return rep_->GetGP(index); }
-  HRESULT GetPrimitiveAttributes(int index, VekGraphicAttributeSet* attributes) override {
-    rep_->GetAttribut(index, *attributes);
-    return S_OK;
-  }
-  HRESULT GetNbPrimitives(int* count) override {
-    *count = rep_->GetSize();
-    return S_OK;
-  }
-  Vek2DBagRep* BuildBagRep() override { return nullptr; }
-  Vek2DCustomRep* GetRep() override { return rep_.get(); }
-  Vek2DCustomRep* GetCustomRep() override { return rep_.get(); }
-  VekListValVekIDrawItem_var GetDrawItems() override { return {}; }
-  VekListValVekIDrawItem_var GetDrawItemsOfTag(int) override { return {}; }
-  HRESULT CreateGenRep() override { return E_NOTIMPL; }
-  HRESULT ComputeBox(Vek2DBoundingBox*) override { return E_NOTIMPL; }
-  HRESULT CopyRep(VekIDftHRVStabilizer*) override { return E_NOTIMPL; }
-  HRESULT SetStoreLock(unsigned char) override { return S_OK; }
-  HRESULT StoreRep() override { return S_OK; }
-
- private:
-  OwnRep rep_{Vek2DCustomRep::CreateRep()};
-  VekIDftLinkableObject_var place_;
-  int bodyTag_ = 0;
-};
-VEK_EXTENSION(Stabilizer, VekDataExtension, "TestStabilizer")
-VEK_ANSWERS(Stabilizer, VekIDftHRVStabilizer)
-VEK_FEATURE_TYPES(stabilizers, {.name = "TestStabilizer"})
 
 struct RasterMapping : testing::Test, DrawingFixture {
   Bracket bracket;
@@ -95,19 +38,15 @@ struct RasterMapping : testing::Test, DrawingFixture {
   // Two lines of body 7, of the cells 1 and 2.
   void NewResult(int bodyTag = 7) {
     VekFields(shown.Feature()).Unset("OtherGeneratedObjects");
-    VekISpecObject_var made;
-    VekOsmSUHandler("TestStabilizer")
-        .Instanciate(made, VekISpecObject_var(shown.Feature())->GetFeatContainer());
-    stabilizer = made;
-    stabilizer->SetRepInstance(place);
-    stabilizer->SetBodyTag(bodyTag);
+    VekMathTransformation placement;
+    VekIDrwHLREltFactory_var(shown.Feature())
+        ->CreateHRVStabilizerInView(place, &placement, bodyTag, stabilizer.Receive());
     for (unsigned tag : {1, 2}) {
       const float ends[] = {0, 0, 10, float(tag)};
       VekGraphicPrimitive_var line = new Vek2DLineGP(ends, 2);
       line->SetTag(tag);
       stabilizer->AddPrimitive(line, {});
     }
-    shown.Feature()->AddHRVStabilizer(stabilizer);
   }
   VekGraphicAttributeSet Look(int index) const {
     VekGraphicAttributeSet look;
@@ -188,4 +127,78 @@ TEST_F(RasterMapping, DeletedPrimitivesStayAway) {
   stabilizer->GetNbPrimitives(&count);
   ASSERT_EQ(count, 1);
   EXPECT_EQ(stabilizer->GetPrimitive(0)->GetTag(), 2u);
+}
+
+// Rebuilding the part gives its cells other tags.
+TEST(RasterChanges, FollowTheModel) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  const ChangedView shown(view, product.root);
+  ASSERT_TRUE(shown.At({10 - 3.3, 10, 10}));
+  ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+  EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At({50, 0, 10}))->Delete(), S_OK);
+  EXPECT_FALSE(shown.At({50, 0, 10}));
+
+  VekFields(bracket.plate).SetDouble("Length", 20);
+  bracket.Update();
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 1);
+  EXPECT_TRUE(shown.Red().Locate(shown.At({10 - 3.3, 10, 20})));
+  EXPECT_FALSE(shown.At({50, 0, 20}));
+  EXPECT_TRUE(shown.At({50, 0, 0}));
+  EXPECT_EQ(shown.Elements().Size(), 2);
+}
+
+// Both outlines of the boss come from one face.
+TEST(RasterChanges, OfOneOutlineLeaveTheOtherAlone) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const VekIView_var view = drawing.AddView(150, 150, "View", front);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  const ChangedView shown(view, product.root);
+  auto findOutline = [&](double x) {
+    VekIDrawItem_var outline;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double start[2], end[2];
+      IDMCurve2D_var(item)->GetEndPoints(start, end);
+      constexpr double kOfMesh = 0.05;  // a round face is drawn from its triangles
+      if (std::abs(start[0] - x) < kOfMesh && std::abs(end[0] - x) < kOfMesh && start[1] + end[1] > 35)
+        outline = item;
+    }
+    return outline;
+  };
+  ASSERT_TRUE(findOutline(60) && findOutline(84));
+  ChangedView::Color(findOutline(60), 255, 0, 0);
+  ChangedView::Color(findOutline(84), 0, 0, 255);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 1);
+  EXPECT_TRUE(shown.Red().Locate(findOutline(60)));
+}
+
+// Stored results are read when somebody asks for them.
+TEST(RasterChanges, OutliveTheirSession) {
+  const SavedFiles files("raster_changes");
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  int lines = 0;
+  {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    const ChangedView shown(view, product.root);
+    ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+    EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At({50, 0, 10}))->Delete(), S_OK);
+    lines = shown.Feature()->GetDrawItemList().Size();
+    drawing.document->Save(files("drawing"));
+  }
+  const VekDocument_var reopened = VekDocument::Open(files("drawing"));
+  const ChangedView shown(FindView(reopened));
+  EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), lines);
+  EXPECT_TRUE(shown.Red().Locate(shown.At({10 - 3.3, 10, 10})));
+  EXPECT_FALSE(shown.At({50, 0, 10}));
 }

@@ -1,0 +1,102 @@
+// A raster result that becomes plain geometry of its view, and no longer follows the model.
+#include "early_items/isolation.h"
+
+#include <cmath>
+
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/views.h"
+#include "platform/sketch/sketches.h"
+#include "platform/visualisation/events.h"
+#include "raster_items/raster_item.h"
+
+class VekHRVStabExtIsolate : public VekIIsolate {
+  VEK_COMPONENT(VekHRVStabExtIsolate)
+ public:
+  HRESULT Isolate(VekListValVekBaseUnknown_var* created = nullptr) override;
+};
+VEK_EXTENSION(VekHRVStabExtIsolate, VekDirectExtension, "VekEarlyHRVStabilizer")
+VEK_ANSWERS(VekHRVStabExtIsolate, VekIIsolate)
+
+namespace {
+
+using Elements = VekListValVekBaseUnknown_var;
+
+Elements MakeLines(VekI2DWFFactory& factory, const Vek2DLineGP& line) {
+  const float* xy = nullptr;
+  int count = 0;
+  line.GetPoints(xy, count);
+  std::vector<double> points(xy, xy + 2 * count);
+  if (line.GetLineKind() != Vek2DLineGP::kSegments)
+    return {factory.CreateCurve(count, points.data(), line.GetLineKind() == Vek2DLineGP::kClosed)};
+  Elements lines;
+  for (int i = 0; i + 1 < count; i += 2) lines.Append(factory.CreateLine(&points[2 * i], &points[2 * i + 2]));
+  return lines;
+}
+
+VekBaseUnknown_var MakeArc(VekI2DWFFactory& factory, const Vek2DArcCircleGP& arc, VekBaseUnknown* view) {
+  float center[2];
+  arc.GetCenter(center);
+  const double middle[] = {center[0], center[1]}, turn = 2 * VekPI;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+  const double end = std::abs(arc.GetEndAngle() - turn) < tolerance ? turn : arc.GetEndAngle();
+  return factory.CreateCircle(middle, arc.GetRadius(), arc.GetStartAngle(), end);
+}
+
+VekBaseUnknown_var MakeArc(VekI2DWFFactory& factory, const Vek2DArcEllipseGP& arc) {
+  float center[2];
+  arc.GetCenter(center);
+  const double middle[] = {center[0], center[1]};
+  const double axis[] = {std::cos(arc.GetAxisAngle()), std::sin(arc.GetAxisAngle())};
+  return factory.CreateEllipse(middle, axis, std::max(arc.GetFirstRadius(), arc.GetSecondRadius()),
+                               std::min(arc.GetFirstRadius(), arc.GetSecondRadius()), arc.GetStartAngle(),
+                               arc.GetEndAngle());
+}
+
+Elements MakeElements(VekI2DWFFactory& factory, VekGraphicPrimitive* primitive, VekBaseUnknown* view) {
+  if (auto* line = dynamic_cast<Vek2DLineGP*>(primitive)) return MakeLines(factory, *line);
+  if (auto* circle = dynamic_cast<Vek2DArcCircleGP*>(primitive)) return {MakeArc(factory, *circle, view)};
+  if (auto* ellipse = dynamic_cast<Vek2DArcEllipseGP*>(primitive)) return {MakeArc(factory, *ellipse)};
+  return {};
+}
+
+void GiveLook(VekBaseUnknown* element, const VekGraphicAttributeSet& attributes) {
+  const VekIVisProperties_var look = element;
+  VekVisPropertiesValues line, show;
+  unsigned red = 0, green = 0, blue = 0;
+  attributes.GetColor(red, green, blue);
+  line.SetColor(red, green, blue);
+  line.SetLineType(attributes.GetLineType());
+  line.SetWidth(attributes.GetThickness());
+  show.SetShowAttr(attributes.IsHidden() ? VekHidden : VekShown);
+  for (auto [geometry, values] : {std::pair(VekGeomLines, &line), std::pair(VekGeomObject, &show)}) {
+    if (!look || FAILED(look->IsGeomTypeDefined(geometry))) continue;
+    look->SetPropertiesAtt(*values, VekPropertyAll, geometry);
+    VekDibVisuEventsToolbox::DispatchModifyVisProperties(element, geometry, VekPropertyAll, *values);
+  }
+}
+
+}  // namespace
+
+HRESULT VekHRVStabExtIsolate::Isolate(VekListValVekBaseUnknown_var* created) {
+  const VekISpecObject_var result = GetImpl(0);
+  const VekISpecObject_var feature = result ? result->GetFather() : VekISpecObject_var();
+  if (result && !feature) RemoveFromView(result);
+  const VekIView_var view = feature ? feature->GetFather() : VekISpecObject_var();
+  const VekI2DWFFactory_var factory = view;
+  const VekIDftHRVStabilizer_var stabilizer = GetImpl(0);
+  int count = 0;
+  if (!factory || !stabilizer || FAILED(stabilizer->GetNbPrimitives(&count))) return E_UNEXPECTED;
+
+  for (int i = 0; i < count; ++i) {
+    VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
+    VekGraphicAttributeSet attributes;
+    stabilizer->GetPrimitiveAttributes(i, &attributes);
+    for (const VekBaseUnknown_var& element : MakeElements(*factory, primitive, view)) {
+      if (!element) continue;
+      GiveLook(element, attributes);
+      if (created) created->Append(element);
+    }
+  }
+  RemoveFromView(result);
+  return S_OK;
+}

@@ -1,0 +1,24 @@
+// The frame of a view may cut its picture off: it is drawn anew for another frame.
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+
+class VekDrwHlrViewVMUObserver : public VekIDftVMUObserver {
+  VEK_COMPONENT(VekDrwHlrViewVMUObserver)
+ public:
+  void OnFrameModified(const void*, const void*, const void*) override {
+    constexpr int kNoStamp = -1;
+    const VekIHlrView_var view = GetImpl(0);
+    const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
+    int mode = VekDrwExactMode;
+    VekIDftGenViewLinks_var links;
+    if (parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == VekDrwRasterMode &&
+        SUCCEEDED(view->GetViewLinks(links.Receive())) && links)
+      links->ValuateDocStamp(kNoStamp);
+  }
+  void OnModified(const void*, const void*, const void*) override {}
+  void OnDeleted(const void*, const void*, const void*) override {}
+};
+VEK_EXTENSION(VekDrwHlrViewVMUObserver, VekDirectExtension, "HlrViewFeat")
+VEK_ANSWERS(VekDrwHlrViewVMUObserver, VekIDftVMUObserver)
