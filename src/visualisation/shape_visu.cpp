@@ -184,7 +184,7 @@ void Filling::EndAt(const std::vector<VekMathPoint2D>& line) {
       ended.insert(ended.end(), {a[0], a[1]});
       if (!isOn(from) || !isOn(to)) continue;
       std::vector<VekMathPoint2D> between;
-      const auto [low, high] = std::minmax(place(from), place(to));
+      const auto [low, high] = std::minmax({place(from), place(to)});
       for (const VekMathPoint2D& point : line)
         if (place(point) > low && place(point) < high) between.push_back(point);
       if (place(from) > place(to)) std::reverse(between.begin(), between.end());

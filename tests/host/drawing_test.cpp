@@ -1,4 +1,3 @@
-#include "host/section.h"
 #include "host/drawing.h"
 
 #include <gmock/gmock.h>
@@ -6,6 +5,7 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
+#include "host/section.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/runtime/documents.h"
