@@ -180,8 +180,10 @@ class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopie
     return rc;
   }
   VekBaseUnknown_var GetBaseObject() override { return SourceOf(GetImpl(0)); }
-  void CopyFrom(VekISpecObject*, VekBaseUnknown_Associations&) override {
-    if (VekISpecObject_var source = VekFields(GetImpl(0)).GetFeature(kSource)) KeepSource(GetImpl(0), source);
+  // A link that would lead out of the document was not copied.
+  void CopyFrom(VekISpecObject* original, VekBaseUnknown_Associations&) override {
+    if (const VekISpecObject_var source = SourceOf(original); source && !SourceOf(GetImpl(0)))
+      KeepSource(GetImpl(0), source);
   }
   HRESULT Move(const VekMathTransformation2D& transformation) override {
     double c0, c1, c2, c3, x, y;

@@ -174,6 +174,7 @@ class VekMathTransformation2D {
     product.sine_ = sine_ * other.cosine_ + cosine_ * other.sine_;
     return product;
   }
+  bool IsIdentity() const { return cosine_ == 1 && sine_ == 0 && translation_.SquareNorm() == 0; }
 
  private:
   double cosine_ = 1, sine_ = 0;

@@ -1,4 +1,5 @@
 // Makes the symbolic representations that 3D sources fill for a view.
+#include "dressup/annotation_duplicator.h"
 #include "dressup/area_fill_rep.h"
 #include "dressup/geometry_reps.h"
 #include "dressup/line_reps.h"
@@ -63,9 +64,9 @@ class VekDrwSRFactory : public VekIDftGenSRFactory {
   HRESULT CreateGeoReplTextSR(const IID& iid, void** out) override {
     return Create<VekDrwSRGeoReplTextImpl>(iid, out);
   }
-
-  // ---- Not there yet
-  HRESULT CreateADSRDuplicator(const IID&, void**) override { return E_NOTIMPL; }
+  HRESULT CreateADSRDuplicator(const IID& iid, void** out) override {
+    return Create<VekDrwADSRDuplicatorImpl>(iid, out);
+  }
 
  private:
   template <class Representation>

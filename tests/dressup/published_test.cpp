@@ -321,6 +321,56 @@ TEST(Published, ThreadsStandWhereTheyAreSeenFromTheirEnd) {
   }
 }
 
+TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
+  const DrawingFixture drawing, source;
+  const VekIView_var view = drawing.AddView(100, 100, "View"), from = source.AddView(50, 50, "Source");
+  const VekIDrwText_var text = VekIAnnBaseFactory_var(from)->CreateText(10, 20, "Ground");
+  const auto duplicator = Make<VekIDftGenADSRDuplicator>(view, &VekIDftGenSRFactory::CreateADSRDuplicator);
+  const VekIDftGenSymbolicRep_var rep = duplicator;
+  Objects drawn;
+  EXPECT_EQ(rep->CreateInView(ListOf(view), &drawn), E_FAIL) << "nobody said what is copied";
+  EXPECT_EQ(duplicator->SetDuplicationType("3D"), E_UNEXPECTED);
+  ASSERT_EQ(duplicator->SetDuplicationType("TrueTPS"), S_OK);
+  duplicator->SetCircles({VekMathPoint2D(0, 0), VekMathPoint2D(30, 0)}, {0, 5});
+  duplicator->SetAxisPoints({VekMathPoint2D(0, 0), VekMathPoint2D(30, 0)});
+  ASSERT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
+  EXPECT_EQ(drawn.Size(), 3) << "two center lines and an axis";
+
+  duplicator->SetCircles({}, {});
+  duplicator->SetAxisPoints({});
+  duplicator->SetSourceElement(from);
+  duplicator->SetAnnotations({VekBaseUnknown_var(text)});
+  duplicator->SetScale(2);
+  duplicator->SetTransformation(VekMathTransformation2D(VekMathVector2D(5, 0)));
+  drawn.RemoveAll();
+  ASSERT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
+  ASSERT_EQ(drawn.Size(), 1);
+  const VekIDrwText_var copy = drawn[1];
+  VekUnicodeString string, owner;
+  double x = 0, y = 0, size = 0, usual = 0;
+  copy->GetString(0, 0, string);
+  copy->GetPosition(x, y);
+  VekIOwner_var(copy)->GetOwnerName(&owner);
+  VekIDrwTextProperties_var(copy)->GetFontSize(size);
+  VekIDrwTextProperties_var(text)->GetFontSize(usual);
+  EXPECT_EQ(string, "Ground");
+  EXPECT_EQ(owner, "AnnotFromTPSView");
+  EXPECT_EQ(x, 15);
+  EXPECT_EQ(y, 20);
+  EXPECT_EQ(size, 2 * usual);
+  EXPECT_EQ(VekISpecObject_var(copy)->GetFather(), view);
+
+  // A text and the symbol that is drawn in its place stay together.
+  VekI2DDitto_var ditto;
+  VekDfsDittoServices::CreateDitto(VekISketch_var(from), Triangle(source.document), ditto.Receive());
+  duplicator->SetAnnotations({});
+  ASSERT_EQ(duplicator->SetFramedAnnotations({VekBaseUnknown_var(text)}, {VekBaseUnknown_var(ditto)}, {0}),
+            S_OK);
+  drawn.RemoveAll();
+  EXPECT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
+  EXPECT_EQ(drawn.Size(), 2);
+}
+
 TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
   const Bracket bracket;
   SymbolSource::bracket = &bracket;
