@@ -4,6 +4,7 @@
 #include "computation/hlr_computer.h"
 #include "interfaces/early_objects.h"
 #include "links/data_toolbox.h"
+#include "links/link_table.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/link_services.h"
@@ -143,12 +144,12 @@ class TablesOfMarks {
       const VekFields fields(table);
       VekIDftLinkableObject_var object;
       if (fields.Has(kTagOfMarks) && SUCCEEDED(table->GetDftLink(object.Receive())) && object)
-        tables_.emplace(HashLink(object), Entry{object, fields.GetInteger(kTagOfMarks), table});
+        tables_.emplace(VekHashOfTarget(*object), Entry{object, fields.GetInteger(kTagOfMarks), table});
     }
   }
   VekBaseUnknown_var Find(const VekIDftLinkableObject_var& object, int tag) const {
     if (!object) return nullptr;
-    const auto [begin, end] = tables_.equal_range(HashLink(object));
+    const auto [begin, end] = tables_.equal_range(VekHashOfTarget(*object));
     const auto found = std::find_if(begin, end, [&](const auto& entry) {
       return entry.second.tag == tag && SUCCEEDED(object->Compare(entry.second.object));
     });

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "interfaces/early_objects.h"
+#include "links/link_table.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_buffers.h"
@@ -57,7 +58,7 @@ void PatternIndex::Add(const VekListValVekBaseUnknown_var& tables, bool areOfVie
   for (const VekIPatternMappingTable_var table : tables) {
     VekIDftLinkableObject_var object;
     if (FAILED(table->GetDftLink(object.Receive())) || !object) continue;
-    entries_.emplace(HashLink(object), Entry{object, table, areOfView});
+    entries_.emplace(VekHashOfTarget(*object), Entry{object, table, areOfView});
     Use(table->GetPattern());
   }
 }
@@ -68,7 +69,7 @@ void PatternIndex::Add(const VekIPatternMappingTable_var& table) {
 
 VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object) {
   if (!object) return nullptr;
-  const auto [begin, end] = entries_.equal_range(HashLink(object));
+  const auto [begin, end] = entries_.equal_range(VekHashOfTarget(*object));
   Entry* found = nullptr;
   for (auto entry = begin; entry != end; ++entry)
     if (!entry->second.table->IsNull() && !VekFields(entry->second.table).Has(kTagOfMarks) &&

@@ -7,8 +7,7 @@
 #include "platform/drafting/links.h"
 #include "platform/products/structure.h"
 
-// Equal links hash alike, since they lead through the same objects. The first leaves out which element of the
-// place is meant.
+// Equal links hash alike, since they lead through the same objects: to a place, or to what is meant there.
 unsigned VekHashOfPlace(VekIDftLinkableObject& link);
 unsigned VekHashOfTarget(VekIDftLinkableObject& link);
 

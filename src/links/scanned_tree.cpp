@@ -1,5 +1,6 @@
 #include "links/scanned_tree.h"
 
+#include "links/link_table.h"
 #include "links/navigation_services.h"
 #include "links/scanned_node.h"
 #include "links/view_links_toolbox.h"
@@ -17,7 +18,7 @@ using Instances = VekListValVekIPrdObject_var;
 
 static unsigned HashEntry(void* entry) {
   if (!entry) VekFatalError("AssertionFailed:NULL != DftLink", __FILE__, __LINE__);
-  return HashLink(static_cast<VekIDftLinkableObject*>(entry));
+  return VekHashOfTarget(*static_cast<VekIDftLinkableObject*>(entry));
 }
 static int AreLinksEqual(void* a, void* b) {
   auto *first = static_cast<VekIDftLinkableObject*>(a), *second = static_cast<VekIDftLinkableObject*>(b);

@@ -2,6 +2,7 @@
 
 #include "interfaces/view_filters.h"
 #include "links/generation_context.h"
+#include "links/link_table.h"
 #include "links/navigation_services.h"
 #include "links/pvs_services.h"
 #include "links/view_links_toolbox.h"
@@ -252,8 +253,8 @@ HRESULT VekDftGenViewLinksExt::RenewReference() {
 int VekDftGenViewLinksExt::Find(VekIDftLinkableObject* link) {
   Followed& known = *followed_;
   while (static_cast<int>(known.hashes.size()) < known.links.Size())
-    known.hashes.push_back(HashLink(known.links[static_cast<int>(known.hashes.size()) + 1]));
-  const unsigned hash = HashLink(link);
+    known.hashes.push_back(VekHashOfTarget(*known.links[static_cast<int>(known.hashes.size()) + 1]));
+  const unsigned hash = VekHashOfTarget(*link);
   int position = known.links.Size();
   while (position > 0 && (known.hashes[position - 1] != hash || FAILED(known.links[position]->Compare(link))))
     --position;

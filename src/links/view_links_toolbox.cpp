@@ -51,19 +51,6 @@ VekBody_var GetLinkedBody(VekIDftLinkableObject& link) {
   return element;
 }
 
-unsigned HashLink(VekIDftLinkableObject* link) {
-  unsigned hash = 0;
-  auto add = [&](const VekBaseUnknown_var& object) {
-    if (object) hash += VekSimpleHashIt(object->GetImpl());
-  };
-  add(link->GetRootProduct());
-  Path path;
-  link->GetPathOfInstances(path);
-  for (const VekIPrdObject_var& instance : path) add(instance);
-  add(link->GetTarget());
-  return hash;
-}
-
 // ---- Names ----
 
 static VekUnicodeString AliasOf(const VekIAlias_var& named) {

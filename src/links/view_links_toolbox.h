@@ -18,9 +18,6 @@ HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
 // The first body of a linked feature, or the body that is linked itself; null when there is none.
 VekBody_var GetLinkedBody(VekIDftLinkableObject& link);
 
-// Equal for links that compare equal.
-unsigned HashLink(VekIDftLinkableObject* link);
-
 class VekDftGenViewLinksToolBox {
  public:
   using Links = VekListValVekIDftLinkableObject_var;

@@ -1,6 +1,7 @@
 #include "loading/links_analyzer.h"
 
 #include "links/generation_context.h"
+#include "links/link_table.h"
 #include "links/pvs_services.h"
 #include "links/update_stamps.h"
 #include "links/view_links_toolbox.h"
@@ -55,7 +56,7 @@ int VekDftTSData::IsEqual(const VekBaseUnknown* object) const {
 
 std::size_t VekDftTSData::GetHash() const {
   std::size_t hash = 0;
-  for (const VekIDftLinkableObject_var& link : links_) hash += HashLink(link);
+  for (const VekIDftLinkableObject_var& link : links_) hash += VekHashOfTarget(*link);
   return hash;
 }
 

@@ -5,6 +5,7 @@
 
 #include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
+#include "links/link_table.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/dress_up.h"
@@ -73,7 +74,7 @@ class LinksOfTarget {
 struct Links {
   bool Has(VekIDftLinkableObject* link) const {
     if (!link) return false;
-    const auto [first, last] = all.equal_range(HashLink(link));
+    const auto [first, last] = all.equal_range(VekHashOfTarget(*link));
     return std::any_of(first, last, [&](const auto& entry) { return entry.second->Compare(link) == S_OK; });
   }
   std::unordered_multimap<unsigned, VekIDftLinkableObject_var> all;
@@ -128,7 +129,7 @@ void RemoveElements(const VekIHlrView_var& view, const VekISpecObject_var& table
     if (properties && element &&
         SUCCEEDED(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines)) &&
         SUCCEEDED(element->GetProduct(object.Receive())) && object)
-      colored.all.emplace(HashLink(object), object);
+      colored.all.emplace(VekHashOfTarget(*object), object);
     VekDibProtectedServices::DeleteSpecAndConnection(elements[i]);
   }
   if (!colored.all.empty()) Blacken(view, colored);

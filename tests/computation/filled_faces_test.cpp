@@ -52,6 +52,23 @@ std::vector<std::string> ListWarnings(const VekIHlrView_var& feature) {
   return keys;
 }
 
+// A plate of 100 × 60 × 10, alone in its product. Its upper side is marked.
+struct MarkedPlate {
+  MarkedPlate() {
+    product.Add(part, true);
+    MarkingSource::level = 5;
+  }
+  static ExamplePart MakePart() {
+    ExamplePart part("Marked");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
+    part.Update();
+    return part;
+  }
+  ExamplePart part = MakePart();
+  MarkedProduct product;
+  MarkingSource::Shown source{part};
+};
+
 }  // namespace
 
 // A plate with a block on it, and a bar above both.
@@ -122,16 +139,10 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
 }
 
 TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
-  ExamplePart part("Marked");
-  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
-  part.Update();
-  const MarkedProduct product;
-  product.Add(part, true);
-  const MarkingSource::Shown source(part);
-  MarkingSource::level = 5;
+  const MarkedPlate plate;
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(view, plate.product.root);
   const VekIDrawShape_var area = shown.Feature()->GetShapeList()[1];
   ASSERT_EQ(area->SetStandardPattern("Wide", 1), S_OK);
   const std::vector<std::string> wide = {"area 6000 in 0,0 100,60 of Part.1; Wide at 0"};
@@ -145,17 +156,11 @@ TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
 
 // Marks and cuts of one part have patterns of their own, whichever the user changes.
 TEST(FilledFaces, AreToldFromCutOnes) {
-  ExamplePart part("Marked");
-  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
-  part.Update();
-  const MarkedProduct product;
-  product.Add(part, true);
-  const MarkingSource::Shown source(part);
-  MarkingSource::level = 5;
+  const MarkedPlate plate;
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
   AddBreakout(view, NewRectangle(drawing.document, -10, -10, 50, 70), 5, 100);
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(view, plate.product.root);
   const std::string cut = "area 3000 in 0,0 53,60 of Part.1; ",
                     marked = "area 3000 in 47,0 100,60 of Part.1; ";
   EXPECT_EQ(ListAreas(view), (std::vector{cut + "Normal at 45", marked + "Normal at 135"}));
@@ -170,18 +175,12 @@ TEST(FilledFaces, AreToldFromCutOnes) {
 }
 
 TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
-  ExamplePart part("Marked");
-  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
-  part.Update();
-  const MarkedProduct product;
-  product.Add(part, true);
-  const MarkingSource::Shown source(part);
-  MarkingSource::level = 5;
+  const MarkedPlate plate;
   MarkingSource::bodies.insert(MarkingSource::bodies.begin(),
-                               MakeOpenFace(part.document->GetResultContainer(), 20));
+                               MakeOpenFace(plate.part.document->GetResultContainer(), 20));
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
-  const ChangedView shown(view, product.root);
+  const ChangedView shown(view, plate.product.root);
   EXPECT_EQ(ListAreas(view).size(), 1u) << Dump(view);
   EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>{"UnfilledFacesWarning"});
 

@@ -189,17 +189,13 @@ TEST(Published, SymbolsOfAnotherDocumentAreKeptWithTheDrawing) {
 
 TEST(Published, LooksReachTheEdgesOfTheirInstanceOnly) {
   const Bracket bracket;
-  const VekDocument_var products = VekProductServices::CreateDocument();
-  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
-                          part = VekProductServices::CreateProduct(products, "Bracket");
-  VekProductServices::AddRepresentation(part, bracket.document);
-  const VekIPrdObject_var first = VekProductServices::AddInstance(root, part, {}),
-                          second = VekProductServices::AddInstance(root, part, {});
+  const PartTwice products(bracket);
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
-  const ShownBody shown = Show(bracket, root, first);
+  const ShownBody shown = Show(bracket, products.root, products.first);
   const VekIDrawItem_var item = Generate(GenerationOf(view), shown)[1],
-                         other = Generate(GenerationOf(view), Show(bracket, root, second))[1];
+                         other =
+                             Generate(GenerationOf(view), Show(bracket, products.root, products.second))[1];
 
   const auto dress = Make<VekIDftGenSRDress>(view, &VekIDftGenSRFactory::CreateDressSR);
   const VekIDftGenSymbolicRep_var rep = dress;
@@ -374,14 +370,9 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
 TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
   const Bracket bracket;
   SymbolSource::bracket = &bracket;
-  const VekDocument_var products = VekProductServices::CreateDocument();
-  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
-                          part = VekProductServices::CreateProduct(products, "Bracket");
-  VekProductServices::AddRepresentation(part, bracket.document);
-  VekProductServices::SetAttribute(part, "V_discipline", "TestSymbols");
-  VekProductServices::AddInstance(root, part, {});
-  VekProductServices::AddInstance(root, part, VekMathTransformation(VekMathVector(150, 0, 0)));
-  const ShownPart shown(root, FromTheFront());
+  const PartTwice products(bracket, {150, 0, 0});
+  VekProductServices::SetAttribute(products.part, "V_discipline", "TestSymbols");
+  const ShownPart shown(products.root, FromTheFront());
   auto generated = [&](auto elements) {
     std::vector<VekISpecObject_var> kept;
     for (const VekISpecObject_var& element : elements)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "host/examples.h"
+#include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
 
@@ -12,6 +13,18 @@ struct PartInProduct {
   }
   VekDocument_var document = VekProductServices::CreateDocument();
   VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Product");
+};
+
+// A part that stands twice in a product. Both copies lie in the same place unless `apart` moves the second.
+struct PartTwice {
+  explicit PartTwice(const ExamplePart& shown, const VekMathVector& apart = {}) {
+    VekProductServices::AddRepresentation(part, shown.document);
+    second = VekProductServices::AddInstance(root, part, VekMathTransformation(apart));
+  }
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root"),
+                    part = VekProductServices::CreateProduct(document, "Part"),
+                    first = VekProductServices::AddInstance(root, part, {}), second;
 };
 
 // What stands at the end of a path of instances below the root.

@@ -17,12 +17,7 @@ unsigned Count(const VekIUnknownList_var& list) {
 
 TEST(ViewAccess, FindsTheItemsOfWhatTheyComeFrom) {
   const Bracket bracket;
-  const VekDocument_var products = VekProductServices::CreateDocument();
-  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
-                          part = VekProductServices::CreateProduct(products, "Bracket");
-  VekProductServices::AddRepresentation(part, bracket.document);
-  const VekIPrdObject_var first = VekProductServices::AddInstance(root, part, {}),
-                          second = VekProductServices::AddInstance(root, part, {});
+  const PartTwice products(bracket);
   const DrawingFixture drawing;
   const VekIHlrView_var view = GenerationOf(drawing.AddView(100, 100, "View"));
   const VekIDftGenGeomAccess_var access = view;
@@ -35,9 +30,9 @@ TEST(ViewAccess, FindsTheItemsOfWhatTheyComeFrom) {
   EXPECT_EQ(access->GetGeneratedItems(edges, items.Receive()), E_FAIL);
   EXPECT_EQ(access->GetGeneratedShapes(edges, items.Receive()), S_FALSE);
 
-  const ShownBody shown = Show(bracket, root, first);
+  const ShownBody shown = Show(bracket, products.root, products.first);
   const int count = Generate(view, shown).Size();
-  Generate(view, Show(bracket, root, second));
+  Generate(view, Show(bracket, products.root, products.second));
   access->HasGeneratedGeometry(&has);
   EXPECT_TRUE(has);
   ASSERT_EQ(access->GetGeneratedItems(edges, items.Receive()), S_OK);

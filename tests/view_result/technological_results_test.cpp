@@ -8,11 +8,8 @@
 
 TEST(TechnologicalResults, AreFoundByNameAndByFace) {
   const Bracket bracket;
-  const VekDocument_var products = VekProductServices::CreateDocument();
-  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Root"),
-                          part = VekProductServices::CreateProduct(products, "Bracket");
-  VekProductServices::AddRepresentation(part, bracket.document);
-  const ShownBody shown = Show(bracket, root, VekProductServices::AddInstance(root, part, {}));
+  const PartTwice products(bracket);
+  const ShownBody shown = Show(bracket, products.root, products.first);
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
   VekIDrwTechnoResultServices_var services;
@@ -27,7 +24,8 @@ TEST(TechnologicalResults, AreFoundByNameAndByFace) {
   const VekITerTechResBase_var expected = bracket.tappedHole;
   expected->GetName(tapped);
   EXPECT_EQ(take(services->GetTechnoResultByName(tapped, shown.representation, 0)), expected);
-  EXPECT_EQ(take(services->GetTechnoResultByNameInProduct(tapped, VekIProduct_var(part), 0)), expected);
+  EXPECT_EQ(take(services->GetTechnoResultByNameInProduct(tapped, VekIProduct_var(products.part), 0)),
+            expected);
   EXPECT_FALSE(take(services->GetTechnoResultByName("", shown.representation, 0)));
   EXPECT_FALSE(take(services->GetTechnoResultByName("Weld", shown.representation, 0)));
   // All names hold this: only one of the holes is threaded.
