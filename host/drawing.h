@@ -65,6 +65,7 @@ class Drawing {
   DrawnView& GetMainView(SheetPlace place);
   // Takes a new view in. Where it stands and what it shows can be said until all steps are done.
   DrawnView& AddView(const VekIDftView_var& view, const std::string& name, SheetPlace place = kOtherPlace);
+  std::size_t CountViews() const { return views_.size(); }
   // What the model fills in space.
   const VekMathBox& GetExtent() const { return model_; }
   // In the view's own coordinates.

@@ -2,10 +2,13 @@
 
 #include <cstdio>
 
+#include "host/annotations.h"
+
 Model::Model(const std::string& path) {
   std::vector<VekUnicodeString> remarks;
   if (path.empty()) {
     example = std::make_unique<Bracket>();
+    Annotate(*example);
     document = VekProductServices::CreateDocument();
     root = VekProductServices::CreateProduct(document, "Bracket");
     VekProductServices::AddRepresentation(root, example->document);

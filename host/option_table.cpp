@@ -1,4 +1,5 @@
 // All options of ./draw, and the functions of the small ones.
+#include "host/annotations.h"
 #include "host/derived_views.h"
 #include "host/front_view.h"
 #include "host/options.h"
@@ -30,6 +31,8 @@ const std::vector<Option>& ListOptions() {
       {"--auxiliary", "ANGLE", "add a view across the front view in this direction: 0 right, 90 up",
        Calls(AddAuxiliary)},
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},
+      {"--annotations", "", "add the views with notes that the parts of the model bring along",
+       Calls(AddAnnotationViews)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
       {"--raster", "", "find out what can be seen on a grid instead of exactly: for very large models",

@@ -103,8 +103,7 @@ HRESULT VekEDrawing::GetStandardName(VekUnicodeString& name) {
   return S_OK;
 }
 HRESULT VekEDrawing::GetSourceName(VekUnicodeString& name) {
-  name = VekFields(GetImpl(0)).GetString("Name");
-  return S_OK;
+  return GetStandardName(name);
 }
 
 // ---- Sheets ----

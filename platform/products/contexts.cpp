@@ -39,7 +39,14 @@ HRESULT VekOmbObjectInContext::CreateElementInContext(const VekListPtrVekIPLMCom
                                                       VekOmbObjectInContext** object) {
   if (!element || !path.Size()) return E_INVALIDARG;
   HRESULT answer = CreateObjectInContext(path, path[path.Size()], object);
-  if (SUCCEEDED(answer)) (*object)->object_ = element;
+  if (FAILED(answer)) return answer;
+  VekOmbObjectInContext& made = **object;
+  made.object_ = element;
+  // What the root product itself holds is seen there.
+  VekIPLMNavOccurrence_var root;
+  if (VekIDftGenRootOccurrenceMgt_var holder = made.occurrence_ ? nullptr : made.root_)
+    holder->GetRootOccurrence(root.Receive());
+  if (root) made.occurrence_ = root;
   return answer;
 }
 

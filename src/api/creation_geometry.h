@@ -22,9 +22,6 @@ struct PickedElement {
 struct CreationGeometry {
   enum ImportedKind : unsigned char { kProjectedAxis, kProjectedPlane };
 
-  // Lines through the points, tied to each other end by end. Neighbours that coincide count as one point.
-  static HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points,
-                                     bool closed);
   // An empty sketch in the drawing of the sheet; null when that makes none.
   static VekISketch_var CreateSketch(const VekISheet_var& sheet, const VekMathPlane& plane);
   // A view that belongs to no make-up, to draw the profile of another view in. `origin` may be null.
@@ -37,16 +34,6 @@ struct CreationGeometry {
   // The origin of the plane stays the origin of the view.
   static HRESULT CreateViewAxisSystem(const VekMathPlane& plane, const VekIView_var& view);
 
-  // The profile of a section along a plane, as another plane sees it: two points on their intersection, or
-  // all given points. `section` is the plane in which the cut is seen, `direction` the one in which one looks
-  // at it.
-  struct AnnotationSection {
-    VekListValVekMathPoint2D profile;
-    VekMathVector direction;
-    VekMathPlane section;
-  };
-  static HRESULT ComputeAnnotationSection(const VekMathPlane& annotation, const VekMathPlane& view,
-                                          const VekListVal<VekMathPoint>* points, AnnotationSection& out);
   // With its make-up.
   static HRESULT DeleteView(const VekIView_var& view);
   // The view in which the section was drawn.

@@ -12,6 +12,7 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/services.h"
 #include "startup/switches.h"
+#include "view_spec/section_profile.h"
 
 ReferenceView::ReferenceView(VekIDftView* reference)
     : view(reference), parameters(view ? view->GetGenerSpec() : VekIGenerSpec_var()) {
@@ -201,7 +202,7 @@ NewProfile::~NewProfile() {
 }
 
 HRESULT NewProfile::DrawLines(const VekListValVekMathPoint2D& points, bool closed) {
-  return sketch_ ? CreationGeometry::DrawProfilePolyline(sketch_, points, closed) : E_FAIL;
+  return sketch_ ? DrawProfilePolyline(sketch_, points, closed) : E_FAIL;
 }
 HRESULT NewProfile::DrawOutline(const VekListValVekMathPoint2D& corners) {
   const int divisor = Switch::Gen_Dbg_NoWeirdClip.Integer();

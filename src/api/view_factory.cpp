@@ -12,6 +12,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/geometry/curves_surfaces.h"
+#include "view_spec/section_profile.h"
 
 VEK_EXTENSION(VekEDftGenViewFactory, VekDirectExtension, "Sheet")
 VEK_ANSWERS(VekEDftGenViewFactory, VekIDftGenViewFactory)
@@ -290,7 +291,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewFromPlanarElement(
       plane.Project(point, s, t);
       line.Append(VekMathPoint2D(s, t));
     }
-    if (HRESULT rc = CreationGeometry::DrawProfilePolyline(sketch, line, false); FAILED(rc)) return rc;
+    if (HRESULT rc = DrawProfilePolyline(sketch, line, false); FAILED(rc)) return rc;
     sketch->CloseEdition();
   }
 

@@ -9,6 +9,8 @@
 #include "interfaces/view_creation.h"
 #include "platform/drafting/view_programming.h"
 
+struct Source3DView;
+
 // What every way of making a view has in common.
 struct ViewCreation {
   double x = 0, y = 0;  // on the sheet
@@ -138,21 +140,13 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
                                   const VekMathVector* direction, Out view, Style style, Flag updateNow,
                                   Properties properties) override;
 
-  // ---- From an annotation: not to be had yet, and refused
-  HRESULT CreateViewFrom3DAnnotationView(double, double, VekOmbObjectInContext*, Out view, Style, Flag,
-                                         Properties) override {
-    return Refuse(view);
-  }
-  HRESULT CreateViewFrom3DAnnotationView(VekIPLOInfo*, Out view, Style, VekIDftView*) override {
-    return Refuse(view);
-  }
+  // ---- From an annotation view of the 3D
+  HRESULT CreateViewFrom3DAnnotationView(double x, double y, VekOmbObjectInContext* annotationView, Out view,
+                                         Style style, Flag updateNow, Properties properties) override;
+  HRESULT CreateViewFrom3DAnnotationView(VekIPLOInfo* annotationView, Out view, Style style,
+                                         VekIDftView* reference) override;
 
  private:
-  static HRESULT Refuse(Out view) {
-    if (view) *view = nullptr;
-    return E_NOTIMPL;
-  }
-
   // ---- The frame of every creation
   VekISheet_var Sheet() { return GetImpl(0); }
   HRESULT CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane, int viewType,
@@ -195,6 +189,12 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT MakeViewFromSketch(const ViewCreation& creation, int mode, const VekMathPlane* plane,
                              VekISketch_var sketch, const VekMathVector& direction, VekIUnknownList* sources,
                              Out view, VekBaseUnknown* profile3D = nullptr);
+  // `reference`: in whose plane the profile of a section is drawn; null for one of its own.
+  HRESULT MakeFromAnnotationView(const ViewCreation& creation, VekIPLOInfo* picked, VekIDftView* reference,
+                                 Out view);
+  HRESULT MakeSectionFromAnnotationPlane(const ViewCreation& creation, const Source3DView& source,
+                                         VekIDftLinkableObject* link, VekIDftView* reference,
+                                         VekIDftView_var& view);
   HRESULT MakeProjection(const ViewCreation& creation, VekISketch* profile, const VekMathVector& direction,
                          VekIDftView* reference, int mask, Out view);
   HRESULT MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile, VekIDftView* reference,

@@ -13,6 +13,7 @@
 #include "platform/visualisation/events.h"
 #include "preprocessing/software_configuration.h"
 #include "startup/switches.h"
+#include "view_spec/annotation_views.h"
 #include "visualisation/item_properties.h"
 
 VEK_EXTENSION(VekEDftGenViewUpdate, VekDataExtension, "HlrViewFeat")
@@ -36,6 +37,13 @@ static bool MayBeUpdated(const VekIView_var& view, int& status) {
   return !locked && status != VekDft3DDataDeleted && status != VekDftNo3DDataLoaded;
 }
 
+// A view of the 3D that is gone would go on showing old notes as if they held.
+static void TellOfLostSource(const VekIView_var& view, int status) {
+  if (status == VekDft3DDataDeleted && VekDftGenModelerTPSToolBox::IsViewTPS(view))
+    VekHandle<VekDrwError>(new VekDrwError("SynchroDuringUpdate", "VekMessageForViewUpdate", 1))
+        ->ThrowOrShow();
+}
+
 static bool IsOneOf(int type, std::initializer_list<int> types) {
   return std::find(types.begin(), types.end(), type) != types.end();
 }
@@ -56,7 +64,10 @@ HRESULT VekEDftGenViewUpdate::IsViewUpToDate(bool* upToDate) {
 int VekEDftGenViewUpdate::UpdateView(int mode) {
   VekIView_var view = View();
   int status = VekDftNotUpToDate;
-  if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
+  if (!view || !MayBeUpdated(view, status)) {
+    TellOfLostSource(view, status);
+    return kNotUpdated;
+  }
   bool locked = false;
   if (VekIDftGenLockUpdate_var lock = Feature()) lock->IsLocked(&locked);
   if (locked) return kNotUpdated;

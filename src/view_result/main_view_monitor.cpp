@@ -1,14 +1,10 @@
 #include "view_result/main_view_monitor.h"
 
-#include "links/view_links_toolbox.h"
 #include "loading/operator_queries.h"
-#include "platform/drafting/display_services.h"
 #include "platform/drafting/profile_services.h"
-#include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
-#include "view_spec/axis_system.h"
 #include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekMonitorMV2P, VekStandalone, VekNull)
@@ -45,39 +41,20 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
     next.SetOrigin(VekFields(mainView_).GetFeature(kAxisSystem) ? own.GetOrigin() : VekMathPoint());
   else if (!callerUpdates)
     next.SetOrigin(plane->Project(VekMathPoint()));
-  motion_ = ComputePlaneMotion(own, next);
-  if (motion_.IsIdentity()) return E_FAIL;
+  const VekMathTransformation motion = ComputePlaneMotion(own, next);
+  if (motion.IsIdentity()) return E_FAIL;
   const std::vector<VekIView_var> dependents = ListDependentViews(mainView_);
-  if (movesOrigin) GiveAxisSystem(next.GetOrigin(), dependents);
-  Turn(mainView_);
+  if (movesOrigin) MoveOrigin(mainView_, next.GetOrigin(), dependents);
+  TurnView(mainView_, motion);
   VekIDftGenViewUpdate_var update;
   if (!callerUpdates && !Setting("VekDrwPreventAutoUpdate"))
     VekIDftView_var(mainView_)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
   if (update) update->UpdateView(0);
   for (const VekIView_var& view : dependents) {
-    Turn(view);
+    TurnView(view, motion);
     modified_.Append(view);
   }
   return S_OK;
-}
-
-void VekMonitorMV2P::Turn(const VekIView_var& view) {
-  MoveView(view, motion_);
-  VekIDftGenView_var generative;
-  if (SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
-    MarkOutOfDate(generative);
-  VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(view);
-}
-
-// Without one, none is made for the origin of the model.
-void VekMonitorMV2P::GiveAxisSystem(const VekMathPoint& origin, const std::vector<VekIView_var>& dependents) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, mainView_);
-  const bool isAway =
-      std::max({std::abs(origin.GetX()), std::abs(origin.GetY()), std::abs(origin.GetZ())}) > tolerance;
-  if (!isAway && !VekFields(mainView_).GetFeature(kAxisSystem)) return;
-  const VekISpecObject_var axes = SetAxisSystemOrigin(mainView_, origin);
-  for (const VekIGenerSpec_var other : dependents)
-    if (other) other->CopyAxisSystem(axes);
 }
 
 HRESULT VekMonitorMV2P::GetAllImpactedViews(VekListValVekISpecObject_var& views) {

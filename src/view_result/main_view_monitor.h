@@ -21,10 +21,6 @@ class VekMonitorMV2P : public virtual VekBaseUnknown {
   HRESULT UpdateModifiedViews(VekMV2PUpdateMode = {});
 
  private:
-  void GiveAxisSystem(const VekMathPoint& origin, const std::vector<VekIView_var>& dependents);
-  void Turn(const VekIView_var& view);
-
   VekIView_var mainView_;
-  VekMathTransformation motion_;
   VekListValVekISpecObject_var modified_;
 };

@@ -1,10 +1,14 @@
 #include "dressup/part_postprocessor.h"
 #include "dressup/symbolic_rep_generator.h"
+#include "links/view_links_toolbox.h"
+#include "platform/drafting/annotation_context.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/operators.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_services.h"
+#include "platform/runtime/any.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "view_result/items_splitter.h"
@@ -37,15 +41,32 @@ static void RemoveElement(const VekIDftGenSymbolicRepresentationTable_var& table
     father->Remove(element, 0);
 }
 
-// What an application drew for the old result only.
+// Copies of what an annotation view or layout shows: each update makes them anew, unless the user lays them
+// out himself.
+static bool RenewsAnnotations(const VekIView_var& view, const VekIDftGenView_var& feature) {
+  static const VekUnicodeString kKeepsLayout = "TPSUpdateType";
+  if (!VekDftGenViewLinksToolBox::IsAViewOf(feature, VekIDftGenSelectTPSView::ClassId()) &&
+      !VekDftGenViewLinksToolBox::IsAViewOf(feature, VekI2DLView::ClassId()))
+    return false;
+  const VekIProperty_var properties = view;
+  CORBAAny value;
+  std::int16_t keeps = 0;
+  if (!properties) return true;
+  if (FAILED(properties->GetProperty(kKeepsLayout, value))) properties->SetProperty(kKeepsLayout, keeps);
+  value.GetShort(keeps);
+  return keeps != 1;
+}
+
+// What was drawn for the old result only.
 static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown* feature) {
+  const bool renewsAnnotations = RenewsAnnotations(view, feature);
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekBaseUnknown::ClassId(), elements);
   for (const VekBaseUnknown_var& element : elements) {
     VekIOwner_var owner = element;
     VekUnicodeString name;
-    if (owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "GenDrwNotUpdatable" &&
-        VekISpecObject_var(element))
+    if (!owner || FAILED(owner->GetOwnerName(&name)) || !VekISpecObject_var(element)) continue;
+    if (name == "GenDrwNotUpdatable" || (renewsAnnotations && name == "AnnotFromTPSView"))
       RemoveElement(feature, element);
   }
 }

@@ -2,12 +2,15 @@
 
 #include <unordered_set>
 
+#include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
+#include "view_spec/axis_system.h"
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
   constexpr int kCosine = 3, kAngle = 4;
@@ -98,4 +101,43 @@ std::vector<VekIView_var> ListDependentViews(const VekIView_var& view) {
       if (neighbour && met.insert(neighbour->GetImpl(0)).second) found.push_back(neighbour);
   found.erase(found.begin());
   return found;
+}
+
+// ---- All at once ----
+
+static void Mark(const VekIView_var& view) {
+  VekIDftGenView_var generative;
+  if (SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())))
+    MarkOutOfDate(generative);
+  VekDfuSpecsTreeToolbox::RedrawSpecsTreeFromObjectToLeaf(view);
+}
+
+void TurnView(const VekIView_var& view, const VekMathTransformation& motion) {
+  MoveView(view, motion);
+  Mark(view);
+}
+
+void MoveOrigin(const VekIView_var& view, const VekMathPoint& origin,
+                const std::vector<VekIView_var>& dependents) {
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  const bool isAway =
+      std::max({std::abs(origin.GetX()), std::abs(origin.GetY()), std::abs(origin.GetZ())}) > tolerance;
+  if (!isAway && !VekFields(view).GetFeature("AxisSysteme")) return;
+  const VekISpecObject_var axes = SetAxisSystemOrigin(view, origin);
+  for (const VekIGenerSpec_var other : dependents)
+    if (other) other->CopyAxisSystem(axes);
+}
+
+void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane) {
+  const VekMathTransformation motion =
+      ComputePlaneMotion(VekIGenerSpec_var(view)->GetProjectionPlane(), plane);
+  const std::vector<VekIView_var> dependents = ListDependentViews(view);
+  MoveOrigin(view, plane.GetOrigin(), dependents);
+  TurnView(view, motion);
+  for (const VekIView_var& dependent : dependents) TurnView(dependent, motion);
+}
+
+void MarkWithDependents(const VekIView_var& view) {
+  Mark(view);
+  for (const VekIView_var& dependent : ListDependentViews(view)) Mark(dependent);
 }

@@ -20,3 +20,17 @@ HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion);
 // The views that follow when this one turns: those taken from it, those positioned on it or it on them, and
 // so on. Each comes once, nearest first, the view itself never.
 std::vector<VekIView_var> ListDependentViews(const VekIView_var& view);
+
+// Puts the view into this plane, whose origin becomes its own, and turns all that follow it along. All of
+// them are out of date then.
+void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane);
+// The next update takes the view and all that follow it for changed.
+void MarkWithDependents(const VekIView_var& view);
+
+// ---- Steps of it
+
+// Moves one view; it is out of date then.
+void TurnView(const VekIView_var& view, const VekMathTransformation& motion);
+// The origin of the view and of its dependents. Without an axis system, none is made for that of the model.
+void MoveOrigin(const VekIView_var& view, const VekMathPoint& origin,
+                const std::vector<VekIView_var>& dependents);

@@ -2,10 +2,19 @@
 #pragma once
 
 #include "platform/drafting/generation_requests.h"
+#include "platform/features/feature.h"
 
-// There are no such notes yet: every part is refused.
+// The way from a part to its notes: each answers for the area that it describes.
 class VekEDftGenHatchAreaReq : public VekDftGenRequestAdpt {
+  VEK_COMPONENT(VekEDftGenHatchAreaReq, VekDftGenRequestAdpt)
  public:
-  // E_FAIL when the object has no technological areas to give.
-  HRESULT SetPart(VekBaseUnknown* part) { return E_FAIL; }
+  // Once, before anything else. E_FAIL for what is no part.
+  HRESULT SetPart(VekBaseUnknown* part);
+  // One request for each note. E_FAIL when the view wants none, or there are none. A context that asks for
+  // representations only gets S_OK, and nothing is written.
+  HRESULT GetGenRequest(VekDftGenContext* context, VekDftGenRequestWithMatrix** requests,
+                        int* count) override;
+
+ private:
+  VekISpecObject_var part_;
 };
