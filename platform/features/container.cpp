@@ -14,6 +14,7 @@ using vek::EarlyBlock;
 using vek::ExternalLink;
 using vek::FeatureLink;
 using vek::FeatureType;
+using vek::Shared;
 using vek::UndoLog;
 using vek::Value;
 using vek::ValueList;
@@ -262,7 +263,7 @@ class FeatureWriter {
     out_.Number(std::lower_bound(orders_.begin(), orders_.end(), link->order) - orders_.begin());
   }
   void WriteHeld(const Component& component) { out_.Number(NumberOf(*component.child)); }
-  void WriteHeld(const Box<ExternalLink>& link) { WriteLink(*link); }
+  void WriteHeld(const Shared<ExternalLink>& link) { WriteLink(*link); }
   void WriteLink(const ExternalLink& link) {
     VekDocument* target = VekDocument::FindOpen(link.document);  // it may have moved
     out_.Text(link.document);
@@ -513,7 +514,7 @@ class FeatureReader {
         return Component{child};
       }
       case 8:
-        return Box(ReadLink(true));
+        return Shared(ReadLink(true));
     }
     in_.ThrowDamaged();
   }

@@ -12,7 +12,7 @@ static void Write(std::ostream& out, const Value& value) {
                         [&](const Box<VekOctets>& octets) { out << octets->size() << " octets"; },
                         [&](const Box<vek::FeatureLink>& link) { out << "->#" << link->target->tag; },
                         [&](const vek::Component& component) { out << "#" << component.child->tag; },
-                        [&](const Box<vek::ExternalLink>& link) {
+                        [&](const vek::Shared<vek::ExternalLink>& link) {
                           out << "->" << link->container << " " << link->name;
                         },
                         [&](const Box<vek::ValueList>& list) {

@@ -14,6 +14,7 @@ using vek::EarlyBlock;
 using vek::ExternalLink;
 using vek::FeatureLink;
 using vek::IsSet;
+using vek::Shared;
 using vek::TypeAttribute;
 using vek::UndoLog;
 using vek::Value;
@@ -215,7 +216,7 @@ bool vek::Fits(const Value& value, int kind) {
                           [&](bool) { return kind == VekBooleanAttribute; },
                           [&](const Box<std::string>&) { return kind == VekStringAttribute; },
                           [&](const Box<VekOctets>&) { return kind == VekExternalAttribute; },
-                          [&](const Box<ExternalLink>&) { return kind == VekExternalAttribute; },
+                          [&](const Shared<ExternalLink>&) { return kind == VekExternalAttribute; },
                           [&](const Box<FeatureLink>&) { return kind == VekFeatureAttribute; },
                           [&](const Component&) { return kind == VekComponentAttribute; },
                           [](const Box<ValueList>&) { return false; }},

@@ -1,16 +1,18 @@
 #include "platform/features/links.h"
 
+#include <optional>
+
 #include "platform/features/storage.h"
 
-using vek::Box;
 using vek::ExternalLink;
+using vek::Shared;
 using vek::Value;
 
 VEK_EXTENSION(VekOsmLinkListener, VekStandalone, VekNull)
 
 // ---- Targets ----
 
-static Value LinkToMember(VekBaseUnknown* object) {
+static std::optional<ExternalLink> LinkToMember(VekBaseUnknown* object) {
   VekILinkableObject_var linkable = object;
   VekContainer_var container =
       linkable ? VekContainer_var(static_cast<VekBaseUnknown*>(linkable->GetContainer())) : nullptr;
@@ -24,17 +26,17 @@ static Value LinkToMember(VekBaseUnknown* object) {
     link.documentType = document->GetType().ToStdString();
     link.path = document->GetPath().ToStdString();
   }
-  return Box(std::move(link));
+  return link;
 }
 
 Value vek::LinkToObject(VekBaseUnknown* object) {
   VekILinkInContext_var placed = object;
-  if (!placed) return LinkToMember(object);
-  Value link = LinkToMember(placed->GetElement());
-  Value context = LinkToMember(placed->GetContext());
-  if (auto seen = std::get_if<Box<ExternalLink>>(&context); seen && IsSet(link))
-    std::get<Box<ExternalLink>>(link)->context.push_back(**seen);
-  return link;
+  std::optional<ExternalLink> link = LinkToMember(placed ? placed->GetElement() : VekBaseUnknown_var(object));
+  if (!link) return {};
+  if (placed)
+    if (std::optional<ExternalLink> context = LinkToMember(placed->GetContext()))
+      link->context.push_back(std::move(*context));
+  return Shared(std::move(*link));
 }
 
 static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& link, bool mayOpen) {
@@ -49,7 +51,7 @@ static VekBaseUnknown_var FindMember(VekFeature& holder, const ExternalLink& lin
 }
 
 VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool mayOpen) {
-  auto link = std::get_if<Box<ExternalLink>>(&value);
+  auto link = std::get_if<Shared<ExternalLink>>(&value);
   return link ? FindMember(holder, **link, mayOpen) : nullptr;
 }
 
@@ -57,7 +59,7 @@ VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var&
                                                    const VekISpecAttrKey_var& key, int position,
                                                    bool mayOpen) {
   VekFeature* feature = VekFeature::Of(access);
-  auto link = feature ? std::get_if<Box<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
   return link && !(*link)->context.empty() ? FindMember(*feature, (*link)->context[0], mayOpen) : nullptr;
 }
 
@@ -82,7 +84,7 @@ VEK_ANSWERS(DocumentId, VekIDocId)
 VekIDocId_var VekSpecLinkServices::GetPointedDocId(const VekISpecAttrAccess_var& access,
                                                    const VekISpecAttrKey_var& key, int position) {
   VekFeature* feature = VekFeature::Of(access);
-  auto link = feature ? std::get_if<Box<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
   return link ? new DocumentId(**link) : nullptr;
 }
 
@@ -124,7 +126,7 @@ static bool SameTarget(const ExternalLink& a, const ExternalLink& b) {
          std::equal(a.context.begin(), a.context.end(), b.context.begin(), b.context.end(), SameTarget);
 }
 static bool SameTarget(const Value& a, const Value& b) {
-  auto one = std::get_if<Box<ExternalLink>>(&a), other = std::get_if<Box<ExternalLink>>(&b);
+  auto one = std::get_if<Shared<ExternalLink>>(&a), other = std::get_if<Shared<ExternalLink>>(&b);
   return one && other && SameTarget(**one, **other);
 }
 

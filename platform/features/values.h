@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <string>
 #include <variant>
@@ -35,6 +36,31 @@ class Box {
   std::unique_ptr<T> value_;
 };
 
+// The same for what never changes: copies share it.
+template <class T>
+class Shared {
+ public:
+  explicit Shared(T value) : held_(new Held{std::move(value)}) {}
+  Shared(const Shared& other) : held_(other.held_) { ++held_->users; }
+  Shared(Shared&& other) noexcept : held_(std::exchange(other.held_, nullptr)) {}
+  Shared& operator=(Shared other) noexcept {
+    std::swap(held_, other.held_);
+    return *this;
+  }
+  ~Shared() {
+    if (held_ && --held_->users == 0) delete held_;
+  }
+  const T& operator*() const { return held_->value; }
+  const T* operator->() const { return &held_->value; }
+
+ private:
+  struct Held {
+    T value;
+    std::atomic<int> users = 1;
+  };
+  Held* held_;  // one pointer: a view holds millions of values
+};
+
 // A link to a feature. While the feature that holds it is in its container, the target knows the link.
 struct FeatureLink {
   VekHandle<VekFeature> target;
@@ -57,7 +83,7 @@ struct ExternalLink {
 
 class ValueList;
 using Value = std::variant<std::monostate, int, double, bool, Box<std::string>, Box<VekOctets>,
-                           Box<FeatureLink>, Component, Box<ExternalLink>, Box<ValueList>>;
+                           Box<FeatureLink>, Component, Shared<ExternalLink>, Box<ValueList>>;
 
 inline bool IsSet(const Value& value) {
   return value.index() != 0;
