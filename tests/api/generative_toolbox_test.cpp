@@ -66,6 +66,13 @@ TEST_F(ToolboxOfProgramsTest, PointsAreProjectedToWhereTheyAreDrawn) {
   const VekMathPoint cut(70 + 0.8 * along, 100, 12);
   ASSERT_TRUE(Project(cut, *angled));
   EXPECT_TRUE(IsDrawn(*Project(cut, *angled), angled));
+
+  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  const auto inBroken = Project(corner, *front);
+  ASSERT_TRUE(inBroken);
+  EXPECT_LT(inBroken->GetX(), 100) << "the break brings it nearer";
+  EXPECT_TRUE(IsDrawn(*inBroken, front));
+  EXPECT_EQ(Project(corner, *front, VekDftNoBreakShift)->GetX(), 140);
 }
 
 TEST_F(ToolboxOfProgramsTest, OperatorsAreFoundInSpace) {
