@@ -10,6 +10,7 @@
 #include "platform/part/requests.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
+#include "platform/sketch/planes.h"
 
 // ---- All views of the model ----
 
@@ -17,10 +18,7 @@ namespace {
 
 // In the coordinates of the annotation view: the part, and its notes.
 VekMathBox2D GetExtent(const VekIView_var& view) {
-  double o[3], u[3], v[3];
-  VekISketch_var(view)->GetAbsoluteAxis(o, u, v);
-  const VekMathPlane plane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
-                           VekMathVector(v[0], v[1], v[2]));
+  const VekMathPlane plane = *VekGetSketchPlane(view);
   VekMathBox2D extent;
   for (const VekMathBox& box : VekListBodyBoxes(VekISpecObject_var(view)->GetFather()))
     extent.AddBox(box.ProjectOnPlane(plane));
@@ -94,8 +92,7 @@ void Annotate(const Bracket& bracket) {
   leader->SetPoint(1, 69, 33);
 
   // A triangle that stands for the datum face, on the edge of the plate.
-  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
-  const VekISketch_var symbol = VekISketchFactory_var(view)->CreateSketch(origin, u, v);
+  const VekISketch_var symbol = VekCreateSketch(view, {});
   const double corners[][2] = {{-3, 0}, {3, 0}, {0, 5}};
   for (int i = 0; i < 3; ++i) VekI2DWFFactory_var(symbol)->CreateLine(corners[i], corners[(i + 1) % 3]);
   VekI2DDitto_var ditto;

@@ -13,6 +13,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/part/features.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 constexpr char kType[] = "AnnotationView";
@@ -111,16 +112,10 @@ VEK_EXTENSION(VekEAnnotationViewRequest, VekCodeExtension, kType)
 VEK_ANSWERS(VekEAnnotationViewRequest, VekIDftPublicGenRequest)
 VEK_ANSWERS(VekEAnnotationViewRequest, VekIDftGenRequest)
 
-static VekMathPlane PlaneOf(const VekISketch_var& view) {
-  double o[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
-  if (view) view->GetAbsoluteAxis(o, u, v);
-  return {VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]), VekMathVector(v[0], v[1], v[2])};
-}
-
 bool VekEAnnotationViewRequest::FindMotion(VekDftGenContext& context, const VekIGenerSpec_var& shown,
                                            VekMathTransformation2D& motion) {
   constexpr double kSameDirection = 1 - 1e-9;
-  VekMathPlane own = PlaneOf(GetImpl());
+  VekMathPlane own = *VekGetSketchPlane(GetImpl());
   const VekMathPlane plane = shown->GetProjectionPlane();
   if (const std::unique_ptr<VekMathTransformation> placement(context.GetTransformation()); placement)
     own.Transform(*placement);
@@ -202,11 +197,7 @@ VekIView_var VekAnnotationViews::Create(VekDocument* document, const VekUnicodeS
   VekFields(part).AddFeature(kViews, view);
   view->SetDisplayName(name);
   VekFields(view).SetInteger(kKind, kind);
-  const VekMathPoint& o = plane.GetOrigin();
-  const VekMathVector &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
-  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
-  VekISketch_var(view)->SetAbsoluteAxis(origin, first, second);
+  VekSetSketchPlane(view, plane);
   return view;
 }
 

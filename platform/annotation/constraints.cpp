@@ -5,7 +5,7 @@
 #include "platform/geometry/topology.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/naming.h"
-#include "platform/sketch/sketches.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 constexpr char kConstraint[] = "DimConstraint";
@@ -234,13 +234,9 @@ std::optional<Place> PlaceOfCell(VekCell* cell) {
 std::optional<Place> PlaceOfSketchGeometry(const VekI2DWFGeometry_var& element) {
   VekISketch_var sketch;
   VekISketchElement_var inSketch = element;
-  double origin[3], u[3], v[3], start[2], end[2], radius = 0;
-  if (!inSketch ||
-      FAILED(inSketch->GetSketch(VekISketch::ClassId(), reinterpret_cast<void**>(sketch.Receive()))) ||
-      FAILED(sketch->GetAbsoluteAxis(origin, u, v)))
-    return {};
-  VekMathPlane plane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-                     VekMathVector(v[0], v[1], v[2]));
+  double start[2], end[2], radius = 0;
+  if (!inSketch || FAILED(inSketch->GetSketch(VekISketch::ClassId(), sketch.ReceiveAny()))) return {};
+  const VekMathPlane plane = VekGetSketchPlane(sketch).value_or(VekMathPlane());
   if (VekI2DCircle_var circle = element; circle && SUCCEEDED(circle->GetCenterAndRadius(start, &radius)))
     return Place{Place::Round, plane.Eval(start[0], start[1]), plane.GetNormal(), radius};
   if (VekI2DLine_var line = element; line && SUCCEEDED(line->GetEndPoints(start, end))) {

@@ -10,6 +10,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/sketch/planes.h"
 #include "platform/sketch/sketch.h"
 
 namespace {
@@ -81,10 +82,9 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   constexpr double kFlat = 1e-4;
   VekIGenerSpec_var parameters = view;
   VekISketch_var sketch = view;
-  double origin[3], u[3], v[3];
-  if (!math || !sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v))) return;
-  VekMathVector eye = parameters ? VekMathVector(parameters->GetProjectionPlane().GetNormal())
-                                 : VekMathVector(u[0], u[1], u[2]) ^ VekMathVector(v[0], v[1], v[2]);
+  const std::optional<VekMathPlane> plane = VekGetSketchPlane(sketch);
+  if (!math || !plane) return;
+  const VekMathVector eye = (parameters ? parameters->GetProjectionPlane() : *plane).GetNormal();
   VekMathVector direction;
   math->GetDirection(direction);
   mode_ = TypeOf(*math);

@@ -8,6 +8,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/sketch/planes.h"
 #include "platform/visualisation/representations.h"
 
 // ---- Conversions ----
@@ -18,13 +19,11 @@ VekDftGenCoordConvertor::VekDftGenCoordConvertor(VekBaseUnknown* view) {
 
 HRESULT VekDftGenCoordConvertor::ModifyBaseView(VekBaseUnknown* view) {
   VekISketch_var sketch = view;
-  double origin[3], u[3], v[3];
-  valid_ = sketch && SUCCEEDED(sketch->GetAbsoluteAxis(origin, u, v));
+  const std::optional<VekMathPlane> plane = VekGetSketchPlane(sketch);
+  valid_ = plane.has_value();
   if (!valid_) return E_FAIL;
   VekIGenerSpec_var parameters = view;
-  plane_ = parameters ? parameters->GetProjectionPlane()
-                      : VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]),
-                                     VekMathVector(u[0], u[1], u[2]), VekMathVector(v[0], v[1], v[2]));
+  plane_ = parameters ? parameters->GetProjectionPlane() : *plane;
   vector_ = parameters ? parameters->GetViewVector2D() : VekMathVector2D();
   // A profile that is being drawn lies on no sheet.
   double x = 0, y = 0;

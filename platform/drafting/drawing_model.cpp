@@ -6,6 +6,7 @@
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/factory.h"
+#include "platform/sketch/planes.h"
 #include "platform/styles/standards.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
@@ -194,11 +195,7 @@ HRESULT VekESheet::CreateView(double x, double y, const VekMathPlane& plane, int
   view->SetViewType(viewType);
   std::unique_ptr<char16_t[]> wide(name.ConvertToUTF16());
   if (!name.IsEmpty()) view->SetName(wide.get());
-  const VekMathPoint& o = plane.GetOrigin();
-  const VekMathVector &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
-  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
-  VekISketch_var(view)->SetAbsoluteAxis(origin, first, second);
+  VekSetSketchPlane(view, plane);
   AddViewMakeUp(makeUp, 1);
   return VekIDftView_var(view).GiveTo(out);
 }

@@ -12,6 +12,7 @@
 #include "platform/drafting/views.h"
 #include "platform/geometry/topology.h"
 #include "platform/products/occurrences.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 
@@ -26,10 +27,7 @@ bool Touch(const VekMathPoint2D& a, const VekMathPoint2D& b) {
 }
 
 VekMathPlane PlaneOf(VekISketch* sketch) {
-  double origin[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
-  if (sketch) sketch->GetAbsoluteAxis(origin, u, v);
-  return {VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-          VekMathVector(v[0], v[1], v[2])};
+  return VekGetSketchPlane(sketch).value_or(VekMathPlane());
 }
 
 VekListValVekI2DWFGeometry_var CurvesOf(VekISketch* sketch) {

@@ -1,6 +1,7 @@
 #include "platform/geometry/kernel.h"
 #include "platform/part/naming.h"
 #include "platform/part/part_model.h"
+#include "platform/sketch/planes.h"
 
 VEK_EXTENSION(VekPrtCont, VekStandalone)
 VEK_ANSWERS(VekPrtCont, VekIPrtContainer)
@@ -99,11 +100,7 @@ VekISketch_var VekPrtCont::CreateSketch(VekISpecObject* body, const VekMathPlane
                                         VekIBRepAccess* support) {
   VekISpecObject_var sketch = AddFeature(body, "PartSketch");
   if (!sketch) return nullptr;
-  double origin[3], u[3], v[3];
-  plane.GetOrigin().GetCoord(origin[0], origin[1], origin[2]);
-  plane.GetFirstDirection().GetCoord(u[0], u[1], u[2]);
-  plane.GetSecondDirection().GetCoord(v[0], v[1], v[2]);
-  VekISketch_var(sketch)->SetAbsoluteAxis(origin, u, v);
+  VekSetSketchPlane(sketch, plane);
   if (auto* face = VekPrtCellName::Of(support)) VekFields(sketch).SetString("Support", face->GetText());
   return sketch;
 }

@@ -7,6 +7,7 @@
 #include "platform/geometry/measures.h"
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 constexpr char kStartPoint[] = "StartPoint";  // points that neighbours may share
@@ -326,10 +327,9 @@ HRESULT VekESketchCurve::Get2DEquivalentGeometry(VekGeoFactory* factory, VekGeom
                                                  int* created) {
   if (!factory || !geometry) return E_INVALIDARG;
   VekISketch_var sketch = VekISpecObject_var(GetImpl(0))->GetFather();
-  double origin[3] = {}, u[3] = {1, 0, 0}, v[3] = {0, 1, 0};
-  if (sketch) sketch->GetAbsoluteAxis(origin, u, v);
-  VekSurface* support = factory->CreatePlane(
-      {origin[0], origin[1], origin[2]}, VekMathVector(u[0], u[1], u[2]), VekMathVector(v[0], v[1], v[2]));
+  const VekMathPlane plane = VekGetSketchPlane(sketch).value_or(VekMathPlane());
+  VekSurface* support =
+      factory->CreatePlane(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection());
   if (created) *created = 1;
   return VekGeometry_var(Create(factory, support)).GiveTo(geometry);
 }

@@ -9,6 +9,7 @@
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
 #include "platform/sketch/elements.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 constexpr char kInEdition[] = "InEdition";
@@ -188,11 +189,8 @@ static bool FindTrace(const VekMathPlane& sketch, VekBaseUnknown* geometry, VekM
 VekRawColldouble VekESketch::FindTrace(const VekISpecObject_var& imported) {
   const std::unique_ptr<VekListValVekBaseUnknown_var> geometry(imported ? imported->GetImplementationValue()
                                                                         : nullptr);
-  double o[3], u[3], v[3];
   VekMathPoint ends[2];
-  GetAbsoluteAxis(o, u, v);
-  const VekMathPlane plane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
-                           VekMathVector(v[0], v[1], v[2]));
+  const VekMathPlane plane = *VekGetSketchPlane(GetImpl(0));
   if (!geometry || !geometry->Size() || !::FindTrace(plane, (*geometry)[1], ends)) return {};
   double from[2], to[2];
   plane.Project(ends[0], from[0], from[1]);

@@ -7,6 +7,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/products/structure.h"
+#include "platform/sketch/planes.h"
 #include "view_spec/axis_system.h"
 
 static VekIDrwFactory_var FactoryOf(const VekISpecObject_var& feature) {
@@ -29,12 +30,7 @@ VekIDftLinkableObject_var PickedElement::Link() const {
 // ---- Profiles ----
 
 VekISketch_var CreationGeometry::CreateSketch(const VekISheet_var& sheet, const VekMathPlane& plane) {
-  VekISketchFactory_var factory = FactoryOf(sheet);
-  const VekMathPoint& o = plane.GetOrigin();
-  const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
-  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
-  return factory ? factory->CreateSketch(origin, first, second) : VekISketch_var();
+  return VekCreateSketch(FactoryOf(sheet), plane);
 }
 
 HRESULT CreationGeometry::CreateWorkSketch(const VekISheet_var& sheet, VekISketch_var& sketch,

@@ -4,6 +4,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
+#include "platform/sketch/planes.h"
 
 enum BoxType { kBox = 0, kSlab = 1, kBackPlane = 2 };
 
@@ -46,13 +47,15 @@ HRESULT GetProfileLinePlane(VekBaseUnknown* object, VekMathPlane* plane, bool* c
   VekISketchElement_var element = drawnBy;
   VekI2DCurve_var line = drawnBy;
   VekISketch_var sketch;
-  double origin[3], u[3], v[3], start[2], end[2];
+  double start[2], end[2];
   if (!element || !line || FAILED(element->GetSketch(VekISketch::ClassId(), sketch.ReceiveAny())) ||
-      !sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) || FAILED(line->GetEndPoints(start, end)))
+      FAILED(line->GetEndPoints(start, end)))
     return E_FAIL;
-  const VekMathVector first(u[0], u[1], u[2]), second(v[0], v[1], v[2]);
-  *plane = {VekMathPoint(origin[0], origin[1], origin[2]),
-            first * (end[0] - start[0]) + second * (end[1] - start[1]), first ^ second};
+  const std::optional<VekMathPlane> drawnIn = VekGetSketchPlane(sketch);
+  if (!drawnIn) return E_FAIL;
+  const VekMathVector &first = drawnIn->GetFirstDirection(), &second = drawnIn->GetSecondDirection();
+  *plane = {drawnIn->GetOrigin(), first * (end[0] - start[0]) + second * (end[1] - start[1]),
+            drawnIn->GetNormal()};
   return S_OK;
 }
 

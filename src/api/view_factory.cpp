@@ -12,6 +12,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/geometry/curves_surfaces.h"
+#include "platform/sketch/planes.h"
 #include "view_spec/section_profile.h"
 
 VEK_EXTENSION(VekEDftGenViewFactory, VekDirectExtension, "Sheet")
@@ -134,10 +135,9 @@ HRESULT VekEDftGenViewFactory::CreateFilteredIsometricView(const VekMathPlane& p
 
 // The plane of a sketch whose profile can be used.
 static HRESULT GetSketchPlane(const VekISketch_var& sketch, VekMathPlane& plane) {
-  double o[3], u[3], v[3];
-  if (!sketch || sketch->GetStatus() != 0 || FAILED(sketch->GetAbsoluteAxis(o, u, v))) return E_FAIL;
-  plane = VekMathPlane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
-                       VekMathVector(v[0], v[1], v[2]));
+  const std::optional<VekMathPlane> found = VekGetSketchPlane(sketch);
+  if (!found || sketch->GetStatus() != 0) return E_FAIL;
+  plane = *found;
   return S_OK;
 }
 

@@ -6,6 +6,7 @@
 #include "platform/drafting/views.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/curves.h"
+#include "platform/sketch/planes.h"
 
 namespace {
 
@@ -77,16 +78,12 @@ DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& pa
   VekIDetail_var detail = viewOperator;
   VekISketch_var sketch = detail ? detail->GetSketch() : VekISketch_var();
   VekListValVekI2DWFGeometry_var elements;
-  double origin[3], u[3], v[3];
-  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
-      FAILED(sketch->GetComponents("VekI2DCurve", elements)))
-    return frame;
-  const VekMathPlane plane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-                           VekMathVector(v[0], v[1], v[2]));
+  const std::optional<VekMathPlane> plane = VekGetSketchPlane(sketch);
+  if (!plane || FAILED(sketch->GetComponents("VekI2DCurve", elements))) return frame;
   const VekDftGenCoordConvertor convertor(parent);
   const auto show = [&](const double point[2]) {
     VekMathPoint2D inView;
-    convertor.SpaceToView(plane.Eval(point[0], point[1]), inView);
+    convertor.SpaceToView(plane->Eval(point[0], point[1]), inView);
     return inView;
   };
 

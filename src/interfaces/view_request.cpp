@@ -7,16 +7,9 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
-#include "platform/sketch/sketches.h"
+#include "platform/sketch/planes.h"
 
 // ---- Regions ----
-
-static std::optional<VekMathPlane> ReadPlane(const VekISketch_var& sketch) {
-  double origin[3], u[3], v[3];
-  if (!sketch || FAILED(sketch->GetAbsoluteAxis(origin, u, v))) return std::nullopt;
-  return VekMathPlane(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-                      VekMathVector(v[0], v[1], v[2]));
-}
 
 bool ViewRegion::Keeps(const VekMathPoint2D& point) const {
   if (IsEmpty()) return true;
@@ -56,7 +49,7 @@ bool PutInARow(std::vector<Side>& sides, double tolerance) {
 ViewRegion ReadRegion(const VekISketch_var& profile, ViewRegion::Side stays) {
   ViewRegion region;
   region.stays = stays;
-  const std::optional<VekMathPlane> plane = ReadPlane(profile);
+  const std::optional<VekMathPlane> plane = VekGetSketchPlane(profile);
   if (!plane) return region;
   region.plane = *plane;
 
@@ -147,7 +140,7 @@ SectionProfile ReadSectionProfile(const VekISection_var& section, const VekMathP
   VekMathPoint* array = nullptr;
   section->GetProfile3D(count, array, &profile.unfolding, &profile.sight, 1, &profile.first);
   const std::unique_ptr<VekMathPoint[]> points(array);
-  profile.plane = ReadPlane(section->GetSketch()).value_or(VekMathPlane());
+  profile.plane = VekGetSketchPlane(section->GetSketch()).value_or(VekMathPlane());
   const std::vector<VekI2DWFGeometry_var> lines = ListLines(section->GetSketch());
   for (int i = 0; i + 1 < count; ++i) {
     SectionSegment& segment = profile.segments.emplace_back();

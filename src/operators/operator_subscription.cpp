@@ -10,6 +10,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
+#include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
 
 class VekDrwOperatorExt : public VekEventSubscriber, public VekIDrwSubscriber {
@@ -142,18 +143,15 @@ static bool MovesWithSketch(VekI2DConstraintAnalysis& analysis, const VekI2DWFGe
 // The sketch comes to stand on the new origin, and its curves where they were in space.
 static void MoveSketch(const VekISketch_var& sketch, const VekMathPoint& to, bool isSection) {
   const VekMathPlane plane = GetPlane(sketch);
-  const VekMathDirection &u = plane.GetFirstDirection(), &v = plane.GetSecondDirection();
-  const double origin[] = {to.GetX(), to.GetY(), to.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
   if (!sketch->IsInEdition()) sketch->OpenEdition();
-  sketch->SetAbsoluteAxis(origin, first, second);
+  VekSetSketchPlane(sketch, {to, plane.GetFirstDirection(), plane.GetSecondDirection()});
   VekListValVekI2DWFGeometry_var curves, moving;
   sketch->GetComponents(VekI2DCurve::ClassName(), curves);
   VekI2DConstraintAnalysis_var analysis = sketch;
   for (const VekI2DWFGeometry_var& curve : curves)
     if (!isSection || MovesWithSketch(*analysis, curve)) moving.Append(curve);
   const VekMathVector back = plane.GetOrigin() - to;
-  sketch->Translate(moving, back * u, back * v);
+  sketch->Translate(moving, back * plane.GetFirstDirection(), back * plane.GetSecondDirection());
   sketch->CloseEdition();
   sketch->Evaluate();
 }

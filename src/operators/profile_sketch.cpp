@@ -6,6 +6,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/math/transformations.h"
+#include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
 
 void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& sketch) {
@@ -31,10 +32,7 @@ void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& 
 }
 
 VekMathPlane GetPlane(const VekISketch_var& sketch) {
-  double origin[3], u[3], v[3];
-  if (FAILED(sketch->GetAbsoluteAxis(origin, u, v))) return {};
-  return {VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-          VekMathVector(v[0], v[1], v[2])};
+  return VekGetSketchPlane(sketch.operator->()).value_or(VekMathPlane());
 }
 
 VekListValVekI2DWFGeometry_var ListLines(const VekISketch_var& sketch) {

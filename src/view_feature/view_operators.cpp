@@ -16,6 +16,7 @@
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/system.h"
+#include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
 #include "startup/traces.h"
 #include "view_feature/gener_spec.h"
@@ -258,16 +259,7 @@ static VekISketch_var DrawWire(VekIDftLinkableObject& link, const VekIView_var& 
   if (!sketches || !wire ||
       FAILED(VekDftGenModelToolbox::AnalyseBody(wire, view, VekOffsetSectionProfile, &plane, curves)))
     return nullptr;
-  auto triple = [](const VekMathCoordinates& from, double(&out)[3]) {
-    out[0] = from.GetX();
-    out[1] = from.GetY();
-    out[2] = from.GetZ();
-  };
-  double origin[3], u[3], v[3];
-  triple(plane.GetOrigin(), origin);
-  triple(plane.GetFirstDirection(), u);
-  triple(plane.GetSecondDirection(), v);
-  VekISketch_var sketch = sketches->CreateSketch(origin, u, v);
+  VekISketch_var sketch = VekCreateSketch(sketches, plane);
   if (!sketch) return nullptr;
   VekMathTransformation placement;
   link.GetTransformation(placement);

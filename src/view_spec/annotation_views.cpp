@@ -11,18 +11,11 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/feature.h"
 #include "platform/runtime/any.h"
+#include "platform/sketch/planes.h"
 #include "view_spec/plane_motion.h"
 #include "view_spec/section_profile.h"
 
 // ---- The source ----
-
-static bool GetSketchPlane(const VekISketch_var& sketch, VekMathPlane& plane) {
-  double o[3], u[3], v[3];
-  if (!sketch || FAILED(sketch->GetAbsoluteAxis(o, u, v))) return false;
-  plane = VekMathPlane(VekMathPoint(o[0], o[1], o[2]), VekMathVector(u[0], u[1], u[2]),
-                       VekMathVector(v[0], v[1], v[2]));
-  return true;
-}
 
 HRESULT Source3DView::Read(VekBaseUnknown* source, const VekMathTransformation& placement) {
   unsigned char section = 0, aligned = 0;
@@ -43,7 +36,9 @@ HRESULT Source3DView::Read(VekBaseUnknown* source, const VekMathTransformation& 
     view = source;  // a layout: what it is made into, the drawing view knows
   }
   isAligned = aligned != 0;
-  if (!view || !GetSketchPlane(view, plane)) return E_FAIL;
+  const std::optional<VekMathPlane> inPart = VekGetSketchPlane(view);
+  if (!inPart) return E_FAIL;
+  plane = *inPart;
   plane.Transform(placement);
   return S_OK;
 }
@@ -95,11 +90,7 @@ HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parame
           ComputeAnnotationSection(source.plane, drawn, source.hasProfile ? &source.profile : nullptr, cut);
       FAILED(rc))
     return rc;
-  const VekMathPoint& o = drawn.GetOrigin();
-  const VekMathVector &u = drawn.GetFirstDirection(), &v = drawn.GetSecondDirection();
-  const double origin[] = {o.GetX(), o.GetY(), o.GetZ()}, first[] = {u.GetX(), u.GetY(), u.GetZ()},
-               second[] = {v.GetX(), v.GetY(), v.GetZ()};
-  const VekISketch_var sketch = factory->CreateSketch(origin, first, second);
+  const VekISketch_var sketch = VekCreateSketch(factory, drawn);
   if (HRESULT rc = DrawProfilePolyline(sketch, cut.profile, false); FAILED(rc)) return rc;
   sketch->CloseEdition();
   const int unfold = source.isAligned;

@@ -7,6 +7,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/sketch/planes.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/renders.h"
 #include "startup/switches.h"
@@ -80,16 +81,9 @@ HRESULT VekExtIVisuCallout::DecodeGraphic(VekPickPath& pick, VekPathElement& pat
 
 // ---- Marks whose profile has left the plane ----
 
-static VekMathPlane PlaneOf(const VekISketch_var& sketch) {
-  double origin[3] = {}, u[3] = {}, v[3] = {};
-  sketch->GetAbsoluteAxis(origin, u, v);
-  return {VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-          VekMathVector(v[0], v[1], v[2])};
-}
-
 bool VekExtIVisuCallout::IsProfileOutOfPlane(const VekMathPlane& plane) {
   VekISketch_var sketch = VekFields(VekIDrwCallout_var(GetImpl(0))->GetFeature()).GetFeature("Sketch");
-  return sketch && !LookAlike(PlaneOf(sketch), plane);
+  return sketch && !LookAlike(*VekGetSketchPlane(sketch), plane);
 }
 
 CalloutPen VekExtIVisuCallout::ChoosePen(const VekMathPlane& plane) {

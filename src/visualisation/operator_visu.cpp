@@ -8,6 +8,7 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/errors.h"
+#include "platform/sketch/planes.h"
 #include "platform/visualisation/objects.h"
 #include "visualisation/marked_break.h"
 
@@ -71,12 +72,9 @@ Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
   VekISketch_var sketch;
   breakout->GetSketchSupport(sketch.Receive());
   VekListValVekI2DWFGeometry_var curves;
-  double origin[3], u[3], v[3];
-  if (!VekAssert(sketch) || !VekAssert(parameters) || FAILED(sketch->GetAbsoluteAxis(origin, u, v)) ||
-      FAILED(sketch->GetComponents("VekI2DCurve", curves)))
+  if (!VekAssert(sketch) || !VekAssert(parameters) || FAILED(sketch->GetComponents("VekI2DCurve", curves)))
     return nullptr;
-  const VekMathPlane drawnIn(VekMathPoint(origin[0], origin[1], origin[2]), VekMathVector(u[0], u[1], u[2]),
-                             VekMathVector(v[0], v[1], v[2]));
+  const VekMathPlane drawnIn = *VekGetSketchPlane(sketch);
   VekMathPlane planes[2];
   breakout->GetPlanes(&planes[0], &planes[1]);
   const VekDftGenCoordConvertor convertor(view);

@@ -14,6 +14,7 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"
 #include "platform/runtime/system.h"
+#include "platform/sketch/planes.h"
 #include "tests/support/changed_view.h"
 
 namespace {
@@ -51,11 +52,6 @@ struct AnnotatedPart : DrawingFixture {
     bool upToDate = false;
     VekIDftGenViewUpdate_var(GenerationOf(view))->IsViewUpToDate(&upToDate);
     return upToDate;
-  }
-  static void Turn(const VekIView_var& source, const VekMathVector& right, const VekMathVector& up) {
-    const double origin[] = {0, 0, 0}, u[] = {right.GetX(), right.GetY(), right.GetZ()},
-                 v[] = {up.GetX(), up.GetY(), up.GetZ()};
-    VekISketch_var(source)->SetAbsoluteAxis(origin, u, v);
   }
   static std::size_t CountItems(const VekIView_var& view) {
     return GenerationOf(view)->GetDrawItemList().Size();
@@ -116,7 +112,7 @@ TEST(AnnotationViews, AViewFollowsItsSource) {
   part.Notes(view)[0]->GetString(0, 0, text);
   EXPECT_EQ(text, "Polished");
 
-  part.Turn(source, {0, 1, 0}, {0, 0, 1});
+  VekSetSketchPlane(source, {{}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)});
   EXPECT_FALSE(part.IsUpToDate(view));
   VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
   EXPECT_TRUE(part.IsUpToDate(view));
