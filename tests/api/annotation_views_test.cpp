@@ -16,6 +16,7 @@
 #include "platform/runtime/system.h"
 #include "platform/sketch/planes.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -188,6 +189,29 @@ TEST(AnnotationViews, ScaleLayoutAndStandardAreThoseOfTheSource) {
   EXPECT_EQ(part.Make(source, none), E_FAIL);
   EXPECT_FALSE(none);
   EXPECT_EQ(part.sheet->GetViews().Size(), before);
+}
+
+TEST(AnnotationViews, ReopenedDrawingsGoOnFollowing) {
+  const SavedFiles file("annotation views");
+  {
+    const AnnotatedPart part;
+    part.Make(part.Annotate(kFromAbove));
+    part.assembly.bracketPart.document->Save(file("part"));
+    part.assembly.document->Save(file("products"));
+    part.document->Save(file("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(file("drawing")), part = VekDocument::Open(file("part"));
+  const VekIView_var view = FindView(drawing);
+  ASSERT_TRUE(view);
+  ASSERT_EQ(Views::ListOf(part).size(), 1u);
+  const VekIView_var source = Views::ListOf(part)[0];
+  ASSERT_EQ(AnnotatedPart::Notes(source).size(), 1u);
+  AnnotatedPart::Notes(source)[0]->SetString("Polished");
+  VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  ASSERT_EQ(AnnotatedPart::Notes(view).size(), 1u);
+  VekUnicodeString text;
+  AnnotatedPart::Notes(view)[0]->GetString(0, 0, text);
+  EXPECT_EQ(text, "Polished");
 }
 
 }  // namespace
