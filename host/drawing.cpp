@@ -27,6 +27,7 @@ Drawing::Drawing(const VekIPrdObject_var& model)
 
 static bool Update(DrawnView& view, const DrawingWork& work) {
   for (const auto& look : work.looks) look(view);
+  view.isComputed = true;
   return view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
 }
 
@@ -38,7 +39,7 @@ bool Drawing::Make(const DrawingWork& work) {
   ClearOutlines();
   bool complete = true;
   for (DrawnView& view : views_)
-    if (view.place != kIsometricPlace) complete &= Update(view, work);
+    if (!view.isComputed) complete &= Update(view, work);
   for (const DrawnView& view : views_) {
     MoveToPosition(view);
     AddTitle(view.view, FindTop(view));

@@ -29,6 +29,7 @@ struct DrawnView : SheetView {
   VekMathBox2D closed;
   // The longer one of its halves on the sides of a break; empty without breaks.
   VekMathBox2D half;
+  bool isComputed = false;  // as it is to be
 };
 
 class Drawing;

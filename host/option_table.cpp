@@ -16,6 +16,16 @@ static void DrawWithRasterEngine(DrawnView& view) {
   view.Get<VekIDftGenView>()->SetGenerativeParametersMode(VekDrwApproximateMode);
 }
 
+// How many pixels the picture has depends on the scale, so that the view is computed once more.
+static void ShadeIsometricView(Drawing& drawing) {
+  constexpr int kAsResolution = 3;
+  constexpr double kDpi = 300;
+  DrawnView& view = drawing.GetMainView(kIsometricPlace);
+  view.Get<VekIDftGenView>()->SetShadedBackgroundMode(true);
+  VekIGenerSpec_var(view.view)->SetRasterResolutionModes(kAsResolution, kAsResolution, kDpi, kDpi);
+  view.isComputed = false;
+}
+
 const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
       {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
@@ -33,6 +43,7 @@ const std::vector<Option>& ListOptions() {
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},
       {"--annotations", "", "add the views with notes that the parts of the model bring along",
        Calls(AddAnnotationViews)},
+      {"--shaded", "", "shade the isometric view", Calls(ShadeIsometricView)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},
       {"--raster", "", "find out what can be seen on a grid instead of exactly: for very large models",

@@ -9,6 +9,7 @@
 #include "interfaces/view_operators.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_errors.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/geometry/operators.h"
@@ -49,10 +50,18 @@ void VekDrwBrokenViewProcessor::Process() {
 
 // ---- What is left out ----
 
+static VekMathBox2D GetBox(VekIDrwPicture& picture) {
+  double x = 0, y = 0, width = 0, height = 0;
+  picture.GetPosition(x, y);
+  picture.GetSize(width, height);
+  return {VekMathPoint2D(x, y), VekMathPoint2D(x + width, y + height)};
+}
+
 VekMathBox2D VekDrwBrokenViewProcessor::GetBoxOfContent() const {
   VekMathBox2D box;
   for (const VekIDrawItem_var& item : feature_.GetDrawItemList()) box.AddBox(item->Get2DBox());
   for (const VekIDrawShape_var shape : feature_.GetShapeList()) box.AddBox(shape->GetBox2D());
+  for (const VekIDrwPicture_var picture : feature_.GetImageList()) box.AddBox(GetBox(*picture));
   return box;
 }
 
@@ -268,6 +277,12 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
     const VekMathBox2D box = shape->GetBox2D();
     const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
     if (shifts[part] != 0) MoveShape(*shape, ways[part]);
+  }
+  for (const VekIDrwPicture_var picture : feature_.GetImageList()) {
+    const VekMathBox2D box = GetBox(*picture);
+    const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
+    if (shifts[part] != 0)
+      picture->SetPosition(box.GetXMin() + ways[part].GetX(), box.GetYMin() + ways[part].GetY());
   }
   lists->ComputeEncombrancy2D();
 }

@@ -1,5 +1,6 @@
 #include "view_result/drawn_content.h"
 
+#include <cmath>
 #include <memory>
 
 #include "computation/contours.h"
@@ -7,6 +8,7 @@
 #include "early_items/isolation.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/view_feature.h"
+#include "platform/drafting/elements.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/operators.h"
@@ -56,6 +58,71 @@ DrawnContent::Area DrawnContent::CutShape(const VekIDrawShape_var& shape, const 
   return area;
 }
 
+// ---- Pictures ----
+
+// Blanks what lies beside the outline, whose corners count in pixels of the image.
+static void Mask(VekPixelImage& image, const std::vector<VekMathPoint2D>& outline) {
+  constexpr unsigned kBlank = 0x00FFFFFF, kStays = 0xFFFFFFFF;
+  std::vector<int> x, y;
+  for (const VekMathPoint2D& corner : outline) {
+    x.push_back(static_cast<int>(std::lround(corner.GetX())));
+    y.push_back(static_cast<int>(std::lround(corner.GetY())));
+  }
+  const VekPixelImage_var mask = new VekPixelImage(image.GetWidth(), image.GetHeight(), VekPixelImage::kRGBA);
+  VekMMIHelperRGBA drawing(mask);
+  drawing.Clear(kBlank);
+  drawing.FillPolygon(x.data(), y.data(), static_cast<int>(x.size()), kStays);
+  const int format = image.GetFormat();
+  image.ChangeFormat(VekPixelImage::kRGBA);
+  VekMMIHelperRGBA(&image).Blend(mask, 0, 0);
+  image.ChangeFormat(format);
+}
+
+std::vector<VekDrwCapturedImage> CutPicture(const VekDrwCapturedImage& picture, const LineCutter& cutter) {
+  const VekMathPoint2D low(picture.x, picture.y),
+      high(picture.x + picture.GetWidth(), picture.y + picture.GetHeight());
+  const LineCutter::Fate fate = cutter.Judge({low, high});
+  if (fate == LineCutter::kStays) return {picture};
+  std::vector<VekDrwCapturedImage> pieces;
+  if (fate == LineCutter::kGoes) return pieces;
+  const LineCutter::Points frame{low, {high.GetX(), low.GetY()}, high, {low.GetX(), high.GetY()}};
+  for (const std::vector<LineCutter::Points>& contours : cutter.CutArea({frame})) {
+    VekMathBox2D box;
+    for (const VekMathPoint2D& corner : contours[0]) box.AddPoint(corner);
+    auto pixel = [&](double length) { return static_cast<int>(std::lround(length * picture.density)); };
+    const int left = pixel(box.GetXMin() - picture.x), low = pixel(box.GetYMin() - picture.y);
+    const int width = pixel(box.GetXMax() - picture.x) - left,
+              height = pixel(box.GetYMax() - picture.y) - low;
+    if (width < 1 || height < 1) continue;
+    VekDrwCapturedImage piece{picture.image->CreateSubImage(left + 1, low + 1, width, height),
+                              picture.x + left / picture.density, picture.y + low / picture.density,
+                              picture.density};
+    LineCutter::Points outline;
+    for (const VekMathPoint2D& corner : contours[0])
+      outline.emplace_back((corner.GetX() - piece.x) * piece.density,
+                           (corner.GetY() - piece.y) * piece.density);
+    Mask(*piece.image, outline);
+    pieces.push_back(piece);
+  }
+  return pieces;
+}
+
+DrawnContent::Picture DrawnContent::CutPicture(const VekISpecObject_var& feature, const LineCutter& cutter) {
+  const VekIDrwPicture_var picture = feature;
+  VekDrwCapturedImage drawn;
+  double width = 0, height = 0;
+  if (FAILED(picture->GetPixelImage(drawn.image.Receive())) ||
+      FAILED(picture->GetPosition(drawn.x, drawn.y)) || FAILED(picture->GetSize(width, height)) ||
+      !(width > 0))
+    return {feature};
+  drawn.density = drawn.image->GetWidth() / width;
+  Picture cut{feature, false, ::CutPicture(drawn, cutter)};
+  cut.isWhole = cut.pieces.size() == 1 && cut.pieces[0].image == drawn.image;
+  return cut;
+}
+
+// ---- All of it ----
+
 DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : view_(view) {
   for (const VekIDrawItem_var& item : view->GetDrawItemList()) cuts_.push_back(CutItem(item, cutter));
   if (VekIHlrViewLists_var lists = view)
@@ -64,6 +131,8 @@ DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : vi
       cuts_.back().isOccluded = true;
     }
   for (const VekIDrawShape_var shape : view->GetShapeList()) areas_.push_back(CutShape(shape, cutter));
+  for (const VekISpecObject_var picture : view->GetImageList())
+    if (VekIDrwPicture_var(picture)) pictures_.push_back(CutPicture(picture, cutter));
 }
 
 bool DrawnContent::LeavesNothing() const {
@@ -71,6 +140,8 @@ bool DrawnContent::LeavesNothing() const {
     if (cut.isWhole || !cut.stretches.empty() || !cut.polylines.empty()) return false;
   for (const Area& area : areas_)
     if (area.isWhole || !area.pieces.empty()) return false;
+  for (const Picture& picture : pictures_)
+    if (!picture.pieces.empty()) return false;
   return true;
 }
 
@@ -197,6 +268,10 @@ static void AddArea(VekIDrawShape& of, const VekIHlrView_var& view,
                                                         packed.coordinates.data(), 0, 0, object, nullptr, 0);
 }
 
+static void AddPicture(const VekDrwCapturedImage& picture, const VekIHlrView_var& view) {
+  VekIDrwHLREltFactory_var(view)->CreatePictureInView(picture.image, picture.x, picture.y, picture.density);
+}
+
 // ---- Doing them ----
 
 void DrawnContent::Trim() const {
@@ -227,6 +302,11 @@ void DrawnContent::Trim() const {
     }
     WriteContours(*area.shape, area.pieces[0]);
   }
+  for (const Picture& picture : pictures_) {
+    if (picture.isWhole) continue;
+    for (const VekDrwCapturedImage& piece : picture.pieces) AddPicture(piece, view_);
+    RemoveFromView(picture.feature);
+  }
 }
 
 void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
@@ -251,4 +331,6 @@ void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
     if (area.isWhole) AddArea(*area.shape, target, ReadContours(*area.shape));
     for (const std::vector<Points>& piece : area.pieces) AddArea(*area.shape, target, piece);
   }
+  for (const Picture& picture : pictures_)
+    for (const VekDrwCapturedImage& piece : picture.pieces) AddPicture(piece, target);
 }

@@ -3,15 +3,19 @@
 // All cuts are worked out first. Where one fails, it is thrown, and the view is as it was.
 #pragma once
 
+#include "computation/image_computer.h"
 #include "computation/line_cutter.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
+
+// What stays of a picture. Beside it, the paper is blank.
+std::vector<VekDrwCapturedImage> CutPicture(const VekDrwCapturedImage& picture, const LineCutter& cutter);
 
 class DrawnContent {
  public:
   DrawnContent(const VekIHlrView_var& view, LineCutter& cutter);
 
-  bool IsEmpty() const { return cuts_.empty() && areas_.empty(); }
+  bool IsEmpty() const { return cuts_.empty() && areas_.empty() && pictures_.empty(); }
   bool LeavesNothing() const;
 
   // Where borders cut visible lines. To be asked before they are cut.
@@ -42,10 +46,17 @@ class DrawnContent {
     bool isWhole = false;
     std::vector<std::vector<Points>> pieces = {};
   };
+  struct Picture {
+    VekISpecObject_var feature;
+    bool isWhole = false;
+    std::vector<VekDrwCapturedImage> pieces = {};
+  };
   static Cut CutItem(const VekIDrawItem_var& item, LineCutter& cutter);
   static Area CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter);
+  static Picture CutPicture(const VekISpecObject_var& feature, const LineCutter& cutter);
 
   VekIHlrView_var view_;
   std::vector<Cut> cuts_;
   std::vector<Area> areas_;
+  std::vector<Picture> pictures_;
 };

@@ -89,8 +89,16 @@ static void WarnOfEmptyView(const ViewRun& run) {
   run.Warn(warning);
 }
 
+// There are no lines to which anything could belong.
+static void PostProcessPicture(const ViewRun& run) {
+  constexpr int kAllKinds = -1;
+  VekDrwPartPostprocessor(run.view, run.request).DeleteGeneratedDressUps(kAllKinds, false);
+  RemoveNonUpdatableElements(run.view, run.feature);
+}
+
 void PostProcess(ViewRun& run) {
   UpdateProbe probe("PostProcessing");
+  if (run.isPicture) return PostProcessPicture(run);
   const VekReadBreaksOnce breaks(run.view);
   run.lists->StartPostProcessing();
   GenerateAxisAndCenterLines(run);

@@ -60,12 +60,17 @@ static int ChooseFilterMask(const ViewRun& run) {
 static void ReadParameters(ViewRun& run) {
   constexpr int kApproximateWiresAreAsked = 5017001;
   run.request = ReadViewRequest(run.view);
+  run.filterMask = ChooseFilterMask(run);
+  int rasterMode = 0;
+  bool isLit = false;
+  run.parameters->GetRasterMode(&rasterMode, &isLit);
+  run.isPicture = run.request.mode == VekDrwRasterMode && rasterMode;
+  if (run.isPicture) return;
   if (run.request.version < kApproximateWiresAreAsked || run.request.mode != VekDrwApproximateMode ||
       VekFields(run.feature.Get()).GetBoolean("DrwApproxForceWF")) {
     run.extractsWires = run.request.wires != VekDrwNoWires;
     run.extractsPoints = run.request.showsPoints;
   }
-  run.filterMask = ChooseFilterMask(run);
 }
 
 static void CreateContext(ViewRun& run) {
@@ -87,24 +92,23 @@ static void CreateContext(ViewRun& run) {
   run.context->SetMonoRepContext(
       VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(VekIDftLinkableObject_var(links)));
   if (run.request.mode == VekDrwApproximateMode) run.context->SetRepresentationMode(VekDftVisualisation);
+  if (run.isPicture) run.context->SetRepresentationMode(VekDftVisualisationOnly);
   run.context->SetMinMaxDim(run.extractsWires ? 1 : 2, 3);
   run.context->Set3DPointGeneration(run.extractsPoints);
 }
 
 // A wrong drawing would be worse than none.
 static void RefuseWhatCannotBeComputed(const ViewRun& run) {
-  int rasterMode = 0;
-  bool light = false;
-  run.parameters->GetRasterMode(&rasterMode, &light);
   const ViewRequest& request = run.request;
   const char* reason = nullptr;
-  if (request.mode == VekDrwRasterMode && rasterMode)
-    reason = "Pictures of views cannot be drawn yet. Choose another generation mode.";
+  if (run.isPicture && request.CutsBodies())
+    reason =
+        "The view is a picture, which shows the model uncut: no section, no breakout, no detail and no 3D "
+        "box. "
+        "Choose the exact generation mode, with a shaded background.";
   else if (request.mode == VekDrwApproximateMode &&
            (request.CutsBodies() || request.detail || request.breaks))
     reason = "Raster views cannot be cut yet. Choose the exact generation mode.";
-  else if (request.hasShadedBackground)
-    reason = "Shaded backgrounds cannot be drawn yet. Switch the shaded background of the view off.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
   error->SetMoreInfo(reason);
@@ -251,9 +255,12 @@ void ComputeView(ViewRun& run) {
   if (const VekIView_var mother = FindDrawnMother(run)) {
     CutQuickDetail(run, mother);
   } else {
-    PrepareThreads(run);
-    CutBodies(run);
-    ComputeLines(run);
+    if (!run.isPicture) {
+      PrepareThreads(run);
+      CutBodies(run);
+    }
+    if (run.isPicture || run.request.hasShadedBackground) DrawPicture(run);
+    if (!run.isPicture) ComputeLines(run);
     if (run.request.detail && run.request.detail->isQuick) CutQuickDetail(run, run.view);
   }
   if (run.request.breaks) VekDrwBrokenViewProcessor(run.view, *run.feature, run.request).Process();

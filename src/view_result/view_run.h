@@ -34,6 +34,7 @@ struct ViewRun {
   ViewRequest request;
   int filterMask = 0;  // of the operators that leave something out
   bool extractsWires = false, extractsPoints = false, isUnfolded = false;
+  bool isPicture = false;  // instead of lines
 
   VekDftGenContext_var context;
   VekListValVekIDftLinkableObject_var links;
@@ -48,6 +49,8 @@ void ComputeView(ViewRun& run);
 
 // Hands the bodies to the computer that suits the view, which draws their lines. Lone points come along.
 void ComputeLines(ViewRun& run);
+// What the view shows as a picture: all of it, or what stands behind its lines.
+void DrawPicture(ViewRun& run);
 // All that needs the drawn lines: axis and center lines, symbols, and a warning when there is nothing.
 void PostProcess(ViewRun& run);
 // Shows how edges are split along a profile, when a switch asks for it: one side of the view turns blue.

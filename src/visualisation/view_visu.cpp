@@ -190,6 +190,8 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
   auto add = [&](Vek2DBagRep& to, VekBaseUnknown* object) {
     VekDftVisuToolbox::RetrieveAndAddRep(&to, object, medium);
   };
+  // Behind the lines.
+  for (const VekBaseUnknown_var& image : view->GetImageList()) add(bag, image);
   if (SUCCEEDED(view->IsAResultHRV())) {
     VekIUnknownList_var stabilizers;
     unsigned count = 0;
@@ -204,7 +206,6 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
     for (const VekIDrawItem_var& item : view->GetDrawItemList())
       if (item) add(pieces_.empty() || medium == kPrint ? bag : PieceAt(bag, StartOf(item), medium), item);
     view->ReleaseColorTable();
-    for (const VekBaseUnknown_var& image : view->GetImageList()) add(bag, image);
   }
   for (const VekBaseUnknown_var& object : view->GetShapeList()) {
     VekIDrawShape_var shape = object;

@@ -1,0 +1,126 @@
+#include "view_result/pictures.h"
+
+#include <deque>
+#include <map>
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/geometry/topology.h"
+#include "platform/styles/styles.h"
+#include "platform/visualisation/objects.h"
+#include "startup/view_errors.h"
+
+// ---- How fine ----
+
+// Of a line of usual width: it is to be seen in the picture.
+static double GetLineThickness(const VekIView_var& view) {
+  constexpr int kUsualLine = 2;
+  constexpr double kOtherwise = 0.35;
+  const VekIDftElementWithStandard_var styled = view;
+  const VekIDftStandard_var standard = styled ? styled->GetStandard() : VekIDftStandard_var();
+  double thickness = 0;
+  if (standard && FAILED(standard->GetDouble("LineThickness.mm", kUsualLine, thickness)))
+    thickness = VekGetMMThickness(kUsualLine);
+  return thickness > 0 ? thickness : kOtherwise;
+}
+
+PictureDensity::PictureDensity(const VekIView_var& view) {
+  constexpr double kInch = 25.4, kPixelsAcrossLine = 2;
+  constexpr double kLevels[] = {0.25, 1, 4};
+  int screenLevel = 1, printLevel = 1;  // of a view that says nothing
+  double screenDpi = 0, printDpi = 0;
+  if (const VekIGenerSpec_var parameters = view)
+    parameters->GetRasterResolutionModes(&screenLevel, &printLevel, &screenDpi, &printDpi);
+  const double thickness = GetLineThickness(view), scale = VekGetScaleOnPaper(view);
+  auto atLevel = [&](int level, double dpi) {
+    return scale * (level < 3 ? kPixelsAcrossLine / thickness * kLevels[level] : dpi / kInch);
+  };
+  screen = atLevel(screenLevel, screenDpi);
+  print = atLevel(printLevel, printDpi);
+}
+
+// ---- Bodies in their colours ----
+
+namespace {
+
+class Painter {
+ public:
+  explicit Painter(const VekIHlrView_var& view) : view_(view) { view_->InitColorTable(); }
+  ~Painter() { view_->ReleaseColorTable(); }
+  Painter(const Painter&) = delete;
+
+  // Lives as long as the painter.
+  Vek3DRep* Paint(const VekDrwSolStruct& solid, const VekIDftLinkableObject_var& owner) {
+    VekI3DGeoVisu_var visualisation = solid.Body;
+    auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
+    if (!shown) return nullptr;
+    std::map<unsigned, VekFace*> faces;
+    VekListPtrVekFace all;
+    solid.Body->GetCells(2, all);
+    for (VekFace* face : all) faces[face->GetPersistentTag()] = face;
+
+    VekSurfacicRep* painted = VekSurfacicRep::CreateRep();
+    painted_.emplace_back().Reset(painted);
+    for (int i = 0; i < shown->GetSize(); ++i) {
+      Vek3DBoundingGP* primitive = shown->GetGP(i);
+      auto* drawn = dynamic_cast<Vek3DFaceGP*>(primitive);
+      if (!drawn) continue;  // edges are lines of the view
+      VekGraphicAttributeSet looks;
+      shown->GetAttribut(i, looks);
+      VekVisPropertiesValues values;
+      unsigned red = 0, green = 0, blue = 0;
+      const auto face = faces.find(drawn->GetTag());
+      if (face != faces.end() &&
+          SUCCEEDED(view_->FindPropertyFrom3DGeom(FindOrigin(solid, face->second), solid.RetrievedBody, owner,
+                                                  VekPropertyColor, values)) &&
+          SUCCEEDED(values.GetColor(red, green, blue)))
+        looks.SetColor(red, green, blue);
+      painted->AddGP(primitive, looks);
+    }
+    return painted;
+  }
+
+ private:
+  // The face of the part that a cut left this one of; null for a cut face.
+  static VekCell* FindOrigin(const VekDrwSolStruct& solid, VekFace* face) {
+    if (!solid.JournalList || solid.Body == solid.RetrievedBody) return face;
+    VekListPtrVekGeometry ancestors;
+    solid.JournalList->FindFirsts(face, ancestors);
+    for (VekGeometry* ancestor : ancestors)
+      if (VekFace_var origin = ancestor; origin && solid.RetrievedBody->BelongsTo(origin)) return origin;
+    return nullptr;
+  }
+
+  VekIHlrView_var view_;
+  std::deque<OwnedRep> painted_;
+};
+
+}  // namespace
+
+// ---- The picture ----
+
+VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
+  Painter painter(run.feature);
+  const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
+  if (FAILED(computer->Init(run.view, run.request, density))) return {};
+  for (const auto& instance : run.instances)
+    for (const auto& solid : instance->GetSolids()) {
+      if (!solid || !solid->State || solid->Flags & VekDrwSolStruct::kNotDrawn) continue;
+      Vek3DRep* rep = painter.Paint(*solid, instance->GetDftLinkableObject());
+      if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
+      if (rep)
+        computer->AddRep(rep, instance->GetPlacementOf(*solid),
+                         solid->VisualProperties ? &*solid->VisualProperties : nullptr);
+    }
+  return computer->Compute();
+}
+
+static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) {
+  const VekIDrwHLREltFactory_var factory = VekBaseUnknown_var(run.feature.Get());
+  if (!picture.image || !factory ||
+      !factory->CreatePictureInView(picture.image, picture.x, picture.y, picture.density))
+    VekThrow(new VekDrwViewError(VekBaseUnknown_var(run.view), "RasterBuildImageViewError"));
+}
+
+void DrawPicture(ViewRun& run) {
+  KeepPicture(run, CapturePicture(run, PictureDensity(run.view).screen));
+}

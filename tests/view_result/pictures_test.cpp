@@ -1,0 +1,135 @@
+// Views that are pictures, or have one behind their lines.
+#include "view_result/pictures.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/drafting/elements.h"
+#include "startup/view_errors.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/front_view.h"
+
+namespace {
+
+struct PicturesTest : testing::Test, FrontViewFixture {
+  static std::vector<VekIDrwPicture_var> PicturesOf(const VekIDftView_var& view) {
+    std::vector<VekIDrwPicture_var> pictures;
+    for (const VekIDrwPicture_var picture : Get<VekIHlrView>(view)->GetImageList())
+      pictures.push_back(picture);
+    return pictures;
+  }
+  static VekMathBox2D BoxOf(const VekIDrwPicture_var& picture) {
+    double x = 0, y = 0, width = 0, height = 0;
+    picture->GetPosition(x, y);
+    picture->GetSize(width, height);
+    return {VekMathPoint2D(x, y), VekMathPoint2D(x + width, y + height)};
+  }
+  // In the view's coordinates. Nothing is white.
+  static bool IsBlank(const VekIDftView_var& view, const VekMathPoint2D& point) {
+    for (const VekIDrwPicture_var& picture : PicturesOf(view)) {
+      const VekMathBox2D box = BoxOf(picture);
+      if (!box.Contains(point)) continue;
+      VekPixelImage_var image;
+      picture->GetPixelImage(image.Receive());
+      const double density = image->GetWidth() / (box.GetXMax() - box.GetXMin());
+      const int column = static_cast<int>((point.GetX() - box.GetXMin()) * density),
+                row = static_cast<int>((point.GetY() - box.GetYMin()) * density);
+      const int size = VekPixelImage::GetBytesPerPixel(image->GetFormat());
+      const unsigned char* pixel =
+          image->GetPixels() + size * (std::size_t(row) * image->GetWidth() + column);
+      if (pixel[0] < 255) return false;
+    }
+    return true;
+  }
+  void MakePicture() const {
+    VekIGenerSpec_var parameters = front;
+    parameters->SetGenerationMode(VekDrwRasterMode);
+    parameters->SetRasterMode(3, true);
+  }
+  int Update() const { return Get<VekIDftGenViewUpdate>(front)->UpdateView(1); }
+};
+
+TEST_F(PicturesTest, AViewBecomesAPicture) {
+  MakePicture();
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Update(), 0);
+    ASSERT_EQ(PicturesOf(front).size(), 1u);
+    EXPECT_EQ(Get<VekIHlrView>(front)->GetDrawItemList().Size(), 0);
+  }
+  // The assembly reaches from 0 to 140, bolts from below the plate to 37 above.
+  const VekMathBox2D box = BoxOf(PicturesOf(front)[0]);
+  EXPECT_NEAR(box.GetXMin(), 0, 0.6);
+  EXPECT_NEAR(box.GetXMax(), 140, 0.6);
+  EXPECT_FALSE(IsBlank(front, {5, 6}));
+  EXPECT_TRUE(IsBlank(front, {5, 20})) << "beside the bracket";
+}
+
+TEST_F(PicturesTest, DensityFollowsLevelsAndScale) {
+  VekIGenerSpec_var parameters = front;
+  for (auto [level, expected] : {std::pair(3, 10.0), {1, 2 / 0.35}, {2, 8 / 0.35}, {0, 0.5 / 0.35}}) {
+    parameters->SetRasterResolutionModes(level, level, 254, 254);
+    EXPECT_NEAR(PictureDensity(front).screen, expected, 1e-9) << level;
+  }
+  front->SetScale(2);
+  EXPECT_NEAR(PictureDensity(front).print, 1 / 0.35, 1e-9);
+}
+
+TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
+  VekIDftView_var section;
+  views->CreateSectionView(0, 300, 0, {{-10, 45}, {150, 45}}, {0, 1, 0},
+                           NewView(0, 200, {{}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)}),
+                           section.Receive(), "", 0, nullptr, 0);
+  ASSERT_TRUE(section);
+  VekIGenerSpec_var(section)->SetShadedBackgroundForExact(true);
+  EXPECT_EQ(Get<VekIDftGenViewUpdate>(section)->UpdateView(1), 0);
+  ASSERT_EQ(PicturesOf(section).size(), 1u);
+  EXPECT_GT(Get<VekIHlrView>(section)->GetDrawItemList().Size(), 10);
+
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  const auto change = Get<VekIDftGenViewModification>(front);
+  ASSERT_EQ(change->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  ASSERT_EQ(PicturesOf(front).size(), 2u);
+  EXPECT_FALSE(IsBlank(front, {49, 6}));
+  EXPECT_TRUE(IsBlank(front, {52, 6})) << "in the gap";
+  EXPECT_FALSE(IsBlank(front, {56, 6}));
+  EXPECT_LT(BoxOf(PicturesOf(front)[1]).GetXMax(), 100);
+}
+
+TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
+  MakePicture();
+  Update();
+  VekIDftView_var detail;
+  EXPECT_EQ(
+      views->CreateDetailViewFromCircle(300, 0, 1, {20, 6}, 5, front, detail.Receive(), "", 1, nullptr, 4),
+      S_OK);
+  ASSERT_TRUE(detail);
+  ASSERT_EQ(PicturesOf(detail).size(), 1u);
+  const VekMathBox2D box = BoxOf(PicturesOf(detail)[0]);
+  EXPECT_NEAR(box.GetXMin(), 15, 0.2);
+  EXPECT_NEAR(box.GetYMax(), 11, 0.2);
+  EXPECT_FALSE(IsBlank(detail, {20, 6}));
+  EXPECT_TRUE(IsBlank(detail, {15.5, 10.5})) << "in the corner beside the circle";
+}
+
+TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
+  MakePicture();
+  auto tells = [&](const char* what) {
+    Update();
+    VekListPtrVekDrwViewError errors;
+    int more = 0;
+    VekIDftViewErrorsMng_var(Get<VekIHlrView>(front))->GetErrors(errors, more);
+    ASSERT_EQ(errors.Size(), 1);
+    EXPECT_THAT((errors[1]->GetNLSMessage() + errors[1]->GetMoreInfo()).ToStdString(),
+                testing::HasSubstr(what));
+    errors[1]->Release();
+  };
+  VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 40000, 40000);
+  tells("too large");
+  VekIGenerSpec_var(front)->SetRasterResolutionModes(1, 1, 300, 300);
+  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
+      false);
+  tells("no breakout");
+}
+
+}  // namespace
