@@ -292,7 +292,8 @@ class Image {
   }
 
   void Compute() {
-    ForEach(static_cast<int>(scenes_.size()), 1, [&](int i) { ReadBody(i); });
+    // One after the other: bodies share representations, whose objects must not be counted in parallel.
+    for (int i = 0; i < static_cast<int>(scenes_.size()); ++i) ReadBody(i);
     DrawTriangles();
     std::vector<std::vector<Run>> runs(scenes_.size());
     ForEach(static_cast<int>(scenes_.size()), 1, [&](int i) { FindRuns(scenes_[i], runs[i]); });
