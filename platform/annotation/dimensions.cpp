@@ -2,10 +2,13 @@
 
 #include <cstdio>
 
+#include "platform/annotation/measured_edges.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/element_shapes.h"
+#include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/updates.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -17,6 +20,7 @@ namespace {
 constexpr char kDimension[] = "DrwDimension";
 constexpr char kType[] = "DimensionType";
 constexpr char kConstraint[] = "Constraint";
+constexpr char kEdge[] = "MeasuredEdge";  // the tie to a generated edge
 constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
 constexpr char kPosition[] = "Position";  // of the text
 constexpr char kValue[] = "Value";
@@ -34,6 +38,7 @@ VEK_FEATURE_TYPES(dimensions,
                    .base = "DrwAnnotation",
                    .attributes = {{.name = kType, .kind = VekIntegerAttribute, .value = int(VekDimDistance)},
                                   {.name = kConstraint, .kind = VekExternalAttribute},
+                                  {.name = kEdge, .kind = VekComponentAttribute},
                                   {.name = kPoints, .kind = VekRealAttribute, .list = true},
                                   {.name = kValue, .kind = VekRealAttribute},
                                   {.name = kText, .kind = VekStringAttribute},
@@ -93,6 +98,38 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   status_ = along && faces ? VekDimGood : VekDimHidden;
 }
 
+// ---- What is measured ----
+
+static VekMeasure GetMeasure(const VekFields& dimension) {
+  const VekRawColldouble xy = dimension.GetDoubles(kPoints);
+  if (xy.Size() < 8) return {};
+  return {{xy[1], xy[2]}, {xy[3], xy[4]}, {xy[5], xy[6]}, {xy[7], xy[8]}, dimension.GetDouble(kValue)};
+}
+static void SetMeasure(const VekFields& dimension, const VekMeasure& measure) {
+  VekRawColldouble xy;
+  for (const VekMathPoint2D& point : {measure.from, measure.to, measure.lineFrom, measure.lineTo})
+    xy.Append(point.GetX()), xy.Append(point.GetY());
+  dimension.SetDoubles(kPoints, xy);
+  dimension.SetDoubles(kPosition, {(xy[5] + xy[7]) / 2, (xy[6] + xy[8]) / 2});
+  dimension.SetDouble(kValue, measure.value);
+}
+
+// Reads the edge again, which may have moved. Without it there is no value: an old one would be wrong.
+static HRESULT MeasureAgain(VekBaseUnknown* dimension, VekMeasuredEdges& edges) {
+  const VekFields fields(dimension);
+  const VekMeasure last = GetMeasure(fields);
+  std::optional<VekMeasure> now =
+      edges.Measure(fields.GetFeature(kEdge), last, IsDiameter(fields.GetInteger(kType)));
+  if (!now) {
+    fields.Unset(kValue);
+    return E_FAIL;
+  }
+  const VekMathVector2D aside = last.lineFrom - last.from;
+  now->lineFrom += aside, now->lineTo += aside;
+  SetMeasure(fields, *now);
+  return S_OK;
+}
+
 // ---- A dimension and its value ----
 
 // One of the formats that a dimension keeps.
@@ -150,6 +187,13 @@ class VekEDrwDimension : public VekIDrwDimDimension,
   }
 
   HRESULT Update() override {
+    if (Fields().IsSet(kEdge)) {
+      VekIHlrView_var generated;
+      if (VekIDftView_var view = VekIDrwEltInView_var(GetImpl(0))->GetView())
+        view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+      VekMeasuredEdges edges(generated);
+      return Changed(generated ? MeasureAgain(GetImpl(0), edges) : E_FAIL);
+    }
     VekIDimCst_var constraint = GetConstraint();
     VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
     if (value) Fields().SetDouble(kValue, value->GetStoredValue());
@@ -260,38 +304,69 @@ void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, c
 
 VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
 
-// The diameter of a circle, or the length between the ends of a curve.
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
-  IDMCurve2D_var curve = definition.GetElement();
-  IDMCircle2D_var circle = definition.GetElement();
-  double start[2], end[2], radius = 0, value = 0;
-  VekRawColldouble points;
-  if (IsDiameter(definition.GetType()) && circle && SUCCEEDED(circle->GetCenterAndRadius(start, &radius))) {
-    double reach = radius * std::sqrt(0.5);
-    points = {start[0] - reach, start[1] - reach, start[0] + reach, start[1] + reach};
-    points.VekList1::Append(VekRawColldouble(points));
-    value = 2 * radius;
-  } else if (!IsDiameter(definition.GetType()) && curve && SUCCEEDED(curve->GetEndPoints(start, end))) {
-    VekMathVector2D along = VekMathPoint2D(end[0], end[1]) - VekMathPoint2D(start[0], start[1]);
-    value = along.Norm();
-    if (value == 0) return E_FAIL;
-    VekMathVector2D aside = VekMathVector2D(-along.GetY(), along.GetX()) * (definition.GetShift() / value);
-    points = {start[0],
-              start[1],
-              end[0],
-              end[1],
-              start[0] + aside.GetX(),
-              start[1] + aside.GetY(),
-              end[0] + aside.GetX(),
-              end[1] + aside.GetY()};
-  } else {
-    return E_FAIL;
-  }
-  VekMathPoint2D middle((points[5] + points[7]) / 2, (points[6] + points[8]) / 2);
-  dimension = MakeDimension(view_, definition.GetType(), points, middle);
-  return dimension ? VekFields(dimension).SetDouble(kValue, value) : E_FAIL;
+  const VekBaseUnknown_var element = definition.GetElement();
+  const std::optional<VekMeasure> measure =
+      VekMeasureCurve(element, IsDiameter(definition.GetType()), definition.GetShift());
+  if (!measure) return E_FAIL;
+  const VekISpecObject_var made = MakeDimension(view_, definition.GetType(), {}, {});
+  if (!made) return E_FAIL;
+  SetMeasure(VekFields(made), *measure);
+  if (VekIDrawItem_var edge = element; edge && definition.IsAssociative()) VekTieToEdge(made, kEdge, edge);
+  dimension = made;
+  return S_OK;
 }
+
+// ---- Dimensions follow their edges ----
+
+// Takes part in each update of a view, and reads its dimensions once all edges are there.
+class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
+                            public VekIDftGenViewUpdateTransactionsInternal,
+                            public VekIDftGenViewUpdateTransactionsPrivate {
+  VEK_COMPONENT(VekDimensionUpdates)
+ public:
+  HRESULT GetKey(VekUnicodeString& key) override {
+    key = "DimensionUpdates";
+    return S_OK;
+  }
+  HRESULT BeginUpdate(VekDftGenContext*) override { return S_OK; }
+  HRESULT AfterObjectsRetrieval(VekDftGenContext*, VekIDftGenRequestFactory*, Requests&, Requests&,
+                                Requests&) override {
+    return S_OK;
+  }
+  HRESULT EndUpdate(VekDftGenContext* context) override {
+    VekIDftGenView_var generated;
+    if (FAILED(VekDftGenContextToolbox::GetGenerativeView(context, generated.Receive()))) return E_FAIL;
+    VekISpecObject_var feature = generated;
+    const VekIView_var view = feature->GetFather();
+    if (!view) return E_FAIL;
+    VekMeasuredEdges edges(feature);
+    for (const VekISpecObject_var& dimension : view->GetDimensions()) {
+      if (!VekFields(dimension).IsSet(kEdge)) continue;
+      MeasureAgain(dimension, edges);
+      VekDibVisuEventsToolbox::DispatchModify(dimension);
+    }
+    return S_OK;
+  }
+  HRESULT HasAffectedTheUpdate(VekDftGenContext*, bool& affected) override {
+    affected = false;
+    return S_OK;
+  }
+  HRESULT IsCalledLast(bool& last) override {
+    last = true;
+    return S_OK;
+  }
+  HRESULT NeedsRequestOverrideMode(VekDftGenContext*, bool& needed) override {
+    needed = false;
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekDimensionUpdates, VekStandalone)
+VEK_ANSWERS(VekDimensionUpdates, VekIDftGenViewUpdateTransactions)
+VEK_ANSWERS(VekDimensionUpdates, VekIDftGenViewUpdateTransactionsInternal)
+VEK_ANSWERS(VekDimensionUpdates, VekIDftGenViewUpdateTransactionsPrivate)
+VEK_CREATES(VekDimensionUpdates)
 
 // ---- How dimensions look ----
 
@@ -326,6 +401,7 @@ class VekDimensionShape : public VekExtElementVisu {
     std::string text = number;
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
+    if (!fields.IsSet(kValue)) text = "?";
     text = (IsDiameter(type) ? "\u2300" : IsRadius(type) ? "R" : "") + text + (IsAngle(type) ? "\u00B0" : "");
     if (fields.IsSet(kText)) text = fields.GetString(kText).ToStdString();
     VekRawColldouble tolerance = fields.GetDoubles(kTolerance);

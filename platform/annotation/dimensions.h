@@ -67,18 +67,21 @@ class VekDimensionDefinition {
   explicit VekDimensionDefinition(int dimensionType) : type_(dimensionType) {}  // 11 diameter, 2 length
   void SetDimElement(int index, VekBaseUnknown* element, const VekMathPoint2D& point, int = 0);
   void SetDimLineOrientation(int, int, VekBaseUnknown*, double) {}
-  void SetAssociativityMode(bool) {}
+  // Follows a generated edge through the updates of its view, unless told otherwise.
+  void SetAssociativityMode(bool associative) { isAssociative_ = associative; }
   void SetDimLineShift(double shift) { shift_ = shift; }
   void SetDimensionType(int type) { type_ = type; }
 
   int GetType() const { return type_; }
   VekBaseUnknown_var GetElement() const { return element_; }
   double GetShift() const { return shift_; }
+  bool IsAssociative() const { return isAssociative_; }
 
  private:
   int type_;
   VekBaseUnknown_var element_;
   double shift_ = 10;
+  bool isAssociative_ = true;
 };
 
 class VekDrwDimFactory {

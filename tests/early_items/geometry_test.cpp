@@ -8,6 +8,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 VEK_MODULE()
 
@@ -19,13 +20,17 @@ namespace {
 
 const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
 
-// What a dimension of that type reads on an edge of the view; -1 when there can be none.
-double Measure(const VekIView_var& view, VekDrwDimType type, const VekIDrawItem_var& edge) {
+// Null when there can be none.
+VekIDrwDimDimension_var MakeDimension(const VekIView_var& view, VekDrwDimType type,
+                                      const VekIDrawItem_var& edge) {
   VekDimensionDefinition definition(type);
   definition.SetDimElement(0, edge, {0, 0});
   VekIDrwDimDimension_var dimension;
-  if (FAILED(VekDrwDimFactory(view).CreateDimension(definition, dimension))) return -1;
-  return VekFields(dimension).GetDouble("Value");
+  VekDrwDimFactory(view).CreateDimension(definition, dimension);
+  return dimension;
+}
+double ValueOf(const VekIDrwDimDimension_var& dimension) {
+  return dimension ? VekFields(dimension).GetDouble("Value", -1) : -1;
 }
 
 std::vector<double> Evaluate(IDMCurve2D& curve, double parameter) {
@@ -46,18 +51,17 @@ struct MeshLines : testing::Test, DrawingFixture {
 
 // The same on the exact part and on its mesh, but for round edges: those of a mesh are no circles.
 TEST(GeneratedGeometry, CanBeDimensioned) {
-  const Bracket bracket;
-  const PartInProduct exact(bracket);
-  MeshDocument::inOneFace = false;
-  const MeshDocument mesh(bracket.GetBody());
-  for (const VekIPrdObject_var& root : {exact.root, mesh.product}) {
-    const bool isExact = root == exact.root;
+  for (bool isExact : {true, false}) {
     SCOPED_TRACE(isExact ? "exact" : "mesh");
+    const Bracket bracket;
+    const PartInProduct exact(bracket);
+    MeshDocument::inOneFace = false;
+    const MeshDocument mesh(bracket.GetBody());
     const DrawingFixture drawing;
     auto show = [&](const VekMathPlane& plane) {
       const VekIView_var view = drawing.AddView(100, 100, "View", plane);
       view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
-      ChangedView(view).Show(root);
+      ChangedView(view).Show(isExact ? exact.root : mesh.product);
       return view;
     };
     auto find = [](const VekIView_var& view, const VekMathBox2D& extent) {
@@ -68,12 +72,98 @@ TEST(GeneratedGeometry, CanBeDimensioned) {
       return VekIDrawItem_var();
     };
     const VekIView_var front = show(kFront), top = show({});
-    const VekIDrawItem_var thickness = find(front, {{0, 0}, {0, 10}}),
+    const VekIDrawItem_var edge = find(front, {{0, 0}, {0, 10}}),
                            rim = find(top, {{10 - 3.3, 10 - 3.3}, {10 + 3.3, 10 + 3.3}});
-    ASSERT_TRUE(thickness && rim);
-    EXPECT_NEAR(Measure(front, VekDimLength, thickness), 10, 1e-5);
-    EXPECT_NEAR(Measure(top, VekDimDiameter, rim), isExact ? 6.6 : -1, 1e-9);
+    ASSERT_TRUE(edge && rim);
+    const VekIDrwDimDimension_var thickness = MakeDimension(front, VekDimLength, edge),
+                                  diameter = MakeDimension(top, VekDimDiameter, rim);
+    EXPECT_NEAR(ValueOf(thickness), 10, 1e-5);
+    EXPECT_NEAR(ValueOf(diameter), isExact ? 6.6 : -1, 1e-9);
+
+    // They follow the part.
+    VekFields(bracket.plate).SetDouble("Length", 14);
+    VekFields(bracket.hole).SetDouble("Diameter", 9);
+    bracket.part->Update();
+    MeshDocument::shown = bracket.GetBody();
+    VekI3DGeoVisu_var(mesh.mesh)->UnreferenceRep();
+    for (const VekIView_var& view : {front, top}) {
+      VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);  // nobody tells that a mesh changed
+      ChangedView(view).Update();
+    }
+    EXPECT_NEAR(ValueOf(thickness), 14, 1e-5);
+    EXPECT_NEAR(ValueOf(diameter), isExact ? 9 : -1, 1e-9);
   }
+}
+
+TEST(GeneratedGeometry, KeepsItsDimensionWhereAPartStandsTwice) {
+  const Bracket bracket;
+  const PartTwice parts(bracket, {200, 0, 0});
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", {});
+  const ChangedView shown(view);
+  shown.Show(parts.root);
+  std::vector<VekIDrwDimDimension_var> dimensions;
+  std::vector<VekMathPoint2D> centers;
+  auto centerOf = [](const VekIDrwDimDimension_var& dimension) {
+    const VekRawColldouble xy = VekFields(dimension).GetDoubles("Points");
+    return VekMathPoint2D((xy[1] + xy[3]) / 2, (xy[2] + xy[4]) / 2);
+  };
+  for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+    if (const VekIDrwDimDimension_var made = MakeDimension(view, VekDimDiameter, item);
+        std::abs(ValueOf(made) - 6.6) < 1e-6) {
+      dimensions.push_back(made);
+      centers.push_back(centerOf(made));
+    }
+  ASSERT_EQ(dimensions.size(), 8);
+  VekFields(bracket.hole).SetDouble("Diameter", 9);
+  bracket.part->Update();
+  shown.Update();
+  for (std::size_t i = 0; i < dimensions.size(); ++i) {
+    EXPECT_NEAR(ValueOf(dimensions[i]), 9, 1e-9);
+    EXPECT_LT(centerOf(dimensions[i]).DistanceTo(centers[i]), 1e-6);
+  }
+
+  // One that lost its edge shows no value: the old one would be wrong.
+  VekDibProtectedServices::DeleteSpecAndConnection(bracket.holes);
+  bracket.part->Update();
+  shown.Update();
+  EXPECT_EQ(std::count_if(dimensions.begin(), dimensions.end(), [](auto& d) { return ValueOf(d) > 0; }), 2);
+}
+
+TEST(GeneratedGeometry, KeepsItsDimensionInAReopenedDrawing) {
+  const SavedFiles file("dimensions");
+  {
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", {});
+    const ChangedView shown(view);
+    shown.Show(product.root);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      MakeDimension(view, VekDimDiameter, item);
+    bracket.document->Save(file("part"));
+    product.document->Save(file("product"));
+    drawing.document->Save(file("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(file("drawing")), part = VekDocument::Open(file("part"));
+  const VekIView_var view = FindView(drawing);
+  ASSERT_TRUE(view);
+  auto count = [&](double diameter) {
+    const VekListValVekISpecObject_var all = view->GetDimensions();
+    return std::count_if(all.begin(), all.end(), [&](const VekISpecObject_var& dimension) {
+      return std::abs(ValueOf(dimension) - diameter) < 1e-6;
+    });
+  };
+  EXPECT_EQ(count(6.6), 4);
+  const VekISpecObject_var root = VekIPrtContainer_var(part->GetSpecContainer())->GetPart();
+  VekListValVekISpecObject_var features;
+  VekDbiProtectedServices::GetAllChildrenLike(root, "VekISpecObject", features);
+  for (const VekISpecObject_var& feature : features)
+    if (VekFields(feature).GetDouble("Diameter") == 6.6) VekFields(feature).SetDouble("Diameter", 9);
+  root->Update();
+  ChangedView(view).Update();
+  EXPECT_EQ(count(6.6), 0);
+  EXPECT_EQ(count(9), 4);
 }
 
 TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {
