@@ -4,8 +4,8 @@
 #include <memory>
 
 #include "computation/contours.h"
-#include "early_items/gen_item_data.h"
 #include "early_items/isolation.h"
+#include "early_items/item_pieces.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/elements.h"
@@ -165,83 +165,21 @@ std::vector<DrawnContent::CutEnd> DrawnContent::ListCutEnds() const {
 
 // ---- Copies ----
 
-using Objects = VekIDrawItem::Objects;
-
-// Hands a list over that the source answers as a new one.
-template <class Read, class Write>
-static void CopyCells(Read read, Write write) {
-  Objects* list = nullptr;
-  read(&list);
-  const std::unique_ptr<Objects> owned(list);
-  if (owned && owned->Size()) write(*owned);
-}
-
-static void CopyProvenance(VekIDrawItem& from, VekIDrawItem& to) {
-  VekBody_var body;
-  if (SUCCEEDED(from.GetPersistentProvBody(body, 1, 0))) to.SetPersistentProvBody(body);
-  CopyCells([&](Objects** list) { from.GetProvFacesList(list, 1); },
-            [&](const Objects& faces) { to.AddPersistentProvFaces(faces); });
-  CopyCells([&](Objects** list) { from.GetProvEdgesList(list, 1); },
-            [&](const Objects& edges) { to.AddPersistentProvEdges(edges); });
-  VekBody_var cutBody;
-  if (SUCCEEDED(from.GetTemporaryProvBody(cutBody))) to.SetTemporaryProvBody(cutBody);
-  CopyCells([&](Objects** list) { from.GetTemporaryProvFaceList(list); },
-            [&](const Objects& faces) { to.AddTemporaryProvFaces(faces); });
-  CopyCells([&](Objects** list) { from.GetTemporaryProvEdgeList(list); },
-            [&](const Objects& edges) { to.AddTemporaryProvEdges(edges); });
-  bool isClosed = false;
-  if (SUCCEEDED(from.IsProvenanceClosed(&isClosed)) && isClosed) to.ActivatePersistentProvApplicativeFlag();
-}
-
-// All that the line has, but its curve.
-static void TakeOver(VekIDrawItem& from, VekIDrawItem& to, const VekIHlrView_var& view) {
-  to.CopyGraphicPropertiesDef(VekIDrawItem_var(&from));
-  to.SetTypeDoc(from.GetTypeDoc());
-  VekIDftLinkableObject_var instance, feature, placed;
-  if (SUCCEEDED(from.GetRepInstance(instance.Receive())) && instance) to.SetRepInstance(instance);
-  CopyProvenance(from, to);
-  const std::unique_ptr<VekMathTransformation> placement(from.GetTransfo());
-  if (placement) to.SetTransfo(view->AddTransfo(*placement));
-  VekString name;
-  VekMathTransformation inPattern;
-  if (SUCCEEDED(from.Get3DSpec(feature.Receive(), placed.Receive(), &name, &inPattern)) && feature)
-    to.Set3DSpec(feature, placed, name, &inPattern);
-  VekISpecObject_var section;
-  int isCut = 1;
-  if (SUCCEEDED(from.GetSectionDataCut(section.Receive(), isCut)) && section) to.SetSectionData(section);
-  if (!isCut) to.SetDataNoCut();
-  if (const int segment = from.GetOperatorSegmentNumber()) to.SetOperatorSegmentNumber(segment);
-  VekIEarlySpec_var source = &from, copy = &to;
-  if (!source || !copy || VekIEarlyGenPoint_var(source)) return;
-  copy->OpenModification();
-  copy->SetInteger(source->GetInteger(VekGenItemData::kFlags), VekGenItemData::kFlags);
-  copy->CloseModification();
-}
-
-static VekPCurve* CopyCurve(VekPCurve& curve, const VekCrvLimits* stretch) {
-  VekTransfoManager copier(VekMathTransformation(), VekGeoFactory_var(curve.GetContainer()), 10);
-  copier.Add(&curve);
-  copier.Run();
-  auto* copy = dynamic_cast<VekPCurve*>(copier.ReadImage(&curve));
-  if (copy && stretch) copy->SetLimits(*stretch);
-  return copy;
-}
-
 static void AddPiece(VekIDrawItem& of, const VekIHlrView_var& view, const VekCrvLimits* stretch,
                      bool isOccluded) {
   const VekIDrwHLREltFactory_var factory = view;
-  VekPCurve* curve = CopyCurve(*of.GetGeom(), stretch);
+  VekPCurve* curve = VekCopyCurve(*of.GetGeom(), stretch);
   if (!curve) return;
   const VekIDrawItem_var piece =
       isOccluded ? factory->CreateOccludedGenItem(curve, nullptr, of.GetShowMode(), nullptr)
                  : factory->CreateGenItem(curve, nullptr, of.GetShowMode(), nullptr);
-  if (piece) TakeOver(of, *piece, view);
+  if (piece) VekTakeOverItem(of, *piece, view, 1);
 }
 
 static void AddPoint(VekIDrawItem& of, const VekIHlrView_var& view, VekMathPoint2D position, bool isNamed) {
   const VekIDrawItem_var point = VekIDrwHLREltFactory_var(view)->CreateGenPointInView(&position);
   if (!point) return;
-  TakeOver(of, *point, view);
+  VekTakeOverItem(of, *point, view, 1);
   VekVertex_var vertex;
   if (SUCCEEDED(of.GetPersistentProvVertex(vertex, 1)) && vertex) point->SetPersistentProvVertex(vertex);
   if (SUCCEEDED(of.GetTemporaryProvVertex(vertex)) && vertex) point->SetTemporaryProvVertex(vertex);
@@ -254,7 +192,7 @@ static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const Lin
   const VekIDrawItem_var piece = VekIDrwHLREltFactory_var(view)->CreateHybridItemInView(
       points.data(), static_cast<int>(points.size()), bodyTag, cellTag);
   if (!piece) return;
-  TakeOver(of, *piece, view);
+  VekTakeOverItem(of, *piece, view, 1);
   piece->SetShowMode(of.GetShowMode());
   VekIAlias_var(piece)->SetAlias(VekIAlias_var(&of)->GetAlias());
 }

@@ -1,15 +1,16 @@
 #include "view_result/items_splitter.h"
 
 #include <algorithm>
+#include <unordered_set>
 
-#include "items/item_pieces.h"
+#include "early_items/item_pieces.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
-#include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
 #include "platform/sketch/curves.h"
+#include "platform/visualisation/events.h"
 #include "preprocessing/cutting_tool.h"
 #include "preprocessing/software_configuration.h"
 
@@ -17,33 +18,54 @@ namespace {
 
 using Items = VekDftGenItemsSplitProcessor::Items;
 
+VekSurParam PointOf(const VekMathSetOfPointsND& points, int position) {
+  const double* xy = points.GetPoint(position);
+  return {xy[0], xy[1]};
+}
+
 // The profile as curves in the view's plane, which leave the drawing with it, and the region below it.
 class SplitProfile {
  public:
-  SplitProfile(const VekIView_var& view, const VekIHlrView_var& feature, const VekGeoFactory_var& factory,
-               const VekMathSetOfPointsND& points, bool isSpline)
+  SplitProfile(const VekIView_var& view, const VekGeoFactory_var& factory)
       : factory_(factory),
-        tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.001, view)),
-        plane_(factory->CreatePlane(VekIGenerSpec_var(view)->GetProjectionPlane())) {
-    if (isSpline) curves_.emplace_back(factory->CreatePSpline(points, plane_));
-    for (int i = 1; i < points.GetNbPoints() && !isSpline; ++i)
-      curves_.emplace_back(factory->CreatePLine(PointOf(points, i - 1), PointOf(points, i), plane_));
-    CloseRegion(*feature, points);
-  }
+        configuration_(GetGenSoftwareConfiguration()),
+        tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.001, view)) {}
   ~SplitProfile() {
-    for (const VekPCurve_var& curve : curves_) factory_->Remove(curve, 1);
-    factory_->Remove(plane_, 1);
+    for (const Side& side : sides_) factory_->Remove(side.curve, 1);
+    if (plane_) factory_->Remove(plane_, 1);
   }
   SplitProfile(const SplitProfile&) = delete;
+
+  void Build(const VekMathPlane& plane, const VekMathSetOfPointsND& points, bool isSpline) {
+    plane_ = factory_->CreatePlane(plane);
+    if (isSpline) AddSide(factory_->CreatePSpline(points, plane_));
+    for (int i = 1; i < points.GetNbPoints() && !isSpline; ++i)
+      AddSide(factory_->CreatePLine(PointOf(points, i - 1), PointOf(points, i), plane_));
+  }
+
+  // Along the lower border of what the view shows.
+  void CloseRegion(const VekMathBox2D& shown, const VekMathSetOfPointsND& points, bool isSpline) {
+    double left[] = {shown.GetXMin(), shown.GetYMin()}, right[] = {shown.GetXMax(), shown.GetYMin()};
+    const int count = points.GetNbPoints();
+    const bool runsRight = PointOf(points, count - 1).GetX() > PointOf(points, 0).GetX();
+    region_ = std::make_unique<VekMathSetOfPointsND>(2);
+    region_->AddPoint(runsRight ? left : right);
+    if (isSpline) AddPointsAlong(*sides_.front().curve, count);
+    for (int i = 0; i < count && !isSpline; ++i) region_->AddPoint(points.GetPoint(i));
+    region_->AddPoint(runsRight ? right : left);
+  }
 
   // In ascending order, without the ends of the curve: nothing is cut off there.
   std::vector<double> FindCrossings(VekPCurve& curve) const {
     const double start = curve.GetStartParam(), end = curve.GetEndParam();
-    VekOwned<VekSoftwareConfiguration> configuration(GetGenSoftwareConfiguration());
+    const VekMathBox2D extent = ExtentOf(curve);
     std::vector<double> found;
-    for (const VekPCurve_var& side : curves_) {
+    for (const Side& side : sides_) {
+      VekMathBox2D common = side.extent;
+      common.SetToIntersection(extent);
+      if (common.IsEmpty()) continue;
       VekOwned<VekPCurveIntersection> crossing(
-          VekPGMCreateIntersectionPCrvPCrv(factory_, configuration.get(), side, &curve));
+          VekPGMCreateIntersectionPCrvPCrv(factory_, configuration_.get(), side.curve, &curve));
       if (!crossing) continue;
       crossing->Run();
       VekCrvParam parameter;
@@ -72,49 +94,69 @@ class SplitProfile {
   }
 
  private:
-  static VekSurParam PointOf(const VekMathSetOfPointsND& points, int position) {
-    const double* xy = points.GetPoint(position);
-    return {xy[0], xy[1]};
+  struct Side {
+    VekPCurve_var curve;
+    VekMathBox2D extent;
+  };
+  VekMathBox2D ExtentOf(VekPCurve& curve) const {
+    VekSurLimits limits;
+    curve.GetSurLimits(limits);
+    VekMathBox2D extent(limits.GetLow(), limits.GetHigh());
+    extent.Inflate(tolerance_);
+    return extent;
   }
+  void AddSide(VekPCurve* curve) { sides_.push_back({curve, ExtentOf(*curve)}); }
 
-  // Along the lower border of what the view shows.
-  void CloseRegion(VekIHlrView& feature, const VekMathSetOfPointsND& points) {
-    std::unique_ptr<VekDraftingBox2D> box(feature.GetBox2D());
-    if (!box || box->IsEmpty()) return;
-    double left[] = {box->GetXMin(), box->GetYMin()}, right[] = {box->GetXMax(), box->GetYMin()};
-    const int count = points.GetNbPoints();
-    const bool runsRight = PointOf(points, count - 1).GetX() > PointOf(points, 0).GetX();
-    region_ = std::make_unique<VekMathSetOfPointsND>(2);
-    region_->AddPoint(runsRight ? left : right);
-    for (int i = 0; i < count; ++i) region_->AddPoint(points.GetPoint(i));
-    region_->AddPoint(runsRight ? right : left);
+  // A spline bends far away from straight lines between its points.
+  void AddPointsAlong(VekPCurve& spline, int pointCount) {
+    constexpr int kStepsBetweenPoints = 32;
+    const int steps = kStepsBetweenPoints * (pointCount - 1);
+    const double start = spline.GetStartParam(), end = spline.GetEndParam();
+    for (int i = 0; i <= steps; ++i) {
+      VekSurParam point;
+      spline.EvalOnSurface(start + (end - start) * i / steps, &point);
+      const double xy[] = {point.GetU(), point.GetV()};
+      region_->AddPoint(xy);
+    }
   }
 
   VekGeoFactory_var factory_;
+  VekOwned<VekSoftwareConfiguration> configuration_;
   double tolerance_;
   VekPlane_var plane_;
-  std::vector<VekPCurve_var> curves_;
+  std::vector<Side> sides_;
   std::unique_ptr<VekMathSetOfPointsND> region_;  // null for an empty view: all lies on the left
 };
 
-// The edge keeps its first piece; the others are new.
-std::vector<VekIDrawItem_var> CutAt(const std::vector<double>& crossings, const VekIDrawItem_var& item,
-                                    const VekIView_var& view) {
-  std::vector<VekIDrawItem_var> pieces;
-  if (crossings.empty()) return {item};
-  VekPCurve* curve = item->GetGeom();
-  const double start = curve->GetStartParam(), end = curve->GetEndParam();
-  for (std::size_t i = 0; i < crossings.size(); ++i) {
-    VekCloneManager copier(curve->GetContainer(), 100);
-    copier.Add(curve);
-    copier.Run();
-    VekPCurve_var copy = copier.ReadImage(curve);
-    if (!copy) continue;
-    copy->SetLimits(crossings[i], i + 1 < crossings.size() ? crossings[i + 1] : end);
-    if (VekIDrawItem_var piece = VekCreatePieceOf(item, copy, view)) pieces.push_back(piece);
+VekIDrawItem_var MakePiece(VekIDrawItem& of, const VekCrvLimits& stretch, const VekIHlrView_var& view) {
+  const VekIDrwHLREltFactory_var factory = view;
+  VekPCurve_var curve = VekCopyCurve(*of.GetGeom(), &stretch);
+  const VekIDrawItem_var piece = curve && factory
+                                     ? factory->CreateGenItem(curve, nullptr, of.GetShowMode(), nullptr)
+                                     : VekIDrawItem_var();
+  if (piece) VekTakeOverItem(of, *piece, view, 0);
+  return piece;
+}
+
+// The edge keeps its first piece; the others are new, and come before it. They are cut off from its end: when
+// one cannot be made, the edge keeps all that is left, so nothing is lost or doubled.
+std::vector<VekIDrawItem_var> Split(const VekIDrawItem_var& item, const SplitProfile& profile,
+                                    const VekIHlrView_var& view) {
+  std::vector<VekIDrawItem_var> pieces{item};
+  try {
+    VekPCurve* curve = item->GetGeom();
+    const std::vector<double> crossings = profile.FindCrossings(*curve);
+    const double start = curve->GetStartParam();
+    for (auto crossing = crossings.rbegin(); crossing != crossings.rend(); ++crossing) {
+      const VekIDrawItem_var piece = MakePiece(*item, {*crossing, curve->GetEndParam()}, view);
+      if (!piece) break;
+      curve->SetLimits(start, *crossing);
+      pieces.push_back(piece);
+    }
+  } catch (const VekErrorPtr<VekError>&) {  // of the geometry: the edge stays as it is
   }
-  curve->SetLimits(start, crossings.front());
-  pieces.push_back(item);
+  std::reverse(pieces.begin(), pieces.end());
+  if (pieces.size() > 1) VekDibVisuEventsToolbox::DispatchModify(item);
   return pieces;
 }
 
@@ -144,21 +186,38 @@ HRESULT VekDftGenItemsSplitProcessor::GetListRight(Items& items) const {
   return S_OK;
 }
 
+// Without those that repeat the one before: no line leads there.
+static VekMathSetOfPointsND ReadPoints(const double* coordinates, int count) {
+  constexpr double kSame = 1e-6;
+  VekMathSetOfPointsND points(2);
+  for (const double* xy = coordinates; xy && xy < coordinates + 2 * count; xy += 2)
+    if (!points.GetNbPoints() ||
+        PointOf(points, points.GetNbPoints() - 1).DistanceTo(VekSurParam(xy[0], xy[1])) > kSame)
+      points.AddPoint(xy);
+  return points;
+}
+
 HRESULT VekDftGenItemsSplitProcessor::Process() {
   const VekGeoFactory_var factory = view_ ? GetDrawingFactory(view_) : VekGeoFactory_var();
-  if (!coordinates_ || !factory) return E_INVALIDARG;
+  const VekMathSetOfPointsND points = ReadPoints(coordinates_, pointCount_);
+  if (points.GetNbPoints() < 2 || !factory) return E_INVALIDARG;
   left_.RemoveAll();
   right_.RemoveAll();
-  VekIDrwResult_var result = view_;
-  VekIHlrView_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
-  if (!feature || !VekIGenerSpec_var(view_)) return S_OK;
+  const VekIDrwResult_var result = view_;
+  const VekIHlrView_var view = result ? result->GetViewFeature() : VekISpecObject_var();
+  const VekIGenerSpec_var parameters = view_;
+  if (!view || !parameters) return S_OK;
 
-  VekMathSetOfPointsND points(2);
-  for (int i = 0; i < pointCount_; ++i) points.AddPoint(&coordinates_[2 * i]);
-  const SplitProfile profile(view_, feature, factory, points, isSpline_);
-  for (const VekIDrawItem_var& item : feature->GetDrawItemList()) {
-    if (!item || !item->GetGeom() || excluded_.Locate(item)) continue;
-    for (const VekIDrawItem_var& piece : CutAt(profile.FindCrossings(*item->GetGeom()), item, view_))
+  SplitProfile profile(view_, factory);
+  profile.Build(parameters->GetProjectionPlane(), points, isSpline_);
+  const std::unique_ptr<VekDraftingBox2D> shown(view->GetBox2D());
+  if (shown && !shown->IsEmpty()) profile.CloseRegion(*shown, points, isSpline_);
+
+  std::unordered_set<VekBaseUnknown*> excluded;
+  for (const VekIDrawItem_var& item : excluded_) excluded.insert(item->GetImpl(0));
+  for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
+    if (!item || !item->GetGeom() || excluded.count(item->GetImpl(0))) continue;
+    for (const VekIDrawItem_var& piece : Split(item, profile, view))
       (profile.IsLeft(piece) ? left_ : right_).Append(piece);
   }
   return S_OK;

@@ -22,7 +22,9 @@ struct Box : ExamplePart {
   }
 };
 
-double LengthOf(const VekListValVekIDrawItem_var& items) {
+using Items = VekListValVekIDrawItem_var;
+
+double LengthOf(const Items& items) {
   double all = 0;
   for (const VekIDrawItem_var& item : items) {
     IDMCurve2D_var curve = item;
@@ -105,36 +107,78 @@ TEST(ViewEdges, ThatAreCoveredStayWhenAClientKeepsThem) {
   CoveredEdgeClient::kept = nullptr;
 }
 
+struct SplitView : DrawingFixture {
+  explicit SplitView(const PartInProduct& product) : shown(view, product.root) {}
+  HRESULT Split(const std::vector<double>& profile, bool isSpline, const Items& excluded = {}) {
+    VekDftGenItemsSplitProcessor splitter(view);
+    splitter.SetSplitProfile(profile.data(), static_cast<int>(profile.size() / 2));
+    if (isSpline) splitter.SetSplineMode();
+    EXPECT_EQ(splitter.SetListDrawItemToExclude(excluded), excluded.Size() ? S_OK : E_FAIL);
+    const HRESULT answer = splitter.Process();
+    splitter.GetListLeft(left);
+    splitter.GetListRight(right);
+    return answer;
+  }
+  Items GetAll() const { return shown.Feature()->GetDrawItemList(); }
+  VekIDrawItem_var FindHole(double x, double y) const {
+    for (const VekIDrawItem_var& item : GetAll()) {
+      const VekMathBox2D box = item->Get2DBox();
+      if (box.GetLow().DistanceTo({x - 3.3, y - 3.3}) < 1e-6) return item;
+    }
+    return nullptr;
+  }
+  VekIView_var view = AddView(100, 100, "View");
+  ChangedView shown;
+  Items left, right;
+};
+
 TEST(ViewEdges, AreSplitAlongAProfile) {
   const Bracket bracket;
   const PartInProduct product(bracket);
   for (bool isSpline : {false, true}) {
     SCOPED_TRACE(isSpline);
-    const DrawingFixture drawing;
-    const VekIView_var view = drawing.AddView(100, 100, "View");
-    const ChangedView shown(view, product.root);
-    const double before = LengthOf(shown.Feature()->GetDrawItemList());
-    const int count = shown.Feature()->GetDrawItemList().Size();
+    SplitView drawing(product);
+    const double before = LengthOf(drawing.GetAll());
+    const int count = drawing.GetAll().Size();
+    EXPECT_EQ(drawing.Split({}, isSpline), E_INVALIDARG);
+    EXPECT_EQ(drawing.Split({10, 10}, isSpline), E_INVALIDARG);
+    EXPECT_EQ(drawing.Split({10, 10, 10, 10}, isSpline), E_INVALIDARG) << "leads nowhere";
 
     // Through holes and boss, with a corner in the middle.
-    const double profile[] = {-50, 10, 50, 35, 150, 10};
-    VekDftGenItemsSplitProcessor splitter(view);
-    EXPECT_EQ(splitter.SetSplitProfile(profile, 1), E_INVALIDARG);
-    EXPECT_EQ(splitter.Process(), E_INVALIDARG);
-    EXPECT_EQ(splitter.SetSplitProfile(profile, 3), S_OK);
-    if (isSpline) splitter.SetSplineMode();
-    EXPECT_EQ(splitter.Process(), S_OK);
-    VekListValVekIDrawItem_var left, right;
-    splitter.GetListLeft(left);
-    splitter.GetListRight(right);
-    const VekListValVekIDrawItem_var all = shown.Feature()->GetDrawItemList();
+    EXPECT_EQ(drawing.Split({-50, 10, -50, 10, 50, 35, 150, 10}, isSpline), S_OK);
+    const Items all = drawing.GetAll();
     EXPECT_GT(all.Size(), count);
-    EXPECT_EQ(left.Size() + right.Size(), all.Size());
+    EXPECT_EQ(drawing.left.Size() + drawing.right.Size(), all.Size());
     EXPECT_NEAR(LengthOf(all), before, 1e-3) << "nothing is lost or doubled";
     for (const VekIDrawItem_var& item : all) {
-      EXPECT_NE(left.Locate(item) != 0, right.Locate(item) != 0);
+      EXPECT_NE(drawing.left.Locate(item) != 0, drawing.right.Locate(item) != 0);
       EXPECT_TRUE(item->GetBody(1, 0));
     }
-    for (const VekIDrawItem_var& item : right) EXPECT_LT(item->Get2DBox().GetYMin(), 35);
+    for (const VekIDrawItem_var& item : drawing.right) EXPECT_LT(item->Get2DBox().GetYMin(), 35);
   }
+}
+
+// Above the straight lines between the points, and below the curve through them.
+TEST(ViewEdges, LieOnTheSideOfTheCurveThatSplitsThem) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  for (bool isSpline : {false, true}) {
+    SplitView drawing(product);
+    const VekIDrawItem_var hole = drawing.FindHole(10, 50);
+    ASSERT_TRUE(hole);
+    EXPECT_EQ(drawing.Split({-50, 0, 50, 70, 150, 0}, isSpline), S_OK);
+    EXPECT_TRUE((isSpline ? drawing.right : drawing.left).Locate(hole));
+  }
+}
+
+TEST(ViewEdges, ThatAreExcludedStayWhole) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  SplitView drawing(product);
+  const VekIDrawItem_var hole = drawing.FindHole(10, 10);
+  ASSERT_TRUE(hole);
+  const double length = LengthOf({hole});
+  EXPECT_EQ(drawing.Split({-50, 10, 150, 10}, false, {hole}), S_OK);
+  EXPECT_EQ(LengthOf({hole}), length);
+  EXPECT_FALSE(drawing.left.Locate(hole) || drawing.right.Locate(hole));
 }
