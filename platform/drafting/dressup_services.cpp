@@ -312,6 +312,25 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
   return shown;
 }
 
+// A line of many corners may be a circle around the centre. Nothing when it is none.
+static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const VekMathPoint2D& center,
+                                            double tolerance) {
+  IDMCurve2D_var line = item;
+  int count = 0;
+  VekMathPoint2D* array = nullptr;
+  double start[2], end[2];
+  if (!line || FAILED(line->GetEndPoints(start, end)) ||
+      FAILED(item->GetDiscretisation(0, VekMathInfinite, 0, &count, &array)))
+    return {};
+  const std::unique_ptr<VekMathPoint2D[]> corners(array);
+  ShownCurve shown{{start[0], start[1]}, {end[0], end[1]}, center, corners[0].DistanceTo(center), 0};
+  for (int i = 0; i < count; ++i) {
+    if (std::abs(corners[i].DistanceTo(center) - shown.radius) > tolerance) return {};
+    if (i) shown.arc += (corners[i - 1] - center).GetAngleTo(corners[i] - center);
+  }
+  return shown;
+}
+
 // How far the face goes around its axis. Rounded edges go less than halfway: nobody marks their axes.
 double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
   constexpr int kSteps = 4;
@@ -373,7 +392,7 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   constexpr double kTolerance = 0.01;
   double largest = 0, widest = 0, together = 0;
   for (const VekIDrawItem_var& item : FindItems()) {
-    std::optional<ShownCurve> shown = Look(item);
+    std::optional<ShownCurve> shown = item->GetGeom() ? Look(item) : LookForArc(item, center, kTolerance);
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     double radius = shown->radius, arc = std::abs(shown->arc);
     largest = std::max(largest, arc);

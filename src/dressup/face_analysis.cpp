@@ -107,7 +107,7 @@ FaceSet VekDrwDressUpContext::AnalyseFaceAndNeighbours(VekFace* first, const Ite
     done.AddToBoth(face);
     visited.Add(face);
     for (const VekIDrawItem_var& item : face == first ? itemsOfFirst : FindItems(face))
-      for (VekFace* neighbour : item->GetProvFaces(0, 0))
+      for (VekFace* neighbour : item->GetProvFaces(0, 1))
         if (neighbour && neighbour != face && !done.axis.Has(neighbour) && !done.center.Has(neighbour))
           queue.push_back(neighbour);
   }

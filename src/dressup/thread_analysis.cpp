@@ -395,7 +395,7 @@ void VekDrwThreadContext::FindCircles(VekDrwThreadDef& definition,
 // Whether the view shows something of the face that has a place along its axis.
 bool VekDrwThreadContext::IsOnAxis(VekFace* face, const VekMathLine& axis) const {
   for (const VekIDrawItem_var& item : FindItems(face)) {
-    std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+    std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 1));
     if (edges && edges->Size()) {
       VekMathPoint point;
       VekPoint *start = nullptr, *end = nullptr;

@@ -53,7 +53,7 @@ class VekPolylineCurve2D : public VekItemCurve2D {
     if (!start || !end) return E_INVALIDARG;
     if (!IsLine()) return E_FAIL;
     Put(Line().GetPoints().front(), start);
-    Put(Line().GetPoints().back(), end);
+    Put(Line().GetSegment(Line().CountSegments() - 1).to, end);
     return S_OK;
   }
 

@@ -335,7 +335,7 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
                                                  const VekIDftLinkableObject_var& context) {
   if (!geometries && !context) return {};
   if (results_.IsRaster()) {
-    if (!IsResultUpToDate(GetImpl(0))) return {};
+    if (!status_.IsPostProcessing() && !IsResultUpToDate(GetImpl(0))) return {};
     return results_.FindRasterItems(geometries ? *geometries : VekListPtrVekGeometry(), context);
   }
   return geometries ? provenance_.Find(*geometries, context) : provenance_.FindFromInstance(context);

@@ -162,6 +162,7 @@ HRESULT ResultLists::AddStabilizer(VekIDftHRVStabilizer* stabilizer) {
   VekISpecAttribute_var others = Attribute(kOthers);
   if (!others || !VekISpecObject_var(stabilizer)) return E_FAIL;
   others->SetSpecObject(stabilizer);
+  countByPlace_ = 0;
   if (VekIModelEvents_var events = viewFeature_.GetImpl(0)) events->ConnectTo(stabilizer);
   return S_OK;
 }
@@ -189,25 +190,46 @@ void ResultLists::SaveRaster() const {
     VekIDftHRVStabilizer_var(stabilizer)->StoreRep();
 }
 
-static ResultLists::Items FromStabilizer(VekIDftHRVStabilizer& stabilizer, const std::set<int>& tags,
-                                         VekIDftLinkableObject* context) {
-  VekIDftLinkableObject_var instance;
-  if (context && (FAILED(stabilizer.GetRepInstance(instance.Receive())) || !instance ||
-                  !(context->IsEqual(instance) || context->Compare(instance) == S_OK)))
-    return {};
-  if (tags.empty()) return stabilizer.GetDrawItems();
-  ResultLists::Items items;
-  for (int tag : tags) items.Append(stabilizer.GetDrawItemsOfTag(tag));
-  return items;
+// Whoever asks for the items of one part after the other does not go through those of all others each time.
+const ResultLists::Stabilizers* ResultLists::FindStabilizers(VekIDftLinkableObject* place) {
+  const VekISpecAttribute_var others = Attribute(kOthers);
+  if (const int count = others ? others->GetListSize() : 0; count != countByPlace_) {
+    stabilizersByPlace_.RemoveAll();
+    for (const VekIDftHRVStabilizer_var stabilizer : GetStabilizers()) {
+      VekIDftLinkableObject_var own;
+      if (SUCCEEDED(stabilizer->GetRepInstance(own.Receive())) && own)
+        stabilizersByPlace_.FindOrAdd(own).push_back(stabilizer);
+    }
+    countByPlace_ = count;
+  }
+  return stabilizersByPlace_.Find(place);
 }
-ResultLists::Items ResultLists::FindRasterItems(const VekListPtrVekGeometry& geometries,
-                                                VekIDftLinkableObject* context) const {
+
+static std::set<int> ListTags(const VekListPtrVekGeometry& geometries) {
   std::set<int> tags;
-  for (VekGeometry* geometry : geometries)
-    if (geometry) tags.insert(static_cast<int>(geometry->GetPersistentTag()));
+  for (VekGeometry* geometry : geometries) {
+    if (!geometry) continue;
+    tags.insert(static_cast<int>(geometry->GetPersistentTag()));
+    VekListPtrVekEdge edges;
+    if (VekFace_var face = geometry) face->GetEdges(edges);
+    for (VekEdge* edge : edges) tags.insert(static_cast<int>(edge->GetPersistentTag()));
+  }
+  return tags;
+}
+
+ResultLists::Items ResultLists::FindRasterItems(const VekListPtrVekGeometry& geometries,
+                                                VekIDftLinkableObject* context) {
+  const std::set<int> tags = ListTags(geometries);
   Items items;
-  for (const VekBaseUnknown_var& stabilizer : GetStabilizers())
-    items.Append(FromStabilizer(*VekIDftHRVStabilizer_var(stabilizer), tags, context));
+  auto add = [&](const VekIDftHRVStabilizer_var& stabilizer) {
+    if (tags.empty()) items.Append(stabilizer->GetDrawItems());
+    for (int tag : tags) items.Append(stabilizer->GetDrawItemsOfTag(tag));
+  };
+  if (!context) {
+    for (const VekIDftHRVStabilizer_var stabilizer : GetStabilizers()) add(stabilizer);
+  } else if (const Stabilizers* ofPlace = FindStabilizers(context)) {
+    std::for_each(ofPlace->begin(), ofPlace->end(), add);
+  }
   return items;
 }
 

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "items/ordered_objects.h"
+#include "links/link_table.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -47,8 +48,9 @@ class ResultLists {
   // Into the drawing, at the end of an update.
   void SaveRaster() const;
   Objects GetOthers(const char* interfaceName) const;
-  // Of these cells, or all when there are none; without context those of all instances.
-  Items FindRasterItems(const VekListPtrVekGeometry& geometries, VekIDftLinkableObject* context) const;
+  // Of these cells, or all when there are none; without context those of all instances. The lines around a
+  // face are of the face, too.
+  Items FindRasterItems(const VekListPtrVekGeometry& geometries, VekIDftLinkableObject* context);
 
   // Both lists are there and hold nothing.
   bool IsEmpty() const;
@@ -60,7 +62,10 @@ class ResultLists {
     VekIDrawItem_var item;
     bool persists;
   };
+  using Stabilizers = std::vector<VekIDftHRVStabilizer_var>;
+
   VekISpecAttribute_var Attribute(const char* name) const;
+  const Stabilizers* FindStabilizers(VekIDftLinkableObject* place);
   void Keep(VekBaseUnknown* object);
   void Delete(const VekIDrawItem_var& item);
   void Refresh();
@@ -70,4 +75,6 @@ class ResultLists {
   OrderedObjects<VekBaseUnknown> shapes_;  // oldest first
   std::vector<OccludedItem> occluded_;
   bool keepsAllOccluded_ = false;
+  VekLinkTable<Stabilizers> stabilizersByPlace_;
+  int countByPlace_ = 0;  // of the objects in the drawing when the table was made
 };

@@ -14,6 +14,24 @@
 #include "view_result/items_splitter.h"
 #include "view_result/view_run.h"
 
+namespace {
+
+// The exact bodies of a view that shows representations: axes and threads are found on them alone.
+struct ExactBodies {
+  explicit ExactBodies(const ViewRun& run) {
+    VekIDftGenViewLinks_var links;
+    run.feature->GetViewLinks(links.Receive());
+    const VekDftGenContext_var context = new VekDftGenContext(*run.context);
+    context->SetRepresentationMode(VekDftExact);
+    retriever = new VekDrwGenDataRetriever(links, *context, run.filterMask);
+    if (retriever->RetrieveData() == S_OK) instances = retriever->TakePartInstances();
+  }
+  VekDrwGenDataRetriever_var retriever;  // outlives the bodies
+  DocumentInstances instances;
+};
+
+}  // namespace
+
 static void GenerateAxisAndCenterLines(const ViewRun& run) {
   if (Switch::DrwNoAxisLineGeneration) return;
   // Ceilings have neither axes nor threads.
@@ -25,8 +43,11 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
     mode = centers ? 0 : 1;
   else if (centers)
     mode = 2;
+  const bool threads = wants(VekIDrwThread::ClassName());
+  const bool needsBodies = run.request.mode == VekDrwApproximateMode && run.context && (mode >= 0 || threads);
+  const std::optional<ExactBodies> bodies = needsBodies ? std::optional<ExactBodies>(run) : std::nullopt;
   VekDrwPartPostprocessor(run.view, run.request)
-      .ComputeAxisAndCenterLines(run.instances, mode, wants(VekIDrwThread::ClassName()));
+      .ComputeAxisAndCenterLines(bodies ? bodies->instances : run.instances, mode, threads);
 }
 
 // With what the view remembers of it, unless that has recorded what the user did: its source may ask.

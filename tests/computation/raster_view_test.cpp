@@ -1,16 +1,20 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "interfaces/polyline.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/visualisation/primitives.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/dump.h"
 #include "tests/support/products.h"
 
 namespace {
 
 const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
 const VekMathPlane kLeft(VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(0, 0, 1));
+const VekMathPlane kTop(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
 const VekMathPlane kIsometric(VekMathPoint(), VekMathVector(1, 1, 0), VekMathVector(-1, 1, 2));
 
 // What a view shows: visible lines are thick, hidden ones dashed.
@@ -117,6 +121,38 @@ TEST(RasterView, ShowsTheLinesOfTheExactOne) {
     EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
     EXPECT_EQ(wanted.hidden.empty(), found.hidden.empty());
   }
+}
+
+// The same words, and numbers that are nearly the same.
+bool AreAlike(std::string text, std::string other) {
+  constexpr double kNear = 0.5;
+  for (std::string* one : {&text, &other}) std::replace(one->begin(), one->end(), ',', ' ');
+  std::istringstream words(text), others(other);
+  for (std::string word, second; words >> word;) {
+    if (!(others >> second)) return false;
+    const bool isNumber = std::isdigit(word.back()) && std::isdigit(second.back());
+    if (isNumber ? std::abs(std::stod(word) - std::stod(second)) > kNear : word != second) return false;
+  }
+  return (others >> std::ws).eof();
+}
+
+TEST(RasterView, IsDressedUpAsTheExactOne) {
+  const Assembly assembly;
+  const Bracket bracket;
+  const PartInProduct part(bracket);
+  const VekIPrdObject_var models[] = {assembly.root, part.root};
+  for (const VekIPrdObject_var& model : models)
+    for (const VekMathPlane& plane : {kFront, kLeft, kTop, ChangedView::Plane()})
+      for (bool hiddenLines : {false, true}) {
+        const DrawingFixture drawing;
+        auto draw = [&](int mode) {
+          const VekIView_var view = drawing.AddView(100, 100, "View", plane);
+          view->GetGenerSpec()->SetGenerationMode(mode);
+          const ChangedView drawn(view, model, hiddenLines);
+          return DumpDressUp(view);
+        };
+        EXPECT_PRED2(AreAlike, draw(VekDrwApproximateMode), draw(VekDrwExactMode));
+      }
 }
 
 TEST(RasterView, OfNothingSaysSo) {
