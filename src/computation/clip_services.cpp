@@ -77,7 +77,8 @@ VekGraphicPrimitive_var MakeLine(const Points& points, int kind, const VekMathVe
   return line;
 }
 
-// What stays of the primitives, moved by an offset.
+// What stays of the primitives, moved by an offset. Zig-zags come in their plain form, and take their own
+// when they are stored.
 class PrimitiveClipper {
  public:
   PrimitiveClipper(const LineCutter& cutter, const VekMathVector2D& offset)
@@ -85,30 +86,32 @@ class PrimitiveClipper {
 
   void Add(const Entry& entry) {
     const std::size_t before = stays.size();
+    bool isWhole = false;
     if (auto* marker = dynamic_cast<Vek2DMarkerGP*>(entry.primitive.Get()))
-      AddMarker(*marker, entry.attributes);
+      isWhole = AddMarker(*marker, entry.attributes);
     else if (dynamic_cast<Vek2DLineGP*>(entry.primitive.Get()))
-      AddLine(entry);
+      isWhole = AddLine(entry);
     for (std::size_t i = before; i < stays.size(); ++i) stays[i].primitive->SetTag(entry.primitive->GetTag());
-    isChanged |= stays.size() != before + 1 || stays.back().primitive.Get() != entry.primitive.Get();
+    isChanged |= !isWhole;
   }
 
   std::vector<Entry> stays;
   bool isChanged = false;
 
  private:
-  void AddMarker(Vek2DMarkerGP& marker, const VekGraphicAttributeSet& attributes) {
+  // Both answer whether it stays as it is.
+  bool AddMarker(Vek2DMarkerGP& marker, const VekGraphicAttributeSet& attributes) {
     const float* xy = nullptr;
     int count = 0;
     marker.GetPoints(xy, count);
-    if (!count || !cutter_.Keeps({xy[0], xy[1]})) return;
+    if (!count || !cutter_.Keeps({xy[0], xy[1]})) return false;
     const float moved[] = {static_cast<float>(xy[0] + offset_.GetX()),
                            static_cast<float>(xy[1] + offset_.GetY())};
     stays.push_back({isMoved_ ? new Vek2DMarkerGP(moved, 1, marker.GetSymbolType()) : &marker, attributes});
+    return !isMoved_;
   }
 
-  // Zig-zags are cut in their plain form, and take their shape again when they are stored.
-  void AddLine(const Entry& entry) {
+  bool AddLine(const Entry& entry) {
     VekGraphicPrimitive* plain = entry.primitive;
     if (entry.attributes.GetLineType() == 0) VekDrwHRVToolbox::CreateUnZigZagGP(entry.primitive, &plain);
     const VekGraphicPrimitive_var owned = plain;
@@ -119,7 +122,7 @@ class PrimitiveClipper {
     Points points;
     for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
     const LineCutter::Fate fate = count ? cutter_.Judge(GetBox(points)) : LineCutter::kGoes;
-    if (fate == LineCutter::kGoes) return;
+    if (fate == LineCutter::kGoes) return false;
     const int kind = line.GetLineKind(), step = kind == Vek2DLineGP::kSegments ? 2 : count;
     std::vector<Points> pieces;
     for (int i = 0; fate == LineCutter::kMayBeCut && i + step <= count; i += step) {
@@ -131,13 +134,14 @@ class PrimitiveClipper {
     if (kind == Vek2DLineGP::kClosed) whole.push_back(points.front());
     const bool isWhole = fate == LineCutter::kStays || (pieces.size() == 1 && pieces[0] == whole);
     if (isWhole) {
-      stays.push_back({isMoved_ ? MakeLine(points, kind, offset_) : entry.primitive, entry.attributes});
-      return;
+      stays.push_back({isMoved_ ? MakeLine(points, kind, offset_) : owned, entry.attributes});
+      return !isMoved_;
     }
     for (const Points& piece : pieces)
       stays.push_back(
           {MakeLine(piece, piece.size() > 2 ? Vek2DLineGP::kOpen : Vek2DLineGP::kSegments, offset_),
            entry.attributes});
+    return false;
   }
 
   const LineCutter& cutter_;

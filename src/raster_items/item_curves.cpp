@@ -14,6 +14,21 @@ static VekGraphicPrimitive* PrimitiveOf(VekBaseUnknown* object) {
 
 class VekDrwItemCurveGeometry : public VekPolylineCurve2D {
   VEK_COMPONENT(VekDrwItemCurveGeometry)
+ public:
+  // A straight line goes on beyond its ends. Of a bent one only what lies on it is written.
+  HRESULT EvalPoints(int count, const double* parameters, double* points) override {
+    if (!parameters || !points) return E_INVALIDARG;
+    const Polyline& line = Line();
+    HRESULT answer = E_FAIL;
+    for (int i = 0; i < count && line.CountSegments(); ++i) {
+      const double t = parameters[i], onLine = std::clamp(t, 0.0, line.GetLength());
+      if (t != onLine && line.CountSegments() > 1) continue;
+      Put(line.GetPoint(onLine) + line.GetDirection(onLine) * (t - onLine), points, i);
+      answer = S_OK;
+    }
+    return answer;
+  }
+
  protected:
   const Polyline& Line() override {
     if (VekGraphicPrimitive* primitive = PrimitiveOf(GetImpl(0)); primitive != read_.Get()) {
@@ -60,6 +75,7 @@ struct Arc {
 
   VekMathVector2D ArmAt(double t) const { return a * std::cos(t) + b * std::sin(t); }
   VekMathVector2D DerivativeAt(double t) const { return b * std::cos(t) - a * std::sin(t); }
+  double Limit(double t) const { return std::min(std::max(t, start), end); }
 };
 
 std::optional<Arc> ReadArc(VekGraphicPrimitive* primitive) {
@@ -97,8 +113,12 @@ class VekDrwItemArcGeometry : public VekItemCurve2D {
     add(arc->start);
     add(arc->end);
     // Where x or y turns back, each half a turn.
-    for (double turn : {std::atan2(arc->b.GetX(), arc->a.GetX()), std::atan2(arc->b.GetY(), arc->a.GetY())})
-      for (double t = turn + std::ceil((arc->start - turn) / VekPI) * VekPI; t < arc->end; t += VekPI) add(t);
+    const auto [low, high] = std::minmax({arc->start, arc->end});
+    for (double turn : {std::atan2(arc->b.GetX(), arc->a.GetX()), std::atan2(arc->b.GetY(), arc->a.GetY())}) {
+      const double first = turn + std::ceil((low - turn) / VekPI) * VekPI;
+      for (double t : {first, first + VekPI})
+        if (t < high) add(t);
+    }
     Put(box.GetLow(), minimum);
     Put(box.GetHigh(), maximum);
     return S_OK;
@@ -210,14 +230,14 @@ class VekDrwItemCircleExt : public VekDrwItemArcGeometry, public IDMCircle2D {
     const std::optional<Arc> arc = Shape();
     if (!arc || arc->a.Norm() <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0)))
       return E_FAIL;
-    *out = std::min(arc->end, std::clamp(parameter, arc->start, arc->end) + length / arc->a.Norm());
+    *out = std::min(arc->end, arc->Limit(parameter) + length / arc->a.Norm());
     return S_OK;
   }
   HRESULT GetLengthBetween(double from, double to, double* length) override {
     if (!length) return E_INVALIDARG;
     const std::optional<Arc> arc = Shape();
     if (!arc) return E_FAIL;
-    *length = (std::clamp(to, arc->start, arc->end) - std::clamp(from, arc->start, arc->end)) * arc->a.Norm();
+    *length = (arc->Limit(to) - arc->Limit(from)) * arc->a.Norm();
     return S_OK;
   }
 };

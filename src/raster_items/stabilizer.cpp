@@ -206,8 +206,9 @@ void VekEarlyHRVStabilizerExt::Take(Vek2DCustomRep* rep) {
   rep_ = rep;
 }
 
-// Lines without a place would spoil the extent of the whole view.
+// What has no place would spoil the extent of the whole view.
 static bool HasPlace(const VekGraphicPrimitive& primitive) {
+  if (primitive.GetBox().IsInfinite()) return false;
   auto* line = dynamic_cast<const Vek2DLineGP*>(&primitive);
   const float* xy = nullptr;
   int count = 0;

@@ -203,4 +203,28 @@ TEST(ClipServices, CutRasterResults) {
   EXPECT_FALSE(Square().CopyAndRelimitHRVStabilizer(result, views.other, VekMathVector2D()));
 }
 
+// One that stays whole must not become the zig-zag of a zig-zag.
+TEST(ClipServices, LeaveZigZagsAlone) {
+  const TwoViews views;
+  VekMathTransformation placement;
+  VekIDftHRVStabilizer_var result;
+  views.factory->CreateHRVStabilizerInView(nullptr, &placement, 7, result.Receive());
+  VekGraphicAttributeSet zigZag;
+  zigZag.SetLineType(0);
+  const float within[] = {1, 5, 9, 5}, through[] = {5, 5, 20, 5};
+  result->AddPrimitive(new Vek2DLineGP(within, 2), zigZag);
+  result->AddPrimitive(new Vek2DLineGP(through, 2), {});
+  auto countPoints = [](const VekIDftHRVStabilizer_var& of) {
+    const float* xy = nullptr;
+    int count = 0;
+    dynamic_cast<Vek2DLineGP&>(*of->GetPrimitive(0)).GetPoints(xy, count);
+    return count;
+  };
+  const int before = countPoints(result);
+  EXPECT_GT(before, 2);
+  EXPECT_EQ(countPoints(Square().CopyAndRelimitHRVStabilizer(result, views.other, {})), before);
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kChanged);
+  EXPECT_EQ(countPoints(result), before);
+}
+
 }  // namespace

@@ -139,6 +139,20 @@ TEST(RasterItem, HasTheGeometryOfItsPrimitive) {
   }
 }
 
+TEST(RasterItem, EndsWhereItsCornersEnd) {
+  const float corners[] = {0, 0, 4, 0, 4, 4};
+  const VekGraphicPrimitive_var line = new Vek2DLineGP(corners, 2), bent = new Vek2DLineGP(corners, 3, 1, 1),
+                                ring = new Vek2DLineGP(corners, 3, 1, 2);
+  const double outside = -1;
+  double point[] = {7, 7}, end[2];
+  EXPECT_EQ(IDMCurve2D_var(MakeRasterItem(bent, 0, nullptr))->EvalPoints(1, &outside, point), E_FAIL);
+  EXPECT_EQ(point[0], 7);
+  EXPECT_EQ(IDMCurve2D_var(MakeRasterItem(line, 0, nullptr))->EvalPoints(1, &outside, point), S_OK);
+  EXPECT_EQ(point[0], -1);
+  EXPECT_EQ(IDMCurve2D_var(MakeRasterItem(ring, 0, nullptr))->GetEndPoints(point, end), S_OK);
+  EXPECT_EQ(end[1], 0);
+}
+
 TEST(RasterItem, MeasuresAlongCircles) {
   const float center[] = {0, 0};
   const VekGraphicPrimitive_var arc = new Vek2DArcCircleGP(center, 2, 0, static_cast<float>(kPi));

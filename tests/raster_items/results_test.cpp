@@ -66,6 +66,17 @@ TEST(RasterResult, ComesBackFromTheDrawing) {
     otherKept->SetGenRepStream(bytes.data(), cut);
     EXPECT_EQ(other.stabilizer->GetRep(), nullptr);
   }
+  // Others may still mean something: then that has a place.
+  for (unsigned i = 0; i < length; ++i)
+    for (unsigned char mask : {1, 0x80, 0xFF}) {
+      VekOctets damaged = bytes;
+      damaged[i] ^= mask;
+      otherKept->SetGenRepStream(damaged.data(), length);
+      Vek2DBoundingBox box;
+      other.stabilizer->ComputeBox(&box);
+      EXPECT_FALSE(box.IsInfinite());
+      for (const VekIDrawItem_var& item : other.stabilizer->GetDrawItems()) EXPECT_TRUE(IDMCurve2D_var(item));
+    }
   otherKept->SetGenRepStream(bytes.data(), length);
   ASSERT_EQ(other.Count(), 1);
   VekGraphicAttributeSet attributes;
