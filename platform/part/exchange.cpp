@@ -39,24 +39,28 @@ void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolid
   vek::WriteFaceProperties(body, all);
 }
 
+VekSolidColors VekGetSolidColors(VekISpecObject* body) {
+  VekSolidColors colors;
+  VekPrtBody* builder = VekPrtBody::Of(body);
+  if (!builder) return colors;
+  VekVisPropertiesValues values;
+  VekIVisProperties_var properties = builder->FindLastFeature();
+  // Any other answer is the standard colour, which was never chosen.
+  if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK)
+    colors.all = ToColor(values);
+  for (const auto& [key, own] : vek::ReadFaceProperties(body))
+    for (const TopoDS_Shape& face : builder->GetShape().Find(key.second))
+      if (auto color = ToColor(own); color && key.first == VekGeomFaces)
+        colors.faces.emplace_back(face, *color);
+  return colors;
+}
+
 std::vector<VekPartBody> VekListPartBodies(VekDocument* part) {
   std::vector<VekPartBody> bodies;
   VekIPrtContainer_var container = part ? part->GetSpecContainer() : nullptr;
   if (!container) return bodies;
-  for (const VekISpecObject_var& feature : VekFields(container->GetPart()).GetFeatures("Bodies")) {
-    VekPrtBody* builder = VekPrtBody::Of(feature);
-    VekPartBody found{builder ? builder->GetBody() : nullptr, {}};
-    if (!found.body) continue;
-    VekVisPropertiesValues values;
-    VekIVisProperties_var properties = builder->FindLastFeature();
-    // Any other answer is the standard colour, which was never chosen.
-    if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK)
-      found.colors.all = ToColor(values);
-    for (const auto& [key, own] : vek::ReadFaceProperties(feature))
-      for (const TopoDS_Shape& face : builder->GetShape().Find(key.second))
-        if (auto color = ToColor(own); color && key.first == VekGeomFaces)
-          found.colors.faces.emplace_back(face, *color);
-    bodies.push_back(found);
-  }
+  for (const VekISpecObject_var& feature : VekFields(container->GetPart()).GetFeatures("Bodies"))
+    if (VekPrtBody* builder = VekPrtBody::Of(feature); builder && builder->GetBody())
+      bodies.push_back({builder->GetBody(), VekGetSolidColors(feature)});
   return bodies;
 }

@@ -19,6 +19,9 @@ struct VekSolidColors {
 // caller updates the part.
 void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolidColors& colors = {});
 
+// What was chosen for a body of a part, and for some of its faces.
+VekSolidColors VekGetSolidColors(VekISpecObject* body);
+
 struct VekPartBody {
   VekBody_var body;
   VekSolidColors colors;

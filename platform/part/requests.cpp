@@ -3,6 +3,7 @@
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/tessellation.h"
+#include "platform/part/exchange.h"
 #include "platform/part/part_model.h"
 #include "platform/runtime/bytes.h"
 #include "platform/visualisation/objects.h"
@@ -27,9 +28,14 @@ VekISpecObject_var FindPart(VekBaseUnknown* object) {
   return feature ? GetWholePart(feature->GetFeatContainer()) : GetWholePart(object);
 }
 
-// The bodies of what a request is made on: a part, one body or feature, a part container or document.
-std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
-  std::vector<VekBody_var> bodies;
+// The bodies of what a request is made on: a part, one body or feature, a part container or document. Each
+// comes with the feature that holds it.
+struct HeldBody {
+  VekISpecObject_var holder;
+  VekBody_var body;
+};
+std::vector<HeldBody> ListBodies(VekBaseUnknown* object) {
+  std::vector<HeldBody> bodies;
   VekISpecObject_var part = GetWholePart(object);
   if (!part) part = object;
   VekListValVekISpecObject_var tools = {part};
@@ -37,19 +43,40 @@ std::vector<VekBody_var> ListBodies(VekBaseUnknown* object) {
   for (const VekISpecObject_var& tool : tools) {
     VekPrtBody* builder = VekPrtBody::Of(tool);
     if (!builder) continue;
-    for (const VekPrtBody::Piece& piece : builder->ListPiecesOf(tool)) bodies.push_back(piece.body);
+    for (const VekPrtBody::Piece& piece : builder->ListPiecesOf(tool))
+      bodies.push_back({VekIBasicTool_var(tool) ? tool : tool->GetFather(), piece.body});
   }
   return bodies;
+}
+
+// Null when there is nothing to be seen.
+VekRep* ShowInColors(const HeldBody& held) {
+  VekI3DGeoVisu_var visualisation = held.body;
+  VekRep* rep = visualisation ? visualisation->BuildRep() : nullptr;
+  auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
+  const VekSolidColors colors = VekGetSolidColors(held.holder);
+  if (!leaf || (!colors.all && colors.faces.empty())) return rep;
+  std::map<unsigned, VekSolidColors::Color> ofFaces;
+  for (const auto& [face, color] : colors.faces)
+    if (VekCell* cell = vek::kernel::FindFace(held.body, face)) ofFaces[cell->GetPersistentTag()] = color;
+  VekRep* colored = VekShowInColors(*leaf, [&](unsigned tag, VekVisPropertiesValues& values) {
+    const auto own = ofFaces.find(tag);
+    if (own == ofFaces.end() && !colors.all) return false;
+    const VekSolidColors::Color color = own != ofFaces.end() ? own->second : *colors.all;
+    values.SetColor(color >> 16 & 255, color >> 8 & 255, color & 255);
+    return true;
+  });
+  rep->Destroy();
+  return colored;
 }
 
 // A new representation of all these bodies, without reference; null when there is none.
 VekRep* ShowBodies(VekBaseUnknown* object) {
   Vek3DBagRep* all = nullptr;
-  for (const VekBody_var& body : ListBodies(object)) {
-    VekI3DGeoVisu_var visualisation = body;
-    VekRep* one = visualisation ? visualisation->BuildRep() : nullptr;
+  for (const HeldBody& held : ListBodies(object)) {
+    VekRep* one = ShowInColors(held);
     if (!one) continue;
-    one->SetNewId(VekModelIdentificator(body));
+    one->SetNewId(VekModelIdentificator(held.body));
     if (!all) all = Vek3DBagRep::CreateRep();
     all->AddChild(*one);
   }
@@ -61,7 +88,7 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object, bool slowOnly) {
   std::vector<VekMathBox> boxes;
   bool isSlow = false;
-  for (const VekBody_var& body : ListBodies(object)) {
+  for (const auto& [holder, body] : ListBodies(object)) {
     if (body->GetDimension() < 2) return {};
     body->GetBoundingBox(boxes.emplace_back());
     isSlow = isSlow || (slowOnly && VekIsSlowToTessellate(body));
@@ -128,9 +155,9 @@ class VekPrtRequestOperator : public VekIMmiDftGenRequestOperator {
     return S_OK;
   }
   HRESULT GetBodyOfElement(const VekBaseUnknown_var& element, VekBody_var& body) override {
-    std::vector<VekBody_var> bodies = ListBodies(element);
+    const std::vector<HeldBody> bodies = ListBodies(element);
     if (bodies.empty()) return E_FAIL;
-    body = bodies.front();
+    body = bodies.front().body;
     return S_OK;
   }
   HRESULT GetObjectForGeneration(const VekBaseUnknown_var& element, VekBaseUnknown** object) override {

@@ -186,3 +186,21 @@ HRESULT ModifyRepForShadedBackground(VekBaseUnknown*, VekBaseUnknown*, VekBaseUn
 bool CheckChildForMaterial(VekRep*) {
   return false;
 }
+
+VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
+                                const std::function<bool(unsigned, VekVisPropertiesValues&)>& find) {
+  VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+  rep->SetGraphicAttributeSet(shown.GetGraphicAttributeSet());
+  for (int i = 0; i < shown.GetSize(); ++i) {
+    Vek3DBoundingGP* primitive = shown.GetGP(i);
+    VekGraphicAttributeSet looks;
+    VekVisPropertiesValues values;
+    unsigned red = 0, green = 0, blue = 0;
+    shown.GetAttribut(i, looks);
+    if (auto* face = dynamic_cast<Vek3DFaceGP*>(primitive);
+        face && find(face->GetTag(), values) && SUCCEEDED(values.GetColor(red, green, blue)))
+      looks.SetColor(red, green, blue);
+    rep->AddGP(primitive, looks);
+  }
+  return rep;
+}

@@ -1,6 +1,8 @@
 // How objects get their representation.
 #pragma once
 
+#include <functional>
+
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/representations.h"
 
@@ -147,3 +149,10 @@ HRESULT ModifyRepTree(VekRep* rep, VekRep*& old, int = 0);
 HRESULT ModifyRepForShadedBackground(VekBaseUnknown* view, VekBaseUnknown* oldBody, VekBaseUnknown* newBody,
                                      VekRep*& rep, VekZulJournalList* journal, VekBaseUnknown* feature);
 bool CheckChildForMaterial(VekRep* rep);
+
+// The same primitives in other colours. It is asked for the colour of each face, by the tag of the primitive;
+// without one the face stays as it is.
+class VekSurfacicRep;
+class Vek3DLeafRep;
+VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
+                                const std::function<bool(unsigned tag, VekVisPropertiesValues& color)>& find);

@@ -233,21 +233,22 @@ HRESULT PropertiesFrom3D::ReadRepresentation(VekIDftLinkableObject* representati
   return key && ReadKey(*key, type, values) ? S_OK : E_FAIL;
 }
 
-// A face by its lasting name; whatever has no answer of its own looks as its feature does.
-HRESULT PropertiesFrom3D::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key,
-                                   VekVisPropertyType type, VekVisPropertiesValues& values) {
-  VekCell_var asked = cell;
-  int dimension = asked ? asked->GetDimension() : 0;
+HRESULT ReadPropertiesIn3D(VekCell* cell, VekBody* body, VekVisPropertyType type,
+                           VekVisPropertiesValues& values) {
+  const int dimension = cell ? cell->GetDimension() : 0;
   if (dimension != 1 && dimension != 2) return E_FAIL;
-  VekIBRepAccess_var access = VekBRepDecodeCellInBody(asked, body, nullptr);
+  VekIBRepAccess_var access = VekBRepDecodeCellInBody(cell, body, nullptr);
   if (!access) return E_FAIL;
   VekIVisProperties_var own = access;
-  HRESULT rc = dimension == 2 && own ? own->GetPropertiesAtt(values, type, VekGeomFaces) : E_FAIL;
-  if (FAILED(rc)) {
-    VekIVisProperties_var feature = access->GetFeature();
-    rc = feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces)
+  if (dimension == 2 && own && SUCCEEDED(own->GetPropertiesAtt(values, type, VekGeomFaces))) return S_OK;
+  VekIVisProperties_var feature = access->GetFeature();
+  return feature ? feature->GetPropertiesAtt(values, type, dimension == 1 ? VekGeomEdges : VekGeomFaces)
                  : E_FAIL;
-  }
+}
+
+HRESULT PropertiesFrom3D::ReadCell(VekBody* body, VekGeometry* cell, VekDrawEdgeProv& key,
+                                   VekVisPropertyType type, VekVisPropertiesValues& values) {
+  HRESULT rc = ReadPropertiesIn3D(VekCell_var(cell), body, type, values);
   if (FAILED(rc)) return rc;
   Keep(values, GenVersionOf(&viewFeature_, kWhiteStaysWhite), key);
   ReadKey(key, type, values);

@@ -5,6 +5,11 @@
 #include "platform/visualisation/properties.h"
 #include "view_feature/provenance_index.h"
 
+// What the 3D shows of an edge or a face: a face by its lasting name, whatever has no answer of its own as
+// its feature.
+HRESULT ReadPropertiesIn3D(VekCell* cell, VekBody* body, VekVisPropertyType type,
+                           VekVisPropertiesValues& values);
+
 class PropertiesFrom3D {
  public:
   PropertiesFrom3D(VekISpecObject& viewFeature, ProvenanceIndex& provenance)

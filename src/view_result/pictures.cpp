@@ -8,6 +8,7 @@
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
+#include "view_feature/properties_from_3d.h"
 
 // ---- How fine ----
 
@@ -44,12 +45,8 @@ namespace {
 
 class Painter {
  public:
-  explicit Painter(const VekIHlrView_var& view) : view_(view) { view_->InitColorTable(); }
-  ~Painter() { view_->ReleaseColorTable(); }
-  Painter(const Painter&) = delete;
-
   // Lives as long as the painter.
-  Vek3DRep* Paint(const VekDrwSolStruct& solid, const VekIDftLinkableObject_var& owner) {
+  Vek3DRep* Paint(const VekDrwSolStruct& solid) {
     VekI3DGeoVisu_var visualisation = solid.Body;
     auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
@@ -58,24 +55,13 @@ class Painter {
     solid.Body->GetCells(2, all);
     for (VekFace* face : all) faces[face->GetPersistentTag()] = face;
 
-    VekSurfacicRep* painted = VekSurfacicRep::CreateRep();
+    VekSurfacicRep* painted = VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& color) {
+      const auto face = faces.find(tag);
+      return face != faces.end() &&
+             SUCCEEDED(ReadPropertiesIn3D(FindOrigin(solid, face->second), solid.RetrievedBody,
+                                          VekPropertyColor, color));
+    });
     painted_.emplace_back().Reset(painted);
-    for (int i = 0; i < shown->GetSize(); ++i) {
-      Vek3DBoundingGP* primitive = shown->GetGP(i);
-      auto* drawn = dynamic_cast<Vek3DFaceGP*>(primitive);
-      if (!drawn) continue;  // edges are lines of the view
-      VekGraphicAttributeSet looks;
-      shown->GetAttribut(i, looks);
-      VekVisPropertiesValues values;
-      unsigned red = 0, green = 0, blue = 0;
-      const auto face = faces.find(drawn->GetTag());
-      if (face != faces.end() &&
-          SUCCEEDED(view_->FindPropertyFrom3DGeom(FindOrigin(solid, face->second), solid.RetrievedBody, owner,
-                                                  VekPropertyColor, values)) &&
-          SUCCEEDED(values.GetColor(red, green, blue)))
-        looks.SetColor(red, green, blue);
-      painted->AddGP(primitive, looks);
-    }
     return painted;
   }
 
@@ -90,7 +76,6 @@ class Painter {
     return nullptr;
   }
 
-  VekIHlrView_var view_;
   std::deque<OwnedRep> painted_;
 };
 
@@ -99,13 +84,13 @@ class Painter {
 // ---- The picture ----
 
 VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
-  Painter painter(run.feature);
+  Painter painter;
   const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
   if (FAILED(computer->Init(run.view, run.request, density))) return {};
   for (const auto& instance : run.instances)
     for (const auto& solid : instance->GetSolids()) {
       if (!solid || !solid->State || solid->Flags & VekDrwSolStruct::kNotDrawn) continue;
-      Vek3DRep* rep = painter.Paint(*solid, instance->GetDftLinkableObject());
+      Vek3DRep* rep = painter.Paint(*solid);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
       if (rep)
         computer->AddRep(rep, instance->GetPlacementOf(*solid),

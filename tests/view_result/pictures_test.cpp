@@ -24,8 +24,8 @@ struct PicturesTest : testing::Test, FrontViewFixture {
     picture->GetSize(width, height);
     return {VekMathPoint2D(x, y), VekMathPoint2D(x + width, y + height)};
   }
-  // In the view's coordinates. Nothing is white.
-  static bool IsBlank(const VekIDftView_var& view, const VekMathPoint2D& point) {
+  // In the view's coordinates; one byte for each tone, none beside the pictures.
+  static std::vector<unsigned char> PixelAt(const VekIDftView_var& view, const VekMathPoint2D& point) {
     for (const VekIDrwPicture_var& picture : PicturesOf(view)) {
       const VekMathBox2D box = BoxOf(picture);
       if (!box.Contains(point)) continue;
@@ -37,9 +37,13 @@ struct PicturesTest : testing::Test, FrontViewFixture {
       const int size = VekPixelImage::GetBytesPerPixel(image->GetFormat());
       const unsigned char* pixel =
           image->GetPixels() + size * (std::size_t(row) * image->GetWidth() + column);
-      if (pixel[0] < 255) return false;
+      return {pixel, pixel + size};
     }
-    return true;
+    return {};
+  }
+  static bool IsBlank(const VekIDftView_var& view, const VekMathPoint2D& point) {
+    const std::vector<unsigned char> pixel = PixelAt(view, point);
+    return pixel.empty() || pixel[0] == 255;
   }
   void MakePicture() const {
     VekIGenerSpec_var parameters = front;
@@ -62,6 +66,24 @@ TEST_F(PicturesTest, AViewBecomesAPicture) {
   EXPECT_NEAR(box.GetXMax(), 140, 0.6);
   EXPECT_FALSE(IsBlank(front, {5, 6}));
   EXPECT_TRUE(IsBlank(front, {5, 20})) << "beside the bracket";
+}
+
+TEST_F(PicturesTest, FacesHaveTheirColors) {
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  const VekIVisProperties_var face = VekPartServices::PickFace(assembly.bracketPart.body, {50, 0, 5});
+  ASSERT_EQ(face->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces), S_OK);
+  MakePicture();
+  const VekIGenerSpec_var parameters = front;
+  parameters->Set3DColorInheritance(1);
+  Update();
+  const VekMathPoint2D onFace{70, 17}, onBase{10, 6};
+  auto isRed = [&](const VekMathPoint2D& point) {
+    const std::vector<unsigned char> pixel = PixelAt(front, point);
+    return pixel.size() >= 3 && pixel[0] > 2 * pixel[1] && pixel[0] > 2 * pixel[2];
+  };
+  EXPECT_TRUE(isRed(onFace));
+  EXPECT_FALSE(isRed(onBase));
 }
 
 TEST_F(PicturesTest, DensityFollowsLevelsAndScale) {
