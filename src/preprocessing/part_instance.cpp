@@ -82,7 +82,7 @@ VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& prep
     int keeps = 0;
     if (SUCCEEDED(view->GetWireframeModeB(&keeps)) && keeps == 1) part.keepsThreadBodies_ = true;
   }
-  context_->Transform(part.GetTransformation().Inverse());
+  context_->Transform(part.GetTransformation());
   SetViewVersion();
 }
 

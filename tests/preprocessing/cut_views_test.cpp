@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <map>
 #include <set>
 
+#include "platform/drafting/dress_up.h"
 #include "platform/products/assembly.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -76,6 +78,28 @@ TEST_F(CutViewsTest, BoxesCutAllInstancesAlike) {
   ASSERT_EQ(lineTypes.size(), 3u);
   EXPECT_GT(std::set<int>(lineTypes[0].begin(), lineTypes[0].end()).size(), 1u);
   for (int i = 1; i < kCount; ++i) EXPECT_EQ(lineTypes[i], lineTypes[0]);
+}
+
+// The lines of a thread lie where the eye sees its sides: in a turned part that is elsewhere.
+TEST_F(CutViewsTest, TurnedPartsShowTheSameThreads) {
+  auto draw = [&](double angle) {
+    const VekMathTransformation turn(angle, VekMathPoint(), VekMathVector(0, 0, 1));
+    const VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Turned");
+    VekProductServices::AddInstance(product, root, turn);
+    const VekIView_var view =
+        AddView(100, 100, "Front", turn * VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+    VekIGenerSpec_var(view)->SetExtractionMode(VekIDrwThread::ClassName(), true);
+    std::multiset<std::array<long, 4>> lines;
+    for (const VekIDrawItem_var& item : ChangedView(view, product, true).Feature()->GetDrawItemList()) {
+      const VekMathBox2D box = item->Get2DBox();
+      lines.insert({std::lround(100 * box.GetXMin()), std::lround(100 * box.GetXMax()),
+                    std::lround(100 * box.GetYMin()), std::lround(100 * box.GetYMax())});
+    }
+    return lines;
+  };
+  const auto straight = draw(0);
+  EXPECT_EQ(straight.count({6700, 6700, 900, 2500}), 1u) << "one side of the thread";
+  EXPECT_EQ(draw(0.5), straight);
 }
 
 // Whatever the view shows: points of the part once kept its cut bodies alive, and 3D boxes never let go of
