@@ -105,7 +105,7 @@ class VekEAnnotationViewRequest : public VekDftGenRequestAdpt {
       VekListValVekIDftGenSymbolicRepresentationSpecification_var& specifications) override;
 
  private:
-  // From the plane of this view into that of the drawing view; false when they look elsewhere.
+  // From the plane of this view into that of the drawing view; false when they look from opposite sides.
   bool FindMotion(VekDftGenContext& context, const VekIGenerSpec_var& shown, VekMathTransformation2D& motion);
 };
 VEK_EXTENSION(VekEAnnotationViewRequest, VekCodeExtension, kType)
@@ -114,12 +114,12 @@ VEK_ANSWERS(VekEAnnotationViewRequest, VekIDftGenRequest)
 
 bool VekEAnnotationViewRequest::FindMotion(VekDftGenContext& context, const VekIGenerSpec_var& shown,
                                            VekMathTransformation2D& motion) {
-  constexpr double kSameDirection = 1 - 1e-9;
   VekMathPlane own = *VekGetSketchPlane(GetImpl());
   const VekMathPlane plane = shown->GetProjectionPlane();
   if (const std::unique_ptr<VekMathTransformation> placement(context.GetTransformation()); placement)
     own.Transform(*placement);
-  if (own.GetNormal() * plane.GetNormal() < kSameDirection) return false;
+  // A section looks straight at the first line of its profile, which may run aslant here.
+  if (own.GetNormal() * plane.GetNormal() <= 0) return false;
   double x = 0, y = 0;
   plane.Project(own.GetOrigin(), x, y);
   const VekMathDirection& right = own.GetFirstDirection();

@@ -42,11 +42,12 @@ static bool BelongsToDrawing(VekIDftGenSelectTPSView& source, const VekISheet_va
   return drawing && SUCCEEDED(drawing->GetSourceName(ownName)) && name == ownName;
 }
 
-// Of views that were named part by part, the number goes its own way, so that the drawing can count on.
+// Of sections that were named part by part, the number goes its own way, so that the drawing can count on.
 static HRESULT TakeOverName(const VekIView_var& source, const VekUnicodeString& shownName,
                             const VekIView_var& view) {
   const int release = VekFields(source).GetInteger("Release");
-  const bool isNamedByParts = (release >= 52000 && release <= 60000) || release >= 63500;
+  const bool isNamedByParts =
+      VekIGenerSpec_var(view)->GetSection() && ((release >= 52000 && release <= 60000) || release >= 63500);
   if (!isNamedByParts) {
     if (!shownName.IsEmpty()) view->SetName(std::unique_ptr<char16_t[]>(shownName.ConvertToUTF16()).get());
     return S_OK;

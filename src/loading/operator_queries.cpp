@@ -10,6 +10,7 @@
 #include "platform/runtime/errors.h"
 #include "platform/runtime/object_services.h"
 #include "platform/sketch/sketches.h"
+#include "view_spec/plane_motion.h"
 
 // ---- May the view have another one? ----
 
@@ -107,14 +108,9 @@ OperatorFit FindOperatorFit(const VekIView_var& view, VekDftGenOperatorList kind
 HRESULT HasReferenceView(VekBaseUnknown* viewOrParameters) {
   if (!viewOrParameters) return E_INVALIDARG;
   VekIGenerSpec_var parameters = viewOrParameters;
-  VekIView_var view = viewOrParameters, reference;
+  VekIView_var view = viewOrParameters;
   if (!parameters && view && view->GetViewKind() == 0) parameters = view->GetGenerSpec();
-  if (!parameters) return E_FAIL;
-  if (VekISection_var section = parameters->GetSection()) reference = section->GetCalloutView();
-  if (VekIProjection_var projection = parameters->GetProjection()) reference = projection->GetCalloutView();
-  if (VekIDetail_var detail = parameters->GetDetail(); detail && detail->IsClipping() != S_OK)
-    reference = detail->GetCalloutView();
-  return reference ? S_OK : E_FAIL;
+  return parameters && FindParentView(*parameters) ? S_OK : E_FAIL;
 }
 
 // ---- What did an operator draw? ----

@@ -1,6 +1,5 @@
 #include "dressup/part_postprocessor.h"
 #include "dressup/symbolic_rep_generator.h"
-#include "links/view_links_toolbox.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/drafting_errors.h"
@@ -13,6 +12,7 @@
 #include "startup/update_monitor.h"
 #include "view_result/items_splitter.h"
 #include "view_result/view_run.h"
+#include "view_spec/annotation_views.h"
 
 namespace {
 
@@ -66,9 +66,7 @@ static void RemoveElement(const VekIDftGenSymbolicRepresentationTable_var& table
 // out himself.
 static bool RenewsAnnotations(const VekIView_var& view, const VekIDftGenView_var& feature) {
   static const VekUnicodeString kKeepsLayout = "TPSUpdateType";
-  if (!VekDftGenViewLinksToolBox::IsAViewOf(feature, VekIDftGenSelectTPSView::ClassId()) &&
-      !VekDftGenViewLinksToolBox::IsAViewOf(feature, VekI2DLView::ClassId()))
-    return false;
+  if (!VekDftGenModelerTPSToolBox::FindSource(feature)) return false;
   const VekIProperty_var properties = view;
   CORBAAny value;
   std::int16_t keeps = 0;

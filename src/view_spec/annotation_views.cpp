@@ -17,6 +17,24 @@
 
 // ---- The source ----
 
+static bool AreSame(const VekMathPoint& a, const VekMathPoint& b) {
+  constexpr int kPoints = 4, kLength = 1;
+  return a.DistanceTo(b) <= VekDftGenEScaleServices::GetNewDftGenTolerance(kPoints, kLength);
+}
+
+// Sections look straight at the first line of their profile, and lay out the others beside it.
+static void FaceProfile(VekMathPlane& plane, const VekListVal<VekMathPoint>& profile) {
+  const VekMathPlane drawn(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetNormal());
+  for (const VekMathPoint& point : profile) {
+    const VekMathPoint from = drawn.Project(profile[1]), to = drawn.Project(point);
+    if (AreSame(from, to)) continue;
+    const VekMathVector along = to - from;
+    plane = {plane.GetOrigin(), along * plane.GetFirstDirection() < 0 ? -along : along,
+             plane.GetSecondDirection()};
+    return;
+  }
+}
+
 HRESULT Source3DView::Read(VekBaseUnknown* source, const VekMathTransformation& placement) {
   unsigned char section = 0, aligned = 0;
   if (const VekIDftGenSelectTPSView_var selection = source) {
@@ -40,6 +58,7 @@ HRESULT Source3DView::Read(VekBaseUnknown* source, const VekMathTransformation& 
   if (!inPart) return E_FAIL;
   plane = *inPart;
   plane.Transform(placement);
+  if (IsSection()) FaceProfile(plane, profile);
   return S_OK;
 }
 
@@ -51,11 +70,6 @@ VekMathPlane Source3DView::GetProfilePlane() const {
 // ---- The section that it defines ----
 
 namespace {
-
-bool AreSame(const VekMathPoint& a, const VekMathPoint& b) {
-  constexpr int kPoints = 4, kLength = 1;
-  return a.DistanceTo(b) <= VekDftGenEScaleServices::GetNewDftGenTolerance(kPoints, kLength);
-}
 
 // As the section would keep them: in the plane of the profile, each once.
 std::vector<VekMathPoint> GetDrawnProfile(const Source3DView& source, const VekMathPlane& drawn) {
@@ -110,6 +124,20 @@ bool VekDftGenModelerTPSToolBox::IsViewTPS(const VekIView_var& view) {
          (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
 }
 
+VekIDftLinkableObject_var VekDftGenModelerTPSToolBox::FindSource(VekIDftGenView* view) {
+  VekIDftGenViewLinks_var links;
+  VekListValVekIDftLinkableObject_var shown;
+  VekIDftLinkableObject_var source;
+  if (!view || FAILED(view->GetViewLinks(links.Receive()))) return nullptr;
+  links->GetPositiveLinks(shown);
+  for (const VekIDftLinkableObject_var& link : shown) {
+    if (!VekIDftExtractable3DView_var(link->GetLinkedObject(1))) continue;
+    if (source) return nullptr;
+    source = link;
+  }
+  return source;
+}
+
 // Whether the source says that it is another one now.
 static bool Synchronize(VekBaseUnknown* source, const VekIView_var& view, bool duringUpdate) {
   const VekIDftGenViewSpecSynchronizer_var synchronizer = source;
@@ -145,23 +173,21 @@ HRESULT VekDftGenModelerTPSToolBox::TPSAction(const VekIView_var& view, int duri
   const VekIDftView_var drawn = view;
   VekIDftGenView_var generative;
   VekIDftGenViewLinks_var links;
-  VekListValVekIDftLinkableObject_var sources;
   if (!VekAssert(drawn) ||
       !VekAssert(SUCCEEDED(drawn->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny()))))
     return E_UNEXPECTED;
   const VekIDftGenViewUpdate_var update = generative;
   if (!update || FAILED(generative->GetViewLinks(links.Receive()))) return S_OK;
-  links->GetPositiveLinks(sources);
-  const VekBaseUnknown_var source =
-      sources.Size() == 1 ? sources[1]->GetLinkedObject(1) : VekBaseUnknown_var();
-  if (!VekIDftExtractable3DView_var(source)) return E_FAIL;
+  const VekIDftLinkableObject_var link = FindSource(generative);
+  if (!link) return E_FAIL;
+  const VekBaseUnknown_var source = link->GetLinkedObject(1);
 
   const bool saysChanged = Synchronize(source, view, duringUpdate);
   const bool isAnnotationView = VekIDftGenSelectTPSView_var(source) != nullptr;
   if (!isAnnotationView && !saysChanged) return duringUpdate ? S_OK : S_FALSE;
   VekMathTransformation placement;
   Source3DView now;
-  sources[1]->GetTransformation(placement);
+  link->GetTransformation(placement);
   if (HRESULT rc = now.Read(source, placement); FAILED(rc)) return rc;
   if (!isAnnotationView) now.viewKind = view->GetViewType();
 

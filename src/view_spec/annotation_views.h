@@ -6,6 +6,9 @@
 #include "platform/math/transformations.h"
 #include "platform/runtime/documents.h"
 
+VEK_HANDLES(VekIDftGenView);
+VEK_HANDLES(VekIDftLinkableObject);
+
 // What such a source says of itself, in the coordinates of the product.
 struct Source3DView {
   // `placement`: of the source's part in the product. Fails when the object is no such view.
@@ -24,6 +27,9 @@ struct Source3DView {
 class VekDftGenModelerTPSToolBox {
  public:
   static bool IsViewTPS(const VekIView_var& view);
+  // The link to what the view was made from. It may show other objects too; null when none of them is a view
+  // of the 3D model, or several are.
+  static VekIDftLinkableObject_var FindSource(VekIDftGenView* view);
   // Brings the view in line with its source, and all that derive from it along. Answers S_FALSE when nothing
   // had to change; within an update, always S_OK.
   static HRESULT TPSAction(const VekIView_var& view, int duringUpdate);

@@ -9,7 +9,9 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
+#include "view_spec/annotation_views.h"
 #include "view_spec/axis_system.h"
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
@@ -103,6 +105,36 @@ std::vector<VekIView_var> ListDependentViews(const VekIView_var& view) {
   return found;
 }
 
+// ---- Those that turn along ----
+
+VekIView_var FindParentView(VekIGenerSpec& parameters) {
+  const VekIDetail_var detail = parameters.GetDetail();
+  if (detail && detail->IsClipping() != S_OK) return detail->GetCalloutView();
+  if (const VekIProjection_var projection = parameters.GetProjection()) return projection->GetCalloutView();
+  const VekISection_var section = parameters.GetSection();
+  return section ? section->GetCalloutView() : VekIView_var();
+}
+
+// The view whose turns this one follows. Views that were only placed in line with another have none.
+static VekIView_var FindLeader(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  if (!parameters || VekDftGenModelerTPSToolBox::IsViewTPS(view)) return nullptr;
+  if (const VekIView_var parent = FindParentView(*parameters)) return parent;
+  const int type = view->GetViewType();
+  const bool isUnfolded = (type >= VekDrwLeftView && type <= VekDrwRearView) || type == VekDrwProjectionView;
+  const VekIDftViewMakeUp_var makeUp = isUnfolded ? VekFindViewMakeUp(view) : VekIDftViewMakeUp_var();
+  VekIDftViewMakeUp_var reference;
+  if (!makeUp || FAILED(makeUp->GetPositionReference(reference.Receive(), nullptr))) return nullptr;
+  return reference->GetView();
+}
+
+// `views`: all that may lie between the two.
+static bool IsLedBy(VekIView_var view, const VekIView_var& leader, const std::vector<VekIView_var>& views) {
+  for (std::size_t step = 0; step < views.size() && view; ++step)
+    if (view = FindLeader(view); view == leader) return true;
+  return false;
+}
+
 // ---- All at once ----
 
 static void Mark(const VekIView_var& view) {
@@ -132,9 +164,15 @@ void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane) {
   const VekMathTransformation motion =
       ComputePlaneMotion(VekIGenerSpec_var(view)->GetProjectionPlane(), plane);
   const std::vector<VekIView_var> dependents = ListDependentViews(view);
-  MoveOrigin(view, plane.GetOrigin(), dependents);
+  std::vector<VekIView_var> led;
+  for (const VekIView_var& dependent : dependents)
+    if (IsLedBy(dependent, view, dependents))
+      led.push_back(dependent);
+    else
+      Mark(dependent);
+  MoveOrigin(view, plane.GetOrigin(), led);
   TurnView(view, motion);
-  for (const VekIView_var& dependent : dependents) TurnView(dependent, motion);
+  for (const VekIView_var& dependent : led) TurnView(dependent, motion);
 }
 
 void MarkWithDependents(const VekIView_var& view) {

@@ -21,8 +21,11 @@ HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion);
 // so on. Each comes once, nearest first, the view itself never.
 std::vector<VekIView_var> ListDependentViews(const VekIView_var& view);
 
-// Puts the view into this plane, whose origin becomes its own, and turns all that follow it along. All of
-// them are out of date then.
+// The one that this view was taken from: its section, projection or detail is marked there. Null for others.
+VekIView_var FindParentView(VekIGenerSpec& parameters);
+
+// Puts the view into this plane, whose origin becomes its own. What was taken from it, or shows another side
+// beside it, turns along; what only stands in line with it does not. All of them are out of date then.
 void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane);
 // The next update takes the view and all that follow it for changed.
 void MarkWithDependents(const VekIView_var& view);

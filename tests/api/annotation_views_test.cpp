@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/annotation/texts.h"
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
@@ -17,6 +18,7 @@
 #include "platform/sketch/planes.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/saved_files.h"
+#include "view_spec/annotation_views.h"
 
 namespace {
 
@@ -135,6 +137,59 @@ TEST(AnnotationViews, AViewFollowsItsSource) {
   EXPECT_THAT(VekTakeErrorLog(), testing::Contains(testing::HasSubstr("could not follow")));
 }
 
+// Two annotation views in line with each other once turned each other for ever.
+TEST(AnnotationViews, OnlyWhatShowsTheSameTurnsAlong) {
+  const AnnotatedPart part;
+  const VekIView_var source = part.Annotate(kFromAbove), view = part.Make(source),
+                     other = part.Make(part.Annotate(kFromTheFront)),
+                     front = part.AddView(100, 200, "Front", kFromTheFront);
+  for (const VekIDftView_var inLine : {other, front}) inLine->SetReferenceView(VekIDftView_var(view));
+  const VekIDftGenViewFactory_var views = part.sheet;
+  VekIDftView_var side, projection;
+  views->CreateUnfoldedViewFromReference(250, 80, VekDrwLeftView, VekIDftView_var(view), side.Receive(), "",
+                                         1, nullptr, 0);
+  views->CreateProjectionView(100, 0, {0, 1, 0}, VekIDftView_var(view), projection.Receive(), "", 1, nullptr,
+                              nullptr, 0);
+  auto normal = [](const VekIView_var& shown) {
+    return VekMathVector(VekIGenerSpec_var(shown)->GetProjectionPlane().GetNormal());
+  };
+  const VekMathVector ofSide = normal(side), ofProjection = normal(projection);
+
+  const VekMathTransformation turn(VekPIBY2, VekMathPoint(), VekMathVector(1, 1, 1));
+  VekSetSketchPlane(source, turn * kFromAbove);
+  for (const VekIView_var& one : {view, other, VekIView_var(side), VekIView_var(projection), view})
+    VekIDftGenViewUpdate_var(GenerationOf(one))->UpdateView(1);
+  EXPECT_TRUE(part.IsUpToDate(view));
+  const struct {
+    const char* name;
+    VekIView_var view;
+    VekMathVector normal;
+  } cases[] = {{"the view itself", view, turn * VekMathVector(0, 0, 1)},
+               {"another side of it", side, turn * ofSide},
+               {"taken from it", projection, turn * ofProjection},
+               {"with a source of its own", other, {0, -1, 0}},
+               {"only in line", front, {0, -1, 0}}};
+  for (const auto& c : cases) EXPECT_GT(normal(c.view) * c.normal, 1 - 1e-9) << c.name;
+}
+
+TEST(AnnotationViews, FollowTheirSourceWhenTheyShowOtherPartsToo) {
+  const AnnotatedPart part;
+  const VekIView_var source = part.Annotate(kFromAbove), view = part.Make(source);
+  VekIDftGenViewLinks_var links;
+  VekIDftLinkableObject_var base;
+  GenerationOf(view)->GetViewLinks(links.Receive());
+  VekDfsLinksToolbox::BuildDftLink(part.assembly.base, base.Receive());
+  ASSERT_EQ(links->AddPositiveLink(base), S_OK);
+  VekSetSketchPlane(source, kFromTheFront);
+  VekIDrwText_var(part.Notes(source)[0])->SetString("Polished");
+  VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  EXPECT_GT(VekIGenerSpec_var(view)->GetProjectionPlane().GetNormal() * VekMathVector(0, -1, 0), 1 - 1e-9);
+  ASSERT_EQ(part.Notes(view).size(), 1u);
+  VekUnicodeString text;
+  part.Notes(view)[0]->GetString(0, 0, text);
+  EXPECT_EQ(text, "Polished");
+}
+
 TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   const AnnotatedPart part;
   const VekIView_var source = part.Annotate(kFromTheFront, Views::kSection);
@@ -160,6 +215,15 @@ TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   ASSERT_EQ(profile().size(), 2u);
   EXPECT_LT(profile()[1].DistanceTo(VekMathPoint(120, 50, 12)), 1e-6);
   EXPECT_TRUE(part.IsUpToDate(view));
+
+  // One that starts aslant is laid out along its first line. It is not turned back and forth.
+  Views::SetProfile(source, {{0, 0, 0}, {40, 30, 0}, {100, 30, 0}}, true);
+  VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  const VekMathPlane plane = VekIGenerSpec_var(view)->GetProjectionPlane();
+  EXPECT_GT(plane.GetFirstDirection() * VekMathVector(0.8, 0.6, 0), 1 - 1e-9);
+  EXPECT_GT(plane.GetSecondDirection() * VekMathVector(0, 0, 1), 1 - 1e-9);
+  EXPECT_EQ(part.Notes(view).size(), 1u);
+  EXPECT_EQ(VekDftGenModelerTPSToolBox::TPSAction(view, 0), S_FALSE) << "nothing has changed";
 }
 
 TEST(AnnotationViews, ScaleLayoutAndStandardAreThoseOfTheSource) {
