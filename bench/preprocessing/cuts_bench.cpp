@@ -88,14 +88,36 @@ void CutPlate(benchmark::State& state) {
 }
 
 // A section of one row takes at most 1.1 times as long as the whole view, and one of all bolts less than
-// twice as long. With four times as many holes a cut takes less than 5 times as long.
-BENCHMARK_CAPTURE(Bolts, row, 1, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(CutPlate)->Arg(40)->Arg(80)->UseRealTime()->Unit(benchmark::kMillisecond);
+// twice as long. With four times as many holes a cut takes less than 5 times as long. On a busy machine
+// compare the CPU time, which adds up that of all threads.
+BENCHMARK_CAPTURE(Bolts, row, 1, std::nullopt)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)
+    ->Arg(40)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)
+    ->Arg(40)
+    ->Arg(80)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(CutPlate)->Arg(40)->Arg(80)->UseRealTime()->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace
 

@@ -138,8 +138,7 @@ PointRelimiter::Section PointRelimiter::ReadSection() const {
   VekISection_var section = parameters_ ? parameters_->GetSection() : VekISpecObject_var();
   const VekIView_var parent = section ? section->GetCalloutView() : VekIView_var();
   if (!parent) return read;
-  const VekMathPoint origin = parameters_->GetProjectionPlane().GetOrigin();
-  read.profile = ReadSectionProfile(section, &origin);
+  read.profile = ReadSectionProfile(section);
   if (read.profile.segments.empty()) return read;
   read.parent = parent;
   read.extent = GetExtent(parent);

@@ -109,13 +109,21 @@ static std::vector<VekI2DWFGeometry_var> ListLines(const VekISketch_var& sketch)
   return lines;
 }
 
+// A bridge view begins at its origin.
+static VekMathVector FindShiftOfBridge(const SectionProfile& profile) {
+  const VekIView_var owner = VekISpecObject_var(profile.section)->GetFather();
+  const VekIGenerSpec_var parameters = owner ? owner->GetGenerSpec() : VekIGenerSpec_var();
+  return parameters ? parameters->GetProjectionPlane().GetOrigin() - profile.segments.front().start
+                    : VekMathVector();
+}
+
 // Each segment is turned about its start, which lies where the one before it now ends.
-static void Unfold(SectionProfile& profile, const VekMathPoint* viewOrigin) {
+static void Unfold(SectionProfile& profile) {
   const VekMathDirection axis = profile.plane.GetNormal();
   const bool turnsFirst =
       profile.unfolding == VekSectionBridge && (profile.version & SectionProfile::kCurrentTools);
   VekMathTransformation pushed;
-  if (turnsFirst && viewOrigin) pushed = VekMathTransformation(*viewOrigin - profile.segments.front().start);
+  if (turnsFirst) pushed = VekMathTransformation(FindShiftOfBridge(profile));
   for (SectionSegment& segment : profile.segments) {
     if (&segment == &profile.segments.front() && !turnsFirst) continue;
     const double angle = profile.first.GetAngleTo(segment.end - segment.start, axis);
@@ -126,7 +134,7 @@ static void Unfold(SectionProfile& profile, const VekMathPoint* viewOrigin) {
   }
 }
 
-SectionProfile ReadSectionProfile(const VekISection_var& section, const VekMathPoint* viewOrigin) {
+SectionProfile ReadSectionProfile(const VekISection_var& section) {
   SectionProfile profile;
   if (!section) return profile;
   profile.section = section;
@@ -150,7 +158,7 @@ SectionProfile ReadSectionProfile(const VekISection_var& section, const VekMathP
     segment.cuts = profile.IsUnfolded() || i % 2 == 0;
     segment.sight = profile.sight;
   }
-  if (profile.IsUnfolded() && !profile.segments.empty()) Unfold(profile, viewOrigin);
+  if (profile.IsUnfolded() && !profile.segments.empty()) Unfold(profile);
   return profile;
 }
 
@@ -242,9 +250,7 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   parameters->GetShadedBackgroundForExact(&request.hasShadedBackground);
   parameters->GetPolyhedralDataIntegrationInExact(&request.mixesMeshes);
 
-  const VekMathPoint origin = request.plane.GetOrigin();
-  if (VekISection_var section = parameters->GetSection())
-    request.section = ReadSectionProfile(section, &origin);
+  if (VekISection_var section = parameters->GetSection()) request.section = ReadSectionProfile(section);
   if (VekIDetail_var detail = parameters->GetDetail()) request.detail = ReadDetail(detail);
   if (VekIDrwBreakView_var breaks = parameters->GetBreakView()) request.breaks = ReadBreaks(breaks);
   VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();

@@ -80,8 +80,7 @@ struct SectionProfile {
   std::optional<double> depth;  // behind the cut; 0 for no limit
 };
 
-// A bridge view begins at the origin of its plane, when that is given.
-SectionProfile ReadSectionProfile(const VekISection_var& section, const VekMathPoint* viewOrigin = nullptr);
+SectionProfile ReadSectionProfile(const VekISection_var& section);
 
 // ---- Details, breakouts and breaks
 

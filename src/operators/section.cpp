@@ -212,14 +212,12 @@ VekMathPlane VekSection::GetProjectionPlane() {
   return LookFromLine(parent, first, profile.sight, ChooseTurn());
 }
 
-// A profile of one line stays where it is, in a bridge view too.
 HRESULT VekSection::GetUnfoldTransformation(VekBaseUnknown* line, VekMathTransformation** transformation) {
   if (!line || !transformation) return E_INVALIDARG;
   const SectionProfile profile = ReadSectionProfile(GetImpl(0));
   if (!VekI2DLine_var(line) || profile.segments.empty()) return E_FAIL;
   const SectionSegment* segment = profile.Find(line);
-  *transformation = segment && profile.segments.size() > 1 ? new VekMathTransformation(segment->unfolding)
-                                                           : new VekMathTransformation;
+  *transformation = new VekMathTransformation((segment ? *segment : profile.segments.front()).unfolding);
   return S_OK;
 }
 

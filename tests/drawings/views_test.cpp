@@ -114,13 +114,25 @@ TEST(Views, ThatAreCut) {
 // Axes once went back to where their part stands in the model.
 TEST(Views, OfUnfoldedSectionsKeepTheirAxes) {
   const Assembly assembly;
-  const NewView drawn(kFront);
-  drawn.parameters->CreateSection(drawn.Chain({{-5, 30}, {70, 30}, {145, 90}}), 1, 0, {0, 1, 0},
-                                  drawn.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
-  const ChangedView shown(drawn.view, assembly.root);
-  const std::string before = Print(drawn.sheet);
-  shown.Update();
-  EXPECT_EQ(Print(drawn.sheet), before);
+  struct {
+    const char* name;
+    std::vector<VekMathPoint2D> profile;
+    VekMathPlane plane;
+    bool isBridge;
+  } cases[] = {{"aligned", {{-5, 30}, {70, 30}, {145, 90}}, kFront, false},
+               {"bridge", {{5, 5}, {72, 30}, {145, 55}}, kTop, true},
+               {"straight bridge", {{5, 5}, {72, 30}}, kTop, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const NewView drawn(c.plane);
+    drawn.parameters->CreateSection(drawn.Chain(c.profile), 1, 0, {0, 1, 0}, drawn.AddView(0, 0, "Mother"), 0,
+                                    nullptr, nullptr);
+    if (c.isBridge) VekFields(drawn.parameters->GetSection()).SetInteger("BridgeView", 1);
+    const ChangedView shown(drawn.view, assembly.root);
+    const std::string before = Print(drawn.sheet);
+    shown.Update();
+    EXPECT_EQ(Print(drawn.sheet), before);
+  }
 }
 
 // A long one with a hole, at a fifth of its size, with a spot as large as it is.
