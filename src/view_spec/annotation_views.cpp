@@ -109,6 +109,7 @@ HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parame
   sketch->CloseEdition();
   const int unfold = source.isAligned;
   section->Initialize(sketch, &unfold, nullptr, cut.direction);
+  section->SetBoundingBoxDependent(!source.hasProfile);  // a drawn one ends where its source says
   parameters->SetProjectionPlane(cut.section);
   return S_OK;
 }

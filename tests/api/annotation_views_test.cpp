@@ -192,7 +192,7 @@ TEST(AnnotationViews, FollowTheirSourceWhenTheyShowOtherPartsToo) {
 
 TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   const AnnotatedPart part;
-  const VekIView_var source = part.Annotate(kFromTheFront, Views::kSection);
+  const VekIView_var source = part.Annotate(kFromTheFront, Views::kSection), plain = part.Make(source);
   ASSERT_EQ(Views::SetProfile(source, {{0, 30, 0}, {60, 30, 0}, {60, 10, 0}, {100, 10, 0}}), S_OK);
   const VekIView_var view = part.Make(source);
   auto profile = [&] {
@@ -215,6 +215,10 @@ TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   ASSERT_EQ(profile().size(), 2u);
   EXPECT_LT(profile()[1].DistanceTo(VekMathPoint(120, 50, 12)), 1e-6);
   EXPECT_TRUE(part.IsUpToDate(view));
+
+  // It is as long as its source says, also where the first cut went along the whole plane.
+  for (int i = 0; i < 2; ++i) VekIDftGenViewUpdate_var(GenerationOf(plain))->UpdateView(1);
+  EXPECT_EQ(VekDftGenModelerTPSToolBox::TPSAction(plain, 0), S_FALSE) << "nothing has changed";
 
   // One that starts aslant is laid out along its first line. It is not turned back and forth.
   Views::SetProfile(source, {{0, 0, 0}, {40, 30, 0}, {100, 30, 0}}, true);

@@ -3,10 +3,14 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <set>
+
 #include "platform/drafting/annotation_context.h"
 #include "platform/features/services.h"
 #include "platform/styles/style_services.h"
-#include "tests/support/generated.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/products.h"
 
 VEK_FEATURE_TYPES(technological_areas_test,
                   {.name = "TestAnnotationSet",
@@ -21,9 +25,16 @@ VEK_ANSWERS(TestAnnotationSet, VekITPSSet)
 
 class TestAreaNote : public VekDftGenRequestAdpt, public VekITPSNoa {
   VEK_COMPONENT(TestAreaNote, VekDftGenRequestAdpt)
+ public:
+  static inline std::set<const void*> asked;
+  HRESULT GetGenRequest(VekDftGenContext*, VekDftGenRequestWithMatrix**, int*) override {
+    asked.insert(GetImpl(0));
+    return E_FAIL;
+  }
 };
 VEK_EXTENSION(TestAreaNote, VekCodeExtension, "TestAreaNote")
 VEK_ANSWERS(TestAreaNote, VekIDftGenRequest)
+VEK_ANSWERS(TestAreaNote, VekIDftPublicGenRequest)
 VEK_ANSWERS(TestAreaNote, VekITPSNoa)
 
 class TestStyle : public VekDftGenGVSAccessAdpt {
@@ -40,19 +51,42 @@ class TestStyle : public VekDftGenGVSAccessAdpt {
 VEK_EXTENSION(TestStyle, VekStandalone)
 VEK_ANSWERS(TestStyle, VekIDftGenParamAccess)
 
+static VekISpecObject_var Add(VekBaseUnknown* father, const char* list, const char* type) {
+  VekISpecObject_var made, owner = father;
+  VekOsmSUHandler(type).Instanciate(made, owner->GetFeatContainer());
+  if (!owner->GetAttribute(list)) owner->AddListAttribute(list, VekComponentAttribute);
+  VekFields(owner).AddFeature(list, made);
+  return made;
+}
+
+TEST(TechnologicalAreas, ViewsAskEachNoteWhenTheirStyleWantsAreas) {
+  const std::string path = testing::TempDir() + "WithAreas.xml";
+  std::ofstream(path) << R"(<standard category="generativeparameters" name="WithAreas">
+    <group name="FunctionalTolerancingAndAnnotation"><group name="NoteObjectAttribute">
+    <group name="TechnologicalAreaGeneration"><text name="TechnologicalAreaGenerationMode">Yes</text>
+    </group></group></group></standard>)";
+  ASSERT_EQ(VekStandardFiles::Add(VekUnicodeString(path)), "");
+  const Bracket bracket;
+  const VekISpecObject_var set = Add(bracket.part, "AnnotationSets", "TestAnnotationSet");
+  for (int i = 0; i < 2; ++i) Add(set, "Notes", "TestAreaNote");
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  for (const auto& [style, count] : {std::pair("DefaultGenerativeStyle", 0u), std::pair("WithAreas", 2u)}) {
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    const VekUnicodeString name = style;
+    EXPECT_EQ(GenerationOf(view)->SetGPSName(&name), S_OK);
+    TestAreaNote::asked.clear();
+    EXPECT_GT(ChangedView(view, product.root).Feature()->GetDrawItemList().Size(), 10);
+    EXPECT_EQ(TestAreaNote::asked.size(), count) << style;
+  }
+}
+
 TEST(TechnologicalAreas, EachNoteAnswersOnceWhereTheStyleWantsAreas) {
   const Bracket bracket;
   const DrawingFixture drawing;
-  auto add = [&](VekBaseUnknown* father, const char* list, const char* type) {
-    VekISpecObject_var made, owner = father;
-    VekOsmSUHandler(type).Instanciate(made, owner->GetFeatContainer());
-    if (!owner->GetAttribute(list)) owner->AddListAttribute(list, VekComponentAttribute);
-    VekFields(owner).AddFeature(list, made);
-    return made;
-  };
-  const VekISpecObject_var set = add(bracket.part, "AnnotationSets", "TestAnnotationSet");
-  const VekISpecObject_var note = add(set, "Notes", "TestAreaNote");
-  add(set, "Notes", "TestAreaNote");
+  const VekISpecObject_var set = Add(bracket.part, "AnnotationSets", "TestAnnotationSet");
+  const VekISpecObject_var note = Add(set, "Notes", "TestAreaNote");
+  Add(set, "Notes", "TestAreaNote");
 
   const VekIView_var view = drawing.AddView(100, 100, "View");
   const VekUnicodeString name = "DefaultGenerativeStyle";
