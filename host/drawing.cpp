@@ -44,6 +44,7 @@ bool Drawing::Make(const DrawingWork& work) {
     MoveToPosition(view);
     AddTitle(view.view, FindTop(view));
   }
+  for (const DrawnView& view : views_) PlaceLetters(view.view);
   return complete;
 }
 
@@ -158,9 +159,8 @@ void Drawing::ClearOutlines() const {
     if (!parent) continue;
     VekIGenerSpec_var parameters = view.view;
     const VekMathBox2D shown = GetShown(*parent);
-    if (VekIDetail_var detail = parameters->GetDetail()) {
+    if (parameters->GetDetail()) {
       FollowParent(view);  // whose cutting line may be a longer one now
-      StandOutside(shown, view.shown, detail, parent->view);
       continue;
     }
     StandClearOf(shown, parameters->GetSection(), parent->view);

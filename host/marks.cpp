@@ -5,6 +5,7 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
@@ -94,25 +95,6 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekIS
   VekIView_var(parent.view)->CreateCallout(feature);
 }
 
-// ---- Details ----
-
-void StandOutside(const VekMathBox2D& shown, const VekMathBox2D& spot, const VekISpecObject_var& detail,
-                  const VekIDftView_var& parent) {
-  constexpr double kGap = 6, kTitle = 20, kOnCircle = 0.7071;
-  const double scale = VekGetScaleOnPaper(parent), gap = kGap / scale;
-  const VekMathPoint2D middle = GetMiddle(spot), tip = middle + (spot.GetHigh() - middle) * kOnCircle;
-  VekMathBox2D taken = shown;
-  taken.AddBox(spot);
-  const VekMathPoint2D above(tip.GetX() + gap, taken.GetYMax() + gap),
-      beside(taken.GetXMax() + gap, std::min(tip.GetY(), shown.GetYMax() - gap));
-  const bool isTitled = std::abs(above.GetX() - GetMiddle(shown).GetX()) * scale < kTitle;
-  const VekMathPoint2D& place = isTitled || beside.DistanceTo(tip) < above.DistanceTo(tip) ? beside : above;
-  for (const VekIDrwCallout_var callout : VekIView_var(parent)->GetCallouts()) {
-    VekIDrwText_var letter = callout && callout->GetFeature() == detail ? callout->GetText1() : nullptr;
-    if (letter) letter->SetPosition(place.GetX(), place.GetY());
-  }
-}
-
 // ---- Titles ----
 
 // The parameter keeps the title in step with the letters of the mark.
@@ -145,4 +127,20 @@ void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
   title->SetAnchorPoint(kMiddleBelow);
   VekIDrwAnnotation_var(title)->SetAngle(-angle * 180 / VekPI);
   Write(*title, view, VekIView_var(view)->GetViewName()->GetParameter("Ident"));
+}
+
+// ---- Letters ----
+
+void PlaceLetters(const VekIView_var& parent) {
+  const VekListValVekISpecObject_var callouts = parent->GetCallouts();
+  for (const VekIDrwDetailCallout_var detail : callouts) {
+    VekIDrwEltWithLeader_var letter = detail ? detail->GetText1() : VekISpecObject_var();
+    VekListVal<VekMathPoint2D> leader;
+    if (!letter || !letter->GetLeaderCount()) continue;
+    letter->GetLeader(1)->GetPoints(leader);
+    // Nothing can stay on the frame itself: from there it goes to the nearest place.
+    const VekMathPoint2D& tip = leader[leader.Size()];
+    VekIDrwText_var(letter)->SetPosition(tip.GetX(), tip.GetY());
+  }
+  VekMakeRoomForLetters(parent, callouts);
 }

@@ -12,11 +12,10 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
 // They would vanish in what a break leaves out.
 void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& projection);
 
-// The letter of a detail stands outside its parent view: above it, unless the right side is nearer or a title
-// may stand there. `spot` is what the detail shows of the view.
-void StandOutside(const VekMathBox2D& shown, const VekMathBox2D& spot, const VekISpecObject_var& detail,
-                  const VekIDftView_var& parent);
-
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one. `top` is the highest point of
 // what it shows, on the sheet.
 void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top);
+
+// Letters stand where the view, which must be up to date, shows nothing else: those of details next to their
+// frames.
+void PlaceLetters(const VekIView_var& parent);

@@ -5,6 +5,7 @@
 #include "platform/runtime/lists.h"
 
 class MultiPlaneCalloutDefinition;
+class VekDrawnLines;
 class VekMathPoint2D;
 VEK_HANDLES(VekICkeParm);
 VEK_HANDLES(VekIDftText);
@@ -35,24 +36,32 @@ class VekIDrwCalloutOnPaper : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwCalloutOnPaper)
   // Called when its view has got another scale: letters keep their distance on paper.
   virtual void FollowScale(double former) = 0;
+  // Letters that stand on something else leave it, and are added to what is drawn. See letter_room.h.
+  virtual void MakeRoomForLetters(VekDrawnLines& drawn) = 0;
 };
 VEK_HANDLES(VekIDrwCalloutOnPaper);
 
-// What callouts of sections and of projections share: a profile with corners, and an arrow at each end.
-// Values out of range are ignored.
-class VekDrwProfileCallout : public virtual VekIDrwCallout {
+// What all callouts are drawn with.
+class VekDrwLineCallout : public virtual VekIDrwCallout {
  public:
   virtual int GetProfileThickness() = 0;
   virtual int GetProfileLinetype() = 0;
+  virtual void SetProfileThickness(int thickness) = 0;
+  virtual void SetProfileLinetype(int lineType) = 0;
+  // Null for a kind without arrows.
+  virtual VekIDrwMarkupArrow_var GetStartArrow() = 0;
+  virtual VekIDrwMarkupArrow_var GetEndArrow() = 0;
+};
+
+// What callouts of sections and of projections share: a profile with corners, and an arrow at each end.
+// Values out of range are ignored.
+class VekDrwProfileCallout : public virtual VekDrwLineCallout {
+ public:
   virtual int GetCornerThickness() = 0;
   virtual int GetCornerLinetype() = 0;
   virtual double GetCornerLength() = 0;
   virtual bool GetArrowsAttachement() = 0;
-  virtual VekIDrwMarkupArrow_var GetStartArrow() = 0;
-  virtual VekIDrwMarkupArrow_var GetEndArrow() = 0;
   virtual int GetArrowPosition() = 0;  // 0 to 100
-  virtual void SetProfileThickness(int thickness) = 0;
-  virtual void SetProfileLinetype(int lineType) = 0;
   virtual void SetCornerThickness(int thickness) = 0;
   virtual void SetCornerLinetype(int lineType) = 0;
   virtual void SetCornerLength(double length) = 0;
@@ -74,14 +83,8 @@ inline VekDrwProfileCallout* VekFindProfileCallout(VekBaseUnknown* callout) {
   return nullptr;
 }
 
-class VekIDrwDetailCallout : public virtual VekIDrwCallout {
+class VekIDrwDetailCallout : public virtual VekDrwLineCallout {
   VEK_DECLARE_INTERFACE(VekIDrwDetailCallout, VekIDrwCallout)
-  virtual int GetProfileThickness() = 0;
-  virtual int GetProfileLinetype() = 0;
-  virtual VekIDrwMarkupArrow_var GetStartArrow() = 0;
-  virtual VekIDrwMarkupArrow_var GetEndArrow() = 0;
-  virtual void SetProfileThickness(int thickness) = 0;
-  virtual void SetProfileLinetype(int lineType) = 0;
   virtual VekISpecObject_var GetNearestProfileElement(const VekMathPoint2D& point) = 0;
   // The next build places the text anew.
   virtual void RequestTextReposition() = 0;
@@ -90,12 +93,8 @@ class VekIDrwDetailCallout : public virtual VekIDrwCallout {
 };
 VEK_HANDLES(VekIDrwDetailCallout);
 
-class VekIDrwBreakViewCallout : public virtual VekIDrwCallout {
+class VekIDrwBreakViewCallout : public virtual VekDrwLineCallout {
   VEK_DECLARE_INTERFACE(VekIDrwBreakViewCallout, VekIDrwCallout)
-  virtual int GetProfileThickness() = 0;
-  virtual int GetProfileLinetype() = 0;
-  virtual void SetProfileThickness(int thickness) = 0;
-  virtual void SetProfileLinetype(int lineType) = 0;
 };
 VEK_HANDLES(VekIDrwBreakViewCallout);
 

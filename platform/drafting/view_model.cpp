@@ -4,6 +4,7 @@
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/leaders.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/view_letters.h"
 #include "platform/features/fields.h"
@@ -197,10 +198,12 @@ HRESULT VekEViewMakeUp::SetScale(double scale) {
   double former = 1;
   GetScale(former);
   VekFields(GetImpl(0)).SetDouble("Scale", scale);
-  if (VekIView_var view = GetView())
-    for (const VekIDrwCalloutOnPaper_var callout : view->GetCallouts())
-      if (callout) callout->FollowScale(former);
+  VekIView_var view = GetView();
+  const VekListValVekISpecObject_var callouts = view ? view->GetCallouts() : VekListValVekISpecObject_var();
+  for (const VekIDrwCalloutOnPaper_var callout : callouts)
+    if (callout) callout->FollowScale(former);
   Changed(0);
+  if (scale != former) VekMakeRoomForLetters(view, callouts);
   return S_OK;
 }
 HRESULT VekEViewMakeUp::GetAngle(double& angle) {

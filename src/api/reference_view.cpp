@@ -7,6 +7,7 @@
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_context.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
@@ -125,11 +126,15 @@ HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const 
   return mask & TakenOver::kBox3D && hasBox ? cuts->CopyBox3DTo(other, false) : S_OK;
 }
 
+// Programs make views of what is drawn already: letters find their place there.
+static void CreateCallout(const VekIView_var& view, const VekISpecObject_var& viewOperator) {
+  view->CreateCallout(viewOperator);
+  const VekListValVekISpecObject_var callouts = view->GetCallouts();
+  if (callouts.Size()) VekMakeRoomForLetters(view, {callouts[callouts.Size()]});
+}
+
 void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProperties* properties) const {
-  if (VekISpecObject_var detail = other->GetDetail()) {
-    view->CreateCallout(detail);
-    return;
-  }
+  if (VekISpecObject_var detail = other->GetDetail()) return CreateCallout(view, detail);
   VekISpecObject_var section = other->GetSection(), viewOperator = section ? section : other->GetProjection();
   bool asAnnotation = false;
   VekListValVekBaseUnknown_var labels;
@@ -138,7 +143,7 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
     properties->GetAnnCalloutLabels(labels);
   }
   if (!asAnnotation && !Switch::DRW_CREATE_ANN_CALLOUTS) {
-    view->CreateCallout(viewOperator);
+    CreateCallout(view, viewOperator);
   } else if (VekIAnnCalloutFactory_var factory = view) {
     VekIAnnCallout_var mark;
     VekIDrwCalloutSpec_var specification = viewOperator;

@@ -4,6 +4,7 @@
 #include "links/process_manager.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/view_services.h"
@@ -126,6 +127,8 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   VekDbiSynchronizeToolbox::Synchronize(view);
   VekIHlrView_var feature = Feature();
   if (!feature) return kUpdated;
+  VekIDrwResult_var result = view;
+  const bool hadResult = positions_ || (result && result->HasGeneratedResult());  // forgotten, or still there
 
   feature->BeginUpdate();
   struct End {
@@ -143,6 +146,8 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
     if (positions_) positions_->RestorePositions();
     RefreshPosition();
     if (mode == kInitProperties && status == VekDftNotUpToDate) InitGraphicProperties();
+    // Marks that were made before did not know what they would stand on.
+    if (!hadResult) VekMakeRoomForLetters(view, view->GetCallouts());
   }
   SynchronizeLinkedSketches();
   return kUpdated;

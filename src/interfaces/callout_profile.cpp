@@ -59,17 +59,28 @@ CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_v
 
 // ---- Details ----
 
+VekMathPoint2D DetailFrame::GetMiddle() const {
+  VekMathPoint2D middle;
+  for (const VekMathPoint2D& point : outline) middle += (point - VekMathPoint2D()) / outline.size();
+  return middle;
+}
+
+VekMathPoint2D DetailFrame::GetReference() const {
+  for (const Curve& curve : curves)
+    if (curve.radius > 0) return curve.center;
+  return upperRight;
+}
+
 // Seen from the middle of the frame.
-static VekMathPoint2D FindUpperRight(const std::vector<VekMathPoint2D>& points) {
-  VekMathVector2D middle;
-  for (const VekMathPoint2D& point : points) middle = middle + (point - VekMathPoint2D()) / points.size();
+static VekMathPoint2D FindUpperRight(const DetailFrame& frame) {
+  const VekMathPoint2D middle = frame.GetMiddle();
   const auto getAngle = [&](const VekMathPoint2D& point) {
     constexpr double kFirstOfEqualOnes = 1e-6;
-    const double angle = VekMathVector2D(1, 1).GetAngleTo(point - VekMathPoint2D() - middle);
+    const double angle = VekMathVector2D(1, 1).GetAngleTo(point - middle);
     return std::round(std::abs(angle) / kFirstOfEqualOnes);
   };
   return *std::min_element(
-      points.begin(), points.end(),
+      frame.outline.begin(), frame.outline.end(),
       [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return getAngle(a) < getAngle(b); });
 }
 
@@ -88,7 +99,6 @@ DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& pa
   };
 
   constexpr int kSamples = 8;
-  std::vector<VekMathPoint2D> samples;
   for (const VekI2DCurve_var element : elements) {
     double first = 0, last = 0, start[2], end[2], center[2];
     if (!element || FAILED(element->GetParamRange(&first, &last)) ||
@@ -101,9 +111,9 @@ DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& pa
       curve.center = show(center);
     for (int i = 0; i < kSamples; ++i)
       if (double point[2]; SUCCEEDED(element->EvalPoint(first + i * (last - first) / kSamples, point)))
-        samples.push_back(show(point));
+        frame.outline.push_back(show(point));
   }
-  if (!samples.empty()) frame.upperRight = FindUpperRight(samples);
+  if (!frame.outline.empty()) frame.upperRight = FindUpperRight(frame);
   return frame;
 }
 

@@ -31,8 +31,12 @@ struct DetailFrame {
     VekMathPoint2D center;  // of an arc or a circle
     double radius = 0;      // 0 for a line
   };
-  std::vector<Curve> curves;  // none without operator or profile
-  VekMathPoint2D upperRight;  // the point where letter or leader stands
+  std::vector<Curve> curves;            // none without operator or profile
+  std::vector<VekMathPoint2D> outline;  // points on it, eight of each curve
+  VekMathPoint2D upperRight;            // the one where letter or leader stands when the mark is new
+  VekMathPoint2D GetMiddle() const;
+  // What the letter follows in a broken view.
+  VekMathPoint2D GetReference() const;
 };
 DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& parent);
 

@@ -2,11 +2,11 @@
 
 #include "interfaces/callout_profile.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
-#include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
@@ -24,7 +24,7 @@ static constexpr char kMode[] = "VisibilityMode";
 
 // The default one says which view is marked: "SectionCallout (Section A-A).1".
 VekUnicodeString VekDrwCallout::GetDisplayName() {
-  const VekUnicodeString given = VekFields(GetImpl(0)).GetString(kName);
+  const VekUnicodeString given = Fields().GetString(kName);
   if (!given.IsEmpty()) return given;
   VekUnicodeString name = VekSpecObjectExt::GetDisplayName();
   VekIView_var marked;
@@ -36,34 +36,34 @@ VekUnicodeString VekDrwCallout::GetDisplayName() {
   return name;
 }
 void VekDrwCallout::SetDisplayName(const VekUnicodeString& name) {
-  VekFields(GetImpl(0)).SetString(kName, name);
+  Fields().SetString(kName, name);
   VekSpecObjectExt::SetDisplayName(name);
 }
 
 // ---- What it marks, and what it holds ----
 
 VekISpecObject_var VekDrwCallout::GetFeature() {
-  return VekFields(GetImpl(0)).GetFeature("FeatureDef");
+  return Fields().GetFeature("FeatureDef");
 }
 void VekDrwCallout::SetFeature(const VekISpecObject_var& feature) {
-  const VekFields fields(GetImpl(0));
+  const VekFields fields = Fields();
   if (fields.Has("FeatureDef")) fields.SetLink("FeatureDef", feature);
 }
 VekIViewName_var VekDrwCallout::GetViewName() {
-  return VekFields(GetImpl(0)).GetFeature("ViewNameDef");
+  return Fields().GetFeature("ViewNameDef");
 }
 void VekDrwCallout::SetViewName(const VekIViewName_var& name) {
-  const VekFields fields(GetImpl(0));
+  const VekFields fields = Fields();
   if (name && fields.Has("ViewNameDef")) fields.SetLink("ViewNameDef", name);
 }
 VekISpecObject_var VekDrwCallout::GetText1() {
-  return VekFields(GetImpl(0)).GetFeature("Text1");
+  return Fields().GetFeature("Text1");
 }
 VekISpecObject_var VekDrwCallout::GetText2() {
-  return VekFields(GetImpl(0)).GetFeature("Text2");
+  return Fields().GetFeature("Text2");
 }
 void VekDrwCallout::SetText(const char* attribute, const VekISpecObject_var& text) {
-  const VekFields fields(GetImpl(0));
+  const VekFields fields = Fields();
   // Storing it again would delete the text, as the one whose place is taken.
   if (fields.Has(attribute) && fields.GetFeature(attribute) != text) fields.SetLink(attribute, text);
 }
@@ -82,11 +82,11 @@ void VekDrwCallout::Remove(const VekBaseUnknown_var& child, int mode) {
 // ---- How it shows ----
 
 int VekDrwCallout::GetVisibilityMode() {
-  return VekFields(GetImpl(0)).GetInteger(kMode);
+  return Fields().GetInteger(kMode);
 }
 
 void VekDrwCallout::SetVisibilityMode(int mode) {
-  const VekFields fields(GetImpl(0));
+  const VekFields fields = Fields();
   const int former = fields.GetInteger(kMode);
   if (fields.Has(kMode)) fields.SetInteger(kMode, mode);
   if (mode < 0 && former > 0) return FollowSketch(true);
@@ -137,7 +137,7 @@ void VekDrwCallout::KeepOffProfile(const VekIDrwText_var& letter, const VekMathP
   const double gap = GetGap(letter);
   VekMathPoint2D corners[4];
   letter->GetBoundingBox(corners);
-  VekMathBox2D box(corners[0], corners[3]);
+  VekMathBox2D box = GetBox(letter);
   box.Inflate(kLeastGap * gap);
   if (!box.IntersectsSegment(from, to)) return;
   double way = 0, x = 0, y = 0;
@@ -206,4 +206,32 @@ void VekDrwCallout::FollowScale(const VekISpecObject_var& letter, const VekMathP
   if (!placed || FAILED(placed->GetPosition(x, y))) return;
   const VekMathPoint2D moved = from + (VekMathPoint2D(x, y) - from) * (former / VekGetScaleOnPaper(letter));
   placed->SetPosition(moved.GetX(), moved.GetY());
+}
+
+VekMathBox2D VekDrwCallout::GetBox(const VekIDrwText_var& letter, const VekMathVector2D& shift) {
+  VekMathPoint2D corners[4];
+  VekMathBox2D box;
+  letter->GetBoundingBox(corners);
+  for (const VekMathPoint2D& corner : corners) box.AddPoint(corner + shift);
+  return box;
+}
+
+bool VekDrwCallout::StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn) {
+  constexpr double kLeastRoom = 0.5;
+  letter.Inflate(kLeastRoom / scale);
+  return drawn.IsFree(letter);
+}
+
+void VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
+                             VekDrawnLines& drawn) {
+  constexpr double kFarthest = 20;
+  const double scale = VekGetScaleOnPaper(letter);
+  const VekMathBox2D box = GetBox(letter, shift);
+  if (!StandsFree(box, scale, drawn))
+    if (const auto move = drawn.FindWayOut(box, kRoom / scale, kFarthest / scale)) {
+      double x = 0, y = 0;
+      letter->GetPosition(x, y);
+      letter->SetPosition(x + move->GetX(), y + move->GetY());
+    }
+  drawn.AddText(GetBox(letter, shift));
 }

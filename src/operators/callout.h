@@ -4,9 +4,10 @@
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/features/behaviour.h"
+#include "platform/features/fields.h"
 
 // It owns its letters and arrows: they come and go with it.
-class VekDrwCallout : public VekSpecObjectExt, public virtual VekIDrwCallout {
+class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout {
   VEK_COMPONENT(VekDrwCallout, VekSpecObjectExt)
  public:
   VekUnicodeString GetDisplayName() override;
@@ -24,6 +25,13 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekIDrwCallout {
   void SetText1(const VekISpecObject_var& text) override { SetText("Text1", text); }
   VekISpecObject_var GetText2() override;
   void SetText2(const VekISpecObject_var& text) override { SetText("Text2", text); }
+
+  int GetProfileThickness() override { return Fields().GetInteger("ProfileThickness"); }
+  int GetProfileLinetype() override { return Fields().GetInteger("ProfileLinetype"); }
+  void SetProfileThickness(int thickness) override { SetLook("ProfileThickness", thickness); }
+  void SetProfileLinetype(int lineType) override { SetLook("ProfileLinetype", lineType); }
+  VekIDrwMarkupArrow_var GetStartArrow() override { return Fields().GetFeature("StartArrow"); }
+  VekIDrwMarkupArrow_var GetEndArrow() override { return Fields().GetFeature("EndArrow"); }
 
   // ---- Letters beside arrows, all in the view's coordinates
 
@@ -45,11 +53,22 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekIDrwCallout {
                                           const VekMathPoint2D& point);
 
  protected:
+  VekFields Fields() { return VekFields(GetImpl(0)); }
+  // Of what the type lacks, nothing is kept.
+  virtual void SetLook(const char* attribute, int value) {
+    if (Fields().Has(attribute)) Fields().SetInteger(attribute, value);
+  }
   // A new letter of the marked view, which looks as the style says; null when the view has none.
   VekIDrwText_var CreateLetter(const char* style);
   // Sizes are divided by it: that of the view when they are those on paper.
   double GetScaleOfSizes();
   void FollowScale(const VekISpecObject_var& letter, const VekMathPoint2D& from, double former);
+  // `shift`: how far the breaks of the view move what is drawn there.
+  static void MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift, VekDrawnLines& drawn);
+  static VekMathBox2D GetBox(const VekIDrwText_var& letter, const VekMathVector2D& shift = {});
+  static bool StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn);
+  // On paper, between a letter that has to move and whatever else is drawn.
+  static constexpr double kRoom = 1;
 
  private:
   void SetText(const char* attribute, const VekISpecObject_var& text);

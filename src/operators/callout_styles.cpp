@@ -16,12 +16,12 @@ class StyleReader {
     style_->GetString(name, 1, value);
     return value;
   }
-  template <class Object>
-  void Pass(const char* name, Object& object, void (Object::*set)(int)) const {
+  template <class Object, class Base>
+  void Pass(const char* name, Object& object, void (Base::*set)(int)) const {
     if (int value = 0; SUCCEEDED(style_->GetInteger(name, 1, value))) (object.*set)(value);
   }
-  template <class Object>
-  void Pass(const char* name, Object& object, void (Object::*set)(double)) const {
+  template <class Object, class Base>
+  void Pass(const char* name, Object& object, void (Base::*set)(double)) const {
     if (double value = 0; SUCCEEDED(style_->GetDouble(name, 1, value))) (object.*set)(value);
   }
 

@@ -2,9 +2,9 @@
 #include "interfaces/callout_profile.h"
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
-#include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
@@ -22,22 +22,13 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   }
   int Build() override;
   void FollowScale(double former) override;
+  void MakeRoomForLetters(VekDrawnLines& drawn) override;
 
-  int GetProfileThickness() override { return Fields().GetInteger("ProfileThickness"); }
-  int GetProfileLinetype() override { return Fields().GetInteger("ProfileLinetype"); }
-  VekIDrwMarkupArrow_var GetStartArrow() override { return Fields().GetFeature("StartArrow"); }
-  VekIDrwMarkupArrow_var GetEndArrow() override { return Fields().GetFeature("EndArrow"); }
-  void SetProfileThickness(int thickness) override { SetLook("ProfileThickness", thickness); }
-  void SetProfileLinetype(int lineType) override { SetLook("ProfileLinetype", lineType); }
   VekISpecObject_var GetNearestProfileElement(const VekMathPoint2D& point) override;
   void RequestTextReposition() override { putsLetterBack_ = true; }
   void AddTextLeader(const VekMathPoint2D* point) override;
 
  private:
-  VekFields Fields() { return VekFields(GetImpl(0)); }
-  void SetLook(const char* attribute, int value) {
-    if (Fields().Has(attribute)) Fields().SetInteger(attribute, value);
-  }
   DetailFrame ReadFrame() { return ReadDetailFrame(GetFeature(), GetFather()); }
   // Other forms have their letter at the frame.
   bool HasLeader() { return GetVisibilityMode() == 1; }
@@ -49,6 +40,9 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   VekIDrwLeader_var FindLeader();
   VekMathPoint2D FindTip();  // of the leader, if there is one
   void AimLeader(const VekMathPoint2D& tip);
+  struct Place;
+  Place FindRoom(const DetailFrame& frame, const VekMathBox2D& letter, const VekMathVector2D& shift,
+                 const VekDrawnLines& drawn);
 
   bool putsLetterBack_ = false;  // at the next build
 };
@@ -58,6 +52,14 @@ VEK_ANSWERS(VekDrwDetailCallout, VekIDrwCallout)
 VEK_ANSWERS(VekDrwDetailCallout, VekIDrwCalloutOnPaper)
 VEK_ANSWERS(VekDrwDetailCallout, VekISpecObject)
 VEK_ANSWERS(VekDrwDetailCallout, LifeCycleObject)
+
+// Leaders start beside the letter.
+static VekMathPoint2D StartLeader(VekMathBox2D letter, const VekMathPoint2D& tip, double scale) {
+  constexpr double kGap = 1.5;
+  letter.Inflate(kGap / scale);
+  return {std::clamp(tip.GetX(), letter.GetXMin(), letter.GetXMax()),
+          std::clamp(tip.GetY(), letter.GetYMin(), letter.GetYMax())};
+}
 
 // ---- The letter's place ----
 
@@ -150,6 +152,66 @@ void VekDrwDetailCallout::FollowScale(double former) {
   AimLeader(tip);
 }
 
+// ---- Room for the letter ----
+
+struct VekDrwDetailCallout::Place {
+  VekMathPoint2D tip, middle;  // of leader and letter
+  double cost = VekMathInfinite;
+};
+
+// In millimetres on paper: long leaders are bad, those that cross something are worse.
+static double RateLeader(const VekMathPoint2D& start, const VekMathPoint2D& tip, double scale,
+                         const VekDrawnLines& drawn) {
+  constexpr double kOfCrossing = 15, kTouch = 0.5;  // the tip lies on the frame
+  const double length = start.DistanceTo(tip) * scale;
+  if (length <= kTouch) return length;
+  return length + kOfCrossing * drawn.CountCrossings(start, tip + (start - tip) * (kTouch / length));
+}
+
+VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& frame, const VekMathBox2D& letter,
+                                                         const VekMathVector2D& shift,
+                                                         const VekDrawnLines& drawn) {
+  constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4;
+  const double scale = VekGetScaleOnPaper(GetImpl(0));
+  const VekMathVector2D half = (letter.GetHigh() - letter.GetLow()) / 2;
+  Place best;
+  for (const VekMathPoint2D& point : frame.outline) {
+    const VekMathDirection2D out = point - frame.GetMiddle();
+    const double reach = half.GetX() * std::abs(out.GetX()) + half.GetY() * std::abs(out.GetY()),
+                 turn = std::abs(VekMathVector2D(1, 1).GetAngleTo(out));
+    for (double length = kShortest; length <= kLongest; length += kStep) {
+      Place place{point + shift, point + shift + out * (length / scale + reach)};
+      VekMathBox2D box(place.middle - half, place.middle + half);
+      place.cost =
+          kOfDirection * turn + RateLeader(StartLeader(box, place.tip, scale), place.tip, scale, drawn);
+      box.Inflate(kRoom / scale);
+      if (place.cost < best.cost && drawn.IsFree(box)) best = place;
+    }
+  }
+  return best;
+}
+
+void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
+  VekIDrwText_var letter = GetText1();
+  const DetailFrame frame = ReadFrame();
+  if (!letter || frame.curves.empty()) return;
+  VekMathPoint2D reference;
+  GetPointInBrokenView(GetFather(), frame.GetReference(), reference);
+  const VekMathVector2D shift = reference - frame.GetReference();
+  const VekMathBox2D box = GetBox(letter, shift);
+  if (HasLeader() && !StandsFree(box, VekGetScaleOnPaper(letter), drawn)) {
+    const Place place = FindRoom(frame, box, shift, drawn);
+    const VekMathVector2D move = place.middle - (box.GetLow() + (box.GetHigh() - box.GetLow()) / 2);
+    double x = 0, y = 0;
+    letter->GetPosition(x, y);
+    if (place.cost < VekMathInfinite) {
+      letter->SetPosition(x + move.GetX(), y + move.GetY());
+      AimLeader(place.tip - shift);
+    }
+  }
+  drawn.AddText(GetBox(letter, shift));
+}
+
 // ---- The leader ----
 
 VekISpecObject_var VekDrwDetailCallout::GetNearestProfileElement(const VekMathPoint2D& point) {
@@ -191,17 +253,11 @@ VekMathPoint2D VekDrwDetailCallout::FindTip() {
   return points.Size() ? points[points.Size()] : VekMathPoint2D();
 }
 
-// From beside the letter.
 void VekDrwDetailCallout::AimLeader(const VekMathPoint2D& tip) {
-  constexpr double kGap = 1.5;
-  VekIDrwText_var letter = GetText1();
   VekIDrwLeader_var leader = FindLeader();
-  VekMathPoint2D corners[4];
   if (!leader) return;
-  letter->GetBoundingBox(corners);
-  VekMathBox2D box(corners[0], corners[3]);
-  box.Inflate(kGap / VekGetScaleOnPaper(letter));
-  leader->SetPoint(0, std::clamp(tip.GetX(), box.GetXMin(), box.GetXMax()),
-                   std::clamp(tip.GetY(), box.GetYMin(), box.GetYMax()));
+  VekIDrwText_var letter = GetText1();
+  const VekMathPoint2D start = StartLeader(GetBox(letter), tip, VekGetScaleOnPaper(letter));
+  leader->SetPoint(0, start.GetX(), start.GetY());
   leader->SetPoint(1, tip.GetX(), tip.GetY());
 }

@@ -2,12 +2,12 @@
 // arrow with a letter.
 #include "interfaces/callout_profile.h"
 #include "operators/callout.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
-#include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/runtime/object_services.h"
 #include "platform/styles/style_services.h"
@@ -57,18 +57,13 @@ class ProfileCallout : public VekDrwCallout,
   }
   int Build() override;
   void FollowScale(double former) override;
+  void MakeRoomForLetters(VekDrawnLines& drawn) override;
 
-  int GetProfileThickness() override { return Fields().GetInteger("ProfileThickness"); }
-  int GetProfileLinetype() override { return Fields().GetInteger("ProfileLinetype"); }
   int GetCornerThickness() override { return Fields().GetInteger("CornerThickness"); }
   int GetCornerLinetype() override { return Fields().GetInteger("CornerLinetype"); }
   double GetCornerLength() override;
   bool GetArrowsAttachement() override { return Fields().GetInteger(kAttached) != 0; }
-  VekIDrwMarkupArrow_var GetStartArrow() override { return Fields().GetFeature("StartArrow"); }
-  VekIDrwMarkupArrow_var GetEndArrow() override { return Fields().GetFeature("EndArrow"); }
   int GetArrowPosition() override { return Fields().GetInteger(kArrowPosition, 50); }
-  void SetProfileThickness(int thickness) override { SetLook("ProfileThickness", thickness); }
-  void SetProfileLinetype(int lineType) override { SetLook("ProfileLinetype", lineType); }
   void SetCornerThickness(int thickness) override { SetLook("CornerThickness", thickness); }
   void SetCornerLinetype(int lineType) override { SetLook("CornerLinetype", lineType); }
   void SetCornerLength(double length) override;
@@ -96,9 +91,8 @@ class ProfileCallout : public VekDrwCallout,
   virtual const char* GetKindName() = 0;
 
  private:
-  VekFields Fields() { return VekFields(GetImpl(0)); }
-  void SetLook(const char* attribute, int value) {
-    if (value > 0 && value < 128 && Fields().Has(attribute)) Fields().SetInteger(attribute, value);
+  void SetLook(const char* attribute, int value) override {
+    if (value > 0 && value < 128) VekDrwCallout::SetLook(attribute, value);
   }
   ArrowPlace GetPlace(const VekIDrwMarkupArrow_var& arrow);
   ArrowPlace MoveArrow(const VekIDrwMarkupArrow_var& arrow, const ProfileEnd& end);
@@ -219,6 +213,19 @@ void ProfileCallout::FollowScale(double former) {
     VekDrwCallout::FollowScale(GetText1(), GetPlace(arrow).onProfile, former);
   if (VekIDrwMarkupArrow_var arrow = GetEndArrow())
     VekDrwCallout::FollowScale(GetText2(), GetPlace(arrow).onProfile, former);
+  Build();  // the profile of an auxiliary view may depend on the scale
+}
+
+void ProfileCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
+  const std::pair<VekIDrwMarkupArrow_var, VekIDrwText_var> both[] = {{GetStartArrow(), GetText1()},
+                                                                     {GetEndArrow(), GetText2()}};
+  for (const auto& [arrow, letter] : both) {
+    if (!arrow || !letter) continue;
+    const VekMathPoint2D end = GetPlace(arrow).onProfile;
+    VekMathPoint2D shown;
+    const bool isInBreak = GetPointInBrokenView(GetFather(), end, shown) != S_OK;
+    if (!isInBreak) MakeRoom(letter, shown - end, drawn);
+  }
 }
 
 // ---- Looks ----

@@ -49,15 +49,13 @@ HRESULT VekDrwDetailCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
   if (frame.curves.empty()) return E_FAIL;
   const int mode = callout->GetVisibilityMode();
   if (mode < 0) return S_OK;  // its profile is being drawn
-  VekMathPoint2D reference = frame.upperRight;
   for (const DetailFrame::Curve& curve : frame.curves) {
     const Arc arc = AddCurve(drawing, frame, curve);
-    if (curve.radius > 0) reference = curve.center;
     if (curve.radius > 0 && mode == kWithArrowheads) AddArrowheads(drawing, curve, arc);
   }
   Vek2DBagRep* letter = Vek2DBagRep::CreateRep();
   AddElement(drawing, *letter, callout->GetText1());
-  TranslateBagRepWithPoint(letter, reference, drawing.parent);
+  TranslateBagRepWithPoint(letter, frame.GetReference(), drawing.parent);
   drawing.bag->AddChild(letter);
   return S_OK;
 }

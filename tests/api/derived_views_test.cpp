@@ -4,6 +4,8 @@
 #include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
 #include "loading/operator_queries.h"
+#include "platform/annotation/texts.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -65,6 +67,51 @@ TEST_F(DerivedViewsTest, DetailsShowASpotOfTheirParent) {
     EXPECT_EQ(x, 300);
   }
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 2);
+}
+
+TEST_F(DerivedViewsTest, LettersOfMarksStandWhereTheirParentShowsNothing) {
+  std::vector<VekMathPoint2D> drawn;
+  for (const IDMCurve2D_var curve : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    constexpr int kSteps = 200;
+    double start = 0, end = 0, at[2];
+    ASSERT_EQ(curve->GetParamRange(&start, &end), S_OK);
+    for (int i = 0; i <= kSteps; ++i) {
+      const double parameter = start + (end - start) * i / kSteps;
+      curve->EvalPoints(1, &parameter, at);
+      drawn.emplace_back(at[0], at[1]);
+    }
+  }
+  const auto expectRoom = [&](double x) {
+    constexpr double kFarthest = 60;  // on paper
+    const VekIDrwCallout_var mark = VekIView_var(front)->GetCallouts()[1];
+    for (const VekIDrwText_var letter : {mark->GetText1(), mark->GetText2()}) {
+      if (!letter) continue;
+      VekMathPoint2D corners[4];
+      letter->GetBoundingBox(corners);
+      const VekMathBox2D box(corners[0], corners[3]);
+      EXPECT_TRUE(std::none_of(drawn.begin(), drawn.end(),
+                               [&](const VekMathPoint2D& point) { return box.Contains(point); }));
+      VekMathBox2D near({x - 8, 2}, {x + 8, 30});
+      near.Inflate(kFarthest / VekGetScaleOnPaper(front));
+      EXPECT_TRUE(near.Contains(corners[0])) << "too far off";
+    }
+  };
+  for (const double scale : {0.1, 1.0, 5.0})
+    for (const bool isDetail : {false, true})
+      for (double x = 3; x < 140; x += 17) {
+        SCOPED_TRACE(testing::Message()
+                     << (isDetail ? "detail" : "section") << " at " << x << ", scale " << scale);
+        front->SetScale(scale);
+        VekIDftView_var view;
+        isDetail ? views->CreateDetailViewFromCircle(300, 100, 0, {x, 16}, 8, front, view.Receive(), "", 0,
+                                                     nullptr, 0)
+                 : views->CreateSectionView(300, 100, 0, {{x, 2}, {x, 30}}, {1, 0, 0}, front, view.Receive(),
+                                            "", 0, nullptr, 0);
+        expectRoom(x);
+        front->SetScale(scale * 3);
+        expectRoom(x);
+        VekDibProtectedServices::DeleteSpecAndConnection(VekIView_var(front)->GetCallouts()[1]);
+      }
 }
 
 TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {

@@ -1,0 +1,188 @@
+#include "platform/drafting/letter_room.h"
+
+#include <unordered_set>
+
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/renders.h"
+
+using Item = VekDrawnLines::Item;
+
+// ---- What is drawn ----
+
+namespace {
+
+// Arcs become lines, close enough for letters.
+class Lister : public VekRender {
+ public:
+  Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, std::vector<Item>& items)
+      : leftOut_(leftOut), items_(items) {}
+
+  VekRender* PushMatrix() override {
+    outer_.push_back(matrix_);
+    if (GetCurrent2DBag()) matrix_ = *GetCurrent2DBag()->GetMatrix() * matrix_;
+    return this;
+  }
+  void PopMatrix(VekRender*) override {
+    matrix_ = outer_.back();
+    outer_.pop_back();
+  }
+  void DrawRepresentation(VekRep& rep) override {
+    if (!leftOut_.count(rep.GetModelObject())) VekRender::DrawRepresentation(rep);
+  }
+  void DrawPrimitive(VekGraphicPrimitive& primitive) override;
+
+ private:
+  VekMathPoint2D Place(float x, float y) const {
+    matrix_.Apply(x, y);
+    return {x, y};
+  }
+  void AddLines(const float* xy, int count, int kind);
+  void AddArc(const float center[2], double radius1, double radius2, double axis, double start, double end);
+
+  const std::unordered_set<VekBaseUnknown*>& leftOut_;
+  std::vector<Item>& items_;
+  Vek3x3Matrix matrix_;
+  std::vector<Vek3x3Matrix> outer_;
+};
+
+void Lister::AddLines(const float* xy, int count, int kind) {
+  const bool isSeparate = kind == Vek2DLineGP::kSegments;
+  for (int i = 1; i < count; i += isSeparate ? 2 : 1)
+    items_.push_back({Place(xy[2 * i - 2], xy[2 * i - 1]), Place(xy[2 * i], xy[2 * i + 1]), false});
+  if (kind == Vek2DLineGP::kClosed && count > 2)
+    items_.push_back({Place(xy[2 * count - 2], xy[2 * count - 1]), Place(xy[0], xy[1]), false});
+}
+
+void Lister::AddArc(const float center[2], double radius1, double radius2, double axis, double start,
+                    double end) {
+  constexpr int kPieces = 32;
+  const double sweep = VekGetSweep(start, end), cosine = std::cos(axis), sine = std::sin(axis);
+  float xy[2 * (kPieces + 1)];
+  for (int i = 0; i <= kPieces; ++i) {
+    const double t = start + sweep * i / kPieces, x = radius1 * std::cos(t), y = radius2 * std::sin(t);
+    xy[2 * i] = static_cast<float>(center[0] + x * cosine - y * sine);
+    xy[2 * i + 1] = static_cast<float>(center[1] + x * sine + y * cosine);
+  }
+  AddLines(xy, kPieces + 1, Vek2DLineGP::kOpen);
+}
+
+void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
+  const float* xy = nullptr;
+  int count = 0;
+  float center[2];
+  if (auto* line = dynamic_cast<Vek2DLineGP*>(&primitive)) {
+    line->GetPoints(xy, count);
+    AddLines(xy, count, line->GetLineKind());
+  } else if (auto* circle = dynamic_cast<Vek2DArcCircleGP*>(&primitive)) {
+    circle->GetCenter(center);
+    AddArc(center, circle->GetRadius(), circle->GetRadius(), 0, circle->GetStartAngle(),
+           circle->GetEndAngle());
+  } else if (auto* ellipse = dynamic_cast<Vek2DArcEllipseGP*>(&primitive)) {
+    ellipse->GetCenter(center);
+    const auto [minor, major] = std::minmax({ellipse->GetFirstRadius(), ellipse->GetSecondRadius()});
+    AddArc(center, major, minor, ellipse->GetAxisAngle(), ellipse->GetStartAngle(), ellipse->GetEndAngle());
+  } else if (auto* area = dynamic_cast<Vek2DAreaGP*>(&primitive)) {
+    const int* sizes = nullptr;
+    area->GetLoops(xy, sizes, count);
+    for (int loop = 0; loop < count; xy += 2 * sizes[loop++]) AddLines(xy, sizes[loop], Vek2DLineGP::kClosed);
+  } else if (auto* text = dynamic_cast<Vek2DTextGP*>(&primitive)) {
+    float low[2], high[2];
+    text->GetBox().GetCorners(low, high);
+    VekMathBox2D box(Place(low[0], low[1]), Place(high[0], high[1]));
+    box.AddPoint(Place(low[0], high[1]));
+    box.AddPoint(Place(high[0], low[1]));
+    items_.push_back({box.GetLow(), box.GetHigh(), true});
+  }
+}
+
+vek::hlr::Box GetBox(const Item& item) {
+  vek::hlr::Box box;
+  box.Add(vek::hlr::Vec{item.from.GetX(), item.from.GetY()});
+  box.Add(vek::hlr::Vec{item.to.GetX(), item.to.GetY()});
+  return box;
+}
+
+}  // namespace
+
+VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
+  std::unordered_set<VekBaseUnknown*> letters;
+  for (const VekIDrwCallout_var callout : callouts)
+    for (const VekISpecObject_var& letter : {callout->GetText1(), callout->GetText2()})
+      if (letter) letters.insert(letter->GetImpl(0));
+  VekI2DGeoVisu_var shown = view;
+  Lister lister(letters, items_);
+  if (VekRep* rep = shown ? shown->GetRep() : nullptr) rep->Draw(lister, 1);
+  std::vector<vek::hlr::Box> boxes;
+  for (const Item& item : items_) boxes.push_back(GetBox(item));
+  tree_ = vek::hlr::BoxTree(boxes);
+}
+
+// ---- Who meets whom ----
+
+bool Item::Meets(const VekMathBox2D& box) const {
+  return isText ? box.Intersects(VekMathBox2D(from, to)) : box.IntersectsSegment(from, to);
+}
+
+bool Item::Crosses(const VekMathPoint2D& start, const VekMathPoint2D& end) const {
+  if (isText) return VekMathBox2D(from, to).IntersectsSegment(start, end);
+  const auto lieApart = [](const VekMathPoint2D& a, const VekMathPoint2D& b, const VekMathPoint2D& p,
+                           const VekMathPoint2D& q) {
+    return ((b - a) ^ (p - a)) * ((b - a) ^ (q - a)) <= 0;
+  };
+  return lieApart(from, to, start, end) && lieApart(start, end, from, to);
+}
+
+bool VekDrawnLines::IsFree(const VekMathBox2D& box) const {
+  const vek::hlr::Box searched = GetBox({box.GetLow(), box.GetHigh(), true});
+  return !tree_.Search([&](const vek::hlr::Box& near) { return near.Meets(searched); },
+                       [&](int item) { return items_[item].Meets(box); }) &&
+         std::none_of(added_.begin(), added_.end(), [&](const Item& item) { return item.Meets(box); });
+}
+
+int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  const vek::hlr::Box searched = GetBox({from, to, false});
+  int count = 0;
+  tree_.Search([&](const vek::hlr::Box& near) { return near.Meets(searched); },
+               [&](int item) {
+                 count += items_[item].Crosses(from, to);
+                 return false;
+               });
+  for (const Item& item : added_) count += item.Crosses(from, to);
+  return count;
+}
+
+std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const VekMathBox2D& box, double room,
+                                                         double distance) const {
+  constexpr int kRings = 40, kDirections = 16;
+  for (int ring = 1; ring <= kRings; ++ring)
+    for (int i = 0; i < kDirections; ++i) {
+      const double angle = 2 * VekPI * i / kDirections, way = distance * ring / kRings;
+      const VekMathVector2D move(way * std::cos(angle), way * std::sin(angle));
+      VekMathBox2D moved(box.GetLow() + move, box.GetHigh() + move);
+      moved.Inflate(room);
+      if (IsFree(moved)) return move;
+    }
+  return std::nullopt;
+}
+
+// ---- Letters ----
+
+// Generated or drawn by hand. A view whose update failed shows a cross.
+static bool HasContent(const VekIView_var& view) {
+  VekIHlrView_var generated;
+  VekIDftView_var drawn = view;
+  VekMathBox2D box;
+  return !drawn || FAILED(drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny())) ||
+         (generated->GetUpdateStatus() == 0 && SUCCEEDED(generated->GetBox2D(&box)) && !box.IsEmpty());
+}
+
+void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
+  if (!callouts.Size() || !HasContent(view)) return;
+  VekDrawnLines drawn(view, callouts);
+  for (const VekIDrwCalloutOnPaper_var callout : callouts)
+    if (callout) callout->MakeRoomForLetters(drawn);
+}
