@@ -599,8 +599,8 @@ class VekTextShape : public VekExtElementVisu {
 
  protected:
   int GetStamp() override {
-    return std::max(VekExtElementVisu::GetStamp(),
-                    LatestStamp(VekFields(GetImpl(0)).GetFeatures(kParameters)));
+    return MixStamps(VekExtElementVisu::GetStamp(),
+                     MixStamps(VekFields(GetImpl(0)).GetFeatures(kParameters)));
   }
 
  private:

@@ -718,7 +718,7 @@ class VekDressUpShape : public VekExtElementVisu {
 
  protected:
   int GetStamp() override {
-    return LatestStamp({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)});
+    return MixStamps({GetImpl(0), VekFields(GetImpl(0)).GetFeature(kSharedPattern)});
   }
 };
 VEK_EXTENSION(VekDressUpShape, VekDataExtension, kDressUp, kAreaFill)

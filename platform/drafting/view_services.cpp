@@ -220,7 +220,7 @@ class VekDittoShape : public VekExtElementVisu {
   }
 
  protected:
-  int GetStamp() override { return LatestStamp({GetImpl(0), SourceOf(GetImpl(0))}); }
+  int GetStamp() override { return MixStamps({GetImpl(0), SourceOf(GetImpl(0))}); }
 };
 VEK_EXTENSION(VekDittoShape, VekDataExtension, kDitto)
 VEK_ANSWERS(VekDittoShape, VekI2DGeoVisu)

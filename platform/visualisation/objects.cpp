@@ -101,22 +101,36 @@ HRESULT VekExtIVisu::DecodeGraphic(VekPickPath&, VekPathElement& path) {
 // ---- Features ----
 
 int VekExtFeatureVisu::GetStamp() {
-  return LatestStamp({GetImpl(0)});
+  return MixStamps({GetImpl(0)});
 }
 
-int VekExtFeatureVisu::LatestStamp(const VekListValVekISpecObject_var& features) {
-  int latest = 0;
+int VekExtFeatureVisu::MixStamps(int first, int second) {
+  constexpr unsigned kSpread = 0x9E3779B1;
+  return static_cast<int>(first * kSpread + second);
+}
+int VekExtFeatureVisu::MixStamps(const VekListValVekISpecObject_var& features) {
+  int mixed = 0;
   for (const VekISpecObject_var& feature : features)
-    if (feature) latest = std::max(latest, feature->GetUpdateStamp());
-  return latest;
+    mixed = MixStamps(mixed, feature ? feature->GetUpdateStamp() : 0);
+  return mixed;
 }
 
 VekRep* VekExtFeatureVisu::GetRep() {
-  const int stamp = GetStamp();
-  const double scale = GetScale();
-  if (VekExtIVisu::GiveRep() && (stamp != stamp_ || scale != scale_)) Renew();
-  stamp_ = stamp, scale_ = scale;
+  if (!VekExtIVisu::GiveRep())
+    Remember();
+  else if (stamp_ != GetStamp() || scale_ != GetScale())
+    Renew();
   return VekExtIVisu::GetRep();
+}
+
+// Events renew it, too.
+void VekExtFeatureVisu::Renew() {
+  Remember();
+  VekExtIVisu::Renew();
+}
+void VekExtFeatureVisu::Remember() {
+  stamp_ = GetStamp();
+  scale_ = GetScale();
 }
 
 // ---- Print ----

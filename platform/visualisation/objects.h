@@ -63,7 +63,7 @@ class VekExtIVisu : public virtual VekI2DGeoVisu, public virtual VekI3DGeoVisu {
   // Holds this one from now on, and destroys the former one when nobody else does.
   void Keep(VekRep* rep);
   // Builds it anew; it takes the place of the old one in every group.
-  void Renew();
+  virtual void Renew();
 
  private:
   VekRep* rep_ = nullptr;
@@ -78,13 +78,18 @@ class VekExtFeatureVisu : public VekExtIVisu {
   VekRep* GetRep() override;
 
  protected:
-  // Another one after each change of what is shown: of the feature, and of others that it shows.
+  // Another one for each state of what is shown: of the feature, and of others that it shows.
   virtual int GetStamp();
   // For what is not as large in every view.
   virtual double GetScale() { return 1; }
-  static int LatestStamp(const VekListValVekISpecObject_var& features);
+  // One stamp for all of them. The latest would not do: undo takes back older changes, too.
+  static int MixStamps(const VekListValVekISpecObject_var& features);
+  static int MixStamps(int first, int second);
+  void Renew() override;
 
  private:
+  void Remember();
+
   int stamp_ = 0;
   double scale_ = 1;
 };

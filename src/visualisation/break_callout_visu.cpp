@@ -43,7 +43,7 @@ static void Place(Vek2DBagRep& bag, const VekMathVector2D& move) {
 
 int VekDrwBreakCalloutVisuExt::GetStamp() {
   const MarkedBreak marked = ReadBreak(GetImpl(0));
-  return LatestStamp({GetImpl(0), marked.breakView, marked.lines, marked.generated});
+  return MixStamps({GetImpl(0), marked.breakView, marked.lines, marked.generated});
 }
 
 VekRep* VekDrwBreakCalloutVisuExt::BuildRep() {

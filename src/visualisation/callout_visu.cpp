@@ -52,11 +52,11 @@ int VekExtIVisuCallout::GetStamp() {
   VekISpecObject_var callout = GetImpl(0), parent = callout->GetFather();
   const VekISpecObject_var viewOperator = VekFields(callout).GetFeature("FeatureDef");
   VekIGenerSpec_var parameters = parent;
-  const int stamp = LatestStamp({callout, viewOperator, FindIdentifier(viewOperator),
-                                 parameters ? parameters->GetBreakView() : VekISpecObject_var()});
+  const int stamp = MixStamps({callout, viewOperator, FindIdentifier(viewOperator),
+                               parameters ? parameters->GetBreakView() : VekISpecObject_var()});
   // The parent view itself changes with each of its marks.
   VekISpecAttribute_var axis = parent ? parent->GetAttribute(kSketchAxis) : VekISpecAttribute_var();
-  return axis ? std::max(stamp, axis->GetStamp()) : stamp;
+  return axis ? MixStamps(stamp, axis->GetStamp()) : stamp;
 }
 
 VekRep* VekExtIVisuCallout::BuildRep() {

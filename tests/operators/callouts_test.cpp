@@ -57,6 +57,13 @@ struct CalloutsTest : testing::Test {
     viewOperator->SetCalloutView(parent);
     return viewOperator;
   }
+  VekIDrwProjectionCallout_var LookAlong(const std::vector<VekMathPoint2D>& points,
+                                         const VekMathVector& sight) const {
+    VekIProjection_var projection = Add<VekIProjection>("Projection");
+    projection->Initialize(Draw(points), sight);
+    EXPECT_EQ(parent->CreateCallout(projection), S_OK);
+    return parent->GetCallouts()[parent->GetCallouts().Size()];
+  }
   VekIDrwDetailCallout_var Enlarge(const VekMathPoint2D& center, double radius) const {
     VekISketch_var sketch = Draw({});
     double middle[2];
@@ -82,7 +89,7 @@ struct CalloutsTest : testing::Test {
   }
   static void Move(const VekIDrwCallout_var& callout, const VekMathPoint2D& from, const VekMathPoint2D& to) {
     VekListValVekI2DWFGeometry_var lines;
-    VekISection_var(callout->GetFeature())->GetSketch()->GetComponents("VekI2DLine", lines);
+    VekISketch_var(VekFields(callout->GetFeature()).GetFeature("Sketch"))->GetComponents("VekI2DLine", lines);
     double start[2], end[2];
     from.GetCoord(start[0], start[1]);
     to.GetCoord(end[0], end[1]);
@@ -91,13 +98,19 @@ struct CalloutsTest : testing::Test {
   }
 };
 
-// What is printed of a view.
-std::string Print(const VekIView_var& view) {
+std::string Draw(VekRep& rep) {
   VekSheetFormat format;
   format.hasFrame = false;
   VekSheetPrinter printer(format);
-  printer.AddView("", *VekIDibPrintGeoVisu_var(view)->GetRep(), Vek3x3Matrix::Placement(1, 0, 0, 0));
+  printer.AddView("", rep, Vek3x3Matrix::Placement(1, 0, 0, 0));
   return printer.ToSvg();
+}
+// What is printed of a view, and what the screen shows of it.
+std::string Print(const VekIView_var& view) {
+  return Draw(*VekIDibPrintGeoVisu_var(view)->GetRep());
+}
+std::string Show(const VekIView_var& view) {
+  return Draw(*VekI2DGeoVisu_var(view)->GetRep());
 }
 int Count(const std::string& text, const std::string& part) {
   int count = 0;
@@ -276,6 +289,42 @@ TEST_F(CalloutsTest, LooksTheSameAfterUndoAndReopening) {
   std::remove(path.c_str());
 }
 
+TEST_F(CalloutsTest, ScreenShowsEachStateThatUndoGoesThrough) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  const struct {
+    const char* name;
+    std::vector<std::function<void()>> steps;
+  } cases[] = {{"something else changed before the mark",
+                {[&] { Break(30, 70); },
+                 [&] {
+                   Move(callout, {0, 40}, {100, 40});
+                 }}},
+               {"the mark changed and went",
+                {[&] { callout->SetCornerLength(8); },
+                 [&] { VekDibProtectedServices::DeleteSpecAndConnection(callout); }}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<std::string> states = {Show(parent)};
+    for (const std::function<void()>& step : c.steps) {
+      VekUndoManager::Begin(c.name);
+      step();
+      VekUndoManager::Commit();
+      states.push_back(Show(parent));
+      EXPECT_NE(states.back(), states[states.size() - 2]);
+    }
+    const auto expect = [&](std::size_t state) { EXPECT_EQ(Show(parent), states[state]) << state; };
+    for (bool isEachShown : {true, false, false}) {
+      for (std::size_t i = states.size() - 1; i-- > 0;) {
+        VekUndoManager::Undo();
+        if (isEachShown || i == 0) expect(i);
+      }
+      for (std::size_t i = 1; i < states.size(); ++i) VekUndoManager::Redo();
+      expect(states.size() - 1);
+    }
+    while (VekUndoManager::Undo() == S_OK) continue;
+  }
+}
+
 TEST_F(CalloutsTest, StyleSaysHowAMarkLooksWhenItIsNew) {
   VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
   EXPECT_EQ(callout->GetVisibilityMode(), 0x11) << "whole, with sizes on paper";
@@ -368,10 +417,7 @@ TEST_F(CalloutsTest, FrameOpensWhereTheLetterStandsInIt) {
 // ---- Auxiliary views ----
 
 TEST_F(CalloutsTest, AuxiliaryViewsAreMarkedLikeSections) {
-  VekIProjection_var projection = Add<VekIProjection>("Projection");
-  projection->Initialize(Draw({{0, 0}, {30, 0}}), {0, -1, 0});
-  ASSERT_EQ(parent->CreateCallout(projection), S_OK);
-  VekIDrwProjectionCallout_var callout = parent->GetCallouts()[1];
+  VekIDrwProjectionCallout_var callout = LookAlong({{0, 0}, {30, 0}}, {0, -1, 0});
   ASSERT_TRUE(callout);
   EXPECT_NEAR(callout->GetEndArrow()->GetAngle(), -90, 1e-6);
   EXPECT_NEAR(GetPoint(callout->GetEndArrow()).DistanceTo({30, 0}), 0, 1e-6);
