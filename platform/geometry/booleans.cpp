@@ -6,6 +6,7 @@
 #include <BRepBndLib.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -65,6 +66,22 @@ TopoDS_Shape DropLinesWithin(const TopoDS_Shape& pieces, const TopoDS_Shape& too
   return kept;
 }
 
+bool HasCorner(const TopoDS_Shape& shape, TopAbs_State place, const TopoDS_Shape& solid) {
+  if (!TopExp_Explorer(solid, TopAbs_SOLID).More()) return false;
+  BRepClass3d_SolidClassifier classifier(solid);
+  for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next()) {
+    classifier.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), kResolution);
+    if (classifier.State() == place) return true;
+  }
+  return false;
+}
+
+// Of faulty bodies the kernel may leave nothing, and not say that it failed.
+bool MustLeaveSomething(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  if (operation == Operation::Cut) return HasCorner(object, TopAbs_OUT, tool);
+  return HasCorner(object, TopAbs_IN, tool) || HasCorner(tool, TopAbs_IN, object);
+}
+
 }  // namespace
 
 // What is left is null when that is nothing.
@@ -90,7 +107,8 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
     work->Build();
     if (!work->HasErrors()) {
       const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
-      return {IsEmpty(left) ? TopoDS_Shape() : left, work->History()};
+      if (!IsEmpty(left)) return {left, work->History()};
+      if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
     }
     std::ostringstream report;
     work->DumpErrors(report);

@@ -77,7 +77,7 @@ static VekHandle<VekPolyBody> CutMesh(CuttingTool& tool, VekDrwPolyBody& body, b
     journal->Keep(result);
     return result;
   }
-  VekThrow(new VekDrwCutError({&body, tool.GetBody(), nullptr}));
+  VekThrow(new VekDrwCutError({&body, tool.GetBody(), nullptr, corrections.level0 + corrections.level1}));
   return nullptr;
 }
 

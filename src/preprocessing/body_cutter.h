@@ -12,6 +12,7 @@ struct FailedCut {
   VekBaseUnknown_var body;  // VekBody, or VekDrwPolyBody
   VekBaseUnknown_var tool;  // null when the operator's shape is at fault
   VekError_var cause;       // what the modeler says; null for a mesh
+  int repairs = 0;          // of a mesh, before it was given up
 };
 
 // Whoever knows the body's name catches this, and hands it to a CutReport.

@@ -127,12 +127,19 @@ bool IsOfLayout(const VekIView_var& view) {
   return owner && SUCCEEDED(owner->GetOwnerName(&name)) && name == "ViewFrom2DLView";
 }
 
+// What cuts a layout view was drawn there, details as clippings.
+VekUnicodeString DescribeInLayout(std::string key) {
+  if (const std::size_t detail = key.find("Detail"); detail != key.npos) key.replace(detail, 6, "Clipping");
+  return Text((key + "2DL").c_str());
+}
+
 VekUnicodeString DescribeInDetail(const VekISpecObject_var& viewOperator, const VekIView_var& view) {
   const char* key = ChooseKey(viewOperator);
-  if (!key) return VekUnicodeString("\n-Generative Drafting : ") + GetAlias(viewOperator) + "\n";
-  VekUnicodeString label = VekUnicodeString("\n") + Text(key) + "\n";
-  const VekUnicodeString ofLayout =
-      IsOfLayout(view) ? Text((std::string(key) + "2DL").c_str()) : VekUnicodeString();
+  const VekUnicodeString alias = GetAlias(viewOperator);
+  if (!key && alias.IsEmpty()) return "\nUndefined\n";
+  if (!key) return VekUnicodeString("\n-Generative Drafting : ") + alias + "\n";
+  const VekUnicodeString label = VekUnicodeString("\n") + Text(key) + "\n",
+                         ofLayout = IsOfLayout(view) ? DescribeInLayout(key) : VekUnicodeString();
   return ofLayout.IsEmpty() ? label : label + ofLayout + "\n";
 }
 

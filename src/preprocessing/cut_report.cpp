@@ -24,6 +24,7 @@ static void Explain(BooleanFailure failure, const VekDrwSolStruct& solid, const 
   if (!solid.Body) {
     failure.operand = solid.PolyBody->GetPolyBody();
     failure.number = static_cast<int>(solid.PolyBody->GetTag());
+    failure.closureSurgeries = cut.repairs;
   }
   VekDrwBooleanErrorMgr_var report = new VekDrwBooleanErrorMgr;
   if (SUCCEEDED(report->ReportError(failure))) report->Show();

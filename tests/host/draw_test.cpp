@@ -116,6 +116,20 @@ TEST_F(DrawTest, MarksOfLongSectionLinesEndBesideTheModel) {
   EXPECT_EQ(ReadFile(Path("long.svg")), ReadFile(Path("short.svg")));
 }
 
+// The kernel leaves nothing of it, and does not complain.
+TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
+  std::string model = ReadFile(EXAMPLES "wedge.step");
+  const std::string corner = "#86 = CARTESIAN_POINT('',(";
+  model.replace(model.find(corner) + corner.size(), 9, "500.,-300.,20");  // it stood at 90, 0, 0
+  std::ofstream(Path("faulty.step")) << model;
+  const Outcome run = Draw(Path("faulty.step") + " --section -10,30,100,30 -o " + Path("faulty.svg"));
+  EXPECT_EQ(run.exitCode, 1);
+  EXPECT_NE(run.said.find("of \"Wedge 5.1\" could not be cut. "), std::string::npos) << run.said;
+  const std::string svg = ReadFile(Path("faulty.svg"));
+  for (const char* name : {"Top view", "Isometric view"})
+    EXPECT_GT(Count(ViewOf(svg, name), "class=\"visible\""), 5u) << name;
+}
+
 TEST_F(DrawTest, SurvivesLostRecords) {
   const std::string whole = ReadFile(EXAMPLES "assembly.step");
   for (const char* kind :

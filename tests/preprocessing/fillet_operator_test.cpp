@@ -6,6 +6,7 @@
 
 #include "host/examples.h"
 #include "platform/runtime/system.h"
+#include "preprocessing/fillet_report.h"
 #include "startup/switches.h"
 
 namespace {
@@ -59,6 +60,23 @@ TEST(FilletOperator, TellsWhichFilletEachLineStandsForAndReportsForDebugging) {
     }
     lines->remove(0);
   }
+}
+
+TEST(FilletOperator, ReportsFailuresInAFileOfTheirOwnForDebugging) {
+  const Bracket bracket;
+  const VekBody_var body = bracket.GetBody();
+  VekListPtrVekFace faces;
+  body->GetCells(2, faces);
+  EXPECT_EQ(WriteHptReport(body, nullptr, {}), E_INVALIDARG);
+  auto write = [&](const FilletsOfBody& fillets) {
+    const std::string file = VekGetTempDirectory().ToStdString() + "FILLETS_ERRORS_Body_Tag_" +
+                             std::to_string(body->GetPersistentTag()) + ".hpt";
+    EXPECT_EQ(WriteHptReport(body, body, fillets), Switch::DRW_FILLET_DEBUG ? S_OK : E_UNEXPECTED);
+    return std::filesystem::remove(file);
+  };
+  EXPECT_FALSE(write({{faces[1]}, {}, {}}));
+  EXPECT_EQ(write({{faces[1]}, {faces[2]}, {}}), bool(Switch::DRW_FILLET_DEBUG));
+  EXPECT_EQ(write({{}, {}, {faces[3], faces[4]}}), bool(Switch::DRW_FILLET_DEBUG));
 }
 
 TEST(FilletOperator, FindsNothingOnSharpBodies) {
