@@ -151,13 +151,15 @@ VekMathTransformation FindPiece(VekFace* face, VekBaseUnknown* element, const Ve
   return found;
 }
 
-// A face of what the element belongs to, as its view shows it. Null when it lies in no view.
+// A face of what the element belongs to, as its view shows it. Null when it lies in no view, or the view's
+// copy of the part is gone.
 std::unique_ptr<VekDrwFaceAnalyzer> LookAt(VekFace* face, VekBaseUnknown* element) {
   VekIDrwEltInView_var inView = element;
   VekIView_var view = inView ? inView->GetView() : VekIView_var();
   VekIGenerSpec_var parameters = view;
   if (!parameters) return nullptr;
   VekIDftLinkableObject_var object = ReadLink(element, kLinkedObject);
+  if (!object && VekFields(element).IsSet(kLinkedObject)) return nullptr;
   VekMathTransformation placement;
   if (object) VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement);
   placement = FindPiece(face, element, view, object, placement);

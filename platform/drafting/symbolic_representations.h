@@ -378,7 +378,7 @@ class VekIDftGenSymbolicRepresentation : public virtual VekBaseUnknown {
 
 class VekIDftGenSRMappingElement : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenSRMappingElement)
-  // Fails when the 3D feature is gone, not while its document is missing.
+  // Fails when the 3D feature is gone, or the place where it was seen. S_FALSE while its document is missing.
   virtual HRESULT Check3DFeature() = 0;
   virtual HRESULT Get3DFeature(VekIDftLinkableObject** feature) = 0;
   // Lists are appended to.

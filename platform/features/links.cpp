@@ -63,6 +63,14 @@ VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var&
   return link && !(*link)->context.empty() ? FindMember(*feature, (*link)->context[0], mayOpen) : nullptr;
 }
 
+bool VekSpecLinkServices::IsContextGone(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
+                                        int position) {
+  VekFeature* feature = VekFeature::Of(access);
+  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  return link && !(*link)->context.empty() && !FindMember(*feature, (*link)->context[0], true) &&
+         VekDocument::FindOpen((*link)->context[0].document);
+}
+
 namespace {
 class DocumentId : public VekIDocId {
   VEK_COMPONENT(DocumentId)

@@ -1,9 +1,9 @@
 #include "dressup/earlier_lines.h"
 
+#include "dressup/published_elements.h"
 #include "links/link_table.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generation_buffers.h"
-#include "platform/features/services.h"
 
 VEK_EXTENSION(EarlierLines, VekStandalone, VekNull)
 
@@ -78,7 +78,6 @@ void EarlierLines::RemoveLeftOver() {
   for (Groups* groups : {&axisLines_, &centerLines_})
     for (auto& [hash, group] : *groups) {
       if (!std::exchange(group.isPublishedAgain, false)) continue;
-      for (const Line& line : std::exchange(group.lines, {}))
-        VekDibProtectedServices::DeleteSpecAndConnection(line.element);
+      for (const Line& line : std::exchange(group.lines, {})) RemovePublished(view_, line.element);
     }
 }

@@ -4,6 +4,7 @@
 
 #include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
+#include "dressup/published_elements.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dressup_services.h"
@@ -157,18 +158,17 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
   if (!view || !instance) return E_FAIL;
 
   std::optional<VekMathLine2D> line = Project(view);
-  if (!line) return E_FAIL;
   VekIDrwAxisLine_var axisLine;
   if (IsKeptForNextUpdate())
     axisLine = EarlierLines::Of(view)->TakeAxisLine(element_, instance, VekCell_var(primary_));
   const double tolerance = LengthTolerance(view);
   VekMathBox2D box;
   const VekIHlrView_var generated = FindGenerated(view);
-  if (relimits_ && EndsAtBorderOfView(view) && generated && SUCCEEDED(generated->GetBox2D(&box)) &&
+  if (line && relimits_ && EndsAtBorderOfView(view) && generated && SUCCEEDED(generated->GetBox2D(&box)) &&
       !box.IsEmpty())
     line = CutToBox(*line, box, tolerance);
   if (!line) {
-    VekDibProtectedServices::DeleteSpecAndConnection(axisLine);
+    RemovePublished(view, axisLine);
     return E_FAIL;
   }
   if (axisLine)
@@ -297,7 +297,7 @@ HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableOb
   if (IsKeptForNextUpdate()) centerLine = EarlierLines::Of(view)->TakeCenterLine(element_, instance);
   const std::optional<VekMathPoint2D> center = FindCenter(view);
   if (!center) {
-    VekDibProtectedServices::DeleteSpecAndConnection(centerLine);
+    RemovePublished(view, centerLine);
     return E_FAIL;
   }
   if (centerLine) {

@@ -6,10 +6,8 @@
 #include "dressup/record_folder.h"
 #include "links/generation_context.h"
 #include "platform/annotation/dimensions.h"
-#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/tolerances.h"
-#include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
 #include "platform/visualisation/events.h"
 #include "preprocessing/part_instance.h"
@@ -40,6 +38,11 @@ bool Rebuild(VekIDrwDressUp* element) {
   ZulTkCompatCtx context;
   VekISpecObject_var(element)->Build();
   return element->GetInvalidState() == 0;
+}
+
+// What a 3D source published stands where the source says, and as long.
+bool GoesOn(VekIDrwDressUp* element) {
+  return VekDrwAxlCtrlThdServices::IsGeneratedSR(element) || Rebuild(element);
 }
 
 // Only generated ones, and of those only what nobody protects.
@@ -143,13 +146,13 @@ void VekDrwPartPostprocessor::CollectElements() {
     threads_.emplace_back(thread);
   centerLines_.clear();
   for (const VekIDrwCenterLine_var& line : WithoutThreads(ListElements<VekIDrwCenterLine>(container_)))
-    if (Rebuild(line))
+    if (GoesOn(line))
       centerLines_.emplace_back(line);
     else
       RemoveElement(line);
   axisLines_.clear();
   for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_)) {
-    const AxisLine axisLine = Rebuild(element) ? Describe(element) : AxisLine();
+    const AxisLine axisLine = GoesOn(element) ? Describe(element) : AxisLine();
     const bool isShown =
         axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_);
     if (axisLine.element && isShown)
@@ -294,11 +297,8 @@ void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
 void VekDrwPartPostprocessor::FitAxesOfThreads() {
   for (const Thread& thread : threads_) {
     const CenterLine* line = FindCenterLine(thread.center);
-    const double reach = line && line->radius >= thread.radius ? -1 : thread.reach;
-    VekFields fields(thread.element);
-    if (fields.GetDouble(vek::dress_up::kAxisReach) == reach) continue;
-    fields.SetDouble(vek::dress_up::kAxisReach, reach);
-    VekDibVisuEventsToolbox::DispatchModify(thread.element);
+    const bool drawsAxes = !line || (line->radius < thread.radius && !line->isPublished);
+    SetAxisReach(thread.element, drawsAxes ? thread.reach : kAxesOfCenterLine);
   }
 }
 
@@ -518,6 +518,7 @@ VekDrwPartPostprocessor::Centered<Interface>::Centered(const VekHandle<Interface
   VekBody_var body;
   VekIDftLinkableObject_var link;
   if (FAILED(line->GetReference(cell, body, link, center, radius))) radius = -1;
+  isPublished = VekDrwAxlCtrlThdServices::IsGeneratedSR(line);
 }
 
 VekDrwPartPostprocessor::CenterLine* VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center) {
@@ -550,7 +551,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
 
   Tie tie(view_, body.link, circle.face, body.solid.RetrievedBody);
   if (existing) {
-    if (circle.radius <= existing->radius + tolerance_) return S_FALSE;
+    if (existing->isPublished || circle.radius <= existing->radius + tolerance_) return S_FALSE;
     Trace::DRWRSLT.TraPutLN(
         "VekDrwPartPostprocessor::ReplaceReference -----> On change la reference d'une CenterLine existante");
     VekDrwAxlCtrlThdServices::ReplaceReference(existing->element, tie.context, tie.K1(), tie.K2(), nullptr,
@@ -580,7 +581,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
 // A thread brings a center line of its own.
 HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const ShownBody& body) {
   if (CenterLine* existing = FindCenterLine(circle.center);
-      existing && existing->radius <= circle.radius &&
+      existing && !existing->isPublished && existing->radius <= circle.radius &&
       VekDrwAxlCtrlThdServices::IsGenerated(existing->element) &&
       (request_.version >= kThreadsReplaceAllCenterLines ||
        std::find(created_.begin(), created_.end(), existing->element) != created_.end())) {

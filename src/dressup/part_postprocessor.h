@@ -46,8 +46,9 @@ class VekDrwPartPostprocessor {
     explicit Centered(const VekHandle<Interface>& element);
     VekHandle<Interface> element;
     VekMathPoint2D center;
-    double radius = -1;  // below 0: it has no place
-    double reach = 0;    // radius of the largest circle around it that has no center line of its own
+    double radius = -1;        // below 0: it has no place
+    double reach = 0;          // radius of the largest circle around it that has no center line of its own
+    bool isPublished = false;  // by a 3D source: not ours to change
     // What the model says now of an element of an earlier update.
     enum State { kOpen, kConfirmed, kRemoved };
     State state = kOpen;

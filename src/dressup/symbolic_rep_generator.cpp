@@ -4,6 +4,7 @@
 
 #include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
+#include "dressup/published_elements.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/features/services.h"
@@ -46,6 +47,8 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
   const std::unique_ptr<VekGeometricModelTransaction> transaction(VekGeometricModelTransaction::Create(1));
   count_ = 0;
   HRESULT rc = E_FAIL;
+  const VekIView_var view = FindView();
+  const int before = view ? VekISpecObject_var(view)->GetUpdateStamp() : 0;
 
   VekIDftGenRequestFactory_var factory;
   if (requests &&
@@ -53,7 +56,6 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
                                         factory.ReceiveAny())))
     for (const VekIDftGenRequestWithMatrix_var& entry : *requests) rc = PublishFrom(entry, *factory, rc);
 
-  const VekIView_var view = FindView();
   std::deque<VekDftGenDrsupTags> marks;
   VekListPtr<VekDftGenDrsupTags> tags;
   VekListValVekBaseUnknown_var lines;
@@ -63,7 +65,10 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
   for (const VekBaseUnknown_var& line : lines) tags.Append(&marks.emplace_back(line));
   StoreAdded(tags);
   RemoveUnusedThreads(view, tags);
-  if (view) EarlierLines::Of(view)->RemoveLeftOver();
+  if (view) {
+    EarlierLines::Of(view)->RemoveLeftOver();
+    ReplaceOwnLines(view, before);
+  }
 
   timer.Stop();
   Trace::GEN_DRW_GETRESULT.TraPutLN(
@@ -77,6 +82,27 @@ HRESULT VekDrwSRGenerator::ComputeSR(const Requests* requests, int* count) {
 }
 
 // ---- What requests publish ----
+
+// An error costs what its own source draws, not what the others do.
+template <class Action>
+static HRESULT RunAlone(Action action) {
+  try {
+    return action();
+  } catch (const VekErrorPtr<VekError>&) {
+    Trace::GEN_DRW_ERR.TraPutLN(
+        "GEN_DRW_ERR : VekDrwSRGenerator::ComputeSR : Pb dans une source : on continue");
+    return E_FAIL;
+  }
+}
+
+// Nobody handed it over: it would stay, and be drawn once more by each update.
+static void RemoveDrawnSince(int stamp, const VekIView_var& view) {
+  VekListValVekBaseUnknown_var elements;
+  view->ListElements(VekISpecObject::ClassId(), elements);
+  for (const VekISpecObject_var element : elements)
+    if (static_cast<int>(element->GetTimeStamp()) > stamp && VekDrwAxlCtrlThdServices::IsGenerated(element))
+      VekDibProtectedServices::DeleteSpecAndConnection(element);
+}
 
 HRESULT VekDrwSRGenerator::PublishFrom(const VekIDftGenRequestWithMatrix_var& entry,
                                        VekIDftGenRequestFactory& factory, HRESULT otherwise) {
@@ -92,8 +118,13 @@ HRESULT VekDrwSRGenerator::PublishFrom(const VekIDftGenRequestWithMatrix_var& en
                                       (named ? named->GetAlias() : VekUnicodeString(source->IsA())));
   }
   Specifications specifications;
-  const HRESULT rc =
-      VekDftGenRequestServices::GetPublicSymbolicRepresentations(context, &factory, entry, specifications);
+  const VekISpecObject_var view = FindView();
+  const int before = view ? view->GetUpdateStamp() : 0;
+  const HRESULT rc = RunAlone([&] {
+    return VekDftGenRequestServices::GetPublicSymbolicRepresentations(context, &factory, entry,
+                                                                      specifications);
+  });
+  if (FAILED(rc) && view && view->GetUpdateStamp() > before) RemoveDrawnSince(before, view);
   if (SUCCEEDED(rc) && specifications.Size()) {
     count_ += specifications.Size();
     StoreGenericSRs(views_, entry, specifications);
@@ -136,7 +167,7 @@ void VekDrwSRGenerator::StoreAdded(VekListPtr<VekDftGenDrsupTags>& tags) {
     VekIDftGenSymbolicRep_var representation = object;
     VekIDftGenSymbolicRep::Objects elements;
     if (!representation) continue;
-    if (SUCCEEDED(representation->StoreInView(views_, &elements)))
+    if (SUCCEEDED(RunAlone([&] { return representation->StoreInView(views_, &elements); })))
       ++count_;
     else
       Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwSRGenerator::ComputeSR : Store d'une SR KO");

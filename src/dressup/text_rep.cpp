@@ -116,19 +116,17 @@ HRESULT Text::CreateInView(VekIUnknownList* views, Objects* elements) {
   const VekIView_var& view = shown.front();
   if (!view) return E_FAIL;
 
-  const std::optional<VekMathPoint2D> tip = FindKept(view, attachment_);
-  if (attachment_.IsSet() && !tip) return E_FAIL;
+  std::optional<VekMathPoint2D> tip;
+  if (attachment_.IsSet() && Find(view, attachment_, tip.emplace()) != S_OK) return E_FAIL;
   Anchor anchor;
   if (!anchor_.IsSet()) {
     const std::optional<Anchor> replaced = FindReplaced(*views);
     if (!replaced) return E_FAIL;
     anchor = *replaced;
   }
+  const HRESULT kept = Find(view, anchor_.IsSet() ? anchor_ : Place{{}, anchor.point}, anchor.point);
   // With its leader a text may stand beside what is shown.
-  if (const auto kept = FindKept(view, anchor_.IsSet() ? anchor_ : Place{{}, anchor.point}))
-    anchor.point = *kept;
-  else if (!tip)
-    return E_FAIL;
+  if (FAILED(kept) || (kept == S_FALSE && !tip)) return E_FAIL;
 
   const Made made = Make(view, anchor.point, tip);
   if (!made.text) return E_FAIL;
@@ -142,13 +140,11 @@ HRESULT Text::CreateInView(VekIUnknownList* views, Objects* elements) {
   return Finish(made.text, elements);
 }
 
-std::optional<VekMathPoint2D> Text::FindKept(const VekIView_var& view, const Place& place) const {
-  VekMathPoint2D point = place.inView.value_or(VekMathPoint2D());
-  if (!place.IsSet() ||
-      (place.inSpace && FAILED(VekDftGenCoordConvertor(view).SpaceToView(*place.inSpace, point))))
-    return std::nullopt;
-  return IsPointKept(view, point, place.inSpace ? &*place.inSpace : nullptr) ? std::optional(point)
-                                                                             : std::nullopt;
+HRESULT Text::Find(const VekIView_var& view, const Place& place, VekMathPoint2D& point) const {
+  point = place.inView.value_or(VekMathPoint2D());
+  if (place.inSpace && FAILED(VekDftGenCoordConvertor(view).SpaceToView(*place.inSpace, point)))
+    return E_FAIL;
+  return IsPointKept(view, point, place.inSpace ? &*place.inSpace : nullptr) ? S_OK : S_FALSE;
 }
 
 // In the middle of what is drawn of it in its instance, along the longest piece, and never upside down.

@@ -110,7 +110,8 @@ class VekDrwSRGeoReplTextImpl : public VekDrwSRImpl,
   template <class T>
   static HRESULT Write(std::optional<T>& kept, const T& value);
 
-  std::optional<VekMathPoint2D> FindKept(const VekIView_var& view, const Place& place) const;
+  // S_FALSE when an operator of the view takes the place away.
+  HRESULT Find(const VekIView_var& view, const Place& place, VekMathPoint2D& point) const;
   std::optional<Anchor> FindReplaced(VekIUnknownList& views) const;
   Made Make(const VekIView_var& view, const VekMathPoint2D& anchor, const std::optional<VekMathPoint2D>& tip);
   VekIDrwText_var MakeFromTemplate(const VekIView_var& view, const VekMathPoint2D& anchor);

@@ -4,6 +4,7 @@
 
 #include "dressup/thread_reps.h"
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
@@ -14,6 +15,7 @@
 #include "platform/part/threads.h"
 #include "platform/sketch/curves.h"
 #include "platform/sketch/sketches.h"
+#include "platform/visualisation/events.h"
 #include "startup/switches.h"
 
 namespace {
@@ -73,6 +75,13 @@ HRESULT SetThreadQuadrant(const VekIDrwThread_var& thread, bool isHidden) {
   VekFields fields(thread);
   return fields.SetInteger("Quadrant",
                            (fields.GetInteger("Quadrant") & 0xFF) | (isHidden ? kHidden : kVisible));
+}
+
+void SetAxisReach(const VekIDrwThread_var& thread, double reach) {
+  VekFields fields(thread);
+  if (fields.GetDouble(vek::dress_up::kAxisReach) == reach) return;
+  fields.SetDouble(vek::dress_up::kAxisReach, reach);
+  VekDibVisuEventsToolbox::DispatchModify(thread);
 }
 
 VekISpecObject_var VekDrwThreadContext::GetTool(const VekDrwSolStruct& solid) {

@@ -66,3 +66,6 @@ class VekDrwThreadContext : public VekDrwDressUpContext {
 
 // A thread of which nothing is visible is drawn dashed.
 HRESULT SetThreadQuadrant(const VekIDrwThread_var& thread, bool isHidden);
+// Radius of the largest circle around it that its axes cross too.
+void SetAxisReach(const VekIDrwThread_var& thread, double reach);
+inline constexpr double kAxesOfCenterLine = -1;  // which stands in the same place

@@ -125,7 +125,7 @@ class VekDrwSRThreadTopFromTRImpl : public ThreadRep, public VekIDftGenSRThreadT
   VekBaseUnknown_var Reuse(Drawn& drawn);
   VekBaseUnknown_var ReuseThread(Drawn& drawn, VekIDrwThread& thread) const;
   VekBaseUnknown_var ReplaceCenterLine(Drawn& drawn, VekIDrwCenterLine& centerLine) const;
-  bool IsSeenFromItsEnd(Drawn& drawn, VekIDftLinkableObject* link) const;
+  bool IsSeenFromItsEnd(Drawn& drawn) const;
 
   VekListPtr<VekDftGenDrsupTags>* tags_ = nullptr;
   std::unique_ptr<VekRawCollPV> array_;

@@ -17,12 +17,17 @@ struct Top::Drawn {
   VekIView_var view;
   VekIHlrView_var generated;
   VekITerTechResBase_var result;
+  VekIDftLinkableObject_var instance;  // null when nobody said which: then it may be any
   std::optional<VekListPtrVekFace> asked = {};
 
   const VekListPtrVekFace& Faces() {
     if (!asked)
       result->GetFaces(asked.emplace(), VekFields(view).GetInteger("UnfoldedView") ? "UnfoldedView" : "");
     return *asked;
+  }
+  bool IsOfInstance(VekIDrwDressUp& element) const {
+    const VekIDftLinkableObject_var object = element.GetLinkableObject();
+    return !instance || !object || instance->Compare(object) == S_OK;
   }
   // What an element was made for: its face, where it lies, and how large it is.
   struct Mark {
@@ -34,7 +39,8 @@ struct Top::Drawn {
     Mark mark;
     VekCell_var cell;
     VekBody_var body;
-    if (FAILED(element.GetReference(cell, body, mark.object, mark.center, mark.radius)) || !cell)
+    if (!IsOfInstance(element) ||
+        FAILED(element.GetReference(cell, body, mark.object, mark.center, mark.radius)) || !cell)
       return std::nullopt;
     for (VekFace* face : Faces())
       if (cell->IsEqual(face)) return mark;
@@ -59,15 +65,15 @@ HRESULT Top::CreateInView(VekIUnknownList* views, Objects* elements) {
   drawn.view = GetViews(views).front();
   drawn.result = origin_;
   if (!drawn.view || !drawn.result) return E_FAIL;
+  if (instanceContext_) VekDfsLinksToolbox::BuildDftLink(instanceContext_, drawn.instance.Receive());
 
   VekBaseUnknown_var thread = Reuse(drawn);
   if (!thread) {
-    VekIDftLinkableObject_var link;
-    if (!instanceContext_ || FAILED(VekDfsLinksToolbox::BuildDftLink(instanceContext_, link.Receive()))) {
+    if (!drawn.instance) {
       VekSysLogAbend("Error : Symbolic Representation without origin RepInstance");
       return E_FAIL;
     }
-    if (IsSeenFromItsEnd(drawn, link)) thread = drawn.Draw(link, nullptr, nullptr);
+    if (IsSeenFromItsEnd(drawn)) thread = drawn.Draw(drawn.instance, nullptr, nullptr);
   }
   if (!thread) return E_FAIL;
   elements->Append(thread);
@@ -96,7 +102,8 @@ VekBaseUnknown_var Top::ReuseThread(Drawn& drawn, VekIDrwThread& thread) const {
   constexpr int kOfResult = 0x10, kOfFaceOrFeature = 4 | 8;
   const int type = VekDrwThreadServices::GetLinkType(&thread);
   if (type & kOfResult)
-    return thread.IsBuiltOn(drawn.result) && SUCCEEDED(thread.RelinkTo(drawn.result))
+    return drawn.IsOfInstance(thread) && thread.IsBuiltOn(drawn.result) &&
+                   SUCCEEDED(thread.RelinkTo(drawn.result))
                ? VekBaseUnknown_var(&thread)
                : nullptr;
   const auto mark = type & kOfFaceOrFeature ? drawn.FindMark(thread) : std::nullopt;
@@ -122,7 +129,7 @@ VekBaseUnknown_var Top::ReplaceCenterLine(Drawn& drawn, VekIDrwCenterLine& cente
 // ---- New ones ----
 
 // At least half of a circle, as drawn of one of its faces.
-bool Top::IsSeenFromItsEnd(Drawn& drawn, VekIDftLinkableObject* link) const {
+bool Top::IsSeenFromItsEnd(Drawn& drawn) const {
   constexpr int kDegrees = 4;
   const VekIGenerSpec_var parameters = drawn.view->GetGenerSpec();
   if (!parameters) return false;
@@ -131,8 +138,8 @@ bool Top::IsSeenFromItsEnd(Drawn& drawn, VekIDftLinkableObject* link) const {
   for (VekFace* face : drawn.Faces()) {
     drawn.generated->InitSearch(0);
     VekListPtrVekGeometry one{face};
-    if (!drawn.generated->SearchListDrawItem(&one, link).Size()) continue;
-    VekDrwFaceAnalyzer seen(face, plane, drawn.view, link, &placement_);
+    if (!drawn.generated->SearchListDrawItem(&one, drawn.instance).Size()) continue;
+    VekDrwFaceAnalyzer seen(face, plane, drawn.view, drawn.instance, &placement_);
     double radius = 0, angle = 0;
     if (seen.GetRadius(radius) == S_OK && seen.GetAngle(angle, 0) == S_OK && angle >= half) return true;
   }

@@ -120,10 +120,13 @@ void VekPartInstance::Threads::AddOfRecord(const std::shared_ptr<VekDrwSolStruct
 void VekPartInstance::Threads::AppendRepresentations(VekIDftGenRequest& request, VekDftGenContext& context,
                                                      Representations& out, VekBaseUnknown* source) {
   VekIUnknownList_var list;
-  if (FAILED(request.GetSymbolicRep(&context, preparation_.factory, VekIDftGenSymbolicRep::ClassId(),
-                                    list.Receive())) ||
-      !list)
-    return;
+  HRESULT rc = E_FAIL;
+  try {
+    rc = request.GetSymbolicRep(&context, preparation_.factory, VekIDftGenSymbolicRep::ClassId(),
+                                list.Receive());
+  } catch (const VekErrorPtr<VekError>&) {  // a thread that cannot be computed leaves the others
+  }
+  if (FAILED(rc) || !list) return;
   unsigned count = 0;
   list->Count(&count);
   for (unsigned i = 0; i < count; ++i) {
@@ -159,13 +162,7 @@ void VekPartInstance::Threads::AppendThoseOfChildren(VekIDftGenRequest& request,
     if (!child || (resultsOnly && !VekITerTechRes_var(child))) continue;
     VekDftGenContext_var context = new VekDftGenContext(*context_);
     if (children[i].GetTransfo()) context->Transform(*children[i].GetTransfo());
-    Representations ofChild;
-    try {
-      AppendRepresentations(*child, *context, ofChild, child);
-    } catch (const VekErrorPtr<VekError>&) {
-      continue;  // a thread that cannot be computed leaves the others
-    }
-    out.insert(out.end(), ofChild.begin(), ofChild.end());
+    AppendRepresentations(*child, *context, out, child);
   }
 }
 

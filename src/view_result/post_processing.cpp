@@ -1,4 +1,5 @@
 #include "dressup/part_postprocessor.h"
+#include "dressup/published_elements.h"
 #include "dressup/symbolic_rep_generator.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/broken_view.h"
@@ -50,18 +51,6 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
       .ComputeAxisAndCenterLines(bodies ? bodies->instances : run.instances, mode, threads);
 }
 
-// With what the view remembers of it, unless that has recorded what the user did: its source may ask.
-static void RemoveElement(const VekIDftGenSymbolicRepresentationTable_var& table,
-                          const VekISpecObject_var& element) {
-  VekIDftGenSymbolicRepresentation_var symbol;
-  VekListValVekUnicodeString events;
-  if (table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
-      FAILED(symbol->GetEventsToListen(events)))
-    table->RemoveSymbolicRepresentation(symbol, true);
-  else if (VekISpecObject_var father = element->GetFather())
-    father->Remove(element, 0);
-}
-
 // Copies of what an annotation view or layout shows: each update makes them anew, unless the user lays them
 // out himself.
 static bool RenewsAnnotations(const VekIView_var& view, const VekIDftGenView_var& feature) {
@@ -86,7 +75,7 @@ static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown*
     VekUnicodeString name;
     if (!owner || FAILED(owner->GetOwnerName(&name)) || !VekISpecObject_var(element)) continue;
     if (name == "GenDrwNotUpdatable" || (renewsAnnotations && name == "AnnotFromTPSView"))
-      RemoveElement(feature, element);
+      RemovePublished(view, element);
   }
 }
 

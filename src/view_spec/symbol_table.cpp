@@ -139,8 +139,10 @@ HRESULT VekEDftGenSRMappingTable::FindOrCreateSRMappingElement(
   VekBaseUnknown_var object2D;
   Objects known;
   specification->GetObject2D(object2D.Receive());
-  if (object2D && SUCCEEDED(GetSRMappingElementsOf2DObject(object2D, known)))
+  if (object2D && SUCCEEDED(GetSRMappingElementsOf2DObject(object2D, known))) {
+    if (VekIDftGenSymbolicRepresentation_var symbol = known[1]) symbol->SetPendingMark(0);  // it is wanted
     return VekIDftGenSRMappingElement_var(known[1]).GiveTo(element), S_FALSE;
+  }
 
   const bool wasIndexed = IsIndexed();
   VekIDftGenSRMappingElement_var created = Create(*specification);
@@ -198,8 +200,10 @@ HRESULT VekEDftGenSRMappingTable::PrepareSRMappingForUpdate() {
   RemoveIf([](const VekIDftGenSymbolicRepresentation_var& element, int type) {
     VekIDftGenSRMappingElement_var mapping = element;
     if (type == VekDftGenSRType::kTemporary) return true;
-    if (mapping && FAILED(mapping->Check3DFeature())) return true;
-    element->SetPendingMark(1);
+    const HRESULT feature = mapping ? mapping->Check3DFeature() : S_OK;
+    if (FAILED(feature)) return true;
+    // While its document is missing, its source cannot say that it still wants it.
+    element->SetPendingMark(feature == S_FALSE ? 0 : 1);
     return false;
   });
   return S_OK;

@@ -6,6 +6,7 @@
 #include "platform/visualisation/properties.h"
 #include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
+#include "tests/support/products.h"
 
 VEK_MODULE()
 
@@ -180,6 +181,15 @@ TEST(DressUpOfParts, PartsOfAnAssemblyAreMarkedWhereTheyStand) {
 }
 
 // The tapped hole does not go through: from below it is hidden, and its thread with it.
+TEST(DressUpOfParts, MarksGoWithTheirCopyOfThePart) {
+  const Bracket bracket;
+  const PartTwice products(bracket, {150, 0, 0});
+  const ShownPart shown(products.root, FromAbove());
+  VekProductServices::Remove(products.second);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), kBracketFromAbove);
+}
+
 TEST(DressUpOfParts, ThreadThatNobodySeesIsDashed) {
   constexpr int kHidden = 0x200;
   Bracket bracket;

@@ -6,82 +6,16 @@
 
 #include "platform/annotation/texts.h"
 #include "platform/drafting/dressup_services.h"
-#include "platform/drafting/generation_context.h"
-#include "platform/drafting/generation_requests.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_services.h"
 #include "platform/sketch/sketches.h"
 #include "tests/dressup/shown_part.h"
+#include "tests/dressup/symbol_source.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
 VEK_MODULE()
-
-// Publishes an axis line, a center line and a circle for each instance of the bracket, and hands back what
-// the view kept of them.
-class SymbolSource : public VekDftGenRequestAdpt {
-  VEK_COMPONENT(SymbolSource, VekDftGenRequestAdpt)
- public:
-  static inline const Bracket* bracket = nullptr;
-  static inline int axisCount = 1;
-  HRESULT GetPublicSymbolicRepresentations(
-      const Context& context, const Info&, const Factory& factory,
-      VekListValVekIDftGenSymbolicRepresentationSpecification_var& specifications) override {
-    auto* inside = VekSysDynamicCast<VekDftGenContext>(context->GetImpl());
-    VekIUnknownList_var views;
-    VekIDftGenSRFactory_var representations;
-    inside->GetViews(VekIDftGenView::ClassId(), views.Receive());
-    views->Item(0, VekIDftGenSRFactory::ClassId(), representations.ReceiveAny());
-    auto publish = [&](const VekIDftGenSymbolicRep_var& rep, int kind) {
-      VekIDftGenSymbolicRep::Objects drawn;
-      rep->InitFromGenResult(inside);
-      if (FAILED(rep->CreateInView(views, &drawn))) return;
-      VekIDftGenSymbolicRepresentationSpecification_var specification;
-      factory->CreateGenSRSpecification(specification);
-      specification->SetKind(kind);
-      specification->SetReference(bracket->boss);
-      specification->SetObject2D(drawn[1]);
-      specifications.Append(specification);
-    };
-    for (int i = 0; i < axisCount; ++i) {
-      VekIDftGenAxisLineWithProvSR_var axis;
-      representations->CreateAxisLineWithProvSR(VekIDftGenAxisLineWithProvSR::ClassId(), axis.ReceiveAny());
-      const VekMathLine line(VekMathPoint(10 * i, 30, 5), VekMathVector(0, 0, 40));
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket->boss);
-      publish(axis, VekDftGenSRType::kPermanent);
-    }
-    VekIDftGenSRCenterLine_var center;
-    representations->CreateCenterLineSR(VekIDftGenSRCenterLine::ClassId(), center.ReceiveAny());
-    const VekMathCircle circle({72, 0, 30}, {1, 0, 0}, {0, 0, 1}, 6);
-    center->SetCircle(&circle);
-    center->SetElement(bracket->boss);
-    publish(center, VekDftGenSRType::kPermanent);
-    VekIDftGenSR2DGeometry_var ring;
-    representations->Create2DGeometrySR(VekIDftGenSR2DGeometry::ClassId(), ring.ReceiveAny());
-    ring->SetCircle({5, 5}, 2);
-    publish(ring, VekDftGenSRType::kTemporary);
-    return S_OK;
-  }
-};
-VEK_EXTENSION(SymbolSource, VekDataExtension, "TestSymbolSource")
-VEK_ANSWERS(SymbolSource, VekIDftPublicGenRequest)
-
-class SymbolProvider : public VekIDftGenRequestProvider {
-  VEK_COMPONENT(SymbolProvider)
- public:
-  HRESULT GetGenRequest(VekBaseUnknown*, VekDftGenContext*, VekDftGenRequestWithMatrix** requests, int* count,
-                        bool* overload) override {
-    *requests = new VekDftGenRequestWithMatrix[1];
-    (*requests)->SetGenRequest(VekBaseUnknown_var(new VekObject("TestSymbolSource")));
-    *count = 1;
-    *overload = false;
-    return S_OK;
-  }
-};
-VEK_EXTENSION(SymbolProvider, VekCodeExtension, "DftGenDiscipline_TestSymbols")
-VEK_ANSWERS(SymbolProvider, VekIDftGenRequestProvider)
 
 namespace {
 
@@ -268,6 +202,31 @@ TEST(Published, TextsStandInTheMiddleOfWhatTheyReplace) {
   EXPECT_LT(points[points.Size()].DistanceTo(VekMathPoint2D(72, 30)), 1e-6);
 }
 
+// Only what it points to must be shown.
+TEST(Published, TextsMayStandBesideAClippedView) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const VekIDftGenView_var parameters = GenerationOf(view);
+  parameters->SetBox3DPoints({0, 0, -50}, {40, 0, -50}, {0, 40, -50}, {0, 0, 50});
+  parameters->SetBox3DClipping(0, 0);
+  const auto text = Make<VekIDftGenSRGeoReplText>(view, &VekIDftGenSRFactory::CreateGeoReplTextSR);
+  const VekIDftGenSymbolicRep_var rep = text;
+  Objects drawn;
+  rep->SetRelimitation(1, nullptr);
+  text->SetText("Ground");
+  text->SetLeaderKind(1);
+  text->SetAnchor3D({100, 20, 0});
+  EXPECT_EQ(rep->StoreInView(ListOf(view), &drawn), E_FAIL);
+  text->SetAttachment3D({90, 10, 0});
+  EXPECT_EQ(rep->StoreInView(ListOf(view), &drawn), E_FAIL);
+  text->SetAttachment3D({10, 10, 0});
+  ASSERT_EQ(rep->StoreInView(ListOf(view), &drawn), S_OK);
+  double x = 0, y = 0;
+  VekIDrwText_var(drawn[1])->GetPosition(x, y);
+  EXPECT_EQ(x, 100);
+  EXPECT_EQ(y, 20);
+}
+
 TEST(Published, ThreadsStandWhereTheyAreSeenFromTheirEnd) {
   const Bracket bracket;
   const PartInProduct product(bracket);
@@ -367,33 +326,226 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
   EXPECT_EQ(drawn.Size(), 2);
 }
 
-TEST(Published, EachInstanceKeepsItsOwnThroughUpdates) {
-  const Bracket bracket;
-  SymbolSource::bracket = &bracket;
-  const PartTwice products(bracket, {150, 0, 0});
-  VekProductServices::SetAttribute(products.part, "V_discipline", "TestSymbols");
-  const ShownPart shown(products.root, FromTheFront());
-  auto generated = [&](auto elements) {
-    std::vector<VekISpecObject_var> kept;
-    for (const VekISpecObject_var& element : elements)
-      if (VekDrwAxlCtrlThdServices::IsGeneratedSR(element)) kept.push_back(element);
-    return kept;
-  };
-  auto axes = [&] { return generated(shown.List<VekIDrwAxisLine>()); };
-  auto centers = [&] { return generated(shown.List<VekIDrwCenterLine>()); };
-  const auto first = axes(), firstCenters = centers();
-  ASSERT_EQ(first.size(), 2u);
-  ASSERT_EQ(firstCenters.size(), 2u);
-  const int elements = shown.List<VekBaseUnknown>().Size();
-  for (int i = 0; i < 10; ++i) shown.Update();
-  EXPECT_EQ(axes(), first);
-  EXPECT_EQ(centers(), firstCenters);
-  EXPECT_EQ(shown.List<VekBaseUnknown>().Size(), elements);
+// One of each kind at the boss, which a part shows to the view from the front.
+static HRESULT PublishAll(const SymbolSource::Request& request, const VekISpecObject_var& feature,
+                          VekISketch* symbolSketch, int kind) {
+  using Factory = VekIDftGenSRFactory;
+  auto at = [&](double x, double y, double z) { return request.placement * VekMathPoint(x, y, z); };
+  auto seenAt = [&](double x, double z) { return VekMathPoint2D(at(x, 0, z).GetX(), at(x, 0, z).GetZ()); };
 
-  SymbolSource::axisCount = 2;
+  const auto axis = request.Make<VekIDftGenAxisLineWithProvSR>(&Factory::CreateAxisLineWithProvSR);
+  const VekMathLine line({30, 30, -5}, VekMathVector(0, 0, 20));
+  axis->SetAxis(&line, nullptr, nullptr);
+  axis->SetElement(feature);
+  request.Publish(axis, feature, kind);
+  const auto center = request.Make<VekIDftGenSRCenterLine>(&Factory::CreateCenterLineSR);
+  const VekMathCircle circle({50, 0, 40}, {1, 0, 0}, {0, 0, 1}, 6);
+  center->SetCircle(&circle);
+  center->SetElement(feature);
+  request.Publish(center, feature, kind);
+
+  const auto curve = request.Make<VekIDftGenSR2DGeometry>(&Factory::Create2DGeometrySR);
+  curve->SetPoints({seenAt(10, 50), seenAt(20, 55), seenAt(30, 50)});
+  request.Publish(curve, feature, kind, "curve");
+  const auto area = request.Make<VekIDftGenSRAreaFill>(&Factory::CreateAreaFillSR);
+  area->SetHatchingPattern(0, 45, 2, 1, 1, 0);
+  area->SetContour({seenAt(40, 45), seenAt(50, 45), seenAt(50, 55)});
+  request.Publish(area, feature, kind, "area");
+  const auto text = request.Make<VekIDftGenSRGeoReplText>(&Factory::CreateGeoReplTextSR);
+  text->SetText("Ground");
+  text->SetAnchor3D(at(60, 0, 60));
+  request.Publish(text, feature, kind, "text");
+  const auto symbol = request.Make<VekIDftGenSRSymbol>(&Factory::CreateSymbolSR);
+  symbol->SetSymbolSketch(symbolSketch);
+  symbol->SetSymbolPosition(at(20, 0, 10));
+  return request.Publish(symbol, feature, kind, "symbol");
+}
+static constexpr int kPublishedKinds = 6;
+
+// All that sources published, also what the view has forgotten of.
+static std::vector<VekISpecObject_var> ListPublished(const VekIView_var& view) {
+  std::vector<VekISpecObject_var> published;
+  Objects elements;
+  view->ListElements(VekBaseUnknown::ClassId(), elements);
+  for (const VekBaseUnknown_var& element : elements) {
+    VekUnicodeString owner;
+    VekIOwner_var(element)->GetOwnerName(&owner);
+    if (owner != "GenDrw") published.push_back(element);
+  }
+  return published;
+}
+static int CountRemembered(const VekIView_var& view) {
+  VekIDftGenSRMgr_var manager;
+  VekIUnknownList_var all;
+  unsigned count = 0;
+  GenerationOf(view)->Get3DMgt(VekIDftGenSRMgr::ClassId(), manager.ReceiveAny());
+  if (SUCCEEDED(manager->GetAllSRMappingElements(all.Receive()))) all->Count(&count);
+  return static_cast<int>(count);
+}
+
+TEST(Published, EachCopyOfAPartHasItsOwnThroughUpdates) {
+  for (const int kind :
+       {VekDftGenSRType::kTemporary, VekDftGenSRType::kSavable, VekDftGenSRType::kPermanent}) {
+    SCOPED_TRACE(kind);
+    const Bracket bracket;
+    const PartTwice products(bracket, {150, 0, 0});
+    const DrawingFixture library;
+    const VekISketch_var sketch = Triangle(library.document);
+    const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) {
+      return PublishAll(request, bracket.boss, sketch, kind);
+    });
+    const ShownPart shown(products.root, FromTheFront());
+    const auto first = ListPublished(shown.view);
+    ASSERT_EQ(first.size(), 2u * kPublishedKinds);
+    for (int i = 0; i < 10; ++i) shown.Update();
+    const auto last = ListPublished(shown.view);
+    EXPECT_EQ(last.size(), first.size());
+    EXPECT_EQ(last == first, kind != VekDftGenSRType::kTemporary) << "what is kept is not drawn anew";
+    EXPECT_EQ(CountRemembered(shown.view), 2 * kPublishedKinds);
+
+    VekProductServices::Remove(products.first);
+    shown.Update();
+    EXPECT_EQ(ListPublished(shown.view).size(), std::size_t(kPublishedKinds));
+    EXPECT_EQ(CountRemembered(shown.view), kPublishedKinds);
+  }
+}
+
+TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  std::vector<VekMathPoint> holes = {{10, 10, 10}, {72, 30, 25}};
+  const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
+    for (const VekMathPoint& hole : holes) {
+      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+      const VekMathCircle circle(hole, {1, 0, 0}, {0, 1, 0}, 3);
+      center->SetCircle(&circle);
+      center->SetElement(bracket.boss);
+      request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+      const auto axis =
+          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+      const VekMathLine line(hole, VekMathVector(0, 0, -30));
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket.boss);
+      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
+    }
+    return S_OK;
+  });
+  const ShownPart shown(product.root, FromAbove());
+  const std::string others =
+      "center 10,50 3.3\ncenter 72,30 3\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread 72,30 5\n";
+  const auto first = ListPublished(shown.view);
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(shown.Dump(), "center 10,10 3\n" + others);
+    EXPECT_EQ(ListPublished(shown.view), first);
+    EXPECT_EQ(CountRemembered(shown.view), 2);
+    shown.Update();
+  }
+  holes.erase(holes.begin());
   shown.Update();
-  EXPECT_EQ(axes().size(), 4u);
-  SymbolSource::axisCount = 1;
+  EXPECT_EQ(CountRemembered(shown.view), 1) << "the other one is gone with its line";
+
+  shown.view->GetGenerSpec()->SetProjectionPlane(FromTheFront());
   shown.Update();
-  EXPECT_EQ(axes().size(), 2u);
+  EXPECT_EQ(shown.Dump(), "axis 72,-5 72,25\n");
+  shown.view->GetGenerSpec()->SetProjectionPlane(FromAbove());
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "center 10,10 3.3\n" + others) << "an axis seen from its end is a point";
+  EXPECT_EQ(CountRemembered(shown.view), 1);
+}
+
+TEST(Published, ASourceThatFailsCostsItsOwnSymbolsOnly) {
+  const Bracket bracket;
+  const PartTwice products(bracket, {150, 0, 0});
+  const DrawingFixture library;
+  const VekISketch_var sketch = Triangle(library.document);
+  enum { kFine, kFails, kThrows } state = kFine;
+  const SymbolSource::Of source(products.part, [&](const SymbolSource::Request& request) -> HRESULT {
+    const bool isSecond = (request.placement * VekMathPoint()).GetX() > 0;
+    PublishAll(request, bracket.boss, sketch, VekDftGenSRType::kTemporary);
+    if (state == kThrows && !isSecond) VekThrow(new VekError("Test", "Symbols"));
+    return state == kFails && !isSecond ? E_FAIL : S_OK;
+  });
+  const ShownPart shown(products.root, FromTheFront());
+  const std::string edges = Dump(shown.view).substr(0, 500);
+  for (const auto next : {kFails, kThrows, kFine}) {
+    SCOPED_TRACE(next);
+    state = next;
+    for (int i = 0; i < 3; ++i) shown.Update();
+    EXPECT_EQ(ListPublished(shown.view).size(), std::size_t(next == kFine ? 2 : 1) * kPublishedKinds);
+    EXPECT_EQ(Dump(shown.view).substr(0, 500), edges);
+  }
+}
+
+// Also while the file of the part is missing. They go with their 3D feature.
+TEST(Published, KeptSymbolsStayAsTheUserColouredThem) {
+  const SavedFiles path("kept symbols");
+  auto colorAll = [](const VekIView_var& view) {
+    for (const VekISpecObject_var& element : ListPublished(view)) {
+      VekVisPropertiesValues red;
+      red.SetColor(255, 0, 0);
+      VekIVisProperties_var(element)->SetPropertiesAtt(red, VekPropertyColor, VekGeomLines);
+    }
+  };
+  auto countRed = [](const VekIView_var& view) {
+    int count = 0;
+    for (const VekISpecObject_var& element : ListPublished(view)) {
+      int red = 0, green = 0, blue = 0;
+      VekDftVisPropertiesToolbox::GetColor(element, red, green, blue);
+      count += red == 255;
+    }
+    return count;
+  };
+  const DrawingFixture library;
+  const VekISketch_var sketch = Triangle(library.document);
+  for (const int kind : {VekDftGenSRType::kSavable, VekDftGenSRType::kPermanent}) {
+    SCOPED_TRACE(kind);
+    VekISpecObject_var boss;
+    auto publish = [&](const SymbolSource::Request& request) {
+      return boss ? PublishAll(request, boss, sketch, kind) : E_FAIL;
+    };
+    VekUnicodeString name;
+    {
+      Bracket bracket;
+      const PartTwice products(bracket, {150, 0, 0});
+      boss = bracket.boss;
+      name = boss->GetName();
+      const SymbolSource::Of source(products.part, publish);
+      const ShownPart shown(products.root, FromTheFront());
+      colorAll(shown.view);
+      VekFields(bracket.plate).SetDouble("Length", 15);
+      bracket.Update();
+      shown.Update();
+      EXPECT_EQ(countRed(shown.view), 2 * kPublishedKinds);
+      bracket.document->Save(path("part"));
+      products.document->Save(path("products"));
+      shown.drawing.document->Save(path("drawing"));
+      boss = nullptr;
+    }
+    const Bracket other;
+    const ShownPart forgetsTheFirst(other, FromAbove());
+    SymbolSource::publish = publish;
+    path.Rename("part", "away");
+    {
+      const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+      UpdateAgain(FindView(drawing));
+      UpdateAgain(FindView(drawing));
+      EXPECT_EQ(countRed(FindView(drawing)), 2 * kPublishedKinds);
+      drawing->Save(path("drawing"));
+    }
+    path.Rename("away", "part");
+    const VekDocument_var drawing = VekDocument::Open(path("drawing")),
+                          part = VekDocument::Open(path("part"));
+    VekListValVekISpecObject_var features;
+    VekDbiProtectedServices::GetAllChildrenLike(VekIPrtContainer_var(part->GetSpecContainer())->GetPart(),
+                                                "VekISpecObject", features);
+    for (const VekISpecObject_var& feature : features)
+      if (feature->GetName() == name) boss = feature;
+    UpdateAgain(FindView(drawing));
+    EXPECT_EQ(countRed(FindView(drawing)), 2 * kPublishedKinds);
+
+    VekDibProtectedServices::DeleteSpecAndConnection(std::exchange(boss, nullptr));
+    UpdateAgain(FindView(drawing));
+    EXPECT_EQ(ListPublished(FindView(drawing)).size(), 0u);
+    SymbolSource::publish = nullptr;
+  }
 }

@@ -21,6 +21,14 @@ inline VekMathPlane FromTheFront() {
   return Look({1, 0, 0}, {0, 0, 1});
 }
 
+inline void UpdateAgain(const VekIView_var& view) {
+  const VekIHlrView_var feature = GenerationOf(view);
+  feature->BeginUpdate();
+  VekISpecObject_var(feature)->SetUpToDate(false);
+  VekISpecObject_var(feature)->Update();
+  feature->EndUpdate();
+}
+
 class ShownPart {
  public:
   ShownPart(const ExamplePart& part, const VekMathPlane& plane)
@@ -35,13 +43,7 @@ class ShownPart {
     Show(product);
   }
 
-  void Update() const {
-    VekIHlrView_var feature = GenerationOf(view);
-    feature->BeginUpdate();
-    VekISpecObject_var(feature)->SetUpToDate(false);
-    VekISpecObject_var(feature)->Update();
-    feature->EndUpdate();
-  }
+  void Update() const { UpdateAgain(view); }
 
   template <class Interface>
   VekListValVekISpecObject_var List() const {

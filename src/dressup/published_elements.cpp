@@ -1,0 +1,82 @@
+#include "dressup/published_elements.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "dressup/axis_segments.h"
+#include "dressup/face_analysis.h"
+#include "dressup/thread_analysis.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+
+using Services = VekDrwAxlCtrlThdServices;
+
+void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {
+  const VekIDftGenSymbolicRepresentationTable_var table = FindGenerated(view);
+  VekIDftGenSymbolicRepresentation_var symbol;
+  VekListValVekUnicodeString events;
+  if (table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&
+      FAILED(symbol->GetEventsToListen(events)))
+    table->RemoveSymbolicRepresentation(symbol, true);
+  else
+    VekDibProtectedServices::DeleteSpecAndConnection(element);
+}
+
+// ---- Lines that the view drew by itself ----
+
+// A center line leads from its centre to the right.
+static std::optional<VekMathLine2D> ReadLine(const VekISpecObject_var& element) {
+  const VekRawColldouble values = VekFields(element).GetDoubles(vek::dress_up::kGeometry);
+  if (values.Size() < 3) return std::nullopt;
+  const VekMathPoint2D start(values[1], values[2]);
+  if (VekIDrwCenterLine_var(element)) return VekMathLine2D(start, VekMathVector2D(values[3], 0));
+  return VekMathLine2D(start, VekMathPoint2D(values[3], values[4]));
+}
+
+// Where one was published that changed after the stamp.
+template <class Interface, class Test>
+static std::vector<VekISpecObject_var> FindReplaced(const VekIView_var& view, int stamp, Test isSamePlace) {
+  VekListValVekBaseUnknown_var elements;
+  view->ListElements(Interface::ClassId(), elements);
+  std::vector<VekMathLine2D> published;
+  std::vector<VekISpecObject_var> own;
+  for (const VekISpecObject_var element : elements) {
+    if (!Services::IsGeneratedSR(element) || VekIDrwThread_var(element)) {
+      if (Services::IsGenerated(element)) own.push_back(element);
+    } else if (element->GetUpdateStamp() > stamp) {
+      if (const auto line = ReadLine(element)) published.push_back(*line);
+    }
+  }
+  std::erase_if(own, [&](const VekISpecObject_var& element) {
+    const auto line = published.empty() ? std::nullopt : ReadLine(element);
+    return !line || std::none_of(published.begin(), published.end(),
+                                 [&](const VekMathLine2D& other) { return isSamePlace(*line, other); });
+  });
+  return own;
+}
+
+void ReplaceOwnLines(const VekIView_var& view, int stamp) {
+  constexpr int kLengths = 1;
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLengths, view);
+  const int version = ReadGenerationVersion(view);
+  auto overlap = [&](VekMathLine2D a, const VekMathLine2D& b) {
+    return LieOnOneAxis(a, b, tolerance) && UniteSegments(a, b, tolerance, version);
+  };
+  for (const VekISpecObject_var& line : FindReplaced<VekIDrwAxisLine>(view, stamp, overlap))
+    VekDibProtectedServices::DeleteSpecAndConnection(line);
+
+  auto haveOneCenter = [&](const VekMathLine2D& a, const VekMathLine2D& b) {
+    return a.GetOrigin().DistanceTo(b.GetOrigin()) < tolerance;
+  };
+  for (const VekISpecObject_var& line : FindReplaced<VekIDrwCenterLine>(view, stamp, haveOneCenter)) {
+    if (const VekIDrwThread_var thread = line)
+      SetAxisReach(thread, kAxesOfCenterLine);
+    else
+      VekDibProtectedServices::DeleteSpecAndConnection(line);
+  }
+}
