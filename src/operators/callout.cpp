@@ -93,9 +93,11 @@ void VekDrwCallout::SetVisibilityMode(int mode) {
   if (former < 0) FollowSketch(false);
   if (mode < 1 || !VekIDetail_var(GetFeature())) return;
   // Only the first form has a leader, and its letter farther off.
-  if (VekIDrwDetailCallout_var detail = GetImpl(0); detail && former > 0 && (former == 1) != (mode == 1))
-    detail->RequestTextReposition();
+  VekIDrwDetailCallout_var detail = GetImpl(0);
+  const bool isPutBack = detail && former > 0 && (former == 1) != (mode == 1);
+  if (isPutBack) detail->RequestTextReposition();
   VekISpecObject_var(GetImpl(0))->Build();
+  if (isPutBack) VekMakeRoomForLetters(GetFather(), {GetImpl(0)});
 }
 
 void VekDrwCallout::FollowSketch(bool follow) {
@@ -222,16 +224,19 @@ bool VekDrwCallout::StandsFree(VekMathBox2D letter, double scale, const VekDrawn
   return drawn.IsFree(letter);
 }
 
-void VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
-                             VekDrawnLines& drawn) {
+VekMathVector2D VekDrwCallout::MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
+                                        VekDrawnLines& drawn) {
   constexpr double kFarthest = 20;
   const double scale = VekGetScaleOnPaper(letter);
   const VekMathBox2D box = GetBox(letter, shift);
+  VekMathVector2D move;
   if (!StandsFree(box, scale, drawn))
-    if (const auto move = drawn.FindWayOut(box, kRoom / scale, kFarthest / scale)) {
-      double x = 0, y = 0;
-      letter->GetPosition(x, y);
-      letter->SetPosition(x + move->GetX(), y + move->GetY());
-    }
+    move = drawn.FindWayOut(box, kRoom / scale, kFarthest / scale).value_or(move);
+  if (move.Norm() > 0) {
+    double x = 0, y = 0;
+    letter->GetPosition(x, y);
+    letter->SetPosition(x + move.GetX(), y + move.GetY());
+  }
   drawn.AddText(GetBox(letter, shift));
+  return move;
 }

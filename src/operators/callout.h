@@ -63,8 +63,9 @@ class VekDrwCallout : public VekSpecObjectExt, public virtual VekDrwLineCallout 
   // Sizes are divided by it: that of the view when they are those on paper.
   double GetScaleOfSizes();
   void FollowScale(const VekISpecObject_var& letter, const VekMathPoint2D& from, double former);
-  // `shift`: how far the breaks of the view move what is drawn there.
-  static void MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift, VekDrawnLines& drawn);
+  // Answers how far it moved. `shift`: how far the breaks of the view move what is drawn there.
+  static VekMathVector2D MakeRoom(const VekIDrwText_var& letter, const VekMathVector2D& shift,
+                                  VekDrawnLines& drawn);
   static VekMathBox2D GetBox(const VekIDrwText_var& letter, const VekMathVector2D& shift = {});
   static bool StandsFree(VekMathBox2D letter, double scale, const VekDrawnLines& drawn);
   // On paper, between a letter that has to move and whatever else is drawn.

@@ -34,6 +34,7 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   bool HasLeader() { return GetVisibilityMode() == 1; }
   double GetReach();
   VekMathPoint2D FindLetterPlace(const VekMathPoint2D& onFrame);
+  void PlaceArrows(const VekMathPoint2D& onFrame);
   void AddLetter(const VekMathPoint2D& place, const VekMathPoint2D& onFrame);
   void KeepIdentifier(const VekISpecObject_var& letter);
   void MoveLetter(const VekIDrwText_var& letter, const VekMathVector2D& move, const VekMathPoint2D& onFrame);
@@ -43,6 +44,7 @@ class VekDrwDetailCallout : public VekDrwCallout, public VekIDrwDetailCallout, p
   struct Place;
   Place FindRoom(const DetailFrame& frame, const VekMathBox2D& letter, const VekMathVector2D& shift,
                  const VekDrawnLines& drawn);
+  bool IsWellPlaced(const VekIDrwText_var& letter, const VekMathVector2D& shift, const VekDrawnLines& drawn);
 
   bool putsLetterBack_ = false;  // at the next build
 };
@@ -87,6 +89,10 @@ int VekDrwDetailCallout::Build() {
   const VekMathVector2D move = x == 0 && y == 0 ? VekMathVector2D() : place - VekMathPoint2D(x, y);
 
   const VekISpecObject_var letter = GetText1();
+  if (VekIDrwSimpleText_var(letter)) {
+    PlaceArrows(frame.upperRight);
+    return 0;
+  }
   if (!letter)
     AddLetter(place, frame.upperRight);
   else
@@ -95,6 +101,19 @@ int VekDrwDetailCallout::Build() {
   if (letter) MoveLetter(letter, move, frame.upperRight);
   VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
   return 0;
+}
+
+// Letters of old drawings have no leader: the arrows run from the frame to them, with a bend.
+void VekDrwDetailCallout::PlaceArrows(const VekMathPoint2D& onFrame) {
+  constexpr double kBack = 225;
+  VekIDrwMarkupArrow_var start = GetStartArrow(), end = GetEndArrow();
+  const double reach = HasLeader() ? GetReach() : start->GetLength();
+  const VekMathPoint2D bend = onFrame + VekMathDirection2D(1, 1) * reach;
+  start->SetPoint(onFrame.GetX(), onFrame.GetY());
+  start->SetAngle(kBack);
+  end->SetPoint(bend.GetX() + reach, bend.GetY());
+  end->SetAngle(0);
+  VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
 }
 
 void VekDrwDetailCallout::AddLetter(const VekMathPoint2D& place, const VekMathPoint2D& onFrame) {
@@ -144,7 +163,7 @@ void VekDrwDetailCallout::MoveLetter(const VekIDrwText_var& letter, const VekMat
 void VekDrwDetailCallout::FollowScale(double former) {
   VekIDrwMarkupArrow_var start = GetStartArrow();
   const DetailFrame frame = ReadFrame();
-  if (!start || frame.curves.empty()) return;
+  if (!start || frame.curves.empty() || VekIDrwSimpleText_var(GetText1())) return;
   const VekMathPoint2D place = FindLetterPlace(frame.upperRight);
   start->SetPoint(place.GetX(), place.GetY());
   const VekMathPoint2D tip = FindTip();
@@ -159,19 +178,19 @@ struct VekDrwDetailCallout::Place {
   double cost = VekMathInfinite;
 };
 
-// In millimetres on paper: long leaders are bad, those that cross something are worse.
-static double RateLeader(const VekMathPoint2D& start, const VekMathPoint2D& tip, double scale,
-                         const VekDrawnLines& drawn) {
-  constexpr double kOfCrossing = 15, kTouch = 0.5;  // the tip lies on the frame
+// By a leader, whose tip lies on the frame.
+static int CountCrossed(const VekMathPoint2D& start, const VekMathPoint2D& tip, double scale,
+                        const VekDrawnLines& drawn) {
+  constexpr double kTouch = 0.5;
   const double length = start.DistanceTo(tip) * scale;
-  if (length <= kTouch) return length;
-  return length + kOfCrossing * drawn.CountCrossings(start, tip + (start - tip) * (kTouch / length));
+  return length > kTouch ? drawn.CountCrossings(start, tip + (start - tip) * (kTouch / length)) : 0;
 }
 
+// Long leaders are bad, those that cross something are worse.
 VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& frame, const VekMathBox2D& letter,
                                                          const VekMathVector2D& shift,
                                                          const VekDrawnLines& drawn) {
-  constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4;
+  constexpr double kShortest = 9, kLongest = 60, kStep = 2, kOfDirection = 4, kOfCrossing = 15;
   const double scale = VekGetScaleOnPaper(GetImpl(0));
   const VekMathVector2D half = (letter.GetHigh() - letter.GetLow()) / 2;
   Place best;
@@ -182,8 +201,8 @@ VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& fram
     for (double length = kShortest; length <= kLongest; length += kStep) {
       Place place{point + shift, point + shift + out * (length / scale + reach)};
       VekMathBox2D box(place.middle - half, place.middle + half);
-      place.cost =
-          kOfDirection * turn + RateLeader(StartLeader(box, place.tip, scale), place.tip, scale, drawn);
+      place.cost = length + kOfDirection * turn +
+                   kOfCrossing * CountCrossed(StartLeader(box, place.tip, scale), place.tip, scale, drawn);
       box.Inflate(kRoom / scale);
       if (place.cost < best.cost && drawn.IsFree(box)) best = place;
     }
@@ -198,8 +217,13 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
   VekMathPoint2D reference;
   GetPointInBrokenView(GetFather(), frame.GetReference(), reference);
   const VekMathVector2D shift = reference - frame.GetReference();
+  if (!HasLeader()) {
+    const VekMathPoint2D tip = FindTip();
+    AimLeader(tip + MakeRoom(letter, shift, drawn));
+    return;
+  }
   const VekMathBox2D box = GetBox(letter, shift);
-  if (HasLeader() && !StandsFree(box, VekGetScaleOnPaper(letter), drawn)) {
+  if (!IsWellPlaced(letter, shift, drawn)) {
     const Place place = FindRoom(frame, box, shift, drawn);
     const VekMathVector2D move = place.middle - (box.GetLow() + (box.GetHigh() - box.GetLow()) / 2);
     double x = 0, y = 0;
@@ -210,6 +234,21 @@ void VekDrwDetailCallout::MakeRoomForLetters(VekDrawnLines& drawn) {
     }
   }
   drawn.AddText(GetBox(letter, shift));
+}
+
+// Whoever moved the letter to where its leader crosses something had a reason.
+bool VekDrwDetailCallout::IsWellPlaced(const VekIDrwText_var& letter, const VekMathVector2D& shift,
+                                       const VekDrawnLines& drawn) {
+  constexpr double kMoved = 0.01;
+  const double scale = VekGetScaleOnPaper(letter);
+  const VekMathBox2D box = GetBox(letter, shift);
+  if (!StandsFree(box, scale, drawn)) return false;
+  double x = 0, y = 0, chosenX = 0, chosenY = 0;
+  letter->GetPosition(x, y);
+  GetStartArrow()->GetPoint(chosenX, chosenY);
+  const VekMathPoint2D tip = FindTip() + shift;
+  return std::hypot(x - chosenX, y - chosenY) > kMoved / scale ||
+         !CountCrossed(StartLeader(box, tip, scale), tip, scale, drawn);
 }
 
 // ---- The leader ----

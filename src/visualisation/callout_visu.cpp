@@ -30,13 +30,13 @@ void CalloutPen::ApplyTo(VekRep& rep) const {
   if (isOutOfPlane) rep.SetInheritanceMode(VekInheritColor | VekInheritOpacity);
 }
 
-void VekExtIVisuCallout::AddLine(const Drawing& drawing, const VekMathPoint2D& from, const VekMathPoint2D& to,
+void VekExtIVisuCallout::AddLine(Vek2DBagRep& group, const VekMathPoint2D& from, const VekMathPoint2D& to,
                                  const VekGraphicAttributeSet& look) {
   const float start[] = {static_cast<float>(from.GetX()), static_cast<float>(from.GetY())},
               end[] = {static_cast<float>(to.GetX()), static_cast<float>(to.GetY())};
   Vek2DLineRep* line = Vek2DLineRep::CreateRep(start, end);
   line->SetGraphicAttributeSet(look);
-  drawing.bag->AddChild(line);
+  group.AddChild(line);
 }
 
 void VekExtIVisuCallout::AddElement(const Drawing& drawing, Vek2DBagRep& group, VekBaseUnknown* element) {

@@ -39,7 +39,7 @@ class VekExtIVisuCallout : public VekExtElementVisu, public VekIDrwPrintable {
   virtual bool IsProfileOutOfPlane(const VekMathPlane& plane);
   int GetStamp() override;
 
-  static void AddLine(const Drawing& drawing, const VekMathPoint2D& from, const VekMathPoint2D& to,
+  static void AddLine(Vek2DBagRep& group, const VekMathPoint2D& from, const VekMathPoint2D& to,
                       const VekGraphicAttributeSet& look);
   // A fresh representation of an arrow or letter.
   static void AddElement(const Drawing& drawing, Vek2DBagRep& group, VekBaseUnknown* element);

@@ -37,6 +37,7 @@ class VekDrwDetailCalloutVisu : public VekExtIVisuCallout {
 
  private:
   Arc AddCurve(const Drawing& drawing, const DetailFrame& frame, const DetailFrame::Curve& curve);
+  void AddArrows(const Drawing& drawing, Vek2DBagRep& group);
   void AddArrowheads(const Drawing& drawing, const DetailFrame::Curve& circle, const Arc& arc);
 };
 VEK_EXTENSION(VekDrwDetailCalloutVisu, VekDataExtension, "DrwDetailCallout")
@@ -55,6 +56,7 @@ HRESULT VekDrwDetailCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
   }
   Vek2DBagRep* letter = Vek2DBagRep::CreateRep();
   AddElement(drawing, *letter, callout->GetText1());
+  if (mode == kWithLeader && VekIDrwSimpleText_var(callout->GetText1())) AddArrows(drawing, *letter);
   TranslateBagRepWithPoint(letter, frame.GetReference(), drawing.parent);
   drawing.bag->AddChild(letter);
   return S_OK;
@@ -68,7 +70,7 @@ Arc VekDrwDetailCalloutVisu::AddCurve(const Drawing& drawing, const DetailFrame&
       drawing.pen.GetLine(callout->GetProfileThickness(), callout->GetProfileLinetype());
   if (!(curve.radius > 0)) {
     for (const auto& [from, to] : VekClipSegmentInBrokenView(drawing.parent, curve.start, curve.end).pieces)
-      AddLine(drawing, from, to, look);
+      AddLine(*drawing.bag, from, to, look);
     return {};
   }
   Arc arc;
@@ -107,6 +109,23 @@ void VekDrwDetailCalloutVisu::AddArrowheads(const Drawing& drawing, const Detail
     drawing.pen.ApplyTo(*head);
     drawing.bag->AddChild(head);
   }
+}
+
+// Instead of a leader, letters of old drawings have two arrows: one from the frame, and a level line that
+// goes on from its start.
+void VekDrwDetailCalloutVisu::AddArrows(const Drawing& drawing, Vek2DBagRep& group) {
+  VekIDrwDetailCallout_var callout = GetImpl(0);
+  VekIDrwMarkupArrow_var start = callout->GetStartArrow(), end = callout->GetEndArrow();
+  if (!start || !end) return;
+  const auto run = [](VekIDrwMarkupArrow& arrow) {
+    const double angle = arrow.GetAngle() * VekPI / 180;
+    return VekMathVector2D(std::cos(angle), std::sin(angle)) * arrow.GetLength();
+  };
+  double x = 0, y = 0;
+  start->GetPoint(x, y);
+  const VekMathPoint2D bend = VekMathPoint2D(x, y) - run(*start);
+  AddLine(group, bend, bend + run(*end), drawing.pen.GetLine(start->GetThickness(), 1));
+  AddElement(drawing, group, start);
 }
 
 // ---- Details of sections ----

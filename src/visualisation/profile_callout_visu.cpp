@@ -50,12 +50,12 @@ class ProfileCalloutVisu : public VekExtIVisuCallout {
 void ProfileCalloutVisu::AddPiece(const Drawing& drawing, const Lines& lines, const VekMathPoint2D& from,
                                   const VekMathPoint2D& to, double startCorner, double endCorner) {
   const double length = from.DistanceTo(to);
-  if (startCorner + endCorner > length) return AddLine(drawing, from, to, lines.thick);
+  if (startCorner + endCorner > length) return AddLine(*drawing.bag, from, to, lines.thick);
   const VekMathDirection2D along = to - from;
   const VekMathPoint2D first = from + along * startCorner, last = to - along * endCorner;
-  if (startCorner > 0) AddLine(drawing, from, first, lines.thick);
-  if (lines.style == kWhole) AddLine(drawing, first, last, lines.thin);
-  if (endCorner > 0) AddLine(drawing, last, to, lines.thick);
+  if (startCorner > 0) AddLine(*drawing.bag, from, first, lines.thick);
+  if (lines.style == kWhole) AddLine(*drawing.bag, first, last, lines.thin);
+  if (endCorner > 0) AddLine(*drawing.bag, last, to, lines.thick);
 }
 
 ProfileCalloutVisu::SeenEnds ProfileCalloutVisu::AddSegment(const Drawing& drawing, const Lines& lines,
@@ -68,7 +68,7 @@ ProfileCalloutVisu::SeenEnds ProfileCalloutVisu::AddSegment(const Drawing& drawi
   for (std::size_t i = 0; i < seen.pieces.size(); ++i) {
     const auto& [start, end] = seen.pieces[i];
     if (isShort)
-      AddLine(drawing, start, end, lines.thick);
+      AddLine(*drawing.bag, start, end, lines.thick);
     else
       AddPiece(drawing, lines, start, end, i == 0 && hasStart ? lines.corner : 0,
                i + 1 == seen.pieces.size() && hasEnd ? lines.corner : 0);

@@ -1,9 +1,11 @@
 // Broken views show where their halves end.
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/application.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/runtime/paths.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
@@ -107,4 +109,41 @@ TEST_F(BreakMarksTest, GoBackWhereTheyWereDrawnWhileTheViewIsWhole) {
   EXPECT_EQ(List(), (Marks{"M10 0L10 -60", "M30 0L30 -60"}));
   VekI2DGeoVisu_var(callout)->ModifyRep(broken);
   EXPECT_EQ(List(), kStraight);
+}
+
+TEST_F(BreakMarksTest, MenuRemovesBreaksAndWidensASingleOne) {
+  Break(10, 30);
+  const VekISpecObject_var mark = view->GetCallouts()[1];
+  VekISpecObject_var edge;
+  VekOsmSUHandler("DrwGenBreakS").Instanciate(edge, drawing.document->GetSpecContainer());
+  VekFields(shown.Feature()).AddFeature("BreakEdges", edge);
+  const VekIContextualSubMenu_var menu = mark;
+  EXPECT_FALSE(menu->GetContextualSubMenu()) << "there is no editor";
+
+  // The entries when these are selected; those in brackets are greyed.
+  const auto list = [&](const VekListValVekISpecObject_var& selected) {
+    const VekFrmEditor_var editor = new VekFrmEditor;
+    for (const VekISpecObject_var& object : selected) {
+      const VekPathElement_var path = new VekPathElement(object);
+      const VekSO_var one = new VekSO(path);
+      editor->GetCSO()->AddSO(one);
+    }
+    std::string entries;
+    for (VekCmdStarter* entry = menu->GetContextualSubMenu(); entry;
+         entry = static_cast<VekCmdStarter*>(entry->GetNext())) {
+      const std::string name = entry->GetCommand().ToStdString();
+      entries += entry->GetHeader()->IsAvailable() ? name + " " : "(" + name + ") ";
+    }
+    return entries;
+  };
+  const std::string both = "UnBreak VekDrwBrokenChangeGapSizeHdr ";
+  EXPECT_EQ(list({mark}), both);
+  EXPECT_EQ(list({edge}), both);
+  EXPECT_EQ(list({mark, mark}), "UnBreak ");
+  EXPECT_EQ(list({mark, edge}), "");
+  VekFields(view).SetBoolean("Locked", true);
+  EXPECT_EQ(list({mark}), "(UnBreak) (VekDrwBrokenChangeGapSizeHdr) ");
+  VekFields(view).SetBoolean("Locked", false);
+  VekIDrwCallout_var(mark)->SetVisibilityMode(-1);
+  EXPECT_EQ(list({mark}), "(UnBreak) (VekDrwBrokenChangeGapSizeHdr) ") << "its profile is being drawn";
 }

@@ -98,6 +98,16 @@ struct CalloutsTest : testing::Test {
   }
 };
 
+// A letter as old drawings have it: made of lines.
+class OldLetter : public VekIDrwSimpleText {
+  VEK_COMPONENT(OldLetter)
+ public:
+  int GetSubTextCount() override { return 0; }
+  VekIDrwSubText_var GetSubText(int) override { return nullptr; }
+};
+VEK_EXTENSION(OldLetter, VekCodeExtension, "DrwPicture")
+VEK_ANSWERS(OldLetter, VekIDrwSimpleText)
+
 std::string Draw(VekRep& rep) {
   VekSheetFormat format;
   format.hasFrame = false;
@@ -412,6 +422,20 @@ TEST_F(CalloutsTest, FrameOpensWhereTheLetterStandsInIt) {
   callout->SetVisibilityMode(3);
   EXPECT_EQ(Count(Print(parent), "class=\"callout filled\""), 0);
   EXPECT_NE(Print(parent), whole);
+}
+
+TEST_F(CalloutsTest, ArrowsLeadToLettersOfOldDrawings) {
+  VekIDrwDetailCallout_var callout = Enlarge({0, 0}, 10);
+  VekISpecObject_var letter;
+  VekOsmSUHandler("DrwPicture").Instanciate(letter, drawing.document->GetSpecContainer());
+  callout->SetText1(letter);
+  VekISpecObject_var(callout)->Build();
+  const VekMathPoint2D corner(std::sqrt(50), std::sqrt(50)),
+      bend = corner + VekMathVector2D(corner.GetX(), corner.GetY()) * 2;
+  EXPECT_NEAR(GetPoint(callout->GetStartArrow()).DistanceTo(corner), 0, 1e-6);
+  EXPECT_EQ(callout->GetStartArrow()->GetAngle(), 225);
+  EXPECT_NEAR(GetPoint(callout->GetEndArrow()).DistanceTo(bend + VekMathVector2D(20, 0)), 0, 1e-6);
+  EXPECT_EQ(ListMarkPaths(Print(parent)).size(), 2u) << "beside the circle";
 }
 
 // ---- Auxiliary views ----
