@@ -1,10 +1,12 @@
 #include "platform/hidden_line/raster.h"
 
+#include <map>
 #include <new>
 #include <numbers>
 #include <numeric>
 
 #include "platform/geometry/objects.h"
+#include "platform/hidden_line/clipping.h"
 #include "platform/hidden_line/parallel.h"
 #include "platform/hidden_line/triangle_mesh.h"
 #include "platform/images/depth_buffer.h"
@@ -13,16 +15,22 @@
 
 using namespace vek::hlr;
 
+namespace {
+class Image;
+}
+
 struct VekHRVComputer::State {
   struct Body {
     VekRep* rep;
     bool wantsHidden;
+    VekMathBox box;  // empty when nobody can tell
   };
   // Counted in its own axes: what has a positive third coordinate goes, within the rectangle.
   struct ClippingArea {
     VekMathAxis axis;
     double halfWidth, halfHeight;
     int number;
+    std::vector<int> spared;  // bodies
   };
 
   VekHRVEdgeFunction edgeFunction = nullptr;
@@ -36,6 +44,7 @@ struct VekHRVComputer::State {
   VekMathVector toEye{0, 0, 1}, up{0, 1, 0};
   int occlusion = 0;
   bool keepsPoints = false, keepsWireframe = false;
+  std::unique_ptr<Image> image;  // of the last computation
 };
 
 namespace {
@@ -62,27 +71,16 @@ struct MeshLine {
   std::vector<int> points;
 };
 
-// A clipping area among the cells of the image.
-struct Area {
-  Frame place;
-  double halfWidth, halfHeight;
-  int number;
-};
-
 // A representation as the eye sees it. Lengths count in cells, depths too; the image begins at 0, 0.
 struct Scene {
+  std::vector<ClippingArea> areas;  // that cut it
+  std::vector<CutFace> cuts;        // one for each of them
   TriangleMesh mesh;
   std::vector<Primitive> primitives;
   std::vector<MeshLine> lines;
   std::vector<std::pair<int, Vec>> markers;  // by primitive
   bool isSkin = false;
 };
-
-// The place of a point between two others, the same from both sides.
-Vec Between(const Vec& a, const Vec& b, double heightA, double heightB) {
-  if (std::tie(b.x, b.y, b.z) < std::tie(a.x, a.y, a.z)) return Between(b, a, heightB, heightA);
-  return a + (b - a) * (heightA / (heightA - heightB));
-}
 
 // Parts a polygon by a height above a plane: what is not above it, and the rest.
 struct Halves {
@@ -108,8 +106,9 @@ Halves Part(const std::vector<Vec>& polygon, const Height& height) {
 // Draws a representation into a scene, and cuts away what clipping areas take.
 class SceneRender : public VekPlacedRender {
  public:
-  SceneRender(Scene& scene, const Frame& toView, const std::vector<Area>& areas, const State& state)
-      : scene_(scene), toView_(toView), areas_(areas), state_(state) {}
+  // Leaves out what lies beside the image.
+  SceneRender(Scene& scene, const Frame& toView, const Box& image, const State& state)
+      : scene_(scene), toView_(toView), image_(image), areas_(scene.areas), state_(state) {}
 
   void DrawRepresentation(VekRep& rep) override {
     auto* outer = std::exchange(rep_, dynamic_cast<Vek3DRep*>(&rep));
@@ -126,14 +125,12 @@ class SceneRender : public VekPlacedRender {
     scene_.isSkin = scene_.isSkin || KindOf(*rep_) == VekGraphicAttributeSet::kSkin;
     const float* vertices = face.GetMesh().vertices.data();
     const std::vector<int> corners = face.ListTriangles();
-    std::vector<std::vector<std::pair<int, int>>> cuts(areas_.size());
-    for (std::size_t i = 0; i + 2 < corners.size(); i += 3)
-      AddPolygon(
-          {Place(vertices + corners[i]), Place(vertices + corners[i + 1]), Place(vertices + corners[i + 2])},
-          0, number, cuts);
-    for (std::size_t i = 0; i < areas_.size(); ++i)
-      for (std::vector<int>& points : JoinEdges(cuts[i]))
-        scene_.lines.push_back({number, VekHRVCutEdge, areas_[i].number, std::move(points)});
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      const Vec a = Place(vertices + corners[i]), b = Place(vertices + corners[i + 1]),
+                c = Place(vertices + corners[i + 2]);
+      for (CutFace& cut : scene_.cuts) cut.AddTriangle(a, b, c, number);
+      if (IsInImage({a, b, c})) AddPolygon({a, b, c}, 0, number);
+    }
   }
 
   void Draw3DLine(Vek3DLineGP& line) override {
@@ -141,7 +138,14 @@ class SceneRender : public VekPlacedRender {
     const float* xyz = nullptr;
     line.GetPoints(xyz, count);
     std::vector<Vec> points;
-    for (int i = 0; i < count; ++i) points.push_back(Place(xyz + 3 * i));
+    for (int i = 0; i < count; ++i) {
+      const Vec point = Place(xyz + 3 * i);
+      if (!points.empty() && !IsInImage({points.back(), point})) {
+        AddLine(points, 0, number);
+        points.clear();
+      }
+      points.push_back(point);
+    }
     AddLine(points, 0, number);
   }
 
@@ -152,10 +156,7 @@ class SceneRender : public VekPlacedRender {
     marker.GetPoints(xyz, count);
     for (int i = 0; i < count; ++i) {
       Vec point = Place(xyz + 3 * i);
-      auto takes = [&](const Area& area) {
-        Vec own = area.place.PlaceBack(point);
-        return own.z > 0 && std::abs(own.x) <= area.halfWidth && std::abs(own.y) <= area.halfHeight;
-      };
+      auto takes = [&](const ClippingArea& area) { return area.Takes(point); };
       if (std::none_of(areas_.begin(), areas_.end(), takes)) scene_.markers.push_back({number, point});
     }
   }
@@ -172,10 +173,22 @@ class SceneRender : public VekPlacedRender {
   Vec Place(const float* xyz) const {
     return toView_.Place(ToVec(matrix_ * VekMathPoint(xyz[0], xyz[1], xyz[2])));
   }
+  // As far as its box can tell, so that an edge never stays without its triangles.
+  bool IsInImage(std::initializer_list<Vec> points) const {
+    Box box;
+    for (const Vec& point : points) box.Add(point);
+    return box.Meets(image_);
+  }
+
+  // It lies in the plane, and the solid stands on it.
+  static bool IsUndersideOn(const ClippingArea& area, const std::vector<Vec>& polygon) {
+    return std::all_of(polygon.begin(), polygon.end(),
+                       [&](const Vec& point) { return area.GetHeight(0, point) == 0; }) &&
+           ((polygon[1] - polygon[0]) ^ (polygon[2] - polygon[0])) * area.place.z < 0;
+  }
 
   // What the areas from the given one on leave of a polygon.
-  void AddPolygon(const std::vector<Vec>& polygon, std::size_t area, int face,
-                  std::vector<std::vector<std::pair<int, int>>>& cuts) {
+  void AddPolygon(const std::vector<Vec>& polygon, std::size_t area, int face) {
     if (polygon.size() < 3) return;
     if (area == areas_.size()) {
       int first = scene_.mesh.AddPoint(polygon[0]), last = scene_.mesh.AddPoint(polygon[1]);
@@ -187,48 +200,15 @@ class SceneRender : public VekPlacedRender {
       return;
     }
     std::vector<Vec> rest = polygon;
-    for (int side = 0; side < 5 && !rest.empty(); ++side) {
-      Halves halves = Part(rest, [&](const Vec& p) { return HeightIn(areas_[area], side, p); });
-      AddPolygon(halves.below, area + 1, face, cuts);
+    for (int side = IsUndersideOn(areas_[area], polygon); side < ClippingArea::kSides && !rest.empty();
+         ++side) {
+      auto height = [&](const Vec& point) { return areas_[area].GetHeight(side, point); };
+      if (std::all_of(rest.begin(), rest.end(), [&](const Vec& point) { return height(point) > 0; }))
+        continue;
+      Halves halves = Part(rest, height);
+      AddPolygon(halves.below, area + 1, face);
       rest = std::move(halves.above);
     }
-    // Of what went away, the side on the plane is a cut.
-    auto isOnPlane = [&](const Vec& p) { return std::abs(HeightIn(areas_[area], 0, p)) < 1e-9; };
-    for (std::size_t i = 0; i < rest.size(); ++i) {
-      const Vec &p = rest[i], &q = rest[(i + 1) % rest.size()];
-      if (isOnPlane(p) && isOnPlane(q)) AddCut(p, q, area + 1, cuts[area]);
-    }
-  }
-
-  // It ends where the areas from the given one on take the material.
-  void AddCut(const Vec& p, const Vec& q, std::size_t area, std::vector<std::pair<int, int>>& cuts) {
-    if (area == areas_.size()) {
-      int a = scene_.mesh.AddPoint(p), b = scene_.mesh.AddPoint(q);
-      if (a != b) cuts.push_back({a, b});
-      return;
-    }
-    Vec from = p, to = q;
-    if (!FindTaken(areas_[area], from, to)) return AddCut(p, q, area + 1, cuts);
-    AddCut(p, from, area + 1, cuts);
-    AddCut(to, q, area + 1, cuts);
-  }
-
-  // The stretch of a segment that lies inside of all sides of an area; false when there is none.
-  static bool FindTaken(const Area& area, Vec& from, Vec& to) {
-    for (int side = 0; side < 5; ++side) {
-      double atFrom = HeightIn(area, side, from), atTo = HeightIn(area, side, to);
-      if (std::max(atFrom, atTo) <= 0) return false;
-      if (std::min(atFrom, atTo) < 0) (atFrom < 0 ? from : to) = Between(from, to, atFrom, atTo);
-    }
-    return true;
-  }
-
-  // Above the plane, then inside of each side of the rectangle.
-  static double HeightIn(const Area& area, int side, const Vec& point) {
-    Vec own = area.place.PlaceBack(point);
-    double heights[] = {own.z, area.halfWidth - own.x, area.halfWidth + own.x, area.halfHeight - own.y,
-                        area.halfHeight + own.y};
-    return heights[side];
   }
 
   void AddLine(const std::vector<Vec>& line, std::size_t area, int number) {
@@ -246,7 +226,7 @@ class SceneRender : public VekPlacedRender {
     for (std::size_t i = 0; i + 1 < line.size(); ++i) {
       Vec from = line[i], to = line[i + 1];
       if (kept.empty()) kept.push_back(line[i]);
-      if (!FindTaken(areas_[area], from, to)) {
+      if (!areas_[area].FindTaken(from, to)) {
         kept.push_back(line[i + 1]);
         continue;
       }
@@ -259,7 +239,8 @@ class SceneRender : public VekPlacedRender {
 
   Scene& scene_;
   const Frame& toView_;
-  const std::vector<Area>& areas_;
+  const Box& image_;
+  const std::vector<ClippingArea>& areas_;
   const State& state_;
   Vek3DRep* rep_ = nullptr;
   unsigned group_ = 0;
@@ -283,12 +264,7 @@ class Image {
     Frame fromView = {ToVec(right) * cell, ToVec(up) * cell, ToVec(toEye) * cell, ToVec(state.target)};
     fromView_ = fromView * Frame{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {-0.5 * width_, -0.5 * height_, 0}};
     toView_ = fromView_.Inverted();
-    for (const State::ClippingArea& area : state.areas) {
-      const VekMathAxis& axis = area.axis;
-      Frame place = {ToVec(axis.GetFirstDirection()), ToVec(axis.GetSecondDirection()),
-                     ToVec(axis.GetThirdDirection()), ToVec(axis.GetOrigin())};
-      areas_.push_back({toView_ * place, area.halfWidth, area.halfHeight, area.number});
-    }
+    image_ = {{0, 0, -1e300}, {double(width_), double(height_), 1e300}};
   }
 
   void Compute() {
@@ -303,6 +279,18 @@ class Image {
     }
   }
 
+  VekHRVComputer::Sight Look(const VekMathPoint& at) const {
+    Vec point = toView_.Place(ToVec(at));
+    const int column = static_cast<int>(std::floor(point.x)), row = static_cast<int>(std::floor(point.y));
+    if (!depths_.Contains(column, row) || depths_.At(column, row).IsEmpty()) return {};
+    const VekDepthBuffer::Cell& cell = depths_.At(column, row);
+    const Scene& scene = scenes_[cell.body];
+    point.z = cell.depth;
+    const Vec seen = fromView_.Place(point);
+    const int cut = cell.face < 0 ? scene.areas[FindCut(cell)].number : 0;
+    return {cell.body + 1, cut, {seen.x, seen.y, seen.z}};
+  }
+
  private:
   // A stretch of a line that is alike in visibility.
   struct Run {
@@ -311,10 +299,39 @@ class Image {
     std::vector<Vec> points;
   };
 
+  std::vector<ClippingArea> ListAreas(int body) const {
+    std::vector<ClippingArea> areas;
+    for (const State::ClippingArea& area : state_.areas) {
+      if (std::find(area.spared.begin(), area.spared.end(), body + 1) != area.spared.end()) continue;
+      const VekMathAxis& axis = area.axis;
+      Frame place = {ToVec(axis.GetFirstDirection()), ToVec(axis.GetSecondDirection()),
+                     ToVec(axis.GetThirdDirection()), ToVec(axis.GetOrigin())};
+      areas.push_back({toView_ * place, area.halfWidth, area.halfHeight, area.number});
+    }
+    return areas;
+  }
+
+  // Whether it lies beside the image, or an area takes all of it.
+  bool IsOut(const VekMathBox& body, const std::vector<ClippingArea>& areas) const {
+    if (body.IsEmpty()) return false;
+    Box seen;
+    for (int i = 0; i < 8; ++i) seen.Add(toView_.Place(ToVec(body.GetCorner(i))));
+    return !seen.Meets(image_) || std::any_of(areas.begin(), areas.end(), [&](const ClippingArea& area) {
+      Box own;
+      for (int i = 0; i < 8; ++i) own.Add(area.place.PlaceBack(toView_.Place(ToVec(body.GetCorner(i)))));
+      return own.low.z > 0 && own.low.x > -area.halfWidth && own.high.x < area.halfWidth &&
+             own.low.y > -area.halfHeight && own.high.y < area.halfHeight;
+    });
+  }
+
   void ReadBody(int number) {
     Scene& scene = scenes_[number];
-    SceneRender render(scene, toView_, areas_, state_);
+    scene.areas = ListAreas(number);
+    if (IsOut(state_.bodies[number].box, scene.areas)) return;
+    scene.cuts = std::vector<CutFace>(scene.areas.begin(), scene.areas.end());
+    SceneRender render(scene, toView_, image_, state_);
     render.DrawRepresentation(*state_.bodies[number].rep);
+    AddCutEdges(scene);
     scene.mesh.FindEdges();
     ClassifyLines(scene);
     CutOutlinesOut(scene);
@@ -322,6 +339,28 @@ class Image {
     // By primitive; within one its own line comes first.
     std::stable_sort(scene.lines.begin(), scene.lines.end(),
                      [](const MeshLine& a, const MeshLine& b) { return a.primitive < b.primitive; });
+  }
+
+  static void AddCutEdges(Scene& scene) {
+    const std::vector<ClippingArea>& areas = scene.areas;
+    for (int i = 0; i < static_cast<int>(areas.size()); ++i) {
+      // By face of the solid, or by the two planes that meet there.
+      std::map<std::pair<int, int>, std::vector<std::pair<int, int>>> joined;
+      auto add = [&](const CutFace::Edge& edge, int other) {
+        Vec start = edge.from, end = edge.to;
+        if (!areas[i].FindTaken(start, end, 1)) return;
+        CutSegment(start, end, areas, {i, other}, [&](const Vec& from, const Vec& to) {
+          const int a = scene.mesh.AddPoint(from), b = scene.mesh.AddPoint(to);
+          if (a != b) joined[{edge.face, other}].push_back({a, b});
+        });
+      };
+      for (const CutFace::Edge& edge : scene.cuts[i].ListEdges()) add(edge, i);
+      for (int other = i + 1; other < static_cast<int>(areas.size()) && !scene.isSkin; ++other)
+        for (const CutFace::Edge& edge : scene.cuts[i].FindCorners(areas[other])) add(edge, other);
+      for (const auto& [source, edges] : joined)
+        for (std::vector<int>& points : JoinEdges(edges))
+          scene.lines.push_back({source.first, VekHRVCutEdge, areas[i].number, std::move(points)});
+    }
   }
 
   bool IsSmooth(const TriangleMesh& mesh, const TriangleMesh::Edge& edge, double cosine) const {
@@ -412,7 +451,26 @@ class Image {
         const int* corners = triangles[i].corners;
         depths_.DrawTriangle(corner(corners[0]), corner(corners[1]), corner(corners[2]), body, i);
       }
+      if (!scenes_[body].isSkin) CloseCuts(body);
     }
+  }
+
+  // Each cut face that turns to the eye. Cells tell by a negative face which one they show.
+  void CloseCuts(int body) {
+    const Scene& scene = scenes_[body];
+    for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
+      if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
+      scene.cuts[i].ForEachSpan(0, height_, [&](Vec start, Vec end) {
+        if (!scene.areas[i].FindTaken(start, end, 1)) return;
+        CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
+          depths_.DrawSpan({from.x, from.y, from.z}, {to.x, to.y, to.z}, body, -2 - i);
+        });
+      });
+    }
+  }
+  static int FindCut(const VekDepthBuffer::Cell& cell) { return -2 - cell.face; }
+  static Vec GetNormal(const Scene& scene, const VekDepthBuffer::Cell& cell) {
+    return cell.face < 0 ? scene.areas[FindCut(cell)].place.z.Unit() : scene.mesh.GetNormal(cell.face);
   }
 
   // ---- Visibility ----
@@ -424,18 +482,10 @@ class Image {
     if (!depths_.Contains(column, row)) return false;
     const VekDepthBuffer::Cell& cell = depths_.At(column, row);
     if (cell.IsEmpty()) return false;
-    const Scene& scene = scenes_[cell.body];
-    const Vec& normal = scene.mesh.GetNormal(cell.face);
-    if (cell.depth > own + kSlack) {
-      // A face on which the point lies does not count, however steep it is.
-      Vec seen = {column + 0.5, row + 0.5, cell.depth};
-      if (std::abs(normal * (seen - point)) > kSlack) return true;
-    }
-    // Who sees the inside of a solid looks through a cut: its material ends at the plane.
-    if (normal.z >= 0 || scene.isSkin) return false;
-    return std::any_of(areas_.begin(), areas_.end(), [&](const Area& area) {
-      return area.place.z.z > 0 && Follow(area.place.o, area.place.z, point) > point.z + kSlack;
-    });
+    if (cell.depth <= own + kSlack) return false;
+    // A face on which the point lies does not count, however steep it is.
+    const Vec seen = {column + 0.5, row + 0.5, cell.depth};
+    return std::abs(GetNormal(scenes_[cell.body], cell) * (seen - point)) > kSlack;
   }
 
   // How near a plane is where another point is seen.
@@ -565,9 +615,11 @@ class Image {
 
   void Report(int body, const Run& run) const {
     if (!state_.edgeFunction) return;
-    if (!run.isVisible && (state_.occlusion == 1 || !state_.bodies[body].wantsHidden)) return;
     const Scene& scene = scenes_[body];
     const MeshLine& line = scene.lines[run.line];
+    const bool comesHidden =
+        state_.occlusion != 1 && (state_.bodies[body].wantsHidden || line.kind == VekHRVCutEdge);
+    if (!run.isVisible && !comesHidden) return;
     Primitive primitive = scene.primitives[line.primitive];
     std::vector<Vec> points = run.points;
     bool isClosed = run.isRing && points.size() > 3 && Length2(points.front() - points.back()) == 0;
@@ -604,7 +656,7 @@ class Image {
   const State& state_;
   int width_, height_;
   Frame fromView_, toView_;  // between space and the cells of the image
-  std::vector<Area> areas_;
+  Box image_;
   VekDepthBuffer depths_;
   std::vector<Scene> scenes_;
 };
@@ -625,8 +677,12 @@ void VekHRVComputer::SetOutputContextForPoints(VekHRVPointFunction function, int
 
 int VekHRVComputer::AddBody(VekRep* rep, int hiddenLines) {
   if (!rep) return 0;
-  state_->bodies.push_back({rep, hiddenLines != 0});
+  auto* shown = dynamic_cast<Vek3DRep*>(rep);
+  state_->bodies.push_back({rep, hiddenLines != 0, shown ? shown->GetBox() : VekMathBox()});
   return static_cast<int>(state_->bodies.size());
+}
+const VekMathBox& VekHRVComputer::GetBox(int body) const {
+  return state_->bodies[body - 1].box;
 }
 void VekHRVComputer::SetSupport(VekSupport* support) {
   state_->support = support;
@@ -640,8 +696,12 @@ void VekHRVComputer::SetUpVector(const VekMathVector& up) {
 }
 
 int VekHRVComputer::AddPlanarClippingArea(const VekMathAxis& axis, double halfWidth, double halfHeight, int) {
-  state_->areas.push_back({axis, halfWidth, halfHeight, ++state_->lastArea});
+  state_->areas.push_back({axis, halfWidth, halfHeight, ++state_->lastArea, {}});
   return state_->lastArea;
+}
+void VekHRVComputer::SpareBody(int area, int body) {
+  for (State::ClippingArea& each : state_->areas)
+    if (each.number == area) each.spared.push_back(body);
 }
 void VekHRVComputer::RemovePlanarClippingArea() {
   state_->areas.clear();
@@ -659,11 +719,17 @@ void VekHRVComputer::SetKeepWireframe(int keep) {
 
 void VekHRVComputer::Compute() {
   if (!state_->support) return;
+  state_->image.reset();  // before the next one takes as much memory
   try {
-    Image(*state_).Compute();
+    state_->image = std::make_unique<Image>(*state_);
+    state_->image->Compute();
   } catch (const std::bad_alloc&) {
     VekThrow(new VekMathInNoMoreMemory());
   }
+}
+
+VekHRVComputer::Sight VekHRVComputer::Look(const VekMathPoint& at) const {
+  return state_->image ? state_->image->Look(at) : Sight();
 }
 
 void VekHRVOutput::HRVTraceOutput(void* output, int body, unsigned group, int primitiveNumber,

@@ -52,9 +52,10 @@ class VekHRVComputer {
   void SetOutputContextForPoints(VekHRVPointFunction function, int canonic, void* context);
 
   // The representation stays the caller's, and must live as long as it is computed. Hidden stretches come
-  // only for bodies with `hiddenLines` set. Answers the number of the body, from 1; 0 for a null
-  // representation.
+  // only for bodies with `hiddenLines` set, and for all cuts: together they bound the material. Answers the
+  // number of the body, from 1; 0 for a null representation.
   int AddBody(VekRep* rep, int hiddenLines);
+  const VekMathBox& GetBox(int body) const;
   // Its width times its height is the number of cells.
   void SetSupport(VekSupport* support);
   // From the eye to the target, which is the middle of the image. The eye sees 15 degrees to each side, so
@@ -65,16 +66,26 @@ class VekHRVComputer {
   // Takes away what stands on the third-direction side of the plane, within the rectangle about the axis'
   // origin. Several may stand at once. Answers the number that edges of kind 3 report.
   int AddPlanarClippingArea(const VekMathAxis& axis, double halfWidth, double halfHeight, int);
-  // Takes all of them away.
+  // The area leaves this body whole.
+  void SpareBody(int area, int body);
+  // Takes all areas away.
   void RemovePlanarClippingArea();
 
-  // 1: only visible stretches come out; 0 and -1: the hidden ones of the bodies that ask for them too.
+  // 1: only visible stretches come out; 0 and -1: hidden ones, too.
   void SetOcclusion(int occlusion);
   // Lone points and lone lines take part.
   void SetKeepPoints(int keep);
   void SetKeepWireframe(int keep);
 
   void Compute();
+
+  // What the last computation saw along a line of sight, given by any point of it.
+  struct Sight {
+    int body = 0;  // 0: nothing
+    int cut = 0;   // the clipping area that cut it there; 0: none
+    VekMathPoint point;
+  };
+  Sight Look(const VekMathPoint& at) const;
 
   struct State;
 

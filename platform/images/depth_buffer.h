@@ -36,6 +36,13 @@ class VekDepthBuffer {
   // Of two triangles at the same depth the first one stays. Triangles that share an edge leave no gap between
   // them, and none is drawn twice. One that is seen from the side, or not finite, draws nothing.
   void DrawTriangle(Point a, Point b, Point c, int body, int face);
+  // A stretch of one row, from left to right.
+  void DrawSpan(const Point& from, const Point& to, int body, int face) {
+    const int row = static_cast<int>(std::floor(from.y));
+    if (row < 0 || row >= height_ || !(from.x < to.x)) return;
+    DrawCells(row, FirstCell(from.x, width_), FirstCell(to.x, width_), from,
+              (to.depth - from.depth) / (to.x - from.x), body, face);
+  }
 
  private:
   // Where the edge from `low` to `high` crosses the middle of a row. Neighbours compute the same number.
@@ -45,6 +52,14 @@ class VekDepthBuffer {
   // First cell whose middle is not before the coordinate, cut to the grid.
   static int FirstCell(double coordinate, int size) {
     return static_cast<int>(std::clamp(std::ceil(coordinate - 0.5), 0.0, double(size)));
+  }
+
+  // `on`: any place of the row with its depth.
+  void DrawCells(int row, int first, int end, const Point& on, double slope, int body, int face) {
+    double depth = on.depth + (first + 0.5 - on.x) * slope;
+    Cell* cell = cells_.data() + std::size_t(row) * width_ + first;
+    for (; first < end; ++first, ++cell, depth += slope)
+      if (static_cast<float>(depth) > cell->depth) *cell = {static_cast<float>(depth), body, face};
   }
 
   int width_, height_;
@@ -71,9 +86,7 @@ inline void VekDepthBuffer::DrawTriangle(Point a, Point b, Point c, int body, in
     double second = y < b.y ? Cross(a, b, y) : Cross(b, c, y);
     int column = FirstCell(std::min(first, second), width_),
         last = FirstCell(std::max(first, second), width_);
-    double depth = origin.depth + (column + 0.5 - origin.x) * slopeX + (y - origin.y) * slopeY;
-    Cell* cell = cells_.data() + std::size_t(row) * width_ + column;
-    for (; column < last; ++column, ++cell, depth += slopeX)
-      if (static_cast<float>(depth) > cell->depth) *cell = {static_cast<float>(depth), body, face};
+    const Point on = {origin.x, y, origin.depth + (y - origin.y) * slopeY};
+    DrawCells(row, column, last, on, slopeX, body, face);
   }
 }

@@ -11,7 +11,7 @@ static constexpr double kNear = 0.001;
 
 // ---- Regions ----
 
-static ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
+ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
   auto see = [&](VekMathPoint2D& point) {
     double x = 0, y = 0;
     view.Project(region.plane.Eval(point.GetX(), point.GetY()), x, y);
@@ -21,6 +21,16 @@ static ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
   if (region.IsCircle()) see(region.center);
   region.plane = view;
   return region;
+}
+
+std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region) {
+  constexpr int kSides = 96;
+  std::vector<VekMathPoint2D> border = region.corners;
+  for (int i = 0; region.IsCircle() && i < kSides; ++i) {
+    const double angle = 2 * VekPI * i / kSides;
+    border.push_back(region.center + VekMathVector2D(std::cos(angle), std::sin(angle)) * region.radius);
+  }
+  return border;
 }
 
 LineCutter::LineCutter(const std::vector<ViewRegion>& regions, const VekMathPlane& view, bool keepsBorders)
@@ -242,18 +252,9 @@ std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline, bool isC
 }
 
 std::vector<std::vector<LineCutter::Points>> LineCutter::CutArea(const std::vector<Points>& contours) const {
-  constexpr int kBorderSides = 96;  // of a round one
   std::vector<PlanarLine> lines;
   for (const Points& contour : contours) lines.push_back({contour, 0, true});
-  for (const Border& border : borders_) {
-    Points outline = border.region.corners;
-    for (int i = 0; border.region.IsCircle() && i < kBorderSides; ++i) {
-      const double angle = 2 * VekPI * i / kBorderSides;
-      outline.push_back(border.region.center +
-                        VekMathVector2D(std::cos(angle), std::sin(angle)) * border.region.radius);
-    }
-    lines.push_back({outline, 1, true});
-  }
+  for (const Border& border : borders_) lines.push_back({TraceRegion(border.region), 1, true});
   auto isInArea = [&](const VekMathPoint2D& point) {
     bool isInside = false;
     for (const Points& contour : contours) {

@@ -6,6 +6,11 @@
 #include "interfaces/view_request.h"
 #include "platform/geometry/curves_surfaces.h"
 
+// The same region in the plane of a view.
+ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region);
+// Its border, which leads back to the first point. A circle gets many sides.
+std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region);
+
 class LineCutter {
  public:
   using Points = std::vector<VekMathPoint2D>;

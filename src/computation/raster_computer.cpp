@@ -4,12 +4,17 @@
 #include <numbers>
 
 #include "computation/body_record.h"
+#include "computation/contours.h"
 #include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/patterns.h"
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/tolerances.h"
 #include "startup/switches.h"
 #include "startup/view_errors.h"
+#include "visualisation/zig_zags.h"
 
 VEK_EXTENSION(VekDrwHRVComputer, VekStandalone, VekNull)
 
@@ -30,6 +35,7 @@ HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request
       if (line->lineType == kOlderZigZag) line->lineType = 0;
   }
   parameters_->GetExtractionMode("GenSmoothEdges", &drawsSmoothEdges_);
+  parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
   parameters_->Get3DPointsSymbol(&pointSymbol_);
 
   engine_ = std::make_unique<VekHRVComputer>();
@@ -56,9 +62,11 @@ HRESULT VekDrwHRVComputer::Add(const HlrBodyInput& input) {
     bag->Destroy();
     return S_OK;
   }
-  engine_->AddBody(bag, input.hiddenLines);
+  // What stands whole before a cut face bounds it, seen or not.
+  const bool mayCoverCuts = request_.CutsBodies() && generatesPatterns_;
+  engine_->AddBody(bag, input.hiddenLines || mayCoverCuts);
   drawsHiddenLines_ |= input.hiddenLines != 0;
-  bodies_.push_back({input.solid, input.owner, input.placement, bag});
+  bodies_.push_back({input.solid, input.owner, input.placement, bag, input.hiddenLines != 0});
   return S_OK;
 }
 
@@ -66,53 +74,168 @@ HRESULT VekDrwHRVComputer::Clean() {
   for (const Body& body : bodies_) body.bag->Destroy();
   bodies_.clear();
   stabilizers_.clear();
+  slices_.clear();
+  cutter_.reset();
   engine_.reset();
   filter_.reset();
   return S_OK;
 }
 
-// ---- The image ----
+// ---- Slices ----
 
 void VekDrwHRVComputer::Compute() {
   auto fail = [&](const char* key) { VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), key)); };
   if (!engine_) fail("UnspecifiedViewError");
   if (bodies_.empty()) fail("NoElementToProject");
   VekDftGenProcessMgrServices::SetNextTask(view_, "HLR", "Step 3/5", nullptr);
-  engine_->SetOcclusion(drawsHiddenLines_ ? 0 : 1);
-  SetUpEngine(request_.plane, FindExtent(request_.plane));
-  engine_->Compute();
+  engine_->SetOcclusion(drawsHiddenLines_ || request_.CutsBodies() ? 0 : 1);
+  DrawSlices();
   if (!count_) fail("NoGeometryViewError");
 }
 
-VekMathBox2D VekDrwHRVComputer::FindExtent(const VekMathPlane& plane) const {
+void VekDrwHRVComputer::DrawSlices() {
+  VekMathBox model;
+  for (std::size_t i = 1; i <= bodies_.size(); ++i) model.AddBox(engine_->GetBox(static_cast<int>(i)));
+  slices_ = ListSlices(request_, view_, model);
+  boxSides_ = ListBoxSides(request_.operators3D, model);
+  if (request_.section)
+    for (Body& body : bodies_)
+      body.isBefore = slices_.front().Spares(*body.solid) && !LiesBehind(slices_, request_.plane, *body.bag);
+  VekMathBox2D seen;
+  for (const VekDrwHRVSlice& slice : slices_) seen.AddBox(FindExtent(slice));
+  if (seen.IsEmpty()) return;
+  const double cell = ChooseCell(seen);
+  for (const VekDrwHRVSlice& slice : slices_) DrawSlice(slice, cell);
+}
+
+void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
+  const VekMathBox2D seen = FindExtent(slice);
+  if (seen.IsEmpty()) return;
+  slice_ = &slice;
+  cutter_ = std::make_unique<LineCutter>(slice.regions, request_.plane);
+  faceEdges_.clear();
+  SetUpAreas(slice);
+  SetUpImage(slice, seen, cell);
+  engine_->Compute();
+  if (!request_.CutsBodies()) return;
+  const RasterCuts cuts(*engine_, request_, slices_, slice, cell, [&](const VekDrwHRVSlice& cut, int body) {
+    return IsSpared(cut, bodies_[body - 1]);
+  });
+  DrawWalls(cuts);
+  if (generatesPatterns_) FillFaces(cuts);
+}
+
+// In the place where the view shows it.
+VekMathBox2D VekDrwHRVComputer::FindExtent(const VekDrwHRVSlice& slice) const {
   VekMathBox2D extent;
-  for (const Body& body : bodies_)
-    if (const VekMathBox box = body.bag->GetBox(); !box.IsEmpty()) extent.AddBox(box.ProjectOnPlane(plane));
+  for (std::size_t i = 1; i <= bodies_.size(); ++i) {
+    const VekMathBox& box = engine_->GetBox(static_cast<int>(i));
+    for (int corner = 0; corner < 8 && !box.IsEmpty(); ++corner) {
+      double x = 0, y = 0;
+      request_.plane.Project(slice.toView * box.GetCorner(corner), x, y);
+      extent.AddPoint({x, y});
+    }
+  }
+  for (const ViewRegion& region : slice.regions) {
+    VekMathBox2D reached;
+    for (const VekMathPoint2D& point : TraceRegion(region)) reached.AddPoint(point);
+    if (region.stays == ViewRegion::kInside) extent.SetToIntersection(reached);
+  }
   return extent;
 }
 
-// The eye looks at the middle of what is to be seen. Each level of detail has four times the cells of the one
-// before.
-void VekDrwHRVComputer::SetUpEngine(const VekMathPlane& plane, VekMathBox2D seen) {
-  constexpr double kMargin = 1.05, kLongest = 64, kHalfSight = std::numbers::pi / 12;
+// Each level of detail has four times the cells of the one before.
+double VekDrwHRVComputer::ChooseCell(const VekMathBox2D& seen) const {
+  constexpr double kLongest = 64;
   constexpr int kUsual = 4, kCellsOfLevel0 = 1 << 14;
   int level = 0, mostColumns = 0, mostRows = 0;
   parameters_->GetApproximateLevelOfDetail(&level);
   if (level < 1) level = kUsual;
   const double cells = kCellsOfLevel0 * std::pow(4, std::min(level, kUsual));
-
-  const VekMathPoint2D middle((seen.GetXMin() + seen.GetXMax()) / 2, (seen.GetYMin() + seen.GetYMax()) / 2);
   const double longer = std::max({seen.GetXMax() - seen.GetXMin(), seen.GetYMax() - seen.GetYMin(), 1e-3});
   const double width = std::max(seen.GetXMax() - seen.GetXMin(), longer / kLongest);
   const double height = std::max(seen.GetYMax() - seen.GetYMin(), longer / kLongest);
   GetMaxPBufferSize(&mostColumns, &mostRows);
-  const double most = std::min(mostColumns, mostRows);
-  const double cell = std::max(std::sqrt(width * height / cells), longer / most);
-  engine_->SetSupport(new VekSupport(static_cast<int>(std::ceil(width / cell)),  //
-                                     static_cast<int>(std::ceil(height / cell))));
+  return std::max(std::sqrt(width * height / cells),
+                  longer / (std::min(mostColumns, mostRows) - 2 * kMargin));
+}
 
-  const VekMathPoint target = plane.Eval(middle.GetX(), middle.GetY());
-  const double distance = kMargin * longer / (2 * std::tan(kHalfSight));
+// The eye looks at the middle of what is to be seen. Around it there is some room, so that lines at the
+// border are judged from both sides.
+void VekDrwHRVComputer::SetUpImage(const VekDrwHRVSlice& slice, const VekMathBox2D& seen, double cell) {
+  constexpr double kHalfSight = std::numbers::pi / 12;
+  const int columns = static_cast<int>(std::ceil((seen.GetXMax() - seen.GetXMin()) / cell)) + 2 * kMargin;
+  const int rows = static_cast<int>(std::ceil((seen.GetYMax() - seen.GetYMin()) / cell)) + 2 * kMargin;
+  engine_->SetSupport(new VekSupport(columns, rows));
+  const VekMathTransformation toModel = slice.toView.Inverse();
+  const VekMathPlane plane = toModel * request_.plane;
+  const VekMathPoint target =
+      plane.Eval((seen.GetXMin() + seen.GetXMax()) / 2, (seen.GetYMin() + seen.GetYMax()) / 2);
+  const double distance = cell * std::max(columns, rows) / (2 * std::tan(kHalfSight));
   engine_->SetViewParameters(target + plane.GetNormal() * distance, target, 0);
   engine_->SetUpVector(plane.GetSecondDirection());
+}
+
+// ---- What is cut away ----
+
+int VekDrwHRVComputer::AddArea(const VekMathPlane& side, const VekMathTransformation& toModel) {
+  const VekMathPlane plane = toModel * side;
+  VekMathAxis axis;
+  axis.Set(plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal());
+  return engine_->AddPlanarClippingArea(axis, VekMathInfinite, VekMathInfinite, 0);
+}
+
+bool VekDrwHRVComputer::IsSpared(const VekDrwHRVSlice& slice, const Body& body) const {
+  return slice.Spares(*body.solid) && !body.isBefore;
+}
+
+void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
+  engine_->RemovePlanarClippingArea();
+  areasOfBoxes_.clear();
+  for (const VekMathPlane& side : boxSides_) areasOfBoxes_.insert(AddArea(side, {}));
+  if (slice.kind == VekDrwHRVSlice::kUncut) return;
+  const VekMathTransformation toModel = slice.toView.Inverse();
+  std::vector<int> areas{AddArea(slice.cut, toModel)};
+  if (slice.end) areas.push_back(endArea_ = AddArea(*slice.end, toModel));
+  for (std::size_t i = 0; i < bodies_.size(); ++i)
+    if (IsSpared(slice, bodies_[i]))
+      for (int area : areas) engine_->SpareBody(area, static_cast<int>(i) + 1);
+}
+
+// ---- What is to be seen of the cuts ----
+
+// All lines at which a slice may end, with what looks like that.
+void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
+  auto draw = [&](const Points& border, const Source& source, const LineDressup& look) {
+    for (const Points& part : cutter_->Cut(border))
+      for (const RasterCuts::Wall& wall : cuts.FindWalls(part)) {
+        StoreLine(wall.line, false, 0, source, look);
+        if (look.lineType == kZigZagLine && wall.line.size() == 2)
+          zigZags_.Add(wall.line[0], wall.line[1], VekGetScaleOnPaper(view_));
+      }
+  };
+  for (const VekDrwHRVSlice& slice : slices_) {
+    const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
+    if (slice.kind == VekDrwHRVSlice::kUncut) continue;
+    const Points border = TraceRegion(slice.regions.front());
+    for (std::size_t i = 0; i < border.size(); ++i)
+      draw({border[i], border[(i + 1) % border.size()]}, {0, 0, slice.source, isBreakout},
+           isBreakout ? breakout_ : section_);
+  }
+}
+
+void VekDrwHRVComputer::FillFaces(const RasterCuts& cuts) {
+  for (PlanarRegion& face : cuts.FindFaces(std::move(faceEdges_))) {
+    const Body& body = bodies_[face.kind - 1];
+    VekIDftLinkableObject_var object;
+    if (feature_->GetGenShapesOnBodiesMode())
+      VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(body.solid->LinkableFeature), body.owner,
+                                          object.Receive());
+    Contours contours{std::move(face.outline)};
+    std::move(face.holes.begin(), face.holes.end(), std::back_inserter(contours));
+    for (Points& contour : contours) zigZags_.Follow(contour);
+    const PackedContours packed(contours);
+    factory_->CreateDrawShapeInView(packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0,
+                                    object ? object : body.owner, view_, 0);
+  }
 }

@@ -1,10 +1,14 @@
 // Draws the lines of a view on a grid of cells instead of exactly: its time grows least with the size of the
-// model. The lines of a body become primitives of one stabilizer.
+// model. The lines of a body become primitives of one stabilizer, in each slice of the view.
 #pragma once
 
+#include <compare>
 #include <map>
+#include <set>
 
+#include "computation/raster_cuts.h"
 #include "computation/view_computer.h"
+#include "computation/visible_areas.h"
 #include "platform/hidden_line/raster.h"
 #include "platform/visualisation/representations.h"
 
@@ -26,11 +30,14 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   HRESULT Clean() override;
 
  private:
+  using Points = std::vector<VekMathPoint2D>;
   struct Body {
     std::shared_ptr<VekDrwSolStruct> solid;  // keeps the representation alive
     VekIDftLinkableObject_var owner;
     VekMathTransformation placement;
     Vek3DBagRep* bag;  // the representation in its place
+    bool showsHidden;
+    bool isBefore = false;  // a section: of what it spares, this is gone all the same
   };
   // A connected stretch of a line, as the engine tells of it.
   struct Stretch {
@@ -39,11 +46,33 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     unsigned tag;    // of the edge or face that it comes from, or 0
     bool isHidden, isClosed;
     int kind;  // VekHRVEdgeKind
+    int area;  // that cuts there
+    bool isOfSkin;
     std::vector<VekMathPoint> points;
   };
+  // What a primitive comes from. The operator, or the line of its profile, shows the body, or cuts it there.
+  struct Source {
+    int body = 0;
+    unsigned group = 0;
+    VekBaseUnknown* drawnBy = nullptr;
+    bool isCut = false;
+    auto operator<=>(const Source&) const = default;
+  };
 
-  void SetUpEngine(const VekMathPlane& plane, VekMathBox2D seen);
-  VekMathBox2D FindExtent(const VekMathPlane& plane) const;
+  // Of the image, in cells.
+  static constexpr int kMargin = 4;
+
+  // ---- Slice by slice
+  void DrawSlices();
+  void DrawSlice(const VekDrwHRVSlice& slice, double cell);
+  VekMathBox2D FindExtent(const VekDrwHRVSlice& slice) const;
+  double ChooseCell(const VekMathBox2D& seen) const;
+  void SetUpImage(const VekDrwHRVSlice& slice, const VekMathBox2D& seen, double cell);
+  void SetUpAreas(const VekDrwHRVSlice& slice);
+  int AddArea(const VekMathPlane& side, const VekMathTransformation& toModel);
+  bool IsSpared(const VekDrwHRVSlice& slice, const Body& body) const;
+  void DrawWalls(const RasterCuts& cuts);
+  void FillFaces(const RasterCuts& cuts);
 
   // ---- What comes back
   static void TakeStretch(void* computer, int body, unsigned group, int primitiveNumber, int elementNumber,
@@ -52,17 +81,29 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
                           int, VekGraphicAttributeSet* others);
   static void TakePoint(void* computer, int body, unsigned group, int primitiveNumber, Vek3DRep* rep,
                         VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes, float* xyz);
+  VekMathPoint2D Project(const VekMathPoint& point) const;
   void Draw(const Stretch& stretch);
+  bool IsCut(const Stretch& stretch) const;
   // Null for a line that is not to be drawn.
   const LineDressup* ChooseDressup(const Stretch& stretch) const;
-  void Store(int body, unsigned group, VekGraphicPrimitive* primitive, unsigned tag, const LineDressup& look);
-  VekIDftHRVStabilizer* GetStabilizer(int body, unsigned group);
+  void StoreLine(const Points& points, bool isClosed, unsigned tag, const Source& source,
+                 const LineDressup& look);
+  void Store(VekGraphicPrimitive* primitive, unsigned tag, const Source& source, const LineDressup& look);
+  VekIDftHRVStabilizer* GetStabilizer(const Source& source);
 
   std::unique_ptr<VekHRVComputer> engine_;
   std::unique_ptr<VekDrwFilter> filter_;
   std::vector<Body> bodies_;
-  std::map<std::pair<int, unsigned>, VekIDftHRVStabilizer_var> stabilizers_;  // by body and group
-  bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false;
+  std::vector<VekDrwHRVSlice> slices_;
+  const VekDrwHRVSlice* slice_ = nullptr;  // that is being drawn, and how its lines are cut
+  std::unique_ptr<LineCutter> cutter_;
+  std::vector<VekMathPlane> boxSides_;
+  std::set<int> areasOfBoxes_;
+  int endArea_ = -1;                   // where a section of limited depth ends: no cut to be shown
+  std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
+  ZigZagEnds zigZags_;
+  std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
+  bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, generatesPatterns_ = false;
   int pointSymbol_ = 1;
   int count_ = 0;  // of the lines and points drawn
   LineDressup smooth_{1, 1};

@@ -7,11 +7,12 @@
 
 // ---- What comes back ----
 
-void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int, int, Vek3DRep*,
+void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int, int, Vek3DRep* rep,
                                     VekGraphicPrimitive* primitive, VekGraphicAttributeSet*, int hidden,
-                                    int kind, int, float* xyz, int points, int closed, int, int,
+                                    int kind, int area, float* xyz, int points, int closed, int, int,
                                     VekGraphicAttributeSet*) {
-  Stretch stretch{body, group, primitive->GetTag(), hidden != 0, closed != 0, kind, {}};
+  const bool isOfSkin = rep && rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
+  Stretch stretch{body, group, primitive->GetTag(), hidden != 0, closed != 0, kind, area, isOfSkin, {}};
   for (int i = 0; i < points; ++i) stretch.points.emplace_back(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
   static_cast<VekDrwHRVComputer*>(computer)->Draw(stretch);
 }
@@ -20,11 +21,18 @@ void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int,
                                   VekGraphicPrimitive* primitive, VekGraphicAttributeSet*, float* xyz) {
   auto& self = *static_cast<VekDrwHRVComputer*>(computer);
   auto* marker = dynamic_cast<Vek3DMarkerGP*>(primitive);
-  double x = 0, y = 0;
-  self.request_.plane.Project({xyz[0], xyz[1], xyz[2]}, x, y);
-  const float xy[] = {static_cast<float>(x), static_cast<float>(y)};
+  const VekMathPoint2D point = self.Project({xyz[0], xyz[1], xyz[2]});
+  if (!self.cutter_->Keeps(point)) return;
+  const float xy[] = {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())};
   const int symbol = self.pointSymbol_ || !marker ? self.pointSymbol_ : marker->GetSymbolType();
-  self.Store(body, group, new Vek2DMarkerGP(xy, 1, symbol), primitive->GetTag(), self.vivid_);
+  self.Store(new Vek2DMarkerGP(xy, 1, symbol), primitive->GetTag(), {body, group, self.slice_->source},
+             self.vivid_);
+}
+
+VekMathPoint2D VekDrwHRVComputer::Project(const VekMathPoint& point) const {
+  double x = 0, y = 0;
+  request_.plane.Project(slice_->toView * point, x, y);
+  return {x, y};
 }
 
 // ---- Lines ----
@@ -54,38 +62,64 @@ std::vector<VekMathPoint2D> Straighten(const std::vector<VekMathPoint2D>& points
 }  // namespace
 
 void VekDrwHRVComputer::Draw(const Stretch& stretch) {
-  constexpr int kStraightens = 5017001;
-  const LineDressup* look = ChooseDressup(stretch);
-  if (!look || stretch.points.size() < 2) return;
-  std::vector<VekMathPoint2D> points;
+  if (stretch.points.size() < 2) return;
+  Points points;
+  VekMathBox2D box;
   for (const VekMathPoint& point : stretch.points) {
-    double x = 0, y = 0;
-    request_.plane.Project(point, x, y);
-    points.emplace_back(x, y);
+    points.push_back(Project(point));
+    box.AddPoint(points.back());
   }
-  if (!stretch.isClosed && points.size() > 2 && request_.version >= kStraightens) points = Straighten(points);
+  const bool isCut = IsCut(stretch);
+  if (generatesPatterns_ && request_.CutsBodies() && (isCut || IsSpared(*slice_, bodies_[stretch.body - 1])))
+    faceEdges_.push_back({points, 0, stretch.isClosed});
 
+  const LineDressup* look = ChooseDressup(stretch);
+  if (!look) return;
+  const Source source{stretch.body, stretch.group, slice_->source, isCut};
+  const LineCutter::Fate fate = cutter_->Judge(box);
+  if (fate == LineCutter::kStays) StoreLine(points, stretch.isClosed, stretch.tag, source, *look);
+  if (fate == LineCutter::kMayBeCut)
+    for (const Points& piece : cutter_->Cut(points, stretch.isClosed))
+      StoreLine(piece, false, stretch.tag, source, *look);
+}
+
+bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {
+  return stretch.kind == VekHRVCutEdge && stretch.area != endArea_;
+}
+
+// Edges between faces that go over into each other are no outlines.
+const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) const {
+  const bool isCut = IsCut(stretch);
+  if (stretch.isHidden && !bodies_[stretch.body - 1].showsHidden) return nullptr;
+  if (!isCut && request_.section && request_.section->type == VekSectionFacesOnly) return nullptr;
+  if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !stretch.isHidden ? &smooth_ : nullptr;
+  if (stretch.isHidden) return &hidden_;
+  if (isCut && areasOfBoxes_.count(stretch.area)) return &breakout_;
+  if (isCut && stretch.isOfSkin) return &skinSection_;
+  return isCut && usesStyle_ ? &solidSection_ : &vivid_;
+}
+
+void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned tag, const Source& source,
+                                  const LineDressup& look) {
+  constexpr int kStraightens = 5017001;
+  if (line.size() < 2 || !look.visible) return;
+  const bool isSimplified = !isClosed && line.size() > 2 && request_.version >= kStraightens;
+  const Points points = isSimplified ? Straighten(line) : line;
   std::vector<float> xy;
   for (const VekMathPoint2D& point : points)
     xy.insert(xy.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
   const int count = static_cast<int>(points.size());
   int kind = count > 2 ? Vek2DLineGP::kOpen : Vek2DLineGP::kSegments;
-  if (stretch.isClosed) kind = Vek2DLineGP::kClosed;
-  auto* line = new Vek2DLineGP(xy.data(), count, 1, kind);
-  line->SetPolyline(count > 2);
-  Store(stretch.body, stretch.group, line, stretch.tag, *look);
+  if (isClosed) kind = Vek2DLineGP::kClosed;
+  auto* primitive = new Vek2DLineGP(xy.data(), count, 1, kind);
+  primitive->SetPolyline(count > 2);
+  Store(primitive, tag, source, look);
 }
 
-// Edges between faces that go over into each other are no outlines.
-const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) const {
-  if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !stretch.isHidden ? &smooth_ : nullptr;
-  return stretch.isHidden ? &hidden_ : &vivid_;
-}
-
-void VekDrwHRVComputer::Store(int body, unsigned group, VekGraphicPrimitive* primitive, unsigned tag,
+void VekDrwHRVComputer::Store(VekGraphicPrimitive* primitive, unsigned tag, const Source& source,
                               const LineDressup& look) {
   const VekGraphicPrimitive_var owned = primitive;
-  VekIDftHRVStabilizer* stabilizer = GetStabilizer(body, group);
+  VekIDftHRVStabilizer* stabilizer = GetStabilizer(source);
   if (!stabilizer) return;
   VekGraphicAttributeSet attributes;
   attributes.SetLineType(look.lineType);
@@ -96,12 +130,18 @@ void VekDrwHRVComputer::Store(int body, unsigned group, VekGraphicPrimitive* pri
   ++count_;
 }
 
-VekIDftHRVStabilizer* VekDrwHRVComputer::GetStabilizer(int body, unsigned group) {
-  VekIDftHRVStabilizer_var& stabilizer = stabilizers_[{body, group}];
-  if (!stabilizer) {
-    Body& source = bodies_[body - 1];
-    factory_->CreateHRVStabilizerInView(source.owner, &source.placement, static_cast<int>(group),
+// What an operator draws by itself belongs to no body.
+VekIDftHRVStabilizer* VekDrwHRVComputer::GetStabilizer(const Source& source) {
+  VekIDftHRVStabilizer_var& stabilizer = stabilizers_[source];
+  if (stabilizer) return stabilizer;
+  if (source.body) {
+    const Body& body = bodies_[source.body - 1];
+    VekMathTransformation placement = slice_->toView * body.placement;
+    factory_->CreateHRVStabilizerInView(body.owner, &placement, static_cast<int>(source.group),
                                         stabilizer.Receive());
+  } else {
+    factory_->CreateEmptyHRVStabilizerInView(stabilizer.Receive());
   }
+  if (stabilizer && source.drawnBy) stabilizer->SetSectionData(source.drawnBy, source.isCut);
   return stabilizer;
 }

@@ -15,25 +15,31 @@ using vek::hlr::Vec;
 
 // ---- Zig-zags ----
 
-void ZigZagEnds::Add(VekPCurve* line, double scaleOnPaper) {
-  if (Points drawn = TraceZigZag(line, scaleOnPaper); drawn.size() > 1)
-    ends_.push_back({line, std::move(drawn)});
+static constexpr double kNear = 0.001;
+
+void ZigZagEnds::Add(const VekMathPoint2D& from, const VekMathPoint2D& to, double scaleOnPaper) {
+  auto isOn = [=](const VekMathPoint2D& point) {
+    return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
+  };
+  if (Points drawn = TraceZigZag(from, to, scaleOnPaper); drawn.size() > 1)
+    ends_.push_back({isOn, std::move(drawn)});
 }
 
-static bool IsOn(VekPCurve* line, const VekMathPoint2D& point) {
-  constexpr double kNear = 0.001;
-  if (VekPCircle_var circle = line)
-    return std::abs(point.DistanceTo(circle->GetCenter()) - circle->GetRadius()) < kNear;
-  VekPLine_var straight = line;
-  const VekMathPoint2D from = straight->GetStart(), to = straight->GetEnd();
-  return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
+void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
+  if (VekPLine_var line = curve) return Add(line->GetStart(), line->GetEnd(), scaleOnPaper);
+  VekPCircle_var circle = curve;
+  Points drawn = TraceZigZag(curve, scaleOnPaper);
+  if (!circle || drawn.size() < 2) return;
+  auto isOn = [center = circle->GetCenter(), radius = circle->GetRadius()](const VekMathPoint2D& point) {
+    return std::abs(point.DistanceTo(center) - radius) < kNear;
+  };
+  ends_.push_back({isOn, std::move(drawn)});
 }
 
 // What lies on the line, from one of its ends to the other, gives way to the zig-zag.
 void ZigZagEnds::Follow(Points& contour) const {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
-  for (const auto& [line, drawn] : ends_) {
-    auto isOn = [line = line.Get()](const VekMathPoint2D& point) { return IsOn(line, point); };
+  for (const auto& [isOn, drawn] : ends_) {
     const auto beside = std::find_if_not(contour.begin(), contour.end(), isOn);
     if (beside == contour.end()) {
       contour.assign(drawn.begin(), drawn.end() - 1);  // a whole circle

@@ -13,11 +13,12 @@ class ZigZagEnds {
  public:
   using Points = std::vector<VekMathPoint2D>;
   void Add(VekPCurve* line, double scaleOnPaper);
+  void Add(const VekMathPoint2D& from, const VekMathPoint2D& to, double scaleOnPaper);
   void Follow(Points& contour) const;
 
  private:
   struct End {
-    VekPCurve_var line;
+    std::function<bool(const VekMathPoint2D&)> isOn;
     Points drawn;
   };
   std::vector<End> ends_;

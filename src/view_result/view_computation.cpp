@@ -97,6 +97,12 @@ static void CreateContext(ViewRun& run) {
   run.context->Set3DPointGeneration(run.extractsPoints);
 }
 
+static bool CutsWithVolumes(const ViewRequest& request) {
+  for (const VekISpecObject_var& feature : request.operators3D)
+    if (VekIDftGen3DClipping_var(feature)) return true;
+  return false;
+}
+
 // A wrong drawing would be worse than none.
 static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   const ViewRequest& request = run.request;
@@ -106,8 +112,10 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
         "The view is a picture, which shows the model uncut: no section, no breakout, no detail and no 3D "
         "box. "
         "Choose the exact generation mode, with a shaded background.";
+  else if (request.mode == VekDrwApproximateMode && CutsWithVolumes(request))
+    reason = "Raster views cannot be cut by volumes of the model. Choose the exact generation mode.";
   else if (request.mode == VekDrwApproximateMode &&
-           (request.CutsBodies() || request.detail || request.breaks))
+           ((request.detail && request.detail->isQuick) || request.breaks))
     reason = "Raster views cannot be cut yet. Choose the exact generation mode.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
@@ -191,7 +199,9 @@ static void PrepareThreads(ViewRun& run) {
   }
 }
 
+// The raster engine cuts by itself.
 static void CutBodies(ViewRun& run) {
+  if (run.request.mode == VekDrwApproximateMode) return;
   if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));
   VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(run.instances);

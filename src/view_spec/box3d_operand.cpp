@@ -1,8 +1,8 @@
 // Cuts bodies by the 3D box of their view, and remembers which faces the box made.
-#include "interfaces/view_operators.h"
 #include "platform/sketch/sketches.h"
 #include "preprocessing/cutting_prism.h"
 #include "view_spec/cutting_operand.h"
+#include "view_spec/operator_services.h"
 
 class VekDftGenBox3DOperandAdpt : public VekDftGenCuttingOperandAdpt {
   VEK_COMPONENT(VekDftGenBox3DOperandAdpt, VekDftGenCuttingOperandAdpt)
@@ -26,23 +26,10 @@ bool VekDftGenBox3DOperandAdpt::IsSwitchedOff() {
 
 std::shared_ptr<const CuttingShape> VekDftGenBox3DOperandAdpt::GetShape(const VekMathBox& bodies,
                                                                         HRESULT& answer) {
-  VekIDftGenBox3D_var box = GetOperator();
-  answer = E_NOINTERFACE;
-  if (!box) return nullptr;
-  int type = 0, mode = 0;
-  box->GetClippingTypeAndMode(type, mode);
-  VekMathPoint corner, alongI, alongJ, alongK;
-  if (type == 1 || type == 2) {
-    VekIDftInternalGenBox3D_var fitted = VekBaseUnknown_var(box);
-    VekMathBox around = bodies;
-    answer = S_FALSE;
-    if (!fitted || around.IsEmpty()) return nullptr;
-    answer = fitted->FitCuboidToBox(corner, alongI, alongJ, alongK, around);
-  } else {
-    answer = box->GetCuboidPoints(&corner, &alongI, &alongJ, &alongK, 0);
-  }
-  if (FAILED(answer)) return nullptr;
-  const VekMathVector i = alongI - corner, j = alongJ - corner, height = alongK - corner;
+  VekMathPoint corner, ends[3];
+  answer = VekDftGenOperatorServices::GetCuboid(GetOperator(), bodies, corner, ends);
+  if (answer != S_OK) return nullptr;
+  const VekMathVector i = ends[0] - corner, j = ends[1] - corner, height = ends[2] - corner;
   auto cuboid =
       std::make_shared<CuttingPrism>(std::vector{corner, corner + i, corner + i + j, corner + j}, height);
   VekDrwFacStruct wall;

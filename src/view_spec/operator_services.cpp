@@ -3,8 +3,8 @@
 #include <cmath>
 #include <vector>
 
+#include "interfaces/view_operators.h"
 #include "platform/drafting/links.h"
-#include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/products/structure.h"
 #include "platform/styles/style_services.h"
@@ -70,4 +70,18 @@ HRESULT VekDftGenOperatorServices::Get3DClipGeometryFrom3DSpaceObject(VekBaseUnk
   if (VekIDftGen3DSpaceClipping3DGeometry_var inSpace = offering) return inSpace.GiveTo(geometry);
   if (VekIDftGen3DClipping3DGeometry_var volume = offering) return volume.GiveTo(geometry);
   return E_FAIL;
+}
+
+// ---- 3D boxes ----
+
+HRESULT VekDftGenOperatorServices::GetCuboid(const VekIDftGenBox3D_var& box, VekMathBox content,
+                                             VekMathPoint& corner, VekMathPoint (&ends)[3]) {
+  constexpr int kBox = 0;
+  int type = kBox, mode = 0;
+  if (!box) return E_NOINTERFACE;
+  box->GetClippingTypeAndMode(type, mode);
+  if (type == kBox) return box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 0);
+  const VekIDftInternalGenBox3D_var fitted = VekBaseUnknown_var(box);
+  if (!fitted || content.IsEmpty()) return S_FALSE;
+  return fitted->FitCuboidToBox(corner, ends[0], ends[1], ends[2], content);
 }

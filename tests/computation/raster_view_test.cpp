@@ -6,6 +6,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/visualisation/primitives.h"
 #include "startup/view_errors.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
@@ -57,7 +58,8 @@ Lines ReadExact(const VekIHlrView_var& view) {
       curve->EvalPoints(1, &parameter, at);
       points.emplace_back(at[0], at[1]);
     }
-    if (item->GetShowMode() == VekDrwVisible) lines.visible.emplace_back(points);
+    if (item->GetShowMode() == VekDrwVisible && ChangedView::WidthOf(item) == 2)
+      lines.visible.emplace_back(points);
     if (item->GetShowMode() == VekDrwHidden) lines.hidden.emplace_back(points);
   }
   return lines;
@@ -153,6 +155,98 @@ TEST(RasterView, IsDressedUpAsTheExactOne) {
         };
         EXPECT_PRED2(AreAlike, draw(VekDrwApproximateMode), draw(VekDrwExactMode));
       }
+}
+
+// What is cut looks like the exact view: the same outlines, and as much hatched of each part.
+struct CutView {
+  const char* name;
+  VekMathPlane plane;
+  bool hiddenLines;
+  std::function<void(const DrawingFixture&, const VekIView_var&)> setUp;
+};
+
+VekISketch_var Chain(const DrawingFixture& drawing, const std::vector<VekMathPoint2D>& points) {
+  VekISketch_var sketch = NewProfile(drawing.document);
+  for (std::size_t i = 1; i < points.size(); ++i) {
+    const double start[] = {points[i - 1].GetX(), points[i - 1].GetY()};
+    const double end[] = {points[i].GetX(), points[i].GetY()};
+    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+  }
+  return sketch;
+}
+
+auto Section(std::vector<VekMathPoint2D> line, int unfolding = 0, int type = 0) {
+  return [=](const DrawingFixture& drawing, const VekIView_var& view) {
+    VekIGenerSpec_var(view)->CreateSection(Chain(drawing, line), unfolding, type, {0, 1, 0},
+                                           drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  };
+}
+
+double MeasureAreas(const VekIHlrView_var& view) {
+  double area = 0;
+  for (const VekIDrawShape_var shape : view->GetShapeList()) {
+    int count = 0;
+    const int* pointCounts = nullptr;
+    const double* xy = nullptr;
+    shape->GetContours(count, pointCounts, xy);
+    for (int loop = 0; loop < count; xy += 2 * pointCounts[loop++]) {
+      double doubled = 0;
+      for (int i = 0, n = pointCounts[loop]; i < n; ++i)
+        doubled += xy[2 * i] * xy[2 * ((i + 1) % n) + 1] - xy[2 * ((i + 1) % n)] * xy[2 * i + 1];
+      area += (loop ? -1 : 1) * std::abs(doubled) / 2;
+    }
+  }
+  return area;
+}
+
+void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
+  SCOPED_TRACE(c.name);
+  const DrawingFixture drawing;
+  const VekIView_var exact = drawing.AddView(100, 100, "Exact", c.plane);
+  const VekIView_var raster = drawing.AddView(100, 100, "Raster", c.plane);
+  raster->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  for (const VekIView_var& view : {exact, raster}) {
+    view->GetGenerSpec()->SetExtractionMode("GenSmoothEdges", false);
+    view->GetGenerSpec()->SetExtractionMode(VekIDrwThread::ClassName(), false);
+    view->GetGenerSpec()->SetFilletRepresentation(VekFilletNone);
+    c.setUp(drawing, view);
+  }
+  const ChangedView wantedView(exact, model, c.hiddenLines), foundView(raster, model, c.hiddenLines);
+  EXPECT_EQ(foundView.Status(), VekDftUpToDate);
+  const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
+  EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
+  EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
+  std::vector<Polyline> any = found.hidden;
+  any.insert(any.end(), found.visible.begin(), found.visible.end());
+  EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
+  const double area = MeasureAreas(wantedView.Feature());
+  EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
+}
+
+TEST(RasterView, IsCutLikeTheExactOne) {
+  const Assembly assembly;
+  auto breakouts = [](const DrawingFixture& drawing, const VekIView_var& view) {
+    AddBreakout(view, NewRectangle(drawing.document, 5, -20, 62, 40), 30, 100);
+    AddBreakout(view, NewRectangle(drawing.document, 45, -20, 90, 5), 10, 100);
+  };
+  auto box = [](const VekIView_var& view) {
+    VekIDftGenView_var(GenerationOf(view))->SetBox3DPoints({5, 5, -5}, {95, 5, -5}, {5, 52, -5}, {5, 5, 19});
+    VekIDftGenView_var(GenerationOf(view))->SetBox3DClipping(0, 0);
+  };
+  const CutView cases[] = {
+      {"section", kFront, true, Section({{-50, 30}, {150, 30}})},
+      {"stepped", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}})},
+      {"unfolded", kFront, false, Section({{-50, 30}, {50, 30}, {120, 60}}, 1)},
+      {"cut", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}}, 0, 1)},
+      {"breakouts", kTop, true, breakouts},
+      {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
+      {"section in a box", kFront, false,
+       [&](const DrawingFixture& drawing, const VekIView_var& view) {
+         box(view);
+         Section({{-50, 30}, {150, 30}})(drawing, view);
+       }},
+  };
+  for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }
 
 TEST(RasterView, OfNothingSaysSo) {

@@ -22,6 +22,8 @@ TEST(Sheets, LookAsBefore) {
       {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25"},
       {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
       {"bracket_raster.svg", "--hidden --raster"},
+      {"section_raster.svg",
+       "'" EXAMPLES "assembly.step' --raster --section -5,30,60,30,60,10,160,10 --whole Bolt"},
       {"bracket_annotations.svg", "--annotations"},
       {"shaft_break_section.svg",
        "'" EXAMPLES "shaft.step' --section -5,0,610,0 --break 80,400 --auxiliary 90"},

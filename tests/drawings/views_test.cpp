@@ -307,6 +307,23 @@ TEST(Views, OfMeshes) {
   ExpectGolden("meshes.svg", Print(drawing.sheet));
 }
 
+// A section in a 3D box, and two breakouts of which the deeper one takes a part of the other.
+TEST(Views, ThatAreCutOnAGrid) {
+  const Assembly assembly;
+  const NewView inBox(kFront), opened(kTop);
+  for (const NewView* v : {&inBox, &opened}) v->parameters->SetGenerationMode(VekDrwApproximateMode);
+  inBox.generation->SetBox3DPoints({15, 5, -5}, {125, 5, -5}, {15, 90, -5}, {15, 5, 32});
+  inBox.generation->SetBox3DClipping(0, 0);
+  inBox.parameters->CreateSection(inBox.Chain({{-5, 50}, {145, 50}}), 0, 0, {0, 1, 0},
+                                  inBox.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  AddBreakout(opened.view, NewRectangle(opened.document, 15, 15, 75, 65), 20, 50);
+  AddBreakout(opened.view, NewRectangle(opened.document, 55, 35, 115, 95), 6, 50);
+  for (const auto& [view, name] : {std::pair(&inBox, "box_raster.svg"), {&opened, "breakouts_raster.svg"}}) {
+    ChangedView(view->view).Show(assembly.root);
+    ExpectGolden(name, Print(view->sheet));
+  }
+}
+
 TEST(Views, ThatShowNothing) {
   VekDocument_var products = VekProductServices::CreateDocument();
   ExpectView("nothing", VekProductServices::CreateProduct(products, "Empty"), kFront);

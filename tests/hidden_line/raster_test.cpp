@@ -150,11 +150,45 @@ TEST(RasterLines, StopAtAClippingArea) {
   EXPECT_NEAR(drawing.ofKind[3].visible, 2 * 28, 0.5);
   EXPECT_NEAR(drawing.Visible(), 2 * 12, 0.5);
 
+  // Nothing of the front half is left, but the spared body stands whole before the cut.
+  EXPECT_EQ(drawing.engine.Look({3, -50, 5}).cut, area);
+  EXPECT_EQ(drawing.engine.Look({3, -50, 5}).point.GetY(), 10);
+  EXPECT_EQ(drawing.engine.Look({10, 0, 5}).cut, 0);
+  EXPECT_EQ(drawing.engine.Look({30, 0, 5}).body, 0);
+  drawing.Add(bodies::Moved(bodies::Box(2, 2, 2), 2, 5, 4));
+  drawing.engine.SpareBody(area, 2);
+  drawing.engine.Compute();
+  EXPECT_EQ(drawing.engine.Look({3, 0, 5}).body, 2);
+  EXPECT_EQ(drawing.engine.Look({3, 0, 5}).cut, 0);
+
   drawing.engine.RemovePlanarClippingArea();
   for (auto& sum : drawing.ofKind) sum = {};
   drawing.engine.Compute();
   EXPECT_EQ(drawing.ofKind[3].calls, 0);
   EXPECT_NEAR(drawing.Visible(), 60, 0.5);
+}
+
+// A cut along a face of the body takes all of it, or nothing.
+TEST(RasterLines, OfACutAreNoneWhereTheBodyEnds) {
+  struct {
+    double height;
+    int edges;
+    bool isSeen, isCut;
+  } cases[] = {{0, 0, false, false}, {4, 4, true, true}, {10, 0, true, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.height);
+    RasterDrawing drawing(kIsometric, {5, 5, 5}, 40);
+    drawing.Add(bodies::Box(10, 10, 10));
+    VekMathAxis axis;
+    axis.Set({0, 0, c.height}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
+    drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
+    drawing.engine.Compute();
+    EXPECT_EQ(drawing.ofKind[3].calls, c.edges);
+    EXPECT_EQ(drawing.Visible() > 0, c.isSeen);
+    const VekHRVComputer::Sight sight = drawing.engine.Look({5, 5, c.height});
+    EXPECT_EQ(sight.body != 0, c.isSeen);
+    EXPECT_EQ(sight.cut != 0, c.isCut);
+  }
 }
 
 }  // namespace

@@ -1,0 +1,149 @@
+#include "platform/hidden_line/clipping.h"
+
+#include <map>
+#include <tuple>
+
+namespace vek::hlr {
+
+Vec Between(const Vec& a, const Vec& b, double heightA, double heightB) {
+  if (std::tie(b.x, b.y, b.z) < std::tie(a.x, a.y, a.z)) return Between(b, a, heightB, heightA);
+  return a + (b - a) * (heightA / (heightA - heightB));
+}
+
+// ---- Areas ----
+
+double ClippingArea::GetHeight(int side, const Vec& point) const {
+  constexpr double kNear = 1e-4;
+  const Vec own = place.PlaceBack(point);
+  if (side == 0) return std::abs(own.z) < kNear ? 0 : own.z;
+  const double size = side < 3 ? halfWidth : halfHeight, at = side < 3 ? own.x : own.y;
+  return size + (side % 2 ? -at : at);
+}
+
+bool ClippingArea::Takes(const Vec& point) const {
+  for (int side = 0; side < kSides; ++side)
+    if (GetHeight(side, point) <= 0) return false;
+  return true;
+}
+
+bool ClippingArea::FindTaken(Vec& from, Vec& to, int side) const {
+  for (; side < kSides; ++side) {
+    const double atFrom = GetHeight(side, from), atTo = GetHeight(side, to);
+    if (std::max(atFrom, atTo) <= 0) return false;
+    if (std::min(atFrom, atTo) < 0) (atFrom < 0 ? from : to) = Between(from, to, atFrom, atTo);
+  }
+  return true;
+}
+
+void CutSegment(const Vec& from, const Vec& to, const std::vector<ClippingArea>& areas,
+                const std::pair<int, int>& own, const UseSegment& use, int first) {
+  for (; first < static_cast<int>(areas.size()); ++first) {
+    Vec start = from, end = to;
+    if (first == own.first || first == own.second || !areas[first].FindTaken(start, end)) continue;
+    if ((start - from).Length() > 0) CutSegment(from, start, areas, own, use, first + 1);
+    if ((to - end).Length() > 0) CutSegment(end, to, areas, own, use, first + 1);
+    return;
+  }
+  use(from, to);
+}
+
+// ---- Faces ----
+
+void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face) {
+  const Vec corners[] = {a, b, c};
+  const double heights[] = {area_.GetHeight(0, a), area_.GetHeight(0, b), area_.GetHeight(0, c)};
+  const auto [low, high] = std::minmax({heights[0], heights[1], heights[2]});
+  if (low > 0 || high < 0) return;
+  const bool liesIn = low == high, facesUp = ((b - a) ^ (c - a)) * area_.place.z > 0;
+  Vec on[3];
+  int count = 0;
+  for (int i = 0; i < 3; ++i) {
+    const int next = (i + 1) % 3;
+    if (liesIn)
+      sides_.push_back({{corners[i], corners[next], face}, false, false, !facesUp, facesUp});
+    else if (heights[i] == 0)
+      on[count++] = corners[i];
+    else if (heights[i] * heights[next] < 0)
+      on[count++] = Between(corners[i], corners[next], heights[i], heights[next]);
+  }
+  if (count == 2) sides_.push_back({{on[0], on[1], face}, high > 0, low<0, high> 0, low < 0});
+}
+
+std::vector<CutFace::Edge> CutFace::ListEdges() const {
+  using Ends = std::tuple<double, double, double, double, double, double>;
+  struct Neighbours {
+    bool upper = false, lower = false;
+  };
+  std::map<Ends, Neighbours> inPlane;
+  std::vector<Edge> edges;
+  for (const Side& side : sides_) {
+    if (side.isAbove && side.isBelow) {
+      edges.push_back(side.edge);
+      continue;
+    }
+    Vec p = side.edge.from, q = side.edge.to;
+    if (std::tie(q.x, q.y, q.z) < std::tie(p.x, p.y, p.z)) std::swap(p, q);
+    Neighbours& known = inPlane[{p.x, p.y, p.z, q.x, q.y, q.z}];
+    const bool wasCut = known.upper && known.lower;
+    known.upper |= side.isOfUpper;
+    known.lower |= side.isOfLower;
+    if (!wasCut && known.upper && known.lower) edges.push_back(side.edge);
+  }
+  return edges;
+}
+
+std::vector<CutFace::Edge> CutFace::FindCorners(const ClippingArea& other) const {
+  const Vec along = area_.place.z ^ other.place.z;
+  if (along.Length() < 1e-6 * area_.place.z.Length() * other.place.z.Length()) return {};
+  std::vector<std::pair<double, Edge>> crossings;
+  for (const Side& side : sides_) {
+    const Vec &p = side.edge.from, &q = side.edge.to;
+    const double atP = other.GetHeight(0, p), atQ = other.GetHeight(0, q);
+    if (!side.isBelow || (atP > 0) == (atQ > 0)) continue;
+    const Vec point = Between(p, q, atP, atQ);
+    crossings.push_back({point * along, {point, point, side.edge.face}});
+  }
+  std::sort(crossings.begin(), crossings.end(),
+            [](const auto& a, const auto& b) { return a.first < b.first; });
+  std::vector<Edge> edges;
+  for (std::size_t i = 1; i < crossings.size(); i += 2) {
+    const Edge &from = crossings[i - 1].second, &to = crossings[i].second;
+    if ((to.from - from.from).Length() > 0) edges.push_back({from.from, to.from, from.face});
+  }
+  return edges;
+}
+
+// The solid stands there on both sides of the plane. A row with an odd number of crossings runs through a gap
+// of the solid: nobody knows what is inside.
+void CutFace::ForEachSpan(int firstRow, int endRow, const UseSegment& use) const {
+  if (firstRow >= endRow) return;
+  std::vector<std::vector<double>> above(endRow - firstRow), below(endRow - firstRow);
+  for (const Side& side : sides_) {
+    Vec low = side.edge.from, high = side.edge.to;
+    if (high.y < low.y) std::swap(low, high);
+    const double start = std::max(std::ceil(low.y - 0.5), double(firstRow)),
+                 end = std::min(std::ceil(high.y - 0.5), double(endRow));
+    for (int row = int(start); row < end; ++row) {
+      const double x = low.x + (row + 0.5 - low.y) * ((high.x - low.x) / (high.y - low.y));
+      if (side.isAbove) above[row - firstRow].push_back(x);
+      if (side.isBelow) below[row - firstRow].push_back(x);
+    }
+  }
+  const Vec &origin = area_.place.o, &normal = area_.place.z;
+  auto onPlane = [&](double x, double y) {
+    return Vec{x, y, origin.z - Dot2(normal, Vec{x, y, 0} - origin) / normal.z};
+  };
+  for (int row = firstRow; row < endRow; ++row) {
+    std::vector<double>&a = above[row - firstRow], &b = below[row - firstRow];
+    if (a.size() % 2 || b.size() % 2) continue;
+    std::sort(a.begin(), a.end());
+    std::sort(b.begin(), b.end());
+    for (std::size_t i = 0, k = 0; i < a.size() && k < b.size();) {
+      const double start = std::max(a[i], b[k]), end = std::min(a[i + 1], b[k + 1]);
+      if (start < end) use(onPlane(start, row + 0.5), onPlane(end, row + 0.5));
+      (a[i + 1] < b[k + 1] ? i : k) += 2;
+    }
+  }
+}
+
+}  // namespace vek::hlr

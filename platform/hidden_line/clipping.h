@@ -1,0 +1,65 @@
+// What clipping areas take away from a body, and the faces that close it again.
+#pragma once
+
+#include <functional>
+#include <utility>
+#include <vector>
+
+#include "platform/hidden_line/numbers.h"
+
+namespace vek::hlr {
+
+// The place of a point between two others, the same from both sides.
+Vec Between(const Vec& a, const Vec& b, double heightA, double heightB);
+
+// Takes what stands above a plane, within a rectangle.
+struct ClippingArea {
+  static constexpr int kSides = 5;  // the plane, then those of the rectangle
+
+  // Above 0 on all sides is what it takes. What is nearer to the plane than anybody could tell lies on it.
+  double GetHeight(int side, const Vec& point) const;
+  bool Takes(const Vec& point) const;
+  // The stretch of a segment that lies inside of all sides from the given one on; false when there is none.
+  bool FindTaken(Vec& from, Vec& to, int side = 0) const;
+
+  Frame place;
+  double halfWidth, halfHeight;
+  int number;
+};
+
+// Hands on what the areas leave of a segment. `own`: the positions of those on whose planes it lies.
+using UseSegment = std::function<void(const Vec& from, const Vec& to)>;
+void CutSegment(const Vec& from, const Vec& to, const std::vector<ClippingArea>& areas,
+                const std::pair<int, int>& own, const UseSegment& use, int first = 0);
+
+// Where the plane of one area runs through a solid.
+class CutFace {
+ public:
+  struct Edge {
+    Vec from, to;
+    int face;  // of the solid
+  };
+
+  explicit CutFace(const ClippingArea& area) : area_(area) {}
+  // All of the solid are needed, those beside the image too.
+  void AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face);
+  // Those between what goes and what stays.
+  std::vector<Edge> ListEdges() const;
+  // Where the face ends at another plane.
+  std::vector<Edge> FindCorners(const ClippingArea& other) const;
+  // The stretches of the face in this row of cells, each at the height of their middles.
+  void ForEachSpan(int firstRow, int endRow, const UseSegment& use) const;
+
+ private:
+  struct Side {
+    Edge edge;
+    bool isAbove, isBelow;  // where the triangle stands
+    // A triangle that lies in the plane belongs to what the solid has on the other side of it: so an edge
+    // bounds the cut when its triangles belong to both.
+    bool isOfUpper, isOfLower;
+  };
+  const ClippingArea& area_;
+  std::vector<Side> sides_;
+};
+
+}  // namespace vek::hlr

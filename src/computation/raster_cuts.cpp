@@ -1,0 +1,86 @@
+#include "computation/raster_cuts.h"
+
+#include <algorithm>
+#include <cmath>
+
+RasterCuts::RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
+                       const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
+                       Spares spares)
+    : engine_(engine),
+      request_(request),
+      slices_(slices),
+      slice_(slice),
+      toModel_(slice.toView.Inverse()),
+      cell_(cell),
+      spares_(std::move(spares)) {}
+
+bool RasterCuts::IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point) {
+  return std::all_of(slice.regions.begin(), slice.regions.end(),
+                     [&](const ViewRegion& region) { return region.Keeps(point); });
+}
+
+VekHRVComputer::Sight RasterCuts::Look(const VekMathPoint2D& point) const {
+  return engine_.Look(toModel_ * request_.plane.Eval(point.GetX(), point.GetY()));
+}
+
+// ---- Walls ----
+
+int RasterCuts::FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2D& beside) const {
+  constexpr double kSlack = 2;  // cells
+  const auto next = std::find_if(slices_.begin(), slices_.end(),
+                                 [&](const VekDrwHRVSlice& slice) { return IsShownBy(slice, beside); });
+  // The pieces of an unfolded profile only seem to touch.
+  const bool isEnd = next == slices_.end() || (request_.section && request_.section->IsUnfolded());
+  const VekHRVComputer::Sight here = Look(shown), there = Look(beside);
+  if (!here.body || here.body != there.body || spares_(isEnd ? slice_ : *next, here.body)) return 0;
+  if (request_.section && request_.section->type == VekSectionFacesOnly)
+    return here.cut && there.cut ? here.body : 0;
+  if (isEnd) return here.body;
+  const VekMathPlane& view = request_.plane;
+  const double ground = next->GetHeight(view, beside) + kSlack * cell_;
+  auto stands = [&](const VekHRVComputer::Sight& sight) {
+    return (slice_.toView * sight.point - view.GetOrigin()) * view.GetNormal() > ground;
+  };
+  return stands(here) && stands(there) ? here.body : 0;
+}
+
+int RasterCuts::FindWall(const VekMathPoint2D& point, const VekMathVector2D& aside) const {
+  const VekMathPoint2D left = point + aside, right = point - aside;
+  const bool showsLeft = IsShown(left);
+  if (showsLeft == IsShown(right)) return 0;
+  return showsLeft ? FindWallBetween(left, right) : FindWallBetween(right, left);
+}
+
+std::vector<RasterCuts::Wall> RasterCuts::FindWalls(const Points& border) const {
+  std::vector<Wall> walls;
+  int last = 0;
+  for (std::size_t i = 1; i < border.size(); ++i) {
+    const VekMathVector2D way = border[i] - border[i - 1];
+    const int steps = std::max(1, static_cast<int>(std::ceil(way.Norm() / cell_)));
+    const VekMathVector2D aside = VekMathVector2D(-way.GetY(), way.GetX()) * (cell_ / way.Norm());
+    for (int k = 0; k < steps; ++k) {
+      const int body = FindWall(border[i - 1] + way * ((k + 0.5) / steps), aside);
+      if (body && body != last) walls.push_back({body, {border[i - 1] + way * (double(k) / steps)}});
+      const VekMathPoint2D end = border[i - 1] + way * ((k + 1.0) / steps);
+      if (body && body == last && k)
+        walls.back().line.back() = end;
+      else if (body)
+        walls.back().line.push_back(end);
+      last = body;
+    }
+  }
+  return walls;
+}
+
+// ---- Faces ----
+
+std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines) const {
+  constexpr double kSame = 0.001;
+  for (const ViewRegion& region : slice_.regions) lines.push_back({TraceRegion(region), 0, true});
+  std::vector<PlanarRegion> faces = FindRegions(lines, kSame, [&](const VekMathPoint2D& point) {
+    const VekHRVComputer::Sight sight = IsShown(point) ? Look(point) : VekHRVComputer::Sight();
+    return sight.cut ? sight.body : 0;
+  });
+  std::erase_if(faces, [](const PlanarRegion& face) { return !face.kind; });
+  return faces;
+}

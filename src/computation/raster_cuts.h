@@ -1,0 +1,50 @@
+// What is to be seen of the cuts themselves in one slice of a raster view: their faces, and the walls at
+// their ends. The engine looks at the model; the lines say exactly where something begins.
+#pragma once
+
+#include "area_fill/planar_map.h"
+#include "computation/line_cutter.h"
+#include "computation/raster_slices.h"
+#include "platform/hidden_line/raster.h"
+
+class RasterCuts {
+ public:
+  using Points = std::vector<VekMathPoint2D>;
+  // Whether the cut of the slice leaves the body whole.
+  using Spares = std::function<bool(const VekDrwHRVSlice& slice, int body)>;
+
+  // `cell`: of the image of the slice, which the engine has just computed. All that is handed in has to live
+  // as long.
+  RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
+             const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
+             Spares spares);
+
+  bool IsShown(const VekMathPoint2D& point) const { return IsShownBy(slice_, point); }
+
+  // A part of a line.
+  struct Wall {
+    int body;
+    Points line;
+  };
+  // Where a deeper slice begins, or nothing more is shown, the material of this one ends in a wall that is
+  // seen from above. `border`: a line along which that may be.
+  std::vector<Wall> FindWalls(const Points& border) const;
+
+  // The kind of a region is the body that is cut there. `lines`: all at which that may change.
+  std::vector<PlanarRegion> FindFaces(std::vector<PlanarLine> lines) const;
+
+ private:
+  static bool IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point);
+  VekHRVComputer::Sight Look(const VekMathPoint2D& point) const;
+  // The body whose wall stands there; 0: none.
+  int FindWall(const VekMathPoint2D& point, const VekMathVector2D& aside) const;
+  int FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2D& beside) const;
+
+  const VekHRVComputer& engine_;
+  const ViewRequest& request_;
+  const std::vector<VekDrwHRVSlice>& slices_;
+  const VekDrwHRVSlice& slice_;
+  const VekMathTransformation toModel_;
+  const double cell_;
+  const Spares spares_;
+};

@@ -1,0 +1,38 @@
+// The slices of which a raster view is put together. Each one shows the model cut along one plane, in its own
+// part of the view. What other operators would call a section or a breakout is no more than that here.
+#pragma once
+
+#include "interfaces/view_request.h"
+
+struct VekDrwSolStruct;
+class Vek3DRep;
+
+struct VekDrwHRVSlice {
+  enum Kind { kUncut, kSection, kBreakout };
+
+  // How far above the plane of the view the cut runs at one of its points. Endless where nothing is cut.
+  double GetHeight(const VekMathPlane& view, const VekMathPoint2D& point) const;
+  // Whether the cut spares what the record holds.
+  bool Spares(const VekDrwSolStruct& solid) const;
+
+  Kind kind = kUncut;
+  VekMathTransformation toView;     // lays what an unfolded profile cuts in line with the rest
+  VekMathPlane cut;                 // there; what its normal points to is gone
+  std::optional<VekMathPlane> end;  // of a limited depth, in the same way
+  // The part of the view that the cut reaches, and those of deeper cuts. The slice shows what all of them
+  // keep. None: all of it.
+  std::vector<ViewRegion> regions;
+  VekBaseUnknown_var source;  // the line of the profile, or the breakout
+};
+
+// From the eye into the depth. Throws a view error for breakouts that cannot be shown this way. `model`:
+// where the model stands.
+std::vector<VekDrwHRVSlice> ListSlices(const ViewRequest& request, const VekIView_var& view,
+                                       const VekMathBox& model);
+
+// Whether any of it lies behind the cuts of a section, in the part of the view that they reach.
+bool LiesBehind(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view, Vek3DRep& rep);
+
+// What 3D boxes leave out, as planes: all that their normals point to.
+std::vector<VekMathPlane> ListBoxSides(const VekListValVekISpecObject_var& operators3D,
+                                       const VekMathBox& model);
