@@ -9,6 +9,7 @@
 #include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/view_services.h"
 #include "platform/runtime/any.h"
+#include "preprocessing/part_preprocessor.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "view_result/items_splitter.h"
@@ -26,6 +27,9 @@ struct ExactBodies {
     context->SetRepresentationMode(VekDftExact);
     retriever = new VekDrwGenDataRetriever(links, *context, run.filterMask);
     if (retriever->RetrieveData() == S_OK) instances = retriever->TakePartInstances();
+    // Their axes move with the pieces of an unfolded section.
+    if (run.request.section && run.request.section->IsUnfolded())
+      VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(instances);
   }
   VekDrwGenDataRetriever_var retriever;  // outlives the bodies
   DocumentInstances instances;

@@ -213,6 +213,9 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   }
   const ChangedView wantedView(exact, model, c.hiddenLines), foundView(raster, model, c.hiddenLines);
   EXPECT_EQ(foundView.Status(), VekDftUpToDate);
+  // Axes run through the whole model, also where a box cuts it off.
+  const bool isInBox = exact->GetGenerSpec()->Get3DOperators().Size() > 0;
+  EXPECT_TRUE(isInBox || AreAlike(DumpDressUp(raster), DumpDressUp(exact)));
   const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
   EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
   EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
