@@ -361,7 +361,7 @@ int BuildView(const UpdatedView& view) {
   MarkOperatorsAsUsed(*parameters);
   VekMathBox box;
   if (fitsBox && SUCCEEDED(feature->GetBox3D(&box))) section->FitProfileToBox(box);
-  KeepProfiles(VekISpecObject_var(feature)->GetFather());
+  KeepOperators(VekISpecObject_var(feature)->GetFather());
   if (feature->GetUpdateStatus() != 0) VekDibVisuEventsToolbox::DispatchModify(feature);
   CleanPatternTablesAfterUpdate(feature);
   update.End();

@@ -9,68 +9,19 @@
 #include "platform/features/services.h"
 #include "platform/geometry/topology.h"
 #include "platform/runtime/system.h"
-#include "platform/sketch/sketches.h"
+#include "view_spec/drawn_profile.h"
 
 using Warnings = std::vector<VekDrwViewUpdateError_var>;
 
-static constexpr char kUpdateNeeded[] = "UpdateNeeded";
-
-static VekListValVekISpecObject_var GetOperators(const VekISpecObject_var& view) {
-  return VekFields(view).GetFeatures("Operator");
-}
-
-// ---- Profiles ----
-
-// Where the profile ran when the view was drawn; older drawings did not keep it.
-static constexpr char kDrawnProfile[] = "DrawnProfile";
-
-// The plane of the operator's own sketch, and three points of each curve. Other sketches are views.
-static VekRawColldouble ReadProfile(const VekISpecObject_var& viewOperator) {
-  VekRawColldouble profile;
-  auto add = [&](const auto& values) {
-    for (double value : values) profile.Append(value);
-  };
-  for (const char* holder : {"Sketch", "SketchSupport"}) {
-    VekISketch_var sketch = VekFields(viewOperator).GetFeature(holder);
-    if (!sketch || VekISpecObject_var(sketch)->GetFather() != viewOperator) continue;
-    double origin[3], u[3], v[3];
-    sketch->GetAbsoluteAxis(origin, u, v);
-    add(origin);
-    add(u);
-    add(v);
-    VekListValVekI2DWFGeometry_var curves;
-    sketch->GetComponents(VekI2DCurve::ClassName(), curves);
-    for (const VekI2DCurve_var curve : curves) {
-      double start = 0, end = 0, point[2] = {};
-      curve->GetParamRange(&start, &end);
-      for (double at : {start, (start + end) / 2, end}) {
-        curve->EvalPoint(at, point);
-        add(point);
-      }
-    }
-  }
-  return profile;
-}
-
-static bool HasMoved(const VekISpecObject_var& viewOperator) {
-  const VekRawColldouble drawn = VekFields(viewOperator).GetDoubles(kDrawnProfile);
-  const VekRawColldouble profile = ReadProfile(viewOperator);
-  return drawn.Size() && !std::equal(drawn.begin(), drawn.end(), profile.begin(), profile.end());
-}
-
-void KeepProfiles(const VekISpecObject_var& view) {
-  for (const VekISpecObject_var& viewOperator : GetOperators(view))
-    if (const VekRawColldouble profile = ReadProfile(viewOperator); profile.Size())
-      VekFields(viewOperator).SetDoubles(kDrawnProfile, profile);
-}
-
 // ---- Operators ----
 
+void KeepOperators(const VekISpecObject_var& view) {
+  for (const VekISpecObject_var& viewOperator : ListChangeable(view)) KeepAsDrawn(viewOperator);
+}
+
 bool AreOperatorsUpToDate(const VekISpecObject_var& view) {
-  const VekListValVekISpecObject_var operators = GetOperators(view);
-  return std::none_of(operators.begin(), operators.end(), [](const VekISpecObject_var& viewOperator) {
-    return VekFields(viewOperator).Has(kUpdateNeeded) || HasMoved(viewOperator);
-  });
+  const VekListValVekISpecObject_var operators = ListChangeable(view);
+  return std::none_of(operators.begin(), operators.end(), HasChangedSinceDrawn);
 }
 
 // True when it changed.
@@ -100,9 +51,9 @@ bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& c
   if (VekISpecObject_var axisSystem = fields.GetFeature("AxisSysteme"))
     UpdateOperator(axisSystem, context, warnings);
   bool changed = !(spec->GetProjectionPlane().GetOrigin() == origin);
-  for (const VekISpecObject_var& viewOperator : GetOperators(view)) {
+  for (const VekISpecObject_var& viewOperator : fields.GetFeatures("Operator")) {
     VekISection_var section = viewOperator;
-    if (HasMoved(viewOperator) || (section && !section->IsProfileUpToDate()))
+    if (HasChangedSinceDrawn(viewOperator) || (section && !section->IsProfileUpToDate()))
       viewOperator->SetUpToDate(false);
     changed |= UpdateOperator(viewOperator, context, warnings);
   }
@@ -147,7 +98,7 @@ void OrientView(VekIGenerSpec& spec) {
 }
 
 static void MarkAsUsed(const VekBaseUnknown_var& viewOperator) {
-  if (VekAssert(viewOperator)) VekFields(viewOperator).Remove(kUpdateNeeded);
+  if (VekAssert(viewOperator)) VekFields(viewOperator).Remove("UpdateNeeded");
 }
 void MarkOperatorsAsUsed(VekIGenerSpec& spec) {
   for (const VekISpecObject_var& viewOperator : {spec.GetDetail(), spec.GetSection(), spec.GetProjection()})

@@ -11,10 +11,10 @@
 bool UpdateOperators(const VekISpecObject_var& view, const VekBaseUnknown_var& context,
                      std::vector<VekDrwViewUpdateError_var>& warnings);
 
-// False when an operator is new, or its profile runs elsewhere than when the view was drawn.
+// False when an operator changed since the view was drawn.
 bool AreOperatorsUpToDate(const VekISpecObject_var& view);
-// From now on the view shows the profiles as they are.
-void KeepProfiles(const VekISpecObject_var& view);
+// From now on the view shows them as they are.
+void KeepOperators(const VekISpecObject_var& view);
 
 // ---- Around a computation
 // What an operator took from a 3D element that is gone goes, too.

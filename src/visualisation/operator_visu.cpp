@@ -6,10 +6,10 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
-#include "platform/features/fields.h"
 #include "platform/runtime/errors.h"
 #include "platform/sketch/planes.h"
 #include "platform/visualisation/objects.h"
+#include "view_spec/drawn_profile.h"
 #include "visualisation/marked_break.h"
 
 namespace {
@@ -145,13 +145,18 @@ class VekEDftGenSpecsVisu : public VekExtFeatureVisu {
  public:
   ~VekEDftGenSpecsVisu() override { DropHighlight(); }
   VekRep* BuildRep() override;
+  // What it is made of may lie in other features, and change without it.
+  VekRep* GetRep() override {
+    if (GiveRep() && (showsChange_ || IsChanged())) Renew();
+    return VekExtFeatureVisu::GetRep();
+  }
   HRESULT BuildRepPath(VekPathElement& path, VekRepPath& reps) override;
   HRESULT BuildHighlightLook(VekPathElement& path, VekRepPath& reps) override;
 
  private:
   // `changed`: what the next update will do; else what the operator does.
   Vek2DBagRep* BuildPreview(bool changed);
-  bool IsChanged() { return VekFields(GetImpl(0)).Has("UpdateNeeded"); }
+  bool IsChanged() { return HasChangedSinceDrawn(GetImpl(0)); }
   bool WaitsForUpdate();
   VekRep* FindBreakCalloutRep();
   void DropHighlight() {
@@ -159,6 +164,7 @@ class VekEDftGenSpecsVisu : public VekExtFeatureVisu {
     highlight_ = nullptr;
   }
 
+  bool showsChange_ = false;
   VekRep* highlight_ = nullptr;  // as it was shown last
 };
 VEK_EXTENSION(VekEDftGenSpecsVisu, VekDataExtension, "BrokenLines", "Detail", "QuickDetail", "DrwBreakOut",
@@ -183,7 +189,8 @@ bool VekEDftGenSpecsVisu::WaitsForUpdate() {
 }
 
 VekRep* VekEDftGenSpecsVisu::BuildRep() {
-  if (Vek2DBagRep* preview = IsChanged() ? BuildPreview(true) : nullptr) {
+  showsChange_ = IsChanged();
+  if (Vek2DBagRep* preview = showsChange_ ? BuildPreview(true) : nullptr) {
     preview->SetInheritanceMode(VekInheritColor | VekInheritOpacity);
     preview->SetColorRGBA(255, 0, 0, 255);
     return preview;

@@ -1,0 +1,107 @@
+#include "view_spec/drawn_profile.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/drafting/operators.h"
+#include "platform/features/fields.h"
+#include "platform/math/basics.h"
+#include "platform/sketch/sketches.h"
+
+// Older drawings did not keep it.
+static constexpr char kDrawnProfile[] = "DrawnProfile";
+
+namespace {
+
+class Profile {
+ public:
+  explicit Profile(const VekISpecObject_var& viewOperator);
+  const VekRawColldouble& GetValues() const { return values_; }
+
+ private:
+  void Add(std::initializer_list<double> values) {
+    for (double value : values) values_.Append(value);
+  }
+  void AddCurve(const VekI2DCurve_var& curve);
+  void AddSketch(VekISketch& sketch);
+  void AddBreak(VekIDrwBrokenLines& lines);
+  void AddBox(VekIDftGenBox3D& box);
+
+  VekRawColldouble values_;
+};
+
+Profile::Profile(const VekISpecObject_var& viewOperator) {
+  // Sketches of others are views.
+  for (const char* holder : {"Sketch", "SketchSupport"})
+    if (VekISketch_var sketch = VekFields(viewOperator).GetFeature(holder);
+        sketch && VekISpecObject_var(sketch)->GetFather() == viewOperator)
+      AddSketch(*sketch);
+  if (VekIDrwBrokenLines_var lines = viewOperator) AddBreak(*lines);
+  if (VekIDftGenBox3D_var box = viewOperator) AddBox(*box);
+}
+
+// Three points tell where it runs.
+void Profile::AddCurve(const VekI2DCurve_var& curve) {
+  double start = 0, end = 0, point[2] = {};
+  if (!curve) return;
+  curve->GetParamRange(&start, &end);
+  for (double at : {start, (start + end) / 2, end}) {
+    curve->EvalPoint(at, point);
+    Add({point[0], point[1]});
+  }
+}
+
+void Profile::AddSketch(VekISketch& sketch) {
+  double origin[3], u[3], v[3];
+  sketch.GetAbsoluteAxis(origin, u, v);
+  for (const double* axis : {origin, u, v}) Add({axis[0], axis[1], axis[2]});
+  VekListValVekI2DWFGeometry_var curves;
+  sketch.GetComponents(VekI2DCurve::ClassName(), curves);
+  for (const VekI2DCurve_var curve : curves) AddCurve(curve);
+}
+
+void Profile::AddBreak(VekIDrwBrokenLines& lines) {
+  VekListValVekISpecObject_var *first = nullptr, *second = nullptr;
+  double gap = 0;
+  if (FAILED(lines.GetSketchElements(&first, &second))) return;
+  const std::unique_ptr<VekListValVekISpecObject_var> ownedFirst(first), ownedSecond(second);
+  for (const auto* side : {first, second})
+    for (const VekI2DCurve_var curve : *side) AddCurve(curve);
+  lines.GetGapSize(&gap);
+  Add({gap});
+}
+
+void Profile::AddBox(VekIDftGenBox3D& box) {
+  constexpr int kAsSet = 1;
+  VekMathPoint corners[4];
+  int type = 0, mode = 0;
+  if (FAILED(box.GetCuboidPoints(&corners[0], &corners[1], &corners[2], &corners[3], kAsSet))) return;
+  for (const VekMathPoint& corner : corners) Add({corner.GetX(), corner.GetY(), corner.GetZ()});
+  box.GetClippingTypeAndMode(type, mode);
+  Add({static_cast<double>(type), static_cast<double>(mode)});
+}
+
+}  // namespace
+
+VekListValVekISpecObject_var ListChangeable(const VekISpecObject_var& view) {
+  VekListValVekISpecObject_var all;
+  for (const VekISpecObject_var& viewOperator : VekFields(view).GetFeatures("Operator")) {
+    all.Append(viewOperator);
+    all.VekList1::Append(VekFields(viewOperator).GetFeatures("BrokenLn"));
+  }
+  return all;
+}
+
+bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator) {
+  const VekFields fields(viewOperator);
+  if (fields.Has("UpdateNeeded")) return true;
+  const VekRawColldouble drawn = fields.GetDoubles(kDrawnProfile);
+  if (!drawn.Size()) return false;
+  const Profile now(viewOperator);
+  return !std::equal(drawn.begin(), drawn.end(), now.GetValues().begin(), now.GetValues().end());
+}
+
+void KeepAsDrawn(const VekISpecObject_var& viewOperator) {
+  const Profile now(viewOperator);
+  if (now.GetValues().Size()) VekFields(viewOperator).SetDoubles(kDrawnProfile, now.GetValues());
+}

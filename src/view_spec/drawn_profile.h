@@ -1,0 +1,14 @@
+// Operators that changed since their view was drawn.
+#pragma once
+
+#include "platform/runtime/components.h"
+#include "platform/runtime/lists.h"
+
+VEK_HANDLES(VekISpecObject);
+
+// All that may change: the operators of a view, and the lines of its breaks.
+VekListValVekISpecObject_var ListChangeable(const VekISpecObject_var& view);
+// New, or its profile, break lines or box lie elsewhere than when the view was drawn.
+bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator);
+// From now on the view shows it as it is.
+void KeepAsDrawn(const VekISpecObject_var& viewOperator);
