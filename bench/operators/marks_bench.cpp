@@ -71,3 +71,12 @@ static void RedrawAfterOneMarkChanged(benchmark::State& state) {
   }
 }
 BENCHMARK(RedrawAfterOneMarkChanged)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// All operators stand in the same view.
+static void AddOperators(benchmark::State& state) {
+  for (auto _ : state) {
+    const MarkedView view(static_cast<int>(state.range(0)));
+    benchmark::DoNotOptimize(view.sections.data());
+  }
+}
+BENCHMARK(AddOperators)->Arg(100)->Arg(1000)->Arg(4000)->Unit(benchmark::kMillisecond);

@@ -94,7 +94,9 @@ class VekEViewMakeUp : public VekIDftViewMakeUp, public VekIDibViewMakeUp, publi
   HRESULT RemoveObserver(VekIDftVMUObserver* observer) override;
 
  private:
-  void Changed(int kind);                     // 0 scale, 1 angle, 2 position
+  void Changed(int kind);  // 0 scale, 1 angle, 2 position
+  void SortOutObservers();
+
   std::vector<VekBaseUnknown_WR> observers_;  // a deleted one comes back with an undo, or dies
   bool isMoving_ = false;
 };

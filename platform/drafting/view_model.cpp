@@ -1,4 +1,6 @@
 // Views, their make-ups and names.
+#include <unordered_set>
+
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/dress_up_features.h"
@@ -234,15 +236,18 @@ HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekI
 }
 HRESULT VekEViewMakeUp::AddObserver(VekIDftVMUObserver* observer) {
   if (!observer) return E_INVALIDARG;
-  // By address: a view may have thousands of marks, and each observes it.
-  bool isKnown = false;
-  std::erase_if(observers_, [&](const VekBaseUnknown_WR& known) {
-    const VekBaseUnknown_var object = known.Get();
-    isKnown |= object.Get() == observer->GetImpl(0);
-    return !object;
-  });
-  if (!isKnown) observers_.emplace_back(observer);
+  // Now and then: a view may have thousands of marks, and each observes it.
+  if (observers_.size() == observers_.capacity()) SortOutObservers();
+  observers_.emplace_back(observer);
   return S_OK;
+}
+// Some have died, and some came twice.
+void VekEViewMakeUp::SortOutObservers() {
+  std::unordered_set<VekBaseUnknown*> known;
+  std::erase_if(observers_, [&](const VekBaseUnknown_WR& observer) {
+    const VekBaseUnknown_var object = observer.Get();
+    return !object || !known.insert(object.Get()).second;
+  });
 }
 HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
   if (!observer) return E_INVALIDARG;
@@ -251,6 +256,7 @@ HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
 }
 void VekEViewMakeUp::Changed(int kind) {
   VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(GetImpl(0), kind);
+  SortOutObservers();
   for (const VekBaseUnknown_WR& known : std::vector<VekBaseUnknown_WR>(observers_))
     if (VekIDftVMUObserver_var observer = known.Get(); observer && !observer->IsNull())
       observer->OnFrameModified();

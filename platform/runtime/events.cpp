@@ -1,5 +1,6 @@
 #include "platform/runtime/events.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 VEK_EXTENSION(VekNotification, VekStandalone)
@@ -39,8 +40,9 @@ int AddCallback(VekBaseUnknown* subscriber, VekBaseUnknown* publisher, const Vek
                 VekSubscriberMethod method, void* data) {
   if (!subscriber || !publisher) return 0;
   std::vector<Callback>& list = TheCallbacks().byPublisher[publisher->GetImpl(0)];
-  // Where a dead publisher stood, another one can stand now.
-  std::erase_if(list, [](const Callback& callback) { return !callback.IsAlive(); });
+  // Now and then: some publishers have thousands of subscribers.
+  if (list.size() == list.capacity())
+    std::erase_if(list, [](const Callback& callback) { return !callback.IsAlive(); });
   int id = ++TheCallbacks().lastId;
   list.push_back(
       {id, eventName, VekBaseUnknown_WR(publisher), VekBaseUnknown_WR(subscriber), std::move(method), data});
@@ -65,9 +67,9 @@ void VekSendEvent(VekBaseUnknown* publisher, const VekUnicodeString& eventName,
   auto find = [&](int id) -> const Callback* {
     auto entry = byPublisher.find(object);
     if (entry == byPublisher.end()) return nullptr;
-    for (const Callback& callback : entry->second)
-      if (callback.id == id && callback.IsAlive()) return &callback;
-    return nullptr;
+    const auto found = std::ranges::lower_bound(entry->second, id, {}, &Callback::id);
+    // Where a dead publisher stood, another one can stand now.
+    return found != entry->second.end() && found->id == id && found->IsAlive() ? &*found : nullptr;
   };
 
   std::vector<int> ids;

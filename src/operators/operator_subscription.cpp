@@ -9,6 +9,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
@@ -32,6 +33,7 @@ class VekDrwOperatorExt : public VekEventSubscriber, public VekIDrwSubscriber {
   bool Subscribe(VekIGenerSpec& parameters);
   void SubscribeTo(VekBaseUnknown* publisher, const char* event);
   void Unsubscribe();
+  void RedrawOthersInTree();
 
   bool isConnected_ = false;
   std::vector<Subscription> subscriptions_;
@@ -58,13 +60,6 @@ void VekDrwOperatorExt::Unsubscribe() {
       RemoveCallback(this, publisher, subscription.id);
 }
 
-// The view that a quick detail was cut from, where the operator is not the quick detail itself.
-static VekIView_var FindMotherOfQuickDetail(VekIGenerSpec& parameters, VekBaseUnknown* viewOperator) {
-  VekIDetail_var detail = parameters.GetDetail();
-  const bool isQuickDetail = detail && detail->IsClipping() != S_OK && detail->IsQuickDetail();
-  return isQuickDetail && !detail->IsEqual(viewOperator) ? detail->GetCalloutView() : VekIView_var();
-}
-
 bool VekDrwOperatorExt::Subscribe(VekIGenerSpec& parameters) {
   VekISpecObject_var axisSystem;
   if (SUCCEEDED(parameters.GetAxisSystem(VekISpecObject::ClassId(), axisSystem.ReceiveAny()))) {
@@ -73,7 +68,10 @@ bool VekDrwOperatorExt::Subscribe(VekIGenerSpec& parameters) {
     VekNotificationDispatcher* dispatcher = events->GetDispatcher();
     SubscribeTo(dispatcher, dispatcher->GetConnexion());
   }
-  const VekIView_var mother = FindMotherOfQuickDetail(parameters, GetImpl(0));
+  // A quick detail hears of the view that it was cut from, and of its own, for all operators beside it: if
+  // each of them looked for it, a view with many would open slowly.
+  VekIDetail_var detail = GetImpl(0);
+  const VekIView_var mother = detail && detail->IsQuickDetail() ? detail->GetCalloutView() : VekIView_var();
   if (!mother) return true;
   for (const VekISpecEvents_var events :
        {VekISpecObject_var(mother), VekISpecObject_var(GetImpl(0))->GetFather()}) {
@@ -174,6 +172,17 @@ void VekDrwOperatorExt::OnEventCalled(const VekUnicodeString&, void*, VekNotific
     if (!VekAssert(modified->GetObject())) return;
     if (VekIDftAxisSysteme_var axisSystem = modified->GetObject()) FollowAxisSystem(GetImpl(0), *axisSystem);
   } else if (dynamic_cast<VekSpecNotification*>(notification)) {
-    VekDbiSpecsTreeToolbox::RedrawSpecsTreeItem(GetImpl(0));
+    RedrawOthersInTree();
   }
+}
+
+// Of a quick detail. One that only clips its view has no say in what others show.
+void VekDrwOperatorExt::RedrawOthersInTree() {
+  VekIGenerSpec_var parameters = FindParameters();
+  VekIDetail_var detail = GetImpl(0);
+  if (!parameters || detail->IsClipping() == S_OK || parameters->GetDetail() != detail) return;
+  for (const VekIDrwSubscriber_var other :
+       VekFields(VekISpecObject_var(detail)->GetFather()).GetFeatures("Operator"))
+    if (other && other != GetImpl(0) && other->IsConnected())
+      VekDbiSpecsTreeToolbox::RedrawSpecsTreeItem(other);
 }
