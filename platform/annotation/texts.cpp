@@ -31,6 +31,7 @@ constexpr char kColor[] = "Color";
 constexpr char kWrapping[] = "WrappingMode";
 constexpr char kWrappingWidth[] = "WrappingWidth";
 constexpr char kFrame[] = "FrameType";
+constexpr char kLayoutMode[] = "LayoutMode";
 constexpr char kPoints[] = "Points";
 constexpr char kHeadType[] = "HeadType";
 constexpr char kElement[] = "Element";
@@ -120,6 +121,12 @@ Layout::Layout(VekBaseUnknown* text) {
       lines.push_back(line);
   for (const VekUnicodeString& line : lines) width = std::max(width, Vek2DTextGP::GetWidth(line, size));
   height = lines.empty() ? 0 : size * (1 + kLineSpacing * (lines.size() - 1));
+  constexpr int kFitsFrame = 2;  // one line high and as wide as it wraps, whatever is written
+  if (fields.GetInteger(kLayoutMode) == kFitsFrame) {
+    const VekFont* font = VekFont::sGetFont(fields.GetString(kFontName));
+    width = fields.GetDouble(kWrappingWidth) / scale;
+    height = size * (font->GetAscent() - font->GetDescent()) / font->GetUnitsPerEm();
+  }
 
   double angle = fields.GetDouble(kAngle) * VekPI / 180;
   along = {std::cos(angle), std::sin(angle)}, up = {-std::sin(angle), std::cos(angle)};
@@ -264,7 +271,7 @@ class VekEDrwText : public VekIDrwText,
   }
   HRESULT CopyFrom(VekIDrwTextProperties* other) override;
   HRESULT SetDisplayMode(int mode) override { return Fields().SetInteger("DisplayMode", mode); }
-  HRESULT SetLayoutMode(int mode) override { return Fields().SetInteger("LayoutMode", mode); }
+  HRESULT SetLayoutMode(int mode) override { return Changed(Fields().SetInteger(kLayoutMode, mode)); }
   HRESULT SetParameter(int index, double value) override {
     return Fields().SetDouble(("Parameter" + std::to_string(index)).c_str(), value);
   }

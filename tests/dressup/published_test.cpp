@@ -315,15 +315,23 @@ TEST(Published, AnnotationsOfAnotherDocumentAreCopiedAsTheyLie) {
   EXPECT_EQ(size, 2 * usual);
   EXPECT_EQ(VekISpecObject_var(copy)->GetFather(), view);
 
-  // A text and the symbol that is drawn in its place stay together.
+  // A text whose frame tells where the symbol stands that is drawn in its place, and how large it is.
   VekI2DDitto_var ditto;
   VekDfsDittoServices::CreateDitto(VekISketch_var(from), Triangle(source.document), ditto.Receive());
+  VekFields(text).SetInteger("FrameType", 1);
   duplicator->SetAnnotations({});
   ASSERT_EQ(duplicator->SetFramedAnnotations({VekBaseUnknown_var(text)}, {VekBaseUnknown_var(ditto)}, {0}),
             S_OK);
   drawn.RemoveAll();
   EXPECT_EQ(rep->CreateInView(ListOf(view), &drawn), S_OK);
-  EXPECT_EQ(drawn.Size(), 2);
+  ASSERT_EQ(drawn.Size(), 2);
+  VekMathPoint2D frame[4];
+  std::vector<double> m(6);
+  VekIDrwAnnotationComponent_var(drawn[1])->GetFramePoints(frame);
+  VekI2DDitto_var(drawn[2])->GetMatrix(m[0], m[1], m[2], m[3], m[4], m[5]);
+  EXPECT_THAT(m, testing::Pointwise(testing::DoubleNear(1e-6), {2., 0., 0., 2., 15., 14.}));
+  EXPECT_LT(frame[0].DistanceTo({15, 14}), 1e-6);
+  EXPECT_LT(frame[3].DistanceTo({15 + 2 * 4, 14 + 2 * 3}), 1e-6);
 }
 
 // One of each kind at the boss, which a part shows to the view from the front.
