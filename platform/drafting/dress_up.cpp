@@ -90,7 +90,10 @@ VekMathPoint2D PositionOf(const VekISpecObject_var& element) {
 void Redraw(VekBaseUnknown* element) {
   VekDibVisuEventsToolbox::DispatchModify(element);
 }
+// Whoever listens is told of real changes only: updates say again where each line stands.
 HRESULT Change(VekBaseUnknown* element, const char* attribute, const VekRawColldouble& values) {
+  const VekRawColldouble old = VekFields(element).GetDoubles(attribute);
+  if (std::equal(old.begin(), old.end(), values.begin(), values.end())) return S_OK;
   HRESULT rc = VekFields(element).SetDoubles(attribute, values);
   Redraw(element);
   return rc;

@@ -146,6 +146,7 @@ HRESULT VekDrwAxisLineServices::ModifyCenterLine(VekIDrwCenterLine* centerLine, 
                                                  double size1, const double* size2, const double* size3,
                                                  const double* size4) {
   if (!centerLine) return E_INVALIDARG;
+  if (!size2 && !size3 && !size4) return PlaceCenterLine(centerLine, center, {size1});
   return PlaceCenterLine(centerLine, center,
                          {size1, size2 ? *size2 : size1, size3 ? *size3 : size1, size4 ? *size4 : size1});
 }

@@ -442,12 +442,14 @@ TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
   const std::string others =
       "center 10,50 3.3\ncenter 72,30 3\ncenter 90,10 3.3\ncenter 90,50 3.3\nthread 72,30 5\n";
   const auto first = ListPublished(shown.view);
+  const int stamp = first[0]->GetUpdateStamp();
   for (int i = 0; i < 3; ++i) {
     EXPECT_EQ(shown.Dump(), "center 10,10 3\n" + others);
     EXPECT_EQ(ListPublished(shown.view), first);
     EXPECT_EQ(CountRemembered(shown.view), 2);
     shown.Update();
   }
+  EXPECT_EQ(first[0]->GetUpdateStamp(), stamp) << "whoever listens is told of real changes only";
   holes.erase(holes.begin());
   shown.Update();
   EXPECT_EQ(CountRemembered(shown.view), 1) << "the other one is gone with its line";
