@@ -515,7 +515,7 @@ HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
 }
 VekISketch_var VekEView::GetClipping() {
   for (const VekIDetail_var detail : VekFields(GetImpl(0)).GetFeatures("Operator"))
-    if (detail && detail->IsClipping() == S_OK) return detail->GetSketch();
+    if (detail) return detail->GetSketch();
   return nullptr;
 }
 HRESULT VekEView::IsLocked(const VekUnicodeString&, bool& locked) {

@@ -77,7 +77,7 @@ class VekIDftView : public virtual VekBaseUnknown {
   // Positions the view relative to its reference view.
   virtual HRESULT SetReferenceView(VekIDftView* reference, int = 0, int = 0) = 0;
   virtual HRESULT ListElements(const IID& iid, VekListValVekBaseUnknown_var& elements) = 0;
-  // Its circles or lines clip the view; null when it is not clipped.
+  // Its circles or lines bound what a clipped view or a detail shows; null for all others.
   virtual VekISketch_var GetClipping() = 0;
 };
 VEK_HANDLES(VekIDftView);

@@ -96,21 +96,20 @@ HRESULT VekDrwSRAxisLineWithProvImpl::SetOverruns(const VekRawColldouble& values
   return S_OK;
 }
 
-// As the view shows it; nothing when it is seen from its end.
+// As the view shows it; nothing when it is seen from its end, or a break left it out.
 std::optional<VekMathLine2D> VekDrwSRAxisLineWithProvImpl::Project(const VekIView_var& view) const {
   const VekDftGenCoordConvertor convertor(view);
   VekMathPoint2D start, end, moved;
   convertor.SpaceToView(placement_ * axis_->Eval(0), start);
   convertor.SpaceToView(placement_ * axis_->Eval(1), end);
   const VekMathVector2D along = end - start;
-  if (SUCCEEDED(GetPointInBrokenView(view, start, moved))) {
+  if (const HRESULT kept = GetPointInBrokenView(view, start, moved); SUCCEEDED(kept)) {
     start = moved;
     // Only what runs along the breaks gets shorter by them.
     const VekIDrwBreakView_var breaks = VekIGenerSpec_var(view->GetGenerSpec())->GetBreakView();
-    end = breaks && breaks->GetDirection().IsParallel(along) &&
-                  SUCCEEDED(GetPointInBrokenView(view, end, moved))
-              ? moved
-              : start + along;
+    const bool getsShorter = breaks && breaks->GetDirection().IsParallel(along);
+    if (kept != S_OK && !getsShorter) return std::nullopt;
+    end = getsShorter && SUCCEEDED(GetPointInBrokenView(view, end, moved)) ? moved : start + along;
   }
   if (start.DistanceTo(end) <= LengthTolerance(view)) return std::nullopt;
   return VekMathLine2D(start, end);
@@ -277,7 +276,7 @@ HRESULT VekDrwSRCenterLineImpl::CreateInView(VekIUnknownList* views, Objects* el
   return rc;
 }
 
-// Where the circle is seen as one; nothing when it is seen from the side, or a break left it out.
+// Where the circle is seen as one; nothing when it is seen from the side, or a break or detail left it out.
 std::optional<VekMathPoint2D> VekDrwSRCenterLineImpl::FindCenter(const VekIView_var& view) const {
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
   if (!parameters) return std::nullopt;
@@ -286,6 +285,7 @@ std::optional<VekMathPoint2D> VekDrwSRCenterLineImpl::FindCenter(const VekIView_
   if (!axis.IsParallel(parameters->GetProjectionPlane().GetNormal()) ||
       FAILED(VekDftGenCoordConvertor(view).SpaceToView(placement_ * circle_->GetCenter(), center)))
     return std::nullopt;
+  if (!PointRelimiter(view).IsInsideViewClipping(center)) return std::nullopt;
   const HRESULT kept = GetPointInBrokenView(view, center, moved);
   if (FAILED(kept)) return center;
   return kept == S_OK ? std::optional(moved) : std::nullopt;

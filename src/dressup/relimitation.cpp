@@ -75,7 +75,9 @@ bool PointRelimiter::IsInsideViewClipping(const VekMathPoint2D& point) {
   VekIDftView_var view = view_;
   if (!view) return true;
   if (!clipping_) clipping_ = ReadRegion(view->GetClipping(), ViewRegion::kInside);
-  return clipping_->Keeps(point);
+  double x = 0, y = 0;  // a detail is bounded in the view that it shows a spot of
+  clipping_->plane.Project(Lift(point, nullptr), x, y);
+  return clipping_->Keeps({x, y});
 }
 
 std::vector<VekMathBox2D> PointRelimiter::ReadBreakBands() const {

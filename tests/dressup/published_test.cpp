@@ -8,6 +8,7 @@
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/symbolic_representations.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/drafting/view_services.h"
 #include "platform/sketch/sketches.h"
 #include "tests/dressup/shown_part.h"
@@ -558,4 +559,34 @@ TEST(Published, KeptSymbolsStayAsTheUserColouredThem) {
     EXPECT_EQ(ListPublished(FindView(drawing)).size(), 0u);
     SymbolSource::publish = nullptr;
   }
+}
+
+TEST(Published, DetailsAndBreaksLeaveOutWhatTheyDoNotShow) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
+    for (const double x : {10, 50, 72}) {
+      const auto axis =
+          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+      const VekMathLine line({x, 0, 0}, VekMathVector(0, 0, 20));
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket.boss);
+      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
+      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+      const VekMathCircle circle({x, 0, 5}, {1, 0, 0}, {0, 0, 1}, 2);
+      center->SetCircle(&circle);
+      center->SetElement(bracket.boss);
+      request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+    }
+    return S_OK;
+  });
+  const ShownPart shown(product.root, FromTheFront());
+  VekIDftView_var detail;
+  VekIDftGenViewFactory_var(shown.drawing.sheet)
+      ->CreateDetailViewFromCircle(300, 100, 0, {72, 10}, 15, VekIDftView_var(shown.view), detail.Receive(),
+                                   "", 1, nullptr, 4);
+  EXPECT_EQ(DumpDressUp(detail), "axis 72,0 72,20\ncenter 72,5 2\n");
+  VekIDftGenViewModification_var change = GenerationOf(shown.view);
+  ASSERT_EQ(change->AddBreak({40, 0}, {60, 0}, 0, true, true), S_OK);
+  EXPECT_EQ(shown.Dump(), "axis 10,0 10,20\naxis 57,0 57,20\ncenter 10,5 2\ncenter 57,5 2\n");
 }

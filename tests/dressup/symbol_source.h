@@ -42,7 +42,8 @@ class SymbolSource : public VekDftGenRequestAdpt {
       VekBaseUnknown_var element = *name ? FindKept(reference, name) : VekBaseUnknown_var();
       if (!element) {
         VekIDftGenSymbolicRep::Objects drawn;
-        if (const HRESULT rc = symbol->CreateInView(views_, &drawn); FAILED(rc)) return rc;
+        const HRESULT rc = symbol->CreateInView(views_, &drawn);
+        if (FAILED(rc) || !drawn.Size()) return rc;  // the view does not show its place
         element = drawn[1];
       }
       VekIDftGenSymbolicRepresentationSpecification_var specification;

@@ -124,10 +124,12 @@ TEST(SymbolicRep, AClippedViewDropsWhatLiesOutside) {
   ASSERT_EQ(view->GetGenerSpec()->CreateClipping(profile, mother, 0), S_OK);
   VekHandle<TestRep> rep = new TestRep;
   rep->SetRelimitation(1, nullptr);
-  EXPECT_TRUE(rep->IsKept(view, {100, 100})) << "a detail is no clipping";
-  VekIDetail_var(view->GetGenerSpec()->GetDetail())->SetClipping();
-  EXPECT_FALSE(rep->IsKept(view, {100, 100}));
-  EXPECT_TRUE(rep->IsKept(view, {10, 10}));
+  for (const char* kind : {"a detail of the mother", "a clipping of its own"}) {
+    SCOPED_TRACE(kind);
+    EXPECT_FALSE(rep->IsKept(view, {100, 100}));
+    EXPECT_TRUE(rep->IsKept(view, {10, 10}));
+    VekIDetail_var(view->GetGenerSpec()->GetDetail())->SetClipping();
+  }
 }
 
 TEST(SymbolicRep, ElementsAreMarkedAndLookAsTheirSourceWants) {
