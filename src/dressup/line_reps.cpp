@@ -51,6 +51,15 @@ static double LengthTolerance(const VekIView_var& view) {
   return VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLengths, view);
 }
 
+// What the user changed stays until the source wants something else than before.
+static bool IsNewWish(VekBaseUnknown* line, const char* name, const VekRawColldouble& wish) {
+  const VekFields fields(line);
+  const VekRawColldouble before = fields.GetDoubles(name);
+  if (std::equal(before.begin(), before.end(), wish.begin(), wish.end())) return false;
+  fields.SetDoubles(name, wish);
+  return true;
+}
+
 // ---- Axis lines ----
 
 HRESULT VekDrwSRAxisLineWithProvImpl::SetElement(VekBaseUnknown* element) {
@@ -180,12 +189,23 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
 }
 
 void VekDrwSRAxisLineWithProvImpl::ApplyOverruns(VekIDrwAxisLine& axisLine) const {
-  if (overruns_.Size()) axisLine.SetOverruns({overruns_[1]}, {overruns_[2]});
+  if (overruns_.Size() && IsNewWish(&axisLine, "PublishedOverruns", overruns_))
+    axisLine.SetOverruns({overruns_[1]}, {overruns_[2]});
 }
 
 static void SetLooks(VekBaseUnknown* line, VekVisPropertiesValues looks) {
   if (VekIVisProperties_var properties = line)
     properties->SetPropertiesAtt(looks, VekPropertyAll, VekGeomLines);
+}
+
+static void SetWantedLooks(VekBaseUnknown* line, const VekVisPropertiesValues& looks) {
+  unsigned red = 0, green = 0, blue = 0, type = 0, width = 0;
+  const bool hasColor = SUCCEEDED(looks.GetColor(red, green, blue)),
+             hasType = SUCCEEDED(looks.GetLineType(type)), hasWidth = SUCCEEDED(looks.GetWidth(width));
+  if (!hasColor && !hasType && !hasWidth) return;
+  const double color = hasColor ? red << 16 | green << 8 | blue : -1.0;
+  if (IsNewWish(line, "PublishedLooks", {color, hasType ? type : -1.0, hasWidth ? width : -1.0}))
+    SetLooks(line, looks);
 }
 
 VekIDrwAxisLine_var VekDrwSRAxisLineWithProvImpl::Create(const VekIView_var& view,
@@ -203,7 +223,7 @@ VekIDrwAxisLine_var VekDrwSRAxisLineWithProvImpl::Create(const VekIView_var& vie
     return nullptr;
   }
   if (graphicProperties_) SetLooks(created, *graphicProperties_);
-  SetLooks(created, looks_);
+  SetWantedLooks(created, looks_);
   ApplyOverruns(*created);
   if (!IsKeptForNextUpdate()) ApplyUpdateStatus(created, 0);
   return created;
@@ -216,7 +236,7 @@ static bool HaveSameEnds(const VekMathLine2D& a, const VekMathLine2D& b, double 
 
 void VekDrwSRAxisLineWithProvImpl::Update(VekIDrwAxisLine& axisLine, const VekMathLine2D& line,
                                           double tolerance) {
-  SetLooks(&axisLine, looks_);
+  SetWantedLooks(&axisLine, looks_);
   VekListVal<VekMathLine2D> lines;
   VekRawColldouble starts, ends;
   if (FAILED(axisLine.GetLines(lines, starts, ends)) || lines.Size() != 1 ||
@@ -319,7 +339,7 @@ HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableOb
 }
 
 void VekDrwSRCenterLineImpl::ApplyBranches(VekIDrwCenterLine& centerLine) const {
-  if (extensions_.Size())
+  if (extensions_.Size() && IsNewWish(&centerLine, "PublishedExtensions", extensions_))
     centerLine.SetExtensions(extensions_[1], extensions_[2], extensions_[3], extensions_[4]);
   if (referenceDirection_)
     centerLine.SetReferenceDirection(*referenceDirection_);

@@ -346,6 +346,7 @@ static HRESULT PublishAll(const SymbolSource::Request& request, const VekISpecOb
   const VekMathLine line({30, 30, -5}, VekMathVector(0, 0, 20));
   axis->SetAxis(&line, nullptr, nullptr);
   axis->SetElement(feature);
+  axis->SetColor(0, 0, 255);
   request.Publish(axis, feature, kind);
   const auto center = request.Make<VekIDftGenSRCenterLine>(&Factory::CreateCenterLineSR);
   const VekMathCircle circle({50, 0, 40}, {1, 0, 0}, {0, 0, 1}, 6);
