@@ -2,7 +2,9 @@
 
 #include <unordered_set>
 
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
@@ -15,11 +17,26 @@ using Item = VekDrawnLines::Item;
 
 namespace {
 
-// Arcs become lines, close enough for letters.
+VekMathBox2D Place(const Vek2DBoundingBox& box, const Vek3x3Matrix& matrix = {}) {
+  VekMathBox2D placed;
+  if (box.IsEmpty()) return placed;
+  float low[2], high[2];
+  box.GetCorners(low, high);
+  for (float cornerX : {low[0], high[0]})
+    for (float cornerY : {low[1], high[1]}) {
+      float x = cornerX, y = cornerY;
+      matrix.Apply(x, y);
+      placed.AddPoint({x, y});
+    }
+  return placed;
+}
+
+// Lists what lies in the area. Arcs become lines, close enough for letters.
 class Lister : public VekRender {
  public:
-  Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, std::vector<Item>& items)
-      : leftOut_(leftOut), items_(items) {}
+  Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, const VekMathBox2D& area,
+         std::vector<Item>& items)
+      : leftOut_(leftOut), area_(area), items_(items) {}
 
   VekRender* PushMatrix() override {
     outer_.push_back(matrix_);
@@ -36,7 +53,8 @@ class Lister : public VekRender {
   void DrawPrimitive(VekGraphicPrimitive& primitive) override;
 
  private:
-  VekMathPoint2D Place(float x, float y) const {
+  VekMathPoint2D PlacePoint(const float* xy) const {
+    float x = xy[0], y = xy[1];
     matrix_.Apply(x, y);
     return {x, y};
   }
@@ -44,6 +62,7 @@ class Lister : public VekRender {
   void AddArc(const float center[2], double radius1, double radius2, double axis, double start, double end);
 
   const std::unordered_set<VekBaseUnknown*>& leftOut_;
+  const VekMathBox2D area_;
   std::vector<Item>& items_;
   Vek3x3Matrix matrix_;
   std::vector<Vek3x3Matrix> outer_;
@@ -51,10 +70,11 @@ class Lister : public VekRender {
 
 void Lister::AddLines(const float* xy, int count, int kind) {
   const bool isSeparate = kind == Vek2DLineGP::kSegments;
-  for (int i = 1; i < count; i += isSeparate ? 2 : 1)
-    items_.push_back({Place(xy[2 * i - 2], xy[2 * i - 1]), Place(xy[2 * i], xy[2 * i + 1]), false});
-  if (kind == Vek2DLineGP::kClosed && count > 2)
-    items_.push_back({Place(xy[2 * count - 2], xy[2 * count - 1]), Place(xy[0], xy[1]), false});
+  const auto add = [&](int from, int to) {
+    items_.push_back({PlacePoint(xy + 2 * from), PlacePoint(xy + 2 * to), false});
+  };
+  for (int i = 1; i < count; i += isSeparate ? 2 : 1) add(i - 1, i);
+  if (kind == Vek2DLineGP::kClosed && count > 2) add(count - 1, 0);
 }
 
 void Lister::AddArc(const float center[2], double radius1, double radius2, double axis, double start,
@@ -71,6 +91,8 @@ void Lister::AddArc(const float center[2], double radius1, double radius2, doubl
 }
 
 void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
+  const VekMathBox2D box = Place(primitive.GetBox(), matrix_);
+  if (!area_.Intersects(box)) return;
   const float* xy = nullptr;
   int count = 0;
   float center[2];
@@ -89,12 +111,7 @@ void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
     const int* sizes = nullptr;
     area->GetLoops(xy, sizes, count);
     for (int loop = 0; loop < count; xy += 2 * sizes[loop++]) AddLines(xy, sizes[loop], Vek2DLineGP::kClosed);
-  } else if (auto* text = dynamic_cast<Vek2DTextGP*>(&primitive)) {
-    float low[2], high[2];
-    text->GetBox().GetCorners(low, high);
-    VekMathBox2D box(Place(low[0], low[1]), Place(high[0], high[1]));
-    box.AddPoint(Place(low[0], high[1]));
-    box.AddPoint(Place(high[0], low[1]));
+  } else if (dynamic_cast<Vek2DTextGP*>(&primitive)) {
     items_.push_back({box.GetLow(), box.GetHigh(), true});
   }
 }
@@ -106,17 +123,51 @@ vek::hlr::Box GetBox(const Item& item) {
   return box;
 }
 
+Vek2DRep* GetRep(const VekI2DGeoVisu_var& object) {
+  return object ? dynamic_cast<Vek2DRep*>(object->GetRep()) : nullptr;
+}
+
+// Where letters of these callouts may look for a place.
+VekMathBox2D GetArea(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
+  constexpr double kOnPaper = 70;
+  VekMathBox2D area;
+  for (const VekISpecObject_var& callout : callouts)
+    if (Vek2DRep* rep = GetRep(callout)) area.AddBox(Place(rep->GetBoundingElement()));
+  area.Inflate(kOnPaper / VekGetScaleOnPaper(view));
+  return area;
+}
+
+VekIHlrView_var FindGenerated(const VekIView_var& view) {
+  VekIDftView_var drawn = view;
+  VekIHlrView_var generated;
+  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  return generated;
+}
+
 }  // namespace
 
-VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
+VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts)
+    : view_(view) {
   std::unordered_set<VekBaseUnknown*> letters;
   for (const VekIDrwCallout_var callout : callouts)
     for (const VekISpecObject_var& letter : {callout->GetText1(), callout->GetText2()})
       if (letter) letters.insert(letter->GetImpl(0));
-  VekI2DGeoVisu_var shown = view;
-  Lister lister(letters, items_);
-  if (VekRep* rep = shown ? shown->GetRep() : nullptr) rep->Draw(lister, 1);
+  const VekMathBox2D area = GetArea(view, callouts);
+  Lister lister(letters, area, items_);
+  const auto list = [&](Vek2DRep* rep) {
+    if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
+  };
+  list(GetRep(FindGenerated(view)));
+  VekListValVekBaseUnknown_var elements;
+  view->ListElements(VekI2DGeoVisu::ClassId(), elements);
+  for (const VekBaseUnknown_var& element : elements) list(GetRep(element));
+  // There may be thousands, which have not changed since they were drawn.
+  for (const VekI2DGeoVisu_var callout : view->GetCallouts()) {
+    auto* drawn = callout ? dynamic_cast<Vek2DRep*>(callout->GiveRep()) : nullptr;
+    list(drawn ? drawn : GetRep(callout));
+  }
   std::vector<vek::hlr::Box> boxes;
+  boxes.reserve(items_.size());
   for (const Item& item : items_) boxes.push_back(GetBox(item));
   tree_ = vek::hlr::BoxTree(boxes);
 }
@@ -136,11 +187,19 @@ bool Item::Crosses(const VekMathPoint2D& start, const VekMathPoint2D& end) const
   return lieApart(from, to, start, end) && lieApart(start, end, from, to);
 }
 
+static bool ReachesIntoGap(const VekIView_var& view, const VekMathBox2D& box) {
+  VekMathPoint2D low, high;
+  GetPointInUnbreakView(view, box.GetLow(), low);
+  GetPointInUnbreakView(view, box.GetHigh(), high);
+  return VekFindSeenOfSegment(view, low, high) != VekSeenOfSegment::kAll;
+}
+
 bool VekDrawnLines::IsFree(const VekMathBox2D& box) const {
   const vek::hlr::Box searched = GetBox({box.GetLow(), box.GetHigh(), true});
   return !tree_.Search([&](const vek::hlr::Box& near) { return near.Meets(searched); },
                        [&](int item) { return items_[item].Meets(box); }) &&
-         std::none_of(added_.begin(), added_.end(), [&](const Item& item) { return item.Meets(box); });
+         std::none_of(added_.begin(), added_.end(), [&](const Item& item) { return item.Meets(box); }) &&
+         !ReachesIntoGap(view_, box);
 }
 
 int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
@@ -173,16 +232,17 @@ std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const VekMathBox2D& box
 
 // Generated or drawn by hand. A view whose update failed shows a cross.
 static bool HasContent(const VekIView_var& view) {
-  VekIHlrView_var generated;
-  VekIDftView_var drawn = view;
+  const VekIHlrView_var generated = FindGenerated(view);
   VekMathBox2D box;
-  return !drawn || FAILED(drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny())) ||
+  return !generated ||
          (generated->GetUpdateStatus() == 0 && SUCCEEDED(generated->GetBox2D(&box)) && !box.IsEmpty());
 }
 
 void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
   if (!callouts.Size() || !HasContent(view)) return;
+  const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, callouts);
   for (const VekIDrwCalloutOnPaper_var callout : callouts)
     if (callout) callout->MakeRoomForLetters(drawn);
+  for (const VekISpecObject_var& callout : callouts) GetRep(callout);  // others find the letters there
 }

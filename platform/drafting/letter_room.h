@@ -12,12 +12,13 @@
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekIView);
 
-// What a view shows, in its coordinates and with its breaks closed.
+// What a view shows around some of its callouts, in its coordinates and with its breaks closed.
 class VekDrawnLines {
  public:
   // Without the letters of these callouts.
   VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
 
+  // The gaps of breaks are not.
   bool IsFree(const VekMathBox2D& box) const;
   int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // The shortest way to a place where the box is free, with as much room around it; none when there is no
@@ -34,6 +35,7 @@ class VekDrawnLines {
   };
 
  private:
+  const VekIView_var view_;
   std::vector<Item> items_, added_;
   vek::hlr::BoxTree tree_;  // of the items
 };

@@ -23,6 +23,40 @@ struct DerivedViewsTest : testing::Test, FrontViewFixture {
       count += 1 + VekIView_var(view)->GetCallouts().Size();
     return count;
   }
+  // Along all lines of the front view.
+  std::vector<VekMathPoint2D> ListDrawnPoints() const {
+    constexpr int kSteps = 200;
+    std::vector<VekMathPoint2D> drawn;
+    for (const IDMCurve2D_var curve : Get<VekIHlrView>(front)->GetDrawItemList()) {
+      double start = 0, end = 0, at[2];
+      EXPECT_EQ(curve->GetParamRange(&start, &end), S_OK);
+      for (int i = 0; i <= kSteps; ++i) {
+        const double parameter = start + (end - start) * i / kSteps;
+        curve->EvalPoints(1, &parameter, at);
+        drawn.emplace_back(at[0], at[1]);
+      }
+    }
+    return drawn;
+  }
+  // Of the last mark, which stands at x; `shift` is how far breaks have moved it.
+  void ExpectRoomForLetters(double x, const std::vector<VekMathPoint2D>& drawn,
+                            const VekMathVector2D& shift = {}) const {
+    constexpr double kFarthest = 60;  // on paper
+    const VekListValVekISpecObject_var callouts = VekIView_var(front)->GetCallouts();
+    const VekIDrwCallout_var mark = callouts[callouts.Size()];
+    ASSERT_TRUE(mark->GetText1());
+    for (const VekIDrwText_var letter : {mark->GetText1(), mark->GetText2()}) {
+      if (!letter) continue;
+      VekMathPoint2D corners[4];
+      letter->GetBoundingBox(corners);
+      const VekMathBox2D box(corners[0] + shift, corners[3] + shift);
+      EXPECT_TRUE(std::none_of(drawn.begin(), drawn.end(),
+                               [&](const VekMathPoint2D& point) { return box.Contains(point); }));
+      VekMathBox2D near({x - 8, 2}, {x + 8, 30});
+      near.Inflate(kFarthest / VekGetScaleOnPaper(front));
+      EXPECT_TRUE(near.Contains(corners[0])) << "too far off";
+    }
+  }
 };
 
 }  // namespace
@@ -70,32 +104,7 @@ TEST_F(DerivedViewsTest, DetailsShowASpotOfTheirParent) {
 }
 
 TEST_F(DerivedViewsTest, LettersOfMarksStandWhereTheirParentShowsNothing) {
-  std::vector<VekMathPoint2D> drawn;
-  for (const IDMCurve2D_var curve : Get<VekIHlrView>(front)->GetDrawItemList()) {
-    constexpr int kSteps = 200;
-    double start = 0, end = 0, at[2];
-    ASSERT_EQ(curve->GetParamRange(&start, &end), S_OK);
-    for (int i = 0; i <= kSteps; ++i) {
-      const double parameter = start + (end - start) * i / kSteps;
-      curve->EvalPoints(1, &parameter, at);
-      drawn.emplace_back(at[0], at[1]);
-    }
-  }
-  const auto expectRoom = [&](double x) {
-    constexpr double kFarthest = 60;  // on paper
-    const VekIDrwCallout_var mark = VekIView_var(front)->GetCallouts()[1];
-    for (const VekIDrwText_var letter : {mark->GetText1(), mark->GetText2()}) {
-      if (!letter) continue;
-      VekMathPoint2D corners[4];
-      letter->GetBoundingBox(corners);
-      const VekMathBox2D box(corners[0], corners[3]);
-      EXPECT_TRUE(std::none_of(drawn.begin(), drawn.end(),
-                               [&](const VekMathPoint2D& point) { return box.Contains(point); }));
-      VekMathBox2D near({x - 8, 2}, {x + 8, 30});
-      near.Inflate(kFarthest / VekGetScaleOnPaper(front));
-      EXPECT_TRUE(near.Contains(corners[0])) << "too far off";
-    }
-  };
+  const std::vector<VekMathPoint2D> drawn = ListDrawnPoints();
   for (const double scale : {0.1, 1.0, 5.0})
     for (const bool isDetail : {false, true})
       for (double x = 3; x < 140; x += 17) {
@@ -107,11 +116,33 @@ TEST_F(DerivedViewsTest, LettersOfMarksStandWhereTheirParentShowsNothing) {
                                                      nullptr, 0)
                  : views->CreateSectionView(300, 100, 0, {{x, 2}, {x, 30}}, {1, 0, 0}, front, view.Receive(),
                                             "", 0, nullptr, 0);
-        expectRoom(x);
+        ExpectRoomForLetters(x, drawn);
         front->SetScale(scale * 3);
-        expectRoom(x);
+        ExpectRoomForLetters(x, drawn);
         VekDibProtectedServices::DeleteSpecAndConnection(VekIView_var(front)->GetCallouts()[1]);
       }
+}
+
+TEST_F(DerivedViewsTest, LettersOfMarksStandOffTheGapOfABreak) {
+  constexpr double kFrom = 60, kTo = 90;
+  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({kFrom, 0}, {kTo, 0}, 0, true, false), S_OK);
+  std::vector<VekMathPoint2D> drawn = ListDrawnPoints();
+  VekMathPoint2D start, end;
+  GetPointInBrokenView(front, {kFrom, 0}, start);
+  GetPointInBrokenView(front, {kTo, 0}, end);
+  ASSERT_GT(end.GetX(), start.GetX() + 1);
+  for (double x = start.GetX(); x <= end.GetX(); x += 0.5)
+    for (double y = -50; y <= 90; y += 0.5) drawn.emplace_back(x, y);
+  for (double x : {kFrom - 9, kFrom - 4, kFrom - 1, kTo + 1, kTo + 4}) {
+    SCOPED_TRACE(x);
+    VekIDftView_var view;
+    const VekMathPoint2D low(x, -20), high(x, 60);
+    VekMathPoint2D shown;
+    GetPointInBrokenView(front, low, shown);
+    views->CreateSectionView(300, 100, 0, {low, high}, {x < kFrom ? 1.0 : -1.0, 0, 0}, front, view.Receive(),
+                             "", 0, nullptr, 0);
+    ExpectRoomForLetters(x, drawn, shown - low);
+  }
 }
 
 TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
