@@ -33,7 +33,7 @@ void KeepArrowsApart(CalloutProfile& profile) {
   constexpr double kLeastOnPaper = 15;
   VekMathPoint2D &start = profile.points.front(), &end = profile.points.back();
   const double length = start.DistanceTo(end), missing = kLeastOnPaper / profile.scale - length;
-  if (length == 0 || missing <= 0) return;
+  if (missing <= 0) return;
   const VekMathVector2D longer = (end - start) * (missing / 2 / length);
   start = start - longer;
   end = end + longer;
@@ -53,7 +53,11 @@ CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_v
     VekMathPoint2D& inView = profile.points.emplace_back();
     convertor.SpaceToView(point, inView);
   }
-  if (VekIProjection_var(viewOperator)) KeepArrowsApart(profile);
+  const auto isAtStart = [&](const VekMathPoint2D& point) {
+    return point.DistanceTo(profile.points.front()) < VekGetDefaultTolerance().GetLength();
+  };
+  if (std::all_of(profile.points.begin(), profile.points.end(), isAtStart)) profile.points.clear();
+  if (!profile.points.empty() && VekIProjection_var(viewOperator)) KeepArrowsApart(profile);
   return profile;
 }
 

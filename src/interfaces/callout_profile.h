@@ -15,7 +15,7 @@ VEK_HANDLES(VekIView);
 // Of sections and auxiliary views. The arrows of their marks point the way of sight.
 struct CalloutProfile {
   // In the parent view's coordinates, in the order of the sketch, and as if the view had no breaks. None when
-  // the operator is of another kind, or its profile has less than two points.
+  // the operator is of another kind, or its profile has no line.
   std::vector<VekMathPoint2D> points;
   VekMathDirection2D sight;
   // Of the parent view on paper: what keeps its size there is divided by it.

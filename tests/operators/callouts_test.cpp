@@ -255,7 +255,9 @@ TEST_F(CalloutsTest, NothingStaysOfAMarkThatLeadsNowhere) {
   VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(section)->GetFather());
   EXPECT_EQ(Print(parent), empty) << "its view was deleted";
   Mark(std::vector<VekMathPoint2D>{{0, 0}});
-  EXPECT_EQ(Print(parent), empty) << "its profile has no line";
+  LookAlong({{0, 0}}, {0, 1, 0});
+  LookAlong({{0, 0}, {0, 0}}, {0, 1, 0});
+  EXPECT_EQ(Print(parent), empty) << "their profiles have no line";
 }
 
 TEST_F(CalloutsTest, DeletedMarksAreNotKeptByTheViewThatTheyStoodIn) {
