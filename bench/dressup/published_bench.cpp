@@ -60,10 +60,12 @@ static void FindSymbolsOfOne(benchmark::State& state) {
     table->AddSymbolicRepresentation(specification, symbol.Receive());
   }
   std::size_t i = 0;
-  for (auto _ : state) {
+  auto findNext = [&] {
     VekListValVekIDftGenSymbolicRepresentation_var found;
     table->GetSymbolicRepresentations(targets[i = (i + 7919) % targets.size()], found);
     if (found.Size() != 1) state.SkipWithError("not found");
-  }
+  };
+  findNext();  // the first one after an update looks at all of them
+  for (auto _ : state) findNext();
 }
 BENCHMARK(FindSymbolsOfOne)->Arg(100)->Arg(100000);
