@@ -100,6 +100,8 @@ int VekDrwDetailCallout::Build() {
   start->SetPoint(place.GetX(), place.GetY());
   if (letter) MoveLetter(letter, move, frame.upperRight);
   VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+  if (letter && move.Norm() > VekGetDefaultTolerance().GetLength())
+    VekMakeRoomForLetters(GetFather(), {GetImpl(0)});
   return 0;
 }
 

@@ -4,6 +4,7 @@
 #include "operators/callout.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
@@ -180,6 +181,7 @@ int ProfileCallout::Build() {
     void (VekIDrwCallout::*keep)(const VekISpecObject_var&);
   } both[] = {{ends.start, GetStartArrow(), GetText1(), &VekIDrwCallout::SetText1},
               {ends.end, GetEndArrow(), GetText2(), &VekIDrwCallout::SetText2}};
+  bool hasMoved = false;
   for (const auto& [end, arrow, letter, keep] : both) {
     if (!arrow) continue;
     const ArrowPlace former = GetPlace(arrow), now = MoveArrow(arrow, end);
@@ -190,9 +192,12 @@ int ProfileCallout::Build() {
     } else {
       if (VekIDrwText_var text = letter) MoveLetter(text, former, now, &end);
       ReportOldText(letter);
+      hasMoved |= former.onProfile.DistanceTo(now.onProfile) > VekGetDefaultTolerance().GetLength() ||
+                  former.angle != now.angle;
     }
   }
   VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+  if (hasMoved) VekMakeRoomForLetters(parent, {GetImpl(0)});
   return 0;
 }
 

@@ -23,6 +23,19 @@ struct DerivedViewsTest : testing::Test, FrontViewFixture {
       count += 1 + VekIView_var(view)->GetCallouts().Size();
     return count;
   }
+  // Along the X of the front view.
+  void MoveProfile(const VekIDftView_var& section, double way) const {
+    const VekISpecObject_var viewOperator = VekIGenerSpec_var(section)->GetSection();
+    VekListValVekI2DWFGeometry_var lines;
+    VekISection_var(viewOperator)->GetSketch()->GetComponents("VekI2DLine", lines);
+    for (const VekI2DLine_var line : lines) {
+      double start[2], end[2];
+      line->GetEndPoints(start, end);
+      start[0] += way, end[0] += way;
+      line->SetEndPoints(start, end);
+    }
+    VekIView_var(front)->CreateCallout(viewOperator);
+  }
   // Along all lines of the front view.
   std::vector<VekMathPoint2D> ListDrawnPoints() const {
     constexpr int kSteps = 200;
@@ -117,6 +130,10 @@ TEST_F(DerivedViewsTest, LettersOfMarksStandWhereTheirParentShowsNothing) {
                  : views->CreateSectionView(300, 100, 0, {{x, 2}, {x, 30}}, {1, 0, 0}, front, view.Receive(),
                                             "", 0, nullptr, 0);
         ExpectRoomForLetters(x, drawn);
+        if (!isDetail) {
+          MoveProfile(view, 4);
+          ExpectRoomForLetters(x + 4, drawn);
+        }
         front->SetScale(scale * 3);
         ExpectRoomForLetters(x, drawn);
         VekDibProtectedServices::DeleteSpecAndConnection(VekIView_var(front)->GetCallouts()[1]);
