@@ -9,6 +9,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/errors.h"
+#include "view_spec/drawn_profile.h"
 
 static constexpr char kName[] = "Name";
 
@@ -25,6 +26,12 @@ VekUnicodeString VekDrwOperatorSpecObjectExt::GetDisplayName() {
 void VekDrwOperatorSpecObjectExt::SetDisplayName(const VekUnicodeString& name) {
   VekFields(GetImpl(0)).SetString(kName, name);
   VekSpecObjectExt::SetDisplayName(name);
+}
+
+int VekDrwOperatorSpecObjectExt::Build() {
+  if (VekIProjection_var projection = GetImpl(0); projection && HasChangedSinceDrawn(projection))
+    RebuildCallout(VekISpecObject_var(projection), projection->GetCalloutView());
+  return VekSpecObjectExt::Build();
 }
 
 class VekEDrwOperatorAlias : public VekEOsmAlias {

@@ -11,6 +11,8 @@ class VekDrwOperatorSpecObjectExt : public VekSpecObjectExt {
  public:
   VekUnicodeString GetDisplayName() override;
   void SetDisplayName(const VekUnicodeString& name) override;
+  // The mark of an auxiliary view follows its line.
+  int Build() override;
 };
 
 // The mark that shows the operator in its parent view is drawn anew. There may be none, nor a view.

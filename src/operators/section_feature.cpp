@@ -12,6 +12,7 @@
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/features.h"
+#include "view_spec/drawn_profile.h"
 
 class VekSectionSpecObjectExt : public VekDrwOperatorSpecObjectExt {
   VEK_COMPONENT(VekSectionSpecObjectExt, VekDrwOperatorSpecObjectExt)
@@ -135,10 +136,11 @@ static bool FollowFaces(VekISection& section) {
 int VekSectionSpecObjectExt::Build() {
   const VekISection_var section = GetImpl(0);
   if (!section) return 0;
+  const bool isMoved = HasChangedSinceDrawn(section);
   if (VekIGenSectionProfileModification_var observed = section) observed->NotifyProfileModified(section);
   VekIDftLinkableObject_var link;
   section->Get3DSketch(VekIDftLinkableObject::ClassId(), link.ReceiveAny());
-  if (link ? FollowLink(*section, *link) : FollowFaces(*section))
-    RebuildCallout(VekISpecObject_var(section), section->GetCalloutView());
+  const bool hasFollowed = link ? FollowLink(*section, *link) : FollowFaces(*section);
+  if (hasFollowed || isMoved) RebuildCallout(VekISpecObject_var(section), section->GetCalloutView());
   return 0;
 }

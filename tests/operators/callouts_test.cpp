@@ -12,7 +12,9 @@
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/print.h"
 #include "tests/operators/printed_marks.h"
+#include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -87,13 +89,17 @@ struct CalloutsTest : testing::Test {
         VekFields(VekIGenerSpec_var(parent)->GetBreakView()).GetFeature("BrokenLn", 1);
     VekIDrwBrokenLines_var(breaks)->SetTranslation(0, first + 10 - second);
   }
-  static void Move(const VekIDrwCallout_var& callout, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  static void MoveLine(const VekIDrwCallout_var& callout, const VekMathPoint2D& from,
+                       const VekMathPoint2D& to) {
     VekListValVekI2DWFGeometry_var lines;
     VekISketch_var(VekFields(callout->GetFeature()).GetFeature("Sketch"))->GetComponents("VekI2DLine", lines);
     double start[2], end[2];
     from.GetCoord(start[0], start[1]);
     to.GetCoord(end[0], end[1]);
     VekI2DLine_var(lines[1])->SetEndPoints(start, end);
+  }
+  static void Move(const VekIDrwCallout_var& callout, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+    MoveLine(callout, from, to);
     VekISpecObject_var(callout)->Build();
   }
 };
@@ -223,6 +229,23 @@ TEST_F(CalloutsTest, LetterThatTheUserMovedStaysBesideItsArrow) {
   EXPECT_NEAR(GetMiddle(letter).DistanceTo(VekMathPoint2D(-20, 40) + offset), 0, 1e-6);
   Move(callout, {0, 0}, {0, 100});
   EXPECT_NEAR((GetMiddle(letter) - VekMathPoint2D(0, 0)).Norm(), offset.Norm(), 2) << "turned with it";
+}
+
+TEST_F(CalloutsTest, FollowAMovedProfileWhenTheViewIsUpdated) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const auto check = [&](const char* name, const VekIDrwCallout_var& callout) {
+    SCOPED_TRACE(name);
+    const ChangedView view(VekIView_var(callout->GetFeature()->GetFather()));
+    view.Show(product.root);
+    const std::string before = Print(parent);
+    MoveLine(callout, {-5, 10}, {105, 10});
+    view.Update();
+    EXPECT_NEAR(GetPoint(VekFindProfileCallout(callout)->GetStartArrow()).DistanceTo({-5, 10}), 0, 1e-6);
+    EXPECT_NE(Print(parent), before);
+  };
+  check("section", Mark({{-5, 30}, {105, 30}}));
+  check("auxiliary view", LookAlong({{-5, 30}, {105, 30}}, {0, 1, 0}));
 }
 
 TEST_F(CalloutsTest, LettersShowTheNameOfTheViewThatTheyLeadTo) {
