@@ -25,21 +25,21 @@ Drawing::Drawing(const VekIPrdObject_var& model)
   sources_->Add(0, link);
 }
 
-static bool Update(DrawnView& view, const DrawingWork& work) {
-  for (const auto& look : work.looks) look(view);
+static bool Update(DrawnView& view) {
   view.isComputed = true;
   return view.Get<VekIDftGenViewUpdate>()->UpdateView(1) == S_OK;
 }
 
 bool Drawing::Make(const DrawingWork& work) {
-  if (!MeasureModel(work)) return false;
+  looks_ = work.looks;
+  if (!MeasureModel()) return false;
   for (const auto& step : work.steps) step(*this);
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
   LayOut();
   ClearOutlines();
   bool complete = true;
   for (DrawnView& view : views_)
-    if (!view.isComputed) complete &= Update(view, work);
+    if (!view.isComputed) complete &= Update(view);
   for (const DrawnView& view : views_) {
     MoveToPosition(view);
     AddTitle(view.view, FindTop(view));
@@ -51,10 +51,9 @@ bool Drawing::Make(const DrawingWork& work) {
 // ---- Views ----
 
 // The isometric view comes first: it tells how large the model is.
-bool Drawing::MeasureModel(const DrawingWork& work) {
+bool Drawing::MeasureModel() {
   DrawnView& view = GetMainView(kIsometricPlace);
-  return Update(view, work) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) &&
-         !model_.IsEmpty();
+  return Update(view) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) && !model_.IsEmpty();
 }
 
 DrawnView& Drawing::GetMainView(SheetPlace place) {
@@ -101,6 +100,7 @@ DrawnView& Drawing::AddView(const VekIDftView_var& view, const std::string& name
   VekIView_var(view)->SetName(
       std::unique_ptr<char16_t[]>(VekUnicodeString(name.c_str()).ConvertToUTF16()).get());
   GiveUsualLook(added);
+  for (const auto& look : looks_) look(added);
   return added;
 }
 

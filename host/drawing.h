@@ -34,7 +34,8 @@ struct DrawnView : SheetView {
 
 class Drawing;
 
-// What a drawing gets beyond the usual views. Steps make views or change some, looks change each view.
+// What a drawing gets beyond the usual views. Steps make views or change some, looks change each view as soon
+// as it is there: what derives from it may take them over.
 struct DrawingWork {
   void Add(std::function<void(Drawing&)> step) { steps.push_back(std::move(step)); }
   void Add(std::function<void(DrawnView&)> look) { looks.push_back(std::move(look)); }
@@ -75,7 +76,7 @@ class Drawing {
   void CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const;
 
  private:
-  bool MeasureModel(const DrawingWork& work);
+  bool MeasureModel();
   void LayOut();
   // Of views by the marks in them.
   void ClearOutlines() const;
@@ -90,5 +91,6 @@ class Drawing {
   VekISheet_var sheet_;
   VekHandle<VekIUnknownListImpl> sources_;
   VekMathBox model_;
+  std::vector<std::function<void(DrawnView&)>> looks_;
   std::deque<DrawnView> views_;  // views refer to each other
 };

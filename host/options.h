@@ -24,7 +24,7 @@ struct Option {
 };
 
 // Reads an option whose work one function does: `void AddDetail(Drawing&, const Spot&)` makes or changes
-// views, `void ShowHiddenLines(DrawnView&)` changes each view before it is computed. The value is read as the
+// views, `void ShowHiddenLines(DrawnView&)` changes each new view. The value is read as the
 // function takes it.
 template <class Subject, class... Value>
 auto Calls(void (*function)(Subject&, const Value&...)) {

@@ -380,9 +380,11 @@ class Image {
     });
   }
 
+  // A face that is seen from the side does not turn to the eye, whatever rounding makes of it.
   static bool TurnsAway(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+    constexpr double kSideways = 1e-4;
     return edge.left >= 0 && edge.right >= 0 &&
-           (mesh.GetNormal(edge.left).z > 0) != (mesh.GetNormal(edge.right).z > 0);
+           (mesh.GetNormal(edge.left).z > kSideways) != (mesh.GetNormal(edge.right).z > kSideways);
   }
 
   // A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a

@@ -1,5 +1,6 @@
 #include "computation/clip_services.h"
 
+#include "computation/clipped_raster.h"
 #include "computation/contours.h"
 #include "computation/line_cutter.h"
 #include "platform/drafting/links.h"
@@ -58,108 +59,6 @@ VekMathBox2D GetBox(const Points& points) {
   VekMathBox2D box;
   for (const VekMathPoint2D& point : points) box.AddPoint(point);
   return box;
-}
-
-// ---- Primitives of raster results ----
-
-struct Entry {
-  VekGraphicPrimitive_var primitive;
-  VekGraphicAttributeSet attributes;
-};
-
-VekGraphicPrimitive_var MakeLine(const Points& points, int kind, const VekMathVector2D& offset) {
-  std::vector<float> xy;
-  for (const VekMathPoint2D& point : points)
-    xy.insert(xy.end(), {static_cast<float>(point.GetX() + offset.GetX()),
-                         static_cast<float>(point.GetY() + offset.GetY())});
-  auto* line = new Vek2DLineGP(xy.data(), static_cast<int>(points.size()), 1, kind);
-  line->SetPolyline(points.size() > 2);
-  return line;
-}
-
-// What stays of the primitives, moved by an offset. Zig-zags come in their plain form, and take their own
-// when they are stored.
-class PrimitiveClipper {
- public:
-  PrimitiveClipper(const LineCutter& cutter, const VekMathVector2D& offset)
-      : cutter_(cutter), offset_(offset), isMoved_(offset.Norm() > 0) {}
-
-  void Add(const Entry& entry) {
-    const std::size_t before = stays.size();
-    bool isWhole = false;
-    if (auto* marker = dynamic_cast<Vek2DMarkerGP*>(entry.primitive.Get()))
-      isWhole = AddMarker(*marker, entry.attributes);
-    else if (dynamic_cast<Vek2DLineGP*>(entry.primitive.Get()))
-      isWhole = AddLine(entry);
-    for (std::size_t i = before; i < stays.size(); ++i) stays[i].primitive->SetTag(entry.primitive->GetTag());
-    isChanged |= !isWhole;
-  }
-
-  std::vector<Entry> stays;
-  bool isChanged = false;
-
- private:
-  // Both answer whether it stays as it is.
-  bool AddMarker(Vek2DMarkerGP& marker, const VekGraphicAttributeSet& attributes) {
-    const float* xy = nullptr;
-    int count = 0;
-    marker.GetPoints(xy, count);
-    if (!count || !cutter_.Keeps({xy[0], xy[1]})) return false;
-    const float moved[] = {static_cast<float>(xy[0] + offset_.GetX()),
-                           static_cast<float>(xy[1] + offset_.GetY())};
-    stays.push_back({isMoved_ ? new Vek2DMarkerGP(moved, 1, marker.GetSymbolType()) : &marker, attributes});
-    return !isMoved_;
-  }
-
-  bool AddLine(const Entry& entry) {
-    VekGraphicPrimitive* plain = entry.primitive;
-    if (entry.attributes.GetLineType() == 0) VekDrwHRVToolbox::CreateUnZigZagGP(entry.primitive, &plain);
-    const VekGraphicPrimitive_var owned = plain;
-    auto& line = dynamic_cast<Vek2DLineGP&>(*plain);
-    const float* xy = nullptr;
-    int count = 0;
-    line.GetPoints(xy, count);
-    Points points;
-    for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
-    const LineCutter::Fate fate = count ? cutter_.Judge(GetBox(points)) : LineCutter::kGoes;
-    if (fate == LineCutter::kGoes) return false;
-    const int kind = line.GetLineKind(), step = kind == Vek2DLineGP::kSegments ? 2 : count;
-    std::vector<Points> pieces;
-    for (int i = 0; fate == LineCutter::kMayBeCut && i + step <= count; i += step) {
-      const Points part(points.begin() + i, points.begin() + i + step);
-      for (Points& piece : cutter_.Cut(part, kind == Vek2DLineGP::kClosed))
-        pieces.push_back(std::move(piece));
-    }
-    Points whole = points;
-    if (kind == Vek2DLineGP::kClosed) whole.push_back(points.front());
-    const bool isWhole = fate == LineCutter::kStays || (pieces.size() == 1 && pieces[0] == whole);
-    if (isWhole) {
-      stays.push_back({isMoved_ ? MakeLine(points, kind, offset_) : owned, entry.attributes});
-      return !isMoved_;
-    }
-    for (const Points& piece : pieces)
-      stays.push_back(
-          {MakeLine(piece, piece.size() > 2 ? Vek2DLineGP::kOpen : Vek2DLineGP::kSegments, offset_),
-           entry.attributes});
-    return false;
-  }
-
-  const LineCutter& cutter_;
-  const VekMathVector2D offset_;
-  const bool isMoved_;
-};
-
-PrimitiveClipper Clip(VekIDftHRVStabilizer& stabilizer, const LineCutter& cutter,
-                      const VekMathVector2D& offset = {}) {
-  PrimitiveClipper clipper(cutter, offset);
-  int count = 0;
-  stabilizer.GetNbPrimitives(&count);
-  for (int i = 0; i < count; ++i) {
-    Entry entry{stabilizer.GetPrimitive(i), {}};
-    stabilizer.GetPrimitiveAttributes(i, &entry.attributes);
-    clipper.Add(entry);
-  }
-  return clipper;
 }
 
 }  // namespace
@@ -261,33 +160,15 @@ VekListValVekBaseUnknown_var VekDrwHrvClipServices::CopyAndRelimitShape(
 Services::RelimitStatut VekDrwHrvClipServices::RelimitHRVStabilizer(
     const VekIDftHRVStabilizer_var& stabilizer, RelimitType type) const {
   if (!stabilizer) return kNotRelimited;
-  const PrimitiveClipper clipped = Clip(*stabilizer, Clipper(region_, type));
-  if (clipped.isChanged) {
-    if (Vek2DCustomRep* rep = stabilizer->GetRep()) rep->RemoveAllGP();
-    for (const Entry& entry : clipped.stays) stabilizer->AddPrimitive(entry.primitive, entry.attributes);
-  }
-  if (clipped.stays.empty()) return kNothingLeft;
-  return clipped.isChanged ? kChanged : kUnchanged;
+  const ClippedRaster clipped(stabilizer, Clipper(region_, type));
+  clipped.Trim();
+  if (clipped.IsEmpty()) return kNothingLeft;
+  return clipped.IsWhole() ? kUnchanged : kChanged;
 }
 
 VekIDftHRVStabilizer_var VekDrwHrvClipServices::CopyAndRelimitHRVStabilizer(
     const VekIDftHRVStabilizer_var& stabilizer, const VekIDrwHLREltFactory_var& factory,
     const VekMathVector2D& offset) const {
   if (!stabilizer || !factory) return nullptr;
-  const PrimitiveClipper clipped = Clip(*stabilizer, Clipper(region_, kKeepInside), offset);
-  if (clipped.stays.empty()) return nullptr;
-  VekIDftLinkableObject_var instance;
-  VekMathTransformation placement;
-  VekBaseUnknown_var sectionData;
-  int bodyTag = 0, cut = 0;
-  stabilizer->GetRepInstance(instance.Receive());
-  stabilizer->GetTransformation(&placement);
-  stabilizer->GetBodyTag(&bodyTag);
-  VekIDftHRVStabilizer_var copy;
-  if (FAILED(factory->CreateHRVStabilizerInView(instance, &placement, bodyTag, copy.Receive())))
-    return nullptr;
-  if (SUCCEEDED(stabilizer->GetSectionData(sectionData.Receive(), &cut)))
-    copy->SetSectionData(sectionData, cut);
-  for (const Entry& entry : clipped.stays) copy->AddPrimitive(entry.primitive, entry.attributes);
-  return copy;
+  return ClippedRaster(stabilizer, Clipper(region_, kKeepInside)).CopyTo(*factory, offset);
 }

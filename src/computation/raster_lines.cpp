@@ -102,7 +102,10 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
 void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned tag, const Source& source,
                                   const LineDressup& look) {
   constexpr int kStraightens = 5017001;
-  if (line.size() < 2 || !look.visible) return;
+  constexpr double kPoint = 0.001;
+  // Of what runs towards the eye there is but a point.
+  auto isAtStart = [&](const VekMathPoint2D& point) { return point.DistanceTo(line.front()) < kPoint; };
+  if (!look.visible || std::all_of(line.begin(), line.end(), isAtStart)) return;
   const bool isSimplified = !isClosed && line.size() > 2 && request_.version >= kStraightens;
   const Points points = isSimplified ? Straighten(line) : line;
   std::vector<float> xy;

@@ -123,13 +123,29 @@ DrawnContent::Picture DrawnContent::CutPicture(const VekISpecObject_var& feature
 
 // ---- All of it ----
 
-DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : view_(view) {
-  for (const VekIDrawItem_var& item : view->GetDrawItemList()) cuts_.push_back(CutItem(item, cutter));
-  if (VekIHlrViewLists_var lists = view)
+void DrawnContent::CutItems(LineCutter& cutter) {
+  for (const VekIDrawItem_var& item : view_->GetDrawItemList()) cuts_.push_back(CutItem(item, cutter));
+  if (VekIHlrViewLists_var lists = view_)
     for (const VekIDrawItem_var& item : lists->GetOccludedDrawItemList()) {
       cuts_.push_back(CutItem(item, cutter));
       cuts_.back().isOccluded = true;
     }
+}
+
+std::vector<VekIDftHRVStabilizer_var> ListRasterResults(VekIHlrView& view) {
+  std::vector<VekIDftHRVStabilizer_var> results;
+  VekIUnknownList_var list;
+  unsigned count = 0;
+  if (SUCCEEDED(view.GetHRVStabilizerList(list.Receive())) && list) list->Count(&count);
+  for (unsigned i = 0; i < count; ++i)
+    list->Item(i, VekIDftHRVStabilizer::ClassId(), results.emplace_back().ReceiveAny());
+  return results;
+}
+
+DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : view_(view) {
+  for (const VekIDftHRVStabilizer_var& result : ListRasterResults(*view))
+    rasters_.emplace_back(result, cutter);
+  if (rasters_.empty()) CutItems(cutter);
   for (const VekIDrawShape_var shape : view->GetShapeList()) areas_.push_back(CutShape(shape, cutter));
   for (const VekISpecObject_var picture : view->GetImageList())
     if (VekIDrwPicture_var(picture)) pictures_.push_back(CutPicture(picture, cutter));
@@ -138,6 +154,8 @@ DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : vi
 bool DrawnContent::LeavesNothing() const {
   for (const Cut& cut : cuts_)
     if (cut.isWhole || !cut.stretches.empty() || !cut.polylines.empty()) return false;
+  for (const ClippedRaster& raster : rasters_)
+    if (!raster.IsEmpty()) return false;
   for (const Area& area : areas_)
     if (area.isWhole || !area.pieces.empty()) return false;
   for (const Picture& picture : pictures_)
@@ -213,6 +231,10 @@ static void AddPicture(const VekDrwCapturedImage& picture, const VekIHlrView_var
 // ---- Doing them ----
 
 void DrawnContent::Trim() const {
+  for (const ClippedRaster& raster : rasters_) {
+    raster.Trim();
+    if (raster.IsEmpty()) RemoveFromView(raster.GetSource());
+  }
   for (const Cut& cut : cuts_) {
     if (cut.isWhole) continue;
     VekIDrawItem& item = *cut.item;
@@ -248,6 +270,7 @@ void DrawnContent::Trim() const {
 }
 
 void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
+  for (const ClippedRaster& raster : rasters_) raster.CopyTo(*VekIDrwHLREltFactory_var(target));
   const bool namesPoints = NamesPoints(target);
   for (const Cut& cut : cuts_) {
     if (cut.isOccluded) continue;

@@ -3,6 +3,7 @@
 // All cuts are worked out first. Where one fails, it is thrown, and the view is as it was.
 #pragma once
 
+#include "computation/clipped_raster.h"
 #include "computation/image_computer.h"
 #include "computation/line_cutter.h"
 #include "platform/drafting/generated_items.h"
@@ -11,11 +12,14 @@
 // What stays of a picture. Beside it, the paper is blank.
 std::vector<VekDrwCapturedImage> CutPicture(const VekDrwCapturedImage& picture, const LineCutter& cutter);
 
+// What a raster view shows; none for others.
+std::vector<VekIDftHRVStabilizer_var> ListRasterResults(VekIHlrView& view);
+
 class DrawnContent {
  public:
   DrawnContent(const VekIHlrView_var& view, LineCutter& cutter);
 
-  bool IsEmpty() const { return cuts_.empty() && areas_.empty() && pictures_.empty(); }
+  bool IsEmpty() const { return cuts_.empty() && rasters_.empty() && areas_.empty() && pictures_.empty(); }
   bool LeavesNothing() const;
 
   // Where borders cut visible lines. To be asked before they are cut.
@@ -51,12 +55,14 @@ class DrawnContent {
     bool isWhole = false;
     std::vector<VekDrwCapturedImage> pieces = {};
   };
+  void CutItems(LineCutter& cutter);
   static Cut CutItem(const VekIDrawItem_var& item, LineCutter& cutter);
   static Area CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter);
   static Picture CutPicture(const VekISpecObject_var& feature, const LineCutter& cutter);
 
   VekIHlrView_var view_;
   std::vector<Cut> cuts_;
+  std::vector<ClippedRaster> rasters_;  // in place of lines and points
   std::vector<Area> areas_;
   std::vector<Picture> pictures_;
 };

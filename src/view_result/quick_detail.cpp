@@ -40,10 +40,33 @@ void VekDrwQuickDetailProcessor::StoreResult() {
     content_->Trim();
   else
     content_->CopyTo(feature_);
-  DrawProfile();
+  if (request_.mode == VekDrwApproximateMode)
+    DrawRasterProfile();
+  else
+    DrawProfile();
 }
 
 // As the boundary of every detail looks.
+void VekDrwQuickDetailProcessor::DrawRasterProfile() {
+  const ViewRegion region = SeeFrom(parameters_->GetProjectionPlane(), request_.detail->region);
+  VekIDftHRVStabilizer_var boundary;
+  if (!detail_.visible || FAILED(factory_->CreateEmptyHRVStabilizerInView(boundary.Receive()))) return;
+  std::vector<float> xy;
+  for (const VekMathPoint2D& corner : region.corners)
+    xy.insert(xy.end(), {static_cast<float>(corner.GetX()), static_cast<float>(corner.GetY())});
+  const float center[] = {static_cast<float>(region.center.GetX()), static_cast<float>(region.center.GetY())};
+  VekGraphicPrimitive_var line =
+      region.IsCircle() ? VekGraphicPrimitive_var(new Vek2DArcCircleGP(center, region.radius, 0, 2 * VekPI))
+                        : VekGraphicPrimitive_var(new Vek2DLineGP(
+                              xy.data(), static_cast<int>(region.corners.size()), 1, Vek2DLineGP::kClosed));
+  VekGraphicAttributeSet look;
+  look.SetLineType(GetLineTypeOfStyle(detail_.lineType));
+  look.SetThickness(detail_.thickness);
+  if (usesStyle_) look.SetColor(detail_.color[0], detail_.color[1], detail_.color[2]);
+  boundary->SetSectionData(request_.detail->detail, 1);
+  boundary->AddPrimitive(line, look);
+}
+
 void VekDrwQuickDetailProcessor::DrawProfile() {
   const VekGeoFactory_var factory = GetDrawingFactory(view_);
   const VekISketch_var profile = VekIDetail_var(request_.detail->detail)->GetSketch();

@@ -18,6 +18,7 @@ class VekDrwQuickDetailProcessor : public VekDrwComputer {
 
  private:
   void DrawProfile();
+  void DrawRasterProfile();
   [[noreturn]] void Fail(const char* key) const;
 
   VekIView_var mother_;

@@ -1,0 +1,35 @@
+// What regions leave of one raster result. It is worked out first: nothing changes until somebody says so.
+#pragma once
+
+#include <vector>
+
+#include "computation/line_cutter.h"
+#include "platform/drafting/generated_items.h"
+#include "platform/visualisation/primitives.h"
+
+class ClippedRaster {
+ public:
+  ClippedRaster(const VekIDftHRVStabilizer_var& source, const LineCutter& cutter);
+
+  const VekIDftHRVStabilizer_var& GetSource() const { return source_; }
+  bool IsEmpty() const { return stays_.empty(); }
+  bool IsWhole() const { return isWhole_; }
+
+  // Leaves the source no more than that.
+  void Trim() const;
+  // A new result in the view of the factory, moved by an offset; null when there is nothing.
+  VekIDftHRVStabilizer_var CopyTo(VekIDrwHLREltFactory& factory, const VekMathVector2D& offset = {}) const;
+
+ private:
+  struct Entry {
+    VekGraphicPrimitive_var primitive;
+    VekGraphicAttributeSet attributes;
+  };
+  // Both answer whether it stays as it is.
+  bool AddMarker(const Entry& entry, const LineCutter& cutter);
+  bool AddLine(const Entry& entry, const LineCutter& cutter);
+
+  VekIDftHRVStabilizer_var source_;
+  std::vector<Entry> stays_;  // zig-zags in their plain form: they take their own when they are stored
+  bool isWhole_ = true;
+};
