@@ -20,19 +20,26 @@ static VekGraphicPrimitive_var MakeLine(const Points& points, int kind, unsigned
   return line;
 }
 
-static VekGraphicPrimitive_var Move(VekGraphicPrimitive& primitive, const VekMathVector2D& offset) {
-  auto* marker = dynamic_cast<Vek2DMarkerGP*>(&primitive);
-  auto* line = dynamic_cast<Vek2DLineGP*>(&primitive);
+// A marker has one.
+static Points ReadPoints(const VekGraphicPrimitive& primitive) {
   const float* xy = nullptr;
   int count = 0;
-  if (marker) marker->GetPoints(xy, count);
-  if (line) line->GetPoints(xy, count);
-  Points moved;
-  for (int i = 0; i < count; ++i) moved.push_back(VekMathPoint2D(xy[2 * i], xy[2 * i + 1]) + offset);
-  if (line) return MakeLine(moved, line->GetLineKind(), line->GetTag());
-  const float at[] = {static_cast<float>(moved[0].GetX()), static_cast<float>(moved[0].GetY())};
-  VekGraphicPrimitive_var copy = new Vek2DMarkerGP(at, 1, marker->GetSymbolType());
-  copy->SetTag(marker->GetTag());
+  if (auto* marker = dynamic_cast<const Vek2DMarkerGP*>(&primitive)) marker->GetPoints(xy, count);
+  if (auto* line = dynamic_cast<const Vek2DLineGP*>(&primitive)) line->GetPoints(xy, count);
+  Points points;
+  for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
+  return points;
+}
+
+static VekGraphicPrimitive_var Move(const VekGraphicPrimitive& primitive, const VekMathVector2D& offset) {
+  Points points = ReadPoints(primitive);
+  for (VekMathPoint2D& point : points) point = point + offset;
+  if (auto* line = dynamic_cast<const Vek2DLineGP*>(&primitive))
+    return MakeLine(points, line->GetLineKind(), line->GetTag());
+  const float at[] = {static_cast<float>(points[0].GetX()), static_cast<float>(points[0].GetY())};
+  const auto& marker = dynamic_cast<const Vek2DMarkerGP&>(primitive);
+  VekGraphicPrimitive_var copy = new Vek2DMarkerGP(at, 1, marker.GetSymbolType());
+  copy->SetTag(marker.GetTag());
   return copy;
 }
 
@@ -60,8 +67,7 @@ bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
   if (fate == LineCutter::kStays) stays_.push_back({owned, entry.attributes});
   if (fate != LineCutter::kMayBeCut) return fate == LineCutter::kStays;
 
-  Points points;
-  for (int i = 0; i < count; ++i) points.emplace_back(xy[2 * i], xy[2 * i + 1]);
+  Points points = ReadPoints(line);
   const int kind = line.GetLineKind(), step = kind == Vek2DLineGP::kSegments ? 2 : count;
   std::vector<Points> pieces;
   for (int i = 0; i + step <= count; i += step) {
@@ -93,6 +99,14 @@ ClippedRaster::ClippedRaster(const VekIDftHRVStabilizer_var& source, const LineC
     else
       isWhole_ &= dynamic_cast<Vek2DLineGP*>(entry.primitive.Get()) && AddLine(entry, cutter);
   }
+}
+
+std::vector<ClippedRaster> ClippedRaster::Split(std::size_t parts, const FindPart& findPart) const {
+  std::vector<ClippedRaster> split(parts, ClippedRaster(source_));
+  for (const Entry& entry : stays_)
+    split[findPart(ReadPoints(*entry.primitive).front())].stays_.push_back(entry);
+  for (ClippedRaster& part : split) part.isWhole_ = isWhole_ && part.stays_.size() == stays_.size();
+  return split;
 }
 
 void ClippedRaster::Trim() const {

@@ -1,6 +1,7 @@
 // What regions leave of one raster result. It is worked out first: nothing changes until somebody says so.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "computation/line_cutter.h"
@@ -15,6 +16,10 @@ class ClippedRaster {
   bool IsEmpty() const { return stays_.empty(); }
   bool IsWhole() const { return isWhole_; }
 
+  // One for each part of the view, by the place of a line's first point.
+  using FindPart = std::function<int(const VekMathPoint2D& point)>;
+  std::vector<ClippedRaster> Split(std::size_t parts, const FindPart& findPart) const;
+
   // Leaves the source no more than that.
   void Trim() const;
   // A new result in the view of the factory, moved by an offset; null when there is nothing.
@@ -25,6 +30,7 @@ class ClippedRaster {
     VekGraphicPrimitive_var primitive;
     VekGraphicAttributeSet attributes;
   };
+  explicit ClippedRaster(const VekIDftHRVStabilizer_var& source) : source_(source) {}
   // Both answer whether it stays as it is.
   bool AddMarker(const Entry& entry, const LineCutter& cutter);
   bool AddLine(const Entry& entry, const LineCutter& cutter);

@@ -59,6 +59,33 @@ std::vector<VekMathPoint2D> Straighten(const std::vector<VekMathPoint2D>& points
   return {low, high};
 }
 
+bool LiesBetween(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  constexpr double kNear = 1e-4;
+  const VekMathVector2D way = to - from;
+  const double along = (point - from) * way;
+  return along >= 0 && along <= way.SquareNorm() && std::abs((point - from) ^ way) <= kNear * way.Norm();
+}
+
+// Where a cut runs across the triangles of a face, most points lie between two others. Without them an arc
+// has its points on the arc again.
+std::vector<VekMathPoint2D> DropPointsBetween(std::vector<VekMathPoint2D> points, bool isClosed) {
+  if (isClosed) {
+    for (std::size_t i = 1; i < points.size() && LiesBetween(points[0], points.back(), points[1]); ++i)
+      std::rotate(points.begin(), points.begin() + 1, points.end());
+    points.push_back(points.front());
+  }
+  std::vector<VekMathPoint2D> corners{points.front()};
+  auto last = points.begin();  // of the corners
+  for (auto point = last + 1; point + 1 < points.end(); ++point) {
+    auto isBetween = [&](const VekMathPoint2D& each) { return LiesBetween(each, *last, point[1]); };
+    if (std::all_of(last + 1, point + 1, isBetween)) continue;
+    corners.push_back(*point);
+    last = point;
+  }
+  if (!isClosed) corners.push_back(points.back());
+  return corners;
+}
+
 }  // namespace
 
 void VekDrwHRVComputer::Draw(const Stretch& stretch) {
@@ -106,8 +133,10 @@ void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned ta
   // Of what runs towards the eye there is but a point.
   auto isAtStart = [&](const VekMathPoint2D& point) { return point.DistanceTo(line.front()) < kPoint; };
   if (!look.visible || std::all_of(line.begin(), line.end(), isAtStart)) return;
-  const bool isSimplified = !isClosed && line.size() > 2 && request_.version >= kStraightens;
-  const Points points = isSimplified ? Straighten(line) : line;
+  const bool mayBeStraight = line.size() > 2 && request_.version >= kStraightens;
+  Points points = mayBeStraight ? Straighten(line) : line;
+  isClosed &= points.size() > 2;  // a ring that is seen from the side is none
+  points = DropPointsBetween(std::move(points), isClosed);
   std::vector<float> xy;
   for (const VekMathPoint2D& point : points)
     xy.insert(xy.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});

@@ -110,7 +110,7 @@ HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_v
   if (SUCCEEDED(values.GetWidth(number))) attributes.SetThickness(number);
   if (SUCCEEDED(values.GetLineType(number))) {
     const bool wasZigZag = attributes.GetLineType() == 0, isZigZag = number == 0;
-    if (isZigZag && !wasZigZag) VekDrwHRVToolbox::CreateZigZagGP(primitive, &other);
+    if (isZigZag && !wasZigZag) VekDrwHRVToolbox::CreateZigZagGP(primitive, &other, stabilizer);
     if (wasZigZag && !isZigZag) VekDrwHRVToolbox::CreateUnZigZagGP(primitive, &other);
     attributes.SetLineType(number);
   }

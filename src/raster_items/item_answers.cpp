@@ -151,7 +151,7 @@ HRESULT VekDrwItemCurveExt::SetLineType(int, unsigned lineType) {
   VekGraphicAttributeSet attributes = Attributes();
   const bool wasZigZag = attributes.GetLineType() == 0, isZigZag = lineType == 0;
   VekGraphicPrimitive* form = Item()->GetGP();
-  if (isZigZag && !wasZigZag) VekDrwHRVToolbox::CreateZigZagGP(Item()->GetGP(), &form);
+  if (isZigZag && !wasZigZag) VekDrwHRVToolbox::CreateZigZagGP(Item()->GetGP(), &form, Item()->GetFather());
   if (wasZigZag && !isZigZag) VekDrwHRVToolbox::CreateUnZigZagGP(Item()->GetGP(), &form);
   attributes.SetLineType(lineType);
   return Item()->Change(form, attributes);

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "computation/sbreak_edges.h"
+#include "early_items/isolation.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_operators.h"
@@ -59,7 +60,16 @@ static VekMathBox2D GetBox(VekIDrwPicture& picture) {
 
 VekMathBox2D VekDrwBrokenViewProcessor::GetBoxOfContent() const {
   VekMathBox2D box;
-  for (const VekIDrawItem_var& item : feature_.GetDrawItemList()) box.AddBox(item->Get2DBox());
+  const std::vector<VekIDftHRVStabilizer_var> results = ListRasterResults(feature_);
+  for (const VekIDftHRVStabilizer_var& result : results) {
+    Vek2DBoundingBox ofResult;
+    float low[2], high[2];
+    if (FAILED(result->ComputeBox(&ofResult))) continue;
+    ofResult.GetCorners(low, high);
+    box.AddBox({VekMathPoint2D(low[0], low[1]), VekMathPoint2D(high[0], high[1])});
+  }
+  if (results.empty())
+    for (const VekIDrawItem_var& item : feature_.GetDrawItemList()) box.AddBox(item->Get2DBox());
   for (const VekIDrawShape_var shape : feature_.GetShapeList()) box.AddBox(shape->GetBox2D());
   for (const VekIDrwPicture_var picture : feature_.GetImageList()) box.AddBox(GetBox(*picture));
   return box;
@@ -242,16 +252,40 @@ static void MovePointOrPolyline(VekIDrawItem& item, const VekMathVector2D& way) 
   }
 }
 
-void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
+VekMathTransformation VekDrwBrokenViewProcessor::GetMotion(const VekMathVector2D& way) const {
+  return VekMathTransformation(request_.plane.GetFirstDirection() * way.GetX() +
+                               request_.plane.GetSecondDirection() * way.GetY());
+}
+
+// Each part becomes a result of its own: how far it moved is known for the whole of one.
+void VekDrwBrokenViewProcessor::MoveRaster(const std::vector<double>& shifts) {
+  const LineCutter cutsNothing({}, request_.plane);
+  const VekIDrwHLREltFactory_var factory = VekBaseUnknown_var(&feature_);
+  for (const VekIDftHRVStabilizer_var& result : ListRasterResults(feature_)) {
+    const std::vector<ClippedRaster> parts =
+        ClippedRaster(result, cutsNothing).Split(shifts.size(), [&](const VekMathPoint2D& point) {
+          return FindPart(point);
+        });
+    bool stays = false;
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+      stays |= parts[i].IsWhole() && shifts[i] == 0;
+      if (parts[i].IsEmpty() || stays) continue;
+      const VekMathVector2D way = direction_ * shifts[i];
+      VekMathTransformation motion = GetMotion(way);
+      const VekIDftHRVStabilizer_var moved = parts[i].CopyTo(*factory, way);
+      if (moved && shifts[i] != 0) moved->SetSecondTransformation(&motion);
+    }
+    if (!stays) RemoveFromView(result);
+  }
+}
+
+void VekDrwBrokenViewProcessor::MoveLines(const std::vector<double>& shifts) {
   const VekGeoFactory_var factory = GetDrawingFactory(view_);
   std::vector<std::unique_ptr<VekTransfoManager>> movers;
   std::vector<VekMathVector2D> ways;
   std::vector<VekISpecObject_var> placements;
   for (double shift : shifts) {
-    const VekMathVector2D way = ways.emplace_back(direction_ * shift);
-    const VekMathVector inSpace =
-        request_.plane.GetFirstDirection() * way.GetX() + request_.plane.GetSecondDirection() * way.GetY();
-    VekMathTransformation placement(inSpace);
+    VekMathTransformation placement = GetMotion(ways.emplace_back(direction_ * shift));
     movers.push_back(std::make_unique<VekTransfoManager>(placement, factory, 50));
     placements.push_back(shift != 0 ? feature_.AddTransfo(placement) : VekISpecObject_var());
   }
@@ -273,6 +307,15 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
   for (const VekIDrawItem_var& item : moved)
     if (VekIDftGenGeomResetData_var known = item) known->ResetGeomData();
   for (const auto& [end, part] : sBreaks_) end->Translate(ways[part].GetX(), ways[part].GetY());
+}
+
+void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
+  if (SUCCEEDED(feature_.IsAResultHRV()))
+    MoveRaster(shifts);
+  else
+    MoveLines(shifts);
+  std::vector<VekMathVector2D> ways;
+  for (double shift : shifts) ways.push_back(direction_ * shift);
   for (const VekIDrawShape_var shape : feature_.GetShapeList()) {
     const VekMathBox2D box = shape->GetBox2D();
     const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
@@ -284,7 +327,7 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
     if (shifts[part] != 0)
       picture->SetPosition(box.GetXMin() + ways[part].GetX(), box.GetYMin() + ways[part].GetY());
   }
-  lists->ComputeEncombrancy2D();
+  VekIHlrViewLists_var(&feature_)->ComputeEncombrancy2D();
 }
 
 std::vector<std::pair<double, double>> VekDrwBrokenViewProcessor::FindMovesOfLines(

@@ -37,7 +37,10 @@ class VekDrwBrokenViewProcessor {
   std::vector<double> ComputeShifts() const;
   // Of the part in which the point lies, from 0.
   int FindPart(const VekMathPoint2D& point) const;
+  VekMathTransformation GetMotion(const VekMathVector2D& way) const;
   void Move(const std::vector<double>& shifts);
+  void MoveLines(const std::vector<double>& shifts);
+  void MoveRaster(const std::vector<double>& shifts);
   // How far the two lines of each break move. Those of breaks that overlap come to lie on each other.
   std::vector<std::pair<double, double>> FindMovesOfLines(const std::vector<double>& shifts) const;
   void KeepMovesOfLines(const std::vector<std::pair<double, double>>& moves);

@@ -114,8 +114,6 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
         "Choose the exact generation mode, with a shaded background.";
   else if (request.mode == VekDrwApproximateMode && CutsWithVolumes(request))
     reason = "Raster views cannot be cut by volumes of the model. Choose the exact generation mode.";
-  else if (request.mode == VekDrwApproximateMode && request.breaks)
-    reason = "Raster views cannot be cut yet. Choose the exact generation mode.";
   if (!reason) return;
   auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
   error->SetMoreInfo(reason);

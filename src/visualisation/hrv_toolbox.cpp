@@ -1,12 +1,12 @@
 #include "visualisation/hrv_toolbox.h"
 
-#include <cstdlib>
-
+#include "interfaces/early_objects.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
+#include "visualisation/zig_zags.h"
 
 namespace {
 
@@ -19,52 +19,52 @@ HRESULT HandOut(const Points& points, int kind, const VekGraphicPrimitive& sourc
   return S_OK;
 }
 
-// Takes over what the computation of a zig-zag made.
-HRESULT Append(Points& points, HRESULT computed, float* run, int count) {
-  std::unique_ptr<float, decltype(&std::free)> own(run, std::free);
-  if (SUCCEEDED(computed) && run) points.insert(points.end(), run, run + 2 * count);
-  return computed;
+void Append(Points& points, const std::vector<VekMathPoint2D>& run) {
+  for (const VekMathPoint2D& point : run)
+    points.insert(points.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
 }
 
 // Segment by segment. A single segment becomes an open line.
-HRESULT ZigZag(const Vek2DLineGP& line, VekGraphicPrimitive** out) {
+HRESULT ZigZag(const Vek2DLineGP& line, double scale, VekGraphicPrimitive** out) {
   const float* xy = nullptr;
   int count = 0, kind = line.GetLineKind();
   line.GetPoints(xy, count);
   if (count == 0 || (kind == Vek2DLineGP::kSegments && count != 2)) return S_OK;
   const int segments = kind == Vek2DLineGP::kClosed ? count : count - 1;
-  HRESULT rc = S_OK;
   Points points;
   for (int i = 0; i < segments; ++i) {
     const float *from = xy + 2 * i, *to = xy + 2 * ((i + 1) % count);
-    float* run = nullptr;
-    int size = 0;
-    HRESULT computed =
-        VekDrwComputingToolbox::ComputeLineicZigzagPoints(from[0], from[1], to[0], to[1], 1, &run, &size);
-    if (FAILED(Append(points, computed, run, size))) rc = E_FAIL;
+    const std::vector<VekMathPoint2D> run = TraceZigZag({from[0], from[1]}, {to[0], to[1]}, scale);
+    if (run.empty()) return E_FAIL;
+    Append(points, run);
   }
-  return FAILED(rc) ? rc
-                    : HandOut(points, kind == Vek2DLineGP::kClosed ? kind : Vek2DLineGP::kOpen, line, out);
+  return HandOut(points, kind == Vek2DLineGP::kClosed ? kind : Vek2DLineGP::kOpen, line, out);
 }
 
-HRESULT ZigZag(const Vek2DArcCircleGP& arc, VekGraphicPrimitive** out) {
-  float center[2], *run = nullptr;
-  int size = 0;
+HRESULT ZigZag(const Vek2DArcCircleGP& arc, double scale, VekGraphicPrimitive** out) {
+  float center[2];
   arc.GetCenter(center);
-  HRESULT computed = VekDrwComputingToolbox::ComputeCircularZigzagPoints(
-      {center[0], center[1]}, arc.GetRadius(), arc.GetStartAngle(), arc.GetEndAngle(), 1, &run, &size);
+  const std::vector<VekMathPoint2D> run =
+      TraceZigZag({center[0], center[1]}, arc.GetRadius(), arc.GetStartAngle(), arc.GetEndAngle(), scale);
   Points points;
-  if (FAILED(Append(points, computed, run, size))) return computed;
-  return HandOut(points, Vek2DLineGP::kClosed, arc, out);
+  Append(points, run);
+  return run.empty() ? E_FAIL : HandOut(points, Vek2DLineGP::kClosed, arc, out);
+}
+
+double GetScaleOf(VekBaseUnknown* holder) {
+  const VekIEarlySpec_var result = holder;
+  const VekISpecObject_var feature = result ? result->GetOwner() : VekISpecObject_var();
+  return VekGetScaleOnPaper(feature ? feature->GetFather() : VekISpecObject_var());
 }
 
 }  // namespace
 
-HRESULT VekDrwHRVToolbox::CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out) {
+HRESULT VekDrwHRVToolbox::CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out,
+                                         VekBaseUnknown* holder) {
   if (!source || !out) return E_INVALIDARG;
   *out = source;
-  if (auto* line = dynamic_cast<Vek2DLineGP*>(source)) return ZigZag(*line, out);
-  if (auto* arc = dynamic_cast<Vek2DArcCircleGP*>(source)) return ZigZag(*arc, out);
+  if (auto* line = dynamic_cast<Vek2DLineGP*>(source)) return ZigZag(*line, GetScaleOf(holder), out);
+  if (auto* arc = dynamic_cast<Vek2DArcCircleGP*>(source)) return ZigZag(*arc, GetScaleOf(holder), out);
   return S_OK;
 }
 

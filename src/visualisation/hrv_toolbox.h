@@ -8,9 +8,11 @@ VEK_HANDLES(VekIView);
 
 class VekDrwHRVToolbox {
  public:
-  // A line or arc of line type 0 is held in its zig-zag form. `out` receives the source, or a new primitive
-  // with the same tag.
-  static HRESULT CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out);
+  // A line or arc of line type 0 is held in its zig-zag form, whose kinks have their size on paper. `out`
+  // receives the source, or a new primitive with the same tag. `holder`: the result in which it lies, or
+  // will.
+  static HRESULT CreateZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out,
+                                VekBaseUnknown* holder);
   static HRESULT CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraphicPrimitive** out);
   // S_OK when all breakouts of the view, and the further ones, look along with it. The list may be null.
   static HRESULT IsBreakoutViewCompatibleWithHRV(VekIView* view, const VekListValVekISpecObject_var* further);

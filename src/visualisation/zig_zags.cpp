@@ -24,14 +24,18 @@ std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMat
   });
 }
 
+std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& center, double radius, double start, double end,
+                                        double scale) {
+  return Trace(scale, [&](float** xy, int* count) {
+    return VekDrwComputingToolbox::ComputeCircularZigzagPoints({center.GetX() * scale, center.GetY() * scale},
+                                                               radius * scale, start, end, 1, xy, count);
+  });
+}
+
 std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale) {
   if (VekPLine_var line = curve) return TraceZigZag(line->GetStart(), line->GetEnd(), scale);
   VekPCircle_var circle = curve;
   if (!circle) return {};
-  const VekMathPoint2D center = circle->GetCenter();
-  return Trace(scale, [&](float** xy, int* count) {
-    return VekDrwComputingToolbox::ComputeCircularZigzagPoints(
-        {center.GetX() * scale, center.GetY() * scale}, circle->GetRadius() * scale, circle->GetStartAngle(),
-        circle->GetEndAngle(), 1, xy, count);
-  });
+  return TraceZigZag(circle->GetCenter(), circle->GetRadius(), circle->GetStartAngle(), circle->GetEndAngle(),
+                     scale);
 }

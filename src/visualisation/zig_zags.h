@@ -15,5 +15,7 @@ inline int GetLineTypeOfStyle(int number) {
 
 // In the view, which has that scale on paper: kinks keep their size there.
 std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& from, const VekMathPoint2D& to, double scale);
+std::vector<VekMathPoint2D> TraceZigZag(const VekMathPoint2D& center, double radius, double start, double end,
+                                        double scale);
 // Of a line or an arc; empty for other curves.
 std::vector<VekMathPoint2D> TraceZigZag(VekPCurve* curve, double scale);
