@@ -19,12 +19,7 @@ class VekPictureShape : public VekExtFeatureVisu {
     if (!picture || FAILED(picture->GetPixelImage(image.Receive())) || !image->GetWidth() ||
         FAILED(picture->GetPosition(x, y)) || FAILED(picture->GetSize(width, height)))
       return nullptr;
-    const float corner[] = {0, 0}, origin[] = {static_cast<float>(x), static_cast<float>(y)};
-    Vek2DBagRep* rep = Vek2DBagRep::CreateRep();
-    rep->AddChild(Vek2DImagePixelRep::CreateRep(image, corner));
-    rep->SetMatrix(Vek3x3Matrix(static_cast<float>(width / image->GetWidth()),
-                                static_cast<float>(height / image->GetHeight()), origin));
-    return rep;
+    return VekShowImage(image, x, y, width, height);
   }
 };
 VEK_EXTENSION(VekPictureShape, VekDataExtension, "DrwPicture")

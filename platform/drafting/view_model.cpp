@@ -178,6 +178,7 @@ HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
   } moving(isMoving_);
   double oldX = 0, oldY = 0;
   GetPosition(oldX, oldY);
+  if (x == oldX && y == oldY) return S_OK;
   VekFields fields(GetImpl(0));
   VekFields(fields.GetFeature("X")).SetDouble("Value", x);
   VekFields(fields.GetFeature("Y")).SetDouble("Value", y);

@@ -354,6 +354,15 @@ Vek2DBoundingBox Vek2DImagePixelRep::ComputeBox() const {
   return {position_, end};
 }
 
+Vek2DBagRep* VekShowImage(VekPixelImage* image, double x, double y, double width, double height) {
+  const float corner[] = {0, 0}, origin[] = {static_cast<float>(x), static_cast<float>(y)};
+  Vek2DBagRep* rep = Vek2DBagRep::CreateRep();
+  rep->AddChild(Vek2DImagePixelRep::CreateRep(image, corner));
+  rep->SetMatrix(Vek3x3Matrix(static_cast<float>(width / image->GetWidth()),
+                              static_cast<float>(height / image->GetHeight()), origin));
+  return rep;
+}
+
 // ---- In space ----
 
 Vek3DBoundingSphere Vek3DRep::GetBoundingElement() const {

@@ -340,6 +340,8 @@ class Vek2DImagePixelRep : public Vek2DRep {
   VekPixelImage_var image_;
   float position_[2];
 };
+// An image that fills a rectangle.
+Vek2DBagRep* VekShowImage(VekPixelImage* image, double x, double y, double width, double height);
 
 // How a leader and its arrow look. Only symbol type, angle, length and mode change what is drawn.
 struct VekDrwLeaderAndArrowVisuData {

@@ -144,7 +144,7 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
     PutBreakCallouts();
     RedrawTree();
     if (positions_) positions_->RestorePositions();
-    RefreshPosition();
+    RefreshPosition(view);
     if (mode == kInitProperties && status == VekDftNotUpToDate) InitGraphicProperties();
     // Marks that were made before did not know what they would stand on.
     if (!hadResult) VekMakeRoomForLetters(view, view->GetCallouts());
@@ -216,20 +216,6 @@ void VekEDftGenViewUpdate::RedrawTree() {
   if (SUCCEEDED(VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(view)) && sheet &&
       SUCCEEDED(VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(sheet)))
     VekDfuSpecsTreeToolbox::RedrawSpecsTreeItem(sheet->GetDrawing());
-}
-
-// Viewers follow a change of the position only: the view goes away and comes back.
-void VekEDftGenViewUpdate::RefreshPosition() {
-  VekIView_var view = View();
-  VekIDibViewMakeUp_var makeUp = view;
-  VekIDftViewMakeUp_var frame = VekFindViewMakeUp(view);
-  if (IsOneOf(view->GetViewType(), {0, 13}) || !makeUp || !frame) return;
-  double x = 0, y = 0;
-  if (SUCCEEDED(makeUp->GetPosition(x, y))) {
-    makeUp->SetPosition(x + 10, y + 10);
-    makeUp->SetPosition(x, y);
-  }
-  VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(frame, 2);
 }
 
 void VekEDftGenViewUpdate::InitGraphicProperties() {

@@ -20,7 +20,6 @@ class VekEDftGenViewUpdate : public VekIDftGenViewUpdate {
   int Compute();
   void PutBreakCallouts();
   void RedrawTree();
-  void RefreshPosition();
   void InitGraphicProperties();
   void SynchronizeLinkedSketches();
 

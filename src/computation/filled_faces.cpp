@@ -167,21 +167,6 @@ class TablesOfMarks {
 
 }  // namespace
 
-// Views of older versions show an image of the face. Those that were once filled by areas stay so.
-bool VekDrwHLRComputer::FillsByAreas() const {
-  constexpr char kByAreas[] = "DrwGenFilledFacesHFRAlgo";
-  constexpr int kFirstByAreas = 6419000;
-  const VekFields fields(feature_);
-  if (Switch::DRW_AreaFromFilledFaces_Old) {
-    fields.Unset(kByAreas);
-    return false;
-  }
-  if (fields.GetInteger(kByAreas) == 1) return true;
-  if (request_.version < kFirstByAreas) return false;
-  fields.SetInteger(kByAreas, 1);
-  return true;
-}
-
 void VekDrwHLRComputer::ComputeFilledFaces() {
   std::vector<const Record*> records;
   for (const Record& record : records_) records.push_back(&record);
@@ -189,12 +174,6 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   for (const Record& record : undrawn_) records.push_back(&record);
   const auto isMarked = [](const Record* record) { return record->solid->Geometries.Size() > 0; };
   if (std::none_of(records.begin(), records.end(), isMarked)) return;
-  if (!FillsByAreas()) {
-    VekListValVekUnicodeString names;
-    for (const Record* record : records)
-      if (isMarked(record)) AddName(*record, names);
-    return WarnOf(names, "OlderFilledFacesWarning", feature_);
-  }
 
   MarkedFaces faces(request_.plane, FindSag(records));
   for (std::size_t i = 0; i < records.size(); ++i)

@@ -124,7 +124,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
-  bool FillsByAreas() const;
   VekIDrawShape_var FillArea(const Record& record, const PlanarRegion& area, const VekBaseUnknown_var& table);
   static void AddName(const Record& record, VekListValVekUnicodeString& names);
 

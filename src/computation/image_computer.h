@@ -13,6 +13,9 @@ class VekDrwFilter;
 struct VekDrwCapturedImage {
   double GetWidth() const { return image->GetWidth() / density; }
   double GetHeight() const { return image->GetHeight() / density; }
+  VekMathBox2D GetBox() const {
+    return {VekMathPoint2D(x, y), VekMathPoint2D(x + GetWidth(), y + GetHeight())};
+  }
 
   VekPixelImage_var image;
   double x = 0, y = 0;  // of its lower left corner

@@ -3,6 +3,7 @@
 
 #include "platform/runtime/components.h"
 
+class Vek2DRep;
 class VekDrwViewError;
 class VekDrwViewUpdateError;
 class VekGeometry;
@@ -55,6 +56,13 @@ class VekIDftGenViewSimplifiedUpdate : public virtual VekBaseUnknown {
   virtual HRESULT IsASimplifiedView(bool* simplified) = 0;
 };
 VEK_HANDLES(VekIDftGenViewSimplifiedUpdate);
+
+// Shows the pictures of a view as finely as its print asks for. The caller owns the representation.
+class VekIDrwPrintedPictures : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDrwPrintedPictures)
+  virtual Vek2DRep* BuildPictures() = 0;
+};
+VEK_HANDLES(VekIDrwPrintedPictures);
 
 // Whether the requests of 3D sources may be overridden during this update.
 class VekIDftInternalGenerSpec : public virtual VekBaseUnknown {

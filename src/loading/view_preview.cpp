@@ -51,7 +51,7 @@ static bool ShowsASingleBody(VekIDftGenViewLinks* links) {
 // ---- The preview ----
 
 HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
-  if (state_ == kComputed) return rep_ ? S_OK : E_FAIL;
+  if (state_ == kComputed) return rep_.Get() ? S_OK : E_FAIL;
   state_ = kComputed;
   VekDftGenContext_var described = new VekDftGenContext(context);
   described->AddDescription("Rep3DBoundingBox");
@@ -60,7 +60,9 @@ HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext&
       IsAsked(context, "ForceQuickPreview") || IsDrawnFromRepresentations(links) || !UserWantsExactPreviews();
   if (isSimplified || (isQuick && !ShowsASingleBody(links))) {
     VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *described);
-    HRESULT answer = retriever->RetrieveVisuAndBbox(&rep_, box_);
+    Vek3DBagRep* shown = nullptr;
+    const HRESULT answer = retriever->RetrieveVisuAndBbox(&shown, box_);
+    rep_.Reset(shown);
     if (SUCCEEDED(answer) || isSimplified) return answer;
   }
   return ShowBodies(links, *described);
@@ -69,20 +71,21 @@ HRESULT ViewPreview::Compute(VekIDftGenViewLinks* links, const VekDftGenContext&
 HRESULT ViewPreview::ShowBodies(VekIDftGenViewLinks* links, const VekDftGenContext& context) {
   VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, context);
   if (HRESULT answer = retriever->RetrieveData(); FAILED(answer)) return answer;
-  rep_ = Vek3DBagRep::CreateRep();
+  Vek3DBagRep* all = Vek3DBagRep::CreateRep();
+  rep_.Reset(all);
   for (const VekDftGenResult& result : retriever->GetBodyResults()) {
     VekI3DGeoVisu_var shown = VekBaseUnknown_var(result.GetBody());
     VekRep* rep = shown ? shown->GetRep() : nullptr;
     const VekMathTransformation* placement = result.GetTransfo();
-    if (rep) rep_->AddChild(*PutIntoBag(*rep, false, placement ? *placement : VekMathTransformation()));
+    if (rep) all->AddChild(*PutIntoBag(*rep, false, placement ? *placement : VekMathTransformation()));
   }
   box_ = retriever->GetBoundingBox();
   return box_.IsEmpty() ? S_FALSE : S_OK;
 }
 
-Vek3DBagRep* ViewPreview::HandOutRep() {
+Vek3DRep* ViewPreview::HandOutRep() {
   ++handedOut_;
-  return rep_;
+  return dynamic_cast<Vek3DRep*>(rep_.Get());
 }
 
 void ViewPreview::TakeBackRep() {
@@ -98,8 +101,7 @@ void ViewPreview::Reset() {
     Trace::GEN_DRW_ERR.TraPutXLN(4,
                                  "GEN_DRW_ERR : VekDftViewLinkAnalyzerBuffer::InitUse -----> ATTENTION, une "
                                  "reference sur la rep 3D se promene, danger");
-  if (rep_) rep_->Destroy();
-  rep_ = nullptr;
+  rep_.Reset(nullptr);
   box_.SetEmpty();
   state_ = kNone;
   handedOut_ = 0;

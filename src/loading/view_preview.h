@@ -4,6 +4,7 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/links.h"
 #include "platform/visualisation/representations.h"
+#include "preprocessing/solid_record.h"
 
 // Computed when somebody asks for it, and kept for one use of the links.
 class ViewPreview {
@@ -19,14 +20,14 @@ class ViewPreview {
   State GetState() const { return state_; }
   const VekMathBox& GetBox() const { return box_; }
   // The representation stays the preview's: it must be given back before the next reset.
-  Vek3DBagRep* HandOutRep();
+  Vek3DRep* HandOutRep();
   void TakeBackRep();
   void Reset();
 
  private:
   HRESULT ShowBodies(VekIDftGenViewLinks* links, const VekDftGenContext& context);
 
-  Vek3DBagRep* rep_ = nullptr;
+  OwnedRep rep_;
   VekMathBox box_;
   State state_ = kNone;
   int handedOut_ = 0;

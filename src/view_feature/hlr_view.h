@@ -152,7 +152,10 @@ class VekHlrView : public VekSpecObjectExt,
   VekIHlrView::Objects GetShapeListFromTag(int tag) override { return results_.GetShapesOfTag(tag); }
   VekIHlrView::Objects GetImageList() override { return results_.GetOthers(VekIDrwPicture::ClassName()); }
   // Raster results are not there yet.
-  Vek2DRep* GetImageRep() override { return nullptr; }
+  Vek2DRep* GetImageRep() override {
+    VekIDrwPrintedPictures_var pictures = GetImpl(0);
+    return pictures ? pictures->BuildPictures() : nullptr;
+  }
   HRESULT IsAResultHRV() override { return results_.IsRaster() ? S_OK : E_FAIL; }
   bool IsEmpty() override { return results_.IsEmpty(); }
   HRESULT GetHRVStabilizerList(VekIUnknownList** stabilizers) override;

@@ -10,6 +10,7 @@ class VekDrwHlrViewVMUObserver : public VekIDftVMUObserver {
   void OnFrameModified(const void*, const void*, const void*) override {
     constexpr int kNoStamp = -1;
     const VekIHlrView_var view = GetImpl(0);
+    if (view->Updating()) return;  // it puts views back where they were
     const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
     int mode = VekDrwExactMode;
     VekIDftGenViewLinks_var links;

@@ -17,6 +17,10 @@
 #include "preprocessing/cutting_tool.h"
 #include "startup/view_errors.h"
 
+static VekMathPoint2D GetMiddle(const VekMathBox2D& box) {
+  return {(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2};
+}
+
 VekDrwBrokenViewProcessor::VekDrwBrokenViewProcessor(const VekIView_var& view, VekIHlrView& feature,
                                                      const ViewRequest& request)
     : view_(view),
@@ -29,10 +33,7 @@ VekDrwBrokenViewProcessor::VekDrwBrokenViewProcessor(const VekIView_var& view, V
 void VekDrwBrokenViewProcessor::Process() {
   try {
     if (breaks_.empty()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
-    const VekMathBox2D content = GetBoxOfContent();
-    std::vector<ViewRegion> regions;
-    for (const ViewBreak& lines : breaks_) regions.push_back(GetRegion(lines, content));
-    LineCutter cutter(regions, request_.plane);
+    LineCutter cutter(ListRegions(GetBoxOfContent()), request_.plane);
     const DrawnContent drawn(VekBaseUnknown_var(&feature_), cutter);
     if (drawn.LeavesNothing()) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "BrokenViewError"));
     const std::vector<DrawnContent::CutEnd> ends = drawn.ListCutEnds();
@@ -47,6 +48,19 @@ void VekDrwBrokenViewProcessor::Process() {
   const std::vector<double> shifts = ComputeShifts();
   Move(shifts);
   KeepMovesOfLines(FindMovesOfLines(shifts));
+}
+
+std::vector<VekDrwCapturedImage> VekDrwBrokenViewProcessor::Break(const VekDrwCapturedImage& whole) const {
+  const VekMathBox2D content = whole.GetBox();
+  std::vector<VekDrwCapturedImage> pieces =
+      CutPicture(whole, LineCutter(ListRegions(content), request_.plane));
+  const std::vector<double> shifts = ComputeShifts();
+  for (VekDrwCapturedImage& piece : pieces) {
+    const VekMathVector2D way = direction_ * shifts[FindPart(GetMiddle(piece.GetBox()))];
+    piece.x += way.GetX();
+    piece.y += way.GetY();
+  }
+  return pieces;
 }
 
 // ---- What is left out ----
@@ -73,6 +87,12 @@ VekMathBox2D VekDrwBrokenViewProcessor::GetBoxOfContent() const {
   for (const VekIDrawShape_var shape : feature_.GetShapeList()) box.AddBox(shape->GetBox2D());
   for (const VekIDrwPicture_var picture : feature_.GetImageList()) box.AddBox(GetBox(*picture));
   return box;
+}
+
+std::vector<ViewRegion> VekDrwBrokenViewProcessor::ListRegions(const VekMathBox2D& content) const {
+  std::vector<ViewRegion> regions;
+  for (const ViewBreak& lines : breaks_) regions.push_back(GetRegion(lines, content));
+  return regions;
 }
 
 ViewRegion VekDrwBrokenViewProcessor::GetRegion(const ViewBreak& lines, const VekMathBox2D& content) const {
@@ -220,8 +240,7 @@ static VekMathPoint2D FindPointOf(VekIDrawItem& item) {
     curve->EvalOnSurface(limits.GetParam(0.5), &middle);
     return middle;
   }
-  const VekMathBox2D box = item.Get2DBox();
-  return {(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2};
+  return GetMiddle(item.Get2DBox());
 }
 
 static void MoveShape(VekIDrawShape& shape, const VekMathVector2D& way) {
@@ -317,13 +336,12 @@ void VekDrwBrokenViewProcessor::Move(const std::vector<double>& shifts) {
   std::vector<VekMathVector2D> ways;
   for (double shift : shifts) ways.push_back(direction_ * shift);
   for (const VekIDrawShape_var shape : feature_.GetShapeList()) {
-    const VekMathBox2D box = shape->GetBox2D();
-    const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
+    const int part = FindPart(GetMiddle(shape->GetBox2D()));
     if (shifts[part] != 0) MoveShape(*shape, ways[part]);
   }
   for (const VekIDrwPicture_var picture : feature_.GetImageList()) {
     const VekMathBox2D box = GetBox(*picture);
-    const int part = FindPart({(box.GetXMin() + box.GetXMax()) / 2, (box.GetYMin() + box.GetYMax()) / 2});
+    const int part = FindPart(GetMiddle(box));
     if (shifts[part] != 0)
       picture->SetPosition(box.GetXMin() + ways[part].GetX(), box.GetYMin() + ways[part].GetY());
   }

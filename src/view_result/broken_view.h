@@ -18,6 +18,8 @@ class VekDrwBrokenViewProcessor {
 
   // A view that cannot be broken stays whole, and reports it.
   void Process();
+  // What becomes of a picture of the whole view, once the breaks are done.
+  std::vector<VekDrwCapturedImage> Break(const VekDrwCapturedImage& whole) const;
 
  private:
   // One break, measured along the direction. Where two overlap, the second begins where the first ends.
@@ -28,6 +30,7 @@ class VekDrwBrokenViewProcessor {
   // Along the direction, of both lines where the first one begins: they may have steps.
   std::pair<double, double> GetPlaces(const ViewBreak& lines) const;
   VekMathBox2D GetBoxOfContent() const;
+  std::vector<ViewRegion> ListRegions(const VekMathBox2D& content) const;
   // Around the band, and wider than all that the view shows.
   ViewRegion GetRegion(const ViewBreak& lines, const VekMathBox2D& content) const;
   // Ends round bodies in an S, where the style asks for it, and widens the gap so that it has room.

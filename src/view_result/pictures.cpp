@@ -3,12 +3,15 @@
 #include <deque>
 #include <map>
 
+#include "links/generation_context.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_boxes.h"
 #include "platform/geometry/topology.h"
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
 #include "view_feature/properties_from_3d.h"
+#include "view_result/broken_view.h"
 
 // ---- How fine ----
 
@@ -99,6 +102,36 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
   return computer->Compute();
 }
 
+static std::vector<VekDrwCapturedImage> CutAsInView(const ViewRun& run, const VekDrwCapturedImage& whole) {
+  std::vector<VekDrwCapturedImage> pieces{whole};
+  if (run.request.detail)
+    pieces = CutPicture(whole, LineCutter({run.request.detail->region}, run.request.plane));
+  if (!run.request.breaks) return pieces;
+  std::vector<VekDrwCapturedImage> moved;
+  for (const VekDrwCapturedImage& piece : pieces)
+    for (const VekDrwCapturedImage& part :
+         VekDrwBrokenViewProcessor(run.view, *run.feature, run.request).Break(piece))
+      moved.push_back(part);
+  return moved;
+}
+
+std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_var& feature) {
+  ViewRun run(feature);
+  if (!run.CanStart() || !run.feature->GetImageList().Size()) return {};
+  const PictureDensity density(run.view);
+  bool isSimplified = false;
+  if (VekIDftGenViewSimplifiedUpdate_var delayed = feature) delayed->IsASimplifiedView(&isSimplified);
+  if (density.print <= density.screen || isSimplified || !run.feature->IsHlrViewUpToDate()) return {};
+  try {
+    ReadView(run);
+    if (run.request.CutsBodies() || !FetchBodies(run)) return {};
+    const VekDrwCapturedImage whole = CapturePicture(run, density.print);
+    return whole.image ? CutAsInView(run, whole) : std::vector<VekDrwCapturedImage>();
+  } catch (const VekErrorPtr<VekError>&) {
+    return {};  // too large, for instance
+  }
+}
+
 static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) {
   const VekIDrwHLREltFactory_var factory = VekBaseUnknown_var(run.feature.Get());
   if (!picture.image || !factory ||
@@ -108,4 +141,47 @@ static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) 
 
 void DrawPicture(ViewRun& run) {
   KeepPicture(run, CapturePicture(run, PictureDensity(run.view).screen));
+}
+
+static VekDrwCapturedImage CaptureSimplified(const ViewRun& run, Vek3DRep& preview) {
+  const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
+  if (FAILED(computer->Init(run.view, run.request, 1))) return {};
+  computer->AddRep(&preview, VekMathTransformation(), nullptr);
+  return computer->CaptureSimplifiedImage();
+}
+
+void DrawSimplifiedPicture(ViewRun& run) {
+  run.request = ReadViewRequest(run.view);
+  VekIDftGenViewLinks_var links;
+  run.feature->GetViewLinks(links.Receive());
+  const VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  if (!analyzer || FAILED(NewGenContext(run.view, run.context.Receive()))) return;
+  run.context->AddDescription("SimplifiedContext");
+  struct Use {
+    VekIDftGenViewLinksAnalyzer& analyzer;
+    VekDftGenContext* context;
+    Use(VekIDftGenViewLinksAnalyzer& analyzer, VekDftGenContext* context)
+        : analyzer(analyzer), context(context) {
+      analyzer.InitUse(context);
+    }
+    ~Use() { analyzer.EndUse(context); }
+  } use(*analyzer, run.context);
+  Vek3DRep* preview = nullptr;
+  int state = 0;
+  VekDrwCapturedImage picture;
+  if (SUCCEEDED(analyzer->GetPrevisualisationRep(run.context, &preview, state)) && preview) {
+    picture = CaptureSimplified(run, *preview);
+    analyzer->ReleasePrevisualisationRep(run.context);
+  }
+  VekMathBox* box = nullptr;
+  if (SUCCEEDED(analyzer->GetBoundingBox(run.context, &box)) && box) {
+    run.feature->SetBox3DResult(new VekDraftingBox3D(*box));
+    run.feature->SetBox3D(new VekDraftingBox3D(*box));
+  }
+  delete box;
+  KeepPicture(run, picture);
+  if (run.request.detail) CutQuickDetail(run, run.view);
+  if (run.request.breaks) VekDrwBrokenViewProcessor(run.view, *run.feature, run.request).Process();
+  run.isPicture = true;
+  PostProcess(run);
 }

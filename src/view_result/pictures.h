@@ -10,5 +10,9 @@ struct PictureDensity {
   double screen, print;
 };
 
+// The picture of a view as it is printed, when that asks for a finer one than the view keeps; a broken view
+// has several. None when it would show something else than the view does.
+std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_var& feature);
+
 // What the view shows at this density, from the bodies that the run has fetched.
 VekDrwCapturedImage CapturePicture(const ViewRun& run, double density);

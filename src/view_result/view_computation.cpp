@@ -120,21 +120,17 @@ static void RefuseWhatCannotBeComputed(const ViewRun& run) {
   VekThrow(error);
 }
 
-static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomplete) {
-  if (box.IsEmpty()) return feature.SetBox3D(new VekDraftingBox3D);
-  feature.SetBox3DResult(new VekDraftingBox3D(box));
-  if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
+void ReadView(ViewRun& run) {
+  ReadParameters(run);
+  CreateContext(run);
 }
 
-static void RetrieveBodies(ViewRun& run) {
+bool FetchBodies(ViewRun& run) {
   VekIDftGenViewLinks_var links;
   run.feature->GetViewLinks(links.Receive());
-  if (!run.context || !links) return;
+  if (!run.context || !links) return false;
   run.retriever = new VekDrwGenDataRetriever(links, *run.context, run.filterMask);
-  const HRESULT answer = run.retriever->RetrieveData();
-  WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run.feature);
-  if (answer != S_OK) return;
-  WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run.feature);
+  if (run.retriever->RetrieveData() != S_OK) return false;
   run.instances = run.retriever->TakePartInstances();
   DocumentInstances models = run.retriever->TakeModelInstances();
   std::vector<VekDocumentInstance*> cutModels;
@@ -145,7 +141,21 @@ static void RetrieveBodies(ViewRun& run) {
   if (run.isUnfolded)
     for (const auto& instance : run.instances)
       if (auto* part = dynamic_cast<VekPartInstance*>(instance.get())) part->SetUnfolded();
+  return true;
+}
 
+static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomplete) {
+  if (box.IsEmpty()) return feature.SetBox3D(new VekDraftingBox3D);
+  feature.SetBox3DResult(new VekDraftingBox3D(box));
+  if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
+}
+
+static void RetrieveBodies(ViewRun& run) {
+  const bool isFetched = FetchBodies(run);
+  if (!run.retriever) return;
+  WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run.feature);
+  if (!isFetched) return;
+  WarnOf(run.retriever->GetMissing(), "Load3DSpecKOComponentWarning", run.feature);
   bool isIncomplete = false;
   const VekMathBox box = run.retriever->GetBoundingBox(&isIncomplete);
   KeepBox(*run.feature, box, isIncomplete);
@@ -223,7 +233,7 @@ static VekIView_var FindDrawnMother(const ViewRun& run) {
   return drawn.breaks || isDetail || drawn.mode != run.request.mode ? VekIView_var() : mother;
 }
 
-static void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {
+void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {
   const VekHandle<VekDrwQuickDetailProcessor> processor =
       new VekDrwQuickDetailProcessor(mother, run.view, run.request);
   if (SUCCEEDED(processor->Compute())) processor->StoreResult();
@@ -252,8 +262,7 @@ static void ReportStep(const ViewRun& run, const char* key, const char* text) {
 
 void ComputeView(ViewRun& run) {
   const SBreakSpan roundEnds(run.view);
-  ReadParameters(run);
-  CreateContext(run);
+  ReadView(run);
   if (!run.links.Size()) return;
   RefuseWhatCannotBeComputed(run);
   VekDftGenProcessMgrServices::RetrieveProcessManager(run.view, run.processManager.Receive());

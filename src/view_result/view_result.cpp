@@ -5,13 +5,15 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
+#include "platform/visualisation/objects.h"
 #include "startup/traces.h"
-#include "view_result/view_run.h"
+#include "view_result/pictures.h"
 
 VEK_EXTENSION(VekDrwResult, VekDataExtension, "View")
 VEK_ANSWERS(VekDrwResult, VekIDrwResult)
 VEK_EXTENSION(VekDrwViewResult, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(VekDrwViewResult, VekIDrwResult)
+VEK_ANSWERS(VekDrwViewResult, VekIDrwPrintedPictures)
 
 // ---- Of a drawing view ----
 
@@ -37,9 +39,26 @@ HRESULT VekDrwResult::UpdateViewDimensions() {
 VekBaseUnknown_var VekDrwViewResult::Build() {
   ViewRun run(GetViewFeature());
   if (!run.CanStart()) return nullptr;
+  if (VekFields(GetImpl(0)).Has("SimplifiedView")) {
+    DrawSimplifiedPicture(run);
+    return GetImpl(0);
+  }
   // The caller empties the old result first: what is there now is up to date.
   if (VekFields(GetImpl(0)).GetFeatures("GeneratedGeometry").Size() < 2) ComputeView(run);
   return GetImpl(0);
+}
+
+Vek2DRep* VekDrwViewResult::BuildPictures() {
+  Vek2DBagRep* shown = Vek2DBagRep::CreateRep();
+  const VekIHlrView_var feature = GetImpl(0);
+  const std::vector<VekDrwCapturedImage> finer = CapturePicturesForPrint(GetImpl(0));
+  for (const VekDrwCapturedImage& picture : finer)
+    shown->AddChild(
+        VekShowImage(picture.image, picture.x, picture.y, picture.GetWidth(), picture.GetHeight()));
+  if (finer.empty())
+    for (const VekBaseUnknown_var& picture : feature->GetImageList())
+      VekDftVisuToolbox::RetrieveAndAddRep(shown, picture, 2);
+  return shown;
 }
 
 // A view whose user changed something has a result too, even when it is empty now.

@@ -1,6 +1,7 @@
 // Computes the 2D content of a drawing view.
 #pragma once
 
+#include "interfaces/view_feature.h"
 #include "platform/drafting/generation_spec.h"
 
 // A drawing view computes nothing: it hands on to its generation feature.
@@ -14,7 +15,7 @@ class VekDrwResult : public VekIDrwResult {
 };
 
 // Of the generation feature.
-class VekDrwViewResult : public VekDrwResult {
+class VekDrwViewResult : public VekDrwResult, public VekIDrwPrintedPictures {
   VEK_COMPONENT(VekDrwViewResult, VekDrwResult)
  public:
   // An object when the computation ran, also when there was nothing to compute; null when it could not start.
@@ -23,4 +24,5 @@ class VekDrwViewResult : public VekDrwResult {
   VekISpecObject_var GetViewFeature() override { return GetImpl(0); }
   bool HasGeneratedResult() override;
   HRESULT UpdateViewDimensions() override;
+  Vek2DRep* BuildPictures() override;
 };

@@ -46,11 +46,19 @@ struct ViewRun {
 
 // The whole, a line a step.
 void ComputeView(ViewRun& run);
+// Its first steps, which change nothing in the drawing: what the view asks for, and its bodies. False when
+// these cannot be had.
+void ReadView(ViewRun& run);
+bool FetchBodies(ViewRun& run);
 
 // Hands the bodies to the computer that suits the view, which draws their lines. Lone points come along.
 void ComputeLines(ViewRun& run);
 // What the view shows as a picture: all of it, or what stands behind its lines.
 void DrawPicture(ViewRun& run);
+// What stands for a view until its update.
+void DrawSimplifiedPicture(ViewRun& run);
+// Cuts the detail out of what another view shows, or the view itself.
+void CutQuickDetail(const ViewRun& run, const VekIView_var& mother);
 // All that needs the drawn lines: axis and center lines, symbols, and a warning when there is nothing.
 void PostProcess(ViewRun& run);
 // Shows how edges are split along a profile, when a switch asks for it: one side of the view turns blue.

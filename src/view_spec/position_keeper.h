@@ -33,3 +33,6 @@ class VekDrwViewPosComputer : public virtual VekBaseUnknown {
   std::vector<Place> places_;
 };
 VEK_HANDLES(VekDrwViewPosComputer);
+
+// Viewers follow a change of the position only: the view goes away and comes back.
+void RefreshPosition(const VekIView_var& view);

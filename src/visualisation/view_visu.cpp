@@ -191,7 +191,11 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
     VekDftVisuToolbox::RetrieveAndAddRep(&to, object, medium);
   };
   // Behind the lines.
-  for (const VekBaseUnknown_var& image : view->GetImageList()) add(bag, image);
+  const auto images = view->GetImageList();
+  if (medium == kScreen)
+    for (const VekBaseUnknown_var& image : images) add(bag, image);
+  else if (Vek2DRep* printed = images.Size() ? view->GetImageRep() : nullptr)
+    bag.AddChild(printed);
   if (SUCCEEDED(view->IsAResultHRV())) {
     VekIUnknownList_var stabilizers;
     unsigned count = 0;

@@ -307,10 +307,8 @@ TEST_F(ViewFactoryTest, UpdatesAnswerWhetherTheyRan) {
   EXPECT_FALSE(isUpToDate());
 
   const auto place = PositionOf(view);
-  const int edges = feature->GetDrawItemList().Size();
   EXPECT_EQ(update->UpdateView(2), 0);
-  EXPECT_EQ(feature->GetDrawItemList().Size(), edges) << "a view that cannot be simplified is not emptied";
-  EXPECT_TRUE(isUpToDate());
+  EXPECT_FALSE(isUpToDate()) << "a picture stands for it";
   EXPECT_EQ(PositionOf(view), place);
 }
 

@@ -183,17 +183,4 @@ TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
   const ChangedView shown(view, plate.product.root);
   EXPECT_EQ(ListAreas(view).size(), 1u) << Dump(view);
   EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>{"UnfilledFacesWarning"});
-
-  // Older views show images of faces, which nobody can draw yet.
-  const VekFields fields(shown.Feature());
-  MarkingSource::bodies.erase(MarkingSource::bodies.begin());
-  fields.SetInteger("GenVersion", 6418999);
-  for (int isFilled : {0, 1}) {
-    fields.SetInteger("DrwGenFilledFacesHFRAlgo", isFilled);
-    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
-    shown.Update();
-    EXPECT_EQ(ListAreas(view).size(), isFilled ? 1u : 0u);
-    EXPECT_EQ(ListWarnings(shown.Feature()),
-              std::vector<std::string>(isFilled ? 0 : 1, "OlderFilledFacesWarning"));
-  }
 }

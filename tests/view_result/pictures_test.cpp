@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/drafting/elements.h"
+#include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
@@ -41,6 +42,19 @@ struct PicturesTest : testing::Test, FrontViewFixture {
     }
     return {};
   }
+  using Images = std::vector<std::pair<VekMathBox2D, int>>;  // and their width in pixels
+  static void CollectImages(VekRep& rep, Images& images) {
+    for (VekRep* child : rep.GetChildren()) {
+      if (auto* image = dynamic_cast<Vek2DImagePixelRep*>(child)) {
+        float low[2], high[2];
+        dynamic_cast<Vek2DRep&>(rep).GetBoundingElement().GetCorners(low, high);
+        images.emplace_back(VekMathBox2D(VekMathPoint2D(low[0], low[1]), VekMathPoint2D(high[0], high[1])),
+                            image->GetImage()->GetWidth());
+      } else {
+        CollectImages(*child, images);
+      }
+    }
+  }
   static bool IsBlank(const VekIDftView_var& view, const VekMathPoint2D& point) {
     const std::vector<unsigned char> pixel = PixelAt(view, point);
     return pixel.empty() || pixel[0] == 255;
@@ -59,6 +73,7 @@ TEST_F(PicturesTest, AViewBecomesAPicture) {
     EXPECT_EQ(Update(), 0);
     ASSERT_EQ(PicturesOf(front).size(), 1u);
     EXPECT_EQ(Get<VekIHlrView>(front)->GetDrawItemList().Size(), 0);
+    EXPECT_TRUE(IsUpToDate(front));
   }
   // The assembly reaches from 0 to 140, bolts from below the plate to 37 above.
   const VekMathBox2D box = BoxOf(PicturesOf(front)[0]);
@@ -117,6 +132,38 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
   EXPECT_LT(BoxOf(PicturesOf(front)[1]).GetXMax(), 100);
 }
 
+TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
+  MakePicture();
+  VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 508);
+  Update();
+  const VekIHlrView_var feature = Get<VekIHlrView>(front);
+  auto findImages = [&] {
+    Images images;
+    OwnedRep printed;
+    printed.Reset(VekIDrwPrintable_var(feature)->BuildPrintRep());
+    CollectImages(*printed.Get(), images);
+    return images;
+  };
+  auto expectScreenAndPrintAlike = [&](int pieces) {
+    const auto printed = findImages();
+    const std::vector<VekIDrwPicture_var> shown = PicturesOf(front);
+    ASSERT_EQ(printed.size(), pieces);
+    ASSERT_EQ(shown.size(), pieces);
+    for (int i = 0; i < pieces; ++i) {
+      const VekMathBox2D &box = printed[i].first, expected = BoxOf(shown[i]);
+      EXPECT_NEAR(box.GetXMin(), expected.GetXMin(), 0.3);
+      EXPECT_NEAR(box.GetXMax(), expected.GetXMax(), 0.3);
+      EXPECT_NEAR(printed[i].second, 20 * (box.GetXMax() - box.GetXMin()), 2);
+    }
+  };
+  expectScreenAndPrintAlike(1);
+  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  expectScreenAndPrintAlike(2);
+
+  VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 1e6);
+  EXPECT_NEAR(findImages().at(0).second, 5 * 50, 5) << "too large: as on the screen";
+}
+
 TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
   MakePicture();
   Update();
@@ -131,6 +178,28 @@ TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
   EXPECT_NEAR(box.GetYMax(), 11, 0.2);
   EXPECT_FALSE(IsBlank(detail, {20, 6}));
   EXPECT_TRUE(IsBlank(detail, {15.5, 10.5})) << "in the corner beside the circle";
+}
+
+TEST_F(PicturesTest, AFramedPictureStandsForAViewUntilItsUpdate) {
+  const auto update = Get<VekIDftGenViewUpdate>(front);
+  const int lines = CountLines(front);
+  VekIDftView_var broken = NewView(100, 300, Front());
+  ASSERT_EQ(Get<VekIDftGenViewModification>(broken)->AddBreak({50, 0}, {100, 0}, 0, true, false), S_OK);
+  for (const auto& [view, pieces] : {std::pair(front, 1), {broken, 2}}) {
+    EXPECT_EQ(Get<VekIDftGenViewUpdate>(view)->UpdateView(2), 0);
+    EXPECT_EQ(PicturesOf(view).size(), pieces);
+    EXPECT_EQ(CountLines(view), 0);
+    EXPECT_FALSE(IsUpToDate(view));
+    EXPECT_EQ(Get<VekIHlrView>(view)->GetUpdateStatus(), 0);
+  }
+  const VekMathBox2D box = BoxOf(PicturesOf(front)[0]);
+  EXPECT_NEAR(box.GetXMin(), 0, 2);
+  EXPECT_NEAR(box.GetXMax(), 140, 2);
+
+  EXPECT_EQ(update->UpdateView(1), 0);
+  EXPECT_EQ(CountLines(front), lines);
+  EXPECT_TRUE(PicturesOf(front).empty());
+  EXPECT_TRUE(IsUpToDate(front));
 }
 
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
