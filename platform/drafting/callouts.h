@@ -98,6 +98,14 @@ class VekIDrwBreakViewCallout : public virtual VekDrwLineCallout {
 };
 VEK_HANDLES(VekIDrwBreakViewCallout);
 
+// Null for what is no callout; valid as long as the callout.
+inline VekDrwLineCallout* VekFindLineCallout(VekBaseUnknown* callout) {
+  if (VekDrwProfileCallout* profile = VekFindProfileCallout(callout)) return profile;
+  if (VekIDrwDetailCallout_var detail = callout) return detail;
+  if (VekIDrwBreakViewCallout_var breaks = callout) return breaks;
+  return nullptr;
+}
+
 // An operator that tells where its callout runs.
 class VekIDrwCalloutSpec : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwCalloutSpec)

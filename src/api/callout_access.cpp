@@ -119,15 +119,12 @@ HRESULT VekEDrwCalloutAccess::GetVisibilityMode(int* mode) {
   return S_OK;
 }
 HRESULT VekEDrwCalloutAccess::GetProfileThickness(int* thickness) {
-  if (VekDrwProfileCallout* profile = Profile())
-    return Answer(thickness, true, profile->GetProfileThickness());
-  if (Breaks()) return Answer(thickness, true, Breaks()->GetProfileThickness());
-  return Answer(thickness, Detail(), Detail() ? Detail()->GetProfileThickness() : 0);
+  VekDrwLineCallout* callout = VekFindLineCallout(GetImpl(0));
+  return Answer(thickness, callout, callout ? callout->GetProfileThickness() : 0);
 }
 HRESULT VekEDrwCalloutAccess::GetProfileLinetype(int* lineType) {
-  if (VekDrwProfileCallout* profile = Profile()) return Answer(lineType, true, profile->GetProfileLinetype());
-  if (Breaks()) return Answer(lineType, true, Breaks()->GetProfileLinetype());
-  return Answer(lineType, Detail(), Detail() ? Detail()->GetProfileLinetype() : 0);
+  VekDrwLineCallout* callout = VekFindLineCallout(GetImpl(0));
+  return Answer(lineType, callout, callout ? callout->GetProfileLinetype() : 0);
 }
 HRESULT VekEDrwCalloutAccess::GetCornerThickness(int* thickness) {
   return Answer(thickness, Profile(), Profile() ? Profile()->GetCornerThickness() : 0);
@@ -149,27 +146,15 @@ HRESULT VekEDrwCalloutAccess::SetVisibilityMode(int mode) {
 }
 HRESULT VekEDrwCalloutAccess::SetProfileThickness(int thickness) {
   if (!IsWithin(thickness, 1, kMostThickness)) return E_INVALIDARG;
-  if (Profile())
-    Profile()->SetProfileThickness(thickness);
-  else if (Breaks())
-    Breaks()->SetProfileThickness(thickness);
-  else if (Detail())
-    Detail()->SetProfileThickness(thickness);
-  else
-    return E_FAIL;
-  return S_OK;
+  VekDrwLineCallout* callout = VekFindLineCallout(GetImpl(0));
+  if (callout) callout->SetProfileThickness(thickness);
+  return callout ? S_OK : E_FAIL;
 }
 HRESULT VekEDrwCalloutAccess::SetProfileLinetype(int lineType) {
   if (!IsWithin(lineType, 1, kMostLineType)) return E_INVALIDARG;
-  if (Profile())
-    Profile()->SetProfileLinetype(lineType);
-  else if (Breaks())
-    Breaks()->SetProfileLinetype(lineType);
-  else if (Detail())
-    Detail()->SetProfileLinetype(lineType);
-  else
-    return E_FAIL;
-  return S_OK;
+  VekDrwLineCallout* callout = VekFindLineCallout(GetImpl(0));
+  if (callout) callout->SetProfileLinetype(lineType);
+  return callout ? S_OK : E_FAIL;
 }
 HRESULT VekEDrwCalloutAccess::SetCornerThickness(int thickness) {
   return Change(IsWithin(thickness, 1, kMostThickness), &VekDrwProfileCallout::SetCornerThickness, thickness);

@@ -12,38 +12,27 @@ namespace {
 class MarkLine {
  public:
   explicit MarkLine(VekBaseUnknown* callout)
-      : profile_(VekFindProfileCallout(callout)), detail_(callout), breaks_(callout) {}
-  explicit operator bool() const { return profile_ || detail_ || breaks_; }
+      : profile_(VekFindProfileCallout(callout)), line_(VekFindLineCallout(callout)) {}
+  explicit operator bool() const { return line_; }
 
   int GetThickness() const {
     if (profile_) return profile_->GetCornerThickness();
-    return detail_ ? detail_->GetProfileThickness() : breaks_ ? breaks_->GetProfileThickness() : 1;
+    return line_ ? line_->GetProfileThickness() : 1;
   }
-  int GetLineType() const {
-    if (profile_) return profile_->GetProfileLinetype();
-    return detail_ ? detail_->GetProfileLinetype() : breaks_ ? breaks_->GetProfileLinetype() : 1;
-  }
+  int GetLineType() const { return line_ ? line_->GetProfileLinetype() : 1; }
   void SetThickness(int thickness) const {
     if (profile_)
       profile_->SetCornerThickness(thickness);
-    else if (detail_)
-      detail_->SetProfileThickness(thickness);
-    else if (breaks_)
-      breaks_->SetProfileThickness(thickness);
+    else if (line_)
+      line_->SetProfileThickness(thickness);
   }
   void SetLineType(int type) const {
-    if (profile_)
-      profile_->SetProfileLinetype(type);
-    else if (detail_)
-      detail_->SetProfileLinetype(type);
-    else if (breaks_)
-      breaks_->SetProfileLinetype(type);
+    if (line_) line_->SetProfileLinetype(type);
   }
 
  private:
   VekDrwProfileCallout* profile_;
-  VekIDrwDetailCallout_var detail_;
-  VekIDrwBreakViewCallout_var breaks_;
+  VekDrwLineCallout* line_;
 };
 
 }  // namespace
