@@ -22,6 +22,9 @@ enum VekHRVEdgeKind {
   VekHRVCutEdge = 3,  // where a clipping area cuts material
 };
 
+// What `hidden` says of a stretch. Dashes on dashes would look like no dashes.
+enum VekHRVVisibility { VekHRVVisible = 0, VekHRVHidden = 1, VekHRVHiddenUnderLine = 2 };
+
 // Called for each connected stretch. `body` is the number that AddBody answered, `group` the tag of the body
 // of the modeler that it shows, or 0, `points` counts the x y z triples, `closed` is 1 when the last point
 // joins the first. Everything handed in lives for the call only.
@@ -46,8 +49,9 @@ class VekHRVComputer {
 
   void SetZulSoftwareConfiguration(VekSoftwareConfiguration* configuration) {}
   void SetHRVMode() {}
-  void SetTiledHRVMode(int mode) {}
-  void SetMaxTileDichotomyLevel(int level) {}
+  // The two together: each step more halves the cells of the image, from the third on.
+  void SetTiledHRVMode(int mode);
+  void SetMaxTileDichotomyLevel(int level);
   void SetOutputContext(VekHRVEdgeFunction function, int trace, int canonic, void* context);
   void SetOutputContextForPoints(VekHRVPointFunction function, int canonic, void* context);
 

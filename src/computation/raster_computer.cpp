@@ -12,6 +12,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/styles/style_services.h"
 #include "startup/switches.h"
 #include "startup/view_errors.h"
 #include "visualisation/zig_zags.h"
@@ -26,26 +27,52 @@ VekDrwHRVComputer::~VekDrwHRVComputer() {
 // ---- Set-up ----
 
 HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request, bool wires, bool points) {
-  constexpr int kFollowsStyles = 5016002;
   if (FAILED(VekDrwComputer::Init(view, request))) return E_FAIL;
-  if (request_.version >= kFollowsStyles) {
-    constexpr int kOlderZigZag = 8;
-    ReadDressup();
-    for (LineDressup* line : {&vivid_, &hidden_, &section_, &skinSection_, &breakout_, &solidSection_})
-      if (line->lineType == kOlderZigZag) line->lineType = 0;
-  }
+  ReadLooks();
+  tolerance_ = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.02, feature_);
   parameters_->GetExtractionMode("GenSmoothEdges", &drawsSmoothEdges_);
   parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
   parameters_->Get3DPointsSymbol(&pointSymbol_);
+  drawsCustomPointsOnly_ = !Switch::DRWK1IDisableFilterPoints &&
+                           (Switch::DRWFilterPoints || VekISpecObject_var(view_)->GetAttribute("ColorTable"));
 
   engine_ = std::make_unique<VekHRVComputer>();
   engine_->SetOutputContext(TakeStretch, 0, 0, this);
   engine_->SetOutputContextForPoints(TakePoint, 0, this);
   engine_->SetKeepWireframe(wires);
   engine_->SetKeepPoints(points);
+  SetUpTiles();
   filter_ = std::make_unique<VekDrwFilter>(view_, request_);
   filter_->InitProjectedBoxFilter(wires, points);
   return S_OK;
+}
+
+void VekDrwHRVComputer::ReadLooks() {
+  constexpr int kFollowsStyles = 5016002;
+  VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle_);
+  if (request_.version >= kFollowsStyles || !usesStyle_) ReadDressup();
+  if (request_.version >= kFollowsStyles) {
+    constexpr int kOlderZigZag = 8;
+    for (LineDressup* line : {&vivid_, &hidden_, &section_, &skinSection_, &breakout_, &solidSection_})
+      if (line->lineType == kOlderZigZag) line->lineType = 0;
+  } else {
+    usesStyle_ = false;
+  }
+  VekIDftStandard_var standard;
+  if (!usesStyle_ && SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(view_, VekIDftStandard::ClassId(),
+                                                                         standard.ReceiveAny())))
+    standard->GetInteger("View.Generation.ThicknessIndex", vivid_.thickness);
+}
+
+// Levels of detail above the usual one draw the same image finer, tile by tile.
+void VekDrwHRVComputer::SetUpTiles() {
+  int level = 0;
+  parameters_->GetApproximateLevelOfDetail(&level);
+  if (level <= kUsualLevel) return;
+  const int steps = level - kUsualLevel + 1, quick = Switch::DRW_APPROXIMATE_QUICK_TILING.Integer(-1);
+  const bool isQuick = quick >= 0 && quick < steps;
+  engine_->SetTiledHRVMode(isQuick ? steps - quick : 1);
+  engine_->SetMaxTileDichotomyLevel(isQuick ? quick + 1 : steps);
 }
 
 HRESULT VekDrwHRVComputer::Add(const HlrBodyInput& input) {
@@ -147,11 +174,11 @@ VekMathBox2D VekDrwHRVComputer::FindExtent(const VekDrwHRVSlice& slice) const {
 // Each level of detail has four times the cells of the one before.
 double VekDrwHRVComputer::ChooseCell(const VekMathBox2D& seen) const {
   constexpr double kLongest = 64;
-  constexpr int kUsual = 4, kCellsOfLevel0 = 1 << 14;
+  constexpr int kCellsOfLevel0 = 1 << 14;
   int level = 0, mostColumns = 0, mostRows = 0;
   parameters_->GetApproximateLevelOfDetail(&level);
-  if (level < 1) level = kUsual;
-  const double cells = kCellsOfLevel0 * std::pow(4, std::min(level, kUsual));
+  if (level < 1) level = kUsualLevel;
+  const double cells = kCellsOfLevel0 * std::pow(4, std::min(level, kUsualLevel));
   const double longer = std::max({seen.GetXMax() - seen.GetXMin(), seen.GetYMax() - seen.GetYMin(), 1e-3});
   const double width = std::max(seen.GetXMax() - seen.GetXMin(), longer / kLongest);
   const double height = std::max(seen.GetYMax() - seen.GetYMin(), longer / kLongest);

@@ -44,11 +44,13 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     int body;
     unsigned group;  // tag of the body of the modeler, or 0
     unsigned tag;    // of the edge or face that it comes from, or 0
-    bool isHidden, isClosed;
+    VekHRVVisibility visibility;
+    bool isClosed;
     int kind;  // VekHRVEdgeKind
     int area;  // that cuts there
     bool isOfSkin;
     std::vector<VekMathPoint> points;
+    VekGraphicAttributeSet attributes = {};  // in 3D
   };
   // What a primitive comes from. The operator, or the line of its profile, shows the body, or cuts it there.
   struct Source {
@@ -61,6 +63,10 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
 
   // Of the image, in cells.
   static constexpr int kMargin = 4;
+  static constexpr int kUsualLevel = 4;  // of detail
+
+  void ReadLooks();
+  void SetUpTiles();
 
   // ---- Slice by slice
   void DrawSlices();
@@ -103,8 +109,10 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
-  bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, generatesPatterns_ = false;
+  bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,
+       generatesPatterns_ = false;
   int pointSymbol_ = 1;
-  int count_ = 0;  // of the lines and points drawn
+  double tolerance_ = 0;  // within which lines are straight
+  int count_ = 0;         // of the lines and points drawn
   LineDressup smooth_{1, 1};
 };

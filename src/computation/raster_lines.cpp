@@ -8,19 +8,22 @@
 // ---- What comes back ----
 
 void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int, int, Vek3DRep* rep,
-                                    VekGraphicPrimitive* primitive, VekGraphicAttributeSet*, int hidden,
-                                    int kind, int area, float* xyz, int points, int closed, int, int,
-                                    VekGraphicAttributeSet*) {
+                                    VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes,
+                                    int hidden, int kind, int area, float* xyz, int points, int closed, int,
+                                    int, VekGraphicAttributeSet*) {
   const bool isOfSkin = rep && rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
-  Stretch stretch{body, group, primitive->GetTag(), hidden != 0, closed != 0, kind, area, isOfSkin, {}};
+  Stretch stretch{body,     group, primitive->GetTag(), VekHRVVisibility(hidden), closed != 0, kind, area,
+                  isOfSkin, {}};
+  stretch.attributes = *attributes;
   for (int i = 0; i < points; ++i) stretch.points.emplace_back(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
   static_cast<VekDrwHRVComputer*>(computer)->Draw(stretch);
 }
 
-void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int, Vek3DRep*,
+void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int, Vek3DRep* rep,
                                   VekGraphicPrimitive* primitive, VekGraphicAttributeSet*, float* xyz) {
   auto& self = *static_cast<VekDrwHRVComputer*>(computer);
   auto* marker = dynamic_cast<Vek3DMarkerGP*>(primitive);
+  if (self.drawsCustomPointsOnly_ && !dynamic_cast<Vek3DCustomRep*>(rep)) return;
   const VekMathPoint2D point = self.Project({xyz[0], xyz[1], xyz[2]});
   if (!self.cutter_->Keeps(point)) return;
   const float xy[] = {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())};
@@ -39,14 +42,13 @@ VekMathPoint2D VekDrwHRVComputer::Project(const VekMathPoint& point) const {
 
 namespace {
 
-// Edges of meshes come in many pieces. Null when they bend.
-std::vector<VekMathPoint2D> Straighten(const std::vector<VekMathPoint2D>& points) {
-  constexpr double kNear = 0.02;
+// Edges of meshes come in many pieces.
+std::vector<VekMathPoint2D> Straighten(const std::vector<VekMathPoint2D>& points, double tolerance) {
   const VekMathPoint2D& first = points.front();
   auto far = std::find_if(points.begin(), points.end(),
-                          [&](const VekMathPoint2D& point) { return point.DistanceTo(first) > kNear; });
+                          [&](const VekMathPoint2D& point) { return point.DistanceTo(first) > tolerance; });
   if (far == points.end()) return {first, points.back()};
-  const double slack = Switch::DRW_GEN_HRV_OLD_ACCURACY ? 0.1 : kNear;
+  const double slack = Switch::DRW_GEN_HRV_OLD_ACCURACY ? 5 * tolerance : tolerance;
   VekMathPoint2D low = first, high = first;
   for (const VekMathPoint2D& point : points) {
     const VekMathVector2D along = *far - first;
@@ -86,6 +88,16 @@ std::vector<VekMathPoint2D> DropPointsBetween(std::vector<VekMathPoint2D> points
   return corners;
 }
 
+// White is for screens: on paper it is black.
+LineDressup InColorOf(const VekGraphicAttributeSet& attributes, LineDressup look) {
+  unsigned red = 0, green = 0, blue = 0;
+  attributes.GetColor(red, green, blue);
+  const int color[] = {int(red), int(green), int(blue)};
+  const bool isWhite = red + green + blue == 3 * 255;
+  for (int i = 0; i < 3; ++i) look.color[i] = isWhite ? 0 : color[i];
+  return look;
+}
+
 }  // namespace
 
 void VekDrwHRVComputer::Draw(const Stretch& stretch) {
@@ -102,12 +114,13 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
 
   const LineDressup* look = ChooseDressup(stretch);
   if (!look) return;
+  const LineDressup own = Switch::DRWColorApproximateInternal ? InColorOf(stretch.attributes, *look) : *look;
   const Source source{stretch.body, stretch.group, slice_->source, isCut};
   const LineCutter::Fate fate = cutter_->Judge(box);
-  if (fate == LineCutter::kStays) StoreLine(points, stretch.isClosed, stretch.tag, source, *look);
+  if (fate == LineCutter::kStays) StoreLine(points, stretch.isClosed, stretch.tag, source, own);
   if (fate == LineCutter::kMayBeCut)
     for (const Points& piece : cutter_->Cut(points, stretch.isClosed))
-      StoreLine(piece, false, stretch.tag, source, *look);
+      StoreLine(piece, false, stretch.tag, source, own);
 }
 
 bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {
@@ -116,11 +129,12 @@ bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {
 
 // Edges between faces that go over into each other are no outlines.
 const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) const {
-  const bool isCut = IsCut(stretch);
-  if (stretch.isHidden && !bodies_[stretch.body - 1].showsHidden) return nullptr;
+  const bool isCut = IsCut(stretch), isHidden = stretch.visibility != VekHRVVisible;
+  if (isHidden && !bodies_[stretch.body - 1].showsHidden) return nullptr;
+  if (stretch.visibility == VekHRVHiddenUnderLine) return nullptr;
   if (!isCut && request_.section && request_.section->type == VekSectionFacesOnly) return nullptr;
-  if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !stretch.isHidden ? &smooth_ : nullptr;
-  if (stretch.isHidden) return &hidden_;
+  if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
+  if (isHidden) return &hidden_;
   if (isCut && areasOfBoxes_.count(stretch.area)) return &breakout_;
   if (isCut && stretch.isOfSkin) return &skinSection_;
   return isCut && usesStyle_ ? &solidSection_ : &vivid_;
@@ -134,7 +148,7 @@ void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned ta
   auto isAtStart = [&](const VekMathPoint2D& point) { return point.DistanceTo(line.front()) < kPoint; };
   if (!look.visible || std::all_of(line.begin(), line.end(), isAtStart)) return;
   const bool mayBeStraight = line.size() > 2 && request_.version >= kStraightens;
-  Points points = mayBeStraight ? Straighten(line) : line;
+  Points points = mayBeStraight ? Straighten(line, tolerance_) : line;
   isClosed &= points.size() > 2;  // a ring that is seen from the side is none
   points = DropPointsBetween(std::move(points), isClosed);
   std::vector<float> xy;
@@ -156,7 +170,8 @@ void VekDrwHRVComputer::Store(VekGraphicPrimitive* primitive, unsigned tag, cons
   VekGraphicAttributeSet attributes;
   attributes.SetLineType(look.lineType);
   attributes.SetThickness(look.thickness);
-  if (usesStyle_) attributes.SetColor(look.color[0], look.color[1], look.color[2]);
+  if (usesStyle_ || Switch::DRWColorApproximateInternal)
+    attributes.SetColor(look.color[0], look.color[1], look.color[2]);
   primitive->SetTag(tag);
   stabilizer->AddPrimitive(primitive, attributes);
   ++count_;

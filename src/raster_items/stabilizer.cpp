@@ -130,6 +130,7 @@ HRESULT VekEarlyHRVStabilizerExt::AddPrimitive(VekGraphicPrimitive* primitive,
     return S_OK;
   if (!GetRep()) Take(new VekDrw2DCustomRep);
   rep_->AddGP(form, attributes);
+  linesByTag_.clear();
   return S_OK;
 }
 HRESULT VekEarlyHRVStabilizerExt::RemovePrimitiveAt(int index) {
@@ -140,6 +141,7 @@ HRESULT VekEarlyHRVStabilizerExt::RemovePrimitive(VekGraphicPrimitive* primitive
   if (!primitive) return E_INVALIDARG;
   if (!GetRep()) return E_FAIL;
   rep_->RemoveGP(primitive);
+  linesByTag_.clear();
   return S_OK;
 }
 VekGraphicPrimitive* VekEarlyHRVStabilizerExt::GetPrimitive(int index) {
@@ -181,15 +183,26 @@ HRESULT VekEarlyHRVStabilizerExt::ComputeBox(Vek2DBoundingBox* box) {
   return S_OK;
 }
 
-VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::ListItems(const int* tag) {
+VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::GetDrawItems() {
   VekListValVekIDrawItem_var items;
-  for (int i = 0; GetRep() && i < rep_->GetSize(); ++i) {
-    VekGraphicPrimitive* primitive = rep_->GetGP(i);
-    if (dynamic_cast<Vek2DMarkerGP*>(primitive)) continue;
-    if (tag && (static_cast<int>(primitive->GetTag()) != *tag || !dynamic_cast<Vek2DLineGP*>(primitive)))
-      continue;
-    if (VekIDrawItem_var item = MakeRasterItem(primitive, i, this)) items.Append(item);
-  }
+  for (int i = 0; GetRep() && i < rep_->GetSize(); ++i)
+    if (VekGraphicPrimitive* primitive = rep_->GetGP(i); !dynamic_cast<Vek2DMarkerGP*>(primitive))
+      if (VekIDrawItem_var item = MakeRasterItem(primitive, i, this)) items.Append(item);
+  return items;
+}
+
+// Whoever dresses a part up asks for each of its faces.
+VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::GetDrawItemsOfTag(int tag) {
+  VekListValVekIDrawItem_var items;
+  if (!GetRep()) return items;
+  if (linesByTag_.empty())
+    for (int i = 0; i < rep_->GetSize(); ++i)
+      if (auto* line = dynamic_cast<Vek2DLineGP*>(rep_->GetGP(i)))
+        linesByTag_[static_cast<int>(line->GetTag())].push_back(i);
+  const auto lines = linesByTag_.find(tag);
+  if (lines == linesByTag_.end()) return items;
+  for (int i : lines->second)
+    if (VekIDrawItem_var item = MakeRasterItem(rep_->GetGP(i), i, this)) items.Append(item);
   return items;
 }
 
@@ -204,6 +217,7 @@ void VekEarlyHRVStabilizerExt::Take(Vek2DCustomRep* rep) {
     rep_->Destroy();
   }
   rep_ = rep;
+  linesByTag_.clear();
 }
 
 // What has no place would spoil the extent of the whole view.

@@ -5,6 +5,8 @@
 // again when somebody asks for them.
 #pragma once
 
+#include <unordered_map>
+
 #include "platform/drafting/generated_items.h"
 #include "platform/visualisation/representations.h"
 
@@ -34,9 +36,9 @@ class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
   HRESULT GetPrimitiveAttributes(int index, VekGraphicAttributeSet* attributes) override;
   HRESULT GetNbPrimitives(int* count) override;
   HRESULT ComputeBox(Vek2DBoundingBox* box) override;
-  VekListValVekIDrawItem_var GetDrawItems() override { return ListItems(nullptr); }
+  VekListValVekIDrawItem_var GetDrawItems() override;
   // Of lines only.
-  VekListValVekIDrawItem_var GetDrawItemsOfTag(int tag) override { return ListItems(&tag); }
+  VekListValVekIDrawItem_var GetDrawItemsOfTag(int tag) override;
 
   // ---- Their representation
   // A new group around it, which the caller destroys.
@@ -56,10 +58,9 @@ class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
   void Take(Vek2DCustomRep* rep);
   HRESULT Place(VekMathTransformation* transformation, int field);
   HRESULT ReadPlacement(int field, VekMathTransformation* transformation);
-  VekListValVekIDrawItem_var ListItems(const int* tag);
-
   VekIDftLinkableObject_var instance_;
   Vek2DCustomRep* rep_ = nullptr;
   int stamp_ = -1;  // of the stored bytes that the representation goes with: an undo brings back others
   bool isLocked_ = false;
+  std::unordered_map<int, std::vector<int>> linesByTag_;  // their positions; empty until somebody asks
 };

@@ -18,7 +18,7 @@ namespace {
 // Computes bodies on a grid, and sums up what it hears.
 struct RasterDrawing {
   struct Sum {
-    double visible = 0, hidden = 0;
+    double visible = 0, hidden = 0, underLines = 0;
     int calls = 0;
   };
   VekGeoFactory_var factory = VekCreateGeoFactory();
@@ -60,7 +60,8 @@ struct RasterDrawing {
     };
     double length = 0;
     for (int i = 1; i < points + closed; ++i) length += at(i).DistanceTo(at(i - 1));
-    (hidden ? ofKind[kind].hidden : ofKind[kind].visible) += length;
+    Sum& sum = ofKind[kind];
+    (hidden == VekHRVHiddenUnderLine ? sum.underLines : hidden ? sum.hidden : sum.visible) += length;
     ++ofKind[kind].calls;
     bodies.push_back(body);
     return length;
@@ -87,10 +88,69 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
       LineLengths exact = MeasureEngine(c.shapes, view);
       double total = exact.visible + exact.hidden;
       EXPECT_NEAR(drawing.Visible(), exact.visible, 0.02 * total);
-      EXPECT_NEAR(drawing.Hidden(), exact.hidden, 0.02 * total);
+      const double underLines = drawing.ofKind[0].underLines + drawing.ofKind[2].underLines;
+      EXPECT_NEAR(drawing.Hidden() + underLines, exact.hidden, 0.02 * total);
       EXPECT_TRUE(std::is_sorted(drawing.bodies.begin(), drawing.bodies.end()));
     }
   }
+}
+
+// Dashes on dashes would look like no dashes.
+TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
+  RasterDrawing box(kFront, {5, 5, 5}, 30);
+  box.Add(bodies::Box(10, 10, 10));
+  box.engine.Compute();
+  EXPECT_NEAR(box.Visible(), 40, 0.5);
+  EXPECT_EQ(box.Hidden(), 0);
+
+  // The hole shows two outlines; its rims lie on the borders of the plate.
+  RasterDrawing plate(kFront, {10, 10, 5}, 60);
+  plate.Add(bodies::Plate(1));
+  plate.engine.Compute();
+  EXPECT_NEAR(plate.Hidden(), 20, 0.5);
+}
+
+// Equal bodies are read once. Only where they stand tells them apart.
+TEST(RasterLines, OfEqualBodiesAreAlike) {
+  const VekGeoFactory_var factory = VekCreateGeoFactory();
+  const VekI3DGeoVisu_var shown = vek::kernel::CreateBody(factory, bodies::Bolt());
+  std::vector<double> lengths;
+  for (const bool isEqual : {true, false}) {
+    RasterDrawing drawing(kIsometric, {30, 0, 0}, 150);
+    std::vector<Vek3DBagRep*> bags;
+    for (int i = 0; i < 4; ++i) {
+      Vek3DBagRep* bag = bags.emplace_back(Vek3DBagRep::CreateRep());
+      if (isEqual) {
+        bag->AddChild(*shown->GetRep());
+        bag->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(20 * i, 0, 0)});
+        drawing.engine.AddBody(bag, true);
+      } else {
+        drawing.Add(bodies::Moved(bodies::Bolt(), 20 * i, 0, 0));
+      }
+    }
+    drawing.engine.Compute();
+    EXPECT_EQ(drawing.bodies.back(), 4);
+    lengths.push_back(drawing.Visible());
+    for (Vek3DBagRep* bag : bags) bag->Destroy();
+  }
+  EXPECT_GT(lengths[0], 100);
+  EXPECT_NEAR(lengths[0], lengths[1], 0.01 * lengths[1]);
+}
+
+// Tile by tile, without anything to be seen of their borders.
+TEST(RasterLines, GrowFinerByLevel) {
+  RasterDrawing drawing(kIsometric, {10, 10, 5}, 90);
+  drawing.Add(bodies::Plate(2));
+  std::vector<int> calls;
+  for (int level : {1, 2, 3}) {
+    for (auto& sum : drawing.ofKind) sum = {};
+    drawing.engine.SetTiledHRVMode(1);
+    drawing.engine.SetMaxTileDichotomyLevel(level);
+    drawing.engine.Compute();
+    calls.push_back(drawing.ofKind[0].calls);
+    EXPECT_NEAR(drawing.Visible(), MeasureEngine({bodies::Plate(2)}, kIsometric).visible, 1.5 / level);
+  }
+  for (int level : {1, 2}) EXPECT_NEAR(calls[level], calls[0], 4);
 }
 
 TEST(RasterLines, HiddenOnesComeOnRequest) {

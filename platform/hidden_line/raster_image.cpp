@@ -1,0 +1,458 @@
+#include "platform/hidden_line/raster_image.h"
+
+#include "platform/hidden_line/parallel.h"
+
+namespace vek::hlr {
+
+namespace {
+
+constexpr int kTileSize = 512, kBorder = 2;  // cells; lines are judged by what lies beside them
+
+using Line = RasterScene::Line;
+
+double Length(const RasterImage::Run& run) {
+  double sum = 0;
+  for (std::size_t i = 1; i < run.points.size(); ++i) sum += Length2(run.points[i] - run.points[i - 1]);
+  return sum;
+}
+
+// How near a plane is where another point is seen.
+double Follow(const Vec& origin, const Vec& normal, const Vec& point) {
+  return origin.z - Dot2(normal, point - origin) / normal.z;
+}
+
+// Whether a triangle of a line lies on the same side of it as a place in the image.
+bool LiesTowards(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
+                 const Vec& place) {
+  const int* corners = mesh.GetTriangles()[triangle].corners;
+  const std::vector<Vec>& points = mesh.GetPoints();
+  const Vec middle = (points[corners[0]] + points[corners[1]] + points[corners[2]]) * (1.0 / 3);
+  return Cross2(along, middle - point) * Cross2(along, place - point) > 0;
+}
+
+// How near a triangle beside a line is in a cell; it goes on to its own side of the line only.
+double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
+                   const Vec& cell) {
+  if (triangle < 0 || std::abs(mesh.GetNormal(triangle).z) < 1e-3) return point.z;
+  return LiesTowards(mesh, triangle, point, along, cell) ? Follow(point, mesh.GetNormal(triangle), cell)
+                                                         : point.z;
+}
+
+}  // namespace
+
+// ---- One tile ----
+
+class RasterImage::Tile {
+ public:
+  Tile(RasterImage& image, int number)
+      : image_(image),
+        cells_(image.TakeCells()),
+        left_(number % image.columns_ * kTileSize),
+        low_(number / image.columns_ * kTileSize) {
+    for (int body : image.bodiesOfTiles_[number]) Draw(body);
+  }
+  ~Tile() {
+    std::lock_guard lock(image_.mutex_);
+    image_.spareCells_.push_back(std::move(cells_));
+  }
+
+  const VekDepthBuffer::Cell& At(int column, int row) const {
+    return cells_->At(column - left_ + kBorder, row - low_ + kBorder);
+  }
+
+  // Of each body. Cuts bound areas: nothing covers them.
+  std::vector<std::vector<Stretch>> FindStretches(const std::vector<int>& bodies) const {
+    std::vector<std::vector<Stretch>> all(bodies.size());
+    for (std::size_t i = 0; i < bodies.size(); ++i) AddStretches(image_.bodies_[bodies[i]], all[i]);
+    CoverStretches(bodies, all);
+    return all;
+  }
+  std::vector<int> ListMarkers(const PlacedScene& body) const {
+    std::vector<int> visible;
+    for (int i = 0; i < static_cast<int>(body.scene->markers.size()); ++i) {
+      const Vec point = body.scene->markers[i].second + body.offset;
+      const int column = static_cast<int>(std::floor(point.x)), row = static_cast<int>(std::floor(point.y));
+      const bool isHere = column >= left_ && column < left_ + kTileSize && column < image_.width_ &&
+                          row >= low_ && row < low_ + kTileSize && row < image_.height_;
+      if (isHere && !Covers(column, row, point, point.z)) visible.push_back(i);
+    }
+    return visible;
+  }
+
+ private:
+  Box GetBox() const {
+    return {{left_ - 1.0, low_ - 1.0, -1e300}, {left_ + kTileSize + 1.0, low_ + kTileSize + 1.0, 1e300}};
+  }
+
+  // ---- Cells
+  void Draw(int number) {
+    const PlacedScene& body = image_.bodies_[number];
+    const TriangleMesh& mesh = body.scene->mesh;
+    const Vec move = body.offset - Vec{left_ - double(kBorder), low_ - double(kBorder), 0};
+    auto corner = [&](int point) -> VekDepthBuffer::Point {
+      const Vec p = mesh.GetPoints()[point] + move;
+      return {p.x, p.y, p.z};
+    };
+    const Box box = GetBox().Grown(1);
+    for (const RasterScene::Chunk& chunk : body.scene->chunks) {
+      if (!chunk.box.Moved(body.offset).Meets(box)) continue;
+      for (int i = chunk.first; i < chunk.end; ++i) {
+        const int* corners = mesh.GetTriangles()[i].corners;
+        cells_->DrawTriangle(corner(corners[0]), corner(corners[1]), corner(corners[2]), number, i);
+      }
+    }
+    if (!body.scene->isSkin) CloseCuts(number);
+  }
+
+  // Each cut face that turns to the eye. Cells tell by a negative face which one they show.
+  void CloseCuts(int number) {
+    const RasterScene& scene = *image_.bodies_[number].scene;
+    const int firstRow = low_ - kBorder, endRow = low_ + kTileSize + kBorder;
+    const double left = left_ - kBorder;
+    for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
+      if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
+      scene.cuts[i].ForEachSpan(firstRow, endRow, [&](Vec start, Vec end) {
+        if (!scene.areas[i].FindTaken(start, end, 1)) return;
+        CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
+          cells_->DrawSpan({from.x - left, from.y - firstRow, from.z}, {to.x - left, to.y - firstRow, to.z},
+                           number, -2 - i);
+        });
+      });
+    }
+  }
+
+  // ---- Visibility
+
+  // Whether what is seen in a cell beside the point stands before it. `own` is how near the faces of the
+  // point's own edge are there.
+  static constexpr double kSlack = 0.5;  // of a cell
+  bool Covers(int column, int row, const Vec& point, double own) const {
+    const VekDepthBuffer::Cell& cell = At(column, row);
+    if (cell.IsEmpty() || cell.depth <= own + kSlack) return false;
+    // A face on which the point lies does not count, however steep it is.
+    const RasterScene& scene = *image_.bodies_[cell.body].scene;
+    const Vec normal =
+        cell.face < 0 ? scene.areas[-2 - cell.face].place.z.Unit() : scene.mesh.GetNormal(cell.face);
+    const Vec seen = {column + 0.5, row + 0.5, cell.depth};
+    return std::abs(normal * (seen - point)) > kSlack;
+  }
+
+  // A line is seen when nothing stands before it on either side. On one side only, it runs right under a
+  // nearer line. An outline has its own body on one side, which bends towards the eye there: that side tells
+  // nothing.
+  bool IsVisible(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
+                 const Vec& along, const Vec& aside) const {
+    const TriangleMesh& mesh = body.scene->mesh;
+    for (double side : {1.0, -1.0}) {
+      const Vec beside = point + aside * side, inImage = beside + body.offset;
+      if (isOutline && LiesTowards(mesh, edge->left, point, along, beside)) continue;
+      const int column = static_cast<int>(std::floor(inImage.x)),
+                row = static_cast<int>(std::floor(inImage.y));
+      if (At(column, row).depth <= point.z + body.offset.z + kSlack) continue;
+      double own = point.z;
+      if (edge)
+        for (int triangle : {edge->left, edge->right})
+          own = std::max(
+              own, DepthBeside(mesh, triangle, point, along, Vec{column + 0.5, row + 0.5, 0} - body.offset));
+      if (Covers(column, row, point + body.offset, own + body.offset.z)) return false;
+    }
+    return true;
+  }
+
+  // Which of the looks at a segment fall between two borders. Each falls to one tile, whoever asks.
+  struct Range {
+    int first, end;
+  };
+  static Range FindLooks(double from, double step, int count, double low, double high) {
+    auto before = [&](double border) {
+      return static_cast<int>(
+          std::clamp(std::ceil((border - from) / step * count - 0.5), 0.0, double(count)));
+    };
+    if (step > 0) return {before(low), before(high)};
+    if (step < 0) return {before(high), before(low)};
+    return {0, from >= low && from < high ? count : 0};
+  }
+  // What lies at the border of the image is in it.
+  static Range FindBorders(int low, int size) {
+    return {low ? low : -1, low + kTileSize < size ? low + kTileSize : size + 1};
+  }
+
+  static void Add(const Stretch& look, std::vector<Stretch>& stretches) {
+    Stretch* last = stretches.empty() ? nullptr : &stretches.back();
+    if (last && last->line == look.line && last->end == look.first && last->visibility == look.visibility)
+      last->end = look.end;
+    else
+      stretches.push_back(look);
+  }
+
+  void AddStretches(const PlacedScene& body, std::vector<Stretch>& stretches) const {
+    const std::vector<Vec>& points = body.scene->mesh.GetPoints();
+    const Range columns = FindBorders(left_, image_.width_), rows = FindBorders(low_, image_.height_);
+    for (int number = 0; number < static_cast<int>(body.scene->lines.size()); ++number) {
+      const Line& line = body.scene->lines[number];
+      if (!line.box.Moved(body.offset).Meets(GetBox())) continue;
+      for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
+        const Vec from = points[line.points[i]], step = points[line.points[i + 1]] - from;
+        const int first = line.looks[i], count = line.looks[i + 1] - first;
+        const Range inX = FindLooks(from.x + body.offset.x, step.x, count, columns.first, columns.end),
+                    inY = FindLooks(from.y + body.offset.y, step.y, count, rows.first, rows.end);
+        const Vec aside = Vec{-step.y, step.x, 0}.Unit();
+        for (int k = std::max(inX.first, inY.first); k < std::min(inX.end, inY.end); ++k) {
+          const bool isVisible = IsVisible(body, line.edges[i], line.kind == VekHRVSilhouette,
+                                           from + step * ((k + 0.5) / count), step, aside);
+          Add({number, first + k, first + k + 1, isVisible ? VekHRVVisible : VekHRVHidden}, stretches);
+        }
+      }
+    }
+  }
+
+  // ---- Lines on lines
+
+  // Which line was drawn in a cell, at which of its looks, and where it runs to.
+  struct Mark {
+    unsigned line = 0;
+    int look = 0;
+    float x = 0, y = 0;
+  };
+  class Marks {
+   public:
+    Marks() : marks_(kSide * kSide) {}
+    // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
+    bool IsTaken(int column, int row, const Mark& by) const {
+      constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
+      constexpr float kParallel = 0.005f;
+      for (const int beside : {0, 1, -1, kSide, -kSide}) {
+        const Mark& mark = marks_[(row + 1) * kSide + column + 1 + beside];
+        if (mark.line && (mark.line != by.line || std::abs(mark.look - by.look) > kOwn) &&
+            std::abs(mark.x * by.y - mark.y * by.x) < kParallel)
+          return true;
+      }
+      return false;
+    }
+    void Set(int column, int row, const Mark& mark) { marks_[(row + 1) * kSide + column + 1] = mark; }
+
+   private:
+    static constexpr int kSide = kTileSize + 2 * kBorder + 2;
+    std::vector<Mark> marks_;
+  };
+
+  // Visible lines take their cells first, then one hidden line after the other.
+  void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
+    auto showsHidden = [&](int body) { return image_.bodies_[body].showsHidden; };
+    if (std::none_of(bodies.begin(), bodies.end(), showsHidden)) return;
+    Marks marks;
+    for (const VekHRVVisibility visibility : {VekHRVVisible, VekHRVHidden})
+      for (std::size_t i = 0; i < bodies.size(); ++i) {
+        const PlacedScene& body = image_.bodies_[bodies[i]];
+        if (visibility == VekHRVHidden && !body.showsHidden) continue;
+        std::vector<Stretch> judged;
+        for (const Stretch& stretch : all[i])
+          if (stretch.visibility == visibility)
+            Cover(stretch, bodies[i], marks, judged);
+          else
+            judged.push_back(stretch);
+        all[i] = std::move(judged);
+      }
+  }
+  void Cover(const Stretch& stretch, int body, Marks& marks, std::vector<Stretch>& judged) const {
+    const PlacedScene& placed = image_.bodies_[body];
+    const Line& line = placed.scene->lines[stretch.line];
+    const unsigned name = (static_cast<unsigned>(body) * 2654435761u ^ stretch.line) | 1u << 31;
+    for (int look = stretch.first; look < stretch.end; ++look) {
+      const Vec before = placed.scene->GetPoint(line, look), next = placed.scene->GetPoint(line, look + 1),
+                at = (before + next) * 0.5 + placed.offset,
+                along = Vec{next.x - before.x, next.y - before.y, 0}.Unit();
+      const int column = static_cast<int>(std::floor(at.x)) - left_ + kBorder,
+                row = static_cast<int>(std::floor(at.y)) - low_ + kBorder;
+      const Mark mark{name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
+      const bool isCovered = stretch.visibility == VekHRVHidden && line.kind != VekHRVCutEdge &&
+                             marks.IsTaken(column, row, mark);
+      if (!isCovered) marks.Set(column, row, mark);
+      Add({stretch.line, look, look + 1, isCovered ? VekHRVHiddenUnderLine : stretch.visibility}, judged);
+    }
+  }
+
+  RasterImage& image_;
+  std::unique_ptr<VekDepthBuffer> cells_;
+  const int left_, low_;
+};
+
+// ---- The image ----
+
+RasterImage::RasterImage(int width, int height, std::vector<PlacedScene> bodies, bool isLookedAt)
+    : width_(std::max(width, 1)),
+      height_(std::max(height, 1)),
+      columns_((width_ - 1) / kTileSize + 1),
+      rows_((height_ - 1) / kTileSize + 1),
+      bodies_(std::move(bodies)),
+      isLookedAt_(isLookedAt) {
+  SortIntoTiles();
+}
+RasterImage::~RasterImage() {
+  kept_.clear();  // tiles give their cells back
+}
+
+void RasterImage::SortIntoTiles() {
+  bodiesOfTiles_.resize(std::size_t(columns_) * rows_);
+  auto find = [](double at, int count) {
+    return static_cast<int>(std::clamp(std::floor(at / kTileSize), 0.0, count - 1.0));
+  };
+  for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) {
+    if (!bodies_[i].scene || bodies_[i].scene->box.IsEmpty()) continue;
+    const Box box = bodies_[i].scene->box.Moved(bodies_[i].offset).Grown(kBorder + 1);
+    for (int row = find(box.low.y, rows_); row <= find(box.high.y, rows_); ++row)
+      for (int column = find(box.low.x, columns_); column <= find(box.high.x, columns_); ++column)
+        bodiesOfTiles_[std::size_t(row) * columns_ + column].push_back(i);
+  }
+}
+
+std::unique_ptr<VekDepthBuffer> RasterImage::TakeCells() {
+  constexpr int kSize = kTileSize + 2 * kBorder;
+  {
+    std::lock_guard lock(mutex_);
+    if (!spareCells_.empty()) {
+      std::unique_ptr<VekDepthBuffer> cells = std::move(spareCells_.back());
+      spareCells_.pop_back();
+      cells->Clear();
+      return cells;
+    }
+  }
+  return std::make_unique<VekDepthBuffer>(kSize, kSize);
+}
+
+std::shared_ptr<RasterImage::Tile> RasterImage::GetTile(int number) {
+  constexpr std::size_t kMostKept = 16;
+  if (!isLookedAt_) return std::make_shared<Tile>(*this, number);
+  {
+    std::lock_guard lock(mutex_);
+    for (auto tile = kept_.begin(); tile != kept_.end(); ++tile)
+      if (tile->first == number) {
+        kept_.splice(kept_.begin(), kept_, tile);
+        return kept_.front().second;
+      }
+  }
+  const auto tile = std::make_shared<Tile>(*this, number);
+  std::shared_ptr<Tile> oldest;  // lets its cells go when nobody holds the lock
+  std::lock_guard lock(mutex_);
+  kept_.emplace_front(number, tile);
+  if (kept_.size() > kMostKept) {
+    oldest = std::move(kept_.back().second);
+    kept_.pop_back();
+  }
+  return tile;
+}
+
+RasterImage::Sight RasterImage::Look(double x, double y) {
+  isLookedAt_ = true;
+  if (!(x >= 0 && y >= 0 && x < width_ && y < height_)) return {};
+  const int column = static_cast<int>(x), row = static_cast<int>(y);
+  const VekDepthBuffer::Cell cell = GetTile(row / kTileSize * columns_ + column / kTileSize)->At(column, row);
+  if (cell.IsEmpty()) return {};
+  return {cell.body, cell.face < 0 ? -2 - cell.face : -1, cell.depth};
+}
+
+// ---- Lines ----
+
+std::vector<RasterImage::Seen> RasterImage::FindWhatIsSeen() {
+  struct InTile {  // of each of its bodies
+    std::vector<std::vector<Stretch>> stretches;
+    std::vector<std::vector<int>> markers;
+  };
+  std::vector<InTile> tiles(bodiesOfTiles_.size());
+  ForEach(static_cast<int>(tiles.size()), 1, [&](int number) {
+    const std::vector<int>& bodies = bodiesOfTiles_[number];
+    if (bodies.empty()) return;
+    const std::shared_ptr<Tile> tile = GetTile(number);
+    tiles[number].stretches = tile->FindStretches(bodies);
+    for (int body : bodies) tiles[number].markers.push_back(tile->ListMarkers(bodies_[body]));
+  });
+
+  std::vector<Seen> seen(bodies_.size());
+  std::vector<std::vector<Stretch>> stretches(bodies_.size());
+  for (std::size_t tile = 0; tile < tiles.size(); ++tile)
+    for (std::size_t i = 0; i < bodiesOfTiles_[tile].size(); ++i) {
+      const int body = bodiesOfTiles_[tile][i];
+      const std::vector<Stretch>& lines = tiles[tile].stretches[i];
+      const std::vector<int>& markers = tiles[tile].markers[i];
+      stretches[body].insert(stretches[body].end(), lines.begin(), lines.end());
+      seen[body].markers.insert(seen[body].markers.end(), markers.begin(), markers.end());
+    }
+  tiles.clear();
+  ForEach(static_cast<int>(seen.size()), 16, [&](int body) {
+    std::sort(seen[body].markers.begin(), seen[body].markers.end());
+    if (bodies_[body].scene) seen[body].runs = JoinRuns(bodies_[body], std::move(stretches[body]));
+  });
+  return seen;
+}
+
+// Runs of one line that follow each other become one where they are alike, or where one of them is too short
+// to mean something: a cell more or less decides at steep faces and at corners, and lines that cross others
+// are not covered by them.
+static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first) {
+  constexpr double kSpeck = 3, kCrossing = 24;
+  auto joins = [](const RasterImage::Run& before, const RasterImage::Run& next) {
+    return Length2(before.points.back() - next.points.front()) == 0;
+  };
+  auto isHidden = [&](std::size_t i) { return i < runs.size() && runs[i].visibility == VekHRVHidden; };
+  for (std::size_t i = first; i < runs.size(); ++i)
+    if (runs[i].visibility == VekHRVHiddenUnderLine && Length(runs[i]) < kCrossing &&
+        ((i > first && isHidden(i - 1)) || isHidden(i + 1)))
+      runs[i].visibility = VekHRVHidden;
+  for (std::size_t i = first; i + 1 < runs.size();) {
+    RasterImage::Run &run = runs[i], &next = runs[i + 1];
+    const bool isSpeck = Length(run) < kSpeck || Length(next) < kSpeck;
+    if (!joins(run, next) || (run.visibility != next.visibility && !isSpeck)) {
+      ++i;
+      continue;
+    }
+    if (Length(run) < Length(next)) run.visibility = next.visibility;
+    run.points.insert(run.points.end(), next.points.begin() + 1, next.points.end());
+    runs.erase(runs.begin() + i + 1);
+    if (i > first) --i;
+  }
+  // Where a ring begins nothing ends.
+  if (runs.size() < first + 2 || runs[first].visibility != runs.back().visibility ||
+      !joins(runs.back(), runs[first]))
+    return;
+  std::vector<Vec>& last = runs.back().points;
+  last.insert(last.end(), runs[first].points.begin() + 1, runs[first].points.end());
+  runs.erase(runs.begin() + first);
+}
+
+std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
+                                                    std::vector<Stretch> stretches) const {
+  std::sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) {
+    return std::pair(a.line, a.first) < std::pair(b.line, b.first);
+  });
+  // Borders of tiles leave no points behind.
+  std::vector<Stretch> joined;
+  for (const Stretch& stretch : stretches) {
+    Stretch* last = joined.empty() ? nullptr : &joined.back();
+    if (last && last->line == stretch.line && last->end == stretch.first &&
+        last->visibility == stretch.visibility)
+      last->end = stretch.end;
+    else
+      joined.push_back(stretch);
+  }
+  stretches = std::move(joined);
+
+  std::vector<Run> runs;
+  std::size_t firstOfLine = 0;
+  for (std::size_t i = 0; i < stretches.size(); ++i) {
+    const Stretch& stretch = stretches[i];
+    const Line& line = body.scene->lines[stretch.line];
+    if (i == 0 || stretches[i - 1].line != stretch.line) firstOfLine = runs.size();
+    const RasterScene& scene = *body.scene;
+    runs.push_back({stretch.line, stretch.visibility, {scene.GetPoint(line, stretch.first) + body.offset}});
+    std::vector<Vec>& points = runs.back().points;
+    for (std::size_t k =
+             std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin();
+         k < line.looks.size() && line.looks[k] < stretch.end; ++k)
+      points.push_back(scene.mesh.GetPoints()[line.points[k]] + body.offset);
+    points.push_back(scene.GetPoint(line, stretch.end) + body.offset);
+    if (i + 1 == stretches.size() || stretches[i + 1].line != stretch.line) DropSpecks(runs, firstOfLine);
+  }
+  return runs;
+}
+
+}  // namespace vek::hlr

@@ -1,0 +1,68 @@
+// The cells of the raster engine, drawn tile by tile, and what of the lines is to be seen there.
+#pragma once
+
+#include <list>
+#include <memory>
+#include <mutex>
+
+#include "platform/hidden_line/raster_scene.h"
+#include "platform/images/depth_buffer.h"
+
+namespace vek::hlr {
+
+// Equal bodies that stand alike share their scene.
+struct PlacedScene {
+  std::shared_ptr<const RasterScene> scene;  // null for a body that is not in the image
+  Vec offset;
+  bool showsHidden = true;
+};
+
+class RasterImage {
+ public:
+  // `isLookedAt`: somebody asks for single cells afterwards. The last tiles are kept then.
+  RasterImage(int width, int height, std::vector<PlacedScene> bodies, bool isLookedAt);
+  ~RasterImage();
+
+  // A stretch of a line that is alike in visibility. A ring ends where it begins.
+  struct Run {
+    int line;  // of the scene
+    VekHRVVisibility visibility;
+    std::vector<Vec> points;
+  };
+  struct Seen {
+    std::vector<Run> runs;     // by line
+    std::vector<int> markers;  // the visible ones, by position in the scene
+  };
+  // One for each body.
+  std::vector<Seen> FindWhatIsSeen();
+
+  struct Sight {
+    int body = -1;  // -1: nothing
+    int cut = -1;   // which of the areas cut the body there; -1: none
+    double depth = 0;
+  };
+  Sight Look(double x, double y);
+
+ private:
+  class Tile;
+  // Of a line, between two of the looks at it.
+  struct Stretch {
+    int line, first, end;
+    VekHRVVisibility visibility;
+  };
+
+  void SortIntoTiles();
+  std::shared_ptr<Tile> GetTile(int number);
+  std::unique_ptr<VekDepthBuffer> TakeCells();
+  std::vector<Run> JoinRuns(const PlacedScene& body, std::vector<Stretch> stretches) const;
+
+  int width_, height_, columns_, rows_;  // the latter two of tiles
+  std::vector<PlacedScene> bodies_;
+  std::vector<std::vector<int>> bodiesOfTiles_;
+  bool isLookedAt_;
+  std::mutex mutex_;                                       // for what follows
+  std::list<std::pair<int, std::shared_ptr<Tile>>> kept_;  // by number, the latest first
+  std::vector<std::unique_ptr<VekDepthBuffer>> spareCells_;
+};
+
+}  // namespace vek::hlr

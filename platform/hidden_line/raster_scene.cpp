@@ -1,0 +1,372 @@
+#include "platform/hidden_line/raster_scene.h"
+
+#include "platform/geometry/objects.h"
+#include "platform/math/transformations.h"
+#include "platform/visualisation/renders.h"
+
+namespace vek::hlr {
+
+// ---- What there is ----
+
+namespace {
+
+class PrimitiveLister : public VekPlacedRender {
+ public:
+  explicit PrimitiveLister(const Frame& frame) : frame_(frame) {}
+
+  void DrawRepresentation(VekRep& rep) override {
+    auto* outer = std::exchange(rep_, dynamic_cast<Vek3DRep*>(&rep));
+    const unsigned outerGroup = group_;
+    if (VekGeometry_var shown = rep.GetModelObject()) group_ = shown->GetPersistentTag();
+    VekRender::DrawRepresentation(rep);
+    group_ = outerGroup;
+    rep_ = outer;
+  }
+  void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
+  void Draw3DFace(Vek3DFaceGP& face) override { Add(face); }
+  void Draw3DLine(Vek3DLineGP& line) override { Add(line); }
+  void Draw3DMarker(Vek3DMarkerGP& marker) override { Add(marker); }
+
+  std::vector<ShownPrimitive> primitives;
+
+ private:
+  static Vec ToVec(const VekMathCoordinates& p) { return {p.GetX(), p.GetY(), p.GetZ()}; }
+  void Add(VekGraphicPrimitive& primitive) {
+    VekMathVector x, y, z;
+    VekMathPoint origin;
+    matrix_.GetComponents(x, y, z, origin);
+    primitives.push_back(
+        {rep_, group_, &primitive, attributes_, frame_ * Frame{ToVec(x), ToVec(y), ToVec(z), ToVec(origin)}});
+  }
+
+  const Frame& frame_;
+  Vek3DRep* rep_ = nullptr;
+  unsigned group_ = 0;
+  VekGraphicAttributeSet attributes_;
+};
+
+}  // namespace
+
+std::vector<ShownPrimitive> ListPrimitives(VekRep& rep, const Frame& frame) {
+  PrimitiveLister lister(frame);
+  lister.DrawRepresentation(rep);
+  return std::move(lister.primitives);
+}
+
+// ---- Triangles and lines ----
+
+namespace {
+
+using Scene = RasterScene;
+
+// Parts a polygon by a height above a plane: what is not above it, and the rest.
+struct Halves {
+  std::vector<Vec> below, above;
+};
+template <class Height>
+Halves Part(const std::vector<Vec>& polygon, const Height& height) {
+  Halves halves;
+  for (std::size_t i = 0; i < polygon.size(); ++i) {
+    const Vec &p = polygon[i], &q = polygon[(i + 1) % polygon.size()];
+    double atP = height(p), atQ = height(q);
+    if (atP <= 0) halves.below.push_back(p);
+    if (atP >= 0) halves.above.push_back(p);
+    if ((atP < 0 && atQ > 0) || (atP > 0 && atQ < 0)) {
+      Vec between = Between(p, q, atP, atQ);
+      halves.below.push_back(between);
+      halves.above.push_back(between);
+    }
+  }
+  return halves;
+}
+
+// Takes primitive after primitive, and cuts away what clipping areas take.
+class SceneBuilder {
+ public:
+  // Leaves out what lies beside the image.
+  SceneBuilder(Scene& scene, const Box& image) : scene_(scene), image_(image), areas_(scene.areas) {}
+
+  void Add(int number, const RasterSceneOptions& options) {
+    place_ = &scene_.primitives[number].place;
+    VekGraphicPrimitive* primitive = scene_.primitives[number].primitive;
+    if (auto* face = dynamic_cast<Vek3DFaceGP*>(primitive)) AddFace(*face, number);
+    if (auto* line = dynamic_cast<Vek3DLineGP*>(primitive)) AddLine(*line, number);
+    if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(primitive); marker && options.points)
+      AddMarker(*marker, number);
+  }
+
+ private:
+  void AddFace(Vek3DFaceGP& face, int number) {
+    const Vek3DRep* rep = scene_.primitives[number].rep;
+    scene_.isSkin |= rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
+    const float* vertices = face.GetMesh().vertices.data();
+    const std::vector<int> corners = face.ListTriangles();
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      const Vec a = Place(vertices + corners[i]), b = Place(vertices + corners[i + 1]),
+                c = Place(vertices + corners[i + 2]);
+      for (CutFace& cut : scene_.cuts) cut.AddTriangle(a, b, c, number);
+      if (IsInImage({a, b, c})) AddPolygon({a, b, c}, 0, number);
+    }
+  }
+
+  void AddLine(const Vek3DLineGP& line, int number) {
+    const float* xyz = nullptr;
+    int count = 0;
+    line.GetPoints(xyz, count);
+    std::vector<Vec> points;
+    for (int i = 0; i < count; ++i) {
+      const Vec point = Place(xyz + 3 * i);
+      if (!points.empty() && !IsInImage({points.back(), point})) {
+        AddLine(points, 0, number);
+        points.clear();
+      }
+      points.push_back(point);
+    }
+    AddLine(points, 0, number);
+  }
+
+  void AddMarker(const Vek3DMarkerGP& marker, int number) {
+    const float* xyz = nullptr;
+    int count = 0;
+    marker.GetPoints(xyz, count);
+    for (int i = 0; i < count; ++i) {
+      const Vec point = Place(xyz + 3 * i);
+      auto takes = [&](const ClippingArea& area) { return area.Takes(point); };
+      if (std::none_of(areas_.begin(), areas_.end(), takes)) scene_.markers.push_back({number, point});
+    }
+  }
+
+  Vec Place(const float* xyz) const { return place_->Place({xyz[0], xyz[1], xyz[2]}); }
+  // As far as its box can tell, so that an edge never stays without its triangles.
+  bool IsInImage(std::initializer_list<Vec> points) const {
+    Box box;
+    for (const Vec& point : points) box.Add(point);
+    return box.Meets(image_);
+  }
+
+  // What the areas from the given one on leave of a polygon.
+  void AddPolygon(const std::vector<Vec>& polygon, std::size_t area, int face) {
+    if (polygon.size() < 3) return;
+    if (area == areas_.size()) {
+      int first = scene_.mesh.AddPoint(polygon[0]), last = scene_.mesh.AddPoint(polygon[1]);
+      for (std::size_t i = 2; i < polygon.size(); ++i) {
+        int next = scene_.mesh.AddPoint(polygon[i]);
+        scene_.mesh.AddTriangle(first, last, next, face);
+        last = next;
+      }
+      return;
+    }
+    std::vector<Vec> rest = polygon;
+    for (int side = 0; side < ClippingArea::kSides && !rest.empty(); ++side) {
+      auto height = [&](const Vec& point) { return areas_[area].GetHeight(side, point); };
+      if (std::all_of(rest.begin(), rest.end(), [&](const Vec& point) { return height(point) > 0; }))
+        continue;
+      Halves halves = Part(rest, height);
+      AddPolygon(halves.below, area + 1, face);
+      rest = std::move(halves.above);
+    }
+  }
+
+  void AddLine(const std::vector<Vec>& line, std::size_t area, int number) {
+    if (line.size() < 2) return;
+    if (area == areas_.size()) {
+      scene_.lines.push_back({number, VekHRVSharpEdge, 0, {}});
+      for (const Vec& point : line) scene_.lines.back().points.push_back(scene_.mesh.AddPoint(point));
+      return;
+    }
+    std::vector<Vec> kept = {};
+    auto finish = [&] {
+      AddLine(kept, area + 1, number);
+      kept.clear();
+    };
+    for (std::size_t i = 0; i + 1 < line.size(); ++i) {
+      Vec from = line[i], to = line[i + 1];
+      if (kept.empty()) kept.push_back(line[i]);
+      if (!areas_[area].FindTaken(from, to)) {
+        kept.push_back(line[i + 1]);
+        continue;
+      }
+      kept.push_back(from);
+      finish();
+      kept = {to, line[i + 1]};
+    }
+    finish();
+  }
+
+  Scene& scene_;
+  const Box& image_;
+  const std::vector<ClippingArea>& areas_;
+  const Frame* place_ = nullptr;
+};
+
+// ---- Edges and outlines ----
+
+void AddCutEdges(Scene& scene) {
+  const std::vector<ClippingArea>& areas = scene.areas;
+  for (int i = 0; i < static_cast<int>(areas.size()); ++i) {
+    // By face of the solid, or by the two planes that meet there.
+    std::map<std::pair<int, int>, std::vector<std::pair<int, int>>> joined;
+    auto add = [&](const CutFace::Edge& edge, int other) {
+      Vec start = edge.from, end = edge.to;
+      if (!areas[i].FindTaken(start, end, 1)) return;
+      CutSegment(start, end, areas, {i, other}, [&](const Vec& from, const Vec& to) {
+        const int a = scene.mesh.AddPoint(from), b = scene.mesh.AddPoint(to);
+        if (a != b) joined[{edge.face, other}].push_back({a, b});
+      });
+    };
+    for (const CutFace::Edge& edge : scene.cuts[i].ListEdges()) add(edge, i);
+    for (int other = i + 1; other < static_cast<int>(areas.size()) && !scene.isSkin; ++other)
+      for (const CutFace::Edge& edge : scene.cuts[i].FindCorners(areas[other])) add(edge, other);
+    for (const auto& [source, edges] : joined)
+      for (std::vector<int>& points : JoinEdges(edges))
+        scene.lines.push_back({source.first, VekHRVCutEdge, areas[i].number, std::move(points)});
+  }
+}
+
+bool IsSmooth(const TriangleMesh& mesh, const TriangleMesh::Edge& edge, double cosine) {
+  return edge.left >= 0 && edge.right >= 0 && mesh.GetNormal(edge.left) * mesh.GetNormal(edge.right) > cosine;
+}
+
+// Lines of the representation are edges where they run between triangles, and otherwise wires.
+void ClassifyLines(Scene& scene, bool keepsWires) {
+  constexpr double kTangent = 0.96;
+  std::erase_if(scene.lines, [&](Scene::Line& line) {
+    if (line.kind == VekHRVCutEdge) return false;
+    const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[0], line.points[1]);
+    if (edge && IsSmooth(scene.mesh, *edge, kTangent)) line.kind = VekHRVTangentEdge;
+    return !edge && !keepsWires &&
+           scene.primitives[line.primitive].attributes.GetKind() != VekGraphicAttributeSet::kSectionLine;
+  });
+}
+
+// A face that is seen from the side does not turn to the eye, whatever rounding makes of it.
+bool TurnsAway(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+  constexpr double kSideways = 1e-4;
+  return edge.left >= 0 && edge.right >= 0 &&
+         (mesh.GetNormal(edge.left).z > kSideways) != (mesh.GetNormal(edge.right).z > kSideways);
+}
+
+// A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a
+// round corner.
+void CutOutlinesOut(Scene& scene) {
+  std::vector<Scene::Line> lines;
+  for (Scene::Line& line : scene.lines) {
+    if (line.kind != VekHRVTangentEdge) {
+      lines.push_back(std::move(line));
+      continue;
+    }
+    bool goesOn = false;
+    for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
+      const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
+      const bool isOutline = edge && TurnsAway(scene.mesh, *edge);
+      if (!isOutline && !goesOn) lines.push_back({line.primitive, line.kind, line.area, {line.points[i]}});
+      if (!isOutline) lines.back().points.push_back(line.points[i + 1]);
+      goesOn = !isOutline;
+    }
+  }
+  scene.lines = std::move(lines);
+}
+
+// Where the body turns away from the eye and, when it came without edges, where it is sharp.
+void AddOutlines(Scene& scene) {
+  constexpr double kSharp = 0.87;
+  const TriangleMesh& mesh = scene.mesh;
+  const std::vector<TriangleMesh::Edge>& edges = mesh.GetEdges();
+  std::vector<char> isDrawn(edges.size());
+  bool hasEdges = false;
+  for (const Scene::Line& line : scene.lines) {
+    hasEdges = hasEdges || line.kind != VekHRVCutEdge;
+    for (std::size_t i = 0; i + 1 < line.points.size(); ++i)
+      if (const TriangleMesh::Edge* edge = mesh.FindEdge(line.points[i], line.points[i + 1]))
+        isDrawn[edge - edges.data()] = true;
+  }
+  // By face and kind.
+  std::vector<std::vector<std::pair<int, int>>> outlines(scene.primitives.size()),
+      sharp(scene.primitives.size());
+  for (std::size_t i = 0; i < edges.size(); ++i) {
+    const TriangleMesh::Edge& edge = edges[i];
+    if (isDrawn[i]) continue;
+    int face = mesh.GetTriangles()[std::max(edge.left, edge.right)].face;
+    if (!hasEdges && !IsSmooth(mesh, edge, kSharp))
+      sharp[face].push_back({edge.from, edge.to});
+    else if (TurnsAway(mesh, edge))
+      outlines[face].push_back({edge.from, edge.to});
+  }
+  for (int face = 0; face < static_cast<int>(scene.primitives.size()); ++face) {
+    for (std::vector<int>& points : JoinEdges(sharp[face]))
+      scene.lines.push_back({face, VekHRVSharpEdge, 0, std::move(points)});
+    for (std::vector<int>& points : JoinEdges(outlines[face]))
+      scene.lines.push_back({face, VekHRVSilhouette, 0, std::move(points)});
+  }
+}
+
+// ---- What makes walks short ----
+
+Box FindBox(const TriangleMesh& mesh, const auto& points) {
+  Box box;
+  for (int point : points) box.Add(mesh.GetPoints()[point]);
+  return box;
+}
+
+void MeasureLines(Scene& scene) {
+  constexpr double kMostCells = 1e6;  // who sees more of a line sees a part of it only
+  for (std::size_t i = 0; i < scene.lines.size(); ++i) {
+    Scene::Line& line = scene.lines[i];
+    if (i > 0 && scene.lines[i - 1].primitive == line.primitive)
+      line.element = scene.lines[i - 1].element + 1;
+    line.box = FindBox(scene.mesh, line.points);
+    line.looks = {0};
+    for (std::size_t k = 0; k + 1 < line.points.size(); ++k) {
+      const Vec step = scene.mesh.GetPoints()[line.points[k + 1]] - scene.mesh.GetPoints()[line.points[k]];
+      const double cells = std::min(std::ceil(std::max(std::abs(step.x), std::abs(step.y))), kMostCells);
+      line.edges.push_back(scene.mesh.FindEdge(line.points[k], line.points[k + 1]));
+      line.looks.push_back(line.looks.back() + std::max(1, static_cast<int>(cells)));
+    }
+  }
+}
+
+void MakeChunks(Scene& scene) {
+  constexpr int kSize = 256;
+  const std::vector<TriangleMesh::Triangle>& triangles = scene.mesh.GetTriangles();
+  for (int first = 0, count = static_cast<int>(triangles.size()); first < count; first += kSize) {
+    Scene::Chunk chunk{first, std::min(count, first + kSize), {}};
+    for (int i = chunk.first; i < chunk.end; ++i) chunk.box.Add(FindBox(scene.mesh, triangles[i].corners));
+    scene.chunks.push_back(chunk);
+  }
+}
+
+}  // namespace
+
+Vec RasterScene::GetPoint(const Line& line, double look) const {
+  const std::size_t next =
+      std::upper_bound(line.looks.begin() + 1, line.looks.end() - 1, look) - line.looks.begin();
+  const Vec &from = mesh.GetPoints()[line.points[next - 1]], &to = mesh.GetPoints()[line.points[next]];
+  const double at = (look - line.looks[next - 1]) / (line.looks[next] - line.looks[next - 1]);
+  return at == 1 ? to : from + (to - from) * at;
+}
+
+std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primitives,
+                                              std::vector<ClippingArea> areas, const Box& image,
+                                              const RasterSceneOptions& options) {
+  auto scene = std::make_unique<RasterScene>();
+  scene->primitives = std::move(primitives);
+  scene->areas = std::move(areas);
+  scene->cuts = std::vector<CutFace>(scene->areas.begin(), scene->areas.end());
+  SceneBuilder builder(*scene, image);
+  for (int i = 0; i < static_cast<int>(scene->primitives.size()); ++i) builder.Add(i, options);
+  AddCutEdges(*scene);
+  scene->mesh.FindEdges();
+  ClassifyLines(*scene, options.wires);
+  CutOutlinesOut(*scene);
+  AddOutlines(*scene);
+  // By primitive; within one its own line comes first.
+  std::stable_sort(scene->lines.begin(), scene->lines.end(),
+                   [](const Scene::Line& a, const Scene::Line& b) { return a.primitive < b.primitive; });
+  MeasureLines(*scene);
+  MakeChunks(*scene);
+  for (const Vec& point : scene->mesh.GetPoints()) scene->box.Add(point);
+  for (const auto& [primitive, point] : scene->markers) scene->box.Add(point);
+  return scene;
+}
+
+}  // namespace vek::hlr

@@ -1,0 +1,69 @@
+// What the raster engine draws: a representation as triangles and lines among the cells of its image.
+#pragma once
+
+#include <map>
+#include <memory>
+
+#include "platform/hidden_line/clipping.h"
+#include "platform/hidden_line/raster.h"
+#include "platform/hidden_line/triangle_mesh.h"
+#include "platform/visualisation/representations.h"
+
+namespace vek::hlr {
+
+// A face, a line or a marker, with what those who hear of it want to know.
+struct ShownPrimitive {
+  Vek3DRep* rep;
+  unsigned group;  // tag of the body that the representation shows; 0 for one that shows none
+  VekGraphicPrimitive* primitive;
+  VekGraphicAttributeSet attributes;
+  Frame place;
+};
+
+// Everything of a representation, in its place, and as the frame says. Not from several threads at once: they
+// would count the same objects.
+std::vector<ShownPrimitive> ListPrimitives(VekRep& rep, const Frame& frame);
+
+// Lengths count in cells, depths too.
+struct RasterScene {
+  // To be looked at, as points of the mesh.
+  struct Line {
+    int primitive;
+    VekHRVEdgeKind kind;
+    int area;
+    std::vector<int> points;
+    int element = 0;  // which one of the primitive
+    // Of each segment the edge of the mesh, or null, and how many looks at the line come before it.
+    std::vector<const TriangleMesh::Edge*> edges = {};
+    std::vector<int> looks = {};
+    Box box = {};
+  };
+  // Triangles that follow each other.
+  struct Chunk {
+    int first, end;
+    Box box;
+  };
+
+  // Where a line is looked at for that time; between two looks it goes straight on.
+  Vec GetPoint(const Line& line, double look) const;
+
+  std::vector<ClippingArea> areas;  // that cut it
+  std::vector<CutFace> cuts;        // one for each of them
+  TriangleMesh mesh;
+  std::vector<ShownPrimitive> primitives;
+  std::vector<Line> lines;
+  std::vector<Chunk> chunks;
+  std::vector<std::pair<int, Vec>> markers;  // by primitive
+  Box box;
+  bool isSkin = false;
+};
+
+struct RasterSceneOptions {
+  bool points, wires;  // lone ones take part
+};
+// Leaves out what lies beside the image, and what the areas take.
+std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primitives,
+                                              std::vector<ClippingArea> areas, const Box& image,
+                                              const RasterSceneOptions& options);
+
+}  // namespace vek::hlr
