@@ -353,6 +353,7 @@ HRESULT VekEView::CreateCallout(const VekISpecObject_var& viewOperator, int) {
   // The standard names its styles like the types. What has none keeps the values of its type.
   VekDftStyleToolbox::ApplyStyle(callout, type.substr(3).c_str());
   callout->Build();  // only now, since its texts take the letter and the style
+  callout->SetUpToDate(true);
   return S_OK;
 }
 HRESULT VekEView::AddCallout(const VekISpecObject_var& callout) {

@@ -65,19 +65,20 @@ class OperatorVisitor : public VekRichUndoVisitor {
     HRESULT rc = E_FAIL;
     VekTransSynthIterator states(GetSynthesis());
     while (VekSpecState* state = states.Next()) {
-      rc = state->GetFlags() & VekSpecState::Modified ? BuildMark(state->GetOwner()) : S_OK;
+      rc = state->GetFlags() & VekSpecState::Modified ? RedrawMark(state->GetOwner()) : S_OK;
       if (FAILED(rc)) return rc;
     }
     return rc;
   }
 
  private:
-  static HRESULT BuildMark(const VekHandle<Operator>& viewOperator) {
+  // Arrows and letters are back where they were. Building the mark would move them again.
+  static HRESULT RedrawMark(const VekHandle<Operator>& viewOperator) {
     VekIView_var parent = viewOperator ? viewOperator->GetCalloutView() : VekIView_var();
     if (!parent) return E_FAIL;
     for (const VekISpecObject_var& feature : parent->GetCallouts())
       if (VekIDrwCallout_var callout = feature; callout && callout->GetFeature() == viewOperator) {
-        feature->Build();
+        VekDibVisuEventsToolbox::DispatchModify(feature);
         break;
       }
     return S_OK;

@@ -334,6 +334,14 @@ TEST_F(CalloutsTest, ScreenShowsEachStateThatUndoGoesThrough) {
                  [&] {
                    Move(callout, {0, 40}, {100, 40});
                  }}},
+               {"the mark followed its profile later",
+                {[&] {
+                   MoveLine(callout, {0, 40}, {100, 40});
+                 },
+                 [&] {
+                   VekISpecObject_var(callout)->Build();
+                   VekFields(callout->GetFeature()).SetDouble("SectionDepth", 10);
+                 }}},
                {"the mark changed and went",
                 {[&] { callout->SetCornerLength(8); },
                  [&] { VekDibProtectedServices::DeleteSpecAndConnection(callout); }}}};
@@ -547,9 +555,11 @@ TEST_F(CalloutsTest, ClientsGetAnErrorForWhatAMarkLacks) {
   VekIDftText_var letter;
   EXPECT_EQ(section->GetText(2, letter.Receive()), S_OK);
   EXPECT_EQ(section->GetText(3, letter.Receive()), E_INVALIDARG);
-  bool isUseEntity = false;
+  bool isUseEntity = false, isUpToDate = false;
   EXPECT_EQ(VekIUseEntity_var(section)->CanDelete(isUseEntity), S_OK);
   EXPECT_TRUE(isUseEntity);
+  EXPECT_EQ(VekIUseEntity_var(section)->IsUpToDate(isUpToDate), S_OK);
+  EXPECT_TRUE(isUpToDate);
 }
 
 TEST_F(CalloutsTest, PropertiesGoToTheLinesAndLetters) {
