@@ -58,9 +58,27 @@ void PlateWithHoles(benchmark::State& state, bool hatched) {
   Update(state, view, root, hatched);
 }
 
-BENCHMARK_CAPTURE(Bolts, blank, false)->Arg(1000)->Arg(2000)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Bolts, hatched, true)->Arg(1000)->Arg(2000)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, blank, false)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(PlateWithHoles, hatched, true)->Arg(40)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, blank, false)
+    ->Arg(1000)
+    ->Arg(2000)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Bolts, hatched, true)
+    ->Arg(1000)
+    ->Arg(2000)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, blank, false)
+    ->Arg(40)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(PlateWithHoles, hatched, true)
+    ->Arg(40)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -449,18 +449,24 @@ void VekFeature::EraseValue(Attribute& attribute, int index) {
   if (!list || list->Size() == 0) attribute.value = Value();
 }
 
+// The component, or the link.
+static bool IsIt(const Value& value, const VekFeature* child, const FeatureLink* link) {
+  auto box = std::get_if<Box<FeatureLink>>(&value);
+  return child ? ChildIn(value) == child : box && &**box == link;
+}
+
 static int FindInList(ValueList& list, const VekFeature* child, const FeatureLink* link) {
-  if (child) {  // components mostly stand in the order of their creation
-    int place = list.FindBoundary([&](const Value& value) {
-      VekFeature* other = ChildIn(value);
-      return other && other->tag < child->tag;
-    });
-    if (place < list.Size() && ChildIn(list[place]) == child) return place;
-  }
-  int place = 0, found = -1;
-  list.ForEach([&](const Value& value) {
+  // Both mostly stand in the order of their creation.
+  int place = list.FindBoundary([&](const Value& value) {
+    const VekFeature* other = ChildIn(value);
     auto box = std::get_if<Box<FeatureLink>>(&value);
-    if (child ? ChildIn(value) == child : box && &**box == link) found = place;
+    return child ? other && other->tag < child->tag : box && (*box)->order < link->order;
+  });
+  if (place < list.Size() && IsIt(list[place], child, link)) return place;
+  int found = -1;
+  place = 0;
+  list.ForEach([&](const Value& value) {
+    if (IsIt(value, child, link)) found = place;
     ++place;
   });
   return found;
@@ -468,19 +474,15 @@ static int FindInList(ValueList& list, const VekFeature* child, const FeatureLin
 
 void VekFeature::TakeOut(const VekFeature* child, const FeatureLink* link) {
   int kind = child ? VekComponentAttribute : VekFeatureAttribute;
-  auto isIt = [&](const Value& value) {
-    auto box = std::get_if<Box<FeatureLink>>(&value);
-    return child ? ChildIn(value) == child : box && &**box == link;
-  };
   for (Attribute& attribute : attributes) {
     if (attribute.key->kind != kind) continue;
     ValueList* list = ListIn(attribute.value);
-    int index = list ? FindInList(*list, child, link) : isIt(attribute.value) ? 0 : -1;
+    int index = list ? FindInList(*list, child, link) : IsIt(attribute.value, child, link) ? 0 : -1;
     if (index >= 0) return EraseValue(Changing(attribute.key), index);
   }
   if (!block) return;
   for (auto& field : block->others.All()) {
-    if (!isIt(field.value)) continue;
+    if (!IsIt(field.value, child, link)) continue;
     UndoLog::KeepFields(*this);
     Stamp();
     Disconnect(field.value);

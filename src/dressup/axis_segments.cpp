@@ -36,8 +36,9 @@ double Straighten(double component, double tolerance) {
 }  // namespace
 
 bool LieOnOneAxis(const VekMathLine2D& a, const VekMathLine2D& b, double tolerance) {
+  if (b.DistanceTo(a.GetOrigin()) > tolerance) return false;  // told first: a view may hold thousands of them
   const double angle = std::abs(a.GetDirection().GetAngleTo(b.GetDirection()));
-  return std::min(angle, VekPI - angle) <= tolerance && b.DistanceTo(a.GetOrigin()) <= tolerance;
+  return std::min(angle, VekPI - angle) <= tolerance;
 }
 
 bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tolerance,

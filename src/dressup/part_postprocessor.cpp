@@ -447,12 +447,12 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   std::vector<std::size_t> matches;
   bool isUserMade = false;
   for (std::size_t i = 0; i < axisLines_.size(); ++i) {
-    VekMathLine2D united = axisLines_[i].line;
-    if (!axisLines_[i].isValid || !LieOnOneAxis(united, axis.line, tolerance_) ||
-        !UniteSegments(united, axis.line, tolerance_, request_.version))
-      continue;
+    const AxisLine& known = axisLines_[i];
+    if (!known.isValid || !LieOnOneAxis(known.line, axis.line, tolerance_)) continue;
+    VekMathLine2D united = known.line;
+    if (!UniteSegments(united, axis.line, tolerance_, request_.version)) continue;
     matches.push_back(i);
-    isUserMade |= axisLines_[i].isUserMade;
+    isUserMade |= known.isUserMade;
   }
   if (matches.empty()) {
     VekIDrwAxisLine_var created = CreateOneAxisLine(axis, body);
