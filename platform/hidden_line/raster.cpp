@@ -3,6 +3,7 @@
 #include <new>
 #include <numbers>
 #include <optional>
+#include <set>
 #include <unordered_map>
 
 #include "platform/hidden_line/parallel.h"
@@ -36,7 +37,7 @@ struct VekHRVComputer::State {
     VekMathAxis axis;
     double halfWidth, halfHeight;
     int number;
-    std::vector<int> spared;  // bodies
+    std::set<int> spared;  // bodies
   };
 
   View FindView() const;
@@ -94,7 +95,7 @@ std::optional<std::vector<vek::hlr::ClippingArea>> State::ListAreas(int body) co
   const double near = 1e-4 * view.toSpace.Scale();
   std::vector<vek::hlr::ClippingArea> reaching;
   for (const ClippingArea& area : areas) {
-    if (std::find(area.spared.begin(), area.spared.end(), body + 1) != area.spared.end()) continue;
+    if (area.spared.count(body + 1)) continue;
     const VekMathAxis& axis = area.axis;
     const Frame place = {ToVec(axis.GetFirstDirection()), ToVec(axis.GetSecondDirection()),
                          ToVec(axis.GetThirdDirection()), ToVec(axis.GetOrigin())};
@@ -271,7 +272,7 @@ int VekHRVComputer::AddPlanarClippingArea(const VekMathAxis& axis, double halfWi
 }
 void VekHRVComputer::SpareBody(int area, int body) {
   for (State::ClippingArea& each : state_->areas)
-    if (each.number == area) each.spared.push_back(body);
+    if (each.number == area) each.spared.insert(body);
 }
 void VekHRVComputer::RemovePlanarClippingArea() {
   state_->areas.clear();

@@ -9,6 +9,7 @@
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drafting_errors.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/tolerances.h"
@@ -90,7 +91,10 @@ HRESULT VekDrwHRVComputer::Add(const HlrBodyInput& input) {
     return S_OK;
   }
   // What stands whole before a cut face bounds it, seen or not.
-  const bool mayCoverCuts = request_.CutsBodies() && generatesPatterns_;
+  using Solid = VekDrwSolStruct;
+  constexpr unsigned kWhole =
+      Solid::kUncutInSections | Solid::kUncutInSections2 | Solid::kExcluded | Solid::kNoBreakouts;
+  const bool mayCoverCuts = request_.CutsBodies() && generatesPatterns_ && input.solid->Flags & kWhole;
   engine_->AddBody(bag, input.hiddenLines || mayCoverCuts);
   drawsHiddenLines_ |= input.hiddenLines != 0;
   bodies_.push_back({input.solid, input.owner, input.placement, bag, input.hiddenLines != 0});
@@ -120,19 +124,36 @@ void VekDrwHRVComputer::Compute() {
   if (!count_) fail("NoGeometryViewError");
 }
 
+void VekDrwHRVComputer::Warn(const char* key) const {
+  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError(key, "VekMessageForViewUpdate");
+  warning->SetInformationOnErrorType(VekErrorWarning);
+  VekIDftGenUpdateErrorLog_var(feature_)->AddError(warning);
+}
+
 void VekDrwHRVComputer::DrawSlices() {
   VekMathBox model;
   for (std::size_t i = 1; i <= bodies_.size(); ++i) model.AddBox(engine_->GetBox(static_cast<int>(i)));
+  // One that is drawn wrongly leaves the others out, too.
+  if (std::any_of(request_.breakouts.begin(), request_.breakouts.end(),
+                  [](const BreakoutRequest& breakout) { return breakout.region.IsEmpty(); })) {
+    request_.breakouts.clear();
+    Warn("BreakoutApproximateError");
+  }
   slices_ = ListSlices(request_, view_, model);
   boxSides_ = ListBoxSides(request_.operators3D, model);
-  if (request_.section)
-    for (Body& body : bodies_)
-      body.isBefore = slices_.front().Spares(*body.solid) && !LiesBehind(slices_, request_.plane, *body.bag);
+  for (Body& body : bodies_) body.isBefore = IsBeforeSection(slices_, request_.plane, *body.solid, *body.bag);
   VekMathBox2D seen;
   for (const VekDrwHRVSlice& slice : slices_) seen.AddBox(FindExtent(slice));
   if (seen.IsEmpty()) return;
   const double cell = ChooseCell(seen);
-  for (const VekDrwHRVSlice& slice : slices_) DrawSlice(slice, cell);
+  for (const VekDrwHRVSlice& slice : slices_) {
+    try {
+      DrawSlice(slice, cell);
+    } catch (const VekErrorPtr<VekMathInNoMoreMemory>&) {
+      if (slices_.size() == 1) throw;
+      return Warn("IncompleteSectionWarning");
+    }
+  }
 }
 
 void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {

@@ -68,6 +68,8 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   void ReadLooks();
   void SetUpTiles();
 
+  void Warn(const char* key) const;
+
   // ---- Slice by slice
   void DrawSlices();
   void DrawSlice(const VekDrwHRVSlice& slice, double cell);

@@ -33,8 +33,7 @@ int RasterCuts::FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2
   const bool isEnd = next == slices_.end() || (request_.section && request_.section->IsUnfolded());
   const VekHRVComputer::Sight here = Look(shown), there = Look(beside);
   if (!here.body || here.body != there.body || spares_(isEnd ? slice_ : *next, here.body)) return 0;
-  if (request_.section && request_.section->type == VekSectionFacesOnly)
-    return here.cut && there.cut ? here.body : 0;
+  if (slice_.kind == VekDrwHRVSlice::kSectionCut) return here.cut && there.cut ? here.body : 0;
   if (isEnd) return here.body;
   const VekMathPlane& view = request_.plane;
   const double ground = next->GetHeight(view, beside) + kSlack * cell_;

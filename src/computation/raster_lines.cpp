@@ -132,7 +132,7 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
   const bool isCut = IsCut(stretch), isHidden = stretch.visibility != VekHRVVisible;
   if (isHidden && !bodies_[stretch.body - 1].showsHidden) return nullptr;
   if (stretch.visibility == VekHRVHiddenUnderLine) return nullptr;
-  if (!isCut && request_.section && request_.section->type == VekSectionFacesOnly) return nullptr;
+  if (!isCut && slice_->kind == VekDrwHRVSlice::kSectionCut) return nullptr;
   if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
   if (isHidden) return &hidden_;
   if (isCut && areasOfBoxes_.count(stretch.area)) return &breakout_;

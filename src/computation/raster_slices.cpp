@@ -70,7 +70,7 @@ static std::vector<Slice> ListSectionSlices(const ViewRequest& request, const Ve
     VekMathPoint2D from = ProjectOn(view, start), to = ProjectOn(view, end);
     if (from.DistanceTo(to) < kStep) continue;  // seen from the side, it only joins two cuts
     Slice& slice = slices.emplace_back();
-    slice.kind = Slice::kSection;
+    slice.kind = profile.type == VekSectionFacesOnly ? Slice::kSectionCut : Slice::kSection;
     slice.toView = segment.unfolding;
     slice.source = segment.line;
     const VekMathVector across = segment.unfolding * VekMathVector(profile.plane.GetNormal());
@@ -93,7 +93,6 @@ static std::vector<Slice> ListSectionSlices(const ViewRequest& request, const Ve
 static std::vector<Slice> ListBreakoutSlices(const ViewRequest& request, const VekIView_var& view) {
   std::vector<Slice> slices;
   for (const BreakoutRequest& breakout : request.breakouts) {
-    if (breakout.region.IsEmpty()) continue;
     VekMathPlane start, end;
     VekIDftGenBreakOut_var(breakout.breakout)->GetPlanesForView(view, &start, &end);
     Slice& slice = slices.emplace_back();
@@ -209,10 +208,14 @@ class DepthRender : public VekPlacedRender {
 
 }  // namespace
 
-bool LiesBehind(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view, Vek3DRep& rep) {
+bool IsBeforeSection(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view,
+                     const VekDrwSolStruct& solid, Vek3DRep& rep) {
+  if (slices.front().kind != Slice::kSection || !(solid.Flags & VekDrwSolStruct::kUncutInSections) ||
+      solid.Inhibits(VekDftGenSection))
+    return false;
   DepthRender render(slices, view);
   render.DrawRepresentation(rep);
-  return render.liesBehind;
+  return !render.liesBehind;
 }
 
 // ---- 3D boxes ----

@@ -8,7 +8,8 @@ struct VekDrwSolStruct;
 class Vek3DRep;
 
 struct VekDrwHRVSlice {
-  enum Kind { kUncut, kSection, kBreakout };
+  // Of a section cut only the cut faces are shown.
+  enum Kind { kUncut, kSection, kSectionCut, kBreakout };
 
   // How far above the plane of the view the cut runs at one of its points. Endless where nothing is cut.
   double GetHeight(const VekMathPlane& view, const VekMathPoint2D& point) const;
@@ -30,8 +31,9 @@ struct VekDrwHRVSlice {
 std::vector<VekDrwHRVSlice> ListSlices(const ViewRequest& request, const VekIView_var& view,
                                        const VekMathBox& model);
 
-// Whether any of it lies behind the cuts of a section, in the part of the view that they reach.
-bool LiesBehind(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view, Vek3DRep& rep);
+// Whether a section leaves out what it does not cut: all of it stands before the cuts.
+bool IsBeforeSection(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view,
+                     const VekDrwSolStruct& solid, Vek3DRep& rep);
 
 // What 3D boxes leave out, as planes: all that their normals point to.
 std::vector<VekMathPlane> ListBoxSides(const VekListValVekISpecObject_var& operators3D,

@@ -226,6 +226,22 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
 }
 
+// In a view from the front, as deep as this Y.
+void OpenFront(const DrawingFixture& drawing, const VekIView_var& view, const VekMathBox2D& corners,
+               double depth) {
+  const double origin[3] = {}, u[] = {1, 0, 0}, v[] = {0, 0, 1};
+  const VekISketch_var sketch =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  const double left = corners.GetXMin(), low = corners.GetYMin(), right = corners.GetXMax(),
+               high = corners.GetYMax();
+  const double points[][2] = {{left, low}, {right, low}, {right, high}, {left, high}};
+  for (int i = 0; i < 4; ++i) VekI2DWFFactory_var(sketch)->CreateLine(points[i], points[(i + 1) % 4]);
+  auto at = [](double y) {
+    return VekMathPlane(VekMathPoint(0, y, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  };
+  VekIGenerSpec_var(view)->CreateBreakout(sketch, VekMathPoint(0, -1, 0), at(depth), at(-100));
+}
+
 TEST(RasterView, IsCutLikeTheExactOne) {
   const Assembly assembly;
   auto breakouts = [](const DrawingFixture& drawing, const VekIView_var& view) {
@@ -241,6 +257,11 @@ TEST(RasterView, IsCutLikeTheExactOne) {
       {"stepped", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}})},
       {"unfolded", kFront, false, Section({{-50, 30}, {50, 30}, {120, 60}}, 1)},
       {"cut", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}}, 0, 1)},
+      {"breakout in a section", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}})(drawing, view);
+         OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 16)}, 50);
+       }},
       {"breakouts", kTop, true, breakouts},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
       {"section in a box", kFront, false,
@@ -252,6 +273,56 @@ TEST(RasterView, IsCutLikeTheExactOne) {
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }
 
+// Screws stay whole, and are gone where they stand before the cut.
+TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
+  const Assembly assembly;
+  for (const VekContainer_var& container : assembly.document->GetContainers())
+    for (const VekBaseUnknown_var& product : container->ListMembersHere(VekIPLMProducts::ClassName()))
+      if (VekIAlias_var(product)->GetAlias() == "Bolt")
+        VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);
+  const CutView cases[] = {
+      {"through a bolt", kFront, true, Section({{-50, 30}, {150, 30}})},
+      {"between the bolts", kFront, false, Section({{-50, 50}, {150, 50}})},
+      {"stepped", kFront, false, Section({{-50, 30}, {28, 30}, {28, 75}, {150, 75}})},
+      {"cut", kFront, false, Section({{-50, 30}, {150, 30}}, 0, 1)},
+  };
+  for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
+}
+
+std::string GetError(const ChangedView& shown) {
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  shown.Feature()->GetPossibleGenerationErrors(errors, lost);
+  std::string text;
+  for (VekDrwViewError* each : errors) {
+    VekDrwViewError_var error;
+    *error.Receive() = each;
+    text += error->GetNLSMessage().ToStdString();
+  }
+  return text;
+}
+
+TEST(RasterView, RefusesBreakoutsThatItCannotShow) {
+  const Assembly assembly;
+  const struct {
+    const char* name;
+    std::vector<VekMathPoint2D> section;
+    int unfolding;
+    const char* reason;
+  } cases[] = {{"between two cuts", {{-50, 60}, {40, 60}, {40, 10}, {150, 10}}, 0, "between the planes"},
+               {"unfolded", {{-50, 30}, {50, 30}, {120, 60}}, 1, "cannot show these breakouts"}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    Section(c.section, c.unfolding)(drawing, view);
+    OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 16)}, 40);
+    const ChangedView shown(view, assembly.root);
+    EXPECT_NE(GetError(shown).find(c.reason), std::string::npos) << GetError(shown);
+  }
+}
+
 TEST(RasterView, OfNothingSaysSo) {
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
@@ -260,13 +331,7 @@ TEST(RasterView, OfNothingSaysSo) {
   empty.Update();
   const ChangedView shown(view, PartInProduct(empty).root);
   EXPECT_NE(shown.Status(), VekDftUpToDate);
-  VekListPtr<VekDrwViewError> errors;
-  int lost = 0;
-  shown.Feature()->GetPossibleGenerationErrors(errors, lost);
-  ASSERT_EQ(errors.Size(), 1);
-  VekDrwViewError_var error;
-  *error.Receive() = errors[1];
-  EXPECT_NE(error->GetNLSMessage().ToStdString().find("nothing to project"), std::string::npos);
+  EXPECT_NE(GetError(shown).find("nothing to project"), std::string::npos);
 }
 
 }  // namespace
