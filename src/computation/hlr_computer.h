@@ -98,7 +98,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void DressByOperators(Record& record, VekIDrawItem& item);
   void DressByDetail(const FaceInfo& info, VekIDrawItem& item);
   void DressByBreakout(const Record& record, const FaceInfo& info, VekIDrawItem& item);
-  void DressByBox(VekIDrawItem& item);
+  void DressByBox(VekIDrawItem& item, bool isLimit);
   // S for smooth when the line is not visible.
   static void Apply(const LineDressup& line, VekIDrawItem& item);
   static void ApplyDefault(VekIDrawItem& item);

@@ -7,6 +7,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/sketch/curves.h"
+#include "visualisation/zig_zags.h"
 
 using Tools = VekDrwHLRInfoTools;
 
@@ -129,8 +130,15 @@ static bool DrawsBoxCutsInDefaultLook(int version) {
   return version >= 6424001 && version <= 6425000;
 }
 
+static bool IsSeenEdgeOn(const VekHLRFace& face, const VekMathVector& sight) {
+  constexpr double kLeastSine = 1e-4;
+  VekMathVector normal;
+  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) && std::abs(normal * sight) < kLeastSine;
+}
+
 void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
+  bool isLimit = false;
   isOfDetail_ = false;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
@@ -156,7 +164,10 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
       else
         DressByBreakout(record, seen, item);
     }
-    if (seen.code == Tools::kBox3D && !isOfDetail_) DressByBox(item);
+    if (seen.code == Tools::kBox3D && !isOfDetail_) {
+      isLimit |= IsSeenEdgeOn(*face, sight_);
+      DressByBox(item, isLimit);
+    }
     if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
 }
@@ -202,11 +213,14 @@ void VekDrwHLRComputer::DressByBreakout(const Record& record, const FaceInfo& in
   }
 }
 
-void VekDrwHLRComputer::DressByBox(VekIDrawItem& item) {
+// A zig-zag tells where the view ends though the model does not. A cut face that is seen has an outline like
+// any other.
+void VekDrwHLRComputer::DressByBox(VekIDrawItem& item, bool isLimit) {
   constexpr int kHiddenBoundariesVanish = 5024003;
   if (item.GetShowMode() == VekDrwHidden) {
     if (request_.version >= kHiddenBoundariesVanish && !clipping3D_.visible) item.SetShowMode(VekDrwNotDrawn);
     return;
   }
+  if (clipping3D_.visible && clipping3D_.lineType == kZigZagLine && !isLimit) return ApplyDefault(item);
   Apply(clipping3D_, item);
 }

@@ -238,9 +238,14 @@ bool VekDrwHRVComputer::IsSpared(const VekDrwHRVSlice& slice, const Body& body) 
 }
 
 void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
+  constexpr double kEdgeOn = 1e-4;
   engine_->RemovePlanarClippingArea();
-  areasOfBoxes_.clear();
-  for (const VekMathPlane& side : boxSides_) areasOfBoxes_.insert(AddArea(side, {}));
+  limits_.clear();
+  for (const VekMathPlane& side : boxSides_) {
+    const int area = AddArea(side, {});
+    const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
+    if (breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn) limits_.insert(area);
+  }
   if (slice.kind == VekDrwHRVSlice::kUncut) return;
   const VekMathTransformation toModel = slice.toView.Inverse();
   std::vector<int> areas{AddArea(slice.cut, toModel)};

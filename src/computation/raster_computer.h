@@ -106,8 +106,8 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   const VekDrwHRVSlice* slice_ = nullptr;  // that is being drawn, and how its lines are cut
   std::unique_ptr<LineCutter> cutter_;
   std::vector<VekMathPlane> boxSides_;
-  std::set<int> areasOfBoxes_;
-  int endArea_ = -1;                   // where a section of limited depth ends: no cut to be shown
+  std::set<int> limits_;  // sides of boxes where the view ends: others show a cut face with its outline
+  int endArea_ = -1;      // where a section of limited depth ends: no cut to be shown
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;

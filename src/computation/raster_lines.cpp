@@ -135,7 +135,7 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
   if (!isCut && slice_->kind == VekDrwHRVSlice::kSectionCut) return nullptr;
   if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
   if (isHidden) return &hidden_;
-  if (isCut && areasOfBoxes_.count(stretch.area)) return &breakout_;
+  if (isCut && limits_.count(stretch.area)) return &breakout_;
   if (isCut && stretch.isOfSkin) return &skinSection_;
   return isCut && usesStyle_ ? &solidSection_ : &vivid_;
 }

@@ -111,6 +111,16 @@ TEST(Views, ThatAreCut) {
   });
 }
 
+// Cut faces have outlines like any other; zig-zags stand only where the view ends and the model goes on.
+TEST(Views, OfAnAssemblyInABox) {
+  const Assembly assembly;
+  const NewView drawn(kFront);
+  drawn.generation->SetBox3DPoints({20, 30, -40}, {85, 30, -40}, {20, 100, -40}, {20, 30, 60});
+  drawn.generation->SetBox3DClipping(0, 0);
+  ChangedView(drawn.view).Show(assembly.root);
+  ExpectGolden("box_assembly.svg", Print(drawn.sheet));
+}
+
 // Axes once went back to where their part stands in the model.
 TEST(Views, OfUnfoldedSectionsKeepTheirAxes) {
   const Assembly assembly;
