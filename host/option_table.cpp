@@ -18,11 +18,19 @@ static void DrawWithRasterEngine(DrawnView& view) {
 
 // How many pixels the picture has depends on the scale, so that the view is computed once more.
 static void ShadeIsometricView(Drawing& drawing) {
-  constexpr int kAsResolution = 3;
+  constexpr int kAsResolution = 3, kShadedWithEdges = 3;
   constexpr double kDpi = 300;
   DrawnView& view = drawing.GetMainView(kIsometricPlace);
-  view.Get<VekIDftGenView>()->SetShadedBackgroundMode(true);
-  VekIGenerSpec_var(view.view)->SetRasterResolutionModes(kAsResolution, kAsResolution, kDpi, kDpi);
+  const VekIGenerSpec_var parameters = view.view;
+  int mode = VekDrwExactMode;
+  parameters->GetGenerationMode(&mode);
+  if (mode == VekDrwExactMode) {
+    view.Get<VekIDftGenView>()->SetShadedBackgroundMode(true);
+  } else {  // nothing can stand behind lines from a grid: all of it becomes a picture
+    parameters->SetRasterMode(kShadedWithEdges, true);
+    parameters->Set3DColorInheritance(1);
+  }
+  parameters->SetRasterResolutionModes(kAsResolution, kAsResolution, kDpi, kDpi);
   view.isComputed = false;
 }
 

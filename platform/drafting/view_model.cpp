@@ -256,7 +256,9 @@ HRESULT VekEViewMakeUp::RemoveObserver(VekIDftVMUObserver* observer) {
   return std::erase_if(observers_, isIt) ? S_OK : E_FAIL;
 }
 void VekEViewMakeUp::Changed(int kind) {
+  constexpr int kPosition = 2;
   VekDibVisuEventsToolbox::DispatchModifyPositionMatrix(GetImpl(0), kind);
+  if (kind == kPosition) return;  // what the view shows stays as it is
   SortOutObservers();
   for (const VekBaseUnknown_WR& known : std::vector<VekBaseUnknown_WR>(observers_))
     if (VekIDftVMUObserver_var observer = known.Get(); observer && !observer->IsNull())

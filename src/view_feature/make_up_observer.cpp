@@ -1,4 +1,4 @@
-// The frame of a view may cut its picture off: it is drawn anew for another frame.
+// How fine the picture of a view is depends on its scale: it is drawn anew for another one.
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
@@ -10,7 +10,6 @@ class VekDrwHlrViewVMUObserver : public VekIDftVMUObserver {
   void OnFrameModified(const void*, const void*, const void*) override {
     constexpr int kNoStamp = -1;
     const VekIHlrView_var view = GetImpl(0);
-    if (view->Updating()) return;  // it puts views back where they were
     const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
     int mode = VekDrwExactMode;
     VekIDftGenViewLinks_var links;

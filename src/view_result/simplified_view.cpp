@@ -35,6 +35,7 @@ void VekDrwSimplifiedUpdate::ComputeResult(VekIGenerSpec& parameters) {
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Pb pendant 'vidage' : on continue");
   }
+  VekIHlrViewLists_var(feature)->ComputeEncombrancy2D();  // who asked for it later would end undo
 }
 
 template <class Operator>

@@ -70,6 +70,15 @@ TEST_F(DrawTest, ShowsHiddenLinesOnDemand) {
   EXPECT_EQ(Count(ViewOf(svg, "Isometric view"), "class=\"hidden\""), 0u);
 }
 
+TEST_F(DrawTest, ShadesTheIsometricViewHoweverLinesAreFound) {
+  for (const char* options : {"--shaded", "--shaded --raster"}) {
+    ASSERT_EQ(Draw(std::string(options) + " -o " + Path("shaded.svg")).exitCode, 0);
+    const std::string svg = ReadFile(Path("shaded.svg"));
+    EXPECT_EQ(Count(svg, "<image"), 1u) << options;
+    EXPECT_EQ(Count(ViewOf(svg, "Isometric view"), "<image"), 1u) << options;
+  }
+}
+
 TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
   for (const char* model : {"assembly", "knob", "loose_box"}) {
     const Outcome run = Draw(std::string("'" EXAMPLES) + model + ".step' -o " + Path("model.svg"));

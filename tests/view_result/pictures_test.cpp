@@ -202,6 +202,28 @@ TEST_F(PicturesTest, AFramedPictureStandsForAViewUntilItsUpdate) {
   EXPECT_TRUE(IsUpToDate(front));
 }
 
+TEST_F(PicturesTest, LookingAtAWaitingViewLeavesUndo) {
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 0, {20, 12}, 9, front, detail.Receive(), "", 1, nullptr, 4);
+  ASSERT_TRUE(detail);
+  VekUndoManager::Begin("Update later");
+  Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+  VekUndoManager::Commit();
+  OnSheet(detail, {});
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_TRUE(PicturesOf(detail).empty());
+  EXPECT_TRUE(IsUpToDate(detail));
+}
+
+TEST_F(PicturesTest, AreDrawnAnewForAnotherScaleButNotForAnotherPlace) {
+  MakePicture();
+  Update();
+  front->SetPosition(50, 60);
+  EXPECT_TRUE(IsUpToDate(front));
+  front->SetScale(2);
+  EXPECT_FALSE(IsUpToDate(front));
+}
+
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
   MakePicture();
   auto tells = [&](const char* what) {
