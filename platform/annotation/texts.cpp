@@ -599,7 +599,7 @@ class VekTextShape : public VekExtElementVisu {
       baseLine -= kLineSpacing * layout.size;
     }
     if (fields.GetInteger(kFrame)) AddFrame(*bag, layout);
-    for (const VekIDrwLeader_var leader : fields.GetFeatures(kLeaders)) AddLeader(*bag, leader);
+    for (const VekIDrwLeader_var leader : fields.GetFeatures(kLeaders)) AddLeader(*bag, layout, leader);
     VekShowObject(*bag, GetImpl(0));
     return bag;
   }
@@ -629,10 +629,30 @@ class VekTextShape : public VekExtElementVisu {
                                       layout.At(right, top), layout.At(-margin, top)};
     for (int i = 0; i < 4; ++i) AddLine(bag, corners[i], corners[(i + 1) % 4]);
   }
-  void AddLeader(Vek2DBagRep& bag, const VekIDrwLeader_var& leader) {
+  // A leader that would run across the letters starts on the side of the text that it leaves.
+  static VekMathPoint2D FindStart(const Layout& layout, const VekMathPoint2D& start,
+                                  const VekMathPoint2D& next) {
+    const VekMathVector2D from = start - layout.lowerLeft, way = next - start;
+    const double size[] = {layout.width, layout.height}, at[] = {from * layout.along, from * layout.up},
+                 step[] = {way * layout.along, way * layout.up};
+    double enters = 0, leaves = 1;
+    for (int i = 0; i < 2; ++i) {
+      if (step[i] == 0 && (at[i] <= 0 || at[i] >= size[i])) return start;
+      if (step[i] == 0) continue;
+      const double low = -at[i] / step[i], high = (size[i] - at[i]) / step[i];
+      enters = std::max(enters, std::min(low, high));
+      leaves = std::min(leaves, std::max(low, high));
+    }
+    const double gap = layout.size / 4;
+    if ((leaves - enters) * std::hypot(step[0], step[1]) < gap) return start;
+    return layout.At(std::clamp(at[0] + step[0], -gap, size[0] + gap),
+                     std::clamp(at[1] + step[1], -gap, size[1] + gap));
+  }
+  void AddLeader(Vek2DBagRep& bag, const Layout& layout, const VekIDrwLeader_var& leader) {
     constexpr float kHeadLength = 3, kHeadAngle = 30;
     VekListVal<VekMathPoint2D> points;
     leader->GetPoints(points);
+    if (points.Size() > 1) points[1] = FindStart(layout, points[1], points[2]);
     for (int i = 2; i <= points.Size(); ++i) AddLine(bag, points[i - 1], points[i]);
     int head = VekFields(leader).GetInteger(kHeadType);
     VekMathVector2D last =

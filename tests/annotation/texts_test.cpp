@@ -116,6 +116,20 @@ TEST_F(Texts, PointWithTheirLeaders) {
   VekI2DGeoVisu_var shape = text;
   dynamic_cast<Vek2DRep*>(shape->GetRep())->GetBoundingElement().GetCorners(low, high);
   EXPECT_FLOAT_EQ(40, high[1]);
+
+  // From the other side when it would run across the letters.
+  for (const double x : {60.0, -40.0}) {
+    leader->SetPoint(1, x, 5);
+    VekMathPoint2D corners[4];
+    text->GetBoundingBox(corners);
+    VekRep* drawn = shape->BuildRep();
+    for (VekRep* child : drawn->GetChildren())
+      if (auto* line = dynamic_cast<Vek2DLineRep*>(child)) {
+        line->GetBoundingElement().GetCorners(low, high);
+        EXPECT_TRUE(x > 0 ? low[0] > corners[2].GetX() : high[0] < corners[0].GetX() + 0.01) << low[0];
+      }
+    drawn->Destroy();
+  }
   VekIDrwEltWithLeader_var leaders = text;
   EXPECT_EQ(1, leaders->GetLeaderCount());
   EXPECT_EQ(S_OK, leaders->RemoveLeader(1));
