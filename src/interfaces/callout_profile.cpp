@@ -127,6 +127,13 @@ VekICkeParm_var FindIdentifier(const VekISpecObject_var& viewOperator) {
   return name ? name->GetParameter("Ident") : VekICkeParm_var();
 }
 
+VekMathPoint2D FindEndOnProfile(VekIDrwMarkupArrow& arrow, bool isAttached) {
+  double x = 0, y = 0;
+  arrow.GetPoint(x, y);
+  const double length = isAttached ? 0 : arrow.GetLength(), angle = arrow.GetAngle() * VekPI / 180;
+  return {x - length * std::cos(angle), y - length * std::sin(angle)};
+}
+
 void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached) {
   const double longer = length - arrow.GetLength(), angle = arrow.GetAngle() * VekPI / 180;
   arrow.SetLength(length);

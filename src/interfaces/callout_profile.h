@@ -43,5 +43,7 @@ DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& pa
 // The parameter that holds the letter of the operator's view; null when there is none.
 VekICkeParm_var FindIdentifier(const VekISpecObject_var& viewOperator);
 
-// The end of an arrow that lies on the profile stays there: its tip, when it is attached, else its start.
+// The end of an arrow that lies on the profile: its tip, when it is attached, else its start.
+VekMathPoint2D FindEndOnProfile(VekIDrwMarkupArrow& arrow, bool isAttached);
+// That end stays where it is.
 void SetArrowLength(VekIDrwMarkupArrow& arrow, double length, bool isAttached);

@@ -104,10 +104,7 @@ class ProfileCallout : public VekDrwCallout,
 // ---- Arrows and letters ----
 
 ProfileCallout::ArrowPlace ProfileCallout::GetPlace(const VekIDrwMarkupArrow_var& arrow) {
-  double x = 0, y = 0;
-  arrow->GetPoint(x, y);
-  const double length = GetArrowsAttachement() ? 0 : arrow->GetLength();
-  return {VekMathPoint2D(x, y) - GetDirection(arrow->GetAngle()) * length, arrow->GetAngle()};
+  return {FindEndOnProfile(*arrow, GetArrowsAttachement()), arrow->GetAngle()};
 }
 
 // Its point is the tip, which lies on the profile or an arrow's length before it.

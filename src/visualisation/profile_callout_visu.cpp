@@ -84,6 +84,13 @@ void ProfileCalloutVisu::AddEnd(const Drawing& drawing, const VekIDrwMarkupArrow
   Vek2DBagRep* group = Vek2DBagRep::CreateRep();
   AddElement(drawing, *group, arrow);
   AddElement(drawing, *group, letter);
+  // Since the mark was built, its profile may have moved.
+  const bool isAttached = VekFindProfileCallout(GetImpl(0))->GetArrowsAttachement();
+  const VekMathVector2D move = point - FindEndOnProfile(*arrow, isAttached);
+  if (move.Norm() > VekGetDefaultTolerance().GetLength()) {
+    const float translation[] = {static_cast<float>(move.GetX()), static_cast<float>(move.GetY())};
+    group->SetMatrix(Vek3x3Matrix(translation));
+  }
   TranslateBagRepWithPoint(group, point, drawing.parent);
   drawing.bag->AddChild(group);
 }

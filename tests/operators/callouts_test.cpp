@@ -218,6 +218,14 @@ TEST_F(CalloutsTest, ArrowsPointTheWayOfSightFromBothEnds) {
   }
 }
 
+TEST_F(CalloutsTest, StayTogetherWhileTheirProfileIsMoved) {
+  VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
+  MoveLine(callout, {-20, 40}, {80, 40});
+  const std::string moved = Print(parent);
+  VekISpecObject_var(callout)->Build();
+  EXPECT_EQ(Print(parent), moved);
+}
+
 TEST_F(CalloutsTest, LetterThatTheUserMovedStaysBesideItsArrow) {
   VekIDrwSectionCallout_var callout = Mark({{0, 0}, {100, 0}});
   VekIDrwText_var letter = callout->GetText1();
@@ -336,7 +344,7 @@ TEST_F(CalloutsTest, ScreenShowsEachStateThatUndoGoesThrough) {
                  }}},
                {"the mark followed its profile later",
                 {[&] {
-                   MoveLine(callout, {0, 40}, {100, 40});
+                   MoveLine(callout, {0, 40}, {60, 90});
                  },
                  [&] {
                    VekISpecObject_var(callout)->Build();
