@@ -2,6 +2,7 @@
 #include "platform/visualisation/capture.h"
 
 #include <cmath>
+#include <future>
 
 #include "platform/images/depth_buffer.h"
 #include "platform/visualisation/renders.h"
@@ -286,16 +287,30 @@ VekPixelImage* VekCaptureViewer::GrabTiledViewer(int width, int height) {
   for (VekRep* rep : viewer_->GetMain3DViewpoint()->GetReps()) scene.DrawRepresentation(*rep);
 
   int tileWidth = tileWidth_ > 0 ? tileWidth_ : width, tileHeight = tileHeight_ > 0 ? tileHeight_ : height;
-  int tiles = 0;
   auto* image = new VekPixelImage(width, height, format_);
   if (image->GetFormat() == VekPixelImage::kNotCreated) return VekPixelImage_var(image), nullptr;
+  struct Part {
+    int left, low;
+    VekPixelImage_var picture;
+    std::future<void> isDrawn;
+  };
+  std::vector<Part> parts;
   for (int low = 0; low < height; low += tileHeight)
-    for (int left = 0; left < width; left += tileWidth) {
-      VekPixelImage_var tile = new VekPixelImage(std::min(tileWidth, width - left),
-                                                 std::min(tileHeight, height - low), VekPixelImage::kRGB);
-      Tile(scene, *viewer_, *tile, left, low).Draw();
-      image->InsertPixelImage(tile, left, low);
-      if (progress_) progress_(++tiles);
-    }
+    for (int left = 0; left < width; left += tileWidth) parts.push_back({left, low, nullptr, {}});
+
+  auto begin = [&](Part& part) {
+    part.picture = new VekPixelImage(std::min(tileWidth, width - part.left),
+                                     std::min(tileHeight, height - part.low), VekPixelImage::kRGB);
+    part.isDrawn = std::async(
+        tilesAtOnce_ > 1 ? std::launch::async : std::launch::deferred,
+        [&, tile = &part] { Tile(scene, *viewer_, *tile->picture, tile->left, tile->low).Draw(); });
+  };
+  for (std::size_t i = 0, next = 0; i < parts.size(); ++i) {
+    for (; next < std::min(i + tilesAtOnce_, parts.size()); ++next) begin(parts[next]);
+    parts[i].isDrawn.get();
+    image->InsertPixelImage(parts[i].picture, parts[i].left, parts[i].low);
+    parts[i].picture = nullptr;
+    if (progress_) progress_(static_cast<int>(i) + 1);
+  }
   return image;
 }

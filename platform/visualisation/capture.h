@@ -13,7 +13,8 @@ class VekCaptureViewer {
   ~VekCaptureViewer();
   void SetImageFormat(int format) { format_ = format; }
   void SetProgessIndicator(int) {}
-  void SetMultiThreadMode(int) {}
+  // 1 draws several tiles at the same time.
+  void SetMultiThreadMode(int mode) { tilesAtOnce_ = mode == 1 ? 8 : 1; }
   // Size of a tile.
   void SetCaptureViewerViewport(int x, int y, int width, int height) {
     tileWidth_ = width, tileHeight_ = height;
@@ -24,5 +25,5 @@ class VekCaptureViewer {
  private:
   Vek3DViewer_var viewer_;
   void (*progress_)(int);
-  int format_ = VekPixelImage::kRGB, tileWidth_ = 0, tileHeight_ = 0;
+  int format_ = VekPixelImage::kRGB, tileWidth_ = 0, tileHeight_ = 0, tilesAtOnce_ = 1;
 };

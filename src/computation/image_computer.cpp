@@ -159,6 +159,7 @@ VekDrwCapturedImage VekDrwImageComputer::Capture(VekMathBox2D seen, double densi
   viewer_->Resize(tileWidth, tileHeight);
   VekCaptureViewer capture(viewer_, 1);
   capture.SetImageFormat(look.format);
+  capture.SetMultiThreadMode(tiles > 1);
   capture.SetCaptureViewerViewport(0, 0, tileWidth, tileHeight);
   const VekPixelImage_var image = capture.GrabTiledViewer(tileWidth * tiles, tileHeight * tiles);
   viewer_->RemoveRep(scene_);

@@ -115,9 +115,16 @@ static std::vector<VekDrwCapturedImage> CutAsInView(const ViewRun& run, const Ve
   return moved;
 }
 
+static bool IsHidden(const VekBaseUnknown_var& object) {
+  int mode = 0;
+  return SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(object, mode)) && mode == 1;
+}
+
 std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_var& feature) {
   ViewRun run(feature);
-  if (!run.CanStart() || !run.feature->GetImageList().Size()) return {};
+  if (!run.CanStart()) return {};
+  const VekListValVekBaseUnknown_var kept = run.feature->GetImageList();
+  if (!kept.Size() || std::any_of(kept.begin(), kept.end(), IsHidden)) return {};
   const PictureDensity density(run.view);
   bool isSimplified = false;
   if (VekIDftGenViewSimplifiedUpdate_var delayed = feature) delayed->IsASimplifiedView(&isSimplified);
@@ -126,7 +133,10 @@ std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_va
     ReadView(run);
     if (run.request.CutsBodies() || !FetchBodies(run)) return {};
     const VekDrwCapturedImage whole = CapturePicture(run, density.print);
-    return whole.image ? CutAsInView(run, whole) : std::vector<VekDrwCapturedImage>();
+    if (!whole.image) return {};
+    std::vector<VekDrwCapturedImage> pieces = CutAsInView(run, whole);
+    if (static_cast<int>(pieces.size()) != kept.Size()) pieces.clear();  // the user deleted some
+    return pieces;
   } catch (const VekErrorPtr<VekError>&) {
     return {};  // too large, for instance
   }

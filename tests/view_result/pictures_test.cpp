@@ -162,6 +162,13 @@ TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
 
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 1e6);
   EXPECT_NEAR(findImages().at(0).second, 5 * 50, 5) << "too large: as on the screen";
+
+  VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 508);
+  const VekBaseUnknown_var second = PicturesOf(front)[1];
+  VekDftVisPropertiesToolbox::SetShowMode(second, 1);
+  EXPECT_NEAR(findImages().at(0).second, 5 * 50, 5) << "one is hidden, and stays so";
+  VekISpecObject_var(feature)->Remove(second);
+  EXPECT_EQ(findImages().size(), 1u) << "it was deleted";
 }
 
 TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {

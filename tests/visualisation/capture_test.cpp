@@ -39,10 +39,11 @@ class Capture : public testing::Test {
   }
   ~Capture() override { scene_->Destroy(); }
 
-  VekPixelImage_var Grab(int viewMode, int tile = 0, int format = VekPixelImage::kGrey) {
+  VekPixelImage_var Grab(int viewMode, int tile = 0, int format = VekPixelImage::kGrey, int threads = 0) {
     viewer_->SetViewMode(viewMode);
     VekCaptureViewer capture(viewer_, 1, [](int) { ++tiles; });
     capture.SetImageFormat(format);
+    capture.SetMultiThreadMode(threads);
     if (tile) capture.SetCaptureViewerViewport(0, 0, tile, tile);
     tiles = 0;
     return capture.GrabTiledViewer(400, 200);
@@ -78,6 +79,10 @@ TEST_F(Capture, TilesMakeTheSamePicture) {
   int different = 0;
   for (int i = 0; i < 400 * 200; ++i) different += whole->GetPixels()[i] != tiled->GetPixels()[i];
   EXPECT_LT(different, 400);  // outlines may break at the seams
+
+  const VekPixelImage_var atOnce = Grab(3, 64, VekPixelImage::kGrey, 1);
+  EXPECT_EQ(tiles, 7 * 4);
+  EXPECT_TRUE(std::equal(atOnce->GetPixels(), atOnce->GetPixels() + 400 * 200, tiled->GetPixels()));
 }
 
 TEST_F(Capture, HiddenEdgesAreDashedOrLeftOut) {
