@@ -257,6 +257,26 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
 
 // ---- What is to be seen of the cuts ----
 
+// A circle has one.
+static std::vector<std::vector<VekMathPoint2D>> ListSides(const ViewRegion& region) {
+  std::vector<VekMathPoint2D> border = TraceRegion(region);
+  border.push_back(border.front());
+  if (region.IsCircle()) return {border};
+  std::vector<std::vector<VekMathPoint2D>> sides;
+  for (std::size_t i = 1; i < border.size(); ++i) sides.push_back({border[i - 1], border[i]});
+  return sides;
+}
+
+// Whichever way they run.
+static bool AreSame(const std::vector<VekMathPoint2D>& side, const std::vector<VekMathPoint2D>& other) {
+  constexpr double kNear = 1e-6;
+  auto joins = [&](const VekMathPoint2D& start, const VekMathPoint2D& end) {
+    return side.front().DistanceTo(start) < kNear && side.back().DistanceTo(end) < kNear;
+  };
+  return side.size() == other.size() &&
+         (joins(other.front(), other.back()) || joins(other.back(), other.front()));
+}
+
 // All lines at which a slice may end, with what looks like that.
 void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
   auto draw = [&](const Points& border, const Source& source, const LineDressup& look) {
@@ -267,13 +287,16 @@ void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
           zigZags_.Add(wall.line[0], wall.line[1], VekGetScaleOnPaper(view_));
       }
   };
+  std::vector<Points> drawn;  // neighbours share a side
   for (const VekDrwHRVSlice& slice : slices_) {
     const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
     if (slice.kind == VekDrwHRVSlice::kUncut) continue;
-    const Points border = TraceRegion(slice.regions.front());
-    for (std::size_t i = 0; i < border.size(); ++i)
-      draw({border[i], border[(i + 1) % border.size()]}, {0, 0, slice.source, isBreakout},
-           isBreakout ? breakout_ : section_);
+    for (const Points& side : ListSides(slice.regions.front())) {
+      if (std::any_of(drawn.begin(), drawn.end(), [&](const Points& other) { return AreSame(side, other); }))
+        continue;
+      draw(side, {0, 0, slice.source, isBreakout}, isBreakout ? breakout_ : section_);
+      drawn.push_back(side);
+    }
   }
 }
 
