@@ -195,6 +195,34 @@ TEST(Views, OfRoundBodiesThatAreCutOff) {
   EXPECT_EQ(Print(VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])), drawn);
 }
 
+// A detail of the whole view, which is broken afterwards: nothing changes with the next update, or when the
+// drawing is opened again.
+TEST(Views, OnAGridThatAreBrokenOrEnlarged) {
+  auto shaft = std::make_unique<ShaftOnSheet>();
+  shaft->whole->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  const ChangedView whole(shaft->whole);
+  auto update = [](const ChangedView& view) {
+    VekISpecObject_var(view.Feature())->SetUpToDate(false);
+    EXPECT_EQ(view.Update(), S_OK);
+  };
+  update(whole);
+  const VekIView_var spot = shaft->Enlarge(1);
+  spot->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  update(ChangedView(spot));
+  EXPECT_EQ(GenerationOf(spot)->IsAResultHRV(), S_OK);
+  VekIDftGenViewModification_var(whole.Feature())->AddBreak({150, 0}, {400, 0}, 0, false, true);
+  update(whole);
+  const std::string drawn = Print(shaft->sheet);
+  update(whole);
+  EXPECT_EQ(Print(shaft->sheet), drawn);
+  const SavedFiles path("raster views");
+  shaft->model->Save(path("shaft"));
+  shaft->document->Save(path("drawing"));
+  shaft.reset();
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  EXPECT_EQ(Print(VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])), drawn);
+}
+
 // A screw in the tapped hole of the bracket, cut along its axis.
 TEST(Views, OfScrews) {
   const Bracket bracket;
@@ -329,8 +357,12 @@ TEST(Views, ThatAreCutOnAGrid) {
   AddBreakout(opened.view, NewRectangle(opened.document, 15, 15, 75, 65), 20, 50);
   AddBreakout(opened.view, NewRectangle(opened.document, 55, 35, 115, 95), 6, 50);
   for (const auto& [view, name] : {std::pair(&inBox, "box_raster.svg"), {&opened, "breakouts_raster.svg"}}) {
-    ChangedView(view->view).Show(assembly.root);
-    ExpectGolden(name, Print(view->sheet));
+    const ChangedView shown(view->view, assembly.root);
+    const std::string drawn = Print(view->sheet);
+    ExpectGolden(name, drawn);
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+    EXPECT_EQ(Print(view->sheet), drawn);
   }
 }
 
