@@ -390,10 +390,12 @@ HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
 HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   VekMathPoint2D center;
   if (FAILED(GetCenter(center))) return E_FAIL;
-  constexpr double kTolerance = 0.01;
+  constexpr double kTolerance = 0.01, kSingle = 1e-6;  // lines of corners are kept in single precision
+  const double rounding = kSingle * (std::abs(center.GetX()) + std::abs(center.GetY()));
   double largest = 0, widest = 0, together = 0;
   for (const VekIDrawItem_var& item : FindItems()) {
-    std::optional<ShownCurve> shown = item->GetGeom() ? Look(item) : LookForArc(item, center, kTolerance);
+    std::optional<ShownCurve> shown =
+        item->GetGeom() ? Look(item) : LookForArc(item, center, kTolerance + rounding);
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     double radius = shown->radius, arc = std::abs(shown->arc);
     largest = std::max(largest, arc);

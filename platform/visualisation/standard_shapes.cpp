@@ -219,12 +219,15 @@ class VekBodyShape : public VekExtIVisu {
     attributes.SetKind(dimension == 3 ? VekGraphicAttributeSet::kSolid : VekGraphicAttributeSet::kSkin);
     rep.SetGraphicAttributeSet(attributes);
   }
-  // Fine enough for a picture that fills a large sheet.
+  // Fine enough for a picture that fills a large sheet, and in large parts for their details. Huge ones would
+  // fill the memory: they are not as fine.
   static double FindSag(VekGeometry* geometry) {
+    constexpr double kFinest = 1e-6, kOfDetails = 0.1;
     VekMathBox box;
     if (auto* body = dynamic_cast<VekBody*>(geometry)) body->GetBoundingBox(box);
     if (auto* cell = dynamic_cast<VekCell*>(geometry)) cell->GetBoundingBox(box);
-    return std::clamp(box.IsEmpty() ? 0.0 : box.GetDiagonal() / 5000, 0.001, 0.1);
+    const double size = box.IsEmpty() ? 1 : box.GetDiagonal();
+    return std::clamp(size / 5000, kFinest, std::max(kOfDetails, size / 20000));
   }
 };
 VEK_EXTENSION(VekBodyShape, VekDataExtension, "VekBody", "VekFace")

@@ -146,6 +146,7 @@ void VekDrwHRVComputer::DrawSlices() {
   for (const VekDrwHRVSlice& slice : slices_) seen.AddBox(FindExtent(slice));
   if (seen.IsEmpty()) return;
   const double cell = ChooseCell(seen);
+  tolerance_ = std::min(tolerance_, cell);  // of tiny parts
   for (const VekDrwHRVSlice& slice : slices_) {
     try {
       DrawSlice(slice, cell);

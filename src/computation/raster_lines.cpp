@@ -143,9 +143,9 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
 void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned tag, const Source& source,
                                   const LineDressup& look) {
   constexpr int kStraightens = 5017001;
-  constexpr double kPoint = 0.001;
   // Of what runs towards the eye there is but a point.
-  auto isAtStart = [&](const VekMathPoint2D& point) { return point.DistanceTo(line.front()) < kPoint; };
+  const double near = tolerance_ / 20;
+  auto isAtStart = [&](const VekMathPoint2D& point) { return point.DistanceTo(line.front()) < near; };
   if (!look.visible || std::all_of(line.begin(), line.end(), isAtStart)) return;
   const bool mayBeStraight = line.size() > 2 && request_.version >= kStraightens;
   Points points = mayBeStraight ? Straighten(line, tolerance_) : line;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <TopoDS_Shell.hxx>
 #include <cmath>
 #include <map>
@@ -135,6 +136,17 @@ TEST(RasterLines, OfEqualBodiesAreAlike) {
   }
   EXPECT_GT(lengths[0], 100);
   EXPECT_NEAR(lengths[0], lengths[1], 0.01 * lengths[1]);
+}
+
+// Watches and ships. The triangles of the latter must not fill the memory.
+TEST(RasterLines, OfTinyAndHugeBodiesAreRound) {
+  for (double radius : {0.02, 20.0, 20000.0}) {
+    SCOPED_TRACE(radius);
+    RasterDrawing drawing(kIsometric, {}, 3 * radius);
+    drawing.Add(BRepPrimAPI_MakeSphere(radius).Shape());
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.Visible() / radius, 2 * std::numbers::pi, 0.05);
+  }
 }
 
 // Tile by tile, without anything to be seen of their borders.
