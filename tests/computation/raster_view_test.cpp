@@ -323,6 +323,25 @@ TEST(RasterView, RefusesBreakoutsThatItCannotShow) {
   }
 }
 
+// The bolt comes out of the bracket at 22: there its axis begins.
+TEST(RasterView, IsFinerOnRequest) {
+  const Assembly assembly;
+  std::vector<double> errors;
+  for (int level : {1, 7}) {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    view->GetGenerSpec()->SetApproximateLevelOfDetail(level);
+    const ChangedView drawn(view, assembly.root);
+    const std::string marks = DumpDressUp(view), name = "axis 110,";
+    const std::size_t axis = marks.find(name);
+    ASSERT_NE(axis, std::string::npos) << marks;
+    errors.push_back(std::abs(std::stod(marks.substr(axis + name.size())) - 22));
+  }
+  EXPECT_GT(errors[0], 0.03);
+  EXPECT_LT(errors[1], 0.003);
+}
+
 TEST(RasterView, OfNothingSaysSo) {
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View");
