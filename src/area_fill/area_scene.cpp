@@ -129,17 +129,19 @@ int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int ki
   std::vector<VekMathPoint> points;
   points.reserve(body.points.size());
   for (const VekMathPoint& point : body.points) points.push_back(view * point);
-  const std::size_t first = triangles_.size();
+  std::vector<int> facings;
+  facings.reserve(body.triangles.size());
   for (const auto& [a, b, c] : body.triangles) {
-    Triangle triangle{{points[a], points[b], points[c]}, {}, 0, static_cast<int>(bodies_.size())};
-    const VekMathVector area = (points[b] - points[a]) ^ (points[c] - points[a]);
-    triangle.normal = area.Normalized();
-    triangle.facing = AreaComputeTriangleVisibility(triangle.normal);
-    triangles_.push_back(triangle);
+    const VekMathVector normal = ((points[b] - points[a]) ^ (points[c] - points[a])).Normalized();
+    const int facing = facings.emplace_back(AreaComputeTriangleVisibility(normal));
+    // What is seen from the side, as most of a hole, hides nothing; but a box may cut it.
+    if (facing || box)
+      triangles_.push_back(
+          {{points[a], points[b], points[c]}, normal, facing, static_cast<int>(bodies_.size())});
   }
   Box extent;
   for (const VekMathPoint& point : points) extent.Add(ToVec(point));
-  AreaLoad2DStructure(body, first, points);
+  AreaLoad2DStructure(body, facings, points);
   if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
   const int ofBox = box ? static_cast<int>(boxes_.size()) - 1 : -1;
   bodies_.push_back({kind, body.isClosed, body.sag, ofBox, carrier, extent});
@@ -147,12 +149,11 @@ int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int ki
 }
 
 // Where triangles that are seen meet others.
-void AreaScene::AreaLoad2DStructure(const TessellatedBody& body, std::size_t firstTriangle,
+void AreaScene::AreaLoad2DStructure(const TessellatedBody& body, const std::vector<int>& facings,
                                     const std::vector<VekMathPoint>& points) {
-  auto getFacing = [&](int triangle) { return triangles_[firstTriangle + triangle].facing; };
   OutlineTracer tracer;
   for (const TessellatedBody::Edge& edge : body.edges)
-    if (edge.second < 0 || getFacing(edge.first) != getFacing(edge.second)) tracer.Add(edge.from, edge.to);
+    if (edge.second < 0 || facings[edge.first] != facings[edge.second]) tracer.Add(edge.from, edge.to);
   for (const auto& [outline, isClosed] : tracer.Trace()) {
     auto& [line, extent] = lines_.emplace_back();
     for (int point : outline) {

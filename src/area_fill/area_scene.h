@@ -1,6 +1,7 @@
 // What is seen of bodies, looking against the z axis.
 #pragma once
 
+#include <deque>
 #include <optional>
 
 #include "area_fill/area_traces.h"
@@ -74,7 +75,7 @@ class AreaScene {
                                              const Hit* end) const;
   int FindKindAt(const VekMathPoint2D& point) const;
   void AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to);
-  void AreaLoad2DStructure(const TessellatedBody& body, std::size_t firstTriangle,
+  void AreaLoad2DStructure(const TessellatedBody& body, const std::vector<int>& facings,
                            const std::vector<VekMathPoint>& points);
   void AreaTrimByBoundingBox(const TrimmingBox& box);
   std::vector<char> FindPierced() const;
@@ -87,7 +88,7 @@ class AreaScene {
   std::vector<Body> bodies_;
   const TrimmingBox* lastBox_ = nullptr;
   std::vector<TrimmingBox> boxes_;
-  std::vector<Triangle> triangles_;
+  std::deque<Triangle> triangles_;  // hundreds of thousands: they would be moved again and again
   struct Line {
     PlanarLine line;
     vek::hlr::Box extent;

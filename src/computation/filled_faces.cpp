@@ -11,6 +11,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
+#include "preprocessing/body_cutter.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/view_errors.h"
@@ -45,6 +46,21 @@ double FindSag(const std::vector<const VekDrwHLRBodyRecord*>& records) {
     if (!box.IsEmpty()) size = std::max(size, box.GetDiagonal());
   }
   return std::clamp(size / 5000, 0.01, 0.1);
+}
+
+bool IsMarked(const VekDrwHLRBodyRecord& record) {
+  return record.solid->Geometries.Size() > 0;
+}
+
+VekMathBox2D FindExtent(const VekDrwHLRBodyRecord& record, const VekMathPlane& plane) {
+  VekMathBox2D extent;
+  const VekMathBox box = GetBoxOf(*record.solid);
+  for (int i = 0; i < 8 && !box.IsEmpty(); ++i) {
+    double x = 0, y = 0;
+    plane.Project(record.placement * box.GetCorner(i), x, y);
+    extent.AddPoint({x, y});
+  }
+  return extent;
 }
 
 // All at once: looking at a hundred faces takes little longer than at one. The body of a face hides it like
@@ -172,12 +188,20 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   for (const Record& record : records_) records.push_back(&record);
   const std::size_t drawn = records.size();
   for (const Record& record : undrawn_) records.push_back(&record);
-  const auto isMarked = [](const Record* record) { return record->solid->Geometries.Size() > 0; };
-  if (std::none_of(records.begin(), records.end(), isMarked)) return;
+  std::vector<VekMathBox2D> marked;
+  for (const Record* record : records)
+    if (IsMarked(*record)) marked.push_back(FindExtent(*record, request_.plane));
+  if (marked.empty()) return;
+  const auto mayHideOne = [&](const Record& record) {
+    const VekMathBox2D extent = FindExtent(record, request_.plane);
+    return std::any_of(marked.begin(), marked.end(),
+                       [&](const VekMathBox2D& one) { return one.Intersects(extent); });
+  };
 
   MarkedFaces faces(request_.plane, FindSag(records));
   for (std::size_t i = 0; i < records.size(); ++i)
-    if (!faces.Add(*records[i], i < drawn, [&](VekFace* face) { return GetAncestors(*records[i], face); }))
+    if ((IsMarked(*records[i]) || mayHideOne(*records[i])) &&
+        !faces.Add(*records[i], i < drawn, [&](VekFace* face) { return GetAncestors(*records[i], face); }))
       AddName(*records[i], unfilled_);
   const TablesOfMarks kept(feature_);
   std::unordered_map<const Record*, VekBaseUnknown_var> tables;
