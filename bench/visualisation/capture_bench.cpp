@@ -3,7 +3,7 @@
 #include "platform/visualisation/capture.h"
 #include "platform/visualisation/renders.h"
 
-// A picture of 64 million pixels with 10,000 small faces, in one tile and in 16.
+// A picture of 64 million pixels with 10,000 small faces, in one tile and in 16 that are drawn at once.
 static void CaptureInTiles(benchmark::State& state) {
   constexpr int kSide = 8000, kFaces = 100;
   VekFaceMesh mesh;
@@ -24,6 +24,7 @@ static void CaptureInTiles(benchmark::State& state) {
   for (auto _ : state) {
     VekCaptureViewer capture(viewer, 1);
     capture.SetImageFormat(VekPixelImage::kGrey);
+    capture.SetMultiThreadMode(state.range(0) > 1);
     capture.SetCaptureViewerViewport(0, 0, side, side);
     const VekPixelImage_var image = capture.GrabTiledViewer(kSide, kSide);
     benchmark::DoNotOptimize(image->GetPixels());

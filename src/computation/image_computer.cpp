@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "computation/line_cutter.h"
 #include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/box_renders.h"
@@ -100,11 +101,23 @@ VekDrwImageComputer::Look VekDrwImageComputer::ReadLook() const {
   return look;
 }
 
+// What is cut off later is not drawn in the first place: as large as details are, it might be too much.
+void VekDrwImageComputer::CutToDetail(VekMathBox2D& seen) const {
+  if (!request_.detail || !request_.detail->isQuick || seen.IsEmpty()) return;
+  VekMathBox2D detail;
+  for (const VekMathPoint2D& point : TraceRegion(SeeFrom(request_.plane, request_.detail->region)))
+    detail.AddPoint(point);
+  if (detail.IsEmpty()) return;
+  seen.SetToIntersection(detail);
+  if (seen.IsEmpty()) Fail("NoGeometryViewError", "VekMessageForViewUpdate");
+}
+
 VekDrwCapturedImage VekDrwImageComputer::Compute() {
   constexpr double kMostBytes = 1 << 30;
   if (!viewer_) return {};
   VekDftGenProcessMgrServices::SetNextTask(view_, "PrePro", "Step 2/5", nullptr);
   VekMathBox2D seen = MeasureScene();
+  CutToDetail(seen);
   if (seen.IsEmpty()) return {};
   seen.Inflate(1 / density_);
   const double width = (seen.GetXMax() - seen.GetXMin()) * density_,

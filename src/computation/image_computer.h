@@ -53,6 +53,7 @@ class VekDrwImageComputer : public VekDrwComputer {
   Look ReadLook() const;
   [[noreturn]] void Fail(const char* key, const char* catalog, double width = 0, double height = 0) const;
   VekMathBox2D MeasureScene() const;
+  void CutToDetail(VekMathBox2D& seen) const;
   // `seen` becomes as large as whole pixels are.
   VekDrwCapturedImage Capture(VekMathBox2D seen, double density, const Look& look);
   void SetUpViewer(const VekMathBox2D& seen, const Look& look);

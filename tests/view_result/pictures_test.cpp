@@ -187,6 +187,18 @@ TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
   EXPECT_TRUE(IsBlank(detail, {15.5, 10.5})) << "in the corner beside the circle";
 }
 
+TEST_F(PicturesTest, OfDetailsAreNoLargerThanWhatTheyShow) {
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 1, {20, 12}, 2, front, detail.Receive(), "", 0, nullptr, 4);
+  ASSERT_TRUE(detail);
+  VekIGenerSpec_var(detail)->SetShadedBackgroundForExact(true);
+  VekIGenerSpec_var(detail)->SetRasterResolutionModes(3, 3, 127, 127);
+  detail->SetScale(60);  // the whole model would be too large
+  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  ASSERT_EQ(PicturesOf(detail).size(), 1u);
+  EXPECT_NEAR(BoxOf(PicturesOf(detail)[0]).GetXMin(), 18, 0.01);
+}
+
 TEST_F(PicturesTest, AFramedPictureStandsForAViewUntilItsUpdate) {
   const auto update = Get<VekIDftGenViewUpdate>(front);
   const int lines = CountLines(front);
