@@ -34,6 +34,7 @@ void VekDrwSimplifiedUpdate::ComputeResult(VekIGenerSpec& parameters) {
     if (const VekIDrwResult_var result = feature) result->Build();
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekHlrView::Build -----> Pb pendant 'vidage' : on continue");
+    feature->ClearResult(1);  // a detail that lies beside the model, say, would show all of it
   }
   VekIHlrViewLists_var(feature)->ComputeEncombrancy2D();  // who asked for it later would end undo
 }

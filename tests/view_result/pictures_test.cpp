@@ -221,6 +221,14 @@ TEST_F(PicturesTest, AFramedPictureStandsForAViewUntilItsUpdate) {
   EXPECT_TRUE(IsUpToDate(front));
 }
 
+TEST_F(PicturesTest, NothingStandsForADetailBesideTheModel) {
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 1, {20, 300}, 3, front, detail.Receive(), "", 0, nullptr, 4);
+  ASSERT_TRUE(detail);
+  Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+  EXPECT_TRUE(PicturesOf(detail).empty());
+}
+
 TEST_F(PicturesTest, LookingAtAWaitingViewLeavesUndo) {
   VekIDftView_var detail;
   views->CreateDetailViewFromCircle(300, 0, 0, {20, 12}, 9, front, detail.Receive(), "", 1, nullptr, 4);
