@@ -180,27 +180,6 @@ HRESULT VekDftVisuToolbox::GetSheetBackgroundColor(VekBaseUnknown* sheet, float 
   return S_OK;
 }
 
-// ---- Shaded backgrounds ----
-
-HRESULT BuildRepTree(VekRep* source, Vek3DBagRep* bag) {
-  if (!source || !bag) return E_INVALIDARG;
-  bag->AddChild(*source);
-  return S_OK;
-}
-
-HRESULT ModifyRepTree(VekRep*, VekRep*&, int) {
-  return S_OK;
-}
-
-HRESULT ModifyRepForShadedBackground(VekBaseUnknown*, VekBaseUnknown*, VekBaseUnknown*, VekRep*&,
-                                     VekZulJournalList*, VekBaseUnknown*) {
-  return S_OK;
-}
-
-bool CheckChildForMaterial(VekRep*) {
-  return false;
-}
-
 VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
                                 const std::function<bool(unsigned, VekVisPropertiesValues&)>& find) {
   VekSurfacicRep* rep = VekSurfacicRep::CreateRep();

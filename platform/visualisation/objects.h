@@ -146,15 +146,6 @@ struct VekDibVisuToolbox {
   static void SetVisualPriority(VekGraphicAttributeSet& attributes, int objectType) {}
 };
 
-// ---- Shaded backgrounds: the representations serve as they are ----
-
-// Puts a body's tree into a new group.
-HRESULT BuildRepTree(VekRep* source, Vek3DBagRep* bag);
-HRESULT ModifyRepTree(VekRep* rep, VekRep*& old, int = 0);
-HRESULT ModifyRepForShadedBackground(VekBaseUnknown* view, VekBaseUnknown* oldBody, VekBaseUnknown* newBody,
-                                     VekRep*& rep, VekZulJournalList* journal, VekBaseUnknown* feature);
-bool CheckChildForMaterial(VekRep* rep);
-
 // The same primitives in other colours. It is asked for the colour of each face, by the tag of the primitive;
 // without one the face stays as it is.
 class VekSurfacicRep;

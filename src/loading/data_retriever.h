@@ -155,7 +155,6 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
                           const VekListValVekIDftGenLightResult_var& results);
   std::unique_ptr<VekDocumentInstance> CreateInstance(VekBaseUnknown* object, Node* node, bool isModel,
                                                       const VekMathTransformation& placement);
-  void SetShadedRep(VekDrwSolStruct& record, VekBaseUnknown* body);
   BodyModes GetNodeGenerationModes(Node* node) const;
   BodyModes GetGenerationModes(Node* node, Request* request, int cutMode, int hiddenLineMode) const;
   unsigned FlagsOf(const BodyModes& modes, Node* node) const;

@@ -199,8 +199,6 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
     VekGeoFactory_var factory;
     result->GetGeoFactory(factory.Receive());
     VekBaseUnknown_var container = factory;
-    if (request_.hasShadedBackground && view_ && GetBackground(node) != 1)
-      SetShadedRep(*record, record->Body ? VekBaseUnknown_var(record->Body) : object);
     auto found = std::find_if(instances.begin(), instances.end(), [&](const auto& instance) {
       return VekBaseUnknown_var(instance->GetContainer()) == container;
     });
@@ -214,15 +212,6 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
   if (instances.empty()) return E_UNEXPECTED;
   std::move(instances.begin(), instances.end(), std::back_inserter(instances_));
   return S_OK;
-}
-
-void VekDrwGenDataRetriever::SetShadedRep(VekDrwSolStruct& record, VekBaseUnknown* body) {
-  VekI3DGeoVisu_var visualisation = body;
-  VekRep* shown = visualisation ? visualisation->GetRep() : nullptr;
-  if (!shown) return;
-  Vek3DBagRep* bag = PutIntoBag(*shown, false);
-  bag->SetViewMode(CheckChildForMaterial(bag) ? 9 : 1, 1, 0);
-  record.SetRep(bag);
 }
 
 int VekDrwGenDataRetriever::GetBackground(Node* node) const {
@@ -452,6 +441,7 @@ unsigned VekDrwGenDataRetriever::FlagsOf(const BodyModes& modes, Node* node) con
   if (!flags && node->GetLoadMark()) flags |= Record::kExcluded;
   if (modes.hiddenLines) flags |= Record::kHiddenLines;
   if (modes.hiddenLines == VekDrwAutomaticHiddenLines) flags |= Record::kAutoHide;
+  if (GetBackground(node) == 1) flags |= Record::kUnshaded;
   return flags;
 }
 

@@ -78,6 +78,7 @@ struct VekDrwSolStruct {
     kUncutInSections2 = 0x80,
     kNoBreakouts = 0x100,
     kNoScrewNut = 0x200,
+    kUnshaded = 0x400,  // lines without shading behind them
   };
   // Classes of bodies. Threads bring their own cells with them.
   enum Class { kOrdinary = 0, kThread = 1, kThreadInHole = 2, kTemporary = 3, kSymbol = 4 };

@@ -7,6 +7,7 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/geometry/topology.h"
+#include "platform/polyhedral/body.h"
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
@@ -50,6 +51,11 @@ class Painter {
  public:
   // Lives as long as the painter.
   Vek3DRep* Paint(const VekDrwSolStruct& solid) {
+    if (!solid.Body && solid.PolyBody) {
+      Vek3DRep* mesh = VekPolyBodyRepExporter::Export(solid.PolyBody->GetPolyBody(), Vek4x4Matrix());
+      painted_.emplace_back().Reset(mesh);
+      return mesh;
+    }
     VekI3DGeoVisu_var visualisation = solid.Body;
     auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
@@ -93,6 +99,7 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
   for (const auto& instance : run.instances)
     for (const auto& solid : instance->GetSolids()) {
       if (!solid || !solid->State || solid->Flags & VekDrwSolStruct::kNotDrawn) continue;
+      if (!run.isPicture && solid->Flags & VekDrwSolStruct::kUnshaded) continue;
       Vek3DRep* rep = painter.Paint(*solid);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
       if (rep)

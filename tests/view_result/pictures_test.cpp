@@ -9,6 +9,7 @@
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
+#include "tests/support/mesh_document.h"
 
 namespace {
 
@@ -130,6 +131,20 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
   EXPECT_TRUE(IsBlank(front, {52, 6})) << "in the gap";
   EXPECT_FALSE(IsBlank(front, {56, 6}));
   EXPECT_LT(BoxOf(PicturesOf(front)[1]).GetXMax(), 100);
+}
+
+TEST_F(PicturesTest, MeshesAreShadedAsTheyWereCut) {
+  const MeshDocument scan(assembly.bracketPart.GetBody());
+  const VekIView_var view = AddView(100, 100, "View");
+  const VekIGenerSpec_var parameters = view;
+  parameters->SetPolyhedralDataIntegrationInExact(true);
+  parameters->SetShadedBackgroundForExact(true);
+  const VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({0, 0, -50}, {40, 0, -50}, {0, 40, -50}, {0, 0, 50});
+  generation->SetBox3DClipping(0, 0);
+  const ChangedView shown(view, scan.product);
+  EXPECT_FALSE(IsBlank(view, {20, 22}));
+  EXPECT_TRUE(IsBlank(view, {60, 22}));
 }
 
 TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
