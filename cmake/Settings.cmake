@@ -23,6 +23,8 @@ if(PLENDOR_WERROR)
   add_compile_options(-Werror)
 endif()
 if(PLENDOR_SANITIZE)
+  # With sanitizers the compiler takes parts of variants and tuples for unset; the plain build checks this truly.
+  add_compile_options(-Wno-maybe-uninitialized)
   add_compile_options(-O1 -fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
