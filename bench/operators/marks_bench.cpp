@@ -7,21 +7,23 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
+#include "tests/support/changed_view.h"
 
 namespace {
 
 struct MarkedView {
-  explicit MarkedView(int marks) {
+  // Each so much above the last one, and its right end so much above the left one.
+  explicit MarkedView(int marks, double distance = 10, double rise = 0) {
     const VekMathPlane plane;
     VekIDftView_var made;
     VekIDftSheet_var(sheet)->CreateView(100, 100, plane, 1, "Parent", made.Receive());
     parent = made;
     VekIDftSheet_var(sheet)->CreateView(300, 100, plane, 1, "Section", made.Receive());
-    for (int i = 0; i < marks; ++i) sections.push_back(MakeSection(made, 10.0 * i));
+    for (int i = 0; i < marks; ++i) sections.push_back(MakeSection(made, distance * i, rise));
   }
-  VekISection_var MakeSection(const VekIDftView_var& view, double height) const {
+  VekISection_var MakeSection(const VekIDftView_var& view, double height, double rise) const {
     const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, start[] = {0, height},
-                 end[] = {100, height};
+                 end[] = {100, height + rise};
     VekISketch_var sketch = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
     VekI2DWFFactory_var(sketch)->CreateLine(start, end);
     VekISpecObject_var section;
@@ -71,6 +73,29 @@ static void RedrawAfterOneMarkChanged(benchmark::State& state) {
   }
 }
 BENCHMARK(RedrawAfterOneMarkChanged)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+// Their letters find hardly any room. The second figure says how much the profiles rise.
+static void ChangeScaleOfCrowdedMarks(benchmark::State& state) {
+  constexpr double kDistance = 0.01;
+  const Assembly model;
+  for (auto _ : state) {
+    state.PauseTiming();
+    {
+      const MarkedView view(static_cast<int>(state.range(0)), kDistance, static_cast<double>(state.range(1)));
+      ChangedView(view.parent).Show(model.root);  // letters look for room only where something is drawn
+      view.MarkAll();
+      view.Draw();
+      const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view.parent);
+      state.ResumeTiming();
+      makeUp->SetScale(0.5);
+      state.PauseTiming();
+    }
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(ChangeScaleOfCrowdedMarks)
+    ->ArgsProduct({{100, 1000, 4000}, {0, 100}})
+    ->Unit(benchmark::kMillisecond);
 
 // All operators stand in the same view.
 static void AddOperators(benchmark::State& state) {

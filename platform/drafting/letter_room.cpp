@@ -31,12 +31,13 @@ VekMathBox2D Place(const Vek2DBoundingBox& box, const Vek3x3Matrix& matrix = {})
   return placed;
 }
 
-// Lists what lies in the area. Arcs become lines, close enough for letters.
+// Lists what lies in the area. Arcs become lines, close enough for letters. Long slanting lines, whose boxes
+// nearly everything meets, are listed by pieces of a letter's size.
 class Lister : public VekRender {
  public:
-  Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, const VekMathBox2D& area,
+  Lister(const std::unordered_set<VekBaseUnknown*>& leftOut, const VekMathBox2D& area, double sizeOfPieces,
          std::vector<Item>& items)
-      : leftOut_(leftOut), area_(area), items_(items) {}
+      : leftOut_(leftOut), area_(area), sizeOfPieces_(sizeOfPieces), items_(items) {}
 
   VekRender* PushMatrix() override {
     outer_.push_back(matrix_);
@@ -58,21 +59,30 @@ class Lister : public VekRender {
     matrix_.Apply(x, y);
     return {x, y};
   }
+  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to);
   void AddLines(const float* xy, int count, int kind);
   void AddArc(const float center[2], double radius1, double radius2, double axis, double start, double end);
 
   const std::unordered_set<VekBaseUnknown*>& leftOut_;
   const VekMathBox2D area_;
+  const double sizeOfPieces_;
   std::vector<Item>& items_;
   Vek3x3Matrix matrix_;
   std::vector<Vek3x3Matrix> outer_;
 };
 
+void Lister::AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  constexpr double kMostPieces = 100;
+  const VekMathVector2D way = to - from;
+  const double slant = std::min(std::abs(way.GetX()), std::abs(way.GetY()));
+  const int pieces = 1 + static_cast<int>(std::min(slant / sizeOfPieces_, kMostPieces));
+  for (int i = 0; i < pieces; ++i)
+    items_.push_back({from + way * (double(i) / pieces), from + way * (double(i + 1) / pieces), false});
+}
+
 void Lister::AddLines(const float* xy, int count, int kind) {
   const bool isSeparate = kind == Vek2DLineGP::kSegments;
-  const auto add = [&](int from, int to) {
-    items_.push_back({PlacePoint(xy + 2 * from), PlacePoint(xy + 2 * to), false});
-  };
+  const auto add = [&](int from, int to) { AddLine(PlacePoint(xy + 2 * from), PlacePoint(xy + 2 * to)); };
   for (int i = 1; i < count; i += isSeparate ? 2 : 1) add(i - 1, i);
   if (kind == Vek2DLineGP::kClosed && count > 2) add(count - 1, 0);
 }
@@ -153,7 +163,8 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecO
     for (const VekISpecObject_var& letter : {callout->GetText1(), callout->GetText2()})
       if (letter) letters.insert(letter->GetImpl(0));
   const VekMathBox2D area = GetArea(view, callouts);
-  Lister lister(letters, area, items_);
+  constexpr double kPieceOnPaper = 3;
+  Lister lister(letters, area, kPieceOnPaper / VekGetScaleOnPaper(view), items_);
   const auto list = [&](Vek2DRep* rep) {
     if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
   };
@@ -166,10 +177,30 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecO
     auto* drawn = callout ? dynamic_cast<Vek2DRep*>(callout->GiveRep()) : nullptr;
     list(drawn ? drawn : GetRep(callout));
   }
+  IndexFrom(0);
+}
+
+// Smaller indexes are taken into the new one, so that there are only a few, and an item is sorted in again
+// only when their number has grown.
+void VekDrawnLines::IndexFrom(int first) {
+  const int end = static_cast<int>(items_.size());
+  while (!indexes_.empty() && indexes_.back().tree.Size() <= 2 * (end - first)) {
+    first = indexes_.back().first;
+    indexes_.pop_back();
+  }
   std::vector<vek::hlr::Box> boxes;
-  boxes.reserve(items_.size());
-  for (const Item& item : items_) boxes.push_back(GetBox(item));
-  tree_ = vek::hlr::BoxTree(boxes);
+  boxes.reserve(end - first);
+  for (int i = first; i < end; ++i) boxes.push_back(GetBox(items_[i]));
+  indexes_.push_back({first, vek::hlr::BoxTree(boxes)});
+}
+
+template <class Visit>
+bool VekDrawnLines::FindNear(const vek::hlr::Box& box, const Visit& visit) const {
+  // Where marks crowd, it is mostly letters placed last that are in the way.
+  return std::any_of(indexes_.rbegin(), indexes_.rend(), [&](const Index& index) {
+    return index.tree.Search([&](const vek::hlr::Box& near) { return near.Meets(box); },
+                             [&](int item) { return visit(items_[index.first + item]); });
+  });
 }
 
 // ---- Who meets whom ----
@@ -195,22 +226,17 @@ static bool ReachesIntoGap(const VekIView_var& view, const VekMathBox2D& box) {
 }
 
 bool VekDrawnLines::IsFree(const VekMathBox2D& box) const {
-  const vek::hlr::Box searched = GetBox({box.GetLow(), box.GetHigh(), true});
-  return !tree_.Search([&](const vek::hlr::Box& near) { return near.Meets(searched); },
-                       [&](int item) { return items_[item].Meets(box); }) &&
-         std::none_of(added_.begin(), added_.end(), [&](const Item& item) { return item.Meets(box); }) &&
-         !ReachesIntoGap(view_, box);
+  return !FindNear(GetBox({box.GetLow(), box.GetHigh(), true}), [&](const Item& item) {
+    return item.Meets(box);
+  }) && !ReachesIntoGap(view_, box);
 }
 
-int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
-  const vek::hlr::Box searched = GetBox({from, to, false});
+int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, int most) const {
   int count = 0;
-  tree_.Search([&](const vek::hlr::Box& near) { return near.Meets(searched); },
-               [&](int item) {
-                 count += items_[item].Crosses(from, to);
-                 return false;
-               });
-  for (const Item& item : added_) count += item.Crosses(from, to);
+  FindNear(GetBox({from, to, false}), [&](const Item& item) {
+    count += item.Crosses(from, to);
+    return count >= most;
+  });
   return count;
 }
 

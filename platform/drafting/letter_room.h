@@ -20,12 +20,16 @@ class VekDrawnLines {
 
   // The gaps of breaks are not.
   bool IsFree(const VekMathBox2D& box) const;
-  int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  // No more than `most`, which is bad enough.
+  int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, int most) const;
   // The shortest way to a place where the box is free, with as much room around it; none when there is no
   // such place within the distance.
   std::optional<VekMathVector2D> FindWayOut(const VekMathBox2D& box, double room, double distance) const;
   // Something else stands there now.
-  void AddText(const VekMathBox2D& box) { added_.push_back({box.GetLow(), box.GetHigh(), true}); }
+  void AddText(const VekMathBox2D& box) {
+    items_.push_back({box.GetLow(), box.GetHigh(), true});
+    IndexFrom(static_cast<int>(items_.size()) - 1);
+  }
 
   struct Item {
     VekMathPoint2D from, to;  // of a text, the corners of its box
@@ -35,9 +39,19 @@ class VekDrawnLines {
   };
 
  private:
+  // Of the items from the first one on, up to that of the next index.
+  struct Index {
+    int first;
+    vek::hlr::BoxTree tree;
+  };
+  void IndexFrom(int first);
+  // Calls `visit(item)` for those near the box, until it answers true.
+  template <class Visit>
+  bool FindNear(const vek::hlr::Box& box, const Visit& visit) const;
+
   const VekIView_var view_;
-  std::vector<Item> items_, added_;
-  vek::hlr::BoxTree tree_;  // of the items
+  std::vector<Item> items_;
+  std::vector<Index> indexes_;  // each more than twice as large as the next
 };
 
 // Letters of these callouts that stand on something else in the view move to the nearest place where they

@@ -184,8 +184,10 @@ struct VekDrwDetailCallout::Place {
 static int CountCrossed(const VekMathPoint2D& start, const VekMathPoint2D& tip, double scale,
                         const VekDrawnLines& drawn) {
   constexpr double kTouch = 0.5;
+  constexpr int kMostCrossed = 20;  // where more is crossed, another one does not matter
   const double length = start.DistanceTo(tip) * scale;
-  return length > kTouch ? drawn.CountCrossings(start, tip + (start - tip) * (kTouch / length)) : 0;
+  return length > kTouch ? drawn.CountCrossings(start, tip + (start - tip) * (kTouch / length), kMostCrossed)
+                         : 0;
 }
 
 // Long leaders are bad, those that cross something are worse.
@@ -203,10 +205,13 @@ VekDrwDetailCallout::Place VekDrwDetailCallout::FindRoom(const DetailFrame& fram
     for (double length = kShortest; length <= kLongest; length += kStep) {
       Place place{point + shift, point + shift + out * (length / scale + reach)};
       VekMathBox2D box(place.middle - half, place.middle + half);
-      place.cost = length + kOfDirection * turn +
-                   kOfCrossing * CountCrossed(StartLeader(box, place.tip, scale), place.tip, scale, drawn);
+      place.cost = length + kOfDirection * turn;
+      if (place.cost >= best.cost) break;  // and the longer ones cost more
+      const VekMathPoint2D start = StartLeader(box, place.tip, scale);
       box.Inflate(kRoom / scale);
-      if (place.cost < best.cost && drawn.IsFree(box)) best = place;
+      if (!drawn.IsFree(box)) continue;
+      place.cost += kOfCrossing * CountCrossed(start, place.tip, scale, drawn);
+      if (place.cost < best.cost) best = place;
     }
   }
   return best;
