@@ -112,8 +112,9 @@ static void TakeOverScale(const VekIDft3DViewContext_var& source, const VekIDftS
 
 HRESULT VekEDftGenViewFactory::MakeFromAnnotationView(const ViewCreation& creation, VekIPLOInfo* picked,
                                                       VekIDftView* reference, Out out) {
-  if (!picked || !out) return E_INVALIDARG;
+  if (!out) return E_INVALIDARG;
   *out = nullptr;
+  if (!picked) return E_INVALIDARG;
   VekBaseUnknown_var object;
   VekOmbObjectInContext_var inContext;
   VekIDftLinkableObject_var link;

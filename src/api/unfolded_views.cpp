@@ -29,8 +29,9 @@ static int FindViewType(int side, int ofReference) {
 
 HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, int side,
                                                 VekIDftView* referenceView, int mask, Out out) {
-  if (!referenceView || !out || side < VekDrwLeftView || side > VekDrwRearView) return E_INVALIDARG;
+  if (!out) return E_INVALIDARG;
   *out = nullptr;
+  if (!referenceView || side < VekDrwLeftView || side > VekDrwRearView) return E_INVALIDARG;
   const ReferenceView reference(referenceView);
   if (!reference.parameters) return E_INVALIDARG;
   if (!reference.links) return E_FAIL;

@@ -25,9 +25,10 @@ VEK_ANSWERS(VekEDftGenViewFactory, VekIDftIternalGenViewFactory)
 HRESULT VekEDftGenViewFactory::MakeViewFromPlane(const ViewCreation& creation, const VekMathPlane& plane,
                                                  int viewType, VekIUnknownList* sources, Out out) {
   unsigned count = 0;
-  if (!sources || !out || FAILED(sources->Count(&count)) || !count) return E_INVALIDARG;
-  if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
+  if (!out) return E_INVALIDARG;
   *out = nullptr;
+  if (!sources || FAILED(sources->Count(&count)) || !count) return E_INVALIDARG;
+  if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (!VekIDftSheet_var(Sheet())) return E_NOINTERFACE;
   VekIDftView_var view;
   VekIDftGenView_var generative;
@@ -172,8 +173,9 @@ HRESULT VekEDftGenViewFactory::MakeViewFromSketch(const ViewCreation& creation, 
                                                   const VekMathPlane* plane, VekISketch_var sketch,
                                                   const VekMathVector& direction, VekIUnknownList* sources,
                                                   Out out, VekBaseUnknown* profile3D) {
-  if (!sources || !out || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
+  if (!out) return E_INVALIDARG;
   *out = nullptr;
+  if (!sources || (!plane && !sketch) || mode < 0 || mode > 3) return E_INVALIDARG;
   const bool isCut = mode & 1, straight = !sketch;
   if (HRESULT rc = CheckSourceObjects(sources); FAILED(rc)) return rc;
   if (straight) CreateSketchOnPlane(*plane, sketch);

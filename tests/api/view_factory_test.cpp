@@ -137,6 +137,29 @@ TEST_F(ViewFactoryTest, RefusesWhatMakesNoView) {
   EXPECT_EQ(sheet->GetViews().Size(), before);
 }
 
+TEST_F(ViewFactoryTest, RefusedCallsDoNotReadWhatTheirResultIsToReplace) {
+  const VekIDftView_var other = NewFront(0, 0, front);
+  VekFields(other).SetInteger("PyrVBCreated", 0);
+  const VekHandle<VekIUnknownListImpl> lost = new VekIUnknownListImpl;
+  lost->Add(0, nullptr);
+  VekIDftView* left = nullptr;
+  const std::function<HRESULT()> calls[] = {
+      [&] { return views->CreateFrontView(0, 0, front, lost, &left, "", 0, nullptr, 0); },
+      [&] {
+        return views->CreateSectionViewFromSketch(0, 0, 4, nullptr, nullptr, {0, 0, 1}, sources, &left, "", 0,
+                                                  nullptr);
+      },
+      [&] { return views->CreateViewFrom3DAnnotationView(0, 0, nullptr, &left, "", 0, nullptr); },
+      [&] { return views->CreateUnfoldedViewFromReference(0, 0, -1, other, &left, "", 0, nullptr, 0); }};
+  for (const auto& call : calls) {
+    SCOPED_TRACE(&call - calls);
+    left = other;
+    EXPECT_TRUE(FAILED(call()));
+    EXPECT_FALSE(left);
+    EXPECT_EQ(VekFields(other).GetInteger("PyrVBCreated"), 0);
+  }
+}
+
 TEST_F(ViewFactoryTest, DrawsSectionsAlongPlanes) {
   VekIDftView_var view;
   const VekMathPlane cut(VekMathPoint(0, 0, 5), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
