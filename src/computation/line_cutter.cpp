@@ -23,11 +23,10 @@ ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region) {
   return region;
 }
 
-std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region) {
-  constexpr int kSides = 96;
+std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region, int sidesOfCircle) {
   std::vector<VekMathPoint2D> border = region.corners;
-  for (int i = 0; region.IsCircle() && i < kSides; ++i) {
-    const double angle = 2 * VekPI * i / kSides;
+  for (int i = 0; region.IsCircle() && i < sidesOfCircle; ++i) {
+    const double angle = 2 * VekPI * i / sidesOfCircle;
     border.push_back(region.center + VekMathVector2D(std::cos(angle), std::sin(angle)) * region.radius);
   }
   return border;

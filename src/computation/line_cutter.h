@@ -8,8 +8,8 @@
 
 // The same region in the plane of a view.
 ViewRegion SeeFrom(const VekMathPlane& view, ViewRegion region);
-// Its border, which leads back to the first point. A circle gets many sides.
-std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region);
+// Its border, which leads back to the first point. A circle gets that many sides.
+std::vector<VekMathPoint2D> TraceRegion(const ViewRegion& region, int sidesOfCircle = 96);
 
 class LineCutter {
  public:

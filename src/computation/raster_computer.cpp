@@ -152,9 +152,11 @@ void VekDrwHRVComputer::DrawSlices() {
       DrawSlice(slice, cell);
     } catch (const VekErrorPtr<VekMathInNoMoreMemory>&) {
       if (slices_.size() == 1) throw;
-      return Warn("IncompleteSectionWarning");
+      Warn("IncompleteSectionWarning");
+      break;
     }
   }
+  FillFaces();
 }
 
 void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
@@ -171,7 +173,9 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
     return IsSpared(cut, bodies_[body - 1]);
   });
   DrawWalls(cuts);
-  if (generatesPatterns_) FillFaces(cuts);
+  if (!generatesPatterns_) return;
+  std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
+  std::move(faces.begin(), faces.end(), std::back_inserter(faces_));
 }
 
 // In the place where the view shows it.
@@ -249,18 +253,23 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   }
   if (slice.kind == VekDrwHRVSlice::kUncut) return;
   const VekMathTransformation toModel = slice.toView.Inverse();
-  std::vector<int> areas{AddArea(slice.cut, toModel)};
-  if (slice.end) areas.push_back(endArea_ = AddArea(*slice.end, toModel));
-  for (std::size_t i = 0; i < bodies_.size(); ++i)
-    if (IsSpared(slice, bodies_[i]))
-      for (int area : areas) engine_->SpareBody(area, static_cast<int>(i) + 1);
+  const int cut = AddArea(slice.cut, toModel);
+  if (slice.end) endArea_ = AddArea(*slice.end, toModel);
+  for (std::size_t i = 0; i < bodies_.size(); ++i) {
+    const int number = static_cast<int>(i) + 1;
+    if (IsSpared(slice, bodies_[i])) engine_->SpareBody(cut, number);
+    // What stays whole ends there all the same.
+    if (slice.end && bodies_[i].solid->Inhibits(VekDftGenSection)) engine_->SpareBody(endArea_, number);
+  }
 }
 
 // ---- What is to be seen of the cuts ----
 
-// A circle has one.
+// A circle has one, traced so finely that each chord lies on it.
 static std::vector<std::vector<VekMathPoint2D>> ListSides(const ViewRegion& region) {
-  std::vector<VekMathPoint2D> border = TraceRegion(region);
+  constexpr double kSag = 0.0005;
+  const double chords = region.IsCircle() ? VekPI / std::acos(1 - std::min(0.5, kSag / region.radius)) : 0;
+  std::vector<VekMathPoint2D> border = TraceRegion(region, static_cast<int>(std::ceil(chords)));
   border.push_back(border.front());
   if (region.IsCircle()) return {border};
   std::vector<std::vector<VekMathPoint2D>> sides;
@@ -278,31 +287,45 @@ static bool AreSame(const std::vector<VekMathPoint2D>& side, const std::vector<V
          (joins(other.front(), other.back()) || joins(other.back(), other.front()));
 }
 
+void VekDrwHRVComputer::DrawWall(const Points& wall, const ViewRegion& region, const Source& source,
+                                 LineDressup look) {
+  const double scale = VekGetScaleOnPaper(view_);
+  Points line = wall;
+  if (look.lineType == kZigZagLine && region.IsCircle()) {
+    auto turn = [&](const VekMathPoint2D& point) {
+      return std::atan2(point.GetY() - region.center.GetY(), point.GetX() - region.center.GetX());
+    };
+    line = TraceZigZag(region.center, region.radius, turn(wall.front()), turn(wall.back()), scale);
+    look.lineType = 1;  // only straight lines are kept with a zig-zag of their own
+  } else if (look.lineType == kZigZagLine) {
+    zigZags_.Add(wall.front(), wall.back(), scale);
+  }
+  StoreLine(line, false, 0, source, look);
+}
+
 // All lines at which a slice may end, with what looks like that.
 void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
-  auto draw = [&](const Points& border, const Source& source, const LineDressup& look) {
-    for (const Points& part : cutter_->Cut(border))
-      for (const RasterCuts::Wall& wall : cuts.FindWalls(part)) {
-        StoreLine(wall.line, false, 0, source, look);
-        if (look.lineType == kZigZagLine && wall.line.size() == 2)
-          zigZags_.Add(wall.line[0], wall.line[1], VekGetScaleOnPaper(view_));
-      }
-  };
   std::vector<Points> drawn;  // neighbours share a side
   for (const VekDrwHRVSlice& slice : slices_) {
-    const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
     if (slice.kind == VekDrwHRVSlice::kUncut) continue;
+    const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
+    const Source source{0, 0, slice.source, isBreakout};
     for (const Points& side : ListSides(slice.regions.front())) {
       if (std::any_of(drawn.begin(), drawn.end(), [&](const Points& other) { return AreSame(side, other); }))
         continue;
-      draw(side, {0, 0, slice.source, isBreakout}, isBreakout ? breakout_ : section_);
+      for (const Points& part : cutter_->Cut(side))
+        for (const RasterCuts::Wall& wall : cuts.FindWalls(part))
+          DrawWall(wall.line, slice.regions.front(), source, isBreakout ? breakout_ : section_);
       drawn.push_back(side);
     }
   }
 }
 
-void VekDrwHRVComputer::FillFaces(const RasterCuts& cuts) {
-  for (PlanarRegion& face : cuts.FindFaces(std::move(faceEdges_))) {
+// Body by body, as exact views do: who comes first gets the first pattern.
+void VekDrwHRVComputer::FillFaces() {
+  std::stable_sort(faces_.begin(), faces_.end(),
+                   [](const PlanarRegion& a, const PlanarRegion& b) { return a.kind < b.kind; });
+  for (PlanarRegion& face : faces_) {
     const Body& body = bodies_[face.kind - 1];
     VekIDftLinkableObject_var object;
     if (feature_->GetGenShapesOnBodiesMode())

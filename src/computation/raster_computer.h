@@ -80,7 +80,9 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   int AddArea(const VekMathPlane& side, const VekMathTransformation& toModel);
   bool IsSpared(const VekDrwHRVSlice& slice, const Body& body) const;
   void DrawWalls(const RasterCuts& cuts);
-  void FillFaces(const RasterCuts& cuts);
+  // `region`: at whose border it stands.
+  void DrawWall(const Points& wall, const ViewRegion& region, const Source& source, LineDressup look);
+  void FillFaces();
 
   // ---- What comes back
   static void TakeStretch(void* computer, int body, unsigned group, int primitiveNumber, int elementNumber,
@@ -109,6 +111,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::set<int> limits_;  // sides of boxes where the view ends: others show a cut face with its outline
   int endArea_ = -1;      // where a section of limited depth ends: no cut to be shown
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
+  std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
   bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,

@@ -36,7 +36,11 @@ int RasterCuts::FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2
   if (slice_.kind == VekDrwHRVSlice::kSectionCut) return here.cut && there.cut ? here.body : 0;
   if (isEnd) return here.body;
   const VekMathPlane& view = request_.plane;
-  const double ground = next->GetHeight(view, beside) + kSlack * cell_;
+  const double height = next->GetHeight(view, beside), ground = height + kSlack * cell_;
+  // Where the profile only bends, the first of the two slices draws the edge.
+  const bool isBend = &slice_ < &*next && !slice_.cut.GetNormal().IsParallel(next->cut.GetNormal()) &&
+                      std::abs(slice_.GetHeight(view, beside) - height) < kSlack * cell_;
+  if (isBend) return here.cut && there.cut ? here.body : 0;
   auto stands = [&](const VekHRVComputer::Sight& sight) {
     return (slice_.toView * sight.point - view.GetOrigin()) * view.GetNormal() > ground;
   };

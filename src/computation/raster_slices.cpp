@@ -144,6 +144,7 @@ static std::vector<Slice> ListCuts(const ViewRequest& request, const VekIView_va
   std::erase_if(opened, [&](const Slice& breakout) { return comesFirst(breakout, slices.front()); });
   if (!opened.empty() && comesFirst(opened.front(), slices.back()))
     Fail(view, "BreakoutSectionApproximateError");
+  for (Slice& breakout : opened) breakout.end = slices.front().end;
   std::move(opened.begin(), opened.end(), std::back_inserter(slices));
   GiveWayToDeeperOnes(slices);
   return slices;

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "interfaces/polyline.h"
+#include "links/generation_context.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/visualisation/primitives.h"
 #include "startup/view_errors.h"
@@ -18,9 +19,11 @@ const VekMathPlane kLeft(VekMathPoint(), VekMathVector(0, -1, 0), VekMathVector(
 const VekMathPlane kTop(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
 const VekMathPlane kIsometric(VekMathPoint(), VekMathVector(1, 1, 0), VekMathVector(-1, 1, 2));
 
+constexpr int kStep = 4;  // a line type
+
 // What a view shows: visible lines are thick, hidden ones dashed.
 struct Lines {
-  std::vector<Polyline> visible, hidden;
+  std::vector<Polyline> visible, hidden, steps;  // of a section: thin chain lines
 
   static double GetDistance(const std::vector<Polyline>& lines, const VekMathPoint2D& point) {
     double least = 1e9;
@@ -61,6 +64,10 @@ Lines ReadExact(const VekIHlrView_var& view) {
     if (item->GetShowMode() == VekDrwVisible && ChangedView::WidthOf(item) == 2)
       lines.visible.emplace_back(points);
     if (item->GetShowMode() == VekDrwHidden) lines.hidden.emplace_back(points);
+    int lineType = 0;
+    if (item->GetShowMode() == VekDrwVisible &&
+        SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kStep)
+      lines.steps.emplace_back(points);
   }
   return lines;
 }
@@ -89,6 +96,8 @@ Lines ReadRaster(const VekIHlrView_var& view) {
         lines.hidden.emplace_back(xy, points, kind);
       else if (attributes.GetThickness() == 2)
         lines.visible.emplace_back(xy, points, kind);
+      else if (attributes.GetLineType() == kStep)
+        lines.steps.emplace_back(xy, points, kind);
     }
   }
   return lines;
@@ -199,6 +208,18 @@ double MeasureAreas(const VekIHlrView_var& view) {
   return area;
 }
 
+// Patterns are given away in this order.
+std::vector<std::string> ListHatched(const VekIHlrView_var& view) {
+  std::vector<std::string> names;
+  for (const VekIDrawShape_var shape : view->GetShapeList()) {
+    VekIDftLinkableObject_var object;
+    shape->GetLinkableObject(object.Receive());
+    const std::string name = GetNodeName(object).ToStdString();
+    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+  }
+  return names;
+}
+
 void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   SCOPED_TRACE(c.name);
   const DrawingFixture drawing;
@@ -222,6 +243,9 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   std::vector<Polyline> any = found.hidden;
   any.insert(any.end(), found.visible.begin(), found.visible.end());
   EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
+  EXPECT_EQ(Lines::Miss(wanted.steps, found.steps), 0);
+  EXPECT_EQ(Lines::Miss(found.steps, wanted.steps), 0);
+  EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
   const double area = MeasureAreas(wantedView.Feature());
   EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
 }
@@ -262,6 +286,13 @@ TEST(RasterView, IsCutLikeTheExactOne) {
          Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}})(drawing, view);
          OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 16)}, 50);
        }},
+      {"breakout in a section of limited depth", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         Section({{-50, 5}, {150, 5}})(drawing, view);
+         VekFields(view->GetGenerSpec()->GetSection()).SetDouble("SectionDepth", 35);
+         OpenFront(drawing, view, {VekMathPoint2D(50, -20), VekMathPoint2D(100, 50)}, 18);
+       }},
+      {"bent", kFront, false, Section({{-50, 5}, {60, 5}, {90, 15}, {150, 15}})},
       {"breakouts", kTop, true, breakouts},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
       {"section in a box", kFront, false,
@@ -285,6 +316,11 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
       {"between the bolts", kFront, false, Section({{-50, 50}, {150, 50}})},
       {"stepped", kFront, false, Section({{-50, 30}, {28, 30}, {28, 75}, {150, 75}})},
       {"cut", kFront, false, Section({{-50, 30}, {150, 30}}, 0, 1)},
+      {"of limited depth", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         Section({{-50, 5}, {150, 5}})(drawing, view);
+         VekFields(view->GetGenerSpec()->GetSection()).SetDouble("SectionDepth", 20);
+       }},
   };
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }

@@ -345,7 +345,7 @@ TEST(Views, OfMeshes) {
   ExpectGolden("meshes.svg", Print(drawing.sheet));
 }
 
-// A section in a 3D box, and two breakouts of which the deeper one takes a part of the other.
+// A section in a 3D box, and two breakouts: the deeper one, which is round, takes a part of the other.
 TEST(Views, ThatAreCutOnAGrid) {
   const Assembly assembly;
   const NewView inBox(kFront), opened(kTop);
@@ -355,7 +355,7 @@ TEST(Views, ThatAreCutOnAGrid) {
   inBox.parameters->CreateSection(inBox.Chain({{-5, 50}, {145, 50}}), 0, 0, {0, 1, 0},
                                   inBox.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   AddBreakout(opened.view, NewRectangle(opened.document, 15, 15, 75, 65), 20, 50);
-  AddBreakout(opened.view, NewRectangle(opened.document, 55, 35, 115, 95), 6, 50);
+  AddBreakout(opened.view, opened.Circle(85, 65, 30), 6, 50);
   for (const auto& [view, name] : {std::pair(&inBox, "box_raster.svg"), {&opened, "breakouts_raster.svg"}}) {
     const ChangedView shown(view->view, assembly.root);
     const std::string drawn = Print(view->sheet);
