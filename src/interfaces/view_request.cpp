@@ -256,7 +256,7 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
   request.operators3D = parameters->Get3DOperators();
   if (VekIGenerSpec_var mother = FindOpenedMother(request)) {
-    if (!breakouts.Size()) breakouts = mother->GetBreakouts();
+    breakouts.Append(mother->GetBreakouts());
     if (!request.operators3D.Size()) request.operators3D = mother->Get3DOperators();
   }
   for (const VekISpecObject_var& breakout : breakouts) request.breakouts.push_back(ReadBreakout(breakout));

@@ -208,8 +208,10 @@ std::vector<double> VekDrwBrokenViewProcessor::ComputeShifts() const {
     if (band.start >= 0) {
       behind = -closing;
     } else if (band.end > 0) {
-      before = -band.start * closing / width;
-      behind = -band.end * closing / width;
+      // The middle of the gap of a raster view lies at the origin.
+      const bool isRaster = request_.mode == VekDrwApproximateMode;
+      before = isRaster ? -band.start - band.gap / 2 : -band.start * closing / width;
+      behind = before - closing;
     } else {
       before = closing;
     }

@@ -217,10 +217,12 @@ static void CutBodies(ViewRun& run) {
 // ---- What is cut out of drawn lines ----
 
 // The view that a quick detail can take its lines from; null when it has to compute them. The lines of a
-// broken view lie elsewhere than the profile.
+// broken view lie elsewhere than the profile, and what is opened in the detail alone has none there.
 static VekIView_var FindDrawnMother(const ViewRun& run) {
   constexpr int kDetailsOfDetailsAreComputed = 6208000;
-  if (!run.request.detail || !run.request.detail->isQuick || run.request.hasShadedBackground) return nullptr;
+  if (!run.request.detail || !run.request.detail->isQuick || run.request.hasShadedBackground ||
+      run.parameters->GetBreakouts().Size())
+    return nullptr;
   const VekIView_var mother = VekIDetail_var(run.request.detail->detail)->GetCalloutView();
   VekIDrwResult_var result = mother;
   const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();

@@ -81,6 +81,15 @@ TEST_F(BrokenViewTest, TheOriginStaysAndTheRestClosesUpToAGap) {
   }
 }
 
+TEST_F(BrokenViewTest, OnAGridTheMiddleOfTheGapLiesAtTheOrigin) {
+  parameters->SetProjectionPlane({VekMathPoint(70, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+  parameters->SetGenerationMode(VekDrwApproximateMode);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  ASSERT_EQ(Break(-10, 30), S_OK);
+  EXPECT_NEAR(Moves().first, 7.5, 1e-9);
+  EXPECT_NEAR(Moves().second, -27.5, 1e-9);
+}
+
 TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
   ASSERT_EQ(Break(60, 90), S_OK);
   const std::string once = Dump(front);
@@ -290,6 +299,21 @@ TEST_F(QuickDetailTest, IsOpenedLikeItsMotherView) {
   EXPECT_EQ(change->CopyBreakoutsTo(VekIView_var(exact), true), S_OK);
   EXPECT_EQ(Edges(exact).size(), opened.size());
   VekFields(VekIView_var(front)).SetBoolean("Locked", true);
+  EXPECT_EQ(Edges(Detail(1)), opened);
+}
+
+TEST_F(QuickDetailTest, MayBeOpenedByItself) {
+  const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  auto open = [&](const VekIDftView_var& view) {
+    return Get<VekIDftGenViewModification>(view)->AddBreakoutFromPolygon(
+        {{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, true);
+  };
+  const VekIDftView_var detail = Detail(1);
+  const auto closed = Edges(detail);
+  ASSERT_EQ(open(detail), S_OK);
+  const auto opened = Edges(detail);
+  EXPECT_NE(opened, closed);
+  ASSERT_EQ(open(front), S_OK);
   EXPECT_EQ(Edges(Detail(1)), opened);
 }
 
