@@ -85,7 +85,10 @@ TEST(GeneratedGeometry, CanBeDimensioned) {
     VekFields(bracket.hole).SetDouble("Diameter", 9);
     bracket.part->Update();
     MeshDocument::shown = bracket.GetBody();
-    VekI3DGeoVisu_var(mesh.mesh)->UnreferenceRep();
+    const VekI3DGeoVisu_var look = mesh.mesh;
+    VekRep* old = look->GetRep();
+    look->UnreferenceRep();
+    old->Destroy();
     for (const VekIView_var& view : {front, top}) {
       VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);  // nobody tells that a mesh changed
       ChangedView(view).Update();
