@@ -247,6 +247,9 @@ struct Engine::Scene {
   // ---- Result ----
 
   void Collect() {
+    std::size_t count = 0;
+    for (const Sight& sight : sights) count += 1 + sight.changes.size();
+    result.stretches.reserve(count);
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
       const auto& [aspect, shift, firstArc] = instances[i];
       const std::vector<Arc>& arcs = aspect->GetArcs();

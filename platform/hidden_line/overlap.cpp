@@ -148,6 +148,7 @@ class Supports {
     return found;
   }
   const std::vector<Support>& Get() const { return supports_; }
+  std::vector<Support> Take() { return std::move(supports_); }
 
  private:
   Vec middle_;
@@ -263,6 +264,8 @@ class Coverage {
 
   // Cuts the covered parts out; the order stays.
   void Cut(const std::vector<Support>& supports) {
+    if (std::all_of(covered_.begin(), covered_.end(), [](const auto& covered) { return covered.empty(); }))
+      return;
     std::vector<Stretch> result;
     result.reserve(stretches_.size());
     for (std::size_t i = 0; i < stretches_.size(); ++i) {
@@ -364,7 +367,7 @@ std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCov
   if (marksCovered) MarkCovered(stretches, found.Get());
   // What is left of a line between two cuts.
   std::erase_if(stretches, [](const Stretch& stretch) { return stretch.IsPoint(); });
-  return found.Get();
+  return found.Take();
 }
 
 }  // namespace vek::hlr

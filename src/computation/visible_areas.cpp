@@ -22,7 +22,7 @@ void ZigZagEnds::Add(const VekMathPoint2D& from, const VekMathPoint2D& to, doubl
     return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
   };
   if (Points drawn = TraceZigZag(from, to, scaleOnPaper); drawn.size() > 1)
-    ends_.push_back({isOn, std::move(drawn)});
+    ends_.push_back({isOn, std::move(drawn), VekMathLine2D(from, to)});
 }
 
 void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
@@ -33,38 +33,54 @@ void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
   auto isOn = [center = circle->GetCenter(), radius = circle->GetRadius()](const VekMathPoint2D& point) {
     return std::abs(point.DistanceTo(center) - radius) < kNear;
   };
-  ends_.push_back({isOn, std::move(drawn)});
+  ends_.push_back({isOn, std::move(drawn), std::nullopt});
 }
 
-// What lies on the line, from one of its ends to the other, gives way to the zig-zag.
-void ZigZagEnds::Follow(Points& contour) const {
+ZigZagEnds::Points ZigZagEnds::End::GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
-  for (const auto& [isOn, drawn] : ends_) {
-    const auto beside = std::find_if_not(contour.begin(), contour.end(), isOn);
+  Points run;
+  if (!line) {
+    auto joins = [&](const VekMathPoint2D& start, const VekMathPoint2D& end) {
+      return from.DistanceTo(start) <= tolerance && to.DistanceTo(end) <= tolerance;
+    };
+    if (joins(drawn.front(), drawn.back())) run = drawn;
+    if (joins(drawn.back(), drawn.front())) run.assign(drawn.rbegin(), drawn.rend());
+    return run;
+  }
+  // Several bodies may share one line, each with a part of the zig-zag. That never turns back along it.
+  const double start = line->GetParam(from), end = line->GetParam(to);
+  const double low = std::min(start, end), high = std::max(start, end);
+  for (std::size_t i = 1; i < drawn.size(); ++i) {
+    const double before = line->GetParam(drawn[i - 1]), behind = line->GetParam(drawn[i]);
+    if (behind <= low || before >= high || behind <= before) continue;
+    auto at = [&](double place) {
+      const double ratio = std::clamp((place - before) / (behind - before), 0.0, 1.0);
+      return drawn[i - 1] + (drawn[i] - drawn[i - 1]) * ratio;
+    };
+    if (run.empty()) run.push_back(at(low));
+    run.push_back(at(high));
+  }
+  if (start > end) std::reverse(run.begin(), run.end());
+  return run;
+}
+
+// What lies on the line gives way to the zig-zag.
+void ZigZagEnds::Follow(Points& contour) const {
+  for (const End& end : ends_) {
+    const auto beside = std::find_if_not(contour.begin(), contour.end(), end.isOn);
     if (beside == contour.end()) {
-      contour.assign(drawn.begin(), drawn.end() - 1);  // a whole circle
+      contour.assign(end.drawn.begin(), end.drawn.end() - 1);  // a whole circle
       continue;
     }
     std::rotate(contour.begin(), beside, contour.end());
     for (auto first = contour.begin(); first != contour.end();) {
-      first = std::find_if(first, contour.end(), isOn);
-      const auto behind = std::find_if_not(first, contour.end(), isOn);
-      if (behind - first < 2) {
+      first = std::find_if(first, contour.end(), end.isOn);
+      const auto behind = std::find_if_not(first, contour.end(), end.isOn);
+      const Points run = behind - first < 2 ? Points() : end.GetRun(*first, *(behind - 1));
+      if (run.empty())
         first = behind;
-        continue;
-      }
-      auto joins = [&, last = behind - 1](const VekMathPoint2D& start, const VekMathPoint2D& end) {
-        return first->DistanceTo(start) <= tolerance && last->DistanceTo(end) <= tolerance;
-      };
-      Points run = drawn;
-      if (joins(drawn.back(), drawn.front()))
-        std::reverse(run.begin(), run.end());
-      else if (!joins(drawn.front(), drawn.back())) {
-        first = behind;
-        continue;
-      }
-      contour.insert(contour.erase(first, behind), run.begin(), run.end());
-      break;
+      else
+        first = contour.insert(contour.erase(first, behind), run.begin(), run.end()) + run.size();
     }
   }
 }

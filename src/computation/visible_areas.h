@@ -1,6 +1,8 @@
 // What can be seen of a flat face, as areas of the view.
 #pragma once
 
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "area_fill/planar_map.h"
@@ -20,6 +22,9 @@ class ZigZagEnds {
   struct End {
     std::function<bool(const VekMathPoint2D&)> isOn;
     Points drawn;
+    std::optional<VekMathLine2D> line;  // null for an arc
+    // From one point on the line to another; empty where the zig-zag does not lead there.
+    Points GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   };
   std::vector<End> ends_;
 };

@@ -1,5 +1,6 @@
 #include "dressup/face_analysis.h"
 
+#include <algorithm>
 #include <cmath>
 #include <deque>
 
@@ -46,17 +47,56 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
   return result ? result->GetViewFeature() : VekISpecObject_var();
 }
 
-bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request) {
+bool IsCutByBoxes(const VekDrwSolStruct& solid) {
+  return !(solid.Flags & VekDrwSolStruct::kExcluded) && !solid.Inhibits(VekDftGen3DBox);
+}
+
+// Whether the line of sight through the point meets what a 3D box leaves of the model.
+static bool ShowsThrough(const VekIDftGenBox3D_var& box, const VekMathPoint& point,
+                         const VekMathVector& sight) {
+  constexpr double kOnSide = 1e-6;
+  int type = 0, mode = 0;
+  VekMathPoint corner, ends[3];
+  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || type != 0 || mode == 1 ||
+      FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 1)))
+    return true;
+  double from = -VekMathInfinite, to = VekMathInfinite;
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector across = (ends[(i + 1) % 3] - corner) ^ (ends[(i + 2) % 3] - corner);
+    const double depth = (ends[i] - corner) * across;
+    if (depth == 0) return true;
+    const double start = (point - corner) * across / depth, slope = sight * across / depth;
+    if (std::abs(slope) < 1e-12) {
+      if (start < -kOnSide || start > 1 + kOnSide) return false;
+      continue;
+    }
+    const double first = (-kOnSide - start) / slope, last = (1 + kOnSide - start) / slope;
+    from = std::max(from, std::min(first, last));
+    to = std::min(to, std::max(first, last));
+  }
+  return from <= to;
+}
+
+bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request,
+               bool isCutByBoxes) {
   constexpr int kSteps = 64;
-  if (!request.detail || request.detail->region.IsEmpty()) return true;
-  const ViewRegion& region = request.detail->region;
+  const ViewRegion* region =
+      request.detail && !request.detail->region.IsEmpty() ? &request.detail->region : nullptr;
+  std::vector<VekIDftGenBox3D_var> boxes;
+  for (const VekIDftGenBox3D_var box : request.operators3D)
+    if (box && isCutByBoxes) boxes.push_back(box);
+  if (!region && boxes.empty()) return true;
+  const VekMathVector sight = request.plane.GetNormal();
   const VekDftGenCoordConvertor convertor(view);
   for (int i = 0; i <= kSteps; ++i) {
     VekMathPoint inSpace;
     double u = 0, v = 0;
     if (FAILED(convertor.ViewToSpace(line.Eval(double(i) / kSteps), inSpace))) return true;
-    region.plane.Project(inSpace, u, v);
-    if (region.Keeps({u, v})) return true;
+    if (region) region->plane.Project(inSpace, u, v);
+    if ((!region || region->Keeps({u, v})) &&
+        std::all_of(boxes.begin(), boxes.end(),
+                    [&](const VekIDftGenBox3D_var& box) { return ShowsThrough(box, inSpace, sight); }))
+      return true;
   }
   return false;
 }
@@ -124,7 +164,7 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
     int mode = 1;
     const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, request_.version, &profile);
     if (rc == S_OK) {
-      if (!IsInFrame(axis, view_, request_)) {
+      if (!IsInFrame(axis, view_, request_, !solid_ || IsCutByBoxes(*solid_))) {
         done.AddToBoth(face);
         return E_FAIL;
       }

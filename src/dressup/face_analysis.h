@@ -90,6 +90,9 @@ class VekDrwDressUpContext {
 // The generative-view feature.
 VekIHlrView_var FindGenerated(const VekIView_var& view);
 
-// Whether some of the line lies within what a detail or clipping shows. Of a bore that its frame cuts off
-// beside the axis, one side can be seen, but not the axis.
-bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request);
+// Whether some of the line lies within what a detail, a clipping or a 3D box shows. Of a bore that its frame
+// cuts off beside the axis, one side can be seen, but not the axis.
+bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request,
+               bool isCutByBoxes);
+// Some bodies stay whole in the view.
+bool IsCutByBoxes(const VekDrwSolStruct& solid);

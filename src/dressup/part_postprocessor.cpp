@@ -121,7 +121,7 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
                                                            bool threads) {
   if (!generated_ || !container_) return E_FAIL;
   DeleteGeneratedDressUps(mode, threads);
-  CollectElements();
+  CollectElements(instances);
   definitions_.clear();
   ReconcileExistingThreads(instances);
   if ((mode < 0 && !threads) || instances.empty()) return S_OK;
@@ -140,23 +140,30 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
 }
 
 // What the last update left, as the model has it now. Elements that lost what they stood for go.
-void VekDrwPartPostprocessor::CollectElements() {
+void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances) {
   threads_.clear();
   for (const VekIDrwThread_var& thread : ListElements<VekIDrwThread>(container_))
     threads_.emplace_back(thread);
   centerLines_.clear();
+  placesOfCenterLines_.Clear();
   for (const VekIDrwCenterLine_var& line : WithoutThreads(ListElements<VekIDrwCenterLine>(container_)))
     if (GoesOn(line))
-      centerLines_.emplace_back(line);
+      Add(CenterLine(line));
     else
       RemoveElement(line);
+  const bool areCutByBoxes = std::all_of(instances.begin(), instances.end(), [](const auto& instance) {
+    const SolidRecords& solids = instance->GetSolids();
+    return std::all_of(solids.begin(), solids.end(),
+                       [](const auto& solid) { return !solid || IsCutByBoxes(*solid); });
+  });
   axisLines_.clear();
+  placesOfAxes_.Clear();
   for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_)) {
     const AxisLine axisLine = GoesOn(element) ? Describe(element) : AxisLine();
     const bool isShown =
-        axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_);
+        axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_, areCutByBoxes);
     if (axisLine.element && isShown)
-      axisLines_.push_back(axisLine);
+      Add(axisLine);
     else
       RemoveElement(element);
   }
@@ -273,6 +280,8 @@ void VekDrwPartPostprocessor::DropUnconfirmedThreads() {
     RemoveElement(thread.element);
     return true;
   });
+  placesOfThreads_.Clear();
+  for (std::size_t i = 0; i < threads_.size(); ++i) placesOfThreads_.Add(threads_[i].center, i);
 }
 
 void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
@@ -441,12 +450,25 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const S
   for (const auto& group : groups) CreateOrMergeAxisLine(group.front(), body);
 }
 
+void VekDrwPartPostprocessor::Add(const AxisLine& axisLine) {
+  placesOfAxes_.Add(axisLine.line, axisLines_.size());
+  axisLines_.push_back(axisLine);
+}
+void VekDrwPartPostprocessor::Add(const CenterLine& line) {
+  placesOfCenterLines_.Add(line.center, centerLines_.size());
+  centerLines_.push_back(line);
+}
+void VekDrwPartPostprocessor::Add(const Thread& thread) {
+  placesOfThreads_.Add(thread.center, threads_.size());
+  threads_.push_back(thread);
+}
+
 // S_FALSE when existing axis lines take the axis in. Those of the user stay as they are, and replace
 // generated ones.
 HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body) {
   std::vector<std::size_t> matches;
   bool isUserMade = false;
-  for (std::size_t i = 0; i < axisLines_.size(); ++i) {
+  for (std::size_t i : placesOfAxes_.Find(axis.line, tolerance_)) {
     const AxisLine& known = axisLines_[i];
     if (!known.isValid || !LieOnOneAxis(known.line, axis.line, tolerance_)) continue;
     VekMathLine2D united = known.line;
@@ -457,8 +479,9 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   if (matches.empty()) {
     VekIDrwAxisLine_var created = CreateOneAxisLine(axis, body);
     if (!created) return E_FAIL;
-    axisLines_.push_back(Describe(created));
-    axisLines_.back().isUserMade = false;
+    AxisLine made = Describe(created);
+    made.isUserMade = false;
+    Add(made);
     return S_OK;
   }
   if (!isUserMade) {
@@ -467,12 +490,13 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
     for (std::size_t match : matches)
       UniteSegments(first.line, axisLines_[match].line, tolerance_, request_.version);
     first.isExtended = true;
+    placesOfAxes_.Add(first.line, matches.front());
     matches.erase(matches.begin());
   }
   for (auto match = matches.rbegin(); match != matches.rend(); ++match) {
     if (axisLines_[*match].isUserMade) continue;
     RemoveElement(axisLines_[*match].element);
-    axisLines_.erase(axisLines_.begin() + *match);
+    axisLines_[*match] = {};
   }
   return S_FALSE;
 }
@@ -522,15 +546,17 @@ VekDrwPartPostprocessor::Centered<Interface>::Centered(const VekHandle<Interface
 }
 
 VekDrwPartPostprocessor::CenterLine* VekDrwPartPostprocessor::FindCenterLine(const VekMathPoint2D& center) {
-  for (CenterLine& line : centerLines_)
-    if (line.radius >= 0 && line.center.DistanceTo(center) < tolerance_) return &line;
+  for (std::size_t i : placesOfCenterLines_.Find(center, tolerance_))
+    if (CenterLine& line = centerLines_[i]; line.radius >= 0 && line.center.DistanceTo(center) < tolerance_)
+      return &line;
   return nullptr;
 }
 
 // Of several threads with one centre the one with that radius, else the first.
 VekDrwPartPostprocessor::Thread* VekDrwPartPostprocessor::FindThread(const Circle& circle) {
   Thread* first = nullptr;
-  for (Thread& thread : threads_) {
+  for (std::size_t i : placesOfThreads_.Find(circle.center, tolerance_)) {
+    Thread& thread = threads_[i];
     if (thread.radius < 0 || thread.center.DistanceTo(circle.center) >= tolerance_) continue;
     if (std::abs(thread.radius - circle.radius) < tolerance_) return &thread;
     if (!first) first = &thread;
@@ -557,6 +583,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
     VekDrwAxlCtrlThdServices::ReplaceReference(existing->element, tie.context, tie.K1(), tie.K2(), nullptr,
                                                circle.center, circle.radius);
     existing->center = circle.center;
+    placesOfCenterLines_.Add(existing->center, existing - centerLines_.data());
     existing->radius = circle.radius;
     return S_FALSE;
   }
@@ -573,7 +600,7 @@ HRESULT VekDrwPartPostprocessor::CreateOneCenterLine(const Circle& circle, const
   events->ConnectTo(created);
   VekCreate notification(created, container_);
   events->Dispatch(notification);
-  centerLines_.emplace_back(created);
+  Add(CenterLine(created));
   created_.push_back(created);
   return S_OK;
 }
@@ -587,7 +614,8 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
        std::find(created_.begin(), created_.end(), existing->element) != created_.end())) {
     RemoveElement(existing->element);
     std::erase(created_, existing->element);
-    centerLines_.erase(centerLines_.begin() + (existing - centerLines_.data()));
+    existing->element = nullptr;
+    existing->radius = -1;
   }
   if (const Thread* thread = FindThread(circle);
       thread && std::abs(thread->radius - circle.radius) < tolerance_)
@@ -601,6 +629,6 @@ HRESULT VekDrwPartPostprocessor::CreateOneThread(const Circle& circle, const Sho
                                                created.Receive());
   if (!created) return E_FAIL;
   SetThreadQuadrant(created, circle.isHidden);
-  threads_.emplace_back(created);
+  Add(Thread(created));
   return S_OK;
 }

@@ -8,6 +8,7 @@
 #include <optional>
 #include <vector>
 
+#include "dressup/near_places.h"
 #include "dressup/thread_analysis.h"
 #include "links/link_table.h"
 #include "platform/drafting/dress_up.h"
@@ -87,7 +88,7 @@ class VekDrwPartPostprocessor {
   };
 
   // ---- Elements
-  void CollectElements();
+  void CollectElements(const DocumentInstances& instances);
   AxisLine Describe(const VekIDrwAxisLine_var& element) const;
   int ReadUnfoldMode(int mode) const;
   void DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode);
@@ -98,6 +99,9 @@ class VekDrwPartPostprocessor {
                      const FaceSet& visited, FaceScan& scan);
   void MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body);
   HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body);
+  void Add(const AxisLine& axisLine);
+  void Add(const CenterLine& line);
+  void Add(const Thread& thread);
   VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body);
   HRESULT CreateOneCenterLine(const Circle& circle, const ShownBody& body);
   HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
@@ -117,10 +121,12 @@ class VekDrwPartPostprocessor {
   VekIDrwDressUpContainer_var container_;
   const ViewRequest& request_;
   double tolerance_;
+  // What was removed while bodies are dressed up stays, without its element: positions last as long.
   std::vector<AxisLine> axisLines_;
   std::vector<CenterLine> centerLines_;  // without threads
   std::vector<VekIDrwCenterLine_var> created_;
   std::vector<Thread> threads_;
+  NearPlaces placesOfAxes_, placesOfCenterLines_, placesOfThreads_;
   VekDrwThreadContext::Definitions definitions_;
   bool hasAxis_ = false;
 };
