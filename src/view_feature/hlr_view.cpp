@@ -85,6 +85,7 @@ void VekHlrView::remove(int mode) {
 }
 
 void VekHlrView::RemoveItem(const VekIDrawItem_var& item, int mode) {
+  provenance_.RemoveOccluded(item);
   if (mode == 0) provenance_.RemoveFromAll(item);
   if (!noUserEvent_ && !Switch::DRWNoDeleteUser)
     if (VekIModelEvents_var events = item) {
@@ -242,11 +243,6 @@ HRESULT VekHlrView::PersistOccludedDrawItem(const VekIDrawItem_var& item) {
   return results_.PersistOccluded(item) ? S_OK : E_FAIL;
 }
 
-void VekHlrView::ForgetOccludedDrawItem(const VekIDrawItem_var& item) {
-  results_.ForgetOccluded(item);
-  provenance_.ForgetOccluded();
-}
-
 void VekHlrView::AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
                               unsigned char noTableSearch) {
   if (!shape) return;
@@ -398,11 +394,11 @@ VekHlrView::Items* VekHlrView::SearchListDrawItemFromThreadStabilizer(const VekI
 
 VekHlrView::Items VekHlrView::SearchListOccludedDrawItem(VekGeometry* geometry,
                                                          const VekIDftLinkableObject_var& context) {
-  return !geometry || results_.IsRaster() ? Items() : provenance_.FindOccluded(geometry, context);
+  return results_.IsRaster() ? Items() : provenance_.FindOccluded(geometry, context);
 }
 VekHlrView::Items VekHlrView::SearchListOccludedDrawItemFromFeature(
     const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context) {
-  return !feature || results_.IsRaster() ? Items() : provenance_.FindOccludedFromFeature(feature, context);
+  return results_.IsRaster() ? Items() : provenance_.FindOccludedFromFeature(feature, context);
 }
 VekHlrView::Items VekHlrView::SearchListOccludedAndVisibleDrawItem(VekGeometry* geometry,
                                                                    const VekIDftLinkableObject_var& context) {

@@ -125,10 +125,11 @@ class VekHlrView : public VekSpecObjectExt,
   // ---- Result lists
   void AddDrawItem(const VekIDrawItem_var& item) override;
   void AddOccludedDrawItem(const VekIDrawItem_var& item) override {
-    if (item) results_.AddOccluded(item);
+    if (!item) return;
+    results_.AddOccluded(item);
+    provenance_.ForgetOccluded();
   }
   HRESULT PersistOccludedDrawItem(const VekIDrawItem_var& item) override;
-  void ForgetOccludedDrawItem(const VekIDrawItem_var& item);
   void AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObject* object,
                     unsigned char noTableSearch) override;
   HRESULT AddHRVStabilizer(VekIDftHRVStabilizer* stabilizer) override {

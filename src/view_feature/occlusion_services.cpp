@@ -31,10 +31,8 @@ class VekDrwGenOcclusionToolBox : public VekIDftGenOcclusionServices {
     return edge ? edge->GetOcclusionType() : VekDftNoOcclusionType;
   }
 
-  HRESULT RemoveDrawItemFromView(VekIHlrView* view, VekIDrawItem* item) override {
+  HRESULT RemoveDrawItemFromView(VekIHlrView*, VekIDrawItem* item) override {
     if (Switch::DRW_KeepOccludedGenItems) return S_OK;
-    if (!item) return E_INVALIDARG;
-    if (VekHlrView* feature = FeatureOf(view)) feature->ForgetOccludedDrawItem(item);
     return VekDibProtectedServices::DeleteSpecAndConnection(item);
   }
   HRESULT PersistOccludedDrawItemInView(VekIHlrView* view, VekIDrawItem* item) override {

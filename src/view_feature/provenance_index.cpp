@@ -82,7 +82,8 @@ void ForEachObject(Source source, VekIDrawItem* item, Action action) {
 constexpr Source kAll[] = {Source::kInstance,       Source::kPersistentGeometry, Source::kTemporaryGeometry,
                            Source::kPersistentBody, Source::kTemporaryBody,      Source::kFeature};
 
-bool StaysOutOfInstances(VekIDrawItem* item) {
+// Whether it was made as an item that others hide.
+bool IsCovered(VekIDrawItem* item) {
   auto* edge = VekSysDynamicCast<VekEarlyGenItemExt>(item->GetImpl(1));
   return edge && edge->IsGenerationFlagSet();
 }
@@ -113,9 +114,12 @@ HRESULT ProvenanceIndex::Add(Source source, VekIDrawItem* item) {
   ItemsByObject* table = GetTable(source);
   if (!table) return E_FAIL;
   if (!item) return E_INVALIDARG;
-  if (source == Source::kInstance && StaysOutOfInstances(item)) return E_FAIL;
-  ForEachObject(source, item, [&](VekBaseUnknown* object) { table->Add(object, item); });
+  if (source == Source::kInstance && IsCovered(item)) return E_FAIL;  // it enters when it is kept
+  Enter(*table, source, item);
   return S_OK;
+}
+void ProvenanceIndex::Enter(ItemsByObject& table, Source source, VekIDrawItem* item) {
+  ForEachObject(source, item, [&](VekBaseUnknown* object) { table.Add(object, item); });
 }
 HRESULT ProvenanceIndex::Remove(Source source, VekIDrawItem* item) {
   ItemsByObject* table = GetTable(source);
@@ -133,7 +137,8 @@ HRESULT ProvenanceIndex::Add(Source source, VekGeometry* geometry, VekIDrawItem*
 }
 
 void ProvenanceIndex::AddToAll(VekIDrawItem* item) {
-  for (Source source : kAll) Add(source, item);
+  for (Source source : kAll)
+    if (ItemsByObject* table = GetTable(source)) Enter(*table, source, item);
 }
 void ProvenanceIndex::RemoveFromAll(VekIDrawItem* item) {
   for (Source source : kAll) Remove(source, item);
@@ -163,7 +168,8 @@ HRESULT ProvenanceIndex::BuildInstances() {
   if (RefuseRaster()) return E_FAIL;
   instances_ = std::make_unique<VekEdgeProvenanceTable>(VekDrawEdgeProv::HashKeyVekRepInstanceProv,
                                                         VekDrawEdgeProv::CompareVekRepInstanceProv, kFew);
-  for (const VekIDrawItem_var& item : results_.GetItemsInDrawing()) Add(Source::kInstance, item);
+  for (const VekIDrawItem_var& item : results_.GetItemsInDrawing())
+    if (!results_.IsOccluded(item)) Enter(*instances_, Source::kInstance, item);
   return S_OK;
 }
 
@@ -378,37 +384,53 @@ Items ProvenanceIndex::FindFromFeature(const VekISpecObject_var& feature) {
 
 // ---- Items that others hide ----
 
+// Calls `action` with a table and an object that leads to the item there.
+template <class Action>
+void ProvenanceIndex::ForEachSourceOfOccluded(VekIDrawItem* item, Action action) {
+  for (VekFace* face : item->GetProvFaces(0, 0)) action(*occludedByGeometry_, face);
+  std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
+  if (edges)
+    for (VekEdge* edge : *edges) action(*occludedByGeometry_, edge);
+  if (const VekISpecObject_var feature = FeatureOf(item)) action(*occludedByFeature_, feature.Get());
+}
+
 // False when there are none.
 bool ProvenanceIndex::BuildOccluded() {
   if (occludedByGeometry_) return true;
   const Items occluded = results_.GetOccluded();
   if (!occluded.Size()) return false;
   occludedByGeometry_ = NewGeometryTable(occluded.Size());
-  occludedByFeature_ = NewBodyTable(occluded.Size());
-  for (const VekIDrawItem_var& item : occluded) {
-    if (VekBody_var body = item->GetBody(0, 0)) occludedByFeature_->Add(body, item);
-    for (VekFace* face : item->GetProvFaces(0, 0)) occludedByGeometry_->Add(face, item);
-    std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
-    if (edges)
-      for (VekEdge* edge : *edges) occludedByGeometry_->Add(edge, item);
-  }
+  occludedByFeature_ = NewBodyTable(kFew);
+  for (const VekIDrawItem_var& item : occluded)
+    ForEachSourceOfOccluded(item,
+                            [&](ItemsByObject& table, VekBaseUnknown* object) { table.Add(object, item); });
   return true;
+}
+void ProvenanceIndex::RemoveOccluded(VekIDrawItem* item) {
+  if (!occludedByGeometry_ || !results_.IsOccluded(item)) return;
+  ForEachSourceOfOccluded(item,
+                          [&](ItemsByObject& table, VekBaseUnknown* object) { table.Remove(object, item); });
 }
 void ProvenanceIndex::ForgetOccluded() {
   occludedByGeometry_.reset();
   occludedByFeature_.reset();
 }
-void ProvenanceIndex::SettleOccluded() {
+bool ProvenanceIndex::SettleOccluded() {
   ForgetOccluded();
-  for (const VekIDrawItem_var& kept : results_.SettleOccluded()) AddToAll(kept);
+  const Items kept = results_.SettleOccluded();
+  for (const VekIDrawItem_var& item : kept) AddToAll(item);
+  return kept.Size() > 0;
 }
 
 Items ProvenanceIndex::FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context) {
-  if (!BuildOccluded()) return {};
-  return InContext(occludedByGeometry_->ItemsOf(geometry), context);
+  if (!geometry) return FindOccludedFromInstance(context);
+  return BuildOccluded() ? InContext(occludedByGeometry_->ItemsOf(geometry), context) : Items();
 }
 Items ProvenanceIndex::FindOccludedFromFeature(const VekISpecObject_var& feature,
                                                const VekIDftLinkableObject_var& context) {
-  if (!BuildOccluded()) return {};
-  return InContext(occludedByFeature_->ItemsOf(feature), context);
+  if (!feature) return FindOccludedFromInstance(context);
+  return BuildOccluded() ? InContext(occludedByFeature_->ItemsOf(feature), context) : Items();
+}
+Items ProvenanceIndex::FindOccludedFromInstance(const VekIDftLinkableObject_var& instance) const {
+  return instance ? InContext(results_.GetOccluded(), instance) : Items();
 }

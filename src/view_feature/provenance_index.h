@@ -53,13 +53,15 @@ class ProvenanceIndex {
   Items FindFromFaces(const VekListPtrVekFace& faces);
   Items FindFromFeature(const VekISpecObject_var& feature);
 
-  // ---- The same for items that others hide
+  // ---- The same for items that others hide. With a context alone they answer all of that instance.
   Items FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
   Items FindOccludedFromFeature(const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context);
-  // Call it when their list changed.
+  // Call it when there are new ones.
   void ForgetOccluded();
-  // At the end of an update: those that are kept enter like the others.
-  void SettleOccluded();
+  // While it is still among them.
+  void RemoveOccluded(VekIDrawItem* item);
+  // At the end of an update: those that are kept enter like the others. False when there are none.
+  bool SettleOccluded();
 
  private:
   // The items of the instance that was asked for last, by geometry.
@@ -70,11 +72,15 @@ class ProvenanceIndex {
     std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
   };
   ItemsByObject* GetTable(Source source) const;
+  static void Enter(ItemsByObject& table, Source source, VekIDrawItem* item);
   bool RefuseRaster();
   Items FromGeometry(VekGeometry* geometry);
   std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
   void SortByGeometry(InstanceItems& instance);
+  template <class Action>
+  void ForEachSourceOfOccluded(VekIDrawItem* item, Action action);
   bool BuildOccluded();
+  Items FindOccludedFromInstance(const VekIDftLinkableObject_var& instance) const;
 
   ResultLists& results_;
   std::unique_ptr<VekEdgeProvenanceTable> instances_, persistentGeometry_, temporaryGeometry_;

@@ -29,18 +29,19 @@ static bool IsKept(VekBaseUnknown* object) {
 void ResultLists::Refresh() {
   VekISpecAttribute_var geometry = Attribute(kItems);
   if (!geometry) return;
-  const int known = items_.Size() + shapes_.Size() + static_cast<int>(occluded_.size());
+  const int known = items_.Size() + shapes_.Size() + static_cast<int>(occludedPlaces_.size());
   if (known == geometry->GetListSize()) return;
   items_.RemoveAll();
   shapes_.RemoveAll();
   VekIModelEvents_var events = viewFeature_.GetImpl(0);
   for (const VekBaseUnknown_var& object : geometry->ListComponents(VekISpecObject::ClassName())) {
-    if (VekIDrawItem_var item = object)
-      items_.Append(item);
-    else if (VekIDrawShape_var(object))
+    if (VekIDrawItem_var item = object) {
+      if (!IsOccluded(item)) items_.Append(item);
+    } else if (VekIDrawShape_var(object)) {
       shapes_.Append(object);
-    else
+    } else {
       continue;
+    }
     if (events) events->ConnectTo(object);
   }
 }
@@ -55,6 +56,15 @@ void ResultLists::Forget() {
 void ResultLists::AddItem(const VekIDrawItem_var& item) {
   items_.Append(item);
   if (!IsKept(item)) Keep(item);
+}
+void ResultLists::RemoveItem(VekIDrawItem* item) {
+  if (!IsOccluded(item)) {
+    items_.Remove(item);
+    return;
+  }
+  const auto place = occludedPlaces_.find(item->GetImpl(0));
+  occluded_[place->second].item = nullptr;
+  occludedPlaces_.erase(place);
 }
 ResultLists::Items ResultLists::GetItems() {
   if (!IsRaster()) {
@@ -104,26 +114,24 @@ ResultLists::Objects ResultLists::GetShapesOfTag(int tag) {
 // ---- Items that others hide ----
 
 void ResultLists::AddOccluded(const VekIDrawItem_var& item) {
+  occludedPlaces_.emplace(item->GetImpl(0), occluded_.size());
   occluded_.push_back({item, false});
   if (!IsKept(item)) Keep(item);
 }
-bool ResultLists::PersistOccluded(const VekIDrawItem_var& item) {
-  auto found = std::find_if(occluded_.begin(), occluded_.end(),
-                            [&](const OccludedItem& occluded) { return occluded.item == item; });
-  if (found == occluded_.end()) return false;
-  return found->persists = true;
-}
-void ResultLists::ForgetOccluded(const VekIDrawItem_var& item) {
-  std::erase_if(occluded_, [&](const OccludedItem& occluded) { return occluded.item == item; });
+bool ResultLists::PersistOccluded(VekIDrawItem* item) {
+  if (!IsOccluded(item)) return false;
+  return occluded_[occludedPlaces_.at(item->GetImpl(0))].persists = true;
 }
 ResultLists::Items ResultLists::GetOccluded() const {
   Items items;
-  for (const OccludedItem& occluded : occluded_) items.Append(occluded.item);
+  for (const OccludedItem& occluded : occluded_)
+    if (occluded.item) items.Append(occluded.item);
   return items;
 }
 
 void ResultLists::ResetOccluded(bool keepsAll) {
   occluded_.clear();
+  occludedPlaces_.clear();
   keepsAllOccluded_ = keepsAll;
 }
 
@@ -140,7 +148,9 @@ void ResultLists::Delete(const VekIDrawItem_var& item) {
 
 ResultLists::Items ResultLists::SettleOccluded() {
   Items kept;
+  occludedPlaces_.clear();
   for (const OccludedItem& occluded : std::exchange(occluded_, {})) {
+    if (!occluded.item) continue;
     if (!keepsAllOccluded_ && !occluded.persists) {
       Delete(occluded.item);
       continue;

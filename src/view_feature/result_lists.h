@@ -3,6 +3,8 @@
 // opened.
 #pragma once
 
+#include <unordered_map>
+
 #include "items/ordered_objects.h"
 #include "links/link_table.h"
 #include "platform/drafting/generated_items.h"
@@ -16,7 +18,8 @@ class ResultLists {
 
   // ---- Edges and points
   void AddItem(const VekIDrawItem_var& item);
-  void RemoveItem(VekIDrawItem* item) { items_.Remove(item); }
+  // A hidden one, too.
+  void RemoveItem(VekIDrawItem* item);
   // Of a raster result they are new with each call.
   Items GetItems();
   // Hidden ones, too, while the update has not settled them.
@@ -32,8 +35,8 @@ class ResultLists {
   // ---- Items that others hide. They are set aside until the update ends, and deleted then.
   void AddOccluded(const VekIDrawItem_var& item);
   // Keeps one of them; false when it is not there.
-  bool PersistOccluded(const VekIDrawItem_var& item);
-  void ForgetOccluded(const VekIDrawItem_var& item);
+  bool PersistOccluded(VekIDrawItem* item);
+  bool IsOccluded(VekIDrawItem* item) const { return item && occludedPlaces_.contains(item->GetImpl(0)); }
   Items GetOccluded() const;
   // Forgets them. From now on all are kept, or only those that somebody asks for.
   void ResetOccluded(bool keepsAll);
@@ -73,7 +76,8 @@ class ResultLists {
   VekISpecObject& viewFeature_;
   OrderedObjects<VekIDrawItem> items_;
   OrderedObjects<VekBaseUnknown> shapes_;  // oldest first
-  std::vector<OccludedItem> occluded_;
+  std::vector<OccludedItem> occluded_;     // without item where one was taken out
+  std::unordered_map<VekBaseUnknown*, std::size_t> occludedPlaces_;
   bool keepsAllOccluded_ = false;
   VekLinkTable<Stabilizers> stabilizersByPlace_;
   int countByPlace_ = 0;  // of the objects in the drawing when the table was made

@@ -62,6 +62,7 @@ class ViewUpdate {
   void EmptyResult();
   int ComputeResult();
   void End();
+  void SettleOccluded();
 
  private:
   void CallEnd();
@@ -309,6 +310,12 @@ void ViewUpdate::End() {
     representations->CleanSRMappingAfterUpdate();
 }
 
+// Those that clients kept are lines like the others now, with the user's changes.
+void ViewUpdate::SettleOccluded() {
+  if (view_.provenance.SettleOccluded()) ApplyChangesOfUser();
+  view_.results.ResetOccluded(false);
+}
+
 static void CleanDetails(VekBaseUnknown* feature) {
   if (!Switch::VEK_2DCLW_GEN_LA) return;
   try {
@@ -367,8 +374,7 @@ int BuildView(const UpdatedView& view) {
   update.End();
   CleanDetails(feature);
   view.results.SaveRaster();
-  view.provenance.SettleOccluded();
-  view.results.ResetOccluded(false);
+  update.SettleOccluded();
   view.status.ForgetAnswer();  // whoever asked meanwhile was told that the view is out of date
   return answer;
 }

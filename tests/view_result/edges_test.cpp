@@ -68,14 +68,26 @@ class CoveredEdgeClient : public VekIDftGenViewUpdateTransactions,
     covered = edges.Size();
     if (covered < 2) return E_FAIL;
     kept = edges[1];
-    std::unique_ptr<VekListPtrVekEdge> source(kept->GetProvEdges(1, 0));
-    EXPECT_TRUE(services->SearchListOccludedDrawItem(feature, (*source)[1], nullptr).Locate(kept));
+    auto find = [&](const VekIDrawItem_var& edge) {
+      std::unique_ptr<VekListPtrVekEdge> source(edge->GetProvEdges(1, 0));
+      return services->SearchListOccludedDrawItem(feature, (*source)[1], nullptr).Size();
+    };
+    VekISpecObject_var body;
+    VekIDftLinkableObject_var place;
+    kept->Get3DFeature(body.Receive(), 1);
+    kept->GetRepInstance(place.Receive());
+    EXPECT_EQ(find(kept), 1);
+    EXPECT_EQ(services->SearchListOccludedDrawItemFromFeature(feature, body, nullptr).Size(), covered);
+    EXPECT_EQ(services->SearchListOccludedDrawItem(feature, nullptr, place).Size(), covered);
+    EXPECT_EQ(services->SearchListOccludedDrawItem(feature, nullptr, nullptr).Size(), 0);
     EXPECT_EQ(services->GetOcclusionType(kept), 0);
     EXPECT_EQ(services->PersistOccludedDrawItemInView(feature, kept), S_OK);
     EXPECT_EQ(services->PersistOccludedDrawItemInView(feature, feature->GetDrawItemList()[1]), E_FAIL);
     EXPECT_EQ(services->GetOcclusionType(feature->GetDrawItemList()[1]), VekDftNoOcclusionType);
     services->PersistOccludedDrawItemInView(feature, edges[2]);
+    std::unique_ptr<VekListPtrVekEdge> source(edges[2]->GetProvEdges(1, 0));
     EXPECT_EQ(services->RemoveDrawItemFromView(feature, edges[2]), S_OK);
+    EXPECT_EQ(services->SearchListOccludedDrawItem(feature, (*source)[1], nullptr).Size(), 0);
     return S_OK;
   }
   HRESULT HasAffectedTheUpdate(VekDftGenContext*, bool& affected) override {
@@ -97,13 +109,23 @@ TEST(ViewEdges, ThatAreCoveredStayWhenAClientKeepsThem) {
   setenv("DRW_CreateOccluded", "1", 1);
   CoveredEdgeClient::takesPart = true;
   const ChangedView shown(drawing.AddView(100, 100, "View", kFront), product.root);
-  CoveredEdgeClient::takesPart = false;
-  unsetenv("DRW_CreateOccluded");
   EXPECT_EQ(CoveredEdgeClient::covered, 4) << "the far border of the box";
   const VekListValVekIDrawItem_var items = shown.Feature()->GetDrawItemList();
   EXPECT_EQ(items.Size(), visible + 1);
   EXPECT_TRUE(items.Locate(CoveredEdgeClient::kept));
   EXPECT_EQ(VekIHlrViewLists_var(shown.Feature())->GetOccludedDrawItemList().Size(), 0);
+
+  // It is a line like the others now: found by its edge, also in a reopened drawing, and coloured for good.
+  std::unique_ptr<VekListPtrVekEdge> source(CoveredEdgeClient::kept->GetProvEdges(1, 0));
+  shown.Feature()->RemovePrivateData();
+  VekListPtrVekGeometry edge = {(*source)[1]};
+  EXPECT_TRUE(shown.Feature()->SearchListDrawItem(&edge, nullptr).Locate(CoveredEdgeClient::kept));
+  ChangedView::Color(CoveredEdgeClient::kept, 255, 0, 0);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  shown.Update();
+  EXPECT_THAT(shown.Red(), testing::ElementsAre(CoveredEdgeClient::kept));
+  CoveredEdgeClient::takesPart = false;
+  unsetenv("DRW_CreateOccluded");
   CoveredEdgeClient::kept = nullptr;
 }
 
