@@ -30,7 +30,8 @@ int Polyline::FindSegment(double length) const {
 VekMathPoint2D Polyline::GetPoint(double length) const {
   const Segment segment = GetSegment(FindSegment(length));
   if (length >= segment.end) return segment.to;
-  const double part = std::max(length - segment.start, 0.0) / (segment.end - segment.start);
+  if (length <= segment.start) return segment.from;
+  const double part = (length - segment.start) / (segment.end - segment.start);
   return segment.from + (segment.to - segment.from) * part;
 }
 

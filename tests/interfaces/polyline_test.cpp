@@ -35,10 +35,13 @@ TEST(Polyline, IsMeasuredAsItsKindJoinsThePoints) {
   EXPECT_EQ(Polyline().GetLength(), 0);
 }
 
-TEST(Polyline, KeepsADirectionWherePointsComeTwice) {
+TEST(Polyline, IsWellDefinedWherePointsComeTwice) {
   const double points[] = {0, 0, 0, 0, 0, 5, 0, 5};
   const Polyline line(points, 4);
-  for (double at : {-1.0, 0.0, 2.0, 5.0, 9.0}) EXPECT_EQ(line.GetDirection(at), VekMathVector2D(0, 1)) << at;
+  for (double at : {-1.0, 0.0, 2.0, 5.0, 9.0}) {
+    EXPECT_EQ(line.GetDirection(at), VekMathVector2D(0, 1)) << at;
+    EXPECT_EQ(line.GetPoint(at), VekMathPoint2D(0, std::clamp(at, 0.0, 5.0))) << at;
+  }
   EXPECT_EQ(line.Project({3, 4})->length, 4);
 }
 
