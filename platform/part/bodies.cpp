@@ -29,20 +29,43 @@ class VekPrtSet : public VekPrtBody, public VekIGSMTool {
   // Surfaces, wires and points stay what they are: in one body only those of the highest dimension count.
   std::vector<Piece> ListPieces() override {
     std::vector<Piece> pieces;
-    VekGeoFactory_var factory = GetFactory();
-    for (const VekISpecObject_var& feature : ListActiveFeatures()) {
-      const int tag = VekFields(feature).GetInteger("SourceTag");
-      VekBody_var body = factory && tag ? factory->FindObject(tag) : VekGeometry_var();
-      if (!body) continue;
-      NamedShape& shape = shapes_[tag];
-      if (shape.IsNull()) shape = VekIShapeBuilder_var(feature)->MakeTool({});
-      pieces.push_back({feature, body, &shape});
-    }
+    for (const VekISpecObject_var& feature : ListActiveFeatures())
+      if (const std::optional<Piece> piece = GetPiece(feature)) pieces.push_back(*piece);
     return pieces;
+  }
+  // A set may hold thousands of elements, and be asked for each.
+  std::vector<Piece> ListPiecesOf(VekBaseUnknown* bodyOrFeature) override {
+    if (VekIBasicTool_var(bodyOrFeature)) return ListPieces();
+    const std::optional<Piece> piece = GetPiece(bodyOrFeature);
+    return piece ? std::vector{*piece} : std::vector<Piece>();
+  }
+  std::optional<Piece> FindPiece(VekBody* body) override {
+    const auto known = elements_.find(static_cast<int>(body->GetPersistentTag()));
+    if (known != elements_.end())
+      if (const std::optional<Piece> piece = GetPiece(known->second.feature); piece && piece->body == body)
+        return piece;
+    return VekPrtBody::FindPiece(body);
   }
 
  private:
-  std::map<int, NamedShape> shapes_;  // by the tag of their body
+  struct Element {
+    VekISpecObject_var feature;
+    NamedShape shape;
+  };
+  // None for a feature that does not count, or shapes nothing.
+  std::optional<Piece> GetPiece(const VekISpecObject_var& feature) {
+    if (!feature || !IsActive(feature) || !(feature->GetFather() == GetImpl())) return std::nullopt;
+    const int tag = VekFields(feature).GetInteger("SourceTag");
+    const VekGeoFactory_var factory = tag ? GetFactory() : nullptr;
+    const VekBody_var body = factory ? factory->FindObject(tag) : VekGeometry_var();
+    if (!body) return std::nullopt;
+    Element& element = elements_[tag];
+    element.feature = feature;
+    if (element.shape.IsNull()) element.shape = VekIShapeBuilder_var(feature)->MakeTool({});
+    return Piece{feature, body, &element.shape};
+  }
+
+  std::map<int, Element> elements_;  // by the tag of their body
 };
 VEK_EXTENSION(VekPrtSet, VekDataExtension, "GSMTool")
 VEK_ANSWERS(VekPrtSet, VekIGSMTool)
@@ -59,12 +82,13 @@ std::vector<VekPrtBody::Piece> VekPrtBody::ListPieces() {
   return {{nullptr, body, &GetShape()}};
 }
 
-std::vector<VekPrtBody::Piece> VekPrtBody::ListPiecesOf(VekBaseUnknown* bodyOrFeature) {
-  std::vector<Piece> pieces = ListPieces();
-  if (!VekIBasicTool_var(bodyOrFeature))
-    std::erase_if(pieces,
-                  [&](const Piece& piece) { return piece.feature && !(piece.feature == bodyOrFeature); });
-  return pieces;
+std::vector<VekPrtBody::Piece> VekPrtBody::ListPiecesOf(VekBaseUnknown*) {
+  return ListPieces();
+}
+std::optional<VekPrtBody::Piece> VekPrtBody::FindPiece(VekBody* body) {
+  for (const Piece& piece : ListPieces())
+    if (piece.body == body) return piece;
+  return std::nullopt;
 }
 
 VekGeoFactory_var VekPrtBody::GetFactory() {
@@ -127,11 +151,13 @@ void VekPrtBody::Store(const NamedShape& shape) {
   tagOfShape_ = values.GetInteger("BodyTag");
 }
 
+bool VekPrtBody::IsActive(VekISpecObject* feature) {
+  return VekIShapeBuilder_var(feature) && !VekFields(feature).GetBoolean("Deactivated");
+}
 std::vector<VekISpecObject_var> VekPrtBody::ListActiveFeatures() {
   std::vector<VekISpecObject_var> active;
   for (const VekISpecObject_var& feature : VekFields(GetImpl()).GetFeatures("Features"))
-    if (VekIShapeBuilder_var(feature) && !VekFields(feature).GetBoolean("Deactivated"))
-      active.push_back(feature);
+    if (IsActive(feature)) active.push_back(feature);
   return active;
 }
 

@@ -116,12 +116,10 @@ VekIBRepAccess_var VekBRepDecode(VekIContainer* featureContainer, VekCell* cell,
   if (!part || !cell || !body) return nullptr;
   for (const VekISpecObject_var& feature : VekFields(part->GetPart()).GetFeatures("Bodies")) {
     VekPrtBody* builder = VekPrtBody::Of(feature);
-    if (!builder) continue;
-    for (const VekPrtBody::Piece& piece : builder->ListPieces()) {
-      if (piece.body != body) continue;
-      std::string name = piece.shape->NameOf(vek::kernel::ShapeOf(cell));
-      return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
-    }
+    const std::optional<VekPrtBody::Piece> piece = builder ? builder->FindPiece(body) : std::nullopt;
+    if (!piece) continue;
+    std::string name = piece->shape->NameOf(vek::kernel::ShapeOf(cell));
+    return name.empty() ? VekIBRepAccess_var() : new VekPrtCellName(feature, name);
   }
   return nullptr;
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -62,7 +63,8 @@ class VekPrtBody : public VekSpecObjectExt,
   };
   virtual std::vector<Piece> ListPieces();
   // Those of this body itself, or the one of a feature.
-  std::vector<Piece> ListPiecesOf(VekBaseUnknown* bodyOrFeature);
+  virtual std::vector<Piece> ListPiecesOf(VekBaseUnknown* bodyOrFeature);
+  virtual std::optional<Piece> FindPiece(VekBody* body);
 
   // As it was built last; null while there is nothing.
   VekBody_var GetBody();
@@ -86,6 +88,7 @@ class VekPrtBody : public VekSpecObjectExt,
 
  protected:
   VekGeoFactory_var GetFactory();
+  static bool IsActive(VekISpecObject* feature);
 
  private:
   void Store(const vek::NamedShape& shape);
