@@ -34,7 +34,8 @@ VekFeatureStorage* VekFeatureStorage::Of(VekBaseUnknown* object) {
 }
 
 int VekFeatureStorage::PlaceOf(int tag) {
-  if (members.Size() == 0 || members[members.Size() - 1]->tag < tag) return members.Size();
+  if (const int last = members.Size() - 1; last < 0 || members[last]->tag <= tag)  // as a rule
+    return last >= 0 && members[last]->tag == tag ? last : last + 1;
   return members.FindBoundary([&](const VekHandle<VekFeature>& member) { return member->tag < tag; });
 }
 

@@ -56,19 +56,19 @@ VekHandle<VekFeature> CopyFeature(VekFeature& source, const std::string& name, V
     VekHandle<VekFeature> child = copyChild(*component->child);
     return child ? Value(Component{child}) : Value();
   };
-  copy->attributes = source.attributes;
-  for (vek::Attribute& attribute : copy->attributes) {
-    auto list = std::get_if<Box<ValueList>>(&attribute.value);
-    if (!list) {
-      attribute.value = copyValue(attribute.value);
-      continue;
-    }
+  auto copyList = [&](ValueList& list) {
     ValueList copied;
-    (*list)->ForEach([&](const Value& value) {
+    list.ForEach([&](const Value& value) {
       Value element = copyValue(value);
       if (IsSet(element) || !IsSet(value)) copied.Append(std::move(element));
     });
-    attribute.value = copied.Size() ? Value(Box(std::move(copied))) : Value();
+    return copied.Size() ? Value(Box(std::move(copied))) : Value();
+  };
+  copy->attributes.reserve(source.attributes.size());
+  for (const vek::Attribute& attribute : source.attributes) {
+    const auto list = std::get_if<Box<ValueList>>(&attribute.value);
+    copy->attributes.push_back({attribute.key, attribute.order, attribute.stamp, attribute.isAdded,
+                                attribute.isInput, list ? copyList(**list) : copyValue(attribute.value)});
   }
   if (source.block) {
     copy->block = std::make_unique<EarlyBlock>(*source.block);

@@ -456,6 +456,8 @@ static bool IsIt(const Value& value, const VekFeature* child, const FeatureLink*
 }
 
 static int FindInList(ValueList& list, const VekFeature* child, const FeatureLink* link) {
+  const int last = list.Size() - 1;
+  if (last >= 0 && IsIt(list[last], child, link)) return last;
   // Both mostly stand in the order of their creation.
   int place = list.FindBoundary([&](const Value& value) {
     const VekFeature* other = ChildIn(value);

@@ -120,17 +120,18 @@ void Blacken(const VekIHlrView_var& view, const Links& objects) {
 
 void RemoveElements(const VekIHlrView_var& view, const VekISpecObject_var& table) {
   Links colored;
-  const VekListValVekISpecObject_var elements = VekFields(table).GetFeatures(kElements);
-  for (int i = elements.Size(); i > 0; --i) {
-    VekIVisProperties_var properties = elements[i];
-    VekIDftGen2DTo3DStabilizer_var element = elements[i];
+  const VekISpecAttribute_var elements = table->GetAttribute(kElements);
+  for (int i = elements ? elements->GetListSize() : 0; i > 0; --i) {
+    const VekISpecObject_var feature = elements->GetSpecObject(i);
     VekIDftLinkableObject_var object;
     VekVisPropertiesValues values;
-    if (properties && element &&
-        SUCCEEDED(properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines)) &&
-        SUCCEEDED(element->GetProduct(object.Receive())) && object)
-      colored.all.emplace(VekHashOfTarget(*object), object);
-    VekDibProtectedServices::DeleteSpecAndConnection(elements[i]);
+    // Only those of products, which are few, can have coloured more than the lines that change now.
+    if (VekIDftGen2DTo3DStabilizer_var element = feature;
+        element && SUCCEEDED(element->GetProduct(object.Receive())) && object)
+      if (VekIVisProperties_var looks = feature;
+          looks && SUCCEEDED(looks->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines)))
+        colored.all.emplace(VekHashOfTarget(*object), object);
+    VekDibProtectedServices::DeleteSpecAndConnection(feature);
   }
   if (!colored.all.empty()) Blacken(view, colored);
 }
@@ -144,8 +145,10 @@ void CopyChanges(const VekIHlrView_var& source, const VekIHlrView_var& target) {
   if (!from || !to) return;
   RemoveElements(target, to);
   LinksOfTarget links(target);
-  for (const VekISpecObject_var& element : VekFields(from).GetFeatures(kElements)) {
-    const VekISpecObject_var copy = InstanciateForCopy(element, "", nullptr, VekISpecObject::ClassName());
+  const VekISpecAttribute_var elements = from->GetAttribute(kElements);
+  for (int i = 1; elements && i <= elements->GetListSize(); ++i) {
+    const VekISpecObject_var copy =
+        InstanciateForCopy(elements->GetSpecObject(i), "", nullptr, VekISpecObject::ClassName());
     if (!copy) continue;
     VekFields(to).AddFeature(kElements, copy);
     for (const char* link : {"RefProduct", "ThreadStabilizer"}) links.Replace(VekFields(copy), link);
