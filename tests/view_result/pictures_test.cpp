@@ -4,12 +4,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/annotation/dimensions.h"
+#include "platform/drafting/callouts.h"
 #include "platform/drafting/elements.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
 #include "tests/support/mesh_document.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -285,6 +289,131 @@ TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
       {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
       false);
   tells("no breakout");
+}
+
+// ---- What the user added to a view that waits ----
+
+struct WaitingView {
+  static constexpr double kBefore = 6.6, kAfter = 9;  // diameters of the holes
+
+  explicit WaitingView(const VekIView_var& view) : view(view), shown(view) {}
+
+  // One rim is red and has a dimension, and a detail is taken from the view.
+  void AddChanges(const VekIDftGenViewFactory_var& views) const {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      const VekMathBox2D rim({10 - kBefore / 2, 10 - kBefore / 2}, {10 + kBefore / 2, 10 + kBefore / 2});
+      if (item->Get2DBox().GetLow().DistanceTo(rim.GetLow()) > 0.01 ||
+          item->Get2DBox().GetHigh().DistanceTo(rim.GetHigh()) > 0.01)
+        continue;
+      ChangedView::Color(item, 255, 0, 0);
+      VekDimensionDefinition definition(VekDimDiameter);
+      definition.SetDimElement(0, item, {0, 0});
+      VekIDrwDimDimension_var dimension;
+      EXPECT_EQ(VekDrwDimFactory(view).CreateDimension(definition, dimension), S_OK);
+    }
+    VekIDftView_var detail;
+    views->CreateDetailViewFromCircle(300, 0, 0, {10, 10}, 8, VekIDftView_var(view), detail.Receive(), "", 1,
+                                      nullptr, 4);
+    EXPECT_TRUE(detail);
+  }
+  int UpdateLater() const { return VekIDftGenViewUpdate_var(shown.Feature())->UpdateView(2); }
+  void ExpectChanges(double diameter) const {
+    const ChangedView::Items red = shown.Red();
+    ASSERT_EQ(red.Size(), 1);
+    const VekMathBox2D box = red[1]->Get2DBox();
+    EXPECT_NEAR(box.GetXMax() - box.GetXMin(), diameter, 0.01);
+    ASSERT_EQ(view->GetDimensions().Size(), 1);
+    EXPECT_NEAR(VekFields(view->GetDimensions()[1]).GetDouble("Value", -1), diameter, 1e-6);
+    EXPECT_EQ(view->GetCallouts().Size(), 1);
+  }
+
+  VekIView_var view;
+  ChangedView shown;
+};
+
+void WidenHoles(const VekISpecObject_var& part) {
+  VekListValVekISpecObject_var features;
+  VekDbiProtectedServices::GetAllChildrenLike(part, "VekISpecObject", features);
+  for (const VekISpecObject_var& feature : features)
+    if (VekFields(feature).GetDouble("Diameter") == WaitingView::kBefore)
+      VekFields(feature).SetDouble("Diameter", WaitingView::kAfter);
+  part->Update();
+}
+
+TEST(WaitingViews, KeepWhatTheUserChanged) {
+  struct {
+    const char* name;
+    void (*wait)(const WaitingView&);
+  } cases[] = {{"once", [](const WaitingView& waiting) { waiting.UpdateLater(); }},
+               {"twice",
+                [](const WaitingView& waiting) {
+                  waiting.UpdateLater();
+                  waiting.UpdateLater();
+                }},
+               {"undone",
+                [](const WaitingView& waiting) {
+                  VekUndoManager::Begin("Update later");
+                  waiting.UpdateLater();
+                  VekUndoManager::Commit();
+                  EXPECT_EQ(waiting.shown.Red().Size(), 0);
+                  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+                  waiting.ExpectChanges(WaitingView::kBefore);
+                }},
+               {"undone and redone",
+                [](const WaitingView& waiting) {
+                  VekUndoManager::Begin("Update later");
+                  waiting.UpdateLater();
+                  VekUndoManager::Commit();
+                  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+                  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+                  EXPECT_EQ(waiting.shown.Red().Size(), 0);
+                }},
+               {"waiting again", [](const WaitingView& waiting) {
+                  waiting.UpdateLater();
+                  VekUndoManager::Begin("Update");
+                  waiting.shown.Update();
+                  VekUndoManager::Commit();
+                  waiting.ExpectChanges(WaitingView::kAfter);
+                  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+                  EXPECT_EQ(waiting.shown.Red().Size(), 0);
+                }}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "Top", {});
+    const WaitingView waiting(view);
+    waiting.shown.Show(product.root);
+    waiting.AddChanges(drawing.sheet);
+    waiting.ExpectChanges(WaitingView::kBefore);
+    WidenHoles(bracket.part);
+    c.wait(waiting);
+    waiting.shown.Update();
+    waiting.ExpectChanges(WaitingView::kAfter);
+  }
+}
+
+TEST(WaitingViews, KeepWhatTheUserChangedInAReopenedDrawing) {
+  const SavedFiles file("waiting_view");
+  {
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const WaitingView waiting(drawing.AddView(100, 100, "Top", {}));
+    waiting.shown.Show(product.root);
+    waiting.AddChanges(drawing.sheet);
+    waiting.UpdateLater();
+    bracket.document->Save(file("part"));
+    product.document->Save(file("product"));
+    drawing.document->Save(file("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(file("drawing")), part = VekDocument::Open(file("part"));
+  const WaitingView waiting(FindView(drawing));
+  EXPECT_NE(waiting.shown.Status(), VekDftUpToDate);
+  WidenHoles(VekIPrtContainer_var(part->GetSpecContainer())->GetPart());
+  waiting.shown.Update();
+  waiting.ExpectChanges(WaitingView::kAfter);
 }
 
 }  // namespace
