@@ -401,7 +401,7 @@ class VekDimensionShape : public VekExtElementVisu {
     std::string text = number;
     text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
-    if (!fields.IsSet(kValue)) text = "?";
+    if (!fields.IsSet(kValue)) text = std::string("?");
     text = (IsDiameter(type) ? "\u2300" : IsRadius(type) ? "R" : "") + text + (IsAngle(type) ? "\u00B0" : "");
     if (fields.IsSet(kText)) text = fields.GetString(kText).ToStdString();
     VekRawColldouble tolerance = fields.GetDoubles(kTolerance);
