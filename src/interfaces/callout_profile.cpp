@@ -61,6 +61,14 @@ CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_v
   return profile;
 }
 
+ProfileEnds::ProfileEnds(const CalloutProfile& profile)
+    : start{profile.points[0], profile.points[1], profile.sight},
+      end{profile.points.back(), profile.points[profile.points.size() - 2], profile.sight} {
+  const VekMathVector2D first = start.next - start.point, last = end.point - end.next;
+  const VekMathVector2D left(-last.GetY(), last.GetX());
+  if (const double side = first ^ profile.sight; side != 0) end.sight = side > 0 ? left : -left;
+}
+
 // ---- Details ----
 
 VekMathPoint2D DetailFrame::GetMiddle() const {

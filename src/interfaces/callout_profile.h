@@ -23,6 +23,16 @@ struct CalloutProfile {
 };
 CalloutProfile ReadCalloutProfile(VekBaseUnknown* viewOperator, const VekIView_var& parent);
 
+// Where the arrows stand, of a profile that has points.
+struct ProfileEnd {
+  VekMathPoint2D point, next;
+  VekMathDirection2D sight;  // at a right angle to its segment, on the same side at both ends
+};
+struct ProfileEnds {
+  explicit ProfileEnds(const CalloutProfile& profile);
+  ProfileEnd start, end;
+};
+
 // What a detail enlarges, in the parent view's coordinates and as if it had no breaks.
 struct DetailFrame {
   struct Curve {

@@ -30,22 +30,6 @@ VekMathVector2D GetDirection(double degrees) {
   return {std::cos(angle), std::sin(angle)};
 }
 
-// One end of a profile.
-struct ProfileEnd {
-  VekMathPoint2D point, next;
-  VekMathDirection2D sight;  // at a right angle to its segment, on the same side at both ends
-};
-struct ProfileEnds {
-  explicit ProfileEnds(const CalloutProfile& profile)
-      : start{profile.points[0], profile.points[1], profile.sight},
-        end{profile.points.back(), profile.points[profile.points.size() - 2], profile.sight} {
-    const VekMathVector2D first = start.next - start.point, last = end.point - end.next;
-    const VekMathVector2D left(-last.GetY(), last.GetX());
-    if (const double side = first ^ profile.sight; side != 0) end.sight = side > 0 ? left : -left;
-  }
-  ProfileEnd start, end;
-};
-
 // The two kinds differ in their operator, and in the style that they take.
 class ProfileCallout : public VekDrwCallout,
                        public virtual VekDrwProfileCallout,

@@ -41,7 +41,7 @@ class ProfileCalloutVisu : public VekExtIVisuCallout {
   static SeenEnds AddSegment(const Drawing& drawing, const Lines& lines, const VekMathPoint2D& from,
                              const VekMathPoint2D& to, bool isLast);
   void AddEnd(const Drawing& drawing, const VekIDrwMarkupArrow_var& arrow, const VekISpecObject_var& letter,
-              const VekMathPoint2D& point);
+              const ProfileEnd& end);
 };
 
 // ---- Lines ----
@@ -78,20 +78,52 @@ ProfileCalloutVisu::SeenEnds ProfileCalloutVisu::AddSegment(const Drawing& drawi
 
 // ---- Arrows and letters ----
 
+static VekMathPoint2D Apply(const Vek3x3Matrix& matrix, const VekMathPoint2D& point) {
+  float x = static_cast<float>(point.GetX()), y = static_cast<float>(point.GetY());
+  matrix.Apply(x, y);
+  return {x, y};
+}
+
+static Vek3x3Matrix Translate(const VekMathVector2D& way) {
+  return Vek3x3Matrix::Placement(1, 0, way.GetX(), way.GetY());
+}
+
+// Since the mark was built, its profile may have moved or turned, which leads an arrow from the old end to
+// the new one.
+static Vek3x3Matrix FindMove(VekIDrwMarkupArrow& arrow, bool isAttached, const ProfileEnd& end) {
+  constexpr double kDegree = VekPI / 180, kNoAngle = 1e-6;
+  const VekMathPoint2D former = FindEndOnProfile(arrow, isAttached);
+  const double turn = VekMathVector2D(1, 0).GetAngleTo(end.sight) - arrow.GetAngle() * kDegree;
+  const VekMathVector2D move = end.point - former;
+  if (std::abs(std::sin(turn / 2)) > kNoAngle)
+    return Translate(VekMathPoint2D() - former) *
+           Vek3x3Matrix::Placement(1, turn, end.point.GetX(), end.point.GetY());
+  return move.Norm() > VekGetDefaultTolerance().GetLength() ? Translate(move) : Vek3x3Matrix();
+}
+
 void ProfileCalloutVisu::AddEnd(const Drawing& drawing, const VekIDrwMarkupArrow_var& arrow,
-                                const VekISpecObject_var& letter, const VekMathPoint2D& point) {
+                                const VekISpecObject_var& letter, const ProfileEnd& end) {
   if (!arrow) return;
   Vek2DBagRep* group = Vek2DBagRep::CreateRep();
-  AddElement(drawing, *group, arrow);
-  AddElement(drawing, *group, letter);
-  // Since the mark was built, its profile may have moved.
-  const bool isAttached = VekFindProfileCallout(GetImpl(0))->GetArrowsAttachement();
-  const VekMathVector2D move = point - FindEndOnProfile(*arrow, isAttached);
-  if (move.Norm() > VekGetDefaultTolerance().GetLength()) {
-    const float translation[] = {static_cast<float>(move.GetX()), static_cast<float>(move.GetY())};
-    group->SetMatrix(Vek3x3Matrix(translation));
+  const Vek3x3Matrix move = FindMove(*arrow, VekFindProfileCallout(GetImpl(0))->GetArrowsAttachement(), end);
+  if (move.IsIdentity()) {
+    AddElement(drawing, *group, arrow);
+    AddElement(drawing, *group, letter);
+  } else {
+    Vek2DBagRep *moved = Vek2DBagRep::CreateRep(), *upright = Vek2DBagRep::CreateRep();
+    AddElement(drawing, *moved, arrow);
+    AddElement(drawing, *upright, letter);
+    moved->SetMatrix(move);
+    if (const Vek2DBoundingBox box = upright->GetBoundingElement(); !box.IsEmpty()) {
+      float low[2], high[2];
+      box.GetCorners(low, high);
+      const VekMathPoint2D middle((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
+      upright->SetMatrix(Translate(Apply(move, middle) - middle));
+    }
+    group->AddChild(moved);
+    group->AddChild(upright);
   }
-  TranslateBagRepWithPoint(group, point, drawing.parent);
+  TranslateBagRepWithPoint(group, end.point, drawing.parent);
   drawing.bag->AddChild(group);
 }
 
@@ -100,6 +132,7 @@ HRESULT ProfileCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
   VekDrwProfileCallout* callout = VekFindProfileCallout(GetImpl(0));
   CalloutProfile profile = ReadCalloutProfile(drawing.viewOperator, drawing.parent);
   if (!callout || profile.points.size() < 2) return E_FAIL;
+  const ProfileEnds ends(profile);
   std::vector<VekMathPoint2D>& points = profile.points;
   const VekMathPoint2D start = points.front(), end = points.back();
 
@@ -123,13 +156,14 @@ HRESULT ProfileCalloutVisu::BuildCalloutGeometry(const Drawing& drawing) {
   SeenEnds seen;
   for (std::size_t i = 1; i < points.size(); ++i) {
     const bool isLast = i + 1 == points.size();
-    const SeenEnds ends = AddSegment(drawing, lines, points[i - 1], points[i], isLast);
-    if (i == 1) seen.start = ends.start;
-    if (isLast) seen.end = ends.end;
+    const SeenEnds ofSegment = AddSegment(drawing, lines, points[i - 1], points[i], isLast);
+    if (i == 1) seen.start = ofSegment.start;
+    if (isLast) seen.end = ofSegment.end;
     if (lines.style == kStartOnly) break;
   }
-  if (seen.start && style != kEndOnly) AddEnd(drawing, callout->GetStartArrow(), callout->GetText1(), start);
-  if (seen.end && style != kStartOnly) AddEnd(drawing, callout->GetEndArrow(), callout->GetText2(), end);
+  if (seen.start && style != kEndOnly)
+    AddEnd(drawing, callout->GetStartArrow(), callout->GetText1(), ends.start);
+  if (seen.end && style != kStartOnly) AddEnd(drawing, callout->GetEndArrow(), callout->GetText2(), ends.end);
   return S_OK;
 }
 

@@ -224,6 +224,12 @@ TEST_F(CalloutsTest, StayTogetherWhileTheirProfileIsMoved) {
   const std::string moved = Print(parent);
   VekISpecObject_var(callout)->Build();
   EXPECT_EQ(Print(parent), moved);
+
+  // Arrows turn with it. Letters stay upright, and make room a little later.
+  MoveLine(callout, {0, 0}, {60, 80});
+  const std::vector<std::string> turned = ListMarkPaths(Print(parent));
+  VekISpecObject_var(callout)->Build();
+  EXPECT_EQ(ListMarkPaths(Print(parent)), turned);
 }
 
 TEST_F(CalloutsTest, LetterThatTheUserMovedStaysBesideItsArrow) {
