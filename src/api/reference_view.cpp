@@ -225,7 +225,10 @@ HRESULT NewProfile::DrawCircle(const VekMathPoint2D& center, double radius) {
 }
 HRESULT NewProfile::Check(VekDftSectionProfileType type) {
   int diagnosis = 0;
-  HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch_, VekDftProfileOfCommand, type, diagnosis);
+  const HRESULT rc =
+      type == VekClosedProfile
+          ? VekDftGenModelToolbox::AnalyzeSketch(sketch_, VekDftProfileOfCommand, type, diagnosis)
+          : CheckSectionProfile(sketch_, type == VekAlignedSectionProfile);
   if (SUCCEEDED(rc)) sketch_->CloseEdition();
   return rc;
 }

@@ -159,11 +159,7 @@ HRESULT VekEDftGenViewFactory::DefineSection(const VekIDftView_var& view, const 
                                              VekBaseUnknown* profile3D) {
   const bool isCut = mode & 1, aligned = mode & 2;
   if (HRESULT rc = LinkSources(view, sources); FAILED(rc)) return rc;
-  int diagnosis = 0;
-  const auto profile = aligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
-  if (HRESULT rc = VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, profile, diagnosis);
-      FAILED(rc))
-    return rc;
+  if (HRESULT rc = CheckSectionProfile(sketch, aligned); FAILED(rc)) return rc;
   if (!sketch->IsInEdition()) sketch->OpenEdition();
   return VekIGenerSpec_var(view)->CreateSection(sketch, aligned, isCut, direction, reference, 0, profile3D,
                                                 nullptr);

@@ -10,6 +10,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/feature.h"
+#include "platform/features/services.h"
 #include "platform/runtime/any.h"
 #include "platform/sketch/planes.h"
 #include "view_spec/plane_motion.h"
@@ -105,7 +106,12 @@ HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parame
       FAILED(rc))
     return rc;
   const VekISketch_var sketch = VekCreateSketch(factory, drawn);
-  if (HRESULT rc = DrawProfilePolyline(sketch, cut.profile, false); FAILED(rc)) return rc;
+  HRESULT rc = DrawProfilePolyline(sketch, cut.profile, false);
+  if (SUCCEEDED(rc)) rc = CheckSectionProfile(sketch, source.isAligned);
+  if (FAILED(rc)) {
+    VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(sketch));
+    return rc;
+  }
   sketch->CloseEdition();
   const int unfold = source.isAligned;
   section->Initialize(sketch, &unfold, nullptr, cut.direction);

@@ -2,7 +2,9 @@
 
 #include <numbers>
 
+#include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/runtime/errors.h"
 
 HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points,
                             bool closed) {
@@ -39,6 +41,17 @@ HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMat
     tie(line->GetEndPoint(), first);
   }
   return S_OK;
+}
+
+HRESULT CheckSectionProfile(VekISketch* sketch, bool isAligned) {
+  const auto check = [&](VekDftSectionProfileType type) {
+    int diagnosis = 0;
+    return VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfCommand, type, diagnosis);
+  };
+  const HRESULT rc = check(isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile);
+  if (FAILED(rc) && !isAligned && SUCCEEDED(check(VekAlignedSectionProfile)))
+    VekHandle<VekDrwError>(new VekDrwError("VekDrwError.SlantingProfile", "VekDrwError"))->ThrowOrShow();
+  return rc;
 }
 
 HRESULT ComputeAnnotationSection(const VekMathPlane& annotation, const VekMathPlane& view,

@@ -216,6 +216,14 @@ TEST(AnnotationViews, ASectionFollowsTheProfileOfItsSource) {
   EXPECT_LT(profile()[1].DistanceTo(VekMathPoint(120, 50, 12)), 1e-6);
   EXPECT_TRUE(part.IsUpToDate(view));
 
+  // Nobody could make such a section anew: it keeps the profile that it has.
+  Views::SetProfile(source, {{0, 30, 0}, {60, 30, 0}, {80, 10, 0}});
+  VekTakeErrorLog();
+  VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  EXPECT_THAT(VekTakeErrorLog(), testing::Contains(testing::HasSubstr("make an aligned section of it")));
+  EXPECT_EQ(profile().size(), 2u);
+  Views::SetProfile(source, {{0, 30, 0}, {100, 30, 0}});
+
   // It is as long as its source says, also where the first cut went along the whole plane.
   for (int i = 0; i < 2; ++i) VekIDftGenViewUpdate_var(GenerationOf(plain))->UpdateView(1);
   EXPECT_EQ(VekDftGenModelerTPSToolBox::TPSAction(plain, 0), S_FALSE) << "nothing has changed";
