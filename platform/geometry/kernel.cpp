@@ -1,9 +1,14 @@
 #include "platform/geometry/kernel.h"
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
 
@@ -99,7 +104,47 @@ TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map) {
   return Run([&] { return BRepBuilderAPI_Transform(shape, map, true).Shape(); });
 }
 
+static std::vector<TopoDS_Face> ListFaces(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    faces.push_back(TopoDS::Face(face.Current()));
+  return faces;
+}
+static Handle(Poly_Triangulation) GetMesh(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  return BRep_Tool::Triangulation(face, place);
+}
+static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
+  const std::vector<TopoDS_Face> faces = ListFaces(shape);
+  return !faces.empty() && std::all_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(face);
+    return !mesh.IsNull() && mesh->Deflection() <= sag;
+  });
+}
+
+// All faces anew, since neighbours have to share the points on their edge.
+static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
+  BRepBuilderAPI_NurbsConvert splines(shape, true);
+  BRepMesh_IncrementalMesh(splines.Shape(), parameters);
+  BRepTools::Clean(shape);
+  const BRep_Builder builder;
+  for (const TopoDS_Face& face : ListFaces(shape)) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(splines.ModifiedShape(face)));
+    if (mesh.IsNull()) continue;
+    builder.UpdateFace(face, mesh);
+    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(each.Current());
+      const TopoDS_Edge spline = TopoDS::Edge(splines.ModifiedShape(edge));
+      const Handle(Poly_PolygonOnTriangulation) points =
+          BRep_Tool::PolygonOnTriangulation(spline, mesh, face.Location());
+      if (!points.IsNull() && !BRep_Tool::IsClosed(edge, face))
+        builder.UpdateEdge(edge, points, mesh, face.Location());
+    }
+  }
+}
+
 void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
+  if (IsMeshed(shape, sag)) return;
   IMeshTools_Parameters parameters;
   parameters.Deflection = sag;
   parameters.Angle = angle;
@@ -107,12 +152,14 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   // On faces with a thousand holes it takes a tenth of the time of the default.
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Delabella;
   BRepMesh_IncrementalMesh(shape, parameters);
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-    TopLoc_Location place;
-    if (!BRep_Tool::Triangulation(TopoDS::Face(face.Current()), place).IsNull()) continue;
-    parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
-    BRepMesh_IncrementalMesh(face.Current(), parameters);
+  parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
+  bool isComplete = true;
+  for (const TopoDS_Face& face : ListFaces(shape)) {
+    if (GetMesh(face).IsNull()) BRepMesh_IncrementalMesh(face, parameters);
+    isComplete &= !GetMesh(face).IsNull();
   }
+  // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
+  if (!isComplete) MeshAsSplines(shape, parameters);
 }
 
 // ---- Curves and surfaces ----

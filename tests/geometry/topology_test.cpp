@@ -1,4 +1,19 @@
 // Bodies and their cells.
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
+#include <ShapeFix_Face.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <gp_Circ.hxx>
+
+#include "platform/geometry/kernel.h"
 #include "platform/runtime/documents.h"
 #include "tests/geometry/shapes.h"
 
@@ -281,4 +296,40 @@ TEST_F(Topology, NothingIsTakenFromBelowOthers) {
   VekListPtrVekCell cells;
   Box({0, 0, 0}, {1, 1, 1})->GetCells(2, cells);
   EXPECT_THROW(factory->Remove(cells[1]), VekErrorPtr<VekGeoObInError>);
+}
+
+// The mesher of the kernel gives up on most of these. Neighbours share the points on their edge.
+TEST(Meshes, OfCountersinksAreComplete) {
+  for (int i = 1; i <= 4; ++i) {
+    SCOPED_TRACE(i);
+    const gp_Ax3 frame(gp_Pnt(37 * i, 11 * i, 5), gp_Dir(1, i, 3));
+    auto circle = [&](double radius) {
+      const gp_Ax2 place = frame.Ax2().Translated(gp_Vec(frame.Direction()) * radius);
+      return BRepBuilderAPI_MakeEdge(gp_Circ(place, radius), VekPI, 3 * VekPI).Edge();
+    };
+    const TopoDS_Edge low = circle(1), high = circle(1.4),
+                      seam = BRepBuilderAPI_MakeEdge(TopExp::FirstVertex(low), TopExp::FirstVertex(high));
+    BRepBuilderAPI_MakeWire border(low, seam, high);
+    border.Add(TopoDS::Edge(seam.Reversed()));
+    ShapeFix_Face cone(BRepBuilderAPI_MakeFace(new Geom_ConicalSurface(frame, VekPI / 4, 0), border.Wire()));
+    cone.Perform();
+    TopoDS_Compound faces;
+    BRep_Builder().MakeCompound(faces);
+    BRep_Builder().Add(faces, cone.Face());
+    BRep_Builder().Add(faces, BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(low).Wire()).Face());
+
+    vek::kernel::Mesh(faces, 0.01);
+    std::vector<int> points;
+    for (TopExp_Explorer face(faces, TopAbs_FACE); face.More(); face.Next()) {
+      TopLoc_Location place;
+      const auto mesh = BRep_Tool::Triangulation(TopoDS::Face(face.Current()), place);
+      ASSERT_FALSE(mesh.IsNull());
+      for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+        if (edge.Current().IsSame(low))
+          points.push_back(
+              BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, place)->NbNodes());
+    }
+    ASSERT_EQ(points.size(), 2u);
+    EXPECT_EQ(points[0], points[1]);
+  }
 }
