@@ -223,7 +223,7 @@ class VekEDressUp : public virtual VekIDrwDressUp, public VekIGenDrwDelete, publ
     return S_OK;
   }
   int Build() override {
-    invalid_ = !Follow();
+    invalid_ = !Follow() && !VekDrwAxlCtrlThdServices::WaitsForItsFile(this);
     Redraw(GetImpl(0));
     return 0;
   }

@@ -139,6 +139,9 @@ bool VekDrwAxlCtrlThdServices::IsGenerated(VekBaseUnknown* element) {
 bool VekDrwAxlCtrlThdServices::IsGeneratedSR(VekBaseUnknown* element) {
   return OwnerOf(element) == kGeneratedSR;
 }
+bool VekDrwAxlCtrlThdServices::WaitsForItsFile(VekIDrwDressUp* element) {
+  return element && VekDftRepManagementToolbox::IsFileMissing(element->GetLinkableObject());
+}
 
 // ---- Center lines and threads ----
 
@@ -313,19 +316,35 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
   return shown;
 }
 
-// A line of many corners may be a circle around the centre. Nothing when it is none.
-static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const VekMathPoint2D& center,
-                                            double tolerance) {
-  IDMCurve2D_var line = item;
+// On the item, from end to end: the corners of a mesh line, or some points of a curve.
+static std::vector<VekMathPoint2D> ListPoints(const VekIDrawItem_var& item) {
+  constexpr int kSteps = 16;
+  std::vector<VekMathPoint2D> points;
+  if (VekPCurve_var curve = item->GetGeom()) {
+    VekCrvLimits limits;
+    curve->GetLimits(limits);
+    for (int i = 0; i <= kSteps; ++i) {
+      VekSurParam point;
+      curve->EvalOnSurface(limits.GetParam(double(i) / kSteps), &point);
+      points.push_back(point);
+    }
+    return points;
+  }
   int count = 0;
   VekMathPoint2D* array = nullptr;
-  double start[2], end[2];
-  if (!line || FAILED(line->GetEndPoints(start, end)) ||
-      FAILED(item->GetDiscretisation(0, VekMathInfinite, 0, &count, &array)))
-    return {};
+  if (FAILED(item->GetDiscretisation(0, VekMathInfinite, 0, &count, &array))) return points;
   const std::unique_ptr<VekMathPoint2D[]> corners(array);
-  ShownCurve shown{{start[0], start[1]}, {end[0], end[1]}, center, corners[0].DistanceTo(center), 0};
-  for (int i = 0; i < count; ++i) {
+  points.assign(array, array + count);
+  return points;
+}
+
+// A line of many corners, or a free-form one, may be a circle around the centre. Nothing when it is none.
+static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const VekMathPoint2D& center,
+                                            double tolerance) {
+  const std::vector<VekMathPoint2D> corners = ListPoints(item);
+  if (corners.empty()) return {};
+  ShownCurve shown{corners.front(), corners.back(), center, corners[0].DistanceTo(center), 0};
+  for (std::size_t i = 0; i < corners.size(); ++i) {
     if (std::abs(corners[i].DistanceTo(center) - shown.radius) > tolerance) return {};
     if (i) shown.arc += (corners[i - 1] - center).GetAngleTo(corners[i] - center);
   }
@@ -335,21 +354,27 @@ static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const 
 // How far the face goes around its axis. Rounded edges go less than halfway: nobody marks their axes.
 double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
   constexpr int kSteps = 4;
+  constexpr double kNoTurn = 1e-6;
   VekSurLimits limits;
   face_->GetSurLimits(limits);
-  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU();
-  const double v = (limits.GetLow().GetV() + limits.GetHigh().GetV()) / 2;  // the tip of a cone turns nowhere
-  double turn = 0;
-  VekMathVector last;
-  for (int i = 0; i <= kSteps; ++i) {
-    VekMathPoint point =
-        placement_ * face_->GetSurface()->EvalPoint(VekSurParam(u0 + (u1 - u0) * i / kSteps, v));
-    VekMathVector outwards = point - axis.origin;
-    outwards -= axis.direction * (outwards * axis.direction);
-    if (i) turn += last.GetAngleTo(outwards);
-    last = outwards;
-  }
-  return turn;
+  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU(), v0 = limits.GetLow().GetV(),
+               v1 = limits.GetHigh().GetV();
+  // Through the middle: the tip of a cone turns nowhere.
+  const auto follow = [&](bool alongU) {
+    double turn = 0;
+    VekMathVector last;
+    for (int i = 0; i <= kSteps; ++i) {
+      const double at = double(i) / kSteps;
+      const VekSurParam parameter(u0 + (u1 - u0) * (alongU ? at : 0.5), v0 + (v1 - v0) * (alongU ? 0.5 : at));
+      VekMathVector outwards = placement_ * face_->GetSurface()->EvalPoint(parameter) - axis.origin;
+      outwards -= axis.direction * (outwards * axis.direction);
+      if (i) turn += last.GetAngleTo(outwards);
+      last = outwards;
+    }
+    return turn;
+  };
+  const double turn = follow(true);
+  return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
@@ -394,8 +419,8 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   const double rounding = kSingle * (std::abs(center.GetX()) + std::abs(center.GetY()));
   double largest = 0, widest = 0, together = 0;
   for (const VekIDrawItem_var& item : FindItems()) {
-    std::optional<ShownCurve> shown =
-        item->GetGeom() ? Look(item) : LookForArc(item, center, kTolerance + rounding);
+    std::optional<ShownCurve> shown = Look(item);
+    if (shown && shown->radius == 0) shown = LookForArc(item, center, kTolerance + rounding);
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     double radius = shown->radius, arc = std::abs(shown->arc);
     largest = std::max(largest, arc);

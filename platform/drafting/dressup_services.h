@@ -12,6 +12,7 @@ VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekIDrwAxisLine);
 VEK_HANDLES(VekIDrwBreakS);
 VEK_HANDLES(VekIDrwCenterLine);
+VEK_HANDLES(VekIDrwDressUp);
 VEK_HANDLES(VekIDrwThread);
 VEK_HANDLES(VekIHlrView);
 
@@ -46,6 +47,8 @@ class VekDrwAxlCtrlThdServices {
   // By the owner name: "GenDrw" anywhere in it, or exactly "GenDrwSR".
   static bool IsGenerated(VekBaseUnknown* element);
   static bool IsGeneratedSR(VekBaseUnknown* element);
+  // The file of the part that it marks is missing: nobody can tell whether it still stands for something.
+  static bool WaitsForItsFile(VekIDrwDressUp* element);
 };
 
 class VekDrwAxisLineServices {

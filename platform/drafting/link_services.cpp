@@ -438,6 +438,10 @@ VekDocument* VekDftRepManagementToolbox::GetDocument(VekIPLMNavRepOccurrence* re
   VekILinkableObject_var linkable = data;
   return linkable ? linkable->GetDocument() : nullptr;
 }
+bool VekDftRepManagementToolbox::IsFileMissing(VekIDftLinkableObject* place) {
+  const VekIPLMNavRepOccurrence_var representation = place ? place->GetRepOccurrence() : nullptr;
+  return representation && !GetDocument(representation);
+}
 
 HRESULT VekDftDrawingPLMServices::GetDrawingRepresentation(VekIDrawing* drawing,
                                                            VekIPLMComponent** representation) {

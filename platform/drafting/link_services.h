@@ -146,6 +146,8 @@ class VekDftRepManagementToolbox {
                                                  VekBaseUnknown** data);
   // Its document, without reference; null while the file is missing.
   static VekDocument* GetDocument(VekIPLMNavRepOccurrence* representation);
+  // What the place shows may come back, with all that the user changed of it.
+  static bool IsFileMissing(VekIDftLinkableObject* place);
 };
 
 class VekDftDrawingPLMServices {

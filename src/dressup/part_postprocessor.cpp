@@ -46,15 +46,17 @@ bool GoesOn(VekIDrwDressUp* element) {
 }
 
 // Only generated ones, and of those only what nobody protects.
+bool MayBeRemoved(VekIDrwDressUp* element) {
+  int state = 1;
+  VekIGenDrwDelete_var deletable = element;
+  return VekDrwAxlCtrlThdServices::IsGenerated(element) && deletable &&
+         SUCCEEDED(deletable->GetState(state)) && !state;
+}
+
 template <class Interface>
 HRESULT RemoveGenerated(const std::vector<VekHandle<Interface>>& elements) {
-  for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
-    int state = 1;
-    VekIGenDrwDelete_var deletable = *element;
-    if (VekDrwAxlCtrlThdServices::IsGenerated(*element) && deletable &&
-        SUCCEEDED(deletable->GetState(state)) && !state)
-      RemoveElement(*element);
-  }
+  for (auto element = elements.rbegin(); element != elements.rend(); ++element)
+    if (MayBeRemoved(*element)) RemoveElement(*element);
   return elements.empty() ? S_FALSE : S_OK;
 }
 
@@ -82,8 +84,14 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
   const bool isRaster = SUCCEEDED(generated_->IsAResultHRV());
   if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list)
     list->Count(&stabilizers);
-  if (isRaster ? stabilizers == 0 : generated_->GetDrawItemList().Size() == 0)
-    DeleteGeneratedDressUps(-1, false);
+  if (isRaster ? stabilizers != 0 : generated_->GetDrawItemList().Size() != 0) return;
+  const auto removeAll = [](const auto& elements) {
+    for (const auto& element : elements)
+      if (MayBeRemoved(element) && !VekDrwAxlCtrlThdServices::WaitsForItsFile(element))
+        RemoveElement(element);
+  };
+  removeAll(ListElements<VekIDrwCenterLine>(container_));  // threads too
+  removeAll(ListElements<VekIDrwAxisLine>(container_));
 }
 
 // ---- Clean-up and states ----
@@ -305,6 +313,7 @@ void VekDrwPartPostprocessor::CreateThreadsOfBody(const ShownBody& body) {
 // of the hole marks both: two chain lines on top of each other look like a solid one.
 void VekDrwPartPostprocessor::FitAxesOfThreads() {
   for (const Thread& thread : threads_) {
+    if (VekDrwAxlCtrlThdServices::WaitsForItsFile(thread.element)) continue;
     const CenterLine* line = FindCenterLine(thread.center);
     const bool drawsAxes = !line || (line->radius < thread.radius && !line->isPublished);
     SetAxisReach(thread.element, drawsAxes ? thread.reach : kAxesOfCenterLine);

@@ -142,12 +142,6 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
   return answer;
 }
 
-// What the place shows may come back, with all that the user changed of it.
-static bool IsFileMissing(VekIDftLinkableObject* place) {
-  VekIPLMNavRepOccurrence_var representation = place ? place->GetRepOccurrence() : nullptr;
-  return representation && !VekDftRepManagementToolbox::GetDocument(representation);
-}
-
 // ---- Items made from meshes within an exact result ----
 
 static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& cell) {
@@ -169,7 +163,9 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
       DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
-  if (items.empty() && SUCCEEDED(record->IsFromHybrid()) && !IsFileMissing(source)) lost.push_back(element);
+  if (items.empty() && SUCCEEDED(record->IsFromHybrid()) &&
+      !VekDftRepManagementToolbox::IsFileMissing(source))
+    lost.push_back(element);
 }
 
 // ---- Primitives of a raster result ----
@@ -219,5 +215,6 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
         stabilizer->RemovePrimitive(primitive);
     }
   }
-  if (!found && !IsFileMissing(record->GetRepOccurrence())) lost.push_back(element);
+  if (!found && !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
+    lost.push_back(element);
 }

@@ -7,6 +7,7 @@
 #include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 VEK_MODULE()
 
@@ -73,6 +74,61 @@ TEST(DressUpOfParts, AnUpdateKeepsElementsWithWhatTheUserChanged) {
   kept.GetColor(r, g, b);
   EXPECT_EQ(r, 255u);
   EXPECT_EQ(g, 0u);
+}
+
+TEST(DressUpOfParts, ElementsAndTheirColoursWaitForAMissingFile) {
+  const SavedFiles path("missing part");
+  auto listRed = [](const VekIView_var& view, bool paint) {
+    VekListValVekBaseUnknown_var elements;
+    view->ListElements(VekIDrwAxisLine::ClassId(), elements);
+    view->ListElements(VekIDrwCenterLine::ClassId(), elements);
+    int count = 0;
+    for (const VekIVisProperties_var element : elements) {
+      VekVisPropertiesValues color;
+      unsigned red = 0, green = 0, blue = 0;
+      color.SetColor(255, 0, 0);
+      if (paint) element->SetPropertiesAtt(color, VekPropertyColor, VekGeomLines);
+      element->GetPropertiesAtt(color, VekPropertyColor, VekGeomLines);
+      color.GetColor(red, green, blue);
+      count += red == 255 && green == 0;
+    }
+    return count;
+  };
+  for (const bool isAlone : {true, false})
+    for (const VekMathPlane& plane : {FromAbove(), FromTheFront()}) {
+      SCOPED_TRACE(testing::Message() << "alone: " << isAlone << ", normal " << plane.GetNormal().GetZ());
+      std::string before;
+      int count = 0;
+      {
+        const Bracket bracket, other;
+        const VekDocument_var products = VekProductServices::CreateDocument();
+        const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Both");
+        for (const auto& [part, x] : {std::pair(&bracket, 0.0), std::pair(&other, 150.0)}) {
+          if (isAlone && part == &other) continue;
+          const VekIPrdObject_var product = VekProductServices::CreateProduct(products, "Bracket");
+          VekProductServices::AddRepresentation(product, part->document);
+          VekProductServices::AddInstance(root, product, VekMathTransformation(VekMathVector(x, 0, 0)));
+        }
+        const ShownPart shown(root, plane);
+        before = shown.Dump();
+        count = listRed(shown.view, true);
+        bracket.document->Save(path("part"));
+        other.document->Save(path("other"));
+        products->Save(path("products"));
+        shown.drawing.document->Save(path("drawing"));
+      }
+      EXPECT_GT(count, 0);
+      for (const bool isMissing : {true, false}) {
+        SCOPED_TRACE(isMissing);
+        isMissing ? path.Rename("part", "away") : path.Rename("away", "part");
+        const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+        const VekIView_var view = FindView(drawing);
+        for (int i = 0; i < 2; ++i) UpdateAgain(view);
+        EXPECT_EQ(DumpDressUp(view), before);
+        EXPECT_EQ(listRed(view, false), count);
+        drawing->Save(path("drawing"));
+      }
+    }
 }
 
 TEST(DressUpOfParts, EachKindCanBeSwitchedOff) {
@@ -188,6 +244,9 @@ TEST(DressUpOfParts, MarksGoWithTheirCopyOfThePart) {
   VekProductServices::Remove(products.second);
   shown.Update();
   EXPECT_EQ(shown.Dump(), kBracketFromAbove);
+  VekProductServices::Remove(products.first);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "");
 }
 
 TEST(DressUpOfParts, ThreadThatNobodySeesIsDashed) {
