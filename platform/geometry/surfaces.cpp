@@ -1,6 +1,7 @@
 #include "platform/geometry/surfaces.h"
 
 #include <GeomLib.hxx>
+#include <Geom_BoundedSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_OffsetSurface.hxx>
@@ -10,6 +11,7 @@
 #include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <ShapeAnalysis_Surface.hxx>
+#include <gp_Lin.hxx>
 
 #include "platform/geometry/curves.h"
 
@@ -139,6 +141,60 @@ VekMathAxis VekCylinderZul::GetAxis() {
   axis.Set(FromKernel(position.Location()), FromKernel(position.XDirection()),
            FromKernel(position.YDirection()), FromKernel(position.Direction()));
   return axis;
+}
+
+// ---- Free-form surfaces ----
+
+// Null when it is no cylinder. All normals of one stand on its axis, and meet there.
+static Handle(Geom_CylindricalSurface) RecogniseCylinder(const Handle(Geom_Surface) & surface) {
+  constexpr int kSteps = 8;
+  constexpr double kFlat = 1e-3, kOffAxis = 1e-4;  // sines of angles
+  if (!surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))) return nullptr;
+  double u0 = 0, u1 = 0, v0 = 0, v1 = 0;
+  surface->Bounds(u0, u1, v0, v1);
+  std::vector<gp_Pnt> points;
+  std::vector<gp_Vec> normals;
+  gp_Vec axis;
+  std::size_t other = 0;  // whose normal leads farthest from the first one
+  for (int i = 0; i <= kSteps; ++i)
+    for (int k = 0; k <= kSteps; ++k) {
+      gp_Vec alongU, alongV;
+      surface->D1(u0 + (u1 - u0) * i / kSteps, v0 + (v1 - v0) * k / kSteps, points.emplace_back(), alongU,
+                  alongV);
+      const gp_Vec normal = alongU ^ alongV;
+      if (normal.Magnitude() <= gp::Resolution()) return nullptr;
+      normals.push_back(normal.Normalized());
+      const gp_Vec across = normals.front() ^ normals.back();
+      if (across.Magnitude() <= axis.Magnitude()) continue;
+      axis = across;
+      other = normals.size() - 1;
+    }
+  if (axis.Magnitude() < kFlat) return nullptr;
+  const gp_Dir along(axis);
+  for (const gp_Vec& normal : normals)
+    if (std::abs(normal * gp_Vec(along)) > kOffAxis) return nullptr;
+
+  const double toAxis =
+      (gp_Vec(points.front(), points[other]) ^ normals[other]) * axis / axis.SquareMagnitude();
+  const gp_Pnt center = points.front().Translated(normals.front() * toAxis);
+  const gp_Lin line(center, along);
+  const double radius = std::abs(toAxis);
+  for (const gp_Pnt& point : points)
+    if (std::abs(line.Distance(point) - radius) > VekGetDefaultTolerance().GetLength()) return nullptr;
+  return new Geom_CylindricalSurface(gp_Ax3(center, along), radius);
+}
+
+VekSurface* VekSurfaceZul::GetBasicSurface() {
+  if (!cylinder_) {
+    const Handle(Geom_CylindricalSurface) found = kernel::Run([&] { return RecogniseCylinder(surface_); });
+    cylinder_ = found.IsNull() ? VekSurface_var() : VekSurface_var(NewSurface(found));
+  }
+  return *cylinder_ ? cylinder_->Get() : this;
+}
+
+void VekSurfaceZul::Transform(const VekMathTransformation& transformation) {
+  SurfaceOfKernel::Transform(transformation);
+  cylinder_.reset();
 }
 
 VekSurface* NewSurface(const Handle(Geom_Surface) & surface, const VekSurLimits& limits) {

@@ -1,6 +1,8 @@
 // The surfaces and points behind the interfaces; those of fillets stand with the cells.
 #pragma once
 
+#include <optional>
+
 #include "platform/geometry/kernel.h"
 
 namespace vek::geometry {
@@ -68,8 +70,21 @@ class VekCylinderZul : public SurfaceOfKernel<VekCylinder> {
     void TakeOver(const VekGeometry& other) override { *this = static_cast<const Class&>(other); } \
   }
 VEK_SURFACE(VekSphereZul, VekSphere);
-VEK_SURFACE(VekSurfaceZul, VekSurface);
 #undef VEK_SURFACE
+
+class VekSurfaceZul : public SurfaceOfKernel<VekSurface> {
+  VEK_COMPONENT(VekSurfaceZul, VekSurface)
+ public:
+  using SurfaceOfKernel::SurfaceOfKernel;
+  // Some files keep their cylinders as free-form surfaces.
+  VekSurface* GetBasicSurface() override;
+  VekGeometry* Copy() const override { return new VekSurfaceZul(*this); }
+  void TakeOver(const VekGeometry& other) override { *this = static_cast<const VekSurfaceZul&>(other); }
+  void Transform(const VekMathTransformation& transformation) override;
+
+ private:
+  std::optional<VekSurface_var> cylinder_;  // once asked for; null when it is none
+};
 
 // A new object, in no factory yet, of the most special kind, over these limits.
 VekSurface* NewSurface(const Handle(Geom_Surface) & surface, const VekSurLimits& limits = {});
