@@ -5,6 +5,7 @@
 #include "dressup/earlier_lines.h"
 #include "dressup/face_analysis.h"
 #include "dressup/published_elements.h"
+#include "dressup/section_front.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dressup_services.h"
@@ -166,6 +167,9 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
   if (!view || !instance) return E_FAIL;
 
   std::optional<VekMathLine2D> line = Project(view);
+  if (relimits_ &&
+      SectionFront::Of(view)->Takes(*instance, placement_ * axis_->Eval(0), placement_ * axis_->Eval(1)))
+    line.reset();
   VekIDrwAxisLine_var axisLine;
   if (IsKeptForNextUpdate())
     axisLine = EarlierLines::Of(view)->TakeAxisLine(element_, instance, VekCell_var(primary_));

@@ -1,5 +1,6 @@
 #include "dressup/part_postprocessor.h"
 #include "dressup/published_elements.h"
+#include "dressup/section_front.h"
 #include "dressup/symbolic_rep_generator.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/broken_view.h"
@@ -83,6 +84,22 @@ static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown*
   }
 }
 
+static bool StaysWhole(const std::shared_ptr<VekDrwSolStruct>& solid) {
+  return solid->Body &&
+         solid->Flags & (VekDrwSolStruct::kUncutInSections | VekDrwSolStruct::kUncutInSections2);
+}
+
+// Whole screws show what is published for them, also before the cut.
+static void SpareWholeParts(const ViewRun& run) {
+  if (!run.request.section) return;
+  const VekHandle<SectionFront> front = SectionFront::Of(run.view);
+  for (const auto& instance : run.instances) {
+    const SolidRecords& solids = instance->GetSolids();
+    if (std::any_of(solids.begin(), solids.end(), StaysWhole))
+      front->Spare(*instance->GetDftLinkableObject());
+  }
+}
+
 // False when there are none.
 static bool GenerateSymbolicRepresentations(const ViewRun& run) {
   if (!run.retriever || !run.retriever->GetRequestsWithMatrix().Size()) return false;
@@ -116,6 +133,7 @@ void PostProcess(ViewRun& run) {
   GenerateAxisAndCenterLines(run);
   RemoveNonUpdatableElements(run.view, run.feature);
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
+  SpareWholeParts(run);
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
   run.lists->EndPostProcessing();
 }

@@ -465,6 +465,42 @@ TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
   EXPECT_EQ(CountRemembered(shown.view), 1);
 }
 
+TEST(Published, AxesGoWithWhatASectionTookAway) {
+  const Bracket bracket;
+  const PartTwice product(bracket);
+  VekProductServices::Remove(product.second);
+  // Before the cut, behind it, in it, and from before it to behind it.
+  const VekMathLine axes[] = {{{10, 10, 12}, VekMathVector(0, 0, -14)},
+                              {{10, 50, 12}, VekMathVector(0, 0, -14)},
+                              {{72, 30, 27}, VekMathVector(0, 0, -14)},
+                              {{40, 5, 5}, VekMathVector(20, 50, 0)}};
+  const SymbolSource::Of source(product.part, [&](const SymbolSource::Request& request) {
+    for (const VekMathLine& line : axes) {
+      const auto axis =
+          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket.boss);
+      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
+    }
+    return S_OK;
+  });
+  const ShownPart shown(product.root, FromTheFront());
+  EXPECT_EQ(ListPublished(shown.view).size(), 4u);
+
+  const double start[] = {-10, 30}, end[] = {110, 30}, origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+  const VekISketch_var cut =
+      VekISketchFactory_var(shown.drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  VekI2DWFFactory_var(cut)->CreateLine(start, end);
+  shown.view->GetGenerSpec()->CreateSection(cut, 0, 0, {0, 1, 0}, shown.drawing.AddView(100, 200, "Top"), 0,
+                                            nullptr, nullptr);
+  for (const bool isWhole : {false, true, false}) {
+    SCOPED_TRACE(isWhole);
+    VekProductServices::SetAttribute(product.part, "E_DrwUncutInSections", isWhole);
+    shown.Update();
+    EXPECT_EQ(ListPublished(shown.view).size(), isWhole ? 4u : 3u);
+  }
+}
+
 TEST(Published, ASourceThatFailsCostsItsOwnSymbolsOnly) {
   const Bracket bracket;
   const PartTwice products(bracket, {150, 0, 0});

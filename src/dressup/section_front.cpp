@@ -1,0 +1,72 @@
+#include "dressup/section_front.h"
+
+#include "interfaces/view_request.h"
+#include "platform/drafting/generation_buffers.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/products/structure.h"
+
+VEK_EXTENSION(SectionFront, VekStandalone, VekNull)
+
+VekHandle<SectionFront> SectionFront::Of(const VekIView_var& view) {
+  return VekKeepForUpdate<SectionFront>(view, "SectionFront");
+}
+
+SectionFront::SectionFront(const VekIView_var& view) : view_(view) {
+  constexpr double kFarAway = 1e7;
+  const VekIGenerSpec_var parameters = view->GetGenerSpec();
+  const SectionProfile section =
+      ReadSectionProfile(parameters ? parameters->GetSection() : VekISpecObject_var());
+  if (section.segments.empty()) return;
+  plane_ = section.plane;
+  sight_ = VekMathDirection(section.segments.front().sight) * VekGetDefaultTolerance().GetLength();
+  for (const VekMathPoint& point : section.GetPoints())
+    if (const VekMathPoint2D corner = Flatten(point);
+        profile_.empty() || profile_.back().DistanceTo(corner) > VekGetDefaultTolerance().GetLength())
+      profile_.push_back(corner);
+  if (profile_.size() < 2) {
+    profile_.clear();
+    return;
+  }
+  const SectionSegment& first = section.segments.front();
+  before_ = Flatten(first.start + (first.end - first.start) * 0.5 - sight_);
+  const std::size_t last = profile_.size() - 1;
+  const VekMathDirection2D start = profile_[0] - profile_[1], end = profile_[last] - profile_[last - 1];
+  profile_[0] = profile_[0] + start * kFarAway;
+  profile_[last] = profile_[last] + end * kFarAway;
+}
+
+SectionFront::Path SectionFront::ReadPath(VekIDftLinkableObject& link) {
+  VekListValVekIPrdObject_var instances;
+  Path path;
+  link.GetPathOfInstances(instances);
+  for (const VekIPrdObject_var& instance : instances) path.push_back(instance->GetImpl(0));
+  return path;
+}
+
+VekMathPoint2D SectionFront::Flatten(const VekMathPoint& point) const {
+  double x = 0, y = 0;
+  plane_.Project(point, x, y);
+  return {x, y};
+}
+
+int SectionFront::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  const auto isLeft = [](const VekMathPoint2D& point, const VekMathPoint2D& start,
+                         const VekMathPoint2D& end) { return ((end - start) ^ (point - start)) > 0; };
+  int count = 0;
+  for (std::size_t i = 1; i < profile_.size(); ++i) {
+    const VekMathPoint2D &start = profile_[i - 1], &end = profile_[i];
+    count += isLeft(start, from, to) != isLeft(end, from, to) &&
+             isLeft(from, start, end) != isLeft(to, start, end);
+  }
+  return count;
+}
+
+bool SectionFront::Takes(VekIDftLinkableObject& instance, const VekMathPoint& start,
+                         const VekMathPoint& end) {
+  if (profile_.empty()) return false;
+  // What lies in the cut itself stays.
+  const VekMathPoint2D from = Flatten(start + sight_), to = Flatten(end + sight_);
+  return CountCrossings(from, before_) % 2 == 0 && CountCrossings(from, to) == 0 &&
+         !spared_.count(ReadPath(instance));
+}

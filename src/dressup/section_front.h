@@ -1,0 +1,40 @@
+// What the section of a view takes away: all that lies before its cut.
+#pragma once
+
+#include <set>
+#include <vector>
+
+#include "platform/drafting/views.h"
+#include "platform/math/transformations.h"
+
+class VekIDftLinkableObject;
+
+class SectionFront : public virtual VekBaseUnknown {
+  VEK_COMPONENT(SectionFront)
+ public:
+  // During an update of the view all that is published shares one.
+  static VekHandle<SectionFront> Of(const VekIView_var& view);
+
+  SectionFront() = default;
+  explicit SectionFront(const VekIView_var& view);
+
+  // The instance is not cut, and shows with all that belongs to it.
+  void Spare(VekIDftLinkableObject& instance) { spared_.insert(ReadPath(instance)); }
+  // Whether the whole line goes, which belongs to the instance.
+  bool Takes(VekIDftLinkableObject& instance, const VekMathPoint& start, const VekMathPoint& end);
+
+  bool IsOf(const VekIView_var& view) const { return view_ == view; }
+
+ private:
+  using Path = std::vector<const void*>;  // of instances, from the root down
+  static Path ReadPath(VekIDftLinkableObject& link);
+  VekMathPoint2D Flatten(const VekMathPoint& point) const;
+  int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+
+  VekIView_var view_;
+  VekMathPlane plane_;                   // of the profile
+  std::vector<VekMathPoint2D> profile_;  // whose ends run on; empty when nothing is cut
+  VekMathPoint2D before_;                // a place before the cut
+  VekMathVector sight_;                  // from there into what stays, as long as the tolerance
+  std::set<Path> spared_;
+};
