@@ -2,6 +2,7 @@
 
 #include "interfaces/view_feature.h"
 #include "links/process_manager.h"
+#include "operators/operator_feature.h"
 #include "platform/drafting/display_services.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/letter_room.h"
@@ -14,6 +15,7 @@
 #include "platform/visualisation/events.h"
 #include "preprocessing/software_configuration.h"
 #include "startup/switches.h"
+#include "view_result/synchro_monitor.h"
 #include "view_spec/annotation_views.h"
 #include "visualisation/item_properties.h"
 
@@ -109,6 +111,17 @@ void VekEDftGenViewUpdate::ForgetResult() {
 
 // ---- The update ----
 
+// A detail of a section shows what that one cuts now, and its frame lies there.
+static void FollowSection(const VekIView_var& view) {
+  const VekIGenerSpec_var parameters = view;
+  const VekIDetail_var detail = parameters ? parameters->GetDetail() : VekISpecObject_var();
+  if (!detail || view->GetViewType() != VekDrwDetailView || !parameters->GetSection()) return;
+  const VekHandle<VekDrwMonitorSynchro> monitor = new VekDrwMonitorSynchro;
+  VekDrwMonitorSynchroCheck check = VekSynchroNotDiagnosed;
+  if (SUCCEEDED(monitor->InitData(view)) && monitor->SynchronizeSupportPlanesWithRef(check) == S_OK)
+    RebuildCallout(VekISpecObject_var(detail), detail->GetCalloutView());
+}
+
 int VekEDftGenViewUpdate::RunUpdate(int mode) {
   // What belongs to this update ends with it, also when it fails: the user may move views before the next
   // one.
@@ -125,6 +138,7 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
   if (!stepAnnounced_ && StartUpdateStep() == S_FALSE) return kUpdated;
   VekDbiSynchronizeToolbox::Synchronize(view);
+  FollowSection(view);
   VekIHlrView_var feature = Feature();
   if (!feature) return kUpdated;
   VekIDrwResult_var result = view;

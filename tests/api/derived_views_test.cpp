@@ -1,4 +1,5 @@
 // Views of views: they stand in line, look where they were told to, and leave nothing behind when refused.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "interfaces/view_creation.h"
@@ -12,6 +13,7 @@
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/front_view.h"
+#include "view_spec/plane_motion.h"
 
 namespace {
 
@@ -197,6 +199,35 @@ TEST_F(DerivedViewsTest, SectionsStandInLineWithTheirParent) {
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 12);
 }
 
+TEST_F(DerivedViewsTest, DetailsOfASectionFollowItsCut) {
+  VekIDftView_var section, detail;
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, section.Receive(), "", 1,
+                           nullptr, 4);
+  ASSERT_EQ(views->CreateDetailViewFromCircle(300, 100, 0, {-20, 10}, 12, section, detail.Receive(), "", 1,
+                                              nullptr, 4),
+            S_OK);
+  const VekISection_var cut = VekIGenerSpec_var(section)->GetSection(),
+                        ofDetail = VekIGenerSpec_var(detail)->GetSection();
+  EXPECT_GT(CountLines(detail), 2);
+  VekListValVekI2DWFGeometry_var lines;
+  cut->GetSketch()->GetComponents("VekI2DLine", lines);
+  double start[] = {66, -10}, end[] = {74, 60};
+  VekI2DLine_var(lines[1])->SetEndPoints(start, end);
+  for (const VekIDftView_var& view : {section, detail}) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+
+  const SectionProfile now = ReadSectionProfile(cut), shown = ReadSectionProfile(ofDetail);
+  ASSERT_EQ(shown.segments.size(), 1u);
+  EXPECT_LT(shown.segments[0].start.DistanceTo(now.segments[0].start), 1e-6);
+  EXPECT_LT(shown.segments[0].end.DistanceTo(now.segments[0].end), 1e-6);
+  const VekIDetail_var frame = VekIGenerSpec_var(detail)->GetDetail();
+  const VekMathPlane plane = VekIGenerSpec_var(section)->GetProjectionPlane();
+  EXPECT_TRUE(LookAlike(plane, VekIGenerSpec_var(frame->GetSketch())->GetProjectionPlane()))
+      << "else it shows red";
+  EXPECT_TRUE(LookAlike(plane, VekIGenerSpec_var(detail)->GetProjectionPlane()));
+  EXPECT_GT(CountLines(detail), 0);
+  EXPECT_TRUE(IsUpToDate(detail));
+}
+
 // From z = 20 down: the base plate ends at 12.
 TEST_F(DerivedViewsTest, SectionsMayEndAtADepth) {
   VekIDftIternalGenViewFactory_var own = sheet;
@@ -286,7 +317,9 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   EXPECT_EQ(cut(0, {{0, 0}}), E_INVALIDARG);
   EXPECT_EQ(cut(4, {{0, 0}, {9, 0}}), E_INVALIDARG);
   EXPECT_EQ(cut(0, {{0, 0}, {0, 0}}), E_FAIL) << "it has no length";
+  VekTakeErrorLog();
   EXPECT_EQ(cut(0, {{0, 0}, {9, 0}, {12, 9}}), E_FAIL) << "an angle, for a section that does not unfold";
+  EXPECT_THAT(VekTakeErrorLog(), testing::ElementsAre(testing::HasSubstr("make an aligned section of it")));
   EXPECT_FALSE(view);
   EXPECT_EQ(CountFeatures(), before);
 }
