@@ -114,6 +114,20 @@ double MiddleOf(const TopoDS_Edge& edge) {
 
 }  // namespace
 
+bool IsSmooth(const TopoDS_Edge& edge, const TopoDS_Face& face, const TopoDS_Face& other) {
+  constexpr double kSmooth = 0.01;
+  double first, last;
+  BRep_Tool::Range(edge, first, last);
+  for (double ratio : {0.03, 0.5, 0.96}) {
+    const double parameter = first + ratio * (last - first);
+    gp_Dir normal, next;
+    if (NormalAtEdge(edge, face, parameter, normal) && NormalAtEdge(edge, other, parameter, next) &&
+        normal.Angle(next) >= kSmooth)
+      return false;
+  }
+  return true;
+}
+
 // ---- Vertices ----
 
 HRESULT VekCXVertex::GetMathPoint(VekMathPoint& point) {

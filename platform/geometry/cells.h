@@ -9,6 +9,9 @@ namespace vek::geometry {
 // The cell of one place in a body.
 VekCell* NewCell(const CellPlace& place);
 
+// Whether two faces run into each other along their common edge. Imported ones never do so quite exactly.
+bool IsSmooth(const TopoDS_Edge& edge, const TopoDS_Face& face, const TopoDS_Face& other);
+
 // What all cells have in common.
 template <class Interface>
 class CellOf : public Interface {

@@ -9,6 +9,7 @@
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 
+#include "platform/geometry/cells.h"
 #include "platform/geometry/kernel.h"
 
 using vek::kernel::ShapeOf;
@@ -65,10 +66,18 @@ static bool IsSeam(const TopoDS_Edge& edge) {
   return false;
 }
 
-static VekTessellation::Edge TessellateEdge(VekEdge* edge, double sag) {
+static bool IsSmooth(VekEdge* edge, VekBody* body) {
+  VekListPtrVekCell faces;
+  return body && body->GetNeighbours(edge, 2, faces) == 2 &&
+         vek::geometry::IsSmooth(vek::kernel::EdgeOf(edge), TopoDS::Face(ShapeOf(faces[1])),
+                                 TopoDS::Face(ShapeOf(faces[2])));
+}
+
+static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double sag) {
   VekTessellation::Edge result{edge, {}};
   const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
   if (BRep_Tool::Degenerated(shape) || IsSeam(shape)) return result;
+  result.isSmooth = IsSmooth(edge, body);
   Handle(Poly_PolygonOnTriangulation) polygon;
   Handle(Poly_Triangulation) mesh;
   TopLoc_Location location;
@@ -103,7 +112,7 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
   vek::kernel::Run("The shape can't be drawn.", [&] {
     vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
     for (VekFace* face : faces) result.faces.push_back(TessellateFace(face));
-    for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, sag));
+    for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, body, sag));
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;

@@ -16,6 +16,7 @@ struct VekTessellation {
   struct Edge {
     VekEdge* edge;
     std::vector<float> points;
+    bool isSmooth = false;  // the faces beside it run into each other
   };
   std::vector<Face> faces;
   std::vector<Edge> edges;  // without seams and collapsed ones, which nobody sees

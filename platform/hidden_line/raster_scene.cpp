@@ -227,13 +227,24 @@ bool IsSmooth(const TriangleMesh& mesh, const TriangleMesh::Edge& edge, double c
   return edge.left >= 0 && edge.right >= 0 && mesh.GetNormal(edge.left) * mesh.GetNormal(edge.right) > cosine;
 }
 
+// All along. Who made the line may know it better than the triangles.
+bool IsSmooth(const Scene& scene, const Scene::Line& line) {
+  constexpr double kTangent = 0.96;
+  auto* source = dynamic_cast<const Vek3DLineGP*>(scene.primitives[line.primitive].primitive);
+  if (source && source->GetBend() != Vek3DLineGP::kUnknown) return source->GetBend() == Vek3DLineGP::kSmooth;
+  for (std::size_t i = 1; i < line.points.size(); ++i) {
+    const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i - 1], line.points[i]);
+    if (!edge || !IsSmooth(scene.mesh, *edge, kTangent)) return false;
+  }
+  return true;
+}
+
 // Lines of the representation are edges where they run between triangles, and otherwise wires.
 void ClassifyLines(Scene& scene, bool keepsWires) {
-  constexpr double kTangent = 0.96;
   std::erase_if(scene.lines, [&](Scene::Line& line) {
     if (line.kind == VekHRVCutEdge) return false;
     const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[0], line.points[1]);
-    if (edge && IsSmooth(scene.mesh, *edge, kTangent)) line.kind = VekHRVTangentEdge;
+    if (edge && IsSmooth(scene, line)) line.kind = VekHRVTangentEdge;
     return !edge && !keepsWires &&
            scene.primitives[line.primitive].attributes.GetKind() != VekGraphicAttributeSet::kSectionLine;
   });

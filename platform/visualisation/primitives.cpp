@@ -87,9 +87,11 @@ static Vek2DBoundingBox BoxOfArc(const float center[2], const double a[2], const
   add(start);
   add(start + sweep);
   for (int k = 0; k < 2; ++k) {
-    double extreme = std::atan2(b[k], a[k]);
-    for (double t = extreme + VekPI * std::ceil((start - extreme) / VekPI); t < start + sweep; t += VekPI)
-      add(t);
+    const double extreme = std::atan2(b[k], a[k]),
+                 first = extreme + VekPI * std::ceil((start - extreme) / VekPI);
+    for (double t :
+         {first, first + VekPI})  // a whole turn has no more, whatever rounding does to large angles
+      if (t < start + sweep) add(t);
   }
   return box;
 }

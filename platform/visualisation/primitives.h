@@ -366,8 +366,12 @@ class Vek3DFaceGP : public Vek3DBoundingGP {
 class Vek3DLineGP : public Vek3DBoundingGP {
   VEK_COMPONENT(Vek3DLineGP, Vek3DBoundingGP)
  public:
+  // What somebody knows of the faces beside an edge. Triangles tell it only roughly.
+  enum Bend { kUnknown, kSharp, kSmooth };
   Vek3DLineGP(const float* xyz, int count, int = 1, int = 0) : xyz_(xyz, xyz + 3 * std::max(count, 0)) {}
   void GetPoints(const float*& xyz, int& count) const { GetVertices(xyz, count); }
+  void SetBend(Bend bend) { bend_ = bend; }
+  Bend GetBend() const { return bend_; }
   void Draw(VekRender& render) override;
   void GetVertices(const float*& xyz, int& count) const override {
     xyz = xyz_.data(), count = static_cast<int>(xyz_.size()) / 3;
@@ -375,6 +379,7 @@ class Vek3DLineGP : public Vek3DBoundingGP {
 
  private:
   std::vector<float> xyz_;
+  Bend bend_ = kUnknown;
 };
 using VekViz3DLine = Vek3DLineGP;
 

@@ -195,9 +195,11 @@ class VekBodyShape : public VekExtIVisu {
       Add(*rep, *face.face, new Vek3DFaceGP({face.vertices, face.normals, face.triangles, {}, {}, {}, {}}),
           faces);
     }
-    for (const VekTessellation::Edge& edge : tessellation.edges)
-      Add(*rep, *edge.edge, new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3),
-          edges);
+    for (const VekTessellation::Edge& edge : tessellation.edges) {
+      auto* line = new Vek3DLineGP(edge.points.data(), static_cast<int>(edge.points.size()) / 3);
+      line->SetBend(edge.isSmooth ? Vek3DLineGP::kSmooth : Vek3DLineGP::kSharp);
+      Add(*rep, *edge.edge, line, edges);
+    }
     if (rep->GetSize()) return rep;
     rep->Destroy();
     return nullptr;

@@ -67,15 +67,16 @@ VekMathBox2D GetBox(const Points& points) {
 
 Services::Place VekDrwHrvClipServices::IsPolyLineInsideProfil(const Points& line, bool isClosed) const {
   if (line.empty()) return kInside;
-  std::vector<Points> pieces;
-  switch (RelimitCloudOfPoints(line, pieces, kKeepInside, isClosed)) {
-    case kUnchanged:
-      return kInside;
-    case kNothingLeft:
-      return kOutside;
-    default:
-      return kCrosses;
-  }
+  if (region_.IsEmpty()) return kOutside;
+  const Clipper clipper(region_, kKeepInside);
+  const LineCutter::Fate fate = clipper.Judge(GetBox(line));
+  if (fate != LineCutter::kMayBeCut) return fate == LineCutter::kStays ? kInside : kOutside;
+  const std::vector<Points> pieces = clipper.Cut(line, isClosed);
+  if (line.size() == 1 && clipper.Keeps(line.front())) return kInside;
+  if (pieces.empty()) return kOutside;
+  const VekMathPoint2D& end = isClosed ? line.front() : line.back();
+  const bool isWhole = pieces.size() == 1 && pieces[0].front() == line.front() && pieces[0].back() == end;
+  return isWhole ? kInside : kCrosses;
 }
 
 Services::RelimitStatut VekDrwHrvClipServices::RelimitCloudOfPoints(const Points& line,
@@ -83,16 +84,10 @@ Services::RelimitStatut VekDrwHrvClipServices::RelimitCloudOfPoints(const Points
                                                                     RelimitType type, bool isClosed) const {
   pieces.clear();
   if (line.empty()) return kNotRelimited;
-  const Clipper clipper(region_, type);
-  const LineCutter::Fate fate = clipper.Judge(GetBox(line));
-  if (fate != LineCutter::kMayBeCut) return fate == LineCutter::kStays ? kUnchanged : kNothingLeft;
-  pieces = clipper.Cut(line, isClosed);
-  if (pieces.empty()) return kNothingLeft;
-  const VekMathPoint2D& end = isClosed ? line.front() : line.back();
-  const bool isWhole = pieces.size() == 1 && pieces[0].front() == line.front() && pieces[0].back() == end;
-  if (!isWhole) return kChanged;
-  pieces.clear();
-  return kUnchanged;
+  const Place place = IsPolyLineInsideProfil(line, isClosed);
+  if (place != kCrosses) return place == kInside ? kUnchanged : kNothingLeft;
+  pieces = Clipper(region_, type).Cut(line, isClosed);
+  return pieces.empty() ? kNothingLeft : kChanged;
 }
 
 // ---- Areas ----
@@ -120,7 +115,7 @@ static VekIDrawShape_var AddShape(VekIDrawShape& of, VekIDrwHLREltFactory& facto
 Services::RelimitStatut VekDrwHrvClipServices::RelimitShape(const VekIDrawShape_var& shape,
                                                             const VekIDrwHLREltFactory_var& factory,
                                                             RelimitType type) const {
-  if (!shape || !factory) return kNotRelimited;
+  if (!shape || !factory || region_.IsEmpty()) return kNotRelimited;
   const Contours contours = ReadContours(*shape);
   if (contours.empty()) return kNotRelimited;
   const Clipper clipper(region_, type);
@@ -140,7 +135,7 @@ VekListValVekBaseUnknown_var VekDrwHrvClipServices::CopyAndRelimitShape(
     const VekIDrawShape_var& shape, const VekIDrwHLREltFactory_var& factory,
     const VekMathVector2D& offset) const {
   VekListValVekBaseUnknown_var copies;
-  if (!shape || !factory) return copies;
+  if (!shape || !factory || region_.IsEmpty()) return copies;
   const Clipper clipper(region_, kKeepInside);
   const LineCutter::Fate fate = clipper.Judge(shape->GetBox2D());
   const Contours contours = ReadContours(*shape);
@@ -159,7 +154,7 @@ VekListValVekBaseUnknown_var VekDrwHrvClipServices::CopyAndRelimitShape(
 
 Services::RelimitStatut VekDrwHrvClipServices::RelimitHRVStabilizer(
     const VekIDftHRVStabilizer_var& stabilizer, RelimitType type) const {
-  if (!stabilizer) return kNotRelimited;
+  if (!stabilizer || region_.IsEmpty()) return kNotRelimited;
   const ClippedRaster clipped(stabilizer, Clipper(region_, type));
   clipped.Trim();
   if (clipped.IsEmpty()) return kNothingLeft;
@@ -169,6 +164,6 @@ Services::RelimitStatut VekDrwHrvClipServices::RelimitHRVStabilizer(
 VekIDftHRVStabilizer_var VekDrwHrvClipServices::CopyAndRelimitHRVStabilizer(
     const VekIDftHRVStabilizer_var& stabilizer, const VekIDrwHLREltFactory_var& factory,
     const VekMathVector2D& offset) const {
-  if (!stabilizer || !factory) return nullptr;
+  if (!stabilizer || !factory || region_.IsEmpty()) return nullptr;
   return ClippedRaster(stabilizer, Clipper(region_, kKeepInside)).CopyTo(*factory, offset);
 }

@@ -30,7 +30,8 @@ class VekDrwHrvClipServices {
   enum Place { kCrosses = 0, kInside = 1, kOutside = 2 };
   Place IsPolyLineInsideProfil(const Points& line, bool isClosed) const;
 
-  // Pieces are handed out of a line that was changed. A closed one leads back to its first point.
+  // kUnchanged for a line that lies inside, kNothingLeft for one outside: whether it stays is up to the type,
+  // and to the caller. Pieces are handed out of all others. A closed line leads back to its first point.
   RelimitStatut RelimitCloudOfPoints(const Points& line, std::vector<Points>& pieces, RelimitType type,
                                      bool isClosed) const;
 

@@ -50,7 +50,7 @@ bool VekDrwGenRepExt::IsOfOlderView() {
 
 // Nothing reads the format of older views: an update draws them anew.
 HRESULT VekDrwGenRepExt::GetGenRep(VekRep** rep) {
-  if (!rep) return E_INVALIDARG;
+  if (!rep) return E_FAIL;
   *rep = nullptr;
   const VekISpecAttribute_var stream = Stream();
   if (!stream || !VekFields(GetImpl(0)).GetBoolean("Is2D", true) || IsOfOlderView()) return E_FAIL;

@@ -220,9 +220,14 @@ void VekEarlyHRVStabilizerExt::Take(Vek2DCustomRep* rep) {
   linesByTag_.clear();
 }
 
-// What has no place would spoil the extent of the whole view.
+// What has no place, or lies where no model reaches, would spoil the extent of the whole view.
 static bool HasPlace(const VekGraphicPrimitive& primitive) {
-  if (primitive.GetBox().IsInfinite()) return false;
+  constexpr float kFarthest = 1e9;
+  const Vek2DBoundingBox box = primitive.GetBox();
+  float low[2], high[2];
+  box.GetCorners(low, high);
+  for (int i = 0; i < 2; ++i)
+    if (!box.IsEmpty() && !(low[i] > -kFarthest && high[i] < kFarthest)) return false;
   auto* line = dynamic_cast<const Vek2DLineGP*>(&primitive);
   const float* xy = nullptr;
   int count = 0;

@@ -84,6 +84,11 @@ TopoDS_Shape Plate(int holesInARow) {
   return BRepPrimAPI_MakePrism(face, gp_Vec(0, 0, kHeight)).Shape();
 }
 
+TopoDS_Shape LowRoof() {
+  BRepBuilderAPI_MakeFace face(Polygon({{0, 0, 0}, {20, 0, 0}, {20, 0, 10}, {10, 0, 10.5}, {0, 0, 10}}));
+  return BRepPrimAPI_MakePrism(face, gp_Vec(0, 20, 0)).Shape();
+}
+
 TopoDS_Shape Bolt() {
   std::vector<gp_Pnt> corners;
   for (int i = 0; i < 6; ++i)

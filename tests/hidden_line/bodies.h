@@ -21,6 +21,8 @@ TopoDS_Shape Filleted(const TopoDS_Shape& shape, double radius);
 
 // With `holesInARow`² round holes.
 TopoDS_Shape Plate(int holesInARow);
+// Its two sides meet in a ridge of a few degrees.
+TopoDS_Shape LowRoof();
 // A hexagonal head with chamfered corners on a shaft.
 TopoDS_Shape Bolt();
 // A block with a wavy top.

@@ -78,6 +78,8 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
   } cases[] = {
       {"box", {bodies::Box(10, 20, 30)}},
       {"plate", {bodies::Plate(2)}},
+      {"roof", {bodies::LowRoof()}},
+      {"round corners", {bodies::Filleted(bodies::Box(20, 20, 10), 3)}},
       {"bolt in a plate", {bodies::Plate(1), bodies::Moved(bodies::Bolt(), 10, 10, 10)}},
   };
   for (const auto& c : cases) {

@@ -31,6 +31,7 @@ TEST(RasterResult, MeasuresItsLines) {
   result.Add({-1, 0, 2, 5}, Vek2DLineGP::kSegments);
   const float origin[] = {0, 0};
   result.stabilizer->AddPrimitive(new Vek2DArcEllipseGP(origin, 3, 1, 0, 1.5f, 0), {});
+  result.stabilizer->AddPrimitive(new Vek2DArcCircleGP(origin, 1, 1e20f, 1e20f), {});  // as in damaged files
   EXPECT_EQ(result.stabilizer->ComputeBox(&box), S_OK);
   float low[2], high[2];
   box.GetCorners(low, high);
@@ -44,12 +45,13 @@ TEST(RasterResult, ComesBackFromTheDrawing) {
   const RasterResult result;
   result.Add({0, 0, 4, 0, 4, 4}, Vek2DLineGP::kOpen, 5);
   result.Add({0, 0, std::nanf(""), 0}, Vek2DLineGP::kSegments);
+  result.Add({0, 0, 1e30f, 0}, Vek2DLineGP::kSegments);
   result.stabilizer->SetStoreLock(1);
   EXPECT_EQ(result.stabilizer->StoreRep(), E_INVALIDARG);
   result.stabilizer->SetStoreLock(0);
   EXPECT_EQ(result.stabilizer->StoreRep(), S_OK);
 
-  // What another result reads is the same, less the line that has no place.
+  // What another result reads is the same, less the lines that have no place.
   VekIDftGenRep_var kept = VekIEarlySpec_var(result.stabilizer)->GetOwnedObject(1);
   VekRep* read = nullptr;
   ASSERT_EQ(kept->GetGenRep(&read), S_OK);
