@@ -3,6 +3,8 @@
 
 #include "host/examples.h"
 #include "platform/drafting/generation_requests.h"
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/geometry/operators.h"
 #include "platform/products/assembly.h"
 
 namespace {
@@ -42,5 +44,31 @@ void BM_RequestBodies(benchmark::State& state) {
       state.SkipWithError("Some bodies are missing.");
 }
 BENCHMARK(BM_RequestBodies)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// A geometrical set of many curves: built, and asked for each of them.
+void BM_RequestElementsOfASet(benchmark::State& state) {
+  VekIDftGenRequestFactory_var factory;
+  VekCreateVekIDftGenRequestFactory(factory.Receive());
+  VekDftGenContext_var context = new VekDftGenContext;
+  for (auto _ : state) {
+    ExamplePart part("Curves");
+    const VekGeoFactory_var geometry = part.document->GetResultContainer();
+    const VekISpecObject_var set = part.factory->CreateGeometricalSet("Set");
+    for (int i = 0; i < state.range(0); ++i) {
+      VekCrvLimits limits;
+      VekCurve* curve = geometry->CreateLine(VekMathPoint(0, i, 0), VekMathPoint(50, i, 0), &limits);
+      VekOwned<VekPGMOperator> edge(VekPGMCreateEdgeOperator(geometry, nullptr, curve, limits));
+      edge->Run();
+      part.factory->CreateImport(set, VekBody_var(edge->GetResult()));
+    }
+    part.Update();
+    VekIDftGenRequestWithMatrix_var request;
+    factory->CreateGenRequestWithMatrix(request);
+    request->SetGenRequest(part.part);
+    if (CountBodies(context, factory, request) != state.range(0))
+      state.SkipWithError("Some elements are missing.");
+  }
+}
+BENCHMARK(BM_RequestElementsOfASet)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

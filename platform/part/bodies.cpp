@@ -1,5 +1,6 @@
 #include <BRepGProp.hxx>
 #include <GProp_GProps.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <set>
 #include <sstream>
@@ -47,7 +48,34 @@ class VekPrtSet : public VekPrtBody, public VekIGSMTool {
     return VekPrtBody::FindPiece(body);
   }
 
+ protected:
+  // Elements that only lie beside each other are put together at once: one after the other, each would copy
+  // all those before it.
+  NamedShape MakeShape(const std::vector<VekISpecObject_var>& features) override {
+    std::vector<NamedShape> shapes;
+    for (const VekISpecObject_var& feature : features)
+      if (feature->IsSubTypeOf("Import"))
+        shapes.push_back(VekIShapeBuilder_var(feature)->MakeTool({}));
+      else if (!feature->IsSubTypeOf("AxisSystem"))
+        return VekPrtBody::MakeShape(features);
+    return HasOnly(shapes) ? GetShape() : vek::PutTogether(shapes);
+  }
+
  private:
+  // Whether the set was built of them, and of nothing else.
+  bool HasOnly(const std::vector<NamedShape>& shapes) {
+    const TopoDS_Shape& known = GetShape().Shape();
+    if (shapes.size() < 2 || known.IsNull() || known.ShapeType() != TopAbs_COMPOUND) return false;
+    TopoDS_Iterator element(known);
+    for (const NamedShape& shape : shapes) {
+      if (!element.More() || !element.Value().IsEqual(shape.Shape())) return false;
+      for (const auto& [face, names] : shape.Faces())
+        if (GetShape().NamesOfFace(face) != names) return false;
+      element.Next();
+    }
+    return !element.More();
+  }
+
   struct Element {
     VekISpecObject_var feature;
     NamedShape shape;
@@ -174,8 +202,7 @@ bool VekPrtBody::IsUpToDate(const VekBaseUnknown_var& context) {
          VekFields(GetImpl()).GetInteger("BuiltStamp") == FindLatestStamp();
 }
 
-int VekPrtBody::Build() {
-  std::vector<VekISpecObject_var> features = ListActiveFeatures();
+NamedShape VekPrtBody::MakeShape(const std::vector<VekISpecObject_var>& features) {
   auto isAsBefore = [](const VekISpecObject_var& feature, const Step& step) {
     return feature->GetImpl() == step.feature && feature->GetUpdateStamp() == step.stamp;
   };
@@ -190,9 +217,12 @@ int VekPrtBody::Build() {
     }
     steps_.push_back({(*feature)->GetImpl(), (*feature)->GetUpdateStamp(), shape});
   }
+  return steps_.empty() ? NamedShape() : steps_.back().shape;
+}
 
+int VekPrtBody::Build() {
+  const NamedShape shape = MakeShape(ListActiveFeatures());
   // An undo may have brought another body back since.
-  NamedShape shape = steps_.empty() ? NamedShape() : steps_.back().shape;
   if (!GetShape().Shape().IsEqual(shape.Shape())) Store(shape);
   VekFields(GetImpl()).SetInteger("BuiltStamp", FindLatestStamp());
   return 1;

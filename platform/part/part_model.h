@@ -89,6 +89,8 @@ class VekPrtBody : public VekSpecObjectExt,
  protected:
   VekGeoFactory_var GetFactory();
   static bool IsActive(VekISpecObject* feature);
+  // The shape that the features make; the same as before when it did not change.
+  virtual vek::NamedShape MakeShape(const std::vector<VekISpecObject_var>& features);
 
  private:
   void Store(const vek::NamedShape& shape);

@@ -260,7 +260,7 @@ class VekPrtImport : public VekPrtShape {
  public:
   // What is in a set stays as it is, one beside the other.
   NamedShape Shape(const NamedShape& body) override {
-    return Self()->GetFather()->IsSubTypeOf("GSMTool") ? vek::PutBeside(body, MakeTool(body))
+    return Self()->GetFather()->IsSubTypeOf("GSMTool") ? vek::PutTogether({body, MakeTool(body)})
                                                        : VekPrtShape::Shape(body);
   }
   NamedShape MakeTool(const NamedShape&) override {

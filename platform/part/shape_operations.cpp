@@ -232,15 +232,19 @@ NamedShape Moved(const NamedShape& shape, const gp_Trsf& position, const std::st
   return moved;
 }
 
-NamedShape PutBeside(const NamedShape& body, const NamedShape& other) {
-  if (body.IsNull()) return other;
+NamedShape PutTogether(const std::vector<NamedShape>& shapes) {
+  std::vector<const NamedShape*> there;
+  for (const NamedShape& shape : shapes)
+    if (!shape.IsNull()) there.push_back(&shape);
+  if (there.empty()) return {};
+  if (there.size() == 1) return *there[0];
   BRep_Builder builder;
-  TopoDS_Compound both;
-  builder.MakeCompound(both);
-  for (const NamedShape& one : {body, other}) builder.Add(both, one.Shape());
-  NamedShape result(both);
-  for (const NamedShape& one : {body, other})
-    for (const auto& [face, names] : one.Faces())
+  TopoDS_Compound all;
+  builder.MakeCompound(all);
+  for (const NamedShape* one : there) builder.Add(all, one->Shape());
+  NamedShape result(all);
+  for (const NamedShape* one : there)
+    for (const auto& [face, names] : one->Faces())
       for (const std::string& name : names) result.Name(face, name);
   return result;
 }

@@ -40,8 +40,8 @@ NamedShape Cylinder(const FeatureContext& feature, const gp_Ax2& axis, double di
 // A copy elsewhere; its faces are called `prefix` and their old name.
 NamedShape Moved(const NamedShape& shape, const gp_Trsf& position, const std::string& prefix);
 
-// Both as they are, side by side. The body may be null.
-NamedShape PutBeside(const NamedShape& body, const NamedShape& other);
+// All as they are, side by side. Those that are null are left out.
+NamedShape PutTogether(const std::vector<NamedShape>& shapes);
 
 // The body, which may be null, with the tools added or taken away. Neighbouring faces of one surface are
 // merged.

@@ -4,6 +4,7 @@
 
 #include "host/examples.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/features/fields.h"
 #include "platform/geometry/operators.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/requests.h"
@@ -176,6 +177,18 @@ TEST(PartRequests, ASetHandsOutEachElementAsABody) {
     EXPECT_TRUE(cells[1]->IsEqual(edges[1]));
   }
   EXPECT_EQ(dimensions, (std::vector{1, 1, 3}));
+
+  // Built again, it stays the body that it was, unless an element is left out.
+  const int built = VekFields(set).GetInteger("BodyTag");
+  set->SetUpToDate(false);
+  part.Update();
+  EXPECT_EQ(VekFields(set).GetInteger("BodyTag"), built);
+  VekFields(results[1]).SetBoolean("Deactivated", true);
+  part.Update();
+  EXPECT_NE(VekFields(set).GetInteger("BodyTag"), built);
+  results.RemoveAll();
+  VekIBodyRequest_var(set)->GetResults("", results);
+  EXPECT_EQ(results.Size(), 2);
 
   VekIMfMonoDimResult_var curve = line;
   ASSERT_TRUE(curve);
