@@ -37,6 +37,8 @@ TEST(BodyRequests, ListWhatADrawingShows) {
   EXPECT_THAT(NamesOf(sets), testing::ElementsAre("Set"));
   EXPECT_EQ(ofPart->GetGeometricalSets("Unfolded", unfolded), S_OK);
   EXPECT_EQ(unfolded.Size(), 0) << "there is no flat pattern";
+  VekListValVekBaseUnknown_var damaged = {set, nullptr};
+  EXPECT_EQ(ofPart->RemoveExcluded(damaged), E_FAIL);
 }
 
 // They answer through their body request only where the part modeler gives them one.
