@@ -15,6 +15,7 @@
 #include "startup/traces.h"
 #include "view_feature/gen_version.h"
 #include "view_feature/update_operators.h"
+#include "view_spec/drawn_profile.h"
 
 static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
   return VekISpecObject_var(feature)->GetFather();
@@ -97,7 +98,10 @@ static bool IsSectionUpToDate(const VekIHlrView_var& feature) {
   if (GenVersionOf(feature, 1) < kSectionsAnswer) return true;
   VekIGenerSpec_var spec = ViewOf(feature);
   VekISection_var section = spec ? spec->GetSection() : VekISpecObject_var();
-  return !section || section->IsProfileUpToDate();
+  if (!section) return true;
+  const VekIDetail_var detail = spec->GetDetail();
+  const VekIGenerSpec_var mother = detail ? detail->GetCalloutView() : VekIView_var();
+  return section->IsProfileUpToDate() && (!mother || !AreCutsApart(mother->GetSection(), section, true));
 }
 
 bool IsResultUpToDate(const VekIHlrView_var& feature) {

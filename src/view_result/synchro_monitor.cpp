@@ -8,6 +8,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/visualisation/events.h"
+#include "view_spec/drawn_profile.h"
 #include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekDrwMonitorSynchro, VekStandalone, VekNull)
@@ -97,18 +98,6 @@ std::optional<VekMathPlane> VekDrwMonitorSynchro::FindExpectedPlane(VekIGenerSpe
 
 static bool HasImportedGeometry(const VekISpecObject_var& viewOperator) {
   return VekFields(viewOperator).GetFeatures("ImportedGeomList").Size() != 0;
-}
-
-// Whether the cut of a detail is no longer that of the section that it enlarges.
-static bool AreCutsApart(const VekISection_var& mother, const VekISection_var& section, bool withSight) {
-  if (!mother || !section) return false;
-  const SectionProfile a = ReadSectionProfile(mother), b = ReadSectionProfile(section);
-  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4),
-               length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
-  const std::vector<VekMathPoint> from = a.GetPoints(), to = b.GetPoints();
-  return a.unfolding != b.unfolding || (withSight && a.sight.GetAngleTo(b.sight) > angle) ||
-         !std::equal(from.begin(), from.end(), to.begin(), to.end(),
-                     [&](const VekMathPoint& p, const VekMathPoint& q) { return p.DistanceTo(q) <= length; });
 }
 
 HRESULT VekDrwMonitorSynchro::Diagnose(Check& check) {

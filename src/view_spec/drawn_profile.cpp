@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <memory>
 
+#include "interfaces/view_request.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/math/basics.h"
 #include "platform/sketch/sketches.h"
@@ -104,4 +106,15 @@ bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator) {
 void KeepAsDrawn(const VekISpecObject_var& viewOperator) {
   const Profile now(viewOperator);
   if (now.GetValues().Size()) VekFields(viewOperator).SetDoubles(kDrawnProfile, now.GetValues());
+}
+
+bool AreCutsApart(const VekISection_var& mother, const VekISection_var& section, bool withSight) {
+  if (!mother || !section) return false;
+  const SectionProfile a = ReadSectionProfile(mother), b = ReadSectionProfile(section);
+  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4),
+               length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const std::vector<VekMathPoint> from = a.GetPoints(), to = b.GetPoints();
+  return a.unfolding != b.unfolding || (withSight && a.sight.GetAngleTo(b.sight) > angle) ||
+         !std::equal(from.begin(), from.end(), to.begin(), to.end(),
+                     [&](const VekMathPoint& p, const VekMathPoint& q) { return p.DistanceTo(q) <= length; });
 }

@@ -4,6 +4,7 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
+VEK_HANDLES(VekISection);
 VEK_HANDLES(VekISpecObject);
 
 // All that may change: the operators of a view, and the lines of its breaks.
@@ -12,3 +13,5 @@ VekListValVekISpecObject_var ListChangeable(const VekISpecObject_var& view);
 bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator);
 // From now on the view shows it as it is.
 void KeepAsDrawn(const VekISpecObject_var& viewOperator);
+// Whether the cut of a detail is no longer that of the section that it enlarges.
+bool AreCutsApart(const VekISection_var& mother, const VekISection_var& section, bool withSight);

@@ -213,7 +213,9 @@ TEST_F(DerivedViewsTest, DetailsOfASectionFollowItsCut) {
   cut->GetSketch()->GetComponents("VekI2DLine", lines);
   double start[] = {66, -10}, end[] = {74, 60};
   VekI2DLine_var(lines[1])->SetEndPoints(start, end);
-  for (const VekIDftView_var& view : {section, detail}) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  Get<VekIDftGenViewUpdate>(section)->UpdateView(1);
+  EXPECT_FALSE(IsUpToDate(detail));
+  Get<VekIDftGenViewUpdate>(detail)->UpdateView(1);
 
   const SectionProfile now = ReadSectionProfile(cut), shown = ReadSectionProfile(ofDetail);
   ASSERT_EQ(shown.segments.size(), 1u);
