@@ -80,21 +80,39 @@ TEST(GeneratedGeometry, CanBeDimensioned) {
     EXPECT_NEAR(ValueOf(thickness), 10, 1e-5);
     EXPECT_NEAR(ValueOf(diameter), isExact ? 6.6 : -1, 1e-9);
 
-    // They follow the part.
-    VekFields(bracket.plate).SetDouble("Length", 14);
-    VekFields(bracket.hole).SetDouble("Diameter", 9);
-    bracket.part->Update();
-    MeshDocument::shown = bracket.GetBody();
-    const VekI3DGeoVisu_var look = mesh.mesh;
-    VekRep* old = look->GetRep();
-    look->UnreferenceRep();
-    old->Destroy();
-    for (const VekIView_var& view : {front, top}) {
-      VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);  // nobody tells that a mesh changed
-      ChangedView(view).Update();
+    // They follow the part from update to update, and back.
+    auto change = [&](double length, double bore) {
+      VekFields(bracket.plate).SetDouble("Length", length);
+      VekFields(bracket.hole).SetDouble("Diameter", bore);
+      bracket.part->Update();
+      MeshDocument::shown = bracket.GetBody();
+      const VekI3DGeoVisu_var look = mesh.mesh;
+      VekRep* old = look->GetRep();
+      look->UnreferenceRep();
+      old->Destroy();
+      for (const VekIView_var& view : {front, top}) {
+        VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);  // nobody tells that a mesh changed
+        ChangedView(view).Update();
+      }
+    };
+    auto expect = [&](double length, double bore) {
+      SCOPED_TRACE(length);
+      EXPECT_NEAR(ValueOf(thickness), length, 1e-5);
+      EXPECT_NEAR(ValueOf(diameter), isExact ? bore : -1, 1e-9);
+    };
+    for (const auto& [length, bore] : {std::pair(14., 9.), {16., 8.}}) {
+      VekUndoManager::Begin("Update");
+      change(length, bore);
+      VekUndoManager::Commit();
+      expect(length, bore);
     }
-    EXPECT_NEAR(ValueOf(thickness), 14, 1e-5);
-    EXPECT_NEAR(ValueOf(diameter), isExact ? 9 : -1, 1e-9);
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    expect(14, 9);
+    EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+    expect(16, 8);
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    change(12, 7);
+    expect(12, 7);
   }
 }
 
@@ -167,6 +185,36 @@ TEST(GeneratedGeometry, KeepsItsDimensionInAReopenedDrawing) {
   ChangedView(view).Update();
   EXPECT_EQ(count(6.6), 0);
   EXPECT_EQ(count(9), 4);
+}
+
+TEST(GeneratedGeometry, KeepsTheDimensionOfAMeshInAReopenedDrawing) {
+  const SavedFiles file("mesh dimensions");
+  const Bracket bracket;
+  {
+    const MeshDocument mesh(bracket.GetBody());
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
+    const ChangedView shown(view);
+    shown.Show(mesh.product);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (item->Get2DBox().GetHigh().DistanceTo({0, 10}) < 0.1) MakeDimension(view, VekDimLength, item);
+    mesh.mesh->Save(file("mesh"));
+    mesh.products->Save(file("products"));
+    drawing.document->Save(file("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(file("drawing"));
+  const VekIView_var view = FindView(drawing);
+  ASSERT_TRUE(view);
+  const VekListValVekISpecObject_var dimensions = view->GetDimensions();
+  ASSERT_EQ(dimensions.Size(), 1);
+  EXPECT_NEAR(ValueOf(dimensions[1]), 10, 1e-5);
+  VekFields(bracket.plate).SetDouble("Length", 14);
+  bracket.part->Update();
+  MeshDocument::shown = bracket.GetBody();
+  VekISpecObject_var(GenerationOf(view))->SetUpToDate(false);
+  ChangedView(view).Update();
+  EXPECT_NEAR(ValueOf(dimensions[1]), 14, 1e-5);
 }
 
 TEST(GeneratedGeometry, OfACircleRunsAlongItsArc) {
