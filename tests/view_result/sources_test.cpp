@@ -7,6 +7,7 @@
 #include <gp_Pln.hxx>
 
 #include "platform/geometry/kernel.h"
+#include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/mesh_document.h"
@@ -66,5 +67,14 @@ TEST(ViewSources, ThatAreDamagedAreNamed) {
   const ChangedView shown(view, scan.product);
   MeshDocument::inOneFace = MeshDocument::isDamaged = false;
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
-  EXPECT_THAT(Dump(view), testing::HasSubstr("warning: A mesh cannot be read"));
+  VekListPtr<VekDrwViewError> errors;
+  int lost = 0;
+  shown.Feature()->GetPossibleGenerationErrors(errors, lost);
+  std::string texts;
+  for (VekDrwViewError* error : errors) {
+    VekDrwViewError_var owned;
+    *owned.Receive() = error;
+    texts += (error->GetNLSMessage() + " " + error->GetMoreInfo()).ToStdString() + "\n";
+  }
+  EXPECT_THAT(texts, testing::HasSubstr("its file. Scan")) << "the mesh that cannot be read";
 }
