@@ -10,29 +10,27 @@ static std::uint32_t Spread(std::uint32_t bits) {
   return (bits | bits << 2) & 0x09249249;
 }
 
-BoxTree::BoxTree(const std::vector<Box>& items) {
-  if (items.empty()) return;
-  Box middles;
-  for (const Box& box : items) middles.Add(box.Middle());
-  Vec size = middles.high - middles.low;
+std::vector<int> OrderInSpace(int count, const std::function<Vec(int)>& placeOf) {
+  Box space;
+  for (int i = 0; i < count; ++i) space.Add(placeOf(i));
+  Vec size = space.high - space.low;
   double scale = 1023 / std::max({size.x, size.y, size.z, 1e-300});
-
-  // Along a curve that fills space, so that what is near in the list is near in space.
-  std::vector<std::uint64_t> order(items.size());
-  for (std::size_t i = 0; i < items.size(); ++i) {
-    Vec place = (items[i].Middle() - middles.low) * scale;
+  std::vector<std::uint64_t> keys(count);
+  for (int i = 0; i < count; ++i) {
+    Vec place = (placeOf(i) - space.low) * scale;
     auto bits = [](double value) { return Spread(static_cast<std::uint32_t>(value)); };
     std::uint64_t key = bits(place.x) | bits(place.y) << 1 | bits(place.z) << 2;
-    order[i] = key << 32 | i;
+    keys[i] = key << 32 | i;
   }
-  std::sort(order.begin(), order.end());
+  std::sort(keys.begin(), keys.end());
+  return {keys.begin(), keys.end()};  // without their upper halves
+}
 
-  items_.reserve(items.size());
+BoxTree::BoxTree(const std::vector<Box>& items)
+    : items_(OrderInSpace(static_cast<int>(items.size()), [&](int i) { return items[i].Middle(); })) {
+  if (items.empty()) return;
   boxes_.reserve(items.size() + items.size() / (kWidth - 1) + 8);
-  for (std::uint64_t key : order) {
-    items_.push_back(static_cast<int>(key & 0xFFFFFFFF));
-    boxes_.push_back(items[items_.back()]);
-  }
+  for (int item : items_) boxes_.push_back(items[item]);
   levels_.push_back(0);
   for (int begin = 0, end = static_cast<int>(boxes_.size()); end - begin > 1;) {
     levels_.push_back(end);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "platform/hidden_line/numbers.h"
@@ -29,6 +30,9 @@ class LineTest {
   }
   Vec o_, d_;
 };
+
+// The numbers below `count` along a curve that fills space: what is near in the list is near in space.
+std::vector<int> OrderInSpace(int count, const std::function<Vec(int)>& placeOf);
 
 // Neighbours are packed together, eight to a box, level by level. The same boxes make the same tree.
 class BoxTree {

@@ -9,7 +9,7 @@ class VekPolyBody;
 
 namespace vek::hlr {
 
-// Edges and faces are numbered as those of the body, from 0.
+// Edges and faces are numbered as those of the body, from 0. The body must stay as long as the shape is used.
 std::unique_ptr<const Shape> MakeMeshShape(const VekPolyBody& body);
 
 }  // namespace vek::hlr

@@ -11,14 +11,6 @@ std::size_t TriangleMesh::Hash::operator()(const Vec& p) const {
   return hash ^ hash >> 32;
 }
 
-void TriangleMesh::Reserve(std::size_t triangles) {
-  triangles_.reserve(triangles);
-  normals_.reserve(triangles);
-  const std::size_t points = triangles / 2 + 2;  // of a closed mesh without holes
-  numbers_.reserve(points);
-  points_.reserve(points);
-}
-
 int TriangleMesh::AddPoint(const Vec& point) {
   Vec p = {point.x + 0.0, point.y + 0.0, point.z + 0.0};  // there is but one zero
   auto [entry, isNew] = numbers_.try_emplace(p, static_cast<int>(points_.size()));
@@ -69,11 +61,6 @@ void TriangleMesh::FindEdges() {
     }
   }
   firstEdge_.back() = static_cast<int>(edges_.size());
-}
-
-int TriangleMesh::FindPoint(const Vec& point) const {
-  auto found = numbers_.find(Vec{point.x + 0.0, point.y + 0.0, point.z + 0.0});
-  return found == numbers_.end() ? -1 : found->second;
 }
 
 const TriangleMesh::Edge* TriangleMesh::FindEdge(int a, int b) const {

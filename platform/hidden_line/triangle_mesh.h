@@ -20,8 +20,6 @@ class TriangleMesh {
     int left, right;  // triangles on both sides; -1: none
   };
 
-  // Makes room.
-  void Reserve(std::size_t triangles);
   // Answers its number; equal points are one.
   int AddPoint(const Vec& point);
   void AddTriangle(int a, int b, int c, int face);
@@ -31,7 +29,6 @@ class TriangleMesh {
   const std::vector<Vec>& GetPoints() const { return points_; }
   const std::vector<Triangle>& GetTriangles() const { return triangles_; }
   const std::vector<Edge>& GetEdges() const { return edges_; }
-  int FindPoint(const Vec& point) const;  // -1 when it was not added
   // Null when no triangle has it.
   const Edge* FindEdge(int a, int b) const;
   // Of length 1, out of the material; 0 for a triangle without area.

@@ -3,11 +3,12 @@
 #include <atomic>
 #include <climits>
 #include <map>
+#include <span>
 #include <tuple>
 
 #include "platform/polyhedral/mesh.h"
 
-using vek::mesh::Side;
+using vek::mesh::Sides;
 
 // ---- Supports ----
 
@@ -97,8 +98,13 @@ int VekPolyBody::AddPoint(const VekMathPoint& point) {
   return static_cast<int>(points_.size()) - 1;
 }
 
-VekPolyFace* VekPolyBody::AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface) {
+void VekPolyBody::ForgetCells() {
   topology_.reset();
+  sidesOnEdges_.reset();
+}
+
+VekPolyFace* VekPolyBody::AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface) {
+  ForgetCells();
   faces_.push_back(std::make_unique<VekPolyFace>());
   if (surface) {
     faceTags_.insert(surface->GetTag());
@@ -114,23 +120,25 @@ VekPolyFace* VekPolyBody::AddFace(std::vector<VekPolyTriangle> triangles, VekPol
 }
 
 void VekPolyBody::SetCurve(int a, int b, VekPolySupportPtr curve) {
-  topology_.reset();
+  ForgetCells();
   curves_[KeyOfLine(a, b)] = std::move(curve);
 }
 
 void VekPolyBody::AddWire(std::vector<int> points) {
-  topology_.reset();
+  ForgetCells();
   wires_.push_back(std::move(points));
 }
 
 void VekPolyBody::AddLonePoint(int point) {
-  topology_.reset();
+  ForgetCells();
   lonePoints_.push_back(point);
 }
 
 void VekPolyBody::FlipTriangles() {
   for (const auto& face : faces_)
     for (VekPolyTriangle& triangle : face->triangles_) std::swap(triangle[1], triangle[2]);
+  if (sidesOnEdges_)
+    for (VekPolySide& side : *sidesOnEdges_) side.runsUp = !side.runsUp;
 }
 
 // ---- Faces from meshes ----
@@ -155,7 +163,7 @@ void VekPolyBody::Replace(VekPolyFace* face, int localVertex, int point) {
   for (VekPolyTriangle& triangle : face->triangles_)
     std::replace(triangle.begin(), triangle.end(), present, point);
   present = point;
-  topology_.reset();
+  ForgetCells();
 }
 
 void VekPolyBody::AddFaceVertex(VekPolyFace* face, int localVertex, int bodyVertex) {
@@ -199,12 +207,20 @@ struct Segment {
 class Chains {
  public:
   Chains(const std::vector<Segment>& segments, const std::vector<VekMathPoint>& points)
-      : segments_(segments), points_(points), at_(points.size()), done_(segments.size()) {
+      : segments_(segments),
+        points_(points),
+        begins_(points.size() + 1),
+        at_(2 * segments.size()),
+        done_(segments.size()) {
+    for (const Segment& segment : segments)
+      for (int end : segment.ends) ++begins_[end + 1];
+    std::partial_sum(begins_.begin(), begins_.end(), begins_.begin());
+    std::vector<int> next = begins_;
     for (int i = 0; i < static_cast<int>(segments.size()); ++i)
-      for (int end : segments[i].ends) at_[end].push_back(i);
+      for (int end : segments[i].ends) at_[next[end]++] = i;
   }
   bool IsCorner(int point) const {
-    const std::vector<int>& here = at_[point];
+    const std::span<const int> here = At(point);
     if (here.size() != 2) return !here.empty();
     return segments_[here[0]].group != segments_[here[1]].group || IsBent(point, here);
   }
@@ -216,14 +232,14 @@ class Chains {
         for (int end = 0; end < 2 && !done_[i]; ++end)
           if (!fromCorners || IsCorner(segments_[i].ends[end])) act(Follow(i, end), segments_[i].group);
   }
-  int CountAt(int point) const { return static_cast<int>(at_[point].size()); }
+  int CountAt(int point) const { return static_cast<int>(At(point).size()); }
 
  private:
   int OtherEnd(int segment, int point) const {
     const int* ends = segments_[segment].ends;
     return ends[0] == point ? ends[1] : ends[0];
   }
-  bool IsBent(int point, const std::vector<int>& here) const {
+  bool IsBent(int point, std::span<const int> here) const {
     VekMathVector in = points_[point] - points_[OtherEnd(here[0], point)],
                   out = points_[OtherEnd(here[1], point)] - points_[point];
     return vek::mesh::IsBent(in, out);
@@ -236,18 +252,22 @@ class Chains {
       points.push_back(next);
       if (IsCorner(next)) break;
       segment = -1;
-      for (int candidate : at_[next])
+      for (int candidate : At(next))
         if (!done_[candidate]) segment = candidate;
     }
     return points;
   }
+  std::span<const int> At(int point) const {
+    return std::span(at_).subspan(begins_[point], begins_[point + 1] - begins_[point]);
+  }
+
   const std::vector<Segment>& segments_;
   const std::vector<VekMathPoint>& points_;
-  std::vector<std::vector<int>> at_;
+  std::vector<int> begins_, at_;  // the segments that end at each point
   std::vector<char> done_;
 };
 
-// Where faces meet, end or are bent.
+// The edges in pieces, and what each of them lies between.
 struct Borders {
   struct Group {
     std::vector<int> faces;
@@ -255,40 +275,22 @@ struct Borders {
   };
   std::vector<Segment> segments;
   std::vector<Group> groups;
-  std::vector<int> trianglesAt;  // of each point
 };
 
 Borders FindBorders(const VekPolyBody& body,
                     const std::unordered_map<std::uint64_t, VekPolySupportPtr>& curves) {
   Borders borders;
-  borders.trianglesAt.resize(body.GetPoints().size());
-  std::vector<const VekPolyTriangle*> triangles;
-  std::vector<int> faceOf;
-  for (int face = 0; face < body.GetNbFaces(); ++face)
-    for (const VekPolyTriangle& triangle : body.GetFace(face)->GetTriangles()) {
-      triangles.push_back(&triangle);
-      faceOf.push_back(face);
-      for (int point : triangle) ++borders.trianglesAt[point];
-    }
-  std::vector<Side> sides;
-  sides.reserve(3 * triangles.size());
-  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) vek::mesh::AddSides(*triangles[i], i, sides);
-
+  const vek::mesh::TriangleNumbers triangles(body);
   std::map<std::tuple<std::vector<int>, int, VekPolySupport*>, int> numbers;
-  vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
-    const int count = static_cast<int>(end - first);
+  vek::mesh::ForEachEdge(body.GetSidesOnEdges(), [&](auto first, auto end) {
     const auto known = curves.find(KeyOfLine(first->low, first->high));
     VekPolySupportPtr curve = known == curves.end() ? nullptr : known->second;
-    if (auto second = first + 1;
-        count == 2 && !curve && faceOf[first->owner] == faceOf[second->owner] &&
-        !vek::mesh::IsCrease(body.GetPoints(), *triangles[first->owner], first->runsUp,
-                             *triangles[second->owner], second->runsUp))
-      return;
     std::vector<int> faces;
-    for (auto side = first; side != end; ++side)
-      if (int face = faceOf[side->owner]; faces.empty() || faces.back() != face) faces.push_back(face);
+    for (auto side = first; side != end; ++side) faces.push_back(triangles.GetFace(side->triangle));
+    std::sort(faces.begin(), faces.end());
+    faces.erase(std::unique(faces.begin(), faces.end()), faces.end());
     const int next = static_cast<int>(borders.groups.size());
-    auto [number, isNew] = numbers.emplace(std::tuple(faces, count, curve.get()), next);
+    auto [number, isNew] = numbers.emplace(std::tuple(faces, int(end - first), curve.get()), next);
     if (isNew) borders.groups.push_back({std::move(faces), std::move(curve)});
     borders.segments.push_back({{first->low, first->high}, number->second});
   });
@@ -296,6 +298,24 @@ Borders FindBorders(const VekPolyBody& body,
 }
 
 }  // namespace
+
+const std::vector<VekPolySide>& VekPolyBody::GetSidesOnEdges() const {
+  if (sidesOnEdges_) return *sidesOnEdges_;
+  sidesOnEdges_.emplace();
+  const vek::mesh::TriangleNumbers triangles(*this);
+  const Sides sides([&](auto add) {
+    int number = 0;
+    vek::mesh::ForEachTriangle(*this, [&](const VekPolyTriangle& triangle, int) { add(triangle, number++); });
+  });
+  sides.ForEachEdge([&](auto first, auto end) {
+    if (end - first != 2 || !triangles.IsIn(first[1].triangle, triangles.GetFace(first->triangle)) ||
+        curves_.count(KeyOfLine(first->low, first->high)) ||
+        vek::mesh::IsCrease(points_, triangles[first[0].triangle], first[0].runsUp,
+                            triangles[first[1].triangle], first[1].runsUp))
+      sidesOnEdges_->insert(sidesOnEdges_->end(), first, end);
+  });
+  return *sidesOnEdges_;
+}
 
 const VekPolyBody::Topology& VekPolyBody::Cells() const {
   if (topology_) return *topology_;
@@ -319,6 +339,10 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
     return edge;
   };
 
+  std::vector<int> trianglesAt(points_.size());
+  for (const auto& face : faces_)
+    for (const VekPolyTriangle& triangle : face->GetTriangles())
+      for (int point : triangle) ++trianglesAt[point];
   Chains chains(borders.segments, points_);
   std::unordered_map<int, std::vector<VekPolyFace*>> facesAt;
   chains.ForEach([&](std::vector<int> points, int group) {
@@ -342,7 +366,7 @@ const VekPolyBody::Topology& VekPolyBody::Cells() const {
     topology_->vertices.push_back(std::move(vertex));
   };
   for (int point = 0; point < static_cast<int>(points_.size()); ++point)
-    if (chains.IsCorner(point)) addVertex(point, chains.CountAt(point), borders.trianglesAt[point]);
+    if (chains.IsCorner(point)) addVertex(point, chains.CountAt(point), trianglesAt[point]);
   for (const std::vector<int>& wire : wires_) {
     auto known = curves_.find(KeyOfLine(wire[0], wire[1]));
     addEdge(wire, known == curves_.end() ? nullptr : known->second);

@@ -68,6 +68,13 @@ class VekPolyCell : public VekPolyObject {
 // Corners of one triangle, as positions in VekPolyBody::GetPoints. Counter-clockwise when seen from outside.
 using VekPolyTriangle = std::array<int, 3>;
 
+// One side of a triangle, from its lower to its higher point. `runsUp`: the triangle runs that way.
+struct VekPolySide {
+  int low, high;
+  int triangle;  // its number
+  bool runsUp;
+};
+
 class VekPolyFace : public VekPolyCell {
  public:
   int GetDimension() const override { return 2; }
@@ -171,6 +178,10 @@ class VekPolyBody : public VekZulRefCounted {
   // Of the whole mesh; neighbouring triangles share theirs.
   const std::vector<VekMathPoint>& GetPoints() const { return points_; }
 
+  // What lies on edges: where faces meet, end or are bent. By their points; the triangles of all faces are
+  // numbered one after the other.
+  const std::vector<VekPolySide>& GetSidesOnEdges() const;
+
   // Null unless an identifier was set.
   VekPolyAttributes* GetAttributes() const;
   void SetIdentifier(int identifier);
@@ -179,6 +190,7 @@ class VekPolyBody : public VekZulRefCounted {
 
   // ---- Making one ----
   int AddPoint(const VekMathPoint& point);
+  void ReservePoints(std::size_t count) { points_.reserve(count); }
   // Triangles hold positions of points; without surface a new one is made.
   VekPolyFace* AddFace(std::vector<VekPolyTriangle> triangles, VekPolySupportPtr surface = nullptr);
   VekPolySupportPtr GetSupport(const VekPolyFace* face) const { return face->surface_; }
@@ -192,6 +204,8 @@ class VekPolyBody : public VekZulRefCounted {
   const std::vector<std::vector<int>>& GetWires() const { return wires_; }
   const std::vector<int>& GetLonePoints() const { return lonePoints_; }
   void FlipTriangles();
+  // Spares the search, when all faces were added and who did it knows.
+  void SetSidesOnEdges(std::vector<VekPolySide> sides) { sidesOnEdges_ = std::move(sides); }
 
   VekPolyFace* CreateFaceFromMesh(VekPolyMeshImpl* mesh);
   // Local vertices of several faces that get the same number are one vertex of the body.
@@ -211,6 +225,7 @@ class VekPolyBody : public VekZulRefCounted {
   };
   struct Joints;  // what faces from meshes have in common
   const Topology& Cells() const;
+  void ForgetCells();
   void Replace(VekPolyFace* face, int localVertex, int point);
 
   std::vector<VekMathPoint> points_;
@@ -220,6 +235,7 @@ class VekPolyBody : public VekZulRefCounted {
   std::unordered_map<std::uint64_t, VekPolySupportPtr> curves_;  // by both points
   std::unordered_set<int> faceTags_;
   std::unique_ptr<Joints> joints_;
+  mutable std::optional<std::vector<VekPolySide>> sidesOnEdges_;
   mutable std::unique_ptr<Topology> topology_;
   mutable VekPolyAttributes attributes_;
   bool hasAttributes_ = false;

@@ -16,7 +16,7 @@
 
 using vek::mesh::AreaVector;
 using vek::mesh::Loop;
-using vek::mesh::Side;
+using vek::mesh::Sides;
 
 namespace {
 
@@ -107,13 +107,11 @@ class Tool {
 
  private:
   void AddFaces(const std::vector<VekPolyTriangle>& triangles, int source) {
-    std::vector<Side> sides;
-    for (int i = 0; i < static_cast<int>(triangles.size()); ++i) vek::mesh::AddSides(triangles[i], i, sides);
     std::vector<std::vector<int>> neighbours(triangles.size());
-    vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    Sides(triangles).ForEachEdge([&](auto first, auto end) {
       if (end - first != 2) return;
-      neighbours[first->owner].push_back((first + 1)->owner);
-      neighbours[(first + 1)->owner].push_back(first->owner);
+      neighbours[first->triangle].push_back((first + 1)->triangle);
+      neighbours[(first + 1)->triangle].push_back(first->triangle);
     });
     std::vector<char> done(triangles.size());
     for (int start = 0; start < static_cast<int>(triangles.size()); ++start) {
@@ -150,13 +148,11 @@ class Tool {
     const VekPolyTriangle& first = triangles[piece[0]];
     VekMathDirection u = points_[first[1]] - points_[first[0]];
     face.plane = VekMathPlane(points_[first[0]], u, normal ^ u);
-    std::vector<Side> sides;
     for (int i : piece) {
       face.triangles.push_back(triangles[i]);
-      vek::mesh::AddSides(triangles[i], i, sides);
       for (int corner : triangles[i]) face.box.AddPoint(face.Project(points_[corner]));
     }
-    vek::mesh::ForEachEdge(sides, [&](auto side, auto end) {
+    Sides(face.triangles).ForEachEdge([&](auto side, auto end) {
       if (end - side == 1)
         face.outline.push_back(side->runsUp ? Edge(side->low, side->high) : Edge(side->high, side->low));
     });
@@ -207,12 +203,12 @@ class Cut {
 
   // Of the result: none, unless the operand had some.
   int CountOpenEdges() const {
-    std::vector<Side> sides;
-    for (const Triangle& triangle : triangles_)
-      if (triangle.isKept) vek::mesh::AddSides(triangle.corners, 0, sides);
-    for (const auto& [face, triangles] : caps_)
-      for (const VekPolyTriangle& triangle : triangles) vek::mesh::AddSides(triangle, 0, sides);
-    return vek::mesh::CountOpenEdges(sides);
+    return vek::mesh::CountOpenEdges(Sides([&](auto add) {
+      for (const Triangle& triangle : triangles_)
+        if (triangle.isKept) add(triangle.corners, 0);
+      for (const auto& [face, triangles] : caps_)
+        for (const VekPolyTriangle& triangle : triangles) add(triangle, 0);
+    }));
   }
 
   const std::vector<VekMathPoint>& GetPoints() const { return points_; }
@@ -327,7 +323,7 @@ class Cut {
   // points are joined: their triangles vanish in pairs.
   void JoinClosePoints() {
     const std::vector<VekMathVector> normals = FindNormals();
-    vek::mesh::PointGrid grid(2 * tolerance_);
+    vek::mesh::PointGrid grid(points_, 2 * tolerance_);
     VekMathBox reach = tool_.GetBox();
     reach.Inflate(tolerance_);
     std::vector<int> image(points_.size());
@@ -420,6 +416,12 @@ class Cut {
     std::erase_if(contacts_, [](const auto& entry) { return entry.second.empty(); });
   }
 
+  Sides ListSides() const {
+    return Sides([&](auto add) {
+      for (int i = 0; i < static_cast<int>(triangles_.size()); ++i) add(triangles_[i].corners, i);
+    });
+  }
+
   void Classify() {
     std::vector<int> group(triangles_.size());
     std::iota(group.begin(), group.end(), 0);
@@ -427,12 +429,10 @@ class Cut {
       while (group[i] != i) i = group[i] = group[group[i]];
       return i;
     };
-    std::vector<Side> sides;
-    for (int i = 0; i < static_cast<int>(triangles_.size()); ++i)
-      vek::mesh::AddSides(triangles_[i].corners, i, sides);
-    vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    ListSides().ForEachEdge([&](auto first, auto end) {
       if (contacts_.count({first->low, first->high})) return;
-      for (auto side = first + 1; side != end; ++side) group[leader(side->owner)] = leader(first->owner);
+      for (auto side = first + 1; side != end; ++side)
+        group[leader(side->triangle)] = leader(first->triangle);
     });
     // The largest triangle of each group speaks for it.
     std::vector<int> speaker(triangles_.size(), -1);
@@ -463,14 +463,11 @@ class Cut {
   void CloseHoles() {
     std::vector<std::vector<Edge>> outlines(tool_.GetFaces().size());  // directed, the cap to the left
     EdgeMap<int> claimed;                                              // sides along which a cap begins
-    std::vector<Side> sides;
-    for (int i = 0; i < static_cast<int>(triangles_.size()); ++i)
-      vek::mesh::AddSides(triangles_[i].corners, i, sides);
-    vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    ListSides().ForEachEdge([&](auto first, auto end) {
       int balance = 0;
       bool hasRemoved = false;
       for (auto side = first; side != end; ++side)
-        triangles_[side->owner].isKept ? balance += side->runsUp ? 1 : -1 : hasRemoved = true;
+        triangles_[side->triangle].isKept ? balance += side->runsUp ? 1 : -1 : hasRemoved = true;
       auto contact = contacts_.find({first->low, first->high});
       if (balance == 0 || !hasRemoved || contact == contacts_.end()) return;
       // The cap runs against the kept triangle.

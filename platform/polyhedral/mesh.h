@@ -2,8 +2,10 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdint>
+#include <memory>
 #include <numeric>
 #include <unordered_map>
 #include <utility>
@@ -13,67 +15,127 @@
 
 namespace vek::mesh {
 
-// One side of a triangle, from its lower to its higher point. `runsUp`: the triangle runs that way.
-struct Side {
-  int low, high;
-  int owner;  // the triangle, or its face
-  bool runsUp;
+using Side = VekPolySide;
+
+// The sides of triangles, by their points. Eight bytes each: large meshes have millions of them.
+class Sides {
+ public:
+  // `forEachTriangle(add)` calls `add(triangle, number)` for all of them. It does so twice.
+  template <class ForEachTriangle>
+  explicit Sides(const ForEachTriangle& forEachTriangle) {
+    forEachTriangle([&](const VekPolyTriangle& triangle, int) {
+      for (int i = 0; i < 3; ++i) {
+        const std::size_t low = std::min(triangle[i], triangle[(i + 1) % 3]);
+        if (low + 2 > begins_.size()) begins_.resize(low + 2);
+        ++begins_[low + 1];
+      }
+    });
+    std::partial_sum(begins_.begin(), begins_.end(), begins_.begin());
+    sides_ = std::make_unique_for_overwrite<Compact[]>(begins_.empty() ? 0 : begins_.back());
+    std::vector<int> next = begins_;
+    forEachTriangle([&](const VekPolyTriangle& triangle, int number) {
+      for (int i = 0; i < 3; ++i) {
+        const int a = triangle[i], b = triangle[(i + 1) % 3];
+        sides_[next[std::min(a, b)]++] = {std::max(a, b), std::uint32_t(number) << 1 | std::uint32_t(a < b)};
+      }
+    });
+    for (std::size_t point = 1; point < begins_.size(); ++point)
+      std::sort(&sides_[begins_[point - 1]], &sides_[begins_[point]]);
+  }
+
+  // Their numbers are their positions.
+  explicit Sides(const std::vector<VekPolyTriangle>& triangles)
+      : Sides([&](auto add) {
+          for (int i = 0; i < static_cast<int>(triangles.size()); ++i) add(triangles[i], i);
+        }) {}
+
+  // Calls `act(first, end)` for the sides that lie on each other, in a fixed order.
+  template <class Act>
+  void ForEachEdge(Act act) const {
+    std::vector<Side> edge;
+    for (int low = 0; low + 1 < static_cast<int>(begins_.size()); ++low)
+      for (int i = begins_[low]; i < begins_[low + 1];) {
+        edge.clear();
+        for (const int high = sides_[i].high; i < begins_[low + 1] && sides_[i].high == high; ++i)
+          edge.push_back(Expand(low, sides_[i]));
+        act(edge.cbegin(), edge.cend());
+      }
+  }
+
+  // Calls `act(side)` for those between two points.
+  template <class Act>
+  void ForEachBetween(int a, int b, Act act) const {
+    const auto [low, high] = std::pair(std::min(a, b), std::max(a, b));
+    if (low + 1 >= static_cast<int>(begins_.size())) return;
+    for (int i = begins_[low]; i < begins_[low + 1]; ++i)
+      if (sides_[i].high == high) act(Expand(low, sides_[i]));
+  }
+
+ private:
+  struct Compact {
+    int high;
+    std::uint32_t triangle;  // twice its number, and 1 more when it runs up
+    auto operator<=>(const Compact&) const = default;
+  };
+  static Side Expand(int low, const Compact& side) {
+    return {low, side.high, static_cast<int>(side.triangle >> 1), (side.triangle & 1) != 0};
+  }
+
+  std::vector<int> begins_;  // of the sides of each lower point
+  std::unique_ptr<Compact[]> sides_;
 };
 
-inline void AddSides(const VekPolyTriangle& triangle, int owner, std::vector<Side>& sides) {
-  for (int i = 0; i < 3; ++i) {
-    int a = triangle[i], b = triangle[(i + 1) % 3];
-    sides.push_back({std::min(a, b), std::max(a, b), owner, a < b});
-  }
-}
-
-// Those of a body belong to its faces.
-inline std::vector<Side> ListSides(const VekPolyBody& body) {
-  std::size_t triangles = 0;
-  for (int i = 0; i < body.GetNbFaces(); ++i) triangles += body.GetFace(i)->GetTriangles().size();
-  std::vector<Side> sides;
-  sides.reserve(3 * triangles);
-  for (int i = 0; i < body.GetNbFaces(); ++i)
-    for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles()) AddSides(triangle, i, sides);
-  return sides;
-}
-
-// Calls `act(first, end)` for the sides that lie on each other, in a fixed order.
+// The same for a list that is sorted by points.
 template <class Act>
-void ForEachEdge(std::vector<Side>& sides, Act act) {
-  // Points have few sides each: laid out by their lower point, only neighbours are left to compare.
-  std::vector<int> begins;
-  for (const Side& side : sides) {
-    if (side.low + 2 > static_cast<int>(begins.size())) begins.resize(side.low + 2);
-    ++begins[side.low + 1];
-  }
-  std::partial_sum(begins.begin(), begins.end(), begins.begin());
-  std::vector<int> next = begins;
-  for (int point = 0; point + 1 < static_cast<int>(begins.size()); ++point)
-    while (next[point] < begins[point + 1]) {
-      Side& side = sides[next[point]];
-      if (int home = next[side.low]++; side.low != point) std::swap(side, sides[home]);
-    }
-  for (std::size_t point = 1; point < begins.size(); ++point) {
-    auto first = sides.begin() + begins[point - 1], last = sides.begin() + begins[point];
-    std::sort(first, last, [](const Side& a, const Side& b) {
-      return a.high != b.high ? a.high < b.high : a.owner < b.owner;
-    });
-    for (auto end = first; first != last; first = end) {
-      while (end != last && end->high == first->high) ++end;
-      act(first, end);
-    }
+void ForEachEdge(const std::vector<Side>& sides, Act act) {
+  for (auto first = sides.begin(), end = first; first != sides.end(); first = end) {
+    while (end != sides.end() && end->low == first->low && end->high == first->high) ++end;
+    act(first, end);
   }
 }
 
-// Edges where the triangles do not run against each other in pairs.
-inline int CountOpenEdges(std::vector<Side>& sides) {
+// Calls `act(triangle, face)` for every triangle of a body.
+template <class Act>
+void ForEachTriangle(const VekPolyBody& body, Act act) {
+  for (int i = 0; i < body.GetNbFaces(); ++i)
+    for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles()) act(triangle, i);
+}
+
+// The triangles of all faces by their numbers, one after the other.
+class TriangleNumbers {
+ public:
+  explicit TriangleNumbers(const VekPolyBody& body) : body_(body) {
+    for (int i = 0; i < body.GetNbFaces(); ++i)
+      firsts_.push_back(firsts_.back() + static_cast<int>(body.GetFace(i)->GetTriangles().size()));
+  }
+  int Size() const { return firsts_.back(); }
+  int GetFirst(int face) const { return firsts_[face]; }
+  int GetFace(int triangle) const {
+    return static_cast<int>(std::upper_bound(firsts_.begin(), firsts_.end(), triangle) - firsts_.begin()) - 1;
+  }
+  bool IsIn(int triangle, int face) const {
+    return triangle >= firsts_[face] && triangle < firsts_[face + 1];
+  }
+  const VekPolyTriangle& operator[](int triangle) const {
+    const int face = GetFace(triangle);
+    return body_.GetFace(face)->GetTriangles()[triangle - firsts_[face]];
+  }
+
+ private:
+  const VekPolyBody& body_;
+  std::vector<int> firsts_{0};  // of each face, and the end
+};
+
+// Whether the triangles at an edge do not run against each other in pairs.
+template <class Iterator>
+bool IsOpen(Iterator first, Iterator end) {
+  int balance = 0;
+  for (; first != end; ++first) balance += first->runsUp ? 1 : -1;
+  return balance != 0;
+}
+inline int CountOpenEdges(const Sides& sides) {
   int open = 0;
-  ForEachEdge(sides, [&](auto first, auto end) {
-    int balance = 0;
-    for (auto side = first; side != end; ++side) balance += side->runsUp ? 1 : -1;
-    open += balance != 0;
-  });
+  sides.ForEachEdge([&](auto first, auto end) { open += IsOpen(first, end); });
   return open;
 }
 
@@ -111,57 +173,72 @@ double WindingNumber(const VekMathPoint& at, ForEachTriangle forEachTriangle) {
   return twice / (2 * VekPI);
 }
 
-// Finds points by their place. Points of one cell or of neighbouring ones may be close.
+// Finds points by their place.
 class PointGrid {
  public:
-  explicit PointGrid(double tolerance) : tolerance_(tolerance), cell_(std::max(4 * tolerance, 1.0e-9)) {}
+  // The list may grow, and move.
+  PointGrid(const std::vector<VekMathPoint>& points, double tolerance)
+      : points_(points), tolerance_(tolerance), cell_(std::max(32 * tolerance, 1.0e-9)) {}
 
-  // The first point within the tolerance, or `number` itself, which is then known from now on.
+  // Makes room.
+  void Reserve(std::size_t points) {
+    entries_.reserve(points);
+    slots_.assign(std::bit_ceil(2 * points + 1), kNone);
+  }
+
+  // The first point within the tolerance. When there is none, `number` itself: that is where the point stands
+  // in the list, or will before the next call.
   int FindOrAdd(const VekMathPoint& point, int number) {
-    int found = -1;
-    ForEachNear(point, tolerance_, [&](int known, const VekMathPoint& place) {
-      if (found < 0 || known < found)
-        if (place.DistanceTo(point) <= tolerance_) found = known;
+    int found = kNone;
+    ForEachNear(point, [&](int known) {
+      if (found == kNone || known < found)
+        if (points_[known].DistanceTo(point) <= tolerance_) found = known;
     });
-    if (found >= 0) return found;
-    const auto cell =
-        cells_.try_emplace(KeyOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ())), kNone).first;
-    entries_.push_back({number, point, std::exchange(cell->second, static_cast<int>(entries_.size()))});
+    if (found != kNone) return found;
+    if (entries_.size() >= slots_.size()) Grow();
+    int& slot = slots_[SlotOf(point)];
+    entries_.push_back({number, std::exchange(slot, static_cast<int>(entries_.size()))});
     return number;
   }
 
  private:
   static constexpr int kNone = -1;
   struct Entry {
-    int number;
-    VekMathPoint place;
-    int next;  // of the same cell
+    int number, next;  // the next one in the same slot
   };
   template <class Act>
-  void ForEachNear(const VekMathPoint& point, double reach, Act act) const {
+  void ForEachNear(const VekMathPoint& point, Act act) const {
+    if (slots_.empty()) return;
     std::int64_t low[3], high[3];
-    double coordinates[] = {point.GetX(), point.GetY(), point.GetZ()};
+    const double coordinates[] = {point.GetX(), point.GetY(), point.GetZ()};
     for (int i = 0; i < 3; ++i)
-      low[i] = Index(coordinates[i] - reach), high[i] = Index(coordinates[i] + reach);
+      low[i] = Index(coordinates[i] - tolerance_), high[i] = Index(coordinates[i] + tolerance_);
     for (std::int64_t x = low[0]; x <= high[0]; ++x)
       for (std::int64_t y = low[1]; y <= high[1]; ++y)
-        for (std::int64_t z = low[2]; z <= high[2]; ++z) {
-          auto cell = cells_.find(KeyOf(x, y, z));
-          if (cell == cells_.end()) continue;
-          for (int i = cell->second; i != kNone; i = entries_[i].next)
-            act(entries_[i].number, entries_[i].place);
-        }
+        for (std::int64_t z = low[2]; z <= high[2]; ++z)
+          for (int i = slots_[SlotOf(x, y, z)]; i != kNone; i = entries_[i].next) act(entries_[i].number);
+  }
+  // Cells share slots: what is there by chance is not near.
+  std::size_t SlotOf(std::int64_t x, std::int64_t y, std::int64_t z) const {
+    std::uint64_t hash = std::uint64_t(x) * 0x9E3779B97F4A7C15ull ^ std::uint64_t(y) * 0xC2B2AE3D27D4EB4Full ^
+                         std::uint64_t(z) * 0x165667B19E3779F9ull;
+    return (hash ^ hash >> 32) & (slots_.size() - 1);
+  }
+  std::size_t SlotOf(const VekMathPoint& point) const {
+    return SlotOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()));
+  }
+  void Grow() {
+    slots_.assign(std::max<std::size_t>(64, 4 * slots_.size()), kNone);
+    for (int i = 0; i < static_cast<int>(entries_.size()); ++i)
+      entries_[i].next = std::exchange(slots_[SlotOf(points_[entries_[i].number])], i);
   }
   std::int64_t Index(double coordinate) const {
     return static_cast<std::int64_t>(std::floor(coordinate / cell_));
   }
-  static std::uint64_t KeyOf(std::int64_t x, std::int64_t y, std::int64_t z) {
-    return std::uint64_t(x) * 0x9E3779B97F4A7C15ull ^ std::uint64_t(y) * 0xC2B2AE3D27D4EB4Full ^
-           std::uint64_t(z) * 0x165667B19E3779F9ull;
-  }
+  const std::vector<VekMathPoint>& points_;
   double tolerance_, cell_;
   std::vector<Entry> entries_;
-  std::unordered_map<std::uint64_t, int> cells_;  // the last entry of each
+  std::vector<int> slots_;  // the last entry of each
 };
 
 }  // namespace vek::mesh

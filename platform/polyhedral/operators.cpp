@@ -4,20 +4,15 @@
 #include "platform/polyhedral/mesh.h"
 
 using vek::mesh::AreaVector;
+using vek::mesh::ForEachTriangle;
 using vek::mesh::PointGrid;
 using vek::mesh::Side;
+using vek::mesh::Sides;
 
 namespace {
 
-template <class Act>
-void ForEachTriangle(const VekPolyBody& body, Act act) {
-  for (int i = 0; i < body.GetNbFaces(); ++i)
-    for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles()) act(triangle, i);
-}
-
 int CountOpenEdges(const VekPolyBody& body) {
-  std::vector<Side> sides = vek::mesh::ListSides(body);
-  return vek::mesh::CountOpenEdges(sides);
+  return vek::mesh::CountOpenEdges(Sides([&](auto add) { ForEachTriangle(body, add); }));
 }
 
 double VolumeOf(const VekPolyBody& body) {
@@ -81,10 +76,8 @@ class Gaps {
 
   // The new triangles, with the number of the one that each is a part of.
   std::vector<std::pair<VekPolyTriangle, int>> Close() {
-    std::vector<Side> sides, open;
-    for (int i = 0; i < static_cast<int>(triangles_.size()); ++i)
-      vek::mesh::AddSides(triangles_[i], i, sides);
-    vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
+    std::vector<Side> open;
+    Sides(triangles_).ForEachEdge([&](auto first, auto end) {
       if (end - first == 1) open.push_back(*first);
     });
     // Along one axis, so that an edge looks at the points near it only.
@@ -127,7 +120,7 @@ class Gaps {
   // A fan from the corner across the edge. The triangle itself keeps the first piece.
   void Divide(const Side& side, std::vector<std::pair<double, int>>& between,
               std::vector<std::pair<VekPolyTriangle, int>>& added) {
-    VekPolyTriangle& triangle = triangles_[side.owner];
+    VekPolyTriangle& triangle = triangles_[side.triangle];
     int from = side.runsUp ? side.low : side.high, to = side.runsUp ? side.high : side.low;
     auto start = std::find(triangle.begin(), triangle.end(), from);
     if (start == triangle.end() || triangle[(start - triangle.begin() + 1) % 3] != to)
@@ -137,7 +130,7 @@ class Gaps {
     triangle = {from, between.front().second, across};
     for (std::size_t i = 0; i < between.size(); ++i)
       added.push_back(
-          {{between[i].second, i + 1 < between.size() ? between[i + 1].second : to, across}, side.owner});
+          {{between[i].second, i + 1 < between.size() ? between[i + 1].second : to, across}, side.triangle});
   }
 
   const std::vector<VekMathPoint>& points_;
@@ -150,7 +143,7 @@ class Gaps {
 VekPolyBody* VekPolyBodyJoinDecimateBuilder::Run() {
   if (parts_.empty()) return nullptr;
   VekPolyBody* joined = VekPolyBody::CreateNative();
-  PointGrid grid(tolerance_);
+  PointGrid grid(joined->GetPoints(), tolerance_);
   std::vector<VekPolyTriangle> triangles;
   std::vector<int> faceOf;
   std::vector<VekPolySupportPtr> surfaces;

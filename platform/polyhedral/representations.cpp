@@ -6,6 +6,7 @@
 
 using vek::mesh::PointGrid;
 using vek::mesh::Side;
+using vek::mesh::Sides;
 
 namespace {
 
@@ -14,22 +15,20 @@ namespace {
 bool IsSolid(const VekPolyBody& body, int openEdges) {
   if (openEdges == 0 || body.GetNbFaces() == 0) return body.GetNbFaces() > 0;
   const std::vector<VekMathPoint>& points = body.GetPoints();
+  const vek::mesh::TriangleNumbers triangles(body);
   VekMathBox box;
   VekPolyGetBoundingBox(&body, nullptr, box);
-  std::vector<VekPolyTriangle> triangles;
-  for (int i = 0; i < body.GetNbFaces(); ++i)
-    triangles.insert(triangles.end(), body.GetFace(i)->GetTriangles().begin(),
-                     body.GetFace(i)->GetTriangles().end());
   constexpr int kSamples = 9;
   int inside = 0;
   for (int i = 0; i < kSamples; ++i) {
-    const VekPolyTriangle& t = triangles[triangles.size() * i / kSamples];
+    const VekPolyTriangle& t = triangles[static_cast<int>(std::int64_t(triangles.Size()) * i / kSamples)];
     const VekMathPoint &a = points[t[0]], &b = points[t[1]], &c = points[t[2]];
     VekMathPoint under = a + ((b - a) + (c - a)) / 3 -
                          vek::mesh::AreaVector(a, b, c).Normalized() * (1.0e-4 * box.GetDiagonal());
     inside += vek::mesh::WindingNumber(under, [&](auto act) {
-                for (const VekPolyTriangle& other : triangles)
+                vek::mesh::ForEachTriangle(body, [&](const VekPolyTriangle& other, int) {
                   act(points[other[0]], points[other[1]], points[other[2]]);
+                });
               }) > 0.9;
   }
   return inside > kSamples / 2;
@@ -49,35 +48,6 @@ bool IsSound(const Vek3DLeafRep& leaf) {
   return true;
 }
 
-// A file of triangles knows no faces. What hangs together without a crease is taken for one, so that planes
-// and round surfaces are told apart as in other meshes.
-std::vector<std::vector<VekPolyTriangle>> SplitAtCreases(const std::vector<VekMathPoint>& points,
-                                                         const std::vector<VekPolyTriangle>& triangles) {
-  std::vector<Side> sides;
-  sides.reserve(3 * triangles.size());
-  std::vector<int> group(triangles.size());
-  std::iota(group.begin(), group.end(), 0);
-  auto leader = [&](int i) {
-    while (group[i] != i) i = group[i] = group[group[i]];
-    return i;
-  };
-  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) vek::mesh::AddSides(triangles[i], i, sides);
-  vek::mesh::ForEachEdge(sides, [&](auto first, auto end) {
-    auto second = first + 1;
-    if (end - first == 2 && !vek::mesh::IsCrease(points, triangles[first->owner], first->runsUp,
-                                                 triangles[second->owner], second->runsUp))
-      group[leader(second->owner)] = leader(first->owner);
-  });
-  std::vector<std::vector<VekPolyTriangle>> faces;
-  std::unordered_map<int, std::size_t> faceOf;
-  for (int i = 0; i < static_cast<int>(triangles.size()); ++i) {
-    auto [face, isNew] = faceOf.emplace(leader(i), faces.size());
-    if (isNew) faces.emplace_back();
-    faces[face->second].push_back(triangles[i]);
-  }
-  return faces;
-}
-
 // The primitive's own colour, or else that of the whole.
 std::optional<VekPolyColor> ColorOf(const Vek3DLeafRep& leaf, int primitive) {
   constexpr std::uint32_t kHasColor = 0xFF000000;
@@ -92,70 +62,173 @@ std::optional<VekPolyColor> ColorOf(const Vek3DLeafRep& leaf, int primitive) {
   return std::nullopt;
 }
 
-// Faces of one representation keep the points that they share bit by bit; healing joins those that are close.
-VekPolyBody* ReadRep(Vek3DLeafRep& leaf, double tolerance, int& openEdges) {
-  VekPolyBody* body = VekPolyBody::CreateNative();
-  PointGrid grid(tolerance);
-  auto addPoint = [&](const float* xyz) {
+// Makes a body of a representation. Its faces keep the points that they share bit by bit; healing joins those
+// that are close.
+class RepReader {
+ public:
+  RepReader(Vek3DLeafRep& leaf, double tolerance) : leaf_(leaf), grid_(body_->GetPoints(), tolerance) {}
+
+  VekPolyBody* Read(int& openEdges) {
+    Reserve();
+    for (int i = 0; i < leaf_.GetSize(); ++i) {
+      if (auto* face = dynamic_cast<Vek3DFaceGP*>(leaf_.GetGP(i))) AddTriangles(*face);
+      ends_.push_back(static_cast<int>(triangles_.size()));
+    }
+    const Sides sides(triangles_);
+    AddLines(sides);
+    openEdges = AddFaces(sides);
+    body_->SetDomainDimension(IsSolid(*body_, openEdges) ? 3 : 2);
+    return body_;
+  }
+
+ private:
+  // Strips and fans have less triangles than corners, and closed meshes half as many points as triangles.
+  void Reserve() {
+    std::size_t triangles = 0, vertices = 0;
+    for (int i = 0; i < leaf_.GetSize(); ++i)
+      if (auto* face = dynamic_cast<Vek3DFaceGP*>(leaf_.GetGP(i))) {
+        const VekFaceMesh& mesh = face->GetMesh();
+        triangles += mesh.triangles.size() / 3 + mesh.strips.size() + mesh.fans.size();
+        vertices += mesh.vertices.size() / 3;
+      }
+    triangles_.reserve(triangles);
+    const std::size_t points = std::min(vertices, triangles);
+    body_->ReservePoints(points);
+    grid_.Reserve(points);
+  }
+
+  int AddPoint(const float* xyz) {
     VekMathPoint point(xyz[0], xyz[1], xyz[2]);
-    int next = static_cast<int>(body->GetPoints().size()), known = grid.FindOrAdd(point, next);
-    return known == next ? body->AddPoint(point) : known;
-  };
-  auto addPoints = [&](Vek3DBoundingGP& primitive) {
+    int next = static_cast<int>(body_->GetPoints().size()), known = grid_.FindOrAdd(point, next);
+    return known == next ? body_->AddPoint(point) : known;
+  }
+  std::vector<int> AddPoints(Vek3DBoundingGP& primitive) {
     const float* xyz = nullptr;
     int count = 0;
     primitive.GetVertices(xyz, count);
     std::vector<int> points;
     points.reserve(count);
-    for (int i = 0; i < count; ++i) points.push_back(addPoint(xyz + 3 * i));
+    for (int i = 0; i < count; ++i) points.push_back(AddPoint(xyz + 3 * i));
     return points;
-  };
-  std::vector<char> isOnFace;
-  for (int i = 0; i < leaf.GetSize(); ++i) {
-    auto* face = dynamic_cast<Vek3DFaceGP*>(leaf.GetGP(i));
-    if (!face) continue;
-    std::vector<int> points = addPoints(*face), corners = face->ListTriangles();
-    std::vector<VekPolyTriangle> triangles;
-    triangles.reserve(corners.size() / 3);
-    isOnFace.resize(body->GetPoints().size());
-    for (std::size_t k = 0; k + 2 < corners.size(); k += 3) {
-      VekPolyTriangle triangle{points[corners[k] / 3], points[corners[k + 1] / 3],
-                               points[corners[k + 2] / 3]};
+  }
+
+  void AddTriangles(Vek3DFaceGP& face) {
+    const std::vector<int> points = AddPoints(face);
+    // Most meshes are mere triangles, which large ones had better not copy.
+    const VekFaceMesh& mesh = face.GetMesh();
+    const bool isPlain = mesh.stripSizes.empty() && mesh.fanSizes.empty();
+    const std::vector<int> listed = isPlain ? std::vector<int>() : face.ListTriangles();
+    const std::vector<int>& corners = isPlain ? mesh.triangles : listed;
+    for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
+      VekPolyTriangle triangle{points[corners[i] / 3], points[corners[i + 1] / 3],
+                               points[corners[i + 2] / 3]};
       if (vek::mesh::IsDegenerate(triangle)) continue;
-      for (int corner : triangle) isOnFace[corner] = 1;
-      triangles.push_back(triangle);
+      triangles_.push_back(triangle);
     }
-    for (std::vector<VekPolyTriangle>& smooth : SplitAtCreases(body->GetPoints(), triangles))
-      body->AddFace(std::move(smooth))->SetColor(ColorOf(leaf, i));
   }
+
   // Representations of faces draw their edges and corners too: those are no wires and no lone points.
-  auto before = [](const Side& a, const Side& b) {
-    return std::pair(a.low, a.high) < std::pair(b.low, b.high);
-  };
-  std::vector<Side> sides;  // as soon as a line asks for them
-  auto isSide = [&](int a, int b) {
-    if (sides.empty()) {
-      sides = vek::mesh::ListSides(*body);
-      std::sort(sides.begin(), sides.end(), before);
-    }
-    return a == b || std::binary_search(sides.begin(), sides.end(),
-                                        Side{std::min(a, b), std::max(a, b), 0, true}, before);
-  };
-  for (int i = 0; i < leaf.GetSize(); ++i) {
-    if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf.GetGP(i))) {
-      std::vector<int> points = addPoints(*line);
-      if (std::adjacent_find(points.begin(), points.end(), [&](int a, int b) { return !isSide(a, b); }) !=
-          points.end())
-        body->AddWire(std::move(points));
-    } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf.GetGP(i))) {
-      for (int point : addPoints(*marker))
-        if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body->AddLonePoint(point);
+  void AddLines(const Sides& sides) {
+    std::vector<char> isOnFace(body_->GetPoints().size());
+    for (const VekPolyTriangle& triangle : triangles_)
+      for (int corner : triangle) isOnFace[corner] = 1;
+    auto isNoSide = [&](int a, int b) {
+      bool isSide = a == b;
+      sides.ForEachBetween(a, b, [&](const Side&) { isSide = true; });
+      return !isSide;
+    };
+    for (int i = 0; i < leaf_.GetSize(); ++i) {
+      if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf_.GetGP(i))) {
+        std::vector<int> points = AddPoints(*line);
+        if (std::adjacent_find(points.begin(), points.end(), isNoSide) != points.end())
+          body_->AddWire(std::move(points));
+      } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf_.GetGP(i))) {
+        for (int point : AddPoints(*marker))
+          if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body_->AddLonePoint(point);
+      }
     }
   }
-  VekPolyBodyIsClosed::IsBodyClosed(body, openEdges);
-  body->SetDomainDimension(IsSolid(*body, openEdges) ? 3 : 2);
-  return body;
-}
+
+  // A file of triangles knows no faces. What hangs together without a crease is taken for one, so that planes
+  // and round surfaces are told apart as in other meshes. Answers how many edges are open.
+  int AddFaces(const Sides& sides) {
+    int openEdges = 0;
+    std::vector<Side> onEdges;
+    std::vector<int> group(triangles_.size());
+    std::iota(group.begin(), group.end(), 0);
+    auto leader = [&](int i) {
+      while (group[i] != i) i = group[i] = group[group[i]];
+      return i;
+    };
+    sides.ForEachEdge([&](auto first, auto end) {
+      openEdges += vek::mesh::IsOpen(first, end);
+      bool isInside = false;
+      for (auto side = first, next = first; side != end; side = next) {
+        const int endOfPrimitive = ends_[PrimitiveOf(side->triangle)];
+        while (next != end && next->triangle < endOfPrimitive) ++next;
+        if (next - side != 2 || IsCrease(side[0], side[1])) continue;
+        group[leader(side[1].triangle)] = leader(side[0].triangle);
+        isInside = end - first == 2;
+      }
+      if (!isInside) onEdges.insert(onEdges.end(), first, end);
+    });
+    AddGroups(leader, onEdges);
+    body_->SetSidesOnEdges(std::move(onEdges));
+    return openEdges;
+  }
+
+  // Each group of triangles with the same leader becomes a face. The sides get the numbers that the body
+  // gives their triangles.
+  template <class Leader>
+  void AddGroups(Leader leader, std::vector<Side>& sides) {
+    struct Face {
+      int primitive, size, first;
+      std::vector<VekPolyTriangle> triangles;
+    };
+    std::vector<Face> faces;
+    std::vector<int> faceOf(triangles_.size(), -1);  // of each leader
+    for (int i = 0; i < static_cast<int>(triangles_.size()); ++i) {
+      int& face = faceOf[leader(i)];
+      if (face < 0) {
+        face = static_cast<int>(faces.size());
+        faces.push_back({PrimitiveOf(i), 0, 0, {}});
+      }
+      ++faces[face].size;
+    }
+    if (faces.size() == 1) {
+      faces[0].triangles = std::move(triangles_);
+    } else {
+      int first = 0;
+      for (Face& face : faces) {
+        face.triangles.reserve(face.size);
+        face.first = std::exchange(first, first + face.size);
+      }
+      std::vector<int> numbers(triangles_.size());
+      for (int i = 0; i < static_cast<int>(triangles_.size()); ++i) {
+        Face& face = faces[faceOf[leader(i)]];
+        numbers[i] = face.first + static_cast<int>(face.triangles.size());
+        face.triangles.push_back(triangles_[i]);
+      }
+      for (Side& side : sides) side.triangle = numbers[side.triangle];
+    }
+    for (Face& face : faces)
+      body_->AddFace(std::move(face.triangles))->SetColor(ColorOf(leaf_, face.primitive));
+  }
+
+  int PrimitiveOf(int triangle) const {
+    return static_cast<int>(std::upper_bound(ends_.begin(), ends_.end(), triangle) - ends_.begin());
+  }
+  bool IsCrease(const Side& a, const Side& b) const {
+    return vek::mesh::IsCrease(body_->GetPoints(), triangles_[a.triangle], a.runsUp, triangles_[b.triangle],
+                               b.runsUp);
+  }
+
+  Vek3DLeafRep& leaf_;
+  VekPolyBody* body_ = VekPolyBody::CreateNative();
+  PointGrid grid_;
+  std::vector<VekPolyTriangle> triangles_;
+  std::vector<int> ends_;  // of each primitive's triangles
+};
 
 // What representations became, so that a mesh is converted once for all its places and all updates. A leaf
 // never loses a primitive: as long as it lives, has as many as before and the same colour, it is the same.
@@ -176,7 +249,7 @@ class Conversions {
       return known;
     known = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, color, nullptr, 0};
     if (IsSound(leaf)) {
-      VekPolyBody* body = *known.body.Receive() = ReadRep(leaf, 1.0e-6, known.openEdges);
+      VekPolyBody* body = *known.body.Receive() = RepReader(leaf, 1.0e-6).Read(known.openEdges);
       body->SetIdentifier(identifier);
     }
     ForgetDead();
@@ -217,7 +290,7 @@ HRESULT VekPolyBodyWithHealingRepImporter::CleanRep(Vek3DRep* rep, VekPolyBody*&
   if (!leaf || leaf->GetSize() == 0) return S_OK;
   if (!IsSound(*leaf)) return E_FAIL;
   int openEdges = 0;
-  VekOwned<VekPolyBody> body(ReadRep(*leaf, VekGetDefaultTolerance().GetLength(), openEdges));
+  VekOwned<VekPolyBody> body(RepReader(*leaf, VekGetDefaultTolerance().GetLength()).Read(openEdges));
   VekPolyBodyJoinDecimateBuilder builder;
   builder.Add(body.get());
   builder.SetStitchTolerance(VekGetDefaultTolerance().GetLength());
