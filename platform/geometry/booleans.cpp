@@ -102,7 +102,9 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
       work = Prepare<BRepAlgoAPI_Cut>(tools);
     work->SetArguments(objects);
     work->SetNonDestructive(true);  // the operands live on
-    work->SetRunParallel(true);
+    // On one core it is the fastest, and safe: several threads would share a table of the kernel that one of
+    // them may read while another one lets it grow.
+    work->SetRunParallel(false);
     work->SetFuzzyValue(fuzz);
     work->Build();
     if (!work->HasErrors()) {

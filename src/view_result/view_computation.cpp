@@ -161,10 +161,11 @@ static void RetrieveBodies(ViewRun& run) {
   KeepBox(*run.feature, box, isIncomplete);
 }
 
-// The view's own plane, and one for each segment of an unfolded section but its first.
+// The view's own plane, and one for each segment of an unfolded section but its first. A bridge view lays its
+// pieces side by side as they are seen from above: they all are seen in one direction.
 static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
   std::vector<VekMathPlane> planes{run.request.plane};
-  if (!run.request.section || !run.request.section->IsUnfolded()) return planes;
+  if (!run.request.section || run.request.section->unfolding != VekSectionUnfolded) return planes;
   const SectionProfile& section = *run.request.section;
   for (std::size_t i = 1; i < section.segments.size(); ++i) {
     const SectionSegment& segment = section.segments[i];

@@ -96,6 +96,12 @@ TEST(Views, ThatAreCut) {
     v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 0, {0, 1, 0},
                                 v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   });
+  // Seen from above in each of its pieces: the thread is a circle there, too.
+  ExpectView("bridge", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 0}, {50, 0}, {105, 20}}), 1, 0, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    VekFields(v.parameters->GetSection()).SetInteger("BridgeView", 1);
+  });
   // The cut faces alone.
   ExpectView("cut", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateSection(v.Chain({{-5, 30}, {40, 30}, {40, 10}, {105, 10}}), 0, 1, {0, 1, 0},
@@ -140,6 +146,7 @@ TEST(Views, OfUnfoldedSectionsKeepTheirAxes) {
     if (c.isBridge) VekFields(drawn.parameters->GetSection()).SetInteger("BridgeView", 1);
     const ChangedView shown(drawn.view, assembly.root);
     const std::string before = Print(drawn.sheet);
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
     shown.Update();
     EXPECT_EQ(Print(drawn.sheet), before);
   }
