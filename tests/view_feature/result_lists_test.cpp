@@ -114,6 +114,11 @@ TEST(ResultLists, KeepHiddenItemsOnlyWhenAsked) {
   EXPECT_FALSE(view.lists.PersistOccluded(item)) << "it is not hidden";
   EXPECT_EQ(view.lists.GetItems().Size(), 1);
   EXPECT_EQ(view.lists.GetOccluded().Size(), 2);
+  VekIDrawItem_var deleted = view.AddOccluded();
+  view.lists.PersistOccluded(deleted);
+  view.lists.RemoveItem(deleted);
+  LifeCycleObject_var(deleted)->remove();
+  EXPECT_EQ(view.lists.GetOccluded().Size(), 2);
 
   const ResultLists::Items kept = view.lists.SettleOccluded();
   ASSERT_EQ(kept.Size(), 1);
