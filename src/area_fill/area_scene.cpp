@@ -172,12 +172,40 @@ void AreaScene::AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& 
   lines_.push_back({{{Flat(from), Flat(to)}}, extent});
 }
 
+static bool MeetFlat(const Box& a, const Box& b) {
+  return a.low.x <= b.high.x && a.high.x >= b.low.x && a.low.y <= b.high.y && a.high.y >= b.low.y;
+}
+
+// For each body the depth below which it can neither hide nor cross a filled one. On the planes of a box it
+// may show higher than it is.
+std::vector<double> AreaScene::FindDepthsThatMatter() const {
+  std::vector<Box> filled;
+  for (const Body& body : bodies_)
+    if (body.kind) filled.push_back(body.extent.Grown(tolerance_));
+  const BoxTree tree(filled);
+  std::vector<double> depths;
+  for (const Body& body : bodies_) {
+    double& depth = depths.emplace_back(body.kind || body.box >= 0 ? -VekMathInfinite : VekMathInfinite);
+    if (depth > 0)
+      tree.Search([&](const Box& box) { return MeetFlat(box, body.extent) && box.low.z < depth; },
+                  [&](int other) {
+                    depth = filled[other].low.z;
+                    return false;
+                  });
+  }
+  return depths;
+}
+
 void AreaScene::Prepare() {
+  const std::vector<double> depths = FindDepthsThatMatter();
   std::vector<Box> boxes;
-  boxes.reserve(triangles_.size());
+  inTree_.clear();
   for (const Triangle& triangle : triangles_) {
-    Box& box = boxes.emplace_back();
+    Box box;
     for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
+    if (box.high.z < depths[triangle.body]) continue;
+    boxes.push_back(box);
+    inTree_.push_back(&triangle);
   }
   tree_ = BoxTree(boxes);
 }
@@ -194,7 +222,7 @@ std::vector<AreaScene::Hit> AreaScene::FindHits(const VekMathPoint2D& point) con
                box.high.y >= y - kBand;
       },
       [&](int index) {
-        const Triangle& triangle = triangles_[index];
+        const Triangle& triangle = *inTree_[index];
         if (!triangle.facing) return false;
         for (int i = 0; i < 3; ++i) {
           const VekMathPoint2D a = Flat(triangle.corners[i]);
@@ -332,7 +360,7 @@ void AreaScene::AreaLoad2DSplittingEdges() {
     tree_.Search(
         [&](const Box& other) { return other.Meets(box); },
         [&](int index) {
-          const Triangle& other = triangles_[index];
+          const Triangle& other = *inTree_[index];
           if (!bodies_[other.body].kind && other.facing && other.body != bodies_[triangle.body].carrier)
             AreaTrimTriangles(triangle, other);
           return false;
@@ -361,8 +389,7 @@ std::vector<PlanarLine> AreaScene::TakeLinesThatMatter(bool findsCrossings) {
   for (auto& [line, extent] : lines_) {
     const Box& box = extent;
     auto isNear = [&](const Box& body) {
-      return body.low.x <= box.high.x && body.high.x >= box.low.x && body.low.y <= box.high.y &&
-             body.high.y >= box.low.y && (!findsCrossings || body.low.z <= box.high.z);
+      return MeetFlat(body, box) && (!findsCrossings || body.low.z <= box.high.z);
     };
     if (tree.Search(isNear, [](int) { return true; })) taken.push_back(std::move(line));
   }

@@ -68,6 +68,7 @@ class AreaScene {
   };
 
   void Prepare();
+  std::vector<double> FindDepthsThatMatter() const;
   std::vector<Hit> FindHits(const VekMathPoint2D& point) const;
   template <class Visit>
   void ForEachFront(const VekMathPoint2D& point, const Visit& visit) const;
@@ -94,5 +95,6 @@ class AreaScene {
     vek::hlr::Box extent;
   };
   std::vector<Line> lines_;
-  vek::hlr::BoxTree tree_;  // of the triangles
+  std::vector<const Triangle*> inTree_;  // those that a filled body may be seen or hidden by
+  vek::hlr::BoxTree tree_;
 };
