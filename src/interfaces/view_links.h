@@ -31,6 +31,14 @@ class VekIDftGenListener : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDftGenListener);
 
+// Beside the analyzer of a view's links.
+class VekIDftGenLinksUse : public virtual VekBaseUnknown {
+  VEK_DECLARE_OWN_INTERFACE(VekIDftGenLinksUse)
+  // Whether somebody has begun to use it, in whatever context, and not ended yet.
+  virtual bool IsInUse() = 0;
+};
+VEK_HANDLES(VekIDftGenLinksUse);
+
 // A place of the product structure, with the requests to generate there. Values are -1 until they are
 // computed.
 class VekIDftGenUpdateBufferNode : public virtual VekBaseUnknown {

@@ -21,6 +21,7 @@ VEK_EXTENSION(VekDftViewLinkAnalyzerBuffer, VekStandalone, VekNull)
 VEK_ANSWERS(VekDftViewLinkAnalyzerBuffer, VekIDftGenViewLinksAnalyzer)
 VEK_EXTENSION(VekDftGenViewLinksAnalyzerExt, VekDataExtension, "DrwGenViewLinks", "VekDftGenTmpViewLinks")
 VEK_ANSWERS(VekDftGenViewLinksAnalyzerExt, VekIDftGenViewLinksAnalyzer)
+VEK_ANSWERS(VekDftGenViewLinksAnalyzerExt, VekIDftGenLinksUse)
 
 using Stamps = VekDftGenUpdateStampServices;
 

@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "interfaces/view_links.h"
 #include "loading/view_preview.h"
 #include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_buffers.h"
@@ -75,9 +76,10 @@ class VekDftViewLinkAnalyzerBuffer : public VekIDftGenViewLinksAnalyzer {
 };
 
 // Gives each view its analyzer: one buffer for each context that compares equal.
-class VekDftGenViewLinksAnalyzerExt : public VekIDftGenViewLinksAnalyzer {
+class VekDftGenViewLinksAnalyzerExt : public VekIDftGenViewLinksAnalyzer, public VekIDftGenLinksUse {
   VEK_COMPONENT(VekDftGenViewLinksAnalyzerExt)
  public:
+  bool IsInUse() override { return !uses_.empty(); }
   HRESULT InitUse(VekDftGenContext* context) override;
   HRESULT EndUse(VekDftGenContext* context) override;
   HRESULT GetCumulatedTS(VekDftGenContext* context, int& stamp, int& second) override;

@@ -145,12 +145,13 @@ void CopyChanges(const VekIHlrView_var& source, const VekIHlrView_var& target) {
   if (!from || !to) return;
   RemoveElements(target, to);
   LinksOfTarget links(target);
-  const VekISpecAttribute_var elements = from->GetAttribute(kElements);
+  const VekISpecAttribute_var elements = from->GetAttribute(kElements),
+                              copies = to->AddListAttribute(kElements, VekFeatureAttribute);
   for (int i = 1; elements && i <= elements->GetListSize(); ++i) {
     const VekISpecObject_var copy =
         InstanciateForCopy(elements->GetSpecObject(i), "", nullptr, VekISpecObject::ClassName());
     if (!copy) continue;
-    VekFields(to).AddFeature(kElements, copy);
+    copies->SetSpecObject(copy);
     for (const char* link : {"RefProduct", "ThreadStabilizer"}) links.Replace(VekFields(copy), link);
   }
   if (VekIGenItemMappingTable_var table = to) {

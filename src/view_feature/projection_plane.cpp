@@ -33,12 +33,16 @@ VekMathPlane VekGenerSpecAdapter::GetProjectionPlane() {
   return {VekMathPoint() + ToVector(origin), UnitOrX(ToVector(u)), UnitOrX(ToVector(v))};
 }
 
-// Annotations keep their place in 3D, unless they are tied to an element.
-static void MoveAnnotations(const VekIView_var& view, const VekDftGenCoordConvertor& before) {
+// Those that keep their place in 3D: they are tied to no element.
+static VekListValVekBaseUnknown_var ListFreeAnnotations(const VekIView_var& view) {
   VekListValVekBaseUnknown_var tied, free;
-  if (!view || FAILED(view->GetAnnotations(tied, free))) return;
-  VekDftGenCoordConvertor after(view);
-  for (const VekIDrwAnnotation_var annotation : free) {
+  if (view) view->GetAnnotations(tied, free);
+  return free;
+}
+
+static void MoveAnnotations(const VekListValVekBaseUnknown_var& annotations,
+                            const VekDftGenCoordConvertor& before, const VekDftGenCoordConvertor& after) {
+  for (const VekIDrwAnnotation_var annotation : annotations) {
     double x = 0, y = 0;
     VekMathPoint space;
     VekMathPoint2D point;
@@ -67,9 +71,14 @@ void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
 
   const double u[3] = {first.GetX(), first.GetY(), first.GetZ()};
   const double v[3] = {second.GetX(), second.GetY(), second.GetZ()};
-  VekDftGenCoordConvertor before(sketch);
+  const VekListValVekBaseUnknown_var annotations = ListFreeAnnotations(sketch);
+  if (!annotations.Size()) {
+    sketch->SetAbsoluteAxis(origin, u, v);
+    return;
+  }
+  const VekDftGenCoordConvertor before(sketch);
   sketch->SetAbsoluteAxis(origin, u, v);
-  MoveAnnotations(sketch, before);
+  MoveAnnotations(annotations, before, VekDftGenCoordConvertor(sketch));
 }
 
 HRESULT VekGenerSpecAdapter::GetAxisSystemOrigin(double* x, double* y, double* z) {

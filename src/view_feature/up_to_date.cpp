@@ -2,6 +2,7 @@
 
 #include "interfaces/mapping.h"
 #include "interfaces/view_filters.h"
+#include "interfaces/view_links.h"
 #include "links/generation_context.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
@@ -76,6 +77,8 @@ HRESULT KeepStamps(const VekIHlrView_var& feature, bool keep) {
   if (FAILED(feature->GetViewLinks(links.Receive()))) return E_UNEXPECTED;
   links->ResetCache();
   VekIDftGenViewLinksAnalyzer_var analyzer = links;
+  // To describe the view takes far longer than to ask whether there is anything to end.
+  if (const VekIDftGenLinksUse_var use = links; !keep && use && !use->IsInUse()) return E_UNEXPECTED;
   VekDftGenContext_var context = StatusContext(feature);
   if (!analyzer || !context) return E_FAIL;
   return keep ? analyzer->InitUse(context) : analyzer->EndUse(context);

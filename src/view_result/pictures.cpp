@@ -151,9 +151,12 @@ std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_va
 
 static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) {
   const VekIDrwHLREltFactory_var factory = VekBaseUnknown_var(run.feature.Get());
-  if (!picture.image || !factory ||
-      !factory->CreatePictureInView(picture.image, picture.x, picture.y, picture.density))
-    VekThrow(new VekDrwViewError(VekBaseUnknown_var(run.view), "RasterBuildImageViewError"));
+  if (picture.image && factory &&
+      factory->CreatePictureInView(picture.image, picture.x, picture.y, picture.density))
+    return;
+  auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "RasterBuildImageViewError");
+  error->SetMoreInfo("What it shows is too small, or has no surfaces.");
+  VekThrow(error);
 }
 
 void DrawPicture(ViewRun& run) {

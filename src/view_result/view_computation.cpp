@@ -103,19 +103,29 @@ static bool CutsWithVolumes(const ViewRequest& request) {
   return false;
 }
 
+// Of the operators that cut bodies, one that the view has; null when it has none.
+static const char* NameCut(const ViewRequest& request) {
+  if (request.section) return "section";
+  if (!request.breakouts.empty()) return "breakout";
+  if (request.detail && !request.detail->isQuick) return "detail";
+  return request.operators3D.Size() ? "3D box" : nullptr;
+}
+
 // A wrong drawing would be worse than none.
 static void RefuseWhatCannotBeComputed(const ViewRun& run) {
-  const ViewRequest& request = run.request;
-  const char* reason = nullptr;
-  if (run.isPicture && request.CutsBodies())
+  const char* cut = NameCut(run.request);
+  const char* key = "UnspecifiedViewError";
+  std::string reason;
+  if (run.isPicture && cut) {
+    key = "RasterBuildImageViewError";
     reason =
-        "The view is a picture, which shows the model uncut: no section, no breakout, no detail and no 3D "
-        "box. "
-        "Choose the exact generation mode, with a shaded background.";
-  else if (request.mode == VekDrwApproximateMode && CutsWithVolumes(request))
+        std::string("It has a ") + cut +
+        ", but pictures show the model uncut. Choose the exact generation mode, with a shaded background.";
+  } else if (run.request.mode == VekDrwApproximateMode && CutsWithVolumes(run.request)) {
     reason = "Raster views cannot be cut by volumes of the model. Choose the exact generation mode.";
-  if (!reason) return;
-  auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), "UnspecifiedViewError");
+  }
+  if (reason.empty()) return;
+  auto* error = new VekDrwViewError(VekBaseUnknown_var(run.view), key);
   error->SetMoreInfo(reason);
   VekThrow(error);
 }

@@ -64,8 +64,8 @@ struct PicturesTest : testing::Test, FrontViewFixture {
     const std::vector<unsigned char> pixel = PixelAt(view, point);
     return pixel.empty() || pixel[0] == 255;
   }
-  void MakePicture() const {
-    VekIGenerSpec_var parameters = front;
+  void MakePicture() const { MakePicture(front); }
+  static void MakePicture(const VekIGenerSpec_var& parameters) {
     parameters->SetGenerationMode(VekDrwRasterMode);
     parameters->SetRasterMode(3, true);
   }
@@ -272,23 +272,23 @@ TEST_F(PicturesTest, AreDrawnAnewForAnotherScaleButNotForAnotherPlace) {
 
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
   MakePicture();
-  auto tells = [&](const char* what) {
-    Update();
+  auto expectReason = [](const VekIDftView_var& view, const char* reason) {
+    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
     VekListPtrVekDrwViewError errors;
     int more = 0;
-    VekIDftViewErrorsMng_var(Get<VekIHlrView>(front))->GetErrors(errors, more);
+    VekIDftViewErrorsMng_var(Get<VekIHlrView>(view))->GetErrors(errors, more);
     ASSERT_EQ(errors.Size(), 1);
     EXPECT_THAT((errors[1]->GetNLSMessage() + errors[1]->GetMoreInfo()).ToStdString(),
-                testing::HasSubstr(what));
+                testing::HasSubstr(reason));
     errors[1]->Release();
   };
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 40000, 40000);
-  tells("too large");
+  expectReason(front, "too large");
   VekIGenerSpec_var(front)->SetRasterResolutionModes(1, 1, 300, 300);
   Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
       false);
-  tells("no breakout");
+  expectReason(front, "It has a breakout");
 }
 
 // ---- What the user added to a view that waits ----
