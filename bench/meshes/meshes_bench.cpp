@@ -1,6 +1,7 @@
 // Views of meshes beside the same views of exact parts. The counter "ratio" compares both in one run:
 // machines differ less in it than in times.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <chrono>
 #include <cmath>
@@ -119,6 +120,7 @@ void Triangles(benchmark::State& state) {
     for (int i = 0; i < 4; ++i) {
       const MeshDocument scan(nullptr);
       VekI3DGeoVisu_var(scan.mesh)->GetRep();  // opening the file is no part of the view
+      malloc_trim(0);  // or the small one alone would find the memory of the last one ready
       best = std::min(best, Field(scan.products, scan.product, 1).firstUpdate);
     }
     return best;

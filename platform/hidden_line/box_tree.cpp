@@ -1,5 +1,7 @@
 #include "platform/hidden_line/box_tree.h"
 
+#include <numeric>
+
 namespace vek::hlr {
 
 // The bits of a number below 1024, two places apart.
@@ -13,17 +15,32 @@ static std::uint32_t Spread(std::uint32_t bits) {
 std::vector<int> OrderInSpace(int count, const std::function<Vec(int)>& placeOf) {
   Box space;
   for (int i = 0; i < count; ++i) space.Add(placeOf(i));
-  Vec size = space.high - space.low;
-  double scale = 1023 / std::max({size.x, size.y, size.z, 1e-300});
-  std::vector<std::uint64_t> keys(count);
+  const Vec size = space.high - space.low;
+  const double scale = 1023 / std::max({size.x, size.y, size.z, 1e-300});
+  std::vector<std::uint32_t> keys(count);
   for (int i = 0; i < count; ++i) {
-    Vec place = (placeOf(i) - space.low) * scale;
+    const Vec place = (placeOf(i) - space.low) * scale;
     auto bits = [](double value) { return Spread(static_cast<std::uint32_t>(value)); };
-    std::uint64_t key = bits(place.x) | bits(place.y) << 1 | bits(place.z) << 2;
-    keys[i] = key << 32 | i;
+    keys[i] = bits(place.x) | bits(place.y) << 1 | bits(place.z) << 2;
   }
-  std::sort(keys.begin(), keys.end());
-  return {keys.begin(), keys.end()};  // without their upper halves
+  std::vector<int> order(count);
+  std::iota(order.begin(), order.end(), 0);
+  // Few are sorted at once, many digit by digit: that takes no longer for each of a million.
+  constexpr int kMany = 4096, kDigitBits = 15, kDigits = 1 << kDigitBits;
+  if (count < kMany) {
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return keys[a] < keys[b]; });
+    return order;
+  }
+  std::vector<int> sorted(count);
+  for (int shift : {0, kDigitBits}) {
+    std::vector<int> next(kDigits + 1);
+    auto digitOf = [&](int item) { return keys[item] >> shift & (kDigits - 1); };
+    for (int item : order) ++next[digitOf(item) + 1];
+    std::partial_sum(next.begin(), next.end(), next.begin());
+    for (int item : order) sorted[next[digitOf(item)]++] = item;
+    order.swap(sorted);
+  }
+  return order;
 }
 
 BoxTree::BoxTree(const std::vector<Box>& items)

@@ -90,7 +90,7 @@ class Triangles : public FreeForm {
   }
 
  private:
-  static constexpr int kGroupSize = 8;
+  static constexpr int kGroupSize = 16;
   // An edge between two triangles of which one looks towards a direction and the other one away.
   struct Fold {
     int low, high, left, right;

@@ -209,15 +209,15 @@ class Chains {
   Chains(const std::vector<Segment>& segments, const std::vector<VekMathPoint>& points)
       : segments_(segments),
         points_(points),
-        begins_(points.size() + 1),
+        begins_(points.size() + 2),
         at_(2 * segments.size()),
         done_(segments.size()) {
     for (const Segment& segment : segments)
-      for (int end : segment.ends) ++begins_[end + 1];
+      for (int end : segment.ends) ++begins_[end + 2];
     std::partial_sum(begins_.begin(), begins_.end(), begins_.begin());
-    std::vector<int> next = begins_;
+    // Moves each of the begins to the next one.
     for (int i = 0; i < static_cast<int>(segments.size()); ++i)
-      for (int end : segments[i].ends) at_[next[end]++] = i;
+      for (int end : segments[i].ends) at_[begins_[end + 1]++] = i;
   }
   bool IsCorner(int point) const {
     const std::span<const int> here = At(point);

@@ -26,19 +26,21 @@ class Sides {
     forEachTriangle([&](const VekPolyTriangle& triangle, int) {
       for (int i = 0; i < 3; ++i) {
         const std::size_t low = std::min(triangle[i], triangle[(i + 1) % 3]);
-        if (low + 2 > begins_.size()) begins_.resize(low + 2);
-        ++begins_[low + 1];
+        if (low + 3 > begins_.size()) begins_.resize(low + 3);
+        ++begins_[low + 2];
       }
     });
     std::partial_sum(begins_.begin(), begins_.end(), begins_.begin());
     sides_ = std::make_unique_for_overwrite<Compact[]>(begins_.empty() ? 0 : begins_.back());
-    std::vector<int> next = begins_;
+    // Filling moves each of the begins to the next one.
     forEachTriangle([&](const VekPolyTriangle& triangle, int number) {
       for (int i = 0; i < 3; ++i) {
         const int a = triangle[i], b = triangle[(i + 1) % 3];
-        sides_[next[std::min(a, b)]++] = {std::max(a, b), std::uint32_t(number) << 1 | std::uint32_t(a < b)};
+        sides_[begins_[std::min(a, b) + 1]++] = {std::max(a, b),
+                                                 std::uint32_t(number) << 1 | std::uint32_t(a < b)};
       }
     });
+    if (!begins_.empty()) begins_.pop_back();
     for (std::size_t point = 1; point < begins_.size(); ++point)
       std::sort(&sides_[begins_[point - 1]], &sides_[begins_[point]]);
   }
@@ -182,8 +184,8 @@ class PointGrid {
 
   // Makes room.
   void Reserve(std::size_t points) {
-    entries_.reserve(points);
-    slots_.assign(std::bit_ceil(2 * points + 1), kNone);
+    next_.reserve(points);
+    Resize(std::bit_ceil(2 * points + 1));
   }
 
   // The first point within the tolerance. When there is none, `number` itself: that is where the point stands
@@ -195,17 +197,15 @@ class PointGrid {
         if (points_[known].DistanceTo(point) <= tolerance_) found = known;
     });
     if (found != kNone) return found;
-    if (entries_.size() >= slots_.size()) Grow();
-    int& slot = slots_[SlotOf(point)];
-    entries_.push_back({number, std::exchange(slot, static_cast<int>(entries_.size()))});
+    if (++count_ > slots_.size()) Resize(std::max<std::size_t>(64, 4 * slots_.size()));
+    if (number >= static_cast<int>(next_.size())) next_.resize(number + 1);
+    Link(number, point);
     return number;
   }
 
  private:
-  static constexpr int kNone = -1;
-  struct Entry {
-    int number, next;  // the next one in the same slot
-  };
+  static constexpr int kNone = -1, kCellsOfSlot = 4;
+
   template <class Act>
   void ForEachNear(const VekMathPoint& point, Act act) const {
     if (slots_.empty()) return;
@@ -215,30 +215,41 @@ class PointGrid {
       low[i] = Index(coordinates[i] - tolerance_), high[i] = Index(coordinates[i] + tolerance_);
     for (std::int64_t x = low[0]; x <= high[0]; ++x)
       for (std::int64_t y = low[1]; y <= high[1]; ++y)
-        for (std::int64_t z = low[2]; z <= high[2]; ++z)
-          for (int i = slots_[SlotOf(x, y, z)]; i != kNone; i = entries_[i].next) act(entries_[i].number);
+        for (std::int64_t z = low[2]; z <= high[2]; ++z) {
+          const std::size_t cell = Hash(x, y, z);
+          if (!isUsed_[cell]) continue;
+          for (int i = slots_[cell / kCellsOfSlot]; i != kNone; i = next_[i]) act(i);
+        }
   }
-  // Cells share slots: what is there by chance is not near.
-  std::size_t SlotOf(std::int64_t x, std::int64_t y, std::int64_t z) const {
+  // Cells share numbers: what is there by chance is not near.
+  std::size_t Hash(std::int64_t x, std::int64_t y, std::int64_t z) const {
     std::uint64_t hash = std::uint64_t(x) * 0x9E3779B97F4A7C15ull ^ std::uint64_t(y) * 0xC2B2AE3D27D4EB4Full ^
                          std::uint64_t(z) * 0x165667B19E3779F9ull;
-    return (hash ^ hash >> 32) & (slots_.size() - 1);
+    return (hash ^ hash >> 32) & (isUsed_.size() - 1);
   }
-  std::size_t SlotOf(const VekMathPoint& point) const {
-    return SlotOf(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()));
+  void Link(int number, const VekMathPoint& point) {
+    const std::size_t cell = Hash(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()));
+    isUsed_[cell] = true;
+    next_[number] = std::exchange(slots_[cell / kCellsOfSlot], number);
   }
-  void Grow() {
-    slots_.assign(std::max<std::size_t>(64, 4 * slots_.size()), kNone);
-    for (int i = 0; i < static_cast<int>(entries_.size()); ++i)
-      entries_[i].next = std::exchange(slots_[SlotOf(points_[entries_[i].number])], i);
+  void Resize(std::size_t slots) {
+    const std::vector<int> before = std::exchange(slots_, std::vector<int>(slots, kNone));
+    isUsed_.assign(kCellsOfSlot * slots, false);
+    for (int first : before)
+      for (int number = first, next; number != kNone; number = next) {
+        next = next_[number];
+        Link(number, points_[number]);
+      }
   }
   std::int64_t Index(double coordinate) const {
     return static_cast<std::int64_t>(std::floor(coordinate / cell_));
   }
+
   const std::vector<VekMathPoint>& points_;
   double tolerance_, cell_;
-  std::vector<Entry> entries_;
-  std::vector<int> slots_;  // the last entry of each
+  std::size_t count_ = 0;
+  std::vector<int> slots_, next_;  // the last point of each slot, and the one that came before each point
+  std::vector<bool> isUsed_;       // the cells: so few bits that they stay at hand, where slots do not
 };
 
 }  // namespace vek::mesh

@@ -66,7 +66,8 @@ std::optional<VekPolyColor> ColorOf(const Vek3DLeafRep& leaf, int primitive) {
 // that are close.
 class RepReader {
  public:
-  RepReader(Vek3DLeafRep& leaf, double tolerance) : leaf_(leaf), grid_(body_->GetPoints(), tolerance) {}
+  RepReader(Vek3DLeafRep& leaf, double tolerance)
+      : leaf_(leaf), grid_(std::in_place, body_->GetPoints(), tolerance) {}
 
   VekPolyBody* Read(int& openEdges) {
     Reserve();
@@ -74,8 +75,17 @@ class RepReader {
       if (auto* face = dynamic_cast<Vek3DFaceGP*>(leaf_.GetGP(i))) AddTriangles(*face);
       ends_.push_back(static_cast<int>(triangles_.size()));
     }
+    const int pointsOfFaces = static_cast<int>(body_->GetPoints().size());
+    for (int i = 0; i < leaf_.GetSize(); ++i) {
+      auto* line = dynamic_cast<Vek3DLineGP*>(leaf_.GetGP(i));
+      auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf_.GetGP(i));
+      if (line) lines_.push_back(AddPoints(*line));
+      if (marker) markers_.push_back(AddPoints(*marker));
+    }
+    grid_.reset();  // makes room for what comes
     const Sides sides(triangles_);
     AddLines(sides);
+    AddMarkers(pointsOfFaces);
     openEdges = AddFaces(sides);
     body_->SetDomainDimension(IsSolid(*body_, openEdges) ? 3 : 2);
     return body_;
@@ -94,12 +104,12 @@ class RepReader {
     triangles_.reserve(triangles);
     const std::size_t points = std::min(vertices, triangles);
     body_->ReservePoints(points);
-    grid_.Reserve(points);
+    grid_->Reserve(points);
   }
 
   int AddPoint(const float* xyz) {
     VekMathPoint point(xyz[0], xyz[1], xyz[2]);
-    int next = static_cast<int>(body_->GetPoints().size()), known = grid_.FindOrAdd(point, next);
+    int next = static_cast<int>(body_->GetPoints().size()), known = grid_->FindOrAdd(point, next);
     return known == next ? body_->AddPoint(point) : known;
   }
   std::vector<int> AddPoints(Vek3DBoundingGP& primitive) {
@@ -129,24 +139,23 @@ class RepReader {
 
   // Representations of faces draw their edges and corners too: those are no wires and no lone points.
   void AddLines(const Sides& sides) {
-    std::vector<char> isOnFace(body_->GetPoints().size());
-    for (const VekPolyTriangle& triangle : triangles_)
-      for (int corner : triangle) isOnFace[corner] = 1;
     auto isNoSide = [&](int a, int b) {
       bool isSide = a == b;
       sides.ForEachBetween(a, b, [&](const Side&) { isSide = true; });
       return !isSide;
     };
-    for (int i = 0; i < leaf_.GetSize(); ++i) {
-      if (auto* line = dynamic_cast<Vek3DLineGP*>(leaf_.GetGP(i))) {
-        std::vector<int> points = AddPoints(*line);
-        if (std::adjacent_find(points.begin(), points.end(), isNoSide) != points.end())
-          body_->AddWire(std::move(points));
-      } else if (auto* marker = dynamic_cast<Vek3DMarkerGP*>(leaf_.GetGP(i))) {
-        for (int point : AddPoints(*marker))
-          if (point >= static_cast<int>(isOnFace.size()) || !isOnFace[point]) body_->AddLonePoint(point);
-      }
-    }
+    for (std::vector<int>& points : lines_)
+      if (std::adjacent_find(points.begin(), points.end(), isNoSide) != points.end())
+        body_->AddWire(std::move(points));
+  }
+  void AddMarkers(int pointsOfFaces) {
+    if (markers_.empty()) return;
+    std::vector<char> isOnFace(pointsOfFaces);
+    for (const VekPolyTriangle& triangle : triangles_)
+      for (int corner : triangle) isOnFace[corner] = 1;
+    for (const std::vector<int>& points : markers_)
+      for (int point : points)
+        if (point >= pointsOfFaces || !isOnFace[point]) body_->AddLonePoint(point);
   }
 
   // A file of triangles knows no faces. What hangs together without a crease is taken for one, so that planes
@@ -225,9 +234,10 @@ class RepReader {
 
   Vek3DLeafRep& leaf_;
   VekPolyBody* body_ = VekPolyBody::CreateNative();
-  PointGrid grid_;
+  std::optional<PointGrid> grid_;
   std::vector<VekPolyTriangle> triangles_;
-  std::vector<int> ends_;  // of each primitive's triangles
+  std::vector<std::vector<int>> lines_, markers_;  // their points
+  std::vector<int> ends_;                          // of each primitive's triangles
 };
 
 // What representations became, so that a mesh is converted once for all its places and all updates. A leaf
@@ -248,22 +258,28 @@ class Conversions {
         known.color == color)
       return known;
     known = {VekBaseUnknown_WR(&leaf), leaf.GetSize(), identifier, color, nullptr, 0};
+    ForgetDead();
     if (IsSound(leaf)) {
       VekPolyBody* body = *known.body.Receive() = RepReader(leaf, 1.0e-6).Read(known.openEdges);
       body->SetIdentifier(identifier);
     }
-    ForgetDead();
+    added_ += SizeOf(known);
     return known;
   }
 
  private:
+  static std::size_t SizeOf(const Conversion& conversion) {
+    return 100 + (conversion.body ? conversion.body.Get()->GetPoints().size() : 0);
+  }
+  // Whenever as much came as there was: so they never fill more memory than the living, nor take much time.
   void ForgetDead() {
-    if (conversions_.size() < enough_) return;
+    if (added_ < kept_) return;
     std::erase_if(conversions_, [](const auto& entry) { return !entry.second.leaf.Get(); });
-    enough_ = 2 * conversions_.size() + 16;
+    added_ = kept_ = 0;
+    for (const auto& [leaf, conversion] : conversions_) kept_ += SizeOf(conversion);
   }
   std::unordered_map<Vek3DLeafRep*, Conversion> conversions_;
-  std::size_t enough_ = 16;  // before dead ones are looked for
+  std::size_t kept_ = 0, added_ = 0;  // since dead ones were looked for
 };
 
 }  // namespace
