@@ -398,7 +398,7 @@ VekHlrView::Items VekHlrView::SearchListOccludedDrawItem(VekGeometry* geometry,
 }
 VekHlrView::Items VekHlrView::SearchListOccludedDrawItemFromFeature(
     const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context) {
-  return results_.IsRaster() ? Items() : provenance_.FindOccludedFromFeature(feature, context);
+  return results_.IsRaster() ? Items() : provenance_.FindOccluded(feature, context);
 }
 VekHlrView::Items VekHlrView::SearchListOccludedAndVisibleDrawItem(VekGeometry* geometry,
                                                                    const VekIDftLinkableObject_var& context) {

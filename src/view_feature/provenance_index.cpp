@@ -384,36 +384,32 @@ Items ProvenanceIndex::FindFromFeature(const VekISpecObject_var& feature) {
 
 // ---- Items that others hide ----
 
-// Calls `action` with a table and an object that leads to the item there.
+// Calls `action` with each list that the item belongs to.
 template <class Action>
-void ProvenanceIndex::ForEachSourceOfOccluded(VekIDrawItem* item, Action action) {
-  for (VekFace* face : item->GetProvFaces(0, 0)) action(*occludedByGeometry_, face);
+void ProvenanceIndex::ForEachListOfOccluded(VekIDrawItem* item, Action action) {
+  const VekISpecObject_var feature = FeatureOf(item);
+  std::vector<VekBaseUnknown*> sources = {nullptr};
+  if (feature) sources.push_back(feature->GetImpl(0));
+  for (VekFace* face : item->GetProvFaces(0, 0)) sources.push_back(face->GetImpl(0));
   std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(0, 0));
   if (edges)
-    for (VekEdge* edge : *edges) action(*occludedByGeometry_, edge);
-  if (const VekISpecObject_var feature = FeatureOf(item)) action(*occludedByFeature_, feature.Get());
+    for (VekEdge* edge : *edges) sources.push_back(edge->GetImpl(0));
+
+  VekIDftLinkableObject_var instance;
+  item->GetRepInstance(instance.Receive());
+  ItemsBySource* ofInstance = instance ? &occluded_->ofInstances.FindOrAdd(instance) : nullptr;
+  for (VekBaseUnknown* source : sources) {
+    action(occluded_->all[source]);
+    if (ofInstance) action((*ofInstance)[source]);
+  }
 }
 
-// False when there are none.
-bool ProvenanceIndex::BuildOccluded() {
-  if (occludedByGeometry_) return true;
-  const Items occluded = results_.GetOccluded();
-  if (!occluded.Size()) return false;
-  occludedByGeometry_ = NewGeometryTable(occluded.Size());
-  occludedByFeature_ = NewBodyTable(kFew);
-  for (const VekIDrawItem_var& item : occluded)
-    ForEachSourceOfOccluded(item,
-                            [&](ItemsByObject& table, VekBaseUnknown* object) { table.Add(object, item); });
-  return true;
+void ProvenanceIndex::ForgetOccluded() {
+  occluded_.reset();
 }
 void ProvenanceIndex::RemoveOccluded(VekIDrawItem* item) {
-  if (!occludedByGeometry_ || !results_.IsOccluded(item)) return;
-  ForEachSourceOfOccluded(item,
-                          [&](ItemsByObject& table, VekBaseUnknown* object) { table.Remove(object, item); });
-}
-void ProvenanceIndex::ForgetOccluded() {
-  occludedByGeometry_.reset();
-  occludedByFeature_.reset();
+  if (occluded_ && results_.IsOccluded(item))
+    ForEachListOfOccluded(item, [&](auto& items) { items.Remove(item); });
 }
 bool ProvenanceIndex::SettleOccluded() {
   ForgetOccluded();
@@ -422,15 +418,15 @@ bool ProvenanceIndex::SettleOccluded() {
   return kept.Size() > 0;
 }
 
-Items ProvenanceIndex::FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context) {
-  if (!geometry) return FindOccludedFromInstance(context);
-  return BuildOccluded() ? InContext(occludedByGeometry_->ItemsOf(geometry), context) : Items();
-}
-Items ProvenanceIndex::FindOccludedFromFeature(const VekISpecObject_var& feature,
-                                               const VekIDftLinkableObject_var& context) {
-  if (!feature) return FindOccludedFromInstance(context);
-  return BuildOccluded() ? InContext(occludedByFeature_->ItemsOf(feature), context) : Items();
-}
-Items ProvenanceIndex::FindOccludedFromInstance(const VekIDftLinkableObject_var& instance) const {
-  return instance ? InContext(results_.GetOccluded(), instance) : Items();
+Items ProvenanceIndex::FindOccluded(VekBaseUnknown* source, const VekIDftLinkableObject_var& context) {
+  if (!source && !context) return {};
+  if (!occluded_) {
+    occluded_ = std::make_unique<Occluded>();
+    for (const VekIDrawItem_var& item : results_.GetOccluded())
+      ForEachListOfOccluded(item, [&](auto& items) { items.Append(item); });
+  }
+  const ItemsBySource* items = context ? occluded_->ofInstances.Find(context) : &occluded_->all;
+  if (!items) return {};
+  const auto found = items->find(source ? source->GetImpl(0) : nullptr);
+  return found == items->end() ? Items() : found->second.ToList();
 }

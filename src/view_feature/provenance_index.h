@@ -4,6 +4,8 @@
 
 #include <optional>
 
+#include "items/ordered_objects.h"
+#include "links/link_table.h"
 #include "platform/geometry/topology.h"
 #include "view_feature/provenance_table.h"
 
@@ -53,9 +55,9 @@ class ProvenanceIndex {
   Items FindFromFaces(const VekListPtrVekFace& faces);
   Items FindFromFeature(const VekISpecObject_var& feature);
 
-  // ---- The same for items that others hide. With a context alone they answer all of that instance.
-  Items FindOccluded(VekGeometry* geometry, const VekIDftLinkableObject_var& context);
-  Items FindOccludedFromFeature(const VekISpecObject_var& feature, const VekIDftLinkableObject_var& context);
+  // ---- Items that others hide
+  // Of a face, an edge or a feature; without one all of the instance.
+  Items FindOccluded(VekBaseUnknown* source, const VekIDftLinkableObject_var& context);
   // Call it when there are new ones.
   void ForgetOccluded();
   // While it is still among them.
@@ -71,6 +73,12 @@ class ProvenanceIndex {
     bool isSorted = false;
     std::unordered_map<VekBaseUnknown*, Items> ofGeometry;
   };
+  // By what they come from; under null all of them.
+  using ItemsBySource = std::unordered_map<VekBaseUnknown*, OrderedObjects<VekIDrawItem>>;
+  struct Occluded {
+    ItemsBySource all;
+    VekLinkTable<ItemsBySource> ofInstances;
+  };
   ItemsByObject* GetTable(Source source) const;
   static void Enter(ItemsByObject& table, Source source, VekIDrawItem* item);
   bool RefuseRaster();
@@ -78,15 +86,12 @@ class ProvenanceIndex {
   std::optional<Items> FromInstance(VekGeometry* geometry, const VekIDftLinkableObject_var& instance);
   void SortByGeometry(InstanceItems& instance);
   template <class Action>
-  void ForEachSourceOfOccluded(VekIDrawItem* item, Action action);
-  bool BuildOccluded();
-  Items FindOccludedFromInstance(const VekIDftLinkableObject_var& instance) const;
+  void ForEachListOfOccluded(VekIDrawItem* item, Action action);
 
   ResultLists& results_;
   std::unique_ptr<VekEdgeProvenanceTable> instances_, persistentGeometry_, temporaryGeometry_;
   std::unique_ptr<VekBodyProvenanceTable> persistentBodies_, temporaryBodies_, features_;
-  std::unique_ptr<VekEdgeProvenanceTable> occludedByGeometry_;
-  std::unique_ptr<VekBodyProvenanceTable> occludedByFeature_;
+  std::unique_ptr<Occluded> occluded_;  // made by the first search
   InstanceItems lastInstance_;
   bool isBuilding_ = false;
 };
