@@ -423,6 +423,7 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
     if (shown && shown->radius == 0) shown = LookForArc(item, center, kTolerance + rounding);
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     double radius = shown->radius, arc = std::abs(shown->arc);
+    if (!item->GetGeom()) arc += 2 * rounding / radius;  // or half a circle would be less than that
     largest = std::max(largest, arc);
     // Arcs of a cone's other end count for themselves.
     if (radius > widest + kTolerance) widest = radius, together = 0;

@@ -166,6 +166,22 @@ TEST(RasterView, IsDressedUpAsTheExactOne) {
       }
 }
 
+// Far from the origin, their arcs are half circles within the rounding of their points only.
+TEST(RasterView, MarksTheCentersOfHalfHoles) {
+  ExamplePart notched("Notched");
+  notched.factory->CreatePad(ExampleSketch(notched, 0).AddRectangle(1001, 303, 1041, 333.3), 10);
+  for (double x : {1006.3, 1014.7, 1021.1, 1033.9})
+    notched.factory->CreatePocket(ExampleSketch(notched, 10).AddCircle(x, 333.3, 2.1), 10);
+  notched.Update();
+  const PartInProduct part(notched);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kTop);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  const ChangedView drawn(view, part.root);
+  const std::string marks = DumpDressUp(view);
+  EXPECT_EQ(std::count(marks.begin(), marks.end(), '\n'), 4) << marks;
+}
+
 // What is cut looks like the exact view: the same outlines, and as much hatched of each part.
 struct CutView {
   const char* name;
