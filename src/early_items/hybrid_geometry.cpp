@@ -61,6 +61,12 @@ VEK_PRECONDITION(VekHybridEdgeIDMLine2DExt, VekPreCondHybridEdgeLine2D)
 
 class VekHybridEdgeIDMCurve2DExt : public VekPolylineCurve2D {
   VEK_COMPONENT(VekHybridEdgeIDMCurve2DExt)
+ public:
+  // A segment may be a piece of a round edge: nobody knows its centre.
+  HRESULT EvalCenterDirections(int, const double* parameters, double*, double*) override {
+    return parameters ? E_NOTIMPL : E_INVALIDARG;
+  }
+
  protected:
   // Read anew after each change of the item, undo included.
   const Polyline& Line() override {

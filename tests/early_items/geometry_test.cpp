@@ -267,6 +267,11 @@ TEST_F(MeshLines, AnswerByTheirNumberOfPoints) {
     EXPECT_EQ(IDMPoint2D_var(item) != nullptr, c.isPoint);
     EXPECT_EQ(IDMLine2D_var(item) != nullptr, c.isLine);
     EXPECT_EQ(IDMCurve2D_var(item) != nullptr, c.isCurve);
+    const double start = 0;
+    double direction[2], curvature = 0;
+    if (const IDMCurve2D_var curve = item) {
+      EXPECT_EQ(curve->EvalCenterDirections(1, &start, direction, &curvature), E_NOTIMPL);
+    }
     VekUnicodeString measure;
     EXPECT_EQ(VekIMeasurable_var(item)->GetMeasurableInterface(&measure), S_OK);
     EXPECT_EQ(measure, c.measure);
