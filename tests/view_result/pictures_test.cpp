@@ -289,6 +289,12 @@ TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
       {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
       false);
   expectReason(front, "It has a breakout");
+  VekIDftView_var section;
+  views->CreateSectionView(0, 300, 0, {{-10, 45}, {150, 45}}, {0, 1, 0}, NewView(0, 200, {}),
+                           section.Receive(), "", 0, nullptr, 0);
+  MakePicture(section);
+  VekFields(section).SetInteger("GenerativeParameters", VekDrwRasterMode);  // which new drawings refuse
+  expectReason(section, "It has a section");
 }
 
 // ---- What the user added to a view that waits ----
