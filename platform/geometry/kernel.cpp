@@ -126,6 +126,7 @@ static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
 static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
   BRepBuilderAPI_NurbsConvert splines(shape, true);
   BRepMesh_IncrementalMesh(splines.Shape(), parameters);
+  if (!IsMeshed(splines.Shape(), VekMathInfinite)) return;  // no better
   BRepTools::Clean(shape);
   const BRep_Builder builder;
   for (const TopoDS_Face& face : ListFaces(shape)) {
