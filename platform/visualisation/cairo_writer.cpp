@@ -84,6 +84,8 @@ class CairoWriter {
     if (shape.tile) return FillWith(*shape.tile);
     if (shape.filled) return cairo_fill(cr_);
     std::vector<double> dashes = GetDashes(shape.pen);
+    constexpr double kLongestDashed = 1e5;  // the dashes of a line that leads far off the sheet take minutes
+    if (shape.length > kLongestDashed) dashes.clear();
     if (shape.dashLength > 0)
       for (double& dash : dashes) dash *= shape.length / shape.dashLength;
     cairo_set_dash(cr_, dashes.data(), static_cast<int>(dashes.size()), 0);
