@@ -38,6 +38,21 @@ double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, con
                                                          : point.z;
 }
 
+// How much nearer the outline of a round body may be than the edge that stands for it: up to half of the
+// narrower triangle beside it. A pin that fills its hole has its outline in the plane of a cut through both.
+double FindLift(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+  const std::vector<Vec>& points = mesh.GetPoints();
+  const Vec &start = points[edge.from], along = (points[edge.to] - start).Unit();
+  double least = 1e300;
+  for (int triangle : {edge.left, edge.right})
+    for (int corner : mesh.GetTriangles()[triangle].corners) {
+      if (corner == edge.from || corner == edge.to) continue;
+      const Vec way = points[corner] - start;
+      least = std::min(least, std::abs((way - along * (way * along)).z) / 2);
+    }
+  return least;
+}
+
 }  // namespace
 
 // ---- One tile ----
@@ -148,8 +163,10 @@ class RasterImage::Tile {
       if (isOutline && LiesTowards(mesh, edge->left, point, along, beside)) continue;
       const int column = static_cast<int>(std::floor(inImage.x)),
                 row = static_cast<int>(std::floor(inImage.y));
-      if (At(column, row).depth <= point.z + body.offset.z + kSlack) continue;
-      double own = point.z;
+      const VekDepthBuffer::Cell& seen = At(column, row);
+      if (seen.depth <= point.z + body.offset.z + kSlack) continue;
+      const bool isOtherBody = &image_.bodies_[seen.body] != &body;
+      double own = isOutline && isOtherBody ? point.z + FindLift(mesh, *edge) : point.z;
       if (edge)
         for (int triangle : {edge->left, edge->right})
           own = std::max(
@@ -200,7 +217,8 @@ class RasterImage::Tile {
         for (int k = std::max(inX.first, inY.first); k < std::min(inX.end, inY.end); ++k) {
           const bool isVisible = IsVisible(body, line.edges[i], line.kind == VekHRVSilhouette,
                                            from + step * ((k + 0.5) / count), step, aside);
-          Add({number, first + k, first + k + 1, isVisible ? VekHRVVisible : VekHRVHidden}, stretches);
+          const VekHRVVisibility seen = line.isBehind ? VekHRVHiddenUnderLine : VekHRVVisible;
+          Add({number, first + k, first + k + 1, isVisible ? seen : VekHRVHidden}, stretches);
         }
       }
     }
@@ -387,17 +405,21 @@ std::vector<RasterImage::Seen> RasterImage::FindWhatIsSeen() {
 
 // Runs of one line that follow each other become one where they are alike, or where one of them is too short
 // to mean something: a cell more or less decides at steep faces and at corners, and lines that cross others
-// are not covered by them.
-static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first) {
+// are not covered by them. An outline behind the body is, where it comes out from under another one for a
+// moment.
+static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first, bool isBehind) {
   constexpr double kSpeck = 3, kCrossing = 24;
   auto joins = [](const RasterImage::Run& before, const RasterImage::Run& next) {
     return Length2(before.points.back() - next.points.front()) == 0;
   };
-  auto isHidden = [&](std::size_t i) { return i < runs.size() && runs[i].visibility == VekHRVHidden; };
-  for (std::size_t i = first; i < runs.size(); ++i)
-    if (runs[i].visibility == VekHRVHiddenUnderLine && Length(runs[i]) < kCrossing &&
-        ((i > first && isHidden(i - 1)) || isHidden(i + 1)))
-      runs[i].visibility = VekHRVHidden;
+  const auto [doubtful, usual] = isBehind ? std::pair(VekHRVHidden, VekHRVHiddenUnderLine)
+                                          : std::pair(VekHRVHiddenUnderLine, VekHRVHidden);
+  for (std::size_t i = first; i < runs.size(); ++i) {
+    const bool follows = i > first && runs[i - 1].visibility == usual,
+               goesOn = i + 1 < runs.size() && runs[i + 1].visibility == usual;
+    if (runs[i].visibility == doubtful && Length(runs[i]) < kCrossing && (follows || goesOn))
+      runs[i].visibility = usual;
+  }
   for (std::size_t i = first; i + 1 < runs.size();) {
     RasterImage::Run &run = runs[i], &next = runs[i + 1];
     const bool isSpeck = Length(run) < kSpeck || Length(next) < kSpeck;
@@ -450,7 +472,8 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
          k < line.looks.size() && line.looks[k] < stretch.end; ++k)
       points.push_back(scene.mesh.GetPoints()[line.points[k]] + body.offset);
     points.push_back(scene.GetPoint(line, stretch.end) + body.offset);
-    if (i + 1 == stretches.size() || stretches[i + 1].line != stretch.line) DropSpecks(runs, firstOfLine);
+    if (i + 1 == stretches.size() || stretches[i + 1].line != stretch.line)
+      DropSpecks(runs, firstOfLine, line.isBehind);
   }
   return runs;
 }

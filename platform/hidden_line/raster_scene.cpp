@@ -250,11 +250,16 @@ void ClassifyLines(Scene& scene, bool keepsWires) {
   });
 }
 
-// A face that is seen from the side does not turn to the eye, whatever rounding makes of it.
-bool TurnsAway(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
-  constexpr double kSideways = 1e-4;
-  return edge.left >= 0 && edge.right >= 0 &&
-         (mesh.GetNormal(edge.left).z > kSideways) != (mesh.GetNormal(edge.right).z > kSideways);
+// Where the body turns away from the eye, or, behind that, another face is seen from the side.
+enum Outline { kNoOutline, kTurnsAway, kTurnsBehind };
+Outline FindOutline(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+  constexpr double kSideways = 1e-4;  // whatever rounding makes of it
+  if (edge.left < 0 || edge.right < 0) return kNoOutline;
+  const auto [low, high] = std::minmax({mesh.GetNormal(edge.left).z, mesh.GetNormal(edge.right).z});
+  if (high > kSideways) return low > kSideways ? kNoOutline : kTurnsAway;
+  const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
+  const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
+  return isBetweenFaces && high > -kSideways && low < -kSideways ? kTurnsBehind : kNoOutline;
 }
 
 // A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a
@@ -269,7 +274,7 @@ void CutOutlinesOut(Scene& scene) {
     bool goesOn = false;
     for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
       const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
-      const bool isOutline = edge && TurnsAway(scene.mesh, *edge);
+      const bool isOutline = edge && FindOutline(scene.mesh, *edge) != kNoOutline;
       if (!isOutline && !goesOn) lines.push_back({line.primitive, line.kind, line.area, {line.points[i]}});
       if (!isOutline) lines.back().points.push_back(line.points[i + 1]);
       goesOn = !isOutline;
@@ -293,21 +298,26 @@ void AddOutlines(Scene& scene) {
   }
   // By face and kind.
   std::vector<std::vector<std::pair<int, int>>> outlines(scene.primitives.size()),
-      sharp(scene.primitives.size());
+      behind(scene.primitives.size()), sharp(scene.primitives.size());
   for (std::size_t i = 0; i < edges.size(); ++i) {
     const TriangleMesh::Edge& edge = edges[i];
     if (isDrawn[i]) continue;
     int face = mesh.GetTriangles()[std::max(edge.left, edge.right)].face;
+    const Outline outline = FindOutline(mesh, edge);
     if (!hasEdges && !IsSmooth(mesh, edge, kSharp))
       sharp[face].push_back({edge.from, edge.to});
-    else if (TurnsAway(mesh, edge))
-      outlines[face].push_back({edge.from, edge.to});
+    else if (outline != kNoOutline)
+      (outline == kTurnsAway ? outlines : behind)[face].push_back({edge.from, edge.to});
   }
   for (int face = 0; face < static_cast<int>(scene.primitives.size()); ++face) {
     for (std::vector<int>& points : JoinEdges(sharp[face]))
       scene.lines.push_back({face, VekHRVSharpEdge, 0, std::move(points)});
     for (std::vector<int>& points : JoinEdges(outlines[face]))
       scene.lines.push_back({face, VekHRVSilhouette, 0, std::move(points)});
+    for (std::vector<int>& points : JoinEdges(behind[face])) {
+      scene.lines.push_back({face, VekHRVSilhouette, 0, std::move(points)});
+      scene.lines.back().isBehind = true;
+    }
   }
 }
 

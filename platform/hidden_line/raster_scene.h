@@ -37,6 +37,7 @@ struct RasterScene {
     std::vector<const TriangleMesh::Edge*> edges = {};
     std::vector<int> looks = {};
     Box box = {};
+    bool isBehind = false;  // an outline that the body itself hides, or that another one covers
   };
   // Triangles that follow each other.
   struct Chunk {

@@ -1,5 +1,6 @@
 #include "tests/hidden_line/bodies.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -87,6 +88,18 @@ TopoDS_Shape Plate(int holesInARow) {
 TopoDS_Shape LowRoof() {
   BRepBuilderAPI_MakeFace face(Polygon({{0, 0, 0}, {20, 0, 0}, {20, 0, 10}, {10, 0, 10.5}, {0, 0, 10}}));
   return BRepPrimAPI_MakePrism(face, gp_Vec(0, 20, 0)).Shape();
+}
+
+TopoDS_Shape RoundStep() {
+  BRepBuilderAPI_MakeFace face(
+      Polygon({{0, 0, 0}, {20, 0, 0}, {20, 0, 10}, {10, 0, 10}, {10, 0, 18}, {0, 0, 18}}));
+  const TopoDS_Shape block = BRepPrimAPI_MakePrism(face, gp_Vec(0, 20, 0)).Shape();
+  BRepFilletAPI_MakeFillet fillet(block);
+  for (TopExp_Explorer edge(block, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const gp_Pnt middle = BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).Value(10);
+    if (middle.X() == 10 && middle.Y() == 10) fillet.Add(2, TopoDS::Edge(edge.Current()));
+  }
+  return fillet.Shape();
 }
 
 TopoDS_Shape Bolt() {

@@ -23,6 +23,8 @@ TopoDS_Shape Filleted(const TopoDS_Shape& shape, double radius);
 TopoDS_Shape Plate(int holesInARow);
 // Its two sides meet in a ridge of a few degrees.
 TopoDS_Shape LowRoof();
+// Its top has a step without sharp edges.
+TopoDS_Shape RoundStep();
 // A hexagonal head with chamfered corners on a shaft.
 TopoDS_Shape Bolt();
 // A block with a wavy top.

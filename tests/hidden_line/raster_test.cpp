@@ -113,6 +113,15 @@ TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
   EXPECT_NEAR(plate.Hidden(), 20, 0.5);
 }
 
+// A wall that is seen from the side is an outline on its far side, too.
+TEST(RasterLines, ShowRoundStepsBehindTheBody) {
+  RasterDrawing drawing({"from below", {0, 0, -1}, {1, 0, 0}}, {10, 10, 5}, 60);
+  drawing.Add(bodies::RoundStep());
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), 80, 0.5);
+  EXPECT_NEAR(drawing.Hidden(), 20, 0.5);
+}
+
 // Equal bodies are read once. Only where they stand tells them apart.
 TEST(RasterLines, OfEqualBodiesAreAlike) {
   const VekGeoFactory_var factory = VekCreateGeoFactory();
@@ -240,6 +249,18 @@ TEST(RasterLines, StopAtAClippingArea) {
   drawing.engine.Compute();
   EXPECT_EQ(drawing.ofKind[3].calls, 0);
   EXPECT_NEAR(drawing.Visible(), 60, 0.5);
+}
+
+// The pin stays whole, and its outline lies in the plane of the cut.
+TEST(RasterLines, OfAPinThatFillsItsHoleAreSeen) {
+  RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+  drawing.Add(bodies::Plate(1));
+  drawing.Add(bodies::Cylinder(gp_Ax2({10, 10, 0}, {0, 0, 1}), 6, 10));
+  VekMathAxis axis;
+  axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  drawing.engine.SpareBody(drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0), 2);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.ofKind[2].visible, 20, 0.5);
 }
 
 // A cut along a face of the body takes all of it, or nothing.
