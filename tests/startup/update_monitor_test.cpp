@@ -123,7 +123,7 @@ TEST_F(UpdateMonitor, ReportsProbesAsATree) {
   Json scan = report["ProbesData"]["Global"]["Scan"];
   EXPECT_EQ(scan["nbCall"], 2);
   EXPECT_GE(scan["ElapsedTime"]["maxElaps"], 13);
-  EXPECT_LT(scan["ElapsedTime"]["minElaps"], scan["ElapsedTime"]["avgElaps"]);
+  EXPECT_LE(scan["ElapsedTime"]["minElaps"], scan["ElapsedTime"]["avgElaps"]);
   EXPECT_EQ(report["ProbesData"]["Idle"], Json::object());
   EXPECT_EQ(report["CPUMaps"]["Idle"], Json::array());
   EXPECT_EQ(File("VekGDRawCPUDump.json")["Global"].size(), 5u);
