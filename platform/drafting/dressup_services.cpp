@@ -268,14 +268,27 @@ bool VekDrwFaceAnalyzer::IsSeenAlong(const Axis& axis) const {
   return (axis.direction ^ plane_.GetNormal()).Norm() < kTolerance;
 }
 
-// Its view may be known by its generation feature.
+// It may be known by its generation feature.
+VekISpecObject_var VekDrwFaceAnalyzer::FindView() const {
+  const VekISpecObject_var view = view_;
+  return view && !VekIView_var(view) ? view->GetFather() : view;
+}
+
 bool VekDrwFaceAnalyzer::FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const {
   double u = 0, v = 0;
   plane_.Project(point, u, v);
-  VekISpecObject_var view = view_;
-  if (view && !VekIView_var(view)) view = view->GetFather();
+  const VekISpecObject_var view = FindView();
   inView = {u, v};
   return !view || GetPointInBrokenView(view, inView, inView) == S_OK;
+}
+
+bool VekDrwFaceAnalyzer::IsInGap(const Axis& axis) const {
+  constexpr double kFar = 1e6;
+  double u1 = 0, v1 = 0, u2 = 0, v2 = 0;
+  plane_.Project(axis.origin - axis.direction * kFar, u1, v1);
+  plane_.Project(axis.origin + axis.direction * kFar, u2, v2);
+  const VekISpecObject_var view = FindView();
+  return view && VekFindSeenOfSegment(view, {u1, v1}, {u2, v2}) == VekSeenOfSegment::kNothing;
 }
 
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
@@ -383,7 +396,8 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   if (!FindAxis(axis) || GetTurn(axis) < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(axis)) return kSeenFaceOn;
   VekMathPoint2D origin;
-  FindInView(axis.origin, origin);
+  // One side of a bore may stand at the very edge of a gap.
+  if (!FindInView(axis.origin, origin) && IsInGap(axis)) return E_FAIL;
   VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
                                               axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);

@@ -106,6 +106,9 @@ class VekDrwFaceAnalyzer {
   bool IsSeenAlong(const Axis& axis) const;
   // Where the view shows the point; false when a break left it out.
   bool FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const;
+  // Whether it runs in the gap of a break, from end to end.
+  bool IsInGap(const Axis& axis) const;
+  VekISpecObject_var FindView() const;
   double GetTurn(const Axis& axis) const;
   VekListValVekIDrawItem_var FindItems() const;
 
