@@ -32,9 +32,9 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, bool wantsDia
 
 // Outlines stand for a face.
 static VekCell_var CellOf(VekIDrawItem& edge) {
-  std::unique_ptr<VekListPtrVekEdge> edges(edge.GetProvEdges(1, 0));
+  std::unique_ptr<VekListPtrVekEdge> edges(edge.GetProvEdges(1, 1));
   if (edges && edges->Size()) return (*edges)[1];
-  const VekListPtrVekFace faces = edge.GetProvFaces(1, 0);
+  const VekListPtrVekFace faces = edge.GetProvFaces(1, 1);
   return faces.Size() ? VekCell_var(faces[1]) : VekCell_var();
 }
 
@@ -45,7 +45,7 @@ HRESULT VekTieToEdge(const VekISpecObject_var& feature, const char* attribute, c
   CntrFactCtx context(feature->GetFather(), instance);
   context.SetOwner(owner, owner->GetAttrKey(attribute));
   const VekCell_var cell = CellOf(*edge);
-  CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 0) : VekBody_var());
+  CntrFactTopoSpecK2 place(cell, cell ? edge->GetBody(1, 1) : VekBody_var());
   return VekDbiDrwConnectorFact::CreateDrwConnector(context, place);
 }
 

@@ -172,7 +172,6 @@ HRESULT ResultLists::AddStabilizer(VekIDftHRVStabilizer* stabilizer) {
   VekISpecAttribute_var others = Attribute(kOthers);
   if (!others || !VekISpecObject_var(stabilizer)) return E_FAIL;
   others->SetSpecObject(stabilizer);
-  countByPlace_ = 0;
   if (VekIModelEvents_var events = viewFeature_.GetImpl(0)) events->ConnectTo(stabilizer);
   return S_OK;
 }
@@ -203,14 +202,14 @@ void ResultLists::SaveRaster() const {
 // Whoever asks for the items of one part after the other does not go through those of all others each time.
 const ResultLists::Stabilizers* ResultLists::FindStabilizers(VekIDftLinkableObject* place) {
   const VekISpecAttribute_var others = Attribute(kOthers);
-  if (const int count = others ? others->GetListSize() : 0; count != countByPlace_) {
+  if (const int stamp = others ? others->GetStamp() : 0; stamp != stampByPlace_) {
     stabilizersByPlace_.RemoveAll();
     for (const VekIDftHRVStabilizer_var stabilizer : GetStabilizers()) {
       VekIDftLinkableObject_var own;
       if (SUCCEEDED(stabilizer->GetRepInstance(own.Receive())) && own)
         stabilizersByPlace_.FindOrAdd(own).push_back(stabilizer);
     }
-    countByPlace_ = count;
+    stampByPlace_ = stamp;
   }
   return stabilizersByPlace_.Find(place);
 }

@@ -80,5 +80,5 @@ class ResultLists {
   std::unordered_map<VekBaseUnknown*, std::size_t> occludedPlaces_;
   bool keepsAllOccluded_ = false;
   VekLinkTable<Stabilizers> stabilizersByPlace_;
-  int countByPlace_ = 0;  // of the objects in the drawing when the table was made
+  int stampByPlace_ = -1;  // of the objects in the drawing when the table was made
 };

@@ -1,6 +1,7 @@
 // Changes of raster results: the record knows a primitive by the tags of its body and cell.
 #include <gtest/gtest.h>
 
+#include "platform/annotation/dimensions.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
@@ -150,6 +151,33 @@ TEST(RasterChanges, FollowTheModel) {
   EXPECT_FALSE(shown.At({50, 0, 20}));
   EXPECT_TRUE(shown.At({50, 0, 0}));
   EXPECT_EQ(shown.Elements().Size(), 2);
+}
+
+// They find their lines in the result of today, also where none of their ends stayed.
+TEST(RasterChanges, DimensionsFollowTheModel) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  const ChangedView shown(view, product.root);
+  auto measure = [&](const VekMathPoint& point) {
+    VekIDrwDimDimension_var dimension;
+    VekDimensionDefinition definition(VekDimLength);
+    definition.SetDimElement(0, shown.At(point), {0, 0});
+    VekDrwDimFactory(view).CreateDimension(definition, dimension);
+    return VekFields(dimension);
+  };
+  const VekFields upright = measure({8, 0, 5}), pocket = measure({35, 18, 10});
+  constexpr double kSinglePrecision = 1e-5, kTilt = 0.6;
+  EXPECT_NEAR(upright.GetDouble("Value"), 10 * kTilt, kSinglePrecision);
+  for (double thickness : {20, 15}) {
+    VekFields(bracket.plate).SetDouble("Length", thickness);
+    bracket.Update();
+    shown.Update();
+    EXPECT_NEAR(upright.GetDouble("Value"), thickness * kTilt, kSinglePrecision);
+    EXPECT_NEAR(pocket.GetDouble("Value"), 30, kSinglePrecision);
+  }
 }
 
 // Both outlines of the boss come from one face.
