@@ -188,6 +188,11 @@ class PointGrid {
     Resize(std::bit_ceil(2 * points + 1));
   }
 
+  // Fetches what a later call will look at, so that it need not wait for the memory.
+  void Prepare(const VekMathPoint& point) const {
+    if (!slots_.empty()) __builtin_prefetch(&slots_[HashOf(point) / kCellsOfSlot], 1);
+  }
+
   // The first point within the tolerance. When there is none, `number` itself: that is where the point stands
   // in the list, or will before the next call.
   int FindOrAdd(const VekMathPoint& point, int number) {
@@ -227,8 +232,11 @@ class PointGrid {
                          std::uint64_t(z) * 0x165667B19E3779F9ull;
     return (hash ^ hash >> 32) & (isUsed_.size() - 1);
   }
+  std::size_t HashOf(const VekMathPoint& point) const {
+    return Hash(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()));
+  }
   void Link(int number, const VekMathPoint& point) {
-    const std::size_t cell = Hash(Index(point.GetX()), Index(point.GetY()), Index(point.GetZ()));
+    const std::size_t cell = HashOf(point);
     isUsed_[cell] = true;
     next_[number] = std::exchange(slots_[cell / kCellsOfSlot], number);
   }

@@ -107,8 +107,7 @@ class RepReader {
     grid_->Reserve(points);
   }
 
-  int AddPoint(const float* xyz) {
-    VekMathPoint point(xyz[0], xyz[1], xyz[2]);
+  int AddPoint(const VekMathPoint& point) {
     int next = static_cast<int>(body_->GetPoints().size()), known = grid_->FindOrAdd(point, next);
     return known == next ? body_->AddPoint(point) : known;
   }
@@ -118,7 +117,12 @@ class RepReader {
     primitive.GetVertices(xyz, count);
     std::vector<int> points;
     points.reserve(count);
-    for (int i = 0; i < count; ++i) points.push_back(AddPoint(xyz + 3 * i));
+    constexpr int kAhead = 16;
+    auto at = [&](int i) { return VekMathPoint(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]); };
+    for (int i = 0; i < count; ++i) {
+      if (i + kAhead < count) grid_->Prepare(at(i + kAhead));
+      points.push_back(AddPoint(at(i)));
+    }
     return points;
   }
 
