@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <ctime>
 
 #include "tests/support/changed_view.h"
 #include "tests/support/mesh_document.h"
@@ -32,14 +33,16 @@ struct Field : DrawingFixture {
     const VekIView_var view = AddView(100, 100, "View", ChangedView::Plane());
     view->GetGenerSpec()->SetPolyhedralDataIntegrationInExact(true);
     shown = std::make_unique<ChangedView>(view);
+    const std::clock_t before = std::clock();
     firstUpdate = Measure([&] { shown->Show(root); });
+    firstWork = double(std::clock() - before) / CLOCKS_PER_SEC;
   }
   double Update() const {
     VekISpecObject_var(shown->Feature())->SetUpToDate(false);
     return Measure([&] { shown->Update(); });
   }
   std::unique_ptr<ChangedView> shown;
-  double firstUpdate = 0;
+  double firstUpdate = 0, firstWork = 0;  // the second one counts processor time
 };
 
 // The same part, exact and as a mesh.
@@ -113,22 +116,27 @@ VekFaceMesh MakeHills(int triangles) {
   return mesh;
 }
 void Triangles(benchmark::State& state) {
+  struct Times {
+    double update = 1e9, work = 1e9;
+  };
   // The best of some, since what else the machine does only adds to a time.
   const auto update = [](int triangles) {
-    double best = 1e9;
+    Times best;
     MeshDocument::triangles = MakeHills(triangles);
     for (int i = 0; i < 4; ++i) {
       const MeshDocument scan(nullptr);
       VekI3DGeoVisu_var(scan.mesh)->GetRep();  // opening the file is no part of the view
       malloc_trim(0);  // or the small one alone would find the memory of the last one ready
-      best = std::min(best, Field(scan.products, scan.product, 1).firstUpdate);
+      const Field field(scan.products, scan.product, 1);
+      best = {std::min(best.update, field.firstUpdate), std::min(best.work, field.firstWork)};
     }
     return best;
   };
   for (auto _ : state) {
-    const double small = update(200000), large = update(2000000);
-    state.counters["ratio"] = large / small;
-    state.counters["large"] = large;
+    const Times small = update(200000), large = update(2000000);
+    state.counters["ratio"] = large.update / small.update;
+    state.counters["ratio of work"] = large.work / small.work;  // the same on a busy machine
+    state.counters["large"] = large.update;
   }
   MeshDocument::triangles = {};
 }
