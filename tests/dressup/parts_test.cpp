@@ -118,6 +118,8 @@ TEST(DressUpOfParts, ElementsAndTheirColoursWaitForAMissingFile) {
         shown.drawing.document->Save(path("drawing"));
       }
       EXPECT_GT(count, 0);
+      const Bracket another;
+      const ShownPart forgetsTheFirst(another, FromAbove());
       for (const bool isMissing : {true, false}) {
         SCOPED_TRACE(isMissing);
         isMissing ? path.Rename("part", "away") : path.Rename("away", "part");
