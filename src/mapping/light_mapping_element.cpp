@@ -190,6 +190,16 @@ VekIProduct_var VekGenItemMappingElt2::GetProduct() {
   return product_;
 }
 
+std::optional<VekLinePiece> VekGenItemMappingElt2::GetPiece() {
+  return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine"));
+}
+VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
+  VekCell* cell = GetNamedCell();
+  VekMathTransformation placement;
+  if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
+  return {*cell, placement, projection};
+}
+
 HRESULT VekGenItemMappingElt2::GetProvTags(unsigned& body, unsigned& cell) {
   VekFields fields = Fields();
   bool hasBody = fields.Has("HrvBodyId"), hasCell = fields.Has("HrvCellId");
@@ -277,13 +287,16 @@ HRESULT VekGenItemMappingElt2::NameTags(const VekIDrawItem_var& item, const VekI
   *vertex.Receive() = item->GetProvVertex(1, 1);
   return vertex ? SetProvVertex(vertex, view, kPlain) : SetProvFaces(item->GetProvFaces(1, 1), view, kPlain);
 }
+VekCell* VekGenItemMappingElt2::GetNamedCell() {
+  EnsureProvenance();
+  if (edgeGroups_.Size()) return edgeGroups_[1][1];
+  if (faceGroups_.Size()) return faceGroups_[1][1];
+  return vertex_;
+}
 void VekGenItemMappingElt2::RenewTags() {
   unsigned body = 0, cell = 0;
   if (FAILED(GetProvTags(body, cell)) || !GetBody()) return;
-  VekCell* named = vertex_;
-  if (faceGroups_.Size()) named = faceGroups_[1][1];
-  if (edgeGroups_.Size()) named = edgeGroups_[1][1];
-  if (named) SetProvTags(body_->GetPersistentTag(), named->GetPersistentTag());
+  if (VekCell* named = GetNamedCell()) SetProvTags(body_->GetPersistentTag(), named->GetPersistentTag());
 }
 
 HRESULT VekGenItemMappingElt2::SetGMEOperatorReference(const VekISpecObject_var& viewOperator) {

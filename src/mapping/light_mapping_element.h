@@ -3,6 +3,7 @@
 #pragma once
 
 #include "interfaces/mapping.h"
+#include "mapping/line_piece.h"
 #include "mapping/mapping_element.h"
 
 VEK_HANDLES(VekIBRepAccess);
@@ -64,6 +65,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetGMEOperSegmentNumber(int& number) override;
   // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
   int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
+  // Of a raster line; nothing for other items, and in older drawings. Pieces are told apart in its frame.
+  std::optional<VekLinePiece> GetPiece();
+  VekLineFrame GetLineFrame(const VekMathPlane& projection);
 
   // ---- Recording. The internal parameters come first: links are made with them.
   HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
@@ -77,6 +81,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
+  HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
   // Drops the links to faces; the first link stays.
   HRESULT ResetProvFaces();
 
@@ -114,6 +119,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   enum class Links { kComplete, kFileMissing, kBroken };
   Links ComputeProvenance();
   void EnsureProvenance();
+  VekCell* GetNamedCell();  // the first one; null when there is none
   bool AddCellsOf(VekIDftLinkableObject& link);
   bool AddCell(VekBaseUnknown* cell);
   bool FindProductOfRaster();

@@ -18,7 +18,7 @@
 #include "platform/visualisation/events.h"
 
 class VekGenOverloadPropertiesInfo;
-class VekGraphicPrimitive;
+VEK_HANDLES(VekGraphicPrimitive);
 
 // Which recorded changes an update leaves out.
 enum VekMappingMask : unsigned {
@@ -119,6 +119,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
 
  private:
   class MeshItems;
+  class RasterLines;
   struct ItemOrigin;
   using Removals = std::vector<VekISpecObject_var>;
   using ProductTable = VekLinkTable<VekISpecObject_var>;
@@ -147,7 +148,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   void GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                                MeshItems& items, unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
-                            unsigned mode);
+                            RasterLines& lines, unsigned mode);
   int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view);
   void RemoveElements(const Removals& lost);
   void RemoveItem(const VekIHlrView_var& view, VekIDrawItem* item);
@@ -166,7 +167,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);
   VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                        unsigned cellTag, const VekISpecObject_var& viewOperator,
-                                       int outlineSide);
+                                       int outlineSide, const Polyline& line);
   void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   // Null when nothing leads from the item to 3D.
   VekISpecObject_var CreateElementOfThread(const ItemOrigin& item, int deleted,
@@ -179,8 +180,9 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // overloads.cpp
   OverloadTable ReturnOverloadPropertiesList(const VekListValVekISpecObject_var& elements);
   VekListValVekIDftLinkableObject_var ReachedBy(const VekIDftLinkableObject_var& product, int& rank);
+  // Another primitive may take the place of the one given.
   HRESULT DuplicateHrvProperties(const VekIVisProperties_var& source, VekIDftHRVStabilizer* stabilizer,
-                                 int primitive, int isPoint);
+                                 VekGraphicPrimitive_var& primitive, int isPoint);
 
   // Made when first asked for, until RemoveHashTables.
   std::optional<ProductTable> products_, productsWithSpecs_;

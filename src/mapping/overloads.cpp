@@ -86,11 +86,10 @@ HRESULT VekGenItemMappingTable::DuplicateProperties(VekBaseUnknown* source, VekB
 }
 
 HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_var& source,
-                                                       VekIDftHRVStabilizer* stabilizer, int index,
-                                                       int isPoint) {
+                                                       VekIDftHRVStabilizer* stabilizer,
+                                                       VekGraphicPrimitive_var& primitive, int isPoint) {
   Vek2DCustomRep* rep = stabilizer ? stabilizer->GetRep() : nullptr;
-  VekGraphicPrimitive_var primitive = rep ? rep->GetGP(index) : nullptr;
-  if (!source || !primitive) return E_INVALIDARG;
+  if (!source || !rep || !primitive) return E_INVALIDARG;
   VekUnrecordedChange change(this);
   const VekVisGeomType geometry = isPoint ? VekGeomPoints : VekGeomLines;
   VekVisPropertiesValues values;
@@ -100,7 +99,7 @@ HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_v
   if (isPoint) source->GetPropertiesAtt(values, VekPropertySymbol, geometry);
 
   VekGraphicAttributeSet attributes;
-  rep->GetAttribut(index, attributes);
+  rep->GetAttribut(primitive, attributes);
   VekGraphicPrimitive* other = primitive;
   VekShowAttribut show = VekShown;
   unsigned red = 0, green = 0, blue = 0, number = 0;
@@ -124,6 +123,7 @@ HRESULT VekGenItemMappingTable::DuplicateHrvProperties(const VekIVisProperties_v
     changed->SetTag(primitive->GetTag());
   }
   rep->ModifyGP(primitive, changed, attributes);
+  primitive = changed;
   return S_OK;
 }
 

@@ -55,6 +55,66 @@ class VekGenItemMappingTable::MeshItems {
   std::unordered_multimap<std::size_t, VekIDrawItem_var> items_;
 };
 
+// The primitives of a raster result, by what they come from. Listed when the first element asks.
+class VekGenItemMappingTable::RasterLines {
+ public:
+  struct Line {
+    VekIDftHRVStabilizer_var stabilizer;
+    VekIDftLinkableObject_var place;
+    unsigned body;
+    VekGraphicPrimitive_var primitive;  // null after it was removed
+  };
+  using Lines = std::vector<Line*>;
+  explicit RasterLines(const VekIHlrView_var& view) : view_(view) {}
+
+  Lines Find(VekGenItemMappingElt2& record) {
+    if (!isListed_) List();
+    const VekRasterSource source(record);
+    unsigned body = 0, cell = 0;
+    Lines found;
+    if (SUCCEEDED(record.IsAHRVOperatorGME())) {
+      for (Line& line : lines_)
+        if (line.body == 0 && line.primitive && source.IsShownBy(line.stabilizer)) found.push_back(&line);
+      return found;
+    }
+    const VekIDftLinkableObject_var place = record.GetRepOccurrence();
+    if (!place || FAILED(record.GetProvTags(body, cell)) || !cell) return found;
+    auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, cell}, place));
+    for (; first != end; ++first) {
+      Line& line = lines_[first->second];
+      if (line.primitive && line.body == body && line.primitive->GetTag() == cell &&
+          place->Compare(line.place) == S_OK)
+        found.push_back(&line);
+    }
+    return found;
+  }
+
+ private:
+  void List() {
+    isListed_ = true;
+    for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view_)) {
+      int body = 0, count = 0;
+      VekIDftLinkableObject_var place;
+      stabilizer->GetBodyTag(&body);
+      stabilizer->GetRepInstance(place.Receive());
+      stabilizer->GetNbPrimitives(&count);
+      for (int i = 0; i < count; ++i) {
+        VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
+        if (place) {
+          const VekMappingElementIndex::Tags tags{unsigned(body), primitive->GetTag()};
+          byTags_.emplace(VekMappingElementIndex::HashOf(tags, place), lines_.size());
+        }
+        lines_.push_back({stabilizer, place, unsigned(body), primitive});
+      }
+    }
+  }
+
+  VekIHlrView_var view_;
+  bool isListed_ = false;
+  std::vector<Line> lines_;
+  std::unordered_multimap<std::size_t, std::size_t> byTags_;
+};
+
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekIHlrView_var view = ViewFeature();
   if (!view || !GetAttribute(kElements)) return S_OK;
@@ -64,9 +124,10 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   if (mode != VekKeepAll && elements.Size()) {
     bool isRaster = SUCCEEDED(view->IsAResultHRV());
     MeshItems meshItems(view);
+    RasterLines rasterLines(view);
     for (const VekISpecObject_var& element : elements)
       if (isRaster) {
-        HrvGMEInternalUpdate(element, lost, view, mode);
+        HrvGMEInternalUpdate(element, lost, view, rasterLines, mode);
       } else {
         answers += GMEInternalUpdate(element, lost, view, mode);
         GMEHybridInternalUpdate(element, lost, view, meshItems, mode);
@@ -171,23 +232,46 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
 // ---- Primitives of a raster result ----
 
 // Of the lines that have the tag of a round face those on the side that the record stands for.
-static std::vector<VekGraphicPrimitive*> ListOutlines(VekGenItemMappingElt2& record,
-                                                      const VekIDftHRVStabilizer_var& stabilizer,
-                                                      const VekIGenerSpec_var& parameters) {
+template <class Lines>
+static void KeepOutlines(Lines& lines, VekGenItemMappingElt2& record, const VekMathPlane& projection) {
   const VekListPtrVekFace faces = record.GetProvFaces();
-  unsigned body = 0, cell = 0;
-  std::vector<VekGraphicPrimitive*> outlines;
-  if (faces.Size() != 1 || !parameters || FAILED(record.GetProvTags(body, cell))) return outlines;
-  VekListValVekIDrawItem_var items = stabilizer->GetDrawItemsOfTag(static_cast<int>(cell));
-  VekKeepOutline(items, *faces[1], record.GetOutlineSide(), parameters->GetProjectionPlane());
-  for (const VekIDrawItem_var& item : items)
-    outlines.push_back(dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP());
-  return outlines;
+  if (!record.GetOutlineSide() || faces.Size() != 1) return;
+  VekListValVekIDrawItem_var items;
+  for (auto* line : lines)
+    if (VekIDrawItem_var item = MakeRasterItem(line->primitive, 0, line->stabilizer)) items.Append(item);
+  VekKeepOutline(items, *faces[1], record.GetOutlineSide(), projection);
+  std::erase_if(lines, [&](auto* line) {
+    return std::none_of(items.begin(), items.end(), [&](const VekIDrawItem_var& item) {
+      return dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP() == line->primitive.Get();
+    });
+  });
+}
+
+// Of the pieces of an edge those that the record stands for. The part may have changed: next time, this one
+// is compared with what they are now.
+template <class Lines>
+static void KeepPieces(Lines& lines, VekGenItemMappingElt2& record, const VekMathPlane& projection) {
+  const std::optional<VekLinePiece> wanted = record.GetPiece();
+  if (!wanted || lines.empty()) return;
+  const VekLineFrame frame = record.GetLineFrame(projection);
+  std::vector<VekLinePiece> pieces;
+  for (auto* line : lines) {
+    const Polyline points = ReadPolyline(line->primitive);
+    if (!points.CountSegments()) return;
+    pieces.emplace_back(points, frame);
+  }
+  Lines kept;
+  const std::vector<int> found = wanted->FindIn(pieces);
+  for (int i : found) kept.push_back(lines[i]);
+  if (found.size() == 1 && !wanted->IsSame(pieces[found[0]])) record.SetPiece(pieces[found[0]]);
+  lines = kept;
 }
 
 void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
-                                                  const VekIHlrView_var& view, unsigned mode) {
+                                                  const VekIHlrView_var& view, RasterLines& lines,
+                                                  unsigned mode) {
   VekGenItemMappingElt2_var record = element;
+  const VekIGenerSpec_var parameters = View();
   if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME())) return;
   const int answer = elementsNeedUpdate_ ? Revalidate(element, view) : 0;
   if (answer == kLost || answer == kToBeRemoved) {
@@ -195,26 +279,17 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
     return;
   }
   record->RenewTags();
-  VekRasterSource source(*record);
-  if (!source.IsKnown()) return;
-  bool found = false;
-  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view)) {
-    if (!source.IsShownBy(stabilizer)) continue;
-    std::vector<VekGraphicPrimitive*> outlines;
-    if (record->GetOutlineSide()) outlines = ListOutlines(*record, stabilizer, View());
-    int count = 0;
-    stabilizer->GetNbPrimitives(&count);
-    for (int i = count - 1; i >= 0; --i) {
-      VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
-      if (!primitive || !source.Matches(*primitive)) continue;
-      if (record->GetOutlineSide() && std::ranges::find(outlines, primitive) == outlines.end()) continue;
-      found = true;
-      if (FAILED(record->IsDeleted()))
-        DuplicateHrvProperties(element, stabilizer, i, SUCCEEDED(record->IsFromPoint()));
-      else if (!(mode & VekKeepDeleted))
-        stabilizer->RemovePrimitive(primitive);
-    }
-  }
-  if (!found && !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
+  if (!VekRasterSource(*record).IsKnown()) return;
+  RasterLines::Lines found = lines.Find(*record);
+  if (found.empty() && !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
     lost.push_back(element);
+  if (parameters) {
+    KeepOutlines(found, *record, parameters->GetProjectionPlane());
+    KeepPieces(found, *record, parameters->GetProjectionPlane());
+  }
+  for (RasterLines::Line* line : found)
+    if (FAILED(record->IsDeleted()))
+      DuplicateHrvProperties(element, line->stabilizer, line->primitive, SUCCEEDED(record->IsFromPoint()));
+    else if (!(mode & VekKeepDeleted))
+      line->stabilizer->RemovePrimitive(std::exchange(line->primitive, nullptr));
 }

@@ -12,6 +12,8 @@
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
+#include "raster_items/raster_item.h"
+#include "visualisation/hrv_toolbox.h"
 #include "visualisation/notifications.h"
 
 // ---- Whether a change may be recorded ----
@@ -374,9 +376,15 @@ void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int dele
 VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place,
                                                              unsigned bodyTag, unsigned cellTag,
                                                              const VekISpecObject_var& viewOperator,
-                                                             int outlineSide) {
+                                                             int outlineSide, const Polyline& line) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
+  const VekIGenerSpec_var parameters = View();
+  auto isSamePiece = [&](VekGenItemMappingElt2& element) {
+    const std::optional<VekLinePiece> piece = element.GetPiece();
+    return !piece || !line.CountSegments() || !parameters ||
+           piece->IsSame({line, element.GetLineFrame(parameters->GetProjectionPlane())});
+  };
   VekISpecAttribute_var elements = GetAttribute(kElements);
   for (int position : Index().Find({{}, place, nullptr, viewOperator, tags})) {
     VekISpecObject_var element = elements->GetSpecObject(position);
@@ -391,7 +399,7 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     unsigned body = 0, cell = 0;
     if (place && SUCCEEDED(light->GetProvTags(body, cell)) && body == bodyTag && cell == cellTag &&
         VekIsSameOutlineSide(light->GetOutlineSide(), outlineSide) &&
-        (!product || product == light->GetProduct()))
+        (!product || product == light->GetProduct()) && isSamePiece(*light))
       return element;
   }
   return nullptr;
@@ -406,6 +414,18 @@ static int FindSideOfRasterLine(const VekIDrawItem_var& item, VekIView* view) {
   return VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
 }
 
+// As it runs without zig-zags; empty for points.
+static Polyline ReadRasterLine(const VekIDrawItem_var& item) {
+  auto* raster = dynamic_cast<VekDrwItem*>(item->GetImpl(0));
+  if (!raster) return {};
+  VekGraphicPrimitive* form = raster->GetGP();
+  VekGraphicAttributeSet attributes;
+  raster->GetAttribut(attributes);
+  if (attributes.GetLineType() == 0) VekDrwHRVToolbox::CreateUnZigZagGP(raster->GetGP(), &form);
+  const VekGraphicPrimitive_var owned = form;
+  return ReadPolyline(form);
+}
+
 HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
                                                     const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                                     unsigned cellTag, int deleted, int isPoint,
@@ -416,10 +436,12 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   if (!GetAttribute(kElements)) return E_FAIL;
   const bool isOfRaster = item && item->IsVolatile() == S_OK;
   const int outlineSide = isOfRaster ? FindSideOfRasterLine(item, View()) : 0;
+  const Polyline line = isOfRaster ? ReadRasterLine(item) : Polyline();
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);
   if (!deleted)
-    if (VekISpecObject_var known = FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide)) {
+    if (VekISpecObject_var known =
+            FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, line)) {
       DuplicateProperties(&values, known, isPoint);
       return S_OK;
     }
@@ -444,6 +466,9 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     rc = element->SetProvTags(bodyTag, cellTag);
     if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
     if (outlineSide) element->SetOutlineSide(outlineSide);
+    const VekIGenerSpec_var parameters = View();
+    if (SUCCEEDED(rc) && line.CountSegments() && parameters)
+      element->SetPiece({line, element->GetLineFrame(parameters->GetProjectionPlane())});
   }
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);

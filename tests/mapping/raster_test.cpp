@@ -8,6 +8,7 @@
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/representations.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
@@ -177,6 +178,44 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
     shown.Update();
     EXPECT_NEAR(upright.GetDouble("Value"), thickness * kTilt, kSinglePrecision);
     EXPECT_NEAR(pocket.GetDouble("Value"), 30, kSinglePrecision);
+  }
+}
+
+// A section cuts the top of the plate in three, beside the pocket and the boss.
+TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  const VekIGenerSpec_var parameters = view;
+  parameters->SetGenerationMode(VekDrwApproximateMode);
+  const VekISketch_var profile = NewProfile(drawing.document);
+  const double start[] = {-5, 30}, end[] = {105, 30};
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  parameters->CreateSection(profile, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+  const ChangedView shown(view, product.root);
+  auto findPiece = [&](double x, double height) {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double low[2], high[2];
+      IDMCurve2D_var(item)->GetBoundingBox(low, high);
+      const bool isLevel = std::abs(low[1] - height) < 0.01 && std::abs(high[1] - height) < 0.01;
+      if (isLevel && low[0] < x && x < high[0]) return item;
+    }
+    return VekIDrawItem_var();
+  };
+  constexpr double kLeft = 10, kMiddle = 54, kRight = 95;
+  ASSERT_TRUE(findPiece(kLeft, 10) && findPiece(kMiddle, 10) && findPiece(kRight, 10));
+  ChangedView::Color(findPiece(kLeft, 10), 255, 0, 0);
+  EXPECT_EQ(VekIDftDelegatedDelete_var(findPiece(kMiddle, 10))->Delete(), S_OK);
+  for (double thickness : {12, 15}) {
+    VekFields(bracket.plate).SetDouble("Length", thickness);
+    bracket.Update();
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 1);
+    EXPECT_TRUE(shown.Red().Locate(findPiece(kLeft, thickness)));
+    EXPECT_FALSE(findPiece(kMiddle, thickness));
+    EXPECT_TRUE(findPiece(kRight, thickness));
   }
 }
 
