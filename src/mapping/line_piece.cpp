@@ -31,10 +31,10 @@ VekRawColldouble VekLinePiece::Write() const {
   return numbers;
 }
 
-static constexpr double kNear = 0.01;  // of the size of the cell
-
+// Of the size of the cell. Pieces may be as short as the view shows them.
 bool VekLinePiece::IsSame(const VekLinePiece& other) const {
-  return Middle().DistanceTo(other.Middle()) < kNear;
+  constexpr double kSame = 1e-3;
+  return Middle().DistanceTo(other.Middle()) < kSame;
 }
 
 double VekLinePiece::DistanceTo(const VekMathPoint2D& point) const {
@@ -49,8 +49,10 @@ double VekLinePiece::DistanceTo(const VekMathPoint2D& point) const {
 }
 
 std::vector<int> VekLinePiece::FindIn(const std::vector<VekLinePiece>& pieces) const {
-  constexpr double kFar = 0.25;
+  constexpr double kNear = 0.01, kFar = 0.25;
   if (pieces.size() == 1) return {0};
+  for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
+    if (IsSame(pieces[i])) return {i};  // a short one may touch it
   std::vector<double> distances;
   for (const VekLinePiece& piece : pieces)
     distances.push_back(std::min(DistanceTo(piece.Middle()), piece.DistanceTo(Middle())));
