@@ -46,6 +46,7 @@ struct Field : DrawingFixture {
 template <class Make>
 void MakeViews(benchmark::State& state, int bolts, Make make) {
   const Field field(bolts);
+  field.Remove(make(field));  // the first one also draws the parent, which users see before
   for (auto _ : state) {
     const VekIDftView_var view = make(field);
     state.PauseTiming();

@@ -118,19 +118,24 @@ void Blacken(const VekIHlrView_var& view, const Links& objects) {
   BlackenLines<VekIDrwAxisLine>(drawn, objects);
 }
 
+void NoteColored(const VekISpecObject_var& feature, Links& colored) {
+  VekIDftLinkableObject_var object;
+  VekVisPropertiesValues values;
+  const VekIDftGen2DTo3DStabilizer_var element = feature;
+  if (!element || FAILED(element->GetProduct(object.Receive())) || !object) return;
+  if (VekIVisProperties_var looks = feature;
+      looks && SUCCEEDED(looks->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines)))
+    colored.all.emplace(VekHashOfTarget(*object), object);
+}
+
 void RemoveElements(const VekIHlrView_var& view, const VekISpecObject_var& table) {
+  const VekUnicodeString ofLine = "LigthGenItemMappingElt";
   Links colored;
   const VekISpecAttribute_var elements = table->GetAttribute(kElements);
   for (int i = elements ? elements->GetListSize() : 0; i > 0; --i) {
     const VekISpecObject_var feature = elements->GetSpecObject(i);
-    VekIDftLinkableObject_var object;
-    VekVisPropertiesValues values;
     // Only those of products, which are few, can have coloured more than the lines that change now.
-    if (VekIDftGen2DTo3DStabilizer_var element = feature;
-        element && SUCCEEDED(element->GetProduct(object.Receive())) && object)
-      if (VekIVisProperties_var looks = feature;
-          looks && SUCCEEDED(looks->GetPropertiesAtt(values, VekPropertyColor, VekGeomLines)))
-        colored.all.emplace(VekHashOfTarget(*object), object);
+    if (!feature->IsSubTypeOf(ofLine)) NoteColored(feature, colored);
     VekDibProtectedServices::DeleteSpecAndConnection(feature);
   }
   if (!colored.all.empty()) Blacken(view, colored);
@@ -147,12 +152,15 @@ void CopyChanges(const VekIHlrView_var& source, const VekIHlrView_var& target) {
   LinksOfTarget links(target);
   const VekISpecAttribute_var elements = from->GetAttribute(kElements),
                               copies = to->AddListAttribute(kElements, VekFeatureAttribute);
-  for (int i = 1; elements && i <= elements->GetListSize(); ++i) {
+  const int count = elements ? elements->GetListSize() : 0;
+  const VekUnicodeString unnamed;
+  for (int i = 1; i <= count; ++i) {
     const VekISpecObject_var copy =
-        InstanciateForCopy(elements->GetSpecObject(i), "", nullptr, VekISpecObject::ClassName());
+        InstanciateForCopy(elements->GetSpecObject(i), unnamed, nullptr, VekISpecObject::ClassName());
     if (!copy) continue;
     copies->SetSpecObject(copy);
-    for (const char* link : {"RefProduct", "ThreadStabilizer"}) links.Replace(VekFields(copy), link);
+    const VekFields fields(copy);
+    for (const char* link : {"RefProduct", "ThreadStabilizer"}) links.Replace(fields, link);
   }
   if (VekIGenItemMappingTable_var table = to) {
     table->RemoveHashTables();
