@@ -34,6 +34,9 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
   VekIDftView_var view;
   drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, mode == VekDrwApproximateMode, center, spot.radius,
                                                    front.view, view.Receive(), "", 0, nullptr, 0);
+  // What is computed from the model is opened anew.
+  if (mode == VekDrwExactMode && VekIGenerSpec_var(front.view)->GetBreakout())
+    front.Get<VekIDftGenViewModification>()->CopyBreakoutsTo(VekIView_var(view), false);
   DrawnView& detail = drawing.AddView(view, "Detail view");
   detail.enlargement = kEnlargement;
   detail.shown = shown;

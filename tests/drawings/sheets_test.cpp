@@ -19,7 +19,7 @@ TEST(Sheets, LookAsBefore) {
       {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
       {"wedge_hidden.svg", "'" EXAMPLES "wedge.step' --detail 74,25,14 --hidden"},
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 0 --detail 72,20,12"},
-      {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25"},
+      {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25 --detail 100,0,20"},
       {"bracket_break.svg", "--break 60,85"},
       {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
       {"bracket_raster.svg", "--hidden --raster"},
