@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <numbers>
+#include <optional>
 #include <unordered_map>
 
 #include "platform/hidden_line/engine.h"
@@ -308,17 +309,22 @@ class Coverage {
       return (stretch.visibility == kVisible ? 4 : 0) - 2 * stretch.IsFaint() - stretch.isWire;
     };
     std::vector<double> depths;
-    std::size_t best = 0;
+    // Faint lines may stay undrawn: they cover none but each other.
+    std::optional<std::size_t> best, bestDrawn;
     for (int part : here) {
       const Stretch& stretch = stretches_[parts[part].stretch];
       depths.push_back(stretch.At(ParameterAt(support, stretch, middle)).z);
-      int difference = rank(stretch) - rank(stretches_[parts[here[best]].stretch]);
-      if (difference > 0 || (difference == 0 && depths.back() > depths[best])) best = depths.size() - 1;
+      auto compete = [&](std::optional<std::size_t>& first) {
+        const int difference = first ? rank(stretch) - rank(stretches_[parts[here[*first]].stretch]) : 1;
+        if (difference > 0 || (difference == 0 && depths.back() > depths[*first])) first = depths.size() - 1;
+      };
+      compete(best);
+      if (!stretch.IsFaint()) compete(bestDrawn);
     }
     for (std::size_t i = 0; i < here.size(); ++i) {
-      if (depths[i] > depths[best] - kNearer) continue;
       int number = parts[here[i]].stretch;
       const Stretch& stretch = stretches_[number];
+      if (depths[i] > depths[stretch.IsFaint() ? *best : *bestDrawn] - kNearer) continue;
       double from = ParameterAt(support, stretch, begin), to = ParameterAt(support, stretch, end);
       double at = ParameterAt(support, stretch, middle);
       if (from > to) std::swap(from, to);

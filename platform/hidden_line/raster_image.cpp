@@ -285,7 +285,8 @@ class RasterImage::Tile {
       const Mark mark{name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
       const bool isCovered = stretch.visibility == VekHRVHidden && line.kind != VekHRVCutEdge &&
                              marks.IsTaken(column, row, mark);
-      if (!isCovered) marks.Set(column, row, mark);
+      // Smooth edges may stay undrawn.
+      if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
       Add({stretch.line, look, look + 1, isCovered ? VekHRVHiddenUnderLine : stretch.visibility}, judged);
     }
   }

@@ -95,6 +95,15 @@ TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
   Walk(front.Compute(), 1, [&] { ++count[front.engine->GetResult()->GetVisibility()]; });
   EXPECT_EQ(count[0], 4);
   EXPECT_EQ(count[1], 4);
+
+  // Smooth edges, which may stay undrawn, cover nothing.
+  Drawing top({1, 0, 0}, {0, 1, 0});
+  top.Add(bodies::Filleted(bodies::Box(20, 20, 10), 3));
+  top.Add(bodies::Moved(bodies::Box(14, 14, 5), 3, 3, -10));
+  count[1] = count[3] = 0;
+  Walk(top.Compute(), 2, [&] { ++count[top.engine->GetResult()->GetVisibility()]; });
+  EXPECT_EQ(count[1], 4);
+  EXPECT_EQ(count[3], 4);
 }
 
 TEST(HiddenLineResult, KeepsTheKindOfItsCurves) {

@@ -111,6 +111,13 @@ TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
   plate.Add(bodies::Plate(1));
   plate.engine.Compute();
   EXPECT_NEAR(plate.Hidden(), 20, 0.5);
+
+  // Smooth edges above a line may stay undrawn.
+  RasterDrawing rounded(kTop, {10, 10, 0}, 60);
+  rounded.Add(bodies::Filleted(bodies::Box(20, 20, 10), 3));
+  rounded.Add(bodies::Moved(bodies::Box(14, 14, 5), 3, 3, -10));
+  rounded.engine.Compute();
+  EXPECT_NEAR(rounded.Hidden(), 56, 0.5);
 }
 
 // A wall that is seen from the side is an outline on its far side, too.
