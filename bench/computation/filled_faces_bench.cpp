@@ -1,5 +1,5 @@
-// Updates of views in which sources mark faces. With a hundred marked faces one takes less than three times
-// as long as with a single one, which looks only at the bodies near it.
+// Updates of views in which sources mark faces. The hundred faces of an assembly take less than three times
+// as long to fill as one: their time less that of the view without any.
 #include <benchmark/benchmark.h>
 
 #include "tests/support/changed_view.h"
