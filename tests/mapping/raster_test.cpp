@@ -132,14 +132,30 @@ TEST_F(RasterMapping, DeletedPrimitivesStayAway) {
   EXPECT_EQ(stabilizer->GetPrimitive(0)->GetTag(), 2u);
 }
 
+namespace {
+
+struct RasterViewOfBracket {
+  Bracket bracket;
+  const PartInProduct product{bracket};
+  const DrawingFixture drawing;
+  const VekIView_var view = MakeView();
+  const ChangedView shown{view, product.root};
+
+ private:
+  VekIView_var MakeView() const {
+    const VekIView_var made = drawing.AddView(150, 150, "View", ChangedView::Plane());
+    made->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    return made;
+  }
+};
+
+}  // namespace
+
 // Rebuilding the part gives its cells other tags.
 TEST(RasterChanges, FollowTheModel) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
-  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
-  const ChangedView shown(view, product.root);
+  RasterViewOfBracket drawn;
+  Bracket& bracket = drawn.bracket;
+  const ChangedView& shown = drawn.shown;
   ASSERT_TRUE(shown.At({10 - 3.3, 10, 10}));
   ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
   EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At({50, 0, 10}))->Delete(), S_OK);
@@ -157,12 +173,10 @@ TEST(RasterChanges, FollowTheModel) {
 
 // They find their lines in the result of today, also where none of their ends stayed.
 TEST(RasterChanges, DimensionsFollowTheModel) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
-  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
-  const ChangedView shown(view, product.root);
+  RasterViewOfBracket drawn;
+  Bracket& bracket = drawn.bracket;
+  const ChangedView& shown = drawn.shown;
+  const VekIView_var& view = drawn.view;
   auto measure = [&](const VekMathPoint& point) {
     VekIDrwDimDimension_var dimension;
     VekDimensionDefinition definition(VekDimLength);
