@@ -67,6 +67,10 @@ class VekDepthBuffer {
 };
 
 inline void VekDepthBuffer::DrawTriangle(Point a, Point b, Point c, int body, int face) {
+  // Of a large model, most of it lies beside a tile.
+  if (std::max({a.y, b.y, c.y}) < 0 || std::min({a.y, b.y, c.y}) > height_ || std::max({a.x, b.x, c.x}) < 0 ||
+      std::min({a.x, b.x, c.x}) > width_)
+    return;
   double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
   if (!std::isfinite(area) || area == 0 || !std::isfinite(a.depth + b.depth + c.depth)) return;
   double slopeX = ((b.depth - a.depth) * (c.y - a.y) - (c.depth - a.depth) * (b.y - a.y)) / area;

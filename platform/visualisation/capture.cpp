@@ -20,6 +20,7 @@ struct Triangle {
   VekDepthBuffer::Point corners[3];
   VekMathVector normals[3];
   Color color;
+  bool isEven;  // as bright everywhere: this is its colour in the light
 };
 
 struct Edge {
@@ -52,10 +53,36 @@ struct Camera {
   VekMathVector Turn(const VekMathVector& v) const { return {v * right, v * up, v * back}; }
 };
 
+class Lighting {
+ public:
+  explicit Lighting(const Vek3DViewer& viewer)
+      : lights_(viewer.GetLights()), ambient_(viewer.GetAmbientLight()) {}
+
+  bool DependsOnNormal() const { return !lights_.empty(); }
+  Color Shade(const Color& own, VekMathVector normal) const {
+    double light = 0, shine = 0;
+    if (normal.GetZ() < 0) normal = normal * -1;  // the back of a face is lit as its front
+    for (const Vek3DViewer::Light& source : lights_) {
+      const double facing = std::max(0.0, -(normal * source.direction));
+      light += source.ambient + source.diffuse * facing;
+      const double fourth = facing * facing * facing * facing;
+      shine += source.specular * fourth * fourth * fourth * fourth * fourth;
+    }
+    auto lit = [&](float component, float base) {
+      return static_cast<float>(component * (base + light) + 255 * shine);
+    };
+    return {lit(own.red, ambient_[0]), lit(own.green, ambient_[1]), lit(own.blue, ambient_[2])};
+  }
+
+ private:
+  const std::vector<Vek3DViewer::Light>& lights_;
+  const float* ambient_;
+};
+
 // Collects what the viewer shows, as the camera sees it.
 class Scene : public VekPlacedRender {
  public:
-  explicit Scene(const Camera& camera) : camera_(camera) {}
+  Scene(const Camera& camera, const Lighting& lighting) : camera_(camera), lighting_(lighting) {}
 
   void DrawRepresentation(VekRep& rep) override {
     int width = fixedWidth_;
@@ -86,6 +113,9 @@ class Scene : public VekPlacedRender {
             camera_.Turn(n ? VekMathDirection(matrix_ * VekMathVector(n[0], n[1], n[2])) : flat);
       }
       triangle.color = GetColor();
+      triangle.isEven = !lighting_.DependsOnNormal() || (triangle.normals[0] == triangle.normals[1] &&
+                                                         triangle.normals[0] == triangle.normals[2]);
+      if (triangle.isEven) triangle.color = lighting_.Shade(triangle.color, triangle.normals[0]);
       triangles.push_back(triangle);
     }
   }
@@ -112,20 +142,24 @@ class Scene : public VekPlacedRender {
   }
 
   const Camera& camera_;
+  const Lighting& lighting_;
   VekGraphicAttributeSet attributes_;
   int fixedWidth_ = 0;
 };
 
-// One tile of the picture; its own pixels count from its lower left corner.
+// One tile of the picture. Around it, a few more cells tell what its border pixels lie beside: tiles that
+// meet show no seam.
 class Tile {
  public:
-  Tile(const Scene& scene, const Vek3DViewer& viewer, VekPixelImage& image, int left, int low)
+  Tile(const Scene& scene, const Lighting& lighting, const Vek3DViewer& viewer, VekPixelImage& image,
+       int left, int low)
       : scene_(scene),
+        lighting_(lighting),
         viewer_(viewer),
         image_(image),
-        left_(left),
-        low_(low),
-        depths_(image.GetWidth(), image.GetHeight()) {}
+        left_(left - kMargin),
+        low_(low - kMargin),
+        depths_(image.GetWidth() + 2 * kMargin, image.GetHeight() + 2 * kMargin) {}
 
   void Draw() {
     for (std::size_t i = 0; i < scene_.triangles.size(); ++i) {
@@ -143,46 +177,41 @@ class Tile {
   }
 
  private:
+  static constexpr int kMargin = 2;
+
   VekDepthBuffer::Point Move(VekDepthBuffer::Point p) const {
     p.x -= left_, p.y -= low_;
     return p;
   }
 
-  void Put(int x, int y, const Color& color) {
-    if (!depths_.Contains(x, y)) return;
-    unsigned char* pixel = image_.GetPixels() + 3 * (std::size_t(y) * image_.GetWidth() + x);
+  // Of a cell that lies in the picture.
+  unsigned char* GetPixel(int x, int y) {
+    return image_.GetPixels() + 3 * (std::size_t(y - kMargin) * image_.GetWidth() + x - kMargin);
+  }
+  static void Write(const Color& color, unsigned char* pixel) {
     const float components[] = {color.red, color.green, color.blue};
     for (int i = 0; i < 3; ++i)
       pixel[i] = static_cast<unsigned char>(std::clamp(components[i] + 0.5f, 0.0f, 255.0f));
+  }
+  void Put(int x, int y, const Color& color) {
+    if (x >= kMargin && y >= kMargin && x < depths_.GetWidth() - kMargin && y < depths_.GetHeight() - kMargin)
+      Write(color, GetPixel(x, y));
   }
 
   void FillFaces() {
     const float* back = viewer_.GetBackgroundColor();
     const Color background{255 * back[0], 255 * back[1], 255 * back[2]};
     bool linesOnly = viewer_.GetViewMode() & kLinesOnly;
-    for (int y = 0; y < depths_.GetHeight(); ++y) {
+    for (int y = kMargin; y < depths_.GetHeight() - kMargin; ++y) {
       const VekDepthBuffer::Cell* row = depths_.GetRow(y);
-      for (int x = 0; x < depths_.GetWidth(); ++x)
-        Put(x, y, row[x].IsEmpty() || linesOnly ? background : Shade(scene_.triangles[row[x].face], x, y));
+      unsigned char* pixel = GetPixel(kMargin, y);
+      for (int x = kMargin; x < depths_.GetWidth() - kMargin; ++x, pixel += 3)
+        Write(row[x].IsEmpty() || linesOnly ? background : Shade(scene_.triangles[row[x].face], x, y), pixel);
     }
   }
 
   Color Shade(const Triangle& t, int x, int y) const {
-    const float* ambient = viewer_.GetAmbientLight();
-    double light = 0, shine = 0;
-    if (!viewer_.GetLights().empty()) {
-      VekMathVector normal = GetNormal(t, left_ + x + 0.5, low_ + y + 0.5);
-      if (normal.GetZ() < 0) normal = normal * -1;  // the back of a face is lit as its front
-      for (const Vek3DViewer::Light& source : viewer_.GetLights()) {
-        double facing = std::max(0.0, -(normal * source.direction));
-        light += source.ambient + source.diffuse * facing;
-        shine += source.specular * std::pow(facing, 20);
-      }
-    }
-    auto lit = [&](float component, float base) {
-      return static_cast<float>(component * (base + light) + 255 * shine);
-    };
-    return {lit(t.color.red, ambient[0]), lit(t.color.green, ambient[1]), lit(t.color.blue, ambient[2])};
+    return t.isEven ? t.color : lighting_.Shade(t.color, GetNormal(t, left_ + x + 0.5, low_ + y + 0.5));
   }
 
   static VekMathVector GetNormal(const Triangle& t, double x, double y) {
@@ -205,20 +234,19 @@ class Tile {
   // Round bodies have no edge where they turn away from the eye: there the depth jumps.
   void DrawOutlines() {
     const Color black{0, 0, 0};
-    for (int y = 0; y < depths_.GetHeight(); ++y)
-      for (int x = 0; x < depths_.GetWidth(); ++x) {
-        const VekDepthBuffer::Cell& cell = depths_.At(x, y);
-        if (cell.IsEmpty()) continue;
-        for (auto [dx, dy] : {std::pair(1, 0), std::pair(-1, 0), std::pair(0, 1), std::pair(0, -1)}) {
-          if (!depths_.Contains(x + dx, y + dy)) continue;
-          const VekDepthBuffer::Cell& next = depths_.At(x + dx, y + dy);
-          if (next.face == cell.face) continue;
-          if (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next)) {
-            Put(x, y, black);
-            break;
-          }
-        }
-      }
+    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell) {
+      return next.face != cell.face &&
+             (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next));
+    };
+    for (int y = kMargin; y < depths_.GetHeight() - kMargin; ++y) {
+      const VekDepthBuffer::Cell *row = depths_.GetRow(y), *below = depths_.GetRow(y - 1),
+                                 *above = depths_.GetRow(y + 1);
+      for (int x = kMargin; x < depths_.GetWidth() - kMargin; ++x)
+        if (const VekDepthBuffer::Cell& cell = row[x];
+            !cell.IsEmpty() && (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) ||
+                                isFarBehind(above[x], cell) || isFarBehind(below[x], cell)))
+          Write(black, GetPixel(x, y));
+    }
   }
 
   // An edge lies on its own faces, which may stand nearly upright here: one cell beside it that is not nearer
@@ -232,25 +260,25 @@ class Tile {
 
   void DrawEdge(const Edge& edge) {
     constexpr double kDash = 8, kGap = 5;
-    bool showsHidden = viewer_.GetViewMode() & kHiddenEdges;
+    const bool showsHidden = viewer_.GetViewMode() & kHiddenEdges;
     double run = 0;
     for (std::size_t i = 0; i + 1 < edge.points.size(); ++i) {
-      VekDepthBuffer::Point a = Move(edge.points[i]), b = Move(edge.points[i + 1]);
-      double length = std::hypot(b.x - a.x, b.y - a.y);
+      const VekDepthBuffer::Point &a = edge.points[i], &b = edge.points[i + 1];
       // Only the part that crosses the tile: the whole line may be much longer.
       double from = 0, to = 1;
-      if (!Clip(a.x, b.x, depths_.GetWidth(), from, to) || !Clip(a.y, b.y, depths_.GetHeight(), from, to)) {
-        run += length;
-        continue;
-      }
-      int steps = static_cast<int>(std::ceil(length * (to - from))) + 1;
-      for (int k = 0; k <= steps; ++k) {
-        double t = from + (to - from) * k / steps;
-        int x = static_cast<int>(std::floor(a.x + (b.x - a.x) * t));
-        int y = static_cast<int>(std::floor(a.y + (b.y - a.y) * t));
-        bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t);
+      const bool isHere = Clip(a.x - left_, b.x - left_, depths_.GetWidth(), from, to) &&
+                          Clip(a.y - low_, b.y - low_, depths_.GetHeight(), from, to);
+      if (!isHere && !showsHidden) continue;
+      const double length = std::hypot(b.x - a.x, b.y - a.y);
+      // All tiles look at the same places.
+      const double steps = std::ceil(length) + 1;
+      for (double k = std::floor(from * steps); isHere && k <= std::ceil(to * steps); ++k) {
+        const double t = k / steps;
+        const int x = static_cast<int>(std::floor(a.x + (b.x - a.x) * t) - left_);
+        const int y = static_cast<int>(std::floor(a.y + (b.y - a.y) * t) - low_);
+        const bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t);
         if (!visible && !(showsHidden && std::fmod(run + length * t, kDash + kGap) < kDash)) continue;
-        int width = visible ? edge.width : 1;
+        const int width = visible ? edge.width : 1;
         for (int j = 0; j < width; ++j)
           for (int l = 0; l < width; ++l) Put(x + l - width / 2, y + j - width / 2, edge.color);
       }
@@ -259,18 +287,19 @@ class Tile {
   }
 
   static bool Clip(double a, double b, double size, double& from, double& to) {
-    constexpr double kMargin = 4;
+    constexpr double kBeside = 4;
     if (!std::isfinite(a) || !std::isfinite(b)) return false;
-    if (a == b) return a >= -kMargin && a <= size + kMargin;
-    double t = (-kMargin - a) / (b - a), u = (size + kMargin - a) / (b - a);
+    if (a == b) return a >= -kBeside && a <= size + kBeside;
+    double t = (-kBeside - a) / (b - a), u = (size + kBeside - a) / (b - a);
     from = std::max(from, std::min(t, u)), to = std::min(to, std::max(t, u));
     return from <= to;
   }
 
   const Scene& scene_;
+  const Lighting& lighting_;
   const Vek3DViewer& viewer_;
   VekPixelImage& image_;
-  int left_, low_;
+  int left_, low_;  // of the first cell
   VekDepthBuffer depths_;
 };
 
@@ -283,7 +312,8 @@ VekCaptureViewer::~VekCaptureViewer() = default;
 VekPixelImage* VekCaptureViewer::GrabTiledViewer(int width, int height) {
   if (!viewer_ || !viewer_->GetFrame().IsValid()) return nullptr;
   Camera camera(*viewer_, width, height);
-  Scene scene(camera);
+  const Lighting lighting(*viewer_);
+  Scene scene(camera, lighting);
   for (VekRep* rep : viewer_->GetMain3DViewpoint()->GetReps()) scene.DrawRepresentation(*rep);
 
   int tileWidth = tileWidth_ > 0 ? tileWidth_ : width, tileHeight = tileHeight_ > 0 ? tileHeight_ : height;
@@ -303,7 +333,7 @@ VekPixelImage* VekCaptureViewer::GrabTiledViewer(int width, int height) {
                                      std::min(tileHeight, height - part.low), VekPixelImage::kRGB);
     part.isDrawn = std::async(
         tilesAtOnce_ > 1 ? std::launch::async : std::launch::deferred,
-        [&, tile = &part] { Tile(scene, *viewer_, *tile->picture, tile->left, tile->low).Draw(); });
+        [&, tile = &part] { Tile(scene, lighting, *viewer_, *tile->picture, tile->left, tile->low).Draw(); });
   };
   for (std::size_t i = 0, next = 0; i < parts.size(); ++i) {
     for (; next < std::min(i + tilesAtOnce_, parts.size()); ++next) begin(parts[next]);

@@ -76,9 +76,7 @@ TEST_F(Capture, ShowsFacesWhereTheyAre) {
 TEST_F(Capture, TilesMakeTheSamePicture) {
   VekPixelImage_var whole = Grab(3), tiled = Grab(3, 64);
   EXPECT_EQ(tiles, 7 * 4);
-  int different = 0;
-  for (int i = 0; i < 400 * 200; ++i) different += whole->GetPixels()[i] != tiled->GetPixels()[i];
-  EXPECT_LT(different, 400);  // outlines may break at the seams
+  EXPECT_TRUE(std::equal(whole->GetPixels(), whole->GetPixels() + 400 * 200, tiled->GetPixels()));
 
   const VekPixelImage_var atOnce = Grab(3, 64, VekPixelImage::kGrey, 1);
   EXPECT_EQ(tiles, 7 * 4);
