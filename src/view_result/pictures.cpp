@@ -96,17 +96,19 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
   Painter painter;
   const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
   if (FAILED(computer->Init(run.view, run.request, density))) return {};
+  bool isEmpty = true;
   for (const auto& instance : run.instances)
     for (const auto& solid : instance->GetSolids()) {
       if (!solid || !solid->State || solid->Flags & VekDrwSolStruct::kNotDrawn) continue;
       if (!run.isPicture && solid->Flags & VekDrwSolStruct::kUnshaded) continue;
       Vek3DRep* rep = painter.Paint(*solid);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
-      if (rep)
-        computer->AddRep(rep, instance->GetPlacementOf(*solid),
-                         solid->VisualProperties ? &*solid->VisualProperties : nullptr);
+      if (rep && computer->AddRep(rep, instance->GetPlacementOf(*solid),
+                                  solid->VisualProperties ? &*solid->VisualProperties : nullptr) == S_OK)
+        isEmpty = false;
     }
-  return computer->Compute();
+  const bool standsAlone = run.isPicture;  // else its lines may show what no picture can
+  return isEmpty && !standsAlone ? VekDrwCapturedImage() : computer->Compute();
 }
 
 static std::vector<VekDrwCapturedImage> CutAsInView(const ViewRun& run, const VekDrwCapturedImage& whole) {
@@ -160,7 +162,8 @@ static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) 
 }
 
 void DrawPicture(ViewRun& run) {
-  KeepPicture(run, CapturePicture(run, PictureDensity(run.view).screen));
+  const VekDrwCapturedImage picture = CapturePicture(run, PictureDensity(run.view).screen);
+  if (picture.image || run.isPicture) KeepPicture(run, picture);
 }
 
 static VekDrwCapturedImage CaptureSimplified(const ViewRun& run, Vek3DRep& preview) {

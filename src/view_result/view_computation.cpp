@@ -57,14 +57,19 @@ static int ChooseFilterMask(const ViewRun& run) {
   return mask;
 }
 
+// 0 for views that are no pictures.
+static int GetPictureMode(VekIGenerSpec& parameters, const ViewRequest& request) {
+  int mode = 0;
+  bool isLit = false;
+  if (request.mode == VekDrwRasterMode) parameters.GetRasterMode(&mode, &isLit);
+  return mode;
+}
+
 static void ReadParameters(ViewRun& run) {
   constexpr int kApproximateWiresAreAsked = 5017001;
   run.request = ReadViewRequest(run.view);
   run.filterMask = ChooseFilterMask(run);
-  int rasterMode = 0;
-  bool isLit = false;
-  run.parameters->GetRasterMode(&rasterMode, &isLit);
-  run.isPicture = run.request.mode == VekDrwRasterMode && rasterMode;
+  run.isPicture = GetPictureMode(*run.parameters, run.request) != 0;
   if (run.isPicture) return;
   if (run.request.version < kApproximateWiresAreAsked || run.request.mode != VekDrwApproximateMode ||
       VekFields(run.feature.Get()).GetBoolean("DrwApproxForceWF")) {
@@ -243,7 +248,9 @@ static VekIView_var FindDrawnMother(const ViewRun& run) {
     return nullptr;
   const ViewRequest drawn = ReadViewRequest(mother);
   const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;
-  return drawn.breaks || isDetail || drawn.mode != run.request.mode ? VekIView_var() : mother;
+  const bool looksAlike = drawn.mode == run.request.mode && GetPictureMode(*mother->GetGenerSpec(), drawn) ==
+                                                                GetPictureMode(*run.parameters, run.request);
+  return drawn.breaks || isDetail || !looksAlike ? VekIView_var() : mother;
 }
 
 void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {

@@ -137,6 +137,24 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
   EXPECT_LT(BoxOf(PicturesOf(front)[1]).GetXMax(), 100);
 }
 
+TEST_F(PicturesTest, LinesStandAloneWhereNothingIsShaded) {
+  const int lines = CountLines(front);
+  const VekIDftGen2DTo3DStabilizerTable_var table = VekFields(Get<VekIHlrView>(front)).GetFeature("GMETable");
+  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    VekIDftLinkableObject_var place;
+    VekIDftGen2DTo3DStabilizer_var changes;
+    item->GetRepInstance(place.Receive());
+    if (FAILED(table->GetInstanceMgtForProduct(place, VekIDftGen2DTo3DStabilizer::ClassId(),
+                                               changes.ReceiveAny(), 1)))
+      table->AddInstanceMgt(place, VekIDftGen2DTo3DStabilizer::ClassId(), changes.ReceiveAny(), 0);
+    changes->SetBackgroundSpec(1);
+  }
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  EXPECT_EQ(Update(), 0);
+  EXPECT_EQ(CountLines(front), lines);
+  EXPECT_TRUE(PicturesOf(front).empty());
+}
+
 TEST_F(PicturesTest, MeshesAreShadedAsTheyWereCut) {
   const MeshDocument scan(assembly.bracketPart.GetBody());
   const VekIView_var view = AddView(100, 100, "View");
@@ -204,6 +222,11 @@ TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
   EXPECT_NEAR(box.GetYMax(), 11, 0.2);
   EXPECT_FALSE(IsBlank(detail, {20, 6}));
   EXPECT_TRUE(IsBlank(detail, {15.5, 10.5})) << "in the corner beside the circle";
+
+  constexpr int kLinesAlone = 32;
+  VekIGenerSpec_var(detail)->SetRasterMode(kLinesAlone, true);
+  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  EXPECT_TRUE(IsBlank(detail, {20, 6})) << "the other view is shaded";
 }
 
 TEST_F(PicturesTest, OfDetailsAreNoLargerThanWhatTheyShow) {
