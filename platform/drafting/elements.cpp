@@ -1,6 +1,8 @@
 // What views hold besides lines: pictures, and what they tell their elements.
 #include "platform/drafting/elements.h"
 
+#include <cmath>
+
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -63,6 +65,14 @@ VekPixelImage_var Unpack(const VekOctets& in) {
   return image;
 }
 
+// A damaged drawing may hold any numbers: those that no picture has would spoil the extent of its view.
+bool IsFrame(const VekRawColldouble& frame) {
+  constexpr double kFarthest = 1e9;
+  for (int i = 1; i <= frame.Size(); ++i)
+    if (!(std::abs(frame[i]) < kFarthest)) return false;
+  return frame.Size() == 4 && frame[3] > 0 && frame[4] > 0;
+}
+
 }  // namespace
 
 VEK_FEATURE_TYPES(pictures, {.name = kPicture,
@@ -86,7 +96,7 @@ class VekEDrwPicture : public VekIDrwPicture {
  private:
   HRESULT Read(int position, double& a, double& b) {
     VekRawColldouble frame = VekFields(GetImpl(0)).GetDoubles(kPictureFrame);
-    if (frame.Size() < 4) return E_FAIL;
+    if (!IsFrame(frame)) return E_FAIL;
     a = frame[position], b = frame[position + 1];
     return S_OK;
   }

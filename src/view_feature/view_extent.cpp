@@ -97,8 +97,7 @@ void ViewExtent::ComputeBox2D() {
   for (const VekBaseUnknown_var& image : results_.GetOthers(VekIDrwPicture::ClassName())) {
     VekIDrwPicture_var picture = image;
     double x = 0, y = 0, width = 0, height = 0;
-    picture->GetPosition(x, y);
-    picture->GetSize(width, height);
+    if (FAILED(picture->GetPosition(x, y)) || FAILED(picture->GetSize(width, height))) continue;
     box->Add(VekMathPoint2D(x, y));
     box->Add(VekMathPoint2D(x + width, y + height));
   }

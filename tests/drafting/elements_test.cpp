@@ -56,6 +56,10 @@ TEST(Elements, APictureKeepsItsPixels) {
   damaged[8] = VekPixelImage::kRGB, damaged[9] = damaged[10] = damaged[11] = 0;
   VekISpecObject_var(picture)->GetAttribute("Pixels")->SetOctets(damaged);
   EXPECT_TRUE(FAILED(picture->GetPixelImage(back.Receive())));
+  for (double width : {-30., 0., 1e300, std::nan("")}) {
+    VekFields(picture).SetDoubles("Frame", {3, 4, width, 5});
+    EXPECT_TRUE(FAILED(picture->GetPosition(x, y)) && FAILED(picture->GetSize(width, height))) << width;
+  }
 }
 
 TEST(Elements, AViewTellsItsAnnotationsHowItLies) {
