@@ -405,12 +405,22 @@ void Painter::DrawImageArea(Vek2DAreaGP& area, VekPixelImage& image) {
   Add(std::move(shape));
 }
 
+// Large images in parts: Cairo draws none of twice as many columns or rows.
 void Painter::DrawImage(Vek2DImagePixelRep& image) {
-  Picture picture{image.GetImage(), {Here().a, Here().b}, {Here().c, Here().d}, {}};
+  constexpr int kMost = 1 << 14;
+  VekPixelImage& whole = *image.GetImage();
   float position[2];
   image.GetPosition(position);
-  Here().Apply(position[0], position[1], picture.origin[0], picture.origin[1]);
-  view_.elements.emplace_back(std::move(picture));
+  for (int row = 0; row < whole.GetHeight(); row += kMost)
+    for (int column = 0; column < whole.GetWidth(); column += kMost) {
+      const bool isLarge = std::max(whole.GetWidth(), whole.GetHeight()) > kMost;
+      Picture picture{isLarge ? whole.CreateSubImage(column + 1, row + 1, kMost, kMost) : &whole,
+                      {Here().a, Here().b},
+                      {Here().c, Here().d},
+                      {}};
+      Here().Apply(position[0] + column, position[1] + row, picture.origin[0], picture.origin[1]);
+      view_.elements.emplace_back(std::move(picture));
+    }
 }
 
 }  // namespace

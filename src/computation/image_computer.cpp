@@ -28,8 +28,8 @@ VekDrwImageComputer::~VekDrwImageComputer() {
 void VekDrwImageComputer::Fail(const char* key, const char* catalog, double width, double height) const {
   auto* error = new VekDrwViewError(VekBaseUnknown_var(view_), key, catalog);
   if (width > 0) {
-    const VekUnicodeString size[] = {VekUnicodeString().BuildFromNum(std::floor(width)),
-                                     VekUnicodeString().BuildFromNum(std::floor(height))};
+    const VekUnicodeString size[] = {VekUnicodeString().BuildFromNum(std::floor(width), "%.12g"),
+                                     VekUnicodeString().BuildFromNum(std::floor(height), "%.12g")};
     error->SetNLSParameters(2, size[0], size[1]);
   }
   VekThrow(error);

@@ -341,6 +341,19 @@ TEST(Print, PicturesStandAsTheyWereTaken) {
   EXPECT_THAT(printer.ToSvg(), HasSubstr("href=\"data:image/png;base64,iVBORw0KGgo"));
 }
 
+TEST(Print, LargePicturesAreThereToTheirEnd) {
+  constexpr int kColumns = 40000, kRows = 100;
+  const VekPixelImage_var black = new VekPixelImage(kColumns, kRows, VekPixelImage::kGrey);
+  Vek2DBagRep* bag = VekShowImage(black, 30, 40, 100, 10);
+  VekSheetPrinter printer(kBlank);
+  printer.AddView("", *bag, {});
+  bag->Destroy();
+  const Ink ink(printer, kBlank.height);
+  for (double x : {31, 111, 113, 129}) EXPECT_TRUE(ink.IsAt(x, 45)) << x;
+  EXPECT_FALSE(ink.IsAt(131, 45));
+  EXPECT_THAT(printer.ToSvg(), testing::Not(HasSubstr("base64,\"")));
+}
+
 // ---- Files ----
 
 TEST(Print, EqualSheetsGiveEqualFiles) {
