@@ -194,6 +194,18 @@ Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element
 
 }  // namespace
 
+// ---- Pieces of one line ----
+
+static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection) {
+  const std::optional<VekLinePiece> changed = element.GetPiece();
+  if (!changed || !items.Size()) return;
+  const VekLineFrame frame = element.GetLineFrame(projection);
+  Keep(items, [&](const VekIDrawItem_var& item) {
+    const Polyline line = VekReadLine(*item);
+    return !line.CountSegments() || changed->IsContinuedBy(line, frame);
+  });
+}
+
 // ---- The searches ----
 
 Items* VekGenItemMappingTable::FindDrawItemFromGME(VekISpecObject* element, int& isPoint) {
@@ -252,6 +264,7 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   } else {
     return nullptr;
   }
+  KeepPieces(found, *element, search.GetProjection());
   return new Items(found);
 }
 

@@ -190,9 +190,6 @@ VekIProduct_var VekGenItemMappingElt2::GetProduct() {
   return product_;
 }
 
-std::optional<VekLinePiece> VekGenItemMappingElt2::GetPiece() {
-  return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine"));
-}
 VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection) {
   VekCell* cell = GetNamedCell();
   VekMathTransformation placement;

@@ -65,8 +65,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT GetGMEOperSegmentNumber(int& number) override;
   // Of an outline, as VekFindOutlineSide tells it; 0 for other items, and in older drawings.
   int GetOutlineSide() { return Fields().GetInteger("OutlineSide"); }
-  // Of a raster line; nothing for other items, and in older drawings. Pieces are told apart in its frame.
-  std::optional<VekLinePiece> GetPiece();
+  // Of a line that its source shares with others; nothing in older drawings. Pieces are told apart in its
+  // frame.
+  std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
   VekLineFrame GetLineFrame(const VekMathPlane& projection);
 
   // ---- Recording. The internal parameters come first: links are made with them.

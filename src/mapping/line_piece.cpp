@@ -1,6 +1,33 @@
 #include "mapping/line_piece.h"
 
 #include <algorithm>
+#include <cmath>
+
+#include "platform/sketch/curves.h"
+
+// ---- Places on a cell ----
+
+static VekMathPoint2D NearestOn(const Polyline::Segment& segment, const VekMathPoint2D& point) {
+  const VekMathVector2D along = segment.to - segment.from;
+  const double square = along.SquareNorm();
+  const double share = square > 0 ? std::clamp((point - segment.from) * along / square, 0.0, 1.0) : 0;
+  return segment.from + along * share;
+}
+
+static Polyline ProjectEdge(VekEdge& edge, const VekMathTransformation& placement,
+                            const VekMathPlane& projection) {
+  constexpr int kSteps = 64;
+  VekCrvLimits limits;
+  edge.GetLimits(limits);
+  std::vector<VekMathPoint2D> points;
+  for (int i = 0; i <= kSteps; ++i) {
+    const VekMathPoint point = edge.GetCurve()->EvalPoint(limits.GetParam(double(i) / kSteps));
+    double x = 0, y = 0;
+    projection.Project(placement * point, x, y);
+    points.emplace_back(x, y);
+  }
+  return Polyline(points);
+}
 
 VekLineFrame::VekLineFrame(VekCell& cell, const VekMathTransformation& placement,
                            const VekMathPlane& projection) {
@@ -10,56 +37,138 @@ VekLineFrame::VekLineFrame(VekCell& cell, const VekMathTransformation& placement
   const VekMathVector diagonal = box.GetHigh() - box.GetLow();
   double x = 0, y = 0;
   projection.Project(placement * (box.GetLow() + diagonal * 0.5), x, y);
-  origin = {x, y};
-  if (diagonal.Norm() > 0) size = diagonal.Norm();
+  origin_ = {x, y};
+  if (diagonal.Norm() > 0) size_ = diagonal.Norm();
+  const VekEdge_var edge = &cell;
+  if (!edge || !edge->GetCurve()) return;
+  edge_ = ProjectEdge(*edge, placement, projection);
+  VekVertex *start = nullptr, *end = nullptr;
+  edge->GetVertices(start, end);
+  isClosed_ = start == end;
 }
 
-VekLinePiece::VekLinePiece(const Polyline& line, const VekLineFrame& frame) {
-  for (double share : {0.0, 0.5, 1.0}) {
-    const VekMathVector2D way = line.GetPoint(share * line.GetLength()) - frame.origin;
-    points_.emplace_back(way.GetX() / frame.size, way.GetY() / frame.size);
+// Closed edges run round a circle, so that their start is next to their end.
+VekMathPoint2D VekLineFrame::Unroll(double share) const {
+  if (!isClosed_) return {share, 0};
+  const double turn = 2 * VekPI;
+  return {std::cos(share * turn) / turn, std::sin(share * turn) / turn};
+}
+
+VekMathPoint2D VekLineFrame::Locate(const VekMathPoint2D& inView) const {
+  const double length = edge_.GetLength();
+  if (length <= 0) return VekMathPoint2D() + (inView - origin_) * (1 / size_);
+  VekMathPoint2D foot;
+  double least = HUGE_VAL, share = 0;
+  for (int i = 0; i < edge_.CountSegments(); ++i) {
+    const Polyline::Segment segment = edge_.GetSegment(i);
+    const VekMathPoint2D nearest = NearestOn(segment, inView);
+    // Of a ring that is seen from its side, both halves lie in one place.
+    if (inView.DistanceTo(nearest) > least - 1e-6 * length) continue;
+    least = inView.DistanceTo(nearest);
+    foot = nearest;
+    share = (segment.start + segment.from.DistanceTo(nearest)) / length;
   }
+  return Unroll(share) + (inView - foot) * (1 / size_);  // breaks and unfolded sections move lines away
 }
 
-std::optional<VekLinePiece> VekLinePiece::Read(const VekRawColldouble& kept) {
-  if (kept.Size() != 6) return std::nullopt;
-  return VekLinePiece(Points{{kept[1], kept[2]}, {kept[3], kept[4]}, {kept[5], kept[6]}});
-}
-VekRawColldouble VekLinePiece::Write() const {
-  VekRawColldouble numbers;
-  for (const VekMathPoint2D& point : points_) numbers.Append(point.GetX()), numbers.Append(point.GetY());
-  return numbers;
+// ---- Pieces ----
+
+VekLinePiece::Piece::Piece(const Polyline& line, const VekLineFrame& frame) {
+  for (int i = 0; i < kPoints; ++i)
+    points[i] = frame.Locate(line.GetPoint(line.GetLength() * i / (kPoints - 1)));
 }
 
-// Of the size of the cell. Pieces may be as short as the view shows them.
-bool VekLinePiece::IsSame(const VekLinePiece& other) const {
-  constexpr double kSame = 1e-3;
-  return Middle().DistanceTo(other.Middle()) < kSame;
-}
-
-double VekLinePiece::DistanceTo(const VekMathPoint2D& point) const {
+double VekLinePiece::Piece::DistanceTo(const VekMathPoint2D& point) const {
   double least = HUGE_VAL;
-  for (int i : {0, 1}) {
-    const VekMathVector2D along = points_[i + 1] - points_[i];
-    const double square = along.SquareNorm();
-    const double share = square > 0 ? std::clamp((point - points_[i]) * along / square, 0.0, 1.0) : 0;
-    least = std::min(least, point.DistanceTo(points_[i] + along * share));
-  }
+  for (int i = 1; i < kPoints; ++i)
+    least = std::min(least, point.DistanceTo(NearestOn({points[i - 1], points[i], 0, 0}, point)));
+  return least;
+}
+double VekLinePiece::Piece::GetLength() const {
+  double length = 0;
+  for (int i = 1; i < kPoints; ++i) length += points[i - 1].DistanceTo(points[i]);
+  return length;
+}
+double VekLinePiece::Piece::DistanceTo(const Piece& other) const {
+  double least = HUGE_VAL;
+  for (const VekMathPoint2D& point : other.points) least = std::min(least, DistanceTo(point));
+  for (const VekMathPoint2D& point : points) least = std::min(least, other.DistanceTo(point));
   return least;
 }
 
-std::vector<int> VekLinePiece::FindIn(const std::vector<VekLinePiece>& pieces) const {
-  constexpr double kNear = 0.01, kFar = 0.25;
-  if (pieces.size() == 1) return {0};
-  for (int i = 0; i < static_cast<int>(pieces.size()); ++i)
-    if (IsSame(pieces[i])) return {i};  // a short one may touch it
-  std::vector<double> distances;
-  for (const VekLinePiece& piece : pieces)
-    distances.push_back(std::min(DistanceTo(piece.Middle()), piece.DistanceTo(Middle())));
-  std::vector<int> found;
-  if (distances.empty()) return found;
-  const double least = *std::min_element(distances.begin(), distances.end());
-  for (int i = 0; i < static_cast<int>(distances.size()); ++i)
-    if (least < kFar && distances[i] < least + kNear) found.push_back(i);
-  return found;
+// What lies behind its neighbours can take nothing from it.
+VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& others,
+                           const VekLineFrame& frame)
+    : pieces_{Piece(own, frame)} {
+  const Piece changed = pieces_.front();
+  std::vector<std::pair<double, Piece>> byDistance;
+  for (const Polyline& other : others) {
+    const Piece piece(other, frame);
+    byDistance.emplace_back(changed.DistanceTo(piece), piece);
+  }
+  std::stable_sort(byDistance.begin(), byDistance.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
+  auto liesBehindOthers = [&](const VekMathPoint2D& point) {
+    return std::any_of(pieces_.begin() + 1, pieces_.end(), [&](const Piece& nearer) {
+      return nearer.DistanceTo(point) < changed.DistanceTo(point);
+    });
+  };
+  for (const auto& [distance, piece] : byDistance)
+    if (!std::all_of(std::begin(piece.points), std::end(piece.points), liesBehindOthers))
+      pieces_.push_back(piece);
+}
+
+std::optional<VekLinePiece> VekLinePiece::Read(const VekRawColldouble& kept) {
+  constexpr int kNumbers = 2 * Piece::kPoints;
+  if (!kept.Size() || kept.Size() % kNumbers) return std::nullopt;
+  VekLinePiece read;
+  for (int i = 0; i < kept.Size(); i += kNumbers) {
+    Piece& piece = read.pieces_.emplace_back();
+    for (int k = 0; k < Piece::kPoints; ++k) piece.points[k] = {kept[i + 2 * k + 1], kept[i + 2 * k + 2]};
+  }
+  return read;
+}
+VekRawColldouble VekLinePiece::Write() const {
+  VekRawColldouble numbers;
+  for (const Piece& piece : pieces_)
+    for (const VekMathPoint2D& point : piece.points) {
+      numbers.Append(point.GetX());
+      numbers.Append(point.GetY());
+    }
+  return numbers;
+}
+
+bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const {
+  constexpr int kSamples = 20;
+  constexpr double kSame = 1e-6;  // some edges are drawn twice in one place
+  constexpr double kFar = 0.25;
+  const Piece& own = pieces_.front();
+  // An edge has no other lines than its pieces; beside those of a cut, new ones may have come.
+  const double reach = frame.IsOfEdge() ? HUGE_VAL : kFar * own.GetLength();
+  int nearest = 0;
+  for (int i = 0; i < kSamples; ++i) {
+    const VekMathPoint2D point = frame.Locate(line.GetPoint(line.GetLength() * (i + 0.5) / kSamples));
+    const double distance = own.DistanceTo(point);
+    nearest += distance < reach && std::none_of(pieces_.begin() + 1, pieces_.end(), [&](const Piece& other) {
+                 return other.DistanceTo(point) < distance - kSame;
+               });
+  }
+  return 2 * nearest > kSamples;
+}
+
+// ---- Items ----
+
+Polyline VekReadLine(VekIDrawItem& item) {
+  constexpr int kSteps = 16;
+  const IDMCurve2D_var curve = &item;
+  double start = 0, end = 0;
+  if (!curve || FAILED(curve->GetParamRange(&start, &end))) return {};
+  std::vector<VekMathPoint2D> points;
+  for (int i = 0; i <= kSteps; ++i) {
+    const double parameter = start + (end - start) * i / kSteps;
+    double point[2] = {};
+    curve->EvalPoints(1, &parameter, point);
+    points.emplace_back(point[0], point[1]);
+  }
+  return Polyline(points);
 }

@@ -1,39 +1,60 @@
-// Which piece of an edge a raster line is. Cuts, and whatever stands before it, leave several, which all have
-// the tag of the edge.
+// Which piece of a line the user changed. Cuts, and whatever stands before an edge, part it in several, which
+// all lead back to the same cell.
 #pragma once
 
 #include <optional>
 
 #include "interfaces/polyline.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/geometry/topology.h"
 #include "platform/math/transformations.h"
 
-// Where the cell of a line lies in a view. Seen from there, pieces stay where they are while the part grows.
-struct VekLineFrame {
+// Tells places in a view by where they lie on a cell. So pieces stay where they are while the part grows,
+// moves or turns.
+class VekLineFrame {
+ public:
   VekLineFrame() = default;  // the view's own, for lines whose cell is not known
   VekLineFrame(VekCell& cell, const VekMathTransformation& placement, const VekMathPlane& projection);
 
-  VekMathPoint2D origin;
-  double size = 1;
+  VekMathPoint2D Locate(const VekMathPoint2D& inView) const;
+  bool IsOfEdge() const { return edge_.GetLength() > 0; }
+
+ private:
+  VekMathPoint2D Unroll(double share) const;
+
+  VekMathPoint2D origin_;
+  double size_ = 1;
+  Polyline edge_;  // as it is projected; empty for other cells
+  bool isClosed_ = false;
 };
 
+// It is kept as it was when the user changed it, with the pieces next to it. Most of what takes its place
+// later lies nearer to it than to these: also when it was parted again, or joined a shorter one.
 class VekLinePiece {
  public:
-  VekLinePiece(const Polyline& line, const VekLineFrame& frame);
+  VekLinePiece(const Polyline& own, const std::vector<Polyline>& others, const VekLineFrame& frame);
   // As numbers to keep. Nothing when they are none.
   static std::optional<VekLinePiece> Read(const VekRawColldouble& kept);
   VekRawColldouble Write() const;
 
-  bool IsSame(const VekLinePiece& other) const;
-  // Positions of the pieces that this one has become: more than one when it was cut again, none when it is
-  // covered.
-  std::vector<int> FindIn(const std::vector<VekLinePiece>& pieces) const;
+  bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const;
 
  private:
-  using Points = std::vector<VekMathPoint2D>;
-  explicit VekLinePiece(Points points) : points_(std::move(points)) {}
-  double DistanceTo(const VekMathPoint2D& point) const;
-  const VekMathPoint2D& Middle() const { return points_[1]; }
+  struct Piece {
+    static constexpr int kPoints = 3;
 
-  Points points_;  // start, middle and end
+    Piece() = default;
+    Piece(const Polyline& line, const VekLineFrame& frame);
+    double DistanceTo(const VekMathPoint2D& point) const;
+    double DistanceTo(const Piece& other) const;
+    double GetLength() const;
+
+    VekMathPoint2D points[kPoints];  // start, middle and end
+  };
+
+  VekLinePiece() = default;
+  std::vector<Piece> pieces_;  // its own comes first
 };
+
+// Of an exact result. Empty for points.
+Polyline VekReadLine(VekIDrawItem& item);

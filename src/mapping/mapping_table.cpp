@@ -26,11 +26,17 @@ VekISpecObject_var VekGenItemMappingTable::NewElement(const char* type) {
   return element;
 }
 
+const VekMeshItems& VekGenItemMappingTable::MeshItems() {
+  if (!meshItems_) meshItems_.emplace(*ViewFeature());
+  return *meshItems_;
+}
+
 // ---- The view's events ----
 
 HRESULT VekGenItemMappingTable::DoConnection() {
   RemoveConnection();
   index_.reset();
+  meshItems_.reset();
   lastLook_.reset();
   VekIHlrView_var view = ViewFeature();
   if (!view) return E_FAIL;

@@ -13,6 +13,7 @@
 #include "links/link_table.h"
 #include "mapping/element_index.h"
 #include "mapping/light_mapping_element.h"
+#include "mapping/mesh_items.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/visualisation/events.h"
@@ -118,9 +119,9 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                               int reset);
 
  private:
-  class MeshItems;
   class RasterLines;
   struct ItemOrigin;
+  struct TaggedLines;
   using Removals = std::vector<VekISpecObject_var>;
   using ProductTable = VekLinkTable<VekISpecObject_var>;
   using OverloadTable = VekLinkTable<VekGenOverloadPropertiesInfo>;
@@ -132,6 +133,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   VekIView_var View();
   // In the table's list.
   VekISpecObject_var NewElement(const char* type);
+  const VekMeshItems& MeshItems();
 
   // mapping_table.cpp
   void Unsubscribe(VekIHlrView* view);
@@ -146,7 +148,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   int GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                         unsigned mode, bool isChosen = false);
   void GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
-                               MeshItems& items, unsigned mode);
+                               unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                             RasterLines& lines, unsigned mode);
   int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view);
@@ -165,15 +167,20 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   VekISpecObject_var FindElementOf(const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item);
   static bool StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item);
+  bool StandsForNoOther(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                        unsigned cellTag, const VekISpecObject_var& viewOperator,
-                                       int outlineSide, const Polyline& line);
+                                       int outlineSide, const TaggedLines& lines);
+  std::vector<VekIDrawItem_var> FindItemsOfTag(const VekIDrawItem_var& item,
+                                               const VekMappingElementIndex::Tags& tags);
+  TaggedLines ReadLinesOfTag(const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags);
   void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   // Null when nothing leads from the item to 3D.
   VekISpecObject_var CreateElementOfThread(const ItemOrigin& item, int deleted,
                                            VekVisPropertiesValues* values);
   VekISpecObject_var CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   HRESULT RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item);
+  void RecordPiece(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   void RecordProperties(VekBaseUnknown* element, const ItemOrigin& item, VekVisPropertiesValues* values);
   static void DisplayWarningMessage(int code);
 
@@ -189,7 +196,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // Of the list with this stamp. The cells change with the view's items.
   std::optional<VekMappingElementIndex> index_;
   int indexStamp_ = 0;
-  unsigned connectionCount_ = 0;  // items when the table last subscribed
+  std::optional<VekMeshItems> meshItems_;  // listed when first asked for
+  unsigned connectionCount_ = 0;           // items when the table last subscribed
   int callback_ = 0;
   int creationAllowed_ = 1;
   bool elementsNeedUpdate_ = true;

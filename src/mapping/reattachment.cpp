@@ -12,49 +12,6 @@
 #include "raster_items/raster_item.h"
 #include "startup/view_errors.h"
 
-// The lines and points of meshes in a view, by their tags. Listed when the first element asks.
-class VekGenItemMappingTable::MeshItems {
- public:
-  using Tags = VekMappingElementIndex::Tags;
-  explicit MeshItems(const VekIHlrView_var& view) : view_(view) {}
-
-  std::vector<VekIDrawItem_var> Find(const Tags& tags, const VekIDftLinkableObject_var& place) {
-    if (!isListed_) List();
-    std::vector<VekIDrawItem_var> found;
-    auto [first, end] = items_.equal_range(VekMappingElementIndex::HashOf(tags, place));
-    for (; first != end; ++first) {
-      const VekIDrawItem_var& item = first->second;
-      VekIDftLinkableObject_var own;
-      const std::optional<Tags> ofItem = TagsOf(item);  // none when the item was deleted since
-      if (ofItem && ofItem->body == tags.body && ofItem->cell == tags.cell &&
-          SUCCEEDED(item->GetRepInstance(own.Receive())) && place->Compare(own) == S_OK)
-        found.push_back(item);
-    }
-    return found;
-  }
-
- private:
-  static std::optional<Tags> TagsOf(const VekIDrawItem_var& item) {
-    VekIDftGenHybridItemData_var data = item->GetImpl(0)->IsNull() ? VekIDrawItem_var() : item;
-    int body = 0, cell = 0;
-    if (!data || FAILED(data->GetTags(&body, &cell))) return std::nullopt;
-    return Tags{unsigned(body), unsigned(cell)};
-  }
-  void List() {
-    isListed_ = true;
-    for (const VekIDrawItem_var& item : view_->GetDrawItemList()) {
-      const std::optional<Tags> tags = TagsOf(item);
-      VekIDftLinkableObject_var place;
-      if (tags && SUCCEEDED(item->GetRepInstance(place.Receive())))
-        items_.emplace(VekMappingElementIndex::HashOf(*tags, place), item);
-    }
-  }
-
-  VekIHlrView_var view_;
-  bool isListed_ = false;
-  std::unordered_multimap<std::size_t, VekIDrawItem_var> items_;
-};
-
 // The primitives of a raster result, by what they come from. Listed when the first element asks.
 class VekGenItemMappingTable::RasterLines {
  public:
@@ -123,14 +80,14 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekListValVekISpecObject_var elements = Elements();
   if (mode != VekKeepAll && elements.Size()) {
     bool isRaster = SUCCEEDED(view->IsAResultHRV());
-    MeshItems meshItems(view);
+    meshItems_.reset();
     RasterLines rasterLines(view);
     for (const VekISpecObject_var& element : elements)
       if (isRaster) {
         HrvGMEInternalUpdate(element, lost, view, rasterLines, mode);
       } else {
         answers += GMEInternalUpdate(element, lost, view, mode);
-        GMEHybridInternalUpdate(element, lost, view, meshItems, mode);
+        GMEHybridInternalUpdate(element, lost, view, mode);
       }
     elementsNeedUpdate_ = false;
   }
@@ -210,17 +167,23 @@ static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& ce
 }
 
 void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost,
-                                                     const VekIHlrView_var& view, MeshItems& meshItems,
-                                                     unsigned mode) {
+                                                     const VekIHlrView_var& view, unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   unsigned body = 0, cell = 0;
   if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME()) ||
       SUCCEEDED(record->IsAHRVOperatorGME()) || !HasTags(*record, body, cell))
     return;
   VekIDftLinkableObject_var source = record->GetRepOccurrence();
-  const auto items = source ? meshItems.Find({body, cell}, source) : std::vector<VekIDrawItem_var>();
+  const auto items = source ? MeshItems().Find({body, cell}, source) : std::vector<VekIDrawItem_var>();
+  const std::optional<VekLinePiece> changed = record->GetPiece();
+  auto isOtherPiece = [&](const VekIDrawItem_var& item) {
+    const Polyline line = changed ? VekReadLine(*item) : Polyline();
+    return line.CountSegments() && !changed->IsContinuedBy(line, {});
+  };
   for (const VekIDrawItem_var& item : items)
-    if (FAILED(record->IsDeleted()))
+    if (isOtherPiece(item))
+      continue;
+    else if (FAILED(record->IsDeleted()))
       DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
@@ -247,24 +210,16 @@ static void KeepOutlines(Lines& lines, VekGenItemMappingElt2& record, const VekM
   });
 }
 
-// Of the pieces of an edge those that the record stands for. The part may have changed: next time, this one
-// is compared with what they are now.
+// Of the pieces of an edge those that the record stands for.
 template <class Lines>
 static void KeepPieces(Lines& lines, VekGenItemMappingElt2& record, const VekMathPlane& projection) {
-  const std::optional<VekLinePiece> wanted = record.GetPiece();
-  if (!wanted || lines.empty()) return;
+  const std::optional<VekLinePiece> changed = record.GetPiece();
+  if (!changed || lines.empty()) return;
   const VekLineFrame frame = record.GetLineFrame(projection);
-  std::vector<VekLinePiece> pieces;
-  for (auto* line : lines) {
+  std::erase_if(lines, [&](auto* line) {
     const Polyline points = ReadPolyline(line->primitive);
-    if (!points.CountSegments()) return;
-    pieces.emplace_back(points, frame);
-  }
-  Lines kept;
-  const std::vector<int> found = wanted->FindIn(pieces);
-  for (int i : found) kept.push_back(lines[i]);
-  if (found.size() == 1 && !wanted->IsSame(pieces[found[0]])) record.SetPiece(pieces[found[0]]);
-  lines = kept;
+    return points.CountSegments() && !changed->IsContinuedBy(points, frame);
+  });
 }
 
 void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,

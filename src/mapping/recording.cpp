@@ -2,6 +2,7 @@
 #include "early_items/gen_item_data.h"
 #include "mapping/mapping_table.h"
 #include "mapping/outline_side.h"
+#include "mapping/raster_items.h"
 #include "platform/dialogs/application.h"
 #include "platform/dialogs/widgets.h"
 #include "platform/drafting/link_services.h"
@@ -242,10 +243,17 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item)
     if (VekGenItemMappingElt_var older = element) {
       if (StandsFor(*older, item)) return element;
     } else if (VekGenItemMappingElt2_var light = element) {
-      if (StandsFor(*light, item)) return element;
+      if (StandsFor(*light, item) && StandsForNoOther(*light, item.item)) return element;
     }
   }
   return nullptr;
+}
+
+// The line may have been parted since: then each piece gets an element of its own.
+bool VekGenItemMappingTable::StandsForNoOther(VekGenItemMappingElt2& element, const VekIDrawItem_var& item) {
+  int isPoint = 0;
+  const std::unique_ptr<Items> found(FindDrawItemFromNewGME(&element, isPoint));
+  return !found || !found->Size() || (found->Size() == 1 && (*found)[1] == item);
 }
 
 bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt& element, const ItemOrigin& item) {
@@ -335,9 +343,25 @@ VekISpecObject_var VekGenItemMappingTable::CreateLightElement(const ItemOrigin& 
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
   if (item.outlineSide) element->SetOutlineSide(item.outlineSide);
+  if (!item.isPoint) RecordPiece(*element, item.item);
   if (recorded != E_FAIL) return made;
   VekDibProtectedServices::DeleteSpecAndConnection(made);
   return nullptr;
+}
+
+// Cuts, and whatever stands before an edge, part it in several lines.
+void VekGenItemMappingTable::RecordPiece(VekGenItemMappingElt2& element, const VekIDrawItem_var& item) {
+  int isPoint = 0;
+  const std::unique_ptr<Items> found(FindDrawItemFromNewGME(&element, isPoint));
+  const VekIGenerSpec_var parameters = View();
+  std::vector<Polyline> others;
+  if (found)
+    for (const VekIDrawItem_var& other : *found)
+      if (!(other == item)) others.push_back(VekReadLine(*other));
+  std::erase_if(others, [](const Polyline& line) { return !line.CountSegments(); });
+  if (others.empty() || !parameters) return;
+  if (const Polyline own = VekReadLine(*item); own.CountSegments())
+    element.SetPiece({own, others, element.GetLineFrame(parameters->GetProjectionPlane())});
 }
 
 HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item) {
@@ -373,17 +397,25 @@ void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int dele
                       item);
 }
 
+// All that have the tag of one cell of a mesh or a raster result.
+struct VekGenItemMappingTable::TaggedLines {
+  Polyline own;
+  std::vector<Polyline> others;
+};
+
 VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place,
                                                              unsigned bodyTag, unsigned cellTag,
                                                              const VekISpecObject_var& viewOperator,
-                                                             int outlineSide, const Polyline& line) {
+                                                             int outlineSide, const TaggedLines& lines) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
   const VekIGenerSpec_var parameters = View();
-  auto isSamePiece = [&](VekGenItemMappingElt2& element) {
+  auto standsForIt = [&](VekGenItemMappingElt2& element) {
     const std::optional<VekLinePiece> piece = element.GetPiece();
-    return !piece || !line.CountSegments() || !parameters ||
-           piece->IsSame({line, element.GetLineFrame(parameters->GetProjectionPlane())});
+    if (!piece || !parameters) return lines.others.empty();
+    const VekLineFrame frame = element.GetLineFrame(parameters->GetProjectionPlane());
+    auto isContinuedBy = [&](const Polyline& line) { return piece->IsContinuedBy(line, frame); };
+    return isContinuedBy(lines.own) && std::none_of(lines.others.begin(), lines.others.end(), isContinuedBy);
   };
   VekISpecAttribute_var elements = GetAttribute(kElements);
   for (int position : Index().Find({{}, place, nullptr, viewOperator, tags})) {
@@ -399,7 +431,7 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     unsigned body = 0, cell = 0;
     if (place && SUCCEEDED(light->GetProvTags(body, cell)) && body == bodyTag && cell == cellTag &&
         VekIsSameOutlineSide(light->GetOutlineSide(), outlineSide) &&
-        (!product || product == light->GetProduct()) && isSamePiece(*light))
+        (!product || product == light->GetProduct()) && standsForIt(*light))
       return element;
   }
   return nullptr;
@@ -426,6 +458,37 @@ static Polyline ReadRasterLine(const VekIDrawItem_var& item) {
   return ReadPolyline(form);
 }
 
+std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
+    const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags) {
+  std::vector<VekIDrawItem_var> items;
+  VekIDftLinkableObject_var place, shown;
+  if (!item || !tags.cell || FAILED(item->GetRepInstance(place.Receive())) || !place) return items;
+  if (item->IsVolatile() != S_OK) return MeshItems().Find(tags, place);
+  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(ViewFeature())) {
+    int body = 0;
+    stabilizer->GetBodyTag(&body);
+    if (unsigned(body) == tags.body && SUCCEEDED(stabilizer->GetRepInstance(shown.Receive())) &&
+        place->Compare(shown) == S_OK)
+      for (const VekIDrawItem_var& line : stabilizer->GetDrawItemsOfTag(static_cast<int>(tags.cell)))
+        items.push_back(line);
+  }
+  return items;
+}
+
+VekGenItemMappingTable::TaggedLines VekGenItemMappingTable::ReadLinesOfTag(
+    const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags) {
+  TaggedLines lines;
+  for (const VekIDrawItem_var& other : FindItemsOfTag(item, tags)) {
+    const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
+    if (other == item)
+      lines.own = line;
+    else if (line.CountSegments())
+      lines.others.push_back(line);
+  }
+  if (!lines.own.CountSegments()) lines.others.clear();  // a point
+  return lines;
+}
+
 HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
                                                     const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                                     unsigned cellTag, int deleted, int isPoint,
@@ -436,12 +499,12 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   if (!GetAttribute(kElements)) return E_FAIL;
   const bool isOfRaster = item && item->IsVolatile() == S_OK;
   const int outlineSide = isOfRaster ? FindSideOfRasterLine(item, View()) : 0;
-  const Polyline line = isOfRaster ? ReadRasterLine(item) : Polyline();
+  const TaggedLines lines = ReadLinesOfTag(item, {bodyTag, cellTag});
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);
   if (!deleted)
     if (VekISpecObject_var known =
-            FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, line)) {
+            FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, lines)) {
       DuplicateProperties(&values, known, isPoint);
       return S_OK;
     }
@@ -467,8 +530,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
     if (outlineSide) element->SetOutlineSide(outlineSide);
     const VekIGenerSpec_var parameters = View();
-    if (SUCCEEDED(rc) && line.CountSegments() && parameters)
-      element->SetPiece({line, element->GetLineFrame(parameters->GetProjectionPlane())});
+    if (SUCCEEDED(rc) && !lines.others.empty() && parameters)
+      element->SetPiece({lines.own, lines.others, element->GetLineFrame(parameters->GetProjectionPlane())});
   }
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);

@@ -1,6 +1,9 @@
 // What the user changed of generated edges survives every update, on the right edges.
 #include <gmock/gmock.h>
 
+#include <set>
+
+#include "platform/drafting/dress_up.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
@@ -82,6 +85,52 @@ TEST(Mapping, DeletedEdgesStayAway) {
     EXPECT_FALSE(v.shown.At({10 - diameter / 2, 10, 10}));
     EXPECT_TRUE(v.shown.At({90 - diameter / 2, 10, 10}));
     EXPECT_EQ(v.shown.Elements().Size(), 2);
+  }
+}
+
+namespace {
+
+// How an item lies in its view: updates replace the items themselves.
+std::vector<long> See(const VekIDrawItem_var& item) {
+  const VekMathBox2D box = item->Get2DBox();
+  std::vector<long> sight{item->GetShowMode()};
+  for (double limit : {box.GetXMin(), box.GetXMax(), box.GetYMin(), box.GetYMax()})
+    sight.push_back(std::lround(100 * limit));
+  return sight;
+}
+std::multiset<std::vector<long>> See(const ChangedView::Items& items) {
+  std::multiset<std::vector<long>> sights;
+  for (const VekIDrawItem_var& item : items) sights.insert(See(item));
+  return sights;
+}
+
+}  // namespace
+
+// A breakout, and what stands before an edge, part it in several lines, which all come from the same cells.
+TEST(Mapping, ChangesOfOnePieceLeaveTheOthersAlone) {
+  const Assembly assembly;
+  constexpr int kRounds = 3;
+  for (int round = 0; round < kRounds; ++round) {
+    SCOPED_TRACE(round);
+    const DrawingFixture drawing;
+    const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    const VekIView_var view = drawing.AddView(100, 100, "View", front);
+    VekIGenerSpec_var(view)->SetExtractionMode(VekIDrwThread::ClassName(), false);
+    ASSERT_EQ(AddBreakout(view, NewRectangle(drawing.document, 20, -5, 45, 30), 5, 50), S_OK);
+    const ChangedView shown(view, assembly.root, true);
+    const ChangedView::Items items = shown.Feature()->GetDrawItemList();
+    ASSERT_GT(items.Size(), 30);
+    for (int i = 1; i <= items.Size(); ++i) {
+      if (i % kRounds == round) ChangedView::Color(items[i], 255, 0, 0);
+      if ((i + 1) % kRounds == round) shown.Delete(items[i]);
+    }
+    const auto red = See(shown.Red()), all = See(shown.Feature()->GetDrawItemList());
+    shown.Update();
+    EXPECT_EQ(See(shown.Red()), red);
+    const auto now = See(shown.Feature()->GetDrawItemList());
+    for (const auto& sight : all)
+      EXPECT_EQ(now.count(sight), all.count(sight)) << testing::PrintToString(sight);
+    EXPECT_EQ(now.size(), all.size());
   }
 }
 

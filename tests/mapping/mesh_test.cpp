@@ -56,6 +56,16 @@ TEST(MeshMapping, ChangesStayOnTheirLines) {
     EXPECT_THAT(v.shown.Hidden(), ElementsAre(v.shown.At(kRight)));
     EXPECT_FALSE(v.shown.At(kBack));
     EXPECT_TRUE(v.shown.At({35, 15, 10})) << "an edge that the breakout made";
+
+    // Now one piece changes alone.
+    const VekMathPoint left(25, 18, 10), right(45, 18, 10);
+    ChangedView::Color(v.shown.At(left), 0, 0, 255);
+    v.shown.Update();
+    EXPECT_THAT(v.shown.Red(), UnorderedElementsAre(v.shown.At(right), v.shown.At(kRim)));
+    v.shown.Delete(v.shown.At(left));
+    v.shown.Update();
+    EXPECT_FALSE(v.shown.At(left));
+    EXPECT_TRUE(v.shown.At(right));
   }
 }
 

@@ -1,7 +1,6 @@
 // Changes of raster results: the record knows a primitive by the tags of its body and cell.
 #include <gtest/gtest.h>
 
-#include "mapping/line_piece.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
@@ -232,18 +231,6 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
     EXPECT_FALSE(findPiece(kMiddle, thickness));
     EXPECT_TRUE(findPiece(kRight, thickness));
   }
-}
-
-// What was cut again stays one; short ones beside it do not join in.
-TEST(RasterChanges, KnowThePiecesOfAnEdge) {
-  auto piece = [](double from, double to) {
-    return VekLinePiece(Polyline(std::vector<VekMathPoint2D>{{from, 0}, {to, 0}}), {});
-  };
-  const std::vector<VekLinePiece> now = {piece(0, 0.3), piece(0.3, 0.305), piece(0.5, 0.7), piece(0.8, 1)};
-  EXPECT_EQ(piece(0.3, 0.305).FindIn(now), std::vector<int>{1});
-  EXPECT_EQ(piece(0, 0.3).FindIn(now), std::vector<int>{0});
-  EXPECT_EQ(piece(0.45, 1).FindIn(now), (std::vector<int>{2, 3}));
-  EXPECT_EQ(piece(2, 3).FindIn(now), std::vector<int>{}) << "covered";
 }
 
 // Both outlines of the boss come from one face.

@@ -1,0 +1,77 @@
+#include "mapping/line_piece.h"
+
+#include <gtest/gtest.h>
+
+#include "host/examples.h"
+
+namespace {
+
+Polyline Stretch(double from, double to) {
+  return Polyline(std::vector<VekMathPoint2D>{{from, 0}, {to, 0}});
+}
+using Stretches = std::vector<Polyline>;
+
+}  // namespace
+
+TEST(LinePiece, FindsWhatTakesItsPlace) {
+  const struct {
+    const char* name;
+    Polyline own;
+    Stretches others, now;
+    std::vector<int> expected;
+  } cases[] = {
+      {"nothing changed",
+       Stretch(0.3, 0.305),
+       {Stretch(0, 0.3), Stretch(0.305, 1)},
+       {Stretch(0, 0.3), Stretch(0.3, 0.305), Stretch(0.305, 1)},
+       {1}},
+      {"parted again",
+       Stretch(0.45, 1),
+       {Stretch(0, 0.3)},
+       {Stretch(0, 0.3), Stretch(0.5, 0.7), Stretch(0.8, 1)},
+       {1, 2}},
+      {"joined a shorter one", Stretch(0, 0.6), {Stretch(0.7, 0.8)}, {Stretch(0, 0.8)}, {0}},
+      {"joined a longer one", Stretch(0.7, 0.8), {Stretch(0, 0.6)}, {Stretch(0, 0.8)}, {}},
+      {"covered", Stretch(0.7, 0.8), {Stretch(0, 0.6)}, {Stretch(0, 0.6)}, {}},
+      {"grown", Stretch(0, 0.3), {Stretch(0.9, 1)}, {Stretch(0, 0.4), Stretch(0.6, 1)}, {0}},
+      {"moved away", Stretch(0, 0.1), {Stretch(0.9, 1)}, {Stretch(0.2, 0.4), Stretch(0.6, 1)}, {}},
+      {"one of many",
+       Stretch(0.4, 0.5),
+       {Stretch(0, 0.1), Stretch(0.2, 0.3), Stretch(0.6, 0.7), Stretch(0.8, 0.9)},
+       {Stretch(0, 0.1), Stretch(0.2, 0.3), Stretch(0.4, 0.5), Stretch(0.6, 0.7), Stretch(0.8, 0.9)},
+       {2}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekLineFrame frame;
+    const auto kept = VekLinePiece::Read(VekLinePiece(c.own, c.others, frame).Write());
+    ASSERT_TRUE(kept);
+    std::vector<int> found;
+    for (std::size_t i = 0; i < c.now.size(); ++i)
+      if (kept->IsContinuedBy(c.now[i], frame)) found.push_back(static_cast<int>(i));
+    EXPECT_EQ(found, c.expected);
+  }
+}
+
+// A view that is turned shows each place of the edge elsewhere, and means the same.
+TEST(LinePiece, PlacesBelongToTheEdge) {
+  const Bracket bracket;
+  VekListPtrVekEdge edges;
+  bracket.GetBody()->GetCells(1, edges);
+  ASSERT_GT(edges.Size(), 10);
+  const VekMathPlane front(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0.8, 0.6)),
+      turned(VekMathPoint(5, 5, 5), VekMathVector(0, 0.8, 0.6), VekMathVector(-1, 0, 0));
+  for (VekEdge* edge : edges) {
+    VekCrvLimits limits;
+    edge->GetLimits(limits);
+    for (double share : {0.2, 0.7}) {
+      const VekMathPoint point = edge->GetCurve()->EvalPoint(limits.GetParam(share));
+      auto locate = [&](const VekMathPlane& plane) {
+        double x = 0, y = 0;
+        plane.Project(point, x, y);
+        return VekLineFrame(*edge, {}, plane).Locate({x, y});
+      };
+      EXPECT_LT(locate(front).DistanceTo(locate(turned)), 0.01);
+    }
+  }
+}
