@@ -27,7 +27,7 @@ cairo_status_t Append(void* bytes, const unsigned char* data, unsigned length) {
   return CAIRO_STATUS_SUCCESS;
 }
 
-// The image with its top row first.
+// The image with its top row first. White is empty: what other views show there is not covered.
 Surface CreateSurface(const VekPixelImage& source) {
   VekPixelImage_var image = new VekPixelImage(source);
   image->ChangeFormat(VekPixelImage::kRGBA);
@@ -40,7 +40,8 @@ Surface CreateSurface(const VekPixelImage& source) {
     auto* to = reinterpret_cast<std::uint32_t*>(target + std::size_t(row) *
                                                              cairo_image_surface_get_stride(surface.get()));
     for (int column = 0; column < width; ++column, from += 4) {
-      unsigned opacity = from[3];
+      const bool isWhite = from[0] == 255 && from[1] == 255 && from[2] == 255;
+      const unsigned opacity = isWhite ? 0 : from[3];
       auto weighted = [&](unsigned component) { return component * opacity / 255; };
       to[column] = opacity << 24 | weighted(from[0]) << 16 | weighted(from[1]) << 8 | weighted(from[2]);
     }

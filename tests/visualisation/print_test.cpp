@@ -331,10 +331,15 @@ TEST(Print, PicturesStandAsTheyWereTaken) {
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   bag->AddChild(Vek2DImagePixelRep::CreateRep(image, zero));
   bag->SetMatrix(Vek3x3Matrix(10, 10, place));
+  const float ends[] = {47, 50, 47, 60};
+  Vek2DLineRep* beneath = Vek2DLineRep::CreateRep(ends, ends + 2);
   VekSheetPrinter printer(kBlank);
+  printer.AddView("", *beneath, {});
   printer.AddView("", *bag, {});
+  beneath->Destroy();
   bag->Destroy();
   Ink ink(printer, kBlank.height);
+  EXPECT_TRUE(ink.IsAt(47, 55)) << "where the picture is empty";
   EXPECT_TRUE(ink.IsAt(33, 43));
   EXPECT_FALSE(ink.IsAt(47, 43));
   EXPECT_FALSE(ink.IsAt(33, 57));
