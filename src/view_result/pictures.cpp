@@ -140,7 +140,8 @@ std::vector<VekDrwCapturedImage> CapturePicturesForPrint(const VekISpecObject_va
   if (density.print <= density.screen || isSimplified || !run.feature->IsHlrViewUpToDate()) return {};
   try {
     ReadView(run);
-    if (run.request.CutsBodies() || !FetchBodies(run)) return {};
+    if (!FetchBodies(run)) return {};
+    if (run.request.CutsBodies()) CutBodies(run);
     const VekDrwCapturedImage whole = CapturePicture(run, density.print);
     if (!whole.image) return {};
     std::vector<VekDrwCapturedImage> pieces = CutAsInView(run, whole);

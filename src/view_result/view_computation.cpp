@@ -222,8 +222,7 @@ static void PrepareThreads(ViewRun& run) {
   }
 }
 
-// The raster engine cuts by itself.
-static void CutBodies(ViewRun& run) {
+void CutBodies(ViewRun& run) {
   if (run.request.mode == VekDrwApproximateMode) return;
   if (FAILED(VekDrw3DOperatorMgr::Apply(run.request.operators3D, run.instances)))
     VekThrow(new VekDrwError("VekDrw3DOperatorMgr", "VekDrwError", 2));

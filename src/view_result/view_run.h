@@ -50,6 +50,8 @@ void ComputeView(ViewRun& run);
 // these cannot be had.
 void ReadView(ViewRun& run);
 bool FetchBodies(ViewRun& run);
+// As the operators of the view say. The raster engine cuts by itself.
+void CutBodies(ViewRun& run);
 
 // Hands the bodies to the computer that suits the view, which draws their lines. Lone points come along.
 void ComputeLines(ViewRun& run);

@@ -60,6 +60,13 @@ struct PicturesTest : testing::Test, FrontViewFixture {
       }
     }
   }
+  static Images PrintedImagesOf(const VekIDftView_var& view) {
+    Images images;
+    OwnedRep printed;
+    printed.Reset(VekIDrwPrintable_var(Get<VekIHlrView>(view))->BuildPrintRep());
+    CollectImages(*printed.Get(), images);
+    return images;
+  }
   static bool IsBlank(const VekIDftView_var& view, const VekMathPoint2D& point) {
     const std::vector<unsigned char> pixel = PixelAt(view, point);
     return pixel.empty() || pixel[0] == 255;
@@ -123,9 +130,13 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
                            section.Receive(), "", 0, nullptr, 0);
   ASSERT_TRUE(section);
   VekIGenerSpec_var(section)->SetShadedBackgroundForExact(true);
+  VekIGenerSpec_var(section)->SetRasterResolutionModes(3, 3, 127, 508);
   EXPECT_EQ(Get<VekIDftGenViewUpdate>(section)->UpdateView(1), 0);
   ASSERT_EQ(PicturesOf(section).size(), 1u);
   EXPECT_GT(Get<VekIHlrView>(section)->GetDrawItemList().Size(), 10);
+  const Images printed = PrintedImagesOf(section);
+  ASSERT_EQ(printed.size(), 1u);
+  EXPECT_NEAR(printed[0].second, 20 * 140, 5) << "finer than on the screen";
 
   VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
   const auto change = Get<VekIDftGenViewModification>(front);
@@ -174,13 +185,7 @@ TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 127, 508);
   Update();
   const VekIHlrView_var feature = Get<VekIHlrView>(front);
-  auto findImages = [&] {
-    Images images;
-    OwnedRep printed;
-    printed.Reset(VekIDrwPrintable_var(feature)->BuildPrintRep());
-    CollectImages(*printed.Get(), images);
-    return images;
-  };
+  auto findImages = [&] { return PrintedImagesOf(front); };
   auto expectScreenAndPrintAlike = [&](int pieces) {
     const auto printed = findImages();
     const std::vector<VekIDrwPicture_var> shown = PicturesOf(front);
