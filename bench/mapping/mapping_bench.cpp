@@ -2,8 +2,10 @@
 // edges again after an update. Twice as many edges must take twice as long.
 #include <benchmark/benchmark.h>
 
+#include "platform/drafting/elements.h"
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/products.h"
 
 namespace {
 
@@ -56,6 +58,64 @@ void Record(benchmark::State& state, Change change) {
   }
 }
 
+// A part of many teeth, in a raster view: each has some ten lines, all in one result.
+struct Comb : DrawingFixture {
+  explicit Comb(int teeth) {
+    std::vector<VekMathPoint2D> corners{{0, 50}};
+    for (double x = 0; x < 10 * teeth; x += 10)
+      for (const VekMathPoint2D& corner : {VekMathPoint2D(x, 0), {x + 5, 0}, {x + 5, 20}, {x + 10, 20}})
+        corners.push_back(corner);
+    corners.emplace_back(10 * teeth, 50);
+    plate = part.factory->CreatePad(ExampleSketch(part, 0).AddPolygon(corners), 10);
+    part.Update();
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    shown.Show(PartInProduct(part).root);
+  }
+  ChangedView::Items Lines() const { return shown.Feature()->GetDrawItemList(); }
+  void ChangeModel() {
+    VekFields(plate).SetDouble("Length", VekFields(plate).GetDouble("Length") + 1);
+    part.Update();
+  }
+
+  ExamplePart part{"Comb"};
+  VekISpecObject_var plate;
+  VekIView_var view = AddView(100, 100, "View", ChangedView::Plane());
+  ChangedView shown{view};
+};
+
+void DeleteRasterLine(const VekIDrawItem_var& line) {
+  VekIDftDelegatedDelete_var(line)->Delete();
+}
+void ColorRasterLine(const VekIDrawItem_var& line) {
+  ChangedView::Color(line, 255, 0, 0);
+}
+
+void RecordRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var&)) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto comb = std::make_unique<Comb>(static_cast<int>(state.range(0)));
+    const ChangedView::Items lines = comb->Lines();
+    state.ResumeTiming();
+    for (const VekIDrawItem_var& line : lines) change(line);
+    state.PauseTiming();
+    state.counters["lines"] = lines.Size();
+    comb.reset();
+    state.ResumeTiming();
+  }
+}
+
+void UpdateRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var&)) {
+  Comb comb(static_cast<int>(state.range(0)));
+  for (const VekIDrawItem_var& line : comb.Lines()) change(line);
+  state.counters["changes"] = comb.shown.Elements().Size();
+  for (auto _ : state) {
+    state.PauseTiming();
+    comb.ChangeModel();
+    state.ResumeTiming();
+    comb.shown.Update();
+  }
+}
+
 // An update of the changed model.
 void Update(benchmark::State& state, Change change) {
   Field field(static_cast<int>(state.range(0)));
@@ -76,3 +136,8 @@ BENCHMARK_CAPTURE(Record, deletions, Delete) SIZES;
 BENCHMARK_CAPTURE(Update, nothing, [](Field&, const VekIDrawItem_var&) {}) SIZES;
 BENCHMARK_CAPTURE(Update, colors, Color) SIZES;
 BENCHMARK_CAPTURE(Update, deletions, Delete) SIZES;
+#define TEETH ->Unit(benchmark::kMillisecond)->Arg(100)->Arg(300)->Arg(1000)->Iterations(1)
+BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
+BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
+BENCHMARK_CAPTURE(UpdateRaster, nothing, [](const VekIDrawItem_var&) {}) TEETH;
+BENCHMARK_CAPTURE(UpdateRaster, colors, ColorRasterLine) TEETH;

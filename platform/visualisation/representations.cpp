@@ -160,16 +160,26 @@ Vek2DBoundingBox Vek2DBagRep::ComputeBox() const {
 }
 
 void Vek2DCustomRep::AddGP(VekGraphicPrimitive* primitive, const VekGraphicAttributeSet& attributes) {
-  if (primitive) entries_.push_back({primitive, attributes});
+  if (!primitive) return;
+  entries_.push_back({primitive, attributes});
+  OnChange(Change::kAdded, GetSize() - 1);
+}
+void Vek2DCustomRep::RemoveAllGP() {
+  entries_.clear();
+  OnChange(Change::kEmptied, 0);
 }
 
 VekGraphicPrimitive* Vek2DCustomRep::GetGP(int index) const {
   return index >= 0 && index < GetSize() ? entries_[index].primitive.Get() : nullptr;
 }
 
+// Begins beside the last one: whoever goes through thousands, in either direction, finds each at once.
 int Vek2DCustomRep::Find(const VekGraphicPrimitive* primitive) const {
-  for (int i = 0; i < GetSize(); ++i)
-    if (entries_[i].primitive.Get() == primitive) return i;
+  const int size = GetSize(), first = std::clamp(lastFound_ - 1, 0, std::max(size - 1, 0));
+  for (int i = 0; i < size; ++i) {
+    const int index = first + i < size ? first + i : first + i - size;
+    if (entries_[index].primitive.Get() == primitive) return lastFound_ = index;
+  }
   return -1;
 }
 
@@ -187,6 +197,7 @@ VekGraphicPrimitive_var Vek2DCustomRep::RemoveGP(VekGraphicPrimitive* primitive)
   if (index < 0) return nullptr;
   VekGraphicPrimitive_var removed = primitive;
   entries_.erase(entries_.begin() + index);
+  OnChange(Change::kRemoved, index);
   return removed;
 }
 
@@ -196,6 +207,7 @@ VekGraphicPrimitive_var Vek2DCustomRep::ModifyGP(VekGraphicPrimitive* old, VekGr
   if (index < 0 || !primitive) return nullptr;
   VekGraphicPrimitive_var replaced = old;
   entries_[index] = {primitive, attributes};
+  OnChange(Change::kReplaced, index);
   return replaced;
 }
 

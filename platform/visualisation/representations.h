@@ -207,11 +207,13 @@ class Vek2DCustomRep : public Vek2DRep {
   // Later ones move down. The answer holds the primitive, which dies with it unless somebody else holds it
   // too.
   VekGraphicPrimitive_var RemoveGP(VekGraphicPrimitive* primitive);
-  void RemoveAllGP() { entries_.clear(); }
+  void RemoveAllGP();
   // Puts `primitive` in the place of `old`, which may be the same. The answer holds the old one; it is empty,
   // and nothing changes, when the old one is not here.
   VekGraphicPrimitive_var ModifyGP(VekGraphicPrimitive* old, VekGraphicPrimitive* primitive,
                                    const VekGraphicAttributeSet& attributes);
+  // Where the primitive lies now; -1 when it is not here.
+  int Find(const VekGraphicPrimitive* primitive) const;
   void DrawShading(VekRender& render, int mode) override;
   // Called once before the primitives are drawn.
   void OkToDraw(VekRender&) {}
@@ -224,13 +226,17 @@ class Vek2DCustomRep : public Vek2DRep {
   void DrawPrimitives(VekRender& render, Drawn drawn);
   Vek2DBoundingBox ComputeBox() const override;
 
+  // Told after each of them.
+  enum class Change { kAdded, kReplaced, kRemoved, kEmptied };
+  virtual void OnChange(Change, int /*index*/) {}
+
  private:
   struct Entry {
     VekGraphicPrimitive_var primitive;
     VekGraphicAttributeSet attributes;
   };
-  int Find(const VekGraphicPrimitive* primitive) const;  // -1 when it is not here
   std::vector<Entry> entries_;
+  mutable int lastFound_ = 0;
 };
 
 // A leaf of one primitive, drawn with the attributes of the node.

@@ -24,10 +24,8 @@ int VekDrwItem::IsEqual(const VekBaseUnknown* other) const {
 // Primitives before it may have been removed since.
 int VekDrwItem::GetGPIndex() const {
   const Vek2DCustomRep* rep = GetRep();
-  if (!rep || !primitive_ || rep->GetGP(index_) == primitive_.Get()) return index_;
-  for (int i = 0; i < rep->GetSize(); ++i)
-    if (rep->GetGP(i) == primitive_.Get()) index_ = i;
-  return index_;
+  const int now = rep && primitive_ ? rep->Find(primitive_) : -1;
+  return now < 0 ? index_ : now;
 }
 
 // ---- Of the father ----
@@ -49,8 +47,7 @@ VekMathTransformation* VekDrwItem::GetTransformation() const {
 // ---- How it looks ----
 
 void VekDrwItem::GetAttribut(VekGraphicAttributeSet& attributes) const {
-  if (const Vek2DCustomRep* rep = GetRep(); rep && rep->GetGP(GetGPIndex()) == primitive_.Get())
-    rep->GetAttribut(index_, attributes);
+  if (const Vek2DCustomRep* rep = GetRep()) rep->GetAttribut(primitive_, attributes);
 }
 
 HRESULT VekDrwItem::Change(VekGraphicPrimitive* primitive, const VekGraphicAttributeSet& attributes) {

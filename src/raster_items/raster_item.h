@@ -47,7 +47,7 @@ class VekDrwItem : public virtual VekBaseUnknown {
 
   VekIDftHRVStabilizer_var father_;
   VekGraphicPrimitive_var primitive_;
-  mutable int index_;
+  const int index_;  // where it lay when the item was made
   Vek2DCustomRep* highlight_ = nullptr;
 };
 VEK_HANDLES(VekDrwItem);

@@ -9,9 +9,9 @@
 #include "platform/drafting/sheets.h"
 #include "platform/features/feature.h"
 #include "platform/math/transformations.h"
+#include "raster_items/gen_rep.h"
 #include "raster_items/raster_item.h"
 #include "visualisation/hrv_toolbox.h"
-#include "visualisation/raster_rep.h"
 
 VEK_EXTENSION(VekEarlyHRVStabilizerExt, VekDataExtension, "VekEarlyHRVStabilizer")
 VEK_ANSWERS(VekEarlyHRVStabilizerExt, VekIDftHRVStabilizer)
@@ -209,7 +209,7 @@ VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::GetDrawItemsOfTag(int tag) 
 // ---- Their representation ----
 
 // Holds it, in the place of the one before.
-void VekEarlyHRVStabilizerExt::Take(Vek2DCustomRep* rep) {
+void VekEarlyHRVStabilizerExt::Take(VekDrw2DCustomRep* rep) {
   if (rep) rep->Hold();
   if (rep && rep_) rep_->ReplaceBy(*rep);
   if (rep_) {
@@ -237,15 +237,16 @@ static bool HasPlace(const VekGraphicPrimitive& primitive) {
 
 // What was read becomes a representation of our own kind. Null when it is none at all, as in a damaged
 // drawing.
-static Vek2DCustomRep* Adopt(VekRep* read) {
+static VekDrw2DCustomRep* Adopt(VekRep* read) {
   auto* given = dynamic_cast<Vek2DCustomRep*>(read);
-  Vek2DCustomRep* rep = given ? new VekDrw2DCustomRep : nullptr;
+  VekDrw2DCustomRep* rep = given ? new VekDrw2DCustomRep : nullptr;
   for (int i = 0; given && i < given->GetSize(); ++i) {
     VekGraphicPrimitive* primitive = given->GetGP(i);
     VekGraphicAttributeSet attributes;
     given->GetAttribut(i, attributes);
     if (primitive && HasPlace(*primitive)) rep->AddGP(primitive, attributes);
   }
+  if (rep && rep->GetSize() == given->GetSize()) rep->TakeChanges();  // it is as it was stored
   if (read) read->Destroy();
   return rep;
 }
@@ -312,10 +313,10 @@ HRESULT VekEarlyHRVStabilizerExt::SetStoreLock(unsigned char locked) {
 HRESULT VekEarlyHRVStabilizerExt::StoreRep() {
   constexpr int kToday = 1;
   if (!GetRep() || isLocked_) return E_INVALIDARG;
-  const VekISpecObject_var stored = Stored();
-  const VekIDftGenRep_var bytes = stored;
-  if (bytes) bytes->SetGenRep(rep_, nullptr, nullptr);
-  if (stored) stamp_ = stored->GetUpdateStamp();
+  if (const VekISpecObject_var stored = Stored()) {
+    StoreRaster(stored, *rep_);
+    stamp_ = stored->GetUpdateStamp();
+  }
   int version = 0;
   if (VekIHlrViewLists_var view = Early()->GetOwner())
     if (FAILED(view->GetVersionStreamHpt(version)) || version != kToday) view->SetVersionStreamHpt(kToday);

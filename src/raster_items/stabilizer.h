@@ -8,7 +8,7 @@
 #include <unordered_map>
 
 #include "platform/drafting/generated_items.h"
-#include "platform/visualisation/representations.h"
+#include "visualisation/raster_rep.h"
 
 class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
   VEK_COMPONENT(VekEarlyHRVStabilizerExt)
@@ -55,11 +55,11 @@ class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
  private:
   VekIEarlySpec_var Early() { return GetImpl(0); }
   VekISpecObject_var Stored();
-  void Take(Vek2DCustomRep* rep);
+  void Take(VekDrw2DCustomRep* rep);
   HRESULT Place(VekMathTransformation* transformation, int field);
   HRESULT ReadPlacement(int field, VekMathTransformation* transformation);
   VekIDftLinkableObject_var instance_;
-  Vek2DCustomRep* rep_ = nullptr;
+  VekDrw2DCustomRep* rep_ = nullptr;
   int stamp_ = -1;  // of the stored bytes that the representation goes with: an undo brings back others
   bool isLocked_ = false;
   std::unordered_map<int, std::vector<int>> linesByTag_;  // their positions; empty until somebody asks

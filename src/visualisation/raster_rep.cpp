@@ -24,6 +24,20 @@ bool VekDrw2DCustomRep::LiesInHiddenGroup() const {
   return false;
 }
 
+void VekDrw2DCustomRep::OnChange(Change change, int index) {
+  const bool isOfOneLine = change == Change::kReplaced || change == Change::kRemoved;
+  if (!isOfOneLine || (changes_ && static_cast<int>(changes_->size()) > GetSize())) changes_.reset();
+  if (!changes_) return;
+  LineChange& made = changes_->emplace_back(LineChange{index, nullptr, {}});
+  if (change == Change::kRemoved) return;
+  made.primitive = GetGP(index);
+  GetAttribut(index, made.attributes);
+}
+
+std::optional<std::vector<VekDrw2DCustomRep::LineChange>> VekDrw2DCustomRep::TakeChanges() {
+  return std::exchange(changes_, std::vector<LineChange>());
+}
+
 HRESULT VekDrwVisuToolBox::GetIncludedFaces(VekBody* body, VekBody* reference, VekListPtrVekFace& faces,
                                             VekRawCollint& included) {
   if (!body) return E_INVALIDARG;

@@ -1,6 +1,8 @@
 // What raster results are drawn with.
 #pragma once
 
+#include <optional>
+
 #include "platform/geometry/topology.h"
 #include "platform/visualisation/representations.h"
 
@@ -12,8 +14,21 @@ class VekDrw2DCustomRep : public Vek2DCustomRep {
   VekDrw2DCustomRep() = default;
   void DrawShading(VekRender& render, int mode) override;
 
+  // What lies at a position now; null where one was taken out. Each goes on from the one before.
+  struct LineChange {
+    int index;
+    VekGraphicPrimitive_var primitive;
+    VekGraphicAttributeSet attributes;
+  };
+  // Since the last call. Nothing when so much is new that only the whole tells it.
+  std::optional<std::vector<LineChange>> TakeChanges();
+
+ protected:
+  void OnChange(Change change, int index) override;
+
  private:
   bool LiesInHiddenGroup() const;
+  std::optional<std::vector<LineChange>> changes_;
 };
 
 class VekDrwVisuToolBox : public VekBaseUnknown {

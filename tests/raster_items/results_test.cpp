@@ -2,6 +2,8 @@
 
 #include "interfaces/view_feature.h"
 #include "platform/dialogs/application.h"
+#include "platform/drafting/elements.h"
+#include "platform/features/services.h"
 #include "platform/visualisation/objects.h"
 #include "tests/raster_items/raster_result.h"
 
@@ -87,6 +89,85 @@ TEST(RasterResult, ComesBackFromTheDrawing) {
   attributes.GetColor(red, green, blue);
   EXPECT_EQ(green, 20u);
   EXPECT_EQ(other.stabilizer->GetPrimitive(0)->GetTag(), 5u);
+}
+
+// Each change is kept, undone and redone alone, and none of them stores all other lines.
+TEST(RasterResult, StoresWhatChanged) {
+  const RasterResult result;
+  for (unsigned tag = 1; tag <= 20; ++tag) result.Add({0, 0, 50, float(tag)}, Vek2DLineGP::kSegments, tag);
+  result.stabilizer->StoreRep();
+  const VekISpecObject_var kept = VekIEarlySpec_var(result.stabilizer)->GetOwnedObject(1);
+  const VekISpecAttribute_var whole = kept->GetAttribute("GenRep");
+  const int stamp = whole->GetStamp();
+  auto describe = [](Vek2DCustomRep& rep) {
+    std::string lines;
+    for (int i = 0; i < rep.GetSize(); ++i) {
+      VekGraphicAttributeSet look;
+      rep.GetAttribut(i, look);
+      lines += std::to_string(rep.GetGP(i)->GetTag()) + (look.color == 0xFF0000FF ? " red" : "") +
+               (ReadPolyline(rep.GetGP(i)).CountSegments() > 1 ? " zigzag, " : ", ");
+    }
+    return lines;
+  };
+  auto reopened = [&] {
+    VekRep* read = nullptr;
+    EXPECT_EQ(VekIDftGenRep_var(kept)->GetGenRep(&read), S_OK);
+    const std::string lines = describe(dynamic_cast<Vek2DCustomRep&>(*read));
+    read->Destroy();
+    return lines;
+  };
+  auto itemOf = [&](int tag) { return result.stabilizer->GetDrawItemsOfTag(tag)[1]; };
+  const std::function<void()> changes[] = {
+      [&] { itemOf(3)->SetColor(1, 255, 0, 0); },
+      [&] { VekIDftDelegatedDelete_var(itemOf(2))->Delete(); },
+      [&] { itemOf(3)->SetLineType(1, 0); },
+      [&] { VekIDftDelegatedDelete_var(itemOf(20))->Delete(); },
+  };
+  std::vector<std::string> states{describe(*result.stabilizer->GetRep())};
+  for (const auto& change : changes) {
+    VekUndoManager::Begin("Change");
+    change();
+    result.stabilizer->StoreRep();
+    VekUndoManager::Commit();
+    states.push_back(describe(*result.stabilizer->GetRep()));
+    EXPECT_EQ(reopened(), states.back());
+  }
+  EXPECT_EQ(whole->GetStamp(), stamp);
+  EXPECT_EQ(states.back().substr(0, 21), "1, 3 red zigzag, 4, 5");
+  for (int i = 3; i >= 0; --i) {
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_EQ(describe(*result.stabilizer->GetRep()), states[i]);
+  }
+  for (int i = 1; i <= 4; ++i) {
+    EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+    EXPECT_EQ(describe(*result.stabilizer->GetRep()), states[i]);
+    EXPECT_EQ(reopened(), states[i]);
+  }
+
+  for (int tag = 4; tag < 12; ++tag) {  // so many that all is written anew
+    itemOf(tag)->SetColor(1, 255, 0, 0);
+    result.stabilizer->StoreRep();
+    EXPECT_EQ(reopened(), describe(*result.stabilizer->GetRep()));
+  }
+  EXPECT_NE(whole->GetStamp(), stamp);
+
+  const VekISpecAttribute_var later = kept->GetAttribute("Changes");
+  ASSERT_GT(later->GetListSize(), 0);
+  const VekOctets change = later->GetOctets(1);
+  VekRep* read = nullptr;
+  for (std::size_t i = 0; i < change.size(); ++i) {
+    later->SetOctets(VekOctets(change.begin(), change.begin() + i), 1);
+    const bool isDeletion = i == 1;
+    const HRESULT answer = VekIDftGenRep_var(kept)->GetGenRep(&read);
+    EXPECT_EQ(answer, isDeletion ? S_OK : E_FAIL) << i;
+    if (isDeletion) read->Destroy();
+    for (unsigned char mask : {1, 0x80, 0xFF}) {
+      VekOctets damaged = change;
+      damaged[i] ^= mask;
+      later->SetOctets(damaged, 1);
+      if (SUCCEEDED(VekIDftGenRep_var(kept)->GetGenRep(&read))) read->Destroy();
+    }
+  }
 }
 
 TEST(RasterResult, IsDrawnInAGroupThatLeavesItAlone) {
