@@ -309,13 +309,13 @@ void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
   for (const VekDrwHRVSlice& slice : slices_) {
     if (slice.kind == VekDrwHRVSlice::kUncut) continue;
     const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
-    const Source source{0, 0, slice.source, isBreakout};
     for (const Points& side : ListSides(slice.regions.front())) {
       if (std::any_of(drawn.begin(), drawn.end(), [&](const Points& other) { return AreSame(side, other); }))
         continue;
       for (const Points& part : cutter_->Cut(side))
         for (const RasterCuts::Wall& wall : cuts.FindWalls(part))
-          DrawWall(wall.line, slice.regions.front(), source, isBreakout ? breakout_ : section_);
+          DrawWall(wall.line, slice.regions.front(), {wall.body, 0, slice.source, isBreakout},
+                   isBreakout ? breakout_ : section_);
       drawn.push_back(side);
     }
   }

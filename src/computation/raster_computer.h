@@ -53,9 +53,10 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     VekGraphicAttributeSet attributes = {};  // in 3D
   };
   // What a primitive comes from. The operator, or the line of its profile, shows the body, or cuts it there.
+  // Without group and tag, it drew the line itself: where the cut body ends in a wall.
   struct Source {
-    int body = 0;
-    unsigned group = 0;
+    int body;
+    unsigned group;
     VekBaseUnknown* drawnBy = nullptr;
     bool isCut = false;
     auto operator<=>(const Source&) const = default;

@@ -177,18 +177,13 @@ void VekDrwHRVComputer::Store(VekGraphicPrimitive* primitive, unsigned tag, cons
   ++count_;
 }
 
-// What an operator draws by itself belongs to no body.
 VekIDftHRVStabilizer* VekDrwHRVComputer::GetStabilizer(const Source& source) {
   VekIDftHRVStabilizer_var& stabilizer = stabilizers_[source];
   if (stabilizer) return stabilizer;
-  if (source.body) {
-    const Body& body = bodies_[source.body - 1];
-    VekMathTransformation placement = slice_->toView * body.placement;
-    factory_->CreateHRVStabilizerInView(body.owner, &placement, static_cast<int>(source.group),
-                                        stabilizer.Receive());
-  } else {
-    factory_->CreateEmptyHRVStabilizerInView(stabilizer.Receive());
-  }
+  const Body& body = bodies_[source.body - 1];
+  VekMathTransformation placement = slice_->toView * body.placement;
+  factory_->CreateHRVStabilizerInView(body.owner, &placement, static_cast<int>(source.group),
+                                      stabilizer.Receive());
   if (stabilizer && source.drawnBy) stabilizer->SetSectionData(source.drawnBy, source.isCut);
   return stabilizer;
 }

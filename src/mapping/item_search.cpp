@@ -285,20 +285,25 @@ HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
   return VekYesNo(viewOperator != nullptr);
 }
 
-static HRESULT DetailOrBreakout(const VekISpecObject_var& data, VekISpecObject_var& viewOperator) {
-  viewOperator = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) ? data : VekISpecObject_var();
-  return VekYesNo(viewOperator != nullptr);
+// The steps of a section are drawn by the lines of its profile.
+static HRESULT FindOperator(const VekISpecObject_var& data, VekISpecObject_var& viewOperator) {
+  const bool draws = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) || VekI2DLine_var(data);
+  viewOperator = draws ? data : VekISpecObject_var();
+  return VekYesNo(draws);
 }
 HRESULT VekGenItemMappingTable::GetHRVOperatorFromGenItem(VekIDrawItem* item,
                                                           VekISpecObject_var& viewOperator) {
-  return DetailOrBreakout(item ? item->GetSectionData() : VekISpecObject_var(), viewOperator);
+  VekISpecObject_var data;
+  int cut = 0;
+  if (item) item->GetSectionDataCut(data.Receive(), cut);
+  return FindOperator(data, viewOperator);
 }
 HRESULT VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
                                                                 VekISpecObject_var& viewOperator) {
   VekBaseUnknown_var data;
   int cut = 0;
   if (stabilizer) stabilizer->GetSectionData(data.Receive(), &cut);
-  return DetailOrBreakout(data, viewOperator);
+  return FindOperator(data, viewOperator);
 }
 
 // ---- Raster primitives, to be displayed on the sheet ----

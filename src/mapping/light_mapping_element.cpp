@@ -122,7 +122,10 @@ bool VekGenItemMappingElt2::FindProductOfRaster() {
 VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
   computed_ = true;
   ForgetCells();
-  if (IsOfOperator()) return Links::kComplete;
+  if (IsOfOperator()) {
+    FindProductOfRaster();
+    return Links::kComplete;
+  }
   VekISpecAttribute_var links = GetAttribute(kGeometry);
   int count = links ? links->GetListSize() : 0;
   if (count == 0) {
@@ -324,7 +327,7 @@ HRESULT VekGenItemMappingElt2::ResetProvFaces() {
 
 HRESULT VekGenItemMappingElt2::IsProductValuated() {
   unsigned body = 0, cell = 0;
-  if (SUCCEEDED(GetProvTags(body, cell))) return E_UNEXPECTED;
+  if (IsOfOperator() || SUCCEEDED(GetProvTags(body, cell))) return E_UNEXPECTED;
   return VekYesNo(Fields().GetFeature("RefProduct") != nullptr);
 }
 
@@ -346,12 +349,9 @@ HRESULT VekGenItemMappingElt2::GetElementType(int& type) {
 
 int VekGenItemMappingElt2::InternalUpdate() {
   enum { kLost = -1, kAttached = 1, kToBeRemoved = 2 };
-  if (IsOfOperator()) {
-    computed_ = true;
-    return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
-  }
   ResetCache();
   const Links links = ComputeProvenance();
+  if (IsOfOperator()) return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
   if (links == Links::kFileMissing) return kAttached;
   if (links == Links::kBroken) return kToBeRemoved;
   unsigned body = 0, cell = 0;

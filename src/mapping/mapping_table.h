@@ -75,6 +75,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   HRESULT IsImpactedByGME(unsigned char* impacted) override;
   // The detail, quick detail or breakout that an item belongs to; null when there is none.
   static HRESULT GetHLROperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator);
+  // Of raster results also the line of a section's profile.
   static HRESULT GetHRVOperatorFromGenItem(VekIDrawItem* item, VekISpecObject_var& viewOperator);
   static HRESULT GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
                                                  VekISpecObject_var& viewOperator);

@@ -14,15 +14,19 @@ VekRasterSource::VekRasterSource(VekGenItemMappingElt2& element)
 bool VekRasterSource::IsShownBy(const VekIDftHRVStabilizer_var& stabilizer, bool anywhere) const {
   int body = 0;
   stabilizer->GetBodyTag(&body);
-  if (isOfOperator_) {
-    VekISpecObject_var shown;
-    VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, shown);
-    return body == 0 && shown && shown == operator_;
-  }
+  if (isOfOperator_) return operator_ && FindOperatorOf(stabilizer) == operator_;
   if (unsigned(body) != body_) return false;
   VekIDftLinkableObject_var place;
   return anywhere || (SUCCEEDED(stabilizer->GetRepInstance(place.Receive())) && place && repOccurrence_ &&
                       repOccurrence_->Compare(place) == S_OK);
+}
+
+VekISpecObject_var VekRasterSource::FindOperatorOf(const VekIDftHRVStabilizer_var& stabilizer) {
+  int body = 0;
+  stabilizer->GetBodyTag(&body);
+  VekISpecObject_var drawnBy;
+  if (!body) VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, drawnBy);
+  return drawnBy;
 }
 
 VekListValVekIDftHRVStabilizer_var VekRasterSource::StabilizersOf(const VekIHlrView_var& view) {

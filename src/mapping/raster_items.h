@@ -16,6 +16,8 @@ class VekRasterSource {
     return isOfOperator_ || (cell_ != 0 && primitive.GetTag() == cell_);
   }
 
+  // That drew the lines by itself; null for the lines of bodies.
+  static VekISpecObject_var FindOperatorOf(const VekIDftHRVStabilizer_var& stabilizer);
   static VekListValVekIDftHRVStabilizer_var StabilizersOf(const VekIHlrView_var& view);
 
  private:

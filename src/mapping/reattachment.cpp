@@ -26,15 +26,20 @@ class VekGenItemMappingTable::RasterLines {
 
   Lines Find(VekGenItemMappingElt2& record) {
     if (!isListed_) List();
-    const VekRasterSource source(record);
     unsigned body = 0, cell = 0;
     Lines found;
+    const VekIDftLinkableObject_var place = record.GetRepOccurrence();
     if (SUCCEEDED(record.IsAHRVOperatorGME())) {
-      for (Line& line : lines_)
-        if (line.body == 0 && line.primitive && source.IsShownBy(line.stabilizer)) found.push_back(&line);
+      VekISpecObject_var drawnBy;
+      record.GetGMEOperatorReference(drawnBy);
+      auto [first, end] = byOperator_.equal_range(drawnBy ? drawnBy->GetImpl(0) : nullptr);
+      for (; first != end; ++first) {
+        Line& line = lines_[first->second];
+        const bool isThere = !place || !line.place || place->Compare(line.place) == S_OK;
+        if (line.primitive && isThere) found.push_back(&line);
+      }
       return found;
     }
-    const VekIDftLinkableObject_var place = record.GetRepOccurrence();
     if (!place || FAILED(record.GetProvTags(body, cell)) || !cell) return found;
     auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, cell}, place));
     for (; first != end; ++first) {
@@ -55,9 +60,12 @@ class VekGenItemMappingTable::RasterLines {
       stabilizer->GetBodyTag(&body);
       stabilizer->GetRepInstance(place.Receive());
       stabilizer->GetNbPrimitives(&count);
+      const VekISpecObject_var drawnBy = VekRasterSource::FindOperatorOf(stabilizer);
       for (int i = 0; i < count; ++i) {
         VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
-        if (place) {
+        if (drawnBy) {
+          byOperator_.emplace(drawnBy->GetImpl(0), lines_.size());
+        } else if (place) {
           const VekMappingElementIndex::Tags tags{unsigned(body), primitive->GetTag()};
           byTags_.emplace(VekMappingElementIndex::HashOf(tags, place), lines_.size());
         }
@@ -70,6 +78,7 @@ class VekGenItemMappingTable::RasterLines {
   bool isListed_ = false;
   std::vector<Line> lines_;
   std::unordered_multimap<std::size_t, std::size_t> byTags_;
+  std::unordered_multimap<const void*, std::size_t> byOperator_;  // that drew them by itself
 };
 
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {

@@ -425,7 +425,10 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     VekISpecObject_var known;
     light->GetGMEOperatorReference(known);
     if (SUCCEEDED(light->IsAHRVOperatorGME()) && known) {
-      if (bodyTag == 0 && viewOperator && viewOperator == known) return element;
+      const VekIDftLinkableObject_var own = light->GetRepOccurrence();
+      const bool isThere = !place || !own || place->Compare(own) == S_OK;
+      if (bodyTag == 0 && viewOperator && viewOperator == known && isThere && standsForIt(*light))
+        return element;
       continue;
     }
     unsigned body = 0, cell = 0;
@@ -462,6 +465,12 @@ std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
     const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags) {
   std::vector<VekIDrawItem_var> items;
   VekIDftLinkableObject_var place, shown;
+  auto append = [&](VekIDftHRVStabilizer* stabilizer) {
+    for (const VekIDrawItem_var& line : stabilizer->GetDrawItemsOfTag(static_cast<int>(tags.cell)))
+      items.push_back(line);
+  };
+  auto* raster = item ? dynamic_cast<VekDrwItem*>(item->GetImpl(0)) : nullptr;
+  if (raster && raster->GetFather() && !tags.body && !tags.cell) append(raster->GetFather());
   if (!item || !tags.cell || FAILED(item->GetRepInstance(place.Receive())) || !place) return items;
   if (item->IsVolatile() != S_OK) return MeshItems().Find(tags, place);
   for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(ViewFeature())) {
@@ -469,8 +478,7 @@ std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
     stabilizer->GetBodyTag(&body);
     if (unsigned(body) == tags.body && SUCCEEDED(stabilizer->GetRepInstance(shown.Receive())) &&
         place->Compare(shown) == S_OK)
-      for (const VekIDrawItem_var& line : stabilizer->GetDrawItemsOfTag(static_cast<int>(tags.cell)))
-        items.push_back(line);
+      append(stabilizer);
   }
   return items;
 }
@@ -520,19 +528,19 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     DuplicateProperties(&values, made, isPoint);
   if (isPoint) element->SetFromPoint();
   HRESULT rc;
+  element->SetInternalParameter(nullptr, place, 1);
   if (viewOperator && bodyTag == 0) {
     element->SetAsHRVOperatorGME();
     element->SetFromSection();
     rc = element->SetGMEOperatorReference(viewOperator);
   } else {
-    element->SetInternalParameter(nullptr, place, 1);
     rc = element->SetProvTags(bodyTag, cellTag);
     if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
     if (outlineSide) element->SetOutlineSide(outlineSide);
-    const VekIGenerSpec_var parameters = View();
-    if (SUCCEEDED(rc) && !lines.others.empty() && parameters)
-      element->SetPiece({lines.own, lines.others, element->GetLineFrame(parameters->GetProjectionPlane())});
   }
+  const VekIGenerSpec_var parameters = View();
+  if (SUCCEEDED(rc) && !lines.others.empty() && parameters)
+    element->SetPiece({lines.own, lines.others, element->GetLineFrame(parameters->GetProjectionPlane())});
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);
   else if (isIndexed)

@@ -233,6 +233,63 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
   }
 }
 
+namespace {
+
+// Two brackets, one above the other, in a section that steps aside in the middle of both.
+struct SteppedSection : DrawingFixture {
+  VekISpecObject_var AddProfile() const {
+    const VekISketch_var profile = NewProfile(document);
+    const double corners[][2] = {{-50, 30}, {60, 30}, {60, 10}, {150, 10}};
+    for (int i = 0; i < 3; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[i + 1]);
+    const VekIGenerSpec_var parameters = view;
+    parameters->SetGenerationMode(VekDrwApproximateMode);
+    parameters->CreateSection(profile, 0, 0, {0, 1, 0}, AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    return profile;
+  }
+  void Thicken(double thickness) {
+    VekFields(bracket.plate).SetDouble("Length", thickness);
+    bracket.Update();
+    shown.Update();
+  }
+  // The upright line of the step that has some of it at this height.
+  static VekIDrawItem_var FindStep(const ChangedView& shown, double height) {
+    VekIDrawItem_var step;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double low[2], high[2];
+      IDMCurve2D_var(item)->GetBoundingBox(low, high);
+      if (std::abs(low[0] - 60) + std::abs(high[0] - 60) < 1e-3 && low[1] < height && height < high[1])
+        step = item;
+    }
+    return step;
+  }
+  VekIDrawItem_var FindStep(double height) const { return FindStep(shown, height); }
+
+  Bracket bracket;
+  const PartTwice products{bracket, {0, 0, 40}};
+  const VekIView_var view =
+      AddView(150, 150, "View", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+  const VekISpecObject_var profile = AddProfile();
+  const ChangedView shown{view, products.root};
+};
+
+}  // namespace
+
+// No edge of the model stands behind them.
+TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
+  SteppedSection drawn;
+  constexpr double kLow = 2, kHigh = 42;
+  ASSERT_TRUE(drawn.FindStep(kLow) && drawn.FindStep(kHigh));
+  ChangedView::Color(drawn.FindStep(kLow), 255, 0, 0);
+  EXPECT_EQ(VekIDftDelegatedDelete_var(drawn.FindStep(kHigh))->Delete(), S_OK);
+  for (double thickness : {12, 8}) {
+    drawn.Thicken(thickness);
+    EXPECT_EQ(drawn.shown.Red().Size(), 1);
+    EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindStep(kLow)));
+    EXPECT_FALSE(drawn.FindStep(kHigh));
+    EXPECT_EQ(drawn.shown.Elements().Size(), 2);
+  }
+}
+
 // Both outlines of the boss come from one face.
 TEST(RasterChanges, OfOneOutlineLeaveTheOtherAlone) {
   const Bracket bracket;
