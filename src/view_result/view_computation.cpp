@@ -247,8 +247,9 @@ static VekIView_var FindDrawnMother(const ViewRun& run) {
     return nullptr;
   const ViewRequest drawn = ReadViewRequest(mother);
   const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;
-  const bool looksAlike = drawn.mode == run.request.mode && GetPictureMode(*mother->GetGenerSpec(), drawn) ==
-                                                                GetPictureMode(*run.parameters, run.request);
+  const int picture = GetPictureMode(*run.parameters, run.request);
+  const bool looksAlike = drawn.mode == run.request.mode && !drawn.hasShadedBackground &&
+                          GetPictureMode(*mother->GetGenerSpec(), drawn) == picture;
   return drawn.breaks || isDetail || !looksAlike ? VekIView_var() : mother;
 }
 

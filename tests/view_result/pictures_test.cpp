@@ -234,6 +234,19 @@ TEST_F(PicturesTest, QuickDetailsTakeTheirPartOfThePicture) {
   EXPECT_TRUE(IsBlank(detail, {20, 6})) << "the other view is shaded";
 }
 
+TEST_F(PicturesTest, QuickDetailsOfShadedViewsNeedNoShading) {
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  Update();
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 0, 1, {20, 12}, 5, front, detail.Receive(), "", 1, nullptr, 4);
+  ASSERT_TRUE(detail);
+  EXPECT_EQ(PicturesOf(detail).size(), 1u);
+  VekIGenerSpec_var(detail)->SetShadedBackgroundForExact(false);
+  EXPECT_EQ(Get<VekIDftGenViewUpdate>(detail)->UpdateView(1), 0);
+  EXPECT_TRUE(PicturesOf(detail).empty());
+  EXPECT_GT(CountLines(detail), 1);
+}
+
 TEST_F(PicturesTest, OfDetailsAreNoLargerThanWhatTheyShow) {
   VekIDftView_var detail;
   views->CreateDetailViewFromCircle(300, 0, 1, {20, 12}, 2, front, detail.Receive(), "", 0, nullptr, 4);
