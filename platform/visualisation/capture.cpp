@@ -11,15 +11,22 @@ namespace {
 
 enum ViewMode { kShaded = 0x1, kEdges = 0x2, kLinesOnly = 0x20, kHiddenEdges = 0x40 };
 
+constexpr unsigned kOpaque = 255;
+
 struct Color {
-  float red, green, blue;
+  float red = 0, green = 0, blue = 0;
 };
 
-// Corners stand in pixels of the whole picture, their depth too.
+// In pixels of the whole picture, the depth too.
+struct Vertex {
+  VekDepthBuffer::Point place;
+  float normal[3];
+};
+
 struct Triangle {
-  VekDepthBuffer::Point corners[3];
-  VekMathVector normals[3];
+  int corners[3];  // among the vertices of the scene
   Color color;
+  unsigned char opacity;
   bool isEven;  // as bright everywhere: this is its colour in the light
 };
 
@@ -53,6 +60,10 @@ struct Camera {
   VekMathVector Turn(const VekMathVector& v) const { return {v * right, v * up, v * back}; }
 };
 
+VekMathVector ToVector(const float* xyz) {
+  return {xyz[0], xyz[1], xyz[2]};
+}
+
 class Lighting {
  public:
   explicit Lighting(const Vek3DViewer& viewer)
@@ -82,40 +93,42 @@ class Lighting {
 // Collects what the viewer shows, as the camera sees it.
 class Scene : public VekPlacedRender {
  public:
-  Scene(const Camera& camera, const Lighting& lighting) : camera_(camera), lighting_(lighting) {}
+  Scene(const Camera& camera, const Lighting& lighting, int viewMode)
+      : camera_(camera), lighting_(lighting), viewMode_(viewMode) {}
 
   void DrawRepresentation(VekRep& rep) override {
-    int width = fixedWidth_;
+    const int width = fixedWidth_;
+    const std::size_t firstFace = firstFace_;
+    firstFace_ = triangles.size();
     auto* rep3D = dynamic_cast<Vek3DRep*>(&rep);
     if (rep3D && rep3D->GetFixedThickness() > 0 && !fixedWidth_) fixedWidth_ = rep3D->GetFixedThickness();
     VekRender::DrawRepresentation(rep);
     fixedWidth_ = width;
+    firstFace_ = firstFace;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
 
   void Draw3DFace(Vek3DFaceGP& face) override {
-    if (attributes_.GetOpacity() == 0) return;
+    const auto opacity = static_cast<unsigned char>(std::min(attributes_.GetOpacity(), kOpaque));
+    if (!opacity) return;
+    hasGlass |= opacity < kOpaque;
     const VekFaceMesh& mesh = face.GetMesh();
+    const bool hasNormals = mesh.normals.size() == mesh.vertices.size();
+    const int first = static_cast<int>(vertices.size());
+    for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3)
+      vertices.push_back(Look(&mesh.vertices[i], hasNormals ? &mesh.normals[i] : nullptr));
+
     const std::vector<int> corners = face.ListTriangles();
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      Triangle triangle;
-      VekMathPoint points[3];
-      for (int k = 0; k < 3; ++k) {
-        const float* v = &mesh.vertices[corners[i + k]];
-        points[k] = matrix_ * VekMathPoint(v[0], v[1], v[2]);
-        triangle.corners[k] = camera_.Project(points[k]);
-      }
-      VekMathDirection flat = (points[1] - points[0]) ^ (points[2] - points[0]);
-      for (int k = 0; k < 3; ++k) {
-        bool smooth = mesh.normals.size() == mesh.vertices.size();
-        const float* n = smooth ? &mesh.normals[corners[i + k]] : nullptr;
-        triangle.normals[k] =
-            camera_.Turn(n ? VekMathDirection(matrix_ * VekMathVector(n[0], n[1], n[2])) : flat);
-      }
-      triangle.color = GetColor();
-      triangle.isEven = !lighting_.DependsOnNormal() || (triangle.normals[0] == triangle.normals[1] &&
-                                                         triangle.normals[0] == triangle.normals[2]);
-      if (triangle.isEven) triangle.color = lighting_.Shade(triangle.color, triangle.normals[0]);
+      Triangle triangle{{}, GetColor(), opacity, !hasNormals || !lighting_.DependsOnNormal()};
+      for (int k = 0; k < 3; ++k) triangle.corners[k] = first + corners[i + k] / 3;
+      const Vertex &a = vertices[triangle.corners[0]], &b = vertices[triangle.corners[1]],
+                   &c = vertices[triangle.corners[2]];
+      triangle.isEven |=
+          std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
+      if (triangle.isEven)
+        triangle.color =
+            lighting_.Shade(triangle.color, hasNormals ? ToVector(a.normal) : GetFlatNormal(a, b, c));
       triangles.push_back(triangle);
     }
   }
@@ -124,17 +137,39 @@ class Scene : public VekPlacedRender {
     const float* xyz = nullptr;
     int count = 0;
     line.GetPoints(xyz, count);
-    Edge edge{{}, GetColor(), fixedWidth_ ? fixedWidth_ : std::max<int>(attributes_.GetThickness(), 1)};
+    // The colour of a whole body goes over its edges too, which nobody would see then.
+    const bool standsOut = viewMode_ & kEdges && triangles.size() > firstFace_;
+    Edge edge{{},
+              standsOut ? Color() : GetColor(),
+              fixedWidth_ ? fixedWidth_ : std::max<int>(attributes_.GetThickness(), 1)};
     for (int i = 0; i < count; ++i)
       edge.points.push_back(
           camera_.Project(matrix_ * VekMathPoint(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2])));
     edges.push_back(std::move(edge));
   }
 
+  std::vector<Vertex> vertices;
   std::vector<Triangle> triangles;
   std::vector<Edge> edges;
+  bool hasGlass = false;  // triangles through which others are seen
 
  private:
+  Vertex Look(const float* point, const float* normal) const {
+    Vertex vertex{camera_.Project(matrix_ * VekMathPoint(point[0], point[1], point[2])), {}};
+    if (!normal) return vertex;
+    const VekMathVector turned =
+        camera_.Turn(VekMathDirection(matrix_ * VekMathVector(normal[0], normal[1], normal[2])));
+    vertex.normal[0] = static_cast<float>(turned.GetX());
+    vertex.normal[1] = static_cast<float>(turned.GetY());
+    vertex.normal[2] = static_cast<float>(turned.GetZ());
+    return vertex;
+  }
+  static VekMathVector GetFlatNormal(const Vertex& a, const Vertex& b, const Vertex& c) {
+    auto way = [&](const Vertex& to) {
+      return VekMathVector(to.place.x - a.place.x, to.place.y - a.place.y, to.place.depth - a.place.depth);
+    };
+    return VekMathDirection(way(b) ^ way(c));
+  }
   Color GetColor() const {
     unsigned red = 0, green = 0, blue = 0;
     attributes_.GetColor(red, green, blue);
@@ -143,8 +178,10 @@ class Scene : public VekPlacedRender {
 
   const Camera& camera_;
   const Lighting& lighting_;
+  const int viewMode_;
   VekGraphicAttributeSet attributes_;
   int fixedWidth_ = 0;
+  std::size_t firstFace_ = 0;  // of the representation that is drawn now
 };
 
 // One tile of the picture. Around it, a few more cells tell what its border pixels lie beside: tiles that
@@ -162,23 +199,30 @@ class Tile {
         depths_(image.GetWidth() + 2 * kMargin, image.GetHeight() + 2 * kMargin) {}
 
   void Draw() {
-    for (std::size_t i = 0; i < scene_.triangles.size(); ++i) {
-      const auto& c = scene_.triangles[i].corners;
-      depths_.DrawTriangle(Move(c[0]), Move(c[1]), Move(c[2]), 0, static_cast<int>(i));
-    }
+    const int mode = viewer_.GetViewMode();
+    const bool hasGlass = scene_.hasGlass && !(mode & kLinesOnly);
+    DrawTriangles(depths_,
+                  [&](const Triangle& triangle) { return !hasGlass || triangle.opacity == kOpaque; });
     FillFaces();
-    int mode = viewer_.GetViewMode();
-    if (mode & (kEdges | kLinesOnly)) {
-      DrawOutlines();
+    if (mode & (kEdges | kLinesOnly)) DrawOutlines(depths_);
+    if (hasGlass) LayGlassOver();
+    if (mode & (kEdges | kLinesOnly) || scene_.triangles.empty())
       for (const Edge& edge : scene_.edges) DrawEdge(edge);
-    } else if (scene_.triangles.empty()) {
-      for (const Edge& edge : scene_.edges) DrawEdge(edge);
-    }
   }
 
  private:
   static constexpr int kMargin = 2;
 
+  template <class Test>
+  void DrawTriangles(VekDepthBuffer& depths, Test isDrawn) const {
+    for (std::size_t i = 0; i < scene_.triangles.size(); ++i)
+      if (const Triangle& t = scene_.triangles[i]; isDrawn(t))
+        depths.DrawTriangle(Move(GetPlace(t, 0)), Move(GetPlace(t, 1)), Move(GetPlace(t, 2)), 0,
+                            static_cast<int>(i));
+  }
+  const VekDepthBuffer::Point& GetPlace(const Triangle& triangle, int corner) const {
+    return scene_.vertices[triangle.corners[corner]].place;
+  }
   VekDepthBuffer::Point Move(VekDepthBuffer::Point p) const {
     p.x -= left_, p.y -= low_;
     return p;
@@ -214,37 +258,60 @@ class Tile {
     return t.isEven ? t.color : lighting_.Shade(t.color, GetNormal(t, left_ + x + 0.5, low_ + y + 0.5));
   }
 
-  static VekMathVector GetNormal(const Triangle& t, double x, double y) {
-    const auto &a = t.corners[0], &b = t.corners[1], &c = t.corners[2];
+  VekMathVector GetNormal(const Triangle& t, double x, double y) const {
+    const auto &a = GetPlace(t, 0), &b = GetPlace(t, 1), &c = GetPlace(t, 2);
     double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
     double v = ((x - a.x) * (c.y - a.y) - (y - a.y) * (c.x - a.x)) / area;
     double w = ((b.x - a.x) * (y - a.y) - (b.y - a.y) * (x - a.x)) / area;
-    return VekMathDirection(t.normals[0] * (1 - v - w) + t.normals[1] * v + t.normals[2] * w);
+    auto normal = [&](int corner) { return ToVector(scene_.vertices[t.corners[corner]].normal); };
+    return VekMathDirection(normal(0) * (1 - v - w) + normal(1) * v + normal(2) * w);
+  }
+
+  // The nearest of it alone: more would hardly be told apart.
+  void LayGlassOver() {
+    VekDepthBuffer glass(depths_.GetWidth(), depths_.GetHeight());
+    DrawTriangles(glass, [](const Triangle& triangle) { return triangle.opacity < kOpaque; });
+    for (int y = kMargin; y < glass.GetHeight() - kMargin; ++y)
+      for (int x = kMargin; x < glass.GetWidth() - kMargin; ++x) {
+        const VekDepthBuffer::Cell& cell = glass.At(x, y);
+        if (cell.IsEmpty() || cell.depth <= depths_.At(x, y).depth) continue;
+        const Triangle& triangle = scene_.triangles[cell.face];
+        const Color own = Shade(triangle, x, y);
+        unsigned char* pixel = GetPixel(x, y);
+        const float share = triangle.opacity / float(kOpaque);
+        auto mix = [&](float component, unsigned char behind) {
+          return std::clamp(component, 0.0f, 255.0f) * share + behind * (1 - share);
+        };
+        Write({mix(own.red, pixel[0]), mix(own.green, pixel[1]), mix(own.blue, pixel[2])}, pixel);
+      }
+    if (viewer_.GetViewMode() & kEdges) DrawOutlines(glass);
   }
 
   // How much the depth changes from this cell to the next, in either direction.
   double GetSlope(const VekDepthBuffer::Cell& cell) const {
-    const auto& c = scene_.triangles[cell.face].corners;
-    double ux = c[1].x - c[0].x, uy = c[1].y - c[0].y, uz = c[1].depth - c[0].depth;
-    double vx = c[2].x - c[0].x, vy = c[2].y - c[0].y, vz = c[2].depth - c[0].depth;
+    const Triangle& t = scene_.triangles[cell.face];
+    const auto &a = GetPlace(t, 0), &b = GetPlace(t, 1), &c = GetPlace(t, 2);
+    double ux = b.x - a.x, uy = b.y - a.y, uz = b.depth - a.depth;
+    double vx = c.x - a.x, vy = c.y - a.y, vz = c.depth - a.depth;
     double area = ux * vy - uy * vx;
     return (std::abs(uz * vy - vz * uy) + std::abs(vz * ux - uz * vx)) / std::abs(area);
   }
 
   // Round bodies have no edge where they turn away from the eye: there the depth jumps.
-  void DrawOutlines() {
+  void DrawOutlines(const VekDepthBuffer& depths) {
     const Color black{0, 0, 0};
     auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell) {
       return next.face != cell.face &&
              (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next));
     };
-    for (int y = kMargin; y < depths_.GetHeight() - kMargin; ++y) {
-      const VekDepthBuffer::Cell *row = depths_.GetRow(y), *below = depths_.GetRow(y - 1),
-                                 *above = depths_.GetRow(y + 1);
-      for (int x = kMargin; x < depths_.GetWidth() - kMargin; ++x)
+    for (int y = kMargin; y < depths.GetHeight() - kMargin; ++y) {
+      const VekDepthBuffer::Cell *row = depths.GetRow(y), *below = depths.GetRow(y - 1),
+                                 *above = depths.GetRow(y + 1);
+      for (int x = kMargin; x < depths.GetWidth() - kMargin; ++x)
         if (const VekDepthBuffer::Cell& cell = row[x];
-            !cell.IsEmpty() && (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) ||
-                                isFarBehind(above[x], cell) || isFarBehind(below[x], cell)))
+            !cell.IsEmpty() && cell.depth >= depths_.At(x, y).depth &&
+            (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) || isFarBehind(above[x], cell) ||
+             isFarBehind(below[x], cell)))
           Write(black, GetPixel(x, y));
     }
   }
@@ -313,7 +380,7 @@ VekPixelImage* VekCaptureViewer::GrabTiledViewer(int width, int height) {
   if (!viewer_ || !viewer_->GetFrame().IsValid()) return nullptr;
   Camera camera(*viewer_, width, height);
   const Lighting lighting(*viewer_);
-  Scene scene(camera, lighting);
+  Scene scene(camera, lighting, viewer_->GetViewMode());
   for (VekRep* rep : viewer_->GetMain3DViewpoint()->GetReps()) scene.DrawRepresentation(*rep);
 
   int tileWidth = tileWidth_ > 0 ? tileWidth_ : width, tileHeight = tileHeight_ > 0 ? tileHeight_ : height;

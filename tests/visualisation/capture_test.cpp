@@ -101,6 +101,20 @@ TEST_F(Capture, HiddenEdgesAreDashedOrLeftOut) {
   EXPECT_LT(std::min(At(lines, 299, 100), At(lines, 300, 100)), 100);  // the outline of the large box
 }
 
+TEST_F(Capture, GlassShowsWhatStandsBehindIt) {
+  Vek3DBagRep* glass = MakeBox(10, 10, 2);
+  glass->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(25, 5, 20)});  // half before the box
+  glass->SetInheritanceMode(VekInheritColor | VekInheritOpacity);
+  glass->SetColorRGBA(100, 100, 100, 51);
+  scene_->AddChild(*glass);
+  viewer_->SetLightSourceReps(nullptr);
+  viewer_->SetGlobalAmbientLight(1, 1, 1);
+  const VekPixelImage_var image = Grab(1);
+  EXPECT_NEAR(At(image, 275, 100), 0.2 * 100 + 0.8 * 200, 1);
+  EXPECT_NEAR(At(image, 325, 100), 0.2 * 100 + 0.8 * 255, 1);
+  EXPECT_EQ(At(image, 100, 100), 200);
+}
+
 TEST_F(Capture, FailuresGiveNoImage) {
   VekCaptureViewer capture(viewer_, 1);
   EXPECT_EQ(capture.GrabTiledViewer(0, 10), nullptr);
