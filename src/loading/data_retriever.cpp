@@ -142,8 +142,7 @@ bool InheritsVisualProperties(VekIHlrView* feature, VekIGenerSpec* parameters, i
                               int representationMode) {
   int inherited = 0;
   if (version == ViewRequest::kUnknownVersion || KeepsOwnColors(version)) return false;
-  if (representationMode == VekDftVisualisationOnly || representationMode == VekDftVisualisation)
-    return false;
+  if (representationMode == VekDftVisualisation) return false;
   bool usesStyle = false;
   if (SUCCEEDED(VekDftGVSToolbox::GetUseGVSSetting(feature, usesStyle)) && usesStyle) return true;
   return parameters && SUCCEEDED(parameters->Get3DColorInheritance(&inherited)) && inherited;

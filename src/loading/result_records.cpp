@@ -220,6 +220,17 @@ int VekDrwGenDataRetriever::GetBackground(Node* node) const {
 
 // ---- Records ----
 
+// None when the place says nothing of how it is drawn.
+static std::optional<VekVisPropertiesValues> GetLooksOfPlace(VekIDftGenUpdateBufferNode& node) {
+  VekVisPropertiesValues looks;
+  unsigned ignored[3];
+  if (SUCCEEDED(node.GetVisProperties(looks)) &&
+      (SUCCEEDED(looks.GetColor(ignored[0], ignored[1], ignored[2])) ||
+       SUCCEEDED(looks.GetLineType(ignored[0])) || SUCCEEDED(looks.GetWidth(ignored[0]))))
+    return looks;
+  return {};
+}
+
 template <class Result>
 std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenContext* context, Node* node,
                                                                       Request* request, Result* result,
@@ -268,12 +279,7 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
 
   record->VisualProperties =
       TakeCopy(static_cast<VekDftGenResultOptions*>(result), &VekDftGenResultOptions::GetVisuProperties);
-  VekVisPropertiesValues ofNode;
-  unsigned ignored[3];
-  if (SUCCEEDED(node->GetVisProperties(ofNode)) &&
-      (SUCCEEDED(ofNode.GetColor(ignored[0], ignored[1], ignored[2])) ||
-       SUCCEEDED(ofNode.GetLineType(ignored[0])) || SUCCEEDED(ofNode.GetWidth(ignored[0]))))
-    record->SecondVisualProperties = ofNode;
+  record->SecondVisualProperties = GetLooksOfPlace(*node);
   result->GetViewOperatorsToInhibit(record->OperatorTypes.Receive());
   VekDftBodyGeomType geometryType{};
   VekDftGraphicPriority priorities[3] = {};
@@ -463,6 +469,7 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
     record->SetRep(PutIntoBag(*rep, isToDestroy));
     record->Placement = TakeCopy(result.Get(), &VekIDftGenLightResult::GetRelativeTransformation);
     record->LinkableFeature = object;
+    record->SecondVisualProperties = GetLooksOfPlace(*node);
     record->Flags = FlagsOf(GetGenerationModes(node, request, 0, 0), node);
     VekIDftGenApplicativeInfoContainer_var info;
     result->GetApplicativeInfoContainer(info.Receive(), false);

@@ -88,6 +88,12 @@ class Painter {
   std::deque<OwnedRep> painted_;
 };
 
+// What a place says is stronger than what its part does.
+VekVisPropertiesValues GetLooks(const VekDrwSolStruct& solid) {
+  using Values = VekVisPropertiesValues;
+  return solid.VisualProperties.value_or(Values()) + solid.SecondVisualProperties.value_or(Values());
+}
+
 }  // namespace
 
 // ---- The picture ----
@@ -103,9 +109,8 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
       if (!run.isPicture && solid->Flags & VekDrwSolStruct::kUnshaded) continue;
       Vek3DRep* rep = painter.Paint(*solid);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
-      if (rep && computer->AddRep(rep, instance->GetPlacementOf(*solid),
-                                  solid->VisualProperties ? &*solid->VisualProperties : nullptr) == S_OK)
-        isEmpty = false;
+      const VekVisPropertiesValues looks = GetLooks(*solid);
+      if (rep && computer->AddRep(rep, instance->GetPlacementOf(*solid), &looks) == S_OK) isEmpty = false;
     }
   const bool standsAlone = run.isPicture;  // else its lines may show what no picture can
   return isEmpty && !standsAlone ? VekDrwCapturedImage() : computer->Compute();
