@@ -207,8 +207,8 @@ TEST_F(BrokenViewTest, PiecesKeepTheColorOfTheirLine) {
   EXPECT_EQ(reds(), 2 * lines);
 }
 
-// One that was coloured while it was in pieces, too: its other pieces follow.
-TEST(ReopenedView, PiecesKeepTheColorOfTheirLine) {
+// One that was coloured while the line was in pieces stays the only one.
+TEST(ReopenedView, PiecesKeepTheirOwnColor) {
   const SavedFiles path("broken view");
   {
     const Bracket bracket;
@@ -220,17 +220,18 @@ TEST(ReopenedView, PiecesKeepTheColorOfTheirLine) {
     for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
       if (item->Get2DBox().GetXMin() == 25 && item->Get2DBox().GetYMax() == 0)
         ChangedView::Color(item, 255, 0, 0);
-    EXPECT_EQ(shown.Red().Size(), 1);
+    ASSERT_EQ(shown.Red().Size(), 1);
     bracket.document->Save(path("bracket"));
     product.document->Save(path("product"));
     drawing.document->Save(path("drawing"));
   }
   const VekDocument_var drawing = VekDocument::Open(path("drawing"));
   const ChangedView shown(FindView(drawing));
-  EXPECT_EQ(shown.Red().Size(), 1);
+  ASSERT_EQ(shown.Red().Size(), 1);
   VekISpecObject_var(shown.Feature())->SetUpToDate(false);
   shown.Update();
-  EXPECT_EQ(shown.Red().Size(), 2);
+  ASSERT_EQ(shown.Red().Size(), 1);
+  EXPECT_EQ(VekIDrawItem_var(shown.Red()[1])->Get2DBox().GetXMin(), 25);
 }
 
 // The boss, cut by lines across it: one S at each line, and the same ones after the next update.
