@@ -156,6 +156,9 @@ void VekDrwHRVComputer::DrawSlices() {
       break;
     }
   }
+  SnapWalls(cell);
+  UniteWalls(cell);
+  for (const Wall& wall : walls_) DrawWall(wall);
   FillFaces();
 }
 
@@ -172,7 +175,7 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
   const RasterCuts cuts(*engine_, request_, slices_, slice, cell, [&](const VekDrwHRVSlice& cut, int body) {
     return IsSpared(cut, bodies_[body - 1]);
   });
-  DrawWalls(cuts);
+  AddWalls(cuts);
   if (!generatesPatterns_) return;
   std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
   std::move(faces.begin(), faces.end(), std::back_inserter(faces_));
@@ -287,38 +290,93 @@ static bool AreSame(const std::vector<VekMathPoint2D>& side, const std::vector<V
          (joins(other.front(), other.back()) || joins(other.back(), other.front()));
 }
 
-void VekDrwHRVComputer::DrawWall(const Points& wall, const ViewRegion& region, const Source& source,
-                                 LineDressup look) {
-  const double scale = VekGetScaleOnPaper(view_);
-  Points line = wall;
-  if (look.lineType == kZigZagLine && region.IsCircle()) {
-    auto turn = [&](const VekMathPoint2D& point) {
-      return std::atan2(point.GetY() - region.center.GetY(), point.GetX() - region.center.GetX());
-    };
-    line = TraceZigZag(region.center, region.radius, turn(wall.front()), turn(wall.back()), scale);
-    look.lineType = 1;  // only straight lines are kept with a zig-zag of their own
-  } else if (look.lineType == kZigZagLine) {
-    zigZags_.Add(wall.front(), wall.back(), scale);
-  }
-  StoreLine(line, false, 0, source, look);
-}
-
 // All lines at which a slice may end, with what looks like that.
-void VekDrwHRVComputer::DrawWalls(const RasterCuts& cuts) {
-  std::vector<Points> drawn;  // neighbours share a side
+void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts) {
+  std::vector<Points> known;  // neighbours share a side
   for (const VekDrwHRVSlice& slice : slices_) {
     if (slice.kind == VekDrwHRVSlice::kUncut) continue;
     const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
-    for (const Points& side : ListSides(slice.regions.front())) {
-      if (std::any_of(drawn.begin(), drawn.end(), [&](const Points& other) { return AreSame(side, other); }))
+    const ViewRegion& region = slice.regions.front();
+    for (const Points& side : ListSides(region)) {
+      if (std::any_of(known.begin(), known.end(), [&](const Points& other) { return AreSame(side, other); }))
         continue;
-      for (const Points& part : cutter_->Cut(side))
+      for (const Points& part : cutter_->Cut(side)) {
         for (const RasterCuts::Wall& wall : cuts.FindWalls(part))
-          DrawWall(wall.line, slice.regions.front(), {wall.body, 0, slice.source, isBreakout},
-                   isBreakout ? breakout_ : section_);
-      drawn.push_back(side);
+          walls_.push_back({wall.line,
+                            slice_,
+                            {wall.body, 0, slice.source, isBreakout},
+                            0,
+                            isBreakout ? breakout_ : section_,
+                            region.IsCircle() ? &region : nullptr});
+        crossings_.insert(crossings_.end(), {part.front(), part.back()});
+      }
+      known.push_back(side);
     }
   }
+}
+
+// A wall ends where an edge or another border crosses it: cells tell that only roughly.
+void VekDrwHRVComputer::SnapWalls(double cell) {
+  const double near = 2 * cell;
+  for (Wall& wall : walls_)
+    for (VekMathPoint2D* end : {&wall.line.front(), &wall.line.back()}) {
+      const auto crossing = std::min_element(crossings_.begin(), crossings_.end(),
+                                             [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+                                               return a.DistanceTo(*end) < b.DistanceTo(*end);
+                                             });
+      if (crossing != crossings_.end() && crossing->DistanceTo(*end) < near) *end = *crossing;
+    }
+}
+
+// Adds a line that goes on where this one ends. Those on a circle run the same way.
+static bool Unite(std::vector<VekMathPoint2D>& line, std::vector<VekMathPoint2D> next, bool isStraight,
+                  double near) {
+  auto touch = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a.DistanceTo(b) < near; };
+  if (isStraight) {
+    constexpr double kParallel = 1e-4;
+    const VekMathVector2D along = line.back() - line.front(), way = next.back() - next.front();
+    if (std::abs(along ^ way) > kParallel * along.Norm() * way.Norm()) return false;
+    if (along * way < 0) std::reverse(next.begin(), next.end());
+  }
+  if (touch(next.back(), line.front()) && !touch(line.back(), next.front())) std::swap(line, next);
+  if (!touch(line.back(), next.front())) return false;
+  line.insert(line.end(), next.begin() + 1, next.end());
+  if (!isStraight && touch(line.front(), line.back())) line.back() = line.front();
+  return true;
+}
+
+// Slices, and bodies, share one where it goes on: it has one zig-zag, as in exact views.
+void VekDrwHRVComputer::UniteWalls(double cell) {
+  const double near = 2 * cell;
+  for (std::size_t i = 0; i < walls_.size(); ++i)
+    for (std::size_t k = i + 1; k < walls_.size();) {
+      Wall &wall = walls_[i], &next = walls_[k];
+      if (wall.circle == next.circle && wall.look.lineType == next.look.lineType &&
+          Unite(wall.line, next.line, !wall.circle, near)) {
+        walls_.erase(walls_.begin() + k);
+        k = i + 1;
+      } else {
+        ++k;
+      }
+    }
+}
+
+void VekDrwHRVComputer::DrawWall(const Wall& wall) {
+  const double scale = VekGetScaleOnPaper(view_);
+  slice_ = wall.slice;
+  LineDressup look = wall.look;
+  Points line = wall.line;
+  if (look.lineType == kZigZagLine && wall.circle) {
+    auto turn = [&](const VekMathPoint2D& point) {
+      return std::atan2(point.GetY() - wall.circle->center.GetY(), point.GetX() - wall.circle->center.GetX());
+    };
+    line =
+        TraceZigZag(wall.circle->center, wall.circle->radius, turn(line.front()), turn(line.back()), scale);
+    look.lineType = 1;  // only straight lines are kept with a zig-zag of their own
+  } else if (look.lineType == kZigZagLine) {
+    zigZags_.Add(line.front(), line.back(), scale);
+  }
+  StoreLine(line, false, wall.tag, wall.source, look);
 }
 
 // Body by body, as exact views do: who comes first gets the first pattern.

@@ -62,6 +62,16 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     auto operator<=>(const Source&) const = default;
   };
 
+  // A line at which something ends that goes on in the model.
+  struct Wall {
+    Points line;
+    const VekDrwHRVSlice* slice;
+    Source source;
+    unsigned tag;
+    LineDressup look;
+    const ViewRegion* circle = nullptr;  // on which it runs; null for a straight one
+  };
+
   // Of the image, in cells.
   static constexpr int kMargin = 4;
   static constexpr int kUsualLevel = 4;  // of detail
@@ -80,9 +90,10 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   void SetUpAreas(const VekDrwHRVSlice& slice);
   int AddArea(const VekMathPlane& side, const VekMathTransformation& toModel);
   bool IsSpared(const VekDrwHRVSlice& slice, const Body& body) const;
-  void DrawWalls(const RasterCuts& cuts);
-  // `region`: at whose border it stands.
-  void DrawWall(const Points& wall, const ViewRegion& region, const Source& source, LineDressup look);
+  void AddWalls(const RasterCuts& cuts);
+  void SnapWalls(double cell);
+  void UniteWalls(double cell);
+  void DrawWall(const Wall& wall);
   void FillFaces();
 
   // ---- What comes back
@@ -113,6 +124,8 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   int endArea_ = -1;      // where a section of limited depth ends: no cut to be shown
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
+  std::vector<Wall> walls_;            // of all slices
+  Points crossings_;                   // of borders of slices with edges that are seen, and with each other
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
   bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,

@@ -116,11 +116,19 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   if (!look) return;
   const LineDressup own = Switch::DRWColorApproximateInternal ? InColorOf(stretch.attributes, *look) : *look;
   const Source source{stretch.body, stretch.group, slice_->source, isCut};
+  auto store = [&](const Points& line, bool isClosed) {
+    if (look == &breakout_)
+      walls_.push_back({line, slice_, source, stretch.tag, own});
+    else
+      StoreLine(line, isClosed, stretch.tag, source, own);
+  };
   const LineCutter::Fate fate = cutter_->Judge(box);
-  if (fate == LineCutter::kStays) StoreLine(points, stretch.isClosed, stretch.tag, source, own);
+  if (fate == LineCutter::kStays) store(points, stretch.isClosed);
   if (fate == LineCutter::kMayBeCut)
-    for (const Points& piece : cutter_->Cut(points, stretch.isClosed))
-      StoreLine(piece, false, stretch.tag, source, own);
+    for (const Points& piece : cutter_->Cut(points, stretch.isClosed)) {
+      store(piece, false);
+      crossings_.insert(crossings_.end(), {piece.front(), piece.back()});
+    }
 }
 
 bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {

@@ -64,9 +64,26 @@ ZigZagEnds::Points ZigZagEnds::End::GetRun(const VekMathPoint2D& from, const Vek
   return run;
 }
 
+// A side of the contour may run on where the zig-zag ends.
+void ZigZagEnds::End::SplitSides(Points& contour) const {
+  if (!line) return;
+  for (const VekMathPoint2D& point : {drawn.front(), drawn.back()})
+    for (std::size_t i = 0; i < contour.size(); ++i) {
+      const VekMathPoint2D &from = contour[i], &to = contour[(i + 1) % contour.size()];
+      const VekMathVector2D side = to - from, way = point - from;
+      const double length = side.Norm(), place = way * side;
+      if (std::abs(way ^ side) > kNear * length || place < kNear * length ||
+          place > (length - kNear) * length)
+        continue;
+      contour.insert(contour.begin() + i + 1, point);
+      break;
+    }
+}
+
 // What lies on the line gives way to the zig-zag.
 void ZigZagEnds::Follow(Points& contour) const {
   for (const End& end : ends_) {
+    end.SplitSides(contour);
     const auto beside = std::find_if_not(contour.begin(), contour.end(), end.isOn);
     if (beside == contour.end()) {
       contour.assign(end.drawn.begin(), end.drawn.end() - 1);  // a whole circle

@@ -25,6 +25,7 @@ class ZigZagEnds {
     std::optional<VekMathLine2D> line;  // null for an arc
     // From one point on the line to another; empty where the zig-zag does not lead there.
     Points GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+    void SplitSides(Points& contour) const;
   };
   std::vector<End> ends_;
 };

@@ -11,6 +11,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
+#include "visualisation/zig_zags.h"
 
 namespace {
 
@@ -23,7 +24,9 @@ constexpr int kStep = 4;  // a line type
 
 // What a view shows: visible lines are thick, hidden ones dashed.
 struct Lines {
-  std::vector<Polyline> visible, hidden, steps;  // of a section: thin chain lines
+  std::vector<Polyline> visible, hidden;
+  std::vector<Polyline> steps;    // of a section: thin chain lines
+  std::vector<Polyline> zigZags;  // as they are drawn
 
   static double GetDistance(const std::vector<Polyline>& lines, const VekMathPoint2D& point) {
     double least = 1e9;
@@ -64,10 +67,12 @@ Lines ReadExact(const VekIHlrView_var& view) {
     if (item->GetShowMode() == VekDrwVisible && ChangedView::WidthOf(item) == 2)
       lines.visible.emplace_back(points);
     if (item->GetShowMode() == VekDrwHidden) lines.hidden.emplace_back(points);
-    int lineType = 0;
-    if (item->GetShowMode() == VekDrwVisible &&
-        SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kStep)
-      lines.steps.emplace_back(points);
+    int lineType = 1;
+    if (item->GetShowMode() != VekDrwVisible ||
+        FAILED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)))
+      continue;
+    if (lineType == kStep) lines.steps.emplace_back(points);
+    if (lineType == kZigZagLine) lines.zigZags.emplace_back(TraceZigZag(item->GetGeom(), 1));
   }
   return lines;
 }
@@ -98,6 +103,8 @@ Lines ReadRaster(const VekIHlrView_var& view) {
         lines.visible.emplace_back(xy, points, kind);
       else if (attributes.GetLineType() == kStep)
         lines.steps.emplace_back(xy, points, kind);
+      else if (attributes.GetLineType() == kZigZagLine)
+        lines.zigZags.emplace_back(xy, points, kind);
     }
   }
   return lines;
@@ -261,6 +268,8 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
   EXPECT_EQ(Lines::Miss(wanted.steps, found.steps), 0);
   EXPECT_EQ(Lines::Miss(found.steps, wanted.steps), 0);
+  EXPECT_EQ(Lines::Miss(wanted.zigZags, found.zigZags), 0);
+  EXPECT_EQ(Lines::Miss(found.zigZags, wanted.zigZags), 0);
   EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
   const double area = MeasureAreas(wantedView.Feature());
   EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
