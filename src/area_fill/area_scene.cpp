@@ -1,8 +1,9 @@
 #include "area_fill/area_scene.h"
 
+#include <map>
+
 using vek::hlr::Box;
 using vek::hlr::BoxTree;
-using vek::hlr::Vec;
 
 // ---- The box ----
 
@@ -26,15 +27,12 @@ namespace {
 VekMathPoint2D Flat(const VekMathPoint& p) {
   return {p.GetX(), p.GetY()};
 }
-Vec ToVec(const VekMathPoint& p) {
-  return {p.GetX(), p.GetY(), p.GetZ()};
-}
 
 struct Segment {
   VekMathPoint from, to;
 };
 
-std::optional<Segment> CutByPlane(const VekMathPoint corners[3], const VekMathPoint& point,
+std::optional<Segment> CutByPlane(const std::array<VekMathPoint, 3>& corners, const VekMathPoint& point,
                                   const VekMathVector& normal) {
   VekMathPoint ends[2];
   int count = 0;
@@ -48,7 +46,7 @@ std::optional<Segment> CutByPlane(const VekMathPoint corners[3], const VekMathPo
 }
 
 // To what lies above or below a triangle that looks up.
-std::optional<Segment> ClipFlat(Segment segment, const VekMathPoint corners[3]) {
+std::optional<Segment> ClipFlat(Segment segment, const std::array<VekMathPoint, 3>& corners) {
   for (int i = 0; i < 3; ++i) {
     const VekMathPoint2D a = Flat(corners[i]);
     const VekMathVector2D along = Flat(corners[(i + 1) % 3]) - a;
@@ -65,149 +63,103 @@ std::optional<Segment> ClipFlat(Segment segment, const VekMathPoint corners[3]) 
 
 // ---- The scene ----
 
-namespace {
-
-// Lines along all edges, as long as they get. Those that come back to their start are closed: outlines have
-// no loose ends that would have to be joined with what lies near them.
-class OutlineTracer {
- public:
-  struct Outline {
-    std::vector<int> points;
-    bool isClosed;
-  };
-
-  void Add(int from, int to) { edges_.push_back({from, to}); }
-
-  std::vector<Outline> Trace() {
-    for (int edge = 0; edge < static_cast<int>(edges_.size()); ++edge)
-      for (int point : edges_[edge]) ends_.emplace_back(point, edge);
-    std::sort(ends_.begin(), ends_.end());
-    isTaken_.assign(edges_.size(), 0);
-    std::vector<Outline> outlines;
-    for (const bool fromLooseEnds : {true, false})
-      for (std::size_t begin = 0, end = 0; begin < ends_.size(); begin = end) {
-        while (end < ends_.size() && ends_[end].first == ends_[begin].first) ++end;
-        if (fromLooseEnds && (end - begin) % 2 == 0) continue;
-        for (std::vector<int> points; (points = AreaLoad2DLoop(ends_[begin].first)).size() > 1;) {
-          const bool isClosed = points.front() == points.back();
-          if (isClosed) points.pop_back();
-          outlines.push_back({std::move(points), isClosed});
-          if (fromLooseEnds) break;
-        }
-      }
-    return outlines;
-  }
-
- private:
-  std::vector<int> AreaLoad2DLoop(int point) {
-    std::vector<int> points{point};
-    for (;;) {
-      auto next = std::lower_bound(ends_.begin(), ends_.end(), std::pair(point, 0));
-      while (next != ends_.end() && next->first == point && isTaken_[next->second]) ++next;
-      if (next == ends_.end() || next->first != point) return points;
-      isTaken_[next->second] = 1;
-      const auto& [from, to] = edges_[next->second];
-      points.push_back(point = from == point ? to : from);
-    }
-  }
-
-  std::vector<std::array<int, 2>> edges_;
-  std::vector<std::pair<int, int>> ends_;  // point and edge
-  std::vector<char> isTaken_;
-};
-
-}  // namespace
-
-// Whether it looks up, down, or is seen from the side.
-static int AreaComputeTriangleVisibility(const VekMathVector& normal) {
-  constexpr double kFromTheSide = 1e-6;
-  return (normal.GetZ() > kFromTheSide) - (normal.GetZ() < -kFromTheSide);
-}
-
-int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box,
+int AreaScene::Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& place, int kind,
                    int carrier) {
-  std::vector<VekMathPoint> points;
-  points.reserve(body.points.size());
-  for (const VekMathPoint& point : body.points) points.push_back(view * point);
-  std::vector<int> facings;
-  facings.reserve(body.triangles.size());
-  for (const auto& [a, b, c] : body.triangles) {
-    const VekMathVector normal = ((points[b] - points[a]) ^ (points[c] - points[a])).Normalized();
-    const int facing = facings.emplace_back(AreaComputeTriangleVisibility(normal));
-    // What is seen from the side, as most of a hole, hides nothing; but a box may cut it.
-    if (facing || box)
-      triangles_.push_back(
-          {{points[a], points[b], points[c]}, normal, facing, static_cast<int>(bodies_.size())});
-  }
-  Box extent;
-  for (const VekMathPoint& point : points) extent.Add(ToVec(point));
-  AreaLoad2DStructure(body, facings, points);
-  if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
-  const int ofBox = box ? static_cast<int>(boxes_.size()) - 1 : -1;
-  bodies_.push_back({kind, body.isClosed, body.sag, ofBox, carrier, extent});
+  const Box extent = body->extent.Moved(ToVec(VekMathPoint() + place));
+  bodies_.push_back({std::move(body), place, kind, -1, carrier, extent});
   return static_cast<int>(bodies_.size()) - 1;
 }
 
-// Where triangles that are seen meet others.
-void AreaScene::AreaLoad2DStructure(const TessellatedBody& body, const std::vector<int>& facings,
-                                    const std::vector<VekMathPoint>& points) {
-  OutlineTracer tracer;
-  for (const TessellatedBody::Edge& edge : body.edges)
-    if (edge.second < 0 || facings[edge.first] != facings[edge.second]) tracer.Add(edge.from, edge.to);
-  for (const auto& [outline, isClosed] : tracer.Trace()) {
-    auto& [line, extent] = lines_.emplace_back();
-    for (int point : outline) {
-      line.points.push_back(Flat(points[point]));
-      extent.Add(ToVec(points[point]));
-    }
-    line.isClosed = isClosed;
-  }
+int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box) {
+  const int number =
+      Add(std::make_shared<TurnedBody>(body, view), view * VekMathPoint() - VekMathPoint(), kind);
+  if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
+  if (box) bodies_[number].box = static_cast<int>(boxes_.size()) - 1;
+  return number;
 }
 
-void AreaScene::AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to) {
-  if (Flat(from).SquareDistanceTo(Flat(to)) == 0) return;
-  Box extent;
-  extent.Add(ToVec(from));
-  extent.Add(ToVec(to));
-  lines_.push_back({{{Flat(from), Flat(to)}}, extent});
+AreaScene::Corners AreaScene::GetCorners(const Triangle& triangle) const {
+  const Body& body = bodies_[triangle.body];
+  const std::vector<VekMathPoint>& points = body.shape->points;
+  const auto& [a, b, c] = triangle.shape->corners;
+  return {points[a] + body.place, points[b] + body.place, points[c] + body.place};
 }
+
+// ---- What matters ----
 
 static bool MeetFlat(const Box& a, const Box& b) {
   return a.low.x <= b.high.x && a.high.x >= b.low.x && a.low.y <= b.high.y && a.high.y >= b.low.y;
 }
 
-// For each body the depth below which it can neither hide nor cross a filled one. On the planes of a box it
-// may show higher than it is.
-std::vector<double> AreaScene::FindDepthsThatMatter() const {
-  std::vector<Box> filled;
-  for (const Body& body : bodies_)
-    if (body.kind) filled.push_back(body.extent.Grown(tolerance_));
-  const BoxTree tree(filled);
-  std::vector<double> depths;
-  for (const Body& body : bodies_) {
-    double& depth = depths.emplace_back(body.kind || body.box >= 0 ? -VekMathInfinite : VekMathInfinite);
-    if (depth > 0)
-      tree.Search([&](const Box& box) { return MeetFlat(box, body.extent) && box.low.z < depth; },
-                  [&](int other) {
-                    depth = filled[other].low.z;
-                    return false;
-                  });
-  }
-  return depths;
+// Surfaces nearer than this are one.
+static constexpr double kSame = 1e-3;
+
+// What nowhere rises above the floor of a filled body can neither hide nor cross it.
+template <class FindHighest>
+bool AreaScene::RisesAboveFilled(const Box& extent, const FindHighest& findHighest) const {
+  return filledTree_.Search(
+      [&](const Box& filled) { return MeetFlat(filled, extent) && filled.low.z <= extent.high.z; },
+      [&](int index) {
+        const Body& filled = bodies_[filled_[index]];
+        const VekMathVector& up = filled.shape->up;
+        return findHighest(*filled.shape) > filled.shape->floor + up * filled.place + kSame * up.GetZ();
+      });
 }
 
-void AreaScene::Prepare() {
-  const std::vector<double> depths = FindDepthsThatMatter();
+template <class Points>
+bool AreaScene::RisesAboveFilled(const Points& points) const {
+  Box extent;
+  for (const VekMathPoint& point : points) extent.Add(ToVec(point));
+  return RisesAboveFilled(extent, [&](const TurnedBody& filled) {
+    double highest = -VekMathInfinite;
+    for (const VekMathPoint& point : points)
+      highest = std::max(highest, filled.up * (point - VekMathPoint()));
+    return highest;
+  });
+}
+
+// Most bodies stand beside or behind all that is filled. Equal ones are measured once.
+void AreaScene::FindWhatMatters() {
+  filled_.clear();
   std::vector<Box> boxes;
-  inTree_.clear();
-  for (const Triangle& triangle : triangles_) {
-    Box box;
-    for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
-    if (box.high.z < depths[triangle.body]) continue;
-    boxes.push_back(box);
-    inTree_.push_back(&triangle);
+  for (int i = 0; i < static_cast<int>(bodies_.size()); ++i)
+    if (bodies_[i].kind) {
+      filled_.push_back(i);
+      boxes.push_back(bodies_[i].extent.Grown(tolerance_));
+    }
+  filledTree_ = BoxTree(boxes);
+  std::map<std::pair<const TurnedBody*, const TurnedBody*>, double> heights;
+  for (Body& body : bodies_) {
+    auto findHighest = [&](const TurnedBody& filled) {
+      const auto [known, isNew] = heights.try_emplace({body.shape.get(), &filled});
+      if (isNew) known->second = body.shape->FindHighest(filled.up);
+      return known->second + filled.up * body.place;
+    };
+    // On the planes of a box a body may show higher than it is.
+    body.matters = body.kind || body.box >= 0 || RisesAboveFilled(body.extent, findHighest);
   }
-  tree_ = BoxTree(boxes);
+}
+
+AreaScene::Triangles AreaScene::IndexTriangles(bool ofFilled) const {
+  Triangles index;
+  std::vector<Box> boxes;
+  for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) {
+    const Body& body = bodies_[i];
+    if (!body.matters || body.isDone || (body.kind != kEmpty) != ofFilled) continue;
+    for (const TurnedBody::Triangle& shape : body.shape->triangles) {
+      // What is seen from the side, as most of a hole, hides nothing; but a box may cut it.
+      if (!shape.facing && body.box < 0) continue;
+      const Triangle triangle{&shape, i};
+      const Corners corners = GetCorners(triangle);
+      if (!ofFilled && body.box < 0 && !RisesAboveFilled(corners)) continue;
+      Box box;
+      for (const VekMathPoint& corner : corners) box.Add(ToVec(corner));
+      boxes.push_back(box);
+      index.all.push_back(triangle);
+    }
+  }
+  index.tree = BoxTree(boxes);
+  return index;
 }
 
 // ---- What is in front ----
@@ -216,26 +168,27 @@ std::vector<AreaScene::Hit> AreaScene::FindHits(const VekMathPoint2D& point) con
   constexpr double kBand = 1e-6;  // no line of sight slips through between two triangles
   const double x = point.GetX(), y = point.GetY();
   std::vector<Hit> hits;
-  tree_.Search(
-      [&](const Box& box) {
-        return box.low.x <= x + kBand && box.high.x >= x - kBand && box.low.y <= y + kBand &&
-               box.high.y >= y - kBand;
-      },
-      [&](int index) {
-        const Triangle& triangle = *inTree_[index];
-        if (!triangle.facing) return false;
-        for (int i = 0; i < 3; ++i) {
-          const VekMathPoint2D a = Flat(triangle.corners[i]);
-          const VekMathVector2D along = Flat(triangle.corners[(i + 1) % 3]) - a;
-          if ((along ^ (point - a)) * triangle.facing < -kBand * along.Norm()) return false;
-        }
-        const VekMathPoint& corner = triangle.corners[0];
-        const VekMathVector& normal = triangle.normal;
-        const double rise =
-            (normal.GetX() * (x - corner.GetX()) + normal.GetY() * (y - corner.GetY())) / normal.GetZ();
-        hits.push_back({triangle.body, corner.GetZ() - rise, &triangle});
-        return false;
-      });
+  auto isNear = [&](const Box& box) {
+    return box.low.x <= x + kBand && box.high.x >= x - kBand && box.low.y <= y + kBand &&
+           box.high.y >= y - kBand;
+  };
+  for (const Triangles* triangles : {&ofFilled_, &ofOthers_})
+    triangles->tree.Search(isNear, [&](int index) {
+      const auto& [shape, body] = triangles->all[index];
+      if (!shape->facing) return false;
+      const Corners corners = GetCorners(triangles->all[index]);
+      for (int i = 0; i < 3; ++i) {
+        const VekMathPoint2D a = Flat(corners[i]);
+        const VekMathVector2D along = Flat(corners[(i + 1) % 3]) - a;
+        if ((along ^ (point - a)) * shape->facing < -kBand * along.Norm()) return false;
+      }
+      const VekMathPoint& corner = corners[0];
+      const VekMathVector& normal = shape->normal;
+      const double rise =
+          (normal.GetX() * (x - corner.GetX()) + normal.GetY() * (y - corner.GetY())) / normal.GetZ();
+      hits.push_back({body, corner.GetZ() - rise, shape});
+      return false;
+    });
   std::sort(hits.begin(), hits.end(),
             [](const Hit& a, const Hit& b) { return std::tie(a.body, b.depth) < std::tie(b.body, a.depth); });
   return hits;
@@ -273,7 +226,7 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
   // A face on the plane itself is cut away.
   while (begin != end && begin->depth > high - tolerance_) ++begin;
   if (begin == end) return {};
-  if (body.isClosed && begin->triangle->facing < 0)
+  if (body.shape->isClosed && begin->triangle->facing < 0)
     return Front{high, kFirstPlane + top, box.normals[top].GetZ()};
   if (begin->depth < low + tolerance_) return {};
   return surface(*begin);
@@ -292,11 +245,11 @@ void AreaScene::ForEachFront(const VekMathPoint2D& point, const Visit& visit) co
 // What is filled wins where another surface lies on it. Tessellations of one round surface differ by their
 // sag.
 int AreaScene::FindKindAt(const VekMathPoint2D& point) const {
-  constexpr double kSame = 1e-3, kMost = 1;
+  constexpr double kMost = 1;
   std::optional<Front> filled;
   double sag = 0, highest = -VekMathInfinite;
   ForEachFront(point, [&](int body, const Front& front) {
-    sag = std::max(sag, bodies_[body].sag);
+    sag = std::max(sag, bodies_[body].shape->sag);
     if (!bodies_[body].kind)
       highest = std::max(highest, front.depth);
     else if (!filled || std::tie(front.depth, filled->kind) > std::tie(filled->depth, front.kind))
@@ -308,7 +261,8 @@ int AreaScene::FindKindAt(const VekMathPoint2D& point) const {
 }
 
 std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoint2D& point) {
-  Prepare();
+  FindWhatMatters();
+  ofFilled_ = IndexTriangles(true);
   std::vector<std::pair<double, int>> found;
   ForEachFront(point, [&](int body, const Front& front) {
     if (bodies_[body].kind) found.emplace_back(front.depth, body);
@@ -320,12 +274,37 @@ std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoi
 
 // ---- Areas ----
 
+void AreaScene::AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to) {
+  if (Flat(from).SquareDistanceTo(Flat(to)) > 0) lines_.push_back({{Flat(from), Flat(to)}});
+}
+
+// What lies below a filled body changes nothing there, unless surfaces are taken for hidden as a whole.
+void AreaScene::LoadOutlines(bool findsCrossings) {
+  for (const Body& body : bodies_) {
+    if (body.isDone || (!body.matters && findsCrossings)) continue;
+    for (const TurnedBody::Outline& outline : body.shape->outlines) {
+      std::vector<VekMathPoint> points;
+      for (int point : outline.points) points.push_back(body.shape->points[point] + body.place);
+      const Box extent = outline.extent.Moved(ToVec(VekMathPoint() + body.place));
+      auto isNear = [&](const Box& filled) { return MeetFlat(filled, extent); };
+      if (!body.kind &&
+          !(findsCrossings ? RisesAboveFilled(points) : filledTree_.Search(isNear, [](int) { return true; })))
+        continue;
+      PlanarLine& line = lines_.emplace_back();
+      for (const VekMathPoint& point : points) line.points.push_back(Flat(point));
+      line.isClosed = outline.isClosed;
+    }
+  }
+}
+
 // Where surfaces enter or leave a box, and its own edges.
-void AreaScene::AreaTrimByBoundingBox(const TrimmingBox& box) {
-  for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane)
-    for (const Triangle& triangle : triangles_)
-      if (const auto cut = CutByPlane(triangle.corners, box.points[plane], box.normals[plane]))
-        AreaLoad2DSegment(cut->from, cut->to);
+void AreaScene::AreaTrimByBoundingBox(int number) {
+  const TrimmingBox& box = boxes_[number];
+  for (const Triangles* triangles : {&ofFilled_, &ofOthers_})
+    for (const Triangle& triangle : triangles->all)
+      for (int plane = 0; plane < TrimmingBox::kPlanes && bodies_[triangle.body].box == number; ++plane)
+        if (const auto cut = CutByPlane(GetCorners(triangle), box.points[plane], box.normals[plane]))
+          AreaLoad2DSegment(cut->from, cut->to);
   for (int i = 0; i < 3; ++i)
     for (int corner = 0; corner < 4; ++corner) {
       VekMathPoint from = box.origin;
@@ -337,14 +316,18 @@ void AreaScene::AreaTrimByBoundingBox(const TrimmingBox& box) {
 
 // Filled bodies that others, but for their carriers, come near.
 std::vector<char> AreaScene::FindPierced() const {
+  std::vector<int> others;
   std::vector<Box> boxes;
-  for (const Body& body : bodies_) boxes.push_back(body.extent);
+  for (int i = 0; i < static_cast<int>(bodies_.size()); ++i)
+    if (!bodies_[i].kind && bodies_[i].matters) {
+      others.push_back(i);
+      boxes.push_back(bodies_[i].extent);
+    }
   const BoxTree tree(boxes);
   std::vector<char> isPierced;
   for (const Body& body : bodies_)
-    isPierced.push_back(
-        body.kind && tree.Search([&](const Box& box) { return box.Meets(body.extent); },
-                                 [&](int other) { return !bodies_[other].kind && other != body.carrier; }));
+    isPierced.push_back(body.kind && tree.Search([&](const Box& box) { return box.Meets(body.extent); },
+                                                 [&](int index) { return others[index] != body.carrier; }));
   return isPierced;
 }
 
@@ -353,58 +336,98 @@ void AreaScene::AreaLoad2DSplittingEdges() {
   traces_.Enter("AreaLoad2DSplittingEdges");
   const std::vector<char> isPierced = FindPierced();
   const std::size_t before = lines_.size();
-  for (const Triangle& triangle : triangles_) {
-    if (!isPierced[triangle.body] || !triangle.facing) continue;
+  for (const Triangle& triangle : ofFilled_.all) {
+    if (!isPierced[triangle.body] || !triangle.shape->facing) continue;
+    const Corners corners = GetCorners(triangle);
     Box box;
-    for (const VekMathPoint& corner : triangle.corners) box.Add(ToVec(corner));
-    tree_.Search(
-        [&](const Box& other) { return other.Meets(box); },
-        [&](int index) {
-          const Triangle& other = *inTree_[index];
-          if (!bodies_[other.body].kind && other.facing && other.body != bodies_[triangle.body].carrier)
-            AreaTrimTriangles(triangle, other);
-          return false;
-        });
+    for (const VekMathPoint& corner : corners) box.Add(ToVec(corner));
+    ofOthers_.tree.Search([&](const Box& other) { return other.Meets(box); },
+                          [&](int index) {
+                            const Triangle& other = ofOthers_.all[index];
+                            if (other.shape->facing && other.body != bodies_[triangle.body].carrier)
+                              AreaTrimTriangles(corners, GetCorners(other), *other.shape);
+                            return false;
+                          });
   }
   AreaTraces::Print(traces_.split > 0, " splitting edges ", lines_.size() - before);
   traces_.Leave("AreaLoad2DSplittingEdges");
 }
 
-void AreaScene::AreaTrimTriangles(const Triangle& triangle, const Triangle& other) {
-  const auto cut = CutByPlane(triangle.corners, other.corners[0], other.normal);
-  VekMathPoint corners[] = {other.corners[0], other.corners[1], other.corners[2]};
-  if (other.facing < 0) std::swap(corners[1], corners[2]);
+void AreaScene::AreaTrimTriangles(const Corners& triangle, const Corners& other,
+                                  const TurnedBody::Triangle& shape) {
+  const auto cut = CutByPlane(triangle, other[0], shape.normal);
+  Corners corners = other;
+  if (shape.facing < 0) std::swap(corners[1], corners[2]);
   if (const auto crossing = cut ? ClipFlat(*cut, corners) : cut)
     AreaLoad2DSegment(crossing->from, crossing->to);
 }
 
-// Those that come near a filled body. What lies below it changes nothing there, unless surfaces are taken for
-// hidden as a whole.
-std::vector<PlanarLine> AreaScene::TakeLinesThatMatter(bool findsCrossings) {
-  std::vector<Box> filled;
-  for (const Body& body : bodies_)
-    if (body.kind) filled.push_back(body.extent.Grown(tolerance_));
-  const BoxTree tree(filled);
-  std::vector<PlanarLine> taken;
-  for (auto& [line, extent] : lines_) {
-    const Box& box = extent;
-    auto isNear = [&](const Box& body) {
-      return MeetFlat(body, box) && (!findsCrossings || body.low.z <= box.high.z);
-    };
-    if (tree.Search(isNear, [](int) { return true; })) taken.push_back(std::move(line));
-  }
+// Nothing else comes near it.
+bool AreaScene::StandsAlone(int number) const {
+  const Box around = bodies_[number].extent.Grown(tolerance_);
+  auto isNear = [&](const Box& box) { return MeetFlat(box, around); };
+  return bodies_[number].box < 0 &&
+         !filledTree_.Search(isNear, [&](int index) { return filled_[index] != number; }) &&
+         !ofOthers_.tree.Search(isNear, [](int) { return true; });
+}
+
+std::vector<PlanarRegion> AreaScene::FindAreasTogether(bool findsCrossings) {
   lines_.clear();
-  return taken;
+  LoadOutlines(findsCrossings);
+  for (int box = 0; box < static_cast<int>(boxes_.size()); ++box) AreaTrimByBoundingBox(box);
+  if (findsCrossings) AreaLoad2DSplittingEdges();
+  std::vector<PlanarRegion> areas = FindRegions(
+      lines_, tolerance_, [this](const VekMathPoint2D& inside) { return FindKindAt(inside); }, &traces_);
+  std::erase_if(areas, [](const PlanarRegion& area) { return area.kind == kEmpty; });
+  return areas;
+}
+
+static PlanarRegion Move(PlanarRegion area, const VekMathVector2D& by) {
+  for (VekMathPoint2D& point : area.outline) point = point + by;
+  for (std::vector<VekMathPoint2D>& hole : area.holes)
+    for (VekMathPoint2D& point : hole) point = point + by;
+  area.inside = area.inside + by;
+  return area;
+}
+
+// From left to right, and upwards where they begin on one line.
+static void Sort(std::vector<PlanarRegion>& areas, double tolerance) {
+  auto place = [&](const PlanarRegion& area) {
+    const VekMathPoint2D& start = area.outline.front();
+    return std::pair(std::round(start.GetX() / tolerance), start.GetY());
+  };
+  std::stable_sort(areas.begin(), areas.end(),
+                   [&](const PlanarRegion& a, const PlanarRegion& b) { return place(a) < place(b); });
+}
+
+// Equal ones look alike: only one of them is looked at.
+std::vector<PlanarRegion> AreaScene::FindAreasOfLoneOnes(bool findsCrossings) {
+  std::vector<PlanarRegion> areas;
+  std::map<const TurnedBody*, std::vector<PlanarRegion>> known;
+  for (int number : filled_) {
+    Body& body = bodies_[number];
+    if (!StandsAlone(number)) continue;
+    body.isDone = true;
+    const auto [ofShape, isNew] = known.try_emplace(body.shape.get());
+    if (isNew) {
+      AreaScene alone(tolerance_, traces_);
+      alone.Add(body.shape, {}, kSurface);
+      ofShape->second = alone.FindAreas(findsCrossings);
+    }
+    for (const PlanarRegion& area : ofShape->second)
+      areas.emplace_back(Move(area, {body.place.GetX(), body.place.GetY()})).kind = body.kind;
+  }
+  return areas;
 }
 
 std::vector<PlanarRegion> AreaScene::FindAreas(bool findsCrossings) {
-  if (std::none_of(bodies_.begin(), bodies_.end(), [](const Body& body) { return body.kind; })) return {};
-  Prepare();
-  for (const TrimmingBox& box : boxes_) AreaTrimByBoundingBox(box);
-  if (findsCrossings) AreaLoad2DSplittingEdges();
-  std::vector<PlanarRegion> areas = FindRegions(
-      TakeLinesThatMatter(findsCrossings), tolerance_,
-      [this](const VekMathPoint2D& inside) { return FindKindAt(inside); }, &traces_);
-  std::erase_if(areas, [](const PlanarRegion& area) { return area.kind == kEmpty; });
+  FindWhatMatters();
+  if (filled_.empty()) return {};
+  ofOthers_ = IndexTriangles(false);
+  std::vector<PlanarRegion> areas;
+  if (filled_.size() > 1) areas = FindAreasOfLoneOnes(findsCrossings);
+  ofFilled_ = IndexTriangles(true);
+  for (PlanarRegion& area : FindAreasTogether(findsCrossings)) areas.push_back(std::move(area));
+  Sort(areas, tolerance_);
   return areas;
 }

@@ -1,13 +1,12 @@
 // What is seen of bodies, looking against the z axis.
 #pragma once
 
-#include <deque>
+#include <memory>
 #include <optional>
 
 #include "area_fill/area_traces.h"
 #include "area_fill/planar_map.h"
-#include "area_fill/tessellated_body.h"
-#include "platform/hidden_line/box_tree.h"
+#include "area_fill/turned_body.h"
 
 // Bodies that it trims show a cut face on its planes.
 struct TrimmingBox {
@@ -29,37 +28,43 @@ class AreaScene {
 
   explicit AreaScene(double tolerance, const AreaTraces& traces = {})
       : tolerance_(tolerance), traces_(traces) {}
-  // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others. The box
-  // may be null; bodies in a row share theirs. `carrier`: the body on whose surface this one lies, which goes
-  // through it nowhere. Answers the body's number.
-  int Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box = nullptr,
-          int carrier = -1);
+  // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others.
+  // `carrier`: the body on whose surface this one lies, which goes through it nowhere. Answers the body's
+  // number.
+  int Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& place, int kind, int carrier = -1);
+  // The box may be null; bodies in a row share theirs.
+  int Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box);
 
   // Each region has one kind all over: hidden, a surface, or a plane of the box. Those without a filled body
-  // are left out.
+  // are left out. They come from left to right.
   std::vector<PlanarRegion> FindAreas(bool findsCrossings);
   // Of the highest point of each filled body there, the highest first.
   std::vector<std::pair<double, int>> FindFilledBodies(const VekMathPoint2D& point);
 
  private:
-  struct Triangle {
-    VekMathPoint corners[3];
-    VekMathVector normal;
-    int facing;  // 1 up, -1 down, 0 seen from the side
-    int body;
-  };
   struct Body {
+    std::shared_ptr<const TurnedBody> shape;
+    VekMathVector place;
     int kind;
-    bool isClosed;
-    double sag;
     int box;      // -1 for none
     int carrier;  // also
     vek::hlr::Box extent;
+    bool matters = true;  // it is filled, or may hide or cross one that is
+    bool isDone = false;  // its areas are known
   };
+  struct Triangle {
+    const TurnedBody::Triangle* shape;
+    int body;
+  };
+  struct Triangles {
+    std::vector<Triangle> all;
+    vek::hlr::BoxTree tree;
+  };
+  using Corners = std::array<VekMathPoint, 3>;
   struct Hit {
     int body;
     double depth;
-    const Triangle* triangle;
+    const TurnedBody::Triangle* triangle;
   };
   struct Front {
     double depth;
@@ -67,34 +72,36 @@ class AreaScene {
     double slope;  // z of the normal
   };
 
-  void Prepare();
-  std::vector<double> FindDepthsThatMatter() const;
+  void FindWhatMatters();
+  Triangles IndexTriangles(bool ofFilled) const;
+  template <class FindHighest>
+  bool RisesAboveFilled(const vek::hlr::Box& extent, const FindHighest& findHighest) const;
+  template <class Points>
+  bool RisesAboveFilled(const Points& points) const;
+  Corners GetCorners(const Triangle& triangle) const;
   std::vector<Hit> FindHits(const VekMathPoint2D& point) const;
   template <class Visit>
   void ForEachFront(const VekMathPoint2D& point, const Visit& visit) const;
   std::optional<Front> AreaIntersectBodyLine(const VekMathPoint2D& point, const Hit* begin,
                                              const Hit* end) const;
   int FindKindAt(const VekMathPoint2D& point) const;
+  bool StandsAlone(int body) const;
+  std::vector<PlanarRegion> FindAreasOfLoneOnes(bool findsCrossings);
+  std::vector<PlanarRegion> FindAreasTogether(bool findsCrossings);
   void AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to);
-  void AreaLoad2DStructure(const TessellatedBody& body, const std::vector<int>& facings,
-                           const std::vector<VekMathPoint>& points);
-  void AreaTrimByBoundingBox(const TrimmingBox& box);
+  void LoadOutlines(bool findsCrossings);
+  void AreaTrimByBoundingBox(int box);
   std::vector<char> FindPierced() const;
-  std::vector<PlanarLine> TakeLinesThatMatter(bool findsCrossings);
   void AreaLoad2DSplittingEdges();
-  void AreaTrimTriangles(const Triangle& triangle, const Triangle& other);
+  void AreaTrimTriangles(const Corners& triangle, const Corners& other, const TurnedBody::Triangle& shape);
 
   const double tolerance_;
   const AreaTraces traces_;
   std::vector<Body> bodies_;
   const TrimmingBox* lastBox_ = nullptr;
   std::vector<TrimmingBox> boxes_;
-  std::deque<Triangle> triangles_;  // hundreds of thousands: they would be moved again and again
-  struct Line {
-    PlanarLine line;
-    vek::hlr::Box extent;
-  };
-  std::vector<Line> lines_;
-  std::vector<const Triangle*> inTree_;  // those that a filled body may be seen or hidden by
-  vek::hlr::BoxTree tree_;
+  std::vector<int> filled_;
+  vek::hlr::BoxTree filledTree_;
+  Triangles ofFilled_, ofOthers_;  // those by which a filled body is seen, and may be hidden
+  std::vector<PlanarLine> lines_;
 };

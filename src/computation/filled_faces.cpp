@@ -1,4 +1,6 @@
 // Faces that their source marked, filled wherever they can be seen.
+#include <map>
+
 #include "area_fill/area_scene.h"
 #include "computation/contours.h"
 #include "computation/hlr_computer.h"
@@ -86,23 +88,32 @@ class MarkedFaces {
   template <class FindAncestors>
   bool Add(const Record& record, bool isDrawn, const FindAncestors& findAncestors) {
     const VekListValVekGeometry_var& marked = record.solid->Geometries;
-    const Body& body = Tessellate(*record.solid);
+    Body& body = Tessellate(*record.solid);
     Vek4x4Matrix toView;
     VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, toView);
     toView = toView * toView_;
-    const int carrier = isDrawn && body.isSound ? scene_.Add(body.whole, toView, AreaScene::kEmpty) : -1;
+    const VekMathVector place = toView * VekMathPoint() - VekMathPoint();
+    Turned& turned = body.turned[TurnOf(toView)];
+    if (isDrawn && body.isSound && !turned.whole)
+      turned.whole = std::make_shared<TurnedBody>(body.whole, toView);
+    const int carrier = isDrawn && body.isSound ? scene_.Add(turned.whole, place, AreaScene::kEmpty) : -1;
     if (!marked.Size()) return true;
-    std::vector<std::vector<VekFaceMesh>> parts(marked.Size());  // of each marked face
-    for (const auto& [face, mesh] : body.faces)
-      for (VekGeometry* ancestor : findAncestors(face))
-        if (const int place = marked.Locate(ancestor)) parts[place - 1].push_back(mesh);
+    std::vector<std::vector<int>> parts(marked.Size());  // of each marked face
+    for (int i = 0; i < static_cast<int>(body.faces.size()); ++i)
+      for (VekGeometry* ancestor : findAncestors(body.faces[i].first))
+        if (const int number = marked.Locate(ancestor)) parts[number - 1].push_back(i);
     bool isSound = body.isSound;
-    for (const std::vector<VekFaceMesh>& faces : parts) {
-      TessellatedBody shape;
-      isSound &= SUCCEEDED(MakeBody(faces, {}, shape)) && (faces.empty() || !shape.triangles.empty());
-      records_.push_back(&record);
-      scene_.Add(shape, toView, AreaScene::kSurface + static_cast<int>(records_.size()) - 1, nullptr,
-                 carrier);
+    for (const std::vector<int>& faces : parts) {
+      if (faces.empty()) continue;  // cut away
+      const auto [known, isNew] = turned.marked.try_emplace(faces);
+      if (isNew) known->second = Turn(body, faces, toView);
+      if (known->second) {
+        records_.push_back(&record);
+        scene_.Add(known->second, place, AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
+                   carrier);
+      } else {
+        isSound = false;
+      }
     }
     return isSound;
   }
@@ -116,14 +127,36 @@ class MarkedFaces {
   }
 
  private:
+  using Shape = std::shared_ptr<const TurnedBody>;
+  struct Turned {
+    Shape whole;
+    std::map<std::vector<int>, Shape> marked;  // by their faces; null for those that cannot be filled
+  };
+  using Axes = std::array<double, 9>;
   struct Body {
     TessellatedBody whole;
     std::vector<std::pair<VekFace*, VekFaceMesh>> faces;
+    std::map<Axes, Turned> turned;
     bool isSound = false;
   };
 
+  static Axes TurnOf(const Vek4x4Matrix& matrix) {
+    VekMathVector x, y, z;
+    VekMathPoint origin;
+    matrix.GetComponents(x, y, z, origin);
+    return {x.GetX(), x.GetY(), x.GetZ(), y.GetX(), y.GetY(), y.GetZ(), z.GetX(), z.GetY(), z.GetZ()};
+  }
+
+  static Shape Turn(const Body& body, const std::vector<int>& faces, const Vek4x4Matrix& toView) {
+    std::vector<VekFaceMesh> meshes;
+    for (int face : faces) meshes.push_back(body.faces[face].second);
+    TessellatedBody shape;
+    if (FAILED(MakeBody(meshes, {}, shape)) || shape.triangles.empty()) return nullptr;
+    return std::make_shared<TurnedBody>(shape, toView);
+  }
+
   // Each body once, however often it is there.
-  const Body& Tessellate(const VekDrwSolStruct& solid) {
+  Body& Tessellate(const VekDrwSolStruct& solid) {
     const VekBaseUnknown_var object =
         solid.Body ? VekBaseUnknown_var(solid.Body) : VekBaseUnknown_var(solid.PolyBody);
     const auto [known, isNew] = bodies_.try_emplace(object.Get());
