@@ -24,7 +24,9 @@ class VekETechnoSpecs : public VekIDrwTechnoSpec {
   HRESULT AddTechnoSpec(const VekBaseUnknown_var& specification) override {
     VekISpecObject_var holder = Holder(), feature = specification;
     if (!feature || !holder) return E_INVALIDARG;
-    if (VekFields(holder).GetFeatures(kOwn).Locate(feature)) return S_OK;
+    // Most are new, and the list is long.
+    if (holder.IsEqual(feature->GetFather()) && VekFields(holder).GetFeatures(kOwn).Locate(feature))
+      return S_OK;
     return VekFields(holder).AddFeature(kOwn, feature);
   }
 

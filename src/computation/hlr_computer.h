@@ -121,7 +121,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void NoteCutFaces(Record& record, int line);
   void ExtractDrawShapes();
   void NoteZigZags();
-  void BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face);
+  void BuildFaceShapes(const Record& record, VisibleAreas& areas, int face);
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
   VekIDrawShape_var FillArea(const Record& record, const PlanarRegion& area, const VekBaseUnknown_var& table);

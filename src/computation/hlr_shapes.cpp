@@ -88,7 +88,7 @@ void VekDrwHLRComputer::AddName(const Record& record, VekListValVekUnicodeString
 }
 
 // One that cannot be filled costs no other face its pattern.
-void VekDrwHLRComputer::BuildFaceShapes(const Record& record, const VisibleAreas& areas, int face) {
+void VekDrwHLRComputer::BuildFaceShapes(const Record& record, VisibleAreas& areas, int face) {
   try {
     const VekIDftLinkableObject_var body =
         feature_->GetGenShapesOnBodiesMode() ? LinkToBody(record) : VekIDftLinkableObject_var();

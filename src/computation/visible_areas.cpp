@@ -262,6 +262,13 @@ std::vector<int> VisibleAreas::FindLinesNear(const Face& face) const {
   return near;
 }
 
+void VisibleAreas::IndexFaces() {
+  if (faceTree_.Size() == static_cast<int>(faces_.size())) return;
+  std::vector<Box> boxes;
+  for (const Face& face : faces_) boxes.push_back(BoxOf(face.box));
+  faceTree_ = vek::hlr::BoxTree(boxes);
+}
+
 // Whether nothing stands before the face there. Of faces that lie on each other the smallest is seen.
 bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
   constexpr double kTouching = 1e-4;
@@ -275,15 +282,18 @@ bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
   auto comesFirst = [&](int other) {
     return std::pair(faces_[other].area, other) < std::pair(face.area, number);
   };
-  for (int i = 0; i < static_cast<int>(faces_.size()); ++i)
-    if (i != number && comesFirst(i) && faces_[i].box.Contains(point) &&
-        std::abs((onFace - faces_[i].onFace) * faces_[i].normal) < kTouching && faces_[i].Contains(point))
-      return false;
-  return !browser_.IsCovered(onFace);
+  auto liesOnIt = [&](int i) {
+    return i != number && comesFirst(i) &&
+           std::abs((onFace - faces_[i].onFace) * faces_[i].normal) < kTouching && faces_[i].Contains(point);
+  };
+  const Box at = BoxOf({point, point});
+  return !faceTree_.Search([&](const Box& box) { return box.Meets(at); }, liesOnIt) &&
+         !browser_.IsCovered(onFace);
 }
 
-std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) const {
+std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) {
   constexpr int kBorder = 0;
+  IndexFaces();
   const Face& face = faces_[number];
   std::vector<Area> areas;
   if (face.loops.empty()) return areas;

@@ -49,7 +49,7 @@ class VisibleAreas {
   // All faces come first: where those of two bodies lie on each other, as in threads, one alone is seen.
   // `ofFace`: positions, in rising order, of the lines that are the face's own edges. Answers its number.
   int Add(VekHLRFace& face, std::vector<int> ofFace);
-  std::vector<Area> Find(int face) const;
+  std::vector<Area> Find(int face);
   // The face as a whole, whatever stands before it.
   Area GetWhole(int face) const;
 
@@ -70,6 +70,7 @@ class VisibleAreas {
   Points Trace(const VekIDrawItem_var& line, double sag) const;
   const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   std::vector<int> FindLinesNear(const Face& face) const;
+  void IndexFaces();
   bool IsSeen(const VekMathPoint2D& point, int face) const;
 
   const VekMathPlane view_;
@@ -80,4 +81,5 @@ class VisibleAreas {
   std::vector<Points> wavyEnds_;
   const ZigZagEnds& zigZags_;
   std::vector<Face> faces_;
+  vek::hlr::BoxTree faceTree_;
 };
