@@ -103,15 +103,6 @@ static double GetSurface(const Contours& contours) {
   return twice / 2;
 }
 
-static VekIDrawShape_var AddShape(VekIDrawShape& of, VekIDrwHLREltFactory& factory,
-                                  const Contours& contours) {
-  const PackedContours packed(contours);
-  VekIDftLinkableObject_var object;
-  of.GetLinkableObject(object.Receive());
-  return factory.CreateDrawShapeInView(packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0,
-                                       0, object, nullptr, 0);
-}
-
 Services::RelimitStatut VekDrwHrvClipServices::RelimitShape(const VekIDrawShape_var& shape,
                                                             const VekIDrwHLREltFactory_var& factory,
                                                             RelimitType type) const {
@@ -126,7 +117,7 @@ Services::RelimitStatut VekDrwHrvClipServices::RelimitShape(const VekIDrawShape_
   constexpr double kSame = 1e-6;
   const double surface = GetSurface(contours);
   if (pieces.size() == 1 && std::abs(GetSurface(pieces[0]) - surface) <= kSame * surface) return kUnchanged;
-  for (std::size_t i = 1; i < pieces.size(); ++i) AddShape(*shape, *factory, pieces[i]);
+  for (std::size_t i = 1; i < pieces.size(); ++i) AddAreaLike(*shape, factory, pieces[i]);
   WriteContours(*shape, pieces[0]);
   return kChanged;
 }
@@ -145,7 +136,7 @@ VekListValVekBaseUnknown_var VekDrwHrvClipServices::CopyAndRelimitShape(
   for (Contours& piece : pieces) {
     for (Points& contour : piece)
       for (VekMathPoint2D& point : contour) point = point + offset;
-    copies.Append(AddShape(*shape, *factory, piece));
+    copies.Append(AddAreaLike(*shape, factory, piece));
   }
   return copies;
 }

@@ -39,3 +39,7 @@ inline void WriteContours(VekIDrawShape& shape, const Contours& contours) {
   const PackedContours packed(contours);
   shape.SetContours(packed.Size(), packed.pointCounts.data(), packed.coordinates.data());
 }
+
+// With the pattern of the other one, which may be in another view.
+VekIDrawShape_var AddAreaLike(VekIDrawShape& other, const VekIDrwHLREltFactory_var& view,
+                              const Contours& contours);

@@ -189,12 +189,13 @@ class TablesOfMarks {
     VekListValVekBaseUnknown_var tables;
     if (VekIDrwTechnoSpec_var holder = feature)
       holder->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
-    for (const VekIPatternMappingTable_var table : tables) {
-      const VekFields fields(table);
-      VekIDftLinkableObject_var object;
-      if (fields.Has(kTagOfMarks) && SUCCEEDED(table->GetDftLink(object.Receive())) && object)
-        tables_.emplace(VekHashOfTarget(*object), Entry{object, fields.GetInteger(kTagOfMarks), table});
-    }
+    for (const VekIPatternMappingTable_var table : tables) Add(table);
+  }
+  void Add(const VekIPatternMappingTable_var& table) {
+    const VekFields fields(table);
+    VekIDftLinkableObject_var object;
+    if (table && fields.Has(kTagOfMarks) && SUCCEEDED(table->GetDftLink(object.Receive())) && object)
+      tables_.emplace(VekHashOfTarget(*object), Entry{object, fields.GetInteger(kTagOfMarks), table});
   }
   VekBaseUnknown_var Find(const VekIDftLinkableObject_var& object, int tag) const {
     if (!object) return nullptr;
@@ -236,13 +237,15 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
     if ((IsMarked(*records[i]) || mayHideOne(*records[i])) &&
         !faces.Add(*records[i], i < drawn, [&](VekFace* face) { return GetAncestors(*records[i], face); }))
       AddName(*records[i], unfilled_);
-  const TablesOfMarks kept(feature_);
+  TablesOfMarks marks(feature_);
   std::unordered_map<const Record*, VekBaseUnknown_var> tables;
   for (const auto& [area, record] : faces.Find()) {
     const auto [known, isNew] = tables.try_emplace(record);
-    if (isNew) known->second = kept.Find(LinkToBody(*record), record->solid->Tag);
-    if (VekIDrawShape_var shape = FillArea(*record, area, known->second); shape && !known->second)
+    if (isNew) known->second = marks.Find(LinkToBody(*record), record->solid->Tag);
+    if (VekIDrawShape_var shape = FillArea(*record, area, known->second); shape && !known->second) {
       known->second = shape->GetPatternMappingTable();
+      marks.Add(known->second);  // for other bodies of the same source
+    }
   }
 }
 

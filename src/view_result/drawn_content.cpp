@@ -215,15 +215,6 @@ static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const Lin
   VekIAlias_var(piece)->SetAlias(VekIAlias_var(&of)->GetAlias());
 }
 
-static void AddArea(VekIDrawShape& of, const VekIHlrView_var& view,
-                    const std::vector<LineCutter::Points>& contours) {
-  const PackedContours packed(contours);
-  VekIDftLinkableObject_var object;
-  of.GetLinkableObject(object.Receive());
-  VekIDrwHLREltFactory_var(view)->CreateDrawShapeInView(packed.Size(), packed.pointCounts.data(),
-                                                        packed.coordinates.data(), 0, 0, object, nullptr, 0);
-}
-
 static void AddPicture(const VekDrwCapturedImage& picture, const VekIHlrView_var& view) {
   VekIDrwHLREltFactory_var(view)->CreatePictureInView(picture.image, picture.x, picture.y, picture.density);
 }
@@ -255,7 +246,7 @@ void DrawnContent::Trim() const {
   }
   for (const Area& area : areas_) {
     if (area.isWhole) continue;
-    for (std::size_t i = 1; i < area.pieces.size(); ++i) AddArea(*area.shape, view_, area.pieces[i]);
+    for (std::size_t i = 1; i < area.pieces.size(); ++i) AddAreaLike(*area.shape, view_, area.pieces[i]);
     if (area.pieces.empty()) {
       RemoveFromView(area.shape);
       continue;
@@ -289,8 +280,8 @@ void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
     for (const Points& polyline : cut.polylines) AddPolyline(item, target, polyline);
   }
   for (const Area& area : areas_) {
-    if (area.isWhole) AddArea(*area.shape, target, ReadContours(*area.shape));
-    for (const std::vector<Points>& piece : area.pieces) AddArea(*area.shape, target, piece);
+    if (area.isWhole) AddAreaLike(*area.shape, target, ReadContours(*area.shape));
+    for (const std::vector<Points>& piece : area.pieces) AddAreaLike(*area.shape, target, piece);
   }
   for (const Picture& picture : pictures_)
     for (const VekDrwCapturedImage& piece : picture.pieces) AddPicture(piece, target);

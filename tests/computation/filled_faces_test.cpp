@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/geometry/kernel.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
@@ -152,6 +153,45 @@ TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
   EXPECT_EQ(ListAreas(view), wide);
+}
+
+TEST(FilledFaces, OfOneSourceLookAlike) {
+  const MarkedPlate plate;
+  ExamplePart other("Other");
+  other.factory->CreatePad(ExampleSketch(other, 0).AddRectangle(200, 0, 250, 60), 10);
+  other.Update();
+  MarkingSource::bodies.push_back(other.GetBody());
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, plate.product.root);
+  for (const char* when : {"first", "after an update"}) {
+    EXPECT_EQ(ListAreas(view), (std::vector<std::string>{"area 3000 in 200,0 250,60 of Part.1; Normal at 45",
+                                                         "area 6000 in 0,0 100,60 of Part.1; Normal at 45"}))
+        << when;
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    EXPECT_EQ(shown.Update(), 0);
+  }
+}
+
+TEST(FilledFaces, KeepTheirPatternInBreaksAndQuickDetails) {
+  const MarkedPlate plate;
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, plate.product.root);
+  ASSERT_EQ(VekIDrawShape_var(shown.Feature()->GetShapeList()[1])->SetStandardPattern("Wide", 1), S_OK);
+  constexpr int kQuick = 1;
+  VekIDftView_var detail;
+  ASSERT_EQ(VekIDftGenViewFactory_var(drawing.sheet)
+                ->CreateDetailViewFromCircle(300, 0, kQuick, {20, 6}, 5, VekIDftView_var(view),
+                                             detail.Receive(), "", 1, nullptr, 4),
+            S_OK);
+  EXPECT_EQ(ListAreas(detail), std::vector<std::string>{"area 78.5 in 15,1 25,11 of Part.1; Wide at 0"});
+  ASSERT_EQ(VekIDftGenViewModification_var(shown.Feature())->AddBreak({30, 0}, {60, 0}, 0, false, true),
+            S_OK);
+  VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+  EXPECT_EQ(shown.Update(), 0);
+  EXPECT_EQ(ListAreas(view), (std::vector<std::string>{"area 1800 in 0,0 30,60 of Part.1; Wide at 0",
+                                                       "area 2400 in 35,0 75,60 of Part.1; Wide at 0"}));
 }
 
 // Marks and cuts of one part have patterns of their own, whichever the user changes.
