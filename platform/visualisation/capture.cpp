@@ -31,7 +31,8 @@ struct Triangle {
 };
 
 struct Edge {
-  std::vector<VekDepthBuffer::Point> points;
+  std::size_t first;  // among the points of all edges
+  int count;
   Color color;
   int width;
 };
@@ -113,44 +114,48 @@ class Scene : public VekPlacedRender {
     if (!opacity) return;
     hasGlass |= opacity < kOpaque;
     const VekFaceMesh& mesh = face.GetMesh();
-    const bool hasNormals = mesh.normals.size() == mesh.vertices.size();
+    const bool isLit = lighting_.DependsOnNormal();
+    const bool hasNormals = isLit && mesh.normals.size() == mesh.vertices.size();
     const int first = static_cast<int>(vertices.size());
     for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3)
       vertices.push_back(Look(&mesh.vertices[i], hasNormals ? &mesh.normals[i] : nullptr));
 
     const std::vector<int> corners = face.ListTriangles();
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      Triangle triangle{{}, GetColor(), opacity, !hasNormals || !lighting_.DependsOnNormal()};
+      Triangle triangle{{}, GetColor(), opacity, !hasNormals};
       for (int k = 0; k < 3; ++k) triangle.corners[k] = first + corners[i + k] / 3;
       const Vertex &a = vertices[triangle.corners[0]], &b = vertices[triangle.corners[1]],
                    &c = vertices[triangle.corners[2]];
       triangle.isEven |=
           std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
-      if (triangle.isEven)
+      if (triangle.isEven) {
+        const bool isFlat = isLit && !hasNormals;
         triangle.color =
-            lighting_.Shade(triangle.color, hasNormals ? ToVector(a.normal) : GetFlatNormal(a, b, c));
+            lighting_.Shade(triangle.color, isFlat ? GetFlatNormal(a, b, c) : ToVector(a.normal));
+      }
       triangles.push_back(triangle);
     }
   }
 
   void Draw3DLine(Vek3DLineGP& line) override {
+    const bool drawsEdges = viewMode_ & (kEdges | kLinesOnly);
+    if (!drawsEdges && !triangles.empty()) return;
     const float* xyz = nullptr;
     int count = 0;
     line.GetPoints(xyz, count);
     // The colour of a whole body goes over its edges too, which nobody would see then.
     const bool standsOut = viewMode_ & kEdges && triangles.size() > firstFace_;
-    Edge edge{{},
-              standsOut ? Color() : GetColor(),
-              fixedWidth_ ? fixedWidth_ : std::max<int>(attributes_.GetThickness(), 1)};
+    edges.push_back({edgePoints.size(), count, standsOut ? Color() : GetColor(),
+                     fixedWidth_ ? fixedWidth_ : std::max<int>(attributes_.GetThickness(), 1)});
     for (int i = 0; i < count; ++i)
-      edge.points.push_back(
+      edgePoints.push_back(
           camera_.Project(matrix_ * VekMathPoint(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2])));
-    edges.push_back(std::move(edge));
   }
 
   std::vector<Vertex> vertices;
   std::vector<Triangle> triangles;
   std::vector<Edge> edges;
+  std::vector<VekDepthBuffer::Point> edgePoints;
   bool hasGlass = false;  // triangles through which others are seen
 
  private:
@@ -329,8 +334,9 @@ class Tile {
     constexpr double kDash = 8, kGap = 5;
     const bool showsHidden = viewer_.GetViewMode() & kHiddenEdges;
     double run = 0;
-    for (std::size_t i = 0; i + 1 < edge.points.size(); ++i) {
-      const VekDepthBuffer::Point &a = edge.points[i], &b = edge.points[i + 1];
+    const VekDepthBuffer::Point* points = scene_.edgePoints.data() + edge.first;
+    for (int i = 0; i + 1 < edge.count; ++i) {
+      const VekDepthBuffer::Point &a = points[i], &b = points[i + 1];
       // Only the part that crosses the tile: the whole line may be much longer.
       double from = 0, to = 1;
       const bool isHere = Clip(a.x - left_, b.x - left_, depths_.GetWidth(), from, to) &&
