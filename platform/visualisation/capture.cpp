@@ -113,6 +113,7 @@ class Scene : public VekPlacedRender {
     const auto opacity = static_cast<unsigned char>(std::min(attributes_.GetOpacity(), kOpaque));
     if (!opacity) return;
     hasGlass |= opacity < kOpaque;
+    outlineWidth = std::max(outlineWidth, fixedWidth_);
     const VekFaceMesh& mesh = face.GetMesh();
     const bool isLit = lighting_.DependsOnNormal();
     const bool hasNormals = isLit && mesh.normals.size() == mesh.vertices.size();
@@ -157,6 +158,7 @@ class Scene : public VekPlacedRender {
   std::vector<Edge> edges;
   std::vector<VekDepthBuffer::Point> edgePoints;
   bool hasGlass = false;  // triangles through which others are seen
+  int outlineWidth = 1;   // as wide as edges
 
  private:
   Vertex Look(const float* point, const float* normal) const {
@@ -304,21 +306,22 @@ class Tile {
 
   // Round bodies have no edge where they turn away from the eye: there the depth jumps.
   void DrawOutlines(const VekDepthBuffer& depths) {
-    const Color black{0, 0, 0};
-    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell) {
+    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell, int cells) {
       return next.face != cell.face &&
-             (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next));
+             (next.IsEmpty() || cell.depth - next.depth > 3 + cells * (GetSlope(cell) + GetSlope(next)));
     };
-    for (int y = kMargin; y < depths.GetHeight() - kMargin; ++y) {
-      const VekDepthBuffer::Cell *row = depths.GetRow(y), *below = depths.GetRow(y - 1),
-                                 *above = depths.GetRow(y + 1);
-      for (int x = kMargin; x < depths.GetWidth() - kMargin; ++x)
-        if (const VekDepthBuffer::Cell& cell = row[x];
-            !cell.IsEmpty() && cell.depth >= depths_.At(x, y).depth &&
-            (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) || isFarBehind(above[x], cell) ||
-             isFarBehind(below[x], cell)))
-          Write(black, GetPixel(x, y));
-    }
+    const int width = std::min(scene_.outlineWidth, kMargin);
+    for (int y = kMargin; y < depths.GetHeight() - kMargin; ++y)
+      for (int x = kMargin; x < depths.GetWidth() - kMargin; ++x) {
+        const VekDepthBuffer::Cell& cell = depths.At(x, y);
+        if (cell.IsEmpty() || cell.depth < depths_.At(x, y).depth) continue;
+        for (int i = 1; i <= width; ++i)
+          if (isFarBehind(depths.At(x + i, y), cell, i) || isFarBehind(depths.At(x - i, y), cell, i) ||
+              isFarBehind(depths.At(x, y + i), cell, i) || isFarBehind(depths.At(x, y - i), cell, i)) {
+            Write(Color(), GetPixel(x, y));
+            break;
+          }
+      }
   }
 
   // An edge lies on its own faces, which may stand nearly upright here: one cell beside it that is not nearer

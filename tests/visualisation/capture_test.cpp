@@ -101,6 +101,19 @@ TEST_F(Capture, HiddenEdgesAreDashedOrLeftOut) {
   EXPECT_LT(std::min(At(lines, 299, 100), At(lines, 300, 100)), 100);  // the outline of the large box
 }
 
+TEST_F(Capture, OutlinesAreAsWideAsEdges) {
+  VekSurfacicRep* ofFaceAlone = VekSurfacicRep::CreateRep();
+  ofFaceAlone->AddGP(new Vek3DFaceGP({{32, 5, 9, 38, 5, 9, 38, 15, 9}, {}, {0, 3, 6}, {}, {}, {}, {}}), {});
+  scene_->AddChild(*ofFaceAlone);
+  for (int width : {1, 2}) {
+    scene_->SetFixedThickness(width);
+    const VekPixelImage_var lines = Grab(0x20);
+    int dark = 0;
+    for (int x = 370; x < 390; ++x) dark += At(lines, x, 100) < 100;
+    EXPECT_EQ(dark, width);
+  }
+}
+
 TEST_F(Capture, GlassShowsWhatStandsBehindIt) {
   Vek3DBagRep* glass = MakeBox(10, 10, 2);
   glass->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(25, 5, 20)});  // half before the box
