@@ -71,6 +71,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
   // By a nearer edge that lies exactly over it.
   bool IsCovered(const Record& record) const;
+  bool LiesInCut(const Record& record);
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,

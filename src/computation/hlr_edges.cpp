@@ -18,6 +18,16 @@ static bool LiesInPlane(const std::vector<VekFace*>& faces) {
          std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
 }
 
+// Nor where two cuts go over into each other, as breakouts of one depth do.
+bool VekDrwHLRComputer::LiesInCut(const Record& record) {
+  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
+    VekHLRFace* face = browser_->GetFace(i);
+    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) return false;
+  }
+  return browser_->GetNbFaces() > 1;
+}
+
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
   bool handlesSmooth = false;
   std::optional<char> showMode = ChooseShowMode(record, handlesSmooth);
@@ -33,7 +43,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
   }
-  if (handlesSmooth && LiesInPlane(provenance.faces)) return nullptr;
+  if (handlesSmooth && (LiesInPlane(provenance.faces) || LiesInCut(record))) return nullptr;
   if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
   // What an operator made is seen, smooth or not.
   if (provenance.info && showMode == VekDrwNotDrawn)

@@ -10,19 +10,13 @@
 #include "startup/traces.h"
 #include "visualisation/zig_zags.h"
 
-static bool IsCutFace(int code) {
-  using Tools = VekDrwHLRInfoTools;
-  return code == Tools::kSectionFace || code == Tools::kSection || code == Tools::kBreakout ||
-         code == Tools::kBox3D;
-}
-
 // Hidden ones, too: what covers the border of a face may leave its middle free.
 void VekDrwHLRComputer::NoteCutFaces(Record& record, int line) {
   if (!generatesPatterns_ || record.faceInfos.empty()) return;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
     const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
-    if (info && IsCutFace(info->code)) record.functionalFaces.push_back({face, line});
+    if (info && VekDrwHLRInfoTools::IsOfCut(info->code)) record.functionalFaces.push_back({face, line});
   }
 }
 

@@ -55,6 +55,10 @@ class VekDrwHLRInfoTools : public virtual VekBaseUnknown {
     kDefaultDressup = 14,
     kScrew = 100,
   };
+  // Such faces show the material that was cut.
+  static bool IsOfCut(int code) {
+    return code == kSectionFace || code == kSection || code == kBreakout || code == kBox3D;
+  }
   VekDrwHLRInfoTools(VekBaseUnknown* tool, int code, int segmentNumber, VekISpecObject* viewOperator)
       : tool(tool), code(code), segmentNumber(segmentNumber), viewOperator(viewOperator) {}
 

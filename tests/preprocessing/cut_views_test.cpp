@@ -57,6 +57,29 @@ TEST_F(CutViewsTest, BreakoutsTakeAwayWhatLiesInTheirs) {
   EXPECT_TRUE(stepFound);
 }
 
+// Whether they overlap, touch each other or one lies in the other.
+TEST_F(CutViewsTest, BreakoutsOfOneDepthHaveNoSeam) {
+  constexpr double kLeft = 15, kRight = 60, kLow = 2, kHigh = 14;  // where the plate is full
+  for (const VekMathBox2D& second :
+       {VekMathBox2D({35, kLow}, {kRight, kHigh}), VekMathBox2D({40, kLow}, {kRight, kHigh}),
+        VekMathBox2D({kLeft, kLow}, {kRight, kHigh})}) {
+    SCOPED_TRACE(second.GetXMin());
+    const VekIView_var view = AddView(100, 100, "Breakouts");
+    AddBreakout(view, NewRectangle(document, kLeft, kLow, 40, kHigh), 5, 50);
+    AddBreakout(view, NewRectangle(document, second.GetXMin(), kLow, kRight, kHigh), 5, 50);
+    const ChangedView shown(view, root);
+    int around = 0;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      const VekMathBox2D box = item->Get2DBox();
+      const double x = (box.GetXMin() + box.GetXMax()) / 2, y = (box.GetYMin() + box.GetYMax()) / 2;
+      constexpr double kNear = 0.1;
+      EXPECT_FALSE(x > kLeft + kNear && x < kRight - kNear && y > kLow + kNear && y < kHigh - kNear);
+      around += x > kLeft - kNear && x < kRight + kNear && y > kLow - kNear && y < kHigh + kNear;
+    }
+    EXPECT_GE(around, 4);
+  }
+}
+
 // What a box cuts has a look of its own, in each instance.
 TEST_F(CutViewsTest, BoxesCutAllInstancesAlike) {
   VekIPrdObject_var row = VekProductServices::CreateProduct(products, "Row");
