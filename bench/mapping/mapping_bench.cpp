@@ -69,7 +69,7 @@ struct Comb : DrawingFixture {
     plate = part.factory->CreatePad(ExampleSketch(part, 0).AddPolygon(corners), 10);
     part.Update();
     view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
-    shown.Show(PartInProduct(part).root);
+    shown.Show(product.root);
   }
   ChangedView::Items Lines() const { return shown.Feature()->GetDrawItemList(); }
   void ChangeModel() {
@@ -78,6 +78,7 @@ struct Comb : DrawingFixture {
   }
 
   ExamplePart part{"Comb"};
+  const PartInProduct product{part};
   VekISpecObject_var plate;
   VekIView_var view = AddView(100, 100, "View", ChangedView::Plane());
   ChangedView shown{view};

@@ -293,6 +293,15 @@ VekCell* VekGenItemMappingElt2::GetNamedCell() {
   if (faceGroups_.Size()) return faceGroups_[1][1];
   return vertex_;
 }
+std::vector<unsigned> VekGenItemMappingElt2::ListCellTags() {
+  std::vector<unsigned> tags;
+  for (VekEdge* edge : GetProvEdges()) tags.push_back(edge->GetPersistentTag());
+  if (tags.empty())
+    for (VekFace* face : GetProvFaces()) tags.push_back(face->GetPersistentTag());
+  unsigned body = 0, cell = 0;
+  if (tags.empty() && (SUCCEEDED(GetProvTags(body, cell)) || IsOfOperator())) tags.push_back(cell);
+  return tags;
+}
 void VekGenItemMappingElt2::RenewTags() {
   unsigned body = 0, cell = 0;
   if (FAILED(GetProvTags(body, cell)) || !GetBody()) return;

@@ -79,6 +79,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // Tags last until the part is rebuilt only. The names beside them lead to those of today.
   HRESULT NameTags(const VekIDrawItem_var& item, const VekIView_var& view);
   void RenewTags();
+  // Of all cells that the names lead to: a hole may have parted an edge since.
+  std::vector<unsigned> ListCellTags();
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }

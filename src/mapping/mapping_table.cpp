@@ -37,6 +37,7 @@ HRESULT VekGenItemMappingTable::DoConnection() {
   RemoveConnection();
   index_.reset();
   meshItems_.reset();
+  rasterResults_.reset();
   lastLook_.reset();
   VekIHlrView_var view = ViewFeature();
   if (!view) return E_FAIL;

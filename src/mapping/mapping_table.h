@@ -171,10 +171,11 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   bool StandsForNoOther(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   VekISpecObject_var FindElementOfMesh(const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                        unsigned cellTag, const VekISpecObject_var& viewOperator,
-                                       int outlineSide, const TaggedLines& lines);
+                                       int outlineSide, const VekIDrawItem_var& item);
+  const VekListValVekIDftHRVStabilizer_var& RasterResultsAt(const VekIDftLinkableObject_var& place);
   std::vector<VekIDrawItem_var> FindItemsOfTag(const VekIDrawItem_var& item,
                                                const VekMappingElementIndex::Tags& tags);
-  TaggedLines ReadLinesOfTag(const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags);
+  TaggedLines ReadLinesOf(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   // Null when nothing leads from the item to 3D.
   VekISpecObject_var CreateElementOfThread(const ItemOrigin& item, int deleted,
@@ -198,7 +199,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   std::optional<VekMappingElementIndex> index_;
   int indexStamp_ = 0;
   std::optional<VekMeshItems> meshItems_;  // listed when first asked for
-  unsigned connectionCount_ = 0;           // items when the table last subscribed
+  std::optional<VekLinkTable<VekListValVekIDftHRVStabilizer_var>> rasterResults_;  // the same
+  unsigned connectionCount_ = 0;  // items when the table last subscribed
   int callback_ = 0;
   int creationAllowed_ = 1;
   bool elementsNeedUpdate_ = true;

@@ -41,12 +41,14 @@ class VekGenItemMappingTable::RasterLines {
       return found;
     }
     if (!place || FAILED(record.GetProvTags(body, cell)) || !cell) return found;
-    auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, cell}, place));
-    for (; first != end; ++first) {
-      Line& line = lines_[first->second];
-      if (line.primitive && line.body == body && line.primitive->GetTag() == cell &&
-          place->Compare(line.place) == S_OK)
-        found.push_back(&line);
+    for (unsigned tag : record.ListCellTags()) {
+      auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, tag}, place));
+      for (; first != end; ++first) {
+        Line& line = lines_[first->second];
+        if (line.primitive && line.body == body && line.primitive->GetTag() == tag &&
+            place->Compare(line.place) == S_OK)
+          found.push_back(&line);
+      }
     }
     return found;
   }

@@ -397,20 +397,32 @@ void VekGenItemMappingTable::RecordHybrid(const VekIDrawItem_var& item, int dele
                       item);
 }
 
-// All that have the tag of one cell of a mesh or a raster result.
+// Of a mesh or a raster result: an item, and all others that come from the cells of an element.
 struct VekGenItemMappingTable::TaggedLines {
   Polyline own;
   std::vector<Polyline> others;
 };
 
+static VekListPtrVekCell CellsOf(const VekIDrawItem_var& item) {
+  VekListPtrVekCell cells;
+  if (!item) return cells;
+  const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+  if (edges)
+    for (VekEdge* edge : *edges) cells.Append(edge);
+  if (!cells.Size())
+    for (VekFace* face : item->GetProvFaces(1, 1)) cells.Append(face);
+  return cells;
+}
+
 VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkableObject_var& place,
                                                              unsigned bodyTag, unsigned cellTag,
                                                              const VekISpecObject_var& viewOperator,
-                                                             int outlineSide, const TaggedLines& lines) {
+                                                             int outlineSide, const VekIDrawItem_var& item) {
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
   const VekIGenerSpec_var parameters = View();
   auto standsForIt = [&](VekGenItemMappingElt2& element) {
+    const TaggedLines lines = ReadLinesOf(element, item);
     const std::optional<VekLinePiece> piece = element.GetPiece();
     if (!piece || !parameters) return lines.others.empty();
     const VekLineFrame frame = element.GetLineFrame(parameters->GetProjectionPlane());
@@ -418,7 +430,13 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     return isContinuedBy(lines.own) && std::none_of(lines.others.begin(), lines.others.end(), isContinuedBy);
   };
   VekISpecAttribute_var elements = GetAttribute(kElements);
-  for (int position : Index().Find({{}, place, nullptr, viewOperator, tags})) {
+  auto comesFromIt = [&](VekGenItemMappingElt2& element) {
+    unsigned body = 0, cell = 0;
+    const std::vector<unsigned> cells = element.ListCellTags();
+    return SUCCEEDED(element.GetProvTags(body, cell)) && body == bodyTag &&
+           std::find(cells.begin(), cells.end(), cellTag) != cells.end();
+  };
+  for (int position : Index().Find({CellsOf(item), place, nullptr, viewOperator, tags})) {
     VekISpecObject_var element = elements->GetSpecObject(position);
     VekGenItemMappingElt2_var light = element;
     if (!light || SUCCEEDED(light->IsDeleted()) || SUCCEEDED(light->IsAHLROperatorGME())) continue;
@@ -431,9 +449,7 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
         return element;
       continue;
     }
-    unsigned body = 0, cell = 0;
-    if (place && SUCCEEDED(light->GetProvTags(body, cell)) && body == bodyTag && cell == cellTag &&
-        VekIsSameOutlineSide(light->GetOutlineSide(), outlineSide) &&
+    if (place && comesFromIt(*light) && VekIsSameOutlineSide(light->GetOutlineSide(), outlineSide) &&
         (!product || product == light->GetProduct()) && standsForIt(*light))
       return element;
   }
@@ -461,38 +477,57 @@ static Polyline ReadRasterLine(const VekIDrawItem_var& item) {
   return ReadPolyline(form);
 }
 
+// A section has one for each slice.
+const VekListValVekIDftHRVStabilizer_var& VekGenItemMappingTable::RasterResultsAt(
+    const VekIDftLinkableObject_var& place) {
+  if (!rasterResults_) {
+    rasterResults_.emplace();
+    for (const VekIDftHRVStabilizer_var& result : VekRasterSource::StabilizersOf(ViewFeature())) {
+      VekIDftLinkableObject_var shown;
+      if (SUCCEEDED(result->GetRepInstance(shown.Receive())) && shown)
+        rasterResults_->FindOrAdd(shown).Append(result);
+    }
+  }
+  return rasterResults_->FindOrAdd(place);
+}
+
 std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
     const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags) {
+  VekIDftLinkableObject_var place;
+  if (item) item->GetRepInstance(place.Receive());
+  if (item && place && tags.cell && item->IsVolatile() != S_OK) return MeshItems().Find(tags, place);
   std::vector<VekIDrawItem_var> items;
-  VekIDftLinkableObject_var place, shown;
-  auto append = [&](VekIDftHRVStabilizer* stabilizer) {
-    for (const VekIDrawItem_var& line : stabilizer->GetDrawItemsOfTag(static_cast<int>(tags.cell)))
+  auto append = [&](const VekIDftHRVStabilizer_var& result) {
+    for (const VekIDrawItem_var& line : result->GetDrawItemsOfTag(static_cast<int>(tags.cell)))
       items.push_back(line);
   };
   auto* raster = item ? dynamic_cast<VekDrwItem*>(item->GetImpl(0)) : nullptr;
-  if (raster && raster->GetFather() && !tags.body && !tags.cell) append(raster->GetFather());
-  if (!item || !tags.cell || FAILED(item->GetRepInstance(place.Receive())) || !place) return items;
-  if (item->IsVolatile() != S_OK) return MeshItems().Find(tags, place);
-  for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(ViewFeature())) {
+  if (!raster || !raster->GetFather()) return items;
+  if (!place || !tags.cell) {  // drawn by an operator
+    append(raster->GetFather());
+    return items;
+  }
+  for (const VekIDftHRVStabilizer_var& result : RasterResultsAt(place)) {
     int body = 0;
-    stabilizer->GetBodyTag(&body);
-    if (unsigned(body) == tags.body && SUCCEEDED(stabilizer->GetRepInstance(shown.Receive())) &&
-        place->Compare(shown) == S_OK)
-      append(stabilizer);
+    result->GetBodyTag(&body);
+    if (unsigned(body) == tags.body) append(result);
   }
   return items;
 }
 
-VekGenItemMappingTable::TaggedLines VekGenItemMappingTable::ReadLinesOfTag(
-    const VekIDrawItem_var& item, const VekMappingElementIndex::Tags& tags) {
+VekGenItemMappingTable::TaggedLines VekGenItemMappingTable::ReadLinesOf(VekGenItemMappingElt2& element,
+                                                                        const VekIDrawItem_var& item) {
   TaggedLines lines;
-  for (const VekIDrawItem_var& other : FindItemsOfTag(item, tags)) {
-    const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
-    if (other == item)
-      lines.own = line;
-    else if (line.CountSegments())
-      lines.others.push_back(line);
-  }
+  unsigned body = 0, cell = 0;
+  element.GetProvTags(body, cell);
+  for (unsigned tag : element.ListCellTags())
+    for (const VekIDrawItem_var& other : FindItemsOfTag(item, {body, tag})) {
+      const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
+      if (other == item)
+        lines.own = line;
+      else if (line.CountSegments())
+        lines.others.push_back(line);
+    }
   if (!lines.own.CountSegments()) lines.others.clear();  // a point
   return lines;
 }
@@ -507,12 +542,11 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   if (!GetAttribute(kElements)) return E_FAIL;
   const bool isOfRaster = item && item->IsVolatile() == S_OK;
   const int outlineSide = isOfRaster ? FindSideOfRasterLine(item, View()) : 0;
-  const TaggedLines lines = ReadLinesOfTag(item, {bodyTag, cellTag});
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);
   if (!deleted)
     if (VekISpecObject_var known =
-            FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, lines)) {
+            FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, item)) {
       DuplicateProperties(&values, known, isPoint);
       return S_OK;
     }
@@ -539,7 +573,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     if (outlineSide) element->SetOutlineSide(outlineSide);
   }
   const VekIGenerSpec_var parameters = View();
-  if (SUCCEEDED(rc) && !lines.others.empty() && parameters)
+  const TaggedLines lines = SUCCEEDED(rc) ? ReadLinesOf(*element, item) : TaggedLines();
+  if (!lines.others.empty() && parameters)
     element->SetPiece({lines.own, lines.others, element->GetLineFrame(parameters->GetProjectionPlane())});
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);

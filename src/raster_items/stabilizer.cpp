@@ -130,7 +130,6 @@ HRESULT VekEarlyHRVStabilizerExt::AddPrimitive(VekGraphicPrimitive* primitive,
     return S_OK;
   if (!GetRep()) Take(new VekDrw2DCustomRep);
   rep_->AddGP(form, attributes);
-  linesByTag_.clear();
   return S_OK;
 }
 HRESULT VekEarlyHRVStabilizerExt::RemovePrimitiveAt(int index) {
@@ -141,7 +140,6 @@ HRESULT VekEarlyHRVStabilizerExt::RemovePrimitive(VekGraphicPrimitive* primitive
   if (!primitive) return E_INVALIDARG;
   if (!GetRep()) return E_FAIL;
   rep_->RemoveGP(primitive);
-  linesByTag_.clear();
   return S_OK;
 }
 VekGraphicPrimitive* VekEarlyHRVStabilizerExt::GetPrimitive(int index) {
@@ -191,18 +189,11 @@ VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::GetDrawItems() {
   return items;
 }
 
-// Whoever dresses a part up asks for each of its faces.
 VekListValVekIDrawItem_var VekEarlyHRVStabilizerExt::GetDrawItemsOfTag(int tag) {
   VekListValVekIDrawItem_var items;
-  if (!GetRep()) return items;
-  if (linesByTag_.empty())
-    for (int i = 0; i < rep_->GetSize(); ++i)
-      if (auto* line = dynamic_cast<Vek2DLineGP*>(rep_->GetGP(i)))
-        linesByTag_[static_cast<int>(line->GetTag())].push_back(i);
-  const auto lines = linesByTag_.find(tag);
-  if (lines == linesByTag_.end()) return items;
-  for (int i : lines->second)
-    if (VekIDrawItem_var item = MakeRasterItem(rep_->GetGP(i), i, this)) items.Append(item);
+  if (GetRep())
+    for (const VekGraphicPrimitive_var& line : rep_->GetLinesOfTag(tag))
+      if (VekIDrawItem_var item = MakeRasterItem(line, 0, this)) items.Append(item);
   return items;
 }
 
@@ -217,7 +208,6 @@ void VekEarlyHRVStabilizerExt::Take(VekDrw2DCustomRep* rep) {
     rep_->Destroy();
   }
   rep_ = rep;
-  linesByTag_.clear();
 }
 
 // What has no place, or lies where no model reaches, would spoil the extent of the whole view.

@@ -5,8 +5,6 @@
 // again when somebody asks for them.
 #pragma once
 
-#include <unordered_map>
-
 #include "platform/drafting/generated_items.h"
 #include "visualisation/raster_rep.h"
 
@@ -62,5 +60,4 @@ class VekEarlyHRVStabilizerExt : public VekIDftHRVStabilizer {
   VekDrw2DCustomRep* rep_ = nullptr;
   int stamp_ = -1;  // of the stored bytes that the representation goes with: an undo brings back others
   bool isLocked_ = false;
-  std::unordered_map<int, std::vector<int>> linesByTag_;  // their positions; empty until somebody asks
 };

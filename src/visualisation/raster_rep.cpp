@@ -24,7 +24,14 @@ bool VekDrw2DCustomRep::LiesInHiddenGroup() const {
   return false;
 }
 
+// ---- Changes ----
+
 void VekDrw2DCustomRep::OnChange(Change change, int index) {
+  NoteChange(change, index);
+  KeepTags(change, index);
+}
+
+void VekDrw2DCustomRep::NoteChange(Change change, int index) {
   const bool isOfOneLine = change == Change::kReplaced || change == Change::kRemoved;
   if (!isOfOneLine || (changes_ && static_cast<int>(changes_->size()) > GetSize())) changes_.reset();
   if (!changes_) return;
@@ -36,6 +43,44 @@ void VekDrw2DCustomRep::OnChange(Change change, int index) {
 
 std::optional<std::vector<VekDrw2DCustomRep::LineChange>> VekDrw2DCustomRep::TakeChanges() {
   return std::exchange(changes_, std::vector<LineChange>());
+}
+
+// ---- Tags ----
+
+static bool IsLine(VekGraphicPrimitive* primitive) {
+  return dynamic_cast<Vek2DLineGP*>(primitive) != nullptr;
+}
+
+const VekDrw2DCustomRep::Lines& VekDrw2DCustomRep::GetLinesOfTag(unsigned tag) {
+  if (listed_.empty())
+    for (int i = 0; i < GetSize(); ++i) {
+      listed_.emplace_back(GetGP(i));
+      if (IsLine(GetGP(i))) linesByTag_[GetGP(i)->GetTag()].emplace_back(GetGP(i));
+    }
+  return linesByTag_[tag];
+}
+
+// Changes of one line leave the others listed, so that thousands can be made one by one.
+void VekDrw2DCustomRep::KeepTags(Change change, int index) {
+  if (listed_.empty()) return;
+  const bool isReplaced = change == Change::kReplaced, isRemoved = change == Change::kRemoved;
+  const VekGraphicPrimitive_var now = isReplaced ? GetGP(index) : nullptr;
+  const VekGraphicPrimitive_var before = isReplaced || isRemoved ? listed_[index] : nullptr;
+  if (now == before && before) return;
+  if (!before || (now && now->GetTag() != before->GetTag())) {
+    listed_.clear();
+    linesByTag_.clear();
+    return;
+  }
+  Lines& lines = linesByTag_[before->GetTag()];
+  const auto place = std::find(lines.begin(), lines.end(), before);
+  if (isReplaced) {
+    listed_[index] = now;
+    if (place != lines.end()) *place = now;
+  } else {
+    listed_.erase(listed_.begin() + index);
+    if (place != lines.end()) lines.erase(place);
+  }
 }
 
 HRESULT VekDrwVisuToolBox::GetIncludedFaces(VekBody* body, VekBody* reference, VekListPtrVekFace& faces,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 
 #include "platform/geometry/topology.h"
 #include "platform/visualisation/representations.h"
@@ -23,12 +24,22 @@ class VekDrw2DCustomRep : public Vek2DCustomRep {
   // Since the last call. Nothing when so much is new that only the whole tells it.
   std::optional<std::vector<LineChange>> TakeChanges();
 
+  using Lines = std::vector<VekGraphicPrimitive_var>;
+  // In their order.
+  const Lines& GetLinesOfTag(unsigned tag);
+
  protected:
   void OnChange(Change change, int index) override;
 
  private:
   bool LiesInHiddenGroup() const;
+  void NoteChange(Change change, int index);
+  void KeepTags(Change change, int index);
+
   std::optional<std::vector<LineChange>> changes_;
+  // All primitives in their order, and the lines among them. Empty until somebody asks.
+  Lines listed_;
+  std::unordered_map<unsigned, Lines> linesByTag_;
 };
 
 class VekDrwVisuToolBox : public VekBaseUnknown {

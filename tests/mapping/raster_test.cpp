@@ -10,6 +10,7 @@
 #include "platform/visualisation/representations.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/front_view.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
@@ -316,6 +317,121 @@ TEST(RasterChanges, OfOneOutlineLeaveTheOtherAlone) {
   shown.Update();
   EXPECT_EQ(shown.Red().Size(), 1);
   EXPECT_TRUE(shown.Red().Locate(findOutline(60)));
+}
+
+// ---- What befalls views that the user changed ----
+
+namespace {
+
+// The assembly from the front. The front edges of both plates run from side to side.
+struct ChangedRasterView : FrontViewFixture {
+  using Items = VekListValVekIDrawItem_var;
+  static inline const VekMathPoint2D kRed{70, 22}, kDeleted{70, 0}, kHidden{0, 6};
+
+  ChangedRasterView() {
+    VekIView_var(front)->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    Update(front);
+    ChangedView::Color(At(front, kRed)[1], 255, 0, 0);
+    VekIDftDelegatedDelete_var(At(front, kDeleted)[1])->Delete();
+    VekVisPropertiesValues values;
+    values.SetShowAttr(VekHidden);
+    VekIVisProperties_var(At(front, kHidden)[1])->SetPropertiesAtt(values, VekPropertyShow, VekGeomObject);
+  }
+  static void Update(const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); }
+
+  // Lines through a point of the model.
+  static Items At(const VekIDftView_var& view, VekMathPoint2D point) {
+    Items found;
+    GetPointInBrokenView(view, point, point);
+    for (const VekIDrawItem_var& item : Get<VekIHlrView>(view)->GetDrawItemList()) {
+      double start = 0, end = 0, at[2];
+      const IDMCurve2D_var curve = item;
+      curve->GetParamRange(&start, &end);
+      bool isNear = false;
+      for (int i = 0; i <= 1000; ++i) {
+        const double parameter = start + (end - start) * i / 1000;
+        curve->EvalPoints(1, &parameter, at);
+        isNear |= std::hypot(at[0] - point.GetX(), at[1] - point.GetY()) < 0.1;
+      }
+      if (isNear) found.Append(item);
+    }
+    return found;
+  }
+  static std::string Describe(const VekIDftView_var& view, VekMathPoint2D point) {
+    std::string text;
+    for (const VekIDrawItem_var& item : At(view, point)) {
+      int red = 0, green = 0, blue = 0, hidden = 0;
+      VekDftVisPropertiesToolbox::GetColor(item, red, green, blue);
+      VekDftVisPropertiesToolbox::GetShowMode(item, hidden);
+      text += hidden ? "hidden " : red == 255 && green == 0 ? "red " : "plain ";
+    }
+    return text;
+  }
+};
+
+}  // namespace
+
+TEST(RasterChanges, SurviveWhatBefallsTheirView) {
+  using View = VekIDftView_var;
+  ChangedRasterView drawn;
+  const VekIDftGenViewModification_var change = drawn.Get<VekIDftGenViewModification>(drawn.front);
+  Bracket& bracket = drawn.assembly.bracketPart;
+  View shown = drawn.front;
+  double height = drawn.kRed.GetY();
+  const struct {
+    const char* name;
+    std::function<void()> happens;
+  } events[] = {
+      {"nothing", [] {}},
+      {"the part becomes thicker",
+       [&] {
+         VekFields(bracket.plate).SetDouble("Length", 14);
+         bracket.Update();
+         drawn.Update(shown);
+         height += 4;
+       }},
+      {"a hole parts the red line",
+       [&] {
+         bracket.factory->CreatePocket(ExampleSketch(bracket, 14).AddRectangle(20, -5, 30, 5), 3);
+         bracket.Update();
+         drawn.Update(shown);
+       }},
+      {"what the hole parted is changed by itself",
+       [&] {
+         const VekMathPoint2D beside(34, height);
+         VekIDftDelegatedDelete_var(drawn.At(shown, beside)[1])->Delete();
+         drawn.Update(shown);
+         EXPECT_EQ(drawn.Describe(shown, beside), "");
+       }},
+      {"a breakout beside them",
+       [&] {
+         const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+         change->AddBreakoutFromPolygon({{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, true);
+       }},
+      {"another scale",
+       [&] {
+         shown->SetScale(0.5);
+         drawn.Update(shown);
+       }},
+      {"a break beside them",
+       [&] {
+         change->AddBreak({85, 0}, {110, 0}, 0, true, true);
+       }},
+      {"a quick detail takes them over",
+       [&] {
+         change->RemoveBreakView(true);
+         drawn.views->CreateDetailViewFromPolygon(300, 100, 1, {{-10, -10}, {80, -10}, {80, 60}, {-10, 60}},
+                                                  drawn.front, shown.Receive(), "", 1, nullptr, 4);
+         drawn.Update(shown);
+       }},
+  };
+  for (const auto& event : events) {
+    SCOPED_TRACE(event.name);
+    event.happens();
+    EXPECT_EQ(drawn.Describe(shown, {drawn.kRed.GetX(), height}), "red ");
+    EXPECT_EQ(drawn.Describe(shown, drawn.kDeleted), "");
+    EXPECT_EQ(drawn.Describe(shown, drawn.kHidden), "hidden ");
+  }
 }
 
 // Stored results are read when somebody asks for them.
