@@ -137,7 +137,7 @@ BENCHMARK_CAPTURE(Record, deletions, Delete) SIZES;
 BENCHMARK_CAPTURE(Update, nothing, [](Field&, const VekIDrawItem_var&) {}) SIZES;
 BENCHMARK_CAPTURE(Update, colors, Color) SIZES;
 BENCHMARK_CAPTURE(Update, deletions, Delete) SIZES;
-#define TEETH ->Unit(benchmark::kMillisecond)->Arg(100)->Arg(300)->Arg(1000)->Iterations(1)
+#define TEETH ->Unit(benchmark::kMillisecond)->Arg(100)->Arg(1000)->Arg(4000)->Iterations(1)
 BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, nothing, [](const VekIDrawItem_var&) {}) TEETH;
