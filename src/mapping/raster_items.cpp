@@ -12,20 +12,23 @@ VekRasterSource::VekRasterSource(VekGenItemMappingElt2& element)
 
 // `anywhere`: whatever place shows the body.
 bool VekRasterSource::IsShownBy(const VekIDftHRVStabilizer_var& stabilizer, bool anywhere) const {
-  int body = 0;
-  stabilizer->GetBodyTag(&body);
   if (isOfOperator_) return operator_ && FindOperatorOf(stabilizer) == operator_;
-  if (unsigned(body) != body_) return false;
+  if (GetBodyTagOf(stabilizer) != body_) return false;
   VekIDftLinkableObject_var place;
   return anywhere || (SUCCEEDED(stabilizer->GetRepInstance(place.Receive())) && place && repOccurrence_ &&
                       repOccurrence_->Compare(place) == S_OK);
 }
 
-VekISpecObject_var VekRasterSource::FindOperatorOf(const VekIDftHRVStabilizer_var& stabilizer) {
+unsigned VekRasterSource::GetBodyTagOf(const VekIDftHRVStabilizer_var& stabilizer) {
   int body = 0;
   stabilizer->GetBodyTag(&body);
+  return body ? body : kMesh;
+}
+
+VekISpecObject_var VekRasterSource::FindOperatorOf(const VekIDftHRVStabilizer_var& stabilizer) {
   VekISpecObject_var drawnBy;
-  if (!body) VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, drawnBy);
+  if (GetBodyTagOf(stabilizer) == kMesh)
+    VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(stabilizer, drawnBy);
   return drawnBy;
 }
 

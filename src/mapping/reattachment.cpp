@@ -40,7 +40,7 @@ class VekGenItemMappingTable::RasterLines {
       }
       return found;
     }
-    if (!place || FAILED(record.GetProvTags(body, cell)) || !cell) return found;
+    if (!place || FAILED(record.GetProvTags(body, cell))) return found;
     for (unsigned tag : record.ListCellTags()) {
       auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, tag}, place));
       for (; first != end; ++first) {
@@ -57,21 +57,21 @@ class VekGenItemMappingTable::RasterLines {
   void List() {
     isListed_ = true;
     for (const VekIDftHRVStabilizer_var& stabilizer : VekRasterSource::StabilizersOf(view_)) {
-      int body = 0, count = 0;
+      int count = 0;
+      const unsigned body = VekRasterSource::GetBodyTagOf(stabilizer);
       VekIDftLinkableObject_var place;
-      stabilizer->GetBodyTag(&body);
       stabilizer->GetRepInstance(place.Receive());
       stabilizer->GetNbPrimitives(&count);
       const VekISpecObject_var drawnBy = VekRasterSource::FindOperatorOf(stabilizer);
       for (int i = 0; i < count; ++i) {
         VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
-        if (drawnBy) {
+        if (drawnBy && !primitive->GetTag()) {
           byOperator_.emplace(drawnBy->GetImpl(0), lines_.size());
         } else if (place) {
-          const VekMappingElementIndex::Tags tags{unsigned(body), primitive->GetTag()};
+          const VekMappingElementIndex::Tags tags{body, primitive->GetTag()};
           byTags_.emplace(VekMappingElementIndex::HashOf(tags, place), lines_.size());
         }
-        lines_.push_back({stabilizer, place, unsigned(body), primitive});
+        lines_.push_back({stabilizer, place, body, primitive});
       }
     }
   }

@@ -507,11 +507,8 @@ std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
     append(raster->GetFather());
     return items;
   }
-  for (const VekIDftHRVStabilizer_var& result : RasterResultsAt(place)) {
-    int body = 0;
-    result->GetBodyTag(&body);
-    if (unsigned(body) == tags.body) append(result);
-  }
+  for (const VekIDftHRVStabilizer_var& result : RasterResultsAt(place))
+    if (VekRasterSource::GetBodyTagOf(result) == tags.body) append(result);
   return items;
 }
 
@@ -544,6 +541,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   const int outlineSide = isOfRaster ? FindSideOfRasterLine(item, View()) : 0;
   VekISpecObject_var viewOperator;
   GetHRVOperatorFromGenItem(item, viewOperator);
+  if (isOfRaster && !bodyTag && (cellTag || !viewOperator)) bodyTag = VekRasterSource::kMesh;
   if (!deleted)
     if (VekISpecObject_var known =
             FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, item)) {

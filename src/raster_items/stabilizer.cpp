@@ -1,6 +1,7 @@
 #include "raster_items/stabilizer.h"
 
 #include <cmath>
+#include <unordered_set>
 
 #include "interfaces/view_feature.h"
 #include "platform/drafting/generation_spec.h"
@@ -225,16 +226,47 @@ static bool HasPlace(const VekGraphicPrimitive& primitive) {
   return std::all_of(xy, xy + 2 * count, [](float value) { return std::isfinite(value); });
 }
 
+namespace {
+
+// The lines of an earlier state. Whoever holds one goes on to meet it after an undo.
+class EarlierLines {
+ public:
+  explicit EarlierLines(VekDrw2DCustomRep* rep) : rep_(rep) {}
+  // The line that looked the same, or the given one.
+  VekGraphicPrimitive* Find(VekGraphicPrimitive* primitive) {
+    auto* line = dynamic_cast<Vek2DLineGP*>(primitive);
+    if (!rep_ || !line) return primitive;
+    for (const VekGraphicPrimitive_var& earlier : rep_->GetLinesOfTag(line->GetTag()))
+      if (AreSame(dynamic_cast<Vek2DLineGP&>(*earlier), *line) && taken_.insert(earlier.Get()).second)
+        return earlier;
+    return primitive;
+  }
+
+ private:
+  static bool AreSame(const Vek2DLineGP& a, const Vek2DLineGP& b) {
+    const float *ofA = nullptr, *ofB = nullptr;
+    int countA = 0, countB = 0;
+    a.GetPoints(ofA, countA);
+    b.GetPoints(ofB, countB);
+    return a.GetLineKind() == b.GetLineKind() && std::equal(ofA, ofA + 2 * countA, ofB, ofB + 2 * countB);
+  }
+  VekDrw2DCustomRep* rep_;
+  std::unordered_set<const VekGraphicPrimitive*> taken_;
+};
+
+}  // namespace
+
 // What was read becomes a representation of our own kind. Null when it is none at all, as in a damaged
 // drawing.
-static VekDrw2DCustomRep* Adopt(VekRep* read) {
+static VekDrw2DCustomRep* Adopt(VekRep* read, VekDrw2DCustomRep* before) {
+  EarlierLines earlier(before);
   auto* given = dynamic_cast<Vek2DCustomRep*>(read);
   VekDrw2DCustomRep* rep = given ? new VekDrw2DCustomRep : nullptr;
   for (int i = 0; given && i < given->GetSize(); ++i) {
     VekGraphicPrimitive* primitive = given->GetGP(i);
     VekGraphicAttributeSet attributes;
     given->GetAttribut(i, attributes);
-    if (primitive && HasPlace(*primitive)) rep->AddGP(primitive, attributes);
+    if (primitive && HasPlace(*primitive)) rep->AddGP(earlier.Find(primitive), attributes);
   }
   if (rep && rep->GetSize() == given->GetSize()) rep->TakeChanges();  // it is as it was stored
   if (read) read->Destroy();
@@ -252,7 +284,7 @@ Vek2DCustomRep* VekEarlyHRVStabilizerExt::GetRep() {
   if (stamp == stamp_) return rep_;
   stamp_ = stamp;
   VekRep* read = nullptr;
-  if (VekIDftGenRep_var bytes = stored; bytes && SUCCEEDED(bytes->GetGenRep(&read))) Take(Adopt(read));
+  if (VekIDftGenRep_var bytes = stored; bytes && SUCCEEDED(bytes->GetGenRep(&read))) Take(Adopt(read, rep_));
   return rep_;
 }
 

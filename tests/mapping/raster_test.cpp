@@ -5,12 +5,14 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
+#include "platform/features/services.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/representations.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
+#include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
@@ -432,6 +434,63 @@ TEST(RasterChanges, SurviveWhatBefallsTheirView) {
     EXPECT_EQ(drawn.Describe(shown, drawn.kDeleted), "");
     EXPECT_EQ(drawn.Describe(shown, drawn.kHidden), "hidden ");
   }
+}
+
+// Of files with faces and of triangles alone, whose lines have no tags.
+TEST(RasterChanges, StayOnTheLinesOfMeshes) {
+  const Bracket bracket;
+  for (bool inOneFace : {false, true}) {
+    SCOPED_TRACE(inOneFace);
+    MeshDocument::inOneFace = inOneFace;
+    const MeshDocument scan{bracket.GetBody()};
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    const ChangedView shown(view, scan.product);
+    const VekMathPoint front(35, 18, 10), back(35, 42, 10), side(20, 30, 10);
+    ChangedView::Color(shown.At(front), 255, 0, 0);
+    ChangedView::Color(shown.At(side), 255, 0, 0);
+    ChangedView::Color(shown.At(side), 0, 0, 255);
+    EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At(back))->Delete(), S_OK);
+    EXPECT_EQ(shown.Elements().Size(), 3);
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 1);
+    EXPECT_TRUE(shown.Red().Locate(shown.At(front)));
+    EXPECT_FALSE(shown.At(back));
+    EXPECT_EQ(shown.Elements().Size(), 3);
+  }
+}
+
+// Each change by itself, and what the user has selected stays the same line.
+TEST(RasterChanges, AreUndoneAndRedone) {
+  const RasterViewOfBracket drawn;
+  const ChangedView& shown = drawn.shown;
+  const VekMathPoint hole(10 - 3.3, 10, 10), front(50, 0, 10), pocket(35, 18, 10);
+  const VekIDrawItem_var selected = shown.At(pocket);
+  VekUndoManager::Begin("Color");
+  ChangedView::Color(shown.At(hole), 255, 0, 0);
+  VekUndoManager::Commit();
+  VekUndoManager::Begin("Delete");
+  VekIDftDelegatedDelete_var(shown.At(front))->Delete();
+  VekUndoManager::Commit();
+
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_TRUE(shown.At(front));
+  EXPECT_EQ(shown.Red().Size(), 1);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(shown.Red().Size(), 0);
+  EXPECT_EQ(shown.Elements().Size(), 0);
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+  EXPECT_EQ(shown.Red().Size(), 1);
+  EXPECT_FALSE(shown.At(front));
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_TRUE(selected == shown.At(pocket));
+  ChangedView::Color(selected, 255, 0, 0);
+  EXPECT_EQ(shown.Red().Size(), 2);
+  shown.Update();
+  EXPECT_EQ(shown.Red().Size(), 2);
+  EXPECT_TRUE(shown.At(front));
 }
 
 // Stored results are read when somebody asks for them.
