@@ -331,14 +331,14 @@ static std::optional<ShownCurve> Look(const VekIDrawItem_var& item) {
 
 // On the item, from end to end: the corners of a mesh line, or some points of a curve.
 static std::vector<VekMathPoint2D> ListPoints(const VekIDrawItem_var& item) {
-  constexpr int kSteps = 16;
   std::vector<VekMathPoint2D> points;
   if (VekPCurve_var curve = item->GetGeom()) {
+    const int steps = dynamic_cast<VekPLine*>(curve.Get()) ? 1 : 32;
     VekCrvLimits limits;
     curve->GetLimits(limits);
-    for (int i = 0; i <= kSteps; ++i) {
+    for (int i = 0; i <= steps; ++i) {
       VekSurParam point;
-      curve->EvalOnSurface(limits.GetParam(double(i) / kSteps), &point);
+      curve->EvalOnSurface(limits.GetParam(double(i) / steps), &point);
       points.push_back(point);
     }
     return points;
@@ -351,15 +351,30 @@ static std::vector<VekMathPoint2D> ListPoints(const VekIDrawItem_var& item) {
   return points;
 }
 
-// A line of many corners, or a free-form one, may be a circle around the centre. Nothing when it is none.
+// Between the points of a curve it turns less.
+static bool IsCorner(const VekMathPoint2D& before, const VekMathPoint2D& point, const VekMathPoint2D& next) {
+  constexpr double kSharpest = 0.5;
+  return std::abs((point - before).GetAngleTo(next - point)) > kSharpest;
+}
+
+// A line of many corners, or a free-form one, may be a circle around the centre. Nothing when it is none. Its
+// ends may lie between two corners of the whole circle, a little inside.
 static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const VekMathPoint2D& center,
                                             double tolerance) {
   const std::vector<VekMathPoint2D> corners = ListPoints(item);
   if (corners.empty()) return {};
-  ShownCurve shown{corners.front(), corners.back(), center, corners[0].DistanceTo(center), 0};
+  ShownCurve shown{corners.front(), corners.back(), center, 0, 0};
+  double widest = 0;
   for (std::size_t i = 0; i < corners.size(); ++i) {
-    if (std::abs(corners[i].DistanceTo(center) - shown.radius) > tolerance) return {};
-    if (i) shown.arc += (corners[i - 1] - center).GetAngleTo(corners[i] - center);
+    shown.radius = std::max(shown.radius, corners[i].DistanceTo(center));
+    const double turn = i ? (corners[i - 1] - center).GetAngleTo(corners[i] - center) : 0;
+    widest = std::max(widest, std::abs(turn));
+    shown.arc += turn;
+  }
+  const double inside = shown.radius * (1 - std::cos(widest / 2));
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const bool isEnd = i == 0 || i + 1 == corners.size();
+    if (shown.radius - corners[i].DistanceTo(center) > tolerance + (isEnd ? inside : 0)) return {};
   }
   return shown;
 }
@@ -401,16 +416,27 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
                                               axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);
-  double from = VekMathInfinite, to = -VekMathInfinite;
-  for (const VekIDrawItem_var& item : FindItems())
-    if (std::optional<ShownCurve> shown = Look(item))
-      for (const VekMathPoint2D& end : {shown->start, shown->end}) {
-        double at = whole.GetParam(end);
-        from = std::min(from, at), to = std::max(to, at);
-      }
-  constexpr double kShortest = 1e-3;
-  if (to - from < kShortest) return kSeenFaceOn;
-  return line.Set(whole.Eval(from), whole.Eval(to));
+  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
+  struct Extent {
+    double from = VekMathInfinite, to = -VekMathInfinite;
+    void Add(double at) { from = std::min(from, at), to = std::max(to, at); }
+  };
+  Extent ends, all;
+  bool isRough = false;
+  for (const VekIDrawItem_var& item : FindItems()) {
+    isRough |= !item->GetGeom();
+    const std::vector<VekMathPoint2D> points = ListPoints(item);
+    for (std::size_t i = 0; i < points.size(); ++i) {
+      const bool isEnd = i == 0 || i + 1 == points.size();
+      if (!isEnd && IsCorner(points[i - 1], points[i], points[i + 1])) continue;  // of a zig-zag
+      const double at = whole.GetParam(points[i]);
+      all.Add(at);
+      if (isEnd) ends.Add(at);
+    }
+  }
+  constexpr double kShortest = 1e-3, kRough = 0.02;  // lines of corners may end anywhere near
+  if (ends.to - ends.from < (isRough ? kRough * axis.radius : kShortest)) return kSeenFaceOn;
+  return line.Set(whole.Eval(all.from), whole.Eval(all.to));
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
@@ -430,11 +456,14 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   VekMathPoint2D center;
   if (FAILED(GetCenter(center))) return E_FAIL;
   constexpr double kTolerance = 0.01, kSingle = 1e-6;  // lines of corners are kept in single precision
-  const double rounding = kSingle * (std::abs(center.GetX()) + std::abs(center.GetY()));
-  double largest = 0, widest = 0, together = 0;
+  const double place = std::abs(center.GetX()) + std::abs(center.GetY());
+  double largest = 0, widest = 0, together = 0, rounding = 0;
   for (const VekIDrawItem_var& item : FindItems()) {
     std::optional<ShownCurve> shown = Look(item);
-    if (shown && shown->radius == 0) shown = LookForArc(item, center, kTolerance + rounding);
+    if (shown && shown->radius == 0) {
+      rounding = kSingle * (place + center.DistanceTo(shown->start));
+      shown = LookForArc(item, center, kTolerance + rounding);
+    }
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
     double radius = shown->radius, arc = std::abs(shown->arc);
     if (!item->GetGeom()) arc += 2 * rounding / radius;  // or half a circle would be less than that

@@ -30,12 +30,34 @@ bool LiesTowards(const TriangleMesh& mesh, int triangle, const Vec& point, const
   return Cross2(along, middle - point) * Cross2(along, place - point) > 0;
 }
 
-// How near a triangle beside a line is in a cell; it goes on to its own side of the line only.
+// How near a triangle is at a place in the image, or at the nearest place of its border.
+double FindDepth(const TriangleMesh& mesh, int triangle, const Vec& place) {
+  const int* corners = mesh.GetTriangles()[triangle].corners;
+  const std::vector<Vec>& points = mesh.GetPoints();
+  const double turn = mesh.GetNormal(triangle).z > 0 ? 1 : -1;
+  double nearest = 1e300, depth = 0;
+  bool isInside = true;
+  for (int i = 0; i < 3; ++i) {
+    const Vec &from = points[corners[i]], along = points[corners[(i + 1) % 3]] - from, way = place - from;
+    isInside &= turn * Cross2(along, way) >= 0;
+    const double length = Dot2(along, along);
+    const double at = length > 0 ? std::clamp(Dot2(way, along) / length, 0.0, 1.0) : 0;
+    const double distance = Length2(way - along * at);
+    if (distance < nearest) nearest = distance, depth = from.z + along.z * at;
+  }
+  return isInside ? Follow(points[corners[0]], mesh.GetNormal(triangle), place) : depth;
+}
+
+// How near a triangle beside a line is in a cell; it goes on to its own side of the line only. Where its face
+// is seen there, that may go on beyond the triangle.
 double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
-                   const Vec& cell) {
-  if (triangle < 0 || std::abs(mesh.GetNormal(triangle).z) < 1e-3) return point.z;
-  return LiesTowards(mesh, triangle, point, along, cell) ? Follow(point, mesh.GetNormal(triangle), cell)
-                                                         : point.z;
+                   const Vec& cell, int seenFace) {
+  constexpr double kSideways = 1e-3;
+  if (triangle < 0 || std::abs(mesh.GetNormal(triangle).z) < kSideways ||
+      !LiesTowards(mesh, triangle, point, along, cell))
+    return point.z;
+  return mesh.GetTriangles()[triangle].face == seenFace ? Follow(point, mesh.GetNormal(triangle), cell)
+                                                        : FindDepth(mesh, triangle, cell);
 }
 
 // How much nearer the outline of a round body may be than the edge that stands for it: up to half of the
@@ -152,28 +174,36 @@ class RasterImage::Tile {
     return std::abs(normal * (seen - point)) > kSlack;
   }
 
-  // A line is seen when nothing stands before it on either side. On one side only, it runs right under a
-  // nearer line. An outline has its own body on one side, which bends towards the eye there: that side tells
-  // nothing.
-  bool IsVisible(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
-                 const Vec& along, const Vec& aside) const {
-    const TriangleMesh& mesh = body.scene->mesh;
+  // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right
+  // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
+  // there. An outline has its own body on one side, which bends towards the eye: that side tells nothing.
+  Exposure LookAt(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
+                  const Vec& along, const Vec& aside) const {
+    int freeSides = 0;
     for (double side : {1.0, -1.0}) {
-      const Vec beside = point + aside * side, inImage = beside + body.offset;
-      if (isOutline && LiesTowards(mesh, edge->left, point, along, beside)) continue;
-      const int column = static_cast<int>(std::floor(inImage.x)),
-                row = static_cast<int>(std::floor(inImage.y));
-      const VekDepthBuffer::Cell& seen = At(column, row);
-      if (seen.depth <= point.z + body.offset.z + kSlack) continue;
-      const bool isOtherBody = &image_.bodies_[seen.body] != &body;
-      double own = isOutline && isOtherBody ? point.z + FindLift(mesh, *edge) : point.z;
-      if (edge)
-        for (int triangle : {edge->left, edge->right})
-          own = std::max(
-              own, DepthBeside(mesh, triangle, point, along, Vec{column + 0.5, row + 0.5, 0} - body.offset));
-      if (Covers(column, row, point + body.offset, own + body.offset.z)) return false;
+      const Vec beside = point + aside * side;
+      const bool isOwn = isOutline && LiesTowards(body.scene->mesh, edge->left, point, along, beside);
+      if (isOwn || IsFree(body, edge, isOutline, point, along, beside)) ++freeSides;
     }
-    return true;
+    if (freeSides == 2) return kFree;
+    return freeSides == 1 && !isOutline ? kFreeOnOneSide : kCovered;
+  }
+
+  bool IsFree(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
+              const Vec& along, const Vec& beside) const {
+    const TriangleMesh& mesh = body.scene->mesh;
+    const Vec inImage = beside + body.offset;
+    const int column = static_cast<int>(std::floor(inImage.x)), row = static_cast<int>(std::floor(inImage.y));
+    const VekDepthBuffer::Cell& seen = At(column, row);
+    if (seen.depth <= point.z + body.offset.z + kSlack) return true;
+    const bool isOtherBody = &image_.bodies_[seen.body] != &body;
+    const int seenFace = isOtherBody || seen.face < 0 ? -1 : mesh.GetTriangles()[seen.face].face;
+    double own = isOutline && isOtherBody ? point.z + FindLift(mesh, *edge) : point.z;
+    if (edge)
+      for (int triangle : {edge->left, edge->right})
+        own = std::max(own, DepthBeside(mesh, triangle, point, along,
+                                        Vec{column + 0.5, row + 0.5, 0} - body.offset, seenFace));
+    return !Covers(column, row, point + body.offset, own + body.offset.z);
   }
 
   // Which of the looks at a segment fall between two borders. Each falls to one tile, whoever asks.
@@ -196,7 +226,7 @@ class RasterImage::Tile {
 
   static void Add(const Stretch& look, std::vector<Stretch>& stretches) {
     Stretch* last = stretches.empty() ? nullptr : &stretches.back();
-    if (last && last->line == look.line && last->end == look.first && last->visibility == look.visibility)
+    if (last && last->line == look.line && last->end == look.first && last->exposure == look.exposure)
       last->end = look.end;
     else
       stretches.push_back(look);
@@ -215,10 +245,12 @@ class RasterImage::Tile {
                     inY = FindLooks(from.y + body.offset.y, step.y, count, rows.first, rows.end);
         const Vec aside = Vec{-step.y, step.x, 0}.Unit();
         for (int k = std::max(inX.first, inY.first); k < std::min(inX.end, inY.end); ++k) {
-          const bool isVisible = IsVisible(body, line.edges[i], line.kind == VekHRVSilhouette,
-                                           from + step * ((k + 0.5) / count), step, aside);
-          const VekHRVVisibility seen = line.isBehind ? VekHRVHiddenUnderLine : VekHRVVisible;
-          Add({number, first + k, first + k + 1, isVisible ? seen : VekHRVHidden}, stretches);
+          Exposure exposure = LookAt(body, line.edges[i], line.kind == VekHRVSilhouette,
+                                     from + step * ((k + 0.5) / count), step, aside);
+          if (line.isBehind && exposure != kCovered) exposure = kUnderLine;
+          // The far border of a cut face that is seen from the side.
+          if (line.kind == VekHRVCutEdge && exposure == kFreeOnOneSide) exposure = kCovered;
+          Add({number, first + k, first + k + 1, exposure}, stretches);
         }
       }
     }
@@ -238,7 +270,7 @@ class RasterImage::Tile {
     // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
     bool IsTaken(int column, int row, const Mark& by) const {
       constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
-      constexpr float kParallel = 0.005f;
+      constexpr float kParallel = 0.05f;
       for (const int beside : {0, 1, -1, kSide, -kSide}) {
         const Mark& mark = marks_[(row + 1) * kSide + column + 1 + beside];
         if (mark.line && (mark.line != by.line || std::abs(mark.look - by.look) > kOwn) &&
@@ -254,40 +286,72 @@ class RasterImage::Tile {
     std::vector<Mark> marks_;
   };
 
-  // Visible lines take their cells first, then one hidden line after the other.
+  // Lines that are seen take their cells first, then those that are free on one side only, then hidden ones,
+  // one after the other.
   void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
-    auto showsHidden = [&](int body) { return image_.bodies_[body].showsHidden; };
-    if (std::none_of(bodies.begin(), bodies.end(), showsHidden)) return;
+    auto mayBeCovered = [&](std::size_t i, const Stretch& stretch) {
+      return stretch.exposure == kFreeOnOneSide ||
+             (stretch.exposure == kCovered && image_.bodies_[bodies[i]].showsHidden);
+    };
+    bool isAny = false;
+    for (std::size_t i = 0; i < bodies.size() && !isAny; ++i)
+      isAny = std::any_of(all[i].begin(), all[i].end(),
+                          [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
+    if (!isAny) return;
     Marks marks;
-    for (const VekHRVVisibility visibility : {VekHRVVisible, VekHRVHidden})
+    for (const Exposure exposure : {kFree, kFreeOnOneSide, kCovered})
       for (std::size_t i = 0; i < bodies.size(); ++i) {
-        const PlacedScene& body = image_.bodies_[bodies[i]];
-        if (visibility == VekHRVHidden && !body.showsHidden) continue;
+        if (exposure == kCovered && !image_.bodies_[bodies[i]].showsHidden) continue;
         std::vector<Stretch> judged;
         for (const Stretch& stretch : all[i])
-          if (stretch.visibility == visibility)
+          if (stretch.exposure == exposure)
             Cover(stretch, bodies[i], marks, judged);
           else
             judged.push_back(stretch);
         all[i] = std::move(judged);
       }
   }
+
+  // Where the line runs to in the image. Between the corners of a curve it turns evenly, so that two circles
+  // run along each other wherever they have their corners.
+  static Vec FindDirection(const PlacedScene& body, const Line& line, std::size_t segment, double at) {
+    const std::vector<Vec>& points = body.scene->mesh.GetPoints();
+    auto way = [&](std::size_t i) {
+      const Vec step = points[line.points[i + 1]] - points[line.points[i]];
+      return Vec{step.x, step.y, 0}.Unit();
+    };
+    constexpr double kCorner = 0.9;
+    const Vec along = way(segment);
+    const std::size_t count = line.points.size() - 1;
+    const bool isRing = line.points.front() == line.points.back(), isEarly = at < 0.5;
+    if (!isRing && (isEarly ? segment == 0 : segment + 1 == count)) return along;
+    const Vec beside = way((segment + (isEarly ? count - 1 : 1)) % count);
+    if (along * beside < kCorner) return along;
+    return (along + (beside - along) * std::abs(0.5 - at)).Unit();
+  }
+
   void Cover(const Stretch& stretch, int body, Marks& marks, std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
+    const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
     const unsigned name = (static_cast<unsigned>(body) * 2654435761u ^ stretch.line) | 1u << 31;
+    std::size_t segment =
+        std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin() - 1;
     for (int look = stretch.first; look < stretch.end; ++look) {
-      const Vec before = placed.scene->GetPoint(line, look), next = placed.scene->GetPoint(line, look + 1),
-                at = (before + next) * 0.5 + placed.offset,
-                along = Vec{next.x - before.x, next.y - before.y, 0}.Unit();
-      const int column = static_cast<int>(std::floor(at.x)) - left_ + kBorder,
-                row = static_cast<int>(std::floor(at.y)) - low_ + kBorder;
+      if (look == line.looks[segment + 1]) ++segment;
+      const double at = (look - line.looks[segment] + 0.5) / (line.looks[segment + 1] - line.looks[segment]);
+      const Vec &from = points[line.points[segment]], &to = points[line.points[segment + 1]],
+                point = from + (to - from) * at + placed.offset,
+                along = FindDirection(placed, line, segment, at);
+      const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
+                row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
       const Mark mark{name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
-      const bool isCovered = stretch.visibility == VekHRVHidden && line.kind != VekHRVCutEdge &&
-                             marks.IsTaken(column, row, mark);
+      const bool isCovered =
+          stretch.exposure != kFree && line.kind != VekHRVCutEdge && marks.IsTaken(column, row, mark);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
-      Add({stretch.line, look, look + 1, isCovered ? VekHRVHiddenUnderLine : stretch.visibility}, judged);
+      const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;
+      Add({stretch.line, look, look + 1, isCovered ? kUnderLine : seen}, judged);
     }
   }
 
@@ -452,13 +516,17 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
   for (const Stretch& stretch : stretches) {
     Stretch* last = joined.empty() ? nullptr : &joined.back();
     if (last && last->line == stretch.line && last->end == stretch.first &&
-        last->visibility == stretch.visibility)
+        last->exposure == stretch.exposure)
       last->end = stretch.end;
     else
       joined.push_back(stretch);
   }
   stretches = std::move(joined);
 
+  auto visibilityOf = [](Exposure exposure) {
+    if (exposure == kCovered) return VekHRVHidden;
+    return exposure == kUnderLine ? VekHRVHiddenUnderLine : VekHRVVisible;
+  };
   std::vector<Run> runs;
   std::size_t firstOfLine = 0;
   for (std::size_t i = 0; i < stretches.size(); ++i) {
@@ -466,7 +534,8 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
     const Line& line = body.scene->lines[stretch.line];
     if (i == 0 || stretches[i - 1].line != stretch.line) firstOfLine = runs.size();
     const RasterScene& scene = *body.scene;
-    runs.push_back({stretch.line, stretch.visibility, {scene.GetPoint(line, stretch.first) + body.offset}});
+    runs.push_back(
+        {stretch.line, visibilityOf(stretch.exposure), {scene.GetPoint(line, stretch.first) + body.offset}});
     std::vector<Vec>& points = runs.back().points;
     for (std::size_t k =
              std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin();

@@ -45,10 +45,11 @@ class RasterImage {
 
  private:
   class Tile;
+  enum Exposure { kFree, kFreeOnOneSide, kCovered, kUnderLine };
   // Of a line, between two of the looks at it.
   struct Stretch {
     int line, first, end;
-    VekHRVVisibility visibility;
+    Exposure exposure;
   };
 
   void SortIntoTiles();

@@ -1,5 +1,7 @@
 #include "platform/hidden_line/raster_scene.h"
 
+#include <optional>
+
 #include "platform/geometry/objects.h"
 #include "platform/math/transformations.h"
 #include "platform/visualisation/renders.h"
@@ -105,8 +107,29 @@ class SceneBuilder {
       const Vec a = Place(vertices + corners[i]), b = Place(vertices + corners[i + 1]),
                 c = Place(vertices + corners[i + 2]);
       for (CutFace& cut : scene_.cuts) cut.AddTriangle(a, b, c, number);
-      if (IsInImage({a, b, c})) AddPolygon({a, b, c}, 0, number);
+      if (IsInImage({a, b, c}))
+        AddPolygon({a, b, c}, 0, number, FindNormal(face.GetMesh(), &corners[i], a, b, c));
     }
+  }
+
+  // Points are rounded: what remains of a triangle between three points in a row may face anywhere. Planes
+  // have one normal for all, and the corners of other faces know it better, too.
+  Vec FindNormal(const VekFaceMesh& mesh, const int* corners, const Vec& a, const Vec& b,
+                 const Vec& c) const {
+    constexpr double kNarrowest = 1;
+    const Vec across = (b - a) ^ (c - a);
+    const double longest = std::max({(b - a).Length(), (c - b).Length(), (a - c).Length()});
+    auto at = [&](int corner) {
+      const float* xyz = &mesh.normals[corner];
+      return place_->Turn({xyz[0], xyz[1], xyz[2]});
+    };
+    Vec normal;
+    if (mesh.normals.size() == 3)
+      normal = at(0);
+    else if (mesh.normals.size() == mesh.vertices.size() && across.Length() < kNarrowest * longest)
+      normal = at(corners[0]) + at(corners[1]) + at(corners[2]);
+    if (normal.Length() == 0) return across.Unit();
+    return normal.Unit() * ((place_->x ^ place_->y) * place_->z < 0 ? -1 : 1);
   }
 
   void AddLine(const Vek3DLineGP& line, int number) {
@@ -145,13 +168,13 @@ class SceneBuilder {
   }
 
   // What the areas from the given one on leave of a polygon.
-  void AddPolygon(const std::vector<Vec>& polygon, std::size_t area, int face) {
+  void AddPolygon(const std::vector<Vec>& polygon, std::size_t area, int face, const Vec& normal) {
     if (polygon.size() < 3) return;
     if (area == areas_.size()) {
       int first = scene_.mesh.AddPoint(polygon[0]), last = scene_.mesh.AddPoint(polygon[1]);
       for (std::size_t i = 2; i < polygon.size(); ++i) {
         int next = scene_.mesh.AddPoint(polygon[i]);
-        scene_.mesh.AddTriangle(first, last, next, face);
+        scene_.mesh.AddTriangle(first, last, next, face, normal);
         last = next;
       }
       return;
@@ -162,7 +185,7 @@ class SceneBuilder {
       if (std::all_of(rest.begin(), rest.end(), [&](const Vec& point) { return height(point) > 0; }))
         continue;
       Halves halves = Part(rest, height);
-      AddPolygon(halves.below, area + 1, face);
+      AddPolygon(halves.below, area + 1, face, normal);
       rest = std::move(halves.above);
     }
   }
@@ -264,23 +287,51 @@ Outline FindOutline(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
 
 // A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a
 // round corner.
-void CutOutlinesOut(Scene& scene) {
+void FindOutlinesAlongEdges(Scene& scene) {
   std::vector<Scene::Line> lines;
   for (Scene::Line& line : scene.lines) {
     if (line.kind != VekHRVTangentEdge) {
       lines.push_back(std::move(line));
       continue;
     }
-    bool goesOn = false;
+    std::optional<Outline> last;
     for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
       const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
-      const bool isOutline = edge && FindOutline(scene.mesh, *edge) != kNoOutline;
-      if (!isOutline && !goesOn) lines.push_back({line.primitive, line.kind, line.area, {line.points[i]}});
-      if (!isOutline) lines.back().points.push_back(line.points[i + 1]);
-      goesOn = !isOutline;
+      const Outline outline = edge ? FindOutline(scene.mesh, *edge) : kNoOutline;
+      if (outline != last) {
+        lines.push_back({line.primitive,
+                         outline == kNoOutline ? line.kind : VekHRVSilhouette,
+                         line.area,
+                         {line.points[i]}});
+        lines.back().isBehind = outline == kTurnsBehind;
+      }
+      lines.back().points.push_back(line.points[i + 1]);
+      last = outline;
     }
   }
   scene.lines = std::move(lines);
+}
+
+// The two outlines of a cone meet in its tip.
+std::vector<std::vector<int>> CutAtCorners(const TriangleMesh& mesh, std::vector<std::vector<int>> lines) {
+  constexpr double kCorner = 0.9, kShortest = 10;
+  std::vector<std::vector<int>> result;
+  for (std::vector<int>& line : lines) {
+    auto way = [&](std::size_t i) {
+      const Vec step = mesh.GetPoints()[line[i + 1]] - mesh.GetPoints()[line[i]];
+      return Vec{step.x, step.y, 0};
+    };
+    std::size_t first = 0;
+    for (std::size_t i = 1; i + 1 < line.size(); ++i) {
+      const Vec before = way(i - 1), next = way(i);
+      if (std::min(before.Length(), next.Length()) < kShortest || before.Unit() * next.Unit() > kCorner)
+        continue;
+      result.emplace_back(line.begin() + first, line.begin() + i + 1);
+      first = i;
+    }
+    result.emplace_back(line.begin() + first, line.end());
+  }
+  return result;
 }
 
 // Where the body turns away from the eye and, when it came without edges, where it is sharp.
@@ -312,7 +363,7 @@ void AddOutlines(Scene& scene) {
   for (int face = 0; face < static_cast<int>(scene.primitives.size()); ++face) {
     for (std::vector<int>& points : JoinEdges(sharp[face]))
       scene.lines.push_back({face, VekHRVSharpEdge, 0, std::move(points)});
-    for (std::vector<int>& points : JoinEdges(outlines[face]))
+    for (std::vector<int>& points : CutAtCorners(mesh, JoinEdges(outlines[face])))
       scene.lines.push_back({face, VekHRVSilhouette, 0, std::move(points)});
     for (std::vector<int>& points : JoinEdges(behind[face])) {
       scene.lines.push_back({face, VekHRVSilhouette, 0, std::move(points)});
@@ -378,7 +429,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   AddCutEdges(*scene);
   scene->mesh.FindEdges();
   ClassifyLines(*scene, options.wires);
-  CutOutlinesOut(*scene);
+  FindOutlinesAlongEdges(*scene);
   AddOutlines(*scene);
   // By primitive; within one its own line comes first.
   std::stable_sort(scene->lines.begin(), scene->lines.end(),

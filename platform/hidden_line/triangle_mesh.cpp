@@ -18,10 +18,10 @@ int TriangleMesh::AddPoint(const Vec& point) {
   return entry->second;
 }
 
-void TriangleMesh::AddTriangle(int a, int b, int c, int face) {
+void TriangleMesh::AddTriangle(int a, int b, int c, int face, const Vec& normal) {
   if (a == b || b == c || c == a) return;
   triangles_.push_back({{a, b, c}, face});
-  normals_.push_back(((points_[b] - points_[a]) ^ (points_[c] - points_[a])).Unit());
+  normals_.push_back(normal);
 }
 
 void TriangleMesh::FindEdges() {

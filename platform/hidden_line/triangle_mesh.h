@@ -22,7 +22,8 @@ class TriangleMesh {
 
   // Answers its number; equal points are one.
   int AddPoint(const Vec& point);
-  void AddTriangle(int a, int b, int c, int face);
+  // `normal`: of length 1, out of the material; 0 when nobody can tell.
+  void AddTriangle(int a, int b, int c, int face, const Vec& normal);
   // After the last triangle.
   void FindEdges();
 
@@ -31,7 +32,6 @@ class TriangleMesh {
   const std::vector<Edge>& GetEdges() const { return edges_; }
   // Null when no triangle has it.
   const Edge* FindEdge(int a, int b) const;
-  // Of length 1, out of the material; 0 for a triangle without area.
   const Vec& GetNormal(int triangle) const { return normals_[triangle]; }
 
  private:

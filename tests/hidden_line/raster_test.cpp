@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <TopoDS_Shell.hxx>
 #include <cmath>
@@ -118,6 +120,38 @@ TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
   rounded.Add(bodies::Moved(bodies::Box(14, 14, 5), 3, 3, -10));
   rounded.engine.Compute();
   EXPECT_NEAR(rounded.Hidden(), 56, 0.5);
+}
+
+// Circles of equal size have their corners in different places.
+TEST(RasterLines, HiddenCirclesDoNotLieOnOthers) {
+  RasterDrawing drawing(kTop, {10, 10, 0}, 60);
+  drawing.Add(bodies::Plate(1));
+  const gp_Ax2 axes({10, 10, -8}, {0, 0, 1}, {0.3, 0.8, 0});
+  drawing.Add(BRepPrimAPI_MakeCylinder(axes, 6, 8).Shape());
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), 80 + 12 * std::numbers::pi, 0.5);
+  EXPECT_EQ(drawing.Hidden(), 0);
+}
+
+// The notch begins a hair behind the outline: the body ends there all the same.
+TEST(RasterLines, ShowEdgesRightBehindTheOutline) {
+  RasterDrawing drawing({"left", {-1, 0, 0}, {0, -1, 0}}, {0, 0, 10}, 120);
+  const gp_Ax2 axes({0, 0, 0}, {0, 0, 1}, {std::cos(0.6), std::sin(0.6), 0});
+  const TopoDS_Shape bar = BRepPrimAPI_MakeCylinder(axes, 40, 20).Shape();
+  drawing.Add(bodies::Cut(bar, bodies::Moved(bodies::Box(60, 60, 10), 0.7, -61, 5)));
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), 2 * (80 + 20), 2);
+}
+
+// Between the many points on the edge of a plane, some triangles have hardly an area.
+TEST(RasterLines, AreNoneWithinPlanes) {
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({-30, 3, 0}, {1, 0, 0}), 12, 0, 33).Shape();
+  const TopoDS_Shape block = bodies::Cut(bodies::Moved(bodies::Box(40, 40, 20), -20, -20, 0), cone);
+  RasterDrawing drawing(kTop, {0, 0, 0}, 60);
+  drawing.Add(block);
+  drawing.engine.Compute();
+  const double underBorders = 4 * 40;
+  EXPECT_NEAR(drawing.Hidden(), MeasureEngine({block}, kTop).hidden - underBorders, 1);
 }
 
 // A wall that is seen from the side is an outline on its far side, too.
