@@ -218,6 +218,7 @@ class TablesOfMarks {
 }  // namespace
 
 void VekDrwHLRComputer::ComputeFilledFaces() {
+  if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
   std::vector<const Record*> records;
   for (const Record& record : records_) records.push_back(&record);
   const std::size_t drawn = records.size();
@@ -225,7 +226,6 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   std::vector<VekMathBox2D> marked;
   for (const Record* record : records)
     if (IsMarked(*record)) marked.push_back(FindExtent(*record, request_.plane));
-  if (marked.empty()) return;
   const auto mayHideOne = [&](const Record& record) {
     const VekMathBox2D extent = FindExtent(record, request_.plane);
     return std::any_of(marked.begin(), marked.end(),

@@ -29,14 +29,17 @@ void Free(void* memory) {
 
 // ---- Keys as the tables see them ----
 
+[[noreturn]] void Stop(const std::string& missing) {
+  VekFatalError(("AssertionFailed:NULL != " + missing).c_str(), __FILE__, __LINE__);
+}
+
 // A key without object would lose its items silently, so the process stops. `name` and `member` name the
 // culprit.
 template <class Key>
 VekBaseUnknown* ObjectOf(void* key, const char* name, const char* member) {
-  std::string expression = std::string("AssertionFailed:NULL != ") + name;
-  if (!key) VekFatalError(expression.c_str(), __FILE__, __LINE__);
+  if (!key) Stop(name);
   VekBaseUnknown* object = static_cast<Key*>(key)->KeyObject();
-  if (!object) VekFatalError((expression + "->" + member).c_str(), __FILE__, __LINE__);
+  if (!object) Stop(std::string(name) + "->" + member);
   return object;
 }
 
