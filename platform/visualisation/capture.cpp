@@ -201,9 +201,10 @@ class Tile {
         lighting_(lighting),
         viewer_(viewer),
         image_(image),
-        left_(left - kMargin),
-        low_(low - kMargin),
-        depths_(image.GetWidth() + 2 * kMargin, image.GetHeight() + 2 * kMargin) {}
+        margin_(scene.outlineWidth / 2 + 2),
+        left_(left - margin_),
+        low_(low - margin_),
+        depths_(image.GetWidth() + 2 * margin_, image.GetHeight() + 2 * margin_) {}
 
   void Draw() {
     const int mode = viewer_.GetViewMode();
@@ -218,8 +219,6 @@ class Tile {
   }
 
  private:
-  static constexpr int kMargin = 2;
-
   template <class Test>
   void DrawTriangles(VekDepthBuffer& depths, Test isDrawn) const {
     for (std::size_t i = 0; i < scene_.triangles.size(); ++i)
@@ -237,7 +236,7 @@ class Tile {
 
   // Of a cell that lies in the picture.
   unsigned char* GetPixel(int x, int y) {
-    return image_.GetPixels() + 3 * (std::size_t(y - kMargin) * image_.GetWidth() + x - kMargin);
+    return image_.GetPixels() + 3 * (std::size_t(y - margin_) * image_.GetWidth() + x - margin_);
   }
   static void Write(const Color& color, unsigned char* pixel) {
     const float components[] = {color.red, color.green, color.blue};
@@ -245,7 +244,7 @@ class Tile {
       pixel[i] = static_cast<unsigned char>(std::clamp(components[i] + 0.5f, 0.0f, 255.0f));
   }
   void Put(int x, int y, const Color& color) {
-    if (x >= kMargin && y >= kMargin && x < depths_.GetWidth() - kMargin && y < depths_.GetHeight() - kMargin)
+    if (x >= margin_ && y >= margin_ && x < depths_.GetWidth() - margin_ && y < depths_.GetHeight() - margin_)
       Write(color, GetPixel(x, y));
   }
 
@@ -253,10 +252,10 @@ class Tile {
     const float* back = viewer_.GetBackgroundColor();
     const Color background{255 * back[0], 255 * back[1], 255 * back[2]};
     bool linesOnly = viewer_.GetViewMode() & kLinesOnly;
-    for (int y = kMargin; y < depths_.GetHeight() - kMargin; ++y) {
+    for (int y = margin_; y < depths_.GetHeight() - margin_; ++y) {
       const VekDepthBuffer::Cell* row = depths_.GetRow(y);
-      unsigned char* pixel = GetPixel(kMargin, y);
-      for (int x = kMargin; x < depths_.GetWidth() - kMargin; ++x, pixel += 3)
+      unsigned char* pixel = GetPixel(margin_, y);
+      for (int x = margin_; x < depths_.GetWidth() - margin_; ++x, pixel += 3)
         Write(row[x].IsEmpty() || linesOnly ? background : Shade(scene_.triangles[row[x].face], x, y), pixel);
     }
   }
@@ -278,8 +277,8 @@ class Tile {
   void LayGlassOver() {
     VekDepthBuffer glass(depths_.GetWidth(), depths_.GetHeight());
     DrawTriangles(glass, [](const Triangle& triangle) { return triangle.opacity < kOpaque; });
-    for (int y = kMargin; y < glass.GetHeight() - kMargin; ++y)
-      for (int x = kMargin; x < glass.GetWidth() - kMargin; ++x) {
+    for (int y = margin_; y < glass.GetHeight() - margin_; ++y)
+      for (int x = margin_; x < glass.GetWidth() - margin_; ++x) {
         const VekDepthBuffer::Cell& cell = glass.At(x, y);
         if (cell.IsEmpty() || cell.depth <= depths_.At(x, y).depth) continue;
         const Triangle& triangle = scene_.triangles[cell.face];
@@ -304,24 +303,27 @@ class Tile {
     return (std::abs(uz * vy - vz * uy) + std::abs(vz * ux - uz * vx)) / std::abs(area);
   }
 
+  void PutDot(int x, int y, int width, const Color& color) {
+    for (int j = 0; j < width; ++j)
+      for (int i = 0; i < width; ++i) Put(x + i - width / 2, y + j - width / 2, color);
+  }
+
   // Round bodies have no edge where they turn away from the eye: there the depth jumps.
   void DrawOutlines(const VekDepthBuffer& depths) {
-    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell, int cells) {
+    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell) {
       return next.face != cell.face &&
-             (next.IsEmpty() || cell.depth - next.depth > 3 + cells * (GetSlope(cell) + GetSlope(next)));
+             (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next));
     };
-    const int width = std::min(scene_.outlineWidth, kMargin);
-    for (int y = kMargin; y < depths.GetHeight() - kMargin; ++y)
-      for (int x = kMargin; x < depths.GetWidth() - kMargin; ++x) {
-        const VekDepthBuffer::Cell& cell = depths.At(x, y);
-        if (cell.IsEmpty() || cell.depth < depths_.At(x, y).depth) continue;
-        for (int i = 1; i <= width; ++i)
-          if (isFarBehind(depths.At(x + i, y), cell, i) || isFarBehind(depths.At(x - i, y), cell, i) ||
-              isFarBehind(depths.At(x, y + i), cell, i) || isFarBehind(depths.At(x, y - i), cell, i)) {
-            Write(Color(), GetPixel(x, y));
-            break;
-          }
-      }
+    for (int y = 1; y < depths.GetHeight() - 1; ++y) {
+      const VekDepthBuffer::Cell *row = depths.GetRow(y), *below = depths.GetRow(y - 1),
+                                 *above = depths.GetRow(y + 1);
+      for (int x = 1; x < depths.GetWidth() - 1; ++x)
+        if (const VekDepthBuffer::Cell& cell = row[x];
+            !cell.IsEmpty() && cell.depth >= depths_.At(x, y).depth &&
+            (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) || isFarBehind(above[x], cell) ||
+             isFarBehind(below[x], cell)))
+          PutDot(x, y, scene_.outlineWidth, Color());
+    }
   }
 
   // An edge lies on its own faces, which may stand nearly upright here: one cell beside it that is not nearer
@@ -334,7 +336,7 @@ class Tile {
   }
 
   void DrawEdge(const Edge& edge) {
-    constexpr double kDash = 8, kGap = 5;
+    const double unit = std::max(edge.width / 2.0, 1.0), dash = 8 * unit, gap = 5 * unit;
     const bool showsHidden = viewer_.GetViewMode() & kHiddenEdges;
     double run = 0;
     const VekDepthBuffer::Point* points = scene_.edgePoints.data() + edge.first;
@@ -353,10 +355,8 @@ class Tile {
         const int x = static_cast<int>(std::floor(a.x + (b.x - a.x) * t) - left_);
         const int y = static_cast<int>(std::floor(a.y + (b.y - a.y) * t) - low_);
         const bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t);
-        if (!visible && !(showsHidden && std::fmod(run + length * t, kDash + kGap) < kDash)) continue;
-        const int width = visible ? edge.width : 1;
-        for (int j = 0; j < width; ++j)
-          for (int l = 0; l < width; ++l) Put(x + l - width / 2, y + j - width / 2, edge.color);
+        if (!visible && !(showsHidden && std::fmod(run + length * t, dash + gap) < dash)) continue;
+        PutDot(x, y, visible ? edge.width : std::max(edge.width / 2, 1), edge.color);
       }
       run += length;
     }
@@ -375,7 +375,8 @@ class Tile {
   const Lighting& lighting_;
   const Vek3DViewer& viewer_;
   VekPixelImage& image_;
-  int left_, low_;  // of the first cell
+  const int margin_;      // as many cells as lines reach across the border
+  const int left_, low_;  // of the first cell
   VekDepthBuffer depths_;
 };
 

@@ -38,11 +38,13 @@ void VekDrwImageComputer::Fail(const char* key, const char* catalog, double widt
 
 // ---- The scene ----
 
-HRESULT VekDrwImageComputer::Init(VekBaseUnknown* view, const ViewRequest& request, double density) {
+HRESULT VekDrwImageComputer::Init(VekBaseUnknown* view, const ViewRequest& request, double density,
+                                  int lineWidth) {
   constexpr int kSide = 100;
   if (!(density > 0) || FAILED(VekDrwComputer::Init(view, request))) return E_FAIL;
   ReadDressup();
   density_ = density;
+  lineWidth_ = lineWidth;
   viewer_ = new Vek3DViewer(nullptr, "Viewer", 0, kSide, kSide);
   viewer_->SetBackgroundColor(1, 1, 1);
   filter_ = std::make_unique<VekDrwFilter>(view_, request_);
@@ -119,7 +121,7 @@ VekDrwCapturedImage VekDrwImageComputer::Compute() {
   VekMathBox2D seen = MeasureScene();
   CutToDetail(seen);
   if (seen.IsEmpty()) return {};
-  seen.Inflate(1 / density_);
+  seen.Inflate(std::max(lineWidth_ / 2, 1) / density_);  // outlines reach across the border
   const double width = (seen.GetXMax() - seen.GetXMin()) * density_,
                height = (seen.GetYMax() - seen.GetYMin()) * density_;
   if (!(width * height * 3 <= kMostBytes))
@@ -180,7 +182,7 @@ VekDrwCapturedImage VekDrwImageComputer::Capture(VekMathBox2D seen, double densi
 }
 
 void VekDrwImageComputer::SetUpViewer(const VekMathBox2D& seen, const Look& look) {
-  constexpr int kThicknessIsInherited = 5017006, kThick = 2;
+  constexpr int kThicknessIsInherited = 5017006;
   scene_->SetInheritanceMode(0);
   if (look.isBlack) {
     scene_->SetInheritanceMode(VekInheritColor | VekInheritOpacity);
@@ -188,7 +190,7 @@ void VekDrwImageComputer::SetUpViewer(const VekMathBox2D& seen, const Look& look
   }
   if (!inheritsSolidThickness_ || request_.version < kThicknessIsInherited) {
     scene_->SetInheritanceMode(VekInheritThickness);
-    scene_->SetFixedThickness(kThick);
+    scene_->SetFixedThickness(lineWidth_);
   }
   if (!look.isLit) {
     viewer_->SetLightSourceReps(nullptr);

@@ -28,8 +28,8 @@ class VekDrwImageComputer : public VekDrwComputer {
   VekDrwImageComputer();
   ~VekDrwImageComputer() override;
 
-  // E_FAIL when something of the view is missing.
-  HRESULT Init(VekBaseUnknown* view, const ViewRequest& request, double density);
+  // E_FAIL when something of the view is missing. `lineWidth`: of edges, in pixels.
+  HRESULT Init(VekBaseUnknown* view, const ViewRequest& request, double density, int lineWidth = 2);
   // Colour and opacity of the looks go over the whole representation; there may be none. S_FALSE for one that
   // is too small to be seen. The representation stays the caller's, and has to live as long as the computer.
   HRESULT AddRep(Vek3DRep* rep, const VekMathTransformation& placement,
@@ -62,4 +62,5 @@ class VekDrwImageComputer : public VekDrwComputer {
   Vek3DViewer_var viewer_;
   Vek3DBagRep* scene_;
   double density_ = 0;
+  int lineWidth_ = 0;
 };

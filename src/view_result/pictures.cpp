@@ -1,5 +1,6 @@
 #include "view_result/pictures.h"
 
+#include <cmath>
 #include <deque>
 #include <map>
 
@@ -28,19 +29,27 @@ static double GetLineThickness(const VekIView_var& view) {
   return thickness > 0 ? thickness : kOtherwise;
 }
 
+static constexpr double kPixelsAcrossLine = 2;  // usually
+
 PictureDensity::PictureDensity(const VekIView_var& view) {
-  constexpr double kInch = 25.4, kPixelsAcrossLine = 2;
+  constexpr double kInch = 25.4;
   constexpr double kLevels[] = {0.25, 1, 4};
   int screenLevel = 1, printLevel = 1;  // of a view that says nothing
   double screenDpi = 0, printDpi = 0;
   if (const VekIGenerSpec_var parameters = view)
     parameters->GetRasterResolutionModes(&screenLevel, &printLevel, &screenDpi, &printDpi);
-  const double thickness = GetLineThickness(view), scale = VekGetScaleOnPaper(view);
+  const double scale = VekGetScaleOnPaper(view);
+  usual_ = scale * kPixelsAcrossLine / GetLineThickness(view);
   auto atLevel = [&](int level, double dpi) {
-    return scale * (level < 3 ? kPixelsAcrossLine / thickness * kLevels[level] : dpi / kInch);
+    return level < 3 ? usual_ * kLevels[level] : scale * dpi / kInch;
   };
   screen = atLevel(screenLevel, screenDpi);
   print = atLevel(printLevel, printDpi);
+}
+
+int PictureDensity::GetLineWidth(double density) const {
+  constexpr double kWidest = 100;
+  return static_cast<int>(std::clamp(std::round(kPixelsAcrossLine * density / usual_), 1.0, kWidest));
 }
 
 // ---- Bodies in their colours ----
@@ -101,7 +110,8 @@ VekVisPropertiesValues GetLooks(const VekDrwSolStruct& solid) {
 VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
   Painter painter;
   const VekHandle<VekDrwImageComputer> computer = new VekDrwImageComputer;
-  if (FAILED(computer->Init(run.view, run.request, density))) return {};
+  const int lineWidth = PictureDensity(run.view).GetLineWidth(density);
+  if (FAILED(computer->Init(run.view, run.request, density, lineWidth))) return {};
   bool isEmpty = true;
   for (const auto& instance : run.instances)
     for (const auto& solid : instance->GetSolids()) {

@@ -7,7 +7,13 @@
 // Pixels a millimetre of the model, on the screen and in print.
 struct PictureDensity {
   explicit PictureDensity(const VekIView_var& view);
+  // In pixels: on paper lines are as thick whatever the density.
+  int GetLineWidth(double density) const;
+
   double screen, print;
+
+ private:
+  double usual_;
 };
 
 // The picture of a view as it is printed, when that asks for a finer one than the view keeps; a broken view

@@ -141,9 +141,16 @@ TEST_F(PicturesTest, PlacesHaveTheirColors) {
 
 TEST_F(PicturesTest, DensityFollowsLevelsAndScale) {
   VekIGenerSpec_var parameters = front;
-  for (auto [level, expected] : {std::pair(3, 10.0), {1, 2 / 0.35}, {2, 8 / 0.35}, {0, 0.5 / 0.35}}) {
-    parameters->SetRasterResolutionModes(level, level, 254, 254);
-    EXPECT_NEAR(PictureDensity(front).screen, expected, 1e-9) << level;
+  const struct {
+    int level;
+    double density;
+    int lineWidth;  // 0.35 mm, as far as pixels can tell
+  } cases[] = {{3, 10, 4}, {1, 2 / 0.35, 2}, {2, 8 / 0.35, 8}, {0, 0.5 / 0.35, 1}};
+  for (const auto& c : cases) {
+    parameters->SetRasterResolutionModes(c.level, c.level, 254, 254);
+    const PictureDensity density(front);
+    EXPECT_NEAR(density.screen, c.density, 1e-9) << c.level;
+    EXPECT_EQ(density.GetLineWidth(density.screen), c.lineWidth) << c.level;
   }
   front->SetScale(2);
   EXPECT_NEAR(PictureDensity(front).print, 1 / 0.35, 1e-9);
@@ -162,7 +169,7 @@ TEST_F(PicturesTest, ShadingStandsBehindTheLinesAndIsCutLikeThem) {
   EXPECT_GT(Get<VekIHlrView>(section)->GetDrawItemList().Size(), 10);
   const Images printed = PrintedImagesOf(section);
   ASSERT_EQ(printed.size(), 1u);
-  EXPECT_NEAR(printed[0].second, 20 * 140, 5) << "finer than on the screen";
+  EXPECT_NEAR(printed[0].second, 20 * 140, 15) << "finer than on the screen";
 
   VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
   const auto change = Get<VekIDftGenViewModification>(front);
