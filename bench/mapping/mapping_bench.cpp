@@ -117,6 +117,25 @@ void UpdateRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var
   }
 }
 
+// The same of many bodies: each has a result of its own.
+void RecordRasterOfMany(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto field = std::make_unique<Field>(static_cast<int>(state.range(0)));
+    VekIView_var(VekISpecObject_var(field->shown.Feature())->GetFather())
+        ->GetGenerSpec()
+        ->SetGenerationMode(VekDrwApproximateMode);
+    field->shown.Update();
+    const ChangedView::Items lines = field->shown.Feature()->GetDrawItemList();
+    state.ResumeTiming();
+    for (const VekIDrawItem_var& line : lines) ColorRasterLine(line);
+    state.PauseTiming();
+    state.counters["lines"] = lines.Size();
+    field.reset();
+    state.ResumeTiming();
+  }
+}
+
 // An update of the changed model.
 void Update(benchmark::State& state, Change change) {
   Field field(static_cast<int>(state.range(0)));
@@ -139,6 +158,7 @@ BENCHMARK_CAPTURE(Update, colors, Color) SIZES;
 BENCHMARK_CAPTURE(Update, deletions, Delete) SIZES;
 #define TEETH ->Unit(benchmark::kMillisecond)->Arg(100)->Arg(1000)->Arg(4000)->Iterations(1)
 BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
+BENCHMARK(RecordRasterOfMany) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, nothing, [](const VekIDrawItem_var&) {}) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, colors, ColorRasterLine) TEETH;

@@ -47,11 +47,14 @@ VekCell* NewCell(const CellPlace& place) {
 
 template <class Interface>
 void CellOf<Interface>::GetBoundingBox(VekMathBox& box) {
-  Bnd_Box found;
-  kernel::Run([&] { BRepBndLib::AddOptimal(place_.shape, found, false, false); });
-  box = found.IsVoid() || found.IsOpen()
-            ? VekMathBox()
-            : VekMathBox(FromKernel(found.CornerMin()), FromKernel(found.CornerMax()));
+  if (!box_) {
+    Bnd_Box found;
+    kernel::Run([&] { BRepBndLib::AddOptimal(place_.shape, found, false, false); });
+    box_ = found.IsVoid() || found.IsOpen()
+               ? VekMathBox()
+               : VekMathBox(FromKernel(found.CornerMin()), FromKernel(found.CornerMax()));
+  }
+  box = *box_;
 }
 
 namespace {

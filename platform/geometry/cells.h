@@ -1,6 +1,8 @@
 // Cells of exact bodies, and the surfaces of fillets, which know their face.
 #pragma once
 
+#include <optional>
+
 #include "platform/geometry/body.h"
 #include "platform/geometry/factory.h"
 
@@ -46,6 +48,9 @@ class CellOf : public Interface {
   }
 
   CellPlace place_;
+
+ private:
+  std::optional<VekMathBox> box_;  // of a round face it takes a millisecond
 };
 
 class VekCXVertex : public CellOf<VekVertex> {
