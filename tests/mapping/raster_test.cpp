@@ -9,6 +9,7 @@
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/visualisation/representations.h"
+#include "raster_items/raster_item.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
@@ -284,13 +285,45 @@ TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
   ASSERT_TRUE(drawn.FindStep(kLow) && drawn.FindStep(kHigh));
   ChangedView::Color(drawn.FindStep(kLow), 255, 0, 0);
   EXPECT_EQ(VekIDftDelegatedDelete_var(drawn.FindStep(kHigh))->Delete(), S_OK);
+  VekIDrwDimDimension_var dimension;
+  VekDimensionDefinition definition(VekDimLength);
+  definition.SetDimElement(0, drawn.FindStep(kLow), {0, 0});
+  VekDrwDimFactory(drawn.view).CreateDimension(definition, dimension);
   for (double thickness : {12, 8}) {
     drawn.Thicken(thickness);
+    double low[2], high[2];
+    IDMCurve2D_var(drawn.FindStep(kLow))->GetBoundingBox(low, high);
+    EXPECT_NEAR(VekFields(dimension).GetDouble("Value"), high[1] - low[1], 1e-5);
     EXPECT_EQ(drawn.shown.Red().Size(), 1);
     EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindStep(kLow)));
     EXPECT_FALSE(drawn.FindStep(kHigh));
     EXPECT_EQ(drawn.shown.Elements().Size(), 2);
   }
+}
+
+// The border of a breakout runs along its sides.
+TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  AddBreakout(view, NewRectangle(drawing.document, 30, 20, 90, 50), 5, 50);
+  const ChangedView shown(view, product.root);
+  auto listSides = [&] {
+    std::vector<VekIDrawItem_var> sides;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      if (!dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).GetGP()->GetTag()) sides.push_back(item);
+    return sides;
+  };
+  ASSERT_EQ(listSides().size(), 4u);
+  ChangedView::Color(listSides()[0], 255, 0, 0);
+  EXPECT_EQ(VekIDftDelegatedDelete_var(listSides()[1])->Delete(), S_OK);
+  shown.Update();
+  EXPECT_EQ(listSides().size(), 3u);
+  EXPECT_EQ(shown.Red().Size(), 1);
+  EXPECT_TRUE(shown.Red().Locate(listSides()[0]));
 }
 
 // Both outlines of the boss come from one face.
