@@ -54,8 +54,10 @@ bool ClippedRaster::AddMarker(const Entry& entry, const LineCutter& cutter) {
 
 bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
   VekGraphicPrimitive* plain = entry.primitive;
-  if (entry.attributes.GetLineType() == kZigZagLine)
+  if (entry.attributes.GetLineType() == kZigZagLine) {
     VekDrwHRVToolbox::CreateUnZigZagGP(entry.primitive, &plain);
+    wholeZigZags_.push_back(ReadPoints(*plain));
+  }
   const VekGraphicPrimitive_var owned = plain;
   auto& line = dynamic_cast<Vek2DLineGP&>(*plain);
   const float* xy = nullptr;
@@ -107,6 +109,13 @@ std::vector<ClippedRaster> ClippedRaster::Split(std::size_t parts, const FindPar
     split[findPart(ReadPoints(*entry.primitive).front())].stays_.push_back(entry);
   for (ClippedRaster& part : split) part.isWhole_ = isWhole_ && part.stays_.size() == stays_.size();
   return split;
+}
+
+std::vector<Points> ClippedRaster::ListZigZags() const {
+  std::vector<Points> zigZags;
+  for (const Entry& entry : stays_)
+    if (entry.attributes.GetLineType() == kZigZagLine) zigZags.push_back(ReadPoints(*entry.primitive));
+  return zigZags;
 }
 
 void ClippedRaster::Trim() const {

@@ -20,6 +20,10 @@ class ClippedRaster {
   using FindPart = std::function<int(const VekMathPoint2D& point)>;
   std::vector<ClippedRaster> Split(std::size_t parts, const FindPart& findPart) const;
 
+  // Without their kinks, from point to point: as they were, and what stays of them.
+  const std::vector<LineCutter::Points>& ListWholeZigZags() const { return wholeZigZags_; }
+  std::vector<LineCutter::Points> ListZigZags() const;
+
   // Leaves the source no more than that.
   void Trim() const;
   // A new result in the view of the factory, moved by an offset; null when there is nothing.
@@ -37,5 +41,6 @@ class ClippedRaster {
 
   VekIDftHRVStabilizer_var source_;
   std::vector<Entry> stays_;  // zig-zags in their plain form: they take their own when they are stored
+  std::vector<LineCutter::Points> wholeZigZags_;
   bool isWhole_ = true;
 };

@@ -21,8 +21,11 @@ void ZigZagEnds::Add(const VekMathPoint2D& from, const VekMathPoint2D& to, doubl
   auto isOn = [=](const VekMathPoint2D& point) {
     return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
   };
+  auto putOn = [=, along = VekMathVector2D(VekMathDirection2D(to - from))](const VekMathPoint2D& point) {
+    return from + along * ((point - from) * along);
+  };
   if (Points drawn = TraceZigZag(from, to, scaleOnPaper); drawn.size() > 1)
-    ends_.push_back({isOn, std::move(drawn), VekMathLine2D(from, to)});
+    ends_.push_back({isOn, putOn, std::move(drawn), VekMathLine2D(from, to)});
 }
 
 void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
@@ -30,10 +33,15 @@ void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
   VekPCircle_var circle = curve;
   Points drawn = TraceZigZag(curve, scaleOnPaper);
   if (!circle || drawn.size() < 2) return;
-  auto isOn = [center = circle->GetCenter(), radius = circle->GetRadius()](const VekMathPoint2D& point) {
+  const VekMathPoint2D center = circle->GetCenter();
+  const double radius = circle->GetRadius();
+  auto isOn = [=](const VekMathPoint2D& point) {
     return std::abs(point.DistanceTo(center) - radius) < kNear;
   };
-  ends_.push_back({isOn, std::move(drawn), std::nullopt});
+  auto putOn = [=](const VekMathPoint2D& point) {
+    return center + (point - center) * (radius / point.DistanceTo(center));
+  };
+  ends_.push_back({isOn, putOn, std::move(drawn), std::nullopt});
 }
 
 ZigZagEnds::Points ZigZagEnds::End::GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
@@ -100,6 +108,28 @@ void ZigZagEnds::Follow(Points& contour) const {
         first = contour.insert(contour.erase(first, behind), run.begin(), run.end()) + run.size();
     }
   }
+}
+
+bool ZigZagEnds::End::IsDrawnAt(const VekMathPoint2D& point) const {
+  for (std::size_t i = 1; i < drawn.size(); ++i) {
+    const VekMathVector2D along = drawn[i] - drawn[i - 1], way = point - drawn[i - 1];
+    const double length = along.Norm(), place = way * along;
+    if (std::abs(way ^ along) <= kNear * length && place >= -kNear * length &&
+        place <= (length + kNear) * length)
+      return true;
+  }
+  return false;
+}
+
+bool ZigZagEnds::Straighten(Points& contour) const {
+  bool followed = false;
+  for (VekMathPoint2D& point : contour)
+    for (const End& end : ends_)
+      if (!end.isOn(point) && end.IsDrawnAt(point)) {
+        point = end.putOn(point);
+        followed = true;
+      }
+  return followed;
 }
 
 // ---- Areas ----

@@ -17,15 +17,20 @@ class ZigZagEnds {
   void Add(VekPCurve* line, double scaleOnPaper);
   void Add(const VekMathPoint2D& from, const VekMathPoint2D& to, double scaleOnPaper);
   void Follow(Points& contour) const;
+  // The other way round: answers whether the contour had followed one of them.
+  bool Straighten(Points& contour) const;
+  bool IsEmpty() const { return ends_.empty(); }
 
  private:
   struct End {
     std::function<bool(const VekMathPoint2D&)> isOn;
+    std::function<VekMathPoint2D(const VekMathPoint2D&)> putOn;
     Points drawn;
     std::optional<VekMathLine2D> line;  // null for an arc
     // From one point on the line to another; empty where the zig-zag does not lead there.
     Points GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
     void SplitSides(Points& contour) const;
+    bool IsDrawnAt(const VekMathPoint2D& point) const;
   };
   std::vector<End> ends_;
 };

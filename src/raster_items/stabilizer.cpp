@@ -174,11 +174,18 @@ static Vek2DBoundingBox GetBoxOf(const VekGraphicPrimitive& primitive) {
   return box;
 }
 
+// The kinks of a zig-zag stand beside what is shown, as they do in exact views.
 HRESULT VekEarlyHRVStabilizerExt::ComputeBox(Vek2DBoundingBox* box) {
   if (!box) return E_INVALIDARG;
   box->SetEmpty();
   if (!GetRep() || !rep_->GetSize()) return E_FAIL;
-  for (int i = 0; i < rep_->GetSize(); ++i) box->Add(GetBoxOf(*rep_->GetGP(i)));
+  for (int i = 0; i < rep_->GetSize(); ++i) {
+    VekGraphicAttributeSet attributes;
+    rep_->GetAttribut(i, attributes);
+    VekGraphicPrimitive* plain = rep_->GetGP(i);
+    if (attributes.GetLineType() == 0) VekDrwHRVToolbox::CreateUnZigZagGP(plain, &plain);
+    box->Add(GetBoxOf(*VekGraphicPrimitive_var(plain)));
+  }
   return S_OK;
 }
 

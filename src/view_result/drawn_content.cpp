@@ -8,12 +8,14 @@
 #include "early_items/item_pieces.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/view_feature.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
 #include "platform/geometry/operators.h"
 #include "platform/math/transformations.h"
 #include "view_result/points_generator.h"
+#include "visualisation/zig_zags.h"
 
 // ---- Working out the cuts ----
 
@@ -50,12 +52,63 @@ DrawnContent::Cut DrawnContent::CutItem(const VekIDrawItem_var& item, LineCutter
   return cut;
 }
 
-DrawnContent::Area DrawnContent::CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter) {
+DrawnContent::Area DrawnContent::CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter,
+                                          const ZigZagEnds& zigZags) {
   Area area{shape};
   const LineCutter::Fate fate = cutter.Judge(shape->GetBox2D());
-  area.isWhole = fate == LineCutter::kStays;
-  if (fate == LineCutter::kMayBeCut) area.pieces = cutter.CutArea(ReadContours(*shape));
+  area.isWhole = fate == LineCutter::kStays && zigZags.IsEmpty();
+  if (area.isWhole || fate == LineCutter::kGoes) return area;
+  Contours contours = ReadContours(*shape);
+  bool followsZigZags = false;
+  for (Points& contour : contours) followsZigZags |= zigZags.Straighten(contour);
+  area.isWhole = fate == LineCutter::kStays && !followsZigZags;
+  if (!area.isWhole)
+    area.pieces = fate == LineCutter::kStays ? std::vector<Contours>{contours} : cutter.CutArea(contours);
   return area;
+}
+
+// ---- Zig-zags ----
+
+static double GetScaleOf(const VekIHlrView_var& view) {
+  return VekGetScaleOnPaper(VekISpecObject_var(view)->GetFather());
+}
+
+static void AddZigZags(const std::vector<LineCutter::Points>& lines, double scale, ZigZagEnds& ends) {
+  for (const LineCutter::Points& line : lines)
+    for (std::size_t i = 1; i < line.size(); ++i) ends.Add(line[i - 1], line[i], scale);
+}
+
+static bool IsZigZag(const VekIDrawItem_var& item) {
+  int lineType = 1;
+  return item->GetGeom() && VekDrwIsDrawn(item->GetShowMode()) &&
+         SUCCEEDED(VekDftVisPropertiesToolbox::GetLineType(item, lineType)) && lineType == kZigZagLine;
+}
+
+ZigZagEnds DrawnContent::ListWholeZigZags() const {
+  const double scale = GetScaleOf(view_);
+  ZigZagEnds ends;
+  for (const ClippedRaster& raster : rasters_) AddZigZags(raster.ListWholeZigZags(), scale, ends);
+  for (const Cut& cut : cuts_)
+    if (IsZigZag(cut.item)) ends.Add(cut.item->GetGeom(), scale);
+  return ends;
+}
+
+ZigZagEnds DrawnContent::ListZigZags(const VekIHlrView_var& target) const {
+  const double scale = GetScaleOf(target);
+  ZigZagEnds ends;
+  if (areas_.empty()) return ends;
+  for (const ClippedRaster& raster : rasters_) AddZigZags(raster.ListZigZags(), scale, ends);
+  for (const Cut& cut : cuts_) {
+    if (!IsZigZag(cut.item)) continue;
+    if (cut.isWhole) ends.Add(cut.item->GetGeom(), scale);
+    for (const VekCrvLimits& stretch : cut.stretches) {
+      VekSurParam start, end;
+      cut.item->GetGeom()->EvalOnSurface(stretch.GetStart(), &start);
+      cut.item->GetGeom()->EvalOnSurface(stretch.GetEnd(), &end);
+      if (VekPLine_var(cut.item->GetGeom())) ends.Add(start, end, scale);
+    }
+  }
+  return ends;
 }
 
 // ---- Pictures ----
@@ -146,7 +199,9 @@ DrawnContent::DrawnContent(const VekIHlrView_var& view, LineCutter& cutter) : vi
   for (const VekIDftHRVStabilizer_var& result : ListRasterResults(*view))
     rasters_.emplace_back(result, cutter);
   if (rasters_.empty()) CutItems(cutter);
-  for (const VekIDrawShape_var shape : view->GetShapeList()) areas_.push_back(CutShape(shape, cutter));
+  const VekIHlrView::Objects shapes = view->GetShapeList();
+  const ZigZagEnds zigZags = shapes.Size() ? ListWholeZigZags() : ZigZagEnds();
+  for (const VekIDrawShape_var shape : shapes) areas_.push_back(CutShape(shape, cutter, zigZags));
   for (const VekISpecObject_var picture : view->GetImageList())
     if (VekIDrwPicture_var(picture)) pictures_.push_back(CutPicture(picture, cutter));
 }
@@ -215,6 +270,11 @@ static void AddPolyline(VekIDrawItem& of, const VekIHlrView_var& view, const Lin
   VekIAlias_var(piece)->SetAlias(VekIAlias_var(&of)->GetAlias());
 }
 
+static Contours Follow(const ZigZagEnds& zigZags, Contours contours) {
+  for (LineCutter::Points& contour : contours) zigZags.Follow(contour);
+  return contours;
+}
+
 static void AddPicture(const VekDrwCapturedImage& picture, const VekIHlrView_var& view) {
   VekIDrwHLREltFactory_var(view)->CreatePictureInView(picture.image, picture.x, picture.y, picture.density);
 }
@@ -222,6 +282,7 @@ static void AddPicture(const VekDrwCapturedImage& picture, const VekIHlrView_var
 // ---- Doing them ----
 
 void DrawnContent::Trim() const {
+  const ZigZagEnds zigZags = ListZigZags(view_);
   for (const ClippedRaster& raster : rasters_) {
     raster.Trim();
     if (raster.IsEmpty()) RemoveFromView(raster.GetSource());
@@ -246,12 +307,13 @@ void DrawnContent::Trim() const {
   }
   for (const Area& area : areas_) {
     if (area.isWhole) continue;
-    for (std::size_t i = 1; i < area.pieces.size(); ++i) AddAreaLike(*area.shape, view_, area.pieces[i]);
+    for (std::size_t i = 1; i < area.pieces.size(); ++i)
+      AddAreaLike(*area.shape, view_, Follow(zigZags, area.pieces[i]));
     if (area.pieces.empty()) {
       RemoveFromView(area.shape);
       continue;
     }
-    WriteContours(*area.shape, area.pieces[0]);
+    WriteContours(*area.shape, Follow(zigZags, area.pieces[0]));
   }
   for (const Picture& picture : pictures_) {
     if (picture.isWhole) continue;
@@ -279,9 +341,11 @@ void DrawnContent::CopyTo(const VekIHlrView_var& target) const {
     for (const VekCrvLimits& stretch : cut.stretches) AddPiece(item, target, &stretch, false);
     for (const Points& polyline : cut.polylines) AddPolyline(item, target, polyline);
   }
+  const ZigZagEnds zigZags = ListZigZags(target);
   for (const Area& area : areas_) {
     if (area.isWhole) AddAreaLike(*area.shape, target, ReadContours(*area.shape));
-    for (const std::vector<Points>& piece : area.pieces) AddAreaLike(*area.shape, target, piece);
+    for (const std::vector<Points>& piece : area.pieces)
+      AddAreaLike(*area.shape, target, Follow(zigZags, piece));
   }
   for (const Picture& picture : pictures_)
     for (const VekDrwCapturedImage& piece : picture.pieces) AddPicture(piece, target);

@@ -6,6 +6,7 @@
 #include "computation/clipped_raster.h"
 #include "computation/image_computer.h"
 #include "computation/line_cutter.h"
+#include "computation/visible_areas.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -57,7 +58,10 @@ class DrawnContent {
   };
   void CutItems(LineCutter& cutter);
   static Cut CutItem(const VekIDrawItem_var& item, LineCutter& cutter);
-  static Area CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter);
+  static Area CutShape(const VekIDrawShape_var& shape, const LineCutter& cutter, const ZigZagEnds& zigZags);
+  // Areas end at them. Each piece of a cut one has kinks of its own, as large as the scale wants them.
+  ZigZagEnds ListWholeZigZags() const;
+  ZigZagEnds ListZigZags(const VekIHlrView_var& target) const;
   static Picture CutPicture(const VekISpecObject_var& feature, const LineCutter& cutter);
 
   VekIHlrView_var view_;

@@ -30,6 +30,7 @@ HRESULT VekDrwQuickDetailProcessor::Compute() {
   if (request_.detail->region.IsEmpty()) Fail("QuickDetailViewError");
   cutter_ = std::make_unique<LineCutter>(std::vector{request_.detail->region}, plane);
   content_ = std::make_unique<DrawnContent>(motherFeature_, *cutter_);
+  if (request_.mode == VekDrwApproximateMode) return S_OK;  // within a face it shows its boundary alone
   if (content_->IsEmpty()) return E_FAIL;
   if (content_->LeavesNothing()) Fail("NoGeometryViewError");
   return S_OK;

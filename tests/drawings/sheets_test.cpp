@@ -27,7 +27,9 @@ TEST(Sheets, LookAsBefore) {
        "'" EXAMPLES "assembly.step' --raster --section -5,30,60,30,60,10,160,10 --whole Bolt"},
       {"detail_raster.svg", "'" EXAMPLES "assembly.step' --raster --section -5,30,160,30 --detail 40,20,14"},
       {"break_raster.svg",
-       "'" EXAMPLES "shaft.step' --raster --breakout -5,-25,110,25 --break 150,400 --hidden"},
+       "'" EXAMPLES
+       "shaft.step' --raster --breakout -5,-25,110,25 --break 150,400 --hidden --detail 100,0,20 "
+       "--detail 445,0,9"},
       {"bracket_annotations.svg", "--annotations"},
       {"shaft_break_section.svg",
        "'" EXAMPLES "shaft.step' --section -5,0,610,0 --break 80,400 --auxiliary 90"},
