@@ -112,9 +112,12 @@ HRESULT VekDbiObservable::RemoveListener(VekBaseUnknown* client) {
 HRESULT VekDbiObservable::InvokeClients(VekDbiInvokeOperation* operation, int) {
   if (!operation) return E_INVALIDARG;
   VekBaseUnknown_var self = this;
-  for (const VekBaseUnknown_WR& known : std::vector(clients_)) {
-    VekBaseUnknown_var client = known.Get();
-    if (client && FindClient(clients_, client) != clients_.end()) operation->Invoke(client);
+  const std::vector<VekBaseUnknown_WR> all = clients_;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    const VekBaseUnknown_var client = all[i].Get();
+    // It stands where it stood, unless another one left.
+    const bool isThere = i < clients_.size() && clients_[i].Get() == client;
+    if (client && (isThere || FindClient(clients_, client) != clients_.end())) operation->Invoke(client);
   }
   return S_OK;
 }
