@@ -185,8 +185,10 @@ HRESULT VekEDftGenViewModification::ChangeProjectionPlane(const VekMathPlane& pl
   VekIDrawing_var drawing;
   view->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny());
   VekHandle<VekMonitorMV2P> monitor = new VekMonitorMV2P;
-  if (SUCCEEDED(monitor->Initialize(drawing, parameters))) monitor->ApplyMV2P(&plane, true, withAxisSystem);
+  const bool isTurned = SUCCEEDED(monitor->Initialize(drawing, parameters)) &&
+                        SUCCEEDED(monitor->ApplyMV2P(&plane, true, withAxisSystem));
   const HRESULT rc = MarkViewModified(view, update);
+  if (isTurned && !update) return rc;  // all that follow are out of date already
   VekListValVekISpecObject_var linked;
   VekDftGenModelToolbox::GetViewsLinkedByPosition(parameters, linked);
   for (const VekIDftView_var other : linked) MarkViewModified(other, update);
