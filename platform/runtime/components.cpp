@@ -46,6 +46,41 @@ struct Dictionary {
 // An extension that is being made learns its object before its constructor runs.
 thread_local VekBaseUnknown* objectBeingExtended = nullptr;
 
+// What was entered under the hash of an interface's identifier.
+template <class T>
+class KeyTable {
+ public:
+  T* Find(std::uint64_t key) const {
+    if (entries_.empty()) return nullptr;
+    for (std::size_t i = key;; ++i) {
+      const Entry& entry = entries_[i & (entries_.size() - 1)];
+      if (entry.key == key || !entry.item) return entry.item;
+    }
+  }
+
+  void Add(std::uint64_t key, T* item) {
+    if (used_ * 4 >= entries_.size() * 3) {
+      std::vector<Entry> old(entries_.empty() ? 4 : entries_.size() * 2);
+      old.swap(entries_);
+      used_ = 0;
+      for (const Entry& entry : old)
+        if (entry.item) Add(entry.key, entry.item);
+    }
+    std::size_t i = key & (entries_.size() - 1);
+    while (entries_[i].item) i = (i + 1) & (entries_.size() - 1);
+    entries_[i] = {key, item};
+    ++used_;
+  }
+
+ private:
+  struct Entry {
+    std::uint64_t key = 0;
+    T* item = nullptr;
+  };
+  std::vector<Entry> entries_;  // open addressing; the size is a power of two
+  unsigned used_ = 0;
+};
+
 }  // namespace
 
 // What the objects of one late type and class answer, flattened: one probe finds it.
@@ -68,8 +103,7 @@ class VekObjectKind {
 
   Answer* Find(const IID& iid) {
     if (generation_ != Dictionary::Get().generation) Flatten();
-    auto found = answers_.find(iid.Hash());
-    return found == answers_.end() ? nullptr : &found->second;
+    return byKey_.Find(iid.Hash());
   }
 
   // The extension that is of this class, null when no extension of these objects is.
@@ -91,11 +125,13 @@ class VekObjectKind {
     Dictionary& dictionary = Dictionary::Get();
     std::lock_guard guard(dictionary.lock);
     answers_.clear();
+    byKey_ = {};
     extensions_.clear();
     for (std::string type = lateType_; !type.empty(); type = BaseOf(type)) AddExtensionsOf(type);
     for (VekMetaClass* level = objectClass_; level; level = level->GetBase()) AddEntriesOf(level, nullptr);
     for (VekMetaClass* level = objectClass_; level; level = level->GetBase())
       AddExtensionsOf(level->GetName());
+    for (auto& [key, answer] : answers_) byKey_.Add(key, &answer);
     generation_ = dictionary.generation;
   }
 
@@ -126,42 +162,15 @@ class VekObjectKind {
   VekMetaClass* objectClass_;
   unsigned generation_ = 0;
   std::unordered_map<std::uint64_t, Answer> answers_;
+  KeyTable<Answer> byKey_;
   std::vector<VekMetaClass*> extensions_;
 };
 
 // The extensions of one object, and the interfaces that they were found to answer.
 struct VekBindings {
-  struct Face {
-    std::uint64_t key = 0;
-    void* interfacePointer = nullptr;
-  };
-  std::vector<Face> faces;  // open addressing; the size is a power of two
-  unsigned used = 0;
+  KeyTable<void> faces;
   std::vector<VekBaseUnknown*> extensions;  // in the order in which they were made
   std::shared_ptr<VekBaseUnknown*> life;
-
-  void* Find(std::uint64_t key) const {
-    if (faces.empty()) return nullptr;
-    for (std::size_t i = key;; ++i) {
-      const Face& face = faces[i & (faces.size() - 1)];
-      if (face.key == key) return face.interfacePointer;
-      if (!face.interfacePointer) return nullptr;
-    }
-  }
-
-  void Add(std::uint64_t key, void* interfacePointer) {
-    if (used * 4 >= faces.size() * 3) {
-      std::vector<Face> old(faces.empty() ? 4 : faces.size() * 2);
-      old.swap(faces);
-      used = 0;
-      for (const Face& face : old)
-        if (face.interfacePointer) Add(face.key, face.interfacePointer);
-    }
-    std::size_t i = key & (faces.size() - 1);
-    while (faces[i].interfacePointer) i = (i + 1) & (faces.size() - 1);
-    faces[i] = {key, interfacePointer};
-    ++used;
-  }
 };
 
 // ---- VekBaseUnknown ----
@@ -183,8 +192,7 @@ unsigned VekBaseUnknown::Release() {
     while (!bindings->extensions.empty()) {
       VekBaseUnknown* extension = bindings->extensions.back();
       bindings->extensions.pop_back();
-      bindings->faces.clear();  // nothing may lead to an extension that is gone
-      bindings->used = 0;
+      bindings->faces = {};  // nothing may lead to an extension that is gone
       delete extension;
     }
   }
@@ -203,11 +211,13 @@ HRESULT VekBaseUnknown::QueryInterface(const IID& iid, void** out) {
   VekBaseUnknown* object = Object();
   if (iid == IID_IUnknown) {
     *out = object;
-  } else if (void* bound = object->bindings_ ? object->bindings_->Find(iid.Hash()) : nullptr) {
-    *out = bound;
   } else if (VekObjectKind::Answer* answer = object->Kind()->Find(iid)) {
+    // The first two cases are nearly all. Whoever answers by itself is not asked for its extensions: of
+    // thousands of features, these would have to be fetched from memory.
     if (answer->exactClass && *answer->exactClass == typeid(*object)) {
       *out = reinterpret_cast<char*>(object) + answer->offset;
+    } else if (void* bound = object->bindings_ ? object->bindings_->faces.Find(iid.Hash()) : nullptr) {
+      *out = bound;
     } else {
       for (const VekObjectKind::Candidate& candidate : answer->candidates) {
         if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object))
@@ -216,7 +226,7 @@ HRESULT VekBaseUnknown::QueryInterface(const IID& iid, void** out) {
         if (!*out) continue;
         if (answer->conditional) break;
         if (candidate.extension) {
-          object->Bindings().Add(iid.Hash(), *out);
+          object->Bindings().faces.Add(iid.Hash(), *out);
         } else {
           answer->exactClass = &typeid(*object);
           answer->offset = static_cast<char*>(*out) - reinterpret_cast<char*>(object);
