@@ -191,7 +191,7 @@ class FeatureWriter {
       out_.Number(member->tag - std::exchange(lastTag, member->tag));
       out_.Number(types.NumberOf(member->type));
       out_.Number(member->IsEarly() * IsEarly | member->isUpToDate * IsUpToDate |
-                  (member->names != nullptr) * HasNames | !member->attributes.empty() * HasAttributes |
+                  (member->names != nullptr) * HasNames | (member->attributes.Size() > 0) * HasAttributes |
                   (member->block != nullptr) * HasBlock | member->mustBuild * MustBuild | IsShort);
     });
   }
@@ -204,7 +204,7 @@ class FeatureWriter {
       out_.Text(feature.names->first.ToStdString());
       out_.Text(feature.names->second.ToStdString());
     }
-    if (!feature.attributes.empty()) Write(feature.attributes);
+    if (feature.attributes.Size()) Write(feature.attributes);
     if (feature.block) Write(*feature.block);
   }
 
@@ -213,9 +213,9 @@ class FeatureWriter {
   Names<AttributeKey> keys;
 
  private:
-  void Write(std::vector<Attribute>& attributes) {
-    out_.Number(attributes.size());
-    for (Attribute& attribute : attributes) {
+  void Write(const vek::Attributes& attributes) {
+    out_.Number(attributes.Size());
+    for (const Attribute& attribute : attributes) {
       out_.Number(keys.NumberOf(attribute.key));
       out_.Number(attribute.isAdded * IsAdded | attribute.isInput * IsInput);
       out_.Number(attribute.order);
@@ -242,12 +242,12 @@ class FeatureWriter {
     }
   }
 
-  void Write(Value& value) {
+  void Write(const Value& value) {
     // A link to a feature of the clipboard is not worth keeping.
     auto link = std::get_if<Box<FeatureLink>>(&value);
     if (link && (*link)->target->container != storage_.container) return out_.Number(0);
     out_.Number(value.index());
-    std::visit([this](auto& held) { WriteHeld(held); }, value);
+    std::visit([this](const auto& held) { WriteHeld(held); }, value);
   }
 
   void WriteHeld(std::monostate) {}
@@ -275,9 +275,9 @@ class FeatureWriter {
     out_.Number(link.context.size());
     for (const ExternalLink& context : link.context) WriteLink(context);
   }
-  void WriteHeld(Box<ValueList>& list) {
+  void WriteHeld(const Box<ValueList>& list) {
     out_.Number(list->Size());
-    list->ForEach([this](Value& value) { Write(value); });
+    list->ForEach([this](const Value& value) { Write(value); });
   }
 
   std::uint64_t NumberOf(const VekFeature& feature) const {
@@ -424,17 +424,17 @@ class FeatureReader {
     return static_cast<int>(before + stamp);
   }
 
-  void ReadAttributes(std::vector<Attribute>& attributes) {
+  void ReadAttributes(vek::Attributes& attributes) {
     std::size_t count = in_.Count(5);
-    attributes.reserve(count);
+    attributes.Reserve(static_cast<int>(count));
     for (; count > 0; --count) {
       AttributeKey* key = OneOf(keys_);
       std::uint64_t flags = in_.Number(IsAdded | IsInput);
       auto order = static_cast<int>(in_.Number(INT_MAX - 1));
-      Require(attributes.empty() || order > attributes.back().order);
+      Require(!attributes.Size() || order > std::prev(attributes.end())->order);
       auto stamp = static_cast<int>(in_.Number(lastStamp_));
-      attributes.push_back({key, order, stamp, (flags & IsAdded) != 0, (flags & IsInput) != 0, {}});
-      attributes.back().value = key->isList ? ReadList(key->kind) : ReadValue(key->kind);
+      attributes.Insert({key, order, stamp, (flags & IsAdded) != 0, (flags & IsInput) != 0,
+                         key->isList ? ReadList(key->kind) : ReadValue(key->kind)});
     }
   }
 

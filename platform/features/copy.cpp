@@ -56,7 +56,7 @@ VekHandle<VekFeature> CopyFeature(VekFeature& source, const std::string& name, V
     VekHandle<VekFeature> child = copyChild(*component->child);
     return child ? Value(Component{child}) : Value();
   };
-  auto copyList = [&](ValueList& list) {
+  auto copyList = [&](const ValueList& list) {
     ValueList copied;
     list.ForEach([&](const Value& value) {
       Value element = copyValue(value);
@@ -64,11 +64,15 @@ VekHandle<VekFeature> CopyFeature(VekFeature& source, const std::string& name, V
     });
     return copied.Size() ? Value(Box(std::move(copied))) : Value();
   };
-  copy->attributes.reserve(source.attributes.size());
-  for (const vek::Attribute& attribute : source.attributes) {
-    const auto list = std::get_if<Box<ValueList>>(&attribute.value);
-    copy->attributes.push_back({attribute.key, attribute.order, attribute.stamp, attribute.isAdded,
-                                attribute.isInput, list ? copyList(**list) : copyValue(attribute.value)});
+  if (!source.attributes.LeadToFeatures()) {
+    copy->attributes = source.attributes;
+  } else {
+    copy->attributes.Reserve(source.attributes.Size());
+    for (const vek::Attribute& attribute : source.attributes) {
+      const auto list = std::get_if<Box<ValueList>>(&attribute.value);
+      copy->attributes.Insert({attribute.key, attribute.order, attribute.stamp, attribute.isAdded,
+                               attribute.isInput, list ? copyList(**list) : copyValue(attribute.value)});
+    }
   }
   if (source.block) {
     copy->block = std::make_unique<EarlyBlock>(*source.block);
@@ -82,7 +86,7 @@ VekHandle<VekFeature> CopyFeature(VekFeature& source, const std::string& name, V
 // Links between copied features lead to the copies. Others stay where they may.
 void FollowCopies(VekFeature& copy, const VekBaseUnknown_Associations& copies) {
   std::vector<FeatureLink*> strays;
-  copy.ForEachValue([&](Value& value) {
+  copy.ForEachLead([&](Value& value) {
     auto link = std::get_if<Box<FeatureLink>>(&value);
     if (!link) return;
     if (VekFeature* target = VekFeature::Of(copies.GetAssociated((*link)->target))) {

@@ -84,22 +84,16 @@ void VekFeature::Rename(const VekUnicodeString& name) {
 
 // ---- Reading ----
 
-Attribute* VekFeature::Find(const VekISpecAttrKey* key) {
-  for (Attribute& attribute : attributes)
-    if (attribute.key == key) return &attribute;
-  return nullptr;
-}
-
 AttributeKey* VekFeature::FindKey(const std::string& name) {
   if (!isPresent) return nullptr;
-  for (Attribute& attribute : attributes)
+  for (const Attribute& attribute : attributes)
     if (attribute.key->name == name) return attribute.key;
   const TypeAttribute* declared = type->FindByName(name);
   return declared ? declared->key : nullptr;
 }
 AttributeKey* VekFeature::FindKey(const VekISpecAttrKey* key) {
   if (!isPresent) return nullptr;
-  if (Attribute* written = Find(key)) return written->key;
+  if (const Attribute* written = attributes.Find(key)) return written->key;
   const TypeAttribute* declared = type->Find(key);
   return declared ? declared->key : nullptr;
 }
@@ -107,6 +101,9 @@ AttributeKey* VekFeature::FindKey(const VekISpecAttrKey* key) {
 static ValueList* ListIn(Value& value) {
   auto list = std::get_if<Box<ValueList>>(&value);
   return list ? &**list : nullptr;
+}
+static const ValueList* ListIn(const Value& value) {
+  return ListIn(const_cast<Value&>(value));
 }
 
 // How many early fields an attribute names that stands for some.
@@ -121,8 +118,8 @@ static int CountFields(EarlyBlock* block, const TypeAttribute& declared) {
 
 int VekFeature::Count(const VekISpecAttrKey* key) {
   if (!isPresent) return 0;
-  if (Attribute* written = Find(key)) {
-    ValueList* list = ListIn(written->value);
+  if (const Attribute* written = attributes.Find(key)) {
+    const ValueList* list = ListIn(written->value);
     return list ? list->Size() : IsSet(written->value);
   }
   const TypeAttribute* declared = type->Find(key);
@@ -131,14 +128,29 @@ int VekFeature::Count(const VekISpecAttrKey* key) {
   return declared->isUnset || !IsSet(declared->value) ? 0 : declared->count;
 }
 
+// Whoever asks for one of thousands of components soon asks for the next one, or for the one before. These
+// come from memory while the caller is busy with the first.
+static void FetchNeighbours(const ValueList& list, int index) {
+  constexpr int kLine = 64;
+  for (const int other : {index - 1, index + 1}) {
+    if (other < 0 || other >= list.Size()) continue;
+    const auto* child = reinterpret_cast<const char*>(ChildIn(list[other]));
+    if (!child) return;
+    for (std::size_t i = 0; i < sizeof(VekFeature); i += kLine) __builtin_prefetch(child + i);
+  }
+}
+
 static const Value kNothing;
 
 const Value& VekFeature::Read(const VekISpecAttrKey* key, int position) {
   int index = std::max(position, 1) - 1;
   if (!isPresent) return kNothing;
-  if (Attribute* written = Find(key)) {
-    ValueList* list = ListIn(written->value);
-    if (list && index < list->Size() && IsSet((*list)[index])) return (*list)[index];
+  if (const Attribute* written = attributes.Find(key)) {
+    const ValueList* list = ListIn(written->value);
+    if (list && index < list->Size() && IsSet((*list)[index])) {
+      FetchNeighbours(*list, index);
+      return (*list)[index];
+    }
     if (!list && index == 0 && IsSet(written->value)) return written->value;
   }
   const TypeAttribute* declared = type->Find(key);
@@ -155,14 +167,14 @@ const Value& VekFeature::ReadField(int kind, int number) {
 }
 
 int VekFeature::StampOf(const VekISpecAttrKey* key) {
-  if (Attribute* written = Find(key)) return written->stamp;
+  if (const Attribute* written = attributes.Find(key)) return written->stamp;
   const TypeAttribute* declared = type->Find(key);
   return declared && declared->field ? stamp : created;
 }
 
 std::vector<VekHandle<VekFeature>> VekFeature::Components() {
   std::vector<VekHandle<VekFeature>> components;
-  ForEachValue([&](Value& value) {
+  ForEachLead([&](Value& value) {
     if (auto component = std::get_if<Component>(&value)) components.push_back(component->child);
   });
   return components;
@@ -173,7 +185,7 @@ std::vector<VekHandle<VekFeature>> VekFeature::FeaturesIn(const VekISpecAttrKey*
   auto add = [&](const Value& value) {
     if (VekFeature* feature = vek::FeatureIn(value)) features.push_back(feature);
   };
-  if (Attribute* written = isPresent ? Find(key) : nullptr)
+  if (const Attribute* written = isPresent ? attributes.Find(key) : nullptr)
     vek::ForEachIn(written->value, add);
   else
     for (int i = 1; i <= Count(key); ++i) add(Read(key, i));
@@ -260,11 +272,12 @@ static Attribute FromType(vek::FeatureType& type, AttributeKey* key) {
 Attribute& VekFeature::Changing(AttributeKey* key) {
   UndoLog::KeepAttribute(*this, key);
   Stamp();
-  Attribute* written = Find(key);
-  if (!written) written = &vek::InsertInOrder(attributes, FromType(*type, key));
-  written->stamp = stamp;
-  if (written->isInput) isUpToDate = false;
-  return *written;
+  const Attribute* written = attributes.Find(key);
+  const auto place = written ? written - attributes.begin() : 0;
+  Attribute& changing = written ? attributes.Change()[place] : attributes.Insert(FromType(*type, key));
+  changing.stamp = stamp;
+  if (changing.isInput) isUpToDate = false;
+  return changing;
 }
 
 HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int position) {
@@ -366,17 +379,18 @@ AttributeKey* VekFeature::AddAttribute(AttributeKey* key, bool isInput) {
   UndoLog::KeepAttribute(*this, key);
   Stamp();
   int order = static_cast<int>(type->Attributes().size());
-  if (!attributes.empty()) order = std::max(order, attributes.back().order + 1);
-  attributes.push_back({key, order, stamp, true, isInput, {}});
+  if (attributes.Size()) order = std::max(order, std::prev(attributes.end())->order + 1);
+  attributes.Insert({key, order, stamp, true, isInput, {}});
   return key;
 }
 
 HRESULT VekFeature::RemoveAttribute(const AttributeKey* key) {
-  Attribute* written = MayChange() ? Find(key) : nullptr;
+  const Attribute* written = MayChange() ? attributes.Find(key) : nullptr;
   if (!written || !written->isAdded) return E_FAIL;
+  AttributeKey* known = written->key;
   Unset(key);
-  UndoLog::KeepAttribute(*this, written->key);
-  std::erase_if(attributes, [&](const Attribute& attribute) { return attribute.key == key; });
+  UndoLog::KeepAttribute(*this, known);
+  attributes.Take(key);
   return S_OK;
 }
 
@@ -414,10 +428,10 @@ void VekFeature::Disconnect(Value& value) {
 }
 
 void VekFeature::ConnectAll() {
-  ForEachValue([&](Value& value) { Connect(value); });
+  ForEachLead([&](Value& value) { Connect(value); });
 }
 void VekFeature::DisconnectAll() {
-  ForEachValue([&](Value& value) { Disconnect(value); });
+  ForEachLead([&](Value& value) { Disconnect(value); });
 }
 
 bool VekFeature::MayLinkTo(const VekFeature* other) const {
@@ -455,7 +469,7 @@ static bool IsIt(const Value& value, const VekFeature* child, const FeatureLink*
   return child ? ChildIn(value) == child : box && &**box == link;
 }
 
-static int FindInList(ValueList& list, const VekFeature* child, const FeatureLink* link) {
+static int FindInList(const ValueList& list, const VekFeature* child, const FeatureLink* link) {
   const int last = list.Size() - 1;
   if (last >= 0 && IsIt(list[last], child, link)) return last;
   // Both mostly stand in the order of their creation.
@@ -476,9 +490,9 @@ static int FindInList(ValueList& list, const VekFeature* child, const FeatureLin
 
 void VekFeature::TakeOut(const VekFeature* child, const FeatureLink* link) {
   int kind = child ? VekComponentAttribute : VekFeatureAttribute;
-  for (Attribute& attribute : attributes) {
+  for (const Attribute& attribute : attributes) {
     if (attribute.key->kind != kind) continue;
-    ValueList* list = ListIn(attribute.value);
+    const ValueList* list = ListIn(attribute.value);
     int index = list ? FindInList(*list, child, link) : IsIt(attribute.value, child, link) ? 0 : -1;
     if (index >= 0) return EraseValue(Changing(attribute.key), index);
   }
@@ -508,7 +522,7 @@ void VekFeature::ForgetStrangers() {
 }
 
 void VekFeature::DropValues() {
-  attributes.clear();
+  attributes = {};
   block.reset();
 }
 

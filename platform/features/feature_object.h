@@ -67,10 +67,12 @@ class VekFeature : public VekSpecObjectExt,
   const vek::Value& ReadField(int kind, int number);
   HRESULT WriteField(int kind, int number, vek::Value value);
 
-  // Every value in the order of the type, then the early fields.
+  // Every value that may lead to a feature, in the order of the type, then those of early fields.
   template <class Function>
-  void ForEachValue(Function function) {
-    for (vek::Attribute& attribute : attributes) vek::ForEachIn(attribute.value, function);
+  void ForEachLead(Function function) {
+    if (attributes.LeadToFeatures())
+      for (vek::Attribute& attribute : attributes.Change())
+        if (attribute.MayLead()) vek::ForEachIn(attribute.value, function);
     if (block)
       for (auto& field : block->others.All()) function(field.value);
   }
@@ -136,28 +138,28 @@ class VekFeature : public VekSpecObjectExt,
   HRESULT GetOwnerName(char16_t** name) override;
   HRESULT GetOwnerName(VekUnicodeString* name) override;
 
-  // ---- State ----
-  vek::FeatureType* type;
+  // ---- State. What is used most comes last: there it lies beside the count of references. ----
+  std::vector<vek::FeatureLink*> links;    // that lead here
+  std::unique_ptr<vek::EarlyBlock> block;  // of early objects that have one
+  int number = 0;                          // in display names; of early objects the tag
+  int created = 0;                         // a stamp
+  using Names = std::pair<VekUnicodeString, VekUnicodeString>;
+  std::unique_ptr<Names> names;          // internal and display name, where somebody gave them
+  vek::FeatureChange* change = nullptr;  // what the open transaction keeps of it
   VekFeatureContainer* container = nullptr;
   VekFeature* father = nullptr;
-  int tag = 0;     // in the container, in the order of creation
-  int number = 0;  // in display names; of early objects the tag
-  int created = 0, stamp = 0;
+  vek::FeatureType* type;
+  vek::Attributes attributes;
+  int tag = 0;  // in the container, in the order of creation
+  int stamp = 0;
   bool isPresent = true;  // false once deleted, until undo brings it back
   bool isUpToDate = false, mustBuild = false, isUpdating = false, isDeleting = false;
   bool isModifying = false, isModified = false;  // between OpenModification and CloseModification
-  std::vector<vek::FeatureLink*> links;          // that lead here
-  std::vector<vek::Attribute> attributes;        // written or added ones, in order
-  std::unique_ptr<vek::EarlyBlock> block;        // of early objects that have one
-  vek::FeatureChange* change = nullptr;          // what the open transaction keeps of it
-  using Names = std::pair<VekUnicodeString, VekUnicodeString>;
-  std::unique_ptr<Names> names;  // internal and display name, where somebody gave them
 
  protected:
   VekObjectKind* Kind() const override { return type->plainKind; }
 
  private:
-  vek::Attribute* Find(const VekISpecAttrKey* key);
   vek::Attribute& Changing(vek::AttributeKey* key);
   void EraseValue(vek::Attribute& attribute, int index);
   void EmptyLinksToThis();

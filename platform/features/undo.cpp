@@ -70,8 +70,7 @@ void UndoLog::KeepAttribute(VekFeature& feature, AttributeKey* key) {
   for (const FeatureChange::SavedAttribute& saved : change->attributes)
     if (saved.key == key) return;
   change->attributes.push_back({key, std::nullopt});
-  for (const Attribute& attribute : feature.attributes)
-    if (attribute.key == key) change->attributes.back().attribute = attribute;
+  if (const Attribute* written = feature.attributes.Find(key)) change->attributes.back().attribute = *written;
 }
 
 void UndoLog::KeepFields(VekFeature& feature) {
@@ -121,14 +120,8 @@ void FeatureChange::Swap() {
   std::swap(stamp, feature->stamp);
   if (feature->names) std::swap(displayName, feature->names->second);
   for (SavedAttribute& saved : attributes) {
-    std::optional<Attribute> present;
-    auto found = std::find_if(feature->attributes.begin(), feature->attributes.end(),
-                              [&](const Attribute& attribute) { return attribute.key == saved.key; });
-    if (found != feature->attributes.end()) {
-      present = std::move(*found);
-      feature->attributes.erase(found);
-    }
-    if (saved.attribute) InsertInOrder(feature->attributes, std::move(*saved.attribute));
+    std::optional<Attribute> present = feature->attributes.Take(saved.key);
+    if (saved.attribute) feature->attributes.Insert(std::move(*saved.attribute));
     saved.attribute = std::move(present);
   }
   if (hasBlock) block.swap(feature->block);

@@ -4,6 +4,8 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
+#include <optional>
+#include <span>
 #include <string>
 #include <variant>
 #include <vector>
@@ -99,6 +101,7 @@ class ChunkedList {
     std::size_t chunk = ChunkOf(position);
     return chunks_[chunk][position];
   }
+  const T& operator[](int position) const { return const_cast<ChunkedList&>(*this)[position]; }
   void Insert(int position, T element) {
     if (chunks_.empty()) chunks_.emplace_back();
     std::size_t chunk = ChunkOf(position);
@@ -128,6 +131,11 @@ class ChunkedList {
   void ForEach(Function function) {
     for (std::vector<T>& chunk : chunks_)
       for (T& element : chunk) function(element);
+  }
+  template <class Function>
+  void ForEach(Function function) const {
+    for (const std::vector<T>& chunk : chunks_)
+      for (const T& element : chunk) function(element);
   }
   // Position of the first element for which the test fails, where it holds for all elements before that one.
   template <class Test>
@@ -164,10 +172,11 @@ class ChunkedList {
 class ValueList : public ChunkedList<Value> {};
 
 // The elements of a list, or the one value.
-template <class Function>
-void ForEachIn(Value& value, Function function) {
+template <class SomeValue, class Function>
+void ForEachIn(SomeValue& value, Function function) {
   if (auto list = std::get_if<Box<ValueList>>(&value))
-    (*list)->ForEach(function);
+    static_cast<std::conditional_t<std::is_const_v<SomeValue>, const ValueList&, ValueList&>>(**list).ForEach(
+        function);
   else
     function(value);
 }
@@ -193,13 +202,98 @@ struct Attribute {
   int stamp = 0;
   bool isAdded = false, isInput = false;
   Value value;  // a ValueList in lists that have any element
+
+  bool MayLead() const { return key->kind == VekFeatureAttribute || key->kind == VekComponentAttribute; }
 };
 
-inline Attribute& InsertInOrder(std::vector<Attribute>& attributes, Attribute attribute) {
-  auto behind = std::find_if(attributes.begin(), attributes.end(),
-                             [&](const Attribute& other) { return other.order > attribute.order; });
-  return *attributes.insert(behind, std::move(attribute));
-}
+// The attributes that a feature wrote or added, in order. Copies share them until one changes, unless any of
+// them leads to a feature: links and components belong to the one that has them.
+class Attributes {
+ public:
+  Attributes() = default;
+  Attributes(const Attributes& other) : held_(other.held_) {
+    if (held_) ++held_->users;
+  }
+  Attributes(Attributes&& other) noexcept : held_(std::exchange(other.held_, nullptr)) {}
+  Attributes& operator=(Attributes other) noexcept {
+    std::swap(held_, other.held_);
+    return *this;
+  }
+  ~Attributes() {
+    if (!held_ || --held_->users > 0) return;
+    std::destroy_n(held_->First(), held_->size);
+    std::destroy_at(held_);
+    ::operator delete(held_);
+  }
+
+  int Size() const { return held_ ? held_->size : 0; }
+  const Attribute* begin() const { return held_ ? held_->First() : nullptr; }
+  const Attribute* end() const { return begin() + Size(); }
+  const Attribute* Find(const VekISpecAttrKey* key) const {
+    for (const Attribute& attribute : *this)
+      if (attribute.key == key) return &attribute;
+    return nullptr;
+  }
+  bool LeadToFeatures() const {
+    return !IsShared() && std::any_of(begin(), end(), [](const Attribute& attribute) {
+      return attribute.MayLead() && IsSet(attribute.value);
+    });
+  }
+
+  // To be changed. Whoever shares them keeps the old ones.
+  std::span<Attribute> Change() {
+    if (IsShared()) Renew(Size());
+    return {held_ ? held_->First() : nullptr, static_cast<std::size_t>(Size())};
+  }
+  void Reserve(int room) {
+    if (IsShared() || !held_ || held_->room < room) Renew(std::max(room, Size()));
+  }
+  Attribute& Insert(Attribute attribute) {
+    if (!held_ || IsShared() || held_->size == held_->room) Reserve(Size() + Size() / 2 + 1);
+    Attribute* last = held_->First() + held_->size;
+    Attribute* behind = std::find_if(held_->First(), last,
+                                     [&](const Attribute& other) { return other.order > attribute.order; });
+    std::construct_at(last, std::move(attribute));
+    ++held_->size;
+    std::rotate(behind, last, last + 1);
+    return *behind;
+  }
+  // Nothing when there is none.
+  std::optional<Attribute> Take(const VekISpecAttrKey* key) {
+    const Attribute* known = Find(key);
+    if (!known) return std::nullopt;
+    const auto place = known - begin();
+    const std::span<Attribute> all = Change();
+    std::optional<Attribute> taken = std::move(all[place]);
+    std::move(all.begin() + place + 1, all.end(), all.begin() + place);
+    std::destroy_at(held_->First() + --held_->size);
+    return taken;
+  }
+
+ private:
+  // The attributes follow it in the same piece of memory: reading one costs one look there.
+  struct alignas(Attribute) Held {
+    explicit Held(int room) : room(room) {}
+    Attribute* First() { return reinterpret_cast<Attribute*>(this + 1); }
+    std::atomic<int> users = 1;
+    int size = 0;
+    const int room;
+  };
+
+  bool IsShared() const { return held_ && held_->users > 1; }
+  void Renew(int room) {
+    Attributes next;
+    next.held_ = new (::operator new(sizeof(Held) + room * sizeof(Attribute))) Held(room);
+    if (IsShared())
+      std::uninitialized_copy_n(begin(), Size(), next.held_->First());
+    else if (held_)
+      std::uninitialized_move_n(held_->First(), Size(), next.held_->First());
+    next.held_->size = Size();
+    std::swap(held_, next.held_);
+  }
+
+  Held* held_ = nullptr;
+};
 
 // Numbered fields of one kind, in the order of their numbers.
 template <class T>

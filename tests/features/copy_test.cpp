@@ -116,6 +116,40 @@ TEST_F(Copy, LeavesOutWhatMustNotBeCopiedOrCutAlone) {
                                                       testing::HasSubstr("cannot be cut")));
 }
 
+// Both hold the same attributes until one of them changes.
+TEST_F(Copy, AndSourceChangeApart) {
+  const auto write = [](const VekISpecObject_var& change, const char* note, int specification) {
+    change->AddAttribute("Note", VekStringAttribute)->SetString(note);
+    change->GetAttribute("Spec2D")->SetInteger(specification, 2);
+  };
+  const auto read = [](const VekISpecObject_var& change) {
+    const VekISpecAttribute_var note = change->GetAttribute("Note");
+    return (note ? note->GetString().ToStdString() : "gone") + " " +
+           std::to_string(change->GetAttribute("Spec2D")->GetInteger(2));
+  };
+  const VekISpecObject_var source = drawing.Make("GenItemMappingElt");
+  write(source, "first", 1);
+  const VekISpecObject_var copy = InstanciateForCopy(source, "", nullptr, ""),
+                           second = InstanciateForCopy(copy, "", nullptr, "");
+  VekUndoManager::Begin("Change");
+  write(copy, "second", 2);
+  EXPECT_EQ(read(copy), "second 2");
+  EXPECT_EQ(read(source), "first 1");
+  source->RemoveAttribute("Note");
+  source->GetAttribute("ThreadStabilizer")->SetSpecObject(callout);
+  VekUndoManager::Commit();
+  EXPECT_EQ(read(source), "gone 1");
+  EXPECT_EQ(read(second), "first 1");
+  EXPECT_FALSE(second->GetAttribute("ThreadStabilizer")->HasValue());
+
+  VekUndoManager::Undo();
+  EXPECT_EQ(read(source) + ", " + read(copy) + ", " + read(second), "first 1, first 1, first 1");
+  VekUndoManager::Redo();
+  EXPECT_EQ(read(source) + ", " + read(copy) + ", " + read(second), "gone 1, second 2, first 1");
+  VekDibProtectedServices::DeleteSpecAndConnection(callout);
+  EXPECT_FALSE(source->GetAttribute("ThreadStabilizer")->HasValue());
+}
+
 TEST_F(Copy, CostsNoUndo) {
   VekUndoManager::Begin("Change");
   view->GetAttribute("DocStamp")->SetInteger(7);
