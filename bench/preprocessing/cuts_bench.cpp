@@ -101,10 +101,12 @@ BENCHMARK_CAPTURE(Bolts, row_cut, 1, 0)
 BENCHMARK_CAPTURE(Bolts, rows, 40, std::nullopt)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
+    ->MinTime(1.5)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Bolts, rows_of_which_one_is_cut, 40, 0)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
+    ->MinTime(1.5)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)
     ->Arg(40)

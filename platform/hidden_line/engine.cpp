@@ -34,6 +34,7 @@ struct Engine::Scene {
     const Aspect* aspect;
     Vec shift;
     int firstArc;  // among the arcs of all instances
+    bool skipsHidden;
   };
   // Some neighbouring pieces of an arc.
   struct Group {
@@ -68,7 +69,7 @@ struct Engine::Scene {
       auto [entry, isNew] = known.try_emplace({body.shape, turn}, static_cast<int>(wanted.size()));
       if (isNew) wanted.push_back({body.shape, {x, y, z, {}}});
       aspectOf.push_back(entry->second);
-      instances.push_back({nullptr, place.o, 0});
+      instances.push_back({nullptr, place.o, 0, body.skipsHidden});
     }
     for (const auto& [shape, turn] : wanted)
       aspects.push_back(std::make_unique<Aspect>(*shapes[shape], turn));
@@ -90,7 +91,8 @@ struct Engine::Scene {
   void Index() {
     std::vector<Box> contourBoxes, coverBoxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      const auto& [aspect, shift, firstArc] = instances[i];
+      const Aspect* aspect = instances[i].aspect;
+      const Vec& shift = instances[i].shift;
       const std::vector<Arc>& arcs = aspect->GetArcs();
       for (int a = 0; a < static_cast<int>(arcs.size()); ++a) {
         if (!arcs[a].isContour || arcs[a].isBuried) continue;
@@ -129,6 +131,8 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     const Line& line = aspect.GetLines()[arc.line];
+    if (IsBehindFlatFace(BoxOf(aspect.GetPieces(arc), arc.pieceCount).Moved(instances[instance].shift)))
+      return {};
     std::vector<double> ends = FindChanges(instance, number);
     ends.push_back(arc.to);
     Sight sight;
@@ -144,6 +148,21 @@ struct Engine::Scene {
       from = to;
     }
     return sight;
+  }
+
+  // Most that is hidden lies deep behind something: that is found fast, whatever else stands around.
+  bool IsBehindFlatFace(const Box& box) const {
+    std::vector<Hit> hits;
+    return coverTree.Search(
+        [&](const Box& cover) {
+          return cover.low.x < box.low.x && box.high.x < cover.high.x && cover.low.y < box.low.y &&
+                 box.high.y < cover.high.y && box.high.z < cover.high.z;
+        },
+        [&](int item) {
+          const Vec& shift = instances[covers[item].instance].shift;
+          const Cover& cover = instances[covers[item].instance].aspect->GetCovers()[covers[item].cover];
+          return Aspect::HidesAll(cover, box.Moved(-shift), tolerance, hits);
+        });
   }
 
   static bool IsShort(const Curve& curve, double from, double to) {
@@ -251,8 +270,7 @@ struct Engine::Scene {
     for (const Sight& sight : sights) count += 1 + sight.changes.size();
     result.stretches.reserve(count);
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
-      const auto& [aspect, shift, firstArc] = instances[i];
-      const std::vector<Arc>& arcs = aspect->GetArcs();
+      const std::vector<Arc>& arcs = instances[i].aspect->GetArcs();
       for (std::size_t a = 0; a < arcs.size();) {
         std::size_t end = a + 1;
         while (end < arcs.size() && arcs[end].line == arcs[a].line) ++end;
@@ -297,6 +315,9 @@ struct Engine::Scene {
     auto isPoint = [](const Stretch& stretch) { return stretch.IsPoint(); };
     stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isPoint), stretches.end());
     if (line.isClosed && stretches.size() > first + 1) JoinEnds(line, first);
+    if (!instances[instance].skipsHidden) return;
+    auto isHidden = [](const Stretch& stretch) { return stretch.visibility == kHidden; };
+    stretches.erase(std::remove_if(stretches.begin() + first, stretches.end(), isHidden), stretches.end());
   }
 
   // Of a closed line that was cut open at its start.

@@ -52,6 +52,8 @@ class Engine {
   // Answers the number of the body. What shares its geometry is prepared once.
   int Add(const TopoDS_Shape& shape, const gp_Trsf& placement = {});
   int Add(std::shared_ptr<const Shape> shape, const gp_Trsf& placement);
+  // Of the body nothing comes out that is hidden: finding what lies on what takes time for each stretch.
+  void SkipHidden(int body) { bodies_[body - 1].skipsHidden = true; }
   // Two directions of length 1 at a right angle; the eye is on the side of right × up.
   void SetView(const Vec& origin, const Vec& right, const Vec& up);
 
@@ -71,6 +73,7 @@ class Engine {
   struct Body {
     int shape;
     Frame place;
+    bool skipsHidden = false;
   };
   int AddBody(int shape, const gp_Trsf& placement);
 

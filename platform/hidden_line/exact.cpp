@@ -99,6 +99,9 @@ int VekAdvancedExactHLR::AddBody(VekBaseUnknown* body, const VekMathTransformati
 int VekAdvancedExactHLR::AddBody(VekPolyBody* body, const VekMathTransformation* placement, int) {
   return pass_->Add(body, placement);
 }
+void VekAdvancedExactHLR::SkipHidden(int body) {
+  pass_->SkipHidden(body);
+}
 void VekAdvancedExactHLR::SetView(VekPlane* plane) {
   VekMathPlane view;
   plane->GetMathPlane(view);

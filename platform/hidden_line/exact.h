@@ -154,12 +154,13 @@ class VekHLRComputer : public VekHLRComputerBase {
 
 class VekAdvancedHLRResult;
 
-// The same engine for ordinary views; its hidden stretches always come out.
+// The same engine for ordinary views; its hidden stretches come out unless a body does without.
 class VekAdvancedExactHLR : public VekZulRefCounted {
  public:
   explicit VekAdvancedExactHLR(bool clashDetection);
   int AddBody(VekBaseUnknown* body, const VekMathTransformation* placement, int option);
   int AddBody(VekPolyBody* body, const VekMathTransformation* placement, int option);
+  void SkipHidden(int body);
   void SetView(VekPlane* plane);
   void DeactivateRemoveBackSuperimposedEdges();
   void SetAutoHideMode(unsigned char mode) {}

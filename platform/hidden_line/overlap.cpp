@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "platform/hidden_line/engine.h"
+#include "platform/hidden_line/parallel.h"
 
 namespace vek::hlr {
 
@@ -132,10 +133,9 @@ double ParameterAt(const Support& support, const Stretch& stretch, double place)
 // Supports found so far, by the place of their anchors.
 class Supports {
  public:
-  explicit Supports(const Box& view) : middle_(Flat(view.Middle())), size_(view.Size()) {}
+  explicit Supports(double sizeOfView) : size_(sizeOfView) {}
 
-  int Find(const Stretch& stretch) {
-    Support wanted = SupportOf(stretch, middle_);
+  int FindOrAdd(const Support& wanted) {
     // An anchor near the border of its cell may have been filed in the next one.
     auto cell = [](double value) { return static_cast<std::int64_t>(std::floor(value / (100 * kSame))); };
     auto key = [](std::int64_t x, std::int64_t y) { return static_cast<std::uint64_t>(x * 0x9E3779B1 + y); };
@@ -152,7 +152,6 @@ class Supports {
   std::vector<Support> Take() { return std::move(supports_); }
 
  private:
-  Vec middle_;
   double size_;
   std::vector<Support> supports_;
   std::unordered_multimap<std::uint64_t, int> cells_;
@@ -349,9 +348,10 @@ void MarkCovered(std::vector<Stretch>& stretches, const std::vector<Support>& su
     sorted[next[stretches[i].support]++] = static_cast<int>(i);
 
   Coverage coverage(stretches);
-  for (std::size_t i = 0; i < supports.size(); ++i)
+  ForEach(static_cast<int>(supports.size()), 8, [&](int i) {
     if (first[i + 1] - first[i] > 1)
       coverage.Compare(supports[i], sorted.data() + first[i], sorted.data() + first[i + 1]);
+  });
   coverage.Cut(supports);
 }
 
@@ -366,10 +366,14 @@ Vec Support::At(double place) const {
 std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCovered) {
   Box view;
   for (const Stretch& stretch : stretches) view.Add(stretch.At(stretch.from));
-  Supports found(view);
-  for (Stretch& stretch : stretches) stretch.support = found.Find(stretch);
+  const Vec middle = Flat(view.Middle());
+  std::vector<Support> wanted(stretches.size());
+  auto forEachStretch = [&](auto step) { ForEach(static_cast<int>(stretches.size()), 256, step); };
+  forEachStretch([&](int i) { wanted[i] = SupportOf(stretches[i], middle); });
+  Supports found(view.Size());
+  for (std::size_t i = 0; i < stretches.size(); ++i) stretches[i].support = found.FindOrAdd(wanted[i]);
   CutTurns(stretches, found.Get());
-  for (Stretch& stretch : stretches) PlaceStretch(stretch, found.Get()[stretch.support]);
+  forEachStretch([&](int i) { PlaceStretch(stretches[i], found.Get()[stretches[i].support]); });
   if (marksCovered) MarkCovered(stretches, found.Get());
   // What is left of a line between two cuts.
   std::erase_if(stretches, [](const Stretch& stretch) { return stretch.IsPoint(); });

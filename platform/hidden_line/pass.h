@@ -53,6 +53,7 @@ class Pass {
   int Add(VekBaseUnknown* body, const VekMathTransformation* placement);
   int Add(VekPolyBody* body, const VekMathTransformation* placement, VekBaseUnknown* object = nullptr);
   VekBaseUnknown* GetBody(int number) const;
+  void SkipHidden(int number) { engine_->SkipHidden(number); }
   void Reset();
 
   // ---- Result ----

@@ -55,6 +55,21 @@ void Region::Close() {
   eachRow([&](int row, int part) { rowParts_[next[row]++] = part; });
 }
 
+bool Region::Surrounds(const Box& box) const {
+  constexpr int kMany = 64;
+  if (isWhole_) return true;
+  if (box.low.x <= box_.low.x || box.high.x >= box_.high.x || box.low.y <= box_.low.y ||
+      box.high.y >= box_.high.y || parts_.size() > kMany)
+    return false;
+  auto touches = [&](const Part& part) {
+    double margin = part.piece.bulge + part.tolerance;
+    const Vec &p = part.piece.p, &q = part.piece.q;
+    return std::min(p.x, q.x) - margin <= box.high.x && std::max(p.x, q.x) + margin >= box.low.x &&
+           std::min(p.y, q.y) - margin <= box.high.y && std::max(p.y, q.y) + margin >= box.low.y;
+  };
+  return std::none_of(parts_.begin(), parts_.end(), touches) && Locate(box.Middle(), 0) == kInside;
+}
+
 Region::Place Region::Locate(const Vec& exact, double tolerance) const {
   if (isWhole_) return kInside;
   // Points in line with a border are common, and rounding leaves gaps between the ends of two borders. A ray

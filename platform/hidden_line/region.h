@@ -26,6 +26,8 @@ class Region {
   void Close();
 
   const Box& GetBox() const { return box_; }
+  // Whether the box lies in it, clear of its border. May say no where that would take long to find out.
+  bool Surrounds(const Box& box) const;
   // kBorder within the tolerance of the border.
   Place Locate(const Vec& point, double tolerance) const;
 

@@ -97,6 +97,9 @@ void VekDrwHLRMediator::SetPolyhedricMode() {
 void VekDrwHLRMediator::SetOutputHiddenLines() {
   if (classic_) classic_->SetOutputHiddenLines();
 }
+void VekDrwHLRMediator::SkipHidden(int body) {
+  if (advanced_) advanced_->SkipHidden(body);
+}
 void VekDrwHLRMediator::SetAutoHideComputationMode(bool on) {
   if (advanced_) advanced_->SetAutoHideMode(on);
 }

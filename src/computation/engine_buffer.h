@@ -31,7 +31,8 @@ class VekDrwHLRMediator : public virtual VekBaseUnknown {
   void SetExactMode();
   void SetPolyhedricMode();
   void SetOutputHiddenLines();
-  // … and this one the advanced engine.
+  // … and these the advanced engine, whose bodies show what is hidden of them.
+  void SkipHidden(int body);
   void SetAutoHideComputationMode(bool on);
 
  private:

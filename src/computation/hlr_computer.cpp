@@ -89,6 +89,13 @@ static bool IsAlwaysVisible(const VekDrwSolStruct& solid) {
   return solid.Body && solid.Inhibits(VekDftGenEngineOption);
 }
 
+// Outlines of meshes are numbered, and keep their number when hidden lines are switched on.
+bool VekDrwHLRComputer::NeedsHiddenEdges(const Record& record) const {
+  return record.hiddenLines || makesCoveredItems_ || Switch::DRW_ALL_HLR || !record.solid->Body ||
+         record.solid->BodyClass == VekDrwSolStruct::kThreadInHole ||
+         (generatesPatterns_ && !record.faceInfos.empty());
+}
+
 HRESULT VekDrwHLRComputer::Add(const HlrBodyInput& input) {
   if (!input.solid) return E_INVALIDARG;
   if (input.solid->Body || input.solid->PolyBody) return AddBody(input);
@@ -110,7 +117,9 @@ HRESULT VekDrwHLRComputer::AddBody(const HlrBodyInput& input) {
   record.managerIndex = manager_->AddBody(
       object, input.placement, input.hiddenLines, solid.PriorityGroup.value_or(0),
       solid.Body ? VekBaseUnknown_var(solid.RetrievedBody) : VekBaseUnknown_var(), IsAlwaysVisible(solid));
-  if (record.managerIndex) records_.push_back(std::move(record));
+  if (!record.managerIndex) return S_OK;
+  if (!NeedsHiddenEdges(record)) manager_->SkipHidden(record.managerIndex);
+  records_.push_back(std::move(record));
   return S_OK;
 }
 

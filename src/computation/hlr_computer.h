@@ -70,6 +70,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekIDrawItem_var CreateItem(Record& record, ThreadEdge& kind);
   std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
   // By a nearer edge that lies exactly over it.
+  bool NeedsHiddenEdges(const Record& record) const;
   bool IsCovered(const Record& record) const;
   bool LiesInCut(const Record& record);
   bool IsSmooth(const Record& record) const;

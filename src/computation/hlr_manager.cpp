@@ -153,6 +153,7 @@ int VekDrwHLRMgr::HandOver(Body& body) {
     const bool isWire = body.state == kWire;
     body.engineIndex = engine_->AddBody(body.object, &body.placement,
                                         isWire ? VekHLRWireBody : VekHLROrdinaryBody, body.option);
+    if (body.skipsHidden && body.state == kCommon && body.engineIndex) engine_->SkipHidden(body.engineIndex);
   }
   return body.engineIndex;
 }

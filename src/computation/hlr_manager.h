@@ -27,6 +27,8 @@ class VekDrwHLRMgr {
   // from. What is always visible hides behind nothing, as wires do.
   int AddBody(VekBaseUnknown* object, const VekMathTransformation& placement, int hiddenLines, int option,
               VekBaseUnknown* source, bool alwaysVisible);
+  // Nobody asks for the hidden edges of the body, which takes time when there are thousands.
+  void SkipHidden(int body) { bodies_[body - 1].skipsHidden = true; }
   void SetGeoFactory(VekGeoFactory* factory, VekPlane* plane) {
     factory_ = factory;
     plane_ = plane;
@@ -51,6 +53,7 @@ class VekDrwHLRMgr {
     VekBaseUnknown_var object, source;
     VekMathTransformation placement;
     int hiddenLines = 0, option = 0;
+    bool skipsHidden = false;
     int state = kCommon;
     int engineIndex = 0;            // in the pass under way; 0: not in it
     std::unique_ptr<OwnedRep> bag;  // its representation, placed

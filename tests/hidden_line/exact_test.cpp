@@ -106,6 +106,23 @@ TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
   EXPECT_EQ(count[3], 4);
 }
 
+// The right one of two boxes stands half behind the other.
+TEST(HiddenLineResult, BodiesMayDoWithoutTheirHiddenLines) {
+  for (const bool skips : {false, true}) {
+    SCOPED_TRACE(skips);
+    Drawing drawing;
+    drawing.Add(bodies::Box(20, 20, 10));
+    drawing.Add(bodies::Moved(bodies::Box(20, 10, 5), 10, 5, -10));
+    if (skips) drawing.engine->SkipHidden(2);
+    VekHLRResultBrowser& browser = drawing.Compute();
+    double length[4] = {};
+    for (int body : {1, 2})
+      Walk(browser, body, [&] { length[browser.GetVisibility()] += LengthOf(browser); });
+    EXPECT_NEAR(length[0], 4 * 20 + 10 + 2 * 10, 1e-6);
+    EXPECT_NEAR(length[1], skips ? 0 : 10 + 2 * 10, 1e-6);
+  }
+}
+
 TEST(HiddenLineResult, KeepsTheKindOfItsCurves) {
   constexpr double kPi = std::numbers::pi;
   Drawing above, aside({1, 1, 0}, {-1, 1, 2});
