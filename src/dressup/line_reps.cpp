@@ -319,7 +319,9 @@ HRESULT VekDrwSRCenterLineImpl::Show(const VekIView_var& view, VekIDftLinkableOb
                                      Objects& elements) {
   VekIDrwCenterLine_var centerLine;
   if (IsKeptForNextUpdate()) centerLine = EarlierLines::Of(view)->TakeCenterLine(element_, instance);
-  const std::optional<VekMathPoint2D> center = FindCenter(view);
+  std::optional<VekMathPoint2D> center = FindCenter(view);
+  if (center && SectionFront::Of(view)->TakesHole(*instance, placement_ * circle_->GetCenter(), *center))
+    center.reset();
   if (!center) {
     RemovePublished(view, centerLine);
     return E_FAIL;

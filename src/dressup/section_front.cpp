@@ -1,9 +1,15 @@
 #include "dressup/section_front.h"
 
+#include <algorithm>
+
+#include "dressup/face_analysis.h"
 #include "interfaces/view_request.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/geometry/curves_surfaces.h"
 #include "platform/products/structure.h"
 
 VEK_EXTENSION(SectionFront, VekStandalone, VekNull)
@@ -69,4 +75,24 @@ bool SectionFront::Takes(VekIDftLinkableObject& instance, const VekMathPoint& st
   const VekMathPoint2D from = Flatten(start + sight_), to = Flatten(end + sight_);
   return CountCrossings(from, before_) % 2 == 0 && CountCrossings(from, to) == 0 &&
          !spared_.count(ReadPath(instance));
+}
+
+bool SectionFront::TakesHole(VekIDftLinkableObject& instance, const VekMathPoint& center,
+                             const VekMathPoint2D& drawn) {
+  const VekIHlrView_var generated = FindGenerated(view_);
+  // The lines of raster views know no centre.
+  if (!generated || SUCCEEDED(generated->IsAResultHRV()) || !Takes(instance, center, center)) return false;
+  if (!centers_) {
+    centers_.emplace();
+    for (const VekIDrawItem_var& item : generated->GetDrawItemList()) {
+      const VekPCircle_var circle = item->GetGeom();
+      if (!circle) continue;
+      placesOfCenters_.Add(circle->GetCenter(), centers_->size());
+      centers_->push_back(circle->GetCenter());
+    }
+  }
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  const std::vector<std::size_t> near = placesOfCenters_.Find(drawn, tolerance);
+  return std::none_of(near.begin(), near.end(),
+                      [&](std::size_t i) { return (*centers_)[i].DistanceTo(drawn) <= tolerance; });
 }

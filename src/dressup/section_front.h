@@ -1,9 +1,11 @@
 // What the section of a view takes away: all that lies before its cut.
 #pragma once
 
+#include <optional>
 #include <set>
 #include <vector>
 
+#include "dressup/near_places.h"
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
 
@@ -22,6 +24,9 @@ class SectionFront : public virtual VekBaseUnknown {
   void Spare(VekIDftLinkableObject& instance) { spared_.insert(ReadPath(instance)); }
   // Whether the whole line goes, which belongs to the instance.
   bool Takes(VekIDftLinkableObject& instance, const VekMathPoint& start, const VekMathPoint& end);
+  // Whether a hole goes that is seen from its end. It may be deeper than the cut: then its edge is still
+  // drawn, around this point of the view.
+  bool TakesHole(VekIDftLinkableObject& instance, const VekMathPoint& center, const VekMathPoint2D& drawn);
 
   bool IsOf(const VekIView_var& view) const { return view_ == view; }
 
@@ -37,4 +42,6 @@ class SectionFront : public virtual VekBaseUnknown {
   VekMathPoint2D before_;                // a place before the cut
   VekMathVector sight_;                  // from there into what stays, as long as the tolerance
   std::set<Path> spared_;
+  std::optional<std::vector<VekMathPoint2D>> centers_;  // of all drawn circles, once somebody asked
+  NearPlaces placesOfCenters_;
 };

@@ -289,7 +289,10 @@ HRESULT VekDrwThreadContext::UpdateExistingThread(const VekIDrwThread_var& threa
     definition = AddDefinition(threadable, data, definitions);
   }
   VekListPtrVekFace& faces = definition->GetFaces();
-  if (!faces.Size() || faces.Size() != definition->GetValues().Size()) {
+  // A section may have taken away all that an earlier update showed of them.
+  const bool isShown =
+      std::any_of(faces.begin(), faces.end(), [&](VekFace* face) { return FindItems(face).Size() > 0; });
+  if (!isShown || faces.Size() != definition->GetValues().Size()) {
     invalid = true;
     return S_OK;
   }

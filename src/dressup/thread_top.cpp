@@ -1,4 +1,6 @@
 // The thread that a technological result wants to be drawn where it is seen from its end.
+#include <algorithm>
+
 #include "dressup/face_analysis.h"
 #include "dressup/thread_reps.h"
 #include "platform/drafting/connector_services.h"
@@ -46,6 +48,16 @@ struct Top::Drawn {
       if (cell->IsEqual(face)) return mark;
     return std::nullopt;
   }
+  bool ShowsFace(VekFace* face) const {
+    generated->InitSearch(0);
+    VekListPtrVekGeometry one{face};
+    return generated->SearchListDrawItem(&one, instance).Size() > 0;
+  }
+  // A section may have taken them away.
+  bool ShowsFaces() {
+    const VekListPtrVekFace& faces = Faces();
+    return std::any_of(faces.begin(), faces.end(), [&](VekFace* face) { return ShowsFace(face); });
+  }
   VekIDrwThread_var Draw(VekBaseUnknown* object, const VekMathPoint2D* center, const double* radius) {
     CntrFactCtx context(view, object);
     VekIDrwThread_var thread;
@@ -66,6 +78,8 @@ HRESULT Top::CreateInView(VekIUnknownList* views, Objects* elements) {
   drawn.result = origin_;
   if (!drawn.view || !drawn.result) return E_FAIL;
   if (instanceContext_) VekDfsLinksToolbox::BuildDftLink(instanceContext_, drawn.instance.Receive());
+
+  if (!drawn.ShowsFaces()) return E_FAIL;
 
   VekBaseUnknown_var thread = Reuse(drawn);
   if (!thread) {
@@ -136,9 +150,7 @@ bool Top::IsSeenFromItsEnd(Drawn& drawn) const {
   const double half = VekPI * (1 - VekDftGenEScaleServices::GetNewDftGenTolerance(0, kDegrees) / 180);
   const VekMathPlane plane = parameters->GetProjectionPlane();
   for (VekFace* face : drawn.Faces()) {
-    drawn.generated->InitSearch(0);
-    VekListPtrVekGeometry one{face};
-    if (!drawn.generated->SearchListDrawItem(&one, drawn.instance).Size()) continue;
+    if (!drawn.ShowsFace(face)) continue;
     VekDrwFaceAnalyzer seen(face, plane, drawn.view, drawn.instance, &placement_);
     double radius = 0, angle = 0;
     if (seen.GetRadius(radius) == S_OK && seen.GetAngle(angle, 0) == S_OK && angle >= half) return true;

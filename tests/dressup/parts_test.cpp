@@ -3,6 +3,7 @@
 
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
+#include "platform/sketch/sketches.h"
 #include "platform/visualisation/properties.h"
 #include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
@@ -249,6 +250,20 @@ TEST(DressUpOfParts, MarksGoWithTheirCopyOfThePart) {
   VekProductServices::Remove(products.first);
   shown.Update();
   EXPECT_EQ(shown.Dump(), "");
+}
+
+TEST(DressUpOfParts, AThreadGoesWithAHoleThatASectionTakesAway) {
+  Bracket bracket;
+  const ShownPart shown(bracket, FromAbove());
+  EXPECT_EQ(shown.Dump(), kBracketFromAbove);
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, start[] = {-10, 3}, end[] = {110, 3};
+  const VekISketch_var belowIt =
+      VekISketchFactory_var(shown.drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  VekI2DWFFactory_var(belowIt)->CreateLine(start, end);
+  shown.view->GetGenerSpec()->CreateSection(belowIt, 0, 0, {0, 0, -1}, shown.drawing.AddView(0, 0, "Front"),
+                                            0, nullptr, nullptr);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), kBracketFromAbove.substr(0, kBracketFromAbove.find("thread")));
 }
 
 TEST(DressUpOfParts, ThreadThatNobodySeesIsDashed) {

@@ -501,6 +501,61 @@ TEST(Published, AxesGoWithWhatASectionTookAway) {
   }
 }
 
+// Seen from above: the tapped hole is 20 deep, from 25 down, and one of the others goes through the plate.
+TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
+  const Bracket bracket;
+  const PartTwice product(bracket);
+  VekProductServices::Remove(product.second);
+  VekIView_var view;
+  const SymbolSource::Of source(product.part, [&](const SymbolSource::Request& request) {
+    for (const VekMathPoint& hole : {VekMathPoint(10, 10, 10), {72, 30, 25}}) {
+      const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+      const VekMathCircle circle(hole, {1, 0, 0}, {0, 1, 0}, 3);
+      center->SetCircle(&circle);
+      center->SetElement(bracket.boss);
+      request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+    }
+    VekListPtr<VekDftGenDrsupTags> tags;
+    std::list<VekDftGenDrsupTags> elements;
+    VekListValVekBaseUnknown_var known;
+    view->ListElements(VekIDrwCenterLine::ClassId(), known);
+    for (const VekBaseUnknown_var& element : known) tags.Append(&elements.emplace_back(element));
+    const auto top = request.Make<VekIDftGenSRThreadTopFromTR>(&VekIDftGenSRFactory::CreateThreadTopFromTRSR);
+    top->SetOriginObject(bracket.tappedHole);
+    top->SetDressUpTags(&tags);
+    request.Publish(top, bracket.boss, VekDftGenSRType::kPermanent);
+    return S_OK;
+  });
+  const DrawingFixture drawing;
+  view = drawing.AddView(100, 100, "View", FromAbove());
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, start[] = {-10, 30}, end[] = {110, 30};
+  const VekISketch_var profile =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  VekI2DWFFactory_var(profile)->CreateLine(start, end);
+  view->GetGenerSpec()->CreateSection(profile, 0, 0, {0, 0, -1}, drawing.AddView(100, 200, "Front"), 0,
+                                      nullptr, nullptr);
+  VekIDftGenViewLinks_var links;
+  GenerationOf(view)->GetViewLinks(links.Receive());
+  links->AddPositiveLink(product.root);
+  const std::pair<std::string, std::string> kTapped("center 72,30 3\n", "thread 72,30 5\n");
+  const struct {
+    double height;
+    std::pair<std::string, std::string> tappedHole;
+  } cases[] = {{30, kTapped}, {15, kTapped}, {3, {}}, {15, kTapped}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.height);
+    VekListValVekI2DWFGeometry_var lines;
+    profile->GetComponents("VekI2DLine", lines);
+    const double from[] = {-10, c.height}, to[] = {110, c.height};
+    VekI2DLine_var(lines[1])->SetEndPoints(from, to);
+    for (int i = 0; i < 2; ++i) {
+      UpdateAgain(view);
+      EXPECT_EQ(DumpDressUp(view), "center 10,10 3\ncenter 10,50 3.3\n" + c.tappedHole.first +
+                                       "center 90,10 3.3\ncenter 90,50 3.3\n" + c.tappedHole.second);
+    }
+  }
+}
+
 TEST(Published, ASourceThatFailsCostsItsOwnSymbolsOnly) {
   const Bracket bracket;
   const PartTwice products(bracket, {150, 0, 0});
