@@ -123,6 +123,42 @@ TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
   EXPECT_EQ(copy(source, ChangedView(AddView(0, 0, "Elsewhere", plane), elsewhere.root)), E_FAIL);
 }
 
+// Also many times in a row, with what both views make of it.
+TEST_F(ViewModificationTest, CopiedChangesGrowNothingAndCanBeUndone) {
+  const VekMathPlane plane = ChangedView::Plane();
+  const ChangedView source(AddView(0, 0, "Source", plane), assembly.root),
+      target(AddView(0, 0, "Target", plane), assembly.root);
+  const VekMathPoint onBorder(70, 20, 22);
+  ASSERT_TRUE(source.At(onBorder));
+  ChangedView::Color(source.At(onBorder), 255, 0, 0);
+  const auto copy = [&] {
+    return VekIDftGenViewModification_var(source.Feature())
+        ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(target.Feature())->GetFather()), true);
+  };
+  const auto countFeatures = [&] {
+    const VekContainer_var drawing = VekISpecObject_var(target.Feature())->GetFeatContainer();
+    return drawing->ListMembersHere(VekISpecObject::ClassName()).Size();
+  };
+  ASSERT_EQ(copy(), S_OK);
+  const int features = countFeatures();
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(copy(), S_OK);
+    source.Update();
+  }
+  EXPECT_EQ(countFeatures(), features);
+
+  ChangedView::Color(target.At(onBorder), 0, 0, 255);
+  EXPECT_EQ(target.Red().Size(), 0);
+  VekUndoManager::Begin("Copy changes");
+  EXPECT_EQ(copy(), S_OK);
+  VekUndoManager::Commit();
+  EXPECT_EQ(target.Red().Size(), 1);
+  EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  target.Update();
+  EXPECT_EQ(target.Red().Size(), 0) << "blue again";
+  EXPECT_EQ(source.Red().Size(), 1);
+}
+
 TEST_F(ViewModificationTest, ViewsShowOtherObjects) {
   auto listOf = [&](const VekListValVekIPrdObject_var& objects) {
     VekHandle<VekIUnknownListImpl> list = new VekIUnknownListImpl;
