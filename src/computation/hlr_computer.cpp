@@ -213,8 +213,18 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (!ofHole.empty()) ShowThreadsInHoles(ofHole, kinds, record);
 }
 
+// Else it would stay with the drawing for ever: it goes along with the last curve that stands on it.
+void VekDrwHLRComputer::RemoveUnusedPlane() {
+  if (!geoFactory_ || !plane_ || !items_.empty()) return;
+  try {
+    geoFactory_->Remove(plane_);
+  } catch (const VekErrorPtr<VekError>&) {  // something does stand on it
+  }
+}
+
 HRESULT VekDrwHLRComputer::Clean() {
   browser_ = nullptr;
+  RemoveUnusedPlane();
   infoOfFace_.clear();
   sharedCurves_.clear();
   partialEdges_.clear();

@@ -71,6 +71,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
   // By a nearer edge that lies exactly over it.
   bool NeedsHiddenEdges(const Record& record) const;
+  void RemoveUnusedPlane();
   bool IsCovered(const Record& record) const;
   bool LiesInCut(const Record& record);
   bool IsSmooth(const Record& record) const;

@@ -85,6 +85,19 @@ TEST_F(SectionViewsTest, FollowAProfileThatIsMoved) {
   EXPECT_EQ(Dump(view), Dump(Cut(kThroughHoles)));
 }
 
+TEST_F(SectionViewsTest, LeaveNothingInTheDrawingWhereTheyShowNothing) {
+  const ChangedView behindTheModel(Cut({{-5, 70}, {105, 70}}));
+  auto countGeometry = [&] {
+    return drawing.document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
+  };
+  const int before = countGeometry();
+  for (int i = 0; i < 10; ++i) {
+    VekISpecObject_var(behindTheModel.Feature())->SetUpToDate(false);
+    behindTheModel.Update();
+  }
+  EXPECT_EQ(countGeometry(), before);
+}
+
 // Only a section that ends at a depth does, and none whose mark the user shaped.
 TEST_F(SectionViewsTest, FollowACurveOfThePart) {
   VekGeoFactory_var geometry = bracket.document->GetResultContainer();
