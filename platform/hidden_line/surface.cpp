@@ -256,6 +256,22 @@ void Surface::FindOutlines(const Vec& direction, std::vector<Outline>& outlines)
   }
 }
 
+// The same chain with lengths for parameters: whoever goes along it in even steps meets all of its bends.
+static Curve RunEvenly(const Curve& chain) {
+  std::vector<Curve::Knot> knots;
+  double t = 0;
+  for (std::size_t i = 1; i < chain.Knots().size(); ++i) {
+    const Curve::Knot &a = chain.Knots()[i - 1], &b = chain.Knots()[i];
+    const double length = (b.p - a.p).Length();
+    if (length == 0) continue;
+    const double speed = (b.t - a.t) / length;
+    knots.push_back({t, a.p, a.d * speed});
+    t += length;
+    knots.push_back({t, b.p, b.d * speed});
+  }
+  return Curve::Chain(std::move(knots));
+}
+
 void Surface::FindTorusOutlines(const Vec& d, std::vector<Outline>& outlines) const {
   auto addCircle = [&](const Vec& centre, const Vec& a, const Vec& b, double radius) {
     outlines.push_back({Curve::Conic(centre, a * radius, b * radius), {}, 0, kTurn, true});
@@ -288,7 +304,16 @@ void Surface::FindTorusOutlines(const Vec& d, std::vector<Outline>& outlines) co
     };
     std::vector<double> breaks;
     for (int i = 0; i <= 8; ++i) breaks.push_back(std::atan2(d.y, d.x) + kTurn * i / 8);
-    outlines.push_back({Curve::Fit(at, breaks, 1e-7 * radius_), {}, breaks.front(), breaks.back(), true});
+    // Seen nearly from the side, an outline runs round the tube within a moment.
+    constexpr double kNearlyFromSide = 0.1;
+    const bool isNearlyFromSide = std::abs(d.z) < kNearlyFromSide;
+    for (double off = std::abs(d.z) / 4; isNearlyFromSide && off < kTurn / 8; off *= 1.5)
+      for (double place : {breaks[2], breaks[6]}) breaks.insert(breaks.end(), {place - off, place + off});
+    std::sort(breaks.begin(), breaks.end());
+    Curve outline = Curve::Fit(at, breaks, 1e-7 * radius_);
+    if (isNearlyFromSide) outline = RunEvenly(outline);
+    const double from = outline.Knots().front().t, to = outline.Knots().back().t;
+    outlines.push_back({std::move(outline), {}, from, to, true});
   }
 }
 

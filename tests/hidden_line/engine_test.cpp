@@ -177,4 +177,14 @@ TEST(HiddenLines, AreAsLongAsPossible) {
   }
 }
 
+// Round the ends of the tube, the outline turns by half a turn within a moment.
+TEST(HiddenLines, OfATorusNearlyFromTheSide) {
+  const TopoDS_Shape torus = BRepPrimAPI_MakeTorus(10, 3).Shape();
+  for (double tilt : {0.0, 0.0003}) {
+    const LineLengths lengths =
+        MeasureEngine({torus}, {"nearly from the side", {1, 0.3, tilt}, {-0.3, 1, 0}});
+    EXPECT_NEAR(lengths.visible + lengths.hidden, 80 + 12 * std::numbers::pi, 0.5) << tilt;
+  }
+}
+
 }  // namespace
