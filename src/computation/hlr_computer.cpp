@@ -161,7 +161,9 @@ void VekDrwHLRComputer::ComputePasses() {
     if (pass == VekDrwHLRMgr::kEnd) break;
     if (pass == VekDrwHLRMgr::kNothing) continue;
     browser_ = manager_->GetBrowser();
+    KeepBordersApart();
     Project();
+    MoveKinks();
     if (!partialEdges_.empty()) DrawPartialSectionEdges();
     if (generatesPatterns_) ExtractDrawShapes();
     partialEdges_.clear();
@@ -201,6 +203,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       NoteCutFaces(record, item ? static_cast<int>(items_.size()) : -1);
       if (!item) continue;
       if (record.IsThread()) threadLines_.push_back(static_cast<int>(items_.size()));
+      if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(static_cast<int>(items_.size()));
       items_.push_back(item);
       if (record.solid->BodyClass == VekDrwSolStruct::kThreadInHole) {
         ofHole.push_back(item);
@@ -231,6 +234,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   planeFaces_.RemoveAll();
   items_.clear();
   threadLines_.clear();
+  borderLines_.clear();
   records_.clear();
   undrawn_.clear();
   zigZags_ = {};

@@ -10,6 +10,7 @@
 #include <unordered_map>
 
 #include "computation/body_record.h"
+#include "computation/border_kinks.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
 #include "computation/sbreak_edges.h"
@@ -93,6 +94,14 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   static VekListPtrVekGeometry GetAncestors(const Record& record, VekGeometry* object, int request = 0);
   const FaceInfo* FindInfoOfFace(const Record& record, VekHLRFace& face);
 
+  // ---- Where breakouts and boxes end
+  void KeepBordersApart();
+  bool LiesAtBorder(const Record& record);
+  bool IsSeenEdgeOn(const VekHLRFace& face) const;
+  void MoveKinks();
+  std::vector<LineEnd> ListVisibleEnds() const;
+  void AddStraightPiece(int border, const VekMathPoint2D& from, const VekMathPoint2D& to);
+
   // ---- How it looks
   void DressItem(Record& record, VekIDrawItem& item);
   void SetFeature(Record& record, VekIDrawItem& item) const;
@@ -163,6 +172,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
 
   std::vector<VekIDrawItem_var> items_;
+  std::vector<int> borderLines_;  // positions of this pass's in `items_`
+  bool hasBorders_ = false;
   std::vector<int> threadLines_;  // their positions among the items
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn

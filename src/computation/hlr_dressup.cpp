@@ -130,15 +130,9 @@ static bool DrawsBoxCutsInDefaultLook(int version) {
   return version >= 6424001 && version <= 6425000;
 }
 
-static bool IsSeenEdgeOn(const VekHLRFace& face, const VekMathVector& sight) {
-  constexpr double kLeastSine = 1e-4;
-  VekMathVector normal;
-  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) && std::abs(normal * sight) < kLeastSine;
-}
-
 void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
-  bool isLimit = false;
+  bool isAtSide = false, isOfBox = false, isLimit = false;
   isOfDetail_ = false;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
@@ -159,17 +153,21 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     }
     if (record.Is(Record::kDetail) && !isOfDetail_ && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
     if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
-      if (++cutFaces == 2 && !VekI2DWFGeometry_var(seen.tool))
-        ApplyDefault(item);
-      else
+      // Whichever of its faces comes first, a border of a breakout looks like one.
+      const bool isSide = VekI2DWFGeometry_var(seen.tool) != nullptr;
+      if (++cutFaces == 1 || isSide)
         DressByBreakout(record, seen, item);
+      else if (!isAtSide)
+        ApplyDefault(item);
+      isAtSide |= isSide;
     }
-    if (seen.code == Tools::kBox3D && !isOfDetail_) {
-      isLimit |= IsSeenEdgeOn(*face, sight_);
-      DressByBox(item, isLimit);
+    if (seen.code == Tools::kBox3D) {
+      isOfBox = true;
+      isLimit |= IsSeenEdgeOn(*face);
     }
     if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
+  if (isOfBox && !isOfDetail_ && (isLimit || !isAtSide)) DressByBox(item, isLimit);
 }
 
 // The boundary of a detail is no edge of the model.

@@ -159,7 +159,8 @@ void VekDrwHRVComputer::DrawSlices() {
   }
   SnapWalls(cell);
   UniteWalls(cell);
-  for (const Wall& wall : walls_) DrawWall(wall);
+  for (const Wall& wall : walls_) NoteEnds(wall.line);
+  for (const Wall& wall : walls_) DrawWall(wall, 2 * cell);
   FillFaces();
 }
 
@@ -291,6 +292,11 @@ static bool AreSame(const std::vector<VekMathPoint2D>& side, const std::vector<V
          (joins(other.front(), other.back()) || joins(other.back(), other.front()));
 }
 
+void VekDrwHRVComputer::NoteEnds(const Points& line) {
+  lineEnds_.push_back({line.front(), line[1]});
+  lineEnds_.push_back({line.back(), line[line.size() - 2]});
+}
+
 // All lines at which a slice may end, with what looks like that.
 void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts) {
   std::vector<Points> known;  // neighbours share a side
@@ -362,7 +368,7 @@ void VekDrwHRVComputer::UniteWalls(double cell) {
     }
 }
 
-void VekDrwHRVComputer::DrawWall(const Wall& wall) {
+void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
   const double scale = VekGetScaleOnPaper(view_);
   slice_ = wall.slice;
   LineDressup look = wall.look;
@@ -375,7 +381,12 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall) {
         TraceZigZag(wall.circle->center, wall.circle->radius, turn(line.front()), turn(line.back()), scale);
     look.lineType = 1;  // only straight lines are kept with a zig-zag of their own
   } else if (look.lineType == kZigZagLine) {
-    zigZags_.Add(line.front(), line.back(), scale);
+    for (const BorderPiece& piece : PlaceKinks(line.front(), line.back(), lineEnds_, near, scale)) {
+      look.lineType = piece.isZigZag ? kZigZagLine : 1;
+      if (piece.isZigZag) zigZags_.Add(piece.from, piece.to, scale);
+      StoreLine({piece.from, piece.to}, false, wall.tag, wall.source, look);
+    }
+    return;
   }
   StoreLine(line, false, wall.tag, wall.source, look);
 }

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "computation/border_kinks.h"
 #include "computation/raster_cuts.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
@@ -93,7 +94,9 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   void AddWalls(const RasterCuts& cuts);
   void SnapWalls(double cell);
   void UniteWalls(double cell);
-  void DrawWall(const Wall& wall);
+  void NoteEnds(const Points& line);
+  // `near`: how exactly the ends of lines are known.
+  void DrawWall(const Wall& wall, double near);
   void FillFaces();
 
   // ---- What comes back
@@ -125,6 +128,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   std::vector<Wall> walls_;            // of all slices
+  std::vector<LineEnd> lineEnds_;      // of all that is seen
   Points crossings_;                   // of borders of slices with edges that are seen, and with each other
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;

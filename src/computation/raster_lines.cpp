@@ -121,6 +121,7 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
       walls_.push_back({line, slice_, source, stretch.tag, own});
     else
       StoreLine(line, isClosed, stretch.tag, source, own);
+    if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);
   };
   const LineCutter::Fate fate = cutter_->Judge(box);
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);

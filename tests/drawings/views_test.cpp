@@ -127,6 +127,31 @@ TEST(Views, OfAnAssemblyInABox) {
   ExpectGolden("box_assembly.svg", Print(drawn.sheet));
 }
 
+// Two breakouts of one depth make one opening. A box ends within it; nothing ends beside a kink. The detail
+// takes the lines as they are drawn, with kinks of its own.
+TEST(Views, ThatAreOpened) {
+  const Assembly assembly;
+  const NewView drawn(kFront);
+  const ChangedView shown(drawn.view, assembly.root);
+  auto open = [&](double left, double low, double right, double high) {
+    const VekMathPlane middle({0, 50, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+    VekIDftGenViewModification_var(GenerationOf(drawn.view))
+        ->AddBreakoutFromPolygon({{left, low}, {right, low}, {right, high}, {left, high}}, middle, false);
+  };
+  open(20, -5, 60, 20);
+  open(50, 5, 130, 30);
+  drawn.generation->SetBox3DPoints({10, -100, 2}, {100, -100, 2}, {10, 200, 2}, {10, -100, 60});
+  drawn.generation->SetBox3DClipping(0, 0);
+  shown.Update();
+  VekIDftView_var detail;
+  VekIDftGenViewFactory_var(drawn.sheet)
+      ->CreateDetailViewFromCircle(250, 100, 1, {55, 14}, 14, VekIDftView_var(drawn.view), detail.Receive(),
+                                   "", 0, nullptr, 0);
+  detail->SetScale(3);
+  ChangedView(VekIView_var(detail)).Update();
+  ExpectGolden("opened.svg", Print(drawn.sheet));
+}
+
 // Axes once went back to where their part stands in the model.
 TEST(Views, OfUnfoldedSectionsKeepTheirAxes) {
   const Assembly assembly;

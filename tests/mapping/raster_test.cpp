@@ -309,7 +309,7 @@ TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
   const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   const VekIView_var view = drawing.AddView(150, 150, "View", top);
   view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
-  AddBreakout(view, NewRectangle(drawing.document, 30, 20, 90, 50), 5, 50);
+  AddBreakout(view, NewRectangle(drawing.document, 20, 3, 80, 14), 5, 50);
   const ChangedView shown(view, product.root);
   auto listSides = [&] {
     std::vector<VekIDrawItem_var> sides;

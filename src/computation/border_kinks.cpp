@@ -1,0 +1,97 @@
+#include "computation/border_kinks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "visualisation/zig_zags.h"
+
+namespace {
+
+// Along a border, from its start.
+struct Span {
+  double start, end;
+  double GetLength() const { return end - start; }
+};
+
+class Border {
+ public:
+  Border(const VekMathPoint2D& from, const VekMathPoint2D& to)
+      : from_(from), along_(to - from), length_(from.DistanceTo(to)) {}
+
+  VekMathPoint2D At(double place) const { return from_ + along_ * place; }
+  double GetPlace(const VekMathPoint2D& point) const { return (point - from_) * along_; }
+  double GetDistance(const VekMathPoint2D& point) const { return along_ ^ (point - from_); }  // signed
+  double GetLength() const { return length_; }
+
+  // Where the zig-zag leaves the line.
+  std::vector<Span> FindKinks(double scaleOnPaper) const;
+  // Where lines end that do not go on beyond it.
+  std::vector<double> FindJoints(const std::vector<LineEnd>& ends, double near) const;
+
+ private:
+  VekMathPoint2D from_;
+  VekMathDirection2D along_;
+  double length_;
+};
+
+std::vector<Span> Border::FindKinks(double scaleOnPaper) const {
+  constexpr double kNear = 0.001;
+  std::vector<Span> kinks;
+  double before = 0;
+  bool wasOff = false;
+  for (const VekMathPoint2D& point : TraceZigZag(from_, At(length_), scaleOnPaper)) {
+    const double place = GetPlace(point);
+    const bool isOff = std::abs(GetDistance(point)) > kNear;
+    if (isOff && !wasOff) kinks.push_back({before, place});
+    if (wasOff) kinks.back().end = place;
+    before = place;
+    wasOff = isOff;
+  }
+  return kinks;
+}
+
+std::vector<double> Border::FindJoints(const std::vector<LineEnd>& ends, double near) const {
+  std::vector<std::pair<double, bool>> found;  // the place, and on which side the line lies
+  for (const LineEnd& end : ends) {
+    const double place = GetPlace(end.point), side = GetDistance(end.onLine) - GetDistance(end.point);
+    // Of what runs towards the eye there is but a point.
+    const bool runsAlong = std::abs(side) < std::max(0.01 * end.point.DistanceTo(end.onLine), near / 20);
+    if (place > near && place < length_ - near && std::abs(GetDistance(end.point)) < near && !runsAlong)
+      found.emplace_back(place, side > 0);
+  }
+  std::vector<double> joints;
+  for (const auto& [place, side] : found)
+    if (std::none_of(found.begin(), found.end(), [&, place = place, side = side](const auto& other) {
+          return other.second != side && std::abs(other.first - place) < 2 * near;
+        }))
+      joints.push_back(place);
+  std::sort(joints.begin(), joints.end());
+  return joints;
+}
+
+}  // namespace
+
+std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoint2D& to,
+                                    const std::vector<LineEnd>& ends, double near, double scaleOnPaper) {
+  constexpr double kLonger = 0.02;  // of the border: else the first stretch has it
+  const Border border(from, to);
+  const std::vector<Span> kinks = border.FindKinks(scaleOnPaper);
+  std::vector<double> joints = border.FindJoints(ends, near);
+  auto isInKink = [&](double place) {
+    return std::any_of(kinks.begin(), kinks.end(),
+                       [&](const Span& kink) { return place > kink.start && place < kink.end; });
+  };
+  if (std::none_of(joints.begin(), joints.end(), isInKink)) return {{from, to, true}};
+  joints.push_back(border.GetLength());
+  Span free{0, 0};
+  double before = 0;
+  for (double joint : joints) {
+    const Span span{std::exchange(before, joint), joint};
+    if (span.GetLength() > free.GetLength() + kLonger * border.GetLength()) free = span;
+  }
+  std::vector<BorderPiece> pieces{{border.At(free.start), border.At(free.end), true}};
+  if (free.start > 0) pieces.push_back({from, border.At(free.start), false});
+  if (free.end < border.GetLength()) pieces.push_back({border.At(free.end), to, false});
+  return pieces;
+}
