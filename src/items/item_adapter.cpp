@@ -157,9 +157,9 @@ void VekDrwItemAdpt::SetGeometry(VekGeometry* geometry) {
   EarlyModification modification(early);
   SetNamedState(geometry, kUsed);
   early->SetInteger(static_cast<int>(geometry->GetPersistentTag()), GetGeomTagIdx());
-  bool changed = static_cast<bool>(geometry_);
-  geometry_ = geometry;
-  if (!changed) return;
+  const VekGeometry_var before = std::exchange(geometry_, geometry);
+  if (!before) return;
+  if (before != geometry_) SetNamedState(before, kReleased);  // or it would stay in the drawing for ever
   TraceError("GEN_DRW_ERR : VekEarlyGenItemExt::SetGeom -----> Change of Geometry !! ");
   if (VekIDftGenGeomResetData_var derived = GetImpl(0)) derived->ResetGeomData();
 }

@@ -54,6 +54,9 @@ struct SectionViewsTest : testing::Test {
     ChangedView(view).Show(product.root);
     return view;
   }
+  int CountGeometry() const {
+    return drawing.document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
+  }
   static VekISection_var SectionOf(const VekIView_var& view) { return VekIGenerSpec_var(view)->GetSection(); }
 };
 
@@ -87,15 +90,12 @@ TEST_F(SectionViewsTest, FollowAProfileThatIsMoved) {
 
 TEST_F(SectionViewsTest, LeaveNothingInTheDrawingWhereTheyShowNothing) {
   const ChangedView behindTheModel(Cut({{-5, 70}, {105, 70}}));
-  auto countGeometry = [&] {
-    return drawing.document->GetResultContainer()->ListMembersHere(VekGeometry::ClassName()).Size();
-  };
-  const int before = countGeometry();
+  const int before = CountGeometry();
   for (int i = 0; i < 10; ++i) {
     VekISpecObject_var(behindTheModel.Feature())->SetUpToDate(false);
     behindTheModel.Update();
   }
-  EXPECT_EQ(countGeometry(), before);
+  EXPECT_EQ(CountGeometry(), before);
 }
 
 // Only a section that ends at a depth does, and none whose mark the user shaped.
@@ -238,8 +238,13 @@ TEST_F(SectionViewsTest, EndAsDrawnByHand) {
       EXPECT_NEAR(stroke.GetXMin(), 55, 1.5);
       EXPECT_NEAR(stroke.GetXMax(), 55, 1.5);
     }
-    shown.Update();
+    const int curves = CountGeometry(), updates = 50;
+    for (int i = 0; i < updates; ++i) {
+      VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+      shown.Update();
+    }
     EXPECT_EQ(Dump(view), drawn) << "the same strokes again";
+    EXPECT_LT(CountGeometry(), curves + updates) << "earlier strokes go, some at a time";
     style->SetRealOverload(kStep, 25);
     shown.Update();
     EXPECT_TRUE(listBent().empty()) << "no hand draws so";
