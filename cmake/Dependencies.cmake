@@ -5,6 +5,7 @@ find_package(GTest REQUIRED)
 find_package(benchmark REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
+find_package(TBB REQUIRED COMPONENTS tbbmalloc_proxy)
 pkg_check_modules(CAIRO REQUIRED IMPORTED_TARGET cairo)
 pkg_check_modules(SQLITE REQUIRED IMPORTED_TARGET sqlite3)
 
@@ -14,3 +15,10 @@ target_include_directories(kernel SYSTEM INTERFACE ${OpenCASCADE_INCLUDE_DIR})
 target_link_libraries(kernel INTERFACE TKernel TKMath TKG2d TKG3d TKGeomBase TKGeomAlgo TKBRep TKTopAlgo
   TKPrim TKBO TKBool TKFillet TKOffset TKFeat TKMesh TKHLR TKShHealing TKXSBase TKSTEPBase TKSTEPAttr
   TKSTEP209 TKSTEP TKCDF TKLCAF TKXCAF TKXDESTEP)
+
+# Drawings are made of millions of small objects, by many threads: programs that make large ones take memory from here.
+# Sanitizers bring their own.
+add_library(memory INTERFACE)
+if(NOT PLENDOR_SANITIZE)
+  target_link_libraries(memory INTERFACE TBB::tbbmalloc_proxy)
+endif()

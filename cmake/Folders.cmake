@@ -28,5 +28,5 @@ endfunction()
 # One benchmark program for each subject below bench/.
 function(plendor_bench subject)
   add_executable(${subject}_bench ${ARGN})
-  target_link_libraries(${subject}_bench PRIVATE plendor platform benchmark::benchmark_main)
+  target_link_libraries(${subject}_bench PRIVATE plendor platform memory benchmark::benchmark_main)
 endfunction()
