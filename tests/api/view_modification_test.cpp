@@ -100,6 +100,11 @@ TEST_F(ViewModificationTest, ObserversOfOperatorsHearOfTheirViewAlone) {
   EXPECT_EQ(others->calls, 0);
 }
 
+HRESULT CopyChanges(const ChangedView& from, const ChangedView& to) {
+  return VekIDftGenViewModification_var(from.Feature())
+      ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(to.Feature())->GetFather()), true);
+}
+
 TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
   const VekMathPlane plane = ChangedView::Plane();
   const ChangedView source(AddView(0, 0, "Source", plane), assembly.root),
@@ -108,19 +113,15 @@ TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
   ASSERT_TRUE(source.At(onBorder));
   ChangedView::Color(source.At(onBorder), 255, 0, 0);
   ChangedView::Hide(target.At(onBorder));
-  auto copy = [](const ChangedView& from, const ChangedView& to) {
-    return VekIDftGenViewModification_var(from.Feature())
-        ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(to.Feature())->GetFather()), true);
-  };
-  EXPECT_EQ(copy(source, target), S_OK);
+  EXPECT_EQ(CopyChanges(source, target), S_OK);
   ASSERT_EQ(target.Red().Size(), 1);
   EXPECT_EQ(target.Red()[1], target.At(onBorder));
   EXPECT_EQ(target.Hidden().Size(), 0) << "its own changes made room";
-  EXPECT_EQ(copy(source, source), S_OK);
+  EXPECT_EQ(CopyChanges(source, source), S_OK);
   EXPECT_EQ(source.Red().Size(), 1) << "nothing is lost";
 
   const Assembly elsewhere;
-  EXPECT_EQ(copy(source, ChangedView(AddView(0, 0, "Elsewhere", plane), elsewhere.root)), E_FAIL);
+  EXPECT_EQ(CopyChanges(source, ChangedView(AddView(0, 0, "Elsewhere", plane), elsewhere.root)), E_FAIL);
 }
 
 // Also many times in a row, with what both views make of it.
@@ -131,18 +132,14 @@ TEST_F(ViewModificationTest, CopiedChangesGrowNothingAndCanBeUndone) {
   const VekMathPoint onBorder(70, 20, 22);
   ASSERT_TRUE(source.At(onBorder));
   ChangedView::Color(source.At(onBorder), 255, 0, 0);
-  const auto copy = [&] {
-    return VekIDftGenViewModification_var(source.Feature())
-        ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(target.Feature())->GetFather()), true);
-  };
   const auto countFeatures = [&] {
     const VekContainer_var drawing = VekISpecObject_var(target.Feature())->GetFeatContainer();
     return drawing->ListMembersHere(VekISpecObject::ClassName()).Size();
   };
-  ASSERT_EQ(copy(), S_OK);
+  ASSERT_EQ(CopyChanges(source, target), S_OK);
   const int features = countFeatures();
   for (int i = 0; i < 5; ++i) {
-    EXPECT_EQ(copy(), S_OK);
+    EXPECT_EQ(CopyChanges(source, target), S_OK);
     source.Update();
   }
   EXPECT_EQ(countFeatures(), features);
@@ -150,7 +147,7 @@ TEST_F(ViewModificationTest, CopiedChangesGrowNothingAndCanBeUndone) {
   ChangedView::Color(target.At(onBorder), 0, 0, 255);
   EXPECT_EQ(target.Red().Size(), 0);
   VekUndoManager::Begin("Copy changes");
-  EXPECT_EQ(copy(), S_OK);
+  EXPECT_EQ(CopyChanges(source, target), S_OK);
   VekUndoManager::Commit();
   EXPECT_EQ(target.Red().Size(), 1);
   EXPECT_EQ(VekUndoManager::Undo(), S_OK);
