@@ -34,4 +34,31 @@ BENCHMARK(BM_MarkedFaces)
     ->ArgsProduct({{1, 100}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 
+// Parts that differ share nothing: here a hundred marked faces take much longer than one.
+void DifferentParts(benchmark::State& state) {
+  std::vector<std::unique_ptr<ExamplePart>> parts;
+  std::vector<VekBody_var> bodies;
+  for (int i = 0; i < 100; ++i) {
+    parts.push_back(std::make_unique<ExamplePart>("Plate"));
+    ExamplePart& part = *parts.back();
+    const double x = i % 10 * 60, y = i / 10 * 60;
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(x, y, x + 30 + i / 5.0, y + 50), i ? 10 : 11);
+    part.Update();
+    bodies.push_back(part.GetBody());
+  }
+  const MarkedProduct product;
+  product.Add(*parts[0], true);
+  const MarkingSource::Shown source(*parts[0]);
+  MarkingSource::bodies = bodies;
+  MarkingSource::level = state.range(0) == 0 ? 50 : state.range(0) == 1 ? 10.5 : 9.5;
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(100, 100, "View"), product.root);
+  for (auto _ : state) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  }
+  state.counters["areas"] = shown.Feature()->GetShapeList().Size();
+}
+BENCHMARK(DifferentParts)->ArgName("marked")->Arg(0)->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
+
 }  // namespace
