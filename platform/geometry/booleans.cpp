@@ -1,4 +1,5 @@
 #include <BOPAlgo_Alerts.hxx>
+#include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
@@ -8,11 +9,13 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <IntTools_Context.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <memory>
 #include <sstream>
+#include <vector>
 
 #include "platform/geometry/distant_features.h"
 #include "platform/geometry/operations.h"
@@ -66,11 +69,31 @@ TopoDS_Shape DropLinesWithin(const TopoDS_Shape& pieces, const TopoDS_Shape& too
   return kept;
 }
 
-bool HasCorner(const TopoDS_Shape& shape, TopAbs_State place, const TopoDS_Shape& solid) {
+// Round bodies may have their corners in the very plane that cuts them: edges and faces are asked, too.
+std::vector<gp_Pnt> ListPoints(const TopoDS_Shape& shape) {
+  std::vector<gp_Pnt> points;
+  for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next())
+    points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next()) {
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+    points.push_back(curve.Value((curve.FirstParameter() + curve.LastParameter()) / 2));
+  }
+  const Handle(IntTools_Context) context = new IntTools_Context;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    gp_Pnt point;
+    gp_Pnt2d onFace;
+    if (!BOPTools_AlgoTools3D::PointInFace(TopoDS::Face(face.Current()), point, onFace, context))
+      points.push_back(point);
+  }
+  return points;
+}
+
+bool HasPoint(const TopoDS_Shape& shape, TopAbs_State place, const TopoDS_Shape& solid) {
   if (!TopExp_Explorer(solid, TopAbs_SOLID).More()) return false;
   BRepClass3d_SolidClassifier classifier(solid);
-  for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next()) {
-    classifier.Perform(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), kResolution);
+  for (const gp_Pnt& point : ListPoints(shape)) {
+    classifier.Perform(point, kResolution);
     if (classifier.State() == place) return true;
   }
   return false;
@@ -78,8 +101,20 @@ bool HasCorner(const TopoDS_Shape& shape, TopAbs_State place, const TopoDS_Shape
 
 // Of faulty bodies the kernel may leave nothing, and not say that it failed.
 bool MustLeaveSomething(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
-  if (operation == Operation::Cut) return HasCorner(object, TopAbs_OUT, tool);
-  return HasCorner(object, TopAbs_IN, tool) || HasCorner(tool, TopAbs_IN, object);
+  if (operation == Operation::Cut) return HasPoint(object, TopAbs_OUT, tool);
+  return HasPoint(object, TopAbs_IN, tool) || HasPoint(tool, TopAbs_IN, object);
+}
+
+bool IsClosedSolid(const TopoDS_Shape& shape) {
+  TopExp_Explorer shell(shape, TopAbs_SHELL);
+  bool isClosed = shell.More() && !TopExp_Explorer(shape, TopAbs_FACE, TopAbs_SHELL).More();
+  for (; isClosed && shell.More(); shell.Next()) isClosed = BRep_Tool::IsClosed(shell.Current());
+  return isClosed;
+}
+
+// Nor does it say so when it lost faces: solids must leave solids.
+bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  return !IsClosedSolid(left) && IsClosedSolid(object) && IsClosedSolid(tool);
 }
 
 }  // namespace
@@ -91,8 +126,8 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   objects.Append(object);
   tools.Append(tool);
   std::string reasons;
-  // Faces that all but touch need a second try, which takes what lies closer than the resolution for one.
-  for (double fuzz : {0.0, kResolution}) {
+  // Faces that all but touch need another try, which takes what lies closer than that for one.
+  for (double fuzz : {0.0, kResolution, 10 * kResolution}) {
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)
       work = Prepare<BRepAlgoAPI_Common>(tools);
@@ -109,8 +144,11 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
     work->Build();
     if (!work->HasErrors()) {
       const TopoDS_Shape left = cutsWires ? DropLinesWithin(work->Shape(), tool) : work->Shape();
-      if (!IsEmpty(left)) return {left, work->History()};
-      if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
+      if (IsEmpty(left)) {
+        if (!MustLeaveSomething(operation, object, tool)) return {TopoDS_Shape(), work->History()};
+      } else if (!IsTorn(left, object, tool)) {
+        return {left, work->History()};
+      }
     }
     std::ostringstream report;
     work->DumpErrors(report);

@@ -177,6 +177,29 @@ TEST_F(Operators, BooleansLeaveWhatTheirNumbersSay) {
   EXPECT_EQ(VekPGMCreateConverterToPolyhedralBody(factory, &data, plate), nullptr);
 }
 
+// The kernel then tears them open, or leaves nothing, and calls that a success.
+TEST_F(Operators, RoundBodiesAreCutNextToTheirPolesAndTangents) {
+  const double ball = VekPI * 4000 / 3, ring = 2 * VekPI * VekPI * 20 * 25;
+  struct {
+    const char* name;
+    VekBody* body;
+    double from, left;  // what lies beyond this x goes
+    double whole;
+  } cases[] = {
+      {"a ball, all but in its middle", Ball(factory, 10), 1e-5, ball / 2, ball},
+      {"on the other side", Ball(factory, 10), -1e-4, ball / 2, ball},
+      {"a ring, all but beside it", Ring(factory, 20, 10), 25 - 1e-7, ring, ring},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekBody* tool = Box({c.from, -50, -50}, {50, 50, 50});
+    EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynDifference, c.body, tool))),
+                c.left, 0.1);
+    EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, c.body, tool))),
+                c.whole - c.left, 0.1);
+  }
+}
+
 // The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the
 // result.
 TEST_F(Operators, JournalsFollowFacesThroughCuts) {

@@ -3,6 +3,8 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom_CylindricalSurface.hxx>
@@ -32,6 +34,13 @@ VekBody* RoundedBox(VekGeoFactory* factory, double height, double radius) {
     if (std::abs(along.Z()) > 0.5) fillet.Add(radius, TopoDS::Edge(edge.Current()));
   }
   return vek::kernel::CreateBody(factory, fillet.Shape());
+}
+
+VekBody* Ball(VekGeoFactory* factory, double radius) {
+  return vek::kernel::CreateBody(factory, BRepPrimAPI_MakeSphere(radius).Shape());
+}
+VekBody* Ring(VekGeoFactory* factory, double radius, double thickness) {
+  return vek::kernel::CreateBody(factory, BRepPrimAPI_MakeTorus(radius, thickness / 2).Shape());
 }
 
 void MarkRoundFaces(VekBody* body) {

@@ -77,6 +77,9 @@ inline VekMathBox BoxOf(VekCell* cell) {
 }
 // 100 by 60, its four upright edges rounded.
 VekBody* RoundedBox(VekGeoFactory* factory, double height, double radius);
+// Around the origin; the ring's axis is Z.
+VekBody* Ball(VekGeoFactory* factory, double radius);
+VekBody* Ring(VekGeoFactory* factory, double radius, double thickness);
 void MarkRoundFaces(VekBody* body);
 // 0 for null.
 double AreaOf(VekBody* body);
