@@ -60,7 +60,8 @@ void VekDrwHLRComputer::MoveKinks() {
     const std::vector<BorderPiece> pieces =
         PlaceKinks(line->GetStart(), line->GetEnd(), ends, kNear, VekGetScaleOnPaper(view_));
     for (const BorderPiece& piece : pieces)
-      if (!piece.isZigZag) AddStraightPiece(border, piece.from, piece.to);
+      if (const int straight = piece.isZigZag ? -1 : AddPiece(border, piece.from, piece.to); straight >= 0)
+        items_[straight]->SetLineType(4, 1);
     if (pieces.size() > 1) item->SetGeom(geoFactory_->CreatePLine(pieces[0].from, pieces[0].to, plane_));
   }
 }
@@ -104,20 +105,19 @@ static void TakeOver(VekIDrawItem& from, VekIDrawItem& to) {
   if (const int segment = from.GetOperatorSegmentNumber()) to.SetOperatorSegmentNumber(segment);
 }
 
-// Of a border, in its look but for the kink.
-void VekDrwHLRComputer::AddStraightPiece(int border, const VekMathPoint2D& from, const VekMathPoint2D& to) {
-  const VekIDrawItem_var item = items_[border];
+int VekDrwHLRComputer::AddPiece(int line, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  const VekIDrawItem_var item = items_[line];
   const VekIDrawItem_var piece = factory_->CreateGenItem(geoFactory_->CreatePLine(from, to, plane_), nullptr,
                                                          item->GetShowMode(), view_);
-  if (!piece) return;
+  if (!piece) return -1;
   TakeOver(*item, *piece);
-  piece->SetLineType(4, 1);
   const int position = static_cast<int>(items_.size());
   items_.push_back(piece);
   for (Record& record : records_) {
     const std::size_t count = record.functionalFaces.size();
     for (std::size_t i = 0; i < count; ++i)
-      if (const auto edge = record.functionalFaces[i]; edge.line == border)
+      if (const auto edge = record.functionalFaces[i]; edge.line == line)
         record.functionalFaces.push_back({edge.face, position});
   }
+  return position;
 }

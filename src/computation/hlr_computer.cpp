@@ -51,6 +51,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
     roundEnds_ = std::make_unique<VekDrwSBreakEdgeGenerator>(VekDrwSBreakEdgeGenerator::kDetail);
     roundEnds_->Init(view_, feature_);
   }
+  if (request_.section) steps_.emplace(*request_.section, request_.plane);
   manager_ = std::make_unique<VekDrwHLRMgr>(view_, feature_, request_, filterMask);
   feature_->InitSearch(0);
 
@@ -164,6 +165,7 @@ void VekDrwHLRComputer::ComputePasses() {
     KeepBordersApart();
     Project();
     MoveKinks();
+    OutlineSteps();
     if (!partialEdges_.empty()) DrawPartialSectionEdges();
     if (generatesPatterns_) ExtractDrawShapes();
     partialEdges_.clear();
@@ -200,7 +202,9 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
     do {
       ThreadEdge kind = kPlain;
       VekIDrawItem_var item = CreateItem(record, kind);
-      NoteCutFaces(record, item ? static_cast<int>(items_.size()) : -1);
+      const int position = item ? static_cast<int>(items_.size()) : -1;
+      NoteCutFaces(record, position);
+      if (steps_ && !record.faceInfos.empty()) NoteStep(record, position);
       if (!item) continue;
       if (record.IsThread()) threadLines_.push_back(static_cast<int>(items_.size()));
       if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(static_cast<int>(items_.size()));
@@ -235,6 +239,8 @@ HRESULT VekDrwHLRComputer::Clean() {
   items_.clear();
   threadLines_.clear();
   borderLines_.clear();
+  stepLines_.clear();
+  steps_.reset();
   records_.clear();
   undrawn_.clear();
   zigZags_ = {};

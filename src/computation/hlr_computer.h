@@ -14,6 +14,7 @@
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
 #include "computation/sbreak_edges.h"
+#include "computation/section_steps.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
 
@@ -69,12 +70,15 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
   // ---- One edge
   VekIDrawItem_var CreateItem(Record& record, ThreadEdge& kind);
-  std::optional<char> ChooseShowMode(const Record& record, bool& handlesSmooth);
+  enum CutAtEdge { kNoCut, kCutEnds, kCutsMeet, kCutGoesOn };  // the last one in one plane
+  CutAtEdge FindCutAtEdge(const Record& record);
+  bool IsTraceOfCut(const Record& record) const;
+  // Hatching that ends at a face in the same plane has an outline, as smooth as the edge may be.
+  std::optional<char> ChooseShowMode(const Record& record, bool endsCut, bool& handlesSmooth);
   // By a nearer edge that lies exactly over it.
   bool NeedsHiddenEdges(const Record& record) const;
   void RemoveUnusedPlane();
   bool IsCovered(const Record& record) const;
-  bool LiesInCut(const Record& record);
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
@@ -100,7 +104,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool IsSeenEdgeOn(const VekHLRFace& face) const;
   void MoveKinks();
   std::vector<LineEnd> ListVisibleEnds() const;
-  void AddStraightPiece(int border, const VekMathPoint2D& from, const VekMathPoint2D& to);
+  // Of the line at this position, in its look. Answers its own position, or -1.
+  int AddPiece(int line, const VekMathPoint2D& from, const VekMathPoint2D& to);
 
   // ---- How it looks
   void DressItem(Record& record, VekIDrawItem& item);
@@ -121,6 +126,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item, int& state);
   bool IsSolidFace(const Record& record) const;
   int CountCutPlanes(const Record& record, VekHLRFace& face) const;
+  void NoteStep(const Record& record, int line);
+  void OutlineSteps();
   void DrawPartialSectionEdges();
   void DrawWavyEdges();
   void DrawEdgesByHand();
@@ -175,6 +182,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::vector<int> borderLines_;  // positions of this pass's in `items_`
   bool hasBorders_ = false;
   std::vector<int> threadLines_;  // their positions among the items
+  std::optional<SectionSteps> steps_;
+  std::vector<std::pair<int, const Record*>> stepLines_;  // of this pass, by their positions
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
   bool isOfDetail_ = false;                                          // the item being dressed

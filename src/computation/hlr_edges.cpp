@@ -18,19 +18,47 @@ static bool LiesInPlane(const std::vector<VekFace*>& faces) {
          std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
 }
 
-// Nor where two cuts go over into each other, as breakouts of one depth do.
-bool VekDrwHLRComputer::LiesInCut(const Record& record) {
+// A line in the middle of a face, which a solid has from no edge of its own: there a cut only touched it.
+bool VekDrwHLRComputer::IsTraceOfCut(const Record& record) const {
+  VekEdge* edge = browser_->Get3DEdge();
+  VekBody* body = record.solid->RetrievedBody;
+  if (!edge || !body || record.GetBodyDimension() != 3) return false;
+  const VekListPtrVekGeometry ancestors = GetAncestors(record, edge);
+  return std::none_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {
+    const VekEdge_var own = ancestor;
+    return own && body->BelongsTo(own);
+  });
+}
+
+// What lies on both sides of an edge of a cut face.
+VekDrwHLRComputer::CutAtEdge VekDrwHLRComputer::FindCutAtEdge(const Record& record) {
+  constexpr double kParallel = 1e-6;
+  if (record.faceInfos.empty()) return kNoCut;
+  if (!browser_->GetNbFaces()) return IsTraceOfCut(record) ? kCutGoesOn : kNoCut;
+  std::vector<VekMathVector> normals;
+  bool isAllCut = true;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
     const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
-    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) return false;
+    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code))
+      isAllCut = false;
+    else
+      face->GetNormal(0.5, 0.5, normals.emplace_back());
   }
-  return browser_->GetNbFaces() > 1;
+  for (std::size_t i = 1; i < normals.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k)
+      if ((normals[i] ^ normals[k]).Norm() < kParallel) return kCutGoesOn;
+  if (normals.empty()) return kNoCut;
+  return isAllCut && normals.size() > 1 ? kCutsMeet : kCutEnds;
 }
 
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
+  // Nothing shows where a hole touches the cut from behind, or breakouts of one depth go over into each
+  // other.
+  const CutAtEdge cut = FindCutAtEdge(record);
+  if (cut == kCutGoesOn) return nullptr;
   bool handlesSmooth = false;
-  std::optional<char> showMode = ChooseShowMode(record, handlesSmooth);
+  std::optional<char> showMode = ChooseShowMode(record, cut == kCutEnds, handlesSmooth);
   if (!showMode) return nullptr;
 
   Provenance provenance;
@@ -43,7 +71,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   } else if (!isExactBody && browser_->GetNbFaces()) {
     if (const FaceInfo* info = FindInfoOfFace(record, *browser_->GetFace(1))) provenance.info = info->tool;
   }
-  if (handlesSmooth && (LiesInPlane(provenance.faces) || LiesInCut(record))) return nullptr;
+  if (handlesSmooth && (LiesInPlane(provenance.faces) || cut == kCutsMeet)) return nullptr;
   if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
   // What an operator made is seen, smooth or not.
   if (provenance.info && showMode == VekDrwNotDrawn)
@@ -62,14 +90,15 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
   }
 }
 
-std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool& handlesSmooth) {
+std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool endsCut,
+                                                      bool& handlesSmooth) {
   if (Switch::DRW_ALL_HLR) return VekDrwVisible;
   if (record.hiddenLines == VekDrwAutomaticHiddenLines && browser_->IsExcluded()) return std::nullopt;
   const int visibility = manager_->GetVisibility();
   const bool showsHidden =
       record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
   if (!(visibility == 0 || (visibility == 1 && showsHidden) || IsCovered(record))) return std::nullopt;
-  handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent();
+  handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent() && !endsCut;
   if (IsCovered(record)) return VekDrwVisible;
   if (handlesSmooth && IsSmooth(record)) return VekDrwNotDrawn;
   return visibility == 0 ? VekDrwVisible : VekDrwHidden;

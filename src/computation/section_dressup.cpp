@@ -84,6 +84,50 @@ int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) co
   return planes;
 }
 
+// ---- Where a stepped section changes its plane ----
+
+// Faces that a section made there belong to no line of its profile.
+void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
+  bool isAtStep = false;
+  int segment = 0;
+  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
+    VekHLRFace* face = browser_->GetFace(i);
+    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    if (!info || info->code != VekDrwHLRInfoTools::kSectionFace) continue;
+    if (VekI2DWFGeometry_var(info->tool))
+      segment = info->segmentNumber;
+    else
+      isAtStep = true;
+  }
+  if (!isAtStep) return;
+  if (line >= 0) stepLines_.emplace_back(line, &record);
+  double* coordinates = nullptr;
+  int count = 0;
+  if (!segment || FAILED(browser_->GetPoints2D(coordinates, count))) return;
+  const std::unique_ptr<double[]> xy(coordinates);
+  if (count > 1) steps_->AddEdge(&record, segment, {xy[0], xy[1]}, {xy[2 * count - 2], xy[2 * count - 1]});
+}
+
+// Where hatching ends on one side, the body has an outline.
+void VekDrwHLRComputer::OutlineSteps() {
+  auto outline = [&](VekIDrawItem& item, const Record& record) {
+    if (item.GetShowMode() == VekDrwNotDrawn) item.SetShowMode(VekDrwVisible);
+    usesStyle_ ? SetSectionEdgeProperties(item, record, solidSection_, !inheritsSolidColor_)
+               : ApplyDefault(item);
+  };
+  for (const auto& [line, record] : std::exchange(stepLines_, {})) {
+    const VekIDrawItem_var item = items_[line];
+    const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
+    if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    const std::vector<SectionSteps::Piece> pieces = steps_->Split(geometry->GetStart(), geometry->GetEnd());
+    for (std::size_t i = 1; i < pieces.size(); ++i)
+      if (const int added = AddPiece(line, pieces[i].from, pieces[i].to); added >= 0 && !pieces[i].goesOn)
+        outline(*items_[added], *record);
+    if (pieces.size() > 1) item->SetGeom(geoFactory_->CreatePLine(pieces[0].from, pieces[0].to, plane_));
+    if (!pieces.empty() && !pieces[0].goesOn) outline(*item, *record);
+  }
+}
+
 // ---- Where a partial section ends ----
 
 // The cut reaches a little past its profile.

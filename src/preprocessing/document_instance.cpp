@@ -87,6 +87,16 @@ void VekDocumentInstance::FollowIntoSolid(const VekDrwFacStruct& toolFace, const
     if (IsCutFace(toolFace, image, solid)) add(VekFace_var(image), nullptr);
 }
 
+// Where the body only touched the tool, a face of its own lies there: no material was cut.
+static bool IsFaceOfBody(VekGeometry* face, const VekDrwSolStruct& solid) {
+  VekListPtrVekGeometry ancestors;
+  solid.JournalList->FindFirsts(face, ancestors);
+  return std::any_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {
+    const VekFace_var own = ancestor;
+    return own && solid.RetrievedBody && solid.RetrievedBody->BelongsTo(own);
+  });
+}
+
 // A tool face that no cut has touched stands for itself: it then lies in no body, unless that is a skin.
 bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry* image,
                                     const VekDrwSolStruct& solid) const {
@@ -98,7 +108,7 @@ bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry
   const bool isUntouched = face.IsEqual(toolFace.Face);
   if (solids_.size() > 1 && isUntouched && (!isSkin || toolFace.GenerationVersion < kSkinsKeepToolFaces))
     return false;
-  return isSkin || solid.Body->BelongsTo(face);
+  return isSkin || (solid.Body->BelongsTo(face) && !IsFaceOfBody(face, solid));
 }
 
 // ---- Models of the older generation ----

@@ -76,6 +76,21 @@ TEST(CutAreas, LieBetweenWhatStandsBefore) {
   }
 }
 
+// A step, and the side of a pocket, lie exactly in the cut.
+TEST(CutAreas, HaveMaterialOnBothSidesOfTheCut) {
+  ExamplePart part("Steps");
+  part.factory->CreatePad(
+      ExampleSketch(part, 0)
+          .AddPolygon({{0, 0}, {30, 0}, {30, 30}, {60, 30}, {60, 0}, {100, 0}, {100, 60}, {0, 60}})
+          .AddRectangle(70, 10, 90, 30),
+      40);
+  part.Update();
+  const std::vector<std::string> areas = {"area 1200 in 0,0 30,40", "area 400 in 60,0 70,40",
+                                          "area 400 in 90,0 100,40"};
+  EXPECT_EQ(FindAreas(PartInProduct(part).root), areas);
+  EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas);
+}
+
 TEST(CutAreas, OfMeshesAreThoseOfTheirBody) {
   ExamplePart part("Channel");
   part.factory->CreatePad(

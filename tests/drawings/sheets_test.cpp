@@ -15,6 +15,9 @@ TEST(Sheets, LookAsBefore) {
       {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
       {"section_left.svg", "--section 72,-5,72,65"},
       {"section_angled.svg", "--section -21,0,72,30,105,30"},
+      // Along the side of the pocket, past the foot of the boss, then along the tapped hole without opening
+      // it.
+      {"section_touching.svg", "--section -5,42,60,42,60,34.25,105,34.25"},
       {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
       {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
       {"wedge_hidden.svg", "'" EXAMPLES "wedge.step' --detail 74,25,14 --hidden"},
