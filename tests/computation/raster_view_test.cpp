@@ -261,13 +261,19 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   const bool isInBox = exact->GetGenerSpec()->Get3DOperators().Size() > 0;
   EXPECT_TRUE(isInBox || AreAlike(DumpDressUp(raster), DumpDressUp(exact)));
   const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
-  EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
+  // Where a step has cut material on one side only, the exact view draws an outline, and this one still a
+  // step.
+  auto join = [](std::vector<Polyline> lines, const std::vector<Polyline>& others) {
+    lines.insert(lines.end(), others.begin(), others.end());
+    return lines;
+  };
+  EXPECT_EQ(Lines::Miss(wanted.visible, join(found.visible, found.steps)), 0);
   EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
   std::vector<Polyline> any = found.hidden;
   any.insert(any.end(), found.visible.begin(), found.visible.end());
   EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
   EXPECT_EQ(Lines::Miss(wanted.steps, found.steps), 0);
-  EXPECT_EQ(Lines::Miss(found.steps, wanted.steps), 0);
+  EXPECT_EQ(Lines::Miss(found.steps, join(wanted.steps, wanted.visible)), 0);
   EXPECT_EQ(Lines::Miss(wanted.zigZags, found.zigZags), 0);
   EXPECT_EQ(Lines::Miss(found.zigZags, wanted.zigZags), 0);
   EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
