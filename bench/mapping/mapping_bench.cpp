@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "platform/drafting/elements.h"
+#include "platform/features/services.h"
 #include "platform/products/assembly.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/products.h"
@@ -105,6 +106,40 @@ void RecordRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var
   }
 }
 
+// As users do it, each in a transaction of its own, which can be undone.
+void ColorOneByOne(const ChangedView::Items& lines) {
+  for (const VekIDrawItem_var& line : lines) {
+    VekUndoManager::Begin("Color");
+    ColorRasterLine(line);
+    VekUndoManager::Commit();
+  }
+}
+void RecordRasterOneByOne(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto comb = std::make_unique<Comb>(static_cast<int>(state.range(0)));
+    const ChangedView::Items lines = comb->Lines();
+    state.ResumeTiming();
+    ColorOneByOne(lines);
+    state.PauseTiming();
+    state.counters["lines"] = lines.Size();
+    comb.reset();
+    state.ResumeTiming();
+  }
+}
+void UndoRasterOneByOne(benchmark::State& state) {
+  const Comb comb(static_cast<int>(state.range(0)));
+  const ChangedView::Items lines = comb.Lines();
+  state.counters["lines"] = lines.Size();
+  for (auto _ : state) {
+    state.PauseTiming();
+    ColorOneByOne(lines);
+    state.ResumeTiming();
+    while (VekUndoManager::Undo() == S_OK) {
+    }
+  }
+}
+
 void UpdateRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var&)) {
   Comb comb(static_cast<int>(state.range(0)));
   for (const VekIDrawItem_var& line : comb.Lines()) change(line);
@@ -160,5 +195,7 @@ BENCHMARK_CAPTURE(Update, deletions, Delete) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
 BENCHMARK(RecordRasterOfMany) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
+BENCHMARK(RecordRasterOneByOne) TEETH;
+BENCHMARK(UndoRasterOneByOne) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, nothing, [](const VekIDrawItem_var&) {}) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, colors, ColorRasterLine) TEETH;

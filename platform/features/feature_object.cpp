@@ -268,9 +268,8 @@ static Attribute FromType(vek::FeatureType& type, AttributeKey* key) {
   return attribute;
 }
 
-// The attribute, ready to be changed.
+// The attribute, ready to be changed once undo has kept what it was.
 Attribute& VekFeature::Changing(AttributeKey* key) {
-  UndoLog::KeepAttribute(*this, key);
   Stamp();
   const Attribute* written = attributes.Find(key);
   const auto place = written ? written - attributes.begin() : 0;
@@ -295,6 +294,12 @@ HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int positio
   DeleteComponent(old);  // which also takes it out of a list
   if (child) child->LeaveFather();
 
+  const int count = Count(key);
+  const bool replaces = !old && index < count;
+  if (key->isList && index <= count)
+    UndoLog::KeepElement(*this, key, index, replaces, true);
+  else
+    UndoLog::KeepAttribute(*this, key);
   Attribute& attribute = Changing(key);
   if (!key->isList) {
     Disconnect(attribute.value);
@@ -305,11 +310,11 @@ HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int positio
   if (!ListIn(attribute.value)) attribute.value = Box(ValueList());
   ValueList& list = *ListIn(attribute.value);
   while (list.Size() < index) list.Append(Value());
-  if (old || list.Size() == index) {
-    list.Insert(index, std::move(value));
-  } else {
+  if (replaces) {
     Disconnect(list[index]);
     list[index] = std::move(value);
+  } else {
+    list.Insert(index, std::move(value));
   }
   Connect(list[index]);
   return S_OK;
@@ -352,8 +357,7 @@ HRESULT VekFeature::RemoveElement(const VekISpecAttrKey* given, int position) {
     DeleteComponent(child);
     return S_OK;
   }
-  Attribute& attribute = Changing(key);
-  EraseValue(attribute, position - 1);
+  EraseValue(key, position - 1);
   return S_OK;
 }
 
@@ -367,6 +371,7 @@ HRESULT VekFeature::Unset(const VekISpecAttrKey* given) {
   }
   if (key->kind == VekComponentAttribute)
     for (const VekHandle<VekFeature>& child : FeaturesIn(key)) DeleteComponent(child);
+  UndoLog::KeepAttribute(*this, key);
   Attribute& attribute = Changing(key);
   vek::ForEachIn(attribute.value, [&](Value& value) { Disconnect(value); });
   attribute.value = Value();
@@ -442,10 +447,11 @@ bool VekFeature::MayLinkTo(const VekFeature* other) const {
 void VekFeature::InsertComponent(AttributeKey* key, int position, const VekHandle<VekFeature>& child) {
   if (!MayChange() || IsInside(child)) return;
   child->LeaveFather();
+  const int index = std::clamp(position - 1, 0, Count(key));
+  UndoLog::KeepElement(*this, key, index, false, true);
   Attribute& attribute = Changing(key);
   if (!ListIn(attribute.value)) attribute.value = Box(ValueList());
   ValueList& list = *ListIn(attribute.value);
-  int index = std::clamp(position - 1, 0, list.Size());
   list.Insert(index, Component{child});
   Connect(list[index]);
 }
@@ -456,7 +462,9 @@ bool VekFeature::IsInside(const VekFeature* other) const {
   return false;
 }
 
-void VekFeature::EraseValue(Attribute& attribute, int index) {
+void VekFeature::EraseValue(AttributeKey* key, int index) {
+  UndoLog::KeepElement(*this, key, index, true, false);
+  Attribute& attribute = Changing(key);
   ValueList* list = ListIn(attribute.value);
   Disconnect(list ? (*list)[index] : attribute.value);
   if (list) list->Erase(index);
@@ -494,7 +502,7 @@ void VekFeature::TakeOut(const VekFeature* child, const FeatureLink* link) {
     if (attribute.key->kind != kind) continue;
     const ValueList* list = ListIn(attribute.value);
     int index = list ? FindInList(*list, child, link) : IsIt(attribute.value, child, link) ? 0 : -1;
-    if (index >= 0) return EraseValue(Changing(attribute.key), index);
+    if (index >= 0) return EraseValue(attribute.key, index);
   }
   if (!block) return;
   for (auto& field : block->others.All()) {

@@ -161,7 +161,7 @@ class VekFeature : public VekSpecObjectExt,
 
  private:
   vek::Attribute& Changing(vek::AttributeKey* key);
-  void EraseValue(vek::Attribute& attribute, int index);
+  void EraseValue(vek::AttributeKey* key, int index);
   void EmptyLinksToThis();
 };
 

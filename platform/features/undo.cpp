@@ -3,8 +3,14 @@
 #include "platform/features/storage.h"
 #include "platform/features/undo_visitors.h"
 
+using vek::Attribute;
+using vek::AttributeKey;
+using vek::Box;
 using vek::FeatureChange;
+using vek::ListStep;
 using vek::UndoLog;
+using vek::Value;
+using vek::ValueList;
 
 namespace {
 
@@ -41,6 +47,41 @@ Log& TheLog() {
 
 }  // namespace
 
+// ---- Steps of lists ----
+
+// To the other state, last step first. The steps then lead back.
+static void Go(std::vector<ListStep>& steps, Value& value) {
+  if (!std::holds_alternative<Box<ValueList>>(value)) value = Box(ValueList());
+  ValueList& list = *std::get<Box<ValueList>>(value);
+  std::reverse(steps.begin(), steps.end());
+  for (ListStep& step : steps) {
+    std::optional<Value> taken;
+    if (step.takesOut) {
+      taken = std::move(list[step.index]);
+      list.Erase(step.index);
+    }
+    step.takesOut = step.putsIn.has_value();
+    if (step.takesOut) list.Insert(step.index, std::move(*step.putsIn));
+    step.putsIn = std::move(taken);
+  }
+  if (list.Size() == 0) value = Value();
+}
+
+// The elements that the steps will take out. Each lies where the later steps moved it.
+template <class Function>
+static void ForEachLeaving(const std::vector<ListStep>& steps, Value& value, Function function) {
+  for (auto step = steps.begin(); step != steps.end(); ++step) {
+    int index = step->index;
+    bool isThere = step->takesOut;
+    for (auto later = step + 1; isThere && later != steps.end(); ++later) {
+      if (later->putsIn && later->index == index) isThere = false;
+      if (later->putsIn && later->index < index) --index;
+      if (later->takesOut && later->index <= index) ++index;
+    }
+    if (isThere) function((*std::get<Box<ValueList>>(value))[index]);
+  }
+}
+
 // ---- What features tell ----
 
 static FeatureChange* Keep(VekFeature& feature, bool isContent) {
@@ -67,10 +108,35 @@ void UndoLog::KeepCreation(VekFeature& feature) {
 void UndoLog::KeepAttribute(VekFeature& feature, AttributeKey* key) {
   FeatureChange* change = Keep(feature, true);
   if (!change || !change->isPresent) return;  // a new feature keeps its last state in itself
-  for (const FeatureChange::SavedAttribute& saved : change->attributes)
-    if (saved.key == key) return;
-  change->attributes.push_back({key, std::nullopt});
-  if (const Attribute* written = feature.attributes.Find(key)) change->attributes.back().attribute = *written;
+  const Attribute* written = feature.attributes.Find(key);
+  if (FeatureChange::SavedAttribute* saved = change->Find(key)) {
+    if (saved->steps.empty()) return;
+    saved->attribute->value = written->value;
+    Go(saved->steps, saved->attribute->value);
+    saved->steps.clear();
+    return;
+  }
+  change->attributes.push_back({key, std::nullopt, {}});
+  if (written) change->attributes.back().attribute = *written;
+}
+
+void UndoLog::KeepElement(VekFeature& feature, AttributeKey* key, int index, bool goes, bool comes) {
+  constexpr int kFew = 32;
+  FeatureChange* change = Keep(feature, true);
+  if (!change || !change->isPresent) return;
+  FeatureChange::SavedAttribute* saved = change->Find(key);
+  const Attribute* written = feature.attributes.Find(key);
+  const auto* list = written ? std::get_if<Box<ValueList>>(&written->value) : nullptr;
+  const bool isWhole = saved && saved->steps.empty();
+  if (isWhole || !list || (saved && saved->steps.size() == kFew)) return KeepAttribute(feature, key);
+  if (!saved) {
+    change->attributes.push_back(
+        {key, Attribute{key, written->order, written->stamp, written->isAdded, written->isInput, {}}, {}});
+    saved = &change->attributes.back();
+  }
+  std::optional<Value> gone;
+  if (goes) gone = (**list)[index];
+  saved->steps.push_back({index, comes, std::move(gone)});
 }
 
 void UndoLog::KeepFields(VekFeature& feature) {
@@ -109,6 +175,42 @@ FeatureChange::~FeatureChange() {
   if (!feature->isPresent && !feature->change) feature->DropValues();  // nobody can bring it back
 }
 
+FeatureChange::SavedAttribute* FeatureChange::Find(const AttributeKey* key) {
+  for (SavedAttribute& saved : attributes)
+    if (saved.key == key) return &saved;
+  return nullptr;
+}
+
+// A feature that comes or goes is connected as a whole.
+template <class Function>
+void FeatureChange::ForEachLead(Function function) {
+  if (isPresent != feature->isPresent) return feature->ForEachLead(function);
+  if (feature->attributes.LeadToFeatures())
+    for (Attribute& attribute : feature->attributes.Change()) {
+      const SavedAttribute* saved = attribute.MayLead() ? Find(attribute.key) : nullptr;
+      if (!saved) continue;
+      if (saved->steps.empty())
+        vek::ForEachIn(attribute.value, function);
+      else
+        ForEachLeaving(saved->steps, attribute.value, function);
+    }
+  if (hasBlock && feature->block)
+    for (auto& field : feature->block->others.All()) function(field.value);
+}
+void FeatureChange::Disconnect() {
+  if (feature->isPresent) ForEachLead([&](Value& value) { feature->Disconnect(value); });
+}
+void FeatureChange::Connect() {
+  if (feature->isPresent) ForEachLead([&](Value& value) { feature->Connect(value); });
+}
+
+void FeatureChange::SwapElements(SavedAttribute& saved) {
+  const auto place = feature->attributes.Find(saved.key) - feature->attributes.begin();
+  Attribute& present = feature->attributes.Change()[place];
+  std::swap(saved.attribute->stamp, present.stamp);
+  Go(saved.steps, present.value);
+}
+
 void FeatureChange::Swap() {
   if (isPresent != feature->isPresent) {
     isPresent = feature->isPresent;
@@ -120,6 +222,10 @@ void FeatureChange::Swap() {
   std::swap(stamp, feature->stamp);
   if (feature->names) std::swap(displayName, feature->names->second);
   for (SavedAttribute& saved : attributes) {
+    if (!saved.steps.empty()) {
+      SwapElements(saved);
+      continue;
+    }
     std::optional<Attribute> present = feature->attributes.Take(saved.key);
     if (saved.attribute) feature->attributes.Insert(std::move(*saved.attribute));
     saved.attribute = std::move(present);
@@ -132,11 +238,9 @@ void FeatureChange::Swap() {
 // First everything is taken apart, then put together in its other state: the order of the changes does not
 // matter.
 static void Toggle(Transaction& transaction) {
-  for (const auto& change : transaction.changes)
-    if (change->feature->isPresent) change->feature->DisconnectAll();
+  for (const auto& change : transaction.changes) change->Disconnect();
   for (const auto& change : transaction.changes) change->Swap();
-  for (const auto& change : transaction.changes)
-    if (change->feature->isPresent) change->feature->ConnectAll();
+  for (const auto& change : transaction.changes) change->Connect();
 }
 
 static unsigned FlagsOf(const FeatureChange& change, bool isUndo) {

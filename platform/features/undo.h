@@ -7,6 +7,13 @@
 
 namespace vek {
 
+// One step from the present state of a list to its other one.
+struct ListStep {
+  int index;
+  bool takesOut;                // the element that lies there
+  std::optional<Value> putsIn;  // in its place
+};
+
 // The other state of one feature: that before the transaction, or once it was undone that behind it.
 struct FeatureChange {
   explicit FeatureChange(VekFeature& feature);
@@ -15,7 +22,13 @@ struct FeatureChange {
   struct SavedAttribute {
     AttributeKey* key;
     std::optional<Attribute> attribute;  // none: the feature had not written it
+    // Of a long list in which few elements changed: how to get there, in place of its value.
+    std::vector<ListStep> steps;
   };
+  SavedAttribute* Find(const AttributeKey* key);
+  // What may lead to other features, of all that Swap exchanges.
+  void Disconnect();
+  void Connect();
   void Swap();
 
   VekHandle<VekFeature> feature;
@@ -25,12 +38,20 @@ struct FeatureChange {
   std::vector<SavedAttribute> attributes;  // those that changed
   std::unique_ptr<EarlyBlock> block;
   bool hasBlock = false;  // the early fields changed, too
+
+ private:
+  template <class Function>
+  void ForEachLead(Function function);
+  void SwapElements(SavedAttribute& saved);
 };
 
 // Features tell it of each change before they make it.
 class UndoLog {
  public:
   static void KeepAttribute(VekFeature& feature, AttributeKey* key);
+  // The same for a list in which one element goes, comes, or makes room for another: users change thousands
+  // one by one, and each transaction must not keep all of them.
+  static void KeepElement(VekFeature& feature, AttributeKey* list, int index, bool goes, bool comes);
   static void KeepFields(VekFeature& feature);
   // Names, stamps, and whether the feature is there.
   static void KeepState(VekFeature& feature);

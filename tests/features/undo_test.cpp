@@ -51,6 +51,22 @@ static VekISpecObject_var OperatorOf(const VekISpecObject_var& view, int positio
   return view->GetAttribute("Operator")->GetSpecObject(position);
 }
 
+// Elements come, go and take the place of others, in ways that move those before.
+static void ChangeElements(const FeatureDocument& drawing, const VekISpecObject_var& view, int rounds) {
+  const VekISpecAttribute_var numbers = view->GetAttribute("Numbers"), links = view->GetAttribute("Links");
+  for (int i = 0; i < rounds; ++i) {
+    numbers->SetInteger(10 + i, 2);
+    numbers->RemoveElement(1);
+    numbers->SetInteger(20 + i);
+    numbers->SetInteger(30 + i, 1);
+    links->SetSpecObject(OperatorOf(view, 2), 1);
+    links->RemoveElement(2);
+    links->SetSpecObject(view);
+    view->GetAttribute("Operator")->SetSpecObject(drawing.Make("Section"));
+    VekIDescendants_var(view)->SetPosition(OperatorOf(view, 3), 1);
+  }
+}
+
 static const Change kChanges[] = {
     {"value",
      [](const FeatureDocument&, const VekISpecObject_var& view, const VekIEarlySpec_var&) {
@@ -91,6 +107,21 @@ static const Change kChanges[] = {
        view->GetAttribute("AxisSysteme")->SetSpecObject(moved);
        VekIDescendants_var(view)->SetPosition(OperatorOf(view, 2), 1);
      }},
+    {"elements of lists", [](const FeatureDocument& drawing, const VekISpecObject_var& view,
+                             const VekIEarlySpec_var&) { ChangeElements(drawing, view, 1); }},
+    {"many elements of lists", [](const FeatureDocument& drawing, const VekISpecObject_var& view,
+                                  const VekIEarlySpec_var&) { ChangeElements(drawing, view, 40); }},
+    {"all elements of a list, one by one",
+     [](const FeatureDocument&, const VekISpecObject_var& view, const VekIEarlySpec_var&) {
+       const VekISpecAttribute_var numbers = view->GetAttribute("Numbers");
+       while (numbers->GetListSize()) numbers->RemoveElement(1);
+       numbers->SetInteger(9);
+     }},
+    {"an element, then the whole list",
+     [](const FeatureDocument&, const VekISpecObject_var& view, const VekIEarlySpec_var&) {
+       view->GetAttribute("Numbers")->RemoveElement(2);
+       view->RemoveAttribute("Numbers");
+     }},
     {"early fields",
      [](const FeatureDocument& drawing, const VekISpecObject_var&, const VekIEarlySpec_var& edge) {
        edge->SetInteger(9, 1);
@@ -115,6 +146,12 @@ class Undo : public testing::TestWithParam<Change> {
     view->AddAttribute("Added", VekRealAttribute)->SetDouble(0.5);
     for (const char* type : {"Section", "Detail"})
       view->GetAttribute("Operator")->SetSpecObject(drawing.Make(type));
+    view->AddListAttribute("Numbers", VekIntegerAttribute);
+    view->AddListAttribute("Links", VekFeatureAttribute);
+    for (int i = 1; i <= 4; ++i) {
+      view->GetAttribute("Numbers")->SetInteger(i);
+      view->GetAttribute("Links")->SetSpecObject(OperatorOf(view, 1 + i % 2));
+    }
     drawing.Make("DrwCallout")->GetAttribute("FeatureDef")->SetSpecObject(OperatorOf(view, 1));
     edge = drawing.MakeEarly("VekEarlyGenItem");
     edge->SetInteger(1, 1);
