@@ -11,6 +11,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/products/structure.h"
+#include "platform/visualisation/representations.h"
 
 VEK_EXTENSION(SectionFront, VekStandalone, VekNull)
 
@@ -77,21 +78,65 @@ bool SectionFront::Takes(VekIDftLinkableObject& instance, const VekMathPoint& st
          !spared_.count(ReadPath(instance));
 }
 
+// Where the middle of an arc lies that is drawn as a line through some of its points. The ends of what is
+// partly hidden lie beside it.
+static std::optional<VekMathPoint2D> FindMiddle(const VekGraphicPrimitive* primitive, double tolerance) {
+  auto* line = dynamic_cast<const Vek2DLineGP*>(primitive);
+  const float* xy = nullptr;
+  int count = 0;
+  if (line) line->GetPoints(xy, count);
+  const int first = line && line->GetLineKind() == Vek2DLineGP::kClosed ? 0 : 1, last = count - 1 - first;
+  if (last < first + 3) return std::nullopt;
+  auto at = [&](int i) { return VekMathPoint2D(xy[2 * i], xy[2 * i + 1]); };
+  const VekMathPoint2D start = at(first);
+  const VekMathVector2D a = at(first + (last - first) / 3) - start, b = at(last - (last - first) / 3) - start;
+  const double twice = 2 * (a ^ b);
+  if (std::abs(twice) < tolerance * tolerance) return std::nullopt;
+  const VekMathPoint2D middle =
+      start + VekMathVector2D(b.GetY() * a.SquareNorm() - a.GetY() * b.SquareNorm(),
+                              a.GetX() * b.SquareNorm() - b.GetX() * a.SquareNorm()) *
+                  (1 / twice);
+  const double radius = middle.DistanceTo(start);
+  for (int i = first; i <= last; ++i)
+    if (std::abs(middle.DistanceTo(at(i)) - radius) > tolerance) return std::nullopt;
+  return middle;
+}
+
+// Of all circles that the view draws.
+static std::vector<VekMathPoint2D> ListCenters(VekIHlrView& generated) {
+  std::vector<VekMathPoint2D> centers;
+  for (const VekIDrawItem_var& item : generated.GetDrawItemList())
+    if (const VekPCircle_var circle = item->GetGeom()) centers.push_back(circle->GetCenter());
+  return centers;
+}
+static std::vector<VekMathPoint2D> ListRasterCenters(VekIHlrView& generated, double tolerance) {
+  std::vector<VekMathPoint2D> centers;
+  VekIUnknownList_var rasterResults;
+  unsigned count = 0;
+  if (SUCCEEDED(generated.GetHRVStabilizerList(rasterResults.Receive())) && rasterResults)
+    rasterResults->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekIDftHRVStabilizer_var result;
+    int lines = 0;
+    rasterResults->Item(i, VekIDftHRVStabilizer::ClassId(), result.ReceiveAny());
+    if (result) result->GetNbPrimitives(&lines);
+    for (int k = 0; k < lines; ++k)
+      if (const auto middle = FindMiddle(result->GetPrimitive(k), tolerance)) centers.push_back(*middle);
+  }
+  return centers;
+}
+
 bool SectionFront::TakesHole(VekIDftLinkableObject& instance, const VekMathPoint& center,
                              const VekMathPoint2D& drawn) {
   const VekIHlrView_var generated = FindGenerated(view_);
-  // The lines of raster views know no centre.
-  if (!generated || SUCCEEDED(generated->IsAResultHRV()) || !Takes(instance, center, center)) return false;
+  if (!generated || !Takes(instance, center, center)) return false;
+  const bool isRaster = SUCCEEDED(generated->IsAResultHRV());
+  constexpr double kOfRaster = 0.02;  // whose points are rounded
+  const double tolerance = isRaster ? kOfRaster : VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
   if (!centers_) {
-    centers_.emplace();
-    for (const VekIDrawItem_var& item : generated->GetDrawItemList()) {
-      const VekPCircle_var circle = item->GetGeom();
-      if (!circle) continue;
-      placesOfCenters_.Add(circle->GetCenter(), centers_->size());
-      centers_->push_back(circle->GetCenter());
-    }
+    centers_ = isRaster ? ListRasterCenters(*generated, tolerance) : ListCenters(*generated);
+    for (std::size_t i = 0; i < centers_->size(); ++i) placesOfCenters_.Add((*centers_)[i], i);
   }
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
   const std::vector<std::size_t> near = placesOfCenters_.Find(drawn, tolerance);
   return std::none_of(near.begin(), near.end(),
                       [&](std::size_t i) { return (*centers_)[i].DistanceTo(drawn) <= tolerance; });

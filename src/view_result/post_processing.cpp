@@ -85,7 +85,7 @@ static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown*
 }
 
 static bool StaysWhole(const std::shared_ptr<VekDrwSolStruct>& solid) {
-  return solid->Body &&
+  return (solid->Body || solid->Rep.Get()) &&
          solid->Flags & (VekDrwSolStruct::kUncutInSections | VekDrwSolStruct::kUncutInSections2);
 }
 

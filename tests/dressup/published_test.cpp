@@ -493,11 +493,14 @@ TEST(Published, AxesGoWithWhatASectionTookAway) {
   VekI2DWFFactory_var(cut)->CreateLine(start, end);
   shown.view->GetGenerSpec()->CreateSection(cut, 0, 0, {0, 1, 0}, shown.drawing.AddView(100, 200, "Top"), 0,
                                             nullptr, nullptr);
-  for (const bool isWhole : {false, true, false}) {
-    SCOPED_TRACE(isWhole);
-    VekProductServices::SetAttribute(product.part, "E_DrwUncutInSections", isWhole);
-    shown.Update();
-    EXPECT_EQ(ListPublished(shown.view).size(), isWhole ? 4u : 3u);
+  for (const bool isRaster : {false, true}) {
+    shown.view->GetGenerSpec()->SetGenerationMode(isRaster ? VekDrwApproximateMode : VekDrwExactMode);
+    for (const bool isWhole : {false, true, false}) {
+      SCOPED_TRACE(testing::Message() << isRaster << isWhole);
+      VekProductServices::SetAttribute(product.part, "E_DrwUncutInSections", isWhole);
+      shown.Update();
+      EXPECT_EQ(ListPublished(shown.view).size(), isWhole ? 4u : 3u);
+    }
   }
 }
 
@@ -541,9 +544,16 @@ TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
   const struct {
     double height;
     std::pair<std::string, std::string> tappedHole;
-  } cases[] = {{30, kTapped}, {15, kTapped}, {3, {}}, {15, kTapped}};
+    int mode = VekDrwExactMode;
+  } cases[] = {{30, kTapped},
+               {15, kTapped},
+               {3, {}},
+               {15, kTapped},
+               {15, kTapped, VekDrwApproximateMode},
+               {3, {}, VekDrwApproximateMode}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.height);
+    SCOPED_TRACE(testing::Message() << c.height << " in mode " << c.mode);
+    view->GetGenerSpec()->SetGenerationMode(c.mode);
     VekListValVekI2DWFGeometry_var lines;
     profile->GetComponents("VekI2DLine", lines);
     const double from[] = {-10, c.height}, to[] = {110, c.height};
