@@ -138,7 +138,7 @@ struct BrowserState {
   bool unites = true;
 
   std::vector<const Stretch*> stretches;  // those that come out
-  std::vector<bool> isApart;              // of each stretch
+  std::vector<int> groups;                // of each stretch
   std::vector<int> firstOfBody;           // in `stretches`
   std::vector<int> drawnAs;               // of each stretch
   // What is drawn as one curve.
@@ -216,7 +216,7 @@ void BrowserState::Unite() {
   for (std::size_t i = 0; i < order.size(); ++i) order[i] = static_cast<int>(i);
   auto key = [&](int i) {
     const Stretch& s = *stretches[i];
-    return std::tuple(s.support, s.visibility, s.IsFaint(), s.isWire, bool(isApart[i]));
+    return std::tuple(s.support, s.visibility, s.IsFaint(), s.isWire, groups[i]);
   };
   std::sort(order.begin(), order.end(), [&](int a, int b) {
     return std::tuple(key(a), stretches[a]->begin, a) < std::tuple(key(b), stretches[b]->begin, b);
@@ -273,7 +273,7 @@ void VekHLRResultBrowser::Prepare() {
     s.firstOfBody.resize(stretch.body, static_cast<int>(s.stretches.size()));
     if (stretch.visibility != kHidden || s.pass.withHidden) s.stretches.push_back(&stretch);
   }
-  s.isApart.assign(s.stretches.size(), false);
+  s.groups.assign(s.stretches.size(), 0);
   s.current = s.facesOf = -1;
 }
 
@@ -282,8 +282,8 @@ void VekHLRResultBrowser::Evaluate(double sag) {
   state_->Unite();
 }
 
-void VekHLRResultBrowser::KeepApart() {
-  if (state_->current >= 0) state_->isApart[state_->current] = true;
+void VekHLRResultBrowser::KeepApart(int group) {
+  if (state_->current >= 0) state_->groups[state_->current] = group;
 }
 
 bool VekHLRResultBrowser::MoveToBody(int index) {

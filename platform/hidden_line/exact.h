@@ -200,8 +200,9 @@ class VekHLRResultBrowser {
   void SetUnificationMode(int mode);
   void Prepare();
   void Evaluate(double sag);
-  // From the next `Evaluate` on, the current stretch shares a curve only with those that were told the same.
-  void KeepApart();
+  // From the next `Evaluate` on, the current stretch shares a curve only with those of its group. All begin
+  // in group 0.
+  void KeepApart(int group);
 
   // False, and no current edge, when nothing of the body is drawn.
   bool MoveToBody(int index);

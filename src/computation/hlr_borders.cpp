@@ -1,4 +1,5 @@
-// The lines where a breakout or a 3D box ends, which are drawn with a kink.
+// The lines where a breakout or a 3D box ends, which are drawn with a kink, and where a piece of a section
+// does.
 #include <algorithm>
 #include <cmath>
 
@@ -27,16 +28,55 @@ bool VekDrwHLRComputer::LiesAtBorder(const Record& record) {
   return false;
 }
 
-// Else edges of the model that go on where a border ends would look like it, or the other way round.
-void VekDrwHLRComputer::KeepBordersApart() {
+// The segment whose piece of an unfolded section the body is; null for others.
+static const SectionSegment* FindPieceOfSection(const VekDrwHLRBodyRecord& record,
+                                                const ViewRequest& request) {
+  return request.section && request.section->IsUnfolded()
+             ? request.section->Find(record.solid->ProfileElement)
+             : nullptr;
+}
+
+// Where two pieces meet, a line belongs to both.
+bool VekDrwHLRComputer::LiesBetweenPieces(const Record& record) const {
+  constexpr double kAtEnd = 1e-4;
+  const SectionSegment* segment = FindPieceOfSection(record, request_);
+  double* coordinates = nullptr;
+  int count = 0;
+  if (!segment || FAILED(browser_->GetPoints2D(coordinates, count))) return false;
+  const std::unique_ptr<double[]> owned(coordinates);
+  if (count != 2) return false;
+  const VekMathVector along = segment->unfolding * (segment->end - segment->start);
+  double alongU = 0, alongV = 0, u = 0, v = 0;
+  request_.plane.Project(request_.plane.GetOrigin() + along, alongU, alongV);
+  const double length = std::hypot(alongU, alongV);
+  auto liesAt = [&](const VekMathPoint& end) {
+    request_.plane.Project(segment->unfolding * end, u, v);
+    auto distance = [&](const double* xy) { return (xy[0] - u) * alongU + (xy[1] - v) * alongV; };
+    return std::abs(distance(coordinates)) < kAtEnd * length &&
+           std::abs(distance(coordinates + 2)) < kAtEnd * length;
+  };
+  const std::vector<SectionSegment>& all = request_.section->segments;
+  return length > 0 && ((segment != &all.front() && liesAt(segment->start)) ||
+                        (segment != &all.back() && liesAt(segment->end)));
+}
+
+// Else edges of the model that go on where a border ends would look like it, or the other way round. And a
+// line that runs on from one piece of an unfolded section into the next would belong to the first one alone.
+void VekDrwHLRComputer::KeepLinesApart() {
   hasBorders_ = browser_ && (!request_.breakouts.empty() || request_.operators3D.Size());
-  if (!hasBorders_) return;
+  const bool hasPieces = browser_ && request_.section && request_.section->IsUnfolded();
+  if (!hasBorders_ && !hasPieces) return;
   for (Record& record : records_) {
-    if (record.faceInfos.empty() || !manager_->SetCurrentBody(record.managerIndex)) continue;
+    const SectionSegment* segment = FindPieceOfSection(record, request_);
+    const int piece = segment ? static_cast<int>(segment - request_.section->segments.data()) + 1 : 0;
+    const bool mayHaveBorders = hasBorders_ && !record.faceInfos.empty();
+    if ((!piece && !mayHaveBorders) || !manager_->SetCurrentBody(record.managerIndex)) continue;
     infoOfFace_.clear();
     do {
       do {
-        if (LiesAtBorder(record)) browser_->KeepApart();
+        const bool isBorder = mayHaveBorders && LiesAtBorder(record);
+        const int ownPiece = piece && !LiesBetweenPieces(record) ? piece : 0;
+        browser_->KeepApart(2 * ownPiece + isBorder);
       } while (browser_->NextEdge());
     } while (browser_->NextEdgeGroup());
   }

@@ -162,7 +162,7 @@ void VekDrwHLRComputer::ComputePasses() {
     if (pass == VekDrwHLRMgr::kEnd) break;
     if (pass == VekDrwHLRMgr::kNothing) continue;
     browser_ = manager_->GetBrowser();
-    KeepBordersApart();
+    KeepLinesApart();
     Project();
     MoveKinks();
     OutlineSteps();

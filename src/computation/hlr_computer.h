@@ -98,9 +98,10 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   static VekListPtrVekGeometry GetAncestors(const Record& record, VekGeometry* object, int request = 0);
   const FaceInfo* FindInfoOfFace(const Record& record, VekHLRFace& face);
 
-  // ---- Where breakouts and boxes end
-  void KeepBordersApart();
+  // ---- Where breakouts, boxes and pieces of a section end
+  void KeepLinesApart();
   bool LiesAtBorder(const Record& record);
+  bool LiesBetweenPieces(const Record& record) const;
   bool IsSeenEdgeOn(const VekHLRFace& face) const;
   void MoveKinks();
   std::vector<LineEnd> ListVisibleEnds() const;
@@ -109,6 +110,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
   // ---- How it looks
   void DressItem(Record& record, VekIDrawItem& item);
+  void NamePieceOfSection(const Record& record, VekIDrawItem& item);
   void SetFeature(Record& record, VekIDrawItem& item) const;
   void InheritProperties(const Record& record, VekIDrawItem& item) const;
   void SetThreadSpecification(const Record& record, VekIDrawItem& item) const;

@@ -19,16 +19,25 @@ void VekDrwHLRComputer::DressItem(Record& record, VekIDrawItem& item) {
   if (solid.RequestInfo || solid.ResultInfo)
     if (VekIDftGenGeomInfoAccessInternal_var info = &item)
       info->SetGenerationInfo(solid.RequestInfo, solid.ResultInfo);
-  if (record.faceInfos.empty()) return;
-  DressByOperators(record, item);
-  if (record.IsThread()) SetThreadSpecification(record, item);
-  if (record.IsSection())
-    for (const FaceInfo& info : record.faceInfos)
-      if (auto* data = VekSysDynamicCast<VekDrwHLRInfoDataSection>(info.tool); data && data->dataSection) {
-        item.SetSectionData(data->dataSection);
-        item.SetDataNoCut();
-        break;
-      }
+  if (!record.faceInfos.empty()) DressByOperators(record, item);
+  if (!record.faceInfos.empty() && record.IsThread()) SetThreadSpecification(record, item);
+  NamePieceOfSection(record, item);
+}
+
+// Also what a section leaves whole knows the line of the profile behind which the view shows it. Where two
+// pieces meet, a line belongs to both.
+void VekDrwHLRComputer::NamePieceOfSection(const Record& record, VekIDrawItem& item) {
+  if (!record.IsSection()) return;
+  VekISpecObject_var line, known;
+  int isCut = 0;
+  for (const FaceInfo& info : record.faceInfos)
+    if (auto* data = VekSysDynamicCast<VekDrwHLRInfoDataSection>(info.tool); data && !line)
+      line = data->dataSection;
+  if (!line && FAILED(item.GetSectionDataCut(known.Receive(), isCut)) && !LiesBetweenPieces(record))
+    line = record.solid->ProfileElement;
+  if (!line) return;
+  item.SetSectionData(line);
+  item.SetDataNoCut();
 }
 
 // The feature is the same for all edges of a body: one link serves them.

@@ -111,10 +111,21 @@ VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewR
       link_(link),
       solid_(solid) {}
 
+static bool IsOfPiece(VekIDrawItem& item, const VekBaseUnknown_var& line) {
+  VekISpecObject_var data;
+  int cut = 0;
+  return FAILED(item.GetSectionDataCut(data.Receive(), cut)) || (data && data == line);
+}
+
 VekDrwDressUpContext::Items VekDrwDressUpContext::FindItems(VekFace* face) const {
   VekListPtrVekGeometry geometries;
   geometries.Append(face);
-  return generated_ ? generated_->SearchListDrawItem(&geometries, link_) : Items();
+  const Items items = generated_ ? generated_->SearchListDrawItem(&geometries, link_) : Items();
+  if (!piece_) return items;
+  Items kept;
+  for (const VekIDrawItem_var& item : items)
+    if (IsOfPiece(*item, piece_)) kept.Append(item);
+  return kept;
 }
 
 VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransformation* transformation) {

@@ -58,6 +58,9 @@ class VekDrwDressUpContext {
   // Whether the view shows at least half of the circle.
   static bool IsFullCircle(VekDrwFaceAnalyzer& analyzer);
   static bool IsFullCircle(double arc);
+  // An unfolded section shows a body once for each line of its profile: only what stands behind this one
+  // counts.
+  void KeepToPiece(const VekBaseUnknown_var& line) { piece_ = line; }
   // Generated items of one face.
   Items FindItems(VekFace* face) const;
   // Both ends, unfolded, of what the section's profile cut the record with; none for others.
@@ -84,6 +87,7 @@ class VekDrwDressUpContext {
   double tolerance_;
   VekIDftLinkableObject_var link_;
   const VekDrwSolStruct* solid_;
+  VekBaseUnknown_var piece_;
   std::optional<int> quickDetailIndicator_;
 };
 

@@ -333,7 +333,8 @@ static std::optional<Context::Kind> ChooseKind(int mode, VekFace* face, const Co
 
 void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int unfoldMode,
                                            const RecordFolder& folder) {
-  FaceScan scan{body, unfoldMode, Context(view_, request_, body.link, &body.solid)};
+  FaceScan scan{body, Context(view_, request_, body.link, &body.solid)};
+  if (unfoldMode) scan.context.KeepToPiece(body.solid.ProfileElement);
   VekListPtrVekFace faces;
   body.solid.RetrievedBody->GetCells(2, faces);
   int iteration = 0;
@@ -359,16 +360,6 @@ static bool IsLeftInRecord(VekFace* face, const VekDrwSolStruct& solid) {
     VekCell_var cell = image;
     return cell && solid.Body->BelongsTo(cell);
   });
-}
-
-static void KeepItemsOfSegment(Context::Items& items, const VekBaseUnknown_var& segment) {
-  Context::Items kept;
-  for (const VekIDrawItem_var& item : items) {
-    VekISpecObject_var data;
-    int cut = 0;
-    if (FAILED(item->GetSectionDataCut(data.Receive(), cut)) || (data && data == segment)) kept.Append(item);
-  }
-  items = kept;
 }
 
 static void RecordFaces(const RecordFolder& folder, const char* name, const char* prefix,
@@ -403,13 +394,9 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
                                           const RecordFolder& folder) {
   const ShownBody& body = scan.body;
   if (!IsLeftInRecord(face, body.solid)) return;
-  Context::Items items = scan.context.FindItems(face);
+  const Context::Items items = scan.context.FindItems(face);
   if (!items.Size()) return scan.done.AddToBoth(face);
   if (request_.version < kFollowsUnfoldedSections && body.isUnfolded) scan.done.axis.Add(face);
-  if (scan.unfoldMode && body.solid.ProfileElement) {
-    KeepItemsOfSegment(items, body.solid.ProfileElement);
-    if (!items.Size()) return scan.done.AddToBoth(face);
-  }
 
   std::optional<VekMathLine2D> line;
   FaceSet visited;

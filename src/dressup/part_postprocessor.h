@@ -71,7 +71,6 @@ class VekDrwPartPostprocessor {
   // What is known of its faces so far.
   struct FaceScan {
     const ShownBody& body;
-    int unfoldMode;
     VekDrwDressUpContext context;
     VekDrwDressUpContext::Done done = {};
     std::vector<AxisCandidate> axes = {};

@@ -96,6 +96,13 @@ TEST(Views, ThatAreCut) {
     v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {112, 60}}), 1, 0, {0, 1, 0},
                                 v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   });
+  // The second piece cuts a hole that lies behind the cut of the first one: it has an axis in its own piece
+  // only.
+  ExpectView("folded", product.root, kTop, [](const NewView& v) {
+    v.parameters->CreateSection(v.Chain({{-5, 30}, {72, 30}, {10, 50}}), 1, 0, {0, 1, 0},
+                                v.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    v.view->SetViewType(VekDrwSectionView);
+  });
   // Seen from above in each of its pieces: the thread is a circle there, too.
   ExpectView("bridge", product.root, kTop, [](const NewView& v) {
     v.parameters->CreateSection(v.Chain({{-5, 0}, {50, 0}, {105, 20}}), 1, 0, {0, 1, 0},
