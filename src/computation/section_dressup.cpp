@@ -86,26 +86,30 @@ int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) co
 
 // ---- Where a stepped section changes its plane ----
 
-// Faces that a section made there belong to no line of its profile.
+// Between its planes a section makes faces that are seen edge-on.
 void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   bool isAtStep = false;
-  int segment = 0;
+  VekFace* cut = nullptr;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
     const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
-    if (!info || info->code != VekDrwHLRInfoTools::kSectionFace) continue;
-    if (VekI2DWFGeometry_var(info->tool))
-      segment = info->segmentNumber;
-    else
+    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) continue;
+    if (!IsSeenEdgeOn(*face))
+      cut = face->Get3DFace();
+    else if (info->code == VekDrwHLRInfoTools::kSectionFace)
       isAtStep = true;
   }
   if (!isAtStep) return;
   if (line >= 0) stepLines_.emplace_back(line, &record);
   double* coordinates = nullptr;
   int count = 0;
-  if (!segment || FAILED(browser_->GetPoints2D(coordinates, count))) return;
+  if (!cut || FAILED(browser_->GetPoints2D(coordinates, count))) return;
   const std::unique_ptr<double[]> xy(coordinates);
-  if (count > 1) steps_->AddEdge(&record, segment, {xy[0], xy[1]}, {xy[2 * count - 2], xy[2 * count - 1]});
+  VekMathBox box;
+  cut->GetBoundingBox(box);
+  double x = 0, y = 0;
+  request_.plane.Project(record.placement * box.GetCenter(), x, y);
+  if (count > 1) steps_->AddEdge(&record, {x, y}, {xy[0], xy[1]}, {xy[2 * count - 2], xy[2 * count - 1]});
 }
 
 // Where hatching ends on one side, the body has an outline.

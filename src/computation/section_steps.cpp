@@ -17,7 +17,7 @@ SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& vi
     const VekMathVector2D aside = project(segment.end - segment.start);
     if (segment.cuts || std::abs(aside ^ along_) > kNear) continue;
     const VekMathVector2D foot = project(segment.start - view.GetOrigin());
-    steps_.push_back({i, i + 2, {foot.GetX(), foot.GetY()}, {}, {}});
+    steps_.push_back({{foot.GetX(), foot.GetY()}, {}, {}});
   }
 }
 
@@ -30,14 +30,13 @@ int SectionSteps::Find(const VekMathPoint2D& from, const VekMathPoint2D& to) con
   return -1;
 }
 
-void SectionSteps::AddEdge(const void* body, int segment, const VekMathPoint2D& from,
+void SectionSteps::AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
                            const VekMathPoint2D& to) {
   const int number = Find(from, to);
   if (number < 0) return;
   Step& step = steps_[number];
-  if (segment != step.before && segment != step.after) return;
   const auto [start, end] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
-  (segment == step.before ? step.cutBefore : step.cutAfter)[body].push_back({start, end});
+  (((middle - step.foot) ^ along_) < 0 ? step.left : step.right)[body].push_back({start, end});
 }
 
 std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
@@ -48,11 +47,11 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
   const Step& step = steps_[number];
   const auto [low, high] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
   std::vector<Span> inside;
-  for (const auto& [body, before] : step.cutBefore) {
-    const auto after = step.cutAfter.find(body);
-    if (after == step.cutAfter.end()) continue;
-    for (const Span& a : before)
-      for (const Span& b : after->second) {
+  for (const auto& [body, left] : step.left) {
+    const auto right = step.right.find(body);
+    if (right == step.right.end()) continue;
+    for (const Span& a : left)
+      for (const Span& b : right->second) {
         const Span both{std::max({a.start, b.start, low}), std::min({a.end, b.end, high})};
         if (both.end - both.start > kNear) inside.push_back(both);
       }

@@ -16,9 +16,9 @@ class SectionSteps {
   // Points lie in `view`. There is no step in unfolded sections, nor one that is seen from the side.
   SectionSteps(const SectionProfile& section, const VekMathPlane& view);
 
-  // An edge of a cut face, of the segment with this number, from 1. Others than those at a step are passed
-  // over.
-  void AddEdge(const void* body, int segment, const VekMathPoint2D& from, const VekMathPoint2D& to);
+  // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
+  void AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
+               const VekMathPoint2D& to);
   // A line at a step; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
 
@@ -27,9 +27,8 @@ class SectionSteps {
     double start, end;
   };
   struct Step {
-    int before, after;  // the segments
     VekMathPoint2D foot;
-    std::map<const void*, std::vector<Span>> cutBefore, cutAfter;  // by body
+    std::map<const void*, std::vector<Span>> left, right;  // where bodies are cut beside it
   };
   // That the line lies at, or -1.
   int Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const;

@@ -103,7 +103,8 @@ bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry
   constexpr int kSkinsKeepToolFaces = 5015002;
   VekFace_var face = image;
   if (!face) return false;
-  if (toolFace.Kind == kFaceOfBox) return solid.Body->BelongsTo(face);  // it came with the body
+  // It came with the body.
+  if (toolFace.Kind == kFaceOfBox) return solid.Body->BelongsTo(face) && !IsFaceOfBody(face, solid);
   const bool isSkin = !IsOfType("model") && solid.Body->GetDimension() == 2;
   const bool isUntouched = face.IsEqual(toolFace.Face);
   if (solids_.size() > 1 && isUntouched && (!isSkin || toolFace.GenerationVersion < kSkinsKeepToolFaces))

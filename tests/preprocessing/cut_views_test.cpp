@@ -9,6 +9,7 @@
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/dump.h"
 
 namespace {
 
@@ -78,6 +79,36 @@ TEST_F(CutViewsTest, BreakoutsOfOneDepthHaveNoSeam) {
     }
     EXPECT_GE(around, 4);
   }
+}
+
+TEST_F(CutViewsTest, BreakoutsUpToTheSectionLeaveNoTrace) {
+  auto draw = [&](bool isOpened) {
+    const VekIView_var view = AddView(
+        100, 100, "Section", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
+    const VekISketch_var line = NewProfile(document);
+    const double start[] = {-5, 15}, end[] = {105, 15};
+    VekI2DWFFactory_var(line)->CreateLine(start, end);
+    VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {0, 1, 0}, AddView(0, 0, "Mother"), 0, nullptr,
+                                           nullptr);
+    if (isOpened) AddBreakout(view, NewRectangle(document, 20, -50, 60, 15), 3, 50);
+    const ChangedView shown(view, root);
+    const std::string dump = Dump(view);
+    return dump.substr(dump.find("visible"));  // hatching goes on, be it in one area or two
+  };
+  EXPECT_EQ(draw(true), draw(false));
+}
+
+// A box ends at the top of the plate, and at its front.
+TEST_F(CutViewsTest, BoxesHatchOnlyWhatTheyCut) {
+  const VekIView_var view =
+      AddView(100, 100, "Box", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 1)));
+  const VekIDftGenView_var generation = GenerationOf(view);
+  generation->SetBox3DPoints({-5, 0, -5}, {105, 0, -5}, {-5, 65, -5}, {-5, 0, 10});
+  generation->SetBox3DClipping(0, 0);
+  const ChangedView shown(view, root);
+  const std::string dump = Dump(view);
+  EXPECT_EQ(dump.find("area"), dump.rfind("area")) << "the foot of the boss alone:\n" << dump;
+  EXPECT_NE(dump.find("area"), std::string::npos);
 }
 
 // What a box cuts has a look of its own, in each instance.
