@@ -310,7 +310,8 @@ void Surface::FindTorusOutlines(const Vec& d, std::vector<Outline>& outlines) co
     for (double off = std::abs(d.z) / 4; isNearlyFromSide && off < kTurn / 8; off *= 1.5)
       for (double place : {breaks[2], breaks[6]}) breaks.insert(breaks.end(), {place - off, place + off});
     std::sort(breaks.begin(), breaks.end());
-    Curve outline = Curve::Fit(at, breaks, 1e-7 * radius_);
+    // However large the torus is: what lies farther off it may be covered by it.
+    Curve outline = Curve::Fit(at, breaks, std::min(1e-7 * radius_, 5 * kFitTolerance));
     if (isNearlyFromSide) outline = RunEvenly(outline);
     const double from = outline.Knots().front().t, to = outline.Knots().back().t;
     outlines.push_back({std::move(outline), {}, from, to, true});

@@ -162,6 +162,7 @@ TEST(HiddenLines, AreAsLongAsPossible) {
   } cases[] = {
       {"torus", torus, 2, 0},
       {"torus as a free surface", BRepBuilderAPI_NurbsConvert(torus).Shape(), 2, 0},
+      {"torus of many metres", BRepPrimAPI_MakeTorus(30000, 3000).Shape(), 2, 0},
       {"cylinder", Cylinder(gp_Ax2(), 5, 10), 4, 1},
       {"cylinder as a free surface", BRepBuilderAPI_NurbsConvert(Cylinder(gp_Ax2(), 5, 10)).Shape(), 4, 1},
   };
