@@ -1,5 +1,6 @@
 #include "platform/runtime/components.h"
 
+#include <atomic>
 #include <cstring>
 #include <map>
 #include <mutex>
@@ -93,12 +94,30 @@ class VekObjectKind {
     VekFactory factory;
     VekMetaClass* extension;  // null when the object answers by itself
   };
-  struct Answer {
+  class Answer {
+   public:
     std::vector<Candidate> candidates;  // the most special first
     bool conditional = false;
-    // Where the interface lies in objects of this exact class, once one has answered by itself.
-    const std::type_info* exactClass = nullptr;
-    std::ptrdiff_t offset = 0;
+
+    // Where the object answers; null when it does not. Nearly all do as the first one did, and little is read
+    // of them: thousands come from memory.
+    void* FindIn(VekBaseUnknown* object) {
+      const std::type_info* known = exactClass_.load(std::memory_order_acquire);
+      return known && *known == typeid(*object)
+                 ? reinterpret_cast<char*>(WhoAnswers(object, extension_)) + offset_
+                 : SearchIn(object);
+    }
+
+   private:
+    static VekBaseUnknown* WhoAnswers(VekBaseUnknown* object, VekMetaClass* extension) {
+      return extension ? object->Extension(extension) : object;
+    }
+    void* SearchIn(VekBaseUnknown* object);
+
+    // Of the first object that answered, and of all others like it.
+    std::atomic<const std::type_info*> exactClass_ = nullptr;
+    VekMetaClass* extension_ = nullptr;
+    std::ptrdiff_t offset_ = 0;  // of the interface
   };
 
   Answer* Find(const IID& iid) {
@@ -166,12 +185,58 @@ class VekObjectKind {
   std::vector<VekMetaClass*> extensions_;
 };
 
-// The extensions of one object, and the interfaces that they were found to answer.
+// The extensions of one object, in the order in which they were made.
 struct VekBindings {
-  KeyTable<void> faces;
-  std::vector<VekBaseUnknown*> extensions;  // in the order in which they were made
   std::shared_ptr<VekBaseUnknown*> life;
+
+  bool HasExtensions() const { return size_ > 0; }
+  // Null when it was not made yet.
+  VekBaseUnknown* Find(const VekMetaClass* kind) const {
+    for (std::size_t i = 0; i < size_; ++i)
+      if (At(i).kind == kind) return At(i).object;
+    return nullptr;
+  }
+  void Add(const VekMetaClass* kind, VekBaseUnknown* extension) {
+    if (size_ >= kMostHere) others_.emplace_back();
+    At(size_++) = {kind, extension};
+  }
+  // The one that was made last.
+  VekBaseUnknown* TakeLast() {
+    VekBaseUnknown* last = At(--size_).object;
+    if (size_ >= kMostHere) others_.pop_back();
+    return last;
+  }
+
+ private:
+  struct Extension {
+    const VekMetaClass* kind = nullptr;
+    VekBaseUnknown* object = nullptr;
+  };
+  const Extension& At(std::size_t i) const { return i < kMostHere ? here_[i] : others_[i - kMostHere]; }
+  Extension& At(std::size_t i) { return i < kMostHere ? here_[i] : others_[i - kMostHere]; }
+
+  static constexpr std::size_t kMostHere = 3;  // few objects have more, and these need no further look
+  std::size_t size_ = 0;
+  Extension here_[kMostHere];
+  std::vector<Extension> others_;
 };
+
+void* VekObjectKind::Answer::SearchIn(VekBaseUnknown* object) {
+  for (const Candidate& candidate : candidates) {
+    if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object))
+      continue;
+    void* found = candidate.factory(object, candidate.extension);
+    if (!found) continue;
+    std::lock_guard guard(Dictionary::Get().lock);
+    if (!conditional && !exactClass_) {
+      extension_ = candidate.extension;
+      offset_ = static_cast<char*>(found) - reinterpret_cast<char*>(WhoAnswers(object, extension_));
+      exactClass_.store(&typeid(*object), std::memory_order_release);
+    }
+    return found;
+  }
+  return nullptr;
+}
 
 // ---- VekBaseUnknown ----
 
@@ -189,12 +254,7 @@ unsigned VekBaseUnknown::Release() {
   object->count_ = 1u << 30;  // handles made while the object dies must not delete it again
   if (VekBindings* bindings = object->bindings_) {
     if (bindings->life) *bindings->life = nullptr;
-    while (!bindings->extensions.empty()) {
-      VekBaseUnknown* extension = bindings->extensions.back();
-      bindings->extensions.pop_back();
-      bindings->faces = {};  // nothing may lead to an extension that is gone
-      delete extension;
-    }
+    while (bindings->HasExtensions()) delete bindings->TakeLast();
   }
   delete object;
   return 0;
@@ -212,28 +272,7 @@ HRESULT VekBaseUnknown::QueryInterface(const IID& iid, void** out) {
   if (iid == IID_IUnknown) {
     *out = object;
   } else if (VekObjectKind::Answer* answer = object->Kind()->Find(iid)) {
-    // The first two cases are nearly all. Whoever answers by itself is not asked for its extensions: of
-    // thousands of features, these would have to be fetched from memory.
-    if (answer->exactClass && *answer->exactClass == typeid(*object)) {
-      *out = reinterpret_cast<char*>(object) + answer->offset;
-    } else if (void* bound = object->bindings_ ? object->bindings_->faces.Find(iid.Hash()) : nullptr) {
-      *out = bound;
-    } else {
-      for (const VekObjectKind::Candidate& candidate : answer->candidates) {
-        if (candidate.extension && candidate.extension->condition && !candidate.extension->condition(object))
-          continue;
-        *out = candidate.factory(object, candidate.extension);
-        if (!*out) continue;
-        if (answer->conditional) break;
-        if (candidate.extension) {
-          object->Bindings().faces.Add(iid.Hash(), *out);
-        } else {
-          answer->exactClass = &typeid(*object);
-          answer->offset = static_cast<char*>(*out) - reinterpret_cast<char*>(object);
-        }
-        break;
-      }
-    }
+    *out = answer->FindIn(object);
   }
   if (!*out) *out = FindClass(iid);
   if (!*out) return E_NOINTERFACE;
@@ -270,13 +309,12 @@ bool VekBaseUnknown::Supports(const IID& iid) {
 VekBaseUnknown* VekBaseUnknown::Extension(VekMetaClass* extension) {
   VekBaseUnknown* object = Object();
   VekBindings& bindings = object->Bindings();
-  for (VekBaseUnknown* made : bindings.extensions)
-    if (made->GetMetaObject() == extension) return made;
+  if (VekBaseUnknown* known = bindings.Find(extension)) return known;
   if (!extension->make) return nullptr;
   objectBeingExtended = object;
   VekBaseUnknown* made = extension->make();
   objectBeingExtended = nullptr;
-  bindings.extensions.push_back(made);
+  bindings.Add(extension, made);
   return made;
 }
 
