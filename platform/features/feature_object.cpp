@@ -86,8 +86,7 @@ void VekFeature::Rename(const VekUnicodeString& name) {
 
 AttributeKey* VekFeature::FindKey(const std::string& name) {
   if (!isPresent) return nullptr;
-  for (const Attribute& attribute : attributes)
-    if (attribute.key->name == name) return attribute.key;
+  if (const Attribute* written = attributes.FindByName(name)) return written->key;
   const TypeAttribute* declared = type->FindByName(name);
   return declared ? declared->key : nullptr;
 }

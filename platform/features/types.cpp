@@ -20,6 +20,7 @@ AttributeKey* AttributeKey::Get(const std::string& name, int kind, bool isList) 
   if (!key) {
     key = new AttributeKey;
     key->name = name;
+    key->hash = AttributeKey::Hash(name);
     key->kind = kind;
     key->isList = isList;
   }
@@ -90,8 +91,9 @@ const TypeAttribute* FeatureType::Find(const VekISpecAttrKey* key) {
 }
 
 const TypeAttribute* FeatureType::FindByName(const std::string& name) {
+  const unsigned hash = AttributeKey::Hash(name);
   for (const TypeAttribute& attribute : Attributes())
-    if (attribute.key->name == name) return &attribute;
+    if (attribute.key->hash == hash && attribute.key->name == name) return &attribute;
   return nullptr;
 }
 

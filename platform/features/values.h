@@ -7,6 +7,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
@@ -190,8 +191,13 @@ class AttributeKey : public VekISpecAttrKey {
   int GetKind() override { return isList ? VekListAttribute : kind; }
   int GetElementKind() override { return kind; }
 
+  static unsigned Hash(std::string_view name) {
+    return static_cast<unsigned>(std::hash<std::string_view>()(name));
+  }
+
   std::string name;
-  int kind = 0;  // of a list: the kind of its elements
+  unsigned hash = 0;  // of the name
+  int kind = 0;       // of a list: the kind of its elements
   bool isList = false;
 };
 
@@ -230,9 +236,12 @@ class Attributes {
   const Attribute* begin() const { return held_ ? held_->First() : nullptr; }
   const Attribute* end() const { return begin() + Size(); }
   const Attribute* Find(const VekISpecAttrKey* key) const {
-    for (const Attribute& attribute : *this)
-      if (attribute.key == key) return &attribute;
-    return nullptr;
+    if (!key) return nullptr;
+    return FindIf(static_cast<const AttributeKey*>(key)->hash,
+                  [&](const AttributeKey* known) { return known == key; });
+  }
+  const Attribute* FindByName(const std::string& name) const {
+    return FindIf(AttributeKey::Hash(name), [&](const AttributeKey* known) { return known->name == name; });
   }
   bool LeadToFeatures() const {
     return !IsShared() && std::any_of(begin(), end(), [](const Attribute& attribute) {
@@ -253,9 +262,12 @@ class Attributes {
     Attribute* last = held_->First() + held_->size;
     Attribute* behind = std::find_if(held_->First(), last,
                                      [&](const Attribute& other) { return other.order > attribute.order; });
+    unsigned *lastHash = held_->Hashes() + held_->size, *hash = lastHash - (last - behind);
+    *lastHash = attribute.key->hash;
     std::construct_at(last, std::move(attribute));
     ++held_->size;
     std::rotate(behind, last, last + 1);
+    std::rotate(hash, lastHash, lastHash + 1);
     return *behind;
   }
   // Nothing when there is none.
@@ -266,24 +278,40 @@ class Attributes {
     const std::span<Attribute> all = Change();
     std::optional<Attribute> taken = std::move(all[place]);
     std::move(all.begin() + place + 1, all.end(), all.begin() + place);
+    std::copy(held_->Hashes() + place + 1, held_->Hashes() + held_->size, held_->Hashes() + place);
     std::destroy_at(held_->First() + --held_->size);
     return taken;
   }
 
  private:
-  // The attributes follow it in the same piece of memory: reading one costs one look there.
+  // In the same piece of memory follow the hashes of all names, and then the attributes: who looks for one
+  // reads the hashes and that one. A view has dozens, and a drawing thousands of views.
   struct alignas(Attribute) Held {
     explicit Held(int room) : room(room) {}
-    Attribute* First() { return reinterpret_cast<Attribute*>(this + 1); }
+    static int RoomForHashes(int room) { return (room + 1) / 2 * 2; }  // they keep the attributes aligned
+    static std::size_t SizeFor(int room) {
+      return sizeof(Held) + RoomForHashes(room) * sizeof(unsigned) + room * sizeof(Attribute);
+    }
+    unsigned* Hashes() { return reinterpret_cast<unsigned*>(this + 1); }
+    Attribute* First() { return reinterpret_cast<Attribute*>(Hashes() + RoomForHashes(room)); }
     std::atomic<int> users = 1;
     int size = 0;
     const int room;
   };
 
+  // `isIt(key)` is asked for keys whose names have this hash.
+  template <class Test>
+  const Attribute* FindIf(unsigned hash, const Test& isIt) const {
+    for (int i = 0; i < Size(); ++i)
+      if (held_->Hashes()[i] == hash && isIt(held_->First()[i].key)) return &held_->First()[i];
+    return nullptr;
+  }
+
   bool IsShared() const { return held_ && held_->users > 1; }
   void Renew(int room) {
     Attributes next;
-    next.held_ = new (::operator new(sizeof(Held) + room * sizeof(Attribute))) Held(room);
+    next.held_ = new (::operator new(Held::SizeFor(room))) Held(room);
+    if (held_) std::copy_n(held_->Hashes(), Size(), next.held_->Hashes());
     if (IsShared())
       std::uninitialized_copy_n(begin(), Size(), next.held_->First());
     else if (held_)
