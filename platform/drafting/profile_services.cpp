@@ -305,13 +305,10 @@ HRESULT VekDftGenModelToolbox::GetOrientationAccordingToProfile(VekBaseUnknown* 
 
 HRESULT VekDftGenModelToolbox::GetViewsLinkedByPosition(VekIGenerSpec* view,
                                                         VekListValVekISpecObject_var& views) {
-  VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view), reference;
+  const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
   if (!makeUp) return E_FAIL;
-  if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
-    views.Append(reference->GetView());
-  VekListValVekBaseUnknown_var dependents;
-  VekISpecAttrAccess_var(makeUp)->ListPointingObjects(VekIDftViewMakeUp::ClassName(), dependents);
-  for (const VekIDftViewMakeUp_var dependent : dependents) views.Append(dependent->GetView());
+  for (const VekIDftViewMakeUp_var& linked : VekListMakeUpsLinkedByPosition(makeUp))
+    views.Append(linked->GetView());
   return S_OK;
 }
 

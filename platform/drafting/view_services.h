@@ -31,6 +31,8 @@ class VekDftModelToolbox {
 };
 // The same; null when there is none.
 VekIDftViewMakeUp_var VekFindViewMakeUp(VekBaseUnknown* view);
+// The one that it is positioned on, and those that are positioned on it.
+std::vector<VekIDftViewMakeUp_var> VekListMakeUpsLinkedByPosition(const VekIDftViewMakeUp_var& makeUp);
 
 class VekDftGenerativeModelToolbox {
  public:

@@ -43,17 +43,16 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
     next.SetOrigin(plane->Project(VekMathPoint()));
   const VekMathTransformation motion = ComputePlaneMotion(own, next);
   if (motion.IsIdentity()) return E_FAIL;
-  const std::vector<VekIView_var> dependents = ListDependentViews(mainView_);
-  if (movesOrigin) MoveOrigin(mainView_, next.GetOrigin(), dependents);
+  if (movesOrigin) MoveOrigin(mainView_, next.GetOrigin(), ListDependentViews(mainView_));
   TurnView(mainView_, motion);
   VekIDftGenViewUpdate_var update;
   if (!callerUpdates && !Setting("VekDrwPreventAutoUpdate"))
     VekIDftView_var(mainView_)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
   if (update) update->UpdateView(0);
-  for (const VekIView_var& view : dependents) {
+  VisitDependentViews(mainView_, [&](const VekIView_var& view) {
     TurnView(view, motion);
     modified_.Append(view);
-  }
+  });
   return S_OK;
 }
 

@@ -69,39 +69,73 @@ HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion) 
   if (!parameters) return E_INVALIDARG;
   VekMathPlane plane = motion * parameters->GetProjectionPlane();
   plane.SetOrigin({});
-  VekIDftView_var placed = view;
-  double x = 0, y = 0;
-  const bool isPlaced = placed && SUCCEEDED(placed->GetPosition(x, y));
   parameters->SetProjectionPlane(plane);
-  if (isPlaced) placed->SetPosition(x, y);
   MoveOperators(*parameters, motion);
   return S_OK;
 }
 
 // ---- All that follow ----
 
-static VekListValVekISpecObject_var ListNeighbours(const VekIView_var& view) {
-  VekListValVekISpecObject_var neighbours;
-  for (const VekISpecObject_var& element : view->GetCallouts()) {
-    VekIView_var taken;
-    if (VekIDrwCallout_var callout = element;
-        callout && SUCCEEDED(VekDftGenModelToolbox::GetResultingView(callout, taken.Receive())))
-      neighbours.Append(taken);
+namespace {
+
+// Visits all that can be reached, each once. Of thousands of views each is fetched from memory when it is
+// visited, and its neighbours are looked up while it is still at hand.
+class DependentsWalk {
+ public:
+  DependentsWalk(const VekIView_var& start, const ViewVisitor& visit) : visit_(visit) {
+    Remember(start);
+    ForEachNeighbour(start, [&](const VekIView_var& neighbour) { Visit(neighbour); });
+    while (!next_.empty()) {
+      const std::vector<VekIView_var> views = std::exchange(next_, {});
+      for (const VekIView_var& view : views)
+        if (!IsKnown(view)) Visit(view);
+    }
   }
-  if (VekIGenerSpec_var parameters = view)
-    VekDftGenModelToolbox::GetViewsLinkedByPosition(parameters, neighbours);
-  return neighbours;
+
+ private:
+  bool IsKnown(VekBaseUnknown* object) const { return known_.count(object->GetImpl(0)) != 0; }
+  void Remember(const VekIView_var& view) {
+    known_.insert(view->GetImpl(0));
+    if (const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view)) known_.insert(makeUp->GetImpl(0));
+  }
+  void Visit(const VekIView_var& view) {
+    Remember(view);
+    visit_(view);
+    ForEachNeighbour(view, [&](const VekIView_var& neighbour) { next_.push_back(neighbour); });
+  }
+  // Calls `function(view)` for those that are not known yet.
+  template <class Function>
+  void ForEachNeighbour(const VekIView_var& view, Function function);
+
+  const ViewVisitor& visit_;
+  std::unordered_set<const VekBaseUnknown*> known_;  // views, and the make-ups that place them
+  std::vector<VekIView_var> next_;                   // found beside those that were visited
+};
+
+template <class Function>
+void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function function) {
+  for (const VekIDrwCallout_var callout : view->GetCallouts()) {
+    VekIView_var taken;
+    if (callout && SUCCEEDED(VekDftGenModelToolbox::GetResultingView(callout, taken.Receive())) &&
+        !IsKnown(taken))
+      function(taken);
+  }
+  const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
+  if (!makeUp) return;
+  for (const VekIDftViewMakeUp_var& other : VekListMakeUpsLinkedByPosition(makeUp))
+    if (!IsKnown(other))
+      if (const VekIView_var placed = other->GetView(); placed && !IsKnown(placed)) function(placed);
+}
+
+}  // namespace
+
+void VisitDependentViews(const VekIView_var& view, const ViewVisitor& visit) {
+  if (view) DependentsWalk(view, visit);
 }
 
 std::vector<VekIView_var> ListDependentViews(const VekIView_var& view) {
   std::vector<VekIView_var> found;
-  if (!view) return found;
-  found.push_back(view);
-  std::unordered_set<const void*> met{view->GetImpl(0)};
-  for (std::size_t next = 0; next < found.size(); ++next)
-    for (const VekIView_var neighbour : ListNeighbours(VekIView_var(found[next])))
-      if (neighbour && met.insert(neighbour->GetImpl(0)).second) found.push_back(neighbour);
-  found.erase(found.begin());
+  VisitDependentViews(view, [&](const VekIView_var& dependent) { found.push_back(dependent); });
   return found;
 }
 
@@ -177,5 +211,5 @@ void TurnWithDependents(const VekIView_var& view, const VekMathPlane& plane) {
 
 void MarkWithDependents(const VekIView_var& view) {
   Mark(view);
-  for (const VekIView_var& dependent : ListDependentViews(view)) Mark(dependent);
+  VisitDependentViews(view, Mark);
 }

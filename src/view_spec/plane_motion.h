@@ -1,6 +1,7 @@
 // How views turn when the plane of one of them changes, and which others turn along.
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "platform/drafting/views.h"
@@ -20,6 +21,9 @@ HRESULT MoveView(const VekIView_var& view, const VekMathTransformation& motion);
 // The views that follow when this one turns: those taken from it, those positioned on it or it on them, and
 // so on. Each comes once, nearest first, the view itself never.
 std::vector<VekIView_var> ListDependentViews(const VekIView_var& view);
+// Calls `visit` for each of them, in the same order.
+using ViewVisitor = std::function<void(const VekIView_var&)>;
+void VisitDependentViews(const VekIView_var& view, const ViewVisitor& visit);
 
 // The one that this view was taken from: its section, projection or detail is marked there. Null for others.
 VekIView_var FindParentView(VekIGenerSpec& parameters);
