@@ -46,7 +46,7 @@ struct Field : DrawingFixture {
 template <class Make>
 void MakeViews(benchmark::State& state, int bolts, Make make) {
   const Field field(bolts);
-  field.Remove(make(field));  // the first one also draws the parent, which users see before
+  field.Remove(make(field));  // the first one also finds out where the lines of its parent lie
   for (auto _ : state) {
     const VekIDftView_var view = make(field);
     state.PauseTiming();
@@ -78,16 +78,31 @@ BENCHMARK(AuxiliaryView)->Unit(benchmark::kMillisecond);
 void WholeView(benchmark::State& state) {
   MakeViews(state, 4000, [](const Field& field) { return field.NewView({}, true); });
 }
+VekIDftView_var EnlargeOneBolt(const Field& field, const VekIDftView_var& parent) {
+  VekIDftView_var view;
+  field.views->CreateDetailViewFromCircle(0, 0, 0, {400, 400}, 9, parent, view.Receive(), "", 1, nullptr, 4);
+  return view;
+}
 void DetailOfOneBolt(benchmark::State& state) {
-  MakeViews(state, 4000, [](const Field& field) {
-    VekIDftView_var view;
-    field.views->CreateDetailViewFromCircle(0, 0, 0, {400, 400}, 9, field.parent, view.Receive(), "", 1,
-                                            nullptr, 4);
-    return view;
-  });
+  MakeViews(state, 4000, [](const Field& field) { return EnlargeOneBolt(field, field.parent); });
+}
+// Of a parent that nobody has looked at yet: the mark's letter finds its place all the same.
+void FirstDetail(benchmark::State& state) {
+  const Field field(4000);
+  for (auto _ : state) {
+    state.PauseTiming();
+    const VekIDftView_var parent = field.NewView({}, true);
+    state.ResumeTiming();
+    const VekIDftView_var view = EnlargeOneBolt(field, parent);
+    state.PauseTiming();
+    field.Remove(view);
+    field.Remove(parent);
+    state.ResumeTiming();
+  }
 }
 BENCHMARK(WholeView)->Unit(benchmark::kMillisecond);
 BENCHMARK(DetailOfOneBolt)->Unit(benchmark::kMillisecond);
+BENCHMARK(FirstDetail)->Unit(benchmark::kMillisecond);
 
 // ---- 12 times, for ten times as many
 

@@ -168,7 +168,7 @@ VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecO
   const auto list = [&](Vek2DRep* rep) {
     if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
   };
-  list(GetRep(FindGenerated(view)));
+  if (const VekIDrwShownNearby_var generated = FindGenerated(view)) generated->DrawNear(area, lister);
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekI2DGeoVisu::ClassId(), elements);
   for (const VekBaseUnknown_var& element : elements) list(GetRep(element));

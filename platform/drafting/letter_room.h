@@ -9,8 +9,17 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
+class VekRender;
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekIView);
+
+// Answered by what shows far more than is asked for: the generated content of a view.
+class VekIDrwShownNearby : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIDrwShownNearby)
+  // Draws what lies in this area, in the view's coordinates, and maybe more.
+  virtual void DrawNear(const VekMathBox2D& area, VekRender& render) = 0;
+};
+VEK_HANDLES(VekIDrwShownNearby);
 
 // What a view shows around some of its callouts, in its coordinates and with its breaks closed.
 class VekDrawnLines {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 
 namespace {
 
@@ -42,10 +43,19 @@ double vek::GetFontSize() {
   return TheFont().size;
 }
 
-double vek::GetTextWidth(const std::string& text) {
+static double Measure(const std::string& text) {
   cairo_text_extents_t extents;
   cairo_scaled_font_text_extents(TheFont().scaled, text.c_str(), &extents);
   return extents.x_advance / 1000 * TheFont().size;
+}
+
+// The letters of all marks in a view are looked at again with each new one.
+double vek::GetTextWidth(const std::string& text) {
+  constexpr std::size_t kMostKnown = 1000;
+  thread_local std::unordered_map<std::string, double> known;
+  if (const auto found = known.find(text); found != known.end()) return found->second;
+  if (known.size() == kMostKnown) known.clear();
+  return known[text] = Measure(text);
 }
 
 // Length of the character that begins here; 0 when these bytes are none.

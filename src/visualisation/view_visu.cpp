@@ -4,17 +4,54 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/letter_room.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/geometry/curves_surfaces.h"
+#include "platform/hidden_line/box_tree.h"
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
 #include "visualisation/notifications.h"
 
-class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
+static vek::hlr::Box ToBox(const VekMathBox2D& area) {
+  return {{area.GetXMin(), area.GetYMin()}, {area.GetXMax(), area.GetYMax()}};
+}
+
+static VekMathBox2D BoxOf(VekIDrawShape& area) {
+  VekMathBox2D box;
+  int loops = 0;
+  const int* pointCounts = nullptr;
+  const double* xy = nullptr;
+  area.GetContours(loops, pointCounts, xy);
+  for (int loop = 0; loop < loops; ++loop)
+    for (int i = 0; i < pointCounts[loop]; ++i, xy += 2) box.AddPoint({xy[0], xy[1]});
+  return box;
+}
+
+// Where the lines and areas of a result lie.
+struct ContentByPlace {
+  explicit ContentByPlace(const VekIHlrView_var& view) : stamp(VekISpecObject_var(view)->GetUpdateStamp()) {
+    std::vector<vek::hlr::Box> all;
+    const auto add = [&](VekBaseUnknown* object, const VekMathBox2D& box) {
+      if (box.IsEmpty()) return;
+      objects.push_back(object);
+      all.push_back(ToBox(box));
+    };
+    for (const VekIDrawItem_var& item : view->GetDrawItemList())
+      if (item) add(item, item->Get2DBox());
+    for (const VekIDrawShape_var area : view->GetShapeList())
+      if (area) add(area, BoxOf(*area));
+    boxes = vek::hlr::BoxTree(all);
+  }
+  int stamp;  // of the view then
+  std::vector<VekBaseUnknown_var> objects;
+  vek::hlr::BoxTree boxes;
+};
+
+class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekIDrwShownNearby {
   VEK_COMPONENT(VekHlrViewVisu, VekExtIVisu)
  public:
   VekRep* BuildRep() override;
@@ -29,6 +66,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
     pieces_.clear();
     VekExtIVisu::UnreferenceRep();
   }
+  void DrawNear(const VekMathBox2D& area, VekRender& render) override;
 
  private:
   enum Medium { kScreen = 0, kPrint = 2 };
@@ -52,10 +90,12 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable {
   std::vector<Piece> pieces_;
   VekMathVector2D breakDirection_;
   bool isEmptying_ = false, isEmptied_ = false;
+  std::unique_ptr<ContentByPlace> places_;  // once somebody asked what lies near
 };
 VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
 VEK_ANSWERS(VekHlrViewVisu, VekI2DGeoVisu)
 VEK_ANSWERS(VekHlrViewVisu, VekIDrwPrintable)
+VEK_ANSWERS(VekHlrViewVisu, VekIDrwShownNearby)
 
 class VekHlrViewPrintGeoVisu : public VekDftPrintGeoVisuAdapter {
   VEK_COMPONENT(VekHlrViewPrintGeoVisu, VekDftPrintGeoVisuAdapter)
@@ -221,13 +261,33 @@ void VekHlrViewVisu::AddAll(Vek2DBagRep& bag, Medium medium) {
   }
 }
 
-// ---- Pieces of a broken view ----
-
 static VekIDrwBreakView_var BreakViewOf(VekBaseUnknown* feature) {
   VekISpecObject_var father = VekISpecObject_var(feature)->GetFather();
   VekIGenerSpec_var parameters = father;
   return parameters ? parameters->GetBreakView() : VekISpecObject_var();
 }
+
+// Letters are placed in views that nobody looks at yet: most items need no representation for that.
+void VekHlrViewVisu::DrawNear(const VekMathBox2D& area, VekRender& render) {
+  const VekIHlrView_var view = GeneratedView();
+  if (!view || IsWaiting() || BreakViewOf(GetImpl(0)) || SUCCEEDED(view->IsAResultHRV())) {
+    if (VekRep* whole = GetRep()) whole->Draw(render, 1);
+    return;
+  }
+  if (!places_ || places_->stamp != VekISpecObject_var(view)->GetUpdateStamp())
+    places_ = std::make_unique<ContentByPlace>(view);
+  VekDrwGenBufferSpan buffers(VekDrwViewUpdateBuffer);
+  const vek::hlr::Box wanted = ToBox(area);
+  places_->boxes.Search([&](const vek::hlr::Box& box) { return box.Meets(wanted); },
+                        [&](int i) {
+                          const VekI2DGeoVisu_var shown = places_->objects[i];
+                          if (VekRep* rep = shown ? shown->GetRep() : nullptr) rep->Draw(render, 1);
+                          return false;
+                        });
+  view->ReleaseColorTable();
+}
+
+// ---- Pieces of a broken view ----
 
 void VekHlrViewVisu::CreatePieces(Vek2DBagRep& bag) {
   pieces_.clear();
