@@ -49,7 +49,10 @@ VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPo
   VekIDrwFactory_var factory = feature ? feature->GetFeatContainer() : VekIContainer_var();
   if (!axes && factory && SUCCEEDED(factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny())))
     GiveAxisSystem(feature, axes);
-  if (const VekFields fields(axes); fields.Has("X_Origin")) WriteOrigin(fields, origin);
+  if (const VekFields fields(axes); fields.Has("X_Origin")) {
+    fields.Unset(kLink);  // else the next update would bring it back to the 3D
+    WriteOrigin(fields, origin);
+  }
   return axes;
 }
 

@@ -7,5 +7,6 @@
 
 // The operators of the view follow it from now on.
 HRESULT GiveAxisSystem(const VekISpecObject_var& view, const VekISpecObject_var& axisSystem);
-// Types the origin in. A view without axis system gets a new one; null when it can have none.
+// Types the origin in, which follows no 3D axis system any more. A view without axis system gets a new one;
+// null when it can have none.
 VekISpecObject_var SetAxisSystemOrigin(const VekIView_var& view, const VekMathPoint& origin);

@@ -48,6 +48,15 @@ TEST_F(AxisSystemTest, TheViewFollowsTheAxisSystemAndItsProduct) {
   ExpectOrigin(40, 0, 105);
 }
 
+TEST_F(AxisSystemTest, AnOriginThatIsGivenTakesTheViewOffTheAxisSystem) {
+  const VekMathPlane plane({1, 2, 3}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, false, true), S_OK);
+  ExpectOrigin(1, 2, 3);
+  Move(40);
+  EXPECT_EQ(update->UpdateView(1), 0);
+  ExpectOrigin(1, 2, 3);
+}
+
 TEST_F(AxisSystemTest, IsolatedItStaysWhereItIs) {
   VekISpecObject_var axes = VekFields(front).GetFeature("AxisSysteme");
   VekIDftAxisSysteme_var system = axes;
