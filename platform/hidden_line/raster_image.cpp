@@ -286,12 +286,26 @@ class RasterImage::Tile {
     std::vector<Mark> marks_;
   };
 
-  // Lines that are seen take their cells first, then those that are free on one side only, then hidden ones,
-  // one after the other.
+  // Lines that are seen take their cells first, then outlines along smooth edges, which may run on the border
+  // of a face that is seen from the side, then what is free on one side only, then hidden ones.
+  enum Rank { kFirst, kAlongSmoothEdge, kHalfFree, kHidden, kNone };
+  static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
+    switch (stretch.exposure) {
+      case kFree:
+        return body.scene->lines[stretch.line].isAlongSmoothEdge ? kAlongSmoothEdge : kFirst;
+      case kFreeOnOneSide:
+        return kHalfFree;
+      case kCovered:
+        return body.showsHidden ? kHidden : kNone;
+      case kUnderLine:
+        break;
+    }
+    return kNone;
+  }
   void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
     auto mayBeCovered = [&](std::size_t i, const Stretch& stretch) {
-      return stretch.exposure == kFreeOnOneSide ||
-             (stretch.exposure == kCovered && image_.bodies_[bodies[i]].showsHidden);
+      const Rank rank = GetRank(image_.bodies_[bodies[i]], stretch);
+      return rank != kFirst && rank != kNone;
     };
     bool isAny = false;
     for (std::size_t i = 0; i < bodies.size() && !isAny; ++i)
@@ -299,13 +313,13 @@ class RasterImage::Tile {
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
     if (!isAny) return;
     Marks marks;
-    for (const Exposure exposure : {kFree, kFreeOnOneSide, kCovered})
+    for (const Rank rank : {kFirst, kAlongSmoothEdge, kHalfFree, kHidden})
       for (std::size_t i = 0; i < bodies.size(); ++i) {
-        if (exposure == kCovered && !image_.bodies_[bodies[i]].showsHidden) continue;
+        if (rank == kHidden && !image_.bodies_[bodies[i]].showsHidden) continue;
         std::vector<Stretch> judged;
         for (const Stretch& stretch : all[i])
-          if (stretch.exposure == exposure)
-            Cover(stretch, bodies[i], marks, judged);
+          if (GetRank(image_.bodies_[bodies[i]], stretch) == rank)
+            Cover(stretch, bodies[i], rank != kFirst, marks, judged);
           else
             judged.push_back(stretch);
         all[i] = std::move(judged);
@@ -330,7 +344,8 @@ class RasterImage::Tile {
     return (along + (beside - along) * std::abs(0.5 - at)).Unit();
   }
 
-  void Cover(const Stretch& stretch, int body, Marks& marks, std::vector<Stretch>& judged) const {
+  void Cover(const Stretch& stretch, int body, bool mayBeCovered, Marks& marks,
+             std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
@@ -346,8 +361,7 @@ class RasterImage::Tile {
       const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
                 row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
       const Mark mark{name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
-      const bool isCovered =
-          stretch.exposure != kFree && line.kind != VekHRVCutEdge && marks.IsTaken(column, row, mark);
+      const bool isCovered = mayBeCovered && line.kind != VekHRVCutEdge && marks.IsTaken(column, row, mark);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
       const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;

@@ -304,6 +304,7 @@ void FindOutlinesAlongEdges(Scene& scene) {
                          line.area,
                          {line.points[i]}});
         lines.back().isBehind = outline == kTurnsBehind;
+        lines.back().isAlongSmoothEdge = outline != kNoOutline;
       }
       lines.back().points.push_back(line.points[i + 1]);
       last = outline;

@@ -37,7 +37,8 @@ struct RasterScene {
     std::vector<const TriangleMesh::Edge*> edges = {};
     std::vector<int> looks = {};
     Box box = {};
-    bool isBehind = false;  // an outline that the body itself hides, or that another one covers
+    bool isBehind = false;           // an outline that the body itself hides, or that another one covers
+    bool isAlongSmoothEdge = false;  // an outline
   };
   // Triangles that follow each other.
   struct Chunk {
