@@ -302,6 +302,12 @@ std::vector<unsigned> VekGenItemMappingElt2::ListCellTags() {
   if (tags.empty() && (SUCCEEDED(GetProvTags(body, cell)) || IsOfOperator())) tags.push_back(cell);
   return tags;
 }
+unsigned VekGenItemMappingElt2::GetBodyTag() {
+  unsigned body = 0, cell = 0;
+  if (SUCCEEDED(GetProvTags(body, cell))) return body;
+  const VekBody_var named = GetBody();
+  return named ? named->GetPersistentTag() : 0;
+}
 void VekGenItemMappingElt2::RenewTags() {
   unsigned body = 0, cell = 0;
   if (FAILED(GetProvTags(body, cell)) || !GetBody()) return;

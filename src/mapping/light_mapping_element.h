@@ -81,6 +81,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   void RenewTags();
   // Of all cells that the names lead to: a hole may have parted an edge since.
   std::vector<unsigned> ListCellTags();
+  // 0 when nobody knows it.
+  unsigned GetBodyTag();
   HRESULT SetGMEOperatorReference(const VekISpecObject_var& viewOperator) override;
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }

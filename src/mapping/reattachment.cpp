@@ -26,7 +26,6 @@ class VekGenItemMappingTable::RasterLines {
 
   Lines Find(VekGenItemMappingElt2& record) {
     if (!isListed_) List();
-    unsigned body = 0, cell = 0;
     Lines found;
     const VekIDftLinkableObject_var place = record.GetRepOccurrence();
     if (SUCCEEDED(record.IsAHRVOperatorGME())) {
@@ -40,7 +39,8 @@ class VekGenItemMappingTable::RasterLines {
       }
       return found;
     }
-    if (!place || FAILED(record.GetProvTags(body, cell))) return found;
+    const unsigned body = record.GetBodyTag();
+    if (!place || !body) return found;
     for (unsigned tag : record.ListCellTags()) {
       auto [first, end] = byTags_.equal_range(VekMappingElementIndex::HashOf({body, tag}, place));
       for (; first != end; ++first) {
@@ -245,9 +245,10 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
     return;
   }
   record->RenewTags();
-  if (!VekRasterSource(*record).IsKnown()) return;
   RasterLines::Lines found = lines.Find(*record);
-  if (found.empty() && !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
+  // Changes of exact lines wait for those, too.
+  if (found.empty() && VekRasterSource(*record).IsKnown() &&
+      !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
     lost.push_back(element);
   if (parameters) {
     KeepOutlines(found, *record, parameters->GetProjectionPlane());

@@ -174,6 +174,35 @@ TEST(RasterChanges, FollowTheModel) {
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
+// Large models are switched over later, and back.
+TEST(RasterChanges, PassBetweenExactAndRasterLines) {
+  const RasterViewOfBracket drawn;
+  const ChangedView& shown = drawn.shown;
+  const VekMathPoint hole(10 - 3.3, 10, 10), pocket(35, 18, 10), front(50, 0, 10), side(20, 30, 10);
+  auto change = [&](int mode, const VekMathPoint& colored, const VekMathPoint& deleted) {
+    drawn.view->GetGenerSpec()->SetGenerationMode(mode);
+    shown.Update();
+    ChangedView::Color(shown.At(colored), 255, 0, 0);
+    if (mode == VekDrwApproximateMode)
+      VekIDftDelegatedDelete_var(shown.At(deleted))->Delete();
+    else
+      shown.Delete(shown.At(deleted));
+  };
+  change(VekDrwApproximateMode, hole, front);
+  change(VekDrwExactMode, pocket, side);
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    drawn.view->GetGenerSpec()->SetGenerationMode(mode);
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 2);
+    EXPECT_TRUE(shown.Red().Locate(shown.At(hole)));
+    EXPECT_TRUE(shown.Red().Locate(shown.At(pocket)));
+    EXPECT_FALSE(shown.At(front));
+    EXPECT_FALSE(shown.At(side));
+    EXPECT_EQ(shown.Elements().Size(), 4);
+  }
+}
+
 // They find their lines in the result of today, also where none of their ends stayed.
 TEST(RasterChanges, DimensionsFollowTheModel) {
   RasterViewOfBracket drawn;
@@ -299,6 +328,19 @@ TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
     EXPECT_FALSE(drawn.FindStep(kHigh));
     EXPECT_EQ(drawn.shown.Elements().Size(), 2);
   }
+}
+
+// The foot of the boss goes over into the top of the plate, which is seen from the side there.
+TEST(RasterChanges, LeaveNoPieceOfAnotherLineBehind) {
+  const SteppedSection drawn;
+  int lines = 0;
+  for (const VekIDrawItem_var& item : drawn.shown.Feature()->GetDrawItemList()) {
+    double low[2], high[2];
+    IDMCurve2D_var(item)->GetBoundingBox(low, high);
+    constexpr double kTop = 50, kNear = 1e-3;
+    lines += std::abs(low[1] - kTop) + std::abs(high[1] - kTop) < kNear && low[0] > 59 && high[0] < 87;
+  }
+  EXPECT_EQ(lines, 1) << "whoever colours or deletes the edge of the plate does so with all of it";
 }
 
 // The border of a breakout runs along its sides.
