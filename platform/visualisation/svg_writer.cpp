@@ -174,22 +174,43 @@ class SvgWriter {
   }
 
   void AddArc(const double* v, bool isFirst) {
-    auto point = [&](double t) {
-      double x = v[2] * std::cos(t), y = v[3] * std::sin(t), c = std::cos(v[4]), s = std::sin(v[4]);
-      Point(v[0] + x * c - y * s, v[1] + x * s + y * c);
+    const double cosine = std::cos(v[4]), sine = std::sin(v[4]);
+    // In the axes of the ellipse, whose halves count 1.
+    auto point = [&](double along, double across) {
+      const double x = v[2] * along, y = v[3] * across;
+      Point(v[0] + x * cosine - y * sine, v[1] + x * sine + y * cosine);
     };
+    auto end = [&](double t) { point(std::cos(t), std::sin(t)); };
     out_ += isFirst ? 'M' : 'L';
-    point(v[5]);
-    // Two ends and the radius tell where the centre is. Of half a turn they do so badly: its rounded ends
-    // would shift the whole arc by a tenth of a millimetre.
-    constexpr double kWidest = 0.8 * VekPI;
-    int parts = std::max(1, static_cast<int>(std::ceil(std::abs(v[6]) / kWidest)));
+    end(v[5]);
+    // Two ends and the radii tell where the centre is. Of half a turn, and of circles that are seen nearly
+    // from the side, they do so badly: rounded ends would shift the whole arc along.
+    constexpr double kWidest = 0.8 * VekPI, kNarrow = 0.1;
+    if (std::min(v[2], v[3]) < kNarrow * std::max(v[2], v[3])) return AddCurves(v[5], v[6], point);
+    const int parts = std::max(1, static_cast<int>(std::ceil(std::abs(v[6]) / kWidest)));
     for (int part = 1; part <= parts; ++part) {
       out_ += 'A';
       Number(v[2]) += ' ';
       Number(v[3]) += ' ';
       Number(-v[4] * 180 / VekPI) += v[6] > 0 ? " 0 0 " : " 0 1 ";
-      point(v[5] + v[6] * part / parts);
+      end(v[5] + v[6] * part / parts);
+    }
+  }
+
+  // Each goes on from the last point. An eighth of a turn keeps within a hundred-thousandth of the radius.
+  template <class WritePoint>
+  void AddCurves(double start, double sweep, const WritePoint& point) {
+    constexpr double kWidest = VekPI / 4;
+    const int parts = std::max(1, static_cast<int>(std::ceil(std::abs(sweep) / kWidest)));
+    const double step = sweep / parts, reach = 4.0 / 3 * std::tan(step / 4);
+    for (int part = 0; part < parts; ++part) {
+      const double from = start + step * part, to = from + step;
+      out_ += 'C';
+      point(std::cos(from) - reach * std::sin(from), std::sin(from) + reach * std::cos(from));
+      out_ += ' ';
+      point(std::cos(to) + reach * std::sin(to), std::sin(to) - reach * std::cos(to));
+      out_ += ' ';
+      point(std::cos(to), std::sin(to));
     }
   }
 

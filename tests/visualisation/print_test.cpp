@@ -277,6 +277,16 @@ TEST(Print, SvgTellsViewsAndKinds) {
   EXPECT_THAT(svg, Not(HasSubstr(">Date<")));
 }
 
+// Programs find the centre of an arc from its rounded ends: of such a narrow one they would find it anywhere.
+TEST(Print, CirclesSeenFromTheSideAreCurvesInSvg) {
+  const float center[] = {20, 10};
+  VekSheetPrinter printer(kBlank);
+  Vek2DPrimitiveRep* rim = new Vek2DPrimitiveRep(new Vek2DArcEllipseGP(center, 4, 0.001f, 0, 0.75f, 0));
+  printer.AddView("", *rim, Vek3x3Matrix());
+  rim->Destroy();
+  EXPECT_THAT(printer.ToSvg(), HasSubstr("d=\"M24 250C24 250 23.616 250 22.927 249.999\""));
+}
+
 TEST(Print, TextsThatNoFileCanHoldAreCleaned) {
   VekSheetFormat format;
   format.drawing = std::string("a\x01z\xC3 \xED\xA0\x80\xFFé\t!");
