@@ -339,6 +339,8 @@ class NumberedFields {
     return found != fields_.end() && found->number == number ? &*found : nullptr;
   }
   Field& Make(unsigned number) {
+    // Most come in the order of their numbers.
+    if (fields_.empty() || fields_.back().number < number) return fields_.emplace_back(Field{number, 0, T()});
     if (Field* known = Find(number)) return *known;
     return *fields_.insert(Place(number), Field{number, 0, T()});
   }

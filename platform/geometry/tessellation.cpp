@@ -92,7 +92,7 @@ static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double
   return result;
 }
 
-VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
+static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEdges) {
   VekTessellation result;
   VekListPtrVekFace faces;
   VekListPtrVekEdge edges;
@@ -100,10 +100,10 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
   auto* cell = dynamic_cast<VekCell*>(geometry);
   if (body) {
     body->GetCells(2, faces);
-    body->GetCells(1, edges);
+    if (withEdges) body->GetCells(1, edges);
   } else if (auto* face = dynamic_cast<VekFace*>(cell)) {
     faces.Append(face);
-    face->GetEdges(edges);
+    if (withEdges) face->GetEdges(edges);
   } else if (auto* edge = dynamic_cast<VekEdge*>(cell)) {
     edges.Append(edge);
   } else {
@@ -116,6 +116,13 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;
+}
+
+VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
+  return Tessellate(geometry, sag, true);
+}
+std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag) {
+  return Tessellate(geometry, sag, false).faces;
 }
 
 bool VekIsSlowToTessellate(VekBody* body) {

@@ -24,6 +24,8 @@ struct VekTessellation {
 
 // No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.
 VekTessellation VekTessellate(VekGeometry* geometry, double sag);
+// The same faces without any edge, in a third of the time.
+std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag);
 
 // A face has hundreds of holes: the time grows faster than their number, up to minutes.
 bool VekIsSlowToTessellate(VekBody* body);

@@ -64,9 +64,10 @@ std::optional<Segment> ClipFlat(Segment segment, const std::array<VekMathPoint, 
 // ---- The scene ----
 
 int AreaScene::Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& place, int kind,
-                   int carrier) {
+                   const void* owner) {
   const Box extent = body->extent.Moved(ToVec(VekMathPoint() + place));
-  bodies_.push_back({std::move(body), place, kind, -1, carrier, extent});
+  bodies_.push_back({std::move(body), place, kind, -1, owner, extent});
+  isIndexed_ &= kind == kEmpty;
   return static_cast<int>(bodies_.size()) - 1;
 }
 
@@ -118,8 +119,8 @@ bool AreaScene::RisesAboveFilled(const Points& points) const {
   });
 }
 
-// Most bodies stand beside or behind all that is filled. Equal ones are measured once.
-void AreaScene::FindWhatMatters() {
+void AreaScene::IndexFilled() {
+  if (isIndexed_) return;
   filled_.clear();
   std::vector<Box> boxes;
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i)
@@ -128,6 +129,17 @@ void AreaScene::FindWhatMatters() {
       boxes.push_back(bodies_[i].extent.Grown(tolerance_));
     }
   filledTree_ = BoxTree(boxes);
+  isIndexed_ = true;
+}
+
+bool AreaScene::MayMatter(const std::array<VekMathPoint, 8>& corners) {
+  IndexFilled();
+  return RisesAboveFilled(corners);
+}
+
+// Most bodies stand beside or behind all that is filled. Equal ones are measured once.
+void AreaScene::FindWhatMatters() {
+  IndexFilled();
   std::map<std::pair<const TurnedBody*, const TurnedBody*>, double> heights;
   for (Body& body : bodies_) {
     auto findHighest = [&](const TurnedBody& filled) {
@@ -314,7 +326,11 @@ void AreaScene::AreaTrimByBoundingBox(int number) {
     }
 }
 
-// Filled bodies that others, but for their carriers, come near.
+static bool HaveOneOwner(const auto& a, const auto& b) {
+  return a.owner && a.owner == b.owner;
+}
+
+// Filled bodies that others, but for those on which they lie, come near.
 std::vector<char> AreaScene::FindPierced() const {
   std::vector<int> others;
   std::vector<Box> boxes;
@@ -326,8 +342,9 @@ std::vector<char> AreaScene::FindPierced() const {
   const BoxTree tree(boxes);
   std::vector<char> isPierced;
   for (const Body& body : bodies_)
-    isPierced.push_back(body.kind && tree.Search([&](const Box& box) { return box.Meets(body.extent); },
-                                                 [&](int index) { return others[index] != body.carrier; }));
+    isPierced.push_back(body.kind &&
+                        tree.Search([&](const Box& box) { return box.Meets(body.extent); },
+                                    [&](int index) { return !HaveOneOwner(bodies_[others[index]], body); }));
   return isPierced;
 }
 
@@ -341,13 +358,14 @@ void AreaScene::AreaLoad2DSplittingEdges() {
     const Corners corners = GetCorners(triangle);
     Box box;
     for (const VekMathPoint& corner : corners) box.Add(ToVec(corner));
-    ofOthers_.tree.Search([&](const Box& other) { return other.Meets(box); },
-                          [&](int index) {
-                            const Triangle& other = ofOthers_.all[index];
-                            if (other.shape->facing && other.body != bodies_[triangle.body].carrier)
-                              AreaTrimTriangles(corners, GetCorners(other), *other.shape);
-                            return false;
-                          });
+    ofOthers_.tree.Search(
+        [&](const Box& other) { return other.Meets(box); },
+        [&](int index) {
+          const Triangle& other = ofOthers_.all[index];
+          if (other.shape->facing && !HaveOneOwner(bodies_[other.body], bodies_[triangle.body]))
+            AreaTrimTriangles(corners, GetCorners(other), *other.shape);
+          return false;
+        });
   }
   AreaTraces::Print(traces_.split > 0, " splitting edges ", lines_.size() - before);
   traces_.Leave("AreaLoad2DSplittingEdges");
@@ -372,6 +390,7 @@ bool AreaScene::StandsAlone(int number) const {
 }
 
 std::vector<PlanarRegion> AreaScene::FindAreasTogether(bool findsCrossings) {
+  ofFilled_ = IndexTriangles(true);
   lines_.clear();
   LoadOutlines(findsCrossings);
   for (int box = 0; box < static_cast<int>(boxes_.size()); ++box) AreaTrimByBoundingBox(box);
@@ -386,7 +405,6 @@ static PlanarRegion Move(PlanarRegion area, const VekMathVector2D& by) {
   for (VekMathPoint2D& point : area.outline) point = point + by;
   for (std::vector<VekMathPoint2D>& hole : area.holes)
     for (VekMathPoint2D& point : hole) point = point + by;
-  area.inside = area.inside + by;
   return area;
 }
 
@@ -400,6 +418,39 @@ static void Sort(std::vector<PlanarRegion>& areas, double tolerance) {
                    [&](const PlanarRegion& a, const PlanarRegion& b) { return place(a) < place(b); });
 }
 
+// Alone, such a face is its own area. Null for all others.
+static std::optional<PlanarRegion> TakeFlatFace(const TurnedBody& face, double tolerance) {
+  constexpr double kParallel = 1 - 1e-9;
+  double area = 0;
+  for (const TurnedBody::Triangle& triangle : face.triangles) {
+    if (!triangle.facing || triangle.normal * face.triangles.front().normal < kParallel) return {};
+    const auto& [a, b, c] = triangle.corners;
+    area += std::abs((Flat(face.points[b]) - Flat(face.points[a])) ^
+                     (Flat(face.points[c]) - Flat(face.points[a]))) /
+            2;
+  }
+  std::vector<std::vector<VekMathPoint2D>> loops;
+  std::vector<char> isTaken(face.points.size());
+  for (const TurnedBody::Outline& outline : face.outlines) {
+    if (!outline.isClosed) return {};
+    std::vector<VekMathPoint2D>& loop = loops.emplace_back();
+    for (int point : outline.points) {
+      if (std::exchange(isTaken[point], 1)) return {};  // two loops touch there
+      loop.push_back(Flat(face.points[point]));
+    }
+  }
+  return MakeRegion(std::move(loops), area, tolerance);
+}
+
+std::vector<PlanarRegion> AreaScene::FindAreasAlone(const std::shared_ptr<const TurnedBody>& body,
+                                                    bool findsCrossings) const {
+  if (const std::optional<PlanarRegion> face = TakeFlatFace(*body, tolerance_)) return {*face};
+  AreaScene alone(tolerance_, traces_);
+  alone.Add(body, {}, kSurface);
+  alone.FindWhatMatters();
+  return alone.FindAreasTogether(findsCrossings);
+}
+
 // Equal ones look alike: only one of them is looked at.
 std::vector<PlanarRegion> AreaScene::FindAreasOfLoneOnes(bool findsCrossings) {
   std::vector<PlanarRegion> areas;
@@ -409,11 +460,7 @@ std::vector<PlanarRegion> AreaScene::FindAreasOfLoneOnes(bool findsCrossings) {
     if (!StandsAlone(number)) continue;
     body.isDone = true;
     const auto [ofShape, isNew] = known.try_emplace(body.shape.get());
-    if (isNew) {
-      AreaScene alone(tolerance_, traces_);
-      alone.Add(body.shape, {}, kSurface);
-      ofShape->second = alone.FindAreas(findsCrossings);
-    }
+    if (isNew) ofShape->second = FindAreasAlone(body.shape, findsCrossings);
     for (const PlanarRegion& area : ofShape->second)
       areas.emplace_back(Move(area, {body.place.GetX(), body.place.GetY()})).kind = body.kind;
   }
@@ -424,9 +471,7 @@ std::vector<PlanarRegion> AreaScene::FindAreas(bool findsCrossings) {
   FindWhatMatters();
   if (filled_.empty()) return {};
   ofOthers_ = IndexTriangles(false);
-  std::vector<PlanarRegion> areas;
-  if (filled_.size() > 1) areas = FindAreasOfLoneOnes(findsCrossings);
-  ofFilled_ = IndexTriangles(true);
+  std::vector<PlanarRegion> areas = FindAreasOfLoneOnes(findsCrossings);
   for (PlanarRegion& area : FindAreasTogether(findsCrossings)) areas.push_back(std::move(area));
   Sort(areas, tolerance_);
   return areas;

@@ -29,11 +29,14 @@ class AreaScene {
   explicit AreaScene(double tolerance, const AreaTraces& traces = {})
       : tolerance_(tolerance), traces_(traces) {}
   // A body is either filled, and its surface is of this kind, or kEmpty: then it only hides others.
-  // `carrier`: the body on whose surface this one lies, which goes through it nowhere. Answers the body's
-  // number.
-  int Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& place, int kind, int carrier = -1);
+  // Those of one owner lie on each other, and go through each other nowhere. Answers the body's number.
+  int Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& place, int kind,
+          const void* owner = nullptr);
   // The box may be null; bodies in a row share theirs.
   int Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box);
+
+  // Whether something within these corners may hide or cross a filled body that is there already.
+  bool MayMatter(const std::array<VekMathPoint, 8>& corners);
 
   // Each region has one kind all over: hidden, a surface, or a plane of the box. Those without a filled body
   // are left out. They come from left to right.
@@ -46,8 +49,8 @@ class AreaScene {
     std::shared_ptr<const TurnedBody> shape;
     VekMathVector place;
     int kind;
-    int box;      // -1 for none
-    int carrier;  // also
+    int box;  // -1 for none
+    const void* owner;
     vek::hlr::Box extent;
     bool matters = true;  // it is filled, or may hide or cross one that is
     bool isDone = false;  // its areas are known
@@ -72,6 +75,7 @@ class AreaScene {
     double slope;  // z of the normal
   };
 
+  void IndexFilled();
   void FindWhatMatters();
   Triangles IndexTriangles(bool ofFilled) const;
   template <class FindHighest>
@@ -86,6 +90,8 @@ class AreaScene {
                                              const Hit* end) const;
   int FindKindAt(const VekMathPoint2D& point) const;
   bool StandsAlone(int body) const;
+  std::vector<PlanarRegion> FindAreasAlone(const std::shared_ptr<const TurnedBody>& body,
+                                           bool findsCrossings) const;
   std::vector<PlanarRegion> FindAreasOfLoneOnes(bool findsCrossings);
   std::vector<PlanarRegion> FindAreasTogether(bool findsCrossings);
   void AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& to);
@@ -102,6 +108,7 @@ class AreaScene {
   std::vector<TrimmingBox> boxes_;
   std::vector<int> filled_;
   vek::hlr::BoxTree filledTree_;
+  bool isIndexed_ = false;
   Triangles ofFilled_, ofOthers_;  // those by which a filled body is seen, and may be hidden
   std::vector<PlanarLine> lines_;
 };

@@ -58,24 +58,6 @@ bool IsFinite(const VekMathPoint2D& point) {
   return std::abs(point.GetX()) < VekMathInfinite && std::abs(point.GetY()) < VekMathInfinite;
 }
 
-// Faces seen from the side, and edges that cross many triangles, have long rows of points that bend nothing.
-std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points, double limit) {
-  std::vector<VekMathPoint2D> bends;
-  double bend = 0;  // of all that went since the last point
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    if (i > 0 && i + 1 < points.size()) {
-      const VekMathVector2D before = points[i] - bends.back(), behind = points[i + 1] - points[i];
-      const VekMathVector2D chord = points[i + 1] - bends.back();
-      const double length = chord.Norm();
-      bend += length > 0 ? std::abs(before ^ chord) / length : 0;
-      if (before * chord >= 0 && behind * chord >= 0 && length > 0 && bend < limit) continue;
-    }
-    bends.push_back(points[i]);
-    bend = 0;
-  }
-  return bends;
-}
-
 AreaGraphCleaner::AreaGraphCleaner(const std::vector<PlanarLine>& lines, double tolerance)
     : tolerance_(tolerance) {
   constexpr double kStraight = 1e-3;  // of the tolerance
@@ -176,7 +158,7 @@ class Grid {
     Box box;
     for (const Stroke& stroke : strokes) box.Add(MakeBox(stroke.from, stroke.to));
     if (box.IsEmpty()) return;
-    constexpr double kCellsInTolerance = 8, kMostCells = 1 << 28;  // products of distances must fit 64 bits
+    constexpr double kMostCells = 1 << 28;  // products of distances must fit 64 bits
     const double size = std::max(box.high.x - box.low.x, box.high.y - box.low.y);
     cell_ = std::max({tolerance / kCellsInTolerance, size / kMostCells, std::numeric_limits<double>::min()});
     origin_ = {box.Middle().x, box.Middle().y};
@@ -423,6 +405,24 @@ bool AreaTestMergeEdges(const LineNetwork::Edge& edge, const Stretch& stretch) {
 }
 
 }  // namespace
+
+// Faces seen from the side, and edges that cross many triangles, have long rows of points that bend nothing.
+std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points, double limit) {
+  std::vector<VekMathPoint2D> bends;
+  double bend = 0;  // of all that went since the last point
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    if (i > 0 && i + 1 < points.size()) {
+      const VekMathVector2D before = points[i] - bends.back(), behind = points[i + 1] - points[i];
+      const VekMathVector2D chord = points[i + 1] - bends.back();
+      const double length = chord.Norm();
+      bend += length > 0 ? std::abs(before ^ chord) / length : 0;
+      if (before * chord >= 0 && behind * chord >= 0 && length > 0 && bend < limit) continue;
+    }
+    bends.push_back(points[i]);
+    bend = 0;
+  }
+  return bends;
+}
 
 LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double tolerance,
                                    const AreaTraces& traces) {

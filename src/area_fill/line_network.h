@@ -39,6 +39,12 @@ struct LineNetwork {
 LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double tolerance,
                                    const AreaTraces& traces);
 
+// Without points that bend the line by less than the limit, in sum. The first and the last one stay.
+std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points, double limit);
+
+// The grid's cells for a tolerance; larger ones where lines reach too far for them.
+inline constexpr double kCellsInTolerance = 8;
+
 // Above 0 when c lies to the left of the way from a to b, 0 when on it.
 inline std::int64_t FindSide(const LineNetwork::Vertex& a, const LineNetwork::Vertex& b,
                              const LineNetwork::Vertex& c) {

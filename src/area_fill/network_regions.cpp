@@ -229,14 +229,17 @@ bool NetworkRegions::AreaCleanDegenerateLoops() {
   return !neighbours.empty();
 }
 
-void NetworkRegions::AreaSimplifyFaces(const std::vector<int>& kinds) {
+bool NetworkRegions::AreaSimplifyFaces(const std::vector<int>& kinds) {
+  bool hasJoined = false;
   for (int way = 0; way < static_cast<int>(regions_.size()); way += 2) {
     const int left = GetRegion(way), right = GetRegion(Back(way));
-    if (left > kOutside && right > kOutside && kinds[left] == kinds[right])
-      joined_[std::max(left, right)] = std::min(left, right);
+    if (left == right || left <= kOutside || right <= kOutside || kinds[left] != kinds[right]) continue;
+    joined_[std::max(left, right)] = std::min(left, right);
+    hasJoined = true;
   }
   for (int& region : joined_)
     while (joined_[region] != region) region = joined_[region];
+  return hasJoined;
 }
 
 // From one way to the other, in radians.

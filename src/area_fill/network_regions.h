@@ -60,8 +60,8 @@ class NetworkRegions {
   // On the left of a way; -1 along lines that bound nothing.
   int GetRegion(int way) const;
 
-  // Neighbours of one kind become one region. The endless one stays alone.
-  void AreaSimplifyFaces(const std::vector<int>& kinds);
+  // Neighbours of one kind become one region. The endless one stays alone. Whether there were any.
+  bool AreaSimplifyFaces(const std::vector<int>& kinds);
 
   struct LabelledWay {
     int way, label;

@@ -26,24 +26,30 @@ std::vector<Loop> SplitWhereItTouches(const Loop& walk, std::vector<int>& placeO
   return loops;
 }
 
-// From the lowest of its leftmost vertices on, which is a corner for sure. Vertices that bend the loop by
-// less than a cell stand where other lines were, and go.
+// The first point is a corner for sure. Those that bend the outline by less than a cell stand where other
+// lines were, and go.
+std::vector<VekMathPoint2D> MakeOutline(std::vector<VekMathPoint2D> points, double cell) {
+  points.push_back(points.front());
+  std::vector<VekMathPoint2D> outline = FindBends(points, cell / 2);
+  outline.pop_back();
+  return outline;
+}
+
+// Begins with the lowest of the points in the first column of cells.
+void TurnToLeftmost(std::vector<VekMathPoint2D>& points, double cell) {
+  auto comesFirst = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+    return std::pair(std::round(a.GetX() / cell), a.GetY()) <
+           std::pair(std::round(b.GetX() / cell), b.GetY());
+  };
+  std::rotate(points.begin(), std::min_element(points.begin(), points.end(), comesFirst), points.end());
+}
+
+// From the lowest of its leftmost vertices on.
 std::vector<VekMathPoint2D> MakeOutline(const LineNetwork& network, Loop loop) {
   std::rotate(loop.begin(), std::min_element(loop.begin(), loop.end()), loop.end());
-  std::vector<VekMathPoint2D> outline{network.vertices[loop.front()].place};
-  double bend = 0;  // of all that went since the last point
-  for (std::size_t i = 1; i < loop.size(); ++i) {
-    const VekMathPoint2D &here = network.vertices[loop[i]].place,
-                         &next = network.vertices[loop[(i + 1) % loop.size()]].place;
-    const VekMathVector2D chord = next - outline.back();
-    const double length = chord.Norm();
-    const bool isBetween = (here - outline.back()) * chord > 0 && (next - here) * chord > 0;
-    bend += length > 0 ? std::abs((here - outline.back()) ^ chord) / length : 0;
-    if (isBetween && bend < network.cell / 2) continue;
-    outline.push_back(here);
-    bend = 0;
-  }
-  return outline;
+  std::vector<VekMathPoint2D> points;
+  for (int vertex : loop) points.push_back(network.vertices[vertex].place);
+  return MakeOutline(std::move(points), network.cell);
 }
 
 // What a walk goes around, without vertices that bend nothing, and without loops that enclose nothing.
@@ -105,6 +111,8 @@ double FindRoom(const PlanarRegion& region, const VekMathPoint2D& point) {
   return nearest;
 }
 
+}  // namespace
+
 // A few level lines each find the widest place that they cross. Of these the one with most room is taken.
 VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
   VekMathBox2D box;
@@ -125,6 +133,8 @@ VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
   return best;
 }
 
+namespace {
+
 // ---- The regions ----
 
 class RegionCollector {
@@ -139,7 +149,6 @@ class RegionCollector {
     TakeOutlines(Walks::AreaBuildDisconnectedLoops(network_, isBorder));
     TakeLabels(isBorder);
     std::erase_if(found_, [](const PlanarRegion& region) { return region.outline.size() < 3; });
-    for (PlanarRegion& region : found_) region.inside = AreaPositionPointFace(region);
     return std::move(found_);
   }
 
@@ -198,6 +207,32 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
   return RegionCollector(network, regions).Collect();
 }
 
+std::optional<PlanarRegion> MakeRegion(std::vector<std::vector<VekMathPoint2D>> loops, double area,
+                                       double tolerance) {
+  constexpr double kSame = 1e-6;  // of the area
+  using Points = std::vector<VekMathPoint2D>;
+  std::sort(loops.begin(), loops.end(),
+            [](const Points& a, const Points& b) { return std::abs(FindArea(a)) > std::abs(FindArea(b)); });
+  const double cell = tolerance / kCellsInTolerance;
+  PlanarRegion region;
+  double enclosed = 0, border = 0;
+  for (Points& loop : loops) {
+    const bool isOutline = &loop == &loops.front();
+    if ((FindArea(loop) > 0) != isOutline) std::reverse(loop.begin(), loop.end());
+    enclosed += FindArea(loop);
+    for (std::size_t i = 0; i < loop.size(); ++i) border += loop[i].DistanceTo(loop[(i + 1) % loop.size()]);
+    TurnToLeftmost(loop, cell);
+    Points outline = MakeOutline(std::move(loop), cell);
+    if (isOutline)
+      region.outline = std::move(outline);
+    else if (outline.size() > 2)
+      region.holes.push_back(std::move(outline));
+  }
+  if (region.outline.size() < 3 || std::abs(enclosed - area) > kSame * area || 2 * area < tolerance * border)
+    return {};
+  return region;
+}
+
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
                                       const FindKind& findKind, const AreaTraces* wanted) {
   const AreaTraces& traces = wanted ? *wanted : kSilent;
@@ -205,15 +240,14 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
   NetworkRegions regions(network, tolerance, traces);
   traces.Enter("AreaPositionFaces");
   std::vector<int> kinds(regions.Count());
-  for (const PlanarRegion& region : RegionCollector(network, regions).Collect())
-    kinds[region.kind] = findKind(region.inside);
+  std::vector<PlanarRegion> found = RegionCollector(network, regions).Collect();
+  for (const PlanarRegion& region : found) kinds[region.kind] = findKind(AreaPositionPointFace(region));
   traces.Leave("AreaPositionFaces");
   traces.Enter("AreaSimplifyFaces");
-  regions.AreaSimplifyFaces(kinds);
-  std::vector<PlanarRegion> joined = RegionCollector(network, regions).Collect();
-  for (PlanarRegion& region : joined) region.kind = kinds[region.kind];
+  if (regions.AreaSimplifyFaces(kinds)) found = RegionCollector(network, regions).Collect();
+  for (PlanarRegion& region : found) region.kind = kinds[region.kind];
   traces.Leave("AreaSimplifyFaces");
-  return joined;
+  return found;
 }
 
 bool AreaTestInternalToFace(const VekMathPoint2D& point,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "platform/math/basics.h"
@@ -20,8 +21,6 @@ struct PlanarRegion {
   std::vector<VekMathPoint2D> outline;
   // Clockwise. A hole may touch the outline or another one in single points.
   std::vector<std::vector<VekMathPoint2D>> holes;
-  // Well away from the border, as far as there is room.
-  VekMathPoint2D inside;
   // Of the lines that the region borders on, rising, each once. A line that ends in the region is none.
   std::vector<int> labels;
   int kind = 0;  // a number of its own, unless kinds were asked for
@@ -35,10 +34,18 @@ struct PlanarRegion {
 // keep the given points, less those that do not bend them.
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance);
 
-// The same, with neighbours of one kind joined. Each region is asked for its kind at a point inside.
+// One that is known already, as a flat face which nothing comes near: these loops bound it, in any order and
+// direction, and touch nowhere. Null unless they make one region of this area, no thinner than the tolerance.
+std::optional<PlanarRegion> MakeRegion(std::vector<std::vector<VekMathPoint2D>> loops, double area,
+                                       double tolerance);
+
+// The same as above, with neighbours of one kind joined. Each region is asked for its kind at a point inside.
 using FindKind = std::function<int(const VekMathPoint2D& inside)>;
 std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, double tolerance,
                                       const FindKind& findKind, const AreaTraces* traces = nullptr);
+
+// Somewhere inside, well away from the border, as far as there is room.
+VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region);
 
 // Whether the point lies in the face that the loops bound: in its outline, but in none of its holes.
 bool AreaTestInternalToFace(const VekMathPoint2D& point,

@@ -54,17 +54,6 @@ bool IsMarked(const VekDrwHLRBodyRecord& record) {
   return record.solid->Geometries.Size() > 0;
 }
 
-VekMathBox2D FindExtent(const VekDrwHLRBodyRecord& record, const VekMathPlane& plane) {
-  VekMathBox2D extent;
-  const VekMathBox box = GetBoxOf(*record.solid);
-  for (int i = 0; i < 8 && !box.IsEmpty(); ++i) {
-    double x = 0, y = 0;
-    plane.Project(record.placement * box.GetCorner(i), x, y);
-    extent.AddPoint({x, y});
-  }
-  return extent;
-}
-
 // All at once: looking at a hundred faces takes little longer than at one. The body of a face hides it like
 // any other; on the face itself both are equally near, and the face wins.
 class MarkedFaces {
@@ -83,39 +72,31 @@ class MarkedFaces {
     toView_.Invert();
   }
 
-  // `isDrawn`: it hides others. `findAncestors` leads from a face of the body, as it was cut, to those that
-  // it had. False when a marked face cannot be filled.
-  template <class FindAncestors>
-  bool Add(const Record& record, bool isDrawn, const FindAncestors& findAncestors) {
-    const VekListValVekGeometry_var& marked = record.solid->Geometries;
-    Body& body = Tessellate(*record.solid);
-    Vek4x4Matrix toView;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, toView);
-    toView = toView * toView_;
-    const VekMathVector place = toView * VekMathPoint() - VekMathPoint();
+  // What is left of one marked face. False when it cannot be filled.
+  bool Add(const Record& record, const std::vector<VekFace*>& parts) {
+    const Vek4x4Matrix toView = GetWayToView(record);
+    Turned& turned = bodies_[BodyOf(record)].turned[TurnOf(toView)];
+    const auto [known, isNew] = turned.marked.try_emplace(parts);
+    if (isNew) known->second = Turn(Tessellate(parts), toView);
+    if (!known->second) return false;
+    records_.push_back(&record);
+    scene_.Add(known->second, PlaceOf(toView), AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
+               &record);
+    return true;
+  }
+
+  // After all marked faces: a body that is drawn. Most can hide none, and are left as they are.
+  void AddBefore(const Record& record) {
+    const Vek4x4Matrix toView = GetWayToView(record);
+    const VekMathBox box = GetBoxOf(*record.solid);
+    std::array<VekMathPoint, 8> corners;
+    for (int i = 0; i < 8 && !box.IsEmpty(); ++i) corners[i] = toView * box.GetCorner(i);
+    if (box.IsEmpty() || !scene_.MayMatter(corners)) return;
+    Body& body = bodies_[BodyOf(record)];
+    if (!body.whole) body.whole = Tessellate(*record.solid);
     Turned& turned = body.turned[TurnOf(toView)];
-    if (isDrawn && body.isSound && !turned.whole)
-      turned.whole = std::make_shared<TurnedBody>(body.whole, toView);
-    const int carrier = isDrawn && body.isSound ? scene_.Add(turned.whole, place, AreaScene::kEmpty) : -1;
-    if (!marked.Size()) return true;
-    std::vector<std::vector<int>> parts(marked.Size());  // of each marked face
-    for (int i = 0; i < static_cast<int>(body.faces.size()); ++i)
-      for (VekGeometry* ancestor : findAncestors(body.faces[i].first))
-        if (const int number = marked.Locate(ancestor)) parts[number - 1].push_back(i);
-    bool isSound = body.isSound;
-    for (const std::vector<int>& faces : parts) {
-      if (faces.empty()) continue;  // cut away
-      const auto [known, isNew] = turned.marked.try_emplace(faces);
-      if (isNew) known->second = Turn(body, faces, toView);
-      if (known->second) {
-        records_.push_back(&record);
-        scene_.Add(known->second, place, AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
-                   carrier);
-      } else {
-        isSound = false;
-      }
-    }
-    return isSound;
+    if (!turned.whole) turned.whole = Turn(*body.whole, toView);
+    if (turned.whole) scene_.Add(turned.whole, PlaceOf(toView), AreaScene::kEmpty, &record);
   }
 
   std::vector<Seen> Find() {
@@ -127,58 +108,74 @@ class MarkedFaces {
   }
 
  private:
-  using Shape = std::shared_ptr<const TurnedBody>;
+  using Shape = std::shared_ptr<const TurnedBody>;  // null for one without triangles
   struct Turned {
     Shape whole;
-    std::map<std::vector<int>, Shape> marked;  // by their faces; null for those that cannot be filled
+    std::map<std::vector<VekFace*>, Shape> marked;
   };
   using Axes = std::array<double, 9>;
+  // Each once, however often it is there.
   struct Body {
-    TessellatedBody whole;
-    std::vector<std::pair<VekFace*, VekFaceMesh>> faces;
+    std::optional<TessellatedBody> whole;
     std::map<Axes, Turned> turned;
-    bool isSound = false;
   };
 
+  Vek4x4Matrix GetWayToView(const Record& record) const {
+    Vek4x4Matrix toModel;
+    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, toModel);
+    return toModel * toView_;
+  }
+  static VekMathVector PlaceOf(const Vek4x4Matrix& toView) {
+    return toView * VekMathPoint() - VekMathPoint();
+  }
   static Axes TurnOf(const Vek4x4Matrix& matrix) {
     VekMathVector x, y, z;
     VekMathPoint origin;
     matrix.GetComponents(x, y, z, origin);
     return {x.GetX(), x.GetY(), x.GetZ(), y.GetX(), y.GetY(), y.GetZ(), z.GetX(), z.GetY(), z.GetZ()};
   }
-
-  static Shape Turn(const Body& body, const std::vector<int>& faces, const Vek4x4Matrix& toView) {
-    std::vector<VekFaceMesh> meshes;
-    for (int face : faces) meshes.push_back(body.faces[face].second);
-    TessellatedBody shape;
-    if (FAILED(MakeBody(meshes, {}, shape)) || shape.triangles.empty()) return nullptr;
-    return std::make_shared<TurnedBody>(shape, toView);
+  static Shape Turn(const TessellatedBody& body, const Vek4x4Matrix& toView) {
+    return body.triangles.empty() ? nullptr : std::make_shared<TurnedBody>(body, toView);
+  }
+  static const void* BodyOf(const Record& record) {
+    const VekDrwSolStruct& solid = *record.solid;
+    return solid.Body ? VekBaseUnknown_var(solid.Body).Get() : VekBaseUnknown_var(solid.PolyBody).Get();
   }
 
-  // Each body once, however often it is there.
-  Body& Tessellate(const VekDrwSolStruct& solid) {
-    const VekBaseUnknown_var object =
-        solid.Body ? VekBaseUnknown_var(solid.Body) : VekBaseUnknown_var(solid.PolyBody);
-    const auto [known, isNew] = bodies_.try_emplace(object.Get());
-    Body& body = known->second;
-    if (!isNew) return body;
+  // Empty when it makes no sense.
+  template <class AddMeshes>
+  static TessellatedBody Tessellate(const AddMeshes& addMeshes) {
     std::vector<VekFaceMesh> meshes;
+    TessellatedBody body;
     try {
-      if (solid.Body)
-        for (const VekTessellation::Face& face : VekTessellate(solid.Body, sag_).faces)
-          meshes.push_back(body.faces.emplace_back(face.face, ToMesh(face)).second);
-      else if (solid.PolyBody)
-        meshes.push_back(ToMesh(*solid.PolyBody->GetPolyBody()));
-      body.isSound = SUCCEEDED(MakeBody(meshes, {}, body.whole));
+      addMeshes(meshes);
+      if (FAILED(MakeBody(meshes, {}, body))) body = {};
     } catch (const VekErrorPtr<VekError>&) {
     }
     return body;
+  }
+  void AddMeshes(VekGeometry* geometry, std::vector<VekFaceMesh>& meshes) const {
+    for (const VekTessellation::Face& face : VekTessellateFaces(geometry, sag_))
+      meshes.push_back(ToMesh(face));
+  }
+  TessellatedBody Tessellate(const std::vector<VekFace*>& faces) const {
+    return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
+      for (VekFace* face : faces) AddMeshes(face, meshes);
+    });
+  }
+  TessellatedBody Tessellate(const VekDrwSolStruct& solid) const {
+    return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
+      if (solid.Body)
+        AddMeshes(solid.Body, meshes);
+      else if (solid.PolyBody)
+        meshes.push_back(ToMesh(*solid.PolyBody->GetPolyBody()));
+    });
   }
 
   const double sag_;
   AreaScene scene_;
   Vek4x4Matrix toView_;
-  std::unordered_map<VekBaseUnknown*, Body> bodies_;
+  std::unordered_map<const void*, Body> bodies_;
   std::vector<const Record*> records_;  // by the kind of their area
 };
 
@@ -217,26 +214,30 @@ class TablesOfMarks {
 
 }  // namespace
 
+// Of each face that the record's source marked: all that operators left of it.
+std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Record& record) {
+  const VekListValVekGeometry_var& marked = record.solid->Geometries;
+  std::vector<std::vector<VekFace*>> parts(marked.Size());
+  VekListPtrVekFace faces;
+  if (record.solid->Body && marked.Size()) record.solid->Body->GetCells(2, faces);
+  for (VekFace* face : faces)
+    for (VekGeometry* ancestor : GetAncestors(record, face))
+      if (const int number = marked.Locate(ancestor)) parts[number - 1].push_back(face);
+  std::erase_if(parts, [](const std::vector<VekFace*>& ofOne) { return ofOne.empty(); });
+  return parts;
+}
+
 void VekDrwHLRComputer::ComputeFilledFaces() {
   if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
   std::vector<const Record*> records;
   for (const Record& record : records_) records.push_back(&record);
-  const std::size_t drawn = records.size();
   for (const Record& record : undrawn_) records.push_back(&record);
-  std::vector<VekMathBox2D> marked;
-  for (const Record* record : records)
-    if (IsMarked(*record)) marked.push_back(FindExtent(*record, request_.plane));
-  const auto mayHideOne = [&](const Record& record) {
-    const VekMathBox2D extent = FindExtent(record, request_.plane);
-    return std::any_of(marked.begin(), marked.end(),
-                       [&](const VekMathBox2D& one) { return one.Intersects(extent); });
-  };
 
   MarkedFaces faces(request_.plane, FindSag(records));
-  for (std::size_t i = 0; i < records.size(); ++i)
-    if ((IsMarked(*records[i]) || mayHideOne(*records[i])) &&
-        !faces.Add(*records[i], i < drawn, [&](VekFace* face) { return GetAncestors(*records[i], face); }))
-      AddName(*records[i], unfilled_);
+  for (const Record* record : records)
+    for (const std::vector<VekFace*>& parts : FindMarkedParts(*record))
+      if (!faces.Add(*record, parts)) AddName(*record, unfilled_);
+  for (const Record& record : records_) faces.AddBefore(record);
   TablesOfMarks marks(feature_);
   std::unordered_map<const Record*, VekBaseUnknown_var> tables;
   for (const auto& [area, record] : faces.Find()) {

@@ -265,7 +265,8 @@ std::vector<std::vector<LineCutter::Points>> LineCutter::CutArea(const std::vect
   };
   std::vector<std::vector<Points>> pieces;
   for (PlanarRegion& region : FindRegions(lines, kNear)) {
-    if (!isInArea(region.inside) || !Keeps(region.inside)) continue;
+    const VekMathPoint2D inside = AreaPositionPointFace(region);
+    if (!isInArea(inside) || !Keeps(inside)) continue;
     std::vector<Points>& piece = pieces.emplace_back();
     piece.push_back(std::move(region.outline));
     for (Points& hole : region.holes) piece.push_back(std::move(hole));

@@ -334,7 +334,8 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) {
   for (int line : FindLinesNear(face))
     filter.DrawPolyline(Trace(lines_[line], filter.GetCellSize() / 4), line + 1);
   for (PlanarRegion& region : filter.ExtractRegionContours()) {
-    if (!face.Contains(region.inside) || !IsSeen(region.inside, number)) continue;
+    const VekMathPoint2D inside = AreaPositionPointFace(region);
+    if (!face.Contains(inside) || !IsSeen(inside, number)) continue;
     Area& area = areas.emplace_back();
     zigZags_.Follow(region.outline);
     area.Add(region.outline);

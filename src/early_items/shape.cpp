@@ -1,7 +1,5 @@
 #include "early_items/shape.h"
 
-#include <cmath>
-
 #include "early_items/pattern_index.h"
 #include "early_items/shape_pattern.h"
 #include "platform/drafting/link_services.h"
@@ -36,7 +34,8 @@ VekIView_var VekEarlyGenShapeDrawShapeExt::View() {
 // Points that lie on the last one kept are left out, and the first one when the contour comes back to it.
 static int AppendContour(const double* xy, int count, double tolerance, VekRawColldouble& kept) {
   auto isNear = [&](const double* a, const double* b) {
-    return std::hypot(a[0] - b[0], a[1] - b[1]) < tolerance;
+    const double x = a[0] - b[0], y = a[1] - b[1];
+    return x * x + y * y < tolerance * tolerance;
   };
   const int before = kept.Size();
   const double* last = xy;

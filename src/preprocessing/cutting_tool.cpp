@@ -60,7 +60,7 @@ VekPolyBody* CuttingTool::GetMesh() {
   if (mesh_ || !body_) return mesh_;
   VekOwned<VekPolyBody> mesh(VekPolyBody::CreateNative());
   std::map<std::array<float, 3>, int> points;  // neighbouring faces share them
-  for (const VekTessellation::Face& face : VekTessellate(body_, GetSag()).faces) {
+  for (const VekTessellation::Face& face : VekTessellateFaces(body_, GetSag())) {
     auto add = [&](int vertex) {
       const float* xyz = &face.vertices[3 * vertex];
       const auto [known, isNew] = points.try_emplace({xyz[0], xyz[1], xyz[2]}, points.size());

@@ -22,7 +22,7 @@ std::shared_ptr<const ClippingVolume> ClippingVolume::Create(const VekIDftGen3DC
   seen.SetBody(body);
 
   std::shared_ptr<ClippingVolume> volume(new ClippingVolume(clipping));
-  for (const VekTessellation::Face& face : VekTessellate(body, PlacedBox::kNear / 2).faces)
+  for (const VekTessellation::Face& face : VekTessellateFaces(body, PlacedBox::kNear / 2))
     for (std::size_t i = 0; i + 2 < face.triangles.size(); i += 3) {
       Triangle& triangle = volume->triangles_.emplace_back();
       for (int corner = 0; corner < 3; ++corner) {

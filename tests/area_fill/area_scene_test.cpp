@@ -75,8 +75,8 @@ struct Scene {
     AreaScene scene(0.01);
     for (int i = 0; i < static_cast<int>(placed.size()); ++i) {
       const auto& [block, place, marked] = placed[i];
-      const int carrier = scene.Add(block->whole, place, AreaScene::kEmpty);
-      if (marked >= 0) scene.Add(block->faces[marked], place, AreaScene::kSurface + i, carrier);
+      scene.Add(block->whole, place, AreaScene::kEmpty, &placed[i]);
+      if (marked >= 0) scene.Add(block->faces[marked], place, AreaScene::kSurface + i, &placed[i]);
     }
     return scene.FindAreas(true);
   }

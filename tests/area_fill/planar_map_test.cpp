@@ -59,7 +59,7 @@ std::string Dump(const std::vector<PlanarRegion>& regions) {
     std::snprintf(text, sizeof text, "%g holes %zu labels", std::round(AreaOf(region)), region.holes.size());
     lines.push_back(text);
     for (int label : region.labels) lines.back() += " " + std::to_string(label);
-    EXPECT_TRUE(Holds(region, region.inside)) << lines.back();
+    EXPECT_TRUE(Holds(region, AreaPositionPointFace(region))) << lines.back();
   }
   std::sort(lines.begin(), lines.end());
   std::string all;
@@ -68,6 +68,36 @@ std::string Dump(const std::vector<PlanarRegion>& regions) {
 }
 
 }  // namespace
+
+// Where nothing else is there the loops themselves are the region, as the map would find it.
+TEST(PlanarMap, TakesLoopsForOneRegionAloneWhereTheyAreOne) {
+  const PlanarLine square = Rectangle(0, 0, 10, 10, 0), hole = Rectangle(1, 4, 3, 2, 0),
+                   beside = Rectangle(20, 0, 25, 5, 0), strip = Rectangle(0, 0, 10, 0.01, 0);
+  const struct {
+    const char* name;
+    std::vector<PlanarLine> loops;
+    double area;
+    bool isRegion;
+  } cases[] = {{"a square", {square}, 100, true},
+               {"with two holes", {hole, square, Rectangle(5, 5, 9, 9, 0)}, 80, true},
+               {"two squares", {square, beside}, 125, false},
+               {"with a hole, and another one beside", {square, hole, beside}, 121, false},
+               {"too thin", {strip}, 0.1, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::vector<Points> loops;
+    for (const PlanarLine& loop : c.loops) loops.push_back(loop.points);
+    const std::optional<PlanarRegion> region = MakeRegion(loops, c.area, 0.1);
+    ASSERT_EQ(region.has_value(), c.isRegion);
+    if (!region) continue;
+    EXPECT_GT(AreaOf(region->outline), 0);
+    EXPECT_NEAR(AreaOf(*region), c.area, 1e-9);
+    const std::vector<PlanarRegion> found = FindRegions(c.loops, 0.1);
+    EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const PlanarRegion& other) {
+      return other.outline == region->outline && other.holes.size() == region->holes.size();
+    }));
+  }
+}
 
 TEST(PlanarMap, FindsWhatLinesEnclose) {
   const PlanarLine square = Rectangle(0, 0, 10, 10, 1);
@@ -190,8 +220,9 @@ TEST(PlanarMap, IsSoundInRandomScenes) {
           EXPECT_FALSE(holder) << "two regions hold it";
           holder = &region;
         }
-      if (holder && isNearALine(holder->inside)) continue;
-      EXPECT_EQ(holder ? signature(holder->inside) : std::vector<int>(), signature(point));
+      const VekMathPoint2D inside = holder ? AreaPositionPointFace(*holder) : VekMathPoint2D();
+      if (holder && isNearALine(inside)) continue;
+      EXPECT_EQ(holder ? signature(inside) : std::vector<int>(), signature(point));
     }
   }
 }
