@@ -142,9 +142,28 @@ Vek2DHatchingRep::Vek2DHatchingRep(int loops, const int* pointsOfLoop, const dou
   }
 }
 
+// How far the area reaches across the lines.
+static double FindWidth(const Vek2DAreaGP& area, double angle) {
+  const float* xy = nullptr;
+  const int* pointsOfLoop = nullptr;
+  int loops = 0;
+  area.GetLoops(xy, pointsOfLoop, loops);
+  double low = VekMathInfinite, high = -VekMathInfinite;
+  for (int i = 0; loops && i < pointsOfLoop[0]; ++i) {
+    const double across = std::cos(angle) * xy[2 * i + 1] - std::sin(angle) * xy[2 * i];
+    low = std::min(low, across), high = std::max(high, across);
+  }
+  return high - low;
+}
+
+// A nut that lies between two lines would seem uncut: small areas get closer ones, among them those of the
+// others.
 void Vek2DHatchingRep::AddFamily(const VekGraphicAttributeSet& attributes, double angle, double pitch,
                                  double offset) {
-  AddGP(GetArea()->CreateHatching(angle * VekPI / 180, pitch, offset), attributes);
+  constexpr int kMostHalvings = 2;
+  const double radians = angle * VekPI / 180, width = FindWidth(*GetArea(), radians);
+  for (int i = 0; i < kMostHalvings && width < pitch; ++i) pitch /= 2;
+  AddGP(GetArea()->CreateHatching(radians, pitch, offset), attributes);
 }
 
 Vek2DDottingRep::Vek2DDottingRep(int loops, const int* pointsOfLoop, const double* xy,

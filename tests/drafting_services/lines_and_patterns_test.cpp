@@ -126,6 +126,18 @@ TEST(Patterns, LeaveHolesOpen) {
   EXPECT_TRUE(PointsOf<Vek2DHatchingRep>(1, 45.0, 1e-9, 0.0).empty()) << "no pen is that fine";
 }
 
+TEST(Patterns, LeaveNoSmallAreaWithoutLine) {
+  const double nut[] = {0, 1, 5, 1, 5, 3, 0, 3};
+  const int points = 4;
+  auto* rep = new Vek2DHatchingRep(1, &points, nut, VekGraphicAttributeSet(), 1, 0, 4, 0);
+  const float* xy = nullptr;
+  int count = 0;
+  if (auto* lines = dynamic_cast<Vek2DLineGP*>(rep->GetGP(0))) lines->GetPoints(xy, count);
+  EXPECT_EQ(std::vector<float>(xy, xy + 2 * count), (std::vector<float>{0, 2, 5, 2}))
+      << "it lies between the lines at 0 and 4";
+  rep->Destroy();
+}
+
 // ---- Boxes ----
 
 TEST(Boxes, ContradictingCornersAreEmpty) {
