@@ -227,6 +227,22 @@ std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Reco
   return parts;
 }
 
+// Views of older versions show marked faces whole, whatever stands before them. Those that were once filled
+// only where they are seen stay so.
+static bool FillsWhatIsSeen(VekBaseUnknown* feature, int version) {
+  constexpr char kBySight[] = "DrwGenFilledFacesHFRAlgo";
+  constexpr int kFirstBySight = 6419000;
+  const VekFields fields(feature);
+  if (Switch::DRW_AreaFromFilledFaces_Old) {
+    fields.Unset(kBySight);
+    return false;
+  }
+  if (fields.GetInteger(kBySight) == 1) return true;
+  if (version < kFirstBySight) return false;
+  fields.SetInteger(kBySight, 1);
+  return true;
+}
+
 void VekDrwHLRComputer::ComputeFilledFaces() {
   if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
   std::vector<const Record*> records;
@@ -237,7 +253,8 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   for (const Record* record : records)
     for (const std::vector<VekFace*>& parts : FindMarkedParts(*record))
       if (!faces.Add(*record, parts)) AddName(*record, unfilled_);
-  for (const Record& record : records_) faces.AddBefore(record);
+  if (FillsWhatIsSeen(feature_, request_.version))
+    for (const Record& record : records_) faces.AddBefore(record);
   TablesOfMarks marks(feature_);
   std::unordered_map<const Record*, VekBaseUnknown_var> tables;
   for (const auto& [area, record] : faces.Find()) {

@@ -139,6 +139,28 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
   EXPECT_EQ(ListAreas(view), std::vector<std::string>()) << "the body itself is in front";
 }
 
+TEST(FilledFaces, OfOlderViewsAreShownWhole) {
+  const MarkedPlate plate;
+  ExamplePart bar("Bar");
+  bar.factory->CreatePad(ExampleSketch(bar, 50).AddRectangle(-10, 20, 70, 30), 5);
+  bar.Update();
+  plate.product.Add(bar, false);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, plate.product.root);
+  const VekFields fields(shown.Feature());
+  const std::vector<std::string> seen = {"area 5300 in 0,0 100,60 of Part.1; Normal at 45"},
+                                 whole = {"area 6000 in 0,0 100,60 of Part.1; Normal at 45"};
+  EXPECT_EQ(ListAreas(view), seen);
+  fields.SetInteger("GenVersion", 6418999);
+  for (const bool wasFilledBySight : {true, false}) {
+    if (!wasFilledBySight) fields.Unset("DrwGenFilledFacesHFRAlgo");
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    EXPECT_EQ(shown.Update(), 0);
+    EXPECT_EQ(ListAreas(view), wasFilledBySight ? seen : whole);
+  }
+}
+
 TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
   const MarkedPlate plate;
   const DrawingFixture drawing;
