@@ -233,9 +233,12 @@ VekSurface* VekCXFace::GetSurface(short* orientation) {
 }
 
 void VekCXFace::GetSurLimits(VekSurLimits& limits) {
-  double umin, umax, vmin, vmax;
-  kernel::Run([&] { BRepTools::UVBounds(AsFace(place_.shape), umin, umax, vmin, vmax); });
-  limits = {{umin, vmin}, {umax, vmax}};
+  if (!limits_) {
+    double umin, umax, vmin, vmax;
+    kernel::Run([&] { BRepTools::UVBounds(AsFace(place_.shape), umin, umax, vmin, vmax); });
+    limits_ = {{umin, vmin}, {umax, vmax}};
+  }
+  limits = *limits_;
 }
 
 VekPlane* VekCXFace::GetPlane() {

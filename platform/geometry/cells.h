@@ -111,7 +111,8 @@ class VekCXFace : public CellOf<VekFace> {
  private:
   VekGeometry* MadeGeometry() override { return surface_; }
   VekSurface_var surface_;
-  FilletSupports* fillet_ = nullptr;  // of its surface
+  std::optional<VekSurLimits> limits_;  // found along all edges
+  FilletSupports* fillet_ = nullptr;    // of its surface
 };
 
 class VekCXVolume : public CellOf<VekCell> {
