@@ -76,6 +76,15 @@ bool LineCutter::Keeps(const VekMathPoint2D& point) const {
   });
 }
 
+bool LineCutter::RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  bool runsAlong = false;
+  for (const Border& border : borders_)
+    ForEachSide(border.region, [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+      runsAlong |= GetDistance(from, a, b) < kNear && GetDistance(to, a, b) < kNear;
+    });
+  return runsAlong;
+}
+
 // Whether the segment comes into the box: it is apart from it only beside one of its sides, or across itself.
 static bool Meets(const VekMathBox2D& box, const VekMathPoint2D& from, const VekMathPoint2D& to) {
   if (std::max(from.GetX(), to.GetX()) < box.GetXMin() || std::min(from.GetX(), to.GetX()) > box.GetXMax() ||
@@ -125,7 +134,8 @@ void LineCutter::AddCrossings(const VekMathPoint2D& from, const VekMathPoint2D& 
       if (std::abs(across) < 1e-12) return;
       const double at = (way.GetX() * side.GetY() - way.GetY() * side.GetX()) / across;
       const double onSide = (way.GetX() * along.GetY() - way.GetY() * along.GetX()) / across;
-      if (onSide >= 0 && onSide <= 1) crossings.push_back(at);
+      const double slack = kNear / side.Norm();  // a line that runs along a side leaves it at its end
+      if (onSide >= -slack && onSide <= 1 + slack) crossings.push_back(at);
     });
     if (!border.region.IsCircle()) continue;
     // |from + t·along − center| = radius

@@ -21,6 +21,8 @@ class LineCutter {
   LineCutter(const LineCutter&) = delete;
 
   bool Keeps(const VekMathPoint2D& point) const;
+  // Whether a straight line lies on one of them.
+  bool RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // As far as a box can tell.
   enum Fate { kStays, kGoes, kMayBeCut };
   Fate Judge(const VekMathBox2D& box) const;

@@ -142,7 +142,7 @@ void VekDrwHRVComputer::DrawSlices() {
   }
   slices_ = ListSlices(request_, view_, model);
   boxSides_ = ListBoxSides(request_.operators3D, model);
-  for (Body& body : bodies_) body.isBefore = IsBeforeSection(slices_, request_.plane, *body.solid, *body.bag);
+  FindWhatIsBefore(slices_);
   VekMathBox2D seen;
   for (const VekDrwHRVSlice& slice : slices_) seen.AddBox(FindExtent(slice));
   if (seen.IsEmpty()) return;
@@ -161,6 +161,7 @@ void VekDrwHRVComputer::DrawSlices() {
   UniteWalls(cell);
   for (const Wall& wall : walls_) NoteEnds(wall.line);
   for (const Wall& wall : walls_) DrawWall(wall, 2 * cell);
+  DrawWhatLiesOnBorders();
   FillFaces();
 }
 
@@ -169,14 +170,14 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
   if (seen.IsEmpty()) return;
   slice_ = &slice;
   cutter_ = std::make_unique<LineCutter>(slice.regions, request_.plane);
+  if (request_.section && request_.section->IsUnfolded()) FindWhatIsBefore({&slice, 1});
   faceEdges_.clear();
   SetUpAreas(slice);
   SetUpImage(slice, seen, cell);
   engine_->Compute();
   if (!request_.CutsBodies()) return;
-  const RasterCuts cuts(*engine_, request_, slices_, slice, cell, [&](const VekDrwHRVSlice& cut, int body) {
-    return IsSpared(cut, bodies_[body - 1]);
-  });
+  const RasterCuts cuts(*engine_, request_, slices_, slice, cell,
+                        [&](const VekDrwHRVSlice& cut, int body) { return FindCut(cut, bodies_[body - 1]); });
   AddWalls(cuts);
   if (!generatesPatterns_) return;
   std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
@@ -243,8 +244,21 @@ int VekDrwHRVComputer::AddArea(const VekMathPlane& side, const VekMathTransforma
   return engine_->AddPlanarClippingArea(axis, VekMathInfinite, VekMathInfinite, 0);
 }
 
-bool VekDrwHRVComputer::IsSpared(const VekDrwHRVSlice& slice, const Body& body) const {
-  return slice.Spares(*body.solid) && !body.isBefore;
+void VekDrwHRVComputer::FindWhatIsBefore(std::span<const VekDrwHRVSlice> slices) {
+  for (Body& body : bodies_) body.isBefore = IsBeforeSection(slices, request_.plane, *body.solid, *body.bag);
+}
+
+const VekMathPlane* VekDrwHRVComputer::FindCut(const VekDrwHRVSlice& slice, const Body& body) {
+  return body.isBefore ? &slice.cut : slice.FindCut(*body.solid);
+}
+
+void VekDrwHRVComputer::AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut) {
+  std::vector<int> spared;
+  for (std::size_t i = 0; i < bodies_.size(); ++i)
+    if (FindCut(slice, bodies_[i]) != &cut) spared.push_back(static_cast<int>(i) + 1);
+  if (spared.size() == bodies_.size()) return;
+  const int area = AddArea(cut, slice.toView.Inverse());
+  for (int body : spared) engine_->SpareBody(area, body);
 }
 
 void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
@@ -257,15 +271,13 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
     if (breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn) limits_.insert(area);
   }
   if (slice.kind == VekDrwHRVSlice::kUncut) return;
-  const VekMathTransformation toModel = slice.toView.Inverse();
-  const int cut = AddArea(slice.cut, toModel);
-  if (slice.end) endArea_ = AddArea(*slice.end, toModel);
-  for (std::size_t i = 0; i < bodies_.size(); ++i) {
-    const int number = static_cast<int>(i) + 1;
-    if (IsSpared(slice, bodies_[i])) engine_->SpareBody(cut, number);
-    // What stays whole ends there all the same.
-    if (slice.end && bodies_[i].solid->Inhibits(VekDftGenSection)) engine_->SpareBody(endArea_, number);
-  }
+  AddCut(slice, slice.cut);
+  if (slice.section) AddCut(slice, *slice.section);
+  if (!slice.end) return;
+  endArea_ = AddArea(*slice.end, slice.toView.Inverse());
+  // What stays whole ends there all the same.
+  for (std::size_t i = 0; i < bodies_.size(); ++i)
+    if (bodies_[i].solid->Inhibits(VekDftGenSection)) engine_->SpareBody(endArea_, static_cast<int>(i) + 1);
 }
 
 // ---- What is to be seen of the cuts ----
@@ -335,20 +347,30 @@ void VekDrwHRVComputer::SnapWalls(double cell) {
     }
 }
 
-// Adds a line that goes on where this one ends. Those on a circle run the same way.
-static bool Unite(std::vector<VekMathPoint2D>& line, std::vector<VekMathPoint2D> next, bool isStraight,
-                  double near) {
+// Adds a line that goes on where this one ends, or lies on it. Those on a circle run the same way.
+static bool UniteStraight(std::vector<VekMathPoint2D>& line, const std::vector<VekMathPoint2D>& next,
+                          double near) {
+  constexpr double kParallel = 1e-4;
+  const VekMathPoint2D start = line.front();
+  const VekMathVector2D along = VekMathDirection2D(line.back() - start), way = next.back() - next.front();
+  auto isBeside = [&](const VekMathPoint2D& point) { return std::abs((point - start) ^ along) > near; };
+  if (std::abs(along ^ way) > kParallel * way.Norm() || std::any_of(line.begin(), line.end(), isBeside) ||
+      std::any_of(next.begin(), next.end(), isBeside))
+    return false;
+  const double end = (line.back() - start) * along, first = (next.front() - start) * along,
+               last = (next.back() - start) * along, low = std::min(first, last),
+               high = std::max(first, last);
+  if (high < -near || low > end + near) return false;
+  auto at = [&](double place) { return start + along * place; };
+  line = {at(std::min(low, 0.0)), at(std::max(high, end))};
+  return true;
+}
+static bool UniteOnCircle(std::vector<VekMathPoint2D>& line, std::vector<VekMathPoint2D> next, double near) {
   auto touch = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a.DistanceTo(b) < near; };
-  if (isStraight) {
-    constexpr double kParallel = 1e-4;
-    const VekMathVector2D along = line.back() - line.front(), way = next.back() - next.front();
-    if (std::abs(along ^ way) > kParallel * along.Norm() * way.Norm()) return false;
-    if (along * way < 0) std::reverse(next.begin(), next.end());
-  }
   if (touch(next.back(), line.front()) && !touch(line.back(), next.front())) std::swap(line, next);
   if (!touch(line.back(), next.front())) return false;
   line.insert(line.end(), next.begin() + 1, next.end());
-  if (!isStraight && touch(line.front(), line.back())) line.back() = line.front();
+  if (touch(line.front(), line.back())) line.back() = line.front();
   return true;
 }
 
@@ -359,7 +381,8 @@ void VekDrwHRVComputer::UniteWalls(double cell) {
     for (std::size_t k = i + 1; k < walls_.size();) {
       Wall &wall = walls_[i], &next = walls_[k];
       if (wall.circle == next.circle && wall.look.lineType == next.look.lineType &&
-          Unite(wall.line, next.line, !wall.circle, near)) {
+          (wall.circle ? UniteOnCircle(wall.line, next.line, near)
+                       : UniteStraight(wall.line, next.line, near))) {
         walls_.erase(walls_.begin() + k);
         k = i + 1;
       } else {
@@ -389,6 +412,34 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
     return;
   }
   StoreLine(line, false, wall.tag, wall.source, look);
+}
+
+// Just beside a bore, say, the material begins at its edge and ends in the wall.
+void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
+  constexpr double kNear = 0.002;
+  for (const Wall& edge : onBorders_) {
+    const VekMathPoint2D &from = edge.line.front(), &to = edge.line.back();
+    const double length = from.DistanceTo(to);
+    const VekMathVector2D along = VekMathDirection2D(to - from);
+    std::vector<std::pair<double, double>> covered{{length, length}};
+    for (const Wall& wall : walls_) {
+      const VekMathPoint2D &start = wall.line.front(), &end = wall.line.back();
+      const VekMathVector2D way = VekMathDirection2D(end - start);
+      if (wall.circle || std::abs((from - start) ^ way) > kNear || std::abs((to - start) ^ way) > kNear)
+        continue;
+      covered.emplace_back(std::min((start - from) * along, (end - from) * along),
+                           std::max((start - from) * along, (end - from) * along));
+    }
+    std::sort(covered.begin(), covered.end());
+    slice_ = edge.slice;
+    double at = 0;
+    for (const auto& [start, end] : covered) {
+      if (start > at + kNear)
+        StoreLine({from + along * at, from + along * std::min(start, length)}, false, edge.tag, edge.source,
+                  edge.look);
+      at = std::max(at, end);
+    }
+  }
 }
 
 // Body by body, as exact views do: who comes first gets the first pattern.

@@ -38,7 +38,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     VekMathTransformation placement;
     Vek3DBagRep* bag;  // the representation in its place
     bool showsHidden;
-    bool isBefore = false;  // a section: of what it spares, this is gone all the same
+    bool isBefore = false;  // what cuts there: of what a section spares, this is gone all the same
   };
   // A connected stretch of a line, as the engine tells of it.
   struct Stretch {
@@ -90,10 +90,14 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   void SetUpImage(const VekDrwHRVSlice& slice, const VekMathBox2D& seen, double cell);
   void SetUpAreas(const VekDrwHRVSlice& slice);
   int AddArea(const VekMathPlane& side, const VekMathTransformation& toModel);
-  bool IsSpared(const VekDrwHRVSlice& slice, const Body& body) const;
+  void FindWhatIsBefore(std::span<const VekDrwHRVSlice> slices);
+  // Null for a body that stays whole.
+  static const VekMathPlane* FindCut(const VekDrwHRVSlice& slice, const Body& body);
+  void AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut);
   void AddWalls(const RasterCuts& cuts);
   void SnapWalls(double cell);
   void UniteWalls(double cell);
+  void DrawWhatLiesOnBorders();
   void NoteEnds(const Points& line);
   // `near`: how exactly the ends of lines are known.
   void DrawWall(const Wall& wall, double near);
@@ -128,8 +132,9 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   std::vector<Wall> walls_;            // of all slices
-  std::vector<LineEnd> lineEnds_;      // of all that is seen
-  Points crossings_;                   // of borders of slices with edges that are seen, and with each other
+  std::vector<Wall> onBorders_;    // edges that run along a side of a slice: a wall there takes their place
+  std::vector<LineEnd> lineEnds_;  // of all that is seen
+  Points crossings_;               // of borders of slices with edges that are seen, and with each other
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
   bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,

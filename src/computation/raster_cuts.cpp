@@ -5,14 +5,14 @@
 
 RasterCuts::RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
                        const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
-                       Spares spares)
+                       FindCut findCut)
     : engine_(engine),
       request_(request),
       slices_(slices),
       slice_(slice),
       toModel_(slice.toView.Inverse()),
       cell_(cell),
-      spares_(std::move(spares)) {}
+      findCut_(std::move(findCut)) {}
 
 bool RasterCuts::IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point) {
   return std::all_of(slice.regions.begin(), slice.regions.end(),
@@ -32,14 +32,16 @@ int RasterCuts::FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2
   // The pieces of an unfolded profile only seem to touch.
   const bool isEnd = next == slices_.end() || (request_.section && request_.section->IsUnfolded());
   const VekHRVComputer::Sight here = Look(shown), there = Look(beside);
-  if (!here.body || here.body != there.body || spares_(isEnd ? slice_ : *next, here.body)) return 0;
+  if (!here.body || here.body != there.body) return 0;
   if (slice_.kind == VekDrwHRVSlice::kSectionCut) return here.cut && there.cut ? here.body : 0;
-  if (isEnd) return here.body;
+  if (isEnd) return here.body;  // whole or not
+  const VekMathPlane *own = findCut_(slice_, here.body), *cut = findCut_(*next, here.body);
+  if (!cut) return 0;
   const VekMathPlane& view = request_.plane;
-  const double height = next->GetHeight(view, beside), ground = height + kSlack * cell_;
+  const double height = GetHeight(*cut, view, beside), ground = height + kSlack * cell_;
   // Where the profile only bends, the first of the two slices draws the edge.
-  const bool isBend = &slice_ < &*next && !slice_.cut.GetNormal().IsParallel(next->cut.GetNormal()) &&
-                      std::abs(slice_.GetHeight(view, beside) - height) < kSlack * cell_;
+  const bool isBend = own && &slice_ < &*next && !own->GetNormal().IsParallel(cut->GetNormal()) &&
+                      std::abs(GetHeight(*own, view, beside) - height) < kSlack * cell_;
   if (isBend) return here.cut && there.cut ? here.body : 0;
   auto stands = [&](const VekHRVComputer::Sight& sight) {
     return (slice_.toView * sight.point - view.GetOrigin()) * view.GetNormal() > ground;

@@ -10,14 +10,14 @@
 class RasterCuts {
  public:
   using Points = std::vector<VekMathPoint2D>;
-  // Whether the cut of the slice leaves the body whole.
-  using Spares = std::function<bool(const VekDrwHRVSlice& slice, int body)>;
+  // What cuts the body in the slice; null when it stays whole there.
+  using FindCut = std::function<const VekMathPlane*(const VekDrwHRVSlice& slice, int body)>;
 
   // `cell`: of the image of the slice, which the engine has just computed. All that is handed in has to live
   // as long.
   RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
              const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
-             Spares spares);
+             FindCut findCut);
 
   bool IsShown(const VekMathPoint2D& point) const { return IsShownBy(slice_, point); }
 
@@ -46,5 +46,5 @@ class RasterCuts {
   const VekDrwHRVSlice& slice_;
   const VekMathTransformation toModel_;
   const double cell_;
-  const Spares spares_;
+  const FindCut findCut_;
 };

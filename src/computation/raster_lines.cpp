@@ -109,16 +109,23 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
     box.AddPoint(points.back());
   }
   const bool isCut = IsCut(stretch);
-  if (generatesPatterns_ && request_.CutsBodies() && (isCut || IsSpared(*slice_, bodies_[stretch.body - 1])))
+  const bool coversCuts =
+      slice_->kind != VekDrwHRVSlice::kUncut && FindCut(*slice_, bodies_[stretch.body - 1]) != &slice_->cut;
+  if (generatesPatterns_ && request_.CutsBodies() && (isCut || coversCuts))
     faceEdges_.push_back({points, 0, stretch.isClosed});
 
   const LineDressup* look = ChooseDressup(stretch);
   if (!look) return;
   const LineDressup own = Switch::DRWColorApproximateInternal ? InColorOf(stretch.attributes, *look) : *look;
   const Source source{stretch.body, stretch.group, slice_->source, isCut};
+  constexpr double kNear = 0.001;
   auto store = [&](const Points& line, bool isClosed) {
     if (look == &breakout_)
       walls_.push_back({line, slice_, source, stretch.tag, own});
+    else if (const Points edge = Straighten(line, kNear); !request_.breakouts.empty() && !isClosed &&
+                                                          edge.size() == 2 &&
+                                                          cutter_->RunsAlongBorder(edge.front(), edge.back()))
+      onBorders_.push_back({edge, slice_, source, stretch.tag, own});
     else
       StoreLine(line, isClosed, stretch.tag, source, own);
     if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);

@@ -19,19 +19,20 @@ static VekMathPoint2D ProjectOn(const VekMathPlane& view, const VekMathPoint& po
   return {x, y};
 }
 
-double VekDrwHRVSlice::GetHeight(const VekMathPlane& view, const VekMathPoint2D& point) const {
-  if (kind == kUncut) return VekMathInfinite;
+double GetHeight(const VekMathPlane& cut, const VekMathPlane& view, const VekMathPoint2D& point) {
   const VekMathVector normal = cut.GetNormal();
   return (cut.GetOrigin() - view.Eval(point.GetX(), point.GetY())) * normal / (view.GetNormal() * normal);
 }
 
-bool VekDrwHRVSlice::Spares(const VekDrwSolStruct& solid) const {
+const VekMathPlane* VekDrwHRVSlice::FindCut(const VekDrwSolStruct& solid) const {
   using Solid = VekDrwSolStruct;
-  if (kind == kSection)
-    return solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2) ||
-           solid.Inhibits(VekDftGenSection);
-  return kind == kBreakout &&
-         (solid.Flags & (Solid::kExcluded | Solid::kNoBreakouts) || solid.Inhibits(VekDftGenBreakout));
+  const bool staysInSections = solid.Flags & (Solid::kUncutInSections | Solid::kUncutInSections2) ||
+                               solid.Inhibits(VekDftGenSection),
+             staysInBreakouts =
+                 solid.Flags & (Solid::kExcluded | Solid::kNoBreakouts) || solid.Inhibits(VekDftGenBreakout);
+  if (kind == kUncut || (kind == kSection && staysInSections)) return nullptr;
+  if (kind != kBreakout || !staysInBreakouts) return &cut;
+  return section && !staysInSections ? &*section : nullptr;
 }
 
 // ---- Sections ----
@@ -113,6 +114,21 @@ static void Fail(const VekIView_var& view, const char* key) {
   VekThrow(new VekDrwViewError(VekBaseUnknown_var(view), key));
 }
 
+// A section shows nothing beside its profile, and cuts what breakouts leave whole.
+static std::vector<Slice> DivideBreakouts(const std::vector<Slice>& slices) {
+  const auto opened = std::find_if(slices.begin(), slices.end(),
+                                   [](const Slice& slice) { return slice.kind == Slice::kBreakout; });
+  std::vector<Slice> parts(slices.begin(), opened);
+  for (auto breakout = opened; breakout != slices.end(); ++breakout)
+    for (auto cut = slices.begin(); cut != opened; ++cut) {
+      Slice& part = parts.emplace_back(*breakout);
+      part.end = cut->end;
+      part.section = cut->cut;
+      part.regions.push_back(cut->regions.front());
+    }
+  return parts;
+}
+
 // What is cut deeper there takes the place of the rest.
 static void GiveWayToDeeperOnes(std::vector<Slice>& slices) {
   for (std::size_t i = 0; i < slices.size(); ++i)
@@ -136,7 +152,8 @@ static std::vector<Slice> ListCuts(const ViewRequest& request, const VekIView_va
   if (cannotBeOpened || FAILED(VekDrwHRVToolbox::IsBreakoutViewCompatibleWithHRV(view, nullptr)))
     Fail(view, "BreakoutApproximateError");
   auto comesFirst = [&](const Slice& a, const Slice& b) {
-    return a.GetHeight(request.plane, {}) > b.GetHeight(request.plane, {});
+    return b.kind != Slice::kUncut && (a.kind == Slice::kUncut || GetHeight(a.cut, request.plane, {}) >
+                                                                      GetHeight(b.cut, request.plane, {}));
   };
   std::stable_sort(slices.begin(), slices.end(), comesFirst);
   std::stable_sort(opened.begin(), opened.end(), comesFirst);
@@ -144,10 +161,9 @@ static std::vector<Slice> ListCuts(const ViewRequest& request, const VekIView_va
   std::erase_if(opened, [&](const Slice& breakout) { return comesFirst(breakout, slices.front()); });
   if (!opened.empty() && comesFirst(opened.front(), slices.back()))
     Fail(view, "BreakoutSectionApproximateError");
-  for (Slice& breakout : opened) breakout.end = slices.front().end;
   std::move(opened.begin(), opened.end(), std::back_inserter(slices));
   GiveWayToDeeperOnes(slices);
-  return slices;
+  return request.section ? DivideBreakouts(slices) : slices;
 }
 
 std::vector<VekDrwHRVSlice> ListSlices(const ViewRequest& request, const VekIView_var& view,
@@ -164,7 +180,7 @@ namespace {
 
 class DepthRender : public VekPlacedRender {
  public:
-  DepthRender(const std::vector<Slice>& slices, const VekMathPlane& view) : slices_(slices), view_(view) {}
+  DepthRender(std::span<const Slice> slices, const VekMathPlane& view) : slices_(slices), view_(view) {}
   void Draw3DFace(Vek3DFaceGP& face) override {
     const float* vertices = face.GetMesh().vertices.data();
     const std::vector<int> corners = face.ListTriangles();
@@ -180,6 +196,7 @@ class DepthRender : public VekPlacedRender {
  private:
   bool ReachesBehind(const VekMathPoint& from, const VekMathPoint& to) const {
     return std::any_of(slices_.begin(), slices_.end(), [&](const Slice& slice) {
+      if (slice.kind != Slice::kSection) return false;
       const VekMathPoint a = slice.toView * from, b = slice.toView * to;
       const VekMathVector normal = slice.cut.GetNormal();
       const double atA = (a - slice.cut.GetOrigin()) * normal, atB = (b - slice.cut.GetOrigin()) * normal;
@@ -203,13 +220,13 @@ class DepthRender : public VekPlacedRender {
     });
   }
 
-  const std::vector<Slice>& slices_;
+  std::span<const Slice> slices_;
   const VekMathPlane& view_;
 };
 
 }  // namespace
 
-bool IsBeforeSection(const std::vector<VekDrwHRVSlice>& slices, const VekMathPlane& view,
+bool IsBeforeSection(std::span<const VekDrwHRVSlice> slices, const VekMathPlane& view,
                      const VekDrwSolStruct& solid, Vek3DRep& rep) {
   if (slices.front().kind != Slice::kSection || !(solid.Flags & VekDrwSolStruct::kUncutInSections) ||
       solid.Inhibits(VekDftGenSection))

@@ -2,10 +2,12 @@
 
 #include <sstream>
 
+#include "computation/raster_slices.h"
 #include "interfaces/polyline.h"
 #include "links/generation_context.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/visualisation/primitives.h"
+#include "preprocessing/solid_record.h"
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -325,6 +327,10 @@ TEST(RasterView, IsCutLikeTheExactOne) {
        }},
       {"bent", kFront, false, Section({{-50, 5}, {60, 5}, {90, 15}, {150, 15}})},
       {"breakouts", kTop, true, breakouts},
+      {"breakout beside a bore", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         OpenFront(drawing, view, {VekMathPoint2D(33.3, -10), VekMathPoint2D(100, 9)}, 30);
+       }},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
       {"section in a box", kFront, false,
        [&](const DrawingFixture& drawing, const VekIView_var& view) {
@@ -342,9 +348,17 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
     for (const VekBaseUnknown_var& product : container->ListMembersHere(VekIPLMProducts::ClassName()))
       if (VekIAlias_var(product)->GetAlias() == "Bolt")
         VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);
+  auto withoutAxes = [](auto setUp) {
+    return [=](const DrawingFixture& drawing, const VekIView_var& view) {
+      view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
+      setUp(drawing, view);
+    };
+  };
   const CutView cases[] = {
       {"through a bolt", kFront, true, Section({{-50, 30}, {150, 30}})},
       {"between the bolts", kFront, false, Section({{-50, 50}, {150, 50}})},
+      {"that ends in a bolt", kFront, false, withoutAxes(Section({{-50, 30}, {32, 30}}))},
+      {"that bends in a bolt", kFront, false, withoutAxes(Section({{-50, 30}, {32, 30}, {90, 110}}, 1))},
       {"stepped", kFront, false, Section({{-50, 30}, {28, 30}, {28, 75}, {150, 75}})},
       {"cut", kFront, false, Section({{-50, 30}, {150, 30}}, 0, 1)},
       {"of limited depth", kFront, false,
@@ -354,6 +368,33 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
        }},
   };
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
+}
+
+// Breakouts may spare what sections cut, and the other way round.
+TEST(RasterView, CutsEachBodyByWhatTakesIt) {
+  using Solid = VekDrwSolStruct;
+  VekDrwHRVSlice section, breakout, opened;
+  section.kind = VekDrwHRVSlice::kSection;
+  breakout.kind = opened.kind = VekDrwHRVSlice::kBreakout;
+  opened.section = section.cut;
+  const struct {
+    const char* name;
+    unsigned flags;
+    const VekMathPlane *bySection, *byBreakout, *inOpenedSection;
+  } cases[] = {
+      {"ordinary", 0, &section.cut, &breakout.cut, &opened.cut},
+      {"whole in breakouts", Solid::kNoBreakouts, &section.cut, nullptr, &*opened.section},
+      {"whole in sections", Solid::kUncutInSections, nullptr, &breakout.cut, &opened.cut},
+      {"whole", Solid::kUncutInSections2 | Solid::kNoBreakouts, nullptr, nullptr, nullptr},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Solid solid;
+    solid.Flags = c.flags;
+    EXPECT_EQ(section.FindCut(solid), c.bySection);
+    EXPECT_EQ(breakout.FindCut(solid), c.byBreakout);
+    EXPECT_EQ(opened.FindCut(solid), c.inOpenedSection);
+  }
 }
 
 std::string GetError(const ChangedView& shown) {
