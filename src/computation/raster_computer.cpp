@@ -106,6 +106,7 @@ HRESULT VekDrwHRVComputer::Clean() {
   bodies_.clear();
   stabilizers_.clear();
   slices_.clear();
+  steps_.reset();
   cutter_.reset();
   engine_.reset();
   filter_.reset();
@@ -141,6 +142,8 @@ void VekDrwHRVComputer::DrawSlices() {
     Warn("BreakoutApproximateError");
   }
   slices_ = ListSlices(request_, view_, model);
+  if (request_.section && request_.section->type != VekSectionFacesOnly)
+    steps_.emplace(*request_.section, request_.plane);
   boxSides_ = ListBoxSides(request_.operators3D, model);
   FindWhatIsBefore(slices_);
   VekMathBox2D seen;
@@ -158,6 +161,7 @@ void VekDrwHRVComputer::DrawSlices() {
     }
   }
   SnapWalls(cell);
+  OutlineSteps();
   UniteWalls(cell);
   for (const Wall& wall : walls_) NoteEnds(wall.line);
   for (const Wall& wall : walls_) DrawWall(wall, 2 * cell);
@@ -180,8 +184,39 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
                         [&](const VekDrwHRVSlice& cut, int body) { return FindCut(cut, bodies_[body - 1]); });
   AddWalls(cuts);
   if (!generatesPatterns_) return;
+  AddFaces(cuts);
+}
+
+void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
   std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
+  for (const PlanarRegion& face : faces) {
+    if (!steps_) break;
+    auto add = [&](const Points& contour) {
+      for (std::size_t i = 0; i < contour.size(); ++i)
+        steps_->AddEdge(&bodies_[face.kind - 1], face.inside, contour[i], contour[(i + 1) % contour.size()]);
+    };
+    add(face.outline);
+    std::for_each(face.holes.begin(), face.holes.end(), add);
+  }
   std::move(faces.begin(), faces.end(), std::back_inserter(faces_));
+}
+
+// Where hatching ends on one side of a step, the body has an outline.
+void VekDrwHRVComputer::OutlineSteps() {
+  if (!steps_ || !generatesPatterns_) return;
+  std::vector<Wall> walls;
+  for (const Wall& wall : std::exchange(walls_, {})) {
+    const std::vector<SectionSteps::Piece> pieces = steps_->Split(wall.line.front(), wall.line.back());
+    if (pieces.empty()) walls.push_back(wall);
+    for (const SectionSteps::Piece& piece : pieces) {
+      Wall& part = walls.emplace_back(wall);
+      part.line = {piece.from, piece.to};
+      if (piece.goesOn) continue;
+      part.look = usesStyle_ ? solidSection_ : vivid_;
+      part.source.drawnBy = nullptr;  // what the user changes of the step leaves it alone
+    }
+  }
+  walls_ = std::move(walls);
 }
 
 // In the place where the view shows it.
@@ -381,6 +416,7 @@ void VekDrwHRVComputer::UniteWalls(double cell) {
     for (std::size_t k = i + 1; k < walls_.size();) {
       Wall &wall = walls_[i], &next = walls_[k];
       if (wall.circle == next.circle && wall.look.lineType == next.look.lineType &&
+          wall.look.thickness == next.look.thickness &&
           (wall.circle ? UniteOnCircle(wall.line, next.line, near)
                        : UniteStraight(wall.line, next.line, near))) {
         walls_.erase(walls_.begin() + k);

@@ -8,6 +8,7 @@
 
 #include "computation/border_kinks.h"
 #include "computation/raster_cuts.h"
+#include "computation/section_steps.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
 #include "platform/hidden_line/raster.h"
@@ -96,6 +97,8 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   void AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut);
   void AddWalls(const RasterCuts& cuts);
   void SnapWalls(double cell);
+  void AddFaces(const RasterCuts& cuts);
+  void OutlineSteps();
   void UniteWalls(double cell);
   void DrawWhatLiesOnBorders();
   void NoteEnds(const Points& line);
@@ -132,6 +135,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   std::vector<Wall> walls_;            // of all slices
+  std::optional<SectionSteps> steps_;
   std::vector<Wall> onBorders_;    // edges that run along a side of a slice: a wall there takes their place
   std::vector<LineEnd> lineEnds_;  // of all that is seen
   Points crossings_;               // of borders of slices with edges that are seen, and with each other

@@ -79,13 +79,29 @@ std::vector<RasterCuts::Wall> RasterCuts::FindWalls(const Points& border) const 
 
 // ---- Faces ----
 
+int RasterCuts::FindCutBody(const VekMathPoint2D& point) const {
+  const VekHRVComputer::Sight sight = IsShown(point) ? Look(point) : VekHRVComputer::Sight();
+  return sight.cut ? sight.body : 0;
+}
+
+// A bore that the cut only touches shows there, too, or what fills it.
+int RasterCuts::FindCutBodyAround(const VekMathPoint2D& point) const {
+  if (const int body = FindCutBody(point)) return body;
+  const VekHRVComputer::Sight sight = Look(point);
+  const bool liesInCut = sight.body && std::abs((slice_.toView * sight.point - slice_.cut.GetOrigin()) *
+                                                slice_.cut.GetNormal()) < cell_;
+  for (const VekMathVector2D& aside : {VekMathVector2D(1.5 * cell_, 0), VekMathVector2D(0, 1.5 * cell_)}) {
+    const int body = liesInCut ? FindCutBody(point + aside) : 0;
+    if (body && body == FindCutBody(point - aside)) return body;
+  }
+  return 0;
+}
+
 std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines) const {
   constexpr double kSame = 0.001;
   for (const ViewRegion& region : slice_.regions) lines.push_back({TraceRegion(region), 0, true});
-  std::vector<PlanarRegion> faces = FindRegions(lines, kSame, [&](const VekMathPoint2D& point) {
-    const VekHRVComputer::Sight sight = IsShown(point) ? Look(point) : VekHRVComputer::Sight();
-    return sight.cut ? sight.body : 0;
-  });
+  std::vector<PlanarRegion> faces =
+      FindRegions(lines, kSame, [&](const VekMathPoint2D& point) { return FindCutBodyAround(point); });
   std::erase_if(faces, [](const PlanarRegion& face) { return !face.kind; });
   return faces;
 }

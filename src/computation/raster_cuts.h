@@ -36,6 +36,9 @@ class RasterCuts {
  private:
   static bool IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point);
   VekHRVComputer::Sight Look(const VekMathPoint2D& point) const;
+  // Whose cut face is seen there; 0: none.
+  int FindCutBody(const VekMathPoint2D& point) const;
+  int FindCutBodyAround(const VekMathPoint2D& point) const;
   // The body whose wall stands there; 0: none.
   int FindWall(const VekMathPoint2D& point, const VekMathVector2D& aside) const;
   int FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2D& beside) const;

@@ -216,6 +216,13 @@ auto Section(std::vector<VekMathPoint2D> line, int unfolding = 0, int type = 0) 
   };
 }
 
+auto WithoutAxes(std::function<void(const DrawingFixture&, const VekIView_var&)> setUp) {
+  return [=](const DrawingFixture& drawing, const VekIView_var& view) {
+    view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
+    setUp(drawing, view);
+  };
+}
+
 double MeasureAreas(const VekIHlrView_var& view) {
   double area = 0;
   for (const VekIDrawShape_var shape : view->GetShapeList()) {
@@ -263,19 +270,13 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   const bool isInBox = exact->GetGenerSpec()->Get3DOperators().Size() > 0;
   EXPECT_TRUE(isInBox || AreAlike(DumpDressUp(raster), DumpDressUp(exact)));
   const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
-  // Where a step has cut material on one side only, the exact view draws an outline, and this one still a
-  // step.
-  auto join = [](std::vector<Polyline> lines, const std::vector<Polyline>& others) {
-    lines.insert(lines.end(), others.begin(), others.end());
-    return lines;
-  };
-  EXPECT_EQ(Lines::Miss(wanted.visible, join(found.visible, found.steps)), 0);
+  EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
   EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
   std::vector<Polyline> any = found.hidden;
   any.insert(any.end(), found.visible.begin(), found.visible.end());
   EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
   EXPECT_EQ(Lines::Miss(wanted.steps, found.steps), 0);
-  EXPECT_EQ(Lines::Miss(found.steps, join(wanted.steps, wanted.visible)), 0);
+  EXPECT_EQ(Lines::Miss(found.steps, wanted.steps), 0);
   EXPECT_EQ(Lines::Miss(wanted.zigZags, found.zigZags), 0);
   EXPECT_EQ(Lines::Miss(found.zigZags, wanted.zigZags), 0);
   EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
@@ -348,17 +349,11 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
     for (const VekBaseUnknown_var& product : container->ListMembersHere(VekIPLMProducts::ClassName()))
       if (VekIAlias_var(product)->GetAlias() == "Bolt")
         VekProductServices::SetAttribute(VekIPrdObject_var(product), "E_DrwUncutInSections", true);
-  auto withoutAxes = [](auto setUp) {
-    return [=](const DrawingFixture& drawing, const VekIView_var& view) {
-      view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
-      setUp(drawing, view);
-    };
-  };
   const CutView cases[] = {
       {"through a bolt", kFront, true, Section({{-50, 30}, {150, 30}})},
       {"between the bolts", kFront, false, Section({{-50, 50}, {150, 50}})},
-      {"that ends in a bolt", kFront, false, withoutAxes(Section({{-50, 30}, {32, 30}}))},
-      {"that bends in a bolt", kFront, false, withoutAxes(Section({{-50, 30}, {32, 30}, {90, 110}}, 1))},
+      {"that ends in a bolt", kFront, false, WithoutAxes(Section({{-50, 30}, {32, 30}}))},
+      {"that bends in a bolt", kFront, false, WithoutAxes(Section({{-50, 30}, {32, 30}, {90, 110}}, 1))},
       {"stepped", kFront, false, Section({{-50, 30}, {28, 30}, {28, 75}, {150, 75}})},
       {"cut", kFront, false, Section({{-50, 30}, {150, 30}}, 0, 1)},
       {"of limited depth", kFront, false,
@@ -368,6 +363,16 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
        }},
   };
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
+}
+
+// So wide that the line at which they touch runs through the middle of cells.
+TEST(RasterView, IsHatchedWhereTheCutOnlyTouchesABore) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 43, 30), 10);
+  block.factory->CreateHole(block.body, {21.5, 15, 10}, {0, 0, -1}, 10, 0);
+  block.Update();
+  ExpectLikeExact({"block", kFront, false, WithoutAxes(Section({{-10, 10}, {50, 10}}))},
+                  PartInProduct(block).root);
 }
 
 // Breakouts may spare what sections cut, and the other way round.
