@@ -286,13 +286,19 @@ class RasterImage::Tile {
     std::vector<Mark> marks_;
   };
 
-  // Lines that are seen take their cells first, then outlines along smooth edges, which may run on the border
-  // of a face that is seen from the side, then what is free on one side only, then hidden ones.
-  enum Rank { kFirst, kAlongSmoothEdge, kHalfFree, kHidden, kNone };
+  // Lines that are seen take their cells first, then minor outlines, then what is free on one side only, then
+  // hidden lines.
+  enum Rank { kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
+  // One along a smooth edge may run on the border of a face that is seen from the side, and that of a hole
+  // through a thin wall on the edge of the hole.
+  static bool IsMinorOutline(const Line& line) {
+    constexpr int kShort = 24;
+    return line.isAlongSmoothEdge || (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
+  }
   static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
     switch (stretch.exposure) {
       case kFree:
-        return body.scene->lines[stretch.line].isAlongSmoothEdge ? kAlongSmoothEdge : kFirst;
+        return IsMinorOutline(body.scene->lines[stretch.line]) ? kMinorOutline : kFirst;
       case kFreeOnOneSide:
         return kHalfFree;
       case kCovered:
@@ -313,7 +319,7 @@ class RasterImage::Tile {
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
     if (!isAny) return;
     Marks marks;
-    for (const Rank rank : {kFirst, kAlongSmoothEdge, kHalfFree, kHidden})
+    for (const Rank rank : {kFirst, kMinorOutline, kHalfFree, kHidden})
       for (std::size_t i = 0; i < bodies.size(); ++i) {
         if (rank == kHidden && !image_.bodies_[bodies[i]].showsHidden) continue;
         std::vector<Stretch> judged;
