@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "dressup/face_analysis.h"
-#include "interfaces/view_request.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
@@ -21,10 +20,11 @@ VekHandle<SectionFront> SectionFront::Of(const VekIView_var& view) {
 
 SectionFront::SectionFront(const VekIView_var& view) : view_(view) {
   constexpr double kFarAway = 1e7;
-  const VekIGenerSpec_var parameters = view->GetGenerSpec();
-  const SectionProfile section =
-      ReadSectionProfile(parameters ? parameters->GetSection() : VekISpecObject_var());
-  if (section.segments.empty()) return;
+  ViewRequest request = ReadViewRequest(view);
+  breakouts_ = std::move(request.breakouts);
+  toEye_ = request.plane.GetNormal();
+  if (!request.section || request.section->segments.empty()) return;
+  const SectionProfile& section = *request.section;
   plane_ = section.plane;
   sight_ = VekMathDirection(section.segments.front().sight) * VekGetDefaultTolerance().GetLength();
   for (const VekMathPoint& point : section.GetPoints())
@@ -71,6 +71,32 @@ int SectionFront::CountCrossings(const VekMathPoint2D& from, const VekMathPoint2
 
 bool SectionFront::Takes(VekIDftLinkableObject& instance, const VekMathPoint& start,
                          const VekMathPoint& end) {
+  if (SectionTakes(instance, start, end)) return true;
+  return std::any_of(breakouts_.begin(), breakouts_.end(),
+                     [&](const BreakoutRequest& breakout) { return BreakoutTakes(breakout, start, end); }) &&
+         !sparedInBreakouts_.count(ReadPath(instance));
+}
+
+bool SectionFront::BreakoutTakes(const BreakoutRequest& breakout, const VekMathPoint& start,
+                                 const VekMathPoint& end) const {
+  constexpr int kSteps = 8;
+  VekMathPlane bottom, top;
+  if (breakout.region.IsEmpty() ||
+      FAILED(VekIDftGenBreakOut_var(breakout.breakout)->GetPlanesForView(view_, &bottom, &top)))
+    return false;
+  for (int i = 0; i <= kSteps; ++i) {
+    const VekMathPoint point = start + (end - start) * (double(i) / kSteps);
+    double x = 0, y = 0;
+    breakout.region.plane.Project(point, x, y);
+    const bool isBefore =
+        (point - bottom.GetOrigin()) * toEye_ > VekGetDefaultTolerance().GetLength();  // of the cut
+    if (!isBefore || breakout.region.Keeps({x, y})) return false;
+  }
+  return true;
+}
+
+bool SectionFront::SectionTakes(VekIDftLinkableObject& instance, const VekMathPoint& start,
+                                const VekMathPoint& end) const {
   if (profile_.empty()) return false;
   // What lies in the cut itself stays.
   const VekMathPoint2D from = Flatten(start + sight_), to = Flatten(end + sight_);

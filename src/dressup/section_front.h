@@ -1,4 +1,4 @@
-// What the section of a view takes away: all that lies before its cut.
+// What the section and the breakouts of a view take away: all that lies before their cuts.
 #pragma once
 
 #include <optional>
@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "dressup/near_places.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
 
@@ -21,7 +22,8 @@ class SectionFront : public virtual VekBaseUnknown {
   explicit SectionFront(const VekIView_var& view);
 
   // The instance is not cut, and shows with all that belongs to it.
-  void Spare(VekIDftLinkableObject& instance) { spared_.insert(ReadPath(instance)); }
+  void SpareInSection(VekIDftLinkableObject& instance) { spared_.insert(ReadPath(instance)); }
+  void SpareInBreakouts(VekIDftLinkableObject& instance) { sparedInBreakouts_.insert(ReadPath(instance)); }
   // Whether the whole line goes, which belongs to the instance.
   bool Takes(VekIDftLinkableObject& instance, const VekMathPoint& start, const VekMathPoint& end);
   // Whether a hole goes that is seen from its end. It may be deeper than the cut: then its edge is still
@@ -35,13 +37,19 @@ class SectionFront : public virtual VekBaseUnknown {
   static Path ReadPath(VekIDftLinkableObject& link);
   VekMathPoint2D Flatten(const VekMathPoint& point) const;
   int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  bool SectionTakes(VekIDftLinkableObject& instance, const VekMathPoint& start,
+                    const VekMathPoint& end) const;
+  bool BreakoutTakes(const BreakoutRequest& breakout, const VekMathPoint& start,
+                     const VekMathPoint& end) const;
 
   VekIView_var view_;
   VekMathPlane plane_;                   // of the profile
   std::vector<VekMathPoint2D> profile_;  // whose ends run on; empty when nothing is cut
   VekMathPoint2D before_;                // a place before the cut
   VekMathVector sight_;                  // from there into what stays, as long as the tolerance
-  std::set<Path> spared_;
+  std::set<Path> spared_, sparedInBreakouts_;
+  std::vector<BreakoutRequest> breakouts_;
+  VekMathVector toEye_;
   std::optional<std::vector<VekMathPoint2D>> centers_;  // of all drawn circles, once somebody asked
   NearPlaces placesOfCenters_;
 };

@@ -84,19 +84,29 @@ static void RemoveNonUpdatableElements(const VekIView_var& view, VekBaseUnknown*
   }
 }
 
-static bool StaysWhole(const std::shared_ptr<VekDrwSolStruct>& solid) {
-  return (solid->Body || solid->Rep.Get()) &&
-         solid->Flags & (VekDrwSolStruct::kUncutInSections | VekDrwSolStruct::kUncutInSections2);
+static bool IsShown(const VekDrwSolStruct& solid) {
+  return solid.Body || solid.Rep.Get();
+}
+static bool StaysWholeInSection(const std::shared_ptr<VekDrwSolStruct>& solid) {
+  using Solid = VekDrwSolStruct;
+  return IsShown(*solid) && solid->Flags & (Solid::kUncutInSections | Solid::kUncutInSections2);
+}
+static bool StaysWholeInBreakouts(const std::shared_ptr<VekDrwSolStruct>& solid) {
+  using Solid = VekDrwSolStruct;
+  return IsShown(*solid) &&
+         (solid->Flags & (Solid::kExcluded | Solid::kNoBreakouts) || solid->Inhibits(VekDftGenBreakout));
 }
 
 // Whole screws show what is published for them, also before the cut.
 static void SpareWholeParts(const ViewRun& run) {
-  if (!run.request.section) return;
+  if (!run.request.section && run.request.breakouts.empty()) return;
   const VekHandle<SectionFront> front = SectionFront::Of(run.view);
   for (const auto& instance : run.instances) {
     const SolidRecords& solids = instance->GetSolids();
-    if (std::any_of(solids.begin(), solids.end(), StaysWhole))
-      front->Spare(*instance->GetDftLinkableObject());
+    if (std::any_of(solids.begin(), solids.end(), StaysWholeInSection))
+      front->SpareInSection(*instance->GetDftLinkableObject());
+    if (std::any_of(solids.begin(), solids.end(), StaysWholeInBreakouts))
+      front->SpareInBreakouts(*instance->GetDftLinkableObject());
   }
 }
 

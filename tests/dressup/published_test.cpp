@@ -13,6 +13,7 @@
 #include "platform/sketch/sketches.h"
 #include "tests/dressup/shown_part.h"
 #include "tests/dressup/symbol_source.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
@@ -564,6 +565,42 @@ TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
                                        "center 90,10 3.3\ncenter 90,50 3.3\n" + c.tappedHole.second);
     }
   }
+}
+
+// Seen from above, where a breakout opens most of the bracket.
+TEST(Published, LinesGoWithWhatABreakoutTookAway) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  // In the breakout, beneath it, and from beside it into it.
+  const VekMathLine axes[] = {{{30, 10, 9}, VekMathVector(10, 0, 0)},
+                              {{30, 10, 2}, VekMathVector(10, 0, 0)},
+                              {{10, 10, 9}, VekMathVector(30, 0, 0)}};
+  const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
+    for (const VekMathLine& line : axes) {
+      const auto axis =
+          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+      axis->SetAxis(&line, nullptr, nullptr);
+      axis->SetElement(bracket.boss);
+      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
+    }
+    const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+    const VekMathCircle tappedHole({72, 30, 25}, {1, 0, 0}, {0, 1, 0}, 3);
+    center->SetCircle(&tappedHole);
+    center->SetElement(bracket.boss);
+    request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+    return S_OK;
+  });
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const double depth : {8, 3}) {
+      SCOPED_TRACE(testing::Message() << "down to " << depth << " in mode " << mode);
+      const ShownPart shown(product.root, FromAbove());
+      EXPECT_EQ(ListPublished(shown.view).size(), 4u);
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      AddBreakout(shown.view, NewRectangle(shown.drawing.document, 20, 3, 95, 55), depth, 50);
+      shown.Update();
+      const bool cutsHole = depth > 5;
+      EXPECT_EQ(ListPublished(shown.view).size(), cutsHole ? 3u : 2u);
+    }
 }
 
 TEST(Published, ASourceThatFailsCostsItsOwnSymbolsOnly) {
