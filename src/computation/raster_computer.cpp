@@ -191,9 +191,10 @@ void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
   std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
   for (const PlanarRegion& face : faces) {
     if (!steps_) break;
+    const VekMathPoint2D inside = AreaPositionPointFace(face);
     auto add = [&](const Points& contour) {
       for (std::size_t i = 0; i < contour.size(); ++i)
-        steps_->AddEdge(&bodies_[face.kind - 1], face.inside, contour[i], contour[(i + 1) % contour.size()]);
+        steps_->AddEdge(&bodies_[face.kind - 1], inside, contour[i], contour[(i + 1) % contour.size()]);
     };
     add(face.outline);
     std::for_each(face.holes.begin(), face.holes.end(), add);
