@@ -173,6 +173,7 @@ HRESULT VekDftGenContext::Transform(const VekMathTransformation& placement) {
   if (!placement.Invert(inverse)) return E_INVALIDARG;
   fields_.placement = fields_.placement ? *fields_.placement * placement : placement;
   for (VekMathPlane& plane : fields_.planes) plane.Transform(inverse);
+  for (VekMathPlane& plane : fields_.cuts) plane.Transform(inverse);
   return S_OK;
 }
 HRESULT VekDftGenContext::SetTransformation(const VekMathTransformation& placement) {
@@ -191,6 +192,12 @@ VekListPtrVekMathPlane VekDftGenContext::GetProjectionPlanes() {
   VekListPtrVekMathPlane planes;
   for (VekMathPlane& plane : fields_.planes) planes.Append(&plane);
   return planes;
+}
+
+HRESULT VekDftGenContext::AddCut(const VekMathPlane& plane) {
+  if (locked_) return E_ACCESSDENIED;
+  fields_.cuts.push_back(plane);
+  return S_OK;
 }
 
 HRESULT VekDftGenContext::Set3DOperatorList(VekIUnknownList* operators) {
@@ -309,6 +316,7 @@ int VekDftGenContext::Compare(const VekDftGenContext* other) const {
            a.rootOccurrence == b.rootOccurrence && a.drawing == b.drawing &&
            a.lastShapeFeature == b.lastShapeFeature && SamePlacement(a.placement, b.placement) &&
            std::equal(a.planes.begin(), a.planes.end(), b.planes.begin(), b.planes.end(), samePlane) &&
+           std::equal(a.cuts.begin(), a.cuts.end(), b.cuts.begin(), b.cuts.end(), samePlane) &&
            a.version == b.version && a.representationMode == b.representationMode &&
            a.stampAlgorithm == b.stampAlgorithm && a.pointGeneration == b.pointGeneration &&
            a.scale == b.scale && a.dimensions == b.dimensions && a.monoRep == b.monoRep &&

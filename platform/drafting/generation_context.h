@@ -140,6 +140,9 @@ class VekDftGenContext : public VekIDftGenContext, public VekIDftGenRequestInfo 
   HRESULT AddProjectionPlane(const VekMathPlane& plane);
   // The planes live as long as the context.
   VekListPtrVekMathPlane GetProjectionPlanes();
+  // Where sections and breakouts cut at right angles to the sight. They are carried along like those planes.
+  HRESULT AddCut(const VekMathPlane& plane);
+  const std::deque<VekMathPlane>& GetCuts() const { return fields_.cuts; }
   HRESULT Set3DOperatorList(VekIUnknownList* operators);
   VekIUnknownList_var Get3DOperatorList() const;
 
@@ -180,7 +183,7 @@ class VekDftGenContext : public VekIDftGenContext, public VekIDftGenRequestInfo 
     VekBaseUnknown_var product, rootOccurrence, drawing, lastShapeFeature;
     std::optional<VekListValVekIPrdObject_var> path;
     std::optional<VekMathTransformation> placement;
-    std::deque<VekMathPlane> planes;
+    std::deque<VekMathPlane> planes, cuts;
     int version = 0, representationMode = 0;
     std::optional<int> stampAlgorithm, pointGeneration;
     std::optional<double> scale;

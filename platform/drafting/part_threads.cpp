@@ -31,9 +31,26 @@ VEK_PRECONDITION(VekPrtThreadableList, IsThreaded)
 
 // ---- Seen from the side ----
 
+// From the axis of the thread to the cut that opens it, along the sight: 0 when none does.
+static double FindCut(const VekThreadedFace& thread, const VekMathVector& sight,
+                      const VekDftGenContext& context) {
+  constexpr double kParallel = 1e-6;
+  double nearest = thread.diameterOfFace / 2;
+  double found = 0;
+  for (const VekMathPlane& cut : context.GetCuts()) {
+    const VekMathVector normal = cut.GetNormal();
+    if ((normal ^ sight).Norm() > kParallel || std::abs(thread.along * normal) > kParallel) continue;
+    const double distance = (cut.GetOrigin() - thread.start) * sight;
+    if (std::abs(distance) >= nearest) continue;
+    nearest = std::abs(distance);
+    found = distance;
+  }
+  return found;
+}
+
 // Two thin lines along the bottom of the thread, and a thick one where it ends. They are wires: those of a
 // bolt lie before it, or they would be hidden by it. Where a section may cut it along its axis, they lie
-// there as well.
+// there as well, or in the cut that runs beside the axis.
 class VekPrtThreadRequest : public VekDftGenRequestAdpt {
   VEK_COMPONENT(VekPrtThreadRequest, VekDftGenRequestAdpt)
  public:
@@ -70,11 +87,15 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
     };
     const bool liesInAxis = thread.inHole || isAsked("Cut");
     const VekMathDirection aside = across;
-    for (double side : {-radius, radius}) {
-      const VekMathPoint from = thread.start + aside * side, to = from + thread.along * thread.length;
-      const VekMathVector shift = sight * (-before / across.Norm());
-      if (!thread.inHole) addLine(from + shift, to + shift);
-      if (liesInAxis) addLine(from, to);
+    const double offset = FindCut(thread, sight, context);
+    auto inCut = [&](double fromAxis) { return std::sqrt(fromAxis * fromAxis - offset * offset); };
+    for (double side : {-1, 1}) {
+      auto addPair = [&](double fromAxis, const VekMathVector& shift) {
+        const VekMathPoint from = thread.start + aside * (side * fromAxis) + shift;
+        addLine(from, from + thread.along * thread.length);
+      };
+      if (!thread.inHole) addPair(radius, sight * (-before / across.Norm()));
+      if (liesInAxis) addPair(inCut(radius), sight * offset);
     }
     int lines = body->GetNbDomains();
     if (thread.endsBeforeFace) {
@@ -87,7 +108,8 @@ class VekPrtThreadRequest : public VekDftGenRequestAdpt {
         circle->GetLimits(limits);
         AddWire(*geometry, *body, circle, limits);
       }
-      if (liesInAxis && isEdgeOn) addLine(end - aside * reach, end + aside * reach);
+      const VekMathPoint middle = end + sight * offset;
+      if (liesInAxis && isEdgeOn) addLine(middle - aside * inCut(reach), middle + aside * inCut(reach));
     }
 
     VekIDftGenSRThread_var shown;

@@ -11,7 +11,9 @@
 #include "platform/part/threads.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/documents.h"
+#include "preprocessing/body_cutter.h"
 #include "preprocessing/info_records.h"
+#include "preprocessing/placed_box.h"
 #include "startup/traces.h"
 
 // A feature leads to the container of its part.
@@ -66,6 +68,7 @@ static VekDftGenContext_var CreateThreadContext(const ThreadPreparation& prepara
   context->AddDescription(preparation.screwsAsWhole ? "Screw" : "Thread");
   context->AddDescription("BeforeHlr");
   context->AddDescription("Thread2DSymbol");
+  for (const VekMathPlane& cut : preparation.cuts) context->AddCut(cut);
   if (unfolded) context->AddDescription("Unfolded");
   if (preparation.simplifiedScrews) context->AddDescription("BodyScrewSimplified");
   if (preparation.isCut) context->AddDescription("Cut");
@@ -250,7 +253,19 @@ void VekPartInstance::Threads::AddSymbol(VekIDftGenSRThread2DSymbol& symbol, Vek
     if (body) AddRecord(body, record, VekDrwSolStruct::kSymbol);
 }
 
-// What the threads depend on: the bodies, how they are treated, and from where they are seen.
+// How far the cut runs from the part's own origin; the same for all parts that it does not reach.
+static double DescribeCut(const VekMathPlane& cut, const VekPartInstance& part) {
+  const bool isReached =
+      std::any_of(part.GetSolids().begin(), part.GetSolids().end(), [&](const auto& record) {
+        const VekMathBox box = GetBoxOf(*record);
+        return !box.IsEmpty() &&
+               !PlacedBox(box, part.GetPlacementOf(*record)).IsApart(cut.GetNormal(), cut.GetOrigin());
+      });
+  const VekMathPoint origin = part.GetTransformation() * VekMathPoint();
+  return isReached ? std::round((cut.GetOrigin() - origin) * cut.GetNormal() * 1e8) : VekMathInfinite;
+}
+
+// What the threads depend on: the bodies, how they are treated, from where they are seen, and the cuts.
 static std::vector<double> DescribeThreads(const VekPartInstance& part,
                                            const ThreadPreparation& preparation) {
   std::vector<double> key{double(part.IsUnfolded()), double(preparation.screwsAsWhole),
@@ -264,6 +279,7 @@ static std::vector<double> DescribeThreads(const VekPartInstance& part,
     const VekMathVector placed = part.GetTransformation() * axis;
     for (double value : {placed.GetX(), placed.GetY(), placed.GetZ()}) key.push_back(std::round(value * 1e8));
   }
+  for (const VekMathPlane& cut : preparation.cuts) key.push_back(DescribeCut(cut, part));
   return key;
 }
 

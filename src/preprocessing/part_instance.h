@@ -16,7 +16,8 @@ struct ThreadPreparation {
   std::vector<VekMathPlane> planes;  // that the view projects on
   bool screwsAsWhole = false;        // "Screw" instead of "Thread"
   bool simplifiedScrews = false;
-  bool isCut = false;  // some section or breakout may open a thread
+  bool isCut = false;              // some section or breakout may open a thread
+  std::vector<VekMathPlane> cuts;  // of those, in the model
   // Drawn when the hidden lines are there.
   VekIUnknownList_var threadTops = new VekIUnknownListImpl;
   // Simplified screws and nuts, which keep sections from cutting them, and the instances that they belong to.

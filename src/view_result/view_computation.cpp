@@ -189,6 +189,22 @@ static std::vector<VekMathPlane> ListThreadPlanes(const ViewRun& run) {
   return planes;
 }
 
+// Those of sections, and the ends of breakouts.
+static std::vector<VekMathPlane> ListThreadCuts(const ViewRun& run) {
+  std::vector<VekMathPlane> cuts;
+  if (run.request.section)
+    for (const SectionSegment& segment : run.request.section->segments)
+      if (segment.cuts && segment.HasLength())
+        cuts.emplace_back(segment.start, segment.end - segment.start,
+                          VekMathVector(run.request.section->plane.GetNormal()));
+  for (const BreakoutRequest& breakout : run.request.breakouts) {
+    VekMathPlane start, end;
+    VekIDftGenBreakOut_var(breakout.breakout)->GetPlanesForView(run.view, &start, &end);
+    cuts.insert(cuts.end(), {start, end});
+  }
+  return cuts;
+}
+
 // As its product says, or the user, or its result.
 static bool StaysWhole(const VekDocumentInstance& instance) {
   using Solid = VekDrwSolStruct;
@@ -205,6 +221,7 @@ static void PrepareThreads(ViewRun& run) {
   run.threads.factory = factory;
   run.threads.view = run.view;
   run.threads.planes = ListThreadPlanes(run);
+  run.threads.cuts = ListThreadCuts(run);
   const bool isCut = run.threads.isCut = run.request.section || !run.request.breakouts.empty();
   const bool simplifiesScrews = Switch::Drw_ForceScrewNut || run.request.version >= kSimplifiesUncutScrews;
   for (const auto& instance : run.instances) {

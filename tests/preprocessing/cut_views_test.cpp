@@ -5,6 +5,7 @@
 #include <set>
 
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/products/assembly.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
@@ -154,6 +155,38 @@ TEST_F(CutViewsTest, TurnedPartsShowTheSameThreads) {
   const auto straight = draw(0);
   EXPECT_EQ(straight.count({6700, 6700, 900, 2500}), 1u) << "one side of the thread";
   EXPECT_EQ(draw(0.5), straight);
+}
+
+// The lines of its thread lie where the cut meets the thread.
+TEST_F(CutViewsTest, TappedHolesAreCutBesideTheirAxisToo) {
+  const VekMathPlane front({}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  for (double offset : {0.0, 1e-4, 3.0, -3.0})
+    for (bool isBreakout : {false, true}) {
+      SCOPED_TRACE(testing::Message() << offset << (isBreakout ? ", breakout" : ", section"));
+      const VekIView_var view = AddView(100, 100, "Cut", front);
+      const VekIGenerSpec_var parameters = view;
+      parameters->SetExtractionMode(VekIDrwThread::ClassName(), true);
+      const ChangedView shown(view, root);
+      const double y = 30 + offset, start[] = {-5, y}, end[] = {105, y};
+      if (isBreakout) {
+        const VekMathPlane depth({0, y, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+        VekIDftGenViewModification_var(GenerationOf(view))
+            ->AddBreakoutFromPolygon({{62, 2}, {82, 2}, {82, 30}, {62, 30}}, depth, false);
+      } else {
+        const VekISketch_var line = NewProfile(document);
+        VekI2DWFFactory_var(line)->CreateLine(start, end);
+        parameters->CreateSection(line, 0, 0, {0, 1, 0}, AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+      }
+      shown.Update();
+      const double reach = std::sqrt(25 - offset * offset);
+      int sides = 0;
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+        const VekMathBox2D box = item->Get2DBox();
+        sides += item->GetShowMode() == VekDrwVisible && box.GetXMax() - box.GetXMin() < 1e-3 &&
+                 std::abs(std::abs(box.GetXMin() - 72) - reach) < 1e-3 && std::abs(box.GetYMin() - 9) < 1e-3;
+      }
+      EXPECT_EQ(sides, 2);
+    }
 }
 
 // Whatever the view shows: points of the part once kept its cut bodies alive, and 3D boxes never let go of
