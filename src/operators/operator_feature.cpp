@@ -7,7 +7,9 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
+#include "platform/features/behaviour.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/runtime/errors.h"
 #include "view_spec/drawn_profile.h"
 
@@ -96,6 +98,22 @@ class VekEDrwOperatorApplicativeRemove : public VekIDbiApplicativeRemove {
 VEK_EXTENSION(VekEDrwOperatorApplicativeRemove, VekCodeExtension, "Projection", "Section", "Detail",
               "QuickDetail", "BrokenLines", "DrwBreakOut", "DrwBox3D", "DrwGen3DClipping")
 VEK_ANSWERS(VekEDrwOperatorApplicativeRemove, VekIDbiApplicativeRemove)
+
+// Views are deleted with their operators. The marks of these stand in other views, where their letters would
+// stay, and lead nowhere.
+class VekEDrwMarkedOperatorLifeCycle : public VekSpecLifeCycleObjectExt {
+  VEK_COMPONENT(VekEDrwMarkedOperatorLifeCycle, VekSpecLifeCycleObjectExt)
+ public:
+  void remove(int mode) override {
+    VekListValVekBaseUnknown_var marks;
+    VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekIDrwCallout::ClassName(), marks);
+    for (const VekISpecObject_var mark : marks)
+      if (mark->GetFather()) VekDibProtectedServices::DeleteSpecAndConnection(mark);
+    VekSpecLifeCycleObjectExt::remove(mode);
+  }
+};
+VEK_EXTENSION(VekEDrwMarkedOperatorLifeCycle, VekCodeExtension, "Projection", "Section", "Detail")
+VEK_ANSWERS(VekEDrwMarkedOperatorLifeCycle, LifeCycleObject)
 
 // ---- Callouts ----
 

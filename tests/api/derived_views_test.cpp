@@ -301,6 +301,10 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   EXPECT_EQ(project({0, 1, 0}, front), E_FAIL) << "straight at the eye";
   EXPECT_EQ(project({1, 0, 0}, nullptr), E_INVALIDARG);
   EXPECT_EQ(project({std::numeric_limits<double>::infinity(), 0, 0}, front), E_FAIL);
+  EXPECT_EQ(views->CreateProjectionView(std::nan(""), 0, {1, 0, 0}, front, view.Receive(), "", 0, nullptr,
+                                        nullptr, 4),
+            E_INVALIDARG)
+      << "it would lie nowhere";
   auto enlarge = [&](int kind, double radius) {
     return views->CreateDetailViewFromCircle(0, 0, kind, {}, radius, front, view.Receive(), "", 0, nullptr,
                                              4);
@@ -324,6 +328,23 @@ TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
   EXPECT_THAT(VekTakeErrorLog(), testing::ElementsAre(testing::HasSubstr("make an aligned section of it")));
   EXPECT_FALSE(view);
   EXPECT_EQ(CountFeatures(), before);
+}
+
+TEST_F(DerivedViewsTest, DeletedViewsTakeTheirMarksAlong) {
+  VekIDftView_var derived[3];
+  views->CreateProjectionView(400, 100, {1, 0, 0}, front, derived[0].Receive(), "", 0, nullptr, nullptr, 4);
+  views->CreateDetailViewFromCircle(300, 100, 1, {10, 5}, 12, front, derived[1].Receive(), "", 0, nullptr, 4);
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, derived[2].Receive(), "", 0,
+                           nullptr, 4);
+  for (int left = 3; left > 0; --left) {
+    EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), left);
+    VekUndoManager::Begin("Delete");
+    VekDibProtectedServices::DeleteSpecAndConnection(VekFindViewMakeUp(derived[left - 1]));
+    VekUndoManager::Commit();
+  }
+  EXPECT_EQ(CountFeatures(), sheet->GetViews().Size());
+  for (int i = 0; i < 3; ++i) EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 3);
 }
 
 TEST_F(DerivedViewsTest, BreaksAreHandedOnWhereTheyAreSeen) {
