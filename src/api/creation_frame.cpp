@@ -13,6 +13,7 @@
 #include "platform/styles/style_services.h"
 #include "view_feature/update_operators.h"
 #include "view_spec/axis_system.h"
+#include "view_spec/plane_motion.h"
 #include "view_spec/style_services.h"
 
 static bool IsDelayedUpdateOn() {
@@ -27,7 +28,8 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
   VekIDftSheet_var sheet = Sheet();
   VekISpecObject_var feature = Sheet();
   VekIDrwFactory_var factory = feature ? feature->GetFeatContainer() : VekIContainer_var();
-  if (!sheet || !factory) return E_INVALIDARG;
+  if (!sheet || !factory || !IsSound(plane) || !std::isfinite(creation.x) || !std::isfinite(creation.y))
+    return E_INVALIDARG;
   VekIDftViewMakeUp_var makeUp;
   HRESULT rc = factory->CreateViewMakeUp(VekIDftViewMakeUp::ClassId(), makeUp.ReceiveAny());
   if (!makeUp) return rc;

@@ -96,19 +96,18 @@ HRESULT OperatorGeometry::GetClippingPlane(VekMathPlane* plane) const {
 
 // ---- Profiles drawn in the view ----
 
-// Null when the lines bound nothing.
-static VekMathPoint* PlaceCorners(const VekIView_var& view, const VekListValVekI2DWFGeometry_var& lines,
-                                  int* count) {
+// Null when its lines bound nothing. Its origin need not be that of its view.
+static VekMathPoint* PlaceCorners(const VekISketch_var& profile, int* count) {
   constexpr int kFewest = 3;
+  const VekListValVekI2DWFGeometry_var lines = ListElements(profile, "VekI2DLine");
   if (lines.Size() < kFewest) return nullptr;
-  const VekDftGenCoordConvertor convertor(view);
+  const VekMathPlane plane = VekGetSketchPlane(profile).value_or(VekMathPlane());
   *count = lines.Size();
   auto* points = new VekMathPoint[lines.Size()];
   for (int i = 1; i <= lines.Size(); ++i) {
     double start[2], end[2];
     IDMCurve2D_var line = lines[i];
-    if (line && SUCCEEDED(line->GetEndPoints(start, end)))
-      convertor.ViewToSpace(VekMathPoint2D(start[0], start[1]), points[i - 1]);
+    if (line && SUCCEEDED(line->GetEndPoints(start, end))) points[i - 1] = plane.Eval(start[0], start[1]);
   }
   return points;
 }
@@ -124,7 +123,7 @@ HRESULT OperatorGeometry::GetBreakoutProfile(int index, VekMathPoint** points, i
   VekIDftGenBreakOut_var breakout = breakouts[index];
   VekISketch_var profile;
   if (FAILED(breakout->GetSketchSupport(profile.Receive()))) return E_FAIL;
-  VekMathPoint* corners = PlaceCorners(view, ListElements(profile, "VekI2DLine"), count);
+  VekMathPoint* corners = PlaceCorners(profile, count);
   if (!corners) return E_FAIL;
   *points = corners;
   return breakout->GetPlanes(first, second);
@@ -145,7 +144,7 @@ HRESULT OperatorGeometry::GetDetailPolygon(VekMathPoint** points, int* count, bo
   if (!points || !count) return E_INVALIDARG;
   VekISketch_var profile;
   if (HRESULT rc = FindDetail(view, profile, clipping, quick); rc != S_OK) return rc;
-  VekMathPoint* corners = PlaceCorners(view, ListElements(profile, "VekI2DLine"), count);
+  VekMathPoint* corners = PlaceCorners(profile, count);
   if (corners) *points = corners;
   return corners ? S_OK : S_FALSE;
 }
@@ -159,7 +158,8 @@ HRESULT OperatorGeometry::GetDetailCircle(VekMathPoint* center, double* radius, 
   double middle[2] = {};
   if (!circle) return S_FALSE;
   circle->GetCenterAndRadius(middle, radius);
-  return VekDftGenCoordConvertor(view).ViewToSpace(VekMathPoint2D(middle[0], middle[1]), *center);
+  *center = VekGetSketchPlane(profile).value_or(VekMathPlane()).Eval(middle[0], middle[1]);
+  return S_OK;
 }
 
 // ---- Breaks ----

@@ -11,6 +11,7 @@
 #include "platform/runtime/system.h"
 #include "startup/switches.h"
 #include "view_result/main_view_monitor.h"
+#include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekEDftGenViewModification, VekCodeExtension, "HlrViewFeat")
 VEK_ANSWERS(VekEDftGenViewModification, VekIDftGenViewModification)
@@ -178,6 +179,7 @@ HRESULT VekEDftGenViewModification::ChangeProjectionPlane(const VekMathPlane& pl
   VekIDftView_var view = View();
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_NOINTERFACE;
+  if (!IsSound(plane)) return E_INVALIDARG;
   if (Switch::DRW_PYR_NO_PLANE_PROPAGATION) {
     parameters->SetProjectionPlane(plane);
     return MarkViewModified(view, update);

@@ -33,7 +33,7 @@ HRESULT VekMonitorMV2P::Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView
 
 HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates, bool keepsOrigin) {
   if (!mainView_) return E_FAIL;
-  if (!plane) return E_INVALIDARG;
+  if (!plane || !IsSound(*plane)) return E_INVALIDARG;
   const VekMathPlane own = VekIGenerSpec_var(mainView_)->GetProjectionPlane();
   const bool movesOrigin = keepsOrigin || (!callerUpdates && Setting("VekDrwPlanePositioning"));
   VekMathPlane next = *plane;

@@ -1,5 +1,6 @@
 #include "view_spec/plane_motion.h"
 
+#include <cmath>
 #include <unordered_set>
 
 #include "links/view_links_toolbox.h"
@@ -13,6 +14,12 @@
 #include "platform/features/fields.h"
 #include "view_spec/annotation_views.h"
 #include "view_spec/axis_system.h"
+
+bool IsSound(const VekMathPlane& plane) {
+  constexpr double kParallel = 1e-6;
+  const VekMathVector first = plane.GetFirstDirection(), second = plane.GetSecondDirection();
+  return std::isfinite((plane.GetOrigin() - VekMathPoint()).Norm()) && (first ^ second).Norm() > kParallel;
+}
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
   constexpr int kCosine = 3, kAngle = 4;
@@ -45,10 +52,18 @@ static bool IsTiedTo3D(const VekISpecObject_var& viewOperator) {
          (section && SUCCEEDED(section->Get3DSketch(VekBaseUnknown::ClassId(), profile3D.ReceiveAny())));
 }
 
+// It lies in the plane of its view, whose origin may be another one: an axis system moves that alone.
+static void MoveDetailFrame(const VekIGenerSpec_var& frame, const VekMathPlane& view,
+                            const VekMathTransformation& motion) {
+  if (!frame) return;
+  VekMathPlane moved = view;
+  moved.SetOrigin(motion * frame->GetProjectionPlane().GetOrigin());
+  frame->SetProjectionPlane(moved);
+}
+
 static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation& motion) {
   if (VekIDetail_var detail = parameters.GetDetail())
-    if (VekIGenerSpec_var profile = detail->GetSketch())
-      profile->SetProjectionPlane(parameters.GetProjectionPlane());
+    MoveDetailFrame(detail->GetSketch(), parameters.GetProjectionPlane(), motion);
   if (VekISection_var section = parameters.GetSection(); section && !IsTiedTo3D(section))
     MoveSketch(section->GetSketch(), motion);
   if (VekIProjection_var projection = parameters.GetProjection(); projection && !IsTiedTo3D(projection))

@@ -7,6 +7,9 @@
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
 
+// Whether a view can lie in it: its numbers are some, and its directions not parallel.
+bool IsSound(const VekMathPlane& plane);
+
 // Whether both give the same picture, up to its place.
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b);
 

@@ -3,6 +3,8 @@
 
 #include "platform/drafting/operators.h"
 #include "platform/features/services.h"
+#include "platform/part/features.h"
+#include "platform/products/assembly.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
 #include "tests/support/saved_files.h"
@@ -83,6 +85,43 @@ TEST_F(MonitorsTest, ViewsThatWereTakenFromOthersDoNotTurnByThemselves) {
     EXPECT_TRUE(LookAlike(VekIGenerSpec_var(view)->GetProjectionPlane(), before));
   }
   ExpectInStep();
+}
+
+TEST_F(MonitorsTest, PlanesThatAreNoneChangeNothing) {
+  const double none = std::nan("");
+  const std::string before = Dump(front);
+  for (const VekMathPlane& plane :
+       {VekMathPlane({none, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)),
+        VekMathPlane({}, VekMathVector(none, 0, 0), VekMathVector(0, 0, 1)),
+        VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(-1, 0, 0))})
+    EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, true, true), E_INVALIDARG);
+  EXPECT_EQ(Dump(front), before);
+  ExpectInStep();
+}
+
+// The frame stays where the view shows it, though both were drawn from other origins.
+TEST_F(MonitorsTest, FramesOfDetailsTurnAboutTheOriginOfTheirParent) {
+  const VekISpecObject_var axes =
+      assembly.bracketPart.factory->CreateAxisSystem(assembly.bracketPart.body, {10, 0, 5});
+  assembly.bracketPart.Update();
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(axes), assembly.root, {assembly.bracket},
+                                      nullptr, link.Receive());
+  ASSERT_EQ(VekIGenerSpec_var(front)->SetAxisSystemLink(link), S_OK);
+  VekHandle<VekIDftGenToolBox> toolbox;
+  VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenToolBox::ClassId(), toolbox.ReceiveAny());
+  const auto findFrame = [&] {
+    VekMathPoint center;
+    VekMathPoint2D shown;
+    double radius = 0;
+    EXPECT_EQ(toolbox->GetDetailCircle(VekIView_var(derived[1]), &center, &radius, 0, nullptr, nullptr),
+              S_OK);
+    VekDftGenCoordConvertor(front).SpaceToView(center, shown);
+    return shown;
+  };
+  const VekMathPoint2D before = findFrame();
+  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false);
+  EXPECT_LT(findFrame().DistanceTo(before), 1e-6);
 }
 
 TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
