@@ -123,6 +123,11 @@ void VekDrwHLRComputer::OutlineSteps() {
     const VekIDrawItem_var item = items_[line];
     const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
     if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    // No edge of the model stands behind the line: by this it is found again.
+    if (const int segment = steps_->FindSegment(geometry->GetStart(), geometry->GetEnd())) {
+      item->SetSectionData(request_.section->segments[segment - 1].line);
+      item->SetOperatorSegmentNumber(segment);
+    }
     const std::vector<SectionSteps::Piece> pieces = steps_->Split(geometry->GetStart(), geometry->GetEnd());
     for (std::size_t i = 1; i < pieces.size(); ++i)
       if (const int added = AddPiece(line, pieces[i].from, pieces[i].to); added >= 0 && !pieces[i].goesOn)

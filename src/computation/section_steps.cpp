@@ -17,7 +17,7 @@ SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& vi
     const VekMathVector2D aside = project(segment.end - segment.start);
     if (segment.cuts || std::abs(aside ^ along_) > kNear) continue;
     const VekMathVector2D foot = project(segment.start - view.GetOrigin());
-    steps_.push_back({{foot.GetX(), foot.GetY()}, {}, {}});
+    steps_.push_back({i + 1, {foot.GetX(), foot.GetY()}, {}, {}});
   }
 }
 
@@ -28,6 +28,11 @@ int SectionSteps::Find(const VekMathPoint2D& from, const VekMathPoint2D& to) con
   for (std::size_t i = 0; i < steps_.size(); ++i)
     if (isAt(steps_[i], from) && isAt(steps_[i], to)) return static_cast<int>(i);
   return -1;
+}
+
+int SectionSteps::FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  const int number = Find(from, to);
+  return number < 0 ? 0 : steps_[number].segment;
 }
 
 void SectionSteps::AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,

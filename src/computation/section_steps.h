@@ -19,6 +19,8 @@ class SectionSteps {
   // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
   void AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
                const VekMathPoint2D& to);
+  // The number in the profile, from 1, of the step that the line lies at; 0 for any other line.
+  int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // A line at a step; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
 
@@ -27,6 +29,7 @@ class SectionSteps {
     double start, end;
   };
   struct Step {
+    int segment;
     VekMathPoint2D foot;
     std::map<const void*, std::vector<Span>> left, right;  // where bodies are cut beside it
   };

@@ -282,6 +282,8 @@ HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
     viewOperator = data;
   else if (VekIDftGenBreakOut_var(owner))
     viewOperator = owner;
+  else if (VekI2DLine_var(data) && item->GetOperatorSegmentNumber() > 0)
+    viewOperator = data;  // a section's step
   return VekYesNo(viewOperator != nullptr);
 }
 

@@ -270,12 +270,13 @@ namespace {
 
 // Two brackets, one above the other, in a section that steps aside in the middle of both.
 struct SteppedSection : DrawingFixture {
+  explicit SteppedSection(int mode = VekDrwApproximateMode) : mode(mode) {}
   VekISpecObject_var AddProfile() const {
     const VekISketch_var profile = NewProfile(document);
     const double corners[][2] = {{-50, 30}, {60, 30}, {60, 10}, {150, 10}};
     for (int i = 0; i < 3; ++i) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[i + 1]);
     const VekIGenerSpec_var parameters = view;
-    parameters->SetGenerationMode(VekDrwApproximateMode);
+    parameters->SetGenerationMode(mode);
     parameters->CreateSection(profile, 0, 0, {0, 1, 0}, AddView(0, 0, "Mother"), 0, nullptr, nullptr);
     return profile;
   }
@@ -297,6 +298,7 @@ struct SteppedSection : DrawingFixture {
   }
   VekIDrawItem_var FindStep(double height) const { return FindStep(shown, height); }
 
+  const int mode;
   Bracket bracket;
   const PartTwice products{bracket, {0, 0, 40}};
   const VekIView_var view =
@@ -308,12 +310,15 @@ struct SteppedSection : DrawingFixture {
 }  // namespace
 
 // No edge of the model stands behind them.
-TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
-  SteppedSection drawn;
+static void ExpectChangedStepsToFollow(int mode) {
+  SteppedSection drawn(mode);
   constexpr double kLow = 2, kHigh = 42;
   ASSERT_TRUE(drawn.FindStep(kLow) && drawn.FindStep(kHigh));
   ChangedView::Color(drawn.FindStep(kLow), 255, 0, 0);
-  EXPECT_EQ(VekIDftDelegatedDelete_var(drawn.FindStep(kHigh))->Delete(), S_OK);
+  if (const VekIDftDelegatedDelete_var ofPrimitive = drawn.FindStep(kHigh))
+    EXPECT_EQ(ofPrimitive->Delete(), S_OK);
+  else
+    drawn.shown.Delete(drawn.FindStep(kHigh));
   VekIDrwDimDimension_var dimension;
   VekDimensionDefinition definition(VekDimLength);
   definition.SetDimElement(0, drawn.FindStep(kLow), {0, 0});
@@ -327,6 +332,12 @@ TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
     EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindStep(kLow)));
     EXPECT_FALSE(drawn.FindStep(kHigh));
     EXPECT_EQ(drawn.shown.Elements().Size(), 2);
+  }
+}
+TEST(RasterChanges, OfTheStepsOfASectionFollowTheModel) {
+  for (int mode : {VekDrwApproximateMode, VekDrwExactMode}) {
+    SCOPED_TRACE(mode);
+    ExpectChangedStepsToFollow(mode);
   }
 }
 
