@@ -1,5 +1,5 @@
-// Updates of views in which sources mark faces. The hundred faces of an assembly take less than three times
-// as long to fill as one: their time less that of the same view whose sources mark nothing.
+// Updates of views in which sources mark faces. A view with a hundred marked faces must take less than three
+// times as long as one with a single one; what filling adds shows beside the same view with nothing marked.
 #include <benchmark/benchmark.h>
 
 #include "tests/support/changed_view.h"
@@ -34,7 +34,7 @@ BENCHMARK(BM_MarkedFaces)
     ->ArgsProduct({{1, 100}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 
-// Parts that differ share nothing: here a hundred marked faces take much longer than one.
+// Parts that differ share nothing.
 void DifferentParts(benchmark::State& state) {
   std::vector<std::unique_ptr<ExamplePart>> parts;
   std::vector<VekBody_var> bodies;
