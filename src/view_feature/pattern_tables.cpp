@@ -68,7 +68,21 @@ void CleanPatternTablesAfterUpdate(VekBaseUnknown* viewFeature) {
   }
 }
 
+// Else the areas there would lose their pattern, and what the user chose.
+static void LeaveTablesToOtherViews(VekBaseUnknown* viewFeature) {
+  for (const VekISpecObject_var table : ListTables(viewFeature, 0)) {
+    if (!table->GetFather().IsEqual(viewFeature)) continue;
+    VekListValVekBaseUnknown_var holders;
+    VekISpecAttrAccess_var(table)->ListPointingObjects(VekIDrwTechnoSpec::ClassName(), holders);
+    if (!holders.Size()) continue;
+    VekIDrwTechnoSpec_var heir = holders[1];
+    heir->ReleaseElement(table);
+    heir->AddTechnoSpec(table);
+  }
+}
+
 void DeletePatternTables(VekBaseUnknown* viewFeature) {
+  LeaveTablesToOtherViews(viewFeature);
   const VekListValVekBaseUnknown_var used = ListUsedTables(viewFeature);
   for (int i = used.Size(); i >= 1; --i) Delete(used[i], "GEN_DRW_PMT : VekHlrView::remove");
 }

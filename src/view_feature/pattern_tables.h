@@ -8,7 +8,7 @@
 void CleanPatternTablesBeforeUpdate(VekBaseUnknown* viewFeature);
 // Those that the new result does not use.
 void CleanPatternTablesAfterUpdate(VekBaseUnknown* viewFeature);
-// When the view goes.
+// When the view goes. Those that other views share stay with one of them.
 void DeletePatternTables(VekBaseUnknown* viewFeature);
 
 // What the view uses for itself, pattern tables above all. `replaces` leaves this one alone in the list.

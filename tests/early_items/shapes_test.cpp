@@ -152,6 +152,26 @@ TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
   EXPECT_EQ(LookOf(view), chosen);
 }
 
+// The view that came first has the pattern, and the others share it.
+TEST(Shapes, KeepTheirPatternWhenAnotherViewIsDeleted) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  ASSERT_EQ(FirstOf(second, "Bracket.1")->SetStandardPattern("Wide", 1), S_OK);
+  const Look chosen = LookOf(first);
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(first);
+  VekUndoManager::Commit();
+  EXPECT_EQ(LookOf(second), chosen);
+  VekUndoManager::Undo();
+  EXPECT_EQ(LookOf(first), chosen);
+  VekUndoManager::Redo();
+  VekISpecObject_var(GenerationOf(second))->SetUpToDate(false);
+  ChangedView(second).Update();
+  EXPECT_EQ(LookOf(second), chosen);
+  const VekIContainer_var container = drawn.document->GetSpecContainer();
+  EXPECT_EQ(container->ListMembersHere(VekIDrwPattern::ClassName()).Size(), 3) << "one for each part";
+}
+
 // Materials decide when the standard says so. Parts of one material are still told apart.
 TEST(Shapes, FollowTheirMaterial) {
   const VekUnicodeString path = testing::TempDir() + "ByMaterial.xml";
