@@ -39,8 +39,9 @@ class PatternIndex : public virtual VekBaseUnknown {
   Hatching FindFree();
   // The angle itself, unless some hatching of the drawing has it.
   double FindFreeAngle(double angle);
-  // Before the part gets another one.
+  // Around the choice of another one for a part that has one.
   void GiveBack(const VekISpecObject_var& pattern);
+  void Use(const VekISpecObject_var& pattern);
 
  private:
   struct Entry {
@@ -49,7 +50,6 @@ class PatternIndex : public virtual VekBaseUnknown {
     bool isOfView;
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
-  void Use(const VekISpecObject_var& pattern);
   template <class IsTaken>
   Hatching Next(const IsTaken& isTaken);
 

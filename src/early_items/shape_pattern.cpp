@@ -121,4 +121,5 @@ void FollowMaterial(VekIPatternMappingTable& table, const VekIView_var& view, Pa
     table.SetPattern(pattern);
     table.SetMaterStamp(stamp);
   }
+  index.Use(table.GetPattern());
 }

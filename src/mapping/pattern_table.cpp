@@ -182,11 +182,19 @@ VekISpecObject_var VekPatternMappingTable::GetPattern() {
   return pattern_;
 }
 
+// In all views that share the table.
+static void RedrawAreas(const VekISpecAttrAccess_var& table) {
+  VekListValVekBaseUnknown_var shapes;
+  table->ListPointingObjects(VekIDrawShape::ClassName(), shapes);
+  for (const VekBaseUnknown_var& shape : shapes) VekDibVisuEventsToolbox::DispatchModify(shape);
+}
+
 void VekPatternMappingTable::SetPattern(const VekISpecObject_var& pattern) {
   // The former one is deleted.
   if (const VekISpecAttribute_var attribute = VekISpecObject_var(GetImpl(0))->GetAttribute(kPattern))
     attribute->SetSpecObject(pattern);
   pattern_ = pattern;
+  RedrawAreas(Access());
 }
 
 int VekPatternMappingTable::IsPatternNotFromMaterial() {
@@ -272,7 +280,6 @@ VEK_ANSWERS(VekPatternMappingTableForCCP, VekIDrwElement)
 
 // ---- Undo ----
 
-// The areas that show the table's pattern are drawn anew.
 class VekPatternMappingTableUndoVisitor : public VekRichUndoVisitor {
   VEK_COMPONENT(VekPatternMappingTableUndoVisitor, VekRichUndoVisitor)
  public:
@@ -280,9 +287,7 @@ class VekPatternMappingTableUndoVisitor : public VekRichUndoVisitor {
 
  protected:
   HRESULT Process() override {
-    VekListValVekBaseUnknown_var shapes;
-    VekISpecAttrAccess_var(GetOwner())->ListPointingObjects(VekIDrawShape::ClassName(), shapes);
-    for (const VekBaseUnknown_var& shape : shapes) VekDibVisuEventsToolbox::DispatchModify(shape);
+    RedrawAreas(GetOwner());
     return S_OK;
   }
 };

@@ -197,17 +197,19 @@ TEST(Shapes, FollowTheirMaterial) {
     VekMatAppliedAccess::SetMaterial(reference, VekCreateMaterial(steel));
   }
 
-  const VekIView_var view = drawn.AddCutView("View");
+  const VekIView_var view = drawn.AddCutView("View"), other = drawn.AddCutView("Other");
   EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Steel 60", "Bolt.1:  30", "Bracket.1: Steel 45"}));
+  const std::string shownBefore = Show(other);
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 
   pattern->SetName("Stainless steel");
   pattern->SetAngle(20);
   EXPECT_EQ(ChangedView(view).Status(), VekDftNotUpToDate);
   ChangedView(view).Update();
-  Look look = LookOf(view);
-  EXPECT_TRUE(look.count("Base plate.1: Stainless steel 20") || look.count("Bracket.1: Stainless steel 20"));
-  EXPECT_EQ(look.size(), 3u);
+  EXPECT_EQ(LookOf(view),
+            (Look{"Base plate.1: Stainless steel 20", "Bolt.1:  30", "Bracket.1: Stainless steel 135"}));
+  EXPECT_EQ(LookOf(other), LookOf(view));
+  EXPECT_TRUE(Show(other) != shownBefore) << "it shares the pattern, and is drawn anew";
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 }
 
