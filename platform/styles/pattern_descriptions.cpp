@@ -36,6 +36,7 @@ std::unique_ptr<VekPatternVisu> VekPatternVisu::FromNumbers(int kind, const VekR
   if (!pattern) pattern = std::make_unique<VekPatternVisu>();
   pattern->kind_ = static_cast<VekPatternKind>(kind);
   // The kinds with one family have it, whatever was stored.
+  if (kind == VekImagePattern || kind == VekNamedHatching) pattern->values_.resize(1);
   constexpr int kNumbersOfFamily = 8;
   if (numbers.Size() >= kNumbersOfFamily) pattern->values_.resize(numbers.Size() / kNumbersOfFamily);
   int at = 0;

@@ -37,7 +37,11 @@ void VekEarlyGenShapeDrawShapeExt::ReplacePattern(const VekIDrwPattern_var& patt
   VekISpecObject_var present = GetPattern();
   VekISpecObject_var father = present ? present->GetFather() : VekISpecObject_var();
   VekIPatternMappingTable_var table = father;
-  if (!Early() || !table) return;
+  VekISpecObject_var feature = pattern;
+  if (!Early() || !table || !feature) return;
+  // Its owner would be left without.
+  if (feature->GetFather() && !father.IsEqual(feature->GetFather()))
+    return VekSysLogAbend("ReplacePattern Error: iPattern already used");
   if (chosen) table->SetPatternNotFromMaterial(*chosen);
   if (table->GetMaterStamp() != kNoMaterial)
     table->UpdateMaterStamp();

@@ -213,6 +213,21 @@ TEST(Shapes, FollowTheirMaterial) {
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 }
 
+TEST(Shapes, TakeNoPatternFromOtherParts) {
+  const CutAssembly drawn;
+  const VekIView_var view = drawn.AddCutView("View");
+  const Look before = LookOf(view);
+  const VekIDrawShape_var bracket = FirstOf(view, "Bracket.1");
+  const int isChosen = 1;
+  bracket->ReplacePattern(FirstOf(view, "Base plate.1")->GetPattern(), &isChosen);
+  bracket->ReplacePattern(nullptr, &isChosen);
+  EXPECT_EQ(LookOf(view), before);
+  const VekIDrwPattern_var own = bracket->GetPattern();
+  VekIDrwHatchingPattern_var(own)->SetAngle(70);
+  bracket->ReplacePattern(own, &isChosen);
+  EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Normal 45", "Bolt.1: Normal 30", "Bracket.1: Normal 70"}));
+}
+
 TEST(Shapes, CanBePaintedLikeOthers) {
   const CutAssembly drawn;
   const VekIView_var view = drawn.AddCutView("View");

@@ -64,6 +64,19 @@ TEST(Areas, AreFilledAsTheirPatternSays) {
   EXPECT_EQ(area.Fill(named), "VekDrwHatchingRep");
 }
 
+TEST(Areas, MayHaveAPatternThatSaysNothingYet) {
+  const FilledTriangle area;
+  const int isChosen = 1;
+  for (int kind : {VekNoPattern, VekHatching, VekDotting, VekColoring, VekNamedHatching}) {
+    VekIDrwPattern_var pattern;
+    ASSERT_EQ(area.factory->CreatePattern(kind, VekIDrwPattern::ClassId(), pattern.ReceiveAny()), S_OK);
+    area.shape->ReplacePattern(pattern, &isChosen);
+    VekRep* rep = VekI2DGeoVisu_var(area.shape)->BuildRep();
+    ASSERT_TRUE(rep) << kind;
+    rep->Destroy();
+  }
+}
+
 // A line that the user hid is drawn in the space of hidden objects, and so is the whole of a hidden view.
 TEST(RasterResults, DrawVisibleAndHiddenLinesApart) {
   const float from[] = {0, 0}, to[] = {9, 9};
