@@ -250,8 +250,9 @@ void Vek3DFaceGP::GetVertices(const float*& xyz, int& count) const {
 
 bool VekFaceMesh::IsSound() const {
   auto inside = [&](const std::vector<int>& offsets) {
-    return std::all_of(offsets.begin(), offsets.end(),
-                       [&](int offset) { return offset >= 0 && std::size_t(offset) + 3 <= vertices.size(); });
+    return std::all_of(offsets.begin(), offsets.end(), [&](int offset) {
+      return offset >= 0 && offset % 3 == 0 && std::size_t(offset) + 3 <= vertices.size();
+    });
   };
   auto adds = [](const std::vector<int>& sizes, std::size_t all) {
     for (int size : sizes) {

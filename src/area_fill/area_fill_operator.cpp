@@ -60,7 +60,7 @@ HRESULT VekDftZulAreaFillOperator::AreaSetBoundingBox(const VekMathPoint& origin
   AreaTraces::Print(traces_.replay > 0, "if(SUCCEEDED(hr))\n{\nVekMathPoint Origin", origin,
                     ";\nVekMathVector VX", x, ";\nVekMathVector VY", y, ";\nVekMathVector VZ", z,
                     ";\nhr = AreaOperator.AreaSetBoundingBox(Origin, VX, VY, VZ);\n}");
-  const bool turnsRight = (x ^ y) * z > 0;
+  const bool turnsRight = (x ^ y) * z > 0 && std::isfinite(origin.SquareDistanceTo({}));
   AreaTraces::Print(!turnsRight && traces_.errors > 0, "ERROR invalid box definition");
   if (!turnsRight) return E_UNEXPECTED;
   const VekMathVector edges[] = {x, y, z};
@@ -89,6 +89,11 @@ HRESULT VekDftZulAreaFillOperator::AreaSetInterferenceCompute(const int& isWante
 // ---- Computing ----
 
 HRESULT VekDftZulAreaFillOperator::AreaSetViewMatrix(const Vek4x4Matrix& matrix) {
+  VekMathVector x, y, z;
+  VekMathPoint origin;
+  matrix.GetComponents(x, y, z, origin);
+  const double size = x.SquareNorm() + y.SquareNorm() + z.SquareNorm() + origin.SquareDistanceTo({});
+  if (!std::isfinite(size)) return E_INVALIDARG;
   moved_ = moved_ * matrix;
   return S_OK;
 }
@@ -156,7 +161,8 @@ HRESULT VekDftZulAreaFillOperator::AreaComputeAreaFill(const Vek4x4Matrix& view,
   tolerance_ = std::clamp(sag, kFinest, kCoarsest);
   if (HRESULT result = ChooseBodies(index); FAILED(result))
     return traces_.Leave(STEP("AreaComputeAreaFill"), result);
-  if (moves == 1) AreaSetViewMatrix(view);
+  if (HRESULT result = moves == 1 ? AreaSetViewMatrix(view) : S_OK; FAILED(result))
+    return traces_.Leave(STEP("AreaComputeAreaFill"), result);
   for (const PlanarRegion& area : MakeScene(tolerance_).FindAreas(findsCrossings_))
     result_.push_back({area.kind, AreaAttachInternalLoops(area)});
   std::stable_sort(result_.begin(), result_.end(),

@@ -35,7 +35,7 @@ class VekDftZulAreaFillOperator {
   HRESULT AreaSetDebugTraces(const int& replay, const int& result, const int& steps, const int& checks,
                              const int& in3D, const int& split, const int& dumps, const int& errors);
 
-  // Moves all bodies.
+  // Moves all bodies. E_INVALIDARG, with nothing moved, when the matrix holds what is no number.
   HRESULT AreaSetViewMatrix(const Vek4x4Matrix& matrix);
   // Looks against the z axis, once the matrix is applied; unless `moves` is 1 the bodies stay where they are.
   // With an index only the bodies of this representation are filled.

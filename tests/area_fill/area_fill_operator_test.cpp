@@ -162,14 +162,21 @@ TEST(AreaFill, RefusesWhatMakesNoSense) {
   EXPECT_EQ(engine.AreaSetHpt(nullptr, {}, 0, index), E_FAIL);
   VekFaceMesh mesh;
   mesh.vertices = {0, 0, 0, 1, 0, 0, 0, 1, 0};
-  mesh.triangles = {0, 3, 9};
-  VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
-  rep->AddGP(new Vek3DFaceGP(mesh), {});
-  EXPECT_EQ(engine.AreaSetHpt(rep, {}, 0, index), E_FAIL) << "no such corner";
-  rep->Destroy();
+  for (int noCorner : {9, 4}) {
+    mesh.triangles = {0, 3, noCorner};
+    VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+    rep->AddGP(new Vek3DFaceGP(mesh), {});
+    EXPECT_EQ(engine.AreaSetHpt(rep, {}, 0, index), E_FAIL) << noCorner;
+    rep->Destroy();
+  }
   Load(engine, Block(0, 0, 0, 10, 10, 1), 0);
   engine.AreaGetHptNumber(count);
-  EXPECT_EQ(count, 3);
+  EXPECT_EQ(count, 4);
+  EXPECT_EQ(Compute(engine), "1:100");
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const VekMathPoint nowhere(std::nan(""), 0, 0);
+  EXPECT_EQ(engine.AreaComputeAreaFill({x, y, z, nowhere}, 0, 1), E_INVALIDARG);
+  EXPECT_EQ(engine.AreaSetBoundingBox(nowhere, x, y, z), E_UNEXPECTED);
   EXPECT_EQ(Compute(engine), "1:100");
 
   Vek3DRep* face = MakeRep(Block(20, 0, 0, 5, 5, 5), 1);
