@@ -24,12 +24,7 @@ struct SectionMode {
 // An unfolded section would lay the breaks of its pieces elsewhere.
 static bool RunsAcrossBreaks(VekIDftView* reference, VekISketch* profile, bool isAligned) {
   VekListValVekMathPoint2D points;
-  for (const VekI2DLine_var line : ListLines(profile)) {
-    double start[2], end[2];
-    if (!line || FAILED(line->GetEndPoints(start, end))) return false;
-    if (!points.Size()) points.Append(VekMathPoint2D(start[0], start[1]));
-    points.Append(VekMathPoint2D(end[0], end[1]));
-  }
+  for (const VekMathPoint2D& point : ReadPolyline(profile)) points.Append(point);
   return (!isAligned || points.Size() == 2) && CreationGeometry::IsProfileAcrossBreak(reference, points);
 }
 

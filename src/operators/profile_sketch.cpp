@@ -41,13 +41,34 @@ VekListValVekI2DWFGeometry_var ListLines(const VekISketch_var& sketch) {
   return lines;
 }
 
+// Lines that are a result of the sketch belong to no profile.
+std::vector<VekMathPoint2D> ReadPolyline(const VekISketch_var& sketch) {
+  auto touch = [](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+    return a.DistanceTo(b) <= VekGetDefaultTolerance().GetLength();
+  };
+  std::vector<VekMathPoint2D> points;
+  for (const VekI2DWFGeometry_var& element : ListLines(sketch)) {
+    if (VekI2DOutParameters_var(element)) continue;
+    double ends[2][2];
+    if (FAILED(VekI2DLine_var(element)->GetEndPoints(ends[0], ends[1]))) return {};
+    VekMathPoint2D start(ends[0][0], ends[0][1]), end(ends[1][0], ends[1][1]);
+    if (points.empty()) points.push_back(start);
+    const bool isSecond = points.size() == 2;
+    if (isSecond && !touch(points[1], start) && !touch(points[1], end) &&
+        (touch(points[0], start) || touch(points[0], end)))
+      std::swap(points[0], points[1]);
+    const bool isTurned = !touch(points.back(), start) && touch(points.back(), end);
+    points.push_back(isTurned ? start : end);
+  }
+  return points;
+}
+
 std::optional<int> FindSide(const VekISketch_var& sketch, const VekMathVector& sight, int along) {
-  const VekListValVekI2DWFGeometry_var lines = ListLines(sketch);
-  double start[2], end[2];
-  if (!lines.Size() || FAILED(VekI2DLine_var(lines[1])->GetEndPoints(start, end))) return std::nullopt;
+  const std::vector<VekMathPoint2D> points = ReadPolyline(sketch);
+  if (points.empty()) return std::nullopt;
   const VekMathPlane plane = GetPlane(sketch);
   const VekMathVector2D inSketch(sight * plane.GetFirstDirection(), sight * plane.GetSecondDirection());
-  const double angle = VekMathVector2D(end[0] - start[0], end[1] - start[1]).GetAngleTo(inSketch);
+  const double angle = VekMathVector2D(points[1] - points[0]).GetAngleTo(inSketch);
   if (angle == 0) return along;
   return angle > 0 ? 1 : -1;
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
@@ -14,6 +15,8 @@ void AdoptProfile(const VekISpecObject_var& viewOperator, const VekISketch_var& 
 // Where the sketch lies; throws without sketch.
 VekMathPlane GetPlane(const VekISketch_var& sketch);
 VekListValVekI2DWFGeometry_var ListLines(const VekISketch_var& sketch);
+// The ends of its lines, one after the other, whichever way each line was drawn. None without lines.
+std::vector<VekMathPoint2D> ReadPolyline(const VekISketch_var& sketch);
 
 // On which side of its first line one looks at the profile: 1 when `sight` leads to the left of the line, -1
 // when to the right. Straight along it there is no side, and `along` is answered. None without line.

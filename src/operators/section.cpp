@@ -85,7 +85,6 @@ class VekSection : public VekISection, public VekIDrwProjectionDriver, public Ve
   void SetIfThere(const char* attribute, int value) {
     if (Fields().Has(attribute)) Fields().SetInteger(attribute, value);
   }
-  std::vector<VekMathPoint2D> ReadPoints();
   // No points when the profile cannot be read.
   Profile ReadProfile();
   ProfileTurn ChooseTurn();
@@ -107,26 +106,14 @@ void VekSection::Initialize(const VekISketch_var& sketch, const int* unfold, con
   if (const auto side = FindSide(sketch, sightDirection)) SetIfThere("Rotation", *side);
 }
 
-std::vector<VekMathPoint2D> VekSection::ReadPoints() {
-  std::vector<VekMathPoint2D> points;
-  for (const VekI2DWFGeometry_var& element : ListLines(GetSketch())) {
-    double start[2], end[2];
-    if (VekI2DOutParameters_var(element)) continue;
-    if (FAILED(VekI2DLine_var(element)->GetEndPoints(start, end))) return {};
-    if (points.empty()) points.emplace_back(start[0], start[1]);
-    points.emplace_back(end[0], end[1]);
-  }
-  return points;
-}
-
 HRESULT VekSection::GetProfile2D(int& count, VekMathPoint2D*& points) {
-  points = ToArray(ReadPoints(), count);
+  points = ToArray(ReadPolyline(GetSketch()), count);
   return count ? S_OK : E_FAIL;
 }
 
 Profile VekSection::ReadProfile() {
   Profile profile;
-  const std::vector<VekMathPoint2D> points = ReadPoints();
+  const std::vector<VekMathPoint2D> points = ReadPolyline(GetSketch());
   if (points.empty()) return profile;
   const VekMathPlane plane = GetPlane(GetSketch());
   for (const VekMathPoint2D& point : points) profile.points.push_back(plane.Eval(point.GetX(), point.GetY()));

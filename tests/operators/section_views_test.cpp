@@ -47,9 +47,12 @@ struct SectionViewsTest : testing::Test {
     return sketch;
   }
   VekIView_var Cut(const Points& profile, VekBaseUnknown* profile3D = nullptr) const {
+    return Cut(NewSketch(profile), profile3D);
+  }
+  VekIView_var Cut(const VekISketch_var& profile, VekBaseUnknown* profile3D = nullptr) const {
     VekIView_var view = drawing.AddView(100, 100, "Section");
-    EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(NewSketch(profile), 0, 0, {0, 1, 0}, parent, 0,
-                                                     profile3D, profile3D ? product.root : nullptr),
+    EXPECT_EQ(VekIGenerSpec_var(view)->CreateSection(profile, 0, 0, {0, 1, 0}, parent, 0, profile3D,
+                                                     profile3D ? product.root : nullptr),
               S_OK);
     ChangedView(view).Show(product.root);
     return view;
@@ -324,5 +327,18 @@ TEST_F(SectionViewsTest, StraightenAStripOfABridge) {
     EXPECT_NEAR(strip.GetXMax(), std::hypot(67, 25) + std::hypot(23, 25), 0.01);
     EXPECT_NEAR(strip.GetYMax() - strip.GetYMin(), 15, 0.01);
     EXPECT_NEAR(strip.GetYMin() + strip.GetYMax(), 15 * side, 0.01);
+  }
+}
+
+// As users draw them: any of the lines may start where the next one does.
+TEST_F(SectionViewsTest, CutAlongLinesThatWereDrawnToAndFro) {
+  const Points stepped = {{-5, 10}, {50, 10}, {50, 30}, {105, 30}};
+  const std::string expected = Dump(Cut(stepped));
+  for (const unsigned turned : {1u, 2u, 4u, 5u, 7u}) {
+    SCOPED_TRACE(turned);
+    const VekISketch_var drawn = NewSketch({});
+    for (int i = 0; i < 3; ++i)
+      Draw(drawn, turned >> i & 1 ? Points{stepped[i + 1], stepped[i]} : Points{stepped[i], stepped[i + 1]});
+    EXPECT_EQ(Dump(Cut(drawn)), expected);
   }
 }
