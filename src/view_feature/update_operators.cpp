@@ -87,14 +87,20 @@ void RemoveLostReferences(VekIGenerSpec& spec, int version) {
   if (VekISpecObject_var projection = spec.GetProjection()) RemoveLostGeometry(projection, false);
 }
 
+// Only the directions come from the profile: that one may lie about the origin of another view, which is no
+// longer this one's once the other has turned about an axis system of its own.
+static void TakeDirections(VekIGenerSpec& spec, VekMathPlane plane) {
+  plane.SetOrigin(spec.GetProjectionPlane().GetOrigin());
+  spec.SetProjectionPlane(plane);
+}
 // A section that was made from a body keeps the view's own plane.
 void OrientView(VekIGenerSpec& spec) {
   if (VekIDrwProjectionDriver_var projection = spec.GetProjection())
-    spec.SetProjectionPlane(projection->GetProjectionPlane());
+    TakeDirections(spec, projection->GetProjectionPlane());
   VekISpecObject_var section = spec.GetSection();
   VekIDrwProjectionDriver_var driver = section;
   if (driver && VekFields(section).GetInteger("BridgeView") == 0)
-    spec.SetProjectionPlane(driver->GetProjectionPlane());
+    TakeDirections(spec, driver->GetProjectionPlane());
 }
 
 static void MarkAsUsed(const VekBaseUnknown_var& viewOperator) {

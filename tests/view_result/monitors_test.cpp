@@ -38,6 +38,16 @@ struct MonitorsTest : testing::Test, FrontViewFixture {
   void ExpectInStep() const {
     for (const VekIDftView_var& view : derived) EXPECT_EQ(Diagnose(view), VekSynchroInStep);
   }
+  // Those that were taken from it before do not follow that one.
+  void TieFrontToAxisSystem() {
+    const VekISpecObject_var axes =
+        assembly.bracketPart.factory->CreateAxisSystem(assembly.bracketPart.body, {10, 0, 5});
+    assembly.bracketPart.Update();
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(axes), assembly.root, {assembly.bracket},
+                                        nullptr, link.Receive());
+    EXPECT_EQ(VekIGenerSpec_var(front)->SetAxisSystemLink(link), S_OK);
+  }
   VekIDftView_var derived[4];
 };
 
@@ -101,13 +111,7 @@ TEST_F(MonitorsTest, PlanesThatAreNoneChangeNothing) {
 
 // The frame stays where the view shows it, though both were drawn from other origins.
 TEST_F(MonitorsTest, FramesOfDetailsTurnAboutTheOriginOfTheirParent) {
-  const VekISpecObject_var axes =
-      assembly.bracketPart.factory->CreateAxisSystem(assembly.bracketPart.body, {10, 0, 5});
-  assembly.bracketPart.Update();
-  VekIDftLinkableObject_var link;
-  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(axes), assembly.root, {assembly.bracket},
-                                      nullptr, link.Receive());
-  ASSERT_EQ(VekIGenerSpec_var(front)->SetAxisSystemLink(link), S_OK);
+  TieFrontToAxisSystem();
   VekHandle<VekIDftGenToolBox> toolbox;
   VekInstantiateComponent("VekDftGenerativeToolBoxImpl", VekIDftGenToolBox::ClassId(), toolbox.ReceiveAny());
   const auto findFrame = [&] {
@@ -122,6 +126,17 @@ TEST_F(MonitorsTest, FramesOfDetailsTurnAboutTheOriginOfTheirParent) {
   const VekMathPoint2D before = findFrame();
   Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, false, false);
   EXPECT_LT(findFrame().DistanceTo(before), 1e-6);
+}
+
+// What users drew in them would move away from the model.
+TEST_F(MonitorsTest, ViewsKeepTheirOriginWhenTheirParentTurnsAboutAnother) {
+  TieFrontToAxisSystem();
+  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(kTurned, true, false);
+  for (const VekIDftView_var& view : derived) {
+    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    EXPECT_LT(VekIGenerSpec_var(view)->GetProjectionPlane().GetOrigin().DistanceTo({}), 1e-6);
+  }
+  ExpectInStep();
 }
 
 TEST_F(MonitorsTest, UndoAndReopeningLeaveAllInStep) {
