@@ -7,21 +7,28 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
+#include "view_spec/operator_services.h"
 
 // ---- Does the view show the point? ----
 
-static bool IsInBox(const VekMathPoint& point, const VekIDftView_var& view) {
-  VekIDftGenView_var generative;
+static bool IsInBox(const VekMathPoint& point, const VekIDftGenBox3D_var& box) {
+  constexpr int kSwitchedOff = 1;
   int type = 0, mode = 0;
-  if (FAILED(view->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny())) ||
-      FAILED(generative->GetBox3DClipping(&type, &mode)))
-    return true;  // it has no box
+  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || mode == kSwitchedOff) return true;
+  // An open one reaches as far as what it is asked for.
+  const VekMathVector around(1, 1, 1);
   VekMathPoint corner, ends[3];
-  if (FAILED(generative->GetBox3DPoints(&corner, &ends[0], &ends[1], &ends[2]))) return false;
+  if (VekDftGenOperatorServices::GetCuboid(box, {point - around, point + around}, corner, ends) != S_OK)
+    return false;
   return std::all_of(std::begin(ends), std::end(ends), [&](const VekMathPoint& end) {
     const VekMathVector edge = end - corner;
     return (point - corner) * edge >= 0 && (point - end) * edge <= 0;
   });
+}
+static bool IsInBoxes(const VekMathPoint& point, const ViewRequest& request) {
+  for (const VekIDftGenBox3D_var box : request.operators3D)
+    if (box && !IsInBox(point, box)) return false;
+  return true;
 }
 
 // Where the section lays what lies at the point: behind one of its segments, and one only.
@@ -44,9 +51,9 @@ static std::optional<VekMathPoint> FindInSection(const VekMathPoint& point, cons
 }
 
 std::optional<VekMathPoint2D> ProjectPoint(const VekMathPoint& point, const VekIView_var& view, int flags) {
-  if (!VekIGenerSpec_var(view) || (!(flags & VekDftNo3DBoxTest) && !IsInBox(point, view)))
-    return std::nullopt;
+  if (!VekIGenerSpec_var(view)) return std::nullopt;
   const ViewRequest request = ReadViewRequest(view);
+  if (!(flags & VekDftNo3DBoxTest) && !IsInBoxes(point, request)) return std::nullopt;
   std::optional<VekMathPoint> placed = point;
   if (request.section) placed = FindInSection(point, *request.section, flags & VekDftOpenProfileEnds);
   if (!placed) return std::nullopt;

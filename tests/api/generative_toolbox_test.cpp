@@ -75,6 +75,32 @@ TEST_F(ToolboxOfProgramsTest, PointsAreProjectedToWhereTheyAreDrawn) {
   EXPECT_EQ(Project(corner, *front, VekDftNoBreakShift)->GetX(), 140);
 }
 
+TEST_F(ToolboxOfProgramsTest, PointsAreShownWhereThe3DBoxLeavesThem) {
+  enum { kBox, kSlice, kBackPlane };
+  const VekHandle<VekIDftGenViewModification> change = Get<VekIDftGenViewModification>(front);
+  ASSERT_EQ(change->SetBox3D({100, -10, -10}, {200, -10, -10}, {100, 200, -10}, {100, -10, 20}, false), S_OK);
+  // Two corners of the base plate, and the top of a bolt.
+  const VekMathPoint inside(140, 0, 12), beside(0, 0, 12), above(75, 50, 37);
+  const struct {
+    const char* name;
+    int type, isOff;
+    bool showsBeside, showsAbove;
+  } cases[] = {{"a box", kBox, 0, false, false},
+               {"a slice is open at its sides", kSlice, 0, true, false},
+               {"a plane hides only what lies behind it", kBackPlane, 0, true, true},
+               {"one that is switched off hides nothing", kBox, 1, true, true}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ASSERT_EQ(change->SetBox3DClipping(c.isOff, c.type), S_OK);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    EXPECT_TRUE(Project(inside, *front));
+    ASSERT_EQ(bool(Project(beside, *front)), c.showsBeside);
+    EXPECT_EQ(bool(Project(above, *front)), c.showsAbove);
+    EXPECT_EQ(IsDrawn({0, 12}, front), c.showsBeside) << "the view agrees";
+    EXPECT_FALSE(!c.isOff && Project({140, 0, -11}, *front));
+  }
+}
+
 TEST_F(ToolboxOfProgramsTest, OperatorsAreFoundInSpace) {
   VekMathPoint center, *points = nullptr;
   double radius = 0;
