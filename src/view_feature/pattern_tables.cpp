@@ -13,11 +13,6 @@ static int CountUsers(const VekIPatternMappingTable_var& table) {
   return SUCCEEDED(table->GetNbPointingElements(&count)) ? count : 0;
 }
 
-// What the user chose waits for parts that are missing today.
-static bool IsNeeded(const VekIPatternMappingTable_var& table) {
-  return table->IsPatternNotFromMaterial() > 0 || CountUsers(table) > 0;
-}
-
 static void Delete(const VekISpecObject_var& table, const char* reason) {
   if (Trace::GEN_DRW_PMT.IsActive())
     Trace::GEN_DRW_PMT.TraPutLN(reason + (" -----> SUPPRESSION DE " + table->GetDisplayName().ToStdString()));
@@ -36,6 +31,18 @@ static VekListValVekBaseUnknown_var ListUsedTables(VekBaseUnknown* viewFeature) 
   for (const VekISpecObject_var& object : VekFields(viewFeature).GetFeatures(kUsed))
     if (VekIPatternMappingTable_var(object)) tables.Append(object);
   return tables;
+}
+
+// What the user chose waits for parts that are missing today. That other views list a table, too, is no
+// reason to keep it.
+static bool IsNeeded(const VekIPatternMappingTable_var& table) {
+  VekListValVekBaseUnknown_var pointing;
+  if (table->IsPatternNotFromMaterial() > 0 ||
+      FAILED(VekISpecAttrAccess_var(table)->ListPointingObjects(VekBaseUnknown::ClassName(), pointing)))
+    return true;
+  return std::any_of(pointing.begin(), pointing.end(), [&](const VekBaseUnknown_var& user) {
+    return !VekIDrwTechnoSpec_var(user) || ListUsedTables(user).Locate(table);
+  });
 }
 
 void CleanPatternTablesBeforeUpdate(VekBaseUnknown* viewFeature) {

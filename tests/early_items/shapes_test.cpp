@@ -172,6 +172,21 @@ TEST(Shapes, KeepTheirPatternWhenAnotherViewIsDeleted) {
   EXPECT_EQ(container->ListMembersHere(VekIDrwPattern::ClassName()).Size(), 3) << "one for each part";
 }
 
+// Also where they had been in several views.
+TEST(Shapes, LeaveNothingWhenTheirPartsAreGone) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  for (const VekIView_var& view : {first, second}) {
+    VekIDftGenViewLinks_var links;
+    GenerationOf(view)->GetViewLinks(links.Receive());
+    ASSERT_EQ(links->RemoveAllLinks(), S_OK);
+    ChangedView(view).Show(drawn.assembly.bracket);
+    EXPECT_EQ(LookOf(view).size(), 1u);
+  }
+  const VekIContainer_var container = drawn.document->GetSpecContainer();
+  EXPECT_EQ(container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size(), 1);
+}
+
 // Materials decide when the standard says so. Parts of one material are still told apart.
 TEST(Shapes, FollowTheirMaterial) {
   const VekUnicodeString path = testing::TempDir() + "ByMaterial.xml";
