@@ -79,6 +79,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // Tags last until the part is rebuilt only. The names beside them lead to those of today.
   HRESULT NameTags(const VekIDrawItem_var& item, const VekIView_var& view);
   void RenewTags();
+  VekCell* GetNamedCell();  // the first one; null when the model has none any more
   // Of all cells that the names lead to: a hole may have parted an edge since.
   std::vector<unsigned> ListCellTags();
   // 0 when nobody knows it.
@@ -124,7 +125,6 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   enum class Links { kComplete, kFileMissing, kBroken };
   Links ComputeProvenance();
   void EnsureProvenance();
-  VekCell* GetNamedCell();  // the first one; null when there is none
   bool AddCellsOf(VekIDftLinkableObject& link);
   bool AddCell(VekBaseUnknown* cell);
   bool FindProductOfRaster();

@@ -246,8 +246,9 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
   }
   record->RenewTags();
   RasterLines::Lines found = lines.Find(*record);
-  // Changes of exact lines wait for those, too.
-  if (found.empty() && VekRasterSource(*record).IsKnown() &&
+  // What the model or the view still has may be seen again later.
+  const bool mayComeBack = record->GetNamedCell() || SUCCEEDED(record->IsAHRVOperatorGME());
+  if (found.empty() && !mayComeBack && VekRasterSource(*record).IsKnown() &&
       !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
     lost.push_back(element);
   if (parameters) {

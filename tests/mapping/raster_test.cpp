@@ -203,6 +203,34 @@ TEST(RasterChanges, PassBetweenExactAndRasterLines) {
   }
 }
 
+// From below, nothing is seen of the pocket and the boss.
+TEST(RasterChanges, WaitForLinesThatAreCoveredForAWhile) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const RasterViewOfBracket drawn;
+    const ChangedView& shown = drawn.shown;
+    const VekIGenerSpec_var parameters = drawn.view;
+    parameters->SetGenerationMode(mode);
+    shown.Update();
+    const VekMathPoint colored(35, 18, 10), deleted(20, 30, 10);
+    ChangedView::Color(shown.At(colored), 255, 0, 0);
+    if (const VekIDftDelegatedDelete_var ofPrimitive = shown.At(deleted))
+      ofPrimitive->Delete();
+    else
+      shown.Delete(shown.At(deleted));
+
+    parameters->SetProjectionPlane({VekMathPoint(), VekMathVector(-1, 0, 0), VekMathVector(0, 1, 0)});
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 0);
+    parameters->SetProjectionPlane(ChangedView::Plane());
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 1);
+    EXPECT_TRUE(shown.Red().Locate(shown.At(colored)));
+    EXPECT_FALSE(shown.At(deleted));
+    EXPECT_TRUE(shown.At({35, 42, 10}));
+  }
+}
+
 // They find their lines in the result of today, also where none of their ends stayed.
 TEST(RasterChanges, DimensionsFollowTheModel) {
   RasterViewOfBracket drawn;
