@@ -214,12 +214,11 @@ void ViewUpdate::CacheItemProperties() {
     VekEarlyGenItemExtIVisProperties::BeginPropertyCache(first);
 }
 
+// While a picture stands for the lines, their changes wait.
 void ViewUpdate::ApplyChangesOfUser() {
   if (!changes_) return;
   changes_->UpdateGraphicProperties(0);
-  int mode = VekDrwExactMode;
-  parameters_.GetGenerationMode(&mode);
-  if (mode == VekDrwExactMode || view_.results.IsRaster()) changes_->InternalUpdate(0);
+  if (view_.results.IsRaster() || view_.feature->GetDrawItemList().Size()) changes_->InternalUpdate(0);
 }
 
 // By this stamp the view knows later whether what it shows has changed.

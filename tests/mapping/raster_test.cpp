@@ -190,7 +190,8 @@ TEST(RasterChanges, PassBetweenExactAndRasterLines) {
   };
   change(VekDrwApproximateMode, hole, front);
   change(VekDrwExactMode, pocket, side);
-  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode, VekDrwApproximateMode}) {
+  // The third one draws exact lines, too, unless the view is to be a picture.
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwRasterMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     drawn.view->GetGenerSpec()->SetGenerationMode(mode);
     shown.Update();
