@@ -37,8 +37,8 @@ static VekDftSectionProfileType GetProfileType(VekISection& section) {
 static void CheckSketch(VekISketch* sketch, VekISection& section) {
   const VekDftSectionProfileType type = GetProfileType(section);
   int diagnosis = VekDftRefusedProfile;
-  if (SUCCEEDED(VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOf3DSketch, type, diagnosis)) &&
-      diagnosis == VekDftGoodProfile)
+  // Its lines may run to and fro: they are read in a row.
+  if (SUCCEEDED(VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOf3DSketch, type, diagnosis)))
     return;
   // What is none in its own plane may be one as the parent view sees it.
   if (FAILED(VekDftGenModelToolbox::AnalyseSketchWithLink(sketch, section.GetCalloutView())))

@@ -597,6 +597,28 @@ TEST_F(ViewFactoryTest, SectionsRunAlongASketchOfThePart) {
   EXPECT_EQ(sheet->GetViews().Size(), before + 3) << "with the view that shows where it cuts";
 }
 
+// The view that it was cut in is gone by the time that they move.
+TEST_F(ViewFactoryTest, SectionsFollowASketchWhoseLinesWereDrawnToAndFro) {
+  ExamplePart& part = assembly.bracketPart;
+  const VekISketch_var drawn = part.factory->CreateSketch(part.body, {});
+  const VekI2DWFFactory_var draw = drawn;
+  const double start[] = {-50, 10}, step[] = {50, 10}, stepEnd[] = {50, 30}, end[] = {150, 30},
+               movedStart[] = {-50, 15}, movedStep[] = {50, 15};
+  const VekI2DLine_var first = draw->CreateLine(start, step), second = draw->CreateLine(stepEnd, step);
+  draw->CreateLine(stepEnd, end);
+  part.Update();
+  const VekMathVector sight(0, 1, 0);
+  VekIDftView_var view;
+  ASSERT_EQ(views->CreateViewFrom3DProfile(70, 60, 0, InContext(assembly.bracket, drawn), &sight,
+                                           view.Receive(), "", true, nullptr),
+            S_OK);
+  first->SetEndPoints(movedStart, movedStep);
+  second->SetEndPoints(stepEnd, movedStep);
+  ChangedView(view).Update();
+  const std::vector<VekMathPoint> expected = {{-30, 35, 12}, {70, 35, 12}, {70, 50, 12}, {170, 50, 12}};
+  EXPECT_EQ(ReadSectionProfile(VekIGenerSpec_var(view)->GetSection()).GetPoints(), expected);
+}
+
 TEST_F(ViewFactoryTest, SectionsRunAlongAWireOfTheModel) {
   const Bracket& part = assembly.bracketPart;
   VekGeoFactory_var geometry = part.document->GetResultContainer();
