@@ -128,3 +128,56 @@ TEST_F(ToolboxOfProgramsTest, OperatorsAreFoundInSpace) {
   EXPECT_TRUE(second) << "a section cut";
   EXPECT_EQ(toolbox->GetBreakoutProfile(plain, 1, &points, &count, 0, nullptr, nullptr), S_FALSE);
 }
+
+// Programs place their own 3D data there as the view does with the model.
+TEST_F(ToolboxOfProgramsTest, WhatMovedTheModelIsToldForEachSpot) {
+  const VekMathPoint corner(140, 0, 12);
+  const VekIView_var broken = front;
+  ASSERT_EQ(Get<VekIDftGenViewModification>(front)->AddBreak({50, 0}, {100, 0}, 0, true, true), S_OK);
+  const auto inBroken = Project(corner, *front);
+  ASSERT_TRUE(inBroken);
+  VekMathTransformation shift;
+  EXPECT_EQ(toolbox->GetTransformationAtPoint(&*inBroken, broken, &shift), S_OK);
+  EXPECT_LT((shift * corner).DistanceTo({inBroken->GetX(), 0, 12}), 1e-6);
+  int moved = 0;
+  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    VekMathTransformation ofItem;
+    EXPECT_EQ(toolbox->GetUnfoldTransformation(item, &ofItem), S_OK);
+    const bool liesBehind = EndsOf(item).first.GetX() > 52.5;
+    EXPECT_LT((ofItem * corner).DistanceTo(liesBehind ? shift * corner : corner), 1e-6);
+    moved += liesBehind;
+  }
+  EXPECT_GT(moved, 3);
+
+  VekMathPlane first, second;
+  VekMathVector firstShift, secondShift;
+  EXPECT_EQ(toolbox->GetBreakPlanes(broken, 0, &first, &second, &firstShift, &secondShift), E_INVALIDARG);
+  ASSERT_EQ(toolbox->GetBreakPlanes(broken, 1, &first, &second, &firstShift, &secondShift), S_OK);
+  EXPECT_NEAR(first.GetOrigin().GetX(), 50, 1e-6);
+  EXPECT_NEAR(second.GetOrigin().GetX(), 100, 1e-6);
+  EXPECT_NEAR(std::abs(first.GetNormal().GetX()), 1, 1e-9);
+  EXPECT_EQ(firstShift.GetX(), 0);
+  EXPECT_NEAR(secondShift.GetX(), -45, 1e-6) << "a gap of 5 stays";
+
+  const VekIDftView_var angled = Section(2, {{-10, 50}, {70, 50}, {150, 110}});
+  const VekMathPoint cut(70 + 0.8 * 50 / 0.6, 100, 12);  // of the slanting piece, at the edge of the plate
+  const auto laid = Project(cut, *angled);
+  ASSERT_TRUE(laid);
+  VekMathTransformation unfolding;
+  VekMathPoint2D shown;
+  EXPECT_EQ(toolbox->GetTransformationAtPoint(&*laid, VekIView_var(angled), &unfolding), S_OK);
+  VekDftGenCoordConvertor(angled).SpaceToView(unfolding * cut, shown);
+  EXPECT_LT(shown.DistanceTo(*laid), 1e-6);
+  int level = 0, slanting = 0;
+  for (const VekIDrawItem_var& item : Get<VekIHlrView>(angled)->GetDrawItemList()) {
+    VekMathPlane plane;
+    bool isCut = false;
+    if (toolbox->GetProfileLinePlane(item, &plane, &isCut) != S_OK || !isCut) continue;
+    const VekMathVector across = plane.GetNormal();
+    const double turn = std::abs(across.GetX());
+    level += turn < 1e-6;
+    slanting += std::abs(turn - 0.6) < 1e-6;
+  }
+  EXPECT_GT(level, 2);
+  EXPECT_GT(slanting, 2);
+}

@@ -85,3 +85,21 @@ TEST_F(OperatorQueriesTest, QuickDetailsAreFoundFromTheirMother) {
   EXPECT_EQ(VekDrwViewReframeToolbox::GetResultingView(marks[2], marked.Receive()), S_OK);
   EXPECT_EQ(marked, VekIView_var(quick));
 }
+
+TEST_F(OperatorQueriesTest, WeldingLinesAreFoundWhereTheyPassBy) {
+  // Along the top and the bottom of the base plate.
+  VekIDrawItem_var top, bottom;
+  for (const VekIDrawItem_var& item : Get<VekIHlrView>(front)->GetDrawItemList()) {
+    const auto [start, end] = EndsOf(item);
+    if (start.DistanceTo(end) < 139) continue;
+    (start.GetY() > 6 ? top : bottom) = item;
+  }
+  ASSERT_TRUE(top && bottom);
+  const VekMathPoint2D nearTop(60, 11);
+  VekListValVekIDrawItem_var found;
+  EXPECT_EQ(ListWeldingItems(top, &nearTop, found), E_FAIL) << "no line was replaced by a weld";
+  for (const VekIDrawItem_var& item : {top, bottom}) item->SetShowMode(VekDrwReplaced);
+  EXPECT_EQ(ListWeldingItems(top, &nearTop, found), S_OK);
+  ASSERT_EQ(found.Size(), 1);
+  EXPECT_EQ(found[1], top);
+}
