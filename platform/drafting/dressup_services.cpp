@@ -405,6 +405,24 @@ double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
   return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
 }
 
+// Along its axis in the view, with the rims. An end that a break left out sets no limit.
+VekDrwFaceAnalyzer::Extent VekDrwFaceAnalyzer::FindExtent(const Axis& axis,
+                                                          const VekMathLine2D& inView) const {
+  const double rim = axis.radius * std::abs(axis.direction * plane_.GetNormal());
+  VekSurLimits limits;
+  face_->GetSurLimits(limits);
+  Extent extent;
+  for (const VekSurParam& corner : {limits.GetLow(), limits.GetHigh()}) {
+    const VekMathVector out = placement_ * face_->GetSurface()->EvalPoint(corner) - axis.origin;
+    VekMathPoint2D end;
+    if (!FindInView(axis.origin + axis.direction * (out * axis.direction), end))
+      return {-VekMathInfinite, VekMathInfinite};
+    extent.Add(inView.GetParam(end) - rim);
+    extent.Add(inView.GetParam(end) + rim);
+  }
+  return extent;
+}
+
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
   constexpr double kHalfTurn = VekPI - 0.01;
   Axis axis;
@@ -416,12 +434,13 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
                                               axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);
-  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
-  struct Extent {
-    double from = VekMathInfinite, to = -VekMathInfinite;
-    void Add(double at) { from = std::min(from, at), to = std::max(to, at); }
+  constexpr double kShortest = 1e-3, kRough = 0.02;  // lines of corners may end anywhere near
+  struct Place {
+    double at;
+    bool isEnd;
   };
-  Extent ends, all;
+  std::vector<Place> places;
+  Extent sides[2];
   bool isRough = false;
   for (const VekIDrawItem_var& item : FindItems()) {
     isRough |= !item->GetGeom();
@@ -429,12 +448,23 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     for (std::size_t i = 0; i < points.size(); ++i) {
       const bool isEnd = i == 0 || i + 1 == points.size();
       if (!isEnd && IsCorner(points[i - 1], points[i], points[i + 1])) continue;  // of a zig-zag
-      const double at = whole.GetParam(points[i]);
-      all.Add(at);
-      if (isEnd) ends.Add(at);
+      places.push_back({whole.GetParam(points[i]), isEnd});
+      const double beside = whole.GetDirection() ^ (points[i] - origin);
+      if (std::abs(beside) > kShortest) sides[beside > 0].Add(places.back().at);
     }
   }
-  constexpr double kShortest = 1e-3, kRough = 0.02;  // lines of corners may end anywhere near
+  // Lines that continue each other are drawn as one, whatever they belong to. Past the face the axis goes on
+  // only where both of its sides do: there another round face follows.
+  const Extent ofFace = FindExtent(axis, whole);
+  const double first = std::min(ofFace.from, std::max(sides[0].from, sides[1].from)),
+               last = std::max(ofFace.to, std::min(sides[0].to, sides[1].to));
+  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
+  Extent ends, all;
+  for (const Place& place : places) {
+    const double at = std::clamp(place.at, first, last);
+    all.Add(at);
+    if (place.isEnd) ends.Add(at);
+  }
   if (ends.to - ends.from < (isRough ? kRough * axis.radius : kShortest)) return kSeenFaceOn;
   return line.Set(whole.Eval(all.from), whole.Eval(all.to));
 }

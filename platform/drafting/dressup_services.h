@@ -2,6 +2,8 @@
 // stand for.
 #pragma once
 
+#include <algorithm>
+
 #include "platform/drafting/connector_services.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/components.h"
@@ -101,11 +103,16 @@ class VekDrwFaceAnalyzer {
     VekMathDirection direction;
     double radius;  // the largest of a cone
   };
+  struct Extent {
+    double from = VekMathInfinite, to = -VekMathInfinite;
+    void Add(double at) { from = std::min(from, at), to = std::max(to, at); }
+  };
   // In the space of the view; false for a face that is no cylinder and no cone.
   bool FindAxis(Axis& axis) const;
   bool IsSeenAlong(const Axis& axis) const;
   // Where the view shows the point; false when a break left it out.
   bool FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const;
+  Extent FindExtent(const Axis& axis, const VekMathLine2D& inView) const;
   // Whether it runs in the gap of a break, from end to end.
   bool IsInGap(const Axis& axis) const;
   VekISpecObject_var FindView() const;

@@ -216,13 +216,6 @@ auto Section(std::vector<VekMathPoint2D> line, int unfolding = 0, int type = 0) 
   };
 }
 
-auto WithoutAxes(std::function<void(const DrawingFixture&, const VekIView_var&)> setUp) {
-  return [=](const DrawingFixture& drawing, const VekIView_var& view) {
-    view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
-    setUp(drawing, view);
-  };
-}
-
 double MeasureAreas(const VekIHlrView_var& view) {
   double area = 0;
   for (const VekIDrawShape_var shape : view->GetShapeList()) {
@@ -268,7 +261,9 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   EXPECT_EQ(foundView.Status(), VekDftUpToDate);
   // Axes run through the whole model, also where a box cuts it off.
   const bool isInBox = exact->GetGenerSpec()->Get3DOperators().Size() > 0;
-  EXPECT_TRUE(isInBox || AreAlike(DumpDressUp(raster), DumpDressUp(exact)));
+  EXPECT_TRUE(isInBox || AreAlike(DumpDressUp(raster), DumpDressUp(exact)))
+      << DumpDressUp(raster) << "instead of\n"
+      << DumpDressUp(exact);
   const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
   EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
   EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
@@ -352,8 +347,8 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
   const CutView cases[] = {
       {"through a bolt", kFront, true, Section({{-50, 30}, {150, 30}})},
       {"between the bolts", kFront, false, Section({{-50, 50}, {150, 50}})},
-      {"that ends in a bolt", kFront, false, WithoutAxes(Section({{-50, 30}, {32, 30}}))},
-      {"that bends in a bolt", kFront, false, WithoutAxes(Section({{-50, 30}, {32, 30}, {90, 110}}, 1))},
+      {"that ends in a bolt", kFront, false, Section({{-50, 30}, {32, 30}})},
+      {"that bends in a bolt", kFront, false, Section({{-50, 30}, {32, 30}, {90, 110}}, 1)},
       {"stepped", kFront, false, Section({{-50, 30}, {28, 30}, {28, 75}, {150, 75}})},
       {"cut", kFront, false, Section({{-50, 30}, {150, 30}}, 0, 1)},
       {"of limited depth", kFront, false,
@@ -371,8 +366,11 @@ TEST(RasterView, IsHatchedWhereTheCutOnlyTouchesABore) {
   block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 43, 30), 10);
   block.factory->CreateHole(block.body, {21.5, 15, 10}, {0, 0, -1}, 10, 0);
   block.Update();
-  ExpectLikeExact({"block", kFront, false, WithoutAxes(Section({{-10, 10}, {50, 10}}))},
-                  PartInProduct(block).root);
+  auto cut = [](const DrawingFixture& drawing, const VekIView_var& view) {
+    view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
+    Section({{-10, 10}, {50, 10}})(drawing, view);
+  };
+  ExpectLikeExact({"block", kFront, false, cut}, PartInProduct(block).root);
 }
 
 // Breakouts may spare what sections cut, and the other way round.

@@ -237,10 +237,11 @@ TEST_F(GeneratedDressUp, AxisLinesFollowWhatTheViewShowsOfTheirHole) {
   VekISpecObject_var(axis)->Build();
   EXPECT_NE(0, axis->GetInvalidState()) << "the view shows nothing of the hole";
 
+  // On the right the line goes on as the edge of another face.
   for (double side : {-3.3, 3.3})
     AddItem(view, hole,
             Geometry()->CreatePLine(VekSurParam(bottom.GetX() + side, bottom.GetZ()),
-                                    VekSurParam(top.GetX() + side, top.GetZ()), plane));
+                                    VekSurParam(top.GetX() + side, top.GetZ() + (side > 0 ? 4 : 0)), plane));
   GenerationOf(view)->InitSearch(0);
   VekISpecObject_var(axis)->Build();
   EXPECT_EQ(0, axis->GetInvalidState());
