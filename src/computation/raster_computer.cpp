@@ -122,8 +122,6 @@ void VekDrwHRVComputer::Compute() {
   VekDftGenProcessMgrServices::SetNextTask(view_, "HLR", "Step 3/5", nullptr);
   engine_->SetOcclusion(drawsHiddenLines_ || request_.CutsBodies() ? 0 : 1);
   DrawSlices();
-  // A detail may lie within a face: its boundary comes later.
-  if (!count_ && !request_.detail) fail("NoGeometryViewError");
 }
 
 void VekDrwHRVComputer::Warn(const char* key) const {

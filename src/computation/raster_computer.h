@@ -145,6 +145,5 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
        generatesPatterns_ = false;
   int pointSymbol_ = 1;
   double tolerance_ = 0;  // within which lines are straight
-  int count_ = 0;         // of the lines and points drawn
   LineDressup smooth_{1, 1};
 };

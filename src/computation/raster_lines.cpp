@@ -190,7 +190,6 @@ void VekDrwHRVComputer::Store(VekGraphicPrimitive* primitive, unsigned tag, cons
     attributes.SetColor(look.color[0], look.color[1], look.color[2]);
   primitive->SetTag(tag);
   stabilizer->AddPrimitive(primitive, attributes);
-  ++count_;
 }
 
 VekIDftHRVStabilizer* VekDrwHRVComputer::GetStabilizer(const Source& source) {

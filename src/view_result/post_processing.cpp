@@ -122,9 +122,11 @@ static bool GenerateSymbolicRepresentations(const ViewRun& run) {
 }
 
 static void WarnOfEmptyView(const ViewRun& run) {
-  if (!run.retriever || !run.instances.empty() || !run.lists->IsEmpty()) return;
-  VekDrwViewUpdateError_var warning = new VekDrwViewUpdateError("EmptyViewWng", "VekMessageForViewUpdate");
-  warning->SetInformationOnErrorType(VekErrorCritical);
+  if (!run.retriever || !run.lists->IsEmpty()) return;
+  const bool isLoaded = !run.instances.empty();  // but cut away, say by a section that runs beside it
+  VekDrwViewUpdateError_var warning =
+      new VekDrwViewUpdateError(isLoaded ? "NoGeometryViewError" : "EmptyViewWng", "VekMessageForViewUpdate");
+  warning->SetInformationOnErrorType(isLoaded ? VekErrorWarning : VekErrorCritical);
   run.Warn(warning);
 }
 

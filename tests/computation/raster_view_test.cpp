@@ -464,4 +464,18 @@ TEST(RasterView, OfNothingSaysSo) {
   EXPECT_NE(GetError(shown).find("nothing to project"), std::string::npos);
 }
 
+TEST(RasterView, ThatASectionLeavesEmptySaysSoLikeTheExactOne) {
+  const Assembly assembly;
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    Section({{-50, 100}, {150, 100}})(drawing, view);  // along the back
+    const ChangedView shown(view, assembly.root);
+    EXPECT_EQ(shown.Status(), VekDftUpToDate);
+    EXPECT_NE(GetError(shown).find("No geometry lies inside"), std::string::npos) << GetError(shown);
+  }
+}
+
 }  // namespace
