@@ -58,7 +58,12 @@ void PatternIndex::Add(const VekListValVekBaseUnknown_var& tables, bool areOfVie
   for (const VekIPatternMappingTable_var table : tables) {
     VekIDftLinkableObject_var object;
     if (FAILED(table->GetDftLink(object.Receive())) || !object) continue;
-    entries_.emplace(VekHashOfTarget(*object), Entry{object, table, areOfView});
+    const std::size_t hash = VekHashOfTarget(*object);
+    // Several views may share it.
+    const auto [begin, end] = entries_.equal_range(hash);
+    if (std::any_of(begin, end, [&](const auto& entry) { return entry.second.table.IsEqual(table); }))
+      continue;
+    entries_.emplace(hash, Entry{object, table, areOfView});
     Use(table->GetPattern());
   }
 }

@@ -169,8 +169,10 @@ VekIDrwPattern_var VekEarlyGenShapeDrawShapeExt::FindPattern() {
   const VekHandle<PatternIndex> index = PatternIndex::Of(view);
   const VekIPatternMappingTable_var table = index->Find(Object());
   if (!table) return nullptr;
-  constexpr int kMaterialChanged = 0;
-  if (table->IsPatternUpToDate() == kMaterialChanged) FollowMaterial(*table, view, *index);
+  // What had no material may have got one since.
+  constexpr int kMaterialChanged = 0, kNoMaterial = 1;
+  const bool isOfStandard = table->GetMaterStamp() == kNoMaterial && table->IsPatternNotFromMaterial() <= 0;
+  if (isOfStandard || table->IsPatternUpToDate() == kMaterialChanged) FollowMaterial(*table, view, *index);
   early->SetObject(table, kTable);
   return table->GetPattern();
 }

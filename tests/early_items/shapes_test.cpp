@@ -206,11 +206,13 @@ TEST(Shapes, FollowTheirMaterial) {
   pattern->SetName("Steel");
   pattern->SetAngle(60);
   VekIDrwMaterial_var(steel)->SetDraftingInfo("Steel", "", pattern);
-  for (const VekIPrdObject_var& part : {drawn.assembly.base, drawn.assembly.bracket}) {
+  auto makeOfSteel = [&](const VekIPrdObject_var& part) {
     VekIPrdObject_var reference;
     part->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
     VekMatAppliedAccess::SetMaterial(reference, VekCreateMaterial(steel));
-  }
+  };
+  makeOfSteel(drawn.assembly.base);
+  makeOfSteel(drawn.assembly.bracket);
 
   const VekIView_var view = drawn.AddCutView("View"), other = drawn.AddCutView("Other");
   EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Steel 60", "Bolt.1:  30", "Bracket.1: Steel 45"}));
@@ -221,11 +223,17 @@ TEST(Shapes, FollowTheirMaterial) {
   pattern->SetAngle(20);
   EXPECT_EQ(ChangedView(view).Status(), VekDftNotUpToDate);
   ChangedView(view).Update();
-  EXPECT_EQ(LookOf(view),
-            (Look{"Base plate.1: Stainless steel 20", "Bolt.1:  30", "Bracket.1: Stainless steel 135"}));
+  const std::string base = "Base plate.1: Stainless steel 20", bracket = "Bracket.1: Stainless steel 45";
+  EXPECT_EQ(LookOf(view), (Look{base, "Bolt.1:  30", bracket}));
   EXPECT_EQ(LookOf(other), LookOf(view));
   EXPECT_TRUE(Show(other) != shownBefore) << "it shares the pattern, and is drawn anew";
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
+
+  pattern->SetPitch(9);
+  makeOfSteel(drawn.assembly.firstBolt);
+  ChangedView(view).Update();
+  EXPECT_EQ(LookOf(view), (Look{base, "Bolt.1: Stainless steel 135", bracket}))
+      << "the bolt has a material now, and the others keep their angle";
 }
 
 TEST(Shapes, TakeNoPatternFromOtherParts) {
