@@ -466,6 +466,15 @@ TEST(Published, LinesTakeThePlaceOfThoseOfTheView) {
   EXPECT_EQ(CountRemembered(shown.view), 1);
 }
 
+static void PublishAxis(const SymbolSource::Request& request, const VekMathLine& line,
+                        const VekISpecObject_var& element) {
+  const auto axis =
+      request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
+  axis->SetAxis(&line, nullptr, nullptr);
+  axis->SetElement(element);
+  request.Publish(axis, element, VekDftGenSRType::kPermanent);
+}
+
 TEST(Published, AxesGoWithWhatASectionTookAway) {
   const Bracket bracket;
   const PartTwice product(bracket);
@@ -476,13 +485,7 @@ TEST(Published, AxesGoWithWhatASectionTookAway) {
                               {{72, 30, 27}, VekMathVector(0, 0, -14)},
                               {{40, 5, 5}, VekMathVector(20, 50, 0)}};
   const SymbolSource::Of source(product.part, [&](const SymbolSource::Request& request) {
-    for (const VekMathLine& line : axes) {
-      const auto axis =
-          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket.boss);
-      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
-    }
+    for (const VekMathLine& line : axes) PublishAxis(request, line, bracket.boss);
     return S_OK;
   });
   const ShownPart shown(product.root, FromTheFront());
@@ -576,13 +579,7 @@ TEST(Published, LinesGoWithWhatABreakoutTookAway) {
                               {{30, 10, 2}, VekMathVector(10, 0, 0)},
                               {{10, 10, 9}, VekMathVector(30, 0, 0)}};
   const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
-    for (const VekMathLine& line : axes) {
-      const auto axis =
-          request.Make<VekIDftGenAxisLineWithProvSR>(&VekIDftGenSRFactory::CreateAxisLineWithProvSR);
-      axis->SetAxis(&line, nullptr, nullptr);
-      axis->SetElement(bracket.boss);
-      request.Publish(axis, bracket.boss, VekDftGenSRType::kPermanent);
-    }
+    for (const VekMathLine& line : axes) PublishAxis(request, line, bracket.boss);
     const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
     const VekMathCircle tappedHole({72, 30, 25}, {1, 0, 0}, {0, 1, 0}, 3);
     center->SetCircle(&tappedHole);
