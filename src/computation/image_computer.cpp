@@ -18,6 +18,30 @@ VEK_EXTENSION(VekDrwImageComputer, VekStandalone, VekNull)
 namespace {
 enum ViewMode { kLinesOnly = 0x20, kHiddenEdges = 0x40 };
 constexpr double kMostPixelsOfTile = 4e6;
+
+// Tells whoever watches the update of each tile. The viewer's function knows nothing of whose picture it is,
+// so there is one capture at a time.
+class TileProgress {
+ public:
+  TileProgress(const VekIView_var& view, int tiles) {
+    view_ = view;
+    tiles_ = tiles;
+  }
+  ~TileProgress() { view_ = nullptr; }
+  TileProgress(const TileProgress&) = delete;
+  TileProgress& operator=(const TileProgress&) = delete;
+
+  static void Report(int) {
+    const int pass = next_ == 1 ? tiles_ * tiles_ + 2 : next_;  // the plain step stands for the first one
+    ++next_;
+    VekDftGenProcessMgrServices::SetNextTask(view_, "HLR", "Step 3/5", nullptr, pass);
+  }
+
+ private:
+  static inline VekIView_var view_;
+  static inline int tiles_ = 1;  // along each side
+  static inline int next_ = 1;   // goes on from picture to picture: no step is taken for an earlier one
+};
 }  // namespace
 
 VekDrwImageComputer::VekDrwImageComputer() : scene_(Vek3DBagRep::CreateRep()) {}
@@ -172,7 +196,8 @@ VekDrwCapturedImage VekDrwImageComputer::Capture(VekMathBox2D seen, double densi
   VekDftGenProcessMgrServices::SetNextTask(view_, "HLR", "Step 3/5", nullptr);
   SetUpViewer(seen, look);
   viewer_->Resize(tileWidth, tileHeight);
-  VekCaptureViewer capture(viewer_, 1);
+  const TileProgress progress(view_, tiles);
+  VekCaptureViewer capture(viewer_, 1, TileProgress::Report);
   capture.SetImageFormat(look.format);
   capture.SetMultiThreadMode(tiles > 1);
   capture.SetCaptureViewerViewport(0, 0, tileWidth, tileHeight);

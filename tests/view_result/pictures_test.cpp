@@ -4,7 +4,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "platform/annotation/dimensions.h"
+#include "platform/dialogs/application.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/elements.h"
 #include "platform/visualisation/objects.h"
@@ -15,6 +18,20 @@
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
+
+// Hears of each step of an update.
+class Watcher : public VekIProcessManager {
+  VEK_COMPONENT(Watcher)
+ public:
+  static inline std::set<std::string> steps;
+  int GoToTask(const VekUnicodeString& key, const VekUnicodeString&, const VekUnicodeString&, int,
+               int) override {
+    steps.insert(key.ConvertToChar());
+    return 0;
+  }
+};
+VEK_EXTENSION(Watcher, VekDataExtension, "DrwDrawing")
+VEK_ANSWERS(Watcher, VekIProcessManager)
 
 namespace {
 
@@ -211,6 +228,18 @@ TEST_F(PicturesTest, MeshesAreShadedAsTheyWereCut) {
   const ChangedView shown(view, scan.product);
   EXPECT_FALSE(IsBlank(view, {20, 22}));
   EXPECT_TRUE(IsBlank(view, {60, 22}));
+}
+
+TEST_F(PicturesTest, TellOfEachTile) {
+  MakePicture();
+  auto countSteps = [&](double dpi) {
+    VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, dpi, dpi);
+    Watcher::steps.clear();
+    EXPECT_EQ(Update(), 0);
+    return Watcher::steps.size();
+  };
+  const std::size_t ofOneTile = countSteps(127);
+  EXPECT_EQ(countSteps(900), ofOneTile + 3) << "it is drawn in four";
 }
 
 TEST_F(PicturesTest, PrintsAsFinelyAsAskedWhatTheScreenShows) {
