@@ -105,13 +105,19 @@ HRESULT CopyChanges(const ChangedView& from, const ChangedView& to) {
       ->CopyGraphicOverloadsTo(VekIDftView_var(VekISpecObject_var(to.Feature())->GetFather()), true);
 }
 
-TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
+// Two views of the same, one with a red line.
+struct CopiedChangesTest : ViewModificationTest {
+  void SetUp() override {
+    ASSERT_TRUE(source.At(onBorder));
+    ChangedView::Color(source.At(onBorder), 255, 0, 0);
+  }
   const VekMathPlane plane = ChangedView::Plane();
-  const ChangedView source(AddView(0, 0, "Source", plane), assembly.root),
-      target(AddView(0, 0, "Target", plane), assembly.root);
-  const VekMathPoint onBorder(70, 20, 22);
-  ASSERT_TRUE(source.At(onBorder));
-  ChangedView::Color(source.At(onBorder), 255, 0, 0);
+  const ChangedView source{AddView(0, 0, "Source", plane), assembly.root},
+      target{AddView(0, 0, "Target", plane), assembly.root};
+  const VekMathPoint onBorder{70, 20, 22};
+};
+
+TEST_F(CopiedChangesTest, AreThoseOfTheUser) {
   ChangedView::Hide(target.At(onBorder));
   EXPECT_EQ(CopyChanges(source, target), S_OK);
   ASSERT_EQ(target.Red().Size(), 1);
@@ -125,13 +131,7 @@ TEST_F(ViewModificationTest, ChangesOfTheUserAreCopiedToOtherViews) {
 }
 
 // Also many times in a row, with what both views make of it.
-TEST_F(ViewModificationTest, CopiedChangesGrowNothingAndCanBeUndone) {
-  const VekMathPlane plane = ChangedView::Plane();
-  const ChangedView source(AddView(0, 0, "Source", plane), assembly.root),
-      target(AddView(0, 0, "Target", plane), assembly.root);
-  const VekMathPoint onBorder(70, 20, 22);
-  ASSERT_TRUE(source.At(onBorder));
-  ChangedView::Color(source.At(onBorder), 255, 0, 0);
+TEST_F(CopiedChangesTest, GrowNothingAndCanBeUndone) {
   const auto countFeatures = [&] {
     const VekContainer_var drawing = VekISpecObject_var(target.Feature())->GetFeatContainer();
     return drawing->ListMembersHere(VekISpecObject::ClassName()).Size();
