@@ -541,9 +541,7 @@ TEST(Published, CenterLinesAndThreadsGoWithTheirHole) {
   VekI2DWFFactory_var(profile)->CreateLine(start, end);
   view->GetGenerSpec()->CreateSection(profile, 0, 0, {0, 0, -1}, drawing.AddView(100, 200, "Front"), 0,
                                       nullptr, nullptr);
-  VekIDftGenViewLinks_var links;
-  GenerationOf(view)->GetViewLinks(links.Receive());
-  links->AddPositiveLink(product.root);
+  LinksOf(view)->AddPositiveLink(product.root);
   const std::pair<std::string, std::string> kTapped("center 72,30 3\n", "thread 72,30 5\n");
   const struct {
     double height;

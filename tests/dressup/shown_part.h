@@ -61,9 +61,7 @@ class ShownPart {
 
  private:
   void Show(VekBaseUnknown* object) const {
-    VekIDftGenViewLinks_var links;
-    GenerationOf(view)->GetViewLinks(links.Receive());
-    links->AddPositiveLink(object);
+    LinksOf(view)->AddPositiveLink(object);
     Update();
   }
 

@@ -12,6 +12,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/products.h"
 
 namespace {
@@ -112,8 +113,7 @@ TEST_F(ExternalLinkTest, PlacementsAreKeptOnce) {
 
 // A view whose reference is led elsewhere forgets what its links were resolved to.
 TEST_F(ExternalLinkTest, ListenersTellTheView) {
-  VekIHlrView_var view;
-  VekIDftView_var(drawing.AddView(100, 100, "View"))->GetGenView(VekIHlrView::ClassId(), view.ReceiveAny());
+  const VekIHlrView_var view = GenerationOf(drawing.AddView(100, 100, "View"));
   VekIDftGenViewLinks_var links;
   view->GetViewLinks(links.Receive());
   links->AddPositiveLink(bolt);

@@ -13,6 +13,7 @@
 #include "platform/products/assembly.h"
 #include "platform/visualisation/events.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
@@ -126,10 +127,7 @@ TEST_F(NavigationTest, NamesOfLinks) {
 
 TEST_F(NavigationTest, WhatLinksShow) {
   DrawingFixture drawing;
-  VekIHlrView_var view;
-  VekIDftView_var(drawing.AddView(100, 100, "View"))->GetGenView(VekIHlrView::ClassId(), view.ReceiveAny());
-  VekIDftGenViewLinks_var links;
-  view->GetViewLinks(links.Receive());
+  const VekIDftGenViewLinks_var links = LinksOf(drawing.AddView(100, 100, "View"));
   links->AddPositiveLink(At({assembly.bracket}));
   links->AddPositiveLink(At({assembly.firstBolt}));
   Toolbox::Links shown;

@@ -9,6 +9,7 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
@@ -37,12 +38,7 @@ struct ScannedTreeTest : testing::Test {
     request->SetAbsolutePathOfInstances(&path);
     return request;
   }
-  VekIHlrView_var MakeView() {
-    VekIHlrView_var feature;
-    VekIDftView_var(drawing.AddView(100, 100, "View"))
-        ->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-    return feature;
-  }
+  VekIHlrView_var MakeView() { return GenerationOf(drawing.AddView(100, 100, "View")); }
 
   Assembly assembly;
   VekIPrdObject_var top = VekProductServices::CreateProduct(assembly.document, "Top");

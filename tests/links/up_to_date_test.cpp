@@ -10,6 +10,7 @@
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 #include "view_feature/hlr_view.h"
@@ -22,18 +23,8 @@ VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 
 namespace {
 
-VekIHlrView_var FeatureOf(const VekIView_var& view) {
-  VekIHlrView_var feature;
-  VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-  return feature;
-}
-VekIDftGenViewLinks_var LinksOf(const VekIView_var& view) {
-  VekIDftGenViewLinks_var links;
-  FeatureOf(view)->GetViewLinks(links.Receive());
-  return links;
-}
 bool IsCurrent(const VekIView_var& view) {
-  return VekSysDynamicCast<VekHlrView>(FeatureOf(view)->GetImpl(1))->AreTSEqual();
+  return VekSysDynamicCast<VekHlrView>(GenerationOf(view)->GetImpl(1))->AreTSEqual();
 }
 
 struct DrawnAssembly {
@@ -173,7 +164,7 @@ TEST(UpToDate, AfterSavingAndReopening) {
   VekDocument_var document = VekDocument::Open(path("drawing"));
   std::vector<VekIView_var> views;
   for (const VekIView_var view : VekISheet_var(VekGetDrawing(document)->GetSheets()[1])->GetViews())
-    if (FeatureOf(view)) views.push_back(view);
+    if (GenerationOf(view)) views.push_back(view);
   ASSERT_EQ(views.size(), 3u);
   for (const VekIView_var& view : views) EXPECT_TRUE(IsCurrent(view));
 

@@ -12,19 +12,13 @@
 #include "platform/features/fields.h"
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/products.h"
 
 namespace {
 
 struct ViewLinksTest : testing::Test {
-  VekIDftGenViewLinks_var MakeLinks() {
-    VekIHlrView_var feature;
-    VekIDftView_var(drawing.AddView(100, 100, "View"))
-        ->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-    VekIDftGenViewLinks_var made;
-    feature->GetViewLinks(made.Receive());
-    return made;
-  }
+  VekIDftGenViewLinks_var MakeLinks() { return LinksOf(drawing.AddView(100, 100, "View")); }
   VekBaseUnknown_var At(std::initializer_list<VekIPrdObject_var> path) {
     return FindOccurrence(assembly.root, path);
   }

@@ -16,6 +16,7 @@
 #include "platform/runtime/events.h"
 #include "startup/view_errors.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 #include "view_result/view_result.h"
@@ -82,17 +83,6 @@ VekBaseUnknown* CreateTestSwitchEngine() {
 }
 
 namespace {
-
-VekIHlrView_var FeatureOf(const VekIView_var& view) {
-  VekIHlrView_var feature;
-  VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-  return feature;
-}
-VekIDftGenViewLinks_var LinksOf(const VekIView_var& view) {
-  VekIDftGenViewLinks_var links;
-  FeatureOf(view)->GetViewLinks(links.Receive());
-  return links;
-}
 
 struct Found {
   HRESULT answer;
@@ -195,8 +185,8 @@ TEST_F(DataRetrieverTest, PlainInstancesStandForWhatTheyPlace) {
   const Found found = Retrieve(view);
   ASSERT_EQ(found.instances.size(), 1u);
   EXPECT_TRUE(found.At(kBracket));
-  EXPECT_EQ(VekIDftGenViewUpdate_var(FeatureOf(view))->UpdateView(1), S_OK);
-  EXPECT_TRUE(FeatureOf(view)->IsHlrViewUpToDate());
+  EXPECT_EQ(VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1), S_OK);
+  EXPECT_TRUE(GenerationOf(view)->IsHlrViewUpToDate());
 }
 
 // In the coordinates of what all that they show has in common: there lies their plane, too.
@@ -262,7 +252,7 @@ TEST_F(DataRetrieverTest, LeavesOutWhatTheOperatorsCutAway) {
 TEST_F(DataRetrieverTest, BoxOfWhatWasCutAway) {
   Clip(130, 50, 6);
   for (bool counts : {true, false}) {
-    VekFields(FeatureOf(view)).SetBoolean("NewBBoxComputationWhenFiltering", counts);
+    VekFields(GenerationOf(view)).SetBoolean("NewBBoxComputationWhenFiltering", counts);
     const Found found = Retrieve(view, VekDrwFilter::kProfiles);
     EXPECT_EQ(found.instances.size(), 1u);
     EXPECT_NEAR(found.box.GetZMax(), counts ? 12 + 25 : 12, 1e-3);
@@ -341,7 +331,7 @@ TEST(DataRetriever, AfterSavingAndReopening) {
   VekDocument_var drawing = VekDocument::Open(path("drawing"));
   std::vector<VekIView_var> views;
   for (const VekIView_var view : VekISheet_var(VekGetDrawing(drawing)->GetSheets()[1])->GetViews())
-    if (FeatureOf(view)) views.push_back(view);
+    if (GenerationOf(view)) views.push_back(view);
   ASSERT_EQ(views.size(), 2u);
 
   const Found bolt = Retrieve(views[0]);

@@ -15,7 +15,7 @@ namespace {
 
 struct ToolboxTest : testing::Test, DrawingFixture {
   ToolboxTest() {
-    GenerationOf(view)->GetViewLinks(links.Receive());
+    links = LinksOf(view);
     links->AddPositiveLink(assembly.root);
   }
   VekIDftLinkableObject_var LinkTo(const VekListValVekIPrdObject_var& path,

@@ -10,14 +10,15 @@
 #include "platform/runtime/system.h"
 #include "platform/visualisation/objects.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 #include "tests/support/products.h"
 
 namespace {
 
 struct ViewPreviewTest : testing::Test, DrawingFixture {
   ViewPreviewTest() {
-    VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
-    feature->GetViewLinks(links.Receive());
+    feature = GenerationOf(view);
+    links = LinksOf(view);
   }
   VekDftGenContext_var MakeContext(const char* keyword) const {
     VekDftGenContext_var context;

@@ -56,11 +56,7 @@ struct BreaksTest : testing::Test {
     VekI2DCurve_var((*second)[1])->GetEndPoints(other, end);
     return {start[0], other[0]};
   }
-  int DocStamp() const {
-    VekIDftGenViewLinks_var links;
-    GenerationOf(view)->GetViewLinks(links.Receive());
-    return VekFields(links).GetInteger("DocStamp");
-  }
+  int DocStamp() const { return VekFields(LinksOf(view)).GetInteger("DocStamp"); }
 };
 
 using Places = std::vector<std::pair<double, double>>;
@@ -87,7 +83,7 @@ TEST_F(BreaksTest, TakeTheirLinesAndTheirOperatorAlong) {
   const VekISpecObject_var first = Break(0, 5), second = Break(20, 30);
   VekIDrwBreakView_var operation = parameters->GetBreakView();
   VekListValVekI2DWFGeometry_var lines;
-  GenerationOf(view)->GetViewLinks(VekIDftGenViewLinks_var().Receive());
+  LinksOf(view);  // the view has links from now on
   int remaining = -1;
   EXPECT_EQ(operation->RemoveBreakLines(first, &remaining), S_OK);
   EXPECT_EQ(remaining, 1);

@@ -6,6 +6,7 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "tests/support/drawings.h"
+#include "tests/support/generated.h"
 
 namespace {
 
@@ -19,13 +20,7 @@ struct OperatorFeatureTest : testing::Test {
     EXPECT_EQ(VekIDftGenSpecsOwner_var(view)->AddSpec(made), S_OK);
     return made;
   }
-  VekIDftGenViewLinks_var GetLinks() const {
-    VekIDftGenView_var generative;
-    VekIDftView_var(view)->GetGenView(VekIDftGenView::ClassId(), generative.ReceiveAny());
-    VekIDftGenViewLinks_var links;
-    generative->GetViewLinks(links.Receive());
-    return links;
-  }
+  VekIDftGenViewLinks_var GetLinks() const { return LinksOf(view); }
 };
 
 }  // namespace

@@ -28,7 +28,7 @@ HRESULT ProcessParts(const VekIView_var& view, const DocumentInstances& instance
 class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
  protected:
   PartPreprocessorTest() {
-    GenerationOf(view)->GetViewLinks(links.Receive());
+    links = LinksOf(view);
     links->AddPositiveLink(assembly.root);
   }
   DocumentInstances Retrieve() {
@@ -56,7 +56,7 @@ class PartPreprocessorTest : public testing::Test, protected DrawingFixture {
   }
   void AddSection(double x, double y, double toX, int type, const VekMathVector& sight) {
     view = AddView(100, 100, "View");
-    GenerationOf(view)->GetViewLinks(links.Receive());
+    links = LinksOf(view);
     links->AddPositiveLink(assembly.root);
     VekISketch_var profile = NewProfile(document);
     const double start[] = {x, y}, end[] = {toX, y};

@@ -32,6 +32,12 @@ inline ShownBody Show(const ExamplePart& part, const VekIPrdObject_var& root,
 inline VekIHlrView_var GenerationOf(const VekIView_var& view) {
   return VekFields(view).GetFeature("HlrViewattr");
 }
+// To the 3D objects that the view shows.
+inline VekIDftGenViewLinks_var LinksOf(const VekIView_var& view) {
+  VekIDftGenViewLinks_var links;
+  GenerationOf(view)->GetViewLinks(links.Receive());
+  return links;
+}
 
 // One generated edge that comes from faces of the body. The curve lies in the view's plane.
 inline VekIDrawItem_var GenerateItem(const VekIHlrView_var& view, const ShownBody& shown, VekPCurve* curve,
