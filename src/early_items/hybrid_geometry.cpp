@@ -161,7 +161,7 @@ HRESULT VekHybridItem2DEquivalentGeometryExt::GetIsolatedGeometry(VekBaseUnknown
   if (!made) return E_FAIL;  // the item stays
   VekBaseUnknown_var item = GetImpl(0);
   CopyGraphicProperties(item, made, {VekGeomLines, VekGeomPoints, VekGeomObject});
-  RemoveFromView(item);
+  ReplaceInView(item);
   return made.GiveTo(element);
 }
 HRESULT VekHybridItem2DEquivalentGeometryExt::Isolate(VekListValVekBaseUnknown_var* created) {

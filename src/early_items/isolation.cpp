@@ -77,6 +77,14 @@ void RemoveFromView(VekBaseUnknown* item) {
   if (view) view->SetNoUserEvent(0);
 }
 
+void ReplaceInView(VekBaseUnknown* item) {
+  const VekISpecObject_var feature = item, father = feature ? feature->GetFather() : VekISpecObject_var();
+  if (father)
+    father->Remove(item, 0);
+  else
+    RemoveFromView(item);
+}
+
 namespace {
 
 // The curve as the edge runs. An inverted line is drawn the other way round: `temporary` holds the line made
@@ -103,7 +111,7 @@ HRESULT VekEarlyGenItem2DEquivalentGeometryExt::IsolateInto(VekBaseUnknown_var& 
   element = factory->CreateCurve(OrientedCurve(item, temporary));
   if (element) {
     CopyGraphicProperties(item, element, {VekGeomLines, VekGeomObject});
-    RemoveFromView(item);
+    ReplaceInView(item);
   }
   if (temporary) temporary->GetContainer()->Remove(temporary, 1);
   return element ? S_OK : E_UNEXPECTED;

@@ -31,3 +31,5 @@ void CopyGraphicProperties(VekBaseUnknown* from, VekBaseUnknown* to,
                            std::initializer_list<VekVisGeomType> geometries);
 // Takes a generated item out of its view, without recording it as the user's deletion.
 void RemoveFromView(VekBaseUnknown* item);
+// For good: the next update would put it over what the user made of it.
+void ReplaceInView(VekBaseUnknown* item);

@@ -198,7 +198,7 @@ HRESULT VekEarlyGenPoint2DEquivalentGeometryExt::Isolate(VekListValVekBaseUnknow
   }
   CopyGraphicProperties(GetImpl(0), point, {VekGeomPoints, VekGeomObject});
   VekBaseUnknown_var self = GetImpl(0);  // it is still needed while it is taken out
-  RemoveFromView(self);
+  ReplaceInView(self);
   if (created) created->Append(point);
   return S_OK;
 }

@@ -97,6 +97,9 @@ HRESULT VekHRVStabExtIsolate::Isolate(VekListValVekBaseUnknown_var* created) {
       if (created) created->Append(element);
     }
   }
+  VekVisPropertiesValues none;
+  for (const VekIDrawItem_var& item : stabilizer->GetDrawItems())
+    dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).Record(none, true);  // else the next update draws it again
   RemoveFromView(result);
   return S_OK;
 }

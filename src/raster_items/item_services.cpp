@@ -68,22 +68,6 @@ static VekDrwItem* ItemOf(VekBaseUnknown* object) {
   return dynamic_cast<VekDrwItem*>(object);
 }
 
-// As a deletion, or with its new look.
-static void Record(VekDrwItem& item, VekVisPropertiesValues& values, bool isDeleted) {
-  const VekISpecObject_var result = item.GetFather();
-  const VekIHlrView_var view = result ? result->GetFather() : VekISpecObject_var();
-  VekIDftGen2DTo3DStabilizerTable_var changes;
-  const VekIDrawItem_var drawn = &item;
-  if (!view || !drawn ||
-      FAILED(view->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), changes.ReceiveAny())) || !changes)
-    return;
-  int bodyTag = 0;
-  item.GetFather()->GetBodyTag(&bodyTag);
-  VekGraphicPrimitive* primitive = item.GetGP();
-  changes->AddInstanceMgtOnHRV(values, item.GetRepInstance(), bodyTag, primitive ? primitive->GetTag() : 0,
-                               isDeleted, dynamic_cast<Vek2DMarkerGP*>(primitive) != nullptr, drawn);
-}
-
 class VekDrwItemDelegatedDeleteExt : public VekIDftDelegatedDelete {
   VEK_COMPONENT(VekDrwItemDelegatedDeleteExt)
  public:
@@ -91,7 +75,7 @@ class VekDrwItemDelegatedDeleteExt : public VekIDftDelegatedDelete {
     VekDrwItem* item = ItemOf(GetImpl(0));
     if (!item) return E_FAIL;
     VekVisPropertiesValues none;
-    if (item->GetGP()) Record(*item, none, true);
+    if (item->GetGP()) item->Record(none, true);
     const HRESULT answer = item->RemoveGP();
     if (item->GetFather()) item->GetFather()->StoreRep();
     return answer;
@@ -120,7 +104,7 @@ class RasterVisProperties : public VekExtIVisProperties {
       drawn->SetLineType(1, symbol);
     if (propertyType == VekPropertyShow && SUCCEEDED(values.GetShowAttr(show))) item->SetShow(show);
     if (FAILED(IsGeomTypeDefined(geomType))) return S_OK;
-    Record(*item, values, false);
+    item->Record(values, false);
     if (item->GetFather()) item->GetFather()->StoreRep();
     return S_OK;
   }

@@ -1,6 +1,8 @@
 #include "raster_items/raster_item.h"
 
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/features/feature.h"
 #include "platform/math/transformations.h"
 
 VEK_EXTENSION(VekDrwItem, VekStandalone, VekNull)
@@ -77,6 +79,20 @@ HRESULT VekDrwItem::RemoveGP() {
   if (father_) father_->RemovePrimitive(primitive_);
   primitive_ = nullptr;
   return S_OK;
+}
+
+void VekDrwItem::Record(VekVisPropertiesValues& values, bool isDeleted) {
+  const VekISpecObject_var result = father_;
+  const VekIHlrView_var view = result ? result->GetFather() : VekISpecObject_var();
+  VekIDftGen2DTo3DStabilizerTable_var changes;
+  const VekIDrawItem_var drawn = this;
+  if (!view || !drawn ||
+      FAILED(view->Get3DMgt(VekIDftGen2DTo3DStabilizerTable::ClassId(), changes.ReceiveAny())) || !changes)
+    return;
+  int bodyTag = 0;
+  father_->GetBodyTag(&bodyTag);
+  changes->AddInstanceMgtOnHRV(values, GetRepInstance(), bodyTag, primitive_ ? primitive_->GetTag() : 0,
+                               isDeleted, dynamic_cast<Vek2DMarkerGP*>(primitive_.Get()) != nullptr, drawn);
 }
 
 Vek2DCustomRep* VekDrwItem::GetHLRep() {

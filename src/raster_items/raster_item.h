@@ -39,6 +39,8 @@ class VekDrwItem : public virtual VekBaseUnknown {
   HRESULT SetShow(VekShowAttribut show);
   // Takes the primitive out of the result.
   HRESULT RemoveGP();
+  // For the updates to come: its new look, or that the user deleted it.
+  void Record(VekVisPropertiesValues& values, bool isDeleted);
   // The primitive alone, for who highlights it. It stays the item's.
   Vek2DCustomRep* GetHLRep();
 

@@ -8,6 +8,7 @@
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
 #include "platform/products/assembly.h"
+#include "platform/runtime/object_services.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
@@ -85,6 +86,32 @@ TEST(Mapping, DeletedEdgesStayAway) {
     EXPECT_FALSE(v.shown.At({10 - diameter / 2, 10, 10}));
     EXPECT_TRUE(v.shown.At({90 - diameter / 2, 10, 10}));
     EXPECT_EQ(v.shown.Elements().Size(), 2);
+  }
+}
+
+// A plain line takes their place. Below it, the next update would draw them again.
+TEST(Mapping, IsolatedEdgesStayAway) {
+  BracketView v;
+  const VekMathPoint border(50, 0, 10);
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    VekIView_var view = v.AddView(100, 100, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown(view, v.product);
+    VekIIsolate_var source = shown.At(border);
+    const bool isWholeResult = !source;
+    if (isWholeResult) source = VekFields(shown.Feature()).GetFeature("OtherGeneratedObjects", 1);
+    VekUndoManager::Begin("Isolate");
+    ASSERT_EQ(source->Isolate(), S_OK);
+    VekUndoManager::Commit();
+    VekUndoManager::Undo();
+    EXPECT_TRUE(shown.At(border));
+    VekUndoManager::Redo();
+    const int left = shown.Feature()->GetDrawItemList().Size();
+    shown.Update();
+    EXPECT_FALSE(shown.At(border));
+    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), left);
+    EXPECT_EQ(left == 0, isWholeResult);
   }
 }
 
