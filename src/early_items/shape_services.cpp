@@ -121,6 +121,5 @@ HRESULT VekEarlyGenShapeIsolateExt::Isolate(VekListValVekBaseUnknown_var* create
   if (SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(shape, hidden)) && hidden == 1)
     VekDftVisPropertiesToolbox::SetShowMode(area, 1);
   if (created) created->Append(area);
-  early->RemoveField(VekFeatureAttribute, 1);
   return VekDibProtectedServices::DeleteSpecAndConnection(shape);
 }

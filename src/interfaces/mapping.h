@@ -9,7 +9,9 @@
 VEK_HANDLES(VekBody);
 VEK_HANDLES(VekEdge);
 VEK_HANDLES(VekFace);
+VEK_HANDLES(VekIDrawShape);
 VEK_HANDLES(VekVertex);
+class VekVisPropertiesValues;
 
 // The 3D cells that an item came from.
 class VekIDftGenMappingProvenance : public virtual VekBaseUnknown {
@@ -33,6 +35,8 @@ class VekIGenItemMappingTable : public virtual VekBaseUnknown {
   // After an update: colours and line types first, then all other changes, onto the new items.
   virtual HRESULT UpdateGraphicProperties(int mode) = 0;
   virtual HRESULT InternalUpdate(unsigned mode) = 0;
+  // Null: the user is about to take the area out of the view.
+  virtual void RecordChangeOfArea(const VekIDrawShape_var& area, VekVisPropertiesValues* values) = 0;
   // Once for each item that the view loses.
   virtual HRESULT RemoveConnectionForChild(const VekBaseUnknown_var& child) = 0;
 };

@@ -1,5 +1,7 @@
 #include "interfaces/polyline.h"
 
+#include <algorithm>
+
 Polyline::Polyline(std::vector<VekMathPoint2D> points, Kind kind) : points_(std::move(points)), kind_(kind) {
   const int count = static_cast<int>(points_.size());
   int segments = count - 1;
@@ -41,6 +43,13 @@ VekMathDirection2D Polyline::GetDirection(double length) const {
   while (index + 1 < CountSegments() && GetSegment(index).from == GetSegment(index).to) ++index;
   const Segment segment = GetSegment(index);
   return segment.to - segment.from;
+}
+
+VekMathPoint2D Polyline::Segment::FindNearest(const VekMathPoint2D& point) const {
+  const VekMathVector2D along = to - from;
+  const double square = along.SquareNorm();
+  const double share = square > 0 ? std::clamp((point - from) * along / square, 0.0, 1.0) : 0;
+  return from + along * share;
 }
 
 std::optional<Polyline::Foot> Polyline::Project(const VekMathPoint2D& point, int first) const {

@@ -27,6 +27,7 @@ class Polyline {
   struct Segment {
     VekMathPoint2D from, to;
     double start, end;
+    VekMathPoint2D FindNearest(const VekMathPoint2D& point) const;
   };
   int CountSegments() const { return static_cast<int>(ends_.size()); }
   Segment GetSegment(int index) const;

@@ -234,8 +234,8 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   VekIHlrView_var view = ViewFeature();
   VekIDftGenVersion_var versioned = view;
   int version = 0;
-  if (!element || !view || SUCCEEDED(view->IsAResultHRV()) || !versioned ||
-      FAILED(versioned->GetGenVersion(&version)))
+  if (!element || SUCCEEDED(element->IsFromArea()) || !view || SUCCEEDED(view->IsAResultHRV()) ||
+      !versioned || FAILED(versioned->GetGenVersion(&version)))
     return nullptr;
   bool isOfOperator = SUCCEEDED(element->IsAHLROperatorGME());
   VekIDftLinkableObject_var place = isOfOperator ? VekIDftLinkableObject_var() : element->GetRepOccurrence();

@@ -130,7 +130,7 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
   int count = links ? links->GetListSize() : 0;
   if (count == 0) {
     unsigned body = 0, cell = 0;
-    if (FAILED(GetProvTags(body, cell))) VekSysLogAbend();
+    if (FAILED(IsFromArea()) && FAILED(GetProvTags(body, cell))) VekSysLogAbend();
     return FindProductOfRaster() ? Links::kComplete : Links::kBroken;
   }
   Links found = Links::kComplete;
@@ -141,7 +141,8 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     if (!link && status == VekDfsLinkStatus::kComponentMissing) return Links::kFileMissing;
     found = Links::kBroken;
   }
-  return found;
+  // An area stays what it is when one of the faces around it goes.
+  return SUCCEEDED(IsFromArea()) && faceGroups_.Size() ? Links::kComplete : found;
 }
 
 // ---- What it comes from ----
@@ -198,6 +199,19 @@ VekLineFrame VekGenItemMappingElt2::GetLineFrame(const VekMathPlane& projection)
   VekMathTransformation placement;
   if (!cell || !repOccurrence_ || FAILED(repOccurrence_->GetTransformation(placement))) return {};
   return {*cell, placement, projection};
+}
+
+VekLineFrame VekGenItemMappingElt2::GetAreaFrame(const VekMathPlane& projection) {
+  VekMathTransformation placement;
+  if (!GetRepOccurrence() || FAILED(repOccurrence_->GetTransformation(placement))) return {};
+  VekMathBox around;
+  for (VekFace* face : GetProvFaces()) {
+    VekMathBox box;
+    face->GetBoundingBox(box);
+    around.AddBox(box);
+  }
+  if (around.IsEmpty()) around.AddPoint({});  // of a mesh: it moves with its part
+  return {around, placement, projection};
 }
 
 HRESULT VekGenItemMappingElt2::GetProvTags(unsigned& body, unsigned& cell) {
@@ -342,7 +356,7 @@ HRESULT VekGenItemMappingElt2::ResetProvFaces() {
 
 HRESULT VekGenItemMappingElt2::IsProductValuated() {
   unsigned body = 0, cell = 0;
-  if (IsOfOperator() || SUCCEEDED(GetProvTags(body, cell))) return E_UNEXPECTED;
+  if (IsOfOperator() || SUCCEEDED(IsFromArea()) || SUCCEEDED(GetProvTags(body, cell))) return E_UNEXPECTED;
   return VekYesNo(Fields().GetFeature("RefProduct") != nullptr);
 }
 
@@ -369,6 +383,7 @@ int VekGenItemMappingElt2::InternalUpdate() {
   if (IsOfOperator()) return Fields().GetFeature("OperatorReference") ? kAttached : kToBeRemoved;
   if (links == Links::kFileMissing) return kAttached;
   if (links == Links::kBroken) return kToBeRemoved;
+  if (SUCCEEDED(IsFromArea())) return repOccurrence_ ? kAttached : kToBeRemoved;
   unsigned body = 0, cell = 0;
   if (!faceGroups_.Size() && !edgeGroups_.Size() && !vertex_ && FAILED(GetProvTags(body, cell))) return kLost;
   if (IsProductValuated() != S_OK) return kAttached;

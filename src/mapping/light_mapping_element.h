@@ -3,6 +3,7 @@
 #pragma once
 
 #include "interfaces/mapping.h"
+#include "mapping/area_place.h"
 #include "mapping/line_piece.h"
 #include "mapping/mapping_element.h"
 
@@ -45,6 +46,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT IsAHLROperatorGME() { return Has(kHLROperator); }
   HRESULT SetAsHRVOperatorGME() { return Begin(kHRVOperator); }
   HRESULT IsAHRVOperatorGME() { return Has(kHRVOperator); }
+  // It stands for an area, not for a line: its faces are those around the area.
+  HRESULT SetFromArea() { return Begin(kFromArea); }
+  HRESULT IsFromArea() { return Has(kFromArea); }
 
   // ---- Where it comes from
   VekListPtrVekFace GetProvFaces() override;
@@ -69,6 +73,10 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // frame.
   std::optional<VekLinePiece> GetPiece() { return VekLinePiece::Read(Fields().GetDoubles("PieceOfLine")); }
   VekLineFrame GetLineFrame(const VekMathPlane& projection);
+  std::optional<VekAreaPlace> GetAreaPlace() {
+    return VekAreaPlace::Read(Fields().GetDoubles("PlaceOfArea"));
+  }
+  VekLineFrame GetAreaFrame(const VekMathPlane& projection);
 
   // ---- Recording. The internal parameters come first: links are made with them.
   HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
@@ -88,6 +96,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
   HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
+  HRESULT SetAreaPlace(const VekAreaPlace& place) {
+    return Fields().SetDoubles("PlaceOfArea", place.Write());
+  }
   // Drops the links to faces; the first link stays.
   HRESULT ResetProvFaces();
 
@@ -111,7 +122,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kBodyFilter = 0x100,
     kHLROperator = 0x200,
     kHRVOperator = 0x400,
-    kFromHybrid = 0x800
+    kFromHybrid = 0x800,
+    kFromArea = 0x1000
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();

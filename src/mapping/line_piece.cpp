@@ -7,13 +7,6 @@
 
 // ---- Places on a cell ----
 
-static VekMathPoint2D NearestOn(const Polyline::Segment& segment, const VekMathPoint2D& point) {
-  const VekMathVector2D along = segment.to - segment.from;
-  const double square = along.SquareNorm();
-  const double share = square > 0 ? std::clamp((point - segment.from) * along / square, 0.0, 1.0) : 0;
-  return segment.from + along * share;
-}
-
 static Polyline ProjectEdge(VekEdge& edge, const VekMathTransformation& placement,
                             const VekMathPlane& projection) {
   constexpr int kSteps = 64;
@@ -29,16 +22,25 @@ static Polyline ProjectEdge(VekEdge& edge, const VekMathTransformation& placemen
   return Polyline(points);
 }
 
-VekLineFrame::VekLineFrame(VekCell& cell, const VekMathTransformation& placement,
-                           const VekMathPlane& projection) {
+static VekMathBox BoxOf(VekCell& cell) {
   VekMathBox box;
   cell.GetBoundingBox(box);
+  return box;
+}
+
+VekLineFrame::VekLineFrame(const VekMathBox& box, const VekMathTransformation& placement,
+                           const VekMathPlane& projection) {
   if (box.IsEmpty()) return;
   const VekMathVector diagonal = box.GetHigh() - box.GetLow();
   double x = 0, y = 0;
   projection.Project(placement * (box.GetLow() + diagonal * 0.5), x, y);
   origin_ = {x, y};
   if (diagonal.Norm() > 0) size_ = diagonal.Norm();
+}
+
+VekLineFrame::VekLineFrame(VekCell& cell, const VekMathTransformation& placement,
+                           const VekMathPlane& projection)
+    : VekLineFrame(BoxOf(cell), placement, projection) {
   const VekEdge_var edge = &cell;
   if (!edge || !edge->GetCurve()) return;
   edge_ = ProjectEdge(*edge, placement, projection);
@@ -61,7 +63,7 @@ VekMathPoint2D VekLineFrame::Locate(const VekMathPoint2D& inView) const {
   double least = HUGE_VAL, share = 0;
   for (int i = 0; i < edge_.CountSegments(); ++i) {
     const Polyline::Segment segment = edge_.GetSegment(i);
-    const VekMathPoint2D nearest = NearestOn(segment, inView);
+    const VekMathPoint2D nearest = segment.FindNearest(inView);
     // Of a ring that is seen from its side, both halves lie in one place.
     if (inView.DistanceTo(nearest) > least - 1e-6 * length) continue;
     least = inView.DistanceTo(nearest);
@@ -81,7 +83,8 @@ VekLinePiece::Piece::Piece(const Polyline& line, const VekLineFrame& frame) {
 double VekLinePiece::Piece::DistanceTo(const VekMathPoint2D& point) const {
   double least = HUGE_VAL;
   for (int i = 1; i < kPoints; ++i)
-    least = std::min(least, point.DistanceTo(NearestOn({points[i - 1], points[i], 0, 0}, point)));
+    least = std::min(least,
+                     point.DistanceTo(Polyline::Segment{points[i - 1], points[i], 0, 0}.FindNearest(point)));
   return least;
 }
 double VekLinePiece::Piece::GetLength() const {

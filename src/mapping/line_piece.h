@@ -15,6 +15,8 @@ class VekLineFrame {
  public:
   VekLineFrame() = default;  // the view's own, for lines whose cell is not known
   VekLineFrame(VekCell& cell, const VekMathTransformation& placement, const VekMathPlane& projection);
+  // Around several cells.
+  VekLineFrame(const VekMathBox& box, const VekMathTransformation& placement, const VekMathPlane& projection);
 
   VekMathPoint2D Locate(const VekMathPoint2D& inView) const;
   bool IsOfEdge() const { return edge_.GetLength() > 0; }

@@ -90,6 +90,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                               const VekIDrawItem_var& item) override;
   // Mode 0: all of the item's properties, 1: whether it is shown.
   HRESULT AddInstanceMgt(VekIDftGenGeom* item, int mode) override;
+  void RecordChangeOfArea(const VekIDrawShape_var& area, VekVisPropertiesValues* values) override;
   HRESULT Discard3DGeometricalElement(VekIDftLinkableObject* object,
                                       VekBaseUnknown* geometricalElement) override;
   HRESULT AddOrModifyGME_DiscardBody(VekIDftLinkableObject* repOccurrence, const VekBody_var& body);
@@ -152,9 +153,20 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                                unsigned mode);
   void HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                             RasterLines& lines, unsigned mode);
-  int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view);
+  // Looks at the model again. An element that stands for nothing any more joins those to be removed.
+  int Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view, Removals& lost);
+  static bool IsLost(int answer) { return answer == -1 || answer == 2; }
   void RemoveElements(const Removals& lost);
-  void RemoveItem(const VekIHlrView_var& view, VekIDrawItem* item);
+  void RemoveItem(const VekIHlrView_var& view, VekBaseUnknown* item);
+
+  // areas.cpp
+  using Areas = VekListVal<VekIDrawShape_var>;
+  const Areas& AreasOf(const VekIDftLinkableObject_var& place);
+  VekISpecObject_var FindElementOfArea(const Contours& area, const VekIDftLinkableObject_var& place);
+  VekISpecObject_var CreateElementOfArea(const VekIDrawShape_var& area, const Contours& contours,
+                                         const VekIDftLinkableObject_var& place);
+  void UpdateArea(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
+                  unsigned mode);
 
   // recording.cpp
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
@@ -200,6 +212,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   int indexStamp_ = 0;
   std::optional<VekMeshItems> meshItems_;  // listed when first asked for
   std::optional<VekLinkTable<VekListValVekIDftHRVStabilizer_var>> rasterResults_;  // the same
+  std::optional<VekLinkTable<Areas>> areas_;                                       // the same
   unsigned connectionCount_ = 0;  // items when the table last subscribed
   int callback_ = 0;
   int creationAllowed_ = 1;

@@ -83,6 +83,11 @@ class VekGenItemMappingTable::RasterLines {
   std::unordered_multimap<const void*, std::size_t> byOperator_;  // that drew them by itself
 };
 
+static bool IsOfArea(VekBaseUnknown* element) {
+  VekGenItemMappingElt2_var light = element;
+  return light && SUCCEEDED(light->IsFromArea());
+}
+
 HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   VekIHlrView_var view = ViewFeature();
   if (!view || !GetAttribute(kElements)) return S_OK;
@@ -92,9 +97,12 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   if (mode != VekKeepAll && elements.Size()) {
     bool isRaster = SUCCEEDED(view->IsAResultHRV());
     meshItems_.reset();
+    areas_.reset();
     RasterLines rasterLines(view);
     for (const VekISpecObject_var& element : elements)
-      if (isRaster) {
+      if (IsOfArea(element)) {
+        UpdateArea(element, lost, view, mode);
+      } else if (isRaster) {
         HrvGMEInternalUpdate(element, lost, view, rasterLines, mode);
       } else {
         answers += GMEInternalUpdate(element, lost, view, mode);
@@ -124,23 +132,27 @@ void VekGenItemMappingTable::RemoveElements(const Removals& lost) {
 }
 
 // The user deleted the item before; it is not a deletion of its own.
-void VekGenItemMappingTable::RemoveItem(const VekIHlrView_var& view, VekIDrawItem* item) {
+void VekGenItemMappingTable::RemoveItem(const VekIHlrView_var& view, VekBaseUnknown* item) {
   VekUnrecordedChange change(this);
   VekISpecObject_var(view)->Remove(item, 0);
 }
 
 // ---- Edges and points of an exact result ----
 
-static constexpr int kLost = -1, kToBeRemoved = 2;
-
-int VekGenItemMappingTable::Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view) {
+static int AskAnew(const VekISpecObject_var& element, const VekIHlrView_var& view) {
   try {
     if (VekGenItemMappingElt_var older = element) return older->InternalUpdate();
     return VekGenItemMappingElt2_var(element)->InternalUpdate();
   } catch (const VekErrorPtr<VekError>&) {
     VekThrow(new VekDrwViewError(VekISpecObject_var(view)->GetFather().Get(), "UnspecifiedViewError"));
-    return kLost;
+    return 0;
   }
+}
+int VekGenItemMappingTable::Revalidate(const VekISpecObject_var& element, const VekIHlrView_var& view,
+                                       Removals& lost) {
+  const int answer = elementsNeedUpdate_ ? AskAnew(element, view) : 0;
+  if (IsLost(answer)) lost.push_back(element);
+  return answer;
 }
 
 int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,
@@ -150,11 +162,8 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
     VekSysLogAbend();
     return 0;
   }
-  int answer = elementsNeedUpdate_ ? Revalidate(element, view) : 0;
-  if (answer == kLost || answer == kToBeRemoved) {
-    lost.push_back(element);
-    return answer;
-  }
+  const int answer = Revalidate(element, view, lost);
+  if (IsLost(answer)) return answer;
   int isPoint = 0;
   std::unique_ptr<Items> items(FindDrawItemFromGME(element, isPoint));
   if (!items) return answer;
@@ -239,11 +248,7 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
   VekGenItemMappingElt2_var record = element;
   const VekIGenerSpec_var parameters = View();
   if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME())) return;
-  const int answer = elementsNeedUpdate_ ? Revalidate(element, view) : 0;
-  if (answer == kLost || answer == kToBeRemoved) {
-    lost.push_back(element);
-    return;
-  }
+  if (IsLost(Revalidate(element, view, lost))) return;
   record->RenewTags();
   RasterLines::Lines found = lines.Find(*record);
   // What the model or the view still has may be seen again later.

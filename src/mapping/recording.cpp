@@ -265,7 +265,9 @@ bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt& element, const Item
 
 bool VekGenItemMappingTable::StandsFor(VekGenItemMappingElt2& element, const ItemOrigin& item) {
   bool isOfOperator = SUCCEEDED(element.IsAHLROperatorGME());
-  if (item.thread || SUCCEEDED(element.IsDeleted()) || SUCCEEDED(element.IsAHRVOperatorGME())) return false;
+  if (item.thread || SUCCEEDED(element.IsDeleted()) || SUCCEEDED(element.IsFromArea()) ||
+      SUCCEEDED(element.IsAHRVOperatorGME()))
+    return false;
   if (item.product && !isOfOperator && !(item.product == element.GetProduct())) return false;
   if (SUCCEEDED(element.IsFromK1()) != item.isFromK1) return false;
 

@@ -102,7 +102,11 @@ void VekHlrView::RemoveItem(const VekIDrawItem_var& item, int mode) {
 }
 
 void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
-  if (VekIDrawShape_var(child)) results_.RemoveShape(child);
+  if (VekIDrawShape_var area = child) {
+    const VekIGenItemMappingTable_var changes = Fields().GetFeature("GMETable");
+    if (changes && !noUserEvent_ && !Switch::DRWNoDeleteUser) changes->RecordChangeOfArea(area, nullptr);
+    results_.RemoveShape(child);
+  }
   if (VekIDrawItem_var item = child) RemoveItem(item, mode);
   VekIDrwSubscriber_var subscriber = child;
   if (subscriber && subscriber->IsConnected()) subscriber->RemoveConnection();

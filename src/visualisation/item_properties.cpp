@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "interfaces/early_objects.h"
+#include "interfaces/mapping.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
@@ -348,4 +349,16 @@ void VekEarlyGenItemExtIVisProperties::RecordShowChange(VekVisPropertiesValues& 
   item->GetRepInstance(representation.Receive());
   table->AddInstanceMgtOnHRV(values, representation, bodyTag, cellTag, 0, item->Get2DType() == Drw2DPoint,
                              item);
+}
+
+HRESULT VekEarlyGenShapeExtIVisProperties::SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType,
+                                                            int geomType, unsigned option, int flag) {
+  const HRESULT answer = VekExtIVisProperties::SetPropertiesAtt(values, propertyType, geomType, option, flag);
+  const VekISpecObject_var area = GetImpl(0);
+  const VekIHlrView_var view = area ? area->GetFather() : VekISpecObject_var();
+  VekIGenItemMappingTable_var changes;
+  if (SUCCEEDED(answer) && view &&
+      SUCCEEDED(view->Get3DMgt(VekIGenItemMappingTable::ClassId(), changes.ReceiveAny())) && changes)
+    changes->RecordChangeOfArea(area, &values);
+  return answer;
 }

@@ -70,6 +70,9 @@ class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
   HRESULT IsGeomTypeDefined(int geomType) override {
     return geomType == VekGeomObject || (geomType == VekGeomLines && allowsLines_) ? S_OK : E_FAIL;
   }
+  // Noted with the view, as for edges.
+  HRESULT SetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType, unsigned = 0,
+                           int = 0) override;
 
  protected:
   // Unless the user gave it one, an area has the colour of its pattern.

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <functional>
+#include <map>
 #include <set>
 
 #include "platform/dialogs/application.h"
@@ -10,6 +12,7 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"
 #include "platform/material/material.h"
+#include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
 #include "platform/runtime/paths.h"
 #include "platform/styles/pattern_descriptions.h"
@@ -19,6 +22,8 @@
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 
 namespace {
 
@@ -292,6 +297,159 @@ TEST(Shapes, BecomePlainAreaFills) {
   ASSERT_TRUE(pattern);
   EXPECT_EQ(pattern->GetAngle(), 45);
   EXPECT_EQ(ShapesOf(view).Size(), areas - 1);
+}
+
+namespace {
+
+// A part that is cut lengthwise. A bracket is cut through two of its holes: in three areas.
+struct CutPart : DrawingFixture, PartInProduct {
+  using PartInProduct::PartInProduct;
+  ChangedView AddCutView(int generationMode) const {
+    const VekIView_var view =
+        AddView(100, 100, "View", {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+    view->GetGenerSpec()->SetGenerationMode(generationMode);
+    const VekIDftGenView_var generation = GenerationOf(view);
+    generation->SetBox3DPoints({-100, 10, -100}, {300, 10, -100}, {-100, 200, -100}, {-100, 10, 100});
+    generation->SetBox3DClipping(0, 0);
+    const ChangedView shown(view);
+    shown.Show(root);
+    return shown;
+  }
+};
+
+// From left to right: "0..7" and so on.
+std::vector<std::string> PlacesOf(const ChangedView& shown) {
+  std::map<double, std::string> places;
+  for (const VekIDrawShape_var shape : shown.Feature()->GetShapeList()) {
+    const VekMathBox2D box = shape->GetBox2D();
+    int hidden = 0;
+    VekDftVisPropertiesToolbox::GetShowMode(shape, hidden);
+    places[box.GetXMin()] = std::to_string(std::lround(box.GetXMin())) + ".." +
+                            std::to_string(std::lround(box.GetXMax())) + (hidden ? " hidden" : "");
+  }
+  std::vector<std::string> list;
+  for (const auto& [left, place] : places) list.push_back(place);
+  return list;
+}
+VekIDrawShape_var At(const ChangedView& shown, double x) {
+  for (const VekIDrawShape_var shape : shown.Feature()->GetShapeList())
+    if (shape->GetBox2D().GetXMin() < x && x < shape->GetBox2D().GetXMax()) return shape;
+  return nullptr;
+}
+
+}  // namespace
+
+using Places = std::vector<std::string>;
+
+// What he deleted, hid or made independent of the model, whatever becomes of the part.
+TEST(Shapes, StayAsTheUserLeftThem) {
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    Bracket bracket;
+    const CutPart drawn(bracket);
+    const ChangedView shown = drawn.AddCutView(mode), other = drawn.AddCutView(mode);
+    const Places all = {"0..7", "13..87", "93..100"};
+    ASSERT_EQ(PlacesOf(shown), all);
+
+    VekUndoManager::Begin("Changes");
+    EXPECT_EQ(VekIIsolate_var(At(shown, 3))->Isolate(), S_OK);
+    for (int hidden : {1, 0, 1}) VekDftVisPropertiesToolbox::SetShowMode(At(shown, 50), hidden);
+    VekUndoManager::Commit();
+    EXPECT_EQ(PlacesOf(shown), (Places{"13..87 hidden", "93..100"}));
+    EXPECT_EQ(shown.Elements().Size(), 2);
+    VekUndoManager::Undo();
+    EXPECT_EQ(PlacesOf(shown), all);
+    shown.Update();
+    EXPECT_EQ(PlacesOf(shown), all);
+    VekISpecObject_var(shown.Feature())->Remove(At(shown, 3));
+    VekDftVisPropertiesToolbox::SetShowMode(At(shown, 50), 1);
+
+    auto set = [&](const VekISpecObject_var& feature, const char* name, double value) {
+      VekFields(feature).SetDouble(name, value);
+      bracket.Update();
+    };
+    const struct {
+      const char* name;
+      std::function<void()> happens;
+      Places expected;
+    } events[] = {
+        {"nothing", [] {}, {"13..87 hidden", "93..100"}},
+        {"thicker", [&] { set(bracket.plate, "Length", 25); }, {"13..87 hidden", "93..100"}},
+        {"wider holes", [&] { set(bracket.hole, "Diameter", 10); }, {"15..85 hidden", "95..100"}},
+        {"a slot parts the area",
+         [&] {
+           bracket.factory->CreatePocket(ExampleSketch(bracket, 25).AddRectangle(30, -5, 40, 70), 50);
+           bracket.Update();
+         },
+         {"15..30 hidden", "40..85 hidden", "95..100"}},
+        {"a new piece beside it",
+         [&] {
+           bracket.factory->CreatePad(ExampleSketch(bracket, 0).AddRectangle(130, 0, 150, 20), 10);
+           bracket.Update();
+         },
+         {"15..30 hidden", "40..85 hidden", "95..100", "130..150"}},
+    };
+    for (const auto& event : events) {
+      SCOPED_TRACE(event.name);
+      event.happens();
+      shown.Update();
+      EXPECT_EQ(PlacesOf(shown), event.expected);
+      EXPECT_EQ(shown.Elements().Size(), 2);
+    }
+    const VekIDftGenViewModification_var changes = shown.Feature();
+    EXPECT_EQ(changes->CopyGraphicOverloadsTo(
+                  VekIDftView_var(VekISpecObject_var(other.Feature())->GetFather()), true),
+              S_OK);
+    EXPECT_EQ(PlacesOf(other), PlacesOf(shown)) << "another view of the same";
+  }
+}
+
+// Also when all areas of a part are deleted, and made again by each update.
+TEST(Shapes, ThatAreDeletedLeaveNothingBehind) {
+  const SavedFiles path("deleted areas");
+  const Bracket bracket;
+  const CutPart drawn(bracket);
+  const VekDocument_var sheets = drawn.DrawingFixture::document;
+  {
+    const ChangedView shown = drawn.AddCutView(VekDrwExactMode);
+    while (VekIDrawShape_var area = shown.Feature()->GetShapeList().Size() ? At(shown, 3) : nullptr)
+      VekISpecObject_var(shown.Feature())->Remove(area);
+    for (double x : {50, 97}) VekISpecObject_var(shown.Feature())->Remove(At(shown, x));
+    shown.Update();
+    const VekIContainer_var container = sheets->GetSpecContainer();
+    const int features = container->ListMembersHere(VekISpecObject::ClassName()).Size();
+    for (int i = 0; i < 3; ++i) shown.Update();
+    EXPECT_EQ(container->ListMembersHere(VekISpecObject::ClassName()).Size(), features);
+    bracket.document->Save(path("bracket"));
+    drawn.PartInProduct::document->Save(path("products"));
+    sheets->Save(path("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const ChangedView shown(FindView(drawing));
+  EXPECT_EQ(PlacesOf(shown), Places());
+  EXPECT_EQ(shown.Elements().Size(), 3);
+  shown.Update();
+  EXPECT_EQ(PlacesOf(shown), Places());
+  EXPECT_EQ(shown.Elements().Size(), 3);
+}
+
+// A new face in the place of one that is gone is not the one that the user changed.
+TEST(Shapes, ComeBackWithOtherFaces) {
+  ExamplePart block("Block");
+  auto addPad = [&] {
+    return block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 20, 20), 10);
+  };
+  const VekISpecObject_var pad = addPad();
+  block.Update();
+  const CutPart drawn(block);
+  const ChangedView shown = drawn.AddCutView(VekDrwExactMode);
+  VekISpecObject_var(shown.Feature())->Remove(At(shown, 10));
+  VekDibProtectedServices::DeleteSpecAndConnection(pad);
+  addPad();
+  block.Update();
+  shown.Update();
+  EXPECT_EQ(PlacesOf(shown), Places{"0..20"});
+  EXPECT_EQ(shown.Elements().Size(), 0);
 }
 
 // Neighbouring points that cannot be told apart are one, also across the start of a contour.

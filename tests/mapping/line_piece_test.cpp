@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "mapping/area_place.h"
 
 namespace {
 
@@ -51,6 +52,45 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
       if (kept->IsContinuedBy(c.now[i], frame)) found.push_back(static_cast<int>(i));
     EXPECT_EQ(found, c.expected);
   }
+}
+
+TEST(AreaPlace, FindsWhatTakesItsPlace) {
+  auto box = [](double left, double low, double right, double high) {
+    return std::vector<VekMathPoint2D>{{left, low}, {right, low}, {right, high}, {left, high}};
+  };
+  const Contours ring = {box(0, 0, 50, 50), box(10, 10, 40, 40)}, core = {box(15, 15, 35, 35)},
+                 left = {box(0, 0, 60, 10)}, right = {box(70, 0, 100, 10)}, joined = {box(0, 0, 100, 10)};
+  const struct {
+    const char* name;
+    Contours own;
+    std::vector<Contours> others, now;
+    std::vector<int> expected;
+  } cases[] = {
+      {"around another", ring, {core}, {core, ring}, {1}},
+      {"within another", core, {ring}, {core, ring}, {0}},
+      {"joined a smaller one", left, {right}, {joined}, {0}},
+      {"joined a larger one", right, {left}, {joined}, {}},
+      {"parted", joined, {}, {left, right}, {0, 1}},
+      {"others came", left, {}, {left, {box(0, 30, 60, 40)}, {box(80, 0, 140, 10)}}, {0}},
+      {"covered", right, {left}, {left}, {}},
+      {"a thin wall",
+       {box(0, 0, 0.1, 80)},
+       {{box(1, 0, 1.1, 80)}},
+       {{box(0, 0, 0.12, 90)}, {box(1, 0, 1.1, 90)}},
+       {0}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekLineFrame frame;
+    const auto kept = VekAreaPlace::Read(VekAreaPlace(c.own, c.others, frame).Write());
+    ASSERT_TRUE(kept);
+    std::vector<int> found;
+    for (std::size_t i = 0; i < c.now.size(); ++i)
+      if (kept->IsContinuedBy(c.now[i], frame)) found.push_back(static_cast<int>(i));
+    EXPECT_EQ(found, c.expected);
+  }
+  for (const VekRawColldouble& damaged : {VekRawColldouble{}, {0}, {5, 1, 1}, {1, 2}, {-1, 2, 2}})
+    EXPECT_FALSE(VekAreaPlace::Read(damaged));
 }
 
 // A view that is turned shows each place of the edge elsewhere, and means the same.
