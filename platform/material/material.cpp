@@ -1,14 +1,16 @@
 #include "platform/material/material.h"
 
+#include <unordered_map>
 #include <vector>
 
 #include "platform/features/feature.h"
+#include "platform/geometry/topology.h"
+#include "platform/part/modeling.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
 #include "platform/products/structure.h"
+#include "platform/visualisation/objects.h"
 
-VEK_EXTENSION(VekGraphicMaterial, VekStandalone)
-VEK_EXTENSION(VekMaterialApplication, VekStandalone)
 VEK_EXTENSION(VekMatDomainInfoAdapter, VekStandalone)
 VEK_EXTENSION(VekMaterialDomainAuthoringAdaptor, VekStandalone)
 VEK_EXTENSION(VekMaterialDomainContentAdaptor, VekStandalone)
@@ -32,11 +34,11 @@ class VekMaterialDraftingDomain : public VekIMaterialDomain {
 VEK_EXTENSION(VekMaterialDraftingDomain, VekStandalone)
 VEK_ANSWERS(VekMaterialDraftingDomain, VekIMaterialDomain)
 
-class VekMaterial : public VekIMaterialReference, public VekIMatNewMaterialInstance {
+class VekMaterial : public VekIMaterialReference {
   VEK_COMPONENT(VekMaterial)
  public:
   VekMaterial() = default;
-  explicit VekMaterial(VekISpecObject* draftingFeature) {
+  VekMaterial(VekISpecObject* draftingFeature, VekGraphicMaterial* graphics) : graphics_(graphics) {
     if (draftingFeature) domain_ = new VekMaterialDraftingDomain(draftingFeature);
   }
   HRESULT GetDomains(const VekUnicodeString& domainType, VekListValVekBaseUnknown_var& domains) override {
@@ -46,44 +48,82 @@ class VekMaterial : public VekIMaterialReference, public VekIMatNewMaterialInsta
   HRESULT GetDomainFeature(const char* type, VekISpecObject** feature) override {
     return domain_ ? domain_->GetFeature(type, feature) : E_FAIL;
   }
-  HRESULT GetReference(VekIMaterialReference** reference) override {
-    return VekIMaterialReference_var(this).GiveTo(reference);
-  }
+  VekGraphicMaterial* GetGraphics() const { return graphics_; }
 
  private:
   VekIMaterialDomain_var domain_;
+  VekGraphicMaterial_var graphics_;
 };
 VEK_EXTENSION(VekMaterial, VekStandalone)
 VEK_ANSWERS(VekMaterial, VekIMaterialReference)
-VEK_ANSWERS(VekMaterial, VekIMatNewMaterialInstance)
 
-VekIMaterialReference_var VekCreateMaterial(VekISpecObject* draftingFeature) {
-  return new VekMaterial(draftingFeature);
+VekIMaterialReference_var VekCreateMaterial(VekISpecObject* draftingFeature, VekGraphicMaterial* graphics) {
+  return new VekMaterial(draftingFeature, graphics);
 }
 
 // ---- Materials applied to objects ----
+
+class VekMaterialInstance : public VekIMatNewMaterialInstance {
+  VEK_COMPONENT(VekMaterialInstance)
+ public:
+  VekMaterialInstance() = default;
+  VekMaterialInstance(VekIMaterialReference* material, VekMaterialApplication* application)
+      : material_(material), application_(application) {
+    if (!application_) application_ = new VekMaterialApplication;
+  }
+  HRESULT GetReference(VekIMaterialReference** reference) override { return material_.GiveTo(reference); }
+  VekGraphicMaterial* GetGraphics() const {
+    const auto* known = dynamic_cast<VekMaterial*>(material_->GetImpl());
+    return known ? known->GetGraphics() : nullptr;
+  }
+  VekMaterialApplication* GetApplication() const { return application_; }
+
+ private:
+  VekIMaterialReference_var material_;
+  VekMaterialApplication_var application_;
+};
+VEK_EXTENSION(VekMaterialInstance, VekStandalone)
+VEK_ANSWERS(VekMaterialInstance, VekIMatNewMaterialInstance)
+
+class VekMaterialShow : public VekExtIVisu {
+  VEK_COMPONENT(VekMaterialShow, VekExtIVisu)
+ public:
+  VekRep* BuildRep() override {
+    const auto& applied = dynamic_cast<VekMaterialInstance&>(*GetImpl(0));
+    if (!applied.GetGraphics()) return nullptr;
+    Vek3DBagRep* rep = Vek3DBagRep::CreateRep();
+    rep->SetGraphicMaterial(applied.GetGraphics());
+    rep->AddMaterialApplication(applied.GetApplication());
+    return rep;
+  }
+};
+VEK_EXTENSION(VekMaterialShow, VekDataExtension, "VekMaterialInstance")
+VEK_ANSWERS(VekMaterialShow, VekI3DGeoVisu)
 
 namespace {
 
 struct Applied {
   VekBaseUnknown_WR object;
-  VekIMaterialReference_var material;
+  VekIMatNewMaterialInstance_var material;
 };
 
-std::vector<Applied>& TheMaterials() {
-  static std::vector<Applied>& materials = *new std::vector<Applied>;
+// By the object, whose place in the memory another one may have taken since.
+using Materials = std::unordered_map<VekBaseUnknown*, Applied>;
+Materials& TheMaterials() {
+  static Materials& materials = *new Materials;
   return materials;
 }
 
-VekIMaterialReference_var FindMaterial(VekBaseUnknown* object) {
-  for (const Applied& applied : TheMaterials())
-    if (object && applied.object.Get() == object) return applied.material;
-  return nullptr;
+VekIMatNewMaterialInstance_var FindMaterial(VekBaseUnknown* object) {
+  const auto applied = object ? TheMaterials().find(object->GetImpl()) : TheMaterials().end();
+  return applied != TheMaterials().end() && applied->second.object.Get() ? applied->second.material : nullptr;
 }
 
-// The object, its reference, the product that holds it, and its document.
-std::vector<VekBaseUnknown_var> WhereAMaterialCanBe(const VekBaseUnknown_var& object) {
-  std::vector<VekBaseUnknown_var> places = {object};
+// The object, the feature of a body; the reference of a product, and the one that holds it.
+void AddPlaces(const VekBaseUnknown_var& object, std::vector<VekBaseUnknown_var>& places) {
+  places.push_back(object);
+  if (auto* body = dynamic_cast<VekBody*>(object.Get()))
+    places.push_back(VekPartServices::FindFeatureOf(body));
   if (VekIPrdObject_var product = object) {
     VekBaseUnknown_var reference, father;
     product->GetReference(IID_IUnknown, reference.ReceiveAny());
@@ -94,8 +134,29 @@ std::vector<VekBaseUnknown_var> WhereAMaterialCanBe(const VekBaseUnknown_var& ob
       places.push_back(reference);
     }
   }
-  if (VekILinkableObject_var linkable = object) places.push_back(linkable->GetDocument());
+}
+
+// A body is asked before the place of its part in the product, and that before all that is shown elsewhere,
+// too.
+std::vector<VekBaseUnknown_var> WhereAMaterialCanBe(VekOmbObjectInContext& object) {
+  std::vector<VekBaseUnknown_var> places;
+  VekBaseUnknown_var shown;
+  VekIPLMComponent_var component;
+  object.QueryInterface(IID_IUnknown, shown.ReceiveAny());
+  object.GetPLMComponent(component.Receive());
+  const VekBaseUnknown_var starts[] = {shown, object.GetOccurrence(), component};
+  for (const VekBaseUnknown_var& start : starts) AddPlaces(start, places);
+  for (const VekBaseUnknown_var& start : starts)
+    if (VekILinkableObject_var linkable = start) places.push_back(linkable->GetDocument());
   return places;
+}
+
+// The material on the object, or the material itself.
+HRESULT GiveAs(const IID& wanted, VekIMatNewMaterialInstance& applied, void** out) {
+  if (applied.Supports(wanted)) return applied.QueryInterface(wanted, out);
+  VekIMaterialReference_var material;
+  applied.GetReference(material.Receive());
+  return material->QueryInterface(wanted, out);
 }
 
 }  // namespace
@@ -103,25 +164,23 @@ std::vector<VekBaseUnknown_var> WhereAMaterialCanBe(const VekBaseUnknown_var& ob
 HRESULT VekMatAppliedAccess::GetMaterialCore(VekOmbObjectInContext* object, const char* interfaceName,
                                              void** out) {
   if (!object || !out) return E_INVALIDARG;
+  if (TheMaterials().empty()) return E_FAIL;
   VekMetaClass* wanted = VekMetaClass::Find(interfaceName);
-  VekBaseUnknown_var shown;
-  VekIPLMComponent_var component;
-  object->QueryInterface(IID_IUnknown, shown.ReceiveAny());
-  object->GetPLMComponent(component.Receive());
-  for (const VekBaseUnknown_var& start : {shown, VekBaseUnknown_var(component)})
-    for (const VekBaseUnknown_var& place : WhereAMaterialCanBe(start))
-      if (VekIMaterialReference_var material = FindMaterial(place); material && wanted)
-        return material->QueryInterface(wanted->GetId(), out);
+  for (const VekBaseUnknown_var& place : WhereAMaterialCanBe(*object))
+    if (VekIMatNewMaterialInstance_var applied = FindMaterial(place); applied && wanted)
+      return GiveAs(wanted->GetId(), *applied, out);
   return E_FAIL;
 }
 
-HRESULT VekMatAppliedAccess::SetMaterial(VekBaseUnknown* object, VekIMaterialReference* material) {
+HRESULT VekMatAppliedAccess::SetMaterial(VekBaseUnknown* object, VekIMaterialReference* material,
+                                         VekMaterialApplication* application) {
   if (!object) return E_INVALIDARG;
-  std::erase_if(TheMaterials(), [&](const Applied& applied) {
-    VekBaseUnknown_var known = applied.object.Get();
-    return !known || known == object;
+  std::erase_if(TheMaterials(), [&](const auto& entry) {
+    return !entry.second.object.Get() || entry.first == object->GetImpl();
   });
-  if (material) TheMaterials().push_back({VekBaseUnknown_WR(object), material});
+  if (material)
+    TheMaterials()[object->GetImpl()] = {VekBaseUnknown_WR(object),
+                                         new VekMaterialInstance(material, application)};
   return S_OK;
 }
 

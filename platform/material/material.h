@@ -4,6 +4,7 @@
 
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
+#include "platform/visualisation/graphic_material.h"
 
 VEK_HANDLES(VekISpecObject);
 VEK_HANDLES(VekOmbObjectInContext);
@@ -27,6 +28,8 @@ class VekIMaterialReference : public virtual VekBaseUnknown {
   virtual HRESULT GetDomainFeature(const char* type, VekISpecObject** feature) = 0;
 };
 
+// A material on one object. Its representation (VekI3DGeoVisu) is an empty group that has the graphic
+// material and its application; there is none when the object looks as it would without.
 class VekIMatNewMaterialInstance : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIMatNewMaterialInstance)
   virtual HRESULT GetReference(VekIMaterialReference** reference) = 0;
@@ -34,16 +37,18 @@ class VekIMatNewMaterialInstance : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIMatNewMaterialInstance);
 
 // A material with one drafting domain. `draftingFeature` answers VekIDrwMaterial; null for a material without
-// domain.
-VekIMaterialReference_var VekCreateMaterial(VekISpecObject* draftingFeature);
+// domain. Without `graphics`, bodies look as they would without material.
+VekIMaterialReference_var VekCreateMaterial(VekISpecObject* draftingFeature,
+                                            VekGraphicMaterial* graphics = nullptr);
 
 class VekMatAppliedAccess {
  public:
   // The material applied to the object, or to the part that holds it, as the interface of this name
   // ("VekIMatNewMaterialInstance", "VekIMaterialReference"). E_FAIL when there is none.
   static HRESULT GetMaterialCore(VekOmbObjectInContext* object, const char* interfaceName, void** out);
-  // Null takes the material off.
-  static HRESULT SetMaterial(VekBaseUnknown* object, VekIMaterialReference* material);
+  // Null takes the material off. Without application, its image comes from all sides.
+  static HRESULT SetMaterial(VekBaseUnknown* object, VekIMaterialReference* material,
+                             VekMaterialApplication* application = nullptr);
 };
 
 class VekMaterialTools {
@@ -60,16 +65,6 @@ class VekIDrwMaterial : public virtual VekBaseUnknown {
                                   const VekISpecObject_var& pattern) = 0;
 };
 VEK_HANDLES(VekIDrwMaterial);
-
-// Look of a shaded body: kept in representations and handed on.
-class VekGraphicMaterial : public virtual VekBaseUnknown {
-  VEK_COMPONENT(VekGraphicMaterial)
-};
-VEK_HANDLES(VekGraphicMaterial);
-class VekMaterialApplication : public virtual VekBaseUnknown {
-  VEK_COMPONENT(VekMaterialApplication)
-};
-VEK_HANDLES(VekMaterialApplication);
 
 // ---- The domain of an application: asked of its root feature, of its domain manager and of its features
 // ----

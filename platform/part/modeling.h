@@ -68,6 +68,8 @@ class VekPartServices {
   static VekDocument_var CreatePart(const VekUnicodeString& name);
   // The first body of a part.
   static VekISpecObject_var GetMainBody(VekDocument* part);
+  // The feature that was built to this body; null when no part holds it.
+  static VekISpecObject_var FindFeatureOf(VekBody* body);
   // The name of the face or edge of a body that lies next to a point; null when the body was not built yet.
   static VekIBRepAccess_var PickFace(VekISpecObject* body, const VekMathPoint& point);
   static VekIBRepAccess_var PickEdge(VekISpecObject* body, const VekMathPoint& point);

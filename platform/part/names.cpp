@@ -132,6 +132,16 @@ VekIBRepAccess_var VekBRepDecodeCellInBody(VekCell* cell, VekBody* body, VekICon
   return document ? VekBRepDecode(document->GetSpecContainer(), cell, body) : nullptr;
 }
 
+VekISpecObject_var VekPartServices::FindFeatureOf(VekBody* body) {
+  const VekILinkableObject_var linkable = VekBaseUnknown_var(body);
+  VekDocument* document = linkable ? linkable->GetDocument() : nullptr;
+  const VekIPrtContainer_var part = document ? document->GetSpecContainer() : nullptr;
+  if (!part) return nullptr;
+  for (const VekISpecObject_var& feature : VekFields(part->GetPart()).GetFeatures("Bodies"))
+    if (VekPrtBody* builder = VekPrtBody::Of(feature); builder && builder->FindPiece(body)) return feature;
+  return nullptr;
+}
+
 namespace {
 VekIBRepAccess_var Pick(VekISpecObject* feature, TopAbs_ShapeEnum type, const VekMathPoint& point) {
   VekPrtBody* builder = VekPrtBody::Of(feature);

@@ -2,14 +2,17 @@
 #include "platform/visualisation/capture.h"
 
 #include <cmath>
+#include <deque>
 #include <future>
+#include <map>
 
 #include "platform/images/depth_buffer.h"
 #include "platform/visualisation/renders.h"
+#include "platform/visualisation/texture.h"
 
 namespace {
 
-enum ViewMode { kShaded = 0x1, kEdges = 0x2, kLinesOnly = 0x20, kHiddenEdges = 0x40 };
+enum ViewMode { kShaded = 0x1, kEdges = 0x2, kTextures = 0x8, kLinesOnly = 0x20, kHiddenEdges = 0x40 };
 
 constexpr unsigned kOpaque = 255;
 
@@ -23,11 +26,36 @@ struct Vertex {
   float normal[3];
 };
 
+// What a body is made of.
+struct Surface {
+  float shine = 1;
+  int sharpness = 20;
+  const VekTexture* texture = nullptr;
+};
+
+// What falls on a spot: as much of its own colour is seen, and this much is thrown back as by a mirror.
+struct Light {
+  Color share;
+  float shine;
+  Color On(const Color& own) const {
+    return {own.red * share.red + shine, own.green * share.green + shine, own.blue * share.blue + shine};
+  }
+};
+
 struct Triangle {
   int corners[3];  // among the vertices of the scene
   Color color;
+  int surface;
+  int picture;  // what it shows of a texture; -1 shows its colour
   unsigned char opacity;
   bool isEven;  // as bright everywhere: this is its colour in the light
+};
+
+// The part of a texture that a triangle shows.
+struct Picture {
+  VekTexturePlace origin, alongRow, alongColumn;  // at the first corner, and its change from pixel to pixel
+  int size;                                       // of the texture
+  Light light;                                    // on even triangles
 };
 
 struct Edge {
@@ -71,22 +99,28 @@ class Lighting {
       : lights_(viewer.GetLights()), ambient_(viewer.GetAmbientLight()) {}
 
   bool DependsOnNormal() const { return !lights_.empty(); }
-  Color Shade(const Color& own, VekMathVector normal) const {
+  Light Fall(VekMathVector normal, const Surface& surface) const {
     double light = 0, shine = 0;
     if (normal.GetZ() < 0) normal = normal * -1;  // the back of a face is lit as its front
     for (const Vek3DViewer::Light& source : lights_) {
       const double facing = std::max(0.0, -(normal * source.direction));
       light += source.ambient + source.diffuse * facing;
-      const double fourth = facing * facing * facing * facing;
-      shine += source.specular * fourth * fourth * fourth * fourth * fourth;
+      shine += source.specular * Power(facing, surface.sharpness);
     }
-    auto lit = [&](float component, float base) {
-      return static_cast<float>(component * (base + light) + 255 * shine);
-    };
-    return {lit(own.red, ambient_[0]), lit(own.green, ambient_[1]), lit(own.blue, ambient_[2])};
+    auto add = [&](float base) { return static_cast<float>(base + light); };
+    return {{add(ambient_[0]), add(ambient_[1]), add(ambient_[2])},
+            static_cast<float>(255 * shine * surface.shine)};
   }
 
  private:
+  // Much faster than that of real exponents.
+  static double Power(double base, int exponent) {
+    double power = 1;
+    for (; exponent > 0; exponent /= 2, base *= base)
+      if (exponent % 2) power *= base;
+    return power;
+  }
+
   const std::vector<Vek3DViewer::Light>& lights_;
   const float* ambient_;
 };
@@ -102,15 +136,18 @@ class Scene : public VekPlacedRender {
     const std::size_t firstFace = firstFace_;
     firstFace_ = triangles.size();
     auto* rep3D = dynamic_cast<Vek3DRep*>(&rep);
+    const Substance around = substance_;
     if (rep3D && rep3D->GetFixedThickness() > 0 && !fixedWidth_) fixedWidth_ = rep3D->GetFixedThickness();
+    if (auto* bag = dynamic_cast<Vek3DBagRep*>(&rep)) EnterMaterial(*bag);
     VekRender::DrawRepresentation(rep);
+    substance_ = around;
     fixedWidth_ = width;
     firstFace_ = firstFace;
   }
   void SetAttributeSet(const VekGraphicAttributeSet& attributes) override { attributes_ = attributes; }
 
   void Draw3DFace(Vek3DFaceGP& face) override {
-    const auto opacity = static_cast<unsigned char>(std::min(attributes_.GetOpacity(), kOpaque));
+    const auto opacity = static_cast<unsigned char>(std::min(GetOpacity(), kOpaque));
     if (!opacity) return;
     hasGlass |= opacity < kOpaque;
     outlineWidth = std::max(outlineWidth, fixedWidth_);
@@ -122,18 +159,22 @@ class Scene : public VekPlacedRender {
       vertices.push_back(Look(&mesh.vertices[i], hasNormals ? &mesh.normals[i] : nullptr));
 
     const std::vector<int> corners = face.ListTriangles();
+    const Color own = GetColorOfFace();
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      Triangle triangle{{}, GetColor(), opacity, !hasNormals};
+      Triangle triangle{{}, own, substance_.surface, -1, opacity, !hasNormals};
       for (int k = 0; k < 3; ++k) triangle.corners[k] = first + corners[i + k] / 3;
       const Vertex &a = vertices[triangle.corners[0]], &b = vertices[triangle.corners[1]],
                    &c = vertices[triangle.corners[2]];
       triangle.isEven |=
           std::equal(a.normal, a.normal + 3, b.normal) && std::equal(a.normal, a.normal + 3, c.normal);
+      Light light{};
       if (triangle.isEven) {
         const bool isFlat = isLit && !hasNormals;
-        triangle.color =
-            lighting_.Shade(triangle.color, isFlat ? GetFlatNormal(a, b, c) : ToVector(a.normal));
+        light =
+            lighting_.Fall(isFlat ? GetFlatNormal(a, b, c) : ToVector(a.normal), surfaces[triangle.surface]);
+        triangle.color = light.On(triangle.color);
       }
+      if (substance_.showsImage) LayPicture(triangle, mesh, &corners[i], light);
       triangles.push_back(triangle);
     }
   }
@@ -155,12 +196,88 @@ class Scene : public VekPlacedRender {
 
   std::vector<Vertex> vertices;
   std::vector<Triangle> triangles;
+  std::vector<Surface> surfaces{{}};  // the first one is that of bodies without material
+  std::vector<Picture> pictures;
   std::vector<Edge> edges;
   std::vector<VekDepthBuffer::Point> edgePoints;
   bool hasGlass = false;  // triangles through which others are seen
   int outlineWidth = 1;   // as wide as edges
 
  private:
+  // What the groups above say of it.
+  struct Substance {
+    const VekGraphicMaterial* material = nullptr;
+    const VekMaterialApplication* application = nullptr;
+    VekMathTransformation toImage;  // from space
+    int surface = 0;
+    bool isForced = false, wantsImage = false, showsImage = false;
+  };
+
+  void EnterMaterial(const Vek3DBagRep& bag) {
+    substance_.wantsImage |= (bag.GetViewMode() & kTextures) != 0;
+    const VekGraphicMaterial* material = bag.GetGraphicMaterial();
+    if (!material || substance_.isForced) return;
+    substance_.material = material;
+    substance_.application = bag.GetMaterialApplication();
+    substance_.surface = FindSurface(*material);
+    substance_.isForced = bag.GetMaterialInheritance() != 0;
+    const VekMaterialApplication* application = substance_.application;
+    substance_.showsImage = surfaces[substance_.surface].texture && application && application->width > 0 &&
+                            application->height > 0 && (substance_.wantsImage || viewMode_ & kTextures);
+    if (!substance_.showsImage) return;
+    const Vek4x4Matrix body = bag.GetMatrix() ? *bag.GetMatrix() * matrix_ : matrix_;
+    VekMathVector axes[3];
+    VekMathPoint origin;
+    body.GetComponents(axes[0], axes[1], axes[2], origin);
+    const VekMathTransformation inSpace({axes[0], axes[1], axes[2]}, origin - VekMathPoint());
+    substance_.toImage = (inSpace * application->place).Inverse();
+  }
+
+  int FindSurface(const VekGraphicMaterial& material) {
+    const auto [known, isNew] = surfaceOf_.try_emplace(&material, static_cast<int>(surfaces.size()));
+    if (!isNew) return known->second;
+    Surface surface{material.shine, material.sharpness, nullptr};
+    if (material.image && material.image->GetWidth() > 0)
+      surface.texture = &textures_.emplace_back(*material.image);
+    surfaces.push_back(surface);
+    return known->second;
+  }
+
+  void LayPicture(Triangle& triangle, const VekFaceMesh& mesh, const int* corners, const Light& light) {
+    VekMathPoint inImage[3];
+    VekTexturePlace places[3];
+    for (int k = 0; k < 3; ++k) {
+      const float* point = &mesh.vertices[corners[k]];
+      inImage[k] = substance_.toImage * (matrix_ * VekMathPoint(point[0], point[1], point[2]));
+    }
+    VekLayImage(*substance_.application, inImage, places);
+    const auto &a = vertices[triangle.corners[0]].place, &b = vertices[triangle.corners[1]].place,
+               &c = vertices[triangle.corners[2]].place;
+    const double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+    auto change = [&](double bx, double cx) {
+      return VekTexturePlace{((places[1].u - places[0].u) * cx - (places[2].u - places[0].u) * bx) / area,
+                             ((places[1].v - places[0].v) * cx - (places[2].v - places[0].v) * bx) / area};
+    };
+    const VekTexturePlace alongRow = change(b.y - a.y, c.y - a.y), alongColumn = change(a.x - b.x, a.x - c.x);
+    if (!std::isfinite(alongRow.u + alongRow.v + alongColumn.u + alongColumn.v))
+      return;  // seen from the side
+    triangle.picture = static_cast<int>(pictures.size());
+    pictures.push_back({places[0], alongRow, alongColumn,
+                        surfaces[triangle.surface].texture->ChooseSize(alongRow, alongColumn), light});
+  }
+
+  unsigned GetOpacity() const {
+    unsigned opacity = attributes_.GetOpacity();
+    if (substance_.material) substance_.material->looks.GetOpacity(opacity);
+    return opacity;
+  }
+  Color GetColorOfFace() const {
+    unsigned red = 0, green = 0, blue = 0;
+    if (!substance_.material || FAILED(substance_.material->looks.GetColor(red, green, blue)))
+      return GetColor();
+    return {float(red), float(green), float(blue)};
+  }
+
   Vertex Look(const float* point, const float* normal) const {
     Vertex vertex{camera_.Project(matrix_ * VekMathPoint(point[0], point[1], point[2])), {}};
     if (!normal) return vertex;
@@ -189,6 +306,9 @@ class Scene : public VekPlacedRender {
   VekGraphicAttributeSet attributes_;
   int fixedWidth_ = 0;
   std::size_t firstFace_ = 0;  // of the representation that is drawn now
+  Substance substance_;
+  std::map<const VekGraphicMaterial*, int> surfaceOf_;
+  std::deque<VekTexture> textures_;
 };
 
 // One tile of the picture. Around it, a few more cells tell what its border pixels lie beside: tiles that
@@ -261,7 +381,22 @@ class Tile {
   }
 
   Color Shade(const Triangle& t, int x, int y) const {
-    return t.isEven ? t.color : lighting_.Shade(t.color, GetNormal(t, left_ + x + 0.5, low_ + y + 0.5));
+    if (t.isEven && t.picture < 0) return t.color;
+    const double middleX = left_ + x + 0.5, middleY = low_ + y + 0.5;
+    const Surface& surface = scene_.surfaces[t.surface];
+    const Light light =
+        t.isEven ? scene_.pictures[t.picture].light : lighting_.Fall(GetNormal(t, middleX, middleY), surface);
+    return light.On(t.picture < 0 ? t.color : GetTones(t, *surface.texture, middleX, middleY));
+  }
+
+  Color GetTones(const Triangle& t, const VekTexture& texture, double x, double y) const {
+    const Picture& picture = scene_.pictures[t.picture];
+    x -= GetPlace(t, 0).x, y -= GetPlace(t, 0).y;
+    const VekTexture::Tones tones =
+        texture.GetTones({picture.origin.u + x * picture.alongRow.u + y * picture.alongColumn.u,
+                          picture.origin.v + x * picture.alongRow.v + y * picture.alongColumn.v},
+                         picture.size);
+    return {tones.red, tones.green, tones.blue};
   }
 
   VekMathVector GetNormal(const Triangle& t, double x, double y) const {

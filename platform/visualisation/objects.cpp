@@ -188,11 +188,13 @@ VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
     Vek3DBoundingGP* primitive = shown.GetGP(i);
     VekGraphicAttributeSet looks;
     VekVisPropertiesValues values;
-    unsigned red = 0, green = 0, blue = 0;
+    unsigned red = 0, green = 0, blue = 0, opacity = 255;
     shown.GetAttribut(i, looks);
     if (auto* face = dynamic_cast<Vek3DFaceGP*>(primitive);
-        face && find(face->GetTag(), values) && SUCCEEDED(values.GetColor(red, green, blue)))
-      looks.SetColor(red, green, blue);
+        face && find(face->GetTag(), values) && SUCCEEDED(values.GetColor(red, green, blue))) {
+      values.GetOpacity(opacity);
+      looks.SetColor(red, green, blue, opacity);
+    }
     rep->AddGP(primitive, looks);
   }
   return rep;

@@ -146,9 +146,9 @@ struct VekDibVisuToolbox {
   static void SetVisualPriority(VekGraphicAttributeSet& attributes, int objectType) {}
 };
 
-// The same primitives in other colours. It is asked for the colour of each face, by the tag of the primitive;
-// without one the face stays as it is.
+// The same primitives in other colours. It is asked for colour and opacity of each face, by the tag of the
+// primitive; without colour the face stays as it is.
 class VekSurfacicRep;
 class Vek3DLeafRep;
 VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
-                                const std::function<bool(unsigned tag, VekVisPropertiesValues& color)>& find);
+                                const std::function<bool(unsigned tag, VekVisPropertiesValues& looks)>& find);

@@ -250,8 +250,8 @@ class Vek3DViewer : public virtual VekBaseUnknown {
   Vek3DViewer(VekDlgDialog* parent, const VekUnicodeString& name, int style, int width, int height, int = 0);
 
   void SetBackgroundColor(float red, float green, float blue, int = 1);
-  // Bits of what is drawn: 0x1 shaded faces, 0x2 edges, 0x20 edges with hidden lines removed, 0x40 hidden
-  // edges.
+  // Bits of what is drawn: 0x1 shaded faces, 0x2 edges, 0x8 the images of materials, 0x20 edges with hidden
+  // lines removed, 0x40 hidden edges.
   void SetViewMode(int mode, int = 1) { viewMode_ = mode; }
   int GetViewMode() const { return viewMode_; }
   void Resize(int width, int height) { support_->Resize(width, height); }

@@ -2,6 +2,7 @@
 
 #include "platform/images/images.h"
 #include "platform/visualisation/events.h"
+#include "platform/visualisation/graphic_material.h"
 #include "platform/visualisation/renders.h"
 
 VEK_EXTENSION(VekRep, VekStandalone)
@@ -30,6 +31,8 @@ VEK_EXTENSION(VekVisFilter, VekStandalone)
 VEK_EXTENSION(VekVisClippingFilter, VekStandalone)
 VEK_EXTENSION(VekVisPolygonalScissorFilter, VekStandalone)
 VEK_EXTENSION(Vek3DFilterBagRep, VekStandalone)
+VEK_EXTENSION(VekGraphicMaterial, VekStandalone)
+VEK_EXTENSION(VekMaterialApplication, VekStandalone)
 
 // ---- Life of a node ----
 
@@ -381,6 +384,16 @@ Vek3DBoundingSphere Vek3DRep::GetBoundingElement() const {
   VekMathBox box = GetBox();
   if (box.IsEmpty()) return {};
   return {box.GetCenter(), static_cast<float>(box.GetDiagonal() / 2)};
+}
+
+Vek3DBagRep::Vek3DBagRep() = default;
+Vek3DBagRep::~Vek3DBagRep() = default;
+
+void Vek3DBagRep::AddMaterialApplication(VekMaterialApplication* application) {
+  application_ = application;
+}
+void Vek3DBagRep::SetGraphicMaterial(VekGraphicMaterial* material) {
+  material_ = material;
 }
 
 VekMathBox Vek3DBagRep::GetBox() const {

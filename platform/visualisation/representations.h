@@ -12,9 +12,9 @@
 
 class VekModelIdentificator;
 class VekRender;
-class VekGraphicMaterial;
-class VekMaterialApplication;
 enum class VekDrawnKind : unsigned char;
+VEK_HANDLES(VekGraphicMaterial);
+VEK_HANDLES(VekMaterialApplication);
 VEK_HANDLES(VekPixelImage);
 VEK_HANDLES(VekRep);
 VEK_HANDLES(Vek2DRep);
@@ -396,7 +396,7 @@ class Vek3DRep : public VekRep {
   bool IsInvalid() const override { return !GetBoundingElement().IsValid(); }
   Vek3DBoundingSphere GetBoundingElement() const;
   virtual VekMathBox GetBox() const { return {}; }
-  // 1 plain, 9 with material, 3 for debugging.
+  // 1 plain, 9 with the images of materials, 3 for debugging.
   void SetViewMode(int mode, int = 1, int = 0) { viewMode_ = mode; }
   int GetViewMode() const { return viewMode_; }
   void SetTransparentMode(int mode) { transparent_ = mode; }
@@ -413,6 +413,8 @@ class Vek3DRep : public VekRep {
 class Vek3DBagRep : public Vek3DRep {
   VEK_COMPONENT(Vek3DBagRep, Vek3DRep)
  public:
+  Vek3DBagRep();
+  ~Vek3DBagRep() override;
   static Vek3DBagRep* CreateRep() { return new Vek3DBagRep; }
   void AddChild(VekRep& child) { Attach(child); }
   // Without destroying anything.
@@ -424,15 +426,20 @@ class Vek3DBagRep : public Vek3DRep {
   VekMathBox GetBox() const override;
   void DrawShading(VekRender& render, int mode) override;
 
-  void AddMaterialApplication(VekMaterialApplication* application) { application_ = application; }
-  void SetGraphicMaterial(VekGraphicMaterial* material) { material_ = material; }
+  // What its children are made of, unless they have a material of their own. The last application counts.
+  void AddMaterialApplication(VekMaterialApplication* application);
+  void SetGraphicMaterial(VekGraphicMaterial* material);
+  VekMaterialApplication* GetMaterialApplication() const { return application_; }
+  VekGraphicMaterial* GetGraphicMaterial() const { return material_; }
+  // 1 forces it on them.
   void SetMaterialInheritance(int inheritance) { materialInheritance_ = inheritance; }
+  int GetMaterialInheritance() const { return materialInheritance_; }
 
  private:
   Vek4x4Matrix matrix_;
   bool hasMatrix_ = false;
-  VekMaterialApplication* application_ = nullptr;
-  VekGraphicMaterial* material_ = nullptr;
+  VekMaterialApplication_var application_;
+  VekGraphicMaterial_var material_;
   int materialInheritance_ = 0;
 };
 

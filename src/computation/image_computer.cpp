@@ -89,6 +89,24 @@ static void ApplyLooks(Vek3DBagRep& bag, const VekVisPropertiesValues& looks) {
   if (hasColor || opacity < kOpaque) bag.SetColorRGBA(red, green, blue, opacity);
 }
 
+HRESULT VekDrwImageComputer::SetBodyContext(VekGraphicMaterial* material,
+                                            VekMaterialApplication* application) {
+  const bool isWhole = material && application;
+  material_ = isWhole ? material : nullptr;
+  application_ = isWhole ? application : nullptr;
+  return isWhole ? S_OK : S_FALSE;
+}
+
+void VekDrwImageComputer::ApplyMaterial(Vek3DBagRep& bag) const {
+  constexpr int kWithImages = 9;
+  if (!material_) return;
+  bag.AddMaterialApplication(application_);
+  bag.SetGraphicMaterial(material_);
+  bag.SetMaterialInheritance(1);
+  if (request_.hasShadedBackground)
+    bag.SetViewMode(kWithImages);  // a picture alone says whether it wants them
+}
+
 HRESULT VekDrwImageComputer::AddRep(Vek3DRep* rep, const VekMathTransformation& placement,
                                     const VekVisPropertiesValues* looks) {
   if (!rep || !viewer_) return E_FAIL;
@@ -103,6 +121,7 @@ HRESULT VekDrwImageComputer::AddRep(Vek3DRep* rep, const VekMathTransformation& 
     return S_FALSE;
   }
   if (looks) ApplyLooks(*bag, *looks);
+  ApplyMaterial(*bag);
   scene_->AddChild(*bag);
   return S_OK;
 }

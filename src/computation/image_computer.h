@@ -5,6 +5,7 @@
 
 #include "computation/view_computer.h"
 #include "platform/images/images.h"
+#include "platform/visualisation/graphic_material.h"
 #include "platform/visualisation/renders.h"
 
 class VekDrwFilter;
@@ -30,6 +31,9 @@ class VekDrwImageComputer : public VekDrwComputer {
 
   // E_FAIL when something of the view is missing. `lineWidth`: of edges, in pixels.
   HRESULT Init(VekBaseUnknown* view, const ViewRequest& request, double density, int lineWidth = 2);
+  // What the representations that are added next are made of. S_FALSE, and nothing from now on, when either
+  // is null.
+  HRESULT SetBodyContext(VekGraphicMaterial* material, VekMaterialApplication* application);
   // Colour and opacity of the looks go over the whole representation; there may be none. S_FALSE for one that
   // is too small to be seen. The representation stays the caller's, and has to live as long as the computer.
   HRESULT AddRep(Vek3DRep* rep, const VekMathTransformation& placement,
@@ -52,6 +56,7 @@ class VekDrwImageComputer : public VekDrwComputer {
   };
   Look ReadLook() const;
   [[noreturn]] void Fail(const char* key, const char* catalog, double width = 0, double height = 0) const;
+  void ApplyMaterial(Vek3DBagRep& bag) const;
   VekMathBox2D MeasureScene() const;
   void CutToDetail(VekMathBox2D& seen) const;
   // `seen` becomes as large as whole pixels are.
@@ -61,6 +66,8 @@ class VekDrwImageComputer : public VekDrwComputer {
   std::unique_ptr<VekDrwFilter> filter_;
   Vek3DViewer_var viewer_;
   Vek3DBagRep* scene_;
+  VekGraphicMaterial_var material_;
+  VekMaterialApplication_var application_;
   double density_ = 0;
   int lineWidth_ = 0;
 };

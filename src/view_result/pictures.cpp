@@ -8,12 +8,14 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/geometry/topology.h"
+#include "platform/material/material.h"
 #include "platform/polyhedral/body.h"
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
 #include "view_feature/properties_from_3d.h"
 #include "view_result/broken_view.h"
+#include "view_spec/drafting_material.h"
 
 // ---- How fine ----
 
@@ -73,11 +75,11 @@ class Painter {
     solid.Body->GetCells(2, all);
     for (VekFace* face : all) faces[face->GetPersistentTag()] = face;
 
-    VekSurfacicRep* painted = VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& color) {
+    VekSurfacicRep* painted = VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& looks) {
       const auto face = faces.find(tag);
-      return face != faces.end() &&
-             SUCCEEDED(ReadPropertiesIn3D(FindOrigin(solid, face->second), solid.RetrievedBody,
-                                          VekPropertyColor, color));
+      VekCell* origin = face != faces.end() ? FindOrigin(solid, face->second) : nullptr;
+      ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyOpacity, looks);
+      return SUCCEEDED(ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyColor, looks));
     });
     painted_.emplace_back().Reset(painted);
     return painted;
@@ -103,6 +105,17 @@ VekVisPropertiesValues GetLooks(const VekDrwSolStruct& solid) {
   return solid.VisualProperties.value_or(Values()) + solid.SecondVisualProperties.value_or(Values());
 }
 
+// Of the body, or of the part that it belongs to.
+void SetMaterial(VekDrwImageComputer& computer, const VekDocumentInstance& instance,
+                 const VekDrwSolStruct& solid) {
+  const VekIDftLinkableObject_var object = instance.GetDftLinkableObject();
+  const VekI3DGeoVisu_var material =
+      object ? FindAppliedMaterial(*object, solid.RetrievedBody) : VekIMatNewMaterialInstance_var();
+  const auto* shown = material ? dynamic_cast<Vek3DBagRep*>(material->GetRep()) : nullptr;
+  computer.SetBodyContext(shown ? shown->GetGraphicMaterial() : nullptr,
+                          shown ? shown->GetMaterialApplication() : nullptr);
+}
+
 }  // namespace
 
 // ---- The picture ----
@@ -120,6 +133,7 @@ VekDrwCapturedImage CapturePicture(const ViewRun& run, double density) {
       Vek3DRep* rep = painter.Paint(*solid);
       if (!rep) rep = dynamic_cast<Vek3DRep*>(solid->Rep.Get());
       const VekVisPropertiesValues looks = GetLooks(*solid);
+      SetMaterial(*computer, *instance, *solid);
       if (rep && computer->AddRep(rep, instance->GetPlacementOf(*solid), &looks) == S_OK) isEmpty = false;
     }
   const bool standsAlone = run.isPicture;  // else its lines may show what no picture can

@@ -3,6 +3,7 @@
 #include "platform/drafting/links.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/feature.h"
+#include "platform/geometry/topology.h"
 #include "platform/material/material.h"
 #include "platform/products/components.h"
 #include "platform/products/occurrences.h"
@@ -17,14 +18,26 @@ static VekOmbObjectInContext_var MakeContext(VekIDftLinkableObject& object) {
   return made;
 }
 
-static VekIMatNewMaterialInstance_var FindAppliedMaterial(VekIDftLinkableObject& object) {
+static VekOmbObjectInContext_var MakeContext(VekIDftLinkableObject& object, VekBody& body) {
+  VekListPtrVekIPLMComponent path;
+  VekOmbObjectInContext_var made;
+  object.GetComponentsOfPath(path);
+  path.Append(object.GetPLMComponent());
+  VekOmbObjectInContext::CreateElementInContext(path, &body, made.Receive());
+  return made;
+}
+
+VekIMatNewMaterialInstance_var FindAppliedMaterial(VekIDftLinkableObject& object, VekBody* body) {
+  VekIMatNewMaterialInstance_var applied;
+  constexpr auto kInstance = &VekIMatNewMaterialInstance::ClassName;
+  if (body && SUCCEEDED(VekMatAppliedAccess::GetMaterialCore(MakeContext(object, *body), kInstance(),
+                                                             applied.ReceiveAny())))
+    return applied;
   VekOmbObjectInContext_var inContext = object.GetObjectInContext();
   if (!inContext) {
     VekSysLogAbend("probl\350me de recherche du contexte dans VekEarlyGenShapeDrawShapeExt::GetDrwMaterial");
     inContext = MakeContext(object);
   }
-  VekIMatNewMaterialInstance_var applied;
-  constexpr auto kInstance = &VekIMatNewMaterialInstance::ClassName;
   if (FAILED(VekMatAppliedAccess::GetMaterialCore(inContext, kInstance(), applied.ReceiveAny())))
     VekMatAppliedAccess::GetMaterialCore(MakeContext(object), kInstance(), applied.ReceiveAny());
   return applied;

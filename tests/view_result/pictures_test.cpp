@@ -10,6 +10,7 @@
 #include "platform/dialogs/application.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/elements.h"
+#include "platform/material/material.h"
 #include "platform/visualisation/objects.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
@@ -156,6 +157,49 @@ TEST_F(PicturesTest, PlacesHaveTheirColors) {
   PLMPersistentGraphicalPropertiesServices::kept.clear();
 }
 
+TEST_F(PicturesTest, BodiesLookAsTheirMaterial) {
+  enum { kRed, kGreen, kBlue };
+  auto expectTone = [&](int tone, const VekMathPoint2D& point) {
+    const std::vector<unsigned char> pixel = PixelAt(front, point);
+    ASSERT_GE(pixel.size(), 3u);
+    const auto strongest = std::max_element(pixel.begin(), pixel.end());
+    EXPECT_EQ(strongest - pixel.begin(), tone);
+    EXPECT_EQ(std::count_if(pixel.begin(), pixel.end(), [&](int other) { return 2 * other > *strongest; }),
+              1);
+  };
+  const VekGraphicMaterial_var brick = new VekGraphicMaterial, leaf = new VekGraphicMaterial;
+  brick->looks.SetColor(255, 0, 0);
+  leaf->looks.SetColor(0, 255, 0);
+  brick->image = new VekPixelImage(1, 1, VekPixelImage::kRGB);  // blue
+  brick->image->GetPixels()[2] = 255;
+  VekIPrdObject_var part;
+  assembly.bracket->GetReference(VekIPrdObject::ClassId(), part.ReceiveAny());
+  VekMatAppliedAccess::SetMaterial(part, VekCreateMaterial(nullptr, brick));
+
+  const VekMathPoint2D onBracket{70, 17}, onBase{10, 6};
+  const VekIGenerSpec_var parameters = front;
+  parameters->Set3DColorInheritance(1);
+  MakePicture();
+  Update();
+  expectTone(kRed, onBracket);
+  EXPECT_NEAR(PixelAt(front, onBase)[0], PixelAt(front, onBase)[1], 1) << "it has no material";
+  parameters->SetRasterMode(11, true);
+  Update();
+  expectTone(kBlue, onBracket);
+
+  VekMatAppliedAccess::SetMaterial(assembly.bracketPart.body, VekCreateMaterial(nullptr, leaf));
+  parameters->SetGenerationMode(VekDrwExactMode);
+  parameters->SetShadedBackgroundForExact(true);
+  Update();
+  expectTone(kGreen, onBracket);
+  VekMatAppliedAccess::SetMaterial(assembly.bracketPart.body, nullptr);
+  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{60, -5}, {80, -5}, {80, 40}, {60, 40}},
+      {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, false);
+  Update();
+  expectTone(kBlue, onBracket);  // also where it is cut
+}
+
 TEST_F(PicturesTest, DensityFollowsLevelsAndScale) {
   VekIGenerSpec_var parameters = front;
   const struct {
@@ -218,6 +262,10 @@ TEST_F(PicturesTest, LinesStandAloneWhereNothingIsShaded) {
 
 TEST_F(PicturesTest, MeshesAreShadedAsTheyWereCut) {
   const MeshDocument scan(assembly.bracketPart.GetBody());
+  const VekGraphicMaterial_var rubber = new VekGraphicMaterial;
+  rubber->looks.SetColor(0, 0, 0);
+  rubber->shine = 0;
+  VekMatAppliedAccess::SetMaterial(scan.product, VekCreateMaterial(nullptr, rubber));
   const VekIView_var view = AddView(100, 100, "View");
   const VekIGenerSpec_var parameters = view;
   parameters->SetPolyhedralDataIntegrationInExact(true);
@@ -226,7 +274,7 @@ TEST_F(PicturesTest, MeshesAreShadedAsTheyWereCut) {
   generation->SetBox3DPoints({0, 0, -50}, {40, 0, -50}, {0, 40, -50}, {0, 0, 50});
   generation->SetBox3DClipping(0, 0);
   const ChangedView shown(view, scan.product);
-  EXPECT_FALSE(IsBlank(view, {20, 22}));
+  EXPECT_EQ(PixelAt(view, {20, 22}).at(0), 0);
   EXPECT_TRUE(IsBlank(view, {60, 22}));
 }
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/visualisation/graphic_material.h"
 #include "platform/visualisation/renders.h"
 
 // A box from the origin, its faces grey and its edges black.
@@ -126,6 +127,133 @@ TEST_F(Capture, GlassShowsWhatStandsBehindIt) {
   EXPECT_NEAR(At(image, 275, 100), 0.2 * 100 + 0.8 * 200, 1);
   EXPECT_NEAR(At(image, 325, 100), 0.2 * 100 + 0.8 * 255, 1);
   EXPECT_EQ(At(image, 100, 100), 200);
+}
+
+// A picture of two by two tones, and what it lies on.
+struct CaptureMaterial : Capture {
+  enum Tones { kLowLeft = 10, kLowRight = 80, kHighLeft = 150, kHighRight = 220 };
+
+  CaptureMaterial() {
+    viewer_->SetLightSourceReps(nullptr);
+    viewer_->SetGlobalAmbientLight(1, 1, 1);
+    const int tones[] = {kLowLeft, kLowRight, kHighLeft, kHighRight};
+    material_->image = new VekPixelImage(2, 2, VekPixelImage::kGrey);
+    std::copy_n(tones, 4, material_->image->GetPixels());
+    application_->width = application_->height = 20;
+    Apply(*scene_, material_);
+  }
+  void Apply(Vek3DBagRep& bag, VekGraphicMaterial* material) const {
+    bag.SetGraphicMaterial(material);
+    bag.AddMaterialApplication(application_);
+  }
+
+  VekGraphicMaterial_var material_ = new VekGraphicMaterial;
+  VekMaterialApplication_var application_ = new VekMaterialApplication;
+};
+
+TEST_F(CaptureMaterial, GivesBodiesItsColorAndOpacity) {
+  material_->looks.SetColor(100, 100, 100);
+  EXPECT_EQ(At(Grab(1), 150, 100), 100) << "without its image, which is not asked for";
+  material_->looks.SetOpacity(51);
+  EXPECT_NEAR(At(Grab(1), 150, 100), 0.2 * 100 + 0.8 * 255, 1);
+}
+
+TEST_F(CaptureMaterial, ShinesAsItIsPolished) {
+  Vek3DLightSourceRep* lamp = Vek3DLightSourceRep::CreateRep(0, 0, {}, {0.3, 0, -1}, 180);
+  lamp->SetColorParameters(0, 0, 0.5);
+  viewer_->SetLightSourceReps(VekListPtr<Vek3DLightSourceRep>{lamp});
+  viewer_->SetGlobalAmbientLight(0, 0, 0);
+  auto shine = [&](float strength, int sharpness) {
+    const VekGraphicMaterial_var polished = new VekGraphicMaterial;
+    polished->shine = strength;
+    polished->sharpness = sharpness;
+    Apply(*scene_, polished);
+    return At(Grab(1), 150, 100);
+  };
+  const double facing = 1 / std::hypot(0.3, 1);
+  EXPECT_NEAR(shine(1, 20), 127.5 * std::pow(facing, 20), 1);
+  EXPECT_NEAR(shine(2, 50), 255 * std::pow(facing, 50), 1);
+  EXPECT_EQ(shine(0, 20), 0);
+  lamp->Destroy();
+}
+
+TEST_F(CaptureMaterial, LaysItsImageOnBodies) {
+  using Application = VekMaterialApplication;
+  const VekMathTransformation quarter(VekPI / 2, {}, {0, 0, 1}), upright(VekPI / 2, {}, {1, 0, 0}),
+      aside(VekMathVector(10, 0, 0));
+  const struct {
+    const char* name;
+    Application::Projection projection;
+    VekMathTransformation place, ofBody;
+    int lowLeft, lowRight, repeated;  // at (5, 5), (15, 5) and (25, 5)
+  } cases[] = {
+      {"as it is", Application::kFromAllSides, {}, {}, kLowLeft, kLowRight, kLowLeft},
+      {"moved", Application::kFromAllSides, aside, {}, kLowRight, kLowLeft, kLowRight},
+      {"turned", Application::kAlongZ, quarter, {}, kHighLeft, kLowLeft, kHighLeft},
+      {"with its body", Application::kFromAllSides, {}, aside, 255, kLowLeft, kLowRight},
+      {"from the front", Application::kFromAllSides, upright, {}, kHighRight, kHighLeft, kHighRight},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    application_->projection = c.projection;
+    application_->place = c.place;
+    const VekMathTransformation& t = c.ofBody;
+    scene_->SetMatrix({t.GetColumn(1), t.GetColumn(2), t.GetColumn(3), VekMathPoint() + t.GetVector()});
+    const VekPixelImage_var image = Grab(9);
+    EXPECT_NEAR(At(image, 50, 50), c.lowLeft, 2);
+    EXPECT_NEAR(At(image, 150, 50), c.lowRight, 2);
+    EXPECT_NEAR(At(image, 250, 50), c.repeated, 2);
+  }
+}
+
+TEST_F(CaptureMaterial, WrapsItsImageAroundBottles) {
+  constexpr int kSides = 64;
+  constexpr float kRadius = 10, kHeight = 20;
+  VekFaceMesh side;
+  for (int i = 0; i <= kSides; ++i)
+    for (float z : {0.0f, kHeight}) {
+      const double angle = 2 * VekPI * i / kSides;
+      side.vertices.insert(side.vertices.end(), {static_cast<float>(kRadius * std::cos(angle)),
+                                                 static_cast<float>(kRadius * std::sin(angle)), z});
+      if (i < kSides)
+        for (int corner : {2 * i, 2 * i + (z ? 3 : 2), 2 * i + (z ? 1 : 3)})
+          side.triangles.push_back(3 * corner);
+    }
+  scene_->DropChildren();
+  VekSurfacicRep* bottle = VekSurfacicRep::CreateRep();
+  bottle->AddGP(new Vek3DFaceGP(side), {});
+  scene_->AddChild(*bottle);
+  scene_->SetMatrix({{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, VekMathPoint(20, 0, 0)});  // upright
+  application_->projection = VekMaterialApplication::kAroundZ;
+  application_->width = VekPI * kRadius;  // as much as is seen of it
+  application_->height = kHeight;
+  const VekPixelImage_var image = Grab(9);
+  EXPECT_NEAR(At(image, 129, 50), kLowLeft, 6);
+  EXPECT_NEAR(At(image, 271, 50), kLowRight, 6);
+  EXPECT_NEAR(At(image, 129, 150), kHighLeft, 6);
+  EXPECT_NEAR(At(image, 271, 150), kHighRight, 6);
+}
+
+TEST_F(CaptureMaterial, MixesWhatIsTooSmallToBeSeen) {
+  application_->width = application_->height = 0.07;
+  const VekPixelImage_var image = Grab(9);
+  const int mixed = (kLowLeft + kLowRight + kHighLeft + kHighRight) / 4;
+  for (int x = 20; x < 280; x += 7) ASSERT_NEAR(At(image, x, 100), mixed, 1);
+}
+
+TEST_F(CaptureMaterial, GoesToWhatHasNone) {
+  Vek3DBagRep* inner = MakeBox(10, 10, 2);
+  inner->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(32, 5, 0)});
+  const VekGraphicMaterial_var dark = new VekGraphicMaterial;
+  dark->looks.SetColor(30, 30, 30);
+  material_->looks.SetColor(100, 100, 100);
+  scene_->AddChild(*inner);
+  EXPECT_EQ(At(Grab(1), 360, 100), 100);
+  Apply(*inner, dark);
+  EXPECT_EQ(At(Grab(1), 360, 100), 30);
+  EXPECT_EQ(At(Grab(1), 150, 100), 100);
+  scene_->SetMaterialInheritance(1);
+  EXPECT_EQ(At(Grab(1), 360, 100), 100);
 }
 
 TEST_F(Capture, FailuresGiveNoImage) {
