@@ -3,21 +3,19 @@
 #include "platform/geometry/kernel.h"
 #include "platform/part/part_model.h"
 
-namespace {
-
-VekVisPropertiesValues ToValues(VekSolidColors::Color color) {
+VekVisPropertiesValues VekGetLooks(VekSolidColors::Color color) {
   VekVisPropertiesValues values;
   values.SetColor(color >> 16 & 255, color >> 8 & 255, color & 255);
+  if (const unsigned transparency = color >> 24) values.SetOpacity(255 - transparency);
   return values;
 }
 
-std::optional<VekSolidColors::Color> ToColor(const VekVisPropertiesValues& values) {
-  unsigned red = 0, green = 0, blue = 0;
+static std::optional<VekSolidColors::Color> ToColor(const VekVisPropertiesValues& values) {
+  unsigned red = 0, green = 0, blue = 0, opacity = 255;
   if (FAILED(values.GetColor(red, green, blue))) return {};
-  return red << 16 | green << 8 | blue;
+  values.GetOpacity(opacity);
+  return (255 - opacity) << 24 | red << 16 | green << 8 | blue;
 }
-
-}  // namespace
 
 void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolidColors& colors) {
   auto* container = dynamic_cast<VekPrtCont*>(VekIPrtContainer_var(part->GetSpecContainer())->GetImpl());
@@ -29,13 +27,15 @@ void VekImportSolid(VekDocument* part, const TopoDS_Shape& solid, const VekSolid
       container->CreateImport(body, vek::kernel::CreateBody(elsewhere, solid, kMarksEdges));
 
   if (colors.all) {
-    VekVisPropertiesValues values = ToValues(*colors.all);
-    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
+    VekVisPropertiesValues values = VekGetLooks(*colors.all);
+    VekIVisProperties_var(feature)->SetPropertiesAtt(values, VekPropertyAll, VekGeomFaces);
   }
   if (colors.faces.empty()) return;
   vek::NamedShape names = VekIShapeBuilder_var(feature)->MakeTool({});
   vek::FaceProperties all = vek::ReadFaceProperties(body);
-  for (const auto& [face, color] : colors.faces) all[{VekGeomFaces, names.NameOf(face)}] = ToValues(color);
+  for (const auto& [face, color] : colors.faces)
+    if (const std::string name = names.NameOf(face); !name.empty())  // else it is another solid's
+      all[{VekGeomFaces, name}] = VekGetLooks(color);
   vek::WriteFaceProperties(body, all);
 }
 
@@ -46,8 +46,10 @@ VekSolidColors VekGetSolidColors(VekISpecObject* body) {
   VekVisPropertiesValues values;
   VekIVisProperties_var properties = builder->FindLastFeature();
   // Any other answer is the standard colour, which was never chosen.
-  if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK)
+  if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK) {
+    properties->GetPropertiesAtt(values, VekPropertyOpacity, VekGeomFaces);
     colors.all = ToColor(values);
+  }
   for (const auto& [key, own] : vek::ReadFaceProperties(body))
     for (const TopoDS_Shape& face : builder->GetShape().Find(key.second))
       if (auto color = ToColor(own); color && key.first == VekGeomFaces)

@@ -8,12 +8,15 @@
 
 #include "platform/geometry/topology.h"
 #include "platform/runtime/documents.h"
+#include "platform/visualisation/properties.h"
 
 struct VekSolidColors {
-  using Color = unsigned;  // red, green and blue, eight bits each
+  using Color = unsigned;  // transparency (0 is opaque), red, green and blue, eight bits each
   std::optional<Color> all;
   std::vector<std::pair<TopoDS_Shape, Color>> faces;  // those of their own
 };
+
+VekVisPropertiesValues VekGetLooks(VekSolidColors::Color color);
 
 // Adds a body that consists of this solid; the first one fills the empty body that the part came with. The
 // caller updates the part.

@@ -62,8 +62,7 @@ VekRep* ShowInColors(const HeldBody& held) {
   VekRep* colored = VekShowInColors(*leaf, [&](unsigned tag, VekVisPropertiesValues& values) {
     const auto own = ofFaces.find(tag);
     if (own == ofFaces.end() && !colors.all) return false;
-    const VekSolidColors::Color color = own != ofFaces.end() ? own->second : *colors.all;
-    values.SetColor(color >> 16 & 255, color >> 8 & 255, color & 255);
+    values = VekGetLooks(own != ofFaces.end() ? own->second : *colors.all);
     return true;
   });
   rep->Destroy();

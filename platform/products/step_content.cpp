@@ -35,10 +35,20 @@ VekMathTransformation TakePosition(VekByteReader& in) {
   return {{x, y, z}, vector()};
 }
 
+void Put(VekByteWriter& out, const std::optional<VekSolidColors::Color>& color) {
+  out.Integer(color ? std::int64_t(*color) : -1);
+}
+std::optional<VekSolidColors::Color> TakeColor(VekByteReader& in) {
+  const std::int64_t color = in.Integer();
+  if (color < 0) return {};
+  return static_cast<VekSolidColors::Color>(color);
+}
+
 void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shapes) {
   out.Text(product.name);
   out.Number(product.solids.size());
-  out.Integer(product.colors.all ? static_cast<int>(*product.colors.all) : -1);
+  for (const Content::Solid& solid : product.solids) Put(out, solid.color);
+  Put(out, product.colors.all);
   out.Number(product.colors.faces.size());
   for (const auto& [face, color] : product.colors.faces) {
     out.Number(static_cast<unsigned>(shapes.faces.FindIndex(face)));
@@ -54,9 +64,8 @@ void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shap
 Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const Shapes& shapes) {
   Content::Product product{std::string(in.Text()), {}, {}, {}};
   for (std::uint64_t left = in.Number(); left > 0; --left, solids.Next())
-    product.solids.push_back(solids.Value());
-  if (const std::int64_t all = in.Integer(); all >= 0)
-    product.colors.all = static_cast<VekSolidColors::Color>(all);
+    product.solids.push_back({solids.Value(), TakeColor(in)});
+  product.colors.all = TakeColor(in);
   for (std::size_t left = in.Count(2); left > 0; --left) {
     const auto face = static_cast<int>(in.Number());
     const auto color = static_cast<VekSolidColors::Color>(in.Number());
@@ -78,7 +87,7 @@ std::string ToBytes(const Content& content) {
   BRep_Builder builder;
   builder.MakeCompound(shapes.solids);
   for (const Content::Product& product : content.products)
-    for (const TopoDS_Shape& solid : product.solids) builder.Add(shapes.solids, solid);
+    for (const Content::Solid& solid : product.solids) builder.Add(shapes.solids, solid.shape);
   shapes.ListFaces();
 
   VekByteWriter out;

@@ -16,10 +16,14 @@ struct Content {
     VekMathTransformation position;
     std::string name;  // empty where the file gives none
   };
+  struct Solid {
+    TopoDS_Shape shape;
+    std::optional<VekSolidColors::Color> color;  // its own; else that of its part
+  };
   // A part, or an assembly of others.
   struct Product {
     std::string name;
-    std::vector<TopoDS_Shape> solids;
+    std::vector<Solid> solids;
     VekSolidColors colors;
     std::vector<Instance> instances;
   };

@@ -76,7 +76,11 @@ class ProductBuilder {
   VekIPrdObject_var MakePart(const Content::Product& content) {
     VekUnicodeString name = content.name;
     VekDocument_var part = VekPartServices::CreatePart(name);
-    for (const TopoDS_Shape& solid : content.solids) VekImportSolid(part, solid, content.colors);
+    for (const Content::Solid& solid : content.solids) {
+      VekSolidColors colors = content.colors;
+      if (solid.color) colors.all = solid.color;
+      VekImportSolid(part, solid.shape, colors);
+    }
     VekIPrtContainer_var(part->GetSpecContainer())->GetPart()->Update();
     VekIPrdObject_var product = VekProductServices::CreateProduct(document_, name);
     VekProductServices::AddRepresentation(product, part);

@@ -5,7 +5,7 @@
 #include <Bnd_Box.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
-#include <Quantity_Color.hxx>
+#include <Quantity_ColorRGBA.hxx>
 #include <ShapeFix_Solid.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -181,12 +181,12 @@ class Translator {
   }
 
   // Faces that belong to no solid may still enclose one.
-  std::vector<TopoDS_Shape> SoundSolidsOf(const TopoDS_Shape& shape, const std::string& name) {
-    std::vector<TopoDS_Shape> sound;
+  std::vector<Content::Solid> SoundSolidsOf(const TopoDS_Shape& shape, const std::string& name) {
+    std::vector<Content::Solid> sound;
     bool hasSolid = false;
     auto mend = [&](const TopoDS_Shape& broken) {
       const std::vector<TopoDS_Shape> mended = Mend(broken);
-      sound.insert(sound.end(), mended.begin(), mended.end());
+      for (const TopoDS_Shape& solid : mended) sound.push_back({solid, ColorOf(broken)});
       const char* remark = !mended.empty() ? "PartMended" : "PartLeftOut";
       content_.remarks.push_back({mended.empty() && !hasSolid ? "SurfacesLeftOut" : remark, name});
     };
@@ -195,7 +195,7 @@ class Translator {
       if (!IsInShape(solid.Current()))
         content_.remarks.push_back({"PartDamaged", name});
       else if (IsClosed(solid.Current()))
-        sound.push_back(solid.Current());
+        sound.push_back({solid.Current(), ColorOf(solid.Current())});
       else
         mend(solid.Current());
     }
@@ -213,20 +213,21 @@ class Translator {
       const TopoDS_Shape cell = shapes_->GetShape(part);
       if (!color || cell.IsNull()) continue;
       if (cell.ShapeType() == TopAbs_FACE) colors.faces.emplace_back(cell, *color);
-      if (cell.ShapeType() == TopAbs_SOLID && !colors.all) colors.all = color;
     }
     return colors;
   }
 
-  std::optional<VekSolidColors::Color> ColorOf(const TDF_Label& label) {
-    Quantity_Color color;
-    if (!colors_->GetColor(label, XCAFDoc_ColorSurf, color) &&
-        !colors_->GetColor(label, XCAFDoc_ColorGen, color))
+  // Of a label, or of a shape that has one.
+  template <class Colored>
+  std::optional<VekSolidColors::Color> ColorOf(const Colored& colored) {
+    Quantity_ColorRGBA color;
+    if (!colors_->GetColor(colored, XCAFDoc_ColorSurf, color) &&
+        !colors_->GetColor(colored, XCAFDoc_ColorGen, color))
       return {};
     double red, green, blue;
-    color.Values(red, green, blue, Quantity_TOC_sRGB);
+    color.GetRGB().Values(red, green, blue, Quantity_TOC_sRGB);
     auto byte = [](double tone) { return static_cast<unsigned>(std::lround(tone * 255)); };
-    return byte(red) << 16 | byte(green) << 8 | byte(blue);
+    return byte(1 - color.Alpha()) << 24 | byte(red) << 16 | byte(green) << 8 | byte(blue);
   }
 
   Handle(TDocStd_Document) document_;

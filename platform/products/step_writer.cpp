@@ -1,5 +1,5 @@
 #include <BRep_Builder.hxx>
-#include <Quantity_Color.hxx>
+#include <Quantity_ColorRGBA.hxx>
 #include <TopoDS_Compound.hxx>
 
 #include "platform/geometry/kernel.h"
@@ -72,7 +72,9 @@ class StepWriter {
     TDF_Label label = shapes_->GetShape(part).IsSame(shape) ? part : shapes_->AddSubShape(part, shape);
     auto tone = [&](int bit) { return (color >> bit & 255) / 255.0; };
     if (!label.IsNull())
-      colors_->SetColor(label, Quantity_Color(tone(16), tone(8), tone(0), Quantity_TOC_sRGB),
+      colors_->SetColor(label,
+                        Quantity_ColorRGBA(Quantity_Color(tone(16), tone(8), tone(0), Quantity_TOC_sRGB),
+                                           static_cast<float>(1 - tone(24))),
                         XCAFDoc_ColorSurf);
   }
 

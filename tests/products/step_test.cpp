@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "host/examples.h"
+#include "platform/features/fields.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
@@ -226,6 +227,40 @@ TEST(WriteStep, NamesAndColoursComeBack) {
   EXPECT_EQ(ColourOf(VekIMechanicalTool_var(body)->GetLastShape()), 0x008040);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {35, 30, 6})), 0xFF0000);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's
+}
+
+TEST(WriteStep, EachBodyOfAPartKeepsItsLooks) {
+  ExamplePart lamp("Lamp");
+  lamp.factory->CreatePad(ExampleSketch(lamp, 0).AddRectangle(0, 0, 10, 10), 5);
+  const VekISpecObject_var foot = lamp.body;
+  lamp.body = lamp.factory->CreateBody();
+  lamp.factory->CreatePad(ExampleSketch(lamp, 5).AddRectangle(0, 0, 10, 10), 20);
+  lamp.Update();
+  VekVisPropertiesValues brass, glass;
+  brass.SetColor(180, 140, 60);
+  brass.SetOpacity(255);
+  glass.SetColor(0, 128, 255);
+  glass.SetOpacity(102);
+  const std::pair<VekISpecObject_var, VekVisPropertiesValues> looks[] = {{foot, brass}, {lamp.body, glass}};
+  for (auto [body, values] : looks)
+    VekIVisProperties_var(VekIMechanicalTool_var(body)->GetLastShape())
+        ->SetPropertiesAtt(values, VekPropertyAll, VekGeomFaces);
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Lamp");
+  VekProductServices::AddRepresentation(product, lamp.document);
+  const VekUnicodeString path = testing::TempDir() + "lamp.step";
+  VekWriteStep(product, path);
+
+  VekDocument_var read = VekReadStep(path);
+  VekIPrtContainer_var part = ContentOf(VekProductServices::GetRoot(read))->GetSpecContainer();
+  const VekListValVekISpecObject_var bodies = VekFields(part->GetPart()).GetFeatures("Bodies");
+  ASSERT_EQ(bodies.Size(), 2);
+  for (int i = 0; i < 2; ++i) {
+    VekVisPropertiesValues values;
+    VekIVisProperties_var(VekIMechanicalTool_var(bodies[i + 1])->GetLastShape())
+        ->GetPropertiesAtt(values, VekPropertyAll, VekGeomFaces);
+    EXPECT_EQ(values.ToText(), looks[i].second.ToText());
+  }
 }
 
 // An assembly that stands twice in another one, and in another order than its parts.
