@@ -122,6 +122,14 @@ inline Handle(Geom_Surface) SurfaceOf(VekSurface* surface) {
   return surface->InKernel().surface;
 }
 
+// Where two curves on one surface cross: the kernel's parameters of both, each within its stretch. Where they
+// run along each other, the ends of the common stretch are told.
+struct Crossing {
+  double first, second;
+  bool endsCommonStretch = false;
+};
+std::vector<Crossing> FindCrossings(const SurfaceCurve& first, const SurfaceCurve& second, double tolerance);
+
 // New objects in the factory, of the most special kind: a line for a line, also for a trimmed one or a
 // straight spline. Without factory a curve lives as long as its handles.
 VekCurve* CreateCurve(VekGeoFactory* factory, const Handle(Geom_Curve) & curve, double first, double last);

@@ -3,8 +3,6 @@
 #include <BRep_Tool.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GCPnts_TangentialDeflection.hxx>
-#include <Geom2dAPI_InterCurveCurve.hxx>
-#include <Geom2d_TrimmedCurve.hxx>
 #include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
@@ -157,13 +155,8 @@ class PCurveCrossing : public VekPCurveIntersection {
       : first_(vek::kernel::CurveOnSurface(first)), second_(vek::kernel::CurveOnSurface(second)) {}
   void Run() override {
     vek::kernel::Run("The curves could not be intersected.", [&] {
-      auto limited = [](const vek::kernel::SurfaceCurve& c) {
-        return new Geom2d_TrimmedCurve(c.curve, c.first, c.last);
-      };
-      Geom2dAPI_InterCurveCurve crossing(limited(first_), limited(second_), 1.0e-6);
-      for (int i = 1; i <= crossing.Intersector().NbPoints(); ++i)
-        parameters_.push_back(IntoStretch(second_, crossing.Intersector().Point(i).ParamOnSecond()) *
-                              second_.scale);
+      for (const vek::kernel::Crossing& crossing : vek::kernel::FindCrossings(first_, second_, 1.0e-6))
+        if (!crossing.endsCommonStretch) parameters_.push_back(crossing.second * second_.scale);
       std::sort(parameters_.begin(), parameters_.end());
     });
   }

@@ -3,9 +3,7 @@
 #include <BRep_Tool.hxx>
 #include <BndLib_Add2dCurve.hxx>
 #include <Bnd_Box2d.hxx>
-#include <Geom2dAPI_InterCurveCurve.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
-#include <Geom2d_TrimmedCurve.hxx>
 #include <GeomProjLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Wire.hxx>
@@ -90,19 +88,9 @@ class Region {
   }
 
   static void AddCuts(const Side& edge, const Side& side, std::vector<double>& cuts) {
-    Geom2dAPI_InterCurveCurve crossing(new Geom2d_TrimmedCurve(edge.curve, edge.first, edge.last),
-                                       new Geom2d_TrimmedCurve(side.curve, side.first, side.last), kNear);
-    const Geom2dInt_GInter& found = crossing.Intersector();
-    auto add = [&](const IntRes2d_IntersectionPoint& point) {
-      double parameter = kernel::IntoStretch(kernel::SurfaceCurve{{edge.curve, edge.first, edge.last}},
-                                             point.ParamOnFirst());
-      cuts.push_back(std::clamp(parameter, edge.first, edge.last));
-    };
-    for (int i = 1; i <= found.NbPoints(); ++i) add(found.Point(i));
-    for (int i = 1; i <= found.NbSegments(); ++i) {
-      if (found.Segment(i).HasFirstPoint()) add(found.Segment(i).FirstPoint());
-      if (found.Segment(i).HasLastPoint()) add(found.Segment(i).LastPoint());
-    }
+    for (const kernel::Crossing& crossing : kernel::FindCrossings(
+             {{edge.curve, edge.first, edge.last}}, {{side.curve, side.first, side.last}}, kNear))
+      cuts.push_back(std::clamp(crossing.first, edge.first, edge.last));
   }
 
   short SideOf(const gp_Pnt2d& point) const {

@@ -227,13 +227,30 @@ TEST_F(Curves, FindTheClosestPointWithinTheirLimits) {
 // The item split cuts curves where a profile crosses them, in their own order.
 TEST_F(Curves, CrossEachOther) {
   VekPCircle* circle = factory->CreatePCircle({0, 0}, 10, 0, 2 * VekPI, view);
-  VekPLine* line = factory->CreatePLine({-20, 0}, {20, 0}, view);
-  VekOwned<VekPCurveIntersection> crossing(VekPGMCreateIntersectionPCrvPCrv(factory, nullptr, circle, line));
-  crossing->Run();
-  ASSERT_EQ(crossing->GetNbPoints(), 2);
-  VekCrvParam first, second;
-  EXPECT_TRUE(crossing->GetPointOnCurve2(1, first) && crossing->GetPointOnCurve2(2, second));
-  EXPECT_NEAR(first, 10, 1e-6);
-  EXPECT_NEAR(second, 30, 1e-6);
-  EXPECT_FALSE(crossing->GetPointOnCurve2(3, first));
+  const double angle = std::acos(0.65);
+  const struct {
+    const char* name;
+    VekPCurve* curve;
+    std::vector<double> crossings;
+  } cases[] = {
+      {"a line", factory->CreatePLine({-20, 0}, {20, 0}, view), {10, 30}},
+      {"a circle whose center lies well within",
+       factory->CreatePCircle({6, 0}, 5, 0, 2 * VekPI, view),
+       {5 * angle, 5 * (2 * VekPI - angle)}},
+      {"an arc of it", factory->CreatePCircle({6, 0}, 5, VekPI, 2 * VekPI, view), {5 * (2 * VekPI - angle)}},
+      {"the rest of it", factory->CreatePCircle({6, 0}, 5, 1, 5, view), {}},
+      {"a circle within", factory->CreatePCircle({2, 0}, 5, 0, 2 * VekPI, view), {}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekOwned<VekPCurveIntersection> crossing(
+        VekPGMCreateIntersectionPCrvPCrv(factory, nullptr, circle, c.curve));
+    crossing->Run();
+    ASSERT_EQ(crossing->GetNbPoints(), static_cast<int>(c.crossings.size()));
+    VekCrvParam at;
+    for (int i = 0; i < crossing->GetNbPoints(); ++i) {
+      EXPECT_TRUE(crossing->GetPointOnCurve2(i + 1, at));
+      EXPECT_NEAR(at, c.crossings[i], 1e-6);
+    }
+    EXPECT_FALSE(crossing->GetPointOnCurve2(crossing->GetNbPoints() + 1, at));
+  }
 }
