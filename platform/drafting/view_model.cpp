@@ -168,7 +168,8 @@ HRESULT VekEViewMakeUp::GetPosition(double& x, double& y) {
   return S_OK;
 }
 
-// Make-ups that are positioned on this one move along with it. A stored ring of them ends where it began.
+// Make-ups of the same sheet that are positioned on this one move along with it. A stored ring of them ends
+// where it began.
 HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
   if (isMoving_) return S_OK;
   struct Moving {
@@ -185,7 +186,9 @@ HRESULT VekEViewMakeUp::SetPosition(double x, double y) {
   Changed(2);
   VekListValVekBaseUnknown_var dependents;
   VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekIDftViewMakeUp::ClassName(), dependents);
+  const VekISpecObject_var sheet = VekISpecObject_var(GetImpl(0))->GetFather();
   for (const VekIDftViewMakeUp_var dependent : dependents) {
+    if (VekISpecObject_var(dependent)->GetFather() != sheet) continue;
     double dependentX = 0, dependentY = 0;
     dependent->GetPosition(dependentX, dependentY);
     dependent->SetPosition(dependentX + x - oldX, dependentY + y - oldY);

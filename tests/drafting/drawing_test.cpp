@@ -48,7 +48,11 @@ TEST(Drawing, ViewsFollowTheirReference) {
   EXPECT_EQ(S_OK, top->SetReferenceView(front));
   EXPECT_EQ(S_OK, side->SetReferenceView(top));
   EXPECT_TRUE(FAILED(front->SetReferenceView(side)));  // a ring
+  VekIDftView_var elsewhere;
+  VekIDftSheet_var(VekAddSheet(f.drawing, {}))->CreateView(5, 6, {}, 1, "E", elsewhere.Receive());
+  EXPECT_EQ(S_OK, elsewhere->SetReferenceView(front));
   front->SetPosition(110, 205);
+  EXPECT_EQ(VekMathPoint2D(5, 6), PositionOf(elsewhere)) << "it lies on another sheet";
   EXPECT_EQ(VekMathPoint2D(110, 105), PositionOf(top));
   EXPECT_EQ(VekMathPoint2D(210, 105), PositionOf(side));
   VekIADrawingView_var reference;
