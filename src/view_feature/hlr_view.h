@@ -87,7 +87,6 @@ class VekHlrView : public VekSpecObjectExt,
   }
   int GetConfigUpdate() override;
   void ComputeEncombrancy2D() override { extent_.ComputeBox2D(); }
-  void ComputeEncombrancy3D() { extent_.ComputeBox3D(); }
 
   // ---- Errors of the running update
   HRESULT AddError(VekDrwViewUpdateError* error) override;

@@ -76,7 +76,7 @@ VekDraftingBox2D* ViewExtent::GetBox2D() {
     if (auto stored = ReadBox<VekIEarlyBox2D, VekMathBox2D>(holder, isUnknown))
       box2D_ = std::make_unique<VekDraftingBox2D>(*stored);
     else if (!holder || isUnknown)
-      ComputeBox2D();
+      box2D_ = MeasureResult();
   }
   return box2D_ ? new VekDraftingBox2D(*box2D_) : nullptr;
 }
@@ -89,7 +89,7 @@ static VekMathBox2D BoxOf(VekIDrawItem& item) {
   return {*point, *point};
 }
 
-void ViewExtent::ComputeBox2D() {
+std::unique_ptr<VekDraftingBox2D> ViewExtent::MeasureResult() const {
   auto box = std::make_unique<VekDraftingBox2D>();
   if (!results_.IsRaster())
     for (const VekIDrawItem_var& item : results_.GetItems())
@@ -110,7 +110,11 @@ void ViewExtent::ComputeBox2D() {
       box->Add(VekMathPoint2D(high[0], high[1]));
     }
   }
-  SetBox2D(box.release());
+  return box;
+}
+
+void ViewExtent::ComputeBox2D() {
+  SetBox2D(MeasureResult().release());
 }
 
 // ---- 3D ----
@@ -130,7 +134,7 @@ VekDraftingBox3D* ViewExtent::GetBox3D() {
             ReadBox<VekIEarlyBox, VekMathBox>(VekFields(&viewFeature_).GetFeature(attribute), isUnknown))
       box3D_ = std::make_unique<VekDraftingBox3D>(*stored);
     else if (isUnknown || !VekFields(&viewFeature_).IsSet(attribute))
-      ComputeBox3D();
+      box3D_ = MeasureSources();
   }
   return box3D_ ? new VekDraftingBox3D(*box3D_) : nullptr;
 }
@@ -152,11 +156,10 @@ HRESULT ViewExtent::GetResultBox3D(VekMathBox* out) {
   return S_OK;
 }
 
-// The extent of what the view's links show.
-void ViewExtent::ComputeBox3D() {
+std::unique_ptr<VekDraftingBox3D> ViewExtent::MeasureSources() const {
   VekIDftGenViewLinksAnalyzer_var analyzer = VekFields(&viewFeature_).GetFeature("ViewLinks");
   VekDftGenContext_var context;
-  if (!analyzer || FAILED(NewGenContext(&viewFeature_, context.Receive()))) return;
+  if (!analyzer || FAILED(NewGenContext(&viewFeature_, context.Receive()))) return nullptr;
   context->AddDescription(VekFields(&viewFeature_).Has("SimplifiedView") ? "SimplifiedContext"
                                                                          : "ForceQuickPreview");
   VekMathBox* computed = nullptr;
@@ -164,5 +167,5 @@ void ViewExtent::ComputeBox3D() {
   HRESULT rc = analyzer->GetBoundingBox(context, &computed);
   analyzer->EndUse(context);
   std::unique_ptr<VekMathBox> box(computed);
-  if (SUCCEEDED(rc) && box) SetBox3D(new VekDraftingBox3D(*box));
+  return SUCCEEDED(rc) && box ? std::make_unique<VekDraftingBox3D>(*box) : nullptr;
 }

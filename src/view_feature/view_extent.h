@@ -8,7 +8,8 @@
 
 class ResultLists;
 
-// Boxes given are taken over, boxes answered are new; null when there is none.
+// Boxes given are taken over, boxes answered are new; null when there is none. Who asks for one changes
+// nothing in the drawing, or looking at a view would end undo.
 class ViewExtent {
  public:
   ViewExtent(VekISpecObject& viewFeature, ResultLists& results)
@@ -17,12 +18,11 @@ class ViewExtent {
   // ---- Of what is drawn, in the view's plane
   void SetBox2D(VekDraftingBox2D* box);
   VekDraftingBox2D* GetBox2D();
-  void ComputeBox2D();
+  void ComputeBox2D();  // and keeps it
 
   // ---- Of what the view's links show
   void SetBox3D(VekDraftingBox3D* box);
   VekDraftingBox3D* GetBox3D();
-  void ComputeBox3D();
 
   // ---- Of what the last update drew, in space. Never computed here.
   void SetResultBox3D(VekDraftingBox3D* box);
@@ -34,6 +34,8 @@ class ViewExtent {
   void Clear(bool alsoIn3D);
 
  private:
+  std::unique_ptr<VekDraftingBox2D> MeasureResult() const;
+  std::unique_ptr<VekDraftingBox3D> MeasureSources() const;
   int GeometryStamp() const;
   template <class EarlyBox, class Box>
   bool Keep(const char* attribute, const char* earlyType, const Box& box);

@@ -162,7 +162,8 @@ bool FetchBodies(ViewRun& run) {
 static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomplete) {
   if (box.IsEmpty()) return feature.SetBox3D(new VekDraftingBox3D);
   feature.SetBox3DResult(new VekDraftingBox3D(box));
-  if (!isIncomplete || Switch::Drw_ForceBBSimplified) feature.SetBox3D(new VekDraftingBox3D(box));
+  const bool isWhole = !isIncomplete || Switch::Drw_ForceBBSimplified;
+  feature.SetBox3D(isWhole ? new VekDraftingBox3D(box) : feature.GetBox3D());
 }
 
 static void RetrieveBodies(ViewRun& run) {

@@ -347,6 +347,22 @@ TEST_F(DerivedViewsTest, DeletedViewsTakeTheirMarksAlong) {
   EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 3);
 }
 
+TEST_F(DerivedViewsTest, LookingAtAViewWithoutContentLeavesUndo) {
+  for (const bool update : {false, true}) {
+    SCOPED_TRACE(update ? "beside the model" : "not updated yet");
+    VekIDftView_var view;
+    VekUndoManager::Begin("Detail");
+    views->CreateDetailViewFromCircle(300, 100, 0, {10, 500}, 12, front, view.Receive(), "", update, nullptr,
+                                      4);
+    VekUndoManager::Commit();
+    VekMathBox2D drawn;
+    VekMathBox shown;
+    Get<VekIHlrView>(view)->GetBox2D(&drawn);
+    EXPECT_EQ(Get<VekIHlrView>(view)->GetBox3D(&shown), S_OK);
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  }
+}
+
 TEST_F(DerivedViewsTest, BreaksAreHandedOnWhereTheyAreSeen) {
   const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 0, 1}, along[] = {1, 0};
   VekISketch_var sketch = VekISketchFactory_var(document->GetSpecContainer())->CreateSketch(origin, u, v);
