@@ -5,6 +5,7 @@
 #include "preprocessing/cutting_tool.h"
 #include "preprocessing/topological_services.h"
 #include "startup/view_errors.h"
+#include "view_spec/plane_motion.h"
 #include "visualisation/zig_zags.h"
 
 VEK_EXTENSION(VekDrwQuickDetailProcessor, VekStandalone, VekNull)
@@ -72,10 +73,13 @@ void VekDrwQuickDetailProcessor::DrawProfile() {
   const VekGeoFactory_var factory = GetDrawingFactory(view_);
   const VekISketch_var profile = VekIDetail_var(request_.detail->detail)->GetSketch();
   if (!factory) return;
+  const VekMathPlane plane = parameters_->GetProjectionPlane();
+  // The profile keeps the origin that its view had when it was drawn.
+  const VekMathTransformation place = ComputePlaneMotion(plane, request_.detail->region.plane);
   int segment = 0;
-  for (VekPCurve* curve :
-       GetCurvesFromSketch(profile, factory, factory->CreatePlane(parameters_->GetProjectionPlane()))) {
+  for (VekPCurve* curve : GetCurvesFromSketch(profile, factory, factory->CreatePlane(plane))) {
     ++segment;
+    curve->Transform(place);
     const VekIDrawItem_var line = factory_->CreateGenItem(curve, nullptr, VekDrwUnmarked, view_);
     if (!line) continue;
     line->SetSectionData(request_.detail->detail);

@@ -13,6 +13,7 @@
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/front_view.h"
+#include "view_spec/axis_system.h"
 #include "view_spec/plane_motion.h"
 
 namespace {
@@ -228,6 +229,19 @@ TEST_F(DerivedViewsTest, DetailsOfASectionFollowItsCut) {
   EXPECT_TRUE(LookAlike(plane, VekIGenerSpec_var(detail)->GetProjectionPlane()));
   EXPECT_GT(CountLines(detail), 0);
   EXPECT_TRUE(IsUpToDate(detail));
+}
+
+TEST_F(DerivedViewsTest, QuickDetailsKeepTheirFrameWhenTheirParentGetsAnotherOrigin) {
+  constexpr double kRadius = 12;
+  VekIDftView_var detail;
+  views->CreateDetailViewFromCircle(300, 100, 1, {20, 5}, kRadius, front, detail.Receive(), "", 1, nullptr,
+                                    4);
+  SetAxisSystemOrigin(front, {30, 0, 7});
+  for (const VekIDftView_var& view : {front, detail}) Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+  VekMathBox2D shown;
+  ASSERT_EQ(Get<VekIHlrView>(detail)->GetBox2D(&shown), S_OK);
+  EXPECT_NEAR(shown.GetXMax() - shown.GetXMin(), 2 * kRadius, 1e-3);
+  EXPECT_NEAR(shown.GetYMax() - shown.GetYMin(), 2 * kRadius, 1e-3);
 }
 
 // From z = 20 down: the base plate ends at 12.
