@@ -142,14 +142,13 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
     properties->GetAnnCalloutGenerationMode(asAnnotation);
     properties->GetAnnCalloutLabels(labels);
   }
-  if (!asAnnotation && !Switch::DRW_CREATE_ANN_CALLOUTS) {
-    CreateCallout(view, viewOperator);
-  } else if (VekIAnnCalloutFactory_var factory = view) {
-    VekIAnnCallout_var mark;
-    VekIDrwCalloutSpec_var specification = viewOperator;
-    factory->CreateCallout(specification, labels.Size() ? labels[1] : VekBaseUnknown_var(),
-                           labels.Size() == 2 ? labels[2] : VekBaseUnknown_var(), mark.Receive());
-  }
+  const bool wantsAnnotation = asAnnotation || Switch::DRW_CREATE_ANN_CALLOUTS;
+  const VekIAnnCalloutFactory_var factory = wantsAnnotation ? view : VekIView_var();
+  if (!factory) return CreateCallout(view, viewOperator);  // also when the host has no annotations for it
+  VekIAnnCallout_var mark;
+  VekIDrwCalloutSpec_var specification = viewOperator;
+  factory->CreateCallout(specification, labels.Size() ? labels[1] : VekBaseUnknown_var(),
+                         labels.Size() == 2 ? labels[2] : VekBaseUnknown_var(), mark.Receive());
 }
 
 // ---- Profiles ----

@@ -13,6 +13,7 @@
 #include "platform/features/services.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/sketch/planes.h"
+#include "view_feature/update_operators.h"
 #include "view_spec/section_profile.h"
 
 VEK_EXTENSION(VekEDftGenViewFactory, VekDirectExtension, "Sheet")
@@ -360,6 +361,8 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
   *out = nullptr;
   const ReferenceView reference(referenceView);
   if (!reference.links) return E_FAIL;
+  if (VekFields(VekFields(referenceView).GetFeature("HlrViewattr")).Has("OnCreation"))
+    CenterContent(*reference.parameters);  // else the mark would move away with its first update
   const VekDftGenCoordConvertor convertor(referenceView);
   VekMathVector2D sight;
   convertor.SpaceToView(direction, sight);

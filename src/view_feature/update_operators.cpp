@@ -103,6 +103,20 @@ void OrientView(VekIGenerSpec& spec) {
     TakeDirections(spec, driver->GetProjectionPlane());
 }
 
+void CenterContent(VekIGenerSpec& spec) {
+  const VekIHlrView_var feature = VekFields(&spec).GetFeature("HlrViewattr");
+  VekMathBox box;
+  if (!feature || FAILED(feature->GetBox3D(&box))) return;
+  double x = 0, y = 0;
+  if (!box.IsEmpty()) {
+    const VekMathPlane plane = spec.GetProjectionPlane();
+    const VekMathVector center = box.GetCenter() - plane.GetOrigin();
+    x = -(center * plane.GetFirstDirection());
+    y = -(center * plane.GetSecondDirection());
+  }
+  spec.SetViewVector2D(x, y);
+}
+
 static void MarkAsUsed(const VekBaseUnknown_var& viewOperator) {
   if (VekAssert(viewOperator)) VekFields(viewOperator).Remove("UpdateNeeded");
 }

@@ -22,3 +22,6 @@ void RemoveLostReferences(VekIGenerSpec& spec, int version);
 // The view looks where its operator says.
 void OrientView(VekIGenerSpec& spec);
 void MarkOperatorsAsUsed(VekIGenerSpec& spec);
+// The middle of what the view shows lies in the middle of its frame. A view that was never updated does not
+// know that yet.
+void CenterContent(VekIGenerSpec& spec);

@@ -16,6 +16,7 @@
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
+#include "view_feature/update_operators.h"
 #include "view_result/broken_view.h"
 #include "view_result/quick_detail.h"
 #include "view_result/view_run.h"
@@ -277,21 +278,6 @@ void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {
   if (SUCCEEDED(processor->Compute())) processor->StoreResult();
 }
 
-// ---- After the computation ----
-
-// The middle of what the view shows lies in the middle of its frame.
-static void UpdateViewVector(const ViewRun& run) {
-  VekMathBox box;
-  if (FAILED(run.feature->GetBox3D(&box))) return;
-  double x = 0, y = 0;
-  if (!box.IsEmpty()) {
-    const VekMathVector center = box.GetCenter() - run.request.plane.GetOrigin();
-    x = -(center * run.request.plane.GetFirstDirection());
-    y = -(center * run.request.plane.GetSecondDirection());
-  }
-  run.parameters->SetViewVector2D(x, y);
-}
-
 // ---- The whole ----
 
 static void ReportStep(const ViewRun& run, const char* key, const char* text) {
@@ -318,7 +304,7 @@ void ComputeView(ViewRun& run) {
     if (run.request.detail && run.request.detail->isQuick) CutQuickDetail(run, run.view);
   }
   if (run.request.breaks) VekDrwBrokenViewProcessor(run.view, *run.feature, run.request).Process();
-  UpdateViewVector(run);
+  CenterContent(*run.parameters);
   ReportStep(run, "PostPro", "Step 4/5");
   PostProcess(run);
   ReportStep(run, "Dressup", "Step 5/5");

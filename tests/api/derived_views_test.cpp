@@ -7,6 +7,7 @@
 #include "loading/operator_queries.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
+#include "platform/drafting/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -98,6 +99,26 @@ TEST_F(DerivedViewsTest, AuxiliaryViewsStandInLineWithTheirParent) {
       EXPECT_GT(CountLines(view), 10);
       EXPECT_EQ(VekIView_var(front)->GetCallouts().Size() > 0, true);
     }
+}
+
+// Programs often make all views first, and then update them.
+TEST_F(DerivedViewsTest, AuxiliaryViewsAreMarkedHalfWayToTheirParent) {
+  const VekHandle<VekDftGenViewProperties> annotated = new VekDftGenViewProperties;
+  annotated->SetAnnCalloutGenerationMode(true);  // which this host does not have
+  for (const bool isUpdated : {true, false}) {
+    SCOPED_TRACE(isUpdated ? "updated before" : "updated later");
+    const VekIDftView_var parent = NewView(100, 100, Front(), false, isUpdated);
+    VekIDftView_var view;
+    views->CreateProjectionView(400, 100, {1, 0, 0}, parent, view.Receive(), "", 0, annotated, nullptr, 4);
+    Get<VekIDftGenViewUpdate>(parent)->UpdateView(1);
+    EXPECT_EQ(VekIView_var(parent)->GetCallouts().Size(), 1);
+    VekMathPoint line[2];
+    VekMathVector sight;
+    VekIProjection_var(VekIGenerSpec_var(view)->GetProjection())->GetProfile(line, sight);
+    EXPECT_LT((OnSheet(parent, line[0]) + (OnSheet(parent, line[1]) - OnSheet(parent, line[0])) * 0.5)
+                  .DistanceTo({250, 100}),
+              0.1);
+  }
 }
 
 TEST_F(DerivedViewsTest, DetailsShowASpotOfTheirParent) {

@@ -14,13 +14,14 @@ struct FrontViewFixture : DrawingFixture {
   static VekMathPlane Front() { return {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}; }
 
   FrontViewFixture() : front(NewView(100, 100, Front())) {}
-  VekIDftView_var NewView(double x, double y, const VekMathPlane& plane, bool withAxisSystem = false) const {
+  VekIDftView_var NewView(double x, double y, const VekMathPlane& plane, bool withAxisSystem = false,
+                          bool update = true) const {
     VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
     VekIDftLinkableObject_var link;
     VekDfsLinksToolbox::BuildDftLink(assembly.root, link.Receive());
     sources->Add(0, link);
     VekIDftView_var view;
-    views->CreateFrontView(x, y, plane, sources, view.Receive(), "", 1, nullptr, withAxisSystem);
+    views->CreateFrontView(x, y, plane, sources, view.Receive(), "", update, nullptr, withAxisSystem);
     return view;
   }
 
