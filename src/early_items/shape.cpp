@@ -159,6 +159,9 @@ HRESULT VekEarlyGenShapeDrawShapeExt::SetPatternMappingTable(const VekBaseUnknow
   if (!VekISpecObject_var(table)) return E_INVALIDARG;
   if (!early) return E_FAIL;
   early->SetObject(table, kTable);
+  const VekIPatternMappingTable_var patterns = table;
+  if (const VekIView_var view = View(); patterns && view)
+    FollowMaterial(*patterns, view, *PatternIndex::Of(view));
   return S_OK;
 }
 
@@ -169,10 +172,7 @@ VekIDrwPattern_var VekEarlyGenShapeDrawShapeExt::FindPattern() {
   const VekHandle<PatternIndex> index = PatternIndex::Of(view);
   const VekIPatternMappingTable_var table = index->Find(Object());
   if (!table) return nullptr;
-  // What had no material may have got one since.
-  constexpr int kMaterialChanged = 0, kNoMaterial = 1;
-  const bool isOfStandard = table->GetMaterStamp() == kNoMaterial && table->IsPatternNotFromMaterial() <= 0;
-  if (isOfStandard || table->IsPatternUpToDate() == kMaterialChanged) FollowMaterial(*table, view, *index);
+  FollowMaterial(*table, view, *index);
   early->SetObject(table, kTable);
   return table->GetPattern();
 }

@@ -10,7 +10,7 @@ VEK_HANDLES(VekIDrwPattern);
 // A new table for the object, kept by the view. Null when the view's container can hold none.
 VekIPatternMappingTable_var CreatePatternTable(VekIDftLinkableObject* object, const VekIView_var& view,
                                                PatternIndex& index);
-// The pattern of the material changed since the table took it.
+// Gives the table what the material of its object says now, unless the user chose a pattern.
 void FollowMaterial(VekIPatternMappingTable& table, const VekIView_var& view, PatternIndex& index);
 
 // Thin lines, 2 mm from each other on paper. Null when the container makes no patterns.

@@ -1,5 +1,7 @@
 #include "view_feature/up_to_date.h"
 
+#include <unordered_set>
+
 #include "interfaces/mapping.h"
 #include "interfaces/view_filters.h"
 #include "interfaces/view_links.h"
@@ -16,7 +18,9 @@
 #include "startup/traces.h"
 #include "view_feature/gen_version.h"
 #include "view_feature/update_operators.h"
+#include "view_spec/drafting_material.h"
 #include "view_spec/drawn_profile.h"
+#include "view_spec/hatching_choice.h"
 
 static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
   return VekISpecObject_var(feature)->GetFather();
@@ -86,12 +90,22 @@ HRESULT KeepStamps(const VekIHlrView_var& feature, bool keep) {
 
 // ---- The result ----
 
+// The standard chose the pattern, as the part had no material then.
+static bool HasMaterialNow(VekIPatternMappingTable& table) {
+  constexpr int kNoMaterial = 1;
+  VekIDftLinkableObject_var object;
+  return table.GetMaterStamp() == kNoMaterial && table.IsPatternNotFromMaterial() <= 0 &&
+         SUCCEEDED(table.GetDftLink(object.Receive())) && FindMaterialPattern(object);
+}
+
 static bool ArePatternsUpToDate(VekIHlrView& feature) {
-  for (const VekBaseUnknown_var& object : feature.GetShapeList()) {
-    VekIDrawShape_var shape = object;
-    VekISpecObject_var pattern = shape ? VekISpecObject_var(shape->GetPattern()) : VekISpecObject_var();
-    VekIPatternMappingTable_var table = pattern ? pattern->GetFather() : VekISpecObject_var();
-    if (table && table->IsPatternUpToDate() == 0) return false;
+  const bool followsMaterials = VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(ViewOf(&feature));
+  std::unordered_set<VekBaseUnknown*> known;  // a part has many areas, and one table
+  for (const VekIDrawShape_var shape : feature.GetShapeList()) {
+    const VekISpecObject_var pattern = shape ? shape->GetPattern() : VekIDrwPattern_var();
+    const VekIPatternMappingTable_var table = pattern ? pattern->GetFather() : VekISpecObject_var();
+    if (!table || !known.insert(table->GetImpl(0)).second) continue;
+    if (table->IsPatternUpToDate() == 0 || (followsMaterials && HasMaterialNow(*table))) return false;
   }
   return true;
 }

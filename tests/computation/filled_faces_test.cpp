@@ -17,6 +17,7 @@
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
 #include "tests/support/marking_source.h"
+#include "tests/support/materials.h"
 #include "tests/support/mesh_document.h"
 
 namespace {
@@ -55,10 +56,7 @@ std::vector<std::string> ListWarnings(const VekIHlrView_var& feature) {
 
 // A plate of 100 × 60 × 10, alone in its product. Its upper side is marked.
 struct MarkedPlate {
-  MarkedPlate() {
-    product.Add(part, true);
-    MarkingSource::level = 5;
-  }
+  MarkedPlate() { MarkingSource::level = 5; }
   static ExamplePart MakePart() {
     ExamplePart part("Marked");
     part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 100, 60), 10);
@@ -67,6 +65,7 @@ struct MarkedPlate {
   }
   ExamplePart part = MakePart();
   MarkedProduct product;
+  VekIPrdObject_var shown = product.Add(part, true);
   MarkingSource::Shown source{part};
 };
 
@@ -175,6 +174,26 @@ TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
   EXPECT_EQ(ListAreas(view), wide);
+}
+
+TEST(FilledFaces, FollowTheirMaterial) {
+  const MarkedPlate plate;
+  const DrawingFixture drawing;
+  HatchByMaterial(drawing.document);
+  const HatchedMaterial steel("Steel", 60);
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, plate.product.root);
+  auto expectUpdate = [&](const char* look) {
+    EXPECT_EQ(shown.Status(), VekDftNotUpToDate);
+    EXPECT_EQ(shown.Update(), 0);
+    EXPECT_EQ(ListAreas(view),
+              std::vector<std::string>{std::string("area 6000 in 0,0 100,60 of Part.1; ") + look});
+    EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  };
+  steel.ApplyTo(plate.shown);
+  expectUpdate("Steel at 60");
+  steel.pattern->SetAngle(20);
+  expectUpdate("Steel at 20");
 }
 
 TEST(FilledFaces, OfOneSourceLookAlike) {

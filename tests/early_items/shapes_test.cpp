@@ -11,7 +11,6 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/services.h"
-#include "platform/material/material.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/object_services.h"
 #include "platform/runtime/paths.h"
@@ -22,6 +21,7 @@
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/materials.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
@@ -194,38 +194,19 @@ TEST(Shapes, LeaveNothingWhenTheirPartsAreGone) {
 
 // Materials decide when the standard says so. Parts of one material are still told apart.
 TEST(Shapes, FollowTheirMaterial) {
-  const VekUnicodeString path = testing::TempDir() + "ByMaterial.xml";
-  std::ofstream(path.ToStdString())
-      << R"(<standard category="drafting" name="ByMaterial"><group name="View"><group name="Generation">
-            <text name="MaterialCutPattern">Material</text></group></group></standard>)";
-  ASSERT_EQ(VekStandardFiles::Add(path), "");
   const CutAssembly drawn;
-  VekIDftDocumentServices_var(drawn.document)
-      ->GetStandardManager()
-      ->ImportStandard("drafting:ByMaterial", nullptr);
-  const DrawingFixture materials;
-  VekISpecObject_var steel;
-  VekIDrwHatchingPattern_var pattern;
-  VekOsmSUHandler("DrwFeatureMaterial").Instanciate(steel, materials.document->GetSpecContainer());
-  materials.factory->CreatePattern(VekHatching, VekIDrwHatchingPattern::ClassId(), pattern.ReceiveAny());
-  pattern->SetName("Steel");
-  pattern->SetAngle(60);
-  VekIDrwMaterial_var(steel)->SetDraftingInfo("Steel", "", pattern);
-  auto makeOfSteel = [&](const VekIPrdObject_var& part) {
-    VekIPrdObject_var reference;
-    part->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
-    VekMatAppliedAccess::SetMaterial(reference, VekCreateMaterial(steel));
-  };
-  makeOfSteel(drawn.assembly.base);
-  makeOfSteel(drawn.assembly.bracket);
+  HatchByMaterial(drawn.document);
+  const HatchedMaterial steel("Steel", 60);
+  steel.ApplyTo(drawn.assembly.base);
+  steel.ApplyTo(drawn.assembly.bracket);
 
   const VekIView_var view = drawn.AddCutView("View"), other = drawn.AddCutView("Other");
   EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Steel 60", "Bolt.1:  30", "Bracket.1: Steel 45"}));
   const std::string shownBefore = Show(other);
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 
-  pattern->SetName("Stainless steel");
-  pattern->SetAngle(20);
+  steel.pattern->SetName("Stainless steel");
+  steel.pattern->SetAngle(20);
   EXPECT_EQ(ChangedView(view).Status(), VekDftNotUpToDate);
   ChangedView(view).Update();
   const std::string base = "Base plate.1: Stainless steel 20", bracket = "Bracket.1: Stainless steel 45";
@@ -234,11 +215,12 @@ TEST(Shapes, FollowTheirMaterial) {
   EXPECT_TRUE(Show(other) != shownBefore) << "it shares the pattern, and is drawn anew";
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 
-  pattern->SetPitch(9);
-  makeOfSteel(drawn.assembly.firstBolt);
+  steel.ApplyTo(drawn.assembly.firstBolt);
+  EXPECT_EQ(ChangedView(view).Status(), VekDftNotUpToDate);
   ChangedView(view).Update();
   EXPECT_EQ(LookOf(view), (Look{base, "Bolt.1: Stainless steel 135", bracket}))
       << "the bolt has a material now, and the others keep their angle";
+  EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 }
 
 TEST(Shapes, TakeNoPatternFromOtherParts) {

@@ -92,10 +92,11 @@ struct MarkedProduct {
   VekDocument_var document = VekProductServices::CreateDocument();
   VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Product");
 
-  void Add(const ExamplePart& part, bool isMarked, const VekMathVector& place = {}) const {
+  VekIPrdObject_var Add(const ExamplePart& part, bool isMarked, const VekMathVector& place = {}) const {
     const VekIPrdObject_var product = VekProductServices::CreateProduct(document, "Part");
     VekProductServices::AddRepresentation(product, part.document);
     VekProductServices::AddInstance(root, product, VekMathTransformation(place));
     if (isMarked) VekProductServices::SetAttribute(product, "V_discipline", "TestMarks");
+    return product;
   }
 };
