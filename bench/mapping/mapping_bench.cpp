@@ -171,6 +171,50 @@ void RecordRasterOfMany(benchmark::State& state) {
   }
 }
 
+// Each tooth of the comb is cut, and makes an area of its own.
+struct CutComb : Comb {
+  CutComb(int teeth, int mode) : Comb(teeth) {
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const VekIDftGenView_var generation = shown.Feature();
+    const double end = 10.0 * teeth + 10;
+    generation->SetBox3DPoints({-10, 10, -10}, {end, 10, -10}, {-10, 100, -10}, {-10, 10, 100});
+    generation->SetBox3DClipping(0, 0);
+    shown.Update();
+  }
+  void Change() const {
+    bool isDeleted = false;
+    for (const VekBaseUnknown_var& area : shown.Feature()->GetShapeList())
+      if (isDeleted = !isDeleted; isDeleted)
+        VekISpecObject_var(shown.Feature())->Remove(area);
+      else
+        VekDftVisPropertiesToolbox::SetShowMode(area, 1);
+  }
+};
+
+void RecordAreas(benchmark::State& state, int mode) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto comb = std::make_unique<CutComb>(static_cast<int>(state.range(0)), mode);
+    state.ResumeTiming();
+    comb->Change();
+    state.PauseTiming();
+    state.counters["changes"] = comb->shown.Elements().Size();
+    comb.reset();
+    state.ResumeTiming();
+  }
+}
+void UpdateAreas(benchmark::State& state, bool areChanged) {
+  CutComb comb(static_cast<int>(state.range(0)), VekDrwExactMode);
+  if (areChanged) comb.Change();
+  for (auto _ : state) {
+    state.PauseTiming();
+    comb.ChangeModel();
+    state.ResumeTiming();
+    comb.shown.Update();
+  }
+  state.counters["areas"] = comb.shown.Feature()->GetShapeList().Size();
+}
+
 // An update of the changed model.
 void Update(benchmark::State& state, Change change) {
   Field field(static_cast<int>(state.range(0)));
@@ -197,5 +241,9 @@ BENCHMARK(RecordRasterOfMany) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
 BENCHMARK(RecordRasterOneByOne) TEETH;
 BENCHMARK(UndoRasterOneByOne) TEETH;
+BENCHMARK_CAPTURE(RecordAreas, exact, VekDrwExactMode) SIZES;
+BENCHMARK_CAPTURE(RecordAreas, raster, VekDrwApproximateMode) SIZES;
+BENCHMARK_CAPTURE(UpdateAreas, nothing, false) SIZES;
+BENCHMARK_CAPTURE(UpdateAreas, changes, true) SIZES;
 BENCHMARK_CAPTURE(UpdateRaster, nothing, [](const VekIDrawItem_var&) {}) TEETH;
 BENCHMARK_CAPTURE(UpdateRaster, colors, ColorRasterLine) TEETH;

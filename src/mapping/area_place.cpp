@@ -3,11 +3,17 @@
 #include <algorithm>
 #include <cmath>
 
+static VekMathBox2D BoxOf(const std::vector<VekMathPoint2D>& points, double margin = 0) {
+  VekMathBox2D box;
+  for (const VekMathPoint2D& point : points) box.AddPoint(point);
+  box.Inflate(margin);
+  return box;
+}
+
 // The middle of each stretch within the area, along lines that cross it both ways. Even a thin wall has some.
 static std::vector<VekMathPoint2D> SpreadPoints(const Contours& area, const VekLineFrame& frame) {
   constexpr int kLines = 5;
-  VekMathBox2D box;
-  for (const VekMathPoint2D& point : area.front()) box.AddPoint(point);
+  const VekMathBox2D box = BoxOf(area.front());
   std::vector<VekMathPoint2D> spread;
   for (bool isUpright : {false, true}) {
     auto across = [&](const VekMathPoint2D& point) { return isUpright ? point.GetX() : point.GetY(); };
@@ -42,18 +48,25 @@ static double DistanceTo(const std::vector<VekMathPoint2D>& points, const VekMat
 }
 
 // Beside it, new areas may have come.
-double VekAreaPlace::GetReach() const {
+double VekAreaPlace::GetReach(const Points& points) {
   constexpr double kFar = 0.25;
-  VekMathBox2D box;
-  for (const VekMathPoint2D& point : own_) box.AddPoint(point);
-  return kFar * std::hypot(box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin());
+  const VekMathBox2D box = BoxOf(points);
+  return box.IsEmpty() ? 0 : kFar * (box.GetHigh() - box.GetLow()).Norm();
+}
+
+VekMathBox2D VekAreaPlace::GetSurroundings(const VekLineFrame& frame) const {
+  const VekMathBox2D box = BoxOf(own_, GetReach(own_));
+  return {frame.GetPlaceInView(box.GetLow()), frame.GetPlaceInView(box.GetHigh())};
+}
+VekMathBox2D VekAreaPlace::GetSurroundings(const Contours& area) {
+  return BoxOf(area.front(), 2 * GetReach(area.front()));
 }
 
 // What lies farther away than twice the reach can take nothing from it.
 VekAreaPlace::VekAreaPlace(const Contours& own, const std::vector<Contours>& others,
                            const VekLineFrame& frame)
     : own_(SpreadPoints(own, frame)) {
-  const double reach = GetReach();
+  const double reach = GetReach(own_);
   for (const Contours& other : others)
     for (const VekMathPoint2D& point : SpreadPoints(other, frame))
       if (DistanceTo(own_, point) < 2 * reach) others_.push_back(point);
@@ -81,7 +94,7 @@ VekRawColldouble VekAreaPlace::Write() const {
 
 bool VekAreaPlace::IsContinuedBy(const Contours& area, const VekLineFrame& frame) const {
   const Points points = SpreadPoints(area, frame);
-  const double reach = GetReach();
+  const double reach = GetReach(own_);
   const auto nearest = std::count_if(points.begin(), points.end(), [&](const VekMathPoint2D& point) {
     const double distance = DistanceTo(own_, point);
     return distance < reach && distance < DistanceTo(others_, point);

@@ -18,12 +18,15 @@ class VekAreaPlace {
   VekRawColldouble Write() const;
 
   bool IsContinuedBy(const Contours& area, const VekLineFrame& frame) const;
+  // In the view: nothing beside it takes the area's place, or matters when an area is kept.
+  VekMathBox2D GetSurroundings(const VekLineFrame& frame) const;
+  static VekMathBox2D GetSurroundings(const Contours& area);
 
  private:
   using Points = std::vector<VekMathPoint2D>;
 
   VekAreaPlace() = default;
-  double GetReach() const;
+  static double GetReach(const Points& points);
 
   Points own_, others_;
 };

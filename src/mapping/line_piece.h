@@ -19,6 +19,10 @@ class VekLineFrame {
   VekLineFrame(const VekMathBox& box, const VekMathTransformation& placement, const VekMathPlane& projection);
 
   VekMathPoint2D Locate(const VekMathPoint2D& inView) const;
+  // The other way round, but for edges.
+  VekMathPoint2D GetPlaceInView(const VekMathPoint2D& located) const {
+    return origin_ + (located - VekMathPoint2D()) * size_;
+  }
   bool IsOfEdge() const { return edge_.GetLength() > 0; }
 
  private:

@@ -38,7 +38,7 @@ HRESULT VekGenItemMappingTable::DoConnection() {
   index_.reset();
   meshItems_.reset();
   rasterResults_.reset();
-  areas_.reset();
+  ForgetAreas();
   lastLook_.reset();
   VekIHlrView_var view = ViewFeature();
   if (!view) return E_FAIL;

@@ -14,6 +14,7 @@
 #include "mapping/element_index.h"
 #include "mapping/light_mapping_element.h"
 #include "mapping/mesh_items.h"
+#include "mapping/part_areas.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/visualisation/events.h"
@@ -160,10 +161,12 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   void RemoveItem(const VekIHlrView_var& view, VekBaseUnknown* item);
 
   // areas.cpp
-  using Areas = VekListVal<VekIDrawShape_var>;
-  const Areas& AreasOf(const VekIDftLinkableObject_var& place);
-  VekISpecObject_var FindElementOfArea(const Contours& area, const VekIDftLinkableObject_var& place);
-  VekISpecObject_var CreateElementOfArea(const VekIDrawShape_var& area, const Contours& contours,
+  void ForgetAreas();
+  VekPartAreas& AreasOf(const VekIDftLinkableObject_var& place);
+  std::vector<VekIDrawShape_var> FindAreasOf(VekGenItemMappingElt2& element);
+  // Null when the area is as it was generated.
+  VekISpecObject_var& ElementOf(const VekIDrawShape_var& area);
+  VekISpecObject_var CreateElementOfArea(const VekIDrawShape_var& area,
                                          const VekIDftLinkableObject_var& place);
   void UpdateArea(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                   unsigned mode);
@@ -212,7 +215,9 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   int indexStamp_ = 0;
   std::optional<VekMeshItems> meshItems_;  // listed when first asked for
   std::optional<VekLinkTable<VekListValVekIDftHRVStabilizer_var>> rasterResults_;  // the same
-  std::optional<VekLinkTable<Areas>> areas_;                                       // the same
+  std::optional<VekLinkTable<VekPartAreas>> areas_;                                // the same
+  // Of those that the user changed. Made with the index.
+  std::optional<std::unordered_map<VekBaseUnknown*, VekISpecObject_var>> elementsOfAreas_;
   unsigned connectionCount_ = 0;  // items when the table last subscribed
   int callback_ = 0;
   int creationAllowed_ = 1;

@@ -97,7 +97,7 @@ HRESULT VekGenItemMappingTable::InternalUpdate(unsigned mode) {
   if (mode != VekKeepAll && elements.Size()) {
     bool isRaster = SUCCEEDED(view->IsAResultHRV());
     meshItems_.reset();
-    areas_.reset();
+    ForgetAreas();
     RasterLines rasterLines(view);
     for (const VekISpecObject_var& element : elements)
       if (IsOfArea(element)) {
