@@ -148,7 +148,7 @@ VekDrwImageComputer::Look VekDrwImageComputer::ReadLook() const {
 
 // What is cut off later is not drawn in the first place: as large as details are, it might be too much.
 void VekDrwImageComputer::CutToDetail(VekMathBox2D& seen) const {
-  if (!request_.detail || !request_.detail->isQuick || seen.IsEmpty()) return;
+  if (!request_.detail || seen.IsEmpty()) return;
   VekMathBox2D detail;
   for (const VekMathPoint2D& point : TraceRegion(SeeFrom(request_.plane, request_.detail->region)))
     detail.AddPoint(point);
@@ -162,7 +162,7 @@ VekDrwCapturedImage VekDrwImageComputer::Compute() {
   if (!viewer_) return {};
   VekDftGenProcessMgrServices::SetNextTask(view_, "PrePro", "Step 2/5", nullptr);
   VekMathBox2D seen = MeasureScene();
-  CutToDetail(seen);
+  if (request_.detail && request_.detail->isQuick) CutToDetail(seen);  // bodies of others come cut
   if (seen.IsEmpty()) return {};
   seen.Inflate(std::max(lineWidth_ / 2, 1) / density_);  // outlines reach across the border
   const double width = (seen.GetXMax() - seen.GetXMin()) * density_,
@@ -177,6 +177,7 @@ VekDrwCapturedImage VekDrwImageComputer::CaptureSimplifiedImage() {
   constexpr int kUsual = 400, kMost = 4000;
   if (!viewer_) return {};
   VekMathBox2D seen = MeasureScene();
+  CutToDetail(seen);
   if (seen.IsEmpty()) return {};
   seen.Inflate(1.01);
   const int asked = Switch::DRW_NUMBER_PIXEL_SIMPLIFIEDVIEW.Integer(kUsual);

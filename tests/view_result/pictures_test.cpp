@@ -399,6 +399,19 @@ TEST_F(PicturesTest, NothingStandsForADetailBesideTheModel) {
   EXPECT_TRUE(PicturesOf(detail).empty());
 }
 
+TEST_F(PicturesTest, WaitingDetailsAreAsFineAsWholeViews) {
+  for (const int kind : {0, 1}) {
+    VekIDftView_var detail;
+    views->CreateDetailViewFromCircle(300, 0, kind, {20, 12}, 4, front, detail.Receive(), "", 0, nullptr, 4);
+    Get<VekIDftGenViewUpdate>(detail)->UpdateView(2);
+    const std::vector<VekIDrwPicture_var> shown = PicturesOf(detail);
+    ASSERT_EQ(shown.size(), 1u);
+    VekPixelImage_var image;
+    ASSERT_EQ(shown[0]->GetPixelImage(image.Receive()), S_OK);
+    EXPECT_GT(image->GetWidth(), 200);
+  }
+}
+
 TEST_F(PicturesTest, LookingAtAWaitingViewLeavesUndo) {
   VekIDftView_var detail;
   views->CreateDetailViewFromCircle(300, 0, 0, {20, 12}, 9, front, detail.Receive(), "", 1, nullptr, 4);
