@@ -16,9 +16,9 @@
 #include "view_spec/axis_system.h"
 
 bool IsSound(const VekMathPlane& plane) {
-  constexpr double kParallel = 1e-6;
+  constexpr double kUpright = 1 - 1e-6;  // the sine of nearly a right angle: others shear what is drawn
   const VekMathVector first = plane.GetFirstDirection(), second = plane.GetSecondDirection();
-  return std::isfinite((plane.GetOrigin() - VekMathPoint()).Norm()) && (first ^ second).Norm() > kParallel;
+  return std::isfinite((plane.GetOrigin() - VekMathPoint()).Norm()) && (first ^ second).Norm() > kUpright;
 }
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {

@@ -7,7 +7,7 @@
 #include "platform/drafting/views.h"
 #include "platform/math/transformations.h"
 
-// Whether a view can lie in it: its numbers are some, and its directions not parallel.
+// Whether a view can lie in it: its numbers are some, and its directions at right angles.
 bool IsSound(const VekMathPlane& plane);
 
 // Whether both give the same picture, up to its place.

@@ -103,7 +103,8 @@ TEST_F(MonitorsTest, PlanesThatAreNoneChangeNothing) {
   for (const VekMathPlane& plane :
        {VekMathPlane({none, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)),
         VekMathPlane({}, VekMathVector(none, 0, 0), VekMathVector(0, 0, 1)),
-        VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(-1, 0, 0))})
+        VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(-1, 0, 0)),
+        VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0.3, 0, 1))})
     EXPECT_EQ(Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(plane, true, true), E_INVALIDARG);
   EXPECT_EQ(Dump(front), before);
   ExpectInStep();
