@@ -238,6 +238,10 @@ bool vek::Fits(const Value& value, int kind) {
 static void DeleteComponent(const VekHandle<VekFeature>& child) {
   if (child) child->As<LifeCycleObject>()->remove(0);
 }
+// The last one first: lists lose their ends at no cost, and a view holds a hundred thousand items.
+static void DeleteComponents(const std::vector<VekHandle<VekFeature>>& children) {
+  std::for_each(children.rbegin(), children.rend(), DeleteComponent);
+}
 
 void VekFeature::Stamp() {
   if (isModifying && isModified) return;  // a bracket of changes gets one stamp
@@ -368,8 +372,7 @@ HRESULT VekFeature::Unset(const VekISpecAttrKey* given) {
     for (int i = Count(key); i > 0; --i) WriteField(key->kind, declared->field + i - 1, Value());
     return S_OK;
   }
-  if (key->kind == VekComponentAttribute)
-    for (const VekHandle<VekFeature>& child : FeaturesIn(key)) DeleteComponent(child);
+  if (key->kind == VekComponentAttribute) DeleteComponents(FeaturesIn(key));
   UndoLog::KeepAttribute(*this, key);
   Attribute& attribute = Changing(key);
   vek::ForEachIn(attribute.value, [&](Value& value) { Disconnect(value); });
@@ -542,11 +545,11 @@ void VekFeature::Delete() {
     bool& flag;
   } deleting(isDeleting);
   if (VekOsmEarlyEmulator* emulator = GetEmulator()) emulator->OnRemove(this);
-  for (const VekHandle<VekFeature>& child : Components()) DeleteComponent(child);
+  DeleteComponents(Components());
   LeaveFather();
   EmptyLinksToThis();
   UndoLog::KeepState(*this);
   DisconnectAll();
-  VekFeatureStorage::Of(container)->Remove(*this);
+  VekFeatureStorage::Of(*container).Remove(*this);
   if (!change) DropValues();
 }

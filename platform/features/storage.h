@@ -9,6 +9,7 @@
 struct VekFeatureStorage {
   // The storage behind a container of features. Of any other container: that of the features of its document.
   static VekFeatureStorage* Of(VekBaseUnknown* container);
+  static VekFeatureStorage& Of(const VekFeatureContainer& features) { return *features.storage_; }
   // Null while nothing was copied.
   static VekFeatureStorage* OfClipboard();
 
