@@ -10,7 +10,7 @@ class VekFields {
   explicit VekFields(VekBaseUnknown* feature) : feature_(feature) {}
 
   bool Has(const char* name) const { return Find(name) != nullptr; }
-  bool IsSet(const char* name) const;
+  bool IsSet(const char* name) const { return FindSet(name) != nullptr; }
   void Unset(const char* name) const;
   void Remove(const char* name) const;
 
@@ -34,8 +34,9 @@ class VekFields {
   HRESULT AddFeature(const char* name, VekBaseUnknown* feature) const;
 
  private:
-  VekISpecAttribute_var Find(const char* name) const;
-  VekISpecAttribute_var FindOrAdd(const char* name, int kind, bool list = false) const;
+  VekISpecAttrKey_var Find(const char* name) const;
+  VekISpecAttrKey_var FindSet(const char* name) const;  // null when it has no value
+  VekISpecAttrKey_var FindOrAdd(const char* name, int kind, bool list = false) const;
 
-  VekISpecObject_var feature_;
+  VekISpecAttrAccess_var feature_;
 };

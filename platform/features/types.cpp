@@ -1,6 +1,5 @@
 #include "platform/features/types.h"
 
-#include <map>
 #include <unordered_map>
 
 #include "platform/features/feature_object.h"
@@ -15,16 +14,17 @@ VEK_EXTENSION(AttributeKey, VekStandalone, VekNull)
 VEK_ANSWERS(AttributeKey, VekISpecAttrKey)
 
 AttributeKey* AttributeKey::Get(const std::string& name, int kind, bool isList) {
-  static auto& keys = *new std::map<std::tuple<std::string, int, bool>, VekHandle<AttributeKey>>;
-  VekHandle<AttributeKey>& key = keys[{name, kind, isList}];
-  if (!key) {
-    key = new AttributeKey;
-    key->name = name;
-    key->hash = AttributeKey::Hash(name);
-    key->kind = kind;
-    key->isList = isList;
-  }
-  return key;
+  static auto& keys = *new std::unordered_multimap<unsigned, VekHandle<AttributeKey>>;
+  const unsigned hash = Hash(name);
+  for (auto [known, end] = keys.equal_range(hash); known != end; ++known)
+    if (const auto& key = known->second; key->kind == kind && key->isList == isList && key->name == name)
+      return key;
+  VekHandle<AttributeKey> key = new AttributeKey;
+  key->name = name;
+  key->hash = hash;
+  key->kind = kind;
+  key->isList = isList;
+  return keys.emplace(hash, key)->second;
 }
 
 // ---- FeatureType ----
