@@ -15,7 +15,8 @@
 using vek::kernel::ShapeOf;
 
 static void Append(std::vector<float>& points, const gp_XYZ& p) {
-  for (int i = 1; i <= 3; ++i) points.push_back(static_cast<float>(p.Coord(i)));
+  points.insert(points.end(),
+                {static_cast<float>(p.X()), static_cast<float>(p.Y()), static_cast<float>(p.Z())});
 }
 
 // One for each vertex: what its triangles say, the larger ones louder.
@@ -31,6 +32,7 @@ static std::vector<float> FindNormals(const VekTessellation::Face& face, bool pl
     for (int k = 0; k < (plane ? 1 : 3); ++k) sums[plane ? 0 : corners[k]] += normal;
   }
   std::vector<float> normals;
+  normals.reserve(3 * sums.size());
   for (gp_XYZ& sum : sums) {
     if (sum.Modulus() > 0) sum.Normalize();
     Append(normals, sum);
@@ -44,15 +46,18 @@ static VekTessellation::Face TessellateFace(VekFace* face) {
   TopLoc_Location location;
   Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(shape, location);
   if (mesh.IsNull()) return result;
+  const gp_Trsf& placement = location.Transformation();
+  result.vertices.reserve(3 * mesh->NbNodes());
   for (int node = 1; node <= mesh->NbNodes(); ++node)
-    Append(result.vertices, mesh->Node(node).Transformed(location).XYZ());
+    Append(result.vertices, mesh->Node(node).Transformed(placement).XYZ());
   // A mirrored placement turns the triangles round once more.
-  bool turned = (shape.Orientation() == TopAbs_REVERSED) != location.Transformation().IsNegative();
+  bool turned = (shape.Orientation() == TopAbs_REVERSED) != placement.IsNegative();
+  result.triangles.reserve(3 * mesh->NbTriangles());
   for (int triangle = 1; triangle <= mesh->NbTriangles(); ++triangle) {
     int a = 0, b = 0, c = 0;
     mesh->Triangle(triangle).Get(a, b, c);
     if (turned) std::swap(b, c);
-    for (int corner : {a, b, c}) result.triangles.push_back(corner - 1);
+    result.triangles.insert(result.triangles.end(), {a - 1, b - 1, c - 1});
   }
   result.normals = FindNormals(result, face->GetPlane());
   return result;
@@ -96,19 +101,23 @@ static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEd
   VekTessellation result;
   VekListPtrVekFace faces;
   VekListPtrVekEdge edges;
-  auto* body = dynamic_cast<VekBody*>(geometry);
-  auto* cell = dynamic_cast<VekCell*>(geometry);
-  if (body) {
-    body->GetCells(2, faces);
-    if (withEdges) body->GetCells(1, edges);
-  } else if (auto* face = dynamic_cast<VekFace*>(cell)) {
+  VekBody* body = nullptr;
+  VekCell* cell = nullptr;
+  if (auto* face = dynamic_cast<VekFace*>(geometry)) {
+    cell = face;
     faces.Append(face);
     if (withEdges) face->GetEdges(edges);
-  } else if (auto* edge = dynamic_cast<VekEdge*>(cell)) {
+  } else if (auto* edge = dynamic_cast<VekEdge*>(geometry)) {
+    cell = edge;
     edges.Append(edge);
+  } else if ((body = dynamic_cast<VekBody*>(geometry))) {
+    body->GetCells(2, faces);
+    if (withEdges) body->GetCells(1, edges);
   } else {
     return result;
   }
+  result.faces.reserve(faces.Size());
+  result.edges.reserve(edges.Size());
   vek::kernel::Run("The shape can't be drawn.", [&] {
     vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
     for (VekFace* face : faces) result.faces.push_back(TessellateFace(face));

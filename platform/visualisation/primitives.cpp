@@ -266,18 +266,18 @@ bool VekFaceMesh::IsSound() const {
          (normals.size() <= 3 || normals.size() == vertices.size());
 }
 
-std::vector<int> Vek3DFaceGP::ListTriangles() const {
-  std::vector<int> result = mesh_.triangles;
+std::vector<int> VekFaceMesh::ListTriangles() const {
+  std::vector<int> result = triangles;
   auto add = [&](int a, int b, int c) {
     for (int corner : {a, b, c}) result.push_back(corner);
   };
-  const int* v = mesh_.fans.data();
-  for (int size : mesh_.fanSizes) {
+  const int* v = fans.data();
+  for (int size : fanSizes) {
     for (int i = 2; i < size; ++i) add(v[0], v[i - 1], v[i]);
     v += size;
   }
-  v = mesh_.strips.data();
-  for (int size : mesh_.stripSizes) {
+  v = strips.data();
+  for (int size : stripSizes) {
     // Every second triangle of a strip runs the other way.
     for (int i = 2; i < size; ++i) add(v[i - 2], v[i % 2 ? i : i - 1], v[i % 2 ? i - 1 : i]);
     v += size;

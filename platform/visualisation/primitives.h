@@ -344,6 +344,8 @@ struct VekFaceMesh {
   std::vector<int> triangles, strips, stripSizes, fans, fanSizes;
   // All indices lead to vertices: readers follow them without looking.
   bool IsSound() const;
+  // The offsets of the three corners of each triangle, strips and fans taken apart.
+  std::vector<int> ListTriangles() const;
 };
 
 class Vek3DFaceGP : public Vek3DBoundingGP {
@@ -356,8 +358,7 @@ class Vek3DFaceGP : public Vek3DBoundingGP {
                        int& normalLength, int*& triangles, int& triangleCount, int*& strips, int& stripCount,
                        int*& stripSizes, int*& fans, int& fanCount, int*& fanSizes) const override;
   void GetVertices(const float*& xyz, int& count) const override;
-  // The offsets of the three corners of each triangle, strips and fans taken apart.
-  std::vector<int> ListTriangles() const;
+  std::vector<int> ListTriangles() const { return mesh_.ListTriangles(); }
 
  private:
   VekFaceMesh mesh_;

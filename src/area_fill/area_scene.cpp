@@ -1,6 +1,7 @@
 #include "area_fill/area_scene.h"
 
 #include <map>
+#include <unordered_map>
 
 using vek::hlr::Box;
 using vek::hlr::BoxTree;
@@ -430,10 +431,12 @@ static std::optional<PlanarRegion> TakeFlatFace(const TurnedBody& face, double t
             2;
   }
   std::vector<std::vector<VekMathPoint2D>> loops;
+  loops.reserve(face.outlines.size());
   std::vector<char> isTaken(face.points.size());
   for (const TurnedBody::Outline& outline : face.outlines) {
     if (!outline.isClosed) return {};
     std::vector<VekMathPoint2D>& loop = loops.emplace_back();
+    loop.reserve(outline.points.size() + 1);
     for (int point : outline.points) {
       if (std::exchange(isTaken[point], 1)) return {};  // two loops touch there
       loop.push_back(Flat(face.points[point]));
@@ -444,7 +447,11 @@ static std::optional<PlanarRegion> TakeFlatFace(const TurnedBody& face, double t
 
 std::vector<PlanarRegion> AreaScene::FindAreasAlone(const std::shared_ptr<const TurnedBody>& body,
                                                     bool findsCrossings) const {
-  if (const std::optional<PlanarRegion> face = TakeFlatFace(*body, tolerance_)) return {*face};
+  if (std::optional<PlanarRegion> face = TakeFlatFace(*body, tolerance_)) {
+    std::vector<PlanarRegion> areas;
+    areas.push_back(std::move(*face));
+    return areas;
+  }
   AreaScene alone(tolerance_, traces_);
   alone.Add(body, {}, kSurface);
   alone.FindWhatMatters();
@@ -454,7 +461,7 @@ std::vector<PlanarRegion> AreaScene::FindAreasAlone(const std::shared_ptr<const 
 // Equal ones look alike: only one of them is looked at.
 std::vector<PlanarRegion> AreaScene::FindAreasOfLoneOnes(bool findsCrossings) {
   std::vector<PlanarRegion> areas;
-  std::map<const TurnedBody*, std::vector<PlanarRegion>> known;
+  std::unordered_map<const TurnedBody*, std::vector<PlanarRegion>> known;
   for (int number : filled_) {
     Body& body = bodies_[number];
     if (!StandsAlone(number)) continue;

@@ -409,6 +409,7 @@ bool AreaTestMergeEdges(const LineNetwork::Edge& edge, const Stretch& stretch) {
 // Faces seen from the side, and edges that cross many triangles, have long rows of points that bend nothing.
 std::vector<VekMathPoint2D> FindBends(const std::vector<VekMathPoint2D>& points, double limit) {
   std::vector<VekMathPoint2D> bends;
+  bends.reserve(points.size());
   double bend = 0;  // of all that went since the last point
   for (std::size_t i = 0; i < points.size(); ++i) {
     if (i > 0 && i + 1 < points.size()) {

@@ -1,6 +1,5 @@
 #include "area_fill/tessellated_body.h"
 
-#include <map>
 #include <numeric>
 
 namespace {
@@ -45,6 +44,8 @@ class BodyBuilder {
   bool Add(const VekFaceMesh& mesh) {
     if (!mesh.IsSound()) return false;
     std::vector<int> points;
+    points.reserve(mesh.vertices.size() / 3);
+    if (body_.points.empty()) body_.points.reserve(mesh.vertices.size() / 3);
     for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3) {
       const float* at = &mesh.vertices[i];
       const VekMathPoint place = matrix_ * VekMathPoint(at[0], at[1], at[2]);
@@ -52,7 +53,8 @@ class BodyBuilder {
       if (!(place.SquareDistanceTo({}) < kFarthest * kFarthest)) return false;
       points.push_back(AreaClean3DData(place));
     }
-    const std::vector<int> corners = Vek3DFaceGP(mesh).ListTriangles();
+    const std::vector<int> corners = mesh.ListTriangles();
+    if (body_.triangles.empty()) body_.triangles.reserve(corners.size() / 3);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) AreaAddTriangle(mesh, &corners[i], points);
     return true;
   }
@@ -73,18 +75,40 @@ class BodyBuilder {
     if (mesh.normals.size() > 3) MeasureSag(mesh, corners, triangle);
   }
 
-  // Faces meet in the same points, but for the last digits. What lies in one cell is one point.
+  // Faces meet in the same points, but for the last digits.
   int AreaClean3DData(const VekMathPoint& place) {
-    constexpr double kCell = 1e-3, kSquareDiagonal = 3 * kCell * kCell;
-    const auto cellOf = [](double at) { return static_cast<long long>(std::floor(at / kCell)); };
-    const long long x = cellOf(place.GetX()), y = cellOf(place.GetY()), z = cellOf(place.GetZ());
-    for (long long i = x - 1; i <= x + 1; ++i)
-      for (long long j = y - 1; j <= y + 1; ++j)
-        for (auto near = cells_.lower_bound({i, j, z - 1});
-             near != cells_.end() && near->first <= std::array{i, j, z + 1}; ++near)
-          if (body_.points[near->second].SquareDistanceTo(place) <= kSquareDiagonal) return near->second;
+    constexpr double kSame = 1.7e-3;
+    const VekMathVector reach(kSame, kSame, kSame);
+    const Cell low = CellOf(place - reach), high = CellOf(place + reach);
+    for (std::int64_t x = low[0]; x <= high[0]; ++x)
+      for (std::int64_t y = low[1]; y <= high[1]; ++y)
+        for (std::int64_t z = low[2]; z <= high[2]; ++z)
+          for (int near = FirstIn({x, y, z}); near >= 0; near = next_[near])
+            if (body_.points[near].SquareDistanceTo(place) <= kSame * kSame) return near;
+    const int point = static_cast<int>(body_.points.size());
     body_.points.push_back(place);
-    return cells_[{x, y, z}] = static_cast<int>(body_.points.size()) - 1;
+    next_.push_back(std::exchange(FirstIn(CellOf(place)), point));
+    if (next_.size() > first_.size()) Spread(4 * next_.size());
+    return point;
+  }
+
+  // Points are found by the cells of a grid, so coarse that few reach into a second one. Cells of one hash
+  // share a chain of points.
+  using Cell = std::array<std::int64_t, 3>;
+  static Cell CellOf(const VekMathPoint& place) {
+    constexpr double kSize = 0.015;
+    const auto round = [](double at) { return static_cast<std::int64_t>(std::floor(at / kSize)); };
+    return {round(place.GetX()), round(place.GetY()), round(place.GetZ())};
+  }
+  int& FirstIn(const Cell& cell) {
+    std::uint64_t hash = 0;
+    for (std::uint64_t part : cell) hash = hash * 1'000'003 + part;
+    return first_[hash % first_.size()];
+  }
+  void Spread(std::size_t chains) {
+    first_.assign(chains, -1);
+    for (std::size_t i = 0; i < next_.size(); ++i)
+      next_[i] = std::exchange(FirstIn(CellOf(body_.points[i])), static_cast<int>(i));
   }
 
   // Between two corners a surface leaves the chord by an eighth of what its tangents there differ.
@@ -109,25 +133,30 @@ class BodyBuilder {
 
   void AreaRetrieveAdjacentEdges() {
     struct Side {
-      int low, high, triangle;
+      std::uint64_t ends;  // the lower one first
+      int triangle;
       bool isRising;
+      int Low() const { return static_cast<int>(ends >> 32); }
+      int High() const { return static_cast<int>(ends & 0xffffffff); }
     };
     std::vector<Side> sides;
+    sides.reserve(3 * body_.triangles.size());
     for (int t = 0; t < static_cast<int>(body_.triangles.size()); ++t)
       for (int k = 0; k < 3; ++k) {
         const int from = body_.triangles[t][k], to = body_.triangles[t][(k + 1) % 3];
-        sides.push_back({std::min(from, to), std::max(from, to), t, from < to});
+        sides.push_back(
+            {static_cast<std::uint64_t>(std::min(from, to)) << 32 | std::max(from, to), t, from < to});
       }
     std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) {
-      return std::tie(a.low, a.high, a.triangle) < std::tie(b.low, b.high, b.triangle);
+      return a.ends != b.ends ? a.ends < b.ends : a.triangle < b.triangle;
     });
+    body_.edges.reserve(2 * body_.triangles.size() + 1);  // as flat faces without holes have
     for (std::size_t begin = 0, end = 0; begin < sides.size(); begin = end) {
       int balance = 0;
-      for (; end < sides.size() && sides[end].low == sides[begin].low && sides[end].high == sides[begin].high;
-           ++end)
+      for (; end < sides.size() && sides[end].ends == sides[begin].ends; ++end)
         balance += sides[end].isRising ? 1 : -1;
       body_.isClosed &= balance == 0;
-      body_.edges.push_back({sides[begin].low, sides[begin].high, sides[begin].triangle,
+      body_.edges.push_back({sides[begin].Low(), sides[begin].High(), sides[begin].triangle,
                              end - begin == 2 && balance == 0 ? sides[begin + 1].triangle : -1});
     }
   }
@@ -135,7 +164,7 @@ class BodyBuilder {
   const Vek4x4Matrix matrix_;
   bool isMirrored_ = false;
   TessellatedBody body_;
-  std::map<std::array<long long, 3>, int> cells_;
+  std::vector<int> first_ = std::vector<int>(16, -1), next_;
 };
 
 HRESULT AreaExtractVisu(const VekRep* representation, const Vek4x4Matrix& matrix,

@@ -6,22 +6,25 @@ namespace {
 // no loose ends that would have to be joined with what lies near them.
 class OutlineTracer {
  public:
+  explicit OutlineTracer(std::size_t mostEdges) { edges_.reserve(mostEdges); }
   void Add(int from, int to) { edges_.push_back({from, to}); }
 
   std::vector<TurnedBody::Outline> Trace() {
+    ends_.reserve(2 * edges_.size());
     for (int edge = 0; edge < static_cast<int>(edges_.size()); ++edge)
       for (int point : edges_[edge]) ends_.emplace_back(point, edge);
     std::sort(ends_.begin(), ends_.end());
     isTaken_.assign(edges_.size(), 0);
+    walk_.reserve(edges_.size() + 1);
     std::vector<TurnedBody::Outline> outlines;
     for (const bool fromLooseEnds : {true, false})
       for (std::size_t begin = 0, end = 0; begin < ends_.size(); begin = end) {
         while (end < ends_.size() && ends_[end].first == ends_[begin].first) ++end;
         if (fromLooseEnds && (end - begin) % 2 == 0) continue;
-        for (std::vector<int> points; (points = AreaLoad2DLoop(ends_[begin].first)).size() > 1;) {
-          const bool isClosed = points.front() == points.back();
-          if (isClosed) points.pop_back();
-          outlines.push_back({std::move(points), isClosed, {}});
+        while (AreaLoad2DLoop(ends_[begin].first)) {
+          const bool isClosed = walk_.front() == walk_.back();
+          if (isClosed) walk_.pop_back();
+          outlines.push_back({walk_, isClosed, {}});
           if (fromLooseEnds) break;
         }
       }
@@ -29,21 +32,23 @@ class OutlineTracer {
   }
 
  private:
-  std::vector<int> AreaLoad2DLoop(int point) {
-    std::vector<int> points{point};
+  // False when no edge is left there.
+  bool AreaLoad2DLoop(int point) {
+    walk_.assign(1, point);
     for (;;) {
       auto next = std::lower_bound(ends_.begin(), ends_.end(), std::pair(point, 0));
       while (next != ends_.end() && next->first == point && isTaken_[next->second]) ++next;
-      if (next == ends_.end() || next->first != point) return points;
+      if (next == ends_.end() || next->first != point) return walk_.size() > 1;
       isTaken_[next->second] = 1;
       const auto& [from, to] = edges_[next->second];
-      points.push_back(point = from == point ? to : from);
+      walk_.push_back(point = from == point ? to : from);
     }
   }
 
   std::vector<std::array<int, 2>> edges_;
   std::vector<std::pair<int, int>> ends_;  // point and edge
   std::vector<char> isTaken_;
+  std::vector<int> walk_;
 };
 
 // Whether it looks up, down, or is seen from the side.
@@ -85,7 +90,7 @@ TurnedBody::TurnedBody(const TessellatedBody& body, const Vek4x4Matrix& view)
 }
 
 void TurnedBody::AreaLoad2DStructure(const TessellatedBody& body) {
-  OutlineTracer tracer;
+  OutlineTracer tracer(body.edges.size());
   for (const TessellatedBody::Edge& edge : body.edges)
     if (edge.second < 0 || triangles[edge.first].facing != triangles[edge.second].facing)
       tracer.Add(edge.from, edge.to);
