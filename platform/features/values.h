@@ -348,6 +348,7 @@ class NumberedFields {
     if (Field* known = Find(number)) fields_.erase(fields_.begin() + (known - fields_.data()));
   }
   std::vector<Field>& All() { return fields_; }
+  void Reserve(int room) { fields_.reserve(room); }
 
  private:
   auto Place(unsigned number) {

@@ -116,8 +116,10 @@ static std::vector<int> ListProperties(int geomType) {
 }
 
 // A feature keeps its properties as texts, so that they are saved, copied and undone with it.
-static VekUnicodeString AttributeName(int geomType) {
-  return "GraphicProperties" + std::to_string(geomType);
+static const VekUnicodeString& AttributeName(int geomType) {
+  static const VekUnicodeString names[] = {"GraphicProperties0", "GraphicProperties1", "GraphicProperties2",
+                                           "GraphicProperties3", "GraphicProperties4", "GraphicProperties5"};
+  return names[geomType];
 }
 
 VekVisPropertiesValues VekExtIVisProperties::Stored(int geomType) {

@@ -11,6 +11,9 @@ using Contours = std::vector<std::vector<VekMathPoint2D>>;
 
 struct PackedContours {
   explicit PackedContours(const Contours& contours) {
+    std::size_t count = 0;
+    for (const std::vector<VekMathPoint2D>& contour : contours) count += contour.size();
+    coordinates.reserve(2 * count);
     for (const std::vector<VekMathPoint2D>& contour : contours) {
       pointCounts.push_back(static_cast<int>(contour.size()));
       for (const VekMathPoint2D& point : contour)

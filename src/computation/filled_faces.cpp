@@ -20,11 +20,12 @@
 
 namespace {
 
-VekFaceMesh ToMesh(const VekTessellation::Face& face) {
+VekFaceMesh ToMesh(VekTessellation::Face&& face) {
   VekFaceMesh mesh;
-  mesh.vertices = face.vertices;
-  mesh.normals = face.normals;
-  for (int vertex : face.triangles) mesh.triangles.push_back(3 * vertex);
+  mesh.vertices = std::move(face.vertices);
+  mesh.normals = std::move(face.normals);
+  mesh.triangles = std::move(face.triangles);
+  for (int& vertex : mesh.triangles) vertex *= 3;
   return mesh;
 }
 
@@ -73,12 +74,13 @@ class MarkedFaces {
   }
 
   // What is left of one marked face. False when it cannot be filled.
-  bool Add(const Record& record, const std::vector<VekFace*>& parts) {
+  bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
     const Vek4x4Matrix toView = GetWayToView(record);
     Turned& turned = bodies_[BodyOf(record)].turned[TurnOf(toView)];
     const auto [known, isNew] = turned.marked.try_emplace(parts);
     if (isNew) known->second = Turn(Tessellate(parts), toView);
     if (!known->second) return false;
+    if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
     records_.push_back(&record);
     scene_.Add(known->second, PlaceOf(toView), AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
                &record);
@@ -134,6 +136,16 @@ class MarkedFaces {
     matrix.GetComponents(x, y, z, origin);
     return {x.GetX(), x.GetY(), x.GetZ(), y.GetX(), y.GetY(), y.GetZ(), z.GetX(), z.GetY(), z.GetZ()};
   }
+  // Nobody sees a face from the side, and a solid hides those of its own that look away.
+  static bool MayBeSeen(const TurnedBody& face, const Vek4x4Matrix& toView, bool isOfDrawnSolid) {
+    VekMathVector x, y, z;
+    VekMathPoint origin;
+    toView.GetComponents(x, y, z, origin);
+    const int away = (x ^ y) * z < 0 ? 1 : -1;
+    return std::any_of(face.triangles.begin(), face.triangles.end(), [&](const TurnedBody::Triangle& one) {
+      return one.facing && !(isOfDrawnSolid && one.facing == away);
+    });
+  }
   static Shape Turn(const TessellatedBody& body, const Vek4x4Matrix& toView) {
     return body.triangles.empty() ? nullptr : std::make_shared<TurnedBody>(body, toView);
   }
@@ -155,8 +167,8 @@ class MarkedFaces {
     return body;
   }
   void AddMeshes(VekGeometry* geometry, std::vector<VekFaceMesh>& meshes) const {
-    for (const VekTessellation::Face& face : VekTessellateFaces(geometry, sag_))
-      meshes.push_back(ToMesh(face));
+    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag_))
+      meshes.push_back(ToMesh(std::move(face)));
   }
   TessellatedBody Tessellate(const std::vector<VekFace*>& faces) const {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
@@ -216,14 +228,19 @@ class TablesOfMarks {
 
 // Of each face that the record's source marked: all that operators left of it.
 std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Record& record) {
-  const VekListValVekGeometry_var& marked = record.solid->Geometries;
-  std::vector<std::vector<VekFace*>> parts(marked.Size());
-  VekListPtrVekFace faces;
-  if (record.solid->Body && marked.Size()) record.solid->Body->GetCells(2, faces);
-  for (VekFace* face : faces)
-    for (VekGeometry* ancestor : GetAncestors(record, face))
-      if (const int number = marked.Locate(ancestor)) parts[number - 1].push_back(face);
-  std::erase_if(parts, [](const std::vector<VekFace*>& ofOne) { return ofOne.empty(); });
+  std::vector<std::vector<VekFace*>> parts;
+  for (VekGeometry* marked : record.solid->Geometries) {
+    VekListPtrVekGeometry left{marked};
+    if (const VekZulJournalList* journal = record.Journal()) {
+      left.RemoveAll();
+      journal->FindLasts(marked, left);
+    }
+    std::vector<VekFace*> faces;
+    for (VekGeometry* object : left)
+      if (auto* face = dynamic_cast<VekFace*>(object); face && face->BelongsTo(record.solid->Body))
+        faces.push_back(face);
+    if (!faces.empty()) parts.push_back(std::move(faces));
+  }
   return parts;
 }
 
@@ -249,18 +266,25 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   for (const Record& record : records_) records.push_back(&record);
   for (const Record& record : undrawn_) records.push_back(&record);
 
+  const bool fillsWhatIsSeen = FillsWhatIsSeen(feature_, request_.version);
   MarkedFaces faces(request_.plane, FindSag(records));
-  for (const Record* record : records)
-    for (const std::vector<VekFace*>& parts : FindMarkedParts(*record))
-      if (!faces.Add(*record, parts)) AddName(*record, unfilled_);
-  if (FillsWhatIsSeen(feature_, request_.version))
+  for (std::size_t i = 0; i < records.size(); ++i)
+    for (const std::vector<VekFace*>& parts : FindMarkedParts(*records[i])) {
+      const bool isDrawnSolid = fillsWhatIsSeen && i < records_.size() && records[i]->GetBodyDimension() == 3;
+      if (!faces.Add(*records[i], parts, isDrawnSolid)) AddName(*records[i], unfilled_);
+    }
+  if (fillsWhatIsSeen)
     for (const Record& record : records_) faces.AddBefore(record);
   TablesOfMarks marks(feature_);
-  std::unordered_map<const Record*, VekBaseUnknown_var> tables;
-  for (const auto& [area, record] : faces.Find()) {
-    const auto [known, isNew] = tables.try_emplace(record);
+  // By the 3D object that marked them.
+  std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
+  for (auto& [area, record] : faces.Find()) {
+    const VekDrwSolStruct& solid = *record->solid;
+    const auto [known, isNew] =
+        tables.try_emplace({record->owner.Get(), solid.LinkableFeature.Get(), solid.Tag});
     if (isNew) known->second = marks.Find(LinkToBody(*record), record->solid->Tag);
-    if (VekIDrawShape_var shape = FillArea(*record, area, known->second); shape && !known->second) {
+    if (VekIDrawShape_var shape = FillArea(*record, std::move(area), known->second);
+        shape && !known->second) {
       known->second = shape->GetPatternMappingTable();
       marks.Add(known->second);  // for other bodies of the same source
     }
@@ -269,10 +293,10 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
 
 // What one source marked looks alike, and unlike its cut faces: the first area gets a pattern of its own,
 // whose table goes to the others.
-VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, const PlanarRegion& area,
+VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, PlanarRegion area,
                                               const VekBaseUnknown_var& table) {
-  Contours contours{area.outline};
-  contours.insert(contours.end(), area.holes.begin(), area.holes.end());
+  Contours contours = std::move(area.holes);
+  contours.insert(contours.begin(), std::move(area.outline));
   for (std::vector<VekMathPoint2D>& contour : contours) zigZags_.Follow(contour);
   const PackedContours packed(contours);
   try {

@@ -146,7 +146,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
   static std::vector<std::vector<VekFace*>> FindMarkedParts(const Record& record);
-  VekIDrawShape_var FillArea(const Record& record, const PlanarRegion& area, const VekBaseUnknown_var& table);
+  VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, const VekBaseUnknown_var& table);
   static void AddName(const Record& record, VekListValVekUnicodeString& names);
 
   // ---- Threads

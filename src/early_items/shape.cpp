@@ -1,5 +1,7 @@
 #include "early_items/shape.h"
 
+#include <numeric>
+
 #include "early_items/pattern_index.h"
 #include "early_items/shape_pattern.h"
 #include "platform/drafting/link_services.h"
@@ -54,6 +56,7 @@ void VekEarlyGenShapeDrawShapeExt::SetContours(int count, const int* pointCounts
   if (!early) return;
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, this);
   VekRawColldouble kept;
+  kept.Reserve(2 * std::accumulate(pointCounts, pointCounts + std::max(count, 0), 0));
   early->OpenModification();
   early->SetInteger(count, kContours);
   for (int contour = 1; contour <= count; ++contour) {

@@ -251,7 +251,7 @@ void VekHlrView::AddDrawShape(const VekIDrawShape_var& shape, VekIDftLinkableObj
                               unsigned char noTableSearch) {
   if (!shape) return;
   results_.AddShape(shape);
-  if (object || results_.IsRaster()) shape->SetLinkableObject(object, noTableSearch);
+  shape->SetLinkableObject(object, noTableSearch);
 }
 
 static HRESULT GiveList(const VekIHlrView::Objects& objects, VekIUnknownList** out) {
