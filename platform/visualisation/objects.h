@@ -40,6 +40,9 @@ class VekI3DGeoVisu : public virtual VekIGeoVisu {
 };
 VEK_HANDLES(VekI3DGeoVisu);
 
+// How far the triangles and edges that stand for a body of this size may lie off it.
+double VekGetSagOfShapes(double size);
+
 // Ties a fresh representation to its object, and gives it the object's attributes.
 void VekShowObject(VekRep& rep, VekBaseUnknown* object);
 

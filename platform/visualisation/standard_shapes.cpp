@@ -176,6 +176,13 @@ VEK_PRECONDITION(VekSketchElementShape, IsSketchElement)
 
 // ---- Bodies and faces ----
 
+// Fine enough for a picture that fills a large sheet, and in large parts for their details. Huge ones would
+// fill the memory: they are not as fine.
+double VekGetSagOfShapes(double size) {
+  constexpr double kFinest = 1e-6, kOfDetails = 0.1;
+  return std::clamp(size / 5000, kFinest, std::max(kOfDetails, size / 20000));
+}
+
 // Faces, then edges; the tag of each primitive is that of its cell.
 class VekBodyShape : public VekExtIVisu {
   VEK_COMPONENT(VekBodyShape, VekExtIVisu)
@@ -221,15 +228,11 @@ class VekBodyShape : public VekExtIVisu {
     attributes.SetKind(dimension == 3 ? VekGraphicAttributeSet::kSolid : VekGraphicAttributeSet::kSkin);
     rep.SetGraphicAttributeSet(attributes);
   }
-  // Fine enough for a picture that fills a large sheet, and in large parts for their details. Huge ones would
-  // fill the memory: they are not as fine.
   static double FindSag(VekGeometry* geometry) {
-    constexpr double kFinest = 1e-6, kOfDetails = 0.1;
     VekMathBox box;
     if (auto* body = dynamic_cast<VekBody*>(geometry)) body->GetBoundingBox(box);
     if (auto* cell = dynamic_cast<VekCell*>(geometry)) cell->GetBoundingBox(box);
-    const double size = box.IsEmpty() ? 1 : box.GetDiagonal();
-    return std::clamp(size / 5000, kFinest, std::max(kOfDetails, size / 20000));
+    return VekGetSagOfShapes(box.IsEmpty() ? 1 : box.GetDiagonal());
   }
 };
 VEK_EXTENSION(VekBodyShape, VekDataExtension, "VekBody", "VekFace")

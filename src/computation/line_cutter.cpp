@@ -228,19 +228,59 @@ std::vector<VekCrvLimits> LineCutter::Cut(VekPCurve& curve) {
   return kept;
 }
 
-std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline, bool isClosed) const {
-  if (isClosed && !polyline.empty()) {
-    Points ring = polyline;
-    ring.push_back(polyline.front());
-    std::vector<Points> pieces = Cut(ring);
-    const bool goesOn =
-        pieces.size() > 1 && pieces.front().front() == ring.front() && pieces.back().back() == ring.front();
-    if (!goesOn) return pieces;
-    pieces.back().insert(pieces.back().end(), pieces.front().begin() + 1, pieces.front().end());
-    pieces.front() = std::move(pieces.back());
-    pieces.pop_back();
-    return pieces;
+static double GetLength(const LineCutter::Points& line) {
+  double length = 0;
+  for (std::size_t i = 1; i < line.size(); ++i) length += line[i - 1].DistanceTo(line[i]);
+  return length;
+}
+
+// From one side, or the circle, back to it, and never farther from it than the sag. What runs along it is no
+// touch, as an edge on a side, or one as round as the circle.
+bool LineCutter::OnlyTouchesBorder(const Points& piece) const {
+  auto findDepth = [&](auto getDistance) -> double {
+    double depth = 0;
+    if (std::max(getDistance(piece.front()), getDistance(piece.back())) > kNear) return VekMathInfinite;
+    for (std::size_t i = 1; i < piece.size(); ++i)
+      depth =
+          std::max({depth, getDistance(piece[i]), getDistance(piece[i - 1] + (piece[i] - piece[i - 1]) / 2)});
+    return depth;
+  };
+  for (const Border& border : borders_) {
+    const ViewRegion& region = border.region;
+    const double longestChord = 2 * std::sqrt(2 * region.radius * sag_);
+    bool isTouch = region.IsCircle() && GetLength(piece) <= longestChord &&
+                   findDepth([&](const VekMathPoint2D& point) {
+                     return std::abs(point.DistanceTo(region.center) - region.radius);
+                   }) <= sag_;
+    ForEachSide(region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+      const double depth =
+          findDepth([&](const VekMathPoint2D& point) { return GetDistance(point, from, to); });
+      isTouch |= depth > kNear && depth <= sag_;
+    });
+    if (isTouch) return true;
   }
+  return false;
+}
+
+std::vector<LineCutter::Points> LineCutter::Cut(const Points& polyline, bool isClosed) const {
+  std::vector<Points> pieces = isClosed && !polyline.empty() ? CutClosed(polyline) : CutOpen(polyline);
+  if (sag_ > 0) std::erase_if(pieces, [&](const Points& piece) { return OnlyTouchesBorder(piece); });
+  return pieces;
+}
+
+std::vector<LineCutter::Points> LineCutter::CutClosed(Points ring) const {
+  ring.push_back(ring.front());
+  std::vector<Points> pieces = CutOpen(ring);
+  const bool goesOn =
+      pieces.size() > 1 && pieces.front().front() == ring.front() && pieces.back().back() == ring.front();
+  if (!goesOn) return pieces;
+  pieces.back().insert(pieces.back().end(), pieces.front().begin() + 1, pieces.front().end());
+  pieces.front() = std::move(pieces.back());
+  pieces.pop_back();
+  return pieces;
+}
+
+std::vector<LineCutter::Points> LineCutter::CutOpen(const Points& polyline) const {
   std::vector<Points> pieces;
   bool isOpen = false;  // the last piece goes on
   for (std::size_t i = 1; i < polyline.size(); ++i) {

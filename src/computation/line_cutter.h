@@ -20,6 +20,10 @@ class LineCutter {
   ~LineCutter();
   LineCutter(const LineCutter&) = delete;
 
+  // How far polylines may lie off the lines that they stand for. One that comes no deeper in through a side,
+  // and leaves through it again, only touches it, and goes.
+  void SetSag(double sag) { sag_ = sag; }
+
   bool Keeps(const VekMathPoint2D& point) const;
   // Whether a straight line lies on one of them.
   bool RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
@@ -44,7 +48,11 @@ class LineCutter {
   void AddCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to,
                     std::vector<double>& crossings) const;
   void AddCrossings(VekPCurve& curve, std::vector<double>& crossings);
+  std::vector<Points> CutOpen(const Points& polyline) const;
+  std::vector<Points> CutClosed(Points ring) const;
+  bool OnlyTouchesBorder(const Points& piece) const;
 
   std::vector<Border> borders_;
   const bool keepsBorders_;
+  double sag_ = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "platform/visualisation/objects.h"
 #include "preprocessing/cutting_tool.h"
 #include "preprocessing/topological_services.h"
 #include "startup/view_errors.h"
@@ -30,6 +31,10 @@ HRESULT VekDrwQuickDetailProcessor::Compute() {
   if (!mother_->IsEqual(view_)) parameters_->SetProjectionPlane(plane);
   if (request_.detail->region.IsEmpty()) Fail("QuickDetailViewError");
   cutter_ = std::make_unique<LineCutter>(std::vector{request_.detail->region}, plane);
+  VekMathBox model;
+  if (request_.mode == VekDrwApproximateMode && SUCCEEDED(motherFeature_->GetBox3D(&model)) &&
+      !model.IsEmpty())
+    cutter_->SetSag(VekGetSagOfShapes(model.GetDiagonal()));
   content_ = std::make_unique<DrawnContent>(motherFeature_, *cutter_);
   if (request_.mode == VekDrwApproximateMode) return S_OK;  // within a face it shows its boundary alone
   if (content_->IsEmpty()) return E_FAIL;
