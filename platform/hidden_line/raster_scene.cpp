@@ -1,6 +1,8 @@
 #include "platform/hidden_line/raster_scene.h"
 
+#include <numeric>
 #include <optional>
+#include <unordered_map>
 
 #include "platform/geometry/objects.h"
 #include "platform/math/transformations.h"
@@ -373,6 +375,68 @@ void AddOutlines(Scene& scene) {
   }
 }
 
+// All lines but smooth edges, in groups that hang together.
+std::vector<std::vector<Scene::Line*>> GroupLines(Scene& scene) {
+  std::vector<int> parents(scene.mesh.GetPoints().size());
+  std::iota(parents.begin(), parents.end(), 0);
+  auto find = [&](int point) {
+    while (parents[point] != point) point = parents[point] = parents[parents[point]];
+    return point;
+  };
+  for (const Scene::Line& line : scene.lines)
+    if (line.kind != VekHRVTangentEdge)
+      for (int point : line.points) parents[find(point)] = find(line.points.front());
+  std::vector<std::vector<Scene::Line*>> groups;
+  std::unordered_map<int, std::size_t> numbers;
+  for (Scene::Line& line : scene.lines) {
+    if (line.kind == VekHRVTangentEdge) continue;
+    const std::size_t number = numbers.try_emplace(find(line.points.front()), groups.size()).first->second;
+    if (number == groups.size()) groups.emplace_back();
+    groups[number].push_back(&line);
+  }
+  return groups;
+}
+
+// Short, and no wider than a cell: what lies between the lines cannot be seen.
+bool IsTinyFold(const std::vector<Vec>& points, const std::vector<Scene::Line*>& lines) {
+  constexpr double kLongest = 32, kWidest = 1;
+  const Vec& first = points[lines.front()->points.front()];
+  std::vector<Vec> ways;
+  Vec along;
+  for (const Scene::Line* line : lines) {
+    if (line->kind != VekHRVSilhouette) return false;
+    for (int point : line->points) {
+      const Vec way = points[point] - first;
+      ways.push_back({way.x, way.y, 0});
+      if (ways.back().Length() > kLongest) return false;
+      if (ways.back().Length() > along.Length()) along = ways.back();
+    }
+  }
+  double low = 0, high = 0;
+  for (const Vec& way : ways) {
+    const double beside = Cross2(along, way) / std::max(along.Length(), 1e-9);
+    low = std::min(low, beside);
+    high = std::max(high, beside);
+  }
+  return high - low < kWidest;
+}
+
+// Where a face is seen almost from the side, single triangles of it seem to turn away. Nothing else hangs
+// together with what looks like their outlines.
+void RemoveFalseOutlines(Scene& scene) {
+  const auto isOutline = [](const Scene::Line& line) { return line.kind == VekHRVSilhouette; };
+  if (std::none_of(scene.lines.begin(), scene.lines.end(), isOutline)) return;
+  for (const std::vector<Scene::Line*>& lines : GroupLines(scene)) {
+    if (!IsTinyFold(scene.mesh.GetPoints(), lines)) continue;
+    for (Scene::Line* line : lines) {
+      line->kind = VekHRVTangentEdge;
+      if (!line->isAlongSmoothEdge) line->points.clear();
+      line->isBehind = line->isAlongSmoothEdge = false;
+    }
+  }
+  std::erase_if(scene.lines, [](const Scene::Line& line) { return line.points.empty(); });
+}
+
 // ---- What makes walks short ----
 
 Box FindBox(const TriangleMesh& mesh, const auto& points) {
@@ -432,6 +496,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   ClassifyLines(*scene, options.wires);
   FindOutlinesAlongEdges(*scene);
   AddOutlines(*scene);
+  RemoveFalseOutlines(*scene);
   // By primitive; within one its own line comes first.
   std::stable_sort(scene->lines.begin(), scene->lines.end(),
                    [](const Scene::Line& a, const Scene::Line& b) { return a.primitive < b.primitive; });
