@@ -371,6 +371,8 @@ static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const 
     widest = std::max(widest, std::abs(turn));
     shown.arc += turn;
   }
+  constexpr double kSag = 0.01;  // of the radius: where a cut runs across triangles, its corners lie inside
+  if (!item->GetGeom()) tolerance += kSag * shown.radius;
   const double inside = shown.radius * (1 - std::cos(widest / 2));
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const bool isEnd = i == 0 || i + 1 == corners.size();
@@ -436,7 +438,7 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   whole.SetLength(1);
   constexpr double kShortest = 1e-3, kRough = 0.02;  // lines of corners may end anywhere near
   struct Place {
-    double at;
+    double at, beside;
     bool isEnd;
   };
   std::vector<Place> places;
@@ -448,8 +450,8 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     for (std::size_t i = 0; i < points.size(); ++i) {
       const bool isEnd = i == 0 || i + 1 == points.size();
       if (!isEnd && IsCorner(points[i - 1], points[i], points[i + 1])) continue;  // of a zig-zag
-      places.push_back({whole.GetParam(points[i]), isEnd});
       const double beside = whole.GetDirection() ^ (points[i] - origin);
+      places.push_back({whole.GetParam(points[i]), beside, isEnd});
       if (std::abs(beside) > kShortest) sides[beside > 0].Add(places.back().at);
     }
   }
@@ -459,13 +461,19 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   const double first = std::min(ofFace.from, std::max(sides[0].from, sides[1].from)),
                last = std::max(ofFace.to, std::min(sides[0].to, sides[1].to));
   // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
+  const double rough = kRough * axis.radius;
+  const double rim = axis.radius * std::abs(axis.direction * plane_.GetNormal());
   Extent ends, all;
   for (const Place& place : places) {
     const double at = std::clamp(place.at, first, last);
     all.Add(at);
     if (place.isEnd) ends.Add(at);
+    // Raster views draw no rim where the face goes on smoothly: its sides tell of it.
+    if (!isRough || !place.isEnd || std::abs(std::abs(place.beside) - axis.radius) > rough) continue;
+    if (std::abs(place.at - ofFace.from - rim) < rough) all.Add(ofFace.from);
+    if (std::abs(place.at - ofFace.to + rim) < rough) all.Add(ofFace.to);
   }
-  if (ends.to - ends.from < (isRough ? kRough * axis.radius : kShortest)) return kSeenFaceOn;
+  if (ends.to - ends.from < (isRough ? rough : kShortest)) return kSeenFaceOn;
   return line.Set(whole.Eval(all.from), whole.Eval(all.to));
 }
 
