@@ -254,8 +254,7 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
                        VekMathLine2D& line, unsigned char& valid) override {
     GetCellAndBody(cell, body);
     object = GetLinkableObject();
-    VekRawColldouble ends = VekFields(GetImpl(0)).GetDoubles(kGeometry);
-    valid = ends.Size() == 4 && SUCCEEDED(line.Set({ends[1], ends[2]}, VekMathPoint2D(ends[3], ends[4])));
+    valid = GetLine(line);
     return S_OK;
   }
   HRESULT SetLine(const VekMathLine2D& line) override {
@@ -276,12 +275,8 @@ class VekEAxisLine : public VekEDressUp, public VekIDrwAxisLine {
     return Change(GetImpl(0), kOverruns, {starts[1], ends[1]});
   }
   bool GetLine(VekMathLine2D& line) {
-    VekCell_var cell;
-    VekBody_var body;
-    VekIDftLinkableObject_var object;
-    unsigned char valid = 0;
-    GetReference(cell, body, object, line, valid);
-    return valid;
+    const VekRawColldouble ends = VekFields(GetImpl(0)).GetDoubles(kGeometry);
+    return ends.Size() == 4 && SUCCEEDED(line.Set({ends[1], ends[2]}, VekMathPoint2D(ends[3], ends[4])));
   }
 
  protected:

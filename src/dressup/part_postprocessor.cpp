@@ -17,6 +17,7 @@ namespace {
 
 using Context = VekDrwDressUpContext;
 
+constexpr int kCenterLinesOnly = 2;
 constexpr int kFollowsUnfoldedSections = 5018000;
 constexpr int kThreadsReplaceAllCenterLines = 5015000;
 
@@ -129,6 +130,7 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
                                                            bool threads) {
   if (!generated_ || !container_) return E_FAIL;
   DeleteGeneratedDressUps(mode, threads);
+  parentAxes_.emplace(view_, request_);
   CollectElements(instances);
   definitions_.clear();
   ReconcileExistingThreads(instances);
@@ -139,6 +141,9 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
   const int unfoldMode = ReadUnfoldMode(mode);
   for (const auto& instance : instances)
     if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
+  for (const ParentAxes::Axis& axis : parentAxes_->List())
+    if (mode >= 0 && mode != kCenterLinesOnly)
+      CreateOrMergeAxisLine({axis.line, VekFace_var(axis.face), axis.body, axis.link});
   FitAxesOfThreads();
   for (const AxisLine& axisLine : axisLines_)
     if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
@@ -167,7 +172,7 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
   axisLines_.clear();
   placesOfAxes_.Clear();
   for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_)) {
-    const AxisLine axisLine = GoesOn(element) ? Describe(element) : AxisLine();
+    const AxisLine axisLine = FollowParent(*element) || GoesOn(element) ? Describe(element) : AxisLine();
     const bool isShown =
         axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_, areCutByBoxes);
     if (axisLine.element && isShown)
@@ -175,6 +180,12 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
     else
       RemoveElement(element);
   }
+}
+
+// What the detail shows of its face may be too little to tell where the axis runs.
+bool VekDrwPartPostprocessor::FollowParent(VekIDrwAxisLine& element) const {
+  const ParentAxes::Axis* known = parentAxes_->Find(element);
+  return known && SUCCEEDED(element.SetLine(known->line));
 }
 
 VekDrwPartPostprocessor::AxisLine VekDrwPartPostprocessor::Describe(
@@ -347,7 +358,7 @@ void VekDrwPartPostprocessor::DressUpFaces(const ShownBody& body, int mode, int 
     else
       ofFace.Add("AlreadyComputedFace", "TRUE");
   }
-  MergeAxes(std::move(scan.axes), body);
+  MergeAxes(std::move(scan.axes));
 }
 
 // A body that stands several times in an unfolded section has one record for each: only what is left of the
@@ -409,7 +420,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
   Record(folder, line, visited, scan);
   if (!line) return;
   if (kind == Context::kAxis) {
-    scan.axes.push_back({*line, visited.List().front()});
+    scan.axes.push_back({*line, visited.List().front(), body.solid.RetrievedBody, body.link});
     hasAxis_ = true;
   } else if (kind == Context::kCenter) {
     CreateOneCenterLine({line->GetOrigin(), line->GetLength(), face}, body);
@@ -419,7 +430,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
 // ---- Axis lines ----
 
 // Axes of several holes in one row become one where they touch.
-void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body) {
+void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
   std::vector<std::vector<AxisCandidate>> groups;
   for (const AxisCandidate& axis : axes) {
     auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& candidate) {
@@ -443,7 +454,7 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes, const S
       groups.push_back({groups[i].front()});
       groups[i].erase(groups[i].begin());
     }
-  for (const auto& group : groups) CreateOrMergeAxisLine(group.front(), body);
+  for (const auto& group : groups) CreateOrMergeAxisLine(group.front());
 }
 
 void VekDrwPartPostprocessor::Add(const AxisLine& axisLine) {
@@ -461,7 +472,7 @@ void VekDrwPartPostprocessor::Add(const Thread& thread) {
 
 // S_FALSE when existing axis lines take the axis in. Those of the user stay as they are, and replace
 // generated ones.
-HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body) {
+HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis) {
   std::vector<std::size_t> matches;
   bool isUserMade = false;
   for (std::size_t i : placesOfAxes_.Find(axis.line, tolerance_)) {
@@ -473,7 +484,7 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
     isUserMade |= known.isUserMade;
   }
   if (matches.empty()) {
-    VekIDrwAxisLine_var created = CreateOneAxisLine(axis, body);
+    VekIDrwAxisLine_var created = CreateOneAxisLine(axis);
     if (!created) return E_FAIL;
     AxisLine made = Describe(created);
     made.isUserMade = false;
@@ -520,10 +531,9 @@ class Tie {
 
 }  // namespace
 
-VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis,
-                                                               const ShownBody& body) {
+VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis) {
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneAxisLine -----> On cree une AxisLine ");
-  Tie tie(view_, body.link, axis.face, body.solid.RetrievedBody);
+  Tie tie(view_, axis.link, axis.face, axis.body);
   VekIDrwAxisLine_var created;
   VekDrwAxlCtrlThdServices::CreateGenDrwAxisLine(tie.context, tie.K1(), tie.K2(), nullptr, 0, axis.line,
                                                  created.Receive());

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "dressup/near_places.h"
+#include "dressup/parent_axes.h"
 #include "dressup/thread_analysis.h"
 #include "links/link_table.h"
 #include "platform/drafting/dress_up.h"
@@ -60,6 +61,8 @@ class VekDrwPartPostprocessor {
   struct AxisCandidate {
     VekMathLine2D line;
     VekFace* face;  // that a new element stands for
+    VekBody_var body;
+    VekIDftLinkableObject_var link;
   };
   // The body under work, at its place in the view.
   struct ShownBody {
@@ -88,6 +91,7 @@ class VekDrwPartPostprocessor {
 
   // ---- Elements
   void CollectElements(const DocumentInstances& instances);
+  bool FollowParent(VekIDrwAxisLine& element) const;
   AxisLine Describe(const VekIDrwAxisLine_var& element) const;
   int ReadUnfoldMode(int mode) const;
   void DressUpInstance(VekDocumentInstance& instance, int mode, bool threads, int unfoldMode);
@@ -96,12 +100,12 @@ class VekDrwPartPostprocessor {
                    const RecordFolder& folder);
   static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
                      const FaceSet& visited, FaceScan& scan);
-  void MergeAxes(std::vector<AxisCandidate> axes, const ShownBody& body);
-  HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis, const ShownBody& body);
+  void MergeAxes(std::vector<AxisCandidate> axes);
+  HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis);
   void Add(const AxisLine& axisLine);
   void Add(const CenterLine& line);
   void Add(const Thread& thread);
-  VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis, const ShownBody& body);
+  VekIDrwAxisLine_var CreateOneAxisLine(const AxisCandidate& axis);
   HRESULT CreateOneCenterLine(const Circle& circle, const ShownBody& body);
   HRESULT CreateOneThread(const Circle& circle, const ShownBody& body);
   // Null when there is none.
@@ -127,5 +131,6 @@ class VekDrwPartPostprocessor {
   std::vector<Thread> threads_;
   NearPlaces placesOfAxes_, placesOfCenterLines_, placesOfThreads_;
   VekDrwThreadContext::Definitions definitions_;
+  std::optional<ParentAxes> parentAxes_;
   bool hasAxis_ = false;
 };

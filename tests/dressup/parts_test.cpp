@@ -3,6 +3,7 @@
 
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
+#include "platform/drafting/view_programming.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/properties.h"
 #include "startup/update_monitor.h"
@@ -170,6 +171,38 @@ TEST(DressUpOfParts, AnAxisLineOfTheUserTakesThePlaceOfAGeneratedOne) {
   ASSERT_TRUE(own);
   shown.Update();
   EXPECT_EQ(shown.Dump(), "axis 72,0 72,40\n");
+}
+
+// The boss is 24 wide: a small detail shows nothing of its sides.
+TEST(DressUpOfParts, DetailsShowTheAxesOfTheirParent) {
+  Bracket bracket;
+  ShownPart shown(bracket, FromTheFront());
+  ASSERT_EQ(shown.Dump(), "axis 72,12 72,25\n");
+  const struct {
+    const char* name;
+    VekMathPoint2D center;
+    double radius;
+    const char* axes;
+  } cases[] = {{"the top", {72, 20}, 7, "axis 72,13 72,25\n"},
+               {"all of the boss", {72, 20}, 14, "axis 72,12 72,25\n"},
+               {"as wide as the boss", {72, 20}, 12, "axis 72,12 72,25\n"},
+               {"beside the axis", {82, 20}, 7, ""}};
+  for (const auto& c : cases)
+    for (const int isQuick : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << c.name << (isQuick ? ", quick" : ""));
+      VekIDftView_var detail;
+      VekIDftGenViewFactory_var(shown.drawing.sheet)
+          ->CreateDetailViewFromCircle(300, 100, isQuick, c.center, c.radius, VekIDftView_var(shown.view),
+                                       detail.Receive(), "", 1, nullptr, 4);
+      EXPECT_EQ(DumpDressUp(detail), c.axes);
+      VekListValVekBaseUnknown_var before, after;
+      VekIView_var(detail)->ListElements(VekIDrwAxisLine::ClassId(), before);
+      UpdateAgain(detail);
+      VekIView_var(detail)->ListElements(VekIDrwAxisLine::ClassId(), after);
+      EXPECT_EQ(DumpDressUp(detail), c.axes);
+      EXPECT_TRUE(before.Size() == after.Size() && (!before.Size() || before[1] == after[1]))
+          << "what the user changed on it stays";
+    }
 }
 
 TEST(DressUpOfParts, AxesOfAThreadFitWhatStandsAroundIt) {
