@@ -36,7 +36,10 @@ int MeshOutlines::FindTag(const VekHLRResultBrowser& browser) {
     const bool runsForward = std::pair(along.GetX(), along.GetY()) > std::pair(0.0, 0.0);
     isLeft = ((along ^ (CenterOf(*face) - from)) > 0) == runsForward;
   }
+  return MakeTag(*face, 2 * counts_[{face->GetTag(), isLeft}]++ + isLeft);
+}
+
+int MeshOutlines::MakeTag(const VekPolyFace& face, unsigned number) {
   constexpr unsigned kSpread = 0x9E3779B9u;
-  const unsigned number = 2 * counts_[{face->GetTag(), isLeft}]++ + isLeft;
-  return static_cast<int>((face->GetTag() + number * kSpread) & 0x7FFFFFFF) | 1;
+  return static_cast<int>((face.GetTag() + number * kSpread) & 0x7FFFFFFF) | 1;
 }

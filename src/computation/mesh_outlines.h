@@ -16,6 +16,8 @@ class MeshOutlines {
   void BeginBody(const VekPolyBody* body, const VekMathTransformation& placement);
   // Of the group of stretches on whose first one the browser stands. The same in each update.
   int FindTag(const VekHLRResultBrowser& browser);
+  // Of one outline of the face: odd numbers stand for those that have it on their left.
+  static int MakeTag(const VekPolyFace& face, unsigned number);
 
  private:
   VekMathPoint2D CenterOf(const VekPolyFace& face);

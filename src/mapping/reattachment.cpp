@@ -2,6 +2,7 @@
 // on them.
 #include <algorithm>
 
+#include "computation/shown_meshes.h"
 #include "mapping/mapping_table.h"
 #include "mapping/outline_side.h"
 #include "mapping/raster_items.h"
@@ -186,6 +187,11 @@ static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& ce
   return SUCCEEDED(element.GetProvTags(body, cell)) && body != 0;
 }
 
+// A line of a mesh that something hides or takes away keeps its changes until it is seen again.
+static bool IsGoneFromMesh(unsigned cell, const VekIDftLinkableObject_var& place) {
+  return !place || (!VekDftRepManagementToolbox::IsFileMissing(place) && ShownMeshes::HaveLost(cell, place));
+}
+
 void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& element, Removals& lost,
                                                      const VekIHlrView_var& view, unsigned mode) {
   VekGenItemMappingElt2_var record = element;
@@ -207,8 +213,7 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
       DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
-  if (items.empty() && SUCCEEDED(record->IsFromHybrid()) &&
-      !VekDftRepManagementToolbox::IsFileMissing(source))
+  if (items.empty() && SUCCEEDED(record->IsFromHybrid()) && IsGoneFromMesh(cell, source))
     lost.push_back(element);
 }
 
@@ -253,8 +258,11 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
   RasterLines::Lines found = lines.Find(*record);
   // What the model or the view still has may be seen again later.
   const bool mayComeBack = record->GetNamedCell() || SUCCEEDED(record->IsAHRVOperatorGME());
-  if (found.empty() && !mayComeBack && VekRasterSource(*record).IsKnown() &&
-      !VekDftRepManagementToolbox::IsFileMissing(record->GetRepOccurrence()))
+  const VekIDftLinkableObject_var place = record->GetRepOccurrence();
+  unsigned body = 0, cell = 0;
+  if (found.empty() && !mayComeBack && HasTags(*record, body, cell) &&
+      (body == VekRasterSource::kMesh ? IsGoneFromMesh(cell, place)
+                                      : !VekDftRepManagementToolbox::IsFileMissing(place)))
     lost.push_back(element);
   if (parameters) {
     KeepOutlines(found, *record, parameters->GetProjectionPlane());

@@ -1,5 +1,6 @@
 #include "view_feature/update.h"
 
+#include "computation/shown_meshes.h"
 #include "interfaces/early_objects.h"
 #include "interfaces/mapping.h"
 #include "interfaces/view_feature.h"
@@ -82,6 +83,7 @@ class ViewUpdate {
   VekIGenItemMappingTable_var changes_;  // by the user
   VekDftGenContext_var context_;
   VekDrwGenBufferSpan buffers_{VekDrwViewUpdateBuffer};
+  const ShownMeshes meshes_;
   bool hasBuffer_ = false, ended_ = false;
 };
 

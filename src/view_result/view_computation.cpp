@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "computation/sbreak_edges.h"
+#include "computation/shown_meshes.h"
 #include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
@@ -169,6 +170,7 @@ static void KeepBox(VekIHlrView& feature, const VekMathBox& box, bool isIncomple
 
 static void RetrieveBodies(ViewRun& run) {
   const bool isFetched = FetchBodies(run);
+  ShownMeshes::Take(run.instances);
   if (!run.retriever) return;
   WarnOf(run.retriever->GetUnreadable(), "DamagedMeshWarning", run.feature);
   if (!isFetched) return;

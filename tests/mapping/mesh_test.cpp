@@ -3,6 +3,7 @@
 
 #include <filesystem>
 
+#include "platform/drafting/elements.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/mesh_document.h"
@@ -66,6 +67,32 @@ TEST(MeshMapping, ChangesStayOnTheirLines) {
     v.shown.Update();
     EXPECT_FALSE(v.shown.At(left));
     EXPECT_TRUE(v.shown.At(right));
+  }
+}
+
+// As the changes of exact bodies: while the model has the line. What only a breakout made goes with it.
+TEST(MeshMapping, ChangesWaitWhileTheirLineIsOutOfSight) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    MeshView v;
+    v.view->GetGenerSpec()->SetGenerationMode(mode);
+    v.shown.Update();
+    ChangedView::Color(v.shown.At(kFront), 255, 0, 0);
+    if (mode == VekDrwExactMode)
+      v.shown.Delete(v.shown.At(kBack));
+    else
+      VekIDftDelegatedDelete_var(v.shown.At(kBack))->Delete();
+    const VekIDftGenViewModification_var change = GenerationOf(v.view);
+    AddBreakout(v.view, NewRectangle(v.document, -5, 15, 105, 65), -5, 50);
+    v.shown.Update();
+    EXPECT_FALSE(v.shown.At(kFront));
+    if (mode == VekDrwExactMode) ChangedView::Color(v.shown.At({35, 15, 10}), 255, 0, 0);
+    v.shown.Update();
+    EXPECT_EQ(change->RemoveBreakouts(true), S_OK);
+    v.shown.Update();
+    EXPECT_THAT(v.shown.Red(), ElementsAre(v.shown.At(kFront)));
+    EXPECT_FALSE(v.shown.At(kBack));
+    EXPECT_EQ(v.shown.Elements().Size(), 2);
   }
 }
 
