@@ -1,7 +1,6 @@
 #include "view_result/pictures.h"
 
 #include <cmath>
-#include <deque>
 #include <map>
 
 #include "links/generation_context.h"
@@ -60,13 +59,20 @@ namespace {
 
 class Painter {
  public:
-  // Lives as long as the painter.
+  // Lives as long as the painter. A body that stands in many places is painted once.
   Vek3DRep* Paint(const VekDrwSolStruct& solid) {
-    if (!solid.Body && solid.PolyBody) {
-      Vek3DRep* mesh = VekPolyBodyRepExporter::Export(solid.PolyBody->GetPolyBody(), Vek4x4Matrix());
-      painted_.emplace_back().Reset(mesh);
-      return mesh;
-    }
+    VekPolyBody* mesh = !solid.Body && solid.PolyBody ? solid.PolyBody->GetPolyBody() : nullptr;
+    const void* body = mesh;
+    if (!mesh) body = solid.Body.Get();
+    if (!body) return nullptr;
+    const auto [known, isNew] = painted_.try_emplace(body);
+    if (isNew)
+      known->second.Reset(mesh ? VekPolyBodyRepExporter::Export(mesh, Vek4x4Matrix()) : PaintBody(solid));
+    return dynamic_cast<Vek3DRep*>(known->second.Get());
+  }
+
+ private:
+  static Vek3DRep* PaintBody(const VekDrwSolStruct& solid) {
     VekI3DGeoVisu_var visualisation = solid.Body;
     auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
@@ -75,17 +81,14 @@ class Painter {
     solid.Body->GetCells(2, all);
     for (VekFace* face : all) faces[face->GetPersistentTag()] = face;
 
-    VekSurfacicRep* painted = VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& looks) {
+    return VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& looks) {
       const auto face = faces.find(tag);
       VekCell* origin = face != faces.end() ? FindOrigin(solid, face->second) : nullptr;
       ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyOpacity, looks);
       return SUCCEEDED(ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyColor, looks));
     });
-    painted_.emplace_back().Reset(painted);
-    return painted;
   }
 
- private:
   // The face of the part that a cut left this one of; null for a cut face.
   static VekCell* FindOrigin(const VekDrwSolStruct& solid, VekFace* face) {
     if (!solid.JournalList || solid.Body == solid.RetrievedBody) return face;
@@ -96,7 +99,7 @@ class Painter {
     return nullptr;
   }
 
-  std::deque<OwnedRep> painted_;
+  std::map<const void*, OwnedRep> painted_;
 };
 
 // What a place says is stronger than what its part does.
