@@ -26,10 +26,35 @@ void Region::AddBorder(Curve curve, double from, double to, bool isSeam, double 
   std::vector<Piece> pieces;
   curve.Cut(from, to, std::numbers::pi / 4, pieces);
   for (const Piece& piece : pieces) add(add, piece);
+  ends_.push_back(pieces.front().p);
+  ends_.push_back(pieces.back().q);
   curves_.push_back(std::move(curve));
 }
 
+// Where a file is sloppy, borders end a little apart, and a ray that runs through such a gap would take the
+// outside for the inside.
+void Region::BridgeGaps() {
+  constexpr double kNoGap = 1e-7;
+  std::sort(ends_.begin(), ends_.end(), [](const Vec& a, const Vec& b) { return a.x < b.x; });
+  while (!ends_.empty()) {
+    const Vec end = ends_.back();
+    ends_.pop_back();
+    auto nearest = ends_.end();
+    double distance = 1e300;
+    for (auto other = ends_.end(); other != ends_.begin() && end.x - (--other)->x < distance;)
+      if (double here = Length2(end - *other); here < distance) nearest = other, distance = here;
+    if (nearest == ends_.end()) break;
+    if (distance > kNoGap) {
+      Curve bridge = Curve::Line(end, *nearest - end);
+      parts_.push_back({bridge.MakePiece(0, 1, end, *nearest), static_cast<int>(curves_.size()), false, 0});
+      curves_.push_back(std::move(bridge));
+    }
+    ends_.erase(nearest);
+  }
+}
+
 void Region::Close() {
+  BridgeGaps();
   constexpr int kFew = 16;
   int count = static_cast<int>(parts_.size());
   if (count <= kFew) return;

@@ -22,7 +22,7 @@ class Region {
   // A part of the boundary, in any order. A seam closes the loop, but is no border: the face goes on behind
   // it.
   void AddBorder(Curve curve, double from, double to, bool isSeam, double tolerance);
-  // After the last border: makes the index of a region with many.
+  // After the last border: closes the loops, and makes the index of a region with many.
   void Close();
 
   const Box& GetBox() const { return box_; }
@@ -41,11 +41,13 @@ class Region {
   struct Touch {
     bool border = false, seam = false;
   };
+  void BridgeGaps();
   // Whether a ray from the point to the right crosses the part. Notes when the point lies on it.
   bool Crosses(const Part& part, const Vec& point, double tolerance, Touch& touch) const;
 
   std::vector<Curve> curves_;
   std::vector<Part> parts_;
+  std::vector<Vec> ends_;  // of the borders, until they are closed
   Box box_;
   bool isWhole_ = false;
   // Parts by rows of equal height: those of row i stand in [rowStart_[i], rowStart_[i + 1]).

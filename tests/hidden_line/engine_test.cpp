@@ -1,12 +1,19 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <gp_Circ.hxx>
+#include <gp_Pln.hxx>
 #include <numbers>
 
 #include "host/examples.h"
@@ -47,7 +54,7 @@ TEST(HiddenLines, AgreeWithTheKernel) {
       {"round hollow",
        {Cut(Box(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
        oblique},
-      {"wavy top", {Waves()}, {oblique}},
+      {"wavy top", {Waves()}, oblique},
       {"bolt", {bodies::Bolt()}, everywhere},
       {"bracket of the examples", {vek::kernel::ShapeOf(Bracket().GetBody())}, oblique},
       {"two boxes that touch", {Box(10, 20, 30), Moved(Box(10, 10, 10), 10, 5, 0)}, everywhere},
@@ -149,6 +156,24 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
       EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
     }
   }
+}
+
+// Where a file is sloppy, the edges of a face end a little apart.
+TEST(HiddenLines, StayBehindFacesWhoseBorderHasGaps) {
+  constexpr double kGap = 0.01, kLength = 10;
+  BRepBuilderAPI_MakePolygon border;
+  for (const gp_Pnt& corner : {gp_Pnt(0, 0, 0), {20, 0, 0}, {20, 10, 0}, {20, 20, 0}, {0, 20, 0}})
+    border.Add(corner);
+  border.Close();
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(), border.Wire());
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double from, to;
+    BRep_Tool::Range(TopoDS::Edge(edge.Current()), from, to);
+    BRep_Builder().Range(TopoDS::Edge(edge.Current()), from + kGap / 2, to - kGap / 2);
+  }
+  // In line with the gap at the corner between two edges of one side.
+  const TopoDS_Shape behind = BRepBuilderAPI_MakeEdge(gp_Pnt(5, 10, -3), gp_Pnt(5 + kLength, 10, -3)).Shape();
+  EXPECT_NEAR(MeasureEngine({face, behind}, kTop).hidden, kLength, 1e-6);
 }
 
 // What the engine has to cut is one stretch again: a line that runs over the seam of its face, or round its
