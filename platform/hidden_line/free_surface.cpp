@@ -300,6 +300,12 @@ class Patches::Tracer {
     void Link(int other) { next[next[0] < 0 ? 0 : 1] = other; }
   };
 
+  // An outline as far as it was followed, and its parameters.
+  struct Way {
+    std::vector<Curve::Knot> knots, parameters;
+    double end = 0;
+  };
+
   // Where the surface runs along the direction, rounding must not decide about the sign.
   static constexpr double kFromSide = 1e-7;
   static bool IsPositive(double towards) { return towards > -kFromSide; }
@@ -436,29 +442,80 @@ class Patches::Tracer {
     AddOutline(line, closes);
   }
 
-  // Every stretch has a speed of its own, so there are two knots where two of them join.
   void AddOutline(const std::vector<int>& line, bool closes) {
-    std::vector<Curve::Knot> knots, parameters;
-    double start = 0;
+    // Around a pole, where steps across mean nothing, it stays beside them.
+    const bool hasPole =
+        std::any_of(grid_.sides_.begin(), grid_.sides_.end(), [](const Side& side) { return side.isPole; });
+    const int depth = hasPole ? 0 : 8;
+    Way way;
     for (std::size_t i = 0; i + 1 < line.size(); ++i) {
       const Crossing &crossing = crossings_[line[i]], &next = crossings_[line[i + 1]];
       bool isSamePoint = (next.point - crossing.point).Length() <= 10 * kFitTolerance;
       if (crossing.acrossSeam == line[i + 1] || isSamePoint) continue;
-      Vec from = AcrossFrom(next, crossing), step = AcrossFrom(crossing, next) - from,
-          aside = {-step.y, step.x, 0};
-      std::vector<Curve::Knot> onSurface;
-      auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface); };
-      Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
-      std::sort(onSurface.begin(), onSurface.end(),
-                [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
-      knots.insert(knots.end(), stretch.Knots().begin(), stretch.Knots().end());
-      parameters.insert(parameters.end(), onSurface.begin(), onSurface.end());
-      ++start;
+      AddStretch(AcrossFrom(next, crossing), AcrossFrom(crossing, next), depth, way);
     }
-    if (knots.empty()) return;
-    double from = knots.front().t, to = knots.back().t;
+    if (way.knots.empty()) return;
+    double from = way.knots.front().t, to = way.knots.back().t;
     outlines_.push_back(
-        {Curve::Chain(std::move(knots)), Curve::Chain(std::move(parameters)), from, to, closes});
+        {Curve::Chain(std::move(way.knots)), Curve::Chain(std::move(way.parameters)), from, to, closes});
+  }
+
+  // Every stretch has a speed of its own, so there are two knots where two of them join. Where the outline
+  // bends away from the straight step it takes several. False when it cannot be followed.
+  bool AddStretch(const Vec& from, const Vec& to, int depth, Way& way) const {
+    Vec step = to - from, aside = {-step.y, step.x, 0}, middle;
+    std::vector<Curve::Knot> onSurface;
+    const double start = way.end;
+    bool isLost = false;
+    auto at = [&](double t) { return FollowAt(from, step, aside, t - start, t, onSurface, isLost); };
+    Curve stretch = Curve::Fit(at, {start, start + 1}, kFitTolerance);
+    std::sort(onSurface.begin(), onSurface.end(),
+              [](const Curve::Knot& a, const Curve::Knot& b) { return a.t < b.t; });
+    isLost = isLost || Jumps(onSurface, 4 * step.Length());
+    if (isLost && depth > 0 && FindBeside(from, to, middle)) {
+      Way bent = way;
+      if (AddStretch(from, middle, depth - 1, bent) && AddStretch(middle, to, depth - 1, bent)) {
+        way = std::move(bent);
+        return true;
+      }
+    }
+    way.knots.insert(way.knots.end(), stretch.Knots().begin(), stretch.Knots().end());
+    way.parameters.insert(way.parameters.end(), onSurface.begin(), onSurface.end());
+    ++way.end;
+    return !isLost;
+  }
+
+  // Whether the points are farther apart than the speed allows: they lie on different bends then.
+  static bool Jumps(const std::vector<Curve::Knot>& knots, double speed) {
+    for (std::size_t i = 1; i < knots.size(); ++i)
+      if ((knots[i].p - knots[i - 1].p).Length() > speed * (knots[i].t - knots[i - 1].t)) return true;
+    return false;
+  }
+
+  // The outline's point that is the nearest to the middle between two places, at a right angle to the way.
+  // It may be far: outlines run into a cell and out again like fingers.
+  bool FindBeside(const Vec& from, const Vec& to, Vec& found) const {
+    constexpr double kFirst = 0.1, kGrowth = 1.5, kFarthest = 30;
+    Vec middle = (from + to) * 0.5, aside = {from.y - to.y, to.x - from.x, 0};
+    const Vec &low = grid_.parameters_.low, &high = grid_.parameters_.high;
+    struct {
+      Vec place;
+      double towards;
+    } before[2];
+    before[0] = before[1] = {middle, TowardsAt(middle)};
+    bool isPositive = IsPositive(before[0].towards);
+    for (double off = kFirst; off < kFarthest; off *= kGrowth)
+      for (int side : {0, 1}) {
+        Vec place = middle + aside * (side ? off : -off);
+        if (place.x < low.x || place.x > high.x || place.y < low.y || place.y > high.y) continue;
+        double towards = TowardsAt(place);
+        if (IsPositive(towards) != isPositive) {
+          found = FindZero(before[side].place, place, before[side].towards, towards);
+          return true;
+        }
+        before[side] = {place, towards};
+      }
+    return false;
   }
 
   // Parameters of a crossing. At a pole, where one of them means nothing, it is that of the crossing before
@@ -471,9 +528,9 @@ class Patches::Tracer {
     return crossing.parameters;
   }
 
-  // The outline's point beside a point of the straight step between two crossings.
+  // The outline's point beside a point of the straight step between two others; `isLost` when there is none.
   Curve::Knot FollowAt(const Vec& from, const Vec& step, const Vec& aside, double ratio, double t,
-                       std::vector<Curve::Knot>& onSurface) const {
+                       std::vector<Curve::Knot>& onSurface, bool& isLost) const {
     Vec foot = from + step * ratio;
     const Vec &low = grid_.parameters_.low, &high = grid_.parameters_.high;
     auto slope = [&](const Vec& parameters, const Vec& direction, double towards) {
@@ -492,6 +549,7 @@ class Patches::Tracer {
       off = next;
       towards = value;
     }
+    isLost = isLost || std::abs(towards) > 1e-6;
     Vec parameters = foot + aside * off;
     across = slope(parameters, aside, towards);
     Vec along = across != 0 ? step - aside * (slope(parameters, step, towards) / across) : step;

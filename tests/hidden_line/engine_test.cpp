@@ -34,6 +34,10 @@ gp_Ax2 Axes(const gp_Pnt& origin, const gp_Dir& axis) {
 TEST(HiddenLines, AgreeWithTheKernel) {
   const std::vector<TestView> everywhere = {kTop, kFront, kSide, kIsometric, kOblique, kFromBelow};
   const std::vector<TestView> oblique = {kIsometric, kOblique, kFromBelow};
+  // There an outline runs far into a wave and straight back.
+  const std::vector<TestView> alongWaves = {
+      {"along a wave", {0.780, -0.439, 0.445}, {0.439, 0.780, 0}},
+      {"along a wave, from below", {0.536, 0.705, -0.465}, {-0.705, 0.536, 0}}};
   struct {
     const char* name;
     Shapes shapes;
@@ -55,6 +59,7 @@ TEST(HiddenLines, AgreeWithTheKernel) {
        {Cut(Box(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
        oblique},
       {"wavy top", {Waves()}, oblique},
+      {"wavy top", {Waves()}, alongWaves},
       {"bolt", {bodies::Bolt()}, everywhere},
       {"bracket of the examples", {vek::kernel::ShapeOf(Bracket().GetBody())}, oblique},
       {"two boxes that touch", {Box(10, 20, 30), Moved(Box(10, 10, 10), 10, 5, 0)}, everywhere},
