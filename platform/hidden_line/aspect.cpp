@@ -25,6 +25,11 @@ class AspectMaker {
     int edges = static_cast<int>(shape_.GetEdges().size()),
         faces = static_cast<int>(shape_.GetFaces().size());
     std::vector<Found> atEdges(edges), onFaces(faces);
+    isFromSide_.resize(faces);
+    ForEach(faces, 16, [&](int i) {
+      const Face& face = shape_.GetFaces()[i];
+      isFromSide_[i] = face.surface.IsSeenFromSide(face.place.TurnBack(towards_));
+    });
     ForEach(edges, 64, [&](int i) { LookAtEdge(i, atEdges[i]); });
     ForEach(faces, 16, [&](int i) { LookAtFace(i, onFaces[i]); });
     aspect_.lines_.reserve(edges);
@@ -126,16 +131,33 @@ class AspectMaker {
            (curve.A() ^ towards_).Length() <= kFromSide * curve.A().Length();
   }
 
-  // The face is seen from the side all along the edge.
-  bool RunsBeside(const Use& use) const {
+  // The face turns away from the eye all along the edge: there it is seen from the side.
+  bool RunsBeside(const Edge& edge, const Use& use) const {
+    if (isFromSide_[use.face]) return true;
     const Curve& normal = use.normal;
-    if (normal.GetKind() != Curve::kChain)
-      return std::abs(normal.Origin() * towards_) + std::abs(normal.A() * towards_) +
-                 std::abs(normal.B() * towards_) <
-             kFromSide;
-    return std::all_of(normal.Knots().begin(), normal.Knots().end(), [&](const Curve::Knot& knot) {
-      return std::abs(knot.p * towards_) < 100 * kFromSide;
-    });
+    if (normal.GetKind() == Curve::kChain)
+      return std::all_of(normal.Knots().begin(), normal.Knots().end(), [&](const Curve::Knot& knot) {
+        return std::abs(knot.p * towards_) < 100 * kFromSide;
+      });
+    return std::abs(normal.Origin() * towards_) + std::abs(normal.A() * towards_) +
+                   std::abs(normal.B() * towards_) <
+               kFromSide ||
+           HasOutlineBeside(edge, use);
+  }
+
+  // Outlines that are as good as on the border of their face are left to the edge there.
+  bool HasOutlineBeside(const Edge& edge, const Use& use) const {
+    constexpr double kNearlyFromSide = 0.01;
+    if (shape_.GetFaces()[use.face].surface.GetKind() == Surface::kPlane) return false;
+    for (double ratio : {0.5, 0.05, 0.95}) {
+      double t = edge.from + ratio * (edge.to - edge.from);
+      Vec normal = use.normal.At(t);
+      if (std::abs(normal * towards_) > kNearlyFromSide) return false;
+      Vec step = Inwards(use, normal, edge.curve.Derivative(t).Unit()) * (10 * kOnBorder);
+      if (std::abs(normal * towards_) > (NormalBeside(use, t, edge.curve.At(t), step) - normal).Length())
+        return false;
+    }
+    return true;
   }
 
   // From an edge into its face.
@@ -146,9 +168,8 @@ class AspectMaker {
   // Appends where the face turns away from the eye along its edge. Where all of the edge is seen from the
   // side, it is the face within that turns; only tubes and free surfaces do.
   void FindTurns(const Edge& edge, const Use& use, std::vector<double>& turns) const {
-    if (!RunsBeside(use)) return use.normal.FindZeros(towards_, 0, edge.from, edge.to, turns);
-    const Face& face = shape_.GetFaces()[use.face];
-    if (!CanFold(face.surface) || face.surface.IsSeenFromSide(face.place.TurnBack(towards_))) return;
+    if (!RunsBeside(edge, use)) return use.normal.FindZeros(towards_, 0, edge.from, edge.to, turns);
+    if (!CanFold(shape_.GetFaces()[use.face].surface) || isFromSide_[use.face]) return;
     FindFlips(PlacesOn(edge.curve, edge.from, edge.to), turns, [&](double t) {
       Vec along = edge.curve.Derivative(t).Unit();
       return SideWithin(use, t, edge.curve.At(t), Inwards(use, use.normal.At(t), along));
@@ -173,7 +194,7 @@ class AspectMaker {
     for (int i : {0, 1}) {
       normals[i] = uses[i].normal.At(t);
       inwards[i] = Inwards(uses[i], normals[i], along);
-      towards[i] = RunsBeside(uses[i]) ? 0 : normals[i] * towards_;
+      towards[i] = RunsBeside(edge, uses[i]) ? 0 : normals[i] * towards_;
       sides[i] = towards[i] != 0 ? (towards[i] > 0 ? 1 : -1) : SideWithin(uses[i], t, point, inwards[i]);
     }
     arc.isContour = sides[0] != sides[1] || sides[0] == 0;
@@ -181,8 +202,9 @@ class AspectMaker {
     if (!edge.isSolid) return arc;
     if (edge.isSmooth) {
       bool isBeside = towards[0] == 0 || towards[1] == 0;
-      arc.isBuried =
-          isBeside ? BendsBefore(uses[0], t, point) || BendsBefore(uses[1], t, point) : towards[0] < 0;
+      // Smooth or not, both faces may look to different sides.
+      arc.isBuried = isBeside ? BendsBefore(uses[0], t, point) || BendsBefore(uses[1], t, point)
+                              : towards[0] < 0 && towards[1] < 0;
     } else if (inwards[0] * normals[1] < 0) {
       arc.isBuried = towards[0] < 0 && towards[1] < 0;
     } else {
@@ -191,34 +213,39 @@ class AspectMaker {
     return arc;
   }
 
-  // The face's normal a little beside the edge, against the line of sight.
-  double TowardsBeside(const Use& use, double t, const Vec& point, const Vec& direction) const {
+  // The face's normal beside the edge.
+  Vec NormalBeside(const Use& use, double t, const Vec& point, const Vec& step) const {
     const Face& face = shape_.GetFaces()[use.face];
     Frame back = face.place.Inverted();
-    double size = std::max(1e-3, face.region.GetBox().Size());
     Vec parameters = face.surface.GetKind() == Surface::kFree ? use.onSurface.At(t) : Vec();
-    Vec normal =
-        face.surface.NormalBeside(back.Place(point), parameters, back.Turn(direction) * (1e-4 * size));
-    return face.place.Turn(normal) * towards_ * face.outwards / face.place.Scale();
+    Vec normal = face.surface.NormalBeside(back.Place(point), parameters, back.Turn(step));
+    return face.place.Turn(normal) * (face.outwards / face.place.Scale());
+  }
+
+  // So far that a face that bends has turned there.
+  double StepOn(const Use& use) const {
+    return 1e-4 * std::max(1e-3, shape_.GetFaces()[use.face].region.GetBox().Size());
   }
 
   // Which way a face looks that is seen from the side along its edge: 1 to the eye, -1 away, 0 to neither.
   int SideWithin(const Use& use, double t, const Vec& point, const Vec& inwards) const {
-    double towards = TowardsBeside(use, t, point, inwards);
+    if (isFromSide_[use.face]) return 0;
+    double towards = NormalBeside(use, t, point, inwards * StepOn(use)) * towards_;
     return std::abs(towards) < kFromSide ? 0 : towards > 0 ? 1 : -1;
   }
 
   // A face that is seen from the side at the edge rises before it.
   bool BendsBefore(const Use& use, double t, const Vec& point) const {
-    return TowardsBeside(use, t, point, towards_) < -kFromSide;
+    Vec turn = NormalBeside(use, t, point, towards_ * StepOn(use)) - NormalBeside(use, t, point, {});
+    return turn * towards_ < -kFromSide;
   }
 
   // ---- Faces ----
 
   void LookAtFace(int position, Found& found) {
     const Face& face = shape_.GetFaces()[position];
+    if (face.surface.GetKind() == Surface::kPlane || isFromSide_[position]) return;
     Vec direction = face.place.TurnBack(towards_);
-    if (face.surface.GetKind() == Surface::kPlane || face.surface.IsSeenFromSide(direction)) return;
     std::vector<Outline> outlines;
     face.surface.FindOutlines(direction, outlines);
     std::vector<std::vector<double>> breaks = FindBreaks(position, outlines);
@@ -327,9 +354,8 @@ class AspectMaker {
   }
 
   void AddCover(int position, const Box& outlines) {
+    if (isFromSide_[position]) return;
     const Face& face = shape_.GetFaces()[position];
-    Vec direction = face.place.TurnBack(towards_);
-    if (face.surface.IsSeenFromSide(direction)) return;
     Frame place = turn_ * face.place;
     // Who looks at a solid sees the faces that look back.
     if (face.isSolid && face.surface.GetKind() == Surface::kPlane && place.z.z * face.outwards < 0) return;
@@ -353,6 +379,7 @@ class AspectMaker {
   Frame turn_;
   Vec towards_;  // the eye, from the shape
   std::vector<Box> boxes_;
+  std::vector<char> isFromSide_;  // of each face
 };
 
 Aspect::Aspect(const Shape& shape, const Frame& turn) : shape_(shape) {

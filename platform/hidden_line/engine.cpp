@@ -7,6 +7,7 @@
 
 #include "platform/hidden_line/overlap.h"
 #include "platform/hidden_line/parallel.h"
+#include "platform/hidden_line/straight_view.h"
 
 namespace vek::hlr {
 
@@ -44,6 +45,7 @@ struct Engine::Scene {
     int instance, cover;
   };
 
+  Frame view;
   std::vector<std::unique_ptr<const Aspect>> aspects;
   std::vector<Instance> instances;
   std::vector<Group> contours;
@@ -57,7 +59,10 @@ struct Engine::Scene {
   // ---- What stands where ----
 
   void Place(const std::vector<Body>& bodies, const std::vector<std::shared_ptr<const Shape>>& shapes,
-             const Frame& view) {
+             const Frame& wantedView) {
+    std::vector<PlacedShape> placed;
+    for (const Body& body : bodies) placed.push_back({shapes[body.shape].get(), body.place});
+    view = Straighten(wantedView, placed);
     Frame toView = view.Inverted();
     std::map<std::pair<int, std::array<double, 9>>, int> known;
     std::vector<std::pair<int, Frame>> wanted;
@@ -397,7 +402,7 @@ const Result& Engine::Compute(bool marksCovered) {
 
 bool Engine::IsCovered(const Vec& point) const {
   constexpr double kTouching = 1e-4;  // what lies on the point's own face
-  return scene_->Probe(view_.PlaceBack(point), kTouching) == Region::kInside;
+  return scene_->Probe(scene_->view.PlaceBack(point), kTouching) == Region::kInside;
 }
 
 const Shape& Engine::GetShape(int body) const {

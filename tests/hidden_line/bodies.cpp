@@ -85,8 +85,8 @@ TopoDS_Shape Plate(int holesInARow) {
   return BRepPrimAPI_MakePrism(face, gp_Vec(0, 0, kHeight)).Shape();
 }
 
-TopoDS_Shape LowRoof() {
-  BRepBuilderAPI_MakeFace face(Polygon({{0, 0, 0}, {20, 0, 0}, {20, 0, 10}, {10, 0, 10.5}, {0, 0, 10}}));
+TopoDS_Shape LowRoof(double rise) {
+  BRepBuilderAPI_MakeFace face(Polygon({{0, 0, 0}, {20, 0, 0}, {20, 0, 10}, {10, 0, 10 + rise}, {0, 0, 10}}));
   return BRepPrimAPI_MakePrism(face, gp_Vec(0, 20, 0)).Shape();
 }
 

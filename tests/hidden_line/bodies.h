@@ -21,8 +21,8 @@ TopoDS_Shape Filleted(const TopoDS_Shape& shape, double radius);
 
 // With `holesInARow`² round holes.
 TopoDS_Shape Plate(int holesInARow);
-// Its two sides meet in a ridge of a few degrees.
-TopoDS_Shape LowRoof();
+// Its two sides meet in a ridge: of a few degrees, unless it rises less.
+TopoDS_Shape LowRoof(double rise = 0.5);
 // Its top has a step without sharp edges.
 TopoDS_Shape RoundStep();
 // A hexagonal head with chamfered corners on a shaft.

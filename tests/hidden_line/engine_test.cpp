@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -12,6 +13,7 @@
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <gp.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
@@ -161,6 +163,44 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
       EXPECT_NEAR(other.hidden, exact.hidden, tolerance);
     }
   }
+}
+
+// Directions are rounded, and so are the places of bodies: nobody may see it.
+TEST(HiddenLines, StayTheSameWhenADirectionIsOffByARoundingError) {
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+    TestView view;
+  } cases[] = {
+      {"rounded box, along its top", Filleted(Box(30, 20, 10), 3), kFront},
+      {"rounded disc, along its axis", Filleted(BRepPrimAPI_MakeCylinder(10, 5).Shape(), 1), kTop},
+      {"rounded hollow", Cut(Box(30, 20, 10), Moved(Filleted(Box(30, 20, 10), 3), 10, 5, 3)), kTop},
+  };
+  for (const auto& c : cases) {
+    const double visible = MeasureEngine({c.shape}, c.view).visible;
+    for (double tilt : {1.5e-7, -1.5e-7, 2e-6, -2e-6}) {
+      SCOPED_TRACE(std::string(c.name) + ", off by " + std::to_string(tilt * 1e6) + "e-6");
+      const gp_Dir toEye = c.view.toEye.XYZ() + tilt * gp_XYZ(0, 1, 1);
+      EXPECT_NEAR(MeasureEngine({c.shape}, {"tilted", toEye, c.view.right}).visible, visible, 1e-3 * visible);
+    }
+  }
+  // A view cannot be along two bodies that do not stand alike.
+  const TopoDS_Shape straight = Box(10, 10, 10), rounded = Moved(cases[0].shape, 20, 0, 0);
+  const double visible = MeasureEngine({straight, rounded}, kFront).visible;
+  for (double tilt : {1.5e-7, -1.5e-7}) {
+    gp_Trsf turn;
+    turn.SetRotation(gp::OX(), tilt);
+    EXPECT_NEAR(MeasureEngine({straight, rounded.Moved(turn)}, kFront).visible, visible, 1e-3 * visible);
+  }
+}
+
+// A ridge so low that it counts as smooth is an outline all the same when one looks at it from either side.
+TEST(HiddenLines, ShowLowRidgesFromTheSide) {
+  constexpr double kRise = 0.02;
+  for (double side : {1.0, -1.0})
+    EXPECT_NEAR(MeasureEngine({LowRoof(kRise)}, {"side", {side, 0, 0}, {0, side, 0}}).visible, 80 + 2 * kRise,
+                1e-3)
+        << side;
 }
 
 // Where a file is sloppy, the edges of a face end a little apart.
