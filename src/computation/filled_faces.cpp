@@ -40,15 +40,14 @@ VekFaceMesh ToMesh(const VekPolyBody& body) {
   return mesh;
 }
 
+constexpr double kFinestSag = 0.01;
+
 // As fine as on the screen.
-double FindSag(const std::vector<const VekDrwHLRBodyRecord*>& records) {
-  double size = 0;
-  for (const VekDrwHLRBodyRecord* record : records) {
-    VekMathBox box;
-    if (record->solid->Body) record->solid->Body->GetBoundingBox(box);
-    if (!box.IsEmpty()) size = std::max(size, box.GetDiagonal());
-  }
-  return std::clamp(size / 5000, 0.01, 0.1);
+double FindSag(const VekDrwHLRBodyRecord& record) {
+  constexpr double kShare = 1.0 / 5000, kCoarsest = 0.1;
+  VekMathBox box;
+  if (record.solid->Body) record.solid->Body->GetBoundingBox(box);
+  return std::clamp(box.IsEmpty() ? 0 : box.GetDiagonal() * kShare, kFinestSag, kCoarsest);
 }
 
 bool IsMarked(const VekDrwHLRBodyRecord& record) {
@@ -60,31 +59,32 @@ bool IsMarked(const VekDrwHLRBodyRecord& record) {
 class MarkedFaces {
  public:
   using Record = VekDrwHLRBodyRecord;
+  // What is left of one marked face.
+  struct Mark {
+    const Record* record;
+    std::vector<VekFace*> parts;
+    bool isOfDrawnSolid;
+  };
   // An area that can be seen, and the body whose source marked it.
   struct Seen {
     PlanarRegion area;
     const Record* record;
   };
 
-  MarkedFaces(const VekMathPlane& plane, double sag)
-      : sag_(sag),
-        scene_(sag),
+  // Whatever is thinner than the tolerance counts as nothing.
+  MarkedFaces(const VekMathPlane& plane, double tolerance)
+      : tolerance_(tolerance),
+        scene_(tolerance),
         toView_(plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal(), plane.GetOrigin()) {
     toView_.Invert();
   }
 
-  // What is left of one marked face. False when it cannot be filled.
-  bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
-    const Vek4x4Matrix toView = GetWayToView(record);
-    Turned& turned = bodies_[BodyOf(record)].turned[TurnOf(toView)];
-    const auto [known, isNew] = turned.marked.try_emplace(parts);
-    if (isNew) known->second = Turn(Tessellate(parts), toView);
-    if (!known->second) return false;
-    if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
-    records_.push_back(&record);
-    scene_.Add(known->second, PlaceOf(toView), AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
-               &record);
-    return true;
+  // Answers the records of those that cannot be filled.
+  std::vector<const Record*> Add(const std::vector<Mark>& marks) {
+    std::vector<const Record*> unfilled;
+    for (const Mark& mark : marks)
+      if (!Add(*mark.record, mark.parts, mark.isOfDrawnSolid)) unfilled.push_back(mark.record);
+    return unfilled;
   }
 
   // After all marked faces: a body that is drawn. Most can hide none, and are left as they are.
@@ -95,11 +95,15 @@ class MarkedFaces {
     for (int i = 0; i < 8 && !box.IsEmpty(); ++i) corners[i] = toView * box.GetCorner(i);
     if (box.IsEmpty() || !scene_.MayMatter(corners)) return;
     Body& body = bodies_[BodyOf(record)];
-    if (!body.whole) body.whole = Tessellate(*record.solid);
+    if (!body.whole) body.whole = Tessellate(record).value_or(TessellatedBody());
     Turned& turned = body.turned[TurnOf(toView)];
     if (!turned.whole) turned.whole = Turn(*body.whole, toView);
-    if (turned.whole) scene_.Add(turned.whole, PlaceOf(toView), AreaScene::kEmpty, &record);
+    if (!turned.whole->triangles.empty())
+      scene_.Add(turned.whole, PlaceOf(toView), AreaScene::kEmpty, &record);
   }
+
+  // That for the thinnest face. A small part may stand beside a building.
+  double FindTolerance() const { return std::clamp(thinnest_ / 4, kFinestSag, tolerance_); }
 
   std::vector<Seen> Find() {
     std::vector<Seen> seen;
@@ -110,7 +114,7 @@ class MarkedFaces {
   }
 
  private:
-  using Shape = std::shared_ptr<const TurnedBody>;  // null for one without triangles
+  using Shape = std::shared_ptr<const TurnedBody>;  // null for one that makes no sense
   struct Turned {
     Shape whole;
     std::map<std::vector<VekFace*>, Shape> marked;
@@ -121,6 +125,20 @@ class MarkedFaces {
     std::optional<TessellatedBody> whole;
     std::map<Axes, Turned> turned;
   };
+
+  bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
+    const Vek4x4Matrix toView = GetWayToView(record);
+    Turned& turned = bodies_[BodyOf(record)].turned[TurnOf(toView)];
+    const auto [known, isNew] = turned.marked.try_emplace(parts);
+    if (isNew) known->second = Turn(Tessellate(parts), toView);
+    if (!known->second) return false;
+    if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
+    if (isNew) MeasureThickness(*known->second);
+    records_.push_back(&record);
+    scene_.Add(known->second, PlaceOf(toView), AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
+               &record);
+    return true;
+  }
 
   Vek4x4Matrix GetWayToView(const Record& record) const {
     Vek4x4Matrix toModel;
@@ -146,45 +164,68 @@ class MarkedFaces {
       return one.facing && !(isOfDrawnSolid && one.facing == away);
     });
   }
-  static Shape Turn(const TessellatedBody& body, const Vek4x4Matrix& toView) {
-    return body.triangles.empty() ? nullptr : std::make_shared<TurnedBody>(body, toView);
+  // As it looks: a strip has twice its area for so much border.
+  void MeasureThickness(const TurnedBody& face) {
+    auto step = [&](int from, int to) {
+      const VekMathVector way = face.points[to] - face.points[from];
+      return VekMathVector2D(way.GetX(), way.GetY());
+    };
+    double doubledArea = 0, border = 0;
+    for (const TurnedBody::Triangle& triangle : face.triangles) {
+      const auto& [a, b, c] = triangle.corners;
+      doubledArea += std::abs(step(a, b) ^ step(a, c));
+    }
+    for (const TurnedBody::Outline& outline : face.outlines) {
+      for (std::size_t i = 1; i < outline.points.size(); ++i)
+        border += step(outline.points[i - 1], outline.points[i]).Norm();
+      if (outline.isClosed) border += step(outline.points.back(), outline.points.front()).Norm();
+    }
+    // What is thinner than this stays invisible anyway.
+    if (doubledArea > kFinestSag * border) thinnest_ = std::min(thinnest_, doubledArea / border);
+  }
+  static Shape Turn(const std::optional<TessellatedBody>& body, const Vek4x4Matrix& toView) {
+    return body ? std::make_shared<TurnedBody>(*body, toView) : nullptr;
   }
   static const void* BodyOf(const Record& record) {
     const VekDrwSolStruct& solid = *record.solid;
     return solid.Body ? VekBaseUnknown_var(solid.Body).Get() : VekBaseUnknown_var(solid.PolyBody).Get();
   }
 
-  // Empty when it makes no sense.
+  // Null when it makes no sense. What is too thin for a triangle does, and has none.
   template <class AddMeshes>
-  static TessellatedBody Tessellate(const AddMeshes& addMeshes) {
+  static std::optional<TessellatedBody> Tessellate(const AddMeshes& addMeshes) {
     std::vector<VekFaceMesh> meshes;
     TessellatedBody body;
     try {
       addMeshes(meshes);
-      if (FAILED(MakeBody(meshes, {}, body))) body = {};
     } catch (const VekErrorPtr<VekError>&) {
+      return {};
     }
+    const bool hasTriangles = std::any_of(meshes.begin(), meshes.end(),
+                                          [](const VekFaceMesh& mesh) { return !mesh.triangles.empty(); });
+    if (!hasTriangles || FAILED(MakeBody(meshes, {}, body))) return {};
     return body;
   }
-  void AddMeshes(VekGeometry* geometry, std::vector<VekFaceMesh>& meshes) const {
-    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag_))
+  static void AddMeshes(VekGeometry* geometry, double sag, std::vector<VekFaceMesh>& meshes) {
+    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag))
       meshes.push_back(ToMesh(std::move(face)));
   }
-  TessellatedBody Tessellate(const std::vector<VekFace*>& faces) const {
+  std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces) const {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      for (VekFace* face : faces) AddMeshes(face, meshes);
+      for (VekFace* face : faces) AddMeshes(face, tolerance_, meshes);
     });
   }
-  TessellatedBody Tessellate(const VekDrwSolStruct& solid) const {
+  std::optional<TessellatedBody> Tessellate(const Record& record) const {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      if (solid.Body)
-        AddMeshes(solid.Body, meshes);
-      else if (solid.PolyBody)
-        meshes.push_back(ToMesh(*solid.PolyBody->GetPolyBody()));
+      if (record.solid->Body)
+        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), meshes);
+      else if (record.solid->PolyBody)
+        meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody()));
     });
   }
 
-  const double sag_;
+  const double tolerance_;
+  double thinnest_ = VekMathInfinite;
   AreaScene scene_;
   Vek4x4Matrix toView_;
   std::unordered_map<const void*, Body> bodies_;
@@ -262,23 +303,33 @@ static bool FillsWhatIsSeen(VekBaseUnknown* feature, int version) {
 
 void VekDrwHLRComputer::ComputeFilledFaces() {
   if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
-  std::vector<const Record*> records;
-  for (const Record& record : records_) records.push_back(&record);
-  for (const Record& record : undrawn_) records.push_back(&record);
-
   const bool fillsWhatIsSeen = FillsWhatIsSeen(feature_, request_.version);
-  MarkedFaces faces(request_.plane, FindSag(records));
-  for (std::size_t i = 0; i < records.size(); ++i)
-    for (const std::vector<VekFace*>& parts : FindMarkedParts(*records[i])) {
-      const bool isDrawnSolid = fillsWhatIsSeen && i < records_.size() && records[i]->GetBodyDimension() == 3;
-      if (!faces.Add(*records[i], parts, isDrawnSolid)) AddName(*records[i], unfilled_);
+  double tolerance = kFinestSag;
+  std::vector<MarkedFaces::Mark> marked;
+  auto list = [&](const auto& records, bool areDrawn) {
+    for (const Record& record : records) {
+      tolerance = std::max(tolerance, FindSag(record));
+      const bool isDrawnSolid = fillsWhatIsSeen && areDrawn && record.GetBodyDimension() == 3;
+      for (std::vector<VekFace*>& parts : FindMarkedParts(record))
+        marked.push_back({&record, std::move(parts), isDrawnSolid});
     }
+  };
+  list(records_, true);
+  list(undrawn_, false);
+
+  auto faces = std::make_unique<MarkedFaces>(request_.plane, tolerance);
+  std::vector<const Record*> unfilled = faces->Add(marked);
+  if (const double finer = faces->FindTolerance(); finer < tolerance) {
+    faces = std::make_unique<MarkedFaces>(request_.plane, finer);
+    unfilled = faces->Add(marked);
+  }
+  for (const Record* record : unfilled) AddName(*record, unfilled_);
   if (fillsWhatIsSeen)
-    for (const Record& record : records_) faces.AddBefore(record);
+    for (const Record& record : records_) faces->AddBefore(record);
   TablesOfMarks marks(feature_);
   // By the 3D object that marked them.
   std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
-  for (auto& [area, record] : faces.Find()) {
+  for (auto& [area, record] : faces->Find()) {
     const VekDrwSolStruct& solid = *record->solid;
     const auto [known, isNew] =
         tables.try_emplace({record->owner.Get(), solid.LinkableFeature.Get(), solid.Tag});

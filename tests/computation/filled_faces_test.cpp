@@ -265,3 +265,37 @@ TEST(FilledFaces, ThatCannotBeFilledCostNoOthersAndAreNamed) {
   EXPECT_EQ(ListAreas(view).size(), 1u) << Dump(view);
   EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>{"UnfilledFacesWarning"});
 }
+
+// Left aside or filled, but never named as faces that cannot be filled.
+TEST(FilledFaces, MayBeThinOrSmallOrSeenFromTheSide) {
+  const VekMathPlane fromAbove, fromTheSide(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const struct {
+    const char* name;
+    double width, height;
+    VekMathPlane view;
+    std::vector<std::string> areas;
+  } cases[] = {
+      {"thinner than any line", 20, 0.001, fromAbove, {}},
+      {"narrow, beside a building", 0.1, 20, fromAbove, {"area 2 in 0,0 0.1,20 of Part.1; Normal at 45"}},
+      {"from the side", 20, 20, fromTheSide, {}},
+  };
+  ExamplePart building("Building");
+  building.factory->CreatePad(ExampleSketch(building, 0).AddRectangle(1000, 0, 1e5, 1e4), 10);
+  building.Update();
+  MarkingSource::level = 5;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ExamplePart part("Marked");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, c.width, c.height), 10);
+    part.Update();
+    const MarkedProduct product;
+    product.Add(part, true);
+    product.Add(building, false);
+    const MarkingSource::Shown source(part);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", c.view);
+    const ChangedView shown(view, product.root);
+    EXPECT_EQ(ListAreas(view), c.areas) << Dump(view);
+    EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>());
+  }
+}
