@@ -88,7 +88,12 @@ void VekGenItemMappingTable::UpdateArea(const VekISpecObject_var& element, Remov
                                         const VekIHlrView_var& view, unsigned mode) {
   const VekGenItemMappingElt2_var record = element;
   if (IsLost(Revalidate(element, view, lost))) return;
-  for (const VekIDrawShape_var& area : FindAreasOf(*record))
+  const std::vector<VekIDrawShape_var> areas = FindAreasOf(*record);
+  // An area that goes together with a face is not only out of sight: what comes there later is new.
+  const int lostFaces = record->CountLostCells(), lostBefore = record->GetLostAround();
+  if (areas.empty() && lostFaces > lostBefore) lost.push_back(element);
+  if (!areas.empty() && lostFaces != lostBefore) record->SetLostAround(lostFaces);
+  for (const VekIDrawShape_var& area : areas)
     if (FAILED(record->IsDeleted()))
       DuplicateProperties(element, area, 0, mode, 0);
     else if (!(mode & VekKeepDeleted))

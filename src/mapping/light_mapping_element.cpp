@@ -53,6 +53,7 @@ void VekGenItemMappingElt2::ForgetCells() {
   edgeGroups_.RemoveAll();
   vertex_ = nullptr;
   held_.clear();
+  lostCells_ = 0;
 }
 HRESULT VekGenItemMappingElt2::ResetCache() {
   ForgetCells();
@@ -140,6 +141,7 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     if (link && AddCellsOf(*link)) continue;
     if (!link && status == VekDfsLinkStatus::kComponentMissing) return Links::kFileMissing;
     found = Links::kBroken;
+    ++lostCells_;
   }
   // An area stays what it is when one of the faces around it goes.
   return SUCCEEDED(IsFromArea()) && faceGroups_.Size() ? Links::kComplete : found;
@@ -179,6 +181,10 @@ VekListPtrVekFace VekGenItemMappingElt2::GetProvSingleFaces() {
   return Join(groups);
 }
 
+int VekGenItemMappingElt2::CountLostCells() {
+  EnsureProvenance();
+  return lostCells_;
+}
 VekBody_var VekGenItemMappingElt2::GetBody() {
   EnsureProvenance();
   return body_;

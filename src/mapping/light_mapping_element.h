@@ -60,6 +60,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // Groups of two faces and more, and the faces that stand alone.
   VekFaceGroups GetProvFacesGroup();
   VekListPtrVekFace GetProvSingleFaces();
+  // Those that the model has no longer.
+  int CountLostCells();
   VekIDftLinkableObject_var GetRepOccurrence();
   VekIProduct_var GetProduct();
   using VekMappingElementExt::GetProduct;
@@ -77,6 +79,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     return VekAreaPlace::Read(Fields().GetDoubles("PlaceOfArea"));
   }
   VekLineFrame GetAreaFrame(const VekMathPlane& projection);
+  // Of the faces around an area, when it was last there.
+  int GetLostAround() { return Fields().GetInteger("LostAroundArea"); }
 
   // ---- Recording. The internal parameters come first: links are made with them.
   HRESULT SetInternalParameter(const VekBody_var& body, VekIDftLinkableObject* repOccurrence, int raster);
@@ -99,6 +103,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetAreaPlace(const VekAreaPlace& place) {
     return Fields().SetDoubles("PlaceOfArea", place.Write());
   }
+  HRESULT SetLostAround(int count) { return Fields().SetInteger("LostAroundArea", count); }
   // Drops the links to faces; the first link stays.
   HRESULT ResetProvFaces();
 
@@ -148,6 +153,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
 
   int flags_ = kUnread;
   bool computed_ = false;
+  int lostCells_ = 0;
   std::vector<VekBaseUnknown_var> held_;  // keeps the cells below alive
   VekFaceGroups faceGroups_;
   VekEdgeGroups edgeGroups_;

@@ -417,21 +417,30 @@ TEST(Shapes, ThatAreDeletedLeaveNothingBehind) {
 
 // A new face in the place of one that is gone is not the one that the user changed.
 TEST(Shapes, ComeBackWithOtherFaces) {
-  ExamplePart block("Block");
-  auto addPad = [&] {
-    return block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 20, 20), 10);
-  };
-  const VekISpecObject_var pad = addPad();
-  block.Update();
-  const CutPart drawn(block);
-  const ChangedView shown = drawn.AddCutView(VekDrwExactMode);
-  VekISpecObject_var(shown.Feature())->Remove(At(shown, 10));
-  VekDibProtectedServices::DeleteSpecAndConnection(pad);
-  addPad();
-  block.Update();
-  shown.Update();
-  EXPECT_EQ(PlacesOf(shown), Places{"0..20"});
-  EXPECT_EQ(shown.Elements().Size(), 0);
+  for (const bool standsBeforeWall : {false, true}) {
+    SCOPED_TRACE(standsBeforeWall ? "a wall behind it stays" : "all faces are gone");
+    ExamplePart block("Block");
+    if (standsBeforeWall) block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 20, 20, 40), 30);
+    auto addPad = [&] {
+      return block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 20, 20), 10);
+    };
+    const VekISpecObject_var pad = addPad();
+    block.Update();
+    const CutPart drawn(block);
+    const ChangedView shown = drawn.AddCutView(VekDrwExactMode);
+    VekISpecObject_var(shown.Feature())->Remove(At(shown, 10));
+    VekDibProtectedServices::DeleteSpecAndConnection(pad);
+    if (standsBeforeWall) {
+      block.Update();
+      shown.Update();
+      EXPECT_EQ(PlacesOf(shown), Places());
+    }
+    addPad();
+    block.Update();
+    shown.Update();
+    EXPECT_EQ(PlacesOf(shown), Places{"0..20"});
+    EXPECT_EQ(shown.Elements().Size(), 0);
+  }
 }
 
 // Neighbouring points that cannot be told apart are one, also across the start of a contour.
