@@ -59,4 +59,24 @@ void DifferentParts(benchmark::State& state) {
 }
 BENCHMARK(DifferentParts)->ArgName("marked")->Arg(0)->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
 
+// A plate, and the studs on it, all of them marked or none.
+void StuddedPlate(benchmark::State& state) {
+  const int across = static_cast<int>(state.range(0));
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 10 * across, 10 * across), 10);
+  ExampleSketch studs(part, 10);
+  for (int i = 0; i < across * across; ++i) studs.AddCircle(10 * (i % across) + 5, 10 * (i / across) + 5, 3);
+  part.factory->CreatePad(studs, 5);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = state.range(1) ? 9.5 : 50;
+  UpdateView(product, state);
+}
+BENCHMARK(StuddedPlate)
+    ->ArgNames({"across", "marked"})
+    ->ArgsProduct({{20, 40}, {0, 1}})
+    ->Unit(benchmark::kMillisecond);
+
 }  // namespace

@@ -138,15 +138,17 @@ bool AreaScene::MayMatter(const std::array<VekMathPoint, 8>& corners) {
   return RisesAboveFilled(corners);
 }
 
-// Most bodies stand beside or behind all that is filled. Equal ones are measured once.
+// Most bodies stand beside or behind all that is filled. Equal ones are measured once for all faces that look
+// the same way.
 void AreaScene::FindWhatMatters() {
   IndexFilled();
-  std::map<std::pair<const TurnedBody*, const TurnedBody*>, double> heights;
+  std::map<std::tuple<const TurnedBody*, double, double, double>, double> heights;
   for (Body& body : bodies_) {
     auto findHighest = [&](const TurnedBody& filled) {
-      const auto [known, isNew] = heights.try_emplace({body.shape.get(), &filled});
-      if (isNew) known->second = body.shape->FindHighest(filled.up);
-      return known->second + filled.up * body.place;
+      const VekMathVector& up = filled.up;
+      const auto [known, isNew] = heights.try_emplace({body.shape.get(), up.GetX(), up.GetY(), up.GetZ()});
+      if (isNew) known->second = body.shape->FindHighest(up);
+      return known->second + up * body.place;
     };
     // On the planes of a box a body may show higher than it is.
     body.matters = body.kind || body.box >= 0 || RisesAboveFilled(body.extent, findHighest);
@@ -291,6 +293,27 @@ void AreaScene::AreaLoad2DSegment(const VekMathPoint& from, const VekMathPoint& 
   if (Flat(from).SquareDistanceTo(Flat(to)) > 0) lines_.push_back({{Flat(from), Flat(to)}});
 }
 
+// Faces that meet, and the body around them, bring the same outlines: one of each is enough.
+static void DropRepeated(std::vector<PlanarLine>& lines) {
+  auto comesFirst = [](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+    return std::pair(a.GetX(), a.GetY()) < std::pair(b.GetX(), b.GetY());
+  };
+  for (auto& [points, label, isClosed] : lines) {
+    if (!isClosed || points.size() < 3) continue;
+    std::rotate(points.begin(), std::min_element(points.begin(), points.end(), comesFirst), points.end());
+    if (comesFirst(points.back(), points[1])) std::reverse(points.begin() + 1, points.end());
+  }
+  auto isBefore = [&](const PlanarLine& a, const PlanarLine& b) {
+    if (a.isClosed != b.isClosed) return a.isClosed;
+    return std::lexicographical_compare(a.points.begin(), a.points.end(), b.points.begin(), b.points.end(),
+                                        comesFirst);
+  };
+  std::sort(lines.begin(), lines.end(), isBefore);
+  lines.erase(std::unique(lines.begin(), lines.end(),
+                          [&](const PlanarLine& a, const PlanarLine& b) { return !isBefore(a, b); }),
+              lines.end());
+}
+
 // What lies below a filled body changes nothing there, unless surfaces are taken for hidden as a whole.
 void AreaScene::LoadOutlines(bool findsCrossings) {
   for (const Body& body : bodies_) {
@@ -308,6 +331,7 @@ void AreaScene::LoadOutlines(bool findsCrossings) {
       line.isClosed = outline.isClosed;
     }
   }
+  DropRepeated(lines_);
 }
 
 // Where surfaces enter or leave a box, and its own edges.

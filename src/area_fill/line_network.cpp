@@ -61,6 +61,10 @@ bool IsFinite(const VekMathPoint2D& point) {
 AreaGraphCleaner::AreaGraphCleaner(const std::vector<PlanarLine>& lines, double tolerance)
     : tolerance_(tolerance) {
   constexpr double kStraight = 1e-3;  // of the tolerance
+  std::size_t count = 0;
+  for (const PlanarLine& line : lines) count += line.points.size();
+  strokes_.reserve(count);
+  lineOf_.reserve(count);
   for (const PlanarLine& line : lines) {
     firstStroke_.push_back(static_cast<int>(strokes_.size()));
     isClosed_.push_back(line.isClosed);
@@ -140,6 +144,7 @@ std::vector<Stroke> AreaGraphCleaner::Clean() {
 
   std::sort(cuts_.begin(), cuts_.end(),
             [](const Cut& a, const Cut& b) { return std::tie(a.stroke, a.at) < std::tie(b.stroke, b.at); });
+  if (cuts_.empty() && links_.empty()) return std::move(strokes_);
   std::vector<Stroke> joined = std::move(links_);
   auto cut = cuts_.begin();
   for (int i = 0; i < static_cast<int>(strokes_.size()); ++i) {
@@ -431,6 +436,7 @@ LineNetwork AreaDisconnectAllFaces(const std::vector<PlanarLine>& lines, double 
   const std::vector<Stroke> strokes = AreaGraphCleaner(lines, tolerance).Clean();
   const Grid grid(strokes, tolerance);
   std::vector<Segment> segments;
+  segments.reserve(strokes.size());
   for (const Stroke& stroke : strokes) {
     const Segment segment{grid.Take(stroke.from), grid.Take(stroke.to), stroke.label};
     if (!AreaTestMergeVertices(segment.from, segment.to)) segments.push_back(segment);
