@@ -2,6 +2,7 @@
 
 #include "host/marks.h"
 #include "host/refusal.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/drawing_model.h"
@@ -182,12 +183,26 @@ const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
   return nullptr;
 }
 
+// Where a break closes up around the origin of a view, the gap lies around it as the break did. That of a
+// raster view has the origin in its middle: how far it has to move to stand in the same place.
+static double FindOffsetOfGap(const DrawnView& view) {
+  for (const ViewBreak& lines : ReadBreaks(VekIGenerSpec_var(view.view)->GetBreakView()).breaks) {
+    const double start = lines.first.front().GetX(), end = lines.second.front().GetX();
+    double before = 0, behind = 0;
+    if (start >= 0 || end <= 0 || FAILED(lines.lines->GetTranslation(&before, &behind))) continue;
+    const double gap = end + behind - start - before;
+    return start * gap / (end - start) - start - before;
+  }
+  return 0;
+}
+
 // Only an updated view knows where the model lies in it.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathPoint2D middle;
   double x = 0, y = 0, oldX = 0, oldY = 0;
   convertor.SpaceToView(model_.GetCenter(), middle);
+  middle.SetX(middle.GetX() - FindOffsetOfGap(view));
   convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
   view.view->GetPosition(oldX, oldY);
   view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);

@@ -100,6 +100,19 @@ TEST_F(DrawingTest, ASectionIsSeenAcrossItsLineHoweverLongItsStepIs) {
   EXPECT_TRUE(VekIGenerSpec_var(drawing.GetMainView(kFrontPlace).view)->GetSection());
 }
 
+// The origin lies within the break, but not in its middle.
+TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
+  auto cover = [](std::vector<std::string> arguments) {
+    const Model knob(EXAMPLES "knob.step");
+    Drawing drawing(knob.root);
+    drawing.Make(ReadArguments(arguments, ListOptions()).work);
+    return DrawingTest::GetCovered(drawing.GetMainView(kFrontPlace));
+  };
+  const VekMathBox2D exact = cover({"--break", "-30,5"}), raster = cover({"--raster", "--break", "-30,5"});
+  EXPECT_NEAR(raster.GetXMin(), exact.GetXMin(), 0.1);
+  EXPECT_NEAR(raster.GetXMax(), exact.GetXMax(), 0.1);
+}
+
 TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
   auto refusal = [&](const std::vector<std::string>& arguments) -> std::string {
     try {
