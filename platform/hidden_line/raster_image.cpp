@@ -174,6 +174,13 @@ class RasterImage::Tile {
     return std::abs(normal * (seen - point)) > kSlack;
   }
 
+  // Its own cut hides all that lies behind it, as the back of a sheet that is thinner than a cell.
+  static constexpr double kOnCut = 0.05;  // of a cell; points are rounded
+  static double GetDepthBelowCut(const RasterScene& scene, int face, const Vec& point) {
+    const Frame& cut = scene.areas[-2 - face].place;
+    return cut.z.Unit() * (cut.o - point);
+  }
+
   // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right
   // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
   // there. An outline has its own body on one side, which bends towards the eye: that side tells nothing.
@@ -195,8 +202,10 @@ class RasterImage::Tile {
     const Vec inImage = beside + body.offset;
     const int column = static_cast<int>(std::floor(inImage.x)), row = static_cast<int>(std::floor(inImage.y));
     const VekDepthBuffer::Cell& seen = At(column, row);
+    const bool isOtherBody = seen.IsEmpty() || &image_.bodies_[seen.body] != &body;
+    if (!isOutline && !isOtherBody && seen.face < 0)
+      return GetDepthBelowCut(*body.scene, seen.face, point) < kOnCut;
     if (seen.depth <= point.z + body.offset.z + kSlack) return true;
-    const bool isOtherBody = &image_.bodies_[seen.body] != &body;
     const int seenFace = isOtherBody || seen.face < 0 ? -1 : mesh.GetTriangles()[seen.face].face;
     double own = isOutline && isOtherBody ? point.z + FindLift(mesh, *edge) : point.z;
     if (edge)

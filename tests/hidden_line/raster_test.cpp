@@ -304,6 +304,18 @@ TEST(RasterLines, OfAPinThatFillsItsHoleAreSeen) {
   EXPECT_NEAR(drawing.ofKind[2].visible, 20, 0.5);
 }
 
+// Behind the cut, the pocket leaves a sheet that is much thinner than a cell.
+TEST(RasterLines, ThatACutHidesAreNotSeen) {
+  RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+  drawing.Add(bodies::Cut(bodies::Box(20, 20, 10), bodies::Moved(bodies::Box(8, 20, 4), 6, 10.01, 3)));
+  VekMathAxis axis;
+  axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible() + drawing.ofKind[3].visible, 60, 0.5);
+  EXPECT_NEAR(drawing.Hidden(), 24, 0.5);
+}
+
 // A cut along a face of the body takes all of it, or nothing.
 TEST(RasterLines, OfACutAreNoneWhereTheBodyEnds) {
   struct {
