@@ -55,10 +55,14 @@ static void ForEachSide(const ViewRegion& region, Act act) {
     act(region.corners[i], region.corners[(i + 1) % region.corners.size()]);
 }
 
-static double GetDistance(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+static VekMathPoint2D FindNearest(const VekMathPoint2D& point, const VekMathPoint2D& from,
+                                  const VekMathPoint2D& to) {
   const VekMathVector2D along = to - from;
   const double at = along.SquareNorm() > 0 ? (point - from) * along / along.SquareNorm() : 0;
-  return point.DistanceTo(from + along * std::clamp(at, 0.0, 1.0));
+  return from + along * std::clamp(at, 0.0, 1.0);
+}
+static double GetDistance(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) {
+  return point.DistanceTo(FindNearest(point, from, to));
 }
 
 static bool IsOnBorder(const ViewRegion& region, const VekMathPoint2D& point) {
@@ -83,6 +87,15 @@ bool LineCutter::RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2
       runsAlong |= GetDistance(from, a, b) < kNear && GetDistance(to, a, b) < kNear;
     });
   return runsAlong;
+}
+
+void LineCutter::PutOnSides(Points& line, double near) const {
+  for (const Border& border : borders_)
+    ForEachSide(border.region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+      for (VekMathPoint2D& point : line)
+        if (const VekMathPoint2D onSide = FindNearest(point, from, to); point.DistanceTo(onSide) < near)
+          point = onSide;
+    });
 }
 
 // Whether the segment comes into the box: it is apart from it only beside one of its sides, or across itself.

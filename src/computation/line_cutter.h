@@ -27,6 +27,8 @@ class LineCutter {
   bool Keeps(const VekMathPoint2D& point) const;
   // Whether a straight line lies on one of them.
   bool RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  // Moves the points onto sides that are as near as that.
+  void PutOnSides(Points& line, double near) const;
   // As far as a box can tell.
   enum Fate { kStays, kGoes, kMayBeCut };
   Fate Judge(const VekMathBox2D& box) const;

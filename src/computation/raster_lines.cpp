@@ -3,6 +3,7 @@
 
 #include "computation/raster_computer.h"
 #include "platform/math/transformations.h"
+#include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 
 // ---- What comes back ----
@@ -108,6 +109,12 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
     points.push_back(Project(point));
     box.AddPoint(points.back());
   }
+  // A round face comes as flat pieces: one that begins at a border may seem to begin beside it.
+  const double sag =
+      stretch.kind == VekHRVSharpEdge ? 0 : VekGetSagOfShapes(engine_->GetBox(stretch.body).GetDiagonal());
+  box.Inflate(sag);
+  const LineCutter::Fate fate = cutter_->Judge(box);
+  if (fate == LineCutter::kMayBeCut) cutter_->PutOnSides(points, sag);
   const bool isCut = IsCut(stretch);
   const bool coversCuts =
       slice_->kind != VekDrwHRVSlice::kUncut && FindCut(*slice_, bodies_[stretch.body - 1]) != &slice_->cut;
@@ -130,7 +137,6 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
       StoreLine(line, isClosed, stretch.tag, source, own);
     if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);
   };
-  const LineCutter::Fate fate = cutter_->Judge(box);
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);
   if (fate == LineCutter::kMayBeCut)
     for (const Points& piece : cutter_->Cut(points, stretch.isClosed)) {

@@ -360,17 +360,24 @@ TEST(RasterView, LeavesPartsWholeLikeTheExactOne) {
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }
 
-// So wide that the line at which they touch runs through the middle of cells.
-TEST(RasterView, IsHatchedWhereTheCutOnlyTouchesABore) {
+TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
   ExamplePart block("Block");
   block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 43, 30), 10);
   block.factory->CreateHole(block.body, {21.5, 15, 10}, {0, 0, -1}, 10, 0);
   block.Update();
-  auto cut = [](const DrawingFixture& drawing, const VekIView_var& view) {
-    view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
-    Section({{-10, 10}, {50, 10}})(drawing, view);
+  const double rim = 21.5 + std::sqrt(25 - 2 * 2);  // between two corners of the triangles
+  const CutView cases[] = {
+      // So wide that the line at which they touch runs through the middle of cells.
+      {"touches it", kFront, false, Section({{-10, 10}, {50, 10}})},
+      {"starts at its side", kFront, false, Section({{rim, 17}, {50, 17}})},
   };
-  ExpectLikeExact({"block", kFront, false, cut}, PartInProduct(block).root);
+  for (const CutView& c : cases) {
+    auto setUp = [&](const DrawingFixture& drawing, const VekIView_var& view) {
+      view->GetGenerSpec()->SetExtractionMode(VekIDrwAxisLine::ClassName(), false);
+      c.setUp(drawing, view);
+    };
+    ExpectLikeExact({c.name, c.plane, c.hiddenLines, setUp}, PartInProduct(block).root);
+  }
 }
 
 // Breakouts may spare what sections cut, and the other way round.
