@@ -351,16 +351,17 @@ void AreaScene::AreaTrimByBoundingBox(int number) {
     }
 }
 
-static bool HaveOneOwner(const auto& a, const auto& b) {
-  return a.owner && a.owner == b.owner;
+// Whether it shows where two bodies go through each other, if they do.
+static bool MayCross(const auto& a, const auto& b) {
+  return a.kind != b.kind && !(a.owner && a.owner == b.owner);
 }
 
-// Filled bodies that others, but for those on which they lie, come near.
+// Filled bodies that come near to others which may cross them.
 std::vector<char> AreaScene::FindPierced() const {
   std::vector<int> others;
   std::vector<Box> boxes;
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i)
-    if (!bodies_[i].kind && bodies_[i].matters) {
+    if (bodies_[i].matters && !bodies_[i].isDone) {
       others.push_back(i);
       boxes.push_back(bodies_[i].extent);
     }
@@ -369,11 +370,11 @@ std::vector<char> AreaScene::FindPierced() const {
   for (const Body& body : bodies_)
     isPierced.push_back(body.kind &&
                         tree.Search([&](const Box& box) { return box.Meets(body.extent); },
-                                    [&](int index) { return !HaveOneOwner(bodies_[others[index]], body); }));
+                                    [&](int index) { return MayCross(bodies_[others[index]], body); }));
   return isPierced;
 }
 
-// Where surfaces of filled bodies and of others go through each other.
+// Where surfaces of filled bodies go through others.
 void AreaScene::AreaLoad2DSplittingEdges() {
   traces_.Enter("AreaLoad2DSplittingEdges");
   const std::vector<char> isPierced = FindPierced();
@@ -383,14 +384,14 @@ void AreaScene::AreaLoad2DSplittingEdges() {
     const Corners corners = GetCorners(triangle);
     Box box;
     for (const VekMathPoint& corner : corners) box.Add(ToVec(corner));
-    ofOthers_.tree.Search(
-        [&](const Box& other) { return other.Meets(box); },
-        [&](int index) {
-          const Triangle& other = ofOthers_.all[index];
-          if (other.shape->facing && !HaveOneOwner(bodies_[other.body], bodies_[triangle.body]))
-            AreaTrimTriangles(corners, GetCorners(other), *other.shape);
-          return false;
-        });
+    for (const Triangles* others : {&ofOthers_, &ofFilled_})
+      others->tree.Search([&](const Box& other) { return other.Meets(box); },
+                          [&](int index) {
+                            const Triangle& other = others->all[index];
+                            if (other.shape->facing && MayCross(bodies_[other.body], bodies_[triangle.body]))
+                              AreaTrimTriangles(corners, GetCorners(other), *other.shape);
+                            return false;
+                          });
   }
   AreaTraces::Print(traces_.split > 0, " splitting edges ", lines_.size() - before);
   traces_.Leave("AreaLoad2DSplittingEdges");

@@ -1,5 +1,6 @@
 // Faces that their source marked, filled wherever they can be seen.
 #include <map>
+#include <set>
 
 #include "area_fill/area_scene.h"
 #include "computation/contours.h"
@@ -83,7 +84,10 @@ class MarkedFaces {
   std::vector<const Record*> Add(const std::vector<Mark>& marks) {
     std::vector<const Record*> unfilled;
     for (const Mark& mark : marks)
-      if (!Add(*mark.record, mark.parts, mark.isOfDrawnSolid)) unfilled.push_back(mark.record);
+      if (!Add(*mark.record, mark.parts, mark.isOfDrawnSolid))
+        unfilled.push_back(mark.record);
+      else
+        marksOf_[mark.record].insert(mark.parts.begin(), mark.parts.end());
     return unfilled;
   }
 
@@ -94,12 +98,11 @@ class MarkedFaces {
     std::array<VekMathPoint, 8> corners;
     for (int i = 0; i < 8 && !box.IsEmpty(); ++i) corners[i] = toView * box.GetCorner(i);
     if (box.IsEmpty() || !scene_.MayMatter(corners)) return;
-    Body& body = bodies_[BodyOf(record)];
-    if (!body.whole) body.whole = Tessellate(record).value_or(TessellatedBody());
-    Turned& turned = body.turned[TurnOf(toView)];
-    if (!turned.whole) turned.whole = Turn(*body.whole, toView);
-    if (!turned.whole->triangles.empty())
-      scene_.Add(turned.whole, PlaceOf(toView), AreaScene::kEmpty, &record);
+    Rest& rest = bodies_[BodyOf(record)].rests[marksOf_[&record]];
+    if (!rest.shape) rest.shape = Tessellate(record).value_or(TessellatedBody());
+    Shape& turned = rest.turned[TurnOf(toView)];
+    if (!turned) turned = Turn(*rest.shape, toView);
+    if (!turned->triangles.empty()) scene_.Add(turned, PlaceOf(toView), AreaScene::kEmpty, &record);
   }
 
   // That for the thinnest face. A small part may stand beside a building.
@@ -115,21 +118,22 @@ class MarkedFaces {
 
  private:
   using Shape = std::shared_ptr<const TurnedBody>;  // null for one that makes no sense
-  struct Turned {
-    Shape whole;
-    std::map<std::vector<VekFace*>, Shape> marked;
-  };
   using Axes = std::array<double, 9>;
+  using Faces = std::set<VekFace*>;
+  // What a body has besides its marked faces, which are there already.
+  struct Rest {
+    std::optional<TessellatedBody> shape;
+    std::map<Axes, Shape> turned;
+  };
   // Each once, however often it is there.
   struct Body {
-    std::optional<TessellatedBody> whole;
-    std::map<Axes, Turned> turned;
+    std::map<Faces, Rest> rests;
+    std::map<Axes, std::map<std::vector<VekFace*>, Shape>> marked;
   };
 
   bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
     const Vek4x4Matrix toView = GetWayToView(record);
-    Turned& turned = bodies_[BodyOf(record)].turned[TurnOf(toView)];
-    const auto [known, isNew] = turned.marked.try_emplace(parts);
+    const auto [known, isNew] = bodies_[BodyOf(record)].marked[TurnOf(toView)].try_emplace(parts);
     if (isNew) known->second = Turn(Tessellate(parts), toView);
     if (!known->second) return false;
     if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
@@ -206,19 +210,20 @@ class MarkedFaces {
     if (!hasTriangles || FAILED(MakeBody(meshes, {}, body))) return {};
     return body;
   }
-  static void AddMeshes(VekGeometry* geometry, double sag, std::vector<VekFaceMesh>& meshes) {
+  static void AddMeshes(VekGeometry* geometry, double sag, const Faces& known,
+                        std::vector<VekFaceMesh>& meshes) {
     for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag))
-      meshes.push_back(ToMesh(std::move(face)));
+      if (!known.count(face.face)) meshes.push_back(ToMesh(std::move(face)));
   }
   std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces) const {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      for (VekFace* face : faces) AddMeshes(face, tolerance_, meshes);
+      for (VekFace* face : faces) AddMeshes(face, tolerance_, {}, meshes);
     });
   }
-  std::optional<TessellatedBody> Tessellate(const Record& record) const {
+  std::optional<TessellatedBody> Tessellate(const Record& record) {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
       if (record.solid->Body)
-        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), meshes);
+        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), marksOf_[&record], meshes);
       else if (record.solid->PolyBody)
         meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody()));
     });
@@ -230,6 +235,7 @@ class MarkedFaces {
   Vek4x4Matrix toView_;
   std::unordered_map<const void*, Body> bodies_;
   std::vector<const Record*> records_;  // by the kind of their area
+  std::unordered_map<const Record*, Faces> marksOf_;
 };
 
 // As the last update left them, with what the user changed since.

@@ -26,6 +26,11 @@ struct Block {
       faces.push_back(Turn({mesh}));
     }
     whole = Turn(meshes);
+    for (int left = 0; left < 6; ++left) {
+      std::vector<VekFaceMesh> others = meshes;
+      others.erase(others.begin() + left);
+      rests.push_back(Turn(others));
+    }
   }
   static std::shared_ptr<const TurnedBody> Turn(const std::vector<VekFaceMesh>& meshes) {
     TessellatedBody body;
@@ -35,7 +40,7 @@ struct Block {
 
   VekMathVector edges[3];
   std::shared_ptr<const TurnedBody> whole;
-  std::vector<std::shared_ptr<const TurnedBody>> faces;
+  std::vector<std::shared_ptr<const TurnedBody>> faces, rests;  // one face, and all others
 };
 
 // How high the surface is above a point of the view; very low where it is not.
@@ -75,7 +80,8 @@ struct Scene {
     AreaScene scene(0.01);
     for (int i = 0; i < static_cast<int>(placed.size()); ++i) {
       const auto& [block, place, marked] = placed[i];
-      scene.Add(block->whole, place, AreaScene::kEmpty, &placed[i]);
+      scene.Add(marked < 0 || i % 2 ? block->whole : block->rests[marked], place, AreaScene::kEmpty,
+                &placed[i]);
       if (marked >= 0) scene.Add(block->faces[marked], place, AreaScene::kSurface + i, &placed[i]);
     }
     return scene.FindAreas(true);
