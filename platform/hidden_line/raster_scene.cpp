@@ -184,7 +184,10 @@ class SceneBuilder {
     std::vector<Vec> rest = polygon;
     for (int side = 0; side < ClippingArea::kSides && !rest.empty(); ++side) {
       auto height = [&](const Vec& point) { return areas_[area].GetHeight(side, point); };
-      if (std::all_of(rest.begin(), rest.end(), [&](const Vec& point) { return height(point) > 0; }))
+      // What lies in the plane goes with the solid that it bounds.
+      const bool boundsUpper = side == 0 && !scene_.isSkin && normal * areas_[area].place.z < 0;
+      if (std::all_of(rest.begin(), rest.end(),
+                      [&](const Vec& point) { return boundsUpper ? height(point) >= 0 : height(point) > 0; }))
         continue;
       Halves halves = Part(rest, height);
       AddPolygon(halves.below, area + 1, face, normal);

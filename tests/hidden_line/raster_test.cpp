@@ -316,6 +316,17 @@ TEST(RasterLines, ThatACutHidesAreNotSeen) {
   EXPECT_NEAR(drawing.Hidden(), 24, 0.5);
 }
 
+// The wall at which the pocket begins bounds what the cut takes.
+TEST(RasterLines, ShowThePocketThatACutOpensAlongItsWall) {
+  RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+  drawing.Add(bodies::Cut(bodies::Box(20, 20, 10), bodies::Moved(bodies::Box(8, 5, 20), 6, 10, -5)));
+  VekMathAxis axis;
+  axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.engine.Look({10, 0, 5}).point.GetY(), 15, 0.01);
+}
+
 // A cut along a face of the body takes all of it, or nothing.
 TEST(RasterLines, OfACutAreNoneWhereTheBodyEnds) {
   struct {
