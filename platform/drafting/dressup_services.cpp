@@ -473,7 +473,16 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
     if (std::abs(place.at - ofFace.from - rim) < rough) all.Add(ofFace.from);
     if (std::abs(place.at - ofFace.to + rim) < rough) all.Add(ofFace.to);
   }
-  if (ends.to - ends.from < (isRough ? rough : kShortest)) return kSeenFaceOn;
+  if (ends.to - ends.from < (isRough ? rough : kShortest)) {
+    // Nor do they draw sides that lie under other lines. A rim that is seen from end to end tells of both.
+    auto showsSide = [&](double beside) {
+      return std::any_of(places.begin(), places.end(),
+                         [&](const Place& place) { return std::abs(place.beside - beside) < rough; });
+    };
+    const bool isSeenFromSide = isRough && rim < rough && ofFace.to - ofFace.from < VekMathInfinite;
+    if (!isSeenFromSide || !showsSide(axis.radius) || !showsSide(-axis.radius)) return kSeenFaceOn;
+    all = ofFace;
+  }
   return line.Set(whole.Eval(all.from), whole.Eval(all.to));
 }
 

@@ -380,6 +380,18 @@ TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
   }
 }
 
+// The cut edges of the slot cover the sides of its round end, which goes over smoothly into the underside.
+TEST(RasterView, MarksTheEndOfASlotThatIsCutAcross) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 40, 30), 10);
+  plate.factory->CreatePocket(ExampleSketch(plate, 10).AddCircle(20, 20, 4), 10);
+  plate.factory->CreatePocket(ExampleSketch(plate, 10).AddRectangle(16, 5, 24, 20), 10);
+  plate.Update();
+  plate.factory->CreateFillet({VekPartServices::PickEdge(plate.body, {20, 24, 0})}, 1);
+  plate.Update();
+  ExpectLikeExact({"plate", kFront, false, Section({{-10, 12}, {50, 12}})}, PartInProduct(plate).root);
+}
+
 // Breakouts may spare what sections cut, and the other way round.
 TEST(RasterView, CutsEachBodyByWhatTakesIt) {
   using Solid = VekDrwSolStruct;
