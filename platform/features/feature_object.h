@@ -138,7 +138,7 @@ class VekFeature : public VekSpecObjectExt,
   HRESULT GetOwnerName(char16_t** name) override;
   HRESULT GetOwnerName(VekUnicodeString* name) override;
 
-  // ---- State. What is used most comes last: there it lies beside the count of references. ----
+  // ---- State. What is used most comes last: there it shares a line of memory with the count of references.
   std::vector<vek::FeatureLink*> links;    // that lead here
   std::unique_ptr<vek::EarlyBlock> block;  // of early objects that have one
   int number = 0;                          // in display names; of early objects the tag
@@ -146,12 +146,13 @@ class VekFeature : public VekSpecObjectExt,
   using Names = std::pair<VekUnicodeString, VekUnicodeString>;
   std::unique_ptr<Names> names;          // internal and display name, where somebody gave them
   vek::FeatureChange* change = nullptr;  // what the open transaction keeps of it
+  int tag = 0;                           // in the container, in the order of creation
+  int stamp = 0;
   VekFeatureContainer* container = nullptr;
+  std::byte room_[16];  // fills the line before
   VekFeature* father = nullptr;
   vek::FeatureType* type;
   vek::Attributes attributes;
-  int tag = 0;  // in the container, in the order of creation
-  int stamp = 0;
   bool isPresent = true;  // false once deleted, until undo brings it back
   bool isUpToDate = false, mustBuild = false, isUpdating = false, isDeleting = false;
   bool isModifying = false, isModified = false;  // between OpenModification and CloseModification

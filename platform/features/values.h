@@ -93,81 +93,90 @@ inline bool IsSet(const Value& value) {
 }
 
 // A list whose elements lie in chunks, from position 0: a view holds a hundred thousand items, and loses them
-// one by one in any order.
+// one by one in any order. Most lists are short, and have the last chunk only.
 template <class T>
 class ChunkedList {
  public:
   int Size() const { return size_; }
   T& operator[](int position) {
-    std::size_t chunk = ChunkOf(position);
-    return chunks_[chunk][position];
+    std::vector<T>& chunk = ChunkOf(position);
+    return chunk[position];
   }
   const T& operator[](int position) const { return const_cast<ChunkedList&>(*this)[position]; }
   void Insert(int position, T element) {
-    if (chunks_.empty()) chunks_.emplace_back();
-    std::size_t chunk = ChunkOf(position);
+    std::vector<T>* chunk = &ChunkOf(position);
+    if (chunk->size() == kFull) chunk = &Split(*chunk, position);
+    chunk->insert(chunk->begin() + position, std::move(element));
     ++size_;
-    if (chunks_[chunk].size() == kFull) {
-      std::vector<T>& full = chunks_[chunk];
-      // Appended elements leave full chunks behind, others make room on both sides.
-      int kept = position == kFull ? kFull : kFull / 2;
-      std::vector<T> next(std::make_move_iterator(full.begin() + kept), std::make_move_iterator(full.end()));
-      full.resize(kept);
-      chunks_.insert(chunks_.begin() + chunk + 1, std::move(next));
-      if (position >= kept) {
-        ++chunk;
-        position -= kept;
-      }
-    }
-    chunks_[chunk].insert(chunks_[chunk].begin() + position, std::move(element));
   }
   void Append(T element) { Insert(size_, std::move(element)); }
   void Erase(int position) {
-    std::size_t chunk = ChunkOf(position);
-    chunks_[chunk].erase(chunks_[chunk].begin() + position);
-    if (chunks_[chunk].empty()) chunks_.erase(chunks_.begin() + chunk);
+    std::vector<T>& chunk = ChunkOf(position);
+    chunk.erase(chunk.begin() + position);
     --size_;
+    if (!chunk.empty()) return;
+    if (&chunk != &last_) {
+      others_.erase(others_.begin() + (&chunk - others_.data()));
+    } else if (!others_.empty()) {
+      last_ = std::move(others_.back());
+      others_.pop_back();
+    }
   }
   template <class Function>
   void ForEach(Function function) {
-    for (std::vector<T>& chunk : chunks_)
+    for (std::vector<T>& chunk : others_)
       for (T& element : chunk) function(element);
+    for (T& element : last_) function(element);
   }
   template <class Function>
   void ForEach(Function function) const {
-    for (const std::vector<T>& chunk : chunks_)
-      for (const T& element : chunk) function(element);
+    const_cast<ChunkedList&>(*this).ForEach([&](const T& element) { function(element); });
   }
   // Position of the first element for which the test fails, where it holds for all elements before that one.
   template <class Test>
   int FindBoundary(Test isBefore) const {
-    auto chunk = std::partition_point(chunks_.begin(), chunks_.end(),
-                                      [&](const std::vector<T>& one) { return isBefore(one.back()); });
+    const auto other = std::partition_point(others_.begin(), others_.end(),
+                                            [&](const std::vector<T>& one) { return isBefore(one.back()); });
     int position = 0;
-    for (auto before = chunks_.begin(); before != chunk; ++before)
+    for (auto before = others_.begin(); before != other; ++before)
       position += static_cast<int>(before->size());
-    if (chunk == chunks_.end()) return position;
+    const std::vector<T>& chunk = other == others_.end() ? last_ : *other;
     return position +
-           static_cast<int>(std::partition_point(chunk->begin(), chunk->end(), isBefore) - chunk->begin());
+           static_cast<int>(std::partition_point(chunk.begin(), chunk.end(), isBefore) - chunk.begin());
   }
 
  private:
   static constexpr int kFull = 512;
   // The chunk that holds the position, which becomes one in the chunk. Just behind the last element: the last
   // chunk.
-  std::size_t ChunkOf(int& position) const {
-    int lastBegins = size_ - static_cast<int>(chunks_.back().size());
+  std::vector<T>& ChunkOf(int& position) {
+    const int lastBegins = size_ - static_cast<int>(last_.size());
     if (position >= lastBegins) {
       position -= lastBegins;
-      return chunks_.size() - 1;
+      return last_;
     }
-    std::size_t chunk = 0;
-    while (position >= static_cast<int>(chunks_[chunk].size()))
-      position -= static_cast<int>(chunks_[chunk++].size());
-    return chunk;
+    auto chunk = others_.begin();
+    while (position >= static_cast<int>(chunk->size())) position -= static_cast<int>((chunk++)->size());
+    return *chunk;
   }
 
-  std::vector<std::vector<T>> chunks_;  // none empty
+  // Hands back the part that holds the position, which becomes one in that part.
+  std::vector<T>& Split(std::vector<T>& chunk, int& position) {
+    // Appended elements leave full chunks behind, others make room on both sides.
+    const int kept = position == kFull ? kFull : kFull / 2;
+    const auto half = chunk.begin() + kept;
+    std::vector<T> before(std::make_move_iterator(chunk.begin()), std::make_move_iterator(half));
+    chunk.erase(chunk.begin(), half);
+    const bool isLast = &chunk == &last_;
+    const auto place = isLast ? others_.size() : &chunk - others_.data();
+    others_.insert(others_.begin() + place, std::move(before));
+    if (position < kept) return others_[place];
+    position -= kept;
+    return isLast ? last_ : others_[place + 1];
+  }
+
+  std::vector<std::vector<T>> others_;  // those before the last one, none empty
+  std::vector<T> last_;                 // empty only when the list is
   int size_ = 0;
 };
 class ValueList : public ChunkedList<Value> {};

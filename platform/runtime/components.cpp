@@ -185,40 +185,38 @@ class VekObjectKind {
   std::vector<VekMetaClass*> extensions_;
 };
 
-// The extensions of one object, in the order in which they were made.
-struct VekBindings {
-  std::shared_ptr<VekBaseUnknown*> life;
-
-  bool HasExtensions() const { return size_ > 0; }
-  // Null when it was not made yet.
-  VekBaseUnknown* Find(const VekMetaClass* kind) const {
-    for (std::size_t i = 0; i < size_; ++i)
-      if (At(i).kind == kind) return At(i).object;
-    return nullptr;
-  }
-  void Add(const VekMetaClass* kind, VekBaseUnknown* extension) {
-    if (size_ >= kMostHere) others_.emplace_back();
-    At(size_++) = {kind, extension};
-  }
-  // The one that was made last.
-  VekBaseUnknown* TakeLast() {
-    VekBaseUnknown* last = At(--size_).object;
-    if (size_ >= kMostHere) others_.pop_back();
-    return last;
-  }
-
- private:
+// The extensions of one object, in the order in which they were made: they follow in the same piece of
+// memory. Few objects have more than three, which are read from one line of it.
+struct alignas(16) VekBindings {
   struct Extension {
-    const VekMetaClass* kind = nullptr;
-    VekBaseUnknown* object = nullptr;
+    const VekMetaClass* kind;
+    VekBaseUnknown* object;
   };
-  const Extension& At(std::size_t i) const { return i < kMostHere ? here_[i] : others_[i - kMostHere]; }
-  Extension& At(std::size_t i) { return i < kMostHere ? here_[i] : others_[i - kMostHere]; }
+  explicit VekBindings(unsigned room) : room(room) {}
+  Extension* begin() { return reinterpret_cast<Extension*>(this + 1); }
+  Extension* end() { return begin() + size; }
 
-  static constexpr std::size_t kMostHere = 3;  // few objects have more, and these need no further look
-  std::size_t size_ = 0;
-  Extension here_[kMostHere];
-  std::vector<Extension> others_;
+  // With room for one more; what was there before moves.
+  static VekBindings* MakeRoom(VekBindings* old) {
+    if (old && old->size < old->room) return old;
+    constexpr unsigned kLine = 4;  // extensions
+    const unsigned room = old ? old->room + kLine : kLine - 1;
+    auto* next = new (::operator new(sizeof(VekBindings) + room * sizeof(Extension))) VekBindings(room);
+    if (!old) return next;
+    next->life = std::move(old->life);
+    next->size = old->size;
+    std::copy(old->begin(), old->end(), next->begin());
+    Delete(old);
+    return next;
+  }
+  static void Delete(VekBindings* bindings) {
+    std::destroy_at(bindings);
+    ::operator delete(bindings);
+  }
+
+  std::unique_ptr<std::shared_ptr<VekBaseUnknown*>> life;  // for weak references
+  unsigned size = 0;
+  const unsigned room;
 };
 
 void* VekObjectKind::Answer::SearchIn(VekBaseUnknown* object) {
@@ -244,24 +242,25 @@ VekBaseUnknown::VekBaseUnknown() : owner_(std::exchange(objectBeingExtended, nul
 
 VekBaseUnknown::~VekBaseUnknown() {
   if (!bindings_) return;
-  if (bindings_->life) *bindings_->life = nullptr;
-  delete bindings_;
+  if (bindings_->life) **bindings_->life = nullptr;
+  VekBindings::Delete(bindings_);
 }
 
 unsigned VekBaseUnknown::Release() {
   VekBaseUnknown* object = Object();
   if (--object->count_ > 0) return object->count_;
   object->count_ = 1u << 30;  // handles made while the object dies must not delete it again
-  if (VekBindings* bindings = object->bindings_) {
-    if (bindings->life) *bindings->life = nullptr;
-    while (bindings->HasExtensions()) delete bindings->TakeLast();
-  }
+  if (object->bindings_ && object->bindings_->life) **object->bindings_->life = nullptr;
+  // The last one first. What they still ask for while they die may make others.
+  while (object->bindings_ && object->bindings_->size)
+    delete object->bindings_->begin()[--object->bindings_->size].object;
   delete object;
   return 0;
 }
 
+// With room for one more.
 VekBindings& VekBaseUnknown::Bindings() {
-  if (!bindings_) bindings_ = new VekBindings;
+  bindings_ = VekBindings::MakeRoom(bindings_);
   return *bindings_;
 }
 
@@ -308,13 +307,16 @@ bool VekBaseUnknown::Supports(const IID& iid) {
 
 VekBaseUnknown* VekBaseUnknown::Extension(VekMetaClass* extension) {
   VekBaseUnknown* object = Object();
-  VekBindings& bindings = object->Bindings();
-  if (VekBaseUnknown* known = bindings.Find(extension)) return known;
+  if (object->bindings_)
+    for (const VekBindings::Extension& known : *object->bindings_)
+      if (known.kind == extension) return known.object;
   if (!extension->make) return nullptr;
   objectBeingExtended = object;
   VekBaseUnknown* made = extension->make();
   objectBeingExtended = nullptr;
-  bindings.Add(extension, made);
+  VekBindings& bindings = object->Bindings();
+  *bindings.end() = {extension, made};
+  ++bindings.size;
   return made;
 }
 
@@ -353,9 +355,10 @@ void VekThrowNullHandle(const char* typeName) {
 VekBaseUnknown_WR::VekBaseUnknown_WR(VekBaseUnknown* object) {
   if (!object) return;
   object = object->Object();
-  std::shared_ptr<VekBaseUnknown*>& life = object->Bindings().life;
-  if (!life) life = std::make_shared<VekBaseUnknown*>(object);
-  life_ = life;
+  auto& life = object->Bindings().life;
+  if (!life)
+    life = std::make_unique<std::shared_ptr<VekBaseUnknown*>>(std::make_shared<VekBaseUnknown*>(object));
+  life_ = *life;
 }
 
 // ---- VekMetaClass ----
