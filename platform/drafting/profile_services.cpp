@@ -307,8 +307,8 @@ HRESULT VekDftGenModelToolbox::GetViewsLinkedByPosition(VekIGenerSpec* view,
                                                         VekListValVekISpecObject_var& views) {
   const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
   if (!makeUp) return E_FAIL;
-  for (const VekIDftViewMakeUp_var& linked : VekListMakeUpsLinkedByPosition(makeUp))
-    views.Append(linked->GetView());
+  for (const VekIDftViewMakeUp_var linked : VekListLinkedByPosition(makeUp))
+    if (linked) views.Append(linked->GetView());
   return S_OK;
 }
 

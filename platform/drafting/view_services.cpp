@@ -24,13 +24,11 @@ HRESULT VekDftGenerativeModelToolbox::GetDrwAlgoPosOnMakeUp(VekBaseUnknown* make
   return fields.IsSet(kAlgorithm) ? S_OK : S_FALSE;
 }
 
-std::vector<VekIDftViewMakeUp_var> VekListMakeUpsLinkedByPosition(const VekIDftViewMakeUp_var& makeUp) {
-  std::vector<VekIDftViewMakeUp_var> linked;
+VekListValVekBaseUnknown_var VekListLinkedByPosition(const VekIDftViewMakeUp_var& makeUp) {
+  VekListValVekBaseUnknown_var linked;
   VekIDftViewMakeUp_var reference;
-  if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr))) linked.push_back(reference);
-  VekListValVekBaseUnknown_var dependents;
-  VekISpecAttrAccess_var(makeUp)->ListPointingObjects(VekIDftViewMakeUp::ClassName(), dependents);
-  for (const VekIDftViewMakeUp_var dependent : dependents) linked.push_back(dependent);
+  if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr))) linked.Append(reference);
+  VekISpecAttrAccess_var(makeUp)->ListPointingObjects("", linked);
   return linked;
 }
 

@@ -31,8 +31,10 @@ class VekDftModelToolbox {
 };
 // The same; null when there is none.
 VekIDftViewMakeUp_var VekFindViewMakeUp(VekBaseUnknown* view);
-// The one that it is positioned on, and those that are positioned on it.
-std::vector<VekIDftViewMakeUp_var> VekListMakeUpsLinkedByPosition(const VekIDftViewMakeUp_var& makeUp);
+// The make-up that it is positioned on, and those that are positioned on it; other features may be among
+// them. None is asked for anything: of thousands, whoever knows some already need not fetch these from
+// memory.
+VekListValVekBaseUnknown_var VekListLinkedByPosition(const VekIDftViewMakeUp_var& makeUp);
 
 class VekDftGenerativeModelToolbox {
  public:

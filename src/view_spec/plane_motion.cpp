@@ -12,6 +12,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
+#include "platform/sketch/planes.h"
 #include "view_spec/annotation_views.h"
 #include "view_spec/axis_system.h"
 
@@ -42,7 +43,8 @@ VekMathTransformation ComputePlaneMotion(const VekMathPlane& from, const VekMath
 }
 
 static void MoveSketch(const VekISketch_var& sketch, const VekMathTransformation& motion) {
-  if (VekIGenerSpec_var plane = sketch) plane->SetProjectionPlane(motion * plane->GetProjectionPlane());
+  if (const std::optional<VekMathPlane> plane = VekGetSketchPlane(sketch))
+    VekSetSketchPlane(sketch, motion * *plane);
 }
 
 static bool IsTiedTo3D(const VekISpecObject_var& viewOperator) {
@@ -129,7 +131,10 @@ class DependentsWalk {
 
 template <class Function>
 void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function function) {
-  for (const VekIDrwCallout_var callout : view->GetCallouts()) {
+  // One by one: to list them all would fetch each from memory twice.
+  const VekISpecAttribute_var callouts = VekISpecObject_var(view)->GetAttribute("Callouts");
+  for (int i = 1; callouts && i <= callouts->GetListSize(); ++i) {
+    const VekIDrwCallout_var callout = callouts->GetSpecObject(i);
     VekIView_var taken;
     if (callout && SUCCEEDED(VekDftGenModelToolbox::GetResultingView(callout, taken.Receive())) &&
         !IsKnown(taken))
@@ -137,9 +142,12 @@ void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function functio
   }
   const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view);
   if (!makeUp) return;
-  for (const VekIDftViewMakeUp_var& other : VekListMakeUpsLinkedByPosition(makeUp))
-    if (!IsKnown(other))
-      if (const VekIView_var placed = other->GetView(); placed && !IsKnown(placed)) function(placed);
+  for (const VekBaseUnknown_var& linked : VekListLinkedByPosition(makeUp)) {
+    if (IsKnown(linked)) continue;
+    const VekIDftViewMakeUp_var other = linked;
+    const VekIView_var placed = other ? other->GetView() : VekIView_var();
+    if (placed && !IsKnown(placed)) function(placed);
+  }
 }
 
 }  // namespace
