@@ -191,7 +191,11 @@ VekRawColldouble VekESketch::FindTrace(const VekISpecObject_var& imported) {
                                                                         : nullptr);
   VekMathPoint ends[2];
   const VekMathPlane plane = *VekGetSketchPlane(GetImpl(0));
-  if (!geometry || !geometry->Size() || !::FindTrace(plane, (*geometry)[1], ends)) return {};
+  if (!geometry || !geometry->Size()) return {};
+  const bool isSeen = ::FindTrace(plane, (*geometry)[1], ends);
+  // It was made for this look only: the drawing would keep one more after each update.
+  LifeCycleObject_var((*geometry)[1])->remove();
+  if (!isSeen) return {};
   double from[2], to[2];
   plane.Project(ends[0], from[0], from[1]);
   plane.Project(ends[1], to[0], to[1]);

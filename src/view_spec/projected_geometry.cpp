@@ -190,7 +190,8 @@ static std::optional<std::pair<VekMathPoint, VekMathPoint>> FindAxis(VekCell* ce
     if (!start || !end) return std::nullopt;
     start->GetMathPoint(ends.first);
     end->GetMathPoint(ends.second);
-    return ends;
+    const bool isClosed = ends.first.DistanceTo(ends.second) <= VekGetDefaultTolerance().GetLength();
+    return isClosed ? std::nullopt : std::optional(ends);
   }
   return std::nullopt;
 }

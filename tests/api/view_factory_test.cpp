@@ -558,6 +558,28 @@ TEST_F(ViewFactoryTest, SectionsFollowTheFaceThatTheyWereMadeFrom) {
   shown.Update();
   EXPECT_NEAR(height(), before - 3, 1e-9);
   EXPECT_EQ(shown.Status(), VekDftUpToDate);
+  VekGeoFactory_var geometry;
+  VekIDrwAccessContainer_var(document->GetSpecContainer())
+      ->GetContainer(VekGeoFactory::ClassId(), geometry.ReceiveAny());
+  EXPECT_EQ(geometry->GetContainer()->ListMembersHere(VekPlane::ClassName()).Size(), 1)
+      << "the one on which the lines are drawn";
+}
+
+TEST_F(ViewFactoryTest, EdgesThatCloseGiveNoAxis) {
+  const VekBody_var body = assembly.bracketPart.GetBody();
+  VekListPtrVekEdge edges;
+  body->GetCells(1, edges);
+  int open = 0, closed = 0;
+  for (VekEdge* edge : edges) {
+    VekIDrwImportedGeometry_var axis;
+    factory->CreateProjectedAxis(VekIDrwImportedGeometry::ClassId(), axis.ReceiveAny());
+    axis->SetTopology(document->GetSpecContainer(), edge, body, nullptr, nullptr);
+    const std::unique_ptr<VekListValVekBaseUnknown_var> lines(
+        VekISpecObject_var(axis)->GetImplementationValue());
+    ++(lines->Size() ? open : closed);
+  }
+  EXPECT_GT(open, 20);
+  EXPECT_GT(closed, 5) << "the rims of its holes";
 }
 
 // The bracket stands at (20, 20, 12).
