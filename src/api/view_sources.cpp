@@ -71,10 +71,12 @@ static bool ShowTheSame(const VekIDftGenView_var& a, const VekIDftGenView_var& b
   if (ofA.Size() != ofB.Size() || filtersOfA.Size() != filtersOfB.Size()) return false;
   for (int i = 1; i <= filtersOfA.Size(); ++i)
     if (!(filtersOfA[i] == filtersOfB[i])) return false;
-  return std::all_of(ofA.begin(), ofA.end(), [&](const VekIDftLinkableObject_var& link) {
-    return std::any_of(ofB.begin(), ofB.end(),
-                       [&](const VekIDftLinkableObject_var& other) { return link->Compare(other) == S_OK; });
-  });
+  for (int i = 1; i <= ofA.Size(); ++i) {
+    auto isSame = [&](const VekIDftLinkableObject_var& other) { return ofA[i]->Compare(other) == S_OK; };
+    // Thousands of them mostly stand in the same order.
+    if (!isSame(ofB[i]) && std::none_of(ofB.begin(), ofB.end(), isSame)) return false;
+  }
+  return true;
 }
 
 HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekIDftView* target, bool update) {
