@@ -98,6 +98,12 @@ TEST_F(ToolboxOfProgramsTest, PointsAreShownWhereThe3DBoxLeavesThem) {
     EXPECT_EQ(bool(Project(above, *front)), c.showsAbove);
     EXPECT_EQ(IsDrawn({0, 12}, front), c.showsBeside) << "the view agrees";
     EXPECT_FALSE(!c.isOff && Project({140, 0, -11}, *front));
+    VekMathPlane first, second;
+    const bool isSlice = c.type == kSlice;
+    EXPECT_EQ(toolbox->GetClippingSlabPlanes(VekIView_var(front), &first, &second), isSlice ? S_OK : S_FALSE);
+    if (!isSlice) continue;
+    EXPECT_EQ(first.GetNormal() * second.GetNormal(), 1);
+    EXPECT_NEAR((second.GetOrigin() - first.GetOrigin()) * first.GetNormal(), 30, 1e-9);
   }
 }
 

@@ -3,11 +3,27 @@
 
 #include "platform/dialogs/application.h"
 #include "platform/drafting/operators.h"
+#include "platform/drafting/symbolic_representations.h"
 #include "platform/drafting/updates.h"
 #include "platform/features/fields.h"
+#include "platform/features/services.h"
 #include "platform/runtime/object_services.h"
 #include "platform/runtime/paths.h"
 #include "tests/support/front_view.h"
+
+// The information of an application that knows a dimension, itself: only that of "Knows" does.
+class KnownDimension : public VekIDftGenPersistentDimensionInfo {
+  VEK_COMPONENT(KnownDimension)
+ public:
+  HRESULT CanGiveDimension(VekBaseUnknown*, void*) override { return S_OK; }
+  HRESULT GetDimension(VekBaseUnknown*, void*, VekBaseUnknown** dimension) override {
+    VekUnicodeString owner;
+    VekIDftGenPersistentApplicativeInfo_var(GetImpl(0))->GetOwner(owner);
+    return owner == "Knows" ? VekBaseUnknown_var(GetImpl(0)).GiveTo(dimension) : S_OK;
+  }
+};
+VEK_EXTENSION(KnownDimension, VekCodeExtension, "DftGenPersistentAppliInfoBasic")
+VEK_ANSWERS(KnownDimension, VekIDftGenPersistentDimensionInfo)
 
 struct ViewExtensionsTest : testing::Test, FrontViewFixture {};
 
@@ -57,4 +73,52 @@ TEST_F(ViewExtensionsTest, DrawingsAskViewsWhetherTheyAreUpToDate) {
   EXPECT_FALSE(observable->IsDrwUpToDate());
   EXPECT_EQ(Get<VekIDbiApplicativeRemove>(front)->OnRemove(0), S_OK);
   EXPECT_EQ(CountLines(front), 0);
+}
+
+TEST_F(ViewExtensionsTest, ApplicationsGiveDimensionsOfTheirElements) {
+  const VekIDrawItem_var item = Get<VekIHlrView>(front)->GetDrawItemList()[1];
+  const auto services = Get<VekIDftGenApplicativeDimServices>(front);
+  const VekIDftGenPersistentApplicativeInfoAccess_var infos = item;
+  int argument = 0;
+  VekBaseUnknown_var dimension;
+  VekIDftGenPersistentBasicInfo_var silent, knowing;
+  EXPECT_EQ(services->GetApplicativeDimension(item, &argument, dimension.Receive()), E_FAIL);
+  infos->CreatePersistentApplicativeInfo("Is silent", silent.Receive());
+  EXPECT_EQ(services->GetApplicativeDimension(item, &argument, dimension.Receive()), E_FAIL);
+  infos->CreatePersistentApplicativeInfo("Knows", knowing.Receive());
+  EXPECT_EQ(services->GetApplicativeDimension(item, &argument, dimension.Receive()), S_OK);
+  EXPECT_EQ(dimension, knowing);
+  VekBaseUnknown* taken = front;
+  EXPECT_EQ(services->GetApplicativeDimension(item, &argument, &taken), E_INVALIDARG);
+}
+
+TEST_F(ViewExtensionsTest, DetailsKeepTheir3DObject) {
+  VekISpecObject_var detail;
+  VekOsmSUHandler("DrwDetail").Instanciate(detail, document->GetSpecContainer());
+  const VekIDftGen3DRepresentation_var representation = detail;
+  ASSERT_TRUE(representation);
+  VekIDftLinkableObject_var link, kept;
+  VekDfsLinksToolbox::BuildDftLink(assembly.bracket, link.Receive());
+  EXPECT_TRUE(FAILED(representation->Get3DRepresentation(kept.Receive())));
+  EXPECT_EQ(representation->Set3DRepresentation(nullptr), E_INVALIDARG);
+  EXPECT_EQ(representation->Set3DRepresentation(link), S_OK);
+  ASSERT_EQ(representation->Get3DRepresentation(kept.Receive()), S_OK);
+  EXPECT_EQ(kept->GetLinkedObject(0), assembly.bracket);
+}
+
+TEST_F(ViewExtensionsTest, LinksThatWereCutAreLookedUpAnew) {
+  const VekISpecObject_var feature =
+      VekFields(VekFields(front).GetFeature("HlrViewattr")).GetFeature("ViewLinks");
+  const VekIBreakExternal_var cut = feature;
+  ASSERT_TRUE(cut);
+  auto hasLinks = [&] {
+    VekIDftGenViewLinks::Links links;
+    return SUCCEEDED(VekIDftGenViewLinks_var(feature)->GetPositiveLinks(links));
+  };
+  ASSERT_TRUE(hasLinks());
+  VekFields(feature).Unset("PositiveLinks");
+  EXPECT_TRUE(hasLinks()) << "where they lead is remembered";
+  EXPECT_EQ(cut->OnBreakExternal(), S_OK);
+  EXPECT_FALSE(hasLinks());
+  EXPECT_EQ(cut->OnBreakExternal(), S_OK) << "nothing is left to forget";
 }
