@@ -208,6 +208,13 @@ const VisibleAreas::Points* VisibleAreas::FindWavyEnd(const VekMathPoint2D& from
 
 // ---- The face in the view ----
 
+// What lies closer together than a cell is taken for one. Long profiles have thin walls, too: beyond this
+// size, cells grow no further.
+static int CountCells(double size) {
+  constexpr double kLargest = 300, kMost = 1e5;
+  return static_cast<int>(Switch::HatchingPrecision() * std::clamp(size / kLargest, 1.0, kMost));
+}
+
 // Points are at most a part of the precision away from the face's border: where other lines run along it,
 // both are taken for one.
 static double ChooseSag(VekHLRFace& face) {
@@ -222,7 +229,7 @@ static double ChooseSag(VekHLRFace& face) {
     }
   const double size =
       std::max({box.GetXMax() - box.GetXMin(), box.GetYMax() - box.GetYMin(), box.GetZMax() - box.GetZMin()});
-  return size / Switch::HatchingPrecision() / 4;
+  return size / CountCells(size) / 4;
 }
 
 void VisibleAreas::Trace(VekHLRFace& face, Face& traced) const {
@@ -329,7 +336,8 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) {
   if (face.loops.empty()) return areas;
   VekGenCurveFilter filter;
   filter.SetBox(face.box);
-  filter.SetMaxCells(Switch::HatchingPrecision());
+  const VekMathVector2D size = face.box.GetHigh() - face.box.GetLow();
+  filter.SetMaxCells(CountCells(std::max(size.GetX(), size.GetY())));
   for (const Points& loop : face.loops) filter.DrawPolyline(loop, kBorder, true);
   for (int line : FindLinesNear(face))
     filter.DrawPolyline(Trace(lines_[line], filter.GetCellSize() / 4), line + 1);

@@ -19,7 +19,7 @@ std::vector<std::string> FindAreas(const VekIPrdObject_var& root) {
   const DrawingFixture drawing;
   const VekIView_var view = drawing.AddView(100, 100, "View"), mother = drawing.AddView(0, 0, "Mother");
   VekISketch_var line = NewProfile(drawing.document);
-  const double start[] = {-20, 30}, end[] = {120, 30};
+  const double start[] = {-20, 30}, end[] = {2e4, 30};
   VekI2DWFFactory_var(line)->CreateLine(start, end);
   VekIGenerSpec_var(view)->CreateSection(line, 0, 0, {0, 1, 0}, mother, 0, nullptr, nullptr);
   VekIGenerSpec_var(view)->SetPolyhedralDataIntegrationInExact(true);
@@ -89,6 +89,14 @@ TEST(CutAreas, HaveMaterialOnBothSidesOfTheCut) {
                                           "area 400 in 90,0 100,40"};
   EXPECT_EQ(FindAreas(PartInProduct(part).root), areas);
   EXPECT_EQ(FindAreas(MeshDocument(part.GetBody()).product), areas);
+}
+
+TEST(CutAreas, OfLongPartsReachIntoThinWalls) {
+  ExamplePart part("Profile");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 12000, 60), 2);
+  part.factory->CreatePad(ExampleSketch(part, 2).AddRectangle(0, 0, 100, 60), 36);
+  part.Update();
+  EXPECT_EQ(FindAreas(PartInProduct(part).root), std::vector<std::string>{"area 27600 in 0,0 12000,38"});
 }
 
 TEST(CutAreas, OfMeshesAreThoseOfTheirBody) {
