@@ -201,16 +201,17 @@ HRESULT VekESketchCurve::GetBoundingBox(double minimum[2], double maximum[2]) {
           VekMathPoint2D(center[0] + radius * std::cos(angle), center[1] + radius * std::sin(angle)));
     }
   }
-  constexpr int kSamples = 256;
-  double length = Length();
-  for (int i = 0; i <= kSamples; ++i) {
-    VekMathPoint2D point;
-    At(length * i / kSamples, &point);
-    box.AddPoint(point);
-  }
   if (dynamic_cast<VekESketchPolyline*>(this)) {
     VekRawColldouble values = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
     for (int i = 1; i + 1 <= values.Size(); i += 2) box.AddPoint(VekMathPoint2D(values[i], values[i + 1]));
+  } else {
+    constexpr int kSamples = 256;
+    double length = Length();
+    for (int i = 0; i <= kSamples; ++i) {
+      VekMathPoint2D point;
+      At(length * i / kSamples, &point);
+      box.AddPoint(point);
+    }
   }
   minimum[0] = box.GetXMin(), minimum[1] = box.GetYMin();
   maximum[0] = box.GetXMax(), maximum[1] = box.GetYMax();

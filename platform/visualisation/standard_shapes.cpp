@@ -1,8 +1,10 @@
 // What the modelers' own objects look like: curves of a view's plane, elements of sketches, bodies and faces.
 #include <functional>
 
+#include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/sketch/curves.h"
+#include "platform/sketch/elements.h"
 #include "platform/visualisation/objects.h"
 
 // ---- Curves of a view's plane ----
@@ -146,6 +148,14 @@ class VekSketchElementShape : public VekExtFeatureVisu {
       const float xy[] = {static_cast<float>(start[0]), static_cast<float>(start[1]),
                           static_cast<float>(end[0]), static_cast<float>(end[1])};
       return Vek2DLineRep::CreateRep(xy, xy + 2);
+    }
+    if (VekISpecObject_var(GetImpl(0))->IsSubTypeOf(kSketchPolyline)) {
+      const VekRawColldouble corners = VekFields(GetImpl(0)).GetDoubles(kCoordinates);
+      const std::vector<float> xy(corners.begin(), corners.end());
+      const int count = static_cast<int>(xy.size()) / 2;
+      const bool isClosed = count > 3 && std::equal(xy.begin(), xy.begin() + 2, xy.end() - 2);
+      if (isClosed) return Vek2DPolygonRep::CreateRep(xy.data(), count - 1, 1);
+      return Vek2DLineRep::CreateRep(xy.data(), count);
     }
     double center[2], radius = 0;
     VekI2DCircle_var circle = curve;

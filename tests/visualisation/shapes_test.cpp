@@ -5,6 +5,7 @@
 
 #include "platform/sketch/curves.h"
 #include "platform/visualisation/objects.h"
+#include "tests/support/drawings.h"
 #include "tests/support/features.h"
 
 class ShapeOf : public testing::Test, protected Shapes {
@@ -145,4 +146,18 @@ TEST_F(ShapeOf, SketchElementsOnlyAreDrawnAsSuch) {
   auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*rep->GetGP());
   EXPECT_FLOAT_EQ(arc.GetStartAngle(), 0);
   EXPECT_FLOAT_EQ(arc.GetEndAngle(), float(1.5 * VekPI));
+}
+
+// Through all of their corners, however many there are.
+TEST_F(ShapeOf, PolylinesKeepTheirCorners) {
+  const DrawingFixture drawing;
+  std::vector<double> corners;
+  for (int i = 0; i < 5000; ++i) corners.insert(corners.end(), {i / 100.0, i % 2 * 5.0});
+  const VekI2DGeoVisu_var shape =
+      VekI2DWFFactory_var(drawing.AddView(0, 0, "View"))->CreateCurve(5000, corners.data(), 0);
+  const float* xy = nullptr;
+  int count = 0;
+  dynamic_cast<Vek2DLineGP&>(*dynamic_cast<Vek2DLineRep&>(*shape->GetRep()).GetGP()).GetPoints(xy, count);
+  ASSERT_EQ(count, 5000);
+  EXPECT_FLOAT_EQ(xy[2 * 4999 + 1], 5);
 }
