@@ -32,6 +32,11 @@ VekFrmEditor* VekFrmEditor::GetCurrentEditor() {
 HRESULT VekCSO::AddSO(VekSO* objects, int) {
   if (!objects) return E_INVALIDARG;
   for (int i = 1; i <= objects->GetSize(); ++i)
-    if (!elements_.Locate((*objects)[i])) elements_.Append((*objects)[i]);
+    if (selected_.insert((*objects)[i]->GetImpl(0)).second) elements_.Append((*objects)[i]);
   return S_OK;
+}
+void VekCSO::RemoveElement(VekBaseUnknown* element) {
+  if (!element || !selected_.erase(element->GetImpl(0))) return;
+  VekSO::RemoveElement(element);
+  ++removals_;
 }

@@ -2,6 +2,8 @@
 // missing: without a screen the getters answer null, and callers go on without their panel.
 #pragma once
 
+#include <unordered_set>
+
 #include "platform/dialogs/widgets.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -42,7 +44,7 @@ class VekSO : public virtual VekBaseUnknown {
   int GetSize() const { return elements_.Size(); }
   // Without reference.
   VekBaseUnknown* operator[](int position) const { return elements_[position]; }
-  void RemoveElement(VekBaseUnknown* element) { elements_.RemoveValue(element); }
+  virtual void RemoveElement(VekBaseUnknown* element) { elements_.RemoveValue(element); }
   // Called once after the objects were added to the current selection.
   void Complete() {}
 
@@ -55,7 +57,15 @@ VEK_HANDLES(VekSO);
 class VekCSO : public VekSO {
   VEK_COMPONENT(VekCSO, VekSO)
  public:
+  // Those that are selected already are left out.
   HRESULT AddSO(VekSO* objects, int mode = 0);
+  void RemoveElement(VekBaseUnknown* element) override;
+  // While the answer stays the same, whatever was selected still is, in its place.
+  int CountRemovals() const { return removals_; }
+
+ private:
+  std::unordered_set<const VekBaseUnknown*> selected_;
+  int removals_ = 0;
 };
 VEK_HANDLES(VekCSO);
 

@@ -1,4 +1,6 @@
 // How a raster result gets onto the screen, and how a click into it finds one of its lines.
+#include <unordered_map>
+
 #include "platform/dialogs/application.h"
 #include "platform/visualisation/objects.h"
 #include "raster_items/raster_item.h"
@@ -32,6 +34,46 @@ static VekDrwItem* FindItem(VekPathElement path) {
   return dynamic_cast<VekDrwItem*>(path.NextFatherElement());
 }
 
+namespace {
+
+// Of the current selection. Thousands are picked at once: what was listed is not gone through again.
+class SelectedItems {
+ public:
+  // Null when the primitive is not selected.
+  VekDrwItem* Find(VekCSO& selection, const VekDrwItem& wanted) {
+    List(selection);
+    auto [first, end] = items_.equal_range(KeyOf(wanted));
+    for (; first != end; ++first)
+      if (first->second->IsEqual(&wanted)) return first->second;
+    return nullptr;
+  }
+
+ private:
+  // A primitive that takes the place of another one has its tag.
+  static std::size_t KeyOf(const VekDrwItem& item) {
+    const std::size_t ofResult = item.GetFather() ? std::size_t(item.GetFather()->GetImpl(0)) : 0;
+    return ofResult + (item.GetGP() ? item.GetGP()->GetTag() * 0x9E3779B97F4A7C15ull : 0);
+  }
+  void List(VekCSO& selection) {
+    if (selection_.Get().Get() != &selection || removals_ != selection.CountRemovals()) {
+      items_.clear();
+      count_ = 0;
+      selection_ = VekBaseUnknown_WR(&selection);
+      removals_ = selection.CountRemovals();
+    }
+    while (count_ < selection.GetSize()) {
+      auto* path = dynamic_cast<VekPathElement*>(selection[++count_]);
+      if (VekDrwItem* item = path ? FindItem(*path) : nullptr) items_.emplace(KeyOf(*item), item);
+    }
+  }
+
+  VekBaseUnknown_WR selection_;
+  int removals_ = 0, count_ = 0;
+  std::unordered_multimap<std::size_t, VekDrwItem*> items_;  // the selection keeps them alive
+};
+
+}  // namespace
+
 HRESULT VekDrwHRVStabVisu::BuildHighlightLook(VekPathElement& path, VekRepPath& reps) {
   if (VekDrwItem* item = FindItem(path)) {
     reps.AddRep(item->GetHLRep());
@@ -56,10 +98,8 @@ HRESULT VekDrwHRVStabVisu::DecodeGraphic(VekPickPath& pick, VekPathElement& path
   if (!item) return S_OK;
 
   // Whoever holds a selected item goes on to meet the same one.
-  for (int i = 1; i <= selection->GetSize(); ++i) {
-    auto* selected = dynamic_cast<VekPathElement*>((*selection)[i]);
-    VekDrwItem* known = selected ? FindItem(*selected) : nullptr;
-    if (!known || !known->IsEqual(item)) continue;
+  static SelectedItems selectedItems;
+  if (VekDrwItem* known = selectedItems.Find(*selection, *item)) {
     path.AddChildElement(known);
     return S_OK;
   }

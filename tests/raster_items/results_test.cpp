@@ -261,6 +261,10 @@ TEST(RasterItem, IsWhatAClickSelects) {
   VekRepPath look;
   EXPECT_EQ(VekI2DGeoVisu_var(result.stabilizer)->BuildHighlightLook(first, look), S_OK);
   EXPECT_EQ(dynamic_cast<VekDrwItem*>(first.InitToLeafElement())->GetHLRep(), look.GetRep(0));
+  editor->GetCSO()->RemoveElement((*editor->GetCSO())[1]);
+  EXPECT_EQ(editor->GetCSO()->GetSize(), 0);
+  click(0);
+  EXPECT_EQ(editor->GetCSO()->GetSize(), 1);
 }
 
 }  // namespace
