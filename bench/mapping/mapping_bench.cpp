@@ -171,6 +171,27 @@ void RecordRasterOfMany(benchmark::State& state) {
   }
 }
 
+// The user gives each of many products a look of its own.
+void UpdateProducts(benchmark::State& state, int mode) {
+  Field field(static_cast<int>(state.range(0)));
+  VekIView_var(VekISpecObject_var(field.shown.Feature())->GetFather())
+      ->GetGenerSpec()
+      ->SetGenerationMode(mode);
+  const VekIDftGen2DTo3DStabilizerTable_var table = VekFields(field.shown.Feature()).GetFeature("GMETable");
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  VekListValVekBaseUnknown_var brackets;
+  VekIPLMProducts_var(field.root)->ListChildren(VekIPrdObject::ClassId(), brackets);
+  for (const VekIPrdObject_var bracket : brackets)
+    table->ApplyOverloadGraphicProperties(VekIPrdObject_var(FindOccurrence(field.root, {bracket})), red);
+  for (auto _ : state) {
+    state.PauseTiming();
+    field.ChangeModel();
+    state.ResumeTiming();
+    field.shown.Update();
+  }
+}
+
 // Each tooth of the comb is cut, and makes an area of its own.
 struct CutComb : Comb {
   CutComb(int teeth, int mode) : Comb(teeth) {
@@ -235,6 +256,8 @@ BENCHMARK_CAPTURE(Record, deletions, Delete) SIZES;
 BENCHMARK_CAPTURE(Update, nothing, [](Field&, const VekIDrawItem_var&) {}) SIZES;
 BENCHMARK_CAPTURE(Update, colors, Color) SIZES;
 BENCHMARK_CAPTURE(Update, deletions, Delete) SIZES;
+BENCHMARK_CAPTURE(UpdateProducts, exact, VekDrwExactMode) SIZES;
+BENCHMARK_CAPTURE(UpdateProducts, raster, VekDrwApproximateMode) SIZES;
 #define TEETH ->Unit(benchmark::kMillisecond)->Arg(100)->Arg(1000)->Arg(4000)->Iterations(1)
 BENCHMARK_CAPTURE(RecordRaster, colors, ColorRasterLine) TEETH;
 BENCHMARK(RecordRasterOfMany) SIZES;

@@ -1,5 +1,7 @@
 // Copies of graphic properties: between elements and items, and from products onto all that the view shows of
 // them.
+#include <unordered_map>
+
 #include "mapping/mapping_table.h"
 #include "mapping/overload_info.h"
 #include "mapping/raster_items.h"
@@ -238,17 +240,33 @@ class StoreLock {
   VekListValVekIDftHRVStabilizer_var stabilizers_;
 };
 
+// What stands beside the lines, by what it comes from: there may be thousands of products, each with its own.
+using Areas = std::unordered_map<VekBaseUnknown*, std::vector<VekIDrawShape_var>>;
+using Axes = VekLinkTable<std::vector<VekIDrwDressUp_var>>;
+
+Areas ListByProduct(const VekIHlrView::Objects& shapes) {
+  Areas areas;
+  for (const VekIDrawShape_var shape : shapes)
+    if (const VekIProduct_var product = shape ? shape->GetProduct() : VekIProduct_var())
+      areas[product->GetImpl(0)].push_back(shape);
+  return areas;
+}
+
 // Threads are center lines, too.
-VekListValVekIDrwDressUp AxesOf(const VekIView_var& view) {
-  VekListValVekIDrwDressUp axes;
+Axes AxesOf(const VekIView_var& view) {
   VekIDrwDressUpContainer_var container = view ? view->GetElementContainer() : VekIDrwDressUpContainer_var();
   VekListValVekBaseUnknown_var centerLines, axisLines;
   if (container) {
     container->ListElements(VekIDrwCenterLine::ClassId(), centerLines);
     container->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
   }
-  for (const VekIDrwCenterLine_var line : centerLines) axes.Append(line.Get());
-  for (const VekIDrwAxisLine_var line : axisLines) axes.Append(line.Get());
+  Axes axes;
+  auto add = [&](VekIDrwDressUp& line) {
+    if (const VekIDftLinkableObject_var place = line.GetLinkableObject())
+      axes.FindOrAdd(place).push_back(&line);
+  };
+  for (const VekIDrwCenterLine_var line : centerLines) add(*line);
+  for (const VekIDrwAxisLine_var line : axisLines) add(*line);
   return axes;
 }
 
@@ -263,8 +281,8 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
   const StoreLock lock(view);
   OverloadTable overloads = ReturnOverloadPropertiesList(elements);
   if (!overloads.Size()) return S_OK;
-  const VekIHlrView::Objects shapes = view->GetShapeList();
-  const VekListValVekIDrwDressUp axes = AxesOf(View());
+  Areas areas = ListByProduct(view->GetShapeList());
+  Axes axes = AxesOf(View());
   VekIModelEvents_var events = notify ? VekBaseUnknown_var(view) : VekBaseUnknown_var();
   VekUnrecordedChange change(this);
   view->InitSearch(0);
@@ -277,18 +295,15 @@ HRESULT VekGenItemMappingTable::UpdateGraphicProperties(int notify) {
       }
     if (!writer.HasColorOrShow()) continue;
     VekIProduct_var product = representation->GetProduct();
-    for (const VekIDrawShape_var shape : shapes)
-      if (shape && product && product == shape->GetProduct()) {
-        ShapeColorAccess access(shape);
-        writer.Write(shape, {VekPropertyColor}, VekPropertyAll);
-        writer.Write(shape, {VekPropertyShow}, VekPropertyShow);
-      }
-    for (const VekIDrwDressUp_var& line : axes)
-      if (VekIDftLinkableObject_var link = line->GetLinkableObject();
-          link && representation->Compare(link) == S_OK) {
-        writer.Write(line, {VekPropertyShow}, VekPropertyShow);
-        writer.Write(line, {VekPropertyColor}, VekPropertyColor);
-      }
+    for (const VekIDrawShape_var& shape : areas[product ? product->GetImpl(0) : nullptr]) {
+      ShapeColorAccess access(shape);
+      writer.Write(shape, {VekPropertyColor}, VekPropertyAll);
+      writer.Write(shape, {VekPropertyShow}, VekPropertyShow);
+    }
+    for (const VekIDrwDressUp_var& line : axes.FindOrAdd(representation)) {
+      writer.Write(line, {VekPropertyShow}, VekPropertyShow);
+      writer.Write(line, {VekPropertyColor}, VekPropertyColor);
+    }
   }
   return S_OK;
 }

@@ -219,8 +219,10 @@ void ViewUpdate::CacheItemProperties() {
 // While a picture stands for the lines, their changes wait.
 void ViewUpdate::ApplyChangesOfUser() {
   if (!changes_) return;
+  view_.status.SetPostProcessing(true);  // the result is new: nobody has to ask the model with each search
   changes_->UpdateGraphicProperties(0);
   if (view_.results.IsRaster() || view_.feature->GetDrawItemList().Size()) changes_->InternalUpdate(0);
+  view_.status.SetPostProcessing(false);
 }
 
 // By this stamp the view knows later whether what it shows has changed.

@@ -431,10 +431,12 @@ TEST(Mapping, ChangesOfASharedLineStayOffTheOtherEdgesOfAStack) {
 }
 
 // The look of a whole product in one view: of the assembly first, then of one bolt, which is stronger there.
-TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
+static void ExpectLookOfProducts(int mode) {
   DrawingFixture drawing;
   Assembly assembly;
-  ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()), assembly.root);
+  const VekIView_var view = drawing.AddView(100, 100, "View", ChangedView::Plane());
+  view->GetGenerSpec()->SetGenerationMode(mode);
+  ChangedView shown(view, assembly.root);
   VekIDftGen2DTo3DStabilizerTable_var table = VekFields(shown.Feature()).GetFeature("GMETable");
   auto paint = [&](const VekIPrdObject_var& product, unsigned red, unsigned width) {
     VekVisPropertiesValues values;
@@ -463,10 +465,20 @@ TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
     const bool isOfBolt = path[1] == assembly.firstBolt;
     ++(isOfBolt ? ofBolt : others);
     EXPECT_EQ(red, isOfBolt ? 100 : 255);
-    EXPECT_EQ(ChangedView::WidthOf(item), 5);
+    VekVisPropertiesValues look;
+    unsigned width = 0;
+    VekIVisProperties_var(item)->GetPropertiesAtt(look, VekPropertyWidth, VekGeomLines);
+    look.GetWidth(width);
+    EXPECT_EQ(width, 5u);
   }
   EXPECT_GT(ofBolt, 0);
   EXPECT_GT(others, 0);
+}
+TEST(Mapping, ProductsLookInAViewAsTheUserSays) {
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    ExpectLookOfProducts(mode);
+  }
 }
 
 // Whether a place of a part takes part in the view is kept in the same table.
