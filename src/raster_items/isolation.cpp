@@ -52,23 +52,40 @@ VekBaseUnknown_var MakeArc(VekI2DWFFactory& factory, const Vek2DArcEllipseGP& ar
                                arc.GetEndAngle());
 }
 
+Elements MakePoints(VekI2DWFFactory& factory, const Vek2DMarkerGP& marker) {
+  const float* xy = nullptr;
+  int count = 0;
+  marker.GetPoints(xy, count);
+  Elements points;
+  for (int i = 0; i < count; ++i) points.Append(factory.CreatePoint(xy[2 * i], xy[2 * i + 1]));
+  return points;
+}
+
 Elements MakeElements(VekI2DWFFactory& factory, VekGraphicPrimitive* primitive, VekBaseUnknown* view) {
+  if (auto* marker = dynamic_cast<Vek2DMarkerGP*>(primitive)) return MakePoints(factory, *marker);
   if (auto* line = dynamic_cast<Vek2DLineGP*>(primitive)) return MakeLines(factory, *line);
   if (auto* circle = dynamic_cast<Vek2DArcCircleGP*>(primitive)) return {MakeArc(factory, *circle, view)};
   if (auto* ellipse = dynamic_cast<Vek2DArcEllipseGP*>(primitive)) return {MakeArc(factory, *ellipse)};
   return {};
 }
 
-void GiveLook(VekBaseUnknown* element, const VekGraphicAttributeSet& attributes) {
+void GiveLook(VekBaseUnknown* element, VekGraphicPrimitive* primitive,
+              const VekGraphicAttributeSet& attributes) {
   const VekIVisProperties_var look = element;
-  VekVisPropertiesValues line, show;
+  auto* marker = dynamic_cast<Vek2DMarkerGP*>(primitive);
+  VekVisPropertiesValues own, show;
   unsigned red = 0, green = 0, blue = 0;
   attributes.GetColor(red, green, blue);
-  line.SetColor(red, green, blue);
-  line.SetLineType(attributes.GetLineType());
-  line.SetWidth(attributes.GetThickness());
+  own.SetColor(red, green, blue);
+  if (marker) {
+    own.SetSymbolType(marker->GetSymbolType());
+  } else {
+    own.SetLineType(attributes.GetLineType());
+    own.SetWidth(attributes.GetThickness());
+  }
   show.SetShowAttr(attributes.IsHidden() ? VekHidden : VekShown);
-  for (auto [geometry, values] : {std::pair(VekGeomLines, &line), std::pair(VekGeomObject, &show)}) {
+  for (auto [geometry, values] :
+       {std::pair(marker ? VekGeomPoints : VekGeomLines, &own), std::pair(VekGeomObject, &show)}) {
     if (!look || FAILED(look->IsGeomTypeDefined(geometry))) continue;
     look->SetPropertiesAtt(*values, VekPropertyAll, geometry);
     VekDibVisuEventsToolbox::DispatchModifyVisProperties(element, geometry, VekPropertyAll, *values);
@@ -87,19 +104,19 @@ HRESULT VekHRVStabExtIsolate::Isolate(VekListValVekBaseUnknown_var* created) {
   int count = 0;
   if (!factory || !stabilizer || FAILED(stabilizer->GetNbPrimitives(&count))) return E_UNEXPECTED;
 
+  VekVisPropertiesValues none;
   for (int i = 0; i < count; ++i) {
     VekGraphicPrimitive* primitive = stabilizer->GetPrimitive(i);
     VekGraphicAttributeSet attributes;
     stabilizer->GetPrimitiveAttributes(i, &attributes);
     for (const VekBaseUnknown_var& element : MakeElements(*factory, primitive, view)) {
       if (!element) continue;
-      GiveLook(element, attributes);
+      GiveLook(element, primitive, attributes);
       if (created) created->Append(element);
     }
+    if (VekDrwItem_var item = MakeRasterItem(primitive, i, stabilizer))
+      item->Record(none, true);  // else the next update draws it again
   }
-  VekVisPropertiesValues none;
-  for (const VekIDrawItem_var& item : stabilizer->GetDrawItems())
-    dynamic_cast<VekDrwItem&>(*item->GetImpl(0)).Record(none, true);  // else the next update draws it again
   RemoveFromView(result);
   return S_OK;
 }
