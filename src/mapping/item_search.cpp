@@ -18,6 +18,12 @@ static constexpr int kFindsFaceGroups = 5014005, kTellsWires = 5017006, kShowsBe
 
 namespace {
 
+// Nobody knows whether such a line is a smooth one: its cell alone tells.
+bool IsOfRasterLine(VekGenItemMappingElt2& element) {
+  unsigned body = 0, cell = 0;
+  return SUCCEEDED(element.GetProvTags(body, cell));
+}
+
 struct ItemFilter {
   bool isHidden, isFromSection;
   bool ignoresFillets = true, isFromFillet = false;
@@ -29,7 +35,7 @@ struct ItemFilter {
   ItemFilter(VekGenItemMappingElt2& element, int version)
       : isHidden(SUCCEEDED(element.IsHidden())),
         isFromSection(SUCCEEDED(element.IsFromSection())),
-        ignoresFillets(SUCCEEDED(element.IsMigrated())),
+        ignoresFillets(SUCCEEDED(element.IsMigrated()) || IsOfRasterLine(element)),
         isFromFillet(SUCCEEDED(element.IsFromFillet())),
         isWireOnly(SUCCEEDED(element.IsFromWireOnly())),
         version(version),

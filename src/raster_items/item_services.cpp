@@ -95,16 +95,29 @@ class RasterVisProperties : public VekExtIVisProperties {
     unsigned red = 0, green = 0, blue = 0, number = 0;
     VekSymbolType symbol = 0;
     VekShowAttribut show = VekShown;
-    if (propertyType == VekPropertyColor && SUCCEEDED(values.GetColor(red, green, blue)))
+    VekVisPropertiesValues changed;  // the values may hold more than what is set
+    if (propertyType == VekPropertyColor && SUCCEEDED(values.GetColor(red, green, blue))) {
       drawn->SetColor(1, red, green, blue);
-    if (propertyType == VekPropertyLineType && SUCCEEDED(values.GetLineType(number)))
+      changed.SetColor(red, green, blue);
+    }
+    if (propertyType == VekPropertyLineType && SUCCEEDED(values.GetLineType(number))) {
       drawn->SetLineType(1, number);
-    if (propertyType == VekPropertyWidth && SUCCEEDED(values.GetWidth(number))) drawn->SetWidth(1, number);
-    if (propertyType == VekPropertySymbol && SUCCEEDED(values.GetSymbolType(symbol)))
+      changed.SetLineType(number);
+    }
+    if (propertyType == VekPropertyWidth && SUCCEEDED(values.GetWidth(number))) {
+      drawn->SetWidth(1, number);
+      changed.SetWidth(number);
+    }
+    if (propertyType == VekPropertySymbol && SUCCEEDED(values.GetSymbolType(symbol))) {
       drawn->SetLineType(1, symbol);
-    if (propertyType == VekPropertyShow && SUCCEEDED(values.GetShowAttr(show))) item->SetShow(show);
-    if (FAILED(IsGeomTypeDefined(geomType))) return S_OK;
-    item->Record(values, false);
+      changed.SetSymbolType(symbol);
+    }
+    if (propertyType == VekPropertyShow && SUCCEEDED(values.GetShowAttr(show))) {
+      item->SetShow(show);
+      changed.SetShowAttr(show);
+    }
+    if (changed.IsEmpty() || FAILED(IsGeomTypeDefined(geomType))) return S_OK;
+    item->Record(changed, false);
     if (item->GetFather()) item->GetFather()->StoreRep();
     return S_OK;
   }
@@ -129,6 +142,9 @@ class RasterVisProperties : public VekExtIVisProperties {
     }
     return S_OK;
   }
+
+  // Only an update knows how the view drew it.
+  HRESULT ResetPropertiesAtt(int, int) override { return E_NOTIMPL; }
 
   HRESULT GetSubTypeFromPath(VekPathElement&, int, int& geomType, int& subType) override {
     geomType = GetGeomType();

@@ -127,9 +127,9 @@ HRESULT VekEarlyHRVStabilizerExt::AddPrimitive(VekGraphicPrimitive* primitive,
   if (!primitive) return E_INVALIDARG;
   const VekGraphicPrimitive_var given = primitive;
   VekGraphicPrimitive* form = primitive;
+  if (!GetRep()) Take(new VekDrw2DCustomRep);  // also for no line at all: only damaged results have none
   if (attributes.GetLineType() == 0 && FAILED(VekDrwHRVToolbox::CreateZigZagGP(primitive, &form, GetImpl(0))))
     return S_OK;
-  if (!GetRep()) Take(new VekDrw2DCustomRep);
   rep_->AddGP(form, attributes);
   return S_OK;
 }

@@ -102,6 +102,10 @@ void VekHlrView::RemoveItem(const VekIDrawItem_var& item, int mode) {
 }
 
 void VekHlrView::Remove(const VekBaseUnknown_var& child, int mode) {
+  if (VekIDftDelegatedDelete_var rasterLine = child) {  // no feature of its own
+    rasterLine->Delete();
+    return;
+  }
   if (VekIDrawShape_var area = child) {
     const VekIGenItemMappingTable_var changes = Fields().GetFeature("GMETable");
     if (changes && !noUserEvent_ && !Switch::DRWNoDeleteUser) changes->RecordChangeOfArea(area, nullptr);
@@ -182,6 +186,7 @@ HRESULT VekHlrView::UpdateLigth() {
 bool VekHlrView::IsUpToDate(const VekBaseUnknown_var& context) {
   auto findOut = [&] {
     if (!VekSpecObjectExt::IsUpToDate(context) || !IsResultUpToDate(GetImpl(0))) return false;
+    if (AllowUpdate() && !results_.CanReadRaster()) return false;
     const VekListValVekISpecObject_var operators = Fields().GetFeatures("In_Objects");
     return std::all_of(operators.begin(), operators.end(),
                        [&](const VekISpecObject_var& one) { return one->IsUpToDate(context); });
@@ -335,7 +340,7 @@ VekHlrView::Items VekHlrView::SearchListDrawItem(VekListPtrVekGeometry* geometri
                                                  const VekIDftLinkableObject_var& context) {
   if (!geometries && !context) return {};
   if (results_.IsRaster()) {
-    if (!status_.IsPostProcessing() && !IsResultUpToDate(GetImpl(0))) return {};
+    if (!status_.IsPostProcessing() && !IsUpToDate(nullptr)) return {};
     return results_.FindRasterItems(geometries ? *geometries : VekListPtrVekGeometry(), context);
   }
   return geometries ? provenance_.Find(*geometries, context) : provenance_.FindFromInstance(context);

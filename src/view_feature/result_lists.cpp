@@ -167,6 +167,13 @@ bool ResultLists::IsRaster() const {
   VekISpecAttribute_var others = Attribute(kOthers);
   return others && others->GetListSize() > 0 && VekIDftHRVStabilizer_var(others->GetSpecObject(1));
 }
+bool ResultLists::CanReadRaster() const {
+  const Objects stabilizers = GetStabilizers();
+  return std::all_of(stabilizers.begin(), stabilizers.end(), [](const VekIDftHRVStabilizer_var& stabilizer) {
+    int lines = 0;
+    return SUCCEEDED(stabilizer->GetNbPrimitives(&lines));
+  });
+}
 HRESULT ResultLists::AddStabilizer(VekIDftHRVStabilizer* stabilizer) {
   if (!stabilizer) return E_INVALIDARG;
   VekISpecAttribute_var others = Attribute(kOthers);

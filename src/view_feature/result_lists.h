@@ -45,6 +45,8 @@ class ResultLists {
 
   // ---- Raster content and pictures
   bool IsRaster() const;
+  // Lines in a damaged drawing, or in the format of older ones, are missing until an update draws them anew.
+  bool CanReadRaster() const;
   HRESULT AddStabilizer(VekIDftHRVStabilizer* stabilizer);
   // Without product all of them.
   Objects GetStabilizers(VekIProduct* product = nullptr) const;

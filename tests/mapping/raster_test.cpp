@@ -160,8 +160,12 @@ TEST(RasterChanges, FollowTheModel) {
   Bracket& bracket = drawn.bracket;
   const ChangedView& shown = drawn.shown;
   ASSERT_TRUE(shown.At({10 - 3.3, 10, 10}));
-  ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
-  EXPECT_EQ(VekIDftDelegatedDelete_var(shown.At({50, 0, 10}))->Delete(), S_OK);
+  VekVisPropertiesValues values;
+  values.SetColor(255, 0, 0);
+  values.SetShowAttr(VekHidden);  // left aside: the colour alone is set
+  VekIVisProperties_var(shown.At({10 - 3.3, 10, 10}))
+      ->SetPropertiesAtt(values, VekPropertyColor, VekGeomLines);
+  shown.Delete(shown.At({50, 0, 10}));
   EXPECT_FALSE(shown.At({50, 0, 10}));
 
   VekFields(bracket.plate).SetDouble("Length", 20);
@@ -169,6 +173,7 @@ TEST(RasterChanges, FollowTheModel) {
   shown.Update();
   EXPECT_EQ(shown.Red().Size(), 1);
   EXPECT_TRUE(shown.Red().Locate(shown.At({10 - 3.3, 10, 20})));
+  EXPECT_EQ(shown.Hidden().Size(), 0);
   EXPECT_FALSE(shown.At({50, 0, 20}));
   EXPECT_TRUE(shown.At({50, 0, 0}));
   EXPECT_EQ(shown.Elements().Size(), 2);
@@ -178,7 +183,8 @@ TEST(RasterChanges, FollowTheModel) {
 TEST(RasterChanges, PassBetweenExactAndRasterLines) {
   const RasterViewOfBracket drawn;
   const ChangedView& shown = drawn.shown;
-  const VekMathPoint hole(10 - 3.3, 10, 10), pocket(35, 18, 10), front(50, 0, 10), side(20, 30, 10);
+  const VekMathPoint hole(10 - 3.3, 10, 10), pocket(35, 18, 10), front(50, 0, 10), side(20, 30, 10),
+      corner(8, 0, 5);  // where a rounded edge begins
   auto change = [&](int mode, const VekMathPoint& colored, const VekMathPoint& deleted) {
     drawn.view->GetGenerSpec()->SetGenerationMode(mode);
     shown.Update();
@@ -189,18 +195,20 @@ TEST(RasterChanges, PassBetweenExactAndRasterLines) {
       shown.Delete(shown.At(deleted));
   };
   change(VekDrwApproximateMode, hole, front);
+  ChangedView::Color(shown.At(corner), 255, 0, 0);
   change(VekDrwExactMode, pocket, side);
   // The third one draws exact lines, too, unless the view is to be a picture.
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwRasterMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(mode);
     drawn.view->GetGenerSpec()->SetGenerationMode(mode);
     shown.Update();
-    EXPECT_EQ(shown.Red().Size(), 2);
+    EXPECT_EQ(shown.Red().Size(), 3);
     EXPECT_TRUE(shown.Red().Locate(shown.At(hole)));
+    EXPECT_TRUE(shown.Red().Locate(shown.At(corner)));
     EXPECT_TRUE(shown.Red().Locate(shown.At(pocket)));
     EXPECT_FALSE(shown.At(front));
     EXPECT_FALSE(shown.At(side));
-    EXPECT_EQ(shown.Elements().Size(), 4);
+    EXPECT_EQ(shown.Elements().Size(), 5);
   }
 }
 
@@ -629,4 +637,35 @@ TEST(RasterChanges, OutliveTheirSession) {
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), lines);
   EXPECT_TRUE(shown.Red().Locate(shown.At({10 - 3.3, 10, 10})));
   EXPECT_FALSE(shown.At({50, 0, 10}));
+}
+
+// Else the user would take an empty view for what the model looks like.
+TEST(RasterChanges, OutliveDamagedResults) {
+  const SavedFiles files("damaged_raster");
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    const ChangedView shown(view, product.root);
+    ChangedView::Color(shown.At({10 - 3.3, 10, 10}), 255, 0, 0);
+    drawing.document->Save(files("drawing"));
+  }
+  const VekDocument_var reopened = VekDocument::Open(files("drawing"));
+  const ChangedView shown(FindView(reopened));
+  VekIUnknownList_var results;
+  VekIEarlySpec_var result;
+  shown.Feature()->GetHRVStabilizerList(results.Receive());
+  results->Item(0, VekIEarlySpec::ClassId(), result.ReceiveAny());
+  const unsigned char damaged[] = "VSG1";
+  VekIDftGenRep_var(result->GetOwnedObject(1))->SetGenRepStream(damaged, sizeof damaged);
+  const VekIDftGenViewUpdate_var update = shown.Feature();
+  bool isUpToDate = true;
+  EXPECT_EQ(update->IsViewUpToDate(&isUpToDate), S_OK);
+  EXPECT_FALSE(isUpToDate);
+  shown.Update();
+  EXPECT_TRUE(shown.Red().Locate(shown.At({10 - 3.3, 10, 10})));
+  EXPECT_EQ(update->IsViewUpToDate(&isUpToDate), S_OK);
+  EXPECT_TRUE(isUpToDate);
 }

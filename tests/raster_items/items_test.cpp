@@ -194,6 +194,7 @@ TEST(RasterItem, ChangesItsLook) {
   values.GetColor(red, green, blue);
   EXPECT_EQ(red, 0u);
   EXPECT_EQ(look->IsGeomTypeDefined(VekGeomPoints), E_FAIL);
+  EXPECT_EQ(look->ResetPropertiesAtt(VekPropertyColor, VekGeomLines), E_NOTIMPL);
 }
 
 TEST(RasterItem, PointsKeepTheirSymbol) {
@@ -238,9 +239,10 @@ TEST(RasterResult, IsIsolated) {
   VekGraphicAttributeSet hidden;
   hidden.SetHidden(true);
   result.stabilizer->AddPrimitive(new Vek2DArcCircleGP(center, 3, 0, 1), hidden);
+  result.stabilizer->AddPrimitive(new Vek2DMarkerGP(center, 1, 3), {});
   VekListValVekBaseUnknown_var made;
   EXPECT_EQ(VekIIsolate_var(result.stabilizer)->Isolate(&made), S_OK);
-  ASSERT_EQ(made.Size(), 4);
+  ASSERT_EQ(made.Size(), 5);
   for (int i : {1, 2}) {
     int lineType = 0, red = 0, green = 0, blue = 0;
     EXPECT_EQ(VekDftVisPropertiesToolbox::GetLineType(made[i], lineType), S_OK);
@@ -251,6 +253,12 @@ TEST(RasterResult, IsIsolated) {
   int isHidden = 0;
   VekDftVisPropertiesToolbox::GetShowMode(made[4], isHidden);
   EXPECT_TRUE(isHidden);
+  VekVisPropertiesValues look;
+  VekSymbolType symbol = 0;
+  EXPECT_TRUE(VekI2DPoint_var(made[5]));
+  VekIVisProperties_var(made[5])->GetPropertiesAtt(look, VekPropertySymbol, VekGeomPoints);
+  EXPECT_EQ(look.GetSymbolType(symbol), S_OK);
+  EXPECT_EQ(symbol, 3);
   EXPECT_EQ(result.feature->IsAResultHRV(), E_FAIL);
 }
 
