@@ -460,9 +460,17 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   const Extent ofFace = FindExtent(axis, whole);
   const double first = std::min(ofFace.from, std::max(sides[0].from, sides[1].from)),
                last = std::max(ofFace.to, std::min(sides[0].to, sides[1].to));
-  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
   const double rough = kRough * axis.radius;
   const double rim = axis.radius * std::abs(axis.direction * plane_.GetNormal());
+  // Of a bore that is seen at an angle, one rim tells nothing of its length, be it whole or in parts.
+  auto isRimAround = [&](double center) {
+    return std::all_of(places.begin(), places.end(), [&](const Place& place) {
+      const double part = std::min(std::abs(place.beside / axis.radius), 1.0);
+      return std::abs(std::abs(place.at - center) - rim * std::sqrt(1 - part * part)) < rough;
+    });
+  };
+  if (rim > rough && (isRimAround(ofFace.from + rim) || isRimAround(ofFace.to - rim))) return kSeenFaceOn;
+  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
   Extent ends, all;
   for (const Place& place : places) {
     const double at = std::clamp(place.at, first, last);

@@ -247,6 +247,20 @@ TEST(DressUpOfParts, OneAxisLineRunsThroughWhatTouches) {
   EXPECT_EQ(shown.List<VekIDrwAxisLine>()[1], first);
 }
 
+// Seen at an angle, the wall stands before some of the rim. It has no axis without the wall either.
+TEST(DressUpOfParts, APartOfARimTellsOfNoAxis) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
+  part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(20, 8, 40, 10), 4);
+  part.factory->CreatePocket(ExampleSketch(part, 10).AddCircle(20, 15, 4), 10);
+  part.Update();
+  ShownPart shown(part, Look({1, 0, 0}, {0, 1, 1}));
+  EXPECT_EQ(shown.Dump(), "");
+  shown.view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  shown.Update();
+  EXPECT_EQ(shown.Dump(), "");
+}
+
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
   Bracket bracket;
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
