@@ -92,7 +92,9 @@ bool Region::Surrounds(const Box& box) const {
     return std::min(p.x, q.x) - margin <= box.high.x && std::max(p.x, q.x) + margin >= box.low.x &&
            std::min(p.y, q.y) - margin <= box.high.y && std::max(p.y, q.y) + margin >= box.low.y;
   };
-  return std::none_of(parts_.begin(), parts_.end(), touches) && Locate(box.Middle(), 0) == kInside;
+  // The middle often lies in line with corners: a ray through them tells nothing, one beside them does.
+  const double room = std::min(box.high.x - box.low.x, box.high.y - box.low.y) / 3;
+  return std::none_of(parts_.begin(), parts_.end(), touches) && Locate(box.Middle(), room) == kInside;
 }
 
 Region::Place Region::Locate(const Vec& exact, double tolerance) const {

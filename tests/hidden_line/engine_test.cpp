@@ -258,4 +258,24 @@ TEST(HiddenLines, OfATorusNearlyFromTheSide) {
   }
 }
 
+// What stands in a window is not behind the wall, though one side of the window consists of two borders whose
+// ends meet but for a rounding error, at just the height of the middle.
+TEST(HiddenLines, ShowThroughWindows) {
+  vek::hlr::Region wall;
+  const auto addBorder = [&](std::vector<vek::hlr::Vec> corners) {
+    for (std::size_t i = 0; i + 1 < corners.size(); ++i)
+      wall.AddBorder(vek::hlr::Curve::Line(corners[i], corners[i + 1] - corners[i]), 0, 1, false, 0);
+  };
+  addBorder({{-5, -5, 0}, {5, -5, 0}, {5, 5, 0}, {-5, 5, 0}, {-5, -5, 0}});
+  addBorder({{1, 1e-13, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}, {1, -1, 0}, {1, 0, 0}});
+  wall.Close();
+  vek::hlr::Box window, beside;
+  for (double off : {-0.5, 0.5}) {
+    window.Add(vek::hlr::Vec{off, off, 0});
+    beside.Add(vek::hlr::Vec{off - 3, off, 0});
+  }
+  EXPECT_FALSE(wall.Surrounds(window));
+  EXPECT_TRUE(wall.Surrounds(beside));
+}
+
 }  // namespace
