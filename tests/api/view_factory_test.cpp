@@ -577,6 +577,7 @@ TEST_F(ViewFactoryTest, EdgesThatCloseGiveNoAxis) {
     const std::unique_ptr<VekListValVekBaseUnknown_var> lines(
         VekISpecObject_var(axis)->GetImplementationValue());
     ++(lines->Size() ? open : closed);
+    LifeCycleObject_var(axis)->remove();
   }
   EXPECT_GT(open, 20);
   EXPECT_GT(closed, 5) << "the rims of its holes";
