@@ -12,11 +12,12 @@
 static VekIView_var FindParent(const ViewRequest& request) {
   if (!request.detail || request.detail->isClipping || request.detail->region.IsEmpty() || request.breaks)
     return nullptr;
-  const VekIView_var parent = request.detail->detail->GetCalloutView();
+  return request.detail->detail->GetCalloutView();
+}
+
+static bool IsUpToDate(const VekIView_var& view) {
   int status = VekDftNotUpToDate;
-  const bool isShown =
-      parent && SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(parent, status)) && status == VekDftUpToDate;
-  return isShown ? parent : VekIView_var();
+  return SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(view, status)) && status == VekDftUpToDate;
 }
 
 // Generated for the parent's own lines. What a 3D source published comes to the detail by itself.
@@ -48,6 +49,8 @@ ParentAxes::ParentAxes(const VekIView_var& view, const ViewRequest& request) {
   if (!container) return;
   VekListValVekBaseUnknown_var elements;
   container->ListElements(VekIDrwAxisLine::ClassId(), elements);
+  // To look whether a view is up to date takes as long as its model is large.
+  if (!elements.Size() || !IsUpToDate(parent)) return;
   const LineCutter cutter({request.detail->region}, request.plane);
   const VekReadBreaksOnce breaks(parent);
   for (const VekIDrwAxisLine_var element : elements) {
