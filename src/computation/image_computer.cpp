@@ -4,7 +4,6 @@
 #include <cstdlib>
 
 #include "computation/line_cutter.h"
-#include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/box_renders.h"
 #include "loading/element_filter.h"
@@ -110,16 +109,8 @@ void VekDrwImageComputer::ApplyMaterial(Vek3DBagRep& bag) const {
 HRESULT VekDrwImageComputer::AddRep(Vek3DRep* rep, const VekMathTransformation& placement,
                                     const VekVisPropertiesValues* looks) {
   if (!rep || !viewer_) return E_FAIL;
-  Vek4x4Matrix matrix;
-  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
-  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-  bag->AddChild(*rep);
-  bag->SetMatrix(matrix);
-  if (filter_->IsProjectedBoxFilterActive() &&
-      filter_->ComputeProjectedBoxStatus(bag) == VekDrwFilterStatus::kOut) {
-    bag->Destroy();
-    return S_FALSE;
-  }
+  Vek3DBagRep* bag = filter_->Place(*rep, placement);
+  if (!bag) return S_FALSE;
   if (looks) ApplyLooks(*bag, *looks);
   ApplyMaterial(*bag);
   scene_->AddChild(*bag);

@@ -5,7 +5,6 @@
 
 #include "computation/body_record.h"
 #include "computation/contours.h"
-#include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
 #include "platform/drafting/coordinate_services.h"
@@ -80,16 +79,8 @@ HRESULT VekDrwHRVComputer::Add(const HlrBodyInput& input) {
   if (!engine_ || !input.solid) return E_INVALIDARG;
   auto* rep = dynamic_cast<Vek3DRep*>(input.solid->Rep.Get());
   if (!rep) return S_OK;
-  Vek4x4Matrix matrix;
-  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&input.placement, matrix);
-  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-  bag->AddChild(*rep);
-  bag->SetMatrix(matrix);
-  if (filter_->IsProjectedBoxFilterActive() &&
-      filter_->ComputeProjectedBoxStatus(bag) == VekDrwFilterStatus::kOut) {
-    bag->Destroy();
-    return S_OK;
-  }
+  Vek3DBagRep* bag = filter_->Place(*rep, input.placement);
+  if (!bag) return S_OK;
   // What stands whole before a cut face bounds it, seen or not.
   using Solid = VekDrwSolStruct;
   constexpr unsigned kWhole =

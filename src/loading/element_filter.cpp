@@ -1,5 +1,6 @@
 #include "loading/element_filter.h"
 
+#include "links/data_toolbox.h"
 #include "loading/box_renders.h"
 #include "loading/filter_passes.h"
 #include "platform/drafting/generation_context.h"
@@ -119,4 +120,15 @@ int VekDrwFilter::ComputeProjectedBoxStatus(VekRep* element) {
   const bool isLarge = !box.IsEmpty() && std::max(box.GetXMax() - box.GetXMin(),
                                                   box.GetYMax() - box.GetYMin()) >= smallestSize_;
   return isLarge ? Status::kIn : Status::kOut;
+}
+
+Vek3DBagRep* VekDrwFilter::Place(Vek3DRep& rep, const VekMathTransformation& placement) {
+  Vek4x4Matrix matrix;
+  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
+  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+  bag->AddChild(rep);
+  bag->SetMatrix(matrix);
+  if (ComputeProjectedBoxStatus(bag) != Status::kOut) return bag;
+  bag->Destroy();
+  return nullptr;
 }

@@ -11,6 +11,8 @@
 #include "platform/visualisation/renders.h"
 
 class Vek2DBoundingBoxRender;
+class Vek3DBagRep;
+class Vek3DRep;
 
 struct VekDrwFilteredElement {
   VekRep* element = nullptr;   // the caller's
@@ -58,6 +60,8 @@ class VekDrwFilter {
   bool IsProjectedBoxFilterActive() const { return projectedBoxIsTested_; }
   void InitProjectedBoxFilter(bool lineicElements, bool markerElements);
   int ComputeProjectedBoxStatus(VekRep* element);
+  // In a bag of its own, which the caller destroys. Null when it would be too small to be seen.
+  Vek3DBagRep* Place(Vek3DRep& rep, const VekMathTransformation& placement);
 
  private:
   void ReadSmallestSize();

@@ -12,6 +12,19 @@ Polyline Stretch(double from, double to) {
 }
 using Stretches = std::vector<Polyline>;
 
+// Keeps what the user changed as numbers, and looks which of those that are there now takes its place.
+template <class Kept, class Form>
+std::vector<int> FindWhatContinues(const Form& own, const std::vector<Form>& others,
+                                   const std::vector<Form>& now) {
+  const VekLineFrame frame;
+  const auto kept = Kept::Read(Kept(own, others, frame).Write());
+  EXPECT_TRUE(kept);
+  std::vector<int> found;
+  for (std::size_t i = 0; kept && i < now.size(); ++i)
+    if (kept->IsContinuedBy(now[i], frame)) found.push_back(static_cast<int>(i));
+  return found;
+}
+
 }  // namespace
 
 TEST(LinePiece, FindsWhatTakesItsPlace) {
@@ -44,13 +57,7 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const VekLineFrame frame;
-    const auto kept = VekLinePiece::Read(VekLinePiece(c.own, c.others, frame).Write());
-    ASSERT_TRUE(kept);
-    std::vector<int> found;
-    for (std::size_t i = 0; i < c.now.size(); ++i)
-      if (kept->IsContinuedBy(c.now[i], frame)) found.push_back(static_cast<int>(i));
-    EXPECT_EQ(found, c.expected);
+    EXPECT_EQ(FindWhatContinues<VekLinePiece>(c.own, c.others, c.now), c.expected);
   }
 }
 
@@ -81,13 +88,7 @@ TEST(AreaPlace, FindsWhatTakesItsPlace) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const VekLineFrame frame;
-    const auto kept = VekAreaPlace::Read(VekAreaPlace(c.own, c.others, frame).Write());
-    ASSERT_TRUE(kept);
-    std::vector<int> found;
-    for (std::size_t i = 0; i < c.now.size(); ++i)
-      if (kept->IsContinuedBy(c.now[i], frame)) found.push_back(static_cast<int>(i));
-    EXPECT_EQ(found, c.expected);
+    EXPECT_EQ(FindWhatContinues<VekAreaPlace>(c.own, c.others, c.now), c.expected);
   }
   for (const VekRawColldouble& damaged : {VekRawColldouble{}, {0}, {5, 1, 1}, {1, 2}, {-1, 2, 2}})
     EXPECT_FALSE(VekAreaPlace::Read(damaged));
