@@ -28,7 +28,7 @@ HRESULT VekDftZulAreaFillOperator::AreaSetHpt(const Vek3DRep* representation, co
   traces_.Enter(STEP("AreaSetHpt"));
   index = ++representations_;
   std::vector<TessellatedBody> shapes;
-  const HRESULT result = AreaLoad3DStructure(representation, matrix, shapes);
+  const HRESULT result = AreaLoad3DStructure(representation, matrix * moved_.Inverse(), shapes);
   AreaTraces::Print(traces_.in3D > 0, "    Bodies: ", shapes.size());
   if (FAILED(result)) return traces_.Leave(STEP("AreaSetHpt"), result);
   const int first = index;
@@ -62,9 +62,13 @@ HRESULT VekDftZulAreaFillOperator::AreaSetBoundingBox(const VekMathPoint& origin
                     ";\nhr = AreaOperator.AreaSetBoundingBox(Origin, VX, VY, VZ);\n}");
   const bool turnsRight = (x ^ y) * z > 0 && std::isfinite(origin.SquareDistanceTo({}));
   AreaTraces::Print(!turnsRight && traces_.errors > 0, "ERROR invalid box definition");
+  constexpr double kNoRoom = 1e-9;
+  const VekMathVector edges[] = {x, y, z}, none[] = {{kNoRoom, 0, 0}, {0, kNoRoom, 0}, {0, 0, kNoRoom}};
+  if (turnsRight)
+    box_ = std::make_shared<TrimmingBox>(TrimmingBox(origin, edges).Moved(moved_.Inverse()));
+  else if (!box_)
+    box_ = std::make_shared<TrimmingBox>(VekMathPoint(), none);
   if (!turnsRight) return E_UNEXPECTED;
-  const VekMathVector edges[] = {x, y, z};
-  box_ = std::make_shared<TrimmingBox>(origin, edges);
   for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane)
     AreaTraces::Print(traces_.in3D > 0, " Plane ", plane, " Pt", box_->points[plane], " Dir",
                       box_->normals[plane]);

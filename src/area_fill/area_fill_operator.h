@@ -21,7 +21,8 @@ class VekDftZulAreaFillOperator {
   HRESULT AreaSetHpt(const Vek3DRep* representation, const Vek4x4Matrix& matrix, const int& mode, int& index);
   HRESULT AreaSetHptType(const int& index, const int& mode);
   HRESULT AreaGetHptNumber(int& count) const;
-  // Trims what is loaded from now on. E_UNEXPECTED, with nothing changed, unless the vectors turn right.
+  // Trims what is loaded from now on. E_UNEXPECTED unless the vectors turn right: the former box stays, and
+  // without one nothing is left of what comes. A body that should have been cut is not shown whole.
   HRESULT AreaSetBoundingBox(const VekMathPoint& origin, const VekMathVector& x, const VekMathVector& y,
                              const VekMathVector& z);
   // Fills one body alone: that which the line of sight through the point meets at this rank, the nearest
@@ -35,7 +36,8 @@ class VekDftZulAreaFillOperator {
   HRESULT AreaSetDebugTraces(const int& replay, const int& result, const int& steps, const int& checks,
                              const int& in3D, const int& split, const int& dumps, const int& errors);
 
-  // Moves all bodies. E_INVALIDARG, with nothing moved, when the matrix holds what is no number.
+  // Moves all bodies, and the box. What comes later stands among the moved ones as it is placed.
+  // E_INVALIDARG, with nothing moved, when the matrix holds what is no number.
   HRESULT AreaSetViewMatrix(const Vek4x4Matrix& matrix);
   // Looks against the z axis, once the matrix is applied; unless `moves` is 1 the bodies stay where they are.
   // With an index only the bodies of this representation are filled.
@@ -70,6 +72,7 @@ class VekDftZulAreaFillOperator {
 
   std::vector<Body> bodies_;
   int representations_ = 0;
+  // Bodies and box are kept as they stood before all moves.
   std::shared_ptr<const TrimmingBox> box_;
   Vek4x4Matrix moved_;
   bool hasLine_ = false, findsCrossings_ = false;

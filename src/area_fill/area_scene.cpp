@@ -11,7 +11,8 @@ using vek::hlr::BoxTree;
 TrimmingBox::TrimmingBox(const VekMathPoint& origin, const VekMathVector edges[3]) : origin(origin) {
   for (int i = 0; i < 3; ++i) {
     this->edges[i] = edges[i];
-    normals[i + 3] = edges[i].Normalized();
+    const VekMathVector across = (edges[(i + 1) % 3] ^ edges[(i + 2) % 3]).Normalized();
+    normals[i + 3] = across * edges[i] < 0 ? -across : across;  // a mirrored box turns left
     normals[i] = normals[i + 3] * -1;
     points[i] = origin;
     points[i + 3] = origin + edges[0] + edges[1] + edges[2];

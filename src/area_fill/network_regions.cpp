@@ -193,12 +193,12 @@ std::vector<char> NetworkRegions::AreaComputeAreaBetweenEdges(const std::vector<
   return isThin;
 }
 
-// The borders on both sides of a strip become one.
+// The borders on both sides of a strip become one. Beside one that was joined itself it waits for the next
+// round: else many strips that lie side by side would all end up in what is next to the first one.
 void NetworkRegions::AreaSnapEdges(const Neighbour& longest) {
+  if (joined_[longest.other] != longest.other) return;
   wasThin_[longest.thin] = 1;
-  int target = longest.other;
-  while (joined_[target] != target) target = joined_[target];
-  joined_[longest.thin] = target;
+  joined_[longest.thin] = longest.other;
 }
 
 // One round: what several thin regions make together may be thin as well, or not any more.

@@ -135,6 +135,24 @@ TEST(AreaFill, ClosesWhatABoxCuts) {
   EXPECT_EQ(Compute(engine), "7:80 1:80") << "it was cut away";
 }
 
+TEST(AreaFill, CutsByTheBoxAsItWasGiven) {
+  VekDftZulAreaFillOperator engine;
+  const VekMathVector y(0, 10, 0), up(0, 0, 10);
+  ASSERT_EQ(engine.AreaSetBoundingBox({0, 0, 0}, {10, 0, 0}, y, {10, 0, 10}), S_OK);
+  Load(engine, Block(-50, -50, 2, 100, 100, 3), 0);
+  EXPECT_EQ(Compute(engine), "2:30 1:100") << "one of its sides looks up";
+  const Vek4x4Matrix aside({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {100, 0, 0});
+  engine.AreaSetViewMatrix(aside);
+  Load(engine, Block(90, -50, 7, 100, 100, 1), 0);
+  EXPECT_EQ(Compute(engine), "2:30 2:10 1:20 1:100")
+      << "the box moves, what comes later stays where it is loaded";
+
+  VekDftZulAreaFillOperator refusing;
+  EXPECT_EQ(refusing.AreaSetBoundingBox({0, 0, 0}, {10, 0, 0}, y, up * -1), E_UNEXPECTED);
+  Load(refusing, Block(-5, -5, -5, 10, 10, 10), 0);
+  EXPECT_EQ(Compute(refusing), "") << "nobody knows where to cut it";
+}
+
 TEST(AreaFill, FillsRoundSurfacesThatFitEachOther) {
   VekDftZulAreaFillOperator engine;
   for (int facets : {12, 50}) {
@@ -176,13 +194,14 @@ TEST(AreaFill, RefusesWhatMakesNoSense) {
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   const VekMathPoint nowhere(std::nan(""), 0, 0);
   EXPECT_EQ(engine.AreaComputeAreaFill({x, y, z, nowhere}, 0, 1), E_INVALIDARG);
-  EXPECT_EQ(engine.AreaSetBoundingBox(nowhere, x, y, z), E_UNEXPECTED);
   EXPECT_EQ(Compute(engine), "1:100");
 
   Vek3DRep* face = MakeRep(Block(20, 0, 0, 5, 5, 5), 1);
   EXPECT_EQ(engine.AreaSetHpt(face, {}, 0, index), S_OK);
   face->Destroy();
   EXPECT_EQ(Compute(engine), "1:100 1:25") << "a face alone is seen from behind, too";
+  EXPECT_EQ(engine.AreaSetBoundingBox(nowhere, x, y, z), E_UNEXPECTED);
+  EXPECT_EQ(Compute(engine), "1:100 1:25") << "what is there stays uncut";
 }
 
 TEST(AreaFill, GivesEachBodyARepresentation) {

@@ -170,6 +170,14 @@ TEST(PlanarMap, KeepsGivenPointsAndDropsThoseOfLinesThatAreGone) {
   EXPECT_EQ(regions[0].outline, (Points{{third, third}, {7.1, third}, {7.1, 5.3}, {third, 5.3}}));
 }
 
+TEST(PlanarMap, TakesManyThinStripsTogether) {
+  std::vector<PlanarLine> strips;
+  for (int i = 0; i < 1000; ++i) strips.push_back(Rectangle(0, 0.02 * i, 50, 0.02 * (i + 1), 0));
+  double area = 0;
+  for (const PlanarRegion& region : FindRegions(strips, 0.1)) area += AreaOf(region);
+  EXPECT_NEAR(area, 1000, 20);
+}
+
 // Of any point away from the lines the regions know in which of the outlines it lies.
 TEST(PlanarMap, IsSoundInRandomScenes) {
   std::mt19937 random(7);
