@@ -48,19 +48,23 @@ class BoxTree {
   // answers true ends the search, which answers the same.
   template <class Test, class Visit>
   bool Search(const Test& test, const Visit& visit) const {
-    return !boxes_.empty() && Search(test, visit, static_cast<int>(levels_.size()) - 1, 0);
+    return !boxes_.empty() && test(boxes_.back()) &&
+           SearchIn(test, visit, static_cast<int>(levels_.size()) - 1, 0);
   }
 
  private:
   static constexpr int kWidth = 8;
 
+  // Within a box that passed the test.
   template <class Test, class Visit>
-  bool Search(const Test& test, const Visit& visit, int level, int position) const {
-    if (!test(boxes_[levels_[level] + position])) return false;
+  bool SearchIn(const Test& test, const Visit& visit, int level, int position) const {
     if (level == 0) return visit(items_[position]);
-    int size = levels_[level] - levels_[level - 1];
-    for (int i = position * kWidth, end = std::min(i + kWidth, size); i < end; ++i)
-      if (Search(test, visit, level - 1, i)) return true;
+    const Box* below = &boxes_[levels_[level - 1]];
+    const int size = levels_[level] - levels_[level - 1], begin = position * kWidth;
+    for (int i = begin, end = std::min(begin + kWidth, size); i < end; ++i) {
+      if (!test(below[i])) continue;
+      if (level == 1 ? visit(items_[i]) : SearchIn(test, visit, level - 1, i)) return true;
+    }
     return false;
   }
 

@@ -17,22 +17,28 @@ Walks Walks::AreaBuildDisconnectedLoops(const LineNetwork& network, const std::v
 
 // After a way one turns as far to the left as possible: into the next one, clockwise from where one came.
 void Walks::LinkWays(const std::vector<char>& isWalked) {
-  std::vector<int> leaving;
-  for (int way = 0; way < static_cast<int>(next_.size()); ++way)
-    if (isWalked[EdgeOf(way)]) leaving.push_back(way);
   const auto& vertices = network_.vertices;
+  std::vector<int> ends(vertices.size() + 1);  // of those that leave each vertex, in the list of all
+  auto forEachWay = [&](const auto& visit) {
+    for (int way = static_cast<int>(next_.size()) - 1; way >= 0; --way)
+      if (isWalked[EdgeOf(way)]) visit(way);
+  };
+  forEachWay([&](int way) { ++ends[GetStart(way)]; });
+  std::partial_sum(ends.begin(), ends.end(), ends.begin());
+  std::vector<int> leaving(ends.back()), begins = ends;
+  forEachWay([&](int way) { leaving[--begins[GetStart(way)]] = way; });
   auto leadsUp = [&](int way) {
     const Vertex &from = vertices[GetStart(way)], &to = vertices[GetStart(Back(way))];
     return to.y > from.y || (to.y == from.y && to.x > from.x);
   };
-  std::sort(leaving.begin(), leaving.end(), [&](int a, int b) {
-    if (GetStart(a) != GetStart(b)) return GetStart(a) < GetStart(b);
+  auto comesFirst = [&](int a, int b) {
     if (leadsUp(a) != leadsUp(b)) return leadsUp(a);
     return FindSide(vertices[GetStart(a)], vertices[GetStart(Back(a))], vertices[GetStart(Back(b))]) > 0;
-  });
-  for (std::size_t begin = 0, end = 0; begin < leaving.size(); begin = end) {
-    while (end < leaving.size() && GetStart(leaving[end]) == GetStart(leaving[begin])) ++end;
-    for (std::size_t i = begin; i < end; ++i) next_[Back(leaving[i])] = leaving[i == begin ? end - 1 : i - 1];
+  };
+  for (std::size_t vertex = 0; vertex < vertices.size(); ++vertex) {
+    const int begin = begins[vertex], end = ends[vertex];
+    if (end - begin > 2) std::sort(leaving.begin() + begin, leaving.begin() + end, comesFirst);
+    for (int i = begin; i < end; ++i) next_[Back(leaving[i])] = leaving[i == begin ? end - 1 : i - 1];
   }
 }
 

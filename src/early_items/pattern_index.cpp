@@ -106,6 +106,10 @@ void PatternIndex::GiveBack(const VekISpecObject_var& pattern) {
   if (used != used_.end()) used_.erase(used);
 }
 
+bool PatternIndex::IsFirstLookAt(VekIPatternMappingTable& table) {
+  return lookedAt_.insert(table.GetImpl(0)).second;
+}
+
 template <class IsTaken>
 PatternIndex::Hatching PatternIndex::Next(const IsTaken& isTaken) {
   // Every drawing begins with the first one, whatever others have asked for before: a question without view

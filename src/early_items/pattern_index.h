@@ -3,6 +3,7 @@
 
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/runtime/components.h"
@@ -43,6 +44,9 @@ class PatternIndex : public virtual VekBaseUnknown {
   void GiveBack(const VekISpecObject_var& pattern);
   void Use(const VekISpecObject_var& pattern);
 
+  // Whether nobody asked before: one look at the material of a part serves all its areas.
+  bool IsFirstLookAt(VekIPatternMappingTable& table);
+
  private:
   struct Entry {
     VekIDftLinkableObject_var object;
@@ -57,5 +61,6 @@ class PatternIndex : public virtual VekBaseUnknown {
   VekIDrwTechnoSpec_var holder_;  // the view's generation feature
   std::unordered_multimap<std::size_t, Entry> entries_;
   std::multiset<Hatching> used_;
+  std::unordered_set<VekBaseUnknown*> lookedAt_;
   bool hasBegun_ = false, areAllUsed_ = false;
 };

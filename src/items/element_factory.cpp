@@ -120,7 +120,6 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShape(int loops, const int* pointC
   VekIDrawShape_var shape = KeepIfAnswered<VekIDrawShape>(object);
   if (!shape) ThrowCreationFailed("Creation of GenItem failed");
   shape->SetContours(loops, pointCounts, coordinates);
-  PutOnLayer0(shape);
   return shape;
 }
 
@@ -135,7 +134,6 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* 
   if (!shape) ThrowCreationFailed("Creation of DrawShape failed");
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawShape(shape, link, noTableSearch);
   shape->SetContours(loops, pointCounts, coordinates);
-  PutOnLayer0(shape);
   return shape;
 }
 

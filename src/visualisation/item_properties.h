@@ -75,9 +75,13 @@ class VekEarlyGenShapeExtIVisProperties : public VekExtIVisProperties {
                            int = 0) override;
 
  protected:
-  // Unless the user gave it one, an area has the colour of its pattern.
+  // Unless the user gave it one, an area has the colour of its pattern, and lies on the first layer.
   int GetOneStandardProperty(VekVisPropertiesValues& values, int propertyType, int geomType) override {
     if (geomType == VekGeomLines && propertyType == VekPropertyColor) return E_FAIL;
+    if (propertyType == VekPropertyLayer) {
+      values.SetLayer(0);
+      return 0;
+    }
     return VekExtIVisProperties::GetOneStandardProperty(values, propertyType, geomType);
   }
 
