@@ -40,7 +40,7 @@ static std::vector<float> FindNormals(const VekTessellation::Face& face, bool pl
   return normals;
 }
 
-static VekTessellation::Face TessellateFace(VekFace* face) {
+static VekTessellation::Face TessellateFace(VekFace* face, const gp_XYZ& origin) {
   VekTessellation::Face result{face, {}, {}, {}};
   const TopoDS_Face shape = vek::kernel::FaceOf(face);
   TopLoc_Location location;
@@ -49,7 +49,7 @@ static VekTessellation::Face TessellateFace(VekFace* face) {
   const gp_Trsf& placement = location.Transformation();
   result.vertices.reserve(3 * mesh->NbNodes());
   for (int node = 1; node <= mesh->NbNodes(); ++node)
-    Append(result.vertices, mesh->Node(node).Transformed(placement).XYZ());
+    Append(result.vertices, mesh->Node(node).Transformed(placement).XYZ() - origin);
   // A mirrored placement turns the triangles round once more.
   bool turned = (shape.Orientation() == TopAbs_REVERSED) != placement.IsNegative();
   result.triangles.reserve(3 * mesh->NbTriangles());
@@ -97,7 +97,8 @@ static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double
   return result;
 }
 
-static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEdges) {
+static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEdges,
+                                  const VekMathPoint& origin = {}) {
   VekTessellation result;
   VekListPtrVekFace faces;
   VekListPtrVekEdge edges;
@@ -120,7 +121,8 @@ static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEd
   result.edges.reserve(edges.Size());
   vek::kernel::Run("The shape can't be drawn.", [&] {
     vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
-    for (VekFace* face : faces) result.faces.push_back(TessellateFace(face));
+    const gp_XYZ from(origin.GetX(), origin.GetY(), origin.GetZ());
+    for (VekFace* face : faces) result.faces.push_back(TessellateFace(face, from));
     for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, body, sag));
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
@@ -130,8 +132,9 @@ static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEd
 VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
   return Tessellate(geometry, sag, true);
 }
-std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag) {
-  return Tessellate(geometry, sag, false).faces;
+std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
+                                                      const VekMathPoint& origin) {
+  return Tessellate(geometry, sag, false, origin).faces;
 }
 
 bool VekIsSlowToTessellate(VekBody* body) {

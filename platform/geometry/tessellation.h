@@ -24,8 +24,10 @@ struct VekTessellation {
 
 // No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.
 VekTessellation VekTessellate(VekGeometry* geometry, double sag);
-// The same faces without any edge, in a third of the time.
-std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag);
+// The same faces without any edge, in a third of the time. Points are told from `origin` on: far from there
+// they would be rough.
+std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
+                                                      const VekMathPoint& origin = {});
 
 // A face has hundreds of holes: the time grows faster than their number, up to minutes.
 bool VekIsSlowToTessellate(VekBody* body);

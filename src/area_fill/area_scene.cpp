@@ -74,8 +74,12 @@ int AreaScene::Add(std::shared_ptr<const TurnedBody> body, const VekMathVector& 
 }
 
 int AreaScene::Add(const TessellatedBody& body, const Vek4x4Matrix& view, int kind, const TrimmingBox* box) {
+  VekMathVector x, y, z;
+  VekMathPoint origin;
+  view.GetComponents(x, y, z, origin);
+  const VekMathVector place = origin - VekMathPoint();
   const int number =
-      Add(std::make_shared<TurnedBody>(body, view), view * VekMathPoint() - VekMathPoint(), kind);
+      Add(std::make_shared<TurnedBody>(body, VekMathTransformation({x, y, z}, place)), place, kind);
   if (box && box != lastBox_) boxes_.push_back(box->Moved(view)), lastBox_ = box;
   if (box) bodies_[number].box = static_cast<int>(boxes_.size()) - 1;
   return number;

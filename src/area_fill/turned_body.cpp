@@ -73,7 +73,7 @@ VekMathVector FindMeanDirection(const TurnedBody& body) {
 
 }  // namespace
 
-TurnedBody::TurnedBody(const TessellatedBody& body, const Vek4x4Matrix& view)
+TurnedBody::TurnedBody(const TessellatedBody& body, const VekMathTransformation& view)
     : isClosed(body.isClosed), sag(body.sag) {
   points.reserve(body.points.size());
   for (const VekMathPoint& point : body.points)

@@ -18,8 +18,8 @@ struct TurnedBody {
     vek::hlr::Box extent;
   };
 
-  // Of the matrix only its turn counts.
-  TurnedBody(const TessellatedBody& body, const Vek4x4Matrix& view);
+  // Of the way into the view only its turn counts.
+  TurnedBody(const TessellatedBody& body, const VekMathTransformation& view);
   // How far it reaches that way.
   double FindHighest(const VekMathVector& direction) const;
 

@@ -30,11 +30,12 @@ VekFaceMesh ToMesh(VekTessellation::Face&& face) {
   return mesh;
 }
 
-VekFaceMesh ToMesh(const VekPolyBody& body) {
+VekFaceMesh ToMesh(const VekPolyBody& body, const VekMathPoint& origin) {
   VekFaceMesh mesh;
-  for (const VekMathPoint& point : body.GetPoints())
-    for (double at : {point.GetX(), point.GetY(), point.GetZ()})
-      mesh.vertices.push_back(static_cast<float>(at));
+  for (const VekMathPoint& point : body.GetPoints()) {
+    const VekMathVector from = point - origin;
+    for (double at : {from.GetX(), from.GetY(), from.GetZ()}) mesh.vertices.push_back(static_cast<float>(at));
+  }
   for (int i = 0; i < body.GetNbFaces(); ++i)
     for (const VekPolyTriangle& triangle : body.GetFace(i)->GetTriangles())
       for (int corner : triangle) mesh.triangles.push_back(3 * corner);
@@ -76,9 +77,10 @@ class MarkedFaces {
   MarkedFaces(const VekMathPlane& plane, double tolerance)
       : tolerance_(tolerance),
         scene_(tolerance),
-        toView_(plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal(), plane.GetOrigin()) {
-    toView_.Invert();
-  }
+        toView_(
+            VekMathTransformation({plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()},
+                                  plane.GetOrigin() - VekMathPoint())
+                .Inverse()) {}
 
   // Answers the records of those that cannot be filled.
   std::vector<const Record*> Add(const std::vector<Mark>& marks) {
@@ -93,13 +95,15 @@ class MarkedFaces {
 
   // After all marked faces: a body that is drawn. Most can hide none, and are left as they are.
   void AddBefore(const Record& record) {
-    const Vek4x4Matrix toView = GetWayToView(record);
-    const VekMathBox box = GetBoxOf(*record.solid);
+    Body& body = BodyOf(record);
+    const VekMathTransformation toView = GetWayToView(record, body);
+    const VekMathVector toOrigin = VekMathPoint() - body.GetOrigin();
     std::array<VekMathPoint, 8> corners;
-    for (int i = 0; i < 8 && !box.IsEmpty(); ++i) corners[i] = toView * box.GetCorner(i);
-    if (box.IsEmpty() || !scene_.MayMatter(corners)) return;
-    Rest& rest = bodies_[BodyOf(record)].rests[marksOf_[&record]];
-    if (!rest.shape) rest.shape = Tessellate(record).value_or(TessellatedBody());
+    for (int i = 0; i < 8 && !body.box.IsEmpty(); ++i)
+      corners[i] = toView * (body.box.GetCorner(i) + toOrigin);
+    if (body.box.IsEmpty() || !scene_.MayMatter(corners)) return;
+    Rest& rest = body.rests[marksOf_[&record]];
+    if (!rest.shape) rest.shape = Tessellate(record, body.GetOrigin()).value_or(TessellatedBody());
     Shape& turned = rest.turned[TurnOf(toView)];
     if (!turned) turned = Turn(*rest.shape, toView);
     if (!turned->triangles.empty()) scene_.Add(turned, PlaceOf(toView), AreaScene::kEmpty, &record);
@@ -118,7 +122,7 @@ class MarkedFaces {
 
  private:
   using Shape = std::shared_ptr<const TurnedBody>;  // null for one that makes no sense
-  using Axes = std::array<double, 9>;
+  using Axes = std::array<float, 9>;                // those of equal parts may differ in their last digits
   using Faces = std::set<VekFace*>;
   // What a body has besides its marked faces, which are there already.
   struct Rest {
@@ -127,14 +131,18 @@ class MarkedFaces {
   };
   // Each once, however often it is there.
   struct Body {
+    // From here its triangles are told, in single precision: it may stand kilometres away.
+    VekMathPoint GetOrigin() const { return box.IsEmpty() ? VekMathPoint() : box.GetLow(); }
+    VekMathBox box;
     std::map<Faces, Rest> rests;
     std::map<Axes, std::map<std::vector<VekFace*>, Shape>> marked;
   };
 
   bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
-    const Vek4x4Matrix toView = GetWayToView(record);
-    const auto [known, isNew] = bodies_[BodyOf(record)].marked[TurnOf(toView)].try_emplace(parts);
-    if (isNew) known->second = Turn(Tessellate(parts), toView);
+    Body& body = BodyOf(record);
+    const VekMathTransformation toView = GetWayToView(record, body);
+    const auto [known, isNew] = body.marked[TurnOf(toView)].try_emplace(parts);
+    if (isNew) known->second = Turn(Tessellate(parts, body.GetOrigin()), toView);
     if (!known->second) return false;
     if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
     if (isNew) MeasureThickness(*known->second);
@@ -144,26 +152,21 @@ class MarkedFaces {
     return true;
   }
 
-  Vek4x4Matrix GetWayToView(const Record& record) const {
-    Vek4x4Matrix toModel;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&record.placement, toModel);
-    return toModel * toView_;
+  // Of what is told from the body's origin on.
+  VekMathTransformation GetWayToView(const Record& record, const Body& body) const {
+    return toView_ * record.placement * VekMathTransformation(body.GetOrigin() - VekMathPoint());
   }
-  static VekMathVector PlaceOf(const Vek4x4Matrix& toView) {
-    return toView * VekMathPoint() - VekMathPoint();
-  }
-  static Axes TurnOf(const Vek4x4Matrix& matrix) {
-    VekMathVector x, y, z;
-    VekMathPoint origin;
-    matrix.GetComponents(x, y, z, origin);
-    return {x.GetX(), x.GetY(), x.GetZ(), y.GetX(), y.GetY(), y.GetZ(), z.GetX(), z.GetY(), z.GetZ()};
+  static VekMathVector PlaceOf(const VekMathTransformation& toView) { return toView.GetVector(); }
+  static Axes TurnOf(const VekMathTransformation& toView) {
+    double coefficients[9];
+    toView.GetCoef(coefficients, 9);
+    Axes axes;
+    std::copy(std::begin(coefficients), std::end(coefficients), axes.begin());
+    return axes;
   }
   // Nobody sees a face from the side, and a solid hides those of its own that look away.
-  static bool MayBeSeen(const TurnedBody& face, const Vek4x4Matrix& toView, bool isOfDrawnSolid) {
-    VekMathVector x, y, z;
-    VekMathPoint origin;
-    toView.GetComponents(x, y, z, origin);
-    const int away = (x ^ y) * z < 0 ? 1 : -1;
+  static bool MayBeSeen(const TurnedBody& face, const VekMathTransformation& toView, bool isOfDrawnSolid) {
+    const int away = toView.GetMatrix().Determinant() < 0 ? 1 : -1;
     return std::any_of(face.triangles.begin(), face.triangles.end(), [&](const TurnedBody::Triangle& one) {
       return one.facing && !(isOfDrawnSolid && one.facing == away);
     });
@@ -187,12 +190,16 @@ class MarkedFaces {
     // What is thinner than this stays invisible anyway.
     if (doubledArea > kFinestSag * border) thinnest_ = std::min(thinnest_, doubledArea / border);
   }
-  static Shape Turn(const std::optional<TessellatedBody>& body, const Vek4x4Matrix& toView) {
+  static Shape Turn(const std::optional<TessellatedBody>& body, const VekMathTransformation& toView) {
     return body ? std::make_shared<TurnedBody>(*body, toView) : nullptr;
   }
-  static const void* BodyOf(const Record& record) {
+  Body& BodyOf(const Record& record) {
     const VekDrwSolStruct& solid = *record.solid;
-    return solid.Body ? VekBaseUnknown_var(solid.Body).Get() : VekBaseUnknown_var(solid.PolyBody).Get();
+    const VekBaseUnknown_var key =
+        solid.Body ? VekBaseUnknown_var(solid.Body) : VekBaseUnknown_var(solid.PolyBody);
+    const auto [known, isNew] = bodies_.try_emplace(key.Get());
+    if (isNew) known->second.box = GetBoxOf(solid);
+    return known->second;
   }
 
   // Null when it makes no sense. What is too thin for a triangle does, and has none.
@@ -210,29 +217,31 @@ class MarkedFaces {
     if (!hasTriangles || FAILED(MakeBody(meshes, {}, body))) return {};
     return body;
   }
-  static void AddMeshes(VekGeometry* geometry, double sag, const Faces& known,
+  static void AddMeshes(VekGeometry* geometry, double sag, const VekMathPoint& origin, const Faces& known,
                         std::vector<VekFaceMesh>& meshes) {
-    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag))
+    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag, origin))
       if (!known.count(face.face)) meshes.push_back(ToMesh(std::move(face)));
   }
-  std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces) const {
+  std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces,
+                                            const VekMathPoint& origin) const {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      for (VekFace* face : faces) AddMeshes(face, tolerance_, {}, meshes);
+      for (VekFace* face : faces) AddMeshes(face, tolerance_, origin, {}, meshes);
     });
   }
-  std::optional<TessellatedBody> Tessellate(const Record& record) {
+  std::optional<TessellatedBody> Tessellate(const Record& record, const VekMathPoint& origin) {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
       if (record.solid->Body)
-        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), marksOf_[&record], meshes);
+        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), origin, marksOf_[&record],
+                  meshes);
       else if (record.solid->PolyBody)
-        meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody()));
+        meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody(), origin));
     });
   }
 
   const double tolerance_;
   double thinnest_ = VekMathInfinite;
   AreaScene scene_;
-  Vek4x4Matrix toView_;
+  const VekMathTransformation toView_;
   std::unordered_map<const void*, Body> bodies_;
   std::vector<const Record*> records_;  // by the kind of their area
   std::unordered_map<const Record*, Faces> marksOf_;

@@ -35,7 +35,7 @@ struct Block {
   static std::shared_ptr<const TurnedBody> Turn(const std::vector<VekFaceMesh>& meshes) {
     TessellatedBody body;
     EXPECT_EQ(MakeBody(meshes, {}, body), S_OK);
-    return std::make_shared<TurnedBody>(body, Vek4x4Matrix());
+    return std::make_shared<TurnedBody>(body, VekMathTransformation());
   }
 
   VekMathVector edges[3];

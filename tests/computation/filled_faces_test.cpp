@@ -138,6 +138,33 @@ TEST(FilledFaces, AreSeenBetweenOtherBodies) {
   EXPECT_EQ(ListAreas(view), std::vector<std::string>()) << "the body itself is in front";
 }
 
+// Plants stand kilometres away from the point that their models count from.
+TEST(FilledFaces, EndAtTheirLinesHoweverFarAway) {
+  constexpr double kFar = 1e7 + 0.37;
+  for (const bool isDrawnThere : {false, true}) {
+    SCOPED_TRACE(isDrawnThere ? "in the part" : "as it is placed");
+    const double at = isDrawnThere ? kFar : 0, placed = kFar - at;
+    ExamplePart part("Marked");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(at, at, at + 100, at + 60), 10);
+    part.Update();
+    const MarkedProduct product;
+    product.Add(part, true, {placed, placed, 0});
+    const MarkingSource::Shown source(part);
+    MarkingSource::level = 5;
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View");
+    const ChangedView shown(view, product.root);
+    VekMathBox2D lines;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      for (const VekMathPoint2D& point : {item->Get2DBox().GetLow(), item->Get2DBox().GetHigh()})
+        lines.AddPoint(point);
+    ASSERT_EQ(shown.Feature()->GetShapeList().Size(), 1);
+    const VekMathBox2D area = VekIDrawShape_var(shown.Feature()->GetShapeList()[1])->GetBox2D();
+    EXPECT_LT(area.GetLow().DistanceTo(lines.GetLow()), 1e-5);
+    EXPECT_LT(area.GetHigh().DistanceTo(lines.GetHigh()), 1e-5);
+  }
+}
+
 TEST(FilledFaces, OfOlderViewsAreShownWhole) {
   const MarkedPlate plate;
   ExamplePart bar("Bar");
