@@ -45,11 +45,20 @@ VekFaceMesh ToMesh(const VekPolyBody& body, const VekMathPoint& origin) {
 constexpr double kFinestSag = 0.01;
 
 // As fine as on the screen.
-double FindSag(const VekDrwHLRBodyRecord& record) {
+double FindSag(double size) {
   constexpr double kShare = 1.0 / 5000, kCoarsest = 0.1;
+  return std::clamp(size * kShare, kFinestSag, kCoarsest);
+}
+double GetSize(const VekDrwHLRBodyRecord& record) {
   VekMathBox box;
   if (record.solid->Body) record.solid->Body->GetBoundingBox(box);
-  return std::clamp(box.IsEmpty() ? 0 : box.GetDiagonal() * kShare, kFinestSag, kCoarsest);
+  return box.IsEmpty() ? 0 : box.GetDiagonal();
+}
+// Drawings of tiny parts are enlarged, and so are the parts here: what is taken for one elsewhere would be
+// much of them.
+double FindEnlargement(double size) {
+  constexpr double kLargeEnough = 50, kSmallest = 1e-3;
+  return std::exp2(std::ceil(std::log2(std::max(1.0, kLargeEnough / std::max(size, kSmallest)))));
 }
 
 bool IsMarked(const VekDrwHLRBodyRecord& record) {
@@ -73,9 +82,10 @@ class MarkedFaces {
     const Record* record;
   };
 
-  // Whatever is thinner than the tolerance counts as nothing.
-  MarkedFaces(const VekMathPlane& plane, double tolerance)
-      : tolerance_(tolerance),
+  // Whatever is thinner than the tolerance, once enlarged, counts as nothing.
+  MarkedFaces(const VekMathPlane& plane, double enlargement, double tolerance)
+      : enlargement_(enlargement),
+        tolerance_(tolerance),
         scene_(tolerance),
         toView_(
             VekMathTransformation({plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()},
@@ -100,7 +110,8 @@ class MarkedFaces {
     const VekMathVector toOrigin = VekMathPoint() - body.GetOrigin();
     std::array<VekMathPoint, 8> corners;
     for (int i = 0; i < 8 && !body.box.IsEmpty(); ++i)
-      corners[i] = toView * (body.box.GetCorner(i) + toOrigin);
+      corners[i] =
+          VekMathPoint() + (toView * (body.box.GetCorner(i) + toOrigin) - VekMathPoint()) * enlargement_;
     if (body.box.IsEmpty() || !scene_.MayMatter(corners)) return;
     Rest& rest = body.rests[marksOf_[&record]];
     if (!rest.shape) rest.shape = Tessellate(record, body.GetOrigin()).value_or(TessellatedBody());
@@ -115,8 +126,11 @@ class MarkedFaces {
   std::vector<Seen> Find() {
     std::vector<Seen> seen;
     for (PlanarRegion& area : scene_.FindAreas(true))
-      if (const int place = area.kind - AreaScene::kSurface; place >= 0)
+      if (const int place = area.kind - AreaScene::kSurface; place >= 0) {
+        Reduce(area.outline);
+        for (std::vector<VekMathPoint2D>& hole : area.holes) Reduce(hole);
         seen.push_back({std::move(area), records_[place]});
+      }
     return seen;
   }
 
@@ -152,11 +166,19 @@ class MarkedFaces {
     return true;
   }
 
+  // Back to its true size.
+  void Reduce(std::vector<VekMathPoint2D>& loop) const {
+    for (VekMathPoint2D& point : loop)
+      point = VekMathPoint2D() + (point - VekMathPoint2D()) * (1 / enlargement_);
+  }
+
   // Of what is told from the body's origin on.
   VekMathTransformation GetWayToView(const Record& record, const Body& body) const {
     return toView_ * record.placement * VekMathTransformation(body.GetOrigin() - VekMathPoint());
   }
-  static VekMathVector PlaceOf(const VekMathTransformation& toView) { return toView.GetVector(); }
+  VekMathVector PlaceOf(const VekMathTransformation& toView) const {
+    return toView.GetVector() * enlargement_;
+  }
   static Axes TurnOf(const VekMathTransformation& toView) {
     double coefficients[9];
     toView.GetCoef(coefficients, 9);
@@ -204,7 +226,8 @@ class MarkedFaces {
 
   // Null when it makes no sense. What is too thin for a triangle does, and has none.
   template <class AddMeshes>
-  static std::optional<TessellatedBody> Tessellate(const AddMeshes& addMeshes) {
+  std::optional<TessellatedBody> Tessellate(const AddMeshes& addMeshes) const {
+    const Vek4x4Matrix enlarging({enlargement_, 0, 0}, {0, enlargement_, 0}, {0, 0, enlargement_}, {});
     std::vector<VekFaceMesh> meshes;
     TessellatedBody body;
     try {
@@ -214,12 +237,12 @@ class MarkedFaces {
     }
     const bool hasTriangles = std::any_of(meshes.begin(), meshes.end(),
                                           [](const VekFaceMesh& mesh) { return !mesh.triangles.empty(); });
-    if (!hasTriangles || FAILED(MakeBody(meshes, {}, body))) return {};
+    if (!hasTriangles || FAILED(MakeBody(meshes, enlarging, body))) return {};
     return body;
   }
-  static void AddMeshes(VekGeometry* geometry, double sag, const VekMathPoint& origin, const Faces& known,
-                        std::vector<VekFaceMesh>& meshes) {
-    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag, origin))
+  void AddMeshes(VekGeometry* geometry, double sag, const VekMathPoint& origin, const Faces& known,
+                 std::vector<VekFaceMesh>& meshes) const {
+    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag / enlargement_, origin))
       if (!known.count(face.face)) meshes.push_back(ToMesh(std::move(face)));
   }
   std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces,
@@ -231,14 +254,14 @@ class MarkedFaces {
   std::optional<TessellatedBody> Tessellate(const Record& record, const VekMathPoint& origin) {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
       if (record.solid->Body)
-        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(record)), origin, marksOf_[&record],
-                  meshes);
+        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(GetSize(record) * enlargement_)), origin,
+                  marksOf_[&record], meshes);
       else if (record.solid->PolyBody)
         meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody(), origin));
     });
   }
 
-  const double tolerance_;
+  const double enlargement_, tolerance_;
   double thinnest_ = VekMathInfinite;
   AreaScene scene_;
   const VekMathTransformation toView_;
@@ -319,11 +342,11 @@ static bool FillsWhatIsSeen(VekBaseUnknown* feature, int version) {
 void VekDrwHLRComputer::ComputeFilledFaces() {
   if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
   const bool fillsWhatIsSeen = FillsWhatIsSeen(feature_, request_.version);
-  double tolerance = kFinestSag;
+  double size = 0;
   std::vector<MarkedFaces::Mark> marked;
   auto list = [&](const auto& records, bool areDrawn) {
     for (const Record& record : records) {
-      tolerance = std::max(tolerance, FindSag(record));
+      size = std::max(size, GetSize(record));
       const bool isDrawnSolid = fillsWhatIsSeen && areDrawn && record.GetBodyDimension() == 3;
       for (std::vector<VekFace*>& parts : FindMarkedParts(record))
         marked.push_back({&record, std::move(parts), isDrawnSolid});
@@ -332,10 +355,11 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   list(records_, true);
   list(undrawn_, false);
 
-  auto faces = std::make_unique<MarkedFaces>(request_.plane, tolerance);
+  const double enlargement = FindEnlargement(size), tolerance = FindSag(size * enlargement);
+  auto faces = std::make_unique<MarkedFaces>(request_.plane, enlargement, tolerance);
   std::vector<const Record*> unfilled = faces->Add(marked);
   if (const double finer = faces->FindTolerance(); finer < tolerance) {
-    faces = std::make_unique<MarkedFaces>(request_.plane, finer);
+    faces = std::make_unique<MarkedFaces>(request_.plane, enlargement, finer);
     unfilled = faces->Add(marked);
   }
   for (const Record* record : unfilled) AddName(*record, unfilled_);

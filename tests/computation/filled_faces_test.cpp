@@ -165,6 +165,22 @@ TEST(FilledFaces, EndAtTheirLinesHoweverFarAway) {
   }
 }
 
+TEST(FilledFaces, OfTinyPartsKeepTheirHoles) {
+  ExamplePart part("Marked");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 1, 0.6).AddRectangle(0.1, 0.1, 0.2, 0.11),
+                          0.1);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 0.05;
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, product.root);
+  EXPECT_EQ(ListAreas(view),
+            std::vector<std::string>{"area 0.6 in 0,0 1,0.6 with 1 hole of Part.1; Normal at 45"});
+}
+
 TEST(FilledFaces, OfOlderViewsAreShownWhole) {
   const MarkedPlate plate;
   ExamplePart bar("Bar");
