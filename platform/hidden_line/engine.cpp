@@ -400,9 +400,9 @@ const Result& Engine::Compute(bool marksCovered) {
   return scene_->result;
 }
 
-bool Engine::IsCovered(const Vec& point) const {
+Region::Place Engine::IsCovered(const Vec& point) const {
   constexpr double kTouching = 1e-4;  // what lies on the point's own face
-  return scene_->Probe(scene_->view.PlaceBack(point), kTouching) == Region::kInside;
+  return scene_->Probe(scene_->view.PlaceBack(point), kTouching);
 }
 
 const Shape& Engine::GetShape(int body) const {

@@ -65,8 +65,9 @@ class Engine {
   const Result& Compute(bool marksCovered = true);
   // Of a body, once computed.
   const Shape& GetShape(int body) const;
-  // Whether something stands before a point in space, once computed.
-  bool IsCovered(const Vec& point) const;
+  // Whether something stands before a point in space, once computed: kInside when it does, kBorder right
+  // behind the edge of two faces, where nothing can be told.
+  Region::Place IsCovered(const Vec& point) const;
 
  private:
   struct Scene;

@@ -376,7 +376,7 @@ VekPolyEdge* VekHLRResultBrowser::GetPolyEdge() const {
 VekPolyFace* VekHLRResultBrowser::GetPolyFace() const {
   return state_->current < 0 ? nullptr : state_->pass.GetPolyFace(state_->Current());
 }
-bool VekHLRResultBrowser::IsCovered(const VekMathPoint& point) const {
+std::optional<bool> VekHLRResultBrowser::IsCovered(const VekMathPoint& point) const {
   return state_->pass.IsCovered(point);
 }
 int VekHLRResultBrowser::IsSilhouette() const {

@@ -9,6 +9,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -230,8 +231,9 @@ class VekHLRResultBrowser {
   int GetOcclusionType() const { return 0; }
 
   // ---- The whole pass ----
-  // Whether a body stands between the eye and the point in space. What the point lies on does not.
-  bool IsCovered(const VekMathPoint& point) const;
+  // Whether a body stands between the eye and the point in space. What the point lies on does not. Null right
+  // behind the edge of two faces, where nothing can be told: ask at another place.
+  std::optional<bool> IsCovered(const VekMathPoint& point) const;
 
  private:
   std::unique_ptr<vek::hlr::BrowserState> state_;

@@ -242,8 +242,10 @@ void Pass::Release() {
   for (Body& body : bodies_) body.faces.clear();
 }
 
-bool Pass::IsCovered(const VekMathPoint& point) const {
-  return engine_->IsCovered(ToVec(point));
+std::optional<bool> Pass::IsCovered(const VekMathPoint& point) const {
+  const Region::Place place = engine_->IsCovered(ToVec(point));
+  if (place == Region::kBorder) return std::nullopt;
+  return place == Region::kInside;
 }
 
 template <class Cell>

@@ -61,7 +61,7 @@ class Pass {
   void Release();
   VekHLRResultBrowser* GetBrowser() const { return browser_.get(); }
   const Result& GetResult() const { return *result_; }
-  bool IsCovered(const VekMathPoint& point) const;
+  std::optional<bool> IsCovered(const VekMathPoint& point) const;
   std::vector<VekHLRFace*> ListFaces();
   std::vector<VekHLRFace*> GetFaces(const Stretch& stretch);
   bool IsPolyhedral(const Stretch& stretch) const { return bodies_[stretch.body - 1].mesh != nullptr; }

@@ -306,16 +306,19 @@ void VisibleAreas::IndexFaces() {
   faceTree_ = vek::hlr::BoxTree(boxes);
 }
 
-// Whether nothing stands before the face there. Of faces that lie on each other the smallest is seen.
-bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
-  constexpr double kTouching = 1e-4;
-  const Face& face = faces_[number];
+VekMathPoint VisibleAreas::PlaceOn(const Face& face, const VekMathPoint2D& point) const {
   const VekMathVector sight = view_.GetNormal();
   const VekMathPoint inView = view_.GetOrigin() + view_.GetFirstDirection() * point.GetX() +
                               view_.GetSecondDirection() * point.GetY();
-  const double slope = face.normal * sight;
-  if (slope == 0) return false;
-  const VekMathPoint onFace = inView + sight * ((face.onFace - inView) * face.normal / slope);
+  return inView + sight * ((face.onFace - inView) * face.normal / (face.normal * sight));
+}
+
+// Whether nothing stands before the face there. Of faces that lie on each other the smallest is seen.
+bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number, double cell) const {
+  constexpr double kTouching = 1e-4;
+  const Face& face = faces_[number];
+  if (face.normal * view_.GetNormal() == 0) return false;
+  const VekMathPoint onFace = PlaceOn(face, point);
   auto comesFirst = [&](int other) {
     return std::pair(faces_[other].area, other) < std::pair(face.area, number);
   };
@@ -324,8 +327,14 @@ bool VisibleAreas::IsSeen(const VekMathPoint2D& point, int number) const {
            std::abs((onFace - faces_[i].onFace) * faces_[i].normal) < kTouching && faces_[i].Contains(point);
   };
   const Box at = BoxOf({point, point});
-  return !faceTree_.Search([&](const Box& box) { return box.Meets(at); }, liesOnIt) &&
-         !browser_.IsCovered(onFace);
+  if (faceTree_.Search([&](const Box& box) { return box.Meets(at); }, liesOnIt)) return false;
+  // The edge of a screw often runs down its middle, exactly there. No edge runs through all of these places.
+  constexpr double kBeside[][2] = {{0, 0}, {0.09, 0.04}, {-0.05, 0.08}, {-0.07, -0.06}};
+  for (const auto& [x, y] : kBeside)
+    if (const auto isCovered =
+            browser_.IsCovered(PlaceOn(face, {point.GetX() + x * cell, point.GetY() + y * cell})))
+      return !*isCovered;
+  return false;
 }
 
 std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) {
@@ -343,7 +352,7 @@ std::vector<VisibleAreas::Area> VisibleAreas::Find(int number) {
     filter.DrawPolyline(Trace(lines_[line], filter.GetCellSize() / 4), line + 1);
   for (PlanarRegion& region : filter.ExtractRegionContours()) {
     const VekMathPoint2D inside = AreaPositionPointFace(region);
-    if (!face.Contains(inside) || !IsSeen(inside, number)) continue;
+    if (!face.Contains(inside) || !IsSeen(inside, number, filter.GetCellSize())) continue;
     Area& area = areas.emplace_back();
     zigZags_.Follow(region.outline);
     area.Add(region.outline);

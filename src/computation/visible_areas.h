@@ -76,7 +76,8 @@ class VisibleAreas {
   const Points* FindWavyEnd(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   std::vector<int> FindLinesNear(const Face& face) const;
   void IndexFaces();
-  bool IsSeen(const VekMathPoint2D& point, int face) const;
+  VekMathPoint PlaceOn(const Face& face, const VekMathPoint2D& point) const;
+  bool IsSeen(const VekMathPoint2D& point, int face, double cell) const;
 
   const VekMathPlane view_;
   const VekHLRResultBrowser& browser_;

@@ -39,8 +39,14 @@ struct BarredBlock {
   explicit BarredBlock(const std::vector<Bar>& bars) {
     block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 100, 60), 40);
     block.Update();
+    // An edge runs along their middle, as it often does on screws: right before the middle of an area.
     for (const Bar& bar : bars)
-      whole.factory->CreatePad(ExampleSketch(whole, bar.low).AddRectangle(bar.left, 25, bar.right, 35),
+      whole.factory->CreatePad(ExampleSketch(whole, bar.low)
+                                   .AddPolygon({{bar.left, 25},
+                                                {(bar.left + bar.right) / 2, 25},
+                                                {bar.right, 25},
+                                                {bar.right, 35},
+                                                {bar.left, 35}}),
                                bar.high - bar.low);
     whole.Update();
     const VekIPrdObject_var reference = VekProductServices::CreateProduct(product.document, "Bars");
