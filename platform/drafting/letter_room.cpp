@@ -264,8 +264,16 @@ static bool HasContent(const VekIView_var& view) {
          (generated->GetUpdateStatus() == 0 && SUCCEEDED(generated->GetBox2D(&box)) && !box.IsEmpty());
 }
 
+static int theWaiters = 0;
+VekLettersWait::VekLettersWait() {
+  ++theWaiters;
+}
+VekLettersWait::~VekLettersWait() {
+  --theWaiters;
+}
+
 void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts) {
-  if (!callouts.Size() || !HasContent(view)) return;
+  if (theWaiters || !callouts.Size() || !HasContent(view)) return;
   const VekReadBreaksOnce breaks(view);
   VekDrawnLines drawn(view, callouts);
   for (const VekIDrwCalloutOnPaper_var callout : callouts)

@@ -66,3 +66,12 @@ class VekDrawnLines {
 // Letters of these callouts that stand on something else in the view move to the nearest place where they
 // have room, if there is one. In a view that was not updated yet they stay.
 void VekMakeRoomForLetters(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
+
+// While it lives, all letters stay. Whoever changes many callouts then makes room for them at once: to look
+// around anew for each takes as long as there are callouts.
+class VekLettersWait {
+ public:
+  VekLettersWait();
+  VekLettersWait(const VekLettersWait&) = delete;
+  ~VekLettersWait();
+};

@@ -206,8 +206,11 @@ HRESULT VekEViewMakeUp::SetScale(double scale) {
   VekFields(GetImpl(0)).SetDouble("Scale", scale);
   VekIView_var view = GetView();
   const VekListValVekISpecObject_var callouts = view ? view->GetCallouts() : VekListValVekISpecObject_var();
-  for (const VekIDrwCalloutOnPaper_var callout : callouts)
-    if (callout) callout->FollowScale(former);
+  {
+    const VekLettersWait wait;
+    for (const VekIDrwCalloutOnPaper_var callout : callouts)
+      if (callout) callout->FollowScale(former);
+  }
   Changed(0);
   if (scale != former) VekMakeRoomForLetters(view, callouts);
   return S_OK;
