@@ -49,10 +49,10 @@ static void Write(std::ostream& out, VekFeature& feature) {
       out << "\n";
     }
   }
-  std::vector<VekHandle<VekFeature>> pointing = feature.PointingFeatures();
+  std::vector<VekFeature*> pointing = feature.PointingFeatures();
   if (pointing.empty()) return;
   out << "  pointed at by";
-  for (const VekHandle<VekFeature>& source : pointing) out << " #" << source->tag;
+  for (const VekFeature* source : pointing) out << " #" << source->tag;
   out << "\n";
 }
 

@@ -1,10 +1,10 @@
 #include "platform/features/feature_object.h"
 
 #include <ctime>
-#include <unordered_set>
 
 #include "platform/features/storage.h"
 #include "platform/features/undo.h"
+#include "platform/runtime/object_set.h"
 
 using vek::Attribute;
 using vek::AttributeKey;
@@ -19,6 +19,8 @@ using vek::TypeAttribute;
 using vek::UndoLog;
 using vek::Value;
 using vek::ValueList;
+
+static_assert(sizeof(VekEarlyFeature) <= 256);  // the way to its object is kept in one byte
 
 VEK_EXTENSION(VekFeature, VekStandalone, VekNull)
 VEK_ANSWERS(VekFeature, VekISpecObject)
@@ -84,7 +86,7 @@ void VekFeature::Rename(const VekUnicodeString& name) {
 
 // ---- Reading ----
 
-AttributeKey* VekFeature::FindKey(const std::string& name) {
+AttributeKey* VekFeature::FindKey(std::string_view name) {
   if (!isPresent) return nullptr;
   if (const Attribute* written = attributes.FindByName(name)) return written->key;
   const TypeAttribute* declared = type->FindByName(name);
@@ -181,13 +183,9 @@ std::vector<VekHandle<VekFeature>> VekFeature::Components() {
 
 std::vector<VekHandle<VekFeature>> VekFeature::FeaturesIn(const VekISpecAttrKey* key) {
   std::vector<VekHandle<VekFeature>> features;
-  auto add = [&](const Value& value) {
+  ForEachValue(key, [&](const Value& value) {
     if (VekFeature* feature = vek::FeatureIn(value)) features.push_back(feature);
-  };
-  if (const Attribute* written = isPresent ? attributes.Find(key) : nullptr)
-    vek::ForEachIn(written->value, add);
-  else
-    for (int i = 1; i <= Count(key); ++i) add(Read(key, i));
+  });
   return features;
 }
 
@@ -201,7 +199,7 @@ std::vector<VekHandle<VekFeature>> VekFeature::Inputs() {
   return inputs;
 }
 
-std::vector<VekHandle<VekFeature>> VekFeature::PointingFeatures() {
+std::vector<VekFeature*> VekFeature::PointingFeatures() {
   std::vector<FeatureLink*> inOrder = links;
   std::sort(inOrder.begin(), inOrder.end(),
             [](const FeatureLink* a, const FeatureLink* b) { return a->order < b->order; });
@@ -211,10 +209,11 @@ std::vector<VekHandle<VekFeature>> VekFeature::PointingFeatures() {
   if (father && father->IsEarly()) sources.push_back(father);
   if (IsEarly() && !Components().empty()) sources.push_back(this);
 
-  std::vector<VekHandle<VekFeature>> features;
-  std::unordered_set<VekFeature*> known;
+  std::vector<VekFeature*> features;
+  VekObjectSet known;
+  features.reserve(sources.size());
   for (VekFeature* source : sources)
-    if (known.insert(source).second) features.push_back(source);
+    if (known.Insert(source)) features.push_back(source);
   return features;
 }
 
@@ -320,6 +319,24 @@ HRESULT VekFeature::Write(const VekISpecAttrKey* given, Value value, int positio
     list.Insert(index, std::move(value));
   }
   Connect(list[index]);
+  return S_OK;
+}
+
+HRESULT VekFeature::WriteDoubles(const VekISpecAttrKey* given, const VekRawColldouble& values) {
+  AttributeKey* key = MayChange() ? FindKey(given) : nullptr;
+  if (!key || !key->isList || key->kind != VekRealAttribute) return E_FAIL;
+  if (!values.Size() && !Count(key)) return S_OK;
+  UndoLog::KeepAttribute(*this, key);
+  Value& all = Changing(key).value;
+  if (!values.Size()) {
+    all = Value();
+    return S_OK;
+  }
+  if (!ListIn(all)) all = Box(ValueList());
+  ValueList& list = *ListIn(all);  // it keeps its memory
+  while (list.Size() > values.Size()) list.Erase(list.Size() - 1);
+  for (int i = 0; i < list.Size(); ++i) list[i] = values[i + 1];
+  while (list.Size() < values.Size()) list.Append(values[list.Size() + 1]);
   return S_OK;
 }
 

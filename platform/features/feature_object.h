@@ -37,25 +37,33 @@ class VekFeature : public VekSpecObjectExt,
                    public VekIOwner {
   VEK_COMPONENT(VekFeature, VekSpecObjectExt)
  public:
-  explicit VekFeature(vek::FeatureType* type) : VekSpecObjectExt(this), type(type) {}
+  explicit VekFeature(vek::FeatureType* type, bool isEarly = false)
+      : VekSpecObjectExt(this), type(type), isEarly_(isEarly) {}
   // The object behind any interface of a feature; null when there is none.
   static VekFeature* Of(VekBaseUnknown* object);
   // Whoever answers the interface for this feature, its late type's extension before the object itself.
   template <class Interface>
   VekHandle<Interface> As() {
-    return VekHandle<Interface>(static_cast<VekBaseUnknown*>(this));
+    attributes.Prefetch();
+    return VekHandle<Interface>(Object());
+  }
+  // This one. A conversion reads its front, which may still have to come from memory.
+  VekBaseUnknown* Object() {
+    return reinterpret_cast<VekBaseUnknown*>(reinterpret_cast<char*>(this) + toObject_);
   }
   int IsNull() const override { return !isPresent; }
 
   // ---- Values. Positions count from 1; 0 as in VekISpecAttrAccess. ----
   // Null when this feature has no such attribute.
-  vek::AttributeKey* FindKey(const std::string& name);
+  vek::AttributeKey* FindKey(std::string_view name);
   vek::AttributeKey* FindKey(const VekISpecAttrKey* key);
   int Count(const VekISpecAttrKey* key);
   // The default of the type when there is no value; nothing when that has none either.
   const vek::Value& Read(const VekISpecAttrKey* key, int position);
   // A component that loses its place is deleted.
   HRESULT Write(const VekISpecAttrKey* key, vek::Value value, int position);
+  // All that the list holds then.
+  HRESULT WriteDoubles(const VekISpecAttrKey* key, const VekRawColldouble& values);
   HRESULT RemoveElement(const VekISpecAttrKey* key, int position);
   HRESULT Unset(const VekISpecAttrKey* key);
   int StampOf(const VekISpecAttrKey* key);
@@ -77,15 +85,24 @@ class VekFeature : public VekSpecObjectExt,
       for (auto& field : block->others.All()) function(field.value);
   }
   std::vector<VekHandle<VekFeature>> Components();
+  // Calls `function(value)` for each element of a list, or for the one value. There may be none.
+  template <class Function>
+  void ForEachValue(const VekISpecAttrKey* key, Function function) {
+    const vek::Attribute* written = isPresent ? attributes.Find(key) : nullptr;
+    if (!written)
+      for (int i = 1, count = Count(key); i <= count; ++i) function(Read(key, i));
+    else if (vek::IsSet(written->value))
+      vek::ForEachIn(written->value, function);
+  }
   // Components and links, those of one attribute or of all inputs.
   std::vector<VekHandle<VekFeature>> FeaturesIn(const VekISpecAttrKey* key);
   std::vector<VekHandle<VekFeature>> Inputs();
   // What links to this feature, as VekISpecAttrAccess promises.
-  std::vector<VekHandle<VekFeature>> PointingFeatures();
+  std::vector<VekFeature*> PointingFeatures();
 
   // ---- Life, links and fathers ----
   bool MayChange() const { return isPresent && container; }
-  virtual bool IsEarly() const { return false; }
+  bool IsEarly() const { return isEarly_; }
   // To be called when something changes, once undo has kept what it was.
   void Stamp();
   // Lets the target of a link know it, and a component its father. A value whose feature is gone is emptied.
@@ -155,7 +172,7 @@ class VekFeature : public VekSpecObjectExt,
   vek::Attributes attributes;
   bool isPresent = true;  // false once deleted, until undo brings it back
   bool isUpToDate = false, mustBuild = false, isUpdating = false, isDeleting = false;
-  bool isModifying = false, isModified = false;  // between OpenModification and CloseModification
+  bool isModifying : 1 = false, isModified : 1 = false;  // between OpenModification and CloseModification
 
  protected:
   VekObjectKind* Kind() const override { return type->plainKind; }
@@ -164,14 +181,17 @@ class VekFeature : public VekSpecObjectExt,
   vek::Attribute& Changing(vek::AttributeKey* key);
   void EraseValue(vek::AttributeKey* key, int index);
   void EmptyLinksToThis();
+
+  const bool isEarly_;
+  const std::uint8_t toObject_ = static_cast<std::uint8_t>(
+      reinterpret_cast<char*>(static_cast<VekBaseUnknown*>(this)) - reinterpret_cast<char*>(this));
 };
 
 // An early object answers for its block, too.
 class VekEarlyFeature : public VekFeature, public VekIEarlySpec {
   VEK_COMPONENT(VekEarlyFeature, VekFeature)
  public:
-  using VekFeature::VekFeature;
-  bool IsEarly() const override { return true; }
+  explicit VekEarlyFeature(vek::FeatureType* type) : VekFeature(type, true) {}
 
   void OpenModification() override { isModifying = true; }
   void CloseModification() override { isModifying = isModified = false; }
@@ -207,10 +227,10 @@ class VekEarlyFeature : public VekFeature, public VekIEarlySpec {
 };
 
 namespace vek {
-// As dynamic_cast, in a tenth of the time, but for objects of exactly this class alone.
+// As dynamic_cast, in a tenth of the time, but for objects of exactly this class alone. It may miss one.
 template <class Class>
 Class* CastExact(VekBaseUnknown* object) {
-  if (typeid(*object) != typeid(Class)) return nullptr;
+  if (typeid(*object).name() != typeid(Class).name()) return nullptr;
   static const std::ptrdiff_t offset =
       reinterpret_cast<char*>(dynamic_cast<Class*>(object)) - reinterpret_cast<char*>(object);
   return reinterpret_cast<Class*>(reinterpret_cast<char*>(object) + offset);

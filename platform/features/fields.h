@@ -3,11 +3,16 @@
 
 #include "platform/features/feature.h"
 
+class VekFeature;
+namespace vek {
+class AttributeKey;
+}
+
 // Cheap to make, one for each use: VekFields(view).GetDouble("Scale", 1). Reading a missing or unset
 // attribute answers `otherwise`; writing adds an attribute that is missing.
 class VekFields {
  public:
-  explicit VekFields(VekBaseUnknown* feature) : feature_(feature) {}
+  explicit VekFields(VekBaseUnknown* feature);
 
   bool Has(const char* name) const { return Find(name) != nullptr; }
   bool IsSet(const char* name) const { return FindSet(name) != nullptr; }
@@ -34,9 +39,10 @@ class VekFields {
   HRESULT AddFeature(const char* name, VekBaseUnknown* feature) const;
 
  private:
-  VekISpecAttrKey_var Find(const char* name) const;
-  VekISpecAttrKey_var FindSet(const char* name) const;  // null when it has no value
-  VekISpecAttrKey_var FindOrAdd(const char* name, int kind, bool list = false) const;
+  vek::AttributeKey* Find(const char* name) const;
+  vek::AttributeKey* FindSet(const char* name) const;  // null when it has no value
+  vek::AttributeKey* FindOrAdd(const char* name, int kind, bool list = false) const;
 
-  VekISpecAttrAccess_var feature_;
+  const VekBaseUnknown_var object_;
+  VekFeature* const feature_;  // the same; null for what is no feature
 };

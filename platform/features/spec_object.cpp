@@ -329,8 +329,8 @@ VekListValVekBaseUnknown_var VekSpecObjectExt::ListComponents(VekISpecAttrKey* k
 HRESULT VekSpecObjectExt::ListPointingObjects(const char* interfaceName,
                                               VekListValVekBaseUnknown_var& objects) {
   if (!feature_->isPresent) return E_FAIL;
-  for (const VekHandle<VekFeature>& feature : feature_->PointingFeatures())
-    if (VekBaseUnknown_var answer = vek::Ask(feature, interfaceName)) objects.Append(answer);
+  for (VekFeature* feature : feature_->PointingFeatures())
+    if (VekBaseUnknown_var answer = vek::Ask(feature->Object(), interfaceName)) objects.Append(answer);
   return S_OK;
 }
 

@@ -90,7 +90,7 @@ const TypeAttribute* FeatureType::Find(const VekISpecAttrKey* key) {
   return nullptr;
 }
 
-const TypeAttribute* FeatureType::FindByName(const std::string& name) {
+const TypeAttribute* FeatureType::FindByName(std::string_view name) {
   const unsigned hash = AttributeKey::Hash(name);
   for (const TypeAttribute& attribute : Attributes())
     if (attribute.key->hash == hash && attribute.key->name == name) return &attribute;

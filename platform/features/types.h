@@ -26,7 +26,7 @@ class FeatureType {
   // Those of the base come first. The order in which features list their components.
   const std::vector<TypeAttribute>& Attributes();
   const TypeAttribute* Find(const VekISpecAttrKey* key);
-  const TypeAttribute* FindByName(const std::string& name);
+  const TypeAttribute* FindByName(std::string_view name);
   // Behaviour of an early type, its base's where it has none itself.
   VekOsmEarlyEmulator* Emulator() const;
   VekFeature* StartUp();

@@ -249,9 +249,11 @@ class Attributes {
     return FindIf(static_cast<const AttributeKey*>(key)->hash,
                   [&](const AttributeKey* known) { return known == key; });
   }
-  const Attribute* FindByName(const std::string& name) const {
+  const Attribute* FindByName(std::string_view name) const {
     return FindIf(AttributeKey::Hash(name), [&](const AttributeKey* known) { return known->name == name; });
   }
+  // They will be read soon.
+  void Prefetch() const { __builtin_prefetch(held_); }
   bool LeadToFeatures() const {
     return !IsShared() && std::any_of(begin(), end(), [](const Attribute& attribute) {
       return attribute.MayLead() && IsSet(attribute.value);

@@ -1,7 +1,6 @@
 #include "view_spec/plane_motion.h"
 
 #include <cmath>
-#include <unordered_set>
 
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
@@ -12,6 +11,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
+#include "platform/runtime/object_set.h"
 #include "platform/sketch/planes.h"
 #include "view_spec/annotation_views.h"
 #include "view_spec/axis_system.h"
@@ -63,21 +63,26 @@ static void MoveDetailFrame(const VekIGenerSpec_var& frame, const VekMathPlane& 
   frame->SetProjectionPlane(moved);
 }
 
+static void MoveBreakout(VekIDftGenBreakOut& breakout, const VekMathTransformation& motion) {
+  VekISketch_var profile;
+  VekMathPlane first, second;
+  VekMathVector direction;
+  if (SUCCEEDED(breakout.GetSketchSupport(profile.Receive()))) MoveSketch(profile, motion);
+  if (SUCCEEDED(breakout.GetPlanes(&first, &second))) breakout.SetPlanes(motion * first, motion * second);
+  if (SUCCEEDED(breakout.GetDirection(&direction))) breakout.SetDirection(motion * direction);
+}
+
 static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation& motion) {
-  if (VekIDetail_var detail = parameters.GetDetail())
-    MoveDetailFrame(detail->GetSketch(), parameters.GetProjectionPlane(), motion);
-  if (VekISection_var section = parameters.GetSection(); section && !IsTiedTo3D(section))
-    MoveSketch(section->GetSketch(), motion);
-  if (VekIProjection_var projection = parameters.GetProjection(); projection && !IsTiedTo3D(projection))
-    MoveSketch(projection->GetSketch(), motion);
-  for (const VekISpecObject_var& feature : parameters.GetBreakouts()) {
-    VekIDftGenBreakOut_var breakout = feature;
-    VekISketch_var profile;
-    VekMathPlane first, second;
-    VekMathVector direction;
-    if (SUCCEEDED(breakout->GetSketchSupport(profile.Receive()))) MoveSketch(profile, motion);
-    if (SUCCEEDED(breakout->GetPlanes(&first, &second))) breakout->SetPlanes(motion * first, motion * second);
-    if (SUCCEEDED(breakout->GetDirection(&direction))) breakout->SetDirection(motion * direction);
+  for (const VekISpecObject_var& viewOperator : VekFields(&parameters).GetFeatures("Operator")) {
+    if (const VekIProjection_var projection = viewOperator) {
+      if (!IsTiedTo3D(viewOperator)) MoveSketch(projection->GetSketch(), motion);
+    } else if (const VekISection_var section = viewOperator) {
+      if (!IsTiedTo3D(viewOperator)) MoveSketch(section->GetSketch(), motion);
+    } else if (const VekIDetail_var detail = viewOperator) {
+      MoveDetailFrame(detail->GetSketch(), parameters.GetProjectionPlane(), motion);
+    } else if (const VekIDftGenBreakOut_var breakout = viewOperator) {
+      MoveBreakout(*breakout, motion);
+    }
   }
 }
 
@@ -110,10 +115,10 @@ class DependentsWalk {
   }
 
  private:
-  bool IsKnown(VekBaseUnknown* object) const { return known_.count(object->GetImpl(0)) != 0; }
+  bool IsKnown(VekBaseUnknown* object) const { return known_.Contains(object->GetImpl(0)); }
   void Remember(const VekIView_var& view) {
-    known_.insert(view->GetImpl(0));
-    if (const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view)) known_.insert(makeUp->GetImpl(0));
+    known_.Insert(view->GetImpl(0));
+    if (const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(view)) known_.Insert(makeUp->GetImpl(0));
   }
   void Visit(const VekIView_var& view) {
     Remember(view);
@@ -125,8 +130,8 @@ class DependentsWalk {
   void ForEachNeighbour(const VekIView_var& view, Function function);
 
   const ViewVisitor& visit_;
-  std::unordered_set<const VekBaseUnknown*> known_;  // views, and the make-ups that place them
-  std::vector<VekIView_var> next_;                   // found beside those that were visited
+  VekObjectSet known_;              // views, and the make-ups that place them
+  std::vector<VekIView_var> next_;  // found beside those that were visited
 };
 
 template <class Function>

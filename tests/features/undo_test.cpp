@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/features/fields.h"
 #include "platform/features/undo_visitors.h"
 #include "tests/support/features.h"
 
@@ -122,6 +123,15 @@ static const Change kChanges[] = {
        view->GetAttribute("Numbers")->RemoveElement(2);
        view->RemoveAttribute("Numbers");
      }},
+    {"whole lists of numbers",
+     [](const FeatureDocument&, const VekISpecObject_var& view, const VekIEarlySpec_var&) {
+       const VekFields fields(view);
+       for (const VekRawColldouble& axis : {VekRawColldouble{1, 2, 3}, {4}, {}, {5, 6}}) {
+         fields.SetDoubles("SketchAxis", axis);
+         EXPECT_EQ(fields.GetDoubles("SketchAxis").Size(), axis.Size());
+         EXPECT_EQ(fields.IsSet("SketchAxis"), axis.Size() > 0);
+       }
+     }},
     {"early fields",
      [](const FeatureDocument& drawing, const VekISpecObject_var&, const VekIEarlySpec_var& edge) {
        edge->SetInteger(9, 1);
@@ -146,6 +156,7 @@ class Undo : public testing::TestWithParam<Change> {
     view->AddAttribute("Added", VekRealAttribute)->SetDouble(0.5);
     for (const char* type : {"Section", "Detail"})
       view->GetAttribute("Operator")->SetSpecObject(drawing.Make(type));
+    VekFields(view).SetDoubles("SketchAxis", {7, 8});
     view->AddListAttribute("Numbers", VekIntegerAttribute);
     view->AddListAttribute("Links", VekFeatureAttribute);
     for (int i = 1; i <= 4; ++i) {
