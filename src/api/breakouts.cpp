@@ -1,5 +1,6 @@
 // Opens views to what lies inside: breakouts take material away in front of a plane, and a 3D box shows what
 // lies in it.
+#include <cmath>
 #include <memory>
 
 #include "api/reference_view.h"
@@ -44,6 +45,9 @@ HRESULT VekEDftGenViewModification::AddBreakoutFromSketch(VekISketch* profile, c
   const VekIDftView_var view = View();
   const VekIGenerSpec_var parameters = view;
   if (!parameters) return E_FAIL;
+  const VekMathVector way = depth.GetOrigin() - reference.GetOrigin();
+  if (!std::isfinite((way + depth.GetNormal() + reference.GetNormal() + direction).Norm()))
+    return E_INVALIDARG;
   if (HRESULT rc = CheckOutline(profile); FAILED(rc)) return rc;
   if (FAILED(parameters->CreateBreakout(profile, VekMathPoint() + direction, depth, reference)))
     return E_FAIL;
@@ -92,6 +96,7 @@ HRESULT VekEDftGenViewModification::SetBox3D(const VekMathPoint& corner, const V
   VekIDftGenView_var generative = GetImpl(0);
   if (!generative) return E_NOINTERFACE;
   const VekMathPoint origin;
+  if (!std::isfinite((corner - origin + alongI + alongJ + alongK).Norm())) return E_INVALIDARG;
   if (HRESULT rc = generative->SetBox3DPoints(corner, origin + alongI, origin + alongJ, origin + alongK);
       FAILED(rc))
     return rc;

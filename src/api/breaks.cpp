@@ -1,6 +1,7 @@
 // Shortens long views: a break leaves out what lies between two lines that run straight across the view.
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <memory>
 
 #include "api/reference_view.h"
@@ -103,7 +104,8 @@ HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const 
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;
   const auto [start, end] = std::minmax(place.first, place.second);
   const bool leavesNothing = start < low + 2 * tolerance && end > high - 2 * tolerance;
-  if (end - start < tolerance || start < low || end > high || leavesNothing) return E_INVALIDARG;
+  if (!std::isfinite(end - start) || end - start < tolerance || start < low || end > high || leavesNothing)
+    return E_INVALIDARG;
 
   // All breaks of a view share a sketch, and the direction in which it becomes shorter.
   const VekIDrwBreakView_var broken = parameters->GetBreakView();

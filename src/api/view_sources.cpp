@@ -68,15 +68,10 @@ static bool ShowTheSame(const VekIDftGenView_var& a, const VekIDftGenView_var& b
   LinksOf(a)->GetPositiveLinks(ofA);
   LinksOf(b)->GetPositiveLinks(ofB);
   const VekListValVekUnicodeString filtersOfA = FilterNamesOf(a), filtersOfB = FilterNamesOf(b);
-  if (ofA.Size() != ofB.Size() || filtersOfA.Size() != filtersOfB.Size()) return false;
+  if (filtersOfA.Size() != filtersOfB.Size()) return false;
   for (int i = 1; i <= filtersOfA.Size(); ++i)
     if (!(filtersOfA[i] == filtersOfB[i])) return false;
-  for (int i = 1; i <= ofA.Size(); ++i) {
-    auto isSame = [&](const VekIDftLinkableObject_var& other) { return ofA[i]->Compare(other) == S_OK; };
-    // Thousands of them mostly stand in the same order.
-    if (!isSame(ofB[i]) && std::none_of(ofB.begin(), ofB.end(), isSame)) return false;
-  }
-  return true;
+  return LeadToTheSame(ofA, ofB);
 }
 
 HRESULT VekEDftGenViewModification::ChangeCreationOrigin(bool* associated, VekIDftView* target, bool update) {

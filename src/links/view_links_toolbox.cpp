@@ -1,6 +1,7 @@
 #include "links/view_links_toolbox.h"
 
 #include "links/data_toolbox.h"
+#include "links/link_table.h"
 #include "links/navigation_services.h"
 #include "links/pvs_services.h"
 #include "links/scene_services.h"
@@ -41,6 +42,14 @@ HRESULT MarkOutOfDate(const VekIDftGenView_var& view) {
   if (VekIHlrView_var feature = view; feature && SUCCEEDED(feature->ReleaseStatusCache()))
     feature->InitStatusCache();
   return links->ValuateDocStamp(-1);
+}
+
+bool LeadToTheSame(const Links& first, const Links& second) {
+  if (first.Size() != second.Size()) return false;
+  VekLinkTable<bool> known(VekHashOfTarget);
+  for (const VekIDftLinkableObject_var& link : first) known.FindOrAdd(link);
+  return std::all_of(second.begin(), second.end(),
+                     [&](const VekIDftLinkableObject_var& link) { return known.Find(link); });
 }
 
 VekBody_var GetLinkedBody(VekIDftLinkableObject& link) {

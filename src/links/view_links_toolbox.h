@@ -15,6 +15,10 @@ VEK_HANDLES(VekPathElement);
 // what has no links.
 HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
 
+// Whether both lists lead to the same objects, in whatever order.
+bool LeadToTheSame(const VekListValVekIDftLinkableObject_var& first,
+                   const VekListValVekIDftLinkableObject_var& second);
+
 // The first body of a linked feature, or the body that is linked itself; null when there is none.
 VekBody_var GetLinkedBody(VekIDftLinkableObject& link);
 

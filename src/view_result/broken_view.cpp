@@ -356,8 +356,8 @@ std::vector<std::pair<double, double>> VekDrwBrokenViewProcessor::FindMovesOfLin
   for (const ViewBreak& lines : breaks_) places.push_back(GetPlaces(lines));
   for (std::size_t i = 0, next = 0; i < places.size(); i = next) {
     const double start = places[i].first;
-    double end = start;
-    for (; next < places.size() && places[next].first <= end; ++next)
+    double end = std::max(start, places[i].second);
+    for (next = i + 1; next < places.size() && places[next].first <= end; ++next)
       end = std::max(end, places[next].second);
     for (std::size_t k = i; k < next; ++k)
       moves.emplace_back(start + shifts[i] - places[k].first, end + shifts[next] - places[k].second);

@@ -38,7 +38,10 @@ HRESULT VekDrwQuickDetailProcessor::Compute() {
   content_ = std::make_unique<DrawnContent>(motherFeature_, *cutter_);
   if (request_.mode == VekDrwApproximateMode) return S_OK;  // within a face it shows its boundary alone
   if (content_->IsEmpty()) return E_FAIL;
-  if (content_->LeavesNothing()) Fail("NoGeometryViewError");
+  if (content_->LeavesNothing()) {
+    if (mother_->IsEqual(view_)) content_->Trim();  // else it would show the whole model
+    Fail("NoGeometryViewError");
+  }
   return S_OK;
 }
 

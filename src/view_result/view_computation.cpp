@@ -252,19 +252,29 @@ void CutBodies(ViewRun& run) {
 
 // ---- What is cut out of drawn lines ----
 
+static bool ShowsTheSameObjects(const VekISpecObject_var& feature, const ViewRun& run) {
+  const VekIHlrView_var other = feature;
+  VekIDftGenViewLinks_var links;
+  VekListValVekIDftLinkableObject_var shown;
+  if (other) other->GetViewLinks(links.Receive());
+  return links && SUCCEEDED(links->GetPositiveLinks(shown)) && LeadToTheSame(shown, run.links);
+}
+
 // The view that a quick detail can take its lines from; null when it has to compute them. The lines of a
-// broken view lie elsewhere than the profile, and what is opened in the detail alone has none there.
+// broken view lie elsewhere than the profile, and what is opened or cut off in the detail alone, or got other
+// objects since, has none there.
 static VekIView_var FindDrawnMother(const ViewRun& run) {
   constexpr int kDetailsOfDetailsAreComputed = 6208000;
   if (!run.request.detail || !run.request.detail->isQuick || run.request.hasShadedBackground ||
-      run.parameters->GetBreakouts().Size())
+      run.parameters->Get3DOperators().Size() || run.parameters->GetBreakouts().Size())
     return nullptr;
   const VekIView_var mother = VekIDetail_var(run.request.detail->detail)->GetCalloutView();
   VekIDrwResult_var result = mother;
   const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
   int locked = 0, status = VekDftNotUpToDate;
   if (!feature || FAILED(VekDfuDSVToolbox::GetLockStatus(mother, locked, 0)) || locked ||
-      FAILED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) || status != VekDftUpToDate)
+      FAILED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) || status != VekDftUpToDate ||
+      !ShowsTheSameObjects(feature, run))
     return nullptr;
   const ViewRequest drawn = ReadViewRequest(mother);
   const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;

@@ -171,7 +171,8 @@ TEST_F(BrokenViewTest, LinesMayHaveSteps) {
 TEST_F(BrokenViewTest, LinesBesideTheViewAreRefused) {
   auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
   const int before = count();
-  for (const auto& [from, to] : {std::pair(60.0, 60.0), {150.0, 190.0}, {90.0, 190.0}, {0.0, 140.0}}) {
+  for (const auto& [from, to] :
+       {std::pair(60.0, 60.0), {150.0, 190.0}, {90.0, 190.0}, {0.0, 140.0}, {std::nan(""), 90.0}}) {
     SCOPED_TRACE(to);
     EXPECT_EQ(Break(from, to), E_INVALIDARG);
   }
@@ -316,6 +317,38 @@ TEST_F(QuickDetailTest, MayBeOpenedByItself) {
   EXPECT_NE(opened, closed);
   ASSERT_EQ(open(front), S_OK);
   EXPECT_EQ(Edges(Detail(1)), opened);
+}
+
+TEST_F(QuickDetailTest, HasObjectsAndABoxOfItsOwn) {
+  const VekIDftView_var exact = Detail(0), quick = Detail(1);
+  const VekHandle<VekIUnknownListImpl> bracket = new VekIUnknownListImpl;
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, assembly.root, {assembly.bracket}, nullptr, link.Receive());
+  bracket->Add(0, link);
+  const std::function<HRESULT(VekIDftGenViewModification&)> changes[] = {
+      [&](auto& view) {
+        return view.SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, true);
+      },
+      [&](auto& view) { return view.RemoveBox3D(); },
+      [&](auto& view) { return view.ReplaceLinks(bracket, true); }};
+  for (const auto& change : changes) {
+    const auto before = Edges(exact);
+    for (const VekIDftView_var& view : {exact, quick}) {
+      EXPECT_EQ(change(*Get<VekIDftGenViewModification>(view)), S_OK);
+      Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    }
+    EXPECT_NE(Edges(exact), before);
+    EXPECT_EQ(Edges(quick), Edges(exact));
+  }
+}
+
+TEST_F(QuickDetailTest, ShowsNothingWhereNoLineRuns) {
+  for (const bool isLocked : {false, true}) {
+    VekFields(VekIView_var(front)).SetBoolean("Locked", isLocked);  // then it is computed
+    VekIDftView_var detail;
+    views->CreateDetailViewFromCircle(300, 100, 1, {60, 17}, 3, front, detail.Receive(), "", 1, nullptr, 4);
+    EXPECT_EQ(CountLines(detail), 0);
+  }
 }
 
 TEST_F(QuickDetailTest, LeavesNothingBehindWithEachUpdate) {

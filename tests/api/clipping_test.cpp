@@ -112,6 +112,10 @@ TEST_F(ClippingTest, WhatIsRefusedLeavesNothingBehind) {
   EXPECT_EQ(change->ClipByCircle(0, {0, 0}, 0, false), E_INVALIDARG);
   EXPECT_EQ(change->AddBreakoutFromPolygon({}, middle, false), E_INVALIDARG);
   EXPECT_TRUE(FAILED(change->AddBreakoutFromPolygon({{0, 0}, {30, 0}}, middle, false))) << "there and back";
+  const double none = std::nan("");
+  const VekMathPlane nowhere({none, 0, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  EXPECT_EQ(change->AddBreakoutFromPolygon({{0, 0}, {30, 0}, {30, 20}}, nowhere, false), E_INVALIDARG);
+  EXPECT_EQ(change->SetBox3D({}, {none, 0, 0}, {0, 9, 0}, {0, 0, 9}, false), E_INVALIDARG);
   VekIDftIternalGenViewModification_var bySketch = change;
   EXPECT_TRUE(FAILED(bySketch->ClipBySketch(0, open, false)));
   EXPECT_TRUE(FAILED(bySketch->AddBreakoutFromSketch(open, {0, -1, 0}, middle, middle, false)));
