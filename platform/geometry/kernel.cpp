@@ -6,11 +6,15 @@
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <unordered_map>
+#include <unordered_set>
 
 #include "platform/geometry/body.h"
 #include "platform/geometry/curves.h"
@@ -144,8 +148,34 @@ static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters
   }
 }
 
+// An edge keeps a line on the mesh of each face beside it. Bodies that were cut share edges with the model,
+// and leave the meshes of their own faces there when they are let go: each update would add some more.
+static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
+  std::unordered_set<TopoDS_TShape*> edges;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    edges.insert(edge.Current().TShape().get());
+  std::unordered_map<Poly_Triangulation*, int> linesOn;
+  auto meshOf = [](const Handle(BRep_CurveRepresentation) & line) {
+    return line->IsPolygonOnTriangulation() ? line->Triangulation().get() : nullptr;
+  };
+  for (TopoDS_TShape* edge : edges)
+    for (const auto& line : static_cast<BRep_TEdge*>(edge)->Curves())
+      if (Poly_Triangulation* mesh = meshOf(line)) ++linesOn[mesh];
+  // Nobody else holds them.
+  std::erase_if(linesOn, [](const auto& entry) { return entry.first->GetRefCount() > entry.second; });
+  for (TopoDS_TShape* edge : edges) {
+    BRep_ListOfCurveRepresentation& lines = static_cast<BRep_TEdge*>(edge)->ChangeCurves();
+    for (BRep_ListIteratorOfListOfCurveRepresentation line(lines); line.More() && !linesOn.empty();)
+      if (linesOn.count(meshOf(line.Value())))
+        lines.Remove(line);
+      else
+        line.Next();
+  }
+}
+
 void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   if (IsMeshed(shape, sag)) return;
+  DropMeshesOfLostFaces(shape);
   IMeshTools_Parameters parameters;
   parameters.Deflection = sag;
   parameters.Angle = angle;

@@ -4,7 +4,9 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_TEdge.hxx>
 #include <Geom_Plane.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS_Wire.hxx>
 #include <sstream>
 
@@ -295,6 +297,28 @@ TEST(FilledFaces, AreToldFromCutOnes) {
     EXPECT_EQ(ListAreas(view), (std::vector{cut + "Normal at 45", marked + "Wide at 0"})) << update;
     VekISpecObject_var(shown.Feature())->SetUpToDate(false);
     EXPECT_EQ(shown.Update(), 0);
+  }
+}
+
+// What is cut shares its other edges with the model, where the kernel keeps a line for each mesh beside them.
+TEST(FilledFaces, OfCutPartsLeaveNothingInTheModel) {
+  const MarkedPlate plate;
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  AddBreakout(view, NewRectangle(drawing.document, -10, -10, 50, 70), 5, 100);
+  const ChangedView shown(view, plate.product.root);
+  auto countLines = [&] {
+    int count = 0;
+    for (TopExp_Explorer edge(vek::kernel::ShapeOf(plate.part.GetBody()), TopAbs_EDGE); edge.More();
+         edge.Next())
+      count += static_cast<const BRep_TEdge&>(*edge.Current().TShape()).Curves().Size();
+    return count;
+  };
+  const int before = countLines();
+  for (int update = 0; update < 3; ++update) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    EXPECT_EQ(shown.Update(), 0);
+    EXPECT_EQ(countLines(), before);
   }
 }
 
