@@ -61,7 +61,9 @@ TEST(Standards, OneIsAlwaysInForce) {
   EXPECT_EQ(pattern, "Standard");
   EXPECT_EQ(standard->GetParameterInfo("General.AllowedToleranceFormats", type, count), S_OK);
   EXPECT_EQ(type, 6);
-  EXPECT_TRUE(FAILED(standard->GetListSize("Patterns.AngleList", count)));
+  EXPECT_EQ(standard->GetListSize("Patterns.AngleList", count), S_OK);
+  EXPECT_EQ(count, 10);
+  EXPECT_TRUE(FAILED(standard->GetListSize("Patterns.NoSuchList", count)));
 }
 
 TEST(Standards, OverloadsWinAndGoWithTheStyle) {

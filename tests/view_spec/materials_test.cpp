@@ -40,8 +40,14 @@ TEST(Hatchings, GoRound) {
   Next(nullptr);  // the view of an earlier test may have had the same name
   for (const char* expected : {"Normal 45", "Normal 135", "Normal 30", "Normal 150"})
     EXPECT_EQ(Next(view), expected);
-  for (int i = 4; i < 26; ++i) Next(view);
-  EXPECT_EQ(Next(view), "Narrow 45") << "once all angles were there";
+  std::vector<int> angles = {45, 135, 30, 150};
+  for (std::string next = Next(view); next != "Narrow 45"; next = Next(view)) {
+    ASSERT_TRUE(next.starts_with("Normal ")) << next;
+    angles.push_back(std::stoi(next.substr(7)));
+    for (std::size_t i = 0; i + 1 < angles.size(); ++i)
+      EXPECT_GE(std::abs(angles[i] - angles.back()), 15) << "nobody would tell them apart";
+  }
+  EXPECT_EQ(angles.size(), 10u);
   EXPECT_EQ(Next(other), "Normal 45") << "each view begins anew";
   for (const char* expected : {" 45", " 315", " 30", " 330"}) EXPECT_EQ(Next(nullptr), expected);
   EXPECT_FALSE(VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(view));
