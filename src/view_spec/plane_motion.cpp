@@ -10,6 +10,7 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
+#include "platform/features/ahead.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/object_set.h"
 #include "platform/sketch/planes.h"
@@ -134,11 +135,21 @@ class DependentsWalk {
   std::vector<VekIView_var> next_;  // found beside those that were visited
 };
 
+// The views that the next callouts lead to, with what will be read of them.
+static void FetchViewsOfCallouts(const VekIView_var& view, int from) {
+  const VekFeaturesAhead operators = VekFeaturesAhead(view, "Callouts", from).Follow("FeatureDef"),
+                         views = operators.GetFathers();
+  operators.Follow("Sketch");
+  views.GetFathers();
+  views.Follow("HlrViewattr").Follow("ViewLinks");
+}
+
 template <class Function>
 void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function function) {
   // One by one: to list them all would fetch each from memory twice.
   const VekISpecAttribute_var callouts = VekISpecObject_var(view)->GetAttribute("Callouts");
   for (int i = 1; callouts && i <= callouts->GetListSize(); ++i) {
+    if (i % VekFeaturesAhead::kMost == 1) FetchViewsOfCallouts(view, i);
     const VekIDrwCallout_var callout = callouts->GetSpecObject(i);
     VekIView_var taken;
     if (callout && SUCCEEDED(VekDftGenModelToolbox::GetResultingView(callout, taken.Receive())) &&
