@@ -146,8 +146,10 @@ VekListValVekISpecObject_var VekESheet::GetViews() {
 
 VekIView_var VekESheet::GetCurrentView() {
   if (VekIView_var current = VekFields(GetImpl(0)).GetFeature(kCurrentView)) return current;
-  VekListValVekISpecObject_var views = GetViews();
-  return views.Size() ? VekIView_var(views[1]) : VekIView_var();
+  const VekISpecAttribute_var makeUps = VekISpecObject_var(GetImpl(0))->GetAttribute(kMakeUps);
+  for (int i = 1; i <= makeUps->GetListSize(); ++i)
+    if (const VekIView_var view = VekFields(makeUps->GetSpecObject(i)).GetFeature(kViewOfMakeUp)) return view;
+  return nullptr;
 }
 void VekESheet::SetCurrentView(const VekIView_var& view) {
   VekFields(GetImpl(0)).SetLink(kCurrentView, view);

@@ -123,8 +123,8 @@ HRESULT VekDbiObservable::InvokeClients(VekDbiInvokeOperation* operation, int) {
 }
 
 bool VekDbiObservable::HasListeners() {
-  FindClient(clients_, nullptr);
-  return !clients_.empty();
+  return std::any_of(clients_.begin(), clients_.end(),
+                     [](const VekBaseUnknown_WR& known) { return known.Get() != nullptr; });
 }
 
 // ---- The session ----

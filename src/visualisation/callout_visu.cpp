@@ -69,6 +69,8 @@ VekRep* VekExtIVisuCallout::BuildRep() {
   if (callout->GetVisibilityMode() == 0 || !viewOperator || !parameters) return bag;
   const VekMathPlane plane = parameters->GetProjectionPlane();
   BuildCalloutGeometry({viewOperator, parameters, plane, ChoosePen(plane), bag});
+  // It stays as it is until it is built anew, and each new mark asks all others where they lie.
+  bag->SetBoundingElement(bag->GetBoundingElement());
   return bag;
 }
 
