@@ -1,4 +1,6 @@
 // What becomes of elements when a drawing is opened or receives copies.
+#include <set>
+
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
@@ -16,16 +18,89 @@ void VekDrwCont::AfterLoad() {
     VekConnectSubscriber(subscriber);
 }
 
+// ---- Copied views ----
+
+namespace {
+constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
+constexpr char kReference[] = "CopiedReference";
+}  // namespace
+
+// A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
+// and on which of the views that were copied with it.
+class VekECopiedView : public VekIFeatureCopied {
+  VEK_COMPONENT(VekECopiedView)
+ public:
+  void CopyFrom(VekISpecObject* source, VekBaseUnknown_Associations& copies) override {
+    const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(source);
+    if (!makeUp || !VekSpecIsClipSource(VekISpecObject_var(GetImpl(0))->GetFeatContainer())) return;
+    double x = 0, y = 0, scale = 1, angle = 0;
+    makeUp->GetPosition(x, y);
+    makeUp->GetScale(scale);
+    makeUp->GetAngle(angle);
+    const VekFields fields(GetImpl(0));
+    fields.SetDoubles(kPlacement, {x, y, scale, angle});
+    VekIDftViewMakeUp_var reference;
+    if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
+      fields.SetLink(kReference, copies.GetAssociated(reference->GetView()));
+  }
+};
+VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
+VEK_ANSWERS(VekECopiedView, VekIFeatureCopied)
+
+static VekISpecObject_var MakeMakeUp(const VekISpecObject_var& view, const VekMathVector2D& shift) {
+  VekISpecObject_var makeUp;
+  VekOsmSUHandler("ViewMakeUp").Instanciate(makeUp, view->GetFeatContainer());
+  const VekRawColldouble placement = VekFields(view).GetDoubles(kPlacement);
+  if (placement.Size() == 4) {
+    const VekIDftViewMakeUp_var placed = makeUp;
+    placed->SetPosition(placement[1] + shift.GetX(), placement[2] + shift.GetY());
+    placed->SetScale(placement[3]);
+    placed->SetAngle(placement[4]);
+  }
+  VekFields(makeUp).AddFeature("ViewList", view);
+  return makeUp;
+}
+
+// Once all have one.
+static void LinkMakeUp(const VekISpecObject_var& view) {
+  const VekFields fields(view);
+  if (const VekIDftView_var reference = fields.GetFeature(kReference))
+    VekIDftView_var(view)->SetReferenceView(reference);
+  for (const char* name : {kPlacement, kReference}) fields.Remove(name);
+}
+
+// Where views come back to the sheet of their sources, all are shifted by the same way, so that they can be
+// seen.
+static VekMathVector2D FindShift(const VekISheet_var& sheet, const VekISpecObject_var& firstView) {
+  const VekMathVector2D step(10, -10);
+  VekMathVector2D shift(0, 0);
+  const VekRawColldouble placement = VekFields(firstView).GetDoubles(kPlacement);
+  if (!sheet || placement.Size() != 4) return shift;
+  std::set<std::pair<double, double>> taken;
+  for (const VekISpecObject_var& view : sheet->GetViews()) {
+    double x = 0, y = 0;
+    VekFindViewMakeUp(view)->GetPosition(x, y);
+    taken.insert({x, y});
+  }
+  while (taken.count({placement[1] + shift.GetX(), placement[2] + shift.GetY()})) shift = shift + step;
+  return shift;
+}
+
+// ---- The clipboard ----
+
 class VekEDrawingClipboard : public ObjectCCP_SPEC {
   VEK_COMPONENT(VekEDrawingClipboard, ObjectCCP_SPEC)
  public:
   int Paste(const Objects& extracted, const Objects* targetPaths, VekFormat* format,
             Objects& pasted) override {
     for (const VekBaseUnknown_var& object : extracted) AskWhetherToPaste(object);
-    Objects paths;
-    int result = ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
     VekPathElement_var target = targetPaths && targetPaths->Size() ? (*targetPaths)[1] : VekBaseUnknown_var();
     VekBaseUnknown_var receiver = target ? target->InitToLeafElement() : nullptr;
+    if (extracted.Size()) shift_ = FindShift(receiver, extracted[1]);
+    Objects paths;
+    int result = ObjectCCP_SPEC::Paste(extracted, targetPaths, format, paths);
+    for (const VekPathElement_var path : paths)
+      if (const VekIView_var view = path->InitToLeafElement()) LinkMakeUp(view);
     for (const VekPathElement_var path : paths) Arrive(path->InitToLeafElement(), receiver);
     pasted.VekList1::Append(paths);
     return result;
@@ -44,10 +119,7 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
   // A view lies on a sheet in a make-up of its own; in a view every kind of element has its list.
   void Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target) override {
     if (VekISheet_var sheet = target; sheet && VekIView_var(copy)) {
-      VekISpecObject_var makeUp;
-      VekOsmSUHandler("ViewMakeUp").Instanciate(makeUp, copy->GetFeatContainer());
-      VekFields(makeUp).AddFeature("ViewList", copy);
-      sheet->AddViewMakeUp(makeUp);
+      sheet->AddViewMakeUp(MakeMakeUp(copy, shift_));
     } else if (VekIView_var view = target) {
       if (copy->IsSubTypeOf("DrwCallout"))
         VekIDftGenCalloutOwner_var(view)->AddCallout(copy);
@@ -65,13 +137,15 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
     VekListValVekISpecObject_var all;
     all.Append(copy);
     if (VekIDescendants_var below = copy) below->GetAllChildren(VekIDrwElement::ClassName(), all);
-    for (const VekISpecObject_var& one : all)
-      if (VekIDrwElement_var element = one) element->UpdateAfterPaste(receiver);
+    for (const VekISpecObject_var& one : all)  // some go, with what is in them
+      if (VekIDrwElement_var element = one; element && !one->IsNull()) element->UpdateAfterPaste(receiver);
     all.RemoveAll();
     all.Append(copy);
     if (VekIDescendants_var below = copy) below->GetAllChildren(VekIDrwSubscriber::ClassName(), all);
     for (const VekISpecObject_var& one : all) VekConnectSubscriber(one);
   }
+
+  VekMathVector2D shift_;  // of the views that are being pasted
 };
 VEK_EXTENSION(VekEDrawingClipboard, VekDataExtension, "VekDrwCont")
 VEK_ANSWERS(VekEDrawingClipboard, VekICutAndPastable)

@@ -11,6 +11,8 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/runtime/object_services.h"
+#include "platform/runtime/paths.h"
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
 #include "tests/support/front_view.h"
@@ -325,6 +327,63 @@ TEST_F(DerivedViewsTest, UnfoldedViewsShowTheOtherSides) {
   for (int side : {1, 7})
     EXPECT_EQ(views->CreateUnfoldedViewFromReference(0, 0, side, front, view.Receive(), "", 0, nullptr, 4),
               E_INVALIDARG);
+}
+
+// Views lie on the sheet again, in the order in which they are given.
+static std::vector<VekIDftView_var> Copy(const DrawingFixture& f, const std::vector<VekIDftView_var>& views) {
+  const VekICutAndPastable_var clipboard = f.document->GetSpecContainer();
+  const VekHandle<VekPathElement> into = new VekPathElement;
+  into->AddChildElement(f.sheet);
+  VekListValVekBaseUnknown_var originals, extracted, targets, pasted;
+  targets.Append(into);
+  for (const VekIDftView_var& view : views) originals.Append(view);
+  clipboard->Extract(extracted, originals, VekFormat::Find("VekDrwCont"));
+  clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted);
+  std::vector<VekIDftView_var> copies;
+  for (const VekHandle<VekPathElement> path : pasted)
+    copies.push_back(VekISpecObject_var(path->InitToLeafElement()));
+  return copies;
+}
+
+TEST_F(DerivedViewsTest, CopiesFollowTheCopyOfTheirParentAndNobodyElse) {
+  front->SetScale(0.5);
+  std::vector<VekIDftView_var> originals(5, front);
+  views->CreateDetailViewFromCircle(300, 100, 0, {10, 5}, 12, front, originals[1].Receive(), "", 0, nullptr,
+                                    4);
+  views->CreateSectionView(400, 250, 0, {{70, -10}, {70, 60}}, {1, 0, 0}, front, originals[2].Receive(), "",
+                           0, nullptr, 4);
+  views->CreateProjectionView(0, 0, {1, 0, 0}, front, originals[3].Receive(), "", 0, nullptr, nullptr, 4);
+  views->CreateUnfoldedViewFromReference(250, 100, VekDrwLeftView, front, originals[4].Receive(), "", 0,
+                                         nullptr, 4);
+  const std::vector<VekIDftView_var> copies = Copy(*this, originals), alone = Copy(*this, {front});
+  ASSERT_EQ(copies.size(), originals.size());
+  ASSERT_EQ(alone.size(), 1u);
+  EXPECT_EQ(VekIView_var(alone[0])->GetCallouts().Size(), 0) << "they would mark the views of the original";
+
+  const auto planeOf = [](const VekIDftView_var& view) {
+    return VekIGenerSpec_var(view)->GetProjectionPlane();
+  };
+  const VekMathPlane side({}, VekMathVector(0, 0, 1), VekMathVector(0, 1, 0));
+  std::vector<VekMathPlane> before;
+  for (const VekIDftView_var& view : originals) before.push_back(planeOf(view));
+  for (const VekIDftView_var& parent : {copies[0], alone[0]})
+    Get<VekIDftGenViewModification>(parent)->ChangeProjectionPlane(side, false, false);
+  for (std::size_t i = 0; i < originals.size(); ++i)
+    EXPECT_TRUE(LookAlike(planeOf(originals[i]), before[i])) << "view " << i;
+  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(side, false, false);
+  double x = 0, y = 0, firstX = 0, firstY = 0;
+  for (std::size_t i = 0; i < originals.size(); ++i) {
+    SCOPED_TRACE(testing::Message() << "view " << i);
+    EXPECT_TRUE(LookAlike(planeOf(copies[i]), planeOf(originals[i])));
+    EXPECT_EQ(VekGetScaleOnPaper(copies[i]), VekGetScaleOnPaper(originals[i]));
+    VekFindViewMakeUp(originals[i])->GetPosition(x, y);
+    double copyX = 0, copyY = 0;
+    VekFindViewMakeUp(copies[i])->GetPosition(copyX, copyY);
+    if (i == 0) firstX = copyX - x, firstY = copyY - y;
+    EXPECT_NE(firstX, 0) << "it lies beside its source";
+    EXPECT_NEAR(copyX - x, firstX, 1e-9);
+    EXPECT_NEAR(copyY - y, firstY, 1e-9);
+  }
 }
 
 TEST_F(DerivedViewsTest, RefusedViewsLeaveNothingBehind) {
