@@ -182,8 +182,11 @@ std::vector<VekHandle<VekFeature>> CopyObjects(const VekListValVekBaseUnknown_va
 
 }  // namespace
 
-VekFeatureStorage* VekFeatureStorage::OfClipboard() {
-  return Of(TheClipboard().container);
+static VekUnicodeString IdentifierOf(VekDocument* document) {
+  return document ? document->GetIdentifier() : VekUnicodeString();
+}
+VekFeatureStorage* VekFeatureStorage::OfClipboard(VekDocument* source) {
+  return TheClipboard().sourceDocument == IdentifierOf(source) ? Of(TheClipboard().container) : nullptr;
 }
 int VekSpecIsClipSource(const VekIContainer_var& container) {
   return container && container == TheClipboard().container;
@@ -210,7 +213,7 @@ int ObjectCCP_SPEC::Extract(Objects& extracted, const Objects& objects, VekForma
   clipboard.container = new VekFeatureContainer;
   VekILinkableObject_var source = GetImpl(0);
   VekDocument* document = source ? source->GetDocument() : nullptr;
-  clipboard.sourceDocument = document ? document->GetIdentifier() : VekUnicodeString();
+  clipboard.sourceDocument = IdentifierOf(document);
   VekPasteSource scope(document);
   for (const auto& copy : CopyObjects(ListAllowed(objects, &VekICCPable::CanBeCopied),
                                       *VekFeatureStorage::Of(clipboard.container), format, nullptr))

@@ -85,9 +85,11 @@ static bool AddGeometryOf(VekFeatureStorage& storage, std::unordered_set<int>& t
 }
 
 std::optional<std::unordered_set<int>> VekListGeometryOfFeatures(VekBaseUnknown* container) {
-  VekFeatureStorage *features = VekFeatureStorage::Of(container), *copies = VekFeatureStorage::OfClipboard();
+  VekFeatureStorage* features = VekFeatureStorage::Of(container);
   std::unordered_set<int> tags;
-  if (!features || !AddGeometryOf(*features, tags) || (copies && !AddGeometryOf(*copies, tags))) return {};
+  if (!features || !AddGeometryOf(*features, tags)) return {};
+  VekFeatureStorage* copies = VekFeatureStorage::OfClipboard(features->container->GetDocument());
+  if (copies && !AddGeometryOf(*copies, tags)) return {};
   return tags;
 }
 

@@ -10,8 +10,8 @@ struct VekFeatureStorage {
   // The storage behind a container of features. Of any other container: that of the features of its document.
   static VekFeatureStorage* Of(VekBaseUnknown* container);
   static VekFeatureStorage& Of(const VekFeatureContainer& features) { return *features.storage_; }
-  // Null while nothing was copied.
-  static VekFeatureStorage* OfClipboard();
+  // Null while nothing of that document was copied.
+  static VekFeatureStorage* OfClipboard(VekDocument* source);
 
   VekHandle<VekFeature> Create(vek::FeatureType* type, const std::string& name, bool isEarly);
   // With the components that are made with it.
