@@ -1,5 +1,7 @@
 #include "area_fill/area_fill_operator.h"
 
+#include "area_fill/line_network.h"
+
 #define STEP(name) "VekDftZulAreaFillOperator::" name
 
 static std::ostream& operator<<(std::ostream& out, const VekMathPoint& p) {
@@ -126,32 +128,96 @@ HRESULT VekDftZulAreaFillOperator::ChooseBodies(int index) {
   return S_OK;
 }
 
+namespace {
+
+using Loops = std::vector<std::vector<VekMathPoint2D>>;
+
+// Where a line leads from a loop to the start of another one.
+struct Bridge {
+  int loop, side;  // from the point of this number to the next one
+  double along;    // that far from it
+  VekMathPoint2D end;
+  int hole;
+  auto GetPlace() const { return std::tuple(loop, side, along); }
+};
+
 // Each hole is joined to what lies next to the left of its leftmost point, where it begins. That is the
-// outline or a hole joined before.
-static std::vector<VekMathPoint2D> AreaAttachInternalLoops(PlanarRegion area) {
-  std::vector<VekMathPoint2D> polygon = std::move(area.outline);
-  std::sort(area.holes.begin(), area.holes.end(), [](const auto& a, const auto& b) {
+// outline or a hole that begins farther to the left, and so comes before it.
+std::vector<Bridge> FindBridges(const Loops& loops) {
+  std::vector<std::pair<int, int>> sides;
+  std::vector<vek::hlr::Box> boxes;
+  for (int loop = 0; loop < static_cast<int>(loops.size()); ++loop)
+    for (int side = 0; side < static_cast<int>(loops[loop].size()); ++side) {
+      sides.emplace_back(loop, side);
+      boxes.push_back(MakeBox(loops[loop][side], loops[loop][(side + 1) % loops[loop].size()]));
+    }
+  const vek::hlr::BoxTree tree(boxes);
+  std::vector<Bridge> bridges;
+  for (int hole = 1; hole < static_cast<int>(loops.size()); ++hole) {
+    const VekMathPoint2D start = loops[hole].front();
+    Bridge nearest{-1, 0, 0, {-VekMathInfinite, start.GetY()}, hole};
+    tree.Search(
+        [&](const vek::hlr::Box& box) {
+          return box.low.y <= start.GetY() && box.high.y >= start.GetY() && box.low.x <= start.GetX() &&
+                 box.high.x >= nearest.end.GetX();
+        },
+        [&](int index) {
+          const auto& [loop, side] = sides[index];
+          const VekMathPoint2D &a = loops[loop][side], &b = loops[loop][(side + 1) % loops[loop].size()];
+          const double fromA = a.GetY() - start.GetY(), fromB = b.GetY() - start.GetY();
+          if (loop >= hole || (fromA < 0) == (fromB < 0)) return false;
+          const VekMathPoint2D end(a.GetX() + (b.GetX() - a.GetX()) * (fromA / (fromA - fromB)),
+                                   start.GetY());
+          if (end.GetX() <= start.GetX() && end.GetX() > nearest.end.GetX())
+            nearest = {loop, side, a.DistanceTo(end), end, hole};
+          return false;
+        });
+    if (nearest.loop >= 0) bridges.push_back(nearest);
+  }
+  std::sort(bridges.begin(), bridges.end(),
+            [](const Bridge& a, const Bridge& b) { return a.GetPlace() < b.GetPlace(); });
+  return bridges;
+}
+
+// One walk around the outline, and around each hole on the way.
+std::vector<VekMathPoint2D> AreaAttachInternalLoops(const PlanarRegion& area) {
+  Loops loops = area.holes;
+  std::sort(loops.begin(), loops.end(), [](const auto& a, const auto& b) {
     return std::pair(a.front().GetX(), a.front().GetY()) < std::pair(b.front().GetX(), b.front().GetY());
   });
-  for (std::vector<VekMathPoint2D>& hole : area.holes) {
-    const VekMathPoint2D start = hole.front();
-    double nearest = -VekMathInfinite;
-    std::size_t after = polygon.size();
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-      const VekMathPoint2D &a = polygon[i], &b = polygon[(i + 1) % polygon.size()];
-      const double fromA = a.GetY() - start.GetY(), fromB = b.GetY() - start.GetY();
-      if ((fromA < 0) == (fromB < 0)) continue;
-      const double x = a.GetX() + (b.GetX() - a.GetX()) * (fromA / (fromA - fromB));
-      if (x <= start.GetX() && x > nearest) nearest = x, after = i;
+  loops.insert(loops.begin(), area.outline);
+  const std::vector<Bridge> bridges = FindBridges(loops);
+  struct Walk {
+    int loop, side;
+    std::vector<Bridge>::const_iterator next;
+    VekMathPoint2D cameFrom;
+  };
+  auto enter = [&](int loop, const VekMathPoint2D& from) {
+    return Walk{loop, -1,
+                std::partition_point(bridges.begin(), bridges.end(),
+                                     [=](const Bridge& bridge) { return bridge.loop < loop; }),
+                from};
+  };
+  std::vector<VekMathPoint2D> polygon;
+  std::vector<Walk> walks = {enter(0, {})};
+  while (!walks.empty()) {
+    Walk& walk = walks.back();
+    const std::vector<VekMathPoint2D>& loop = loops[walk.loop];
+    if (walk.next != bridges.end() && walk.next->loop == walk.loop && walk.next->side == walk.side) {
+      const Bridge& bridge = *walk.next++;
+      polygon.push_back(bridge.end);
+      walks.push_back(enter(bridge.hole, bridge.end));
+    } else if (++walk.side < static_cast<int>(loop.size())) {
+      polygon.push_back(loop[walk.side]);
+    } else {
+      if (walk.loop > 0) polygon.insert(polygon.end(), {loop.front(), walk.cameFrom});
+      walks.pop_back();
     }
-    if (after == polygon.size()) continue;
-    const VekMathPoint2D end(nearest, start.GetY());
-    hole.insert(hole.begin(), end);
-    hole.insert(hole.end(), {start, end});
-    polygon.insert(polygon.begin() + static_cast<std::ptrdiff_t>(after) + 1, hole.begin(), hole.end());
   }
   return polygon;
 }
+
+}  // namespace
 
 HRESULT VekDftZulAreaFillOperator::AreaComputeAreaFill(const Vek4x4Matrix& view, const int& index,
                                                        const int& moves) {

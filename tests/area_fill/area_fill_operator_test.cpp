@@ -112,6 +112,16 @@ TEST(AreaFill, TellsWhatIsSeen) {
   EXPECT_EQ(Compute(engine), "1:84 -1:16") << "the second body on the line";
 }
 
+TEST(AreaFill, GoesRoundEveryHole) {
+  VekDftZulAreaFillOperator engine;
+  Load(engine, Block(0, 0, 0, 60, 60, 1), 0);
+  for (int i = 0; i < 25; ++i) Load(engine, Block(5 + i % 5 * 10, 5 + i / 5 * 10 + i % 3, 2, 5, 4, 1), 1);
+  EXPECT_EQ(Compute(engine).substr(0, 10), "1:3100 -1:");
+  for (int i = 0; i < 25; ++i)
+    for (double aside : {-1, 1})
+      EXPECT_EQ(Areas(engine).FindKindAt({5 + i % 5 * 10 + aside, 7.0 + i / 5 * 10 + i % 3}), -aside) << i;
+}
+
 TEST(AreaFill, LooksFromAnywhere) {
   VekDftZulAreaFillOperator engine;
   Load(engine, Block(0, 0, 0, 10, 20, 30), 0);
