@@ -36,7 +36,7 @@ HRESULT VekEDftGenViewModification::ReplaceLinks(VekIUnknownListImpl* objects, b
   const VekIDftGenViewLinks_var links = LinksOf(GetImpl(0));
   if (!links) return E_FAIL;
   // All are there before the old ones go.
-  Links replacing;
+  Links before, replacing;
   VekIPrdObject_var root;
   for (unsigned i = 0; i < count; ++i) {
     VekBaseUnknown_var object;
@@ -44,12 +44,16 @@ HRESULT VekEDftGenViewModification::ReplaceLinks(VekIUnknownListImpl* objects, b
     VekIDftLinkableObject_var link = object;
     if (VekOmbObjectInContext_var inContext = object; inContext && !link)
       VekDfsLinksToolbox::BuildDftLink(inContext, link.Receive());
-    const VekIPrdObject_var own = link ? link->GetRootProduct() : VekIPrdObject_var();
+    const VekIPrdObject_var own = link ? GetRootOfLink(link) : VekIPrdObject_var();
     if (!own || (root && !root->IsEqual(own))) return E_FAIL;
     root = own;
     replacing.Append(link);
   }
-  if (FAILED(links->ReplacePositiveLinks(replacing))) return E_FAIL;
+  links->GetPositiveLinks(before);
+  if (FAILED(links->ReplacePositiveLinks(replacing))) {
+    links->ReplacePositiveLinks(before);  // a drawing cannot keep every link that can be built
+    return E_FAIL;
+  }
   const VekIDftView_var view = View();
   return view ? MarkViewModified(view, update) : E_FAIL;
 }

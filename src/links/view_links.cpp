@@ -34,14 +34,6 @@ static HRESULT CollectObjects(const Links& links, const IID& iid, VekIUnknownLis
   return objects.GiveTo(out);
 }
 
-// The product from which the link leads on; of a workspace filter the one that it selects from.
-static VekIPrdObject_var RootOf(VekIDftLinkableObject* link) {
-  VekIPrdObject_var root = link->GetRootProduct();
-  if (VekIWSPPVS_var filter = root ? VekBaseUnknown_var() : link->GetLinkedObject(0))
-    VekDftGenPVSServices::GetPVSFilteredRoot(filter, root);
-  return root;
-}
-
 // ---- What combines other operations ----
 
 HRESULT VekDftGenViewLinksAdpt::ReplacePositiveLinks(const Links& links) {
@@ -100,7 +92,7 @@ HRESULT VekDftGenViewLinksAdpt::SetReferenceOf(const Links& links, CommonWay& wa
   VekIDftLinkableObject_var reference;
   bool isRoot = false;
   if (!Switch::DRW_NoNewRefLink && !IsAnOldPositioningMode()) {
-    VekIPrdObject_var root = links.Size() ? RootOf(links[1]) : VekIPrdObject_var();
+    VekIPrdObject_var root = links.Size() ? GetRootOfLink(links[1]) : VekIPrdObject_var();
     isRoot = root && SUCCEEDED(VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, root, Path(), nullptr,
                                                                    reference.Receive()));
   } else if (links.Size() == 1) {
@@ -118,7 +110,7 @@ HRESULT VekDftGenViewLinksAdpt::GetRootContext(VekIPrdObject** out) {
   VekIDftLinkableObject_var reference;
   if (FAILED(GetReferenceFeature(VekIDftLinkableObject::ClassId(), reference.ReceiveAny())) || !reference)
     return E_FAIL;
-  VekIPrdObject_var root = RootOf(reference);
+  VekIPrdObject_var root = GetRootOfLink(reference);
   return root ? root.GiveTo(out) : E_FAIL;
 }
 

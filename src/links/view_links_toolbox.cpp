@@ -52,6 +52,13 @@ bool LeadToTheSame(const Links& first, const Links& second) {
                      [&](const VekIDftLinkableObject_var& link) { return known.Find(link); });
 }
 
+VekIPrdObject_var GetRootOfLink(VekIDftLinkableObject* link) {
+  VekIPrdObject_var root = link->GetRootProduct();
+  if (VekIWSPPVS_var filter = root ? VekBaseUnknown_var() : link->GetLinkedObject(0))
+    VekDftGenPVSServices::GetPVSFilteredRoot(filter, root);
+  return root;
+}
+
 VekBody_var GetLinkedBody(VekIDftLinkableObject& link) {
   const VekBaseUnknown_var element = link.GetLinkedObject(1);
   VekIShapeFeatureBody_var feature = element;

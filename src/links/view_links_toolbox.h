@@ -19,6 +19,9 @@ HRESULT MarkOutOfDate(const VekIDftGenView_var& view);
 bool LeadToTheSame(const VekListValVekIDftLinkableObject_var& first,
                    const VekListValVekIDftLinkableObject_var& second);
 
+// The product from which the link leads on; of a workspace filter the one that it selects from.
+VekIPrdObject_var GetRootOfLink(VekIDftLinkableObject* link);
+
 // The first body of a linked feature, or the body that is linked itself; null when there is none.
 VekBody_var GetLinkedBody(VekIDftLinkableObject& link);
 

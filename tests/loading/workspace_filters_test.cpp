@@ -6,6 +6,8 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/products/assembly.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/drawings.h"
 #include "tests/support/links_to_one.h"
 #include "tests/support/products.h"
 
@@ -100,7 +102,8 @@ class TestFilter : public VekIWSPPVS {
     return FAILED(answer) ? answer : VekIWSPPVSResult_var(new Selection(root, selected)).GiveTo(result);
   }
 };
-VEK_EXTENSION(TestFilter, VekDataExtension, "PLMWspSpecPVS")
+// As an axis system of a part it is one that drawings can keep.
+VEK_EXTENSION(TestFilter, VekDataExtension, "PLMWspSpecPVS", "AxisSystem")
 VEK_ANSWERS(TestFilter, VekIWSPPVS)
 
 namespace {
@@ -154,6 +157,29 @@ TEST_F(WorkspaceFilters, ShowWhatTheySelect) {
   const DocumentInstances found = retriever->TakePartInstances();
   ASSERT_EQ(found.size(), 1u);
   EXPECT_TRUE(found[0]->GetSolids()[0]->Body->IsEqual(assembly.bracketPart.GetBody()));
+}
+
+TEST_F(WorkspaceFilters, TakeThePlaceOfWhatAViewShows) {
+  const DrawingFixture drawing;
+  const ChangedView shown(drawing.AddView(0, 0, "View"), assembly.root);
+  const VekISpecObject_var kept =
+      assembly.bracketPart.factory->CreateAxisSystem(assembly.bracketPart.body, {10, 0, 5});
+  const auto replaceBy = [&](const VekBaseUnknown_var& source) {
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    sources->Add(0, VekIDftLinkableObject_var(new VekDftLinkableObject(source, nullptr)));
+    return VekIDftGenViewModification_var(shown.Feature())->ReplaceLinks(sources, false);
+  };
+  const auto findSource = [&] {
+    VekIDftGenViewLinks_var links;
+    VekIDftGenViewLinks::Links found;
+    shown.Feature()->GetViewLinks(links.Receive());
+    links->GetPositiveLinks(found);
+    return found.Size() == 1 ? found[1]->GetLinkedObject(0) : VekBaseUnknown_var();
+  };
+  EXPECT_EQ(replaceBy(filter), E_FAIL) << "it lies in no document";
+  EXPECT_EQ(findSource(), assembly.root);
+  EXPECT_EQ(replaceBy(kept), S_OK);
+  EXPECT_EQ(findSource(), kept);
 }
 
 TEST_F(WorkspaceFilters, OpenWhatTheySelect) {
