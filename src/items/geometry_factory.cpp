@@ -76,10 +76,16 @@ static VekIPLMComponent_var ComponentOf(const VekBaseUnknown_var& object) {
   return component;
 }
 
+static bool IsRepresentation(const VekOmbObjectInContext_var& object) {
+  VekIPLMNavRepOccurrence_var occurrence;
+  return object &&
+         SUCCEEDED(object->QueryInterface(VekIPLMNavRepOccurrence::ClassId(), occurrence.ReceiveAny()));
+}
+
 // A feature belongs to the representation in which the view shows it.
 static bool BelongTogether(const VekBaseUnknown_var& repInstance, const VekBaseUnknown_var& feature) {
   const VekIPLMComponent_var component = ComponentOf(repInstance), holder = ComponentOf(feature);
-  if (repInstance && !component) return false;
+  if (repInstance && (!component || !IsRepresentation(repInstance))) return false;
   return !feature || (component && holder && component->IsEqual(holder));
 }
 
