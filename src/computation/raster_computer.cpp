@@ -131,7 +131,8 @@ void VekDrwHRVComputer::DrawSlices() {
     Warn("BreakoutApproximateError");
   }
   slices_ = ListSlices(request_, view_, model);
-  if (request_.section && request_.section->type != VekSectionFacesOnly)
+  if (request_.section && request_.section->segments.size() > 1 &&
+      request_.section->type != VekSectionFacesOnly)
     steps_.emplace(*request_.section, request_.plane);
   boxSides_ = ListBoxSides(request_.operators3D, model);
   FindWhatIsBefore(slices_);
@@ -183,7 +184,8 @@ void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
     const VekMathPoint2D inside = AreaPositionPointFace(face);
     auto add = [&](const Points& contour) {
       for (std::size_t i = 0; i < contour.size(); ++i)
-        steps_->AddEdge(&bodies_[face.kind - 1], inside, contour[i], contour[(i + 1) % contour.size()]);
+        steps_->AddEdge({&bodies_[face.kind - 1], nullptr}, inside, contour[i],
+                        contour[(i + 1) % contour.size()]);
     };
     add(face.outline);
     std::for_each(face.holes.begin(), face.holes.end(), add);

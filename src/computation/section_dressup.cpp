@@ -84,9 +84,10 @@ int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) co
   return planes;
 }
 
-// ---- Where a stepped section changes its plane ----
+// ---- Where a section changes its plane ----
 
-// Between its planes a section makes faces that are seen edge-on.
+// Between its planes a section makes faces that are seen edge-on. Where a cut face ends, a wall of the body
+// may stand as well.
 void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   bool isAtStep = false;
   VekFace* cut = nullptr;
@@ -99,17 +100,20 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
     else if (info->code == VekDrwHLRInfoTools::kSectionFace)
       isAtStep = true;
   }
-  if (!isAtStep) return;
-  if (line >= 0) stepLines_.emplace_back(line, &record);
+  if (isAtStep && line >= 0) stepLines_.emplace_back(line, &record);
   double* coordinates = nullptr;
   int count = 0;
   if (!cut || FAILED(browser_->GetPoints2D(coordinates, count))) return;
   const std::unique_ptr<double[]> xy(coordinates);
+  if (count < 2) return;
+  const VekMathPoint2D from(xy[0], xy[1]), to(xy[2 * count - 2], xy[2 * count - 1]);
+  if (!steps_->IsAtStep(from, to)) return;
   VekMathBox box;
   cut->GetBoundingBox(box);
   double x = 0, y = 0;
   request_.plane.Project(record.placement * box.GetCenter(), x, y);
-  if (count > 1) steps_->AddEdge(&record, {x, y}, {xy[0], xy[1]}, {xy[2 * count - 2], xy[2 * count - 1]});
+  // Of an unfolded section each piece has a record of its own.
+  steps_->AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, from, to);
 }
 
 // Where hatching ends on one side, the body has an outline.

@@ -6,18 +6,18 @@
 static constexpr double kNear = 1e-3;
 
 SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& view) {
-  if (section.IsUnfolded()) return;
   auto project = [&](const VekMathVector& v) {
     return VekMathVector2D(v * view.GetFirstDirection(), v * view.GetSecondDirection());
   };
   along_ = project(section.plane.GetNormal());
   const int count = static_cast<int>(section.segments.size());
-  for (int i = 1; i + 1 < count; ++i) {
+  for (int i = 1; i < count; ++i) {
     const SectionSegment& segment = section.segments[i];
+    const bool isBend = section.IsUnfolded(), isLast = i + 1 == count;
     const VekMathVector2D aside = project(segment.end - segment.start);
-    if (segment.cuts || std::abs(aside ^ along_) > kNear) continue;
-    const VekMathVector2D foot = project(segment.start - view.GetOrigin());
-    steps_.push_back({i + 1, {foot.GetX(), foot.GetY()}, {}, {}});
+    if (!isBend && (isLast || segment.cuts || std::abs(aside ^ along_) > kNear)) continue;
+    const VekMathVector2D foot = project(segment.unfolding * segment.start - view.GetOrigin());
+    steps_.push_back({isBend ? 0 : i + 1, {foot.GetX(), foot.GetY()}, {}});
   }
 }
 
@@ -35,13 +35,26 @@ int SectionSteps::FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& 
   return number < 0 ? 0 : steps_[number].segment;
 }
 
-void SectionSteps::AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
+void SectionSteps::AddEdge(const Body& body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
                            const VekMathPoint2D& to) {
   const int number = Find(from, to);
   if (number < 0) return;
   Step& step = steps_[number];
   const auto [start, end] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
-  (((middle - step.foot) ^ along_) < 0 ? step.left : step.right)[body].push_back({start, end});
+  Cut& cut = step.cuts[body];
+  (((middle - step.foot) ^ along_) < 0 ? cut.left : cut.right).push_back({start, end});
+}
+
+bool SectionSteps::GoesOn(const Step& step, double place) {
+  auto holds = [&](const Span& span) { return span.start < place && place < span.end; };
+  bool isCut = false;
+  for (const auto& [body, cut] : step.cuts) {
+    const bool isLeft = std::any_of(cut.left.begin(), cut.left.end(), holds),
+               isRight = std::any_of(cut.right.begin(), cut.right.end(), holds);
+    if (isLeft && isRight) return true;
+    isCut |= isLeft || isRight;
+  }
+  return !isCut && !step.segment;
 }
 
 std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
@@ -51,32 +64,24 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
   if (number < 0) return pieces;
   const Step& step = steps_[number];
   const auto [low, high] = std::minmax({GetPlace(step, from), GetPlace(step, to)});
-  std::vector<Span> inside;
-  for (const auto& [body, left] : step.left) {
-    const auto right = step.right.find(body);
-    if (right == step.right.end()) continue;
-    for (const Span& a : left)
-      for (const Span& b : right->second) {
-        const Span both{std::max({a.start, b.start, low}), std::min({a.end, b.end, high})};
-        if (both.end - both.start > kNear) inside.push_back(both);
-      }
-  }
-  std::sort(inside.begin(), inside.end(), [](const Span& a, const Span& b) { return a.start < b.start; });
-
-  auto add = [&](double start, double end, bool goesOn) {
-    if (end - start < kNear) return;
-    const VekMathPoint2D first = step.foot + along_ * start, last = step.foot + along_ * end;
+  std::vector<double> ends{low, high};
+  for (const auto& [body, cut] : step.cuts)
+    for (const std::vector<Span>* side : {&cut.left, &cut.right})
+      for (const Span& span : *side)
+        for (double end : {span.start, span.end})
+          if (end > low && end < high) ends.push_back(end);
+  std::sort(ends.begin(), ends.end());
+  double start = low;
+  for (double end : ends) {
+    if (end - start < kNear) continue;
+    const bool goesOn = GoesOn(step, (start + end) / 2);
+    const VekMathPoint2D last = step.foot + along_ * end;
     if (!pieces.empty() && pieces.back().goesOn == goesOn)
       pieces.back().to = last;
     else
-      pieces.push_back({first, last, goesOn});
-  };
-  double done = low;
-  for (const Span& span : inside) {
-    add(done, span.start, false);
-    add(std::max(done, span.start), span.end, true);
-    done = std::max(done, span.end);
+      pieces.push_back({step.foot + along_ * start, last, goesOn});
+    start = end;
   }
-  add(done, high, false);
+  if (!pieces.empty()) pieces.back().to = step.foot + along_ * high;
   return pieces;
 }

@@ -1,4 +1,4 @@
-// Where a stepped section changes its plane: material that goes on there shows no outline.
+// Where a section changes its plane, at a step or at a bend: material that goes on there shows no outline.
 #pragma once
 
 #include <map>
@@ -10,31 +10,40 @@ class SectionSteps {
  public:
   struct Piece {
     VekMathPoint2D from, to;
-    bool goesOn;  // the same body is cut on both sides
+    bool goesOn;  // the same body is cut on both sides or, at a bend, none
   };
 
-  // Points lie in `view`. There is no step in unfolded sections, nor one that is seen from the side.
+  // Whatever names a body, the same on both sides.
+  using Body = std::pair<const void*, const void*>;
+
+  // Points lie in `view`. Steps that are seen from the side are none.
   SectionSteps(const SectionProfile& section, const VekMathPlane& view);
 
+  // At a bend, too.
+  bool IsAtStep(const VekMathPoint2D& from, const VekMathPoint2D& to) const { return Find(from, to) >= 0; }
   // An edge of a cut face, and a point in the middle of the face. Edges that lie at no step are passed over.
-  void AddEdge(const void* body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
+  void AddEdge(const Body& body, const VekMathPoint2D& middle, const VekMathPoint2D& from,
                const VekMathPoint2D& to);
-  // The number in the profile, from 1, of the step that the line lies at; 0 for any other line.
+  // The number in the profile, from 1, of the step that the line lies at; 0 for a bend, and any other line.
   int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
-  // A line at a step; empty for any other line.
+  // A line at a step or bend; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
 
  private:
   struct Span {
     double start, end;
   };
+  struct Cut {  // of a body, beside the step
+    std::vector<Span> left, right;
+  };
   struct Step {
-    int segment;
+    int segment;  // 0: a bend
     VekMathPoint2D foot;
-    std::map<const void*, std::vector<Span>> left, right;  // where bodies are cut beside it
+    std::map<Body, Cut> cuts;
   };
   // That the line lies at, or -1.
   int Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  static bool GoesOn(const Step& step, double place);
   double GetPlace(const Step& step, const VekMathPoint2D& point) const {
     return (point - step.foot) * along_;
   }

@@ -380,6 +380,16 @@ TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
   }
 }
 
+// There it has an outline, although the section goes on.
+TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsAtAWall) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 30), 10);
+  block.factory->CreatePocket(ExampleSketch(block, 10).AddRectangle(10, 10, 30, 20), 4);
+  block.Update();
+  ExpectLikeExact({"block", kFront, false, Section({{-10, 15}, {30, 15}, {60, 40}}, 1)},
+                  PartInProduct(block).root);
+}
+
 // The cut edges of the slot cover the sides of its round end, which goes over smoothly into the underside.
 TEST(RasterView, MarksTheEndOfASlotThatIsCutAcross) {
   ExamplePart plate("Plate");
