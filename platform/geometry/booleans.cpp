@@ -1,6 +1,7 @@
 #include <BOPAlgo_Alerts.hxx>
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
@@ -37,9 +38,10 @@ bool IsEmpty(const TopoDS_Shape& shape) {
   return shape.IsNull() || !TopExp_Explorer(shape, TopAbs_VERTEX).More();
 }
 
-bool AreApart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+bool AreApart(const TopoDS_Shape& a, const TopoDS_Shape& b, double gap = 0) {
   Bnd_Box first, second;
   BRepBndLib::Add(a, first);
+  first.Enlarge(gap);
   BRepBndLib::Add(b, second);
   return first.IsOut(second);
 }
@@ -52,6 +54,35 @@ bool HasMoreFaces(const TopoDS_Shape& a, const TopoDS_Shape& b) {
 
 bool IsWire(const TopoDS_Shape& shape) {
   return !TopExp_Explorer(shape, TopAbs_FACE).More() && TopExp_Explorer(shape, TopAbs_EDGE).More();
+}
+
+// Whether plane faces of both lie so near to each other that they count as one. A cut between them would
+// leave a film that nobody sees, in place of the wall along which it runs.
+bool HaveFacesThatAllButTouch(const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  constexpr double kTouching = 1e-7, kParallel = 1e-3;
+  auto forEachPlane = [](const TopoDS_Shape& shape, auto act) {
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+      if (const BRepAdaptor_Surface surface(TopoDS::Face(face.Current()), false);
+          surface.GetType() == GeomAbs_Plane)
+        act(surface.Plane(), face.Current());
+  };
+  auto findGap = [](const gp_Pln& plane, const TopoDS_Shape& face) {
+    double gap = 0;
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More() && gap < kResolution; corner.Next())
+      gap = std::max(gap, plane.Distance(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))));
+    return gap;
+  };
+  std::vector<std::pair<gp_Pln, TopoDS_Shape>> sides;
+  forEachPlane(tool, [&](const gp_Pln& plane, const TopoDS_Shape& face) { sides.emplace_back(plane, face); });
+  bool isAny = false;
+  forEachPlane(object, [&](const gp_Pln& plane, const TopoDS_Shape& face) {
+    for (const auto& [side, sideFace] : sides) {
+      if (isAny || !side.Axis().IsParallel(plane.Axis(), kParallel)) continue;
+      const double gap = findGap(side, face);
+      isAny = gap > kTouching && gap < kResolution && !AreApart(face, sideFace, kResolution);
+    }
+  });
+  return isAny;
 }
 
 // Lines on the skin of what was taken away lie on what is left, as those of a thread do that is cut along its
@@ -127,7 +158,9 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   tools.Append(tool);
   std::string reasons;
   // Faces that all but touch need another try, which takes what lies closer than that for one.
-  for (double fuzz : {0.0, kResolution, 10 * kResolution}) {
+  std::vector<double> attempts{0, kResolution, 10 * kResolution};
+  if (HaveFacesThatAllButTouch(object, tool)) std::swap(attempts[0], attempts[1]);
+  for (double fuzz : attempts) {
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)
       work = Prepare<BRepAlgoAPI_Common>(tools);

@@ -177,6 +177,23 @@ TEST_F(Operators, BooleansLeaveWhatTheirNumbersSay) {
   EXPECT_EQ(VekPGMCreateConverterToPolyhedralBody(factory, &data, plate), nullptr);
 }
 
+// A cut beside the wall of a pocket opens it, as one along the wall does. Between them is no film that could
+// be seen.
+TEST_F(Operators, CutsRunAlongWallsThatAreRightBesideThem) {
+  VekBody* block = RunOperator(
+      VekPGMCreateDynBoolean(factory, &data, 3, Box({0, 0, 0}, {20, 20, 10}), Box({5, 4, 6}, {15, 10, 12})));
+  struct {
+    double wall;  // before the cut
+    int faces;
+  } cases[] = {{0, 7}, {1e-6, 7}, {5e-5, 7}, {1e-3, 6}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.wall);
+    VekBody* half = RunOperator(
+        VekPGMCreateDynBoolean(factory, &data, 2, block, Box({-5, 10 + c.wall, -5}, {25, 25, 15})));
+    EXPECT_EQ(Count(half, 2), c.faces);
+  }
+}
+
 // The kernel then tears them open, or leaves nothing, and calls that a success.
 TEST_F(Operators, RoundBodiesAreCutNextToTheirPolesAndTangents) {
   const double ball = VekPI * 4000 / 3, ring = 2 * VekPI * VekPI * 20 * 25;
