@@ -130,19 +130,34 @@ double ParameterAt(const Support& support, const Stretch& stretch, double place)
   return std::clamp(t, stretch.from, stretch.to);
 }
 
+// Of a free curve that looks like a circle. The shorter it is, the less it tells of the middle.
+bool IsFitted(const Support& support, const Stretch& stretch) {
+  return support.IsCircle() && stretch.curve->GetKind() == Curve::kChain;
+}
+bool LiesOn(const Support& circle, const Stretch& stretch) {
+  if (!circle.IsCircle()) return false;
+  for (double t : {stretch.from, (stretch.from + stretch.to) / 2, stretch.to})
+    if (std::abs(Length2(stretch.At(t) - circle.anchor) - circle.a.x) > kSame) return false;
+  return true;
+}
+
 // Supports found so far, by the place of their anchors.
 class Supports {
  public:
   explicit Supports(double sizeOfView) : size_(sizeOfView) {}
 
-  int FindOrAdd(const Support& wanted) {
+  int FindOrAdd(const Support& wanted, const Stretch& stretch) {
+    const bool isFitted = IsFitted(wanted, stretch);
+    const double reach = isFitted ? 100 * kSame : kSame;
     // An anchor near the border of its cell may have been filed in the next one.
     auto cell = [](double value) { return static_cast<std::int64_t>(std::floor(value / (100 * kSame))); };
     auto key = [](std::int64_t x, std::int64_t y) { return static_cast<std::uint64_t>(x * 0x9E3779B1 + y); };
-    for (std::int64_t x = cell(wanted.anchor.x - kSame); x <= cell(wanted.anchor.x + kSame); ++x)
-      for (std::int64_t y = cell(wanted.anchor.y - kSame); y <= cell(wanted.anchor.y + kSame); ++y)
+    for (std::int64_t x = cell(wanted.anchor.x - reach); x <= cell(wanted.anchor.x + reach); ++x)
+      for (std::int64_t y = cell(wanted.anchor.y - reach); y <= cell(wanted.anchor.y + reach); ++y)
         for (auto [item, end] = cells_.equal_range(key(x, y)); item != end; ++item)
-          if (IsSame(supports_[item->second], wanted, size_)) return item->second;
+          if (const Support& known = supports_[item->second];
+              IsSame(known, wanted, size_) || (isFitted && LiesOn(known, stretch)))
+            return item->second;
     supports_.push_back(wanted);
     int found = static_cast<int>(supports_.size()) - 1;
     cells_.emplace(key(cell(wanted.anchor.x), cell(wanted.anchor.y)), found);
@@ -371,7 +386,10 @@ std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCov
   auto forEachStretch = [&](auto step) { ForEach(static_cast<int>(stretches.size()), 256, step); };
   forEachStretch([&](int i) { wanted[i] = SupportOf(stretches[i], middle); });
   Supports found(view.Size());
-  for (std::size_t i = 0; i < stretches.size(); ++i) stretches[i].support = found.FindOrAdd(wanted[i]);
+  for (bool areFitted : {false, true})  // which look for the circles of the others
+    for (std::size_t i = 0; i < stretches.size(); ++i)
+      if (IsFitted(wanted[i], stretches[i]) == areFitted)
+        stretches[i].support = found.FindOrAdd(wanted[i], stretches[i]);
   CutTurns(stretches, found.Get());
   forEachStretch([&](int i) { PlaceStretch(stretches[i], found.Get()[stretches[i].support]); });
   if (marksCovered) MarkCovered(stretches, found.Get());
