@@ -11,12 +11,14 @@
 #include <GeomLProp_SLProps.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <IntTools_Context.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
 
 #include "platform/geometry/curves.h"
+#include "platform/geometry/smoothness.h"
 
 namespace vek::geometry {
 
@@ -117,18 +119,23 @@ double MiddleOf(const TopoDS_Edge& edge) {
 
 }  // namespace
 
+static bool IsFree(const TopoDS_Face& face) {
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface))
+    surface = trimmed->BasisSurface();
+  return Handle(Geom_ElementarySurface)::DownCast(surface).IsNull();
+}
+
 bool IsSmooth(const TopoDS_Edge& edge, const TopoDS_Face& face, const TopoDS_Face& other) {
-  constexpr double kSmooth = 0.01;
   double first, last;
   BRep_Tool::Range(edge, first, last);
-  for (double ratio : {0.03, 0.5, 0.96}) {
-    const double parameter = first + ratio * (last - first);
+  return RunOn(IsFree(face) || IsFree(other), [&](double share) {
+    const double parameter = first + share * (last - first);
     gp_Dir normal, next;
-    if (NormalAtEdge(edge, face, parameter, normal) && NormalAtEdge(edge, other, parameter, next) &&
-        normal.Angle(next) >= kSmooth)
-      return false;
-  }
-  return true;
+    const bool isKnown =
+        NormalAtEdge(edge, face, parameter, normal) && NormalAtEdge(edge, other, parameter, next);
+    return isKnown ? normal.Angle(next) : 0;
+  });
 }
 
 // ---- Vertices ----
@@ -342,6 +349,13 @@ int VekPGMTopTools::GetBoundedDomains(VekFace* face, VekBody* body, int) {
   VekListPtrVekCell volumes;
   body->GetNeighbours(face, 3, volumes);
   return volumes.Size() ? face->GetSideOf(volumes[1]) : 0;
+}
+
+bool VekPGMTopTools::IsSmooth(VekEdge* edge, VekBody* body) {
+  VekListPtrVekCell faces;
+  return body && body->GetNeighbours(edge, 2, faces) == 2 &&
+         vek::geometry::IsSmooth(vek::kernel::EdgeOf(edge), TopoDS::Face(faces[1]->InKernel()->shape),
+                                 TopoDS::Face(faces[2]->InKernel()->shape));
 }
 
 double VekPGMTopTools::GetCurvatureStep(VekEdge* edge, VekBody* body, VekSoftwareConfiguration*,

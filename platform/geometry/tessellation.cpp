@@ -71,18 +71,11 @@ static bool IsSeam(const TopoDS_Edge& edge) {
   return false;
 }
 
-static bool IsSmooth(VekEdge* edge, VekBody* body) {
-  VekListPtrVekCell faces;
-  return body && body->GetNeighbours(edge, 2, faces) == 2 &&
-         vek::geometry::IsSmooth(vek::kernel::EdgeOf(edge), TopoDS::Face(ShapeOf(faces[1])),
-                                 TopoDS::Face(ShapeOf(faces[2])));
-}
-
 static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double sag) {
   VekTessellation::Edge result{edge, {}};
   const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
   if (BRep_Tool::Degenerated(shape) || IsSeam(shape)) return result;
-  result.isSmooth = IsSmooth(edge, body);
+  result.isSmooth = VekPGMTopTools::IsSmooth(edge, body);
   Handle(Poly_PolygonOnTriangulation) polygon;
   Handle(Poly_Triangulation) mesh;
   TopLoc_Location location;

@@ -130,6 +130,8 @@ class VekPGMTopTools {
   // As VekFace::GetSideOf, for the material of the body: -1 on a sound solid, 0 when the face is not in the
   // body.
   static int GetBoundedDomains(VekFace* face, VekBody* body, int = 1);
+  // Whether the two faces at the edge run on into each other.
+  static bool IsSmooth(VekEdge* edge, VekBody* body);
   // The jump of the normal, in radians, or of the curvature; 0 within the tolerance. Null: its own body.
   static double GetCurvatureStep(VekEdge* edge, VekBody* body, VekSoftwareConfiguration* configuration,
                                  double tolerance);

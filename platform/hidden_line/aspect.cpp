@@ -198,7 +198,7 @@ class AspectMaker {
       sides[i] = towards[i] != 0 ? (towards[i] > 0 ? 1 : -1) : SideWithin(uses[i], t, point, inwards[i]);
     }
     arc.isContour = sides[0] != sides[1] || sides[0] == 0;
-    arc.isOutline = edge.isSmooth && sides[0] != sides[1];
+    arc.isOutline = (edge.isSmooth || edge.isDoubtful) && sides[0] != sides[1];
     if (!edge.isSolid) return arc;
     if (edge.isSmooth) {
       bool isBeside = towards[0] == 0 || towards[1] == 0;

@@ -385,6 +385,9 @@ int VekHLRResultBrowser::IsSilhouette() const {
 int VekHLRResultBrowser::IsTangent() const {
   return state_->current >= 0 && state_->Current().isSmooth;
 }
+bool VekHLRResultBrowser::IsTangencyDoubtful() const {
+  return state_->current >= 0 && state_->pass.IsTangencyDoubtful(state_->Current());
+}
 double VekHLRResultBrowser::GetCurvatureStep(double tolerance) const {
   return VekPGMTopTools::GetCurvatureStep(Get3DEdge(), nullptr, nullptr, tolerance);
 }

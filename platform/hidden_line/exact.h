@@ -225,6 +225,8 @@ class VekHLRResultBrowser {
   VekPolyFace* GetPolyFace() const;
   int IsSilhouette() const;  // also an edge between tangent faces where the body turns away from the eye
   int IsTangent() const;     // an edge between tangent faces
+  // Of what a cut left of an edge, the whole edge may tell otherwise.
+  bool IsTangencyDoubtful() const;
   int IsExcluded() const { return 0; }
   int GetOrientation() const { return 1; }
   double GetCurvatureStep(double tolerance) const;  // as VekPGMTopTools; 0 without a 3D edge

@@ -65,6 +65,9 @@ class Pass {
   std::vector<VekHLRFace*> ListFaces();
   std::vector<VekHLRFace*> GetFaces(const Stretch& stretch);
   bool IsPolyhedral(const Stretch& stretch) const { return bodies_[stretch.body - 1].mesh != nullptr; }
+  bool IsTangencyDoubtful(const Stretch& stretch) const {
+    return stretch.edge >= 0 && engine_->GetShape(stretch.body).GetEdges()[stretch.edge].isDoubtful;
+  }
   VekEdge* GetEdge(const Stretch& stretch) const;
   // Null on exact bodies.
   VekPolyEdge* GetPolyEdge(const Stretch& stretch) const;

@@ -19,6 +19,7 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "platform/geometry/smoothness.h"
 #include "platform/hidden_line/parallel.h"
 
 namespace vek::hlr {
@@ -352,16 +353,20 @@ class ShapeReader {
         uses_[edges_[edge].firstUse + edges_[edge].useCount++] = std::move(use);
   }
 
+  static bool IsFree(const Face& face) { return face.surface.GetKind() == Surface::kFree; }
+
   void JudgeEdge(Edge& edge) {
     if (edge.useCount != 2) return;
     const Use *a = &uses_[edge.firstUse], *b = a + 1;
     edge.isSolid = cells_[a->face].lump >= 0 && cells_[a->face].lump == cells_[b->face].lump;
-    constexpr double kSmooth = 0.01;
-    edge.isSmooth = true;
-    for (double ratio : {0.03, 0.5, 0.96}) {
-      double t = edge.from + ratio * (edge.to - edge.from);
-      edge.isSmooth = edge.isSmooth && (a->normal.At(t) - b->normal.At(t)).Length() < kSmooth;
-    }
+    auto findAngle = [&](double share) {
+      const double t = edge.from + share * (edge.to - edge.from);
+      return (a->normal.At(t) - b->normal.At(t)).Length();
+    };
+    const bool isFitted = IsFree(faces_[a->face]) || IsFree(faces_[b->face]);
+    constexpr double kMayBeSmooth = 0.1;
+    edge.isSmooth = geometry::RunOn(isFitted, findAngle);
+    edge.isDoubtful = isFitted && findAngle(0.5) < kMayBeSmooth;
     if (a->face == b->face && edge.isSmooth && faces_[a->face].surface.GetKind() != Surface::kPlane)
       edge.isDrawn = false;
   }

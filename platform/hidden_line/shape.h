@@ -28,9 +28,10 @@ struct Edge {
   Curve curve;
   double from = 0, to = 0, tolerance = 0;
   int firstUse = 0, useCount = 0;
-  bool isDrawn = true;    // no seam, and no mere point
-  bool isSmooth = false;  // between faces that touch each other there
-  bool isSolid = false;   // the faces on both sides bound material
+  bool isDrawn = true;      // no seam, and no mere point
+  bool isSmooth = false;    // between faces that touch each other there
+  bool isDoubtful = false;  // a longer stretch of it may tell otherwise
+  bool isSolid = false;     // the faces on both sides bound material
   bool isClosed = false;
 };
 

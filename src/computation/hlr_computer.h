@@ -79,6 +79,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool NeedsHiddenEdges(const Record& record) const;
   void RemoveUnusedPlane();
   bool IsCovered(const Record& record) const;
+  bool IsTangent(const Record& record) const;
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,

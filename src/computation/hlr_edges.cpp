@@ -98,10 +98,22 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
   const bool showsHidden =
       record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
   if (!(visibility == 0 || (visibility == 1 && showsHidden) || IsCovered(record))) return std::nullopt;
-  handlesSmooth = !browser_->IsSilhouette() && browser_->IsTangent() && !endsCut;
+  handlesSmooth = !browser_->IsSilhouette() && IsTangent(record) && !endsCut;
   if (IsCovered(record)) return VekDrwVisible;
   if (handlesSmooth && IsSmooth(record)) return VekDrwNotDrawn;
   return visibility == 0 ? VekDrwVisible : VekDrwHidden;
+}
+
+// What a cut left of an edge looks like all of it. Where a round face met itself there was none.
+bool VekDrwHLRComputer::IsTangent(const Record& record) const {
+  VekBody* body = record.solid->RetrievedBody;
+  VekListPtrVekCell faces;
+  if (record.Journal() && body && browser_->IsTangencyDoubtful())
+    for (VekGeometry* ancestor : GetAncestors(record, browser_->Get3DEdge()))
+      if (const VekEdge_var own = ancestor;
+          own && body->BelongsTo(own) && body->GetNeighbours(own, 2, faces) == 2)
+        return VekPGMTopTools::IsSmooth(own, body);
+  return browser_->IsTangent();
 }
 
 bool VekDrwHLRComputer::IsCovered(const Record& record) const {

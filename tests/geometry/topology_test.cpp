@@ -14,6 +14,7 @@
 #include <gp_Circ.hxx>
 
 #include "platform/geometry/kernel.h"
+#include "platform/geometry/smoothness.h"
 #include "platform/runtime/documents.h"
 #include "tests/geometry/shapes.h"
 
@@ -296,6 +297,24 @@ TEST_F(Topology, NothingIsTakenFromBelowOthers) {
   VekListPtrVekCell cells;
   Box({0, 0, 0}, {1, 1, 1})->GetCells(2, cells);
   EXPECT_THROW(factory->Remove(cells[1]), VekErrorPtr<VekGeoObInError>);
+}
+
+// Of the angle between two faces, from one end of their edge to the other.
+TEST(Smoothness, IsToldFromShallowEdges) {
+  struct {
+    const char* name;
+    bool isFitted;
+    double (*angle)(double share);
+    bool isSmooth;
+  } cases[] = {
+      {"faces that touch", false, [](double) { return 0.0; }, true},
+      {"draft of a degree", false, [](double) { return 0.0175; }, false},
+      {"draft of a free face", true, [](double) { return 0.0175; }, false},
+      {"fillet that was fitted", true, [](double at) { return std::abs(0.028 * std::sin(9 * at)); }, true},
+      {"the same between exact faces", false, [](double at) { return 0.028 * at; }, false},
+      {"edge that fades", true, [](double at) { return 0.2 * at; }, false},
+  };
+  for (const auto& c : cases) EXPECT_EQ(vek::geometry::RunOn(c.isFitted, c.angle), c.isSmooth) << c.name;
 }
 
 // The mesher of the kernel gives up on most of these. Neighbours share the points on their edge.
