@@ -181,6 +181,15 @@ class RasterImage::Tile {
     return cut.z.Unit() * (cut.o - point);
   }
 
+  // Whether the body is on that side of its outline. Where this runs between the corners of triangles, only
+  // normals tell.
+  static bool IsOnBody(const RasterScene& scene, const TriangleMesh::Edge& edge, const Vec& point,
+                       const Vec& along, const Vec& step) {
+    if (scene.sides[edge.left] == RasterScene::kUnknown)
+      return LiesTowards(scene.mesh, edge.left, point, along, point + step);
+    return Dot2(scene.mesh.GetNormal(edge.left) + scene.mesh.GetNormal(edge.right), step) < 0;
+  }
+
   // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right
   // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
   // there. An outline has its own body on one side, which bends towards the eye: that side tells nothing.
@@ -188,9 +197,9 @@ class RasterImage::Tile {
                   const Vec& along, const Vec& aside) const {
     int freeSides = 0;
     for (double side : {1.0, -1.0}) {
-      const Vec beside = point + aside * side;
-      const bool isOwn = isOutline && LiesTowards(body.scene->mesh, edge->left, point, along, beside);
-      if (isOwn || IsFree(body, edge, isOutline, point, along, beside)) ++freeSides;
+      const Vec step = aside * side;
+      const bool isOwn = isOutline && IsOnBody(*body.scene, *edge, point, along, step);
+      if (isOwn || IsFree(body, edge, isOutline, point, along, point + step)) ++freeSides;
     }
     if (freeSides == 2) return kFree;
     return freeSides == 1 && !isOutline ? kFreeOnOneSide : kCovered;
@@ -257,8 +266,10 @@ class RasterImage::Tile {
           Exposure exposure = LookAt(body, line.edges[i], line.kind == VekHRVSilhouette,
                                      from + step * ((k + 0.5) / count), step, aside);
           if (line.isBehind && exposure != kCovered) exposure = kUnderLine;
-          // The far border of a cut face that is seen from the side.
-          if (line.kind == VekHRVCutEdge && exposure == kFreeOnOneSide) exposure = kCovered;
+          // The far border of a cut face that is seen from the side, and a smooth edge that goes on behind an
+          // outline.
+          if ((line.kind == VekHRVCutEdge || line.kind == VekHRVTangentEdge) && exposure == kFreeOnOneSide)
+            exposure = kCovered;
           Add({number, first + k, first + k + 1, exposure}, stretches);
         }
       }

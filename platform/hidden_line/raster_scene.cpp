@@ -103,16 +103,64 @@ class SceneBuilder {
   void AddFace(Vek3DFaceGP& face, int number) {
     const Vek3DRep* rep = scene_.primitives[number].rep;
     scene_.isSkin |= rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
-    const float* vertices = face.GetMesh().vertices.data();
+    const VekFaceMesh& mesh = face.GetMesh();
+    const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
+    const std::vector<double> turns = FindTurns(mesh, corners);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      const Vec a = Place(vertices + corners[i]), b = Place(vertices + corners[i + 1]),
-                c = Place(vertices + corners[i + 2]);
-      for (CutFace& cut : scene_.cuts) cut.AddTriangle(a, b, c, number);
-      if (IsInImage({a, b, c}))
-        AddPolygon({a, b, c}, 0, number, FindNormal(face.GetMesh(), &corners[i], a, b, c));
+      const std::vector<Vec> triangle = {Place(vertices + corners[i]), Place(vertices + corners[i + 1]),
+                                         Place(vertices + corners[i + 2])};
+      const Vec normal = FindNormal(mesh, &corners[i], triangle[0], triangle[1], triangle[2]);
+      if (turns.empty()) {
+        AddPart(triangle, number, normal, Scene::kUnknown);
+        continue;
+      }
+      const Halves halves = Part(
+          triangle, [&](const Vec& corner) { return turns[corners[i + (&corner - triangle.data())] / 3]; });
+      AddPart(halves.below, number, normal, Scene::kAway);
+      AddPart(halves.above, number, normal, Scene::kToEye);
     }
   }
+
+  void AddPart(const std::vector<Vec>& part, int face, const Vec& normal, Scene::Side side) {
+    for (std::size_t i = 2; i < part.size(); ++i)
+      for (CutFace& cut : scene_.cuts) cut.AddTriangle(part[0], part[i - 1], part[i], face);
+    if (part.size() < 3 || !IsInImage(part)) return;
+    AddPolygon(part, 0, face, normal);
+    scene_.sides.resize(scene_.mesh.GetTriangles().size(), side);
+  }
+
+  // How much a round face looks to the eye at each of its points. Empty when that changes nowhere within it,
+  // or when it has points on its border only, as cylinders have: then the edges between its triangles tell
+  // best where it turns away.
+  std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners) const {
+    if (mesh.normals.size() != mesh.vertices.size()) return {};
+    const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z} * (IsMirrored() ? -1 : 1);
+    std::vector<double> turns;
+    for (std::size_t i = 0; i < mesh.normals.size(); i += 3)
+      turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
+    const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
+    if (turns.empty() || *low >= 0 || *high <= 0) return {};
+
+    std::vector<std::pair<int, int>> sides;
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      sides.push_back(std::minmax({corners[i] / 3, corners[i % 3 == 2 ? i - 2 : i + 1] / 3}));
+    std::sort(sides.begin(), sides.end());
+    std::vector<char> isOnBorder(turns.size());
+    for (auto side = sides.begin(); side != sides.end();) {
+      const auto next = std::upper_bound(side, sides.end(), *side);
+      const auto [a, b] = *side;
+      if (next - side == 1) {
+        isOnBorder[a] = isOnBorder[b] = true;
+        // The faces next to this one have no point between the two.
+        if (turns[a] * turns[b] < 0) turns[std::abs(turns[a]) < std::abs(turns[b]) ? a : b] = 0;
+      }
+      side = next;
+    }
+    const bool hasInnerPoints = std::count(isOnBorder.begin(), isOnBorder.end(), false) > 0;
+    return hasInnerPoints ? turns : std::vector<double>();
+  }
+  bool IsMirrored() const { return (place_->x ^ place_->y) * place_->z < 0; }
 
   // Points are rounded: what remains of a triangle between three points in a row may face anywhere. Planes
   // have one normal for all, and the corners of other faces know it better, too.
@@ -131,7 +179,7 @@ class SceneBuilder {
     else if (mesh.normals.size() == mesh.vertices.size() && across.Length() < kNarrowest * longest)
       normal = at(corners[0]) + at(corners[1]) + at(corners[2]);
     if (normal.Length() == 0) return across.Unit();
-    return normal.Unit() * ((place_->x ^ place_->y) * place_->z < 0 ? -1 : 1);
+    return normal.Unit() * (IsMirrored() ? -1 : 1);
   }
 
   void AddLine(const Vek3DLineGP& line, int number) {
@@ -163,7 +211,8 @@ class SceneBuilder {
 
   Vec Place(const float* xyz) const { return place_->Place({xyz[0], xyz[1], xyz[2]}); }
   // As far as its box can tell, so that an edge never stays without its triangles.
-  bool IsInImage(std::initializer_list<Vec> points) const {
+  template <class Points = std::initializer_list<Vec>>
+  bool IsInImage(const Points& points) const {
     Box box;
     for (const Vec& point : points) box.Add(point);
     return box.Meets(image_);
@@ -280,14 +329,33 @@ void ClassifyLines(Scene& scene, bool keepsWires) {
 
 // Where the body turns away from the eye, or, behind that, another face is seen from the side.
 enum Outline { kNoOutline, kTurnsAway, kTurnsBehind };
-Outline FindOutline(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
+Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
   constexpr double kSideways = 1e-4;  // whatever rounding makes of it
+  const TriangleMesh& mesh = scene.mesh;
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
+  auto isToEye = [&](int triangle) {
+    const Scene::Side side = scene.sides[triangle];
+    return side == Scene::kUnknown ? mesh.GetNormal(triangle).z > kSideways : side == Scene::kToEye;
+  };
+  if (scene.sides[edge.left] != Scene::kUnknown || scene.sides[edge.right] != Scene::kUnknown)
+    return isToEye(edge.left) == isToEye(edge.right) ? kNoOutline : kTurnsAway;
   const auto [low, high] = std::minmax({mesh.GetNormal(edge.left).z, mesh.GetNormal(edge.right).z});
   if (high > kSideways) return low > kSideways ? kNoOutline : kTurnsAway;
   const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
   const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
   return isBetweenFaces && high > -kSideways && low < -kSideways ? kTurnsBehind : kNoOutline;
+}
+
+// Where plane faces run on into each other there is nothing to be seen.
+bool LiesInPlane(const Scene& scene, const Scene::Line& line) {
+  const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[0], line.points[1]);
+  auto isPlane = [&](int triangle) {
+    if (triangle < 0) return false;
+    const int face = scene.mesh.GetTriangles()[triangle].face;
+    const auto* shown = dynamic_cast<const Vek3DFaceGP*>(scene.primitives[face].primitive);
+    return shown && shown->GetMesh().normals.size() == 3;
+  };
+  return edge && isPlane(edge->left) && isPlane(edge->right);
 }
 
 // A smooth edge may be the outline of the body for a part of its way, as where a side goes over into a
@@ -302,7 +370,7 @@ void FindOutlinesAlongEdges(Scene& scene) {
     std::optional<Outline> last;
     for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
       const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
-      const Outline outline = edge ? FindOutline(scene.mesh, *edge) : kNoOutline;
+      const Outline outline = edge ? FindOutline(scene, *edge) : kNoOutline;
       if (outline != last) {
         lines.push_back({line.primitive,
                          outline == kNoOutline ? line.kind : VekHRVSilhouette,
@@ -314,6 +382,7 @@ void FindOutlinesAlongEdges(Scene& scene) {
       lines.back().points.push_back(line.points[i + 1]);
       last = outline;
     }
+    if (lines.back().kind == VekHRVTangentEdge && LiesInPlane(scene, lines.back())) lines.pop_back();
   }
   scene.lines = std::move(lines);
 }
@@ -360,7 +429,7 @@ void AddOutlines(Scene& scene) {
     const TriangleMesh::Edge& edge = edges[i];
     if (isDrawn[i]) continue;
     int face = mesh.GetTriangles()[std::max(edge.left, edge.right)].face;
-    const Outline outline = FindOutline(mesh, edge);
+    const Outline outline = FindOutline(scene, edge);
     if (!hasEdges && !IsSmooth(mesh, edge, kSharp))
       sharp[face].push_back({edge.from, edge.to});
     else if (outline != kNoOutline)

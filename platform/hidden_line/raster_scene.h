@@ -52,6 +52,10 @@ struct RasterScene {
   std::vector<ClippingArea> areas;  // that cut it
   std::vector<CutFace> cuts;        // one for each of them
   TriangleMesh mesh;
+  // Which way the surface looks of which each triangle is a part, if that is known better than the triangle
+  // tells it.
+  enum Side : signed char { kAway = -1, kUnknown, kToEye };
+  std::vector<Side> sides;
   std::vector<ShownPrimitive> primitives;
   std::vector<Line> lines;
   std::vector<Chunk> chunks;

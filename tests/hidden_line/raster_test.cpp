@@ -6,6 +6,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopoDS_Shell.hxx>
 #include <cmath>
 #include <map>
@@ -83,6 +84,8 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
       {"roof", {bodies::LowRoof()}},
       {"round corners", {bodies::Filleted(bodies::Box(20, 20, 10), 3)}},
       {"bolt in a plate", {bodies::Plate(1), bodies::Moved(bodies::Bolt(), 10, 10, 10)}},
+      // Its outlines end where it folds behind itself.
+      {"ring", {bodies::Moved(BRepPrimAPI_MakeTorus(15, 6).Shape(), 10, 10, 5)}},
   };
   for (const auto& c : cases) {
     for (const TestView& view : {kIsometric, kOblique, kFromBelow}) {
