@@ -20,7 +20,22 @@ void VekFeaturesAhead::Add(VekFeature* feature) {
 
 // Once they are there themselves.
 void VekFeaturesAhead::FetchWhatTheyHold() const {
-  for (int i = 0; i < size_; ++i) features_[i]->attributes.Prefetch();
+  for (int i = 0; i < size_; ++i) features_[i]->attributes.PrefetchHashes();
+  // Whoever looks for an extension that nobody can have reads which ones there are.
+  for (int i = 0; i < size_; ++i) features_[i]->Object()->Extension(VekBaseUnknown::MetaObject());
+}
+
+void VekFeaturesAhead::FetchNumbers(const char* attribute) const {
+  std::array<const vek::ValueList*, kMost> lists;
+  int count = 0;
+  for (int i = 0; i < size_; ++i)
+    if (const vek::Attribute* written = features_[i]->attributes.FindByName(attribute))
+      if (const auto* list = std::get_if<vek::Box<vek::ValueList>>(&written->value)) {
+        lists[count++] = &**list;
+        __builtin_prefetch(&**list);
+      }
+  for (int i = 0; i < count; ++i)
+    for (int k = 0; k < lists[i]->Size() && k < kMost; k += 4) __builtin_prefetch(&(*lists[i])[k]);
 }
 
 VekFeaturesAhead VekFeaturesAhead::Follow(const char* attribute) const {

@@ -17,6 +17,8 @@ class VekFeaturesAhead {
   // What an attribute of each leads to.
   VekFeaturesAhead Follow(const char* attribute) const;
   VekFeaturesAhead GetFathers() const;
+  // The elements of a short list of numbers.
+  void FetchNumbers(const char* attribute) const;
 
  private:
   VekFeaturesAhead() = default;

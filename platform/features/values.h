@@ -254,6 +254,11 @@ class Attributes {
   }
   // They will be read soon.
   void Prefetch() const { __builtin_prefetch(held_); }
+  // The hashes of a few dozen, too.
+  void PrefetchHashes() const {
+    constexpr int kLine = 64;
+    for (int i = 0; i < 3; ++i) __builtin_prefetch(reinterpret_cast<const char*>(held_) + i * kLine);
+  }
   bool LeadToFeatures() const {
     return !IsShared() && std::any_of(begin(), end(), [](const Attribute& attribute) {
       return attribute.MayLead() && IsSet(attribute.value);

@@ -14,6 +14,7 @@
 #include "platform/features/fields.h"
 #include "platform/runtime/object_set.h"
 #include "platform/sketch/planes.h"
+#include "platform/sketch/sketch.h"
 #include "view_spec/annotation_views.h"
 #include "view_spec/axis_system.h"
 
@@ -139,7 +140,8 @@ class DependentsWalk {
 static void FetchViewsOfCallouts(const VekIView_var& view, int from) {
   const VekFeaturesAhead operators = VekFeaturesAhead(view, "Callouts", from).Follow("FeatureDef"),
                          views = operators.GetFathers();
-  operators.Follow("Sketch");
+  operators.Follow("Sketch").FetchNumbers(kSketchAxis);
+  views.FetchNumbers(kSketchAxis);
   views.GetFathers();
   views.Follow("HlrViewattr").Follow("ViewLinks");
 }
