@@ -191,6 +191,10 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   }
   // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
   if (!isComplete) MeshAsSplines(shape, parameters);
+  // On some faces it comes no closer, however often it is asked.
+  for (const TopoDS_Face& face : ListFaces(shape))
+    if (const Handle(Poly_Triangulation) mesh = GetMesh(face); !mesh.IsNull() && mesh->Deflection() > sag)
+      mesh->Deflection(sag);
 }
 
 // ---- Curves and surfaces ----

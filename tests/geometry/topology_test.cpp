@@ -4,10 +4,13 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <ShapeFix_Face.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -351,4 +354,17 @@ TEST(Meshes, OfCountersinksAreComplete) {
     ASSERT_EQ(points.size(), 2u);
     EXPECT_EQ(points[0], points[1]);
   }
+}
+
+// Where the mesher misses the sag it must not be asked again with each call.
+TEST(Meshes, CountAsFineAsTheyWereWanted) {
+  constexpr double kSag = 0.1;
+  TColgp_Array2OfPnt points(1, 6, 1, 6);
+  for (int i = 1; i <= 6; ++i)
+    for (int j = 1; j <= 6; ++j) points.SetValue(i, j, gp_Pnt(i * 20, j * 20, 8 * std::sin(i) * std::cos(j)));
+  const TopoDS_Face sheet =
+      BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1.0e-6).Face();
+  vek::kernel::Mesh(sheet, kSag);
+  TopLoc_Location place;
+  EXPECT_LE(BRep_Tool::Triangulation(sheet, place)->Deflection(), kSag);
 }
