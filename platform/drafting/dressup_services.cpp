@@ -11,6 +11,7 @@
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/measures.h"
 #include "platform/geometry/topology.h"
 #include "platform/part/threads.h"
 #include "platform/runtime/object_services.h"
@@ -291,12 +292,12 @@ bool VekDrwFaceAnalyzer::IsInGap(const Axis& axis) const {
   return view && VekFindSeenOfSegment(view, {u1, v1}, {u2, v2}) == VekSeenOfSegment::kNothing;
 }
 
-VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
+VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
   VekIDftView_var view = view_;
   VekIHlrView_var generated = view_;
   if (view) view->GetGenView(VekIHlrView::ClassId(), reinterpret_cast<void**>(generated.Receive()));
   VekListPtrVekGeometry faces;
-  faces.Append(face_);
+  faces.Append(face);
   return generated ? generated->SearchListDrawItem(&faces, link_) : VekListValVekIDrawItem_var();
 }
 
@@ -407,22 +408,63 @@ double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
   return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
 }
 
-// Along its axis in the view, with the rims. An end that a break left out sets no limit.
-VekDrwFaceAnalyzer::Extent VekDrwFaceAnalyzer::FindExtent(const Axis& axis,
-                                                          const VekMathLine2D& inView) const {
-  const double rim = axis.radius * std::abs(axis.direction * plane_.GetNormal());
+// The ends of a round face along its axis in the view, the lower one first. One that a break left out sets no
+// limit, and the other one neither.
+std::array<ShownLength::Rim, 2> VekDrwFaceAnalyzer::FindRims(const Axis& axis,
+                                                             const VekMathLine2D& inView) const {
+  const double slant = std::abs(axis.direction * plane_.GetNormal());
   VekSurLimits limits;
   face_->GetSurLimits(limits);
-  Extent extent;
-  for (const VekSurParam& corner : {limits.GetLow(), limits.GetHigh()}) {
-    const VekMathVector out = placement_ * face_->GetSurface()->EvalPoint(corner) - axis.origin;
-    VekMathPoint2D end;
-    if (!FindInView(axis.origin + axis.direction * (out * axis.direction), end))
-      return {-VekMathInfinite, VekMathInfinite};
-    extent.Add(inView.GetParam(end) - rim);
-    extent.Add(inView.GetParam(end) + rim);
+  const VekSurParam corners[] = {limits.GetLow(), limits.GetHigh()};
+  std::array<ShownLength::Rim, 2> rims;
+  for (int i : {0, 1}) {
+    const VekMathVector out = placement_ * face_->GetSurface()->EvalPoint(corners[i]) - axis.origin;
+    const VekMathVector along = axis.direction * (out * axis.direction);
+    const double radius = (out - along).Norm();
+    VekMathPoint2D center;
+    if (!FindInView(axis.origin + along, center))
+      return {{{-VekMathInfinite, radius, 0}, {VekMathInfinite, radius, 0}}};
+    rims[i] = {inView.GetParam(center), radius, radius * slant};
   }
-  return extent;
+  if (rims[0].at > rims[1].at) std::swap(rims[0], rims[1]);
+  return rims;
+}
+
+// Without the corners of zig-zags.
+template <class Function>
+static ShownLength::Line Place(const VekIDrawItem_var& item, Function place) {
+  const std::vector<VekMathPoint2D> points = ListPoints(item);
+  ShownLength::Line line;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const bool isEnd = i == 0 || i + 1 == points.size();
+    if (isEnd || !IsCorner(points[i - 1], points[i], points[i + 1])) line.push_back(place(points[i]));
+  }
+  return line;
+}
+
+// Flat faces beside it that run along the axis.
+VekListPtrVekFace VekDrwFaceAnalyzer::ListWalls(const Axis& axis) const {
+  constexpr double kLevel = 1e-6;
+  VekListPtrVekFace walls;
+  for (VekFace* neighbour : ListFacesBeside(face_)) {
+    VekMathPlane plane;
+    if (!neighbour->GetPlane()) continue;
+    neighbour->GetPlane()->GetMathPlane(plane);
+    if (std::abs(placement_ * plane.GetNormal() * axis.direction) < kLevel) walls.Append(neighbour);
+  }
+  return walls;
+}
+
+bool VekDrwFaceAnalyzer::IsOfAxisOnly(VekIDrawItem& item, const Axis& axis) const {
+  constexpr double kNear = 1e-3;
+  const VekListPtrVekFace faces = item.GetProvFaces(0, 1);
+  return std::all_of(faces.begin(), faces.end(), [&](VekFace* face) {
+    VekDrwFaceAnalyzer other = *this;
+    other.face_ = face;
+    Axis ofOther;
+    return face_ == face || (other.FindAxis(ofOther) && axis.direction.IsParallel(ofOther.direction) &&
+                             ((ofOther.origin - axis.origin) ^ axis.direction).Norm() < kNear);
+  });
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
@@ -436,62 +478,26 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
                                               axis.direction * plane_.GetSecondDirection()));
   whole.SetLength(1);
-  constexpr double kShortest = 1e-3, kRough = 0.02;  // lines of corners may end anywhere near
-  struct Place {
-    double at, beside;
-    bool isEnd;
+  ShownLength shown(FindRims(axis, whole));
+  const auto place = [&](const VekMathPoint2D& point) {
+    return ShownLength::Place{whole.GetParam(point), whole.GetDirection() ^ (point - origin)};
   };
-  std::vector<Place> places;
-  Extent sides[2];
-  bool isRough = false;
-  for (const VekIDrawItem_var& item : FindItems()) {
-    isRough |= !item->GetGeom();
-    const std::vector<VekMathPoint2D> points = ListPoints(item);
-    for (std::size_t i = 0; i < points.size(); ++i) {
-      const bool isEnd = i == 0 || i + 1 == points.size();
-      if (!isEnd && IsCorner(points[i - 1], points[i], points[i + 1])) continue;  // of a zig-zag
-      const double beside = whole.GetDirection() ^ (points[i] - origin);
-      places.push_back({whole.GetParam(points[i]), beside, isEnd});
-      if (std::abs(beside) > kShortest) sides[beside > 0].Add(places.back().at);
+  for (const VekIDrawItem_var& item : FindItems(face_))
+    if (VekDrwIsDrawn(item->GetShowMode())) {
+      ShownLength::Line drawn = Place(item, place);
+      const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, axis);
+      shown.Add(std::move(drawn), goesOn);
     }
-  }
-  // Lines that continue each other are drawn as one, whatever they belong to. Past the face the axis goes on
-  // only where both of its sides do: there another round face follows.
-  const Extent ofFace = FindExtent(axis, whole);
-  const double first = std::min(ofFace.from, std::max(sides[0].from, sides[1].from)),
-               last = std::max(ofFace.to, std::min(sides[0].to, sides[1].to));
-  const double rough = kRough * axis.radius;
-  const double rim = axis.radius * std::abs(axis.direction * plane_.GetNormal());
-  // Of a bore that is seen at an angle, one rim tells nothing of its length, be it whole or in parts.
-  auto isRimAround = [&](double center) {
-    return std::all_of(places.begin(), places.end(), [&](const Place& place) {
-      const double part = std::min(std::abs(place.beside / axis.radius), 1.0);
-      return std::abs(std::abs(place.at - center) - rim * std::sqrt(1 - part * part)) < rough;
-    });
-  };
-  if (rim > rough && (isRimAround(ofFace.from + rim) || isRimAround(ofFace.to - rim))) return kSeenFaceOn;
-  // Ends of edges tell whether there is a length at all; rims of holes then reach beyond them.
-  Extent ends, all;
-  for (const Place& place : places) {
-    const double at = std::clamp(place.at, first, last);
-    all.Add(at);
-    if (place.isEnd) ends.Add(at);
-    // Raster views draw no rim where the face goes on smoothly: its sides tell of it.
-    if (!isRough || !place.isEnd || std::abs(std::abs(place.beside) - axis.radius) > rough) continue;
-    if (std::abs(place.at - ofFace.from - rim) < rough) all.Add(ofFace.from);
-    if (std::abs(place.at - ofFace.to + rim) < rough) all.Add(ofFace.to);
-  }
-  if (ends.to - ends.from < (isRough ? rough : kShortest)) {
-    // Nor do they draw sides that lie under other lines. A rim that is seen from end to end tells of both.
-    auto showsSide = [&](double beside) {
-      return std::any_of(places.begin(), places.end(),
-                         [&](const Place& place) { return std::abs(place.beside - beside) < rough; });
-    };
-    const bool isSeenFromSide = isRough && rim < rough && ofFace.to - ofFace.from < VekMathInfinite;
-    if (!isSeenFromSide || !showsSide(axis.radius) || !showsSide(-axis.radius)) return kSeenFaceOn;
-    all = ofFace;
-  }
-  return line.Set(whole.Eval(all.from), whole.Eval(all.to));
+  // The sides of a slot's end may lie under the cut edges of its walls.
+  if (shown.IsRimOnly())
+    for (VekFace* wall : ListWalls(axis))
+      for (const VekIDrawItem_var& item : FindItems(wall))
+        if (ShownLength::Line drawn = Place(item, place);
+            VekDrwIsDrawn(item->GetShowMode()) && shown.IsOnSide(drawn))
+          shown.Add(std::move(drawn), false);
+  const std::optional<ShownLength::Range> range = shown.Find();
+  if (!range) return kSeenFaceOn;
+  return line.Set(whole.Eval(range->from), whole.Eval(range->to));
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
@@ -513,7 +519,7 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   constexpr double kTolerance = 0.01, kSingle = 1e-6;  // lines of corners are kept in single precision
   const double place = std::abs(center.GetX()) + std::abs(center.GetY());
   double largest = 0, widest = 0, together = 0, rounding = 0;
-  for (const VekIDrawItem_var& item : FindItems()) {
+  for (const VekIDrawItem_var& item : FindItems(face_)) {
     std::optional<ShownCurve> shown = Look(item);
     if (shown && shown->radius == 0) {
       rounding = kSingle * (place + center.DistanceTo(shown->start));

@@ -2,9 +2,10 @@
 // stand for.
 #pragma once
 
-#include <algorithm>
+#include <array>
 
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/shown_length.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
@@ -103,21 +104,20 @@ class VekDrwFaceAnalyzer {
     VekMathDirection direction;
     double radius;  // the largest of a cone
   };
-  struct Extent {
-    double from = VekMathInfinite, to = -VekMathInfinite;
-    void Add(double at) { from = std::min(from, at), to = std::max(to, at); }
-  };
   // In the space of the view; false for a face that is no cylinder and no cone.
   bool FindAxis(Axis& axis) const;
   bool IsSeenAlong(const Axis& axis) const;
   // Where the view shows the point; false when a break left it out.
   bool FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const;
-  Extent FindExtent(const Axis& axis, const VekMathLine2D& inView) const;
+  std::array<ShownLength::Rim, 2> FindRims(const Axis& axis, const VekMathLine2D& inView) const;
+  // Whether all faces that it comes from are round ones about the axis.
+  bool IsOfAxisOnly(VekIDrawItem& item, const Axis& axis) const;
   // Whether it runs in the gap of a break, from end to end.
   bool IsInGap(const Axis& axis) const;
+  VekListPtrVekFace ListWalls(const Axis& axis) const;
   VekISpecObject_var FindView() const;
   double GetTurn(const Axis& axis) const;
-  VekListValVekIDrawItem_var FindItems() const;
+  VekListValVekIDrawItem_var FindItems(VekFace* face) const;
 
   VekFace_var face_;
   VekBaseUnknown_var view_, link_;

@@ -18,6 +18,7 @@
 #include <algorithm>
 
 #include "platform/geometry/curves.h"
+#include "platform/geometry/measures.h"
 #include "platform/geometry/smoothness.h"
 
 namespace vek::geometry {
@@ -393,4 +394,14 @@ int VekFGetType(VekBaseUnknown* element) {
   VekGeometry_var geometry = element;
   if (face) geometry = face->GetSurface();
   return geometry && geometry->IsATypeOf(VekKindCylinder) ? 33 : 0;
+}
+
+VekListPtrVekFace ListFacesBeside(VekFace* face) {
+  VekListPtrVekCell cells;
+  const vek::kernel::CellPlace* place = face ? face->InKernel() : nullptr;
+  if (place && place->body) place->body->GetNeighbours(face, 2, cells);
+  VekListPtrVekFace faces;
+  for (const VekFace_var beside : cells)
+    if (beside) faces.Append(beside);
+  return faces;
 }

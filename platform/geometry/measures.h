@@ -1,4 +1,4 @@
-// Points along curves, distances, lengths and intersections.
+// Points along curves, distances, lengths and intersections, and which faces meet.
 //
 // Operators are released by whoever made them; `VekOwned` does that. One that cannot be made is null.
 #pragma once
@@ -67,3 +67,6 @@ class VekPCurveIntersection : public VekZulRefCounted {
 VekPCurveIntersection* VekPGMCreateIntersectionPCrvPCrv(VekGeoFactory* factory,
                                                         VekSoftwareConfiguration* configuration,
                                                         VekPCurve* first, VekPCurve* second);
+
+// Those that share an edge with the face in its body.
+VekListPtrVekFace ListFacesBeside(VekFace* face);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 
+#include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/operators.h"
@@ -47,8 +48,9 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
   return result ? result->GetViewFeature() : VekISpecObject_var();
 }
 
-bool IsCutByBoxes(const VekDrwSolStruct& solid) {
-  return !(solid.Flags & VekDrwSolStruct::kExcluded) && !solid.Inhibits(VekDftGen3DBox);
+CutBy FindCutBy(const VekDrwSolStruct& solid) {
+  const bool isCut = !(solid.Flags & VekDrwSolStruct::kExcluded);
+  return {isCut && !solid.Inhibits(VekDftGen3DBox), isCut && !solid.Inhibits(VekDftGenSection)};
 }
 
 // Whether the line of sight through the point meets what a 3D box leaves of the model.
@@ -77,23 +79,50 @@ static bool ShowsThrough(const VekIDftGenBox3D_var& box, const VekMathPoint& poi
   return from <= to;
 }
 
-bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request,
-               bool isCutByBoxes) {
+// Where the view shows the lines of the section's profile.
+static std::vector<VekMathLine2D> ListPieces(const SectionProfile& section,
+                                             const VekDftGenCoordConvertor& convertor) {
+  std::vector<VekMathLine2D> pieces;
+  for (const SectionSegment& segment : section.segments) {
+    VekMathPoint2D start, end;
+    VekMathLine2D piece;
+    if (SUCCEEDED(convertor.SpaceToView(segment.unfolding * segment.start, start)) &&
+        SUCCEEDED(convertor.SpaceToView(segment.unfolding * segment.end, end)) &&
+        SUCCEEDED(piece.Set(start, end)))
+      pieces.push_back(piece);
+  }
+  return pieces;
+}
+
+static bool IsAcross(const VekMathLine2D& piece, const VekMathPoint2D& point) {
+  constexpr double kOnEnd = 1e-3;
+  const double at = (point - piece.GetOrigin()) * piece.GetDirection();
+  return at >= -kOnEnd && at <= piece.GetLength() + kOnEnd;
+}
+
+bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request, CutBy cutBy) {
   constexpr int kSteps = 64;
   const ViewRegion* region =
       request.detail && !request.detail->region.IsEmpty() ? &request.detail->region : nullptr;
   std::vector<VekIDftGenBox3D_var> boxes;
   for (const VekIDftGenBox3D_var box : request.operators3D)
-    if (box && isCutByBoxes) boxes.push_back(box);
-  if (!region && boxes.empty()) return true;
+    if (box && cutBy.boxes) boxes.push_back(box);
+  const bool mayEnd = cutBy.section && request.section && !request.section->spansModel;
+  if (!region && boxes.empty() && !mayEnd) return true;
   const VekMathVector sight = request.plane.GetNormal();
   const VekDftGenCoordConvertor convertor(view);
+  const std::vector<VekMathLine2D> pieces =
+      mayEnd ? ListPieces(*request.section, convertor) : std::vector<VekMathLine2D>();
   for (int i = 0; i <= kSteps; ++i) {
+    VekMathPoint2D point = line.Eval(double(i) / kSteps);
+    GetPointInUnbreakView(view, point, point);
     VekMathPoint inSpace;
     double u = 0, v = 0;
-    if (FAILED(convertor.ViewToSpace(line.Eval(double(i) / kSteps), inSpace))) return true;
+    if (FAILED(convertor.ViewToSpace(point, inSpace))) return true;
     if (region) region->plane.Project(inSpace, u, v);
     if ((!region || region->Keeps({u, v})) &&
+        (pieces.empty() || std::any_of(pieces.begin(), pieces.end(),
+                                       [&](const VekMathLine2D& piece) { return IsAcross(piece, point); })) &&
         std::all_of(boxes.begin(), boxes.end(),
                     [&](const VekIDftGenBox3D_var& box) { return ShowsThrough(box, inSpace, sight); }))
       return true;
@@ -175,7 +204,7 @@ HRESULT VekDrwDressUpContext::AnalyseFace(VekFace* face, Done& done, std::option
     int mode = 1;
     const HRESULT rc = analyzer.GetRelimitedAxis2D(axis, mode, request_.version, &profile);
     if (rc == S_OK) {
-      if (!IsInFrame(axis, view_, request_, !solid_ || IsCutByBoxes(*solid_))) {
+      if (!IsInFrame(axis, view_, request_, solid_ ? FindCutBy(*solid_) : CutBy())) {
         done.AddToBoth(face);
         return E_FAIL;
       }

@@ -94,9 +94,12 @@ class VekDrwDressUpContext {
 // The generative-view feature.
 VekIHlrView_var FindGenerated(const VekIView_var& view);
 
-// Whether some of the line lies within what a detail, a clipping or a 3D box shows. Of a bore that its frame
-// cuts off beside the axis, one side can be seen, but not the axis.
-bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request,
-               bool isCutByBoxes);
-// Some bodies stay whole in the view.
-bool IsCutByBoxes(const VekDrwSolStruct& solid);
+// Which operators cut a body: some stay whole in the view.
+struct CutBy {
+  bool boxes = true, section = true;
+};
+CutBy FindCutBy(const VekDrwSolStruct& solid);
+
+// Whether some of the line lies within what a detail, a clipping, a 3D box or a partial section shows. Of a
+// bore that its frame cuts off beside the axis, one side can be seen, but not the axis.
+bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRequest& request, CutBy cutBy);

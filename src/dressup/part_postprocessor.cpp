@@ -164,17 +164,19 @@ void VekDrwPartPostprocessor::CollectElements(const DocumentInstances& instances
       Add(CenterLine(line));
     else
       RemoveElement(line);
-  const bool areCutByBoxes = std::all_of(instances.begin(), instances.end(), [](const auto& instance) {
-    const SolidRecords& solids = instance->GetSolids();
-    return std::all_of(solids.begin(), solids.end(),
-                       [](const auto& solid) { return !solid || IsCutByBoxes(*solid); });
-  });
+  CutBy cutBy;  // what cuts all of them
+  for (const auto& instance : instances)
+    for (const auto& solid : instance->GetSolids())
+      if (solid) {
+        const CutBy ofSolid = FindCutBy(*solid);
+        cutBy = {cutBy.boxes && ofSolid.boxes, cutBy.section && ofSolid.section};
+      }
   axisLines_.clear();
   placesOfAxes_.Clear();
   for (const VekIDrwAxisLine_var& element : ListElements<VekIDrwAxisLine>(container_)) {
     const AxisLine axisLine = FollowParent(*element) || GoesOn(element) ? Describe(element) : AxisLine();
     const bool isShown =
-        axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_, areCutByBoxes);
+        axisLine.isUserMade || !axisLine.isValid || IsInFrame(axisLine.line, view_, request_, cutBy);
     if (axisLine.element && isShown)
       Add(axisLine);
     else

@@ -343,3 +343,24 @@ TEST(DressUpOfParts, ThreadOfABoltIsDrawnFromEverySide) {
   ShownPart below(bolt, Look({1, 0, 0}, {0, -1, 0}));
   EXPECT_EQ(below.Dump(), "thread 0,0 2.55\n");
 }
+
+// Of the boss one side can be seen there, but not its axis.
+TEST(DressUpOfParts, APartialSectionEndsBesideAnAxis) {
+  const Bracket bracket;
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, start[] = {45, 30};
+  for (const double last : {65.0, 80.0}) {
+    ShownPart shown(bracket, FromTheFront());
+    const VekISketch_var cut =
+        VekISketchFactory_var(shown.drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+    const double end[] = {last, 30};
+    VekI2DWFFactory_var(cut)->CreateLine(start, end);
+    shown.view->GetGenerSpec()->CreateSection(cut, 0, 0, {0, 1, 0}, shown.drawing.AddView(100, 200, "Top"), 0,
+                                              nullptr, nullptr);
+    for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+      SCOPED_TRACE(testing::Message() << last << (mode == VekDrwExactMode ? ", exact" : ", raster"));
+      shown.view->GetGenerSpec()->SetGenerationMode(mode);
+      shown.Update();
+      EXPECT_EQ(shown.Dump(), last < 72 ? "" : "axis 72,5 72,25\n");
+    }
+  }
+}
