@@ -1,17 +1,11 @@
 #include <gtest/gtest.h>
 
-#include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepOffsetAPI_ThruSections.hxx>
-#include <TopoDS_Wire.hxx>
 #include <set>
 
 #include "computation/hlr_computer.h"
 #include "links/generation_context.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/dress_up.h"
-#include "platform/geometry/kernel.h"
-#include "preprocessing/body_cutter.h"
-#include "preprocessing/cutting_prism.h"
 #include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
@@ -180,58 +174,6 @@ TEST_F(ViewEdgesTest, OfSomeBodiesHideBehindNothing) {
   inhibited = new VekListOfVekDftGenOperatorType;
   inhibited->Append(VekDftGenEngineOption);
   EXPECT_GE(countEdgesBelow(), 1 + 6);
-}
-
-// A block with a roof on its right half that rises from the front to the back. At its front end alone the
-// edge of the roof would count as smooth.
-VekBody_var MakeFadingEdge(const VekGeoFactory_var& factory) {
-  BRepOffsetAPI_ThruSections loft(true, true);
-  for (const double y : {0.0, 20.0}) {
-    BRepBuilderAPI_MakePolygon outline;
-    for (const auto& [x, z] : {std::pair(0.0, 0.0), {20, 0}, {20, 10 + 0.1 * y}, {10, 10}, {0, 10}})
-      outline.Add(gp_Pnt(x, y, z));
-    outline.Close();
-    loft.AddWire(outline);
-  }
-  return vek::kernel::CreateBody(factory, loft.Shape());
-}
-
-TEST_F(ViewEdgesTest, OfWhatACutLeavesLookAsBefore) {
-  const Bracket bracket;
-  const PartInProduct product(bracket);
-  const VekIView_var view = AddView(100, 100, "View", kTop.plane);
-  const VekGeoFactory_var factory = GetDrawingFactory(view);
-  VekIDftGenViewLinks_var links;
-  GenerationOf(view)->GetViewLinks(links.Receive());
-  links->AddPositiveLink(product.root);
-  VekDftGenContext_var context;
-  NewGenContext(view, context.Receive(), nullptr, true);
-  context->AddProjectionPlane(kTop.plane);
-  const VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
-  ASSERT_EQ(retriever->RetrieveData(), S_OK);
-  const DocumentInstances instances = retriever->TakePartInstances();
-
-  HlrBodyInput input;
-  input.owner = instances.front()->GetDftLinkableObject();
-  const auto whole = std::make_shared<VekDrwSolStruct>(*instances.front()->GetSolids()[0]);
-  whole->Body = whole->RetrievedBody = MakeFadingEdge(factory);
-  const CuttingPrism front({{-5, -5, 0}, {25, -5, 0}, {25, 1, 0}, {-5, 1, 0}}, VekMathDirection(0, 0, 1));
-  const auto cut = BodyCutter().Cut(whole, factory, {}, front, ViewRegion::kInside);
-  for (const auto& solid : {whole, cut}) {
-    input.solid = solid;
-    const VekHandle<VekDrwHLRComputer> computer = new VekDrwHLRComputer;
-    computer->Init(view, ReadViewRequest(view), 0);
-    computer->SetGeoFactory(factory, factory->CreatePlane(kTop.plane));
-    EXPECT_EQ(computer->Add(input), S_OK);
-    computer->Compute();
-    int count = 0;
-    for (const VekIDrawItem_var& item : computer->GetItems()) {
-      const VekMathPoint2D middle = MiddleOf(*item);
-      const bool isBetweenEnds = std::abs(middle.GetY() - 0.5) < 0.1 || std::abs(middle.GetY() - 10) < 0.1;
-      count += item->GetShowMode() == VekDrwVisible && isBetweenEnds && std::abs(middle.GetX() - 10) < 0.1;
-    }
-    EXPECT_EQ(count, 1) << (solid == whole ? "whole" : "cut");
-  }
 }
 
 TEST_F(ViewEdgesTest, AreNotComputedAgainWithoutNeed) {

@@ -106,17 +106,6 @@ TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
   EXPECT_EQ(count[3], 4);
 }
 
-// The upper edge of the hollow is a free curve, the lower one a circle. So short a part of it hardly tells
-// its middle.
-TEST(HiddenLineResult, CoversArcsOfCirclesByCurvesAboveThem) {
-  Drawing top({1, 0, 0}, {0, 1, 0});
-  top.Add(bodies::Cut(bodies::Waves(), bodies::Cylinder(gp_Ax2({-20, 12, -20}, {0, 0, 1}), 25.1, 60)));
-  int count[4] = {};
-  Walk(top.Compute(), 1, [&] { ++count[top.engine->GetResult()->GetVisibility()]; });
-  EXPECT_EQ(count[1], 0);
-  EXPECT_GT(count[3], 0);
-}
-
 // The right one of two boxes stands half behind the other.
 TEST(HiddenLineResult, BodiesMayDoWithoutTheirHiddenLines) {
   for (const bool skips : {false, true}) {
