@@ -104,6 +104,23 @@ BENCHMARK(WholeView)->Unit(benchmark::kMillisecond);
 BENCHMARK(DetailOfOneBolt)->Unit(benchmark::kMillisecond);
 BENCHMARK(FirstDetail)->Unit(benchmark::kMillisecond);
 
+// ---- A third
+
+// 1 draws the view, 2 the picture that stands in for it until then.
+void UpdateOrWait(benchmark::State& state) {
+  const Field field(4000);
+  const VekIDftView_var view = field.NewView({}, false);
+  VekHandle<VekIDftGenViewUpdate> update;
+  view->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+  for (auto _ : state) {
+    state.PauseTiming();
+    VekIHlrView_var(update)->ClearResult(1);
+    state.ResumeTiming();
+    update->UpdateView(static_cast<int>(state.range(0)));
+  }
+}
+BENCHMARK(UpdateOrWait)->Arg(1)->Arg(2)->Unit(benchmark::kMillisecond);
+
 // ---- 12 times, for ten times as many
 
 // Nothing is computed.

@@ -15,6 +15,9 @@ class VekCaptureViewer {
   void SetProgessIndicator(int) {}
   // 1 draws several tiles at the same time.
   void SetMultiThreadMode(int mode) { tilesAtOnce_ = mode == 1 ? 8 : 1; }
+  // What is smaller than a pixel may be left out, for pictures of thousands of bodies that nobody looks at
+  // closely.
+  void SetRough(bool isRough) { isRough_ = isRough; }
   // Size of a tile.
   void SetCaptureViewerViewport(int x, int y, int width, int height) {
     tileWidth_ = width, tileHeight_ = height;
@@ -26,4 +29,5 @@ class VekCaptureViewer {
   Vek3DViewer_var viewer_;
   void (*progress_)(int);
   int format_ = VekPixelImage::kRGB, tileWidth_ = 0, tileHeight_ = 0, tilesAtOnce_ = 1;
+  bool isRough_ = false;
 };

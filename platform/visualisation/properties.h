@@ -145,7 +145,7 @@ struct VekGraphicAttributeSet {
   constexpr VekGraphicAttributeSet() = default;
   constexpr VekGraphicAttributeSet(std::uint32_t attributes, std::uint32_t color)
       : attributes(attributes), color(color) {}
-  bool operator==(const VekGraphicAttributeSet&) const = default;
+  auto operator<=>(const VekGraphicAttributeSet&) const = default;
 
   unsigned GetLineType() const { return attributes >> 18 & 63; }
   void SetLineType(unsigned type) { Put(18, type > 63 ? 1 : type); }

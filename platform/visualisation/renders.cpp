@@ -28,7 +28,7 @@ static void Force(unsigned mode, const VekGraphicAttributeSet& from, VekGraphicA
 }
 
 VekGraphicAttributeSet VekRender::Settle(VekGraphicAttributeSet attributes) const {
-  Force(forcedMode_, forced_, attributes);
+  Force(forced_.mode, forced_.attributes, attributes);
   return attributes;
 }
 
@@ -36,21 +36,20 @@ void VekRender::DrawChildren(VekRep& bag, Vek3DBagRep* bag3D, Vek2DBagRep* bag2D
   struct State {
     Vek3DBagRep* bag3D;
     Vek2DBagRep* bag2D;
-    unsigned forcedMode;
-    VekGraphicAttributeSet forced;
-  } outer{bag3D_, bag2D_, forcedMode_, forced_};
+    Forced forced;
+  } outer{bag3D_, bag2D_, forced_};
 
   bag3D_ = bag3D, bag2D_ = bag2D;
   // What an outer group forces holds against the inner ones.
-  Force(bag.GetInheritanceMode() & ~forcedMode_, bag.GetGraphicAttributeSet(), forced_);
-  forcedMode_ |= bag.GetInheritanceMode();
+  Force(bag.GetInheritanceMode() & ~forced_.mode, bag.GetGraphicAttributeSet(), forced_.attributes);
+  forced_.mode |= bag.GetInheritanceMode();
 
   VekRender* render = matrix ? PushMatrix() : this;
   const VekListPtrVekRep children = bag.GetChildren();
   for (VekRep* child : children) render->DrawRepresentation(*child);
   if (matrix) PopMatrix(render);
 
-  bag3D_ = outer.bag3D, bag2D_ = outer.bag2D, forcedMode_ = outer.forcedMode, forced_ = outer.forced;
+  bag3D_ = outer.bag3D, bag2D_ = outer.bag2D, forced_ = outer.forced;
 }
 
 Vek3DBoundingBoxRender::Vek3DBoundingBoxRender(VekSupport* support, const Vek4x4Matrix& matrix)

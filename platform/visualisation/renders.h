@@ -69,6 +69,15 @@ class VekRender : public virtual VekBaseUnknown {
   void DrawChildren(Vek3DBagRep& bag) { DrawChildren(bag, &bag, nullptr, bag.GetMatrix()); }
   void UseAttributes(const VekGraphicAttributeSet& attributes) { SetAttributeSet(Settle(attributes)); }
 
+ protected:
+  // What the groups above force on all that is drawn now.
+  struct Forced {
+    unsigned mode = 0;  // inheritance bits
+    VekGraphicAttributeSet attributes;
+    auto operator<=>(const Forced&) const = default;
+  };
+  const Forced& GetForced() const { return forced_; }
+
  private:
   void DrawChildren(VekRep& bag, Vek3DBagRep* bag3D, Vek2DBagRep* bag2D, const void* matrix);
   VekGraphicAttributeSet Settle(VekGraphicAttributeSet attributes) const;
@@ -76,8 +85,7 @@ class VekRender : public virtual VekBaseUnknown {
   int mode_;
   Vek3DBagRep* bag3D_ = nullptr;
   Vek2DBagRep* bag2D_ = nullptr;
-  unsigned forcedMode_ = 0;  // inheritance bits of the groups above, and the attributes that they force
-  VekGraphicAttributeSet forced_;
+  Forced forced_;
 };
 
 // Knows at any time where 3D objects are drawn.

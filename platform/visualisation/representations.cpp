@@ -407,15 +407,12 @@ VekMathBox Vek3DBagRep::GetBox() const {
   return box;
 }
 
-VekMathBox Vek3DLeafRep::GetBox() const {
-  VekMathBox box;
-  for (const Entry& entry : entries_) {
-    const float* xyz = nullptr;
-    int count = 0;
-    if (entry.primitive) entry.primitive->GetVertices(xyz, count);
-    for (int i = 0; i < count; ++i) box.AddPoint(VekMathPoint(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]));
-  }
-  return box;
+void Vek3DLeafRep::AddGP(Vek3DBoundingGP* primitive, const VekGraphicAttributeSet& attributes) {
+  entries_.push_back({primitive, attributes});
+  const float* xyz = nullptr;
+  int count = 0;
+  if (primitive) primitive->GetVertices(xyz, count);
+  for (int i = 0; i < count; ++i) box_.AddPoint(VekMathPoint(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]));
 }
 
 void Vek3DBagRep::DrawShading(VekRender& render, int) {

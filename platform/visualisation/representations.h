@@ -453,9 +453,7 @@ class Vek3DLeafRep : public Vek3DRep {
   VEK_COMPONENT(Vek3DLeafRep, Vek3DRep)
  public:
   // Counts the primitive. A slot may be null.
-  void AddGP(Vek3DBoundingGP* primitive, const VekGraphicAttributeSet& attributes) {
-    entries_.push_back({primitive, attributes});
-  }
+  void AddGP(Vek3DBoundingGP* primitive, const VekGraphicAttributeSet& attributes);
   int GetSize() const { return static_cast<int>(entries_.size()); }
   Vek3DBoundingGP* GetGP(int index) const {
     return index >= 0 && index < GetSize() ? entries_[index].primitive.Get() : nullptr;
@@ -463,7 +461,7 @@ class Vek3DLeafRep : public Vek3DRep {
   void GetAttribut(int index, VekGraphicAttributeSet& attributes) const {
     if (index >= 0 && index < GetSize()) attributes = entries_[index].attributes;
   }
-  VekMathBox GetBox() const override;
+  VekMathBox GetBox() const override { return box_; }
   void DrawShading(VekRender& render, int mode) override;
 
  private:
@@ -472,6 +470,7 @@ class Vek3DLeafRep : public Vek3DRep {
     VekGraphicAttributeSet attributes;
   };
   std::vector<Entry> entries_;
+  VekMathBox box_;
 };
 
 class Vek3DCustomRep : public Vek3DLeafRep {

@@ -174,7 +174,7 @@ VekDrwCapturedImage VekDrwImageComputer::CaptureSimplifiedImage() {
   const int asked = Switch::DRW_NUMBER_PIXEL_SIMPLIFIEDVIEW.Integer(kUsual);
   const int pixels = asked >= 1 && asked <= kMost ? asked : kUsual;
   const double longer = std::max(seen.GetXMax() - seen.GetXMin(), seen.GetYMax() - seen.GetYMin());
-  return Capture(seen, pixels / longer, {kLinesOnly, false, true, VekPixelImage::kGrey});
+  return Capture(seen, pixels / longer, {kLinesOnly, false, true, VekPixelImage::kGrey, true});
 }
 
 VekDrwCapturedImage VekDrwImageComputer::CaptureBoxImage(const VekMathBox2D& region) {
@@ -211,6 +211,7 @@ VekDrwCapturedImage VekDrwImageComputer::Capture(VekMathBox2D seen, double densi
   VekCaptureViewer capture(viewer_, 1, TileProgress::Report);
   capture.SetImageFormat(look.format);
   capture.SetMultiThreadMode(tiles > 1);
+  capture.SetRough(look.isRough);
   capture.SetCaptureViewerViewport(0, 0, tileWidth, tileHeight);
   const VekPixelImage_var image = capture.GrabTiledViewer(tileWidth * tiles, tileHeight * tiles);
   viewer_->RemoveRep(scene_);

@@ -53,6 +53,7 @@ class VekDrwImageComputer : public VekDrwComputer {
     bool isLit;    // else all colours are as they are
     bool isBlack;  // whatever the colours
     int format;
+    bool isRough = false;  // without what is smaller than a pixel
   };
   Look ReadLook() const;
   [[noreturn]] void Fail(const char* key, const char* catalog, double width = 0, double height = 0) const;

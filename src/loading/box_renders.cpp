@@ -59,11 +59,30 @@ VekRender* Vek2DBoundingBoxRender::PushMatrix() {
   pushed->empty_ = true;
   pushed->box_.SetEmpty();
   pushed->matrix_ = MatrixBelow(GetCurrentBag(), matrix_);
+  pushed->outer_ = this;
   return pushed;
 }
 void Vek2DBoundingBoxRender::PopMatrix(VekRender* pushed) {
   if (auto* measured = dynamic_cast<Vek2DBoundingBoxRender*>(pushed)) box_.AddBox(measured->box_);
   Vek3DBoundingBoxRender::PopMatrix(pushed);
+}
+
+bool Vek2DBoundingBoxRender::IsAround(const VekMathPoint& point) const {
+  const double xyz[] = {point.GetX(), point.GetY(), point.GetZ()};
+  for (int i = 0; i < 3; ++i)
+    if (empty_ || xyz[i] < low_[i] || xyz[i] > high_[i]) return false;
+  double u = 0, v = 0;
+  plane_.Project(point, u, v);
+  return box_.Contains({u, v});
+}
+
+// Of thousands of bodies few reach beyond what was measured before.
+void Vek2DBoundingBoxRender::DrawRepresentation(VekRep& rep) {
+  const auto* body = outer_ ? dynamic_cast<Vek3DLeafRep*>(&rep) : nullptr;
+  const VekMathBox box = body ? body->GetBox() : VekMathBox();
+  int inside = 0;
+  for (int i = 0; i < 8 && !box.IsEmpty(); ++i) inside += outer_->IsAround(matrix_ * box.GetCorner(i));
+  if (inside < 8) Vek3DBoundingBoxRender::DrawRepresentation(rep);
 }
 
 // ---- Several planes ----

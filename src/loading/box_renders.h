@@ -27,6 +27,7 @@ class Vek2DBoundingBoxRender : public Vek3DBoundingBoxRender {
 
   VekRender* PushMatrix() override;
   void PopMatrix(VekRender* pushed) override;
+  void DrawRepresentation(VekRep& rep) override;
 
  protected:
   void InitializeExtremities(const float point[3]) override;
@@ -34,12 +35,14 @@ class Vek2DBoundingBoxRender : public Vek3DBoundingBoxRender {
 
  private:
   void Project(const float point[3]);
+  bool IsAround(const VekMathPoint& point) const;
 
   VekMathPlane plane_;
   double limit_;
   VekMathBox2D box_;
   std::optional<VekMathBox2D> limits_;
   int count_ = 0;
+  const Vek2DBoundingBoxRender* outer_ = nullptr;  // that of the group around
 };
 
 // The boxes of what is drawn in the coordinates of several planes: along the first direction, the second, and

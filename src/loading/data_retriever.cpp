@@ -168,7 +168,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   if (visualPropertiesFrom3D_) tree_->InitGraphicalPropertiesServices();
   if (reference) context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
 
-  LoadNodes(ChooseNeed());
+  LoadNodes(ChooseNeed(), view_ && !isMultiFiltered_);
   GenerateItems();
   AskClientApplications();
 

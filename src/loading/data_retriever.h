@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "interfaces/view_links.h"
@@ -85,6 +86,13 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
     VekIDftGenRequestWithMatrix_var request;
     VekDftGenContext_var context;
   };
+  // A request and what is below it, as far as somebody went.
+  struct Scanned {
+    VekIDftGenRequestWithMatrix_var request;
+    VekDftGenContext_var context;  // that of its place
+    VekIDftGenUpdateBufferNode_var node;
+    std::optional<std::vector<Scanned>> below;
+  };
   struct SwitchCounts {
     int conditions = 0, unknown = 0, toMode[4] = {};
   };
@@ -98,12 +106,12 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
 
   // ---- Loading: which requests there are, which of them the view can show at all, and how far they are
   // loaded
-  HRESULT LoadNodes(Need need);
+  HRESULT LoadNodes(Need need, bool seeksMultiFilter);
   Need ChooseNeed();
   HRESULT LoadData(Need need);
   bool UsesFilter(Need need) const;
   bool IsBeyondDetail(VekBaseUnknown* object, const VekDftGenContext& context);
-  bool ScanLinks();
+  bool ScanLinks(bool seeksMultiFilter);
   std::vector<Entry> EnterLinks(bool seeksMultiFilter);
   Entry EnterLink(VekIDftLinkableObject* link);
   VekIPrdObject_var FindReferenceProduct();
@@ -111,7 +119,7 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   VekIDftGenRequestWithMatrix_var CreateRequest(VekBaseUnknown* object, const Path& path,
                                                 const VekMathTransformation* placement, bool isTool);
   HRESULT PrepareSelectiveLoading(Request* request, Request* parent, VekDftGenContext* context,
-                                  Node* parentNode);
+                                  Node* parentNode, std::vector<Scanned>& level);
   HRESULT FilterBufferedNodes();
   HRESULT AddToFilter(VekDrwSelectiveLoadingCondition& condition, const VekDrwSelectiveLoadingItem& item);
   // How many elements lie fully inside the view.
@@ -164,8 +172,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   int GetBackground(Node* node) const;
 
   // ---- Preview and representations
-  HRESULT RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent, VekDftGenContext* context,
-                                        Node* parentNode, Vek3DBagRep& bag, VekMathBox& box);
+  HRESULT RetrieveVisuAndBbox(const Scanned& scanned, Vek3DBagRep& bag, VekMathBox& box);
+  std::vector<Scanned> ScanBelow(const Scanned& scanned);
   void ShowLightResults(const VekListValVekIDftGenLightResult_var& results, const VekDftGenContext& context,
                         Vek3DBagRep& bag, VekMathBox& box);
   HRESULT RecurseAndListRepresentations(Request* request, Request* parent, VekDftGenContext* context,
@@ -192,6 +200,8 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   Needs needs_;
 
   VekIDftGenUpdateBufferTree_var tree_;
+  std::vector<Scanned> scanned_;
+  std::set<VekBaseUnknown_var> shownWhole_;  // objects of requests below which nothing else is to be seen
   std::vector<VekDrwSelectiveLoadingItem> items_;
   RepLoadingModes loadingModes_;
   std::unique_ptr<VekDrwFilter> filter_;

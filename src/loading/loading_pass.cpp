@@ -48,8 +48,9 @@ VekDrwGenDataRetriever::Need VekDrwGenDataRetriever::ChooseNeed() {
   return more ? Need::Everything : Need::Geometry;
 }
 
-HRESULT VekDrwGenDataRetriever::LoadNodes(Need need) {
+HRESULT VekDrwGenDataRetriever::LoadNodes(Need need, bool seeksMultiFilter) {
   if (!rootProduct_) return E_UNEXPECTED;
+  scanned_.clear();
   items_.clear();
   loadingModes_ = {};
   tree_->Reset();
@@ -57,7 +58,7 @@ HRESULT VekDrwGenDataRetriever::LoadNodes(Need need) {
   const bool isDetail = request_.detail && !request_.detail->region.IsEmpty() && !request_.section;
   if (isDetail && UsesFilter(need) && filterMask_ & VekDrwFilter::kProfiles && !showsSelection_)
     detailExtent_ = std::make_unique<DetailExtent>(request_.detail->region, request_.plane);
-  if (!ScanLinks()) return S_FALSE;
+  if (!ScanLinks(seeksMultiFilter)) return S_FALSE;
   return LoadData(need);
 }
 
@@ -162,11 +163,11 @@ VekDrwGenDataRetriever::Entry VekDrwGenDataRetriever::EnterLink(VekIDftLinkableO
   return {CreateRequest(source, path, absolute.get(), isTool), context};
 }
 
-bool VekDrwGenDataRetriever::ScanLinks() {
+bool VekDrwGenDataRetriever::ScanLinks(bool seeksMultiFilter) {
   TracedPass pass("GenDataLoading");
   bool found = false;
-  for (const Entry& entry : EnterLinks(view_ && !isMultiFiltered_))
-    found |= SUCCEEDED(PrepareSelectiveLoading(entry.request, nullptr, entry.context, nullptr));
+  for (const Entry& entry : EnterLinks(seeksMultiFilter))
+    found |= SUCCEEDED(PrepareSelectiveLoading(entry.request, nullptr, entry.context, nullptr, scanned_));
   return found;
 }
 
@@ -188,7 +189,8 @@ bool VekDrwGenDataRetriever::IsBeyondDetail(VekBaseUnknown* object, const VekDft
 // A request without load dependencies hands the scan on to those below it; each of them starts from the
 // context that this one was given.
 HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Request* parent,
-                                                        VekDftGenContext* context, Node* parentNode) {
+                                                        VekDftGenContext* context, Node* parentNode,
+                                                        std::vector<Scanned>& level) {
   VekIDftGenRequestWithMatrixInternal_var details = request;
   VekBaseUnknown_var object;
   if (!details || FAILED(details->GetGenRequest(object)) || !object) return E_FAIL;
@@ -197,6 +199,8 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
   details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
   VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
   if (!node) return E_FAIL;
+  const std::size_t place = level.size();
+  level.push_back({request, context, node, {}});
   VekDftGenContext_var ofObject = CreateChildContext(object, *context);
   if (VekIDftInternalGenerSpec_var spec = feature_)
     VekDftGenRequestServices::SetGenRequestOverrideMode(spec->GetGenRequestOverrideMode());
@@ -223,16 +227,18 @@ HRESULT VekDrwGenDataRetriever::PrepareSelectiveLoading(Request* request, Reques
   }
 
   Requests children;
+  std::vector<Scanned> below;
   VekDftGenRequestServices::GetPublicGenRequest(ofObject, requestFactory_, request, children);
   ++depth_;
   for (const VekIDftGenRequestWithMatrix_var& child : children) {
-    VekDftGenContext_var below = new VekDftGenContext(*context);
-    if (FAILED(VekDftGenRequestServices::TransformContext(below, child))) continue;
+    VekDftGenContext_var ofChild = new VekDftGenContext(*context);
+    if (FAILED(VekDftGenRequestServices::TransformContext(ofChild, child))) continue;
     if (details->IsLinkOnTool())
       if (VekIDftGenRequestWithMatrixInternal_var tool = child) tool->SetLinkOnTool();
-    if (SUCCEEDED(PrepareSelectiveLoading(child, request, below, node))) answer = S_OK;
+    if (SUCCEEDED(PrepareSelectiveLoading(child, request, ofChild, node, below))) answer = S_OK;
   }
   --depth_;
+  level[place].below = std::move(below);
   return answer;
 }
 

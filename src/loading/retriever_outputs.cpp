@@ -142,15 +142,13 @@ HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBo
   AnalyzerUse analyzer(links_, context_);
   const bool wiresAreShown = acceptsWires_ || acceptsPoints_;
   LineicMode lineic(wiresAreShown, true);
-  LoadNodes(Need::Visualisation);
-  tree_->Reset();
+  LoadNodes(Need::Visualisation, true);
 
   box.SetEmpty();
   Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
   HRESULT answer = E_FAIL;
-  for (const Entry& entry : EnterLinks(true))
-    if (SUCCEEDED(RecurseAndRetrieveVisuAndBbox(entry.request, nullptr, entry.context, nullptr, *bag, box)))
-      answer = S_OK;
+  for (const Scanned& entry : scanned_)
+    if (SUCCEEDED(RetrieveVisuAndBbox(entry, *bag, box))) answer = S_OK;
   if (FAILED(answer)) {
     bag->Destroy();
     return answer;
@@ -159,31 +157,46 @@ HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(Vek3DBagRep** rep, VekMathBo
   return box.IsEmpty() ? S_FALSE : S_OK;
 }
 
-HRESULT VekDrwGenDataRetriever::RecurseAndRetrieveVisuAndBbox(Request* request, Request* parent,
-                                                              VekDftGenContext* context, Node* parentNode,
-                                                              Vek3DBagRep& bag, VekMathBox& box) {
-  constexpr int kLightResultsLeadOn = 5018008;
-  VekIDftGenRequestWithMatrixInternal_var details = request;
-  if (!details) return E_INVALIDARG;
-  details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(parent), feature_);
-  VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(request, parentNode);
-  if (!node) return E_FAIL;
-  VekDftGenContext_var own = new VekDftGenContext(*context);
-  VekDftGenRequestServices::TransformContext(own, request);
+// What was loaded is found where the scan for it stopped.
+std::vector<VekDrwGenDataRetriever::Scanned> VekDrwGenDataRetriever::ScanBelow(const Scanned& scanned) {
+  Requests children;
+  VekDftGenRequestServices::GetPublicGenRequest(scanned.context, requestFactory_, scanned.request, children);
+  std::vector<Scanned> below;
+  for (const VekIDftGenRequestWithMatrix_var& child : children) {
+    const VekIDftGenRequestWithMatrixInternal_var details = child;
+    if (!details) continue;
+    details->ComputeGVSSpecValues(VekIDftGenRequestWithMatrixInternal_var(scanned.request), feature_);
+    const VekIDftGenUpdateBufferNode_var node = GetNodeOfRequest(child, scanned.node);
+    if (!node) continue;
+    below.push_back({child, new VekDftGenContext(*scanned.context), node, {}});
+    VekDftGenRequestServices::TransformContext(below.back().context, child);
+  }
+  return below;
+}
 
+HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(const Scanned& scanned, Vek3DBagRep& bag,
+                                                    VekMathBox& box) {
+  constexpr int kLightResultsLeadOn = 5018008;
   HRESULT answer = E_FAIL;
   VekListValVekIDftGenLightResult_var results;
-  if (SUCCEEDED(VekDftGenRequestServices::GetPublicLightResults(own, requestFactory_, request, results))) {
-    ShowLightResults(results, *own, bag, box);
+  if (SUCCEEDED(VekDftGenRequestServices::GetPublicLightResults(scanned.context, requestFactory_,
+                                                                scanned.request, results))) {
+    ShowLightResults(results, *scanned.context, bag, box);
     answer = S_OK;
     int version = 0;
     context_->GetCurrentViewVersion(version);
     if (version && version < kLightResultsLeadOn) return answer;
   }
-  Requests children;
-  VekDftGenRequestServices::GetPublicGenRequest(own, requestFactory_, request, children);
-  for (const VekIDftGenRequestWithMatrix_var& child : children)
-    if (SUCCEEDED(RecurseAndRetrieveVisuAndBbox(child, request, context, node, bag, box))) answer = S_OK;
+  // What a document holds is the same wherever it stands: it is looked through once.
+  VekBaseUnknown_var object;
+  scanned.request->GetGenRequest(object);
+  if (SUCCEEDED(answer) && shownWhole_.count(object)) return answer;
+  HRESULT below = E_FAIL;
+  const std::vector<Scanned> found = scanned.below ? std::vector<Scanned>() : ScanBelow(scanned);
+  for (const Scanned& child : scanned.below ? *scanned.below : found)
+    if (SUCCEEDED(RetrieveVisuAndBbox(child, bag, box))) below = S_OK;
+  if (SUCCEEDED(below)) return below;
+  if (SUCCEEDED(answer)) shownWhole_.insert(object);
   return answer;
 }
 
@@ -207,6 +220,8 @@ void VekDrwGenDataRetriever::ShowLightResults(const VekListValVekIDftGenLightRes
     result->GetRepToDestroy(isToDestroy);
     Vek3DBagRep* placed = PutIntoBag(*rep, isToDestroy, placement);
     bag.AddChild(*placed);
+    const VekMathBox around = placed->GetBox();
+    if (!around.IsEmpty() && box.Contains(around.GetLow()) && box.Contains(around.GetHigh())) continue;
     VekMathBox ofRep;
     if (GetRepBox(placed, ofRep) && (ofRep.GetDiagonal() >= smallest || acceptsPoints_)) box.AddBox(ofRep);
   }
