@@ -173,15 +173,20 @@ static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
   }
 }
 
-void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
-  if (IsMeshed(shape, sag)) return;
-  DropMeshesOfLostFaces(shape);
+static IMeshTools_Parameters ChooseParameters(double sag, double angle) {
   IMeshTools_Parameters parameters;
   parameters.Deflection = sag;
   parameters.Angle = angle;
   parameters.InParallel = true;
   // On faces with a thousand holes it takes a tenth of the time of the default.
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Delabella;
+  return parameters;
+}
+
+void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
+  if (IsMeshed(shape, sag)) return;
+  DropMeshesOfLostFaces(shape);
+  IMeshTools_Parameters parameters = ChooseParameters(sag, angle);
   BRepMesh_IncrementalMesh(shape, parameters);
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
   bool isComplete = true;
@@ -195,6 +200,21 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   for (const TopoDS_Face& face : ListFaces(shape))
     if (const Handle(Poly_Triangulation) mesh = GetMesh(face); !mesh.IsNull() && mesh->Deflection() > sag)
       mesh->Deflection(sag);
+}
+
+void MeshTogether(const std::vector<TopoDS_Face>& faces, double sag, double angle) {
+  TopoDS_Compound all;
+  const BRep_Builder builder;
+  builder.MakeCompound(all);
+  std::unordered_set<TopoDS_TShape*> known;  // equal parts share their faces
+  for (const TopoDS_Face& face : faces) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(face);
+    const bool isMeshed = !mesh.IsNull() && mesh->Deflection() <= sag;
+    if (!isMeshed && known.insert(face.TShape().get()).second) builder.Add(all, face);
+  }
+  if (known.size() < 2) return;
+  DropMeshesOfLostFaces(all);
+  BRepMesh_IncrementalMesh(all, ChooseParameters(sag, angle));
 }
 
 // ---- Curves and surfaces ----

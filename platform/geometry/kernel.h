@@ -87,6 +87,8 @@ void MarkFillet(VekFace* face);
 
 // Triangles for a chord that is at most `sag` off; kept with the shape, and made anew only for a finer sag.
 void Mesh(const TopoDS_Shape& shape, double sag, double angle = 0.35);
+// Before many faces are asked for theirs: takes half as long as one after the other. Some may fail.
+void MeshTogether(const std::vector<TopoDS_Face>& faces, double sag, double angle = 0.35);
 
 // ---- Curves and surfaces ----
 

@@ -46,6 +46,7 @@ static VekTessellation::Face TessellateFace(VekFace* face, const gp_XYZ& origin)
   TopLoc_Location location;
   Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(shape, location);
   if (mesh.IsNull()) return result;
+  result.sag = mesh->Deflection();
   const gp_Trsf& placement = location.Transformation();
   result.vertices.reserve(3 * mesh->NbNodes());
   for (int node = 1; node <= mesh->NbNodes(); ++node)
@@ -128,6 +129,17 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
 std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
                                                       const VekMathPoint& origin) {
   return Tessellate(geometry, sag, false, origin).faces;
+}
+
+void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag) {
+  std::vector<TopoDS_Face> shapes;
+  shapes.reserve(faces.size());
+  for (VekFace* face : faces) shapes.push_back(vek::kernel::FaceOf(face));
+  try {
+    vek::kernel::Run("The faces can't be drawn.", [&] { vek::kernel::MeshTogether(shapes, sag); });
+  } catch (const VekErrorPtr<VekError>&) {
+    // Which one is damaged shows when each is asked for.
+  }
 }
 
 bool VekIsSlowToTessellate(VekBody* body) {

@@ -12,6 +12,7 @@ struct VekTessellation {
     std::vector<float> vertices;
     std::vector<float> normals;  // out of the material; one for each vertex, or one for a plane face
     std::vector<int> triangles;  // vertex numbers from 0, counter-clockwise seen from outside
+    double sag = 0;              // what it was made for: may be finer than wanted
   };
   struct Edge {
     VekEdge* edge;
@@ -28,6 +29,9 @@ VekTessellation VekTessellate(VekGeometry* geometry, double sag);
 // they would be rough.
 std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
                                                       const VekMathPoint& origin = {});
+
+// Before that is asked of many faces: all at once take half as long as one after the other.
+void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag);
 
 // A face has hundreds of holes: the time grows faster than their number, up to minutes.
 bool VekIsSlowToTessellate(VekBody* body);

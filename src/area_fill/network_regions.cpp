@@ -2,6 +2,8 @@
 
 #include <numeric>
 
+#include "area_fill/by_vertex.h"
+
 using vek::hlr::Box;
 using vek::hlr::BoxTree;
 using Vertex = LineNetwork::Vertex;
@@ -18,15 +20,10 @@ Walks Walks::AreaBuildDisconnectedLoops(const LineNetwork& network, const std::v
 // After a way one turns as far to the left as possible: into the next one, clockwise from where one came.
 void Walks::LinkWays(const std::vector<char>& isWalked) {
   const auto& vertices = network_.vertices;
-  std::vector<int> ends(vertices.size() + 1);  // of those that leave each vertex, in the list of all
-  auto forEachWay = [&](const auto& visit) {
-    for (int way = static_cast<int>(next_.size()) - 1; way >= 0; --way)
-      if (isWalked[EdgeOf(way)]) visit(way);
-  };
-  forEachWay([&](int way) { ++ends[GetStart(way)]; });
-  std::partial_sum(ends.begin(), ends.end(), ends.begin());
-  std::vector<int> leaving(ends.back()), begins = ends;
-  forEachWay([&](int way) { leaving[--begins[GetStart(way)]] = way; });
+  ByVertex leaving(vertices.size(), [&](const auto& add) {
+    for (int way = 0; way < static_cast<int>(next_.size()); ++way)
+      if (isWalked[EdgeOf(way)]) add(GetStart(way), way);
+  });
   auto leadsUp = [&](int way) {
     const Vertex &from = vertices[GetStart(way)], &to = vertices[GetStart(Back(way))];
     return to.y > from.y || (to.y == from.y && to.x > from.x);
@@ -36,9 +33,10 @@ void Walks::LinkWays(const std::vector<char>& isWalked) {
     return FindSide(vertices[GetStart(a)], vertices[GetStart(Back(a))], vertices[GetStart(Back(b))]) > 0;
   };
   for (std::size_t vertex = 0; vertex < vertices.size(); ++vertex) {
-    const int begin = begins[vertex], end = ends[vertex];
-    if (end - begin > 2) std::sort(leaving.begin() + begin, leaving.begin() + end, comesFirst);
-    for (int i = begin; i < end; ++i) next_[Back(leaving[i])] = leaving[i == begin ? end - 1 : i - 1];
+    const std::span<int> around = leaving[vertex];
+    if (around.size() > 2) std::sort(around.begin(), around.end(), comesFirst);
+    for (std::size_t i = 0; i < around.size(); ++i)
+      next_[Back(around[i])] = around[i ? i - 1 : around.size() - 1];
   }
 }
 

@@ -1,6 +1,9 @@
 #include "area_fill/tessellated_body.h"
 
+#include <bit>
 #include <numeric>
+
+#include "area_fill/by_vertex.h"
 
 namespace {
 
@@ -46,6 +49,7 @@ class BodyBuilder {
     std::vector<int> points;
     points.reserve(mesh.vertices.size() / 3);
     if (body_.points.empty()) body_.points.reserve(mesh.vertices.size() / 3);
+    MakeRoomFor(mesh.vertices.size() / 3);
     for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3) {
       const float* at = &mesh.vertices[i];
       const VekMathPoint place = matrix_ * VekMathPoint(at[0], at[1], at[2]);
@@ -79,7 +83,8 @@ class BodyBuilder {
   int AreaClean3DData(const VekMathPoint& place) {
     constexpr double kSame = 1.7e-3;
     const VekMathVector reach(kSame, kSame, kSame);
-    const Cell low = CellOf(place - reach), high = CellOf(place + reach);
+    const Cell low = CellOf(place - reach), high = CellOf(place + reach),
+               own = low == high ? low : CellOf(place);
     for (std::int64_t x = low[0]; x <= high[0]; ++x)
       for (std::int64_t y = low[1]; y <= high[1]; ++y)
         for (std::int64_t z = low[2]; z <= high[2]; ++z)
@@ -87,8 +92,7 @@ class BodyBuilder {
             if (body_.points[near].SquareDistanceTo(place) <= kSame * kSame) return near;
     const int point = static_cast<int>(body_.points.size());
     body_.points.push_back(place);
-    next_.push_back(std::exchange(FirstIn(CellOf(place)), point));
-    if (next_.size() > first_.size()) Spread(4 * next_.size());
+    next_.push_back(std::exchange(FirstIn(own), point));
     return point;
   }
 
@@ -96,17 +100,24 @@ class BodyBuilder {
   // share a chain of points.
   using Cell = std::array<std::int64_t, 3>;
   static Cell CellOf(const VekMathPoint& place) {
-    constexpr double kSize = 0.015;
-    const auto round = [](double at) { return static_cast<std::int64_t>(std::floor(at / kSize)); };
-    return {round(place.GetX()), round(place.GetY()), round(place.GetZ())};
+    constexpr double kCells = 1 / 0.015;  // in a millimetre
+    const auto roundDown = [](double at) {
+      const auto whole = static_cast<std::int64_t>(at);
+      return whole - (at < static_cast<double>(whole));
+    };
+    return {roundDown(place.GetX() * kCells), roundDown(place.GetY() * kCells),
+            roundDown(place.GetZ() * kCells)};
   }
   int& FirstIn(const Cell& cell) {
     std::uint64_t hash = 0;
     for (std::uint64_t part : cell) hash = hash * 1'000'003 + part;
-    return first_[hash % first_.size()];
+    hash *= 0x9E3779B97F4A7C15;  // spreads over its upper half what differs
+    return first_[hash >> 32 & (first_.size() - 1)];
   }
-  void Spread(std::size_t chains) {
-    first_.assign(chains, -1);
+  void MakeRoomFor(std::size_t more) {
+    constexpr std::size_t kGrowth = 4;
+    if (next_.size() + more <= first_.size()) return;
+    first_.assign(std::max(std::bit_ceil(next_.size() + more), kGrowth * first_.size()), -1);
     for (std::size_t i = 0; i < next_.size(); ++i)
       next_[i] = std::exchange(FirstIn(CellOf(body_.points[i])), static_cast<int>(i));
   }
@@ -133,38 +144,42 @@ class BodyBuilder {
 
   void AreaRetrieveAdjacentEdges() {
     struct Side {
-      std::uint64_t ends;  // the lower one first
-      int triangle;
+      int low, high, triangle;
       bool isRising;
-      int Low() const { return static_cast<int>(ends >> 32); }
-      int High() const { return static_cast<int>(ends & 0xffffffff); }
     };
     std::vector<Side> sides;
     sides.reserve(3 * body_.triangles.size());
-    for (int t = 0; t < static_cast<int>(body_.triangles.size()); ++t)
-      for (int k = 0; k < 3; ++k) {
-        const int from = body_.triangles[t][k], to = body_.triangles[t][(k + 1) % 3];
-        sides.push_back(
-            {static_cast<std::uint64_t>(std::min(from, to)) << 32 | std::max(from, to), t, from < to});
-      }
-    std::sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) {
-      return a.ends != b.ends ? a.ends < b.ends : a.triangle < b.triangle;
+    for (int t = 0; t < static_cast<int>(body_.triangles.size()); ++t) {
+      const auto& [a, b, c] = body_.triangles[t];
+      for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
+        sides.push_back({std::min(from, to), std::max(from, to), t, from < to});
+    }
+    ByVertex sidesAt(body_.points.size(), [&](const auto& add) {
+      for (std::size_t i = 0; i < sides.size(); ++i) add(sides[i].low, static_cast<int>(i));
     });
     body_.edges.reserve(2 * body_.triangles.size() + 1);  // as flat faces without holes have
-    for (std::size_t begin = 0, end = 0; begin < sides.size(); begin = end) {
-      int balance = 0;
-      for (; end < sides.size() && sides[end].ends == sides[begin].ends; ++end)
-        balance += sides[end].isRising ? 1 : -1;
-      body_.isClosed &= balance == 0;
-      body_.edges.push_back({sides[begin].Low(), sides[begin].High(), sides[begin].triangle,
-                             end - begin == 2 && balance == 0 ? sides[begin + 1].triangle : -1});
+    for (int low = 0; low < static_cast<int>(body_.points.size()); ++low) {
+      const std::span<int> around = sidesAt[low];
+      std::sort(around.begin(), around.end(), [&](int a, int b) {
+        return sides[a].high != sides[b].high ? sides[a].high < sides[b].high : a < b;
+      });
+      for (std::size_t begin = 0, end = 0; begin < around.size(); begin = end) {
+        const Side& first = sides[around[begin]];
+        int balance = 0;
+        for (; end < around.size() && sides[around[end]].high == first.high; ++end)
+          balance += sides[around[end]].isRising ? 1 : -1;
+        body_.isClosed &= balance == 0;
+        body_.edges.push_back({low, first.high, first.triangle,
+                               end - begin == 2 && balance == 0 ? sides[around[begin + 1]].triangle : -1});
+      }
     }
   }
 
   const Vek4x4Matrix matrix_;
   bool isMirrored_ = false;
   TessellatedBody body_;
-  std::vector<int> first_ = std::vector<int>(16, -1), next_;
+  std::vector<int> first_ = std::vector<int>(16, -1);  // a power of two
+  std::vector<int> next_;
 };
 
 HRESULT AreaExtractVisu(const VekRep* representation, const Vek4x4Matrix& matrix,

@@ -1,27 +1,29 @@
 #include "area_fill/turned_body.h"
 
+#include "area_fill/by_vertex.h"
+
 namespace {
+
+using Edges = std::vector<std::array<int, 2>>;  // each between two points
 
 // Lines along all edges, as long as they get. Those that come back to their start are closed: outlines have
 // no loose ends that would have to be joined with what lies near them.
 class OutlineTracer {
  public:
-  explicit OutlineTracer(std::size_t mostEdges) { edges_.reserve(mostEdges); }
-  void Add(int from, int to) { edges_.push_back({from, to}); }
+  OutlineTracer(const Edges& edges, std::size_t points)
+      : edges_(edges), points_(points), edgesAt_(points, [&](const auto& add) {
+          for (int edge = 0; edge < static_cast<int>(edges.size()); ++edge)
+            for (int point : edges[edge]) add(point, edge);
+        }) {}
 
   std::vector<TurnedBody::Outline> Trace() {
-    ends_.reserve(2 * edges_.size());
-    for (int edge = 0; edge < static_cast<int>(edges_.size()); ++edge)
-      for (int point : edges_[edge]) ends_.emplace_back(point, edge);
-    std::sort(ends_.begin(), ends_.end());
     isTaken_.assign(edges_.size(), 0);
     walk_.reserve(edges_.size() + 1);
     std::vector<TurnedBody::Outline> outlines;
     for (const bool fromLooseEnds : {true, false})
-      for (std::size_t begin = 0, end = 0; begin < ends_.size(); begin = end) {
-        while (end < ends_.size() && ends_[end].first == ends_[begin].first) ++end;
-        if (fromLooseEnds && (end - begin) % 2 == 0) continue;
-        while (AreaLoad2DLoop(ends_[begin].first)) {
+      for (int point = 0; point < static_cast<int>(points_); ++point) {
+        if (fromLooseEnds && edgesAt_[point].size() % 2 == 0) continue;
+        while (AreaLoad2DLoop(point)) {
           const bool isClosed = walk_.front() == walk_.back();
           if (isClosed) walk_.pop_back();
           outlines.push_back({walk_, isClosed, {}});
@@ -36,17 +38,18 @@ class OutlineTracer {
   bool AreaLoad2DLoop(int point) {
     walk_.assign(1, point);
     for (;;) {
-      auto next = std::lower_bound(ends_.begin(), ends_.end(), std::pair(point, 0));
-      while (next != ends_.end() && next->first == point && isTaken_[next->second]) ++next;
-      if (next == ends_.end() || next->first != point) return walk_.size() > 1;
-      isTaken_[next->second] = 1;
-      const auto& [from, to] = edges_[next->second];
+      const std::span<int> around = edgesAt_[point];
+      const auto next = std::find_if(around.begin(), around.end(), [&](int edge) { return !isTaken_[edge]; });
+      if (next == around.end()) return walk_.size() > 1;
+      isTaken_[*next] = 1;
+      const auto& [from, to] = edges_[*next];
       walk_.push_back(point = from == point ? to : from);
     }
   }
 
-  std::vector<std::array<int, 2>> edges_;
-  std::vector<std::pair<int, int>> ends_;  // point and edge
+  const Edges& edges_;
+  const std::size_t points_;
+  ByVertex edgesAt_;
   std::vector<char> isTaken_;
   std::vector<int> walk_;
 };
@@ -90,11 +93,11 @@ TurnedBody::TurnedBody(const TessellatedBody& body, const VekMathTransformation&
 }
 
 void TurnedBody::AreaLoad2DStructure(const TessellatedBody& body) {
-  OutlineTracer tracer(body.edges.size());
+  Edges seen;
   for (const TessellatedBody::Edge& edge : body.edges)
     if (edge.second < 0 || triangles[edge.first].facing != triangles[edge.second].facing)
-      tracer.Add(edge.from, edge.to);
-  outlines = tracer.Trace();
+      seen.push_back({edge.from, edge.to});
+  outlines = OutlineTracer(seen, points.size()).Trace();
   for (Outline& outline : outlines)
     for (int point : outline.points) outline.extent.Add(ToVec(points[point]));
 }

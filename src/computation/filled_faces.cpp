@@ -1,6 +1,7 @@
 // Faces that their source marked, filled wherever they can be seen.
 #include <map>
 #include <set>
+#include <unordered_set>
 
 #include "area_fill/area_scene.h"
 #include "computation/contours.h"
@@ -82,11 +83,10 @@ class MarkedFaces {
     const Record* record;
   };
 
-  // Whatever is thinner than the tolerance, once enlarged, counts as nothing.
+  // Whatever is thinner than the tolerance, once enlarged, counts as nothing, unless a marked face is.
   MarkedFaces(const VekMathPlane& plane, double enlargement, double tolerance)
       : enlargement_(enlargement),
         tolerance_(tolerance),
-        scene_(tolerance),
         toView_(
             VekMathTransformation({plane.GetFirstDirection(), plane.GetSecondDirection(), plane.GetNormal()},
                                   plane.GetOrigin() - VekMathPoint())
@@ -94,12 +94,34 @@ class MarkedFaces {
 
   // Answers the records of those that cannot be filled.
   std::vector<const Record*> Add(const std::vector<Mark>& marks) {
+    std::vector<VekFace*> faces;
+    for (const Mark& mark : marks) faces.insert(faces.end(), mark.parts.begin(), mark.parts.end());
+    VekPrepareTessellation(faces, tolerance_ / enlargement_);
     std::vector<const Record*> unfilled;
-    for (const Mark& mark : marks)
-      if (!Add(*mark.record, mark.parts, mark.isOfDrawnSolid))
+    std::vector<Placed> seen;
+    for (const Mark& mark : marks) {
+      Body& body = BodyOf(*mark.record);
+      const VekMathTransformation toView = GetWayToView(*mark.record, body);
+      const auto [known, isNew] = body.marked[TurnOf(toView)].try_emplace(mark.parts);
+      Face& face = known->second;
+      if (isNew) face = Tessellate(mark.parts, body.GetOrigin(), toView);
+      if (!face.turned) {
         unfilled.push_back(mark.record);
-      else
-        marksOf_[mark.record].insert(mark.parts.begin(), mark.parts.end());
+        continue;
+      }
+      marksOf_[mark.record].insert(mark.parts.begin(), mark.parts.end());
+      if (MayBeSeen(*face.turned, toView, mark.isOfDrawnSolid))
+        seen.push_back({mark, body.GetOrigin(), toView, face});
+    }
+    FindTolerance(seen);
+    scene_.emplace(tolerance_);
+    for (const Placed& placed : seen) {
+      Refine(placed);
+      const Record* record = placed.mark.record;
+      records_.push_back(record);
+      scene_->Add(placed.face.turned, PlaceOf(placed.toView),
+                  AreaScene::kSurface + static_cast<int>(records_.size()) - 1, record);
+    }
     return unfilled;
   }
 
@@ -112,20 +134,17 @@ class MarkedFaces {
     for (int i = 0; i < 8 && !body.box.IsEmpty(); ++i)
       corners[i] =
           VekMathPoint() + (toView * (body.box.GetCorner(i) + toOrigin) - VekMathPoint()) * enlargement_;
-    if (body.box.IsEmpty() || !scene_.MayMatter(corners)) return;
+    if (body.box.IsEmpty() || !scene_->MayMatter(corners)) return;
     Rest& rest = body.rests[marksOf_[&record]];
     if (!rest.shape) rest.shape = Tessellate(record, body.GetOrigin()).value_or(TessellatedBody());
     Shape& turned = rest.turned[TurnOf(toView)];
     if (!turned) turned = Turn(*rest.shape, toView);
-    if (!turned->triangles.empty()) scene_.Add(turned, PlaceOf(toView), AreaScene::kEmpty, &record);
+    if (!turned->triangles.empty()) scene_->Add(turned, PlaceOf(toView), AreaScene::kEmpty, &record);
   }
-
-  // That for the thinnest face. A small part may stand beside a building.
-  double FindTolerance() const { return std::clamp(thinnest_ / 4, kFinestSag, tolerance_); }
 
   std::vector<Seen> Find() {
     std::vector<Seen> seen;
-    for (PlanarRegion& area : scene_.FindAreas(true))
+    for (PlanarRegion& area : scene_->FindAreas(true))
       if (const int place = area.kind - AreaScene::kSurface; place >= 0) {
         Reduce(area.outline);
         for (std::vector<VekMathPoint2D>& hole : area.holes) Reduce(hole);
@@ -143,27 +162,39 @@ class MarkedFaces {
     std::optional<TessellatedBody> shape;
     std::map<Axes, Shape> turned;
   };
+  struct Face {
+    Shape turned;
+    double sag = 0;  // of its triangles, enlarged
+  };
   // Each once, however often it is there.
   struct Body {
     // From here its triangles are told, in single precision: it may stand kilometres away.
     VekMathPoint GetOrigin() const { return box.IsEmpty() ? VekMathPoint() : box.GetLow(); }
     VekMathBox box;
     std::map<Faces, Rest> rests;
-    std::map<Axes, std::map<std::vector<VekFace*>, Shape>> marked;
+    std::map<Axes, std::map<std::vector<VekFace*>, Face>> marked;
+  };
+  struct Placed {
+    const Mark& mark;
+    VekMathPoint origin;  // of its body
+    VekMathTransformation toView;
+    Face& face;
   };
 
-  bool Add(const Record& record, const std::vector<VekFace*>& parts, bool isOfDrawnSolid) {
-    Body& body = BodyOf(record);
-    const VekMathTransformation toView = GetWayToView(record, body);
-    const auto [known, isNew] = body.marked[TurnOf(toView)].try_emplace(parts);
-    if (isNew) known->second = Turn(Tessellate(parts, body.GetOrigin()), toView);
-    if (!known->second) return false;
-    if (!MayBeSeen(*known->second, toView, isOfDrawnSolid)) return true;
-    if (isNew) MeasureThickness(*known->second);
-    records_.push_back(&record);
-    scene_.Add(known->second, PlaceOf(toView), AreaScene::kSurface + static_cast<int>(records_.size()) - 1,
-               &record);
-    return true;
+  // That for the thinnest face. A small part may stand beside a building.
+  void FindTolerance(const std::vector<Placed>& seen) {
+    double thinnest = VekMathInfinite;
+    std::unordered_set<const Face*> known;
+    for (const Placed& placed : seen)
+      if (known.insert(&placed.face).second)
+        thinnest = std::min(thinnest, MeasureThickness(*placed.face.turned));
+    tolerance_ = std::clamp(thinnest / 4, kFinestSag, tolerance_);
+  }
+  // The kernel's triangles are kept: as a rule those of the last update are fine enough.
+  void Refine(const Placed& placed) const {
+    if (placed.face.sag <= tolerance_) return;
+    if (Face finer = Tessellate(placed.mark.parts, placed.origin, placed.toView); finer.turned)
+      placed.face = std::move(finer);
   }
 
   // Back to its true size.
@@ -194,7 +225,7 @@ class MarkedFaces {
     });
   }
   // As it looks: a strip has twice its area for so much border.
-  void MeasureThickness(const TurnedBody& face) {
+  static double MeasureThickness(const TurnedBody& face) {
     auto step = [&](int from, int to) {
       const VekMathVector way = face.points[to] - face.points[from];
       return VekMathVector2D(way.GetX(), way.GetY());
@@ -210,7 +241,7 @@ class MarkedFaces {
       if (outline.isClosed) border += step(outline.points.back(), outline.points.front()).Norm();
     }
     // What is thinner than this stays invisible anyway.
-    if (doubledArea > kFinestSag * border) thinnest_ = std::min(thinnest_, doubledArea / border);
+    return doubledArea > kFinestSag * border ? doubledArea / border : VekMathInfinite;
   }
   static Shape Turn(const std::optional<TessellatedBody>& body, const VekMathTransformation& toView) {
     return body ? std::make_shared<TurnedBody>(*body, toView) : nullptr;
@@ -240,30 +271,51 @@ class MarkedFaces {
     if (!hasTriangles || FAILED(MakeBody(meshes, enlarging, body))) return {};
     return body;
   }
-  void AddMeshes(VekGeometry* geometry, double sag, const VekMathPoint& origin, const Faces& known,
-                 std::vector<VekFaceMesh>& meshes) const {
-    for (VekTessellation::Face& face : VekTessellateFaces(geometry, sag / enlargement_, origin))
-      if (!known.count(face.face)) meshes.push_back(ToMesh(std::move(face)));
+  // Answers how far they may lie off the true surface.
+  double AddMeshes(VekGeometry* geometry, double wantedSag, const VekMathPoint& origin,
+                   std::vector<VekFaceMesh>& meshes) const {
+    double sag = 0;
+    for (VekTessellation::Face& face : VekTessellateFaces(geometry, wantedSag / enlargement_, origin)) {
+      sag = std::max(sag, face.sag * enlargement_);
+      meshes.push_back(ToMesh(std::move(face)));
+    }
+    return sag;
   }
-  std::optional<TessellatedBody> Tessellate(const std::vector<VekFace*>& faces,
-                                            const VekMathPoint& origin) const {
-    return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      for (VekFace* face : faces) AddMeshes(face, tolerance_, origin, {}, meshes);
+  Face Tessellate(const std::vector<VekFace*>& parts, const VekMathPoint& origin,
+                  const VekMathTransformation& toView) const {
+    Face face;
+    const std::optional<TessellatedBody> body = Tessellate([&](std::vector<VekFaceMesh>& meshes) {
+      for (VekFace* part : parts) face.sag = std::max(face.sag, AddMeshes(part, tolerance_, origin, meshes));
     });
+    face.turned = Turn(body, toView);
+    return face;
   }
   std::optional<TessellatedBody> Tessellate(const Record& record, const VekMathPoint& origin) {
     return Tessellate([&](std::vector<VekFaceMesh>& meshes) {
-      if (record.solid->Body)
-        AddMeshes(record.solid->Body, std::max(tolerance_, FindSag(GetSize(record) * enlargement_)), origin,
-                  marksOf_[&record], meshes);
-      else if (record.solid->PolyBody)
+      const double sag = std::max(tolerance_, FindSag(GetSize(record) * enlargement_));
+      const Faces& marked = marksOf_[&record];
+      if (record.solid->PolyBody && !record.solid->Body)
         meshes.push_back(ToMesh(*record.solid->PolyBody->GetPolyBody(), origin));
+      else if (marked.empty())
+        AddMeshes(record.solid->Body, sag, origin, meshes);
+      else
+        AddUnmarked(*record.solid->Body, marked, sag, origin, meshes);
     });
   }
+  void AddUnmarked(VekBody& body, const Faces& marked, double sag, const VekMathPoint& origin,
+                   std::vector<VekFaceMesh>& meshes) const {
+    VekListPtrVekFace all;
+    body.GetCells(2, all);
+    std::vector<VekFace*> others;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(others),
+                 [&](VekFace* face) { return !marked.count(face); });
+    VekPrepareTessellation(others, sag / enlargement_);
+    for (VekFace* face : others) AddMeshes(face, sag, origin, meshes);
+  }
 
-  const double enlargement_, tolerance_;
-  double thinnest_ = VekMathInfinite;
-  AreaScene scene_;
+  const double enlargement_;
+  double tolerance_;
+  std::optional<AreaScene> scene_;
   const VekMathTransformation toView_;
   std::unordered_map<const void*, Body> bodies_;
   std::vector<const Record*> records_;  // by the kind of their area
@@ -356,19 +408,14 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   list(undrawn_, false);
 
   const double enlargement = FindEnlargement(size), tolerance = FindSag(size * enlargement);
-  auto faces = std::make_unique<MarkedFaces>(request_.plane, enlargement, tolerance);
-  std::vector<const Record*> unfilled = faces->Add(marked);
-  if (const double finer = faces->FindTolerance(); finer < tolerance) {
-    faces = std::make_unique<MarkedFaces>(request_.plane, enlargement, finer);
-    unfilled = faces->Add(marked);
-  }
-  for (const Record* record : unfilled) AddName(*record, unfilled_);
+  MarkedFaces faces(request_.plane, enlargement, tolerance);
+  for (const Record* record : faces.Add(marked)) AddName(*record, unfilled_);
   if (fillsWhatIsSeen)
-    for (const Record& record : records_) faces->AddBefore(record);
+    for (const Record& record : records_) faces.AddBefore(record);
   TablesOfMarks marks(feature_);
   // By the 3D object that marked them.
   std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
-  for (auto& [area, record] : faces->Find()) {
+  for (auto& [area, record] : faces.Find()) {
     const VekDrwSolStruct& solid = *record->solid;
     const auto [known, isNew] =
         tables.try_emplace({record->owner.Get(), solid.LinkableFeature.Get(), solid.Tag});
