@@ -192,17 +192,28 @@ class RasterImage::Tile {
 
   // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right
   // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
-  // there. An outline has its own body on one side, which bends towards the eye: that side tells nothing.
+  // there. An outline has its own body on one side, which bends towards the eye: that side tells only whether
+  // another body hides all but the outline, as equal ones do that stand behind each other.
   Exposure LookAt(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
                   const Vec& along, const Vec& aside) const {
     int freeSides = 0;
+    bool hidesBody = false;
     for (double side : {1.0, -1.0}) {
       const Vec step = aside * side;
-      const bool isOwn = isOutline && IsOnBody(*body.scene, *edge, point, along, step);
-      if (isOwn || IsFree(body, edge, isOutline, point, along, point + step)) ++freeSides;
+      const bool isFree = IsFree(body, edge, isOutline, point, along, point + step),
+                 isOwn = isOutline && IsOnBody(*body.scene, *edge, point, along, step);
+      if (isFree || isOwn) ++freeSides;
+      hidesBody |= isOwn && !isFree && !IsSeen(body, point + step);
     }
-    if (freeSides == 2) return kFree;
+    if (freeSides == 2) return hidesBody ? kFreeOnOneSide : kFree;
     return freeSides == 1 && !isOutline ? kFreeOnOneSide : kCovered;
+  }
+
+  bool IsSeen(const PlacedScene& body, const Vec& point) const {
+    const Vec inImage = point + body.offset;
+    const VekDepthBuffer::Cell& seen =
+        At(static_cast<int>(std::floor(inImage.x)), static_cast<int>(std::floor(inImage.y)));
+    return !seen.IsEmpty() && &image_.bodies_[seen.body] == &body;
   }
 
   bool IsFree(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,

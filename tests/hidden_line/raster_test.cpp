@@ -166,6 +166,15 @@ TEST(RasterLines, ShowRoundStepsBehindTheBody) {
   EXPECT_NEAR(drawing.Hidden(), 20, 0.5);
 }
 
+// Else whoever deletes the line finds another one below it, for each body of a row.
+TEST(RasterLines, OfEqualBodiesBehindEachOtherAreDrawnOnce) {
+  RasterDrawing drawing(kFront, {0, 0, 5}, 60);
+  for (int i = 0; i < 4; ++i)
+    drawing.Add(bodies::Cylinder(gp_Ax2({0, 20.0 * i, 0}, {0, 0, 1}), 6, 10), false);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), 2 * (10 + 12), 0.5);
+}
+
 // Equal bodies are read once. Only where they stand tells them apart.
 TEST(RasterLines, OfEqualBodiesAreAlike) {
   const VekGeoFactory_var factory = VekCreateGeoFactory();
