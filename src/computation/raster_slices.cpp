@@ -139,6 +139,12 @@ static void GiveWayToDeeperOnes(std::vector<Slice>& slices) {
     }
 }
 
+static bool ReachesAbove(const VekMathBox& model, const VekMathPlane& cut) {
+  for (int corner = 0; corner < 8; ++corner)
+    if ((model.GetCorner(corner) - cut.GetOrigin()) * cut.GetNormal() > 0) return true;
+  return false;
+}
+
 static std::vector<Slice> ListCuts(const ViewRequest& request, const VekIView_var& view,
                                    const VekMathBox& model) {
   std::vector<Slice> slices, opened = ListBreakoutSlices(request, view);
@@ -157,8 +163,10 @@ static std::vector<Slice> ListCuts(const ViewRequest& request, const VekIView_va
   };
   std::stable_sort(slices.begin(), slices.end(), comesFirst);
   std::stable_sort(opened.begin(), opened.end(), comesFirst);
-  // Breakouts that end before the section open nothing.
-  std::erase_if(opened, [&](const Slice& breakout) { return comesFirst(breakout, slices.front()); });
+  // Breakouts that end before the section, or before the model, open nothing.
+  std::erase_if(opened, [&](const Slice& breakout) {
+    return comesFirst(breakout, slices.front()) || !ReachesAbove(model, breakout.cut);
+  });
   if (!opened.empty() && comesFirst(opened.front(), slices.back()))
     Fail(view, "BreakoutSectionApproximateError");
   std::move(opened.begin(), opened.end(), std::back_inserter(slices));

@@ -463,6 +463,18 @@ TEST(RasterView, RefusesBreakoutsThatItCannotShow) {
   }
 }
 
+TEST(RasterView, IsLeftAloneByABreakoutBeforeTheModel) {
+  const Assembly assembly;
+  auto countLines = [&](bool isOpened) {
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    if (isOpened) OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 16)}, -50);
+    return ChangedView(view, assembly.root).Feature()->GetDrawItemList().Size();
+  };
+  EXPECT_EQ(countLines(true), countLines(false));
+}
+
 // The bolt comes out of the bracket at 22: there its axis begins.
 TEST(RasterView, IsFinerOnRequest) {
   const Assembly assembly;
