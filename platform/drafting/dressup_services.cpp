@@ -488,6 +488,10 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
       const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, axis);
       shown.Add(std::move(drawn), goesOn);
     }
+  // Where a face goes on smoothly no line is drawn, but it can be seen up to there.
+  if (shown.IsRimOnly())
+    for (const VekIDrawItem_var& item : FindItems(face_))
+      if (!VekDrwIsDrawn(item->GetShowMode())) shown.Add(Place(item, place), false);
   // The sides of a slot's end may lie under the cut edges of its walls.
   if (shown.IsRimOnly())
     for (VekFace* wall : ListWalls(axis))
