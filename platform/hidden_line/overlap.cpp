@@ -151,7 +151,7 @@ class Supports {
     const double reach = isFitted ? 100 * kSame : kSame;
     // An anchor near the border of its cell may have been filed in the next one.
     auto cell = [](double value) { return static_cast<std::int64_t>(std::floor(value / (100 * kSame))); };
-    auto key = [](std::int64_t x, std::int64_t y) { return static_cast<std::uint64_t>(x * 0x9E3779B1 + y); };
+    auto key = [](std::uint64_t x, std::uint64_t y) { return x * 0x9E3779B1 + y; };  // wraps around
     for (std::int64_t x = cell(wanted.anchor.x - reach); x <= cell(wanted.anchor.x + reach); ++x)
       for (std::int64_t y = cell(wanted.anchor.y - reach); y <= cell(wanted.anchor.y + reach); ++y)
         for (auto [item, end] = cells_.equal_range(key(x, y)); item != end; ++item)

@@ -86,7 +86,7 @@ class VekDftGenGVSReaderImpl : public VekIDftGenGVSReader, public VekIDftGenGVSR
   // Only bare names, never a path.
   HRESULT DefineAccess(const VekUnicodeString& styleName, VekIStandardManager* manager) override;
   HRESULT SetOverload(const VekIDftGVSOverload_var& overload) override;
-  VekIStandardManager_var GetStandardManager() override { return manager_; }
+  VekIStandardManager_var GetStandardManager() override { return manager_.Get(); }
   HRESULT GetStyleName(VekUnicodeString& name) override;
   HRESULT CreateIntegerDescription(const VekUnicodeString& name, int value,
                                    VekIDftGenGVSAttributeDescription** description) override;
@@ -104,7 +104,7 @@ class VekDftGenGVSReaderImpl : public VekIDftGenGVSReader, public VekIDftGenGVSR
   HRESULT Describe(const VekUnicodeString& name, const VekStyleValue& value,
                    VekIDftGenGVSAttributeDescription** description) const;
 
-  VekIStandardManager_var manager_;
+  VekBaseUnknown_WR manager_;  // its document has the views that keep readers
   VekUnicodeString name_;
   std::shared_ptr<const VekStyleSheet> style_, overloads_;
 };

@@ -156,7 +156,7 @@ HRESULT VekDftGenGVSReaderImpl::DefineAccess(const VekUnicodeString& styleName,
   VekUnicodeString name = VekDftGVSToolbox::ConvertStandardToGVSNaming(styleName);
   std::shared_ptr<const VekStyleSheet> style = VekFindStandard(manager, kViewStyles, name);
   if (!style) return E_FAIL;
-  manager_ = manager;
+  manager_ = VekBaseUnknown_WR(manager);
   name_ = name;
   style_ = style;
   return S_OK;
