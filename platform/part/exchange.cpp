@@ -10,7 +10,7 @@ VekVisPropertiesValues VekGetLooks(VekSolidColors::Color color) {
   return values;
 }
 
-static std::optional<VekSolidColors::Color> ToColor(const VekVisPropertiesValues& values) {
+std::optional<VekSolidColors::Color> VekToColor(const VekVisPropertiesValues& values) {
   unsigned red = 0, green = 0, blue = 0, opacity = 255;
   if (FAILED(values.GetColor(red, green, blue))) return {};
   values.GetOpacity(opacity);
@@ -48,11 +48,11 @@ VekSolidColors VekGetSolidColors(VekISpecObject* body) {
   // Any other answer is the standard colour, which was never chosen.
   if (properties && properties->GetPropertiesAtt(values, VekPropertyColor, VekGeomFaces) == S_OK) {
     properties->GetPropertiesAtt(values, VekPropertyOpacity, VekGeomFaces);
-    colors.all = ToColor(values);
+    colors.all = VekToColor(values);
   }
   for (const auto& [key, own] : vek::ReadFaceProperties(body))
     for (const TopoDS_Shape& face : builder->GetShape().Find(key.second))
-      if (auto color = ToColor(own); color && key.first == VekGeomFaces)
+      if (auto color = VekToColor(own); color && key.first == VekGeomFaces)
         colors.faces.emplace_back(face, *color);
   return colors;
 }

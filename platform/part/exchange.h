@@ -17,6 +17,8 @@ struct VekSolidColors {
 };
 
 VekVisPropertiesValues VekGetLooks(VekSolidColors::Color color);
+// Nothing for looks without colour.
+std::optional<VekSolidColors::Color> VekToColor(const VekVisPropertiesValues& looks);
 
 // Adds a body that consists of this solid; the first one fills the empty body that the part came with. The
 // caller updates the part.

@@ -95,6 +95,13 @@ HRESULT VekProductServices::SetPosition(VekIPrdObject* instance, const VekMathTr
   return S_OK;
 }
 
+HRESULT VekProductServices::SetLooks(VekIPrdObject* instance, const VekVisPropertiesValues& looks) {
+  auto* placed = As<VekPrdInstance>(instance);
+  if (!placed) return E_INVALIDARG;
+  placed->SetLooks(looks);
+  return S_OK;
+}
+
 HRESULT VekProductServices::SetAttribute(VekIPrdObject* object, const VekUnicodeString& name,
                                          const CORBAAny& value) {
   auto* component = As<VekPrdComponent>(object);

@@ -7,6 +7,7 @@
 #include "platform/products/structure.h"
 #include "platform/runtime/any.h"
 
+class VekVisPropertiesValues;
 VEK_HANDLES(VekDocument);
 
 class VekProductServices {
@@ -29,6 +30,9 @@ class VekProductServices {
   // Takes an instance of a product or representation out of its father.
   static HRESULT Remove(VekIPrdObject* instance);
   static HRESULT SetPosition(VekIPrdObject* instance, const VekMathTransformation& position);
+  // How an instance looks where it stands, whatever its parts say, with all that is below it. What one above
+  // it says is stronger. Empty looks leave it to the parts again.
+  static HRESULT SetLooks(VekIPrdObject* instance, const VekVisPropertiesValues& looks);
   // A PLM attribute of a reference or instance; an empty value takes it away.
   static HRESULT SetAttribute(VekIPrdObject* object, const VekUnicodeString& name, const CORBAAny& value);
 };

@@ -1,6 +1,7 @@
 #include "platform/products/components.h"
 
 #include "platform/knowledge/knowledge.h"
+#include "platform/products/filters.h"
 #include "platform/products/product_model.h"
 #include "platform/runtime/scripting.h"
 
@@ -106,6 +107,33 @@ HRESULT VekPLMClientCoreProtectedServices::GetCompUpdateStampAsInt(
   *stamp = component->GetUpdateStamp();
   return S_OK;
 }
+
+// ---- How instances look ----
+
+class VekPrdLooks : public PLMIPersistentGraphicalPropertiesServices {
+  VEK_COMPONENT(VekPrdLooks)
+ public:
+  HRESULT GetProperties(const VekListPtrVekIPLMComponent& path, int kind, int mode,
+                        VekListPtr<VekVisPropertiesValues>& properties) override {
+    for (VekIPLMComponent* component : path) GetProperties(component, kind, mode, properties);
+    return S_OK;
+  }
+  HRESULT GetProperties(VekIPLMComponent* component, int kind, int,
+                        VekListPtr<VekVisPropertiesValues>& properties) override {
+    const auto* known = component ? dynamic_cast<VekPrdComponent*>(component->GetImpl()) : nullptr;
+    VekVisPropertiesValues asked;
+    if (known && asked.Take(known->GetLooks(), kind)) properties.Append(new VekVisPropertiesValues(asked));
+    return S_OK;
+  }
+};
+VEK_EXTENSION(VekPrdLooks, VekStandalone)
+VEK_ANSWERS(VekPrdLooks, PLMIPersistentGraphicalPropertiesServices)
+// An application that keeps them itself has a component of this name, too, which comes later and counts.
+VEK_REGISTRATION(RegisterCreationOfLooks,
+                 VekFillDictionary::RegisterFunctionCreation("PLMPersistentGraphicalPropertiesServices",
+                                                             []() -> VekBaseUnknown* {
+                                                               return new VekPrdLooks;
+                                                             }))
 
 // ---- Scripting ----
 

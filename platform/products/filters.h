@@ -173,8 +173,8 @@ class VekDMUPersistencyServices {
 
 // ---- Persistent graphic properties ----
 
-// Component "PLMPersistentGraphicalPropertiesServices": overrides kept on instances. An empty answer says
-// that there is no override; the caller deletes the sets.
+// Component "PLMPersistentGraphicalPropertiesServices": how instances look, whatever their parts say. An
+// empty answer says that there is no override; the caller deletes the sets.
 class PLMIPersistentGraphicalPropertiesServices : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(PLMIPersistentGraphicalPropertiesServices)
   virtual HRESULT GetProperties(const VekListPtrVekIPLMComponent& path, int kind, int mode,

@@ -114,6 +114,22 @@ void VekPrdComponent::SetAttribute(const VekUnicodeString& name, const CORBAAny&
   Change(write(value), write(old == attributes_.end() ? CORBAAny() : old->second));
 }
 
+static const VekUnicodeString& LooksKey() {
+  static const VekUnicodeString key = "Looks";
+  return key;
+}
+
+VekVisPropertiesValues VekPrdComponent::GetLooks() const {
+  VekUnicodeString text;
+  const auto found = attributes_.find(LooksKey());
+  if (found == attributes_.end() || FAILED(found->second.GetString(text))) return {};
+  return VekVisPropertiesValues::FromText(text.ToStdString());
+}
+
+void VekPrdComponent::SetLooks(const VekVisPropertiesValues& looks) {
+  SetAttribute(LooksKey(), looks.IsEmpty() ? CORBAAny() : CORBAAny(VekUnicodeString(looks.ToText())));
+}
+
 void VekPrdComponent::SetAlias(const VekUnicodeString& alias) {
   if (alias == name_) return;
   VekUnicodeString old = name_;

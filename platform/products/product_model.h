@@ -15,6 +15,7 @@
 #include "platform/products/structure.h"
 #include "platform/runtime/any.h"
 #include "platform/runtime/documents.h"
+#include "platform/visualisation/properties.h"
 
 VEK_HANDLES(VekPrdComponent);
 VEK_HANDLES(VekPrdInstance);
@@ -46,6 +47,8 @@ class VekPrdComponent : public VekIPrdObject,
   const std::map<VekUnicodeString, CORBAAny>& GetAttributes() const { return attributes_; }
   // An empty value takes the attribute away.
   void SetAttribute(const VekUnicodeString& name, const CORBAAny& value);
+  VekVisPropertiesValues GetLooks() const;
+  void SetLooks(const VekVisPropertiesValues& looks);
   // Does it, makes the stamp grow, and notes how to undo it.
   void Change(std::function<void()> redo, std::function<void()> undo);
 

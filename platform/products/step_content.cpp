@@ -59,6 +59,7 @@ void Put(VekByteWriter& out, const Content::Product& product, const Shapes& shap
     out.Number(static_cast<unsigned>(instance.product));
     Put(out, instance.position);
     out.Text(instance.name);
+    Put(out, instance.color);
   }
 }
 Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const Shapes& shapes) {
@@ -75,7 +76,8 @@ Content::Product TakeProduct(VekByteReader& in, TopoDS_Iterator& solids, const S
   for (std::size_t left = in.Count(2); left > 0; --left) {
     const auto placed = static_cast<int>(in.Number());
     const VekMathTransformation position = TakePosition(in);
-    product.instances.push_back({placed, position, std::string(in.Text())});
+    const std::string name(in.Text());
+    product.instances.push_back({placed, position, name, TakeColor(in)});
   }
   return product;
 }

@@ -14,7 +14,8 @@ struct Content {
   struct Instance {
     int product = 0;  // its position among all products
     VekMathTransformation position;
-    std::string name;  // empty where the file gives none
+    std::string name;                            // empty where the file gives none
+    std::optional<VekSolidColors::Color> color;  // of all that stands there; else each part has its own
   };
   struct Solid {
     TopoDS_Shape shape;

@@ -89,9 +89,20 @@ class ProductBuilder {
 
   VekIPrdObject_var MakeAssembly(const Content::Product& content) {
     VekIPrdObject_var assembly = VekProductServices::CreateProduct(document_, content.name);
-    for (const Content::Instance& instance : content.instances)
-      VekProductServices::AddInstance(assembly, built_[instance.product], instance.position, instance.name);
+    for (const Content::Instance& instance : content.instances) {
+      const VekIPrdObject_var placed = VekProductServices::AddInstance(assembly, built_[instance.product],
+                                                                       instance.position, instance.name);
+      if (instance.color) VekProductServices::SetLooks(placed, HandedDown(VekGetLooks(*instance.color)));
+    }
     return assembly;
+  }
+
+  // To all that stands below.
+  static VekVisPropertiesValues HandedDown(VekVisPropertiesValues looks) {
+    unsigned red = 0, green = 0, blue = 0, opacity = 0;
+    if (SUCCEEDED(looks.GetColor(red, green, blue))) looks.SetColor(red, green, blue, 1);
+    if (SUCCEEDED(looks.GetOpacity(opacity))) looks.SetOpacity(opacity, 1);
+    return looks;
   }
 
   VekDocument_var document_ = VekProductServices::CreateDocument();

@@ -164,7 +164,7 @@ class Translator {
       if (const int product = Convert(placed); product != kNothing)
         assembly.instances.push_back({product,
                                       kernel::FromKernel(shapes_->GetLocation(component).Transformation()),
-                                      InstanceNameOf(component)});
+                                      InstanceNameOf(component), ColorOf(component)});
     }
     return assembly;
   }

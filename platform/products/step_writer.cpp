@@ -31,7 +31,9 @@ class StepWriter {
       if (!part.IsNull()) shapes_->AddComponent(label, part, TopLoc_Location());
       for (const auto& [child, instance] : children) {
         TopLoc_Location place(vek::kernel::ToKernel(instance->GetPlacement()));
-        SetName(shapes_->AddComponent(label, child, place), instance->GetAlias());
+        const TDF_Label placed = shapes_->AddComponent(label, child, place);
+        SetName(placed, instance->GetAlias());
+        if (const auto color = VekToColor(instance->GetLooks())) SetColor(placed, *color);
       }
     }
     if (!label.IsNull()) SetName(label, product->GetAlias());
@@ -69,13 +71,15 @@ class StepWriter {
   }
 
   void SetColor(const TDF_Label& part, const TopoDS_Shape& shape, VekSolidColors::Color color) {
-    TDF_Label label = shapes_->GetShape(part).IsSame(shape) ? part : shapes_->AddSubShape(part, shape);
+    const TDF_Label label = shapes_->GetShape(part).IsSame(shape) ? part : shapes_->AddSubShape(part, shape);
+    if (!label.IsNull()) SetColor(label, color);
+  }
+  void SetColor(const TDF_Label& label, VekSolidColors::Color color) {
     auto tone = [&](int bit) { return (color >> bit & 255) / 255.0; };
-    if (!label.IsNull())
-      colors_->SetColor(label,
-                        Quantity_ColorRGBA(Quantity_Color(tone(16), tone(8), tone(0), Quantity_TOC_sRGB),
-                                           static_cast<float>(1 - tone(24))),
-                        XCAFDoc_ColorSurf);
+    colors_->SetColor(label,
+                      Quantity_ColorRGBA(Quantity_Color(tone(16), tone(8), tone(0), Quantity_TOC_sRGB),
+                                         static_cast<float>(1 - tone(24))),
+                      XCAFDoc_ColorSurf);
   }
 
   static void SetName(const TDF_Label& label, const VekUnicodeString& name) {

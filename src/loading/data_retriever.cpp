@@ -165,7 +165,9 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   boxIsIncomplete_ = false;
   visualPropertiesFrom3D_ =
       InheritsVisualProperties(feature_, parameters_, request_.version, representationMode_);
-  if (visualPropertiesFrom3D_) tree_->InitGraphicalPropertiesServices();
+  // Shaded parts show their colours also where lines don't.
+  const bool isShaded = request_.hasShadedBackground || representationMode_ == VekDftVisualisationOnly;
+  if (visualPropertiesFrom3D_ || isShaded) tree_->InitGraphicalPropertiesServices();
   if (reference) context_->SetMonoRepContext(VekDftGenViewLinksToolBox::IsAMonoRepInstanceContext(reference));
 
   LoadNodes(ChooseNeed(), view_ && !isMultiFiltered_);

@@ -9,6 +9,7 @@
 #include "platform/features/fields.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
+#include "platform/products/filters.h"
 #include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/properties.h"
@@ -77,6 +78,28 @@ std::vector<Placed> ListInstances(const VekIPrdObject_var& product) {
     all.back().instance->GetReference(VekIPrdObject::ClassId(), all.back().reference.ReceiveAny());
   }
   return all;
+}
+
+// As views ask for them; -1 where the part's own counts.
+std::vector<int> ColoursOfPlaces(const VekDocument_var& document) {
+  PLMIPersistentGraphicalPropertiesServices_var services;
+  VekInstantiateComponent("PLMPersistentGraphicalPropertiesServices",
+                          PLMIPersistentGraphicalPropertiesServices::ClassId(), services.ReceiveAny());
+  std::vector<int> colours;
+  for (const Placed& placed : ListInstances(VekProductServices::GetRoot(document))) {
+    VekListPtr<VekVisPropertiesValues> found;
+    services->GetProperties(VekIPLMComponent_var(placed.instance), VekPropertyColor, 5, found);
+    colours.push_back(-1);
+    for (VekVisPropertiesValues* values : found) {
+      unsigned red = 0, green = 0, blue = 0;
+      int inheritance = 0;
+      values->GetColor(red, green, blue, &inheritance);
+      EXPECT_EQ(inheritance, 1) << "all that stands there has it";
+      colours.back() = static_cast<int>(red << 16 | green << 8 | blue);
+      delete values;
+    }
+  }
+  return colours;
 }
 
 }  // namespace
@@ -227,6 +250,17 @@ TEST(WriteStep, NamesAndColoursComeBack) {
   EXPECT_EQ(ColourOf(VekIMechanicalTool_var(body)->GetLastShape()), 0x008040);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {35, 30, 6})), 0xFF0000);
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's
+}
+
+TEST(WriteStep, PlacesKeepTheirColours) {
+  const Assembly assembly;
+  VekVisPropertiesValues blue;
+  blue.SetColor(0, 0, 255, 1);
+  VekProductServices::SetLooks(assembly.secondBolt, blue);
+  const VekUnicodeString path = testing::TempDir() + "places.step";
+  VekWriteStep(assembly.root, path);
+  const VekDocument_var document = VekReadStep(path);
+  EXPECT_THAT(ColoursOfPlaces(document), ElementsAre(-1, -1, -1, 0x0000FF));
 }
 
 TEST(WriteStep, EachBodyOfAPartKeepsItsLooks) {

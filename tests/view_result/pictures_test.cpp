@@ -143,11 +143,11 @@ TEST_F(PicturesTest, PlacesHaveTheirColors) {
     EXPECT_LT(base[0], 2 * base[1]);
   };
   const VekIGenerSpec_var parameters = front;
-  parameters->Set3DColorInheritance(1);
   parameters->SetShadedBackgroundForExact(true);
   Update();
   expectRedBracket();
   parameters->SetShadedBackgroundForExact(false);
+  parameters->Set3DColorInheritance(1);
   MakePicture();
   Update();
   expectRedBracket();
