@@ -172,7 +172,7 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
   if (!request_.CutsBodies()) return;
   const RasterCuts cuts(*engine_, request_, slices_, slice, cell,
                         [&](const VekDrwHRVSlice& cut, int body) { return FindCut(cut, bodies_[body - 1]); });
-  AddWalls(cuts);
+  AddWalls(cuts, seen, cell);
   if (!generatesPatterns_) return;
   AddFaces(cuts);
 }
@@ -336,8 +336,16 @@ void VekDrwHRVComputer::NoteEnds(const Points& line) {
   lineEnds_.push_back({line.back(), line[line.size() - 2]});
 }
 
-// All lines at which a slice may end, with what looks like that.
-void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts) {
+// All lines at which a slice may end, with what looks like that. They may reach far beyond what is seen.
+void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts, VekMathBox2D seen, double cell) {
+  seen.Inflate(kMargin * cell);
+  ViewRegion frame;
+  frame.plane = request_.plane;
+  frame.corners = {
+      seen.GetLow(), {seen.GetXMax(), seen.GetYMin()}, seen.GetHigh(), {seen.GetXMin(), seen.GetYMax()}};
+  std::vector<ViewRegion> regions = slice_->regions;
+  regions.push_back(frame);
+  const LineCutter cutter(regions, request_.plane);
   std::vector<Points> known;  // neighbours share a side
   for (const VekDrwHRVSlice& slice : slices_) {
     if (slice.kind == VekDrwHRVSlice::kUncut) continue;
@@ -346,7 +354,7 @@ void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts) {
     for (const Points& side : ListSides(region)) {
       if (std::any_of(known.begin(), known.end(), [&](const Points& other) { return AreSame(side, other); }))
         continue;
-      for (const Points& part : cutter_->Cut(side)) {
+      for (const Points& part : cutter.Cut(side)) {
         for (const RasterCuts::Wall& wall : cuts.FindWalls(part))
           walls_.push_back({wall.line,
                             slice_,

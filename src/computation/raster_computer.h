@@ -95,7 +95,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   // Null for a body that stays whole.
   static const VekMathPlane* FindCut(const VekDrwHRVSlice& slice, const Body& body);
   void AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut);
-  void AddWalls(const RasterCuts& cuts);
+  void AddWalls(const RasterCuts& cuts, VekMathBox2D seen, double cell);
   void SnapWalls(double cell);
   void AddFaces(const RasterCuts& cuts);
   void OutlineSteps();
