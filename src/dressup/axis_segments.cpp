@@ -12,8 +12,8 @@ struct Ends {
   bool Hold(const VekMathPoint2D& point) const {
     return (point - start) * (end - start) >= 0 && (point - end) * (start - end) >= 0;
   }
-  bool AreNear(const VekMathPoint2D& point, double tolerance) const {
-    return point.DistanceTo(start) < tolerance || point.DistanceTo(end) < tolerance;
+  bool AreNear(const VekMathPoint2D& point, double gap) const {
+    return point.DistanceTo(start) < gap || point.DistanceTo(end) < gap;
   }
   // Moves the end beyond which the point lies, if any.
   Ends StretchedTo(const VekMathPoint2D& point) const {
@@ -41,11 +41,11 @@ bool LieOnOneAxis(const VekMathLine2D& a, const VekMathLine2D& b, double toleran
   return std::min(angle, VekPI - angle) <= tolerance;
 }
 
-bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tolerance,
+bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tolerance, double gap,
                    int generationVersion) {
   const Ends a(first), b(second);
   auto meets = [&](const VekMathPoint2D& end) {
-    return a.Hold(end) || (generationVersion >= kClosesSmallGaps && a.AreNear(end, tolerance));
+    return a.Hold(end) || (generationVersion >= kClosesSmallGaps && a.AreNear(end, gap));
   };
   Ends united = a;
   if (meets(b.start))

@@ -41,6 +41,14 @@ bool Rebuild(VekIDrwDressUp* element) {
   return element->GetInvalidState() == 0;
 }
 
+// Where a line comes out from behind a face, raster views know only as exactly as their cells are.
+double FindRasterGap(VekIHlrView& generated, double otherwise) {
+  constexpr double kPartOfView = 1e-3;
+  VekMathBox2D shown;
+  if (FAILED(generated.GetBox2D(&shown)) || shown.IsEmpty()) return otherwise;
+  return std::max(otherwise, kPartOfView * shown.GetLow().DistanceTo(shown.GetHigh()));
+}
+
 // What a 3D source published stands where the source says, and as long.
 bool GoesOn(VekIDrwDressUp* element) {
   return VekDrwAxlCtrlThdServices::IsGeneratedSR(element) || Rebuild(element);
@@ -78,11 +86,13 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
       generated_(FindGenerated(view)),
       container_(view ? view->GetElementContainer() : VekIDrwDressUpContainer_var()),
       request_(request),
-      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)) {
+      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
+      gap_(tolerance_) {
   if (!generated_) return;
   unsigned stabilizers = 0;
   VekIUnknownList_var list;
   const bool isRaster = SUCCEEDED(generated_->IsAResultHRV());
+  if (isRaster) gap_ = FindRasterGap(*generated_, tolerance_);
   if (isRaster && SUCCEEDED(generated_->GetHRVStabilizerList(list.Receive())) && list)
     list->Count(&stabilizers);
   if (isRaster ? stabilizers != 0 : generated_->GetDrawItemList().Size() != 0) return;
@@ -448,7 +458,8 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
     while (groups[i].size() > 1) {
       bool merged = false;
       for (std::size_t member = groups[i].size() - 1; member > 0; --member)
-        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, request_.version)) {
+        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, gap_,
+                          request_.version)) {
           groups[i].erase(groups[i].begin() + member);
           merged = true;
         }
@@ -477,11 +488,11 @@ void VekDrwPartPostprocessor::Add(const Thread& thread) {
 HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis) {
   std::vector<std::size_t> matches;
   bool isUserMade = false;
-  for (std::size_t i : placesOfAxes_.Find(axis.line, tolerance_)) {
+  for (std::size_t i : placesOfAxes_.Find(axis.line, gap_)) {
     const AxisLine& known = axisLines_[i];
     if (!known.isValid || !LieOnOneAxis(known.line, axis.line, tolerance_)) continue;
     VekMathLine2D united = known.line;
-    if (!UniteSegments(united, axis.line, tolerance_, request_.version)) continue;
+    if (!UniteSegments(united, axis.line, tolerance_, gap_, request_.version)) continue;
     matches.push_back(i);
     isUserMade |= known.isUserMade;
   }
@@ -495,9 +506,9 @@ HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis
   }
   if (!isUserMade) {
     AxisLine& first = axisLines_[matches.front()];
-    UniteSegments(first.line, axis.line, tolerance_, request_.version);
+    UniteSegments(first.line, axis.line, tolerance_, gap_, request_.version);
     for (std::size_t match : matches)
-      UniteSegments(first.line, axisLines_[match].line, tolerance_, request_.version);
+      UniteSegments(first.line, axisLines_[match].line, tolerance_, gap_, request_.version);
     first.isExtended = true;
     placesOfAxes_.Add(first.line, matches.front());
     matches.erase(matches.begin());

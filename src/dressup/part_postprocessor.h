@@ -124,6 +124,7 @@ class VekDrwPartPostprocessor {
   VekIDrwDressUpContainer_var container_;
   const ViewRequest& request_;
   double tolerance_;
+  double gap_;  // between two axes that are one
   // What was removed while bodies are dressed up stays, without its element: positions last as long.
   std::vector<AxisLine> axisLines_;
   std::vector<CenterLine> centerLines_;  // without threads

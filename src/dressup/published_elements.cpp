@@ -65,7 +65,7 @@ void ReplaceOwnLines(const VekIView_var& view, int stamp) {
   const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLengths, view);
   const int version = ReadGenerationVersion(view);
   auto overlap = [&](VekMathLine2D a, const VekMathLine2D& b) {
-    return LieOnOneAxis(a, b, tolerance) && UniteSegments(a, b, tolerance, version);
+    return LieOnOneAxis(a, b, tolerance) && UniteSegments(a, b, tolerance, tolerance, version);
   };
   for (const VekISpecObject_var& line : FindReplaced<VekIDrwAxisLine>(view, stamp, overlap))
     VekDibProtectedServices::DeleteSpecAndConnection(line);

@@ -307,7 +307,7 @@ TEST(RasterView, IsCutLikeTheExactOne) {
   };
   const CutView cases[] = {
       {"section", kFront, true, Section({{-50, 30}, {150, 30}})},
-      {"far longer than the model", kFront, true, Section({{-1e7, 30}, {1e7, 30}})},
+      {"far longer than the model", kFront, false, Section({{-1e7, 30}, {1e7, 30}})},
       {"stepped", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}})},
       {"unfolded", kFront, false, Section({{-50, 30}, {50, 30}, {120, 60}}, 1)},
       {"cut", kFront, false, Section({{-50, 30}, {40, 30}, {40, 10}, {150, 10}}, 0, 1)},

@@ -32,7 +32,7 @@ TEST(AxisSegments, UniteWhereTheyMeet) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     VekMathLine2D line = Along(0, 10);
-    EXPECT_EQ(UniteSegments(line, Along(c.second[0], c.second[1]), kTolerance, c.version),
+    EXPECT_EQ(UniteSegments(line, Along(c.second[0], c.second[1]), kTolerance, kTolerance, c.version),
               c.united.has_value());
     const auto expected = c.united.value_or(std::pair(0.0, 10.0));
     EXPECT_DOUBLE_EQ(line.GetOrigin().GetX(), expected.first);
@@ -42,7 +42,8 @@ TEST(AxisSegments, UniteWhereTheyMeet) {
 
 TEST(AxisSegments, NearlyUprightOnesBecomeUpright) {
   VekMathLine2D line(VekMathPoint2D(5, 0), VekMathPoint2D(5.0004, 10));
-  ASSERT_TRUE(UniteSegments(line, {VekMathPoint2D(5, 5), VekMathPoint2D(5, 20)}, kTolerance, kNewest));
+  ASSERT_TRUE(
+      UniteSegments(line, {VekMathPoint2D(5, 5), VekMathPoint2D(5, 20)}, kTolerance, kTolerance, kNewest));
   EXPECT_EQ(line.GetDirection().GetX(), 0);
   EXPECT_EQ(line.GetLength(), 20);
 }
@@ -72,7 +73,8 @@ TEST(AxisSegments, AreFoundAgainByTheirPlace) {
     EXPECT_LT(found.size(), 100 + i / 4) << "only a few are near";
     for (std::size_t k = 0; k < segments.size(); ++k) {
       VekMathLine2D line = segments[k];
-      if (!LieOnOneAxis(line, segment, kTolerance) || !UniteSegments(line, segment, kTolerance, kNewest))
+      if (!LieOnOneAxis(line, segment, kTolerance) ||
+          !UniteSegments(line, segment, kTolerance, kTolerance, kNewest))
         continue;
       ++united;
       ASSERT_TRUE(std::binary_search(found.begin(), found.end(), k)) << k << " and " << i;
