@@ -1,5 +1,7 @@
 #include "platform/geometry/kernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
@@ -118,6 +120,31 @@ static Handle(Poly_Triangulation) GetMesh(const TopoDS_Face& face) {
   TopLoc_Location place;
   return BRep_Tool::Triangulation(face, place);
 }
+// How far the border of a face lies off the chords of its mesh.
+static double MeasureBorder(const TopoDS_Face& face, const Handle(Poly_Triangulation) & mesh) {
+  double sag = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const Handle(Poly_PolygonOnTriangulation) chords =
+        BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, face.Location());
+    if (chords.IsNull() || !chords->HasParameters()) continue;
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+    if (curve.GetType() == GeomAbs_Line) continue;
+    for (int i = 1; i < chords->NbNodes(); ++i) {
+      const double from = chords->Parameter(i), to = chords->Parameter(i + 1);
+      const gp_XYZ middle = (curve.Value(from).XYZ() + curve.Value(to).XYZ()) / 2;
+      sag = std::max(sag, (curve.Value((from + to) / 2).XYZ() - middle).Modulus());
+    }
+  }
+  return sag;
+}
+static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
+  BRepMesh_IncrementalMesh(shape, parameters);
+  // Of a flat face the mesher tells that it is exact, however coarse its border. It came as close as it can.
+  for (const TopoDS_Face& face : ListFaces(shape))
+    if (const Handle(Poly_Triangulation) mesh = GetMesh(face);
+        !mesh.IsNull() && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
+      mesh->Deflection(std::min(MeasureBorder(face, mesh), parameters.Deflection));
+}
 static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
   const std::vector<TopoDS_Face> faces = ListFaces(shape);
   return !faces.empty() && std::all_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) {
@@ -129,7 +156,7 @@ static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
 // All faces anew, since neighbours have to share the points on their edge.
 static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
   BRepBuilderAPI_NurbsConvert splines(shape, true);
-  BRepMesh_IncrementalMesh(splines.Shape(), parameters);
+  RunMesher(splines.Shape(), parameters);
   if (!IsMeshed(splines.Shape(), VekMathInfinite)) return;  // no better
   BRepTools::Clean(shape);
   const BRep_Builder builder;
@@ -187,11 +214,11 @@ void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
   if (IsMeshed(shape, sag)) return;
   DropMeshesOfLostFaces(shape);
   IMeshTools_Parameters parameters = ChooseParameters(sag, angle);
-  BRepMesh_IncrementalMesh(shape, parameters);
+  RunMesher(shape, parameters);
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
   bool isComplete = true;
   for (const TopoDS_Face& face : ListFaces(shape)) {
-    if (GetMesh(face).IsNull()) BRepMesh_IncrementalMesh(face, parameters);
+    if (GetMesh(face).IsNull()) RunMesher(face, parameters);
     isComplete &= !GetMesh(face).IsNull();
   }
   // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
@@ -214,7 +241,7 @@ void MeshTogether(const std::vector<TopoDS_Face>& faces, double sag, double angl
   }
   if (known.size() < 2) return;
   DropMeshesOfLostFaces(all);
-  BRepMesh_IncrementalMesh(all, ChooseParameters(sag, angle));
+  RunMesher(all, ChooseParameters(sag, angle));
 }
 
 // ---- Curves and surfaces ----

@@ -18,6 +18,7 @@
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/smoothness.h"
+#include "platform/geometry/tessellation.h"
 #include "platform/runtime/documents.h"
 #include "tests/geometry/shapes.h"
 
@@ -367,4 +368,24 @@ TEST(Meshes, CountAsFineAsTheyWereWanted) {
   vek::kernel::Mesh(sheet, kSag);
   TopLoc_Location place;
   EXPECT_LE(BRep_Tool::Triangulation(sheet, place)->Deflection(), kSag);
+}
+
+// A flat face is exact however it was meshed, but its border is not.
+TEST_F(Topology, DiscsAreRoundOnceSomebodyLooksCloser) {
+  constexpr double kRadius = 10;
+  for (bool areTogether : {false, true}) {
+    SCOPED_TRACE(areTogether);
+    VekListPtrVekFace faces;
+    Cylinder({0, 0, 0}, kRadius, 5)->GetCells(2, faces);
+    for (double sag : {2.0, 0.01}) {
+      if (areTogether) VekPrepareTessellation({faces.begin(), faces.end()}, sag);
+      for (VekFace* face : faces) {
+        if (!face->GetPlane()) continue;
+        const VekTessellation::Face disc = VekTessellateFaces(face, sag)[0];
+        const auto corners = disc.vertices.size() / 3;
+        EXPECT_LE(kRadius * (1 - std::cos(VekPI / corners)), disc.sag + 1e-6);
+        EXPECT_LE(disc.sag, sag);
+      }
+    }
+  }
 }
