@@ -291,7 +291,7 @@ class RasterImage::Tile {
 
   // Which line was drawn in a cell, at which of its looks, and where it runs to.
   struct Mark {
-    unsigned line = 0;
+    int body = -1, line = 0;
     int look = 0;
     float x = 0, y = 0;
   };
@@ -299,14 +299,14 @@ class RasterImage::Tile {
    public:
     Marks() : marks_(kSide * kSide) {}
     // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
-    bool IsTaken(int column, int row, const Mark& by) const {
+    bool IsTaken(int column, int row, const Mark& by, bool byOtherBody) const {
       constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
       constexpr float kParallel = 0.05f;
       for (const int beside : {0, 1, -1, kSide, -kSide}) {
         const Mark& mark = marks_[(row + 1) * kSide + column + 1 + beside];
-        if (mark.line && (mark.line != by.line || std::abs(mark.look - by.look) > kOwn) &&
-            std::abs(mark.x * by.y - mark.y * by.x) < kParallel)
-          return true;
+        const bool isOther = mark.body != by.body ||
+                             (!byOtherBody && (mark.line != by.line || std::abs(mark.look - by.look) > kOwn));
+        if (mark.body >= 0 && isOther && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
       }
       return false;
     }
@@ -317,9 +317,9 @@ class RasterImage::Tile {
     std::vector<Mark> marks_;
   };
 
-  // Lines that are seen take their cells first, then minor outlines, then what is free on one side only, then
-  // hidden lines.
-  enum Rank { kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
+  // Borders of cut faces take their cells first, then other lines that are seen, minor outlines, what is free
+  // on one side only, and hidden lines.
+  enum Rank { kCut, kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
   // One along a smooth edge may run on the border of a face that is seen from the side, and that of a hole
   // through a thin wall on the edge of the hole.
   static bool IsMinorOutline(const Line& line) {
@@ -329,6 +329,7 @@ class RasterImage::Tile {
   static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
     switch (stretch.exposure) {
       case kFree:
+        if (body.scene->lines[stretch.line].kind == VekHRVCutEdge) return kCut;
         return IsMinorOutline(body.scene->lines[stretch.line]) ? kMinorOutline : kFirst;
       case kFreeOnOneSide:
         return kHalfFree;
@@ -342,21 +343,21 @@ class RasterImage::Tile {
   void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
     auto mayBeCovered = [&](std::size_t i, const Stretch& stretch) {
       const Rank rank = GetRank(image_.bodies_[bodies[i]], stretch);
-      return rank != kFirst && rank != kNone;
+      return rank > kFirst && rank != kNone;
     };
-    bool isAny = false;
+    bool isAny = bodies.size() > 1;
     for (std::size_t i = 0; i < bodies.size() && !isAny; ++i)
       isAny = std::any_of(all[i].begin(), all[i].end(),
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
     if (!isAny) return;
     Marks marks;
-    for (const Rank rank : {kFirst, kMinorOutline, kHalfFree, kHidden})
+    for (const Rank rank : {kCut, kFirst, kMinorOutline, kHalfFree, kHidden})
       for (std::size_t i = 0; i < bodies.size(); ++i) {
         if (rank == kHidden && !image_.bodies_[bodies[i]].showsHidden) continue;
         std::vector<Stretch> judged;
         for (const Stretch& stretch : all[i])
           if (GetRank(image_.bodies_[bodies[i]], stretch) == rank)
-            Cover(stretch, bodies[i], rank != kFirst, marks, judged);
+            Cover(stretch, bodies[i], rank <= kFirst, marks, judged);
           else
             judged.push_back(stretch);
         all[i] = std::move(judged);
@@ -381,12 +382,12 @@ class RasterImage::Tile {
     return (along + (beside - along) * std::abs(0.5 - at)).Unit();
   }
 
-  void Cover(const Stretch& stretch, int body, bool mayBeCovered, Marks& marks,
+  // Where bodies touch, both have an edge: one of them is enough.
+  void Cover(const Stretch& stretch, int body, bool byOtherBodies, Marks& marks,
              std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
-    const unsigned name = (static_cast<unsigned>(body) * 2654435761u ^ stretch.line) | 1u << 31;
     std::size_t segment =
         std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin() - 1;
     for (int look = stretch.first; look < stretch.end; ++look) {
@@ -397,8 +398,8 @@ class RasterImage::Tile {
                 along = FindDirection(placed, line, segment, at);
       const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
                 row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
-      const Mark mark{name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
-      const bool isCovered = mayBeCovered && line.kind != VekHRVCutEdge && marks.IsTaken(column, row, mark);
+      const Mark mark{body, stretch.line, look, static_cast<float>(along.x), static_cast<float>(along.y)};
+      const bool isCovered = marks.IsTaken(column, row, mark, byOtherBodies);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
       const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;
