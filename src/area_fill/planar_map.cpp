@@ -126,8 +126,11 @@ VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region) {
       if (span.GetLength() > widest.GetLength()) widest = span;
     for (const Span& upright : FindSpans(region, false, widest.GetMiddle())) {
       if (upright.low > level || upright.high < level) continue;
-      const VekMathPoint2D point(widest.GetMiddle(), upright.GetMiddle());
-      if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+      // The middle may lie right on a corner of a notch.
+      for (const double height : {upright.GetMiddle(), level}) {
+        const VekMathPoint2D point(widest.GetMiddle(), height);
+        if (const double room = FindRoom(region, point); room > most) most = room, best = point;
+      }
     }
   }
   return best;

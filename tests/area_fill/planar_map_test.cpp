@@ -53,13 +53,17 @@ PlanarLine Circle(int corners, int label) {
 
 // "84 holes 1 labels 1 2": the area in whole units, sorted, one region a line.
 std::string Dump(const std::vector<PlanarRegion>& regions) {
+  constexpr double kAside = 1e-6;
   std::vector<std::string> lines;
   for (const PlanarRegion& region : regions) {
     char text[100];
     std::snprintf(text, sizeof text, "%g holes %zu labels", std::round(AreaOf(region)), region.holes.size());
     lines.push_back(text);
     for (int label : region.labels) lines.back() += " " + std::to_string(label);
-    EXPECT_TRUE(Holds(region, AreaPositionPointFace(region))) << lines.back();
+    // Not on the border either.
+    const VekMathPoint2D point = AreaPositionPointFace(region);
+    for (const VekMathVector2D& aside : {VekMathVector2D(kAside, kAside), VekMathVector2D(-kAside, -kAside)})
+      EXPECT_TRUE(Holds(region, point + aside)) << lines.back();
   }
   std::sort(lines.begin(), lines.end());
   std::string all;
@@ -120,6 +124,9 @@ TEST(PlanarMap, FindsWhatLinesEnclose) {
       {"a border in common",
        {square, Rectangle(10, 0, 15, 10, 2)},
        "100 holes 0 labels 1 2\n50 holes 0 labels 1 2\n"},
+      {"a notch whose corner is the middle",
+       {Rectangle(-10, -90, 10, 90, 1), Rectangle(0, 0, 10, 10, 2)},
+       "100 holes 0 labels 1 2\n3500 holes 0 labels 1 2\n"},
       {"a line that cuts through",
        {square, {{{-5, 4}, {15, 4}}, 2}},
        "40 holes 0 labels 1 2\n60 holes 0 labels 1 2\n"},
