@@ -124,21 +124,24 @@ VekListValVekBaseUnknown_var ListSegments(const VekISection_var& section, VekFac
 
 // Unfolded sections lay each piece of a body in a place of its own. An element stays with the piece where it
 // is.
-VekMathTransformation FindPiece(VekFace* face, VekBaseUnknown* element, const VekIView_var& view,
-                                const VekIDftLinkableObject_var& object,
-                                const VekMathTransformation& folded) {
+struct Piece {
+  VekMathTransformation placement;
+  VekBaseUnknown_var line = nullptr;  // of the section's profile; null for a whole body
+};
+Piece FindPiece(VekFace* face, VekBaseUnknown* element, const VekIView_var& view,
+                const VekIDftLinkableObject_var& object, const VekMathTransformation& folded) {
   const VekIGenerSpec_var parameters = view;
   const VekISection_var section = parameters->GetSection();
   const VekRawColldouble present = VekFields(element).GetDoubles(kGeometry);
   if (!face || !section || !VekFields(section).GetInteger("Depli") || parameters->GetBreakView() ||
       present.Size() < 2)
-    return folded;
+    return {folded};
   auto* cylinder = dynamic_cast<VekCylinder*>(face->GetSurface()->GetBasicSurface());
   VekSurParam inside;
   face->GetInteriorParam(inside);
   const VekMathPoint marked =
       cylinder ? cylinder->GetAxis().GetOrigin() : face->GetSurface()->EvalPoint(inside);
-  VekMathTransformation found = folded;
+  Piece found{folded};
   double nearest = VekMathInfinite;
   for (const VekBaseUnknown_var& segment : ListSegments(section, face, view, object)) {
     VekMathTransformation* answer = nullptr;
@@ -149,7 +152,7 @@ VekMathTransformation FindPiece(VekFace* face, VekBaseUnknown* element, const Ve
     const double distance = VekMathPoint2D(present[1], present[2]).DistanceTo({x, y});
     if (distance >= nearest) continue;
     nearest = distance;
-    found = piece;
+    found = {piece, segment};
   }
   return found;
 }
@@ -165,9 +168,11 @@ std::unique_ptr<VekDrwFaceAnalyzer> LookAt(VekFace* face, VekBaseUnknown* elemen
   if (!object && VekFields(element).IsSet(kLinkedObject)) return nullptr;
   VekMathTransformation placement;
   if (object) VekDfsLinksToolbox::GetRelativeTransfo(object, view, placement);
-  placement = FindPiece(face, element, view, object, placement);
-  return std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
-                                              &placement);
+  const Piece piece = FindPiece(face, element, view, object, placement);
+  auto analyzer = std::make_unique<VekDrwFaceAnalyzer>(face, parameters->GetProjectionPlane(), view, object,
+                                                       &piece.placement);
+  analyzer->KeepToPiece(piece.line);
+  return analyzer;
 }
 
 // The face that an element was made for.

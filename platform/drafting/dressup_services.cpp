@@ -220,53 +220,14 @@ VekDrwFaceAnalyzer::VekDrwFaceAnalyzer(VekFace* face, const VekMathPlane& plane,
   if (transformation) placement_ = *transformation;
 }
 
-// The circle through three points of a cone's cross section; its axis stands on it.
-static bool FindCircle(const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c,
-                       VekMathPoint& center, VekMathVector& normal) {
-  VekMathVector ab = b - a, ac = c - a;
-  normal = ab ^ ac;
-  double square = normal * normal;
-  if (square < 1e-18) return false;
-  center = a + ((normal ^ ab) * (ac * ac) + (ac ^ normal) * (ab * ab)) * (0.5 / square);
-  return true;
-}
-
-bool VekDrwFaceAnalyzer::FindAxis(Axis& axis) const {
-  VekSurface* surface = face_ ? face_->GetSurface() : nullptr;
-  if (surface) surface = surface->GetBasicSurface();
-  if (!surface || surface->IsPlane() || dynamic_cast<VekSphere*>(surface)) return false;
-  if (auto* cylinder = dynamic_cast<VekCylinder*>(surface)) {
-    axis = {cylinder->GetAxis().GetOrigin(), cylinder->GetAxisDirection(), cylinder->GetRadius()};
-  } else {
-    // A cone has circles across its axis, and its normal does not change along it.
-    VekSurLimits limits;
-    face_->GetSurLimits(limits);
-    double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU();
-    double v0 = limits.GetLow().GetV(), v1 = limits.GetHigh().GetV();
-    constexpr double kTolerance = 1e-5;
-    axis.radius = 0;
-    for (double v : {v0, v1}) {
-      auto at = [&](double ratio) { return surface->EvalPoint(VekSurParam(u0 + ratio * (u1 - u0), v)); };
-      VekMathPoint center;
-      VekMathVector normal;
-      if (!FindCircle(at(0.1), at(0.4), at(0.7), center, normal)) continue;  // the tip
-      double radius = center.DistanceTo(at(0.1));
-      VekMathVector sideways =
-          surface->EvalNormal(VekSurParam(u0, v0)) ^ surface->EvalNormal(VekSurParam(u0, v1));
-      if (std::abs(center.DistanceTo(at(0.9)) - radius) > kTolerance || sideways.Norm() > kTolerance)
-        return false;
-      if (radius > axis.radius) axis = {center, normal, radius};
-    }
-    if (axis.radius == 0) return false;
-  }
-  axis.origin = placement_ * axis.origin;
-  axis.direction = placement_ * axis.direction;
-  return true;
-}
-
-bool VekDrwFaceAnalyzer::IsSeenAlong(const Axis& axis) const {
+bool VekDrwFaceAnalyzer::IsSeenAlong(const RoundFace& face) const {
   constexpr double kTolerance = 1e-3;  // radians: angles of views are often given in whole degrees
-  return (axis.direction ^ plane_.GetNormal()).Norm() < kTolerance;
+  return (face.GetDirection() ^ plane_.GetNormal()).Norm() < kTolerance;
+}
+
+bool VekDrwFaceAnalyzer::IsSeenAcross(const RoundFace& face) const {
+  constexpr double kTolerance = 0.02;
+  return std::abs(face.GetDirection() * plane_.GetNormal()) < kTolerance;
 }
 
 // It may be known by its generation feature.
@@ -283,13 +244,17 @@ bool VekDrwFaceAnalyzer::FindInView(const VekMathPoint& point, VekMathPoint2D& i
   return !view || GetPointInBrokenView(view, inView, inView) == S_OK;
 }
 
-bool VekDrwFaceAnalyzer::IsInGap(const Axis& axis) const {
+bool VekDrwFaceAnalyzer::IsInGap(const RoundFace& face) const {
   constexpr double kFar = 1e6;
   double u1 = 0, v1 = 0, u2 = 0, v2 = 0;
-  plane_.Project(axis.origin - axis.direction * kFar, u1, v1);
-  plane_.Project(axis.origin + axis.direction * kFar, u2, v2);
+  plane_.Project(face.GetOrigin() - face.GetDirection() * kFar, u1, v1);
+  plane_.Project(face.GetOrigin() + face.GetDirection() * kFar, u2, v2);
   const VekISpecObject_var view = FindView();
   return view && VekFindSeenOfSegment(view, {u1, v1}, {u2, v2}) == VekSeenOfSegment::kNothing;
+}
+
+VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems() const {
+  return FindItems(face_);
 }
 
 VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
@@ -298,7 +263,24 @@ VekListValVekIDrawItem_var VekDrwFaceAnalyzer::FindItems(VekFace* face) const {
   if (view) view->GetGenView(VekIHlrView::ClassId(), reinterpret_cast<void**>(generated.Receive()));
   VekListPtrVekGeometry faces;
   faces.Append(face);
-  return generated ? generated->SearchListDrawItem(&faces, link_) : VekListValVekIDrawItem_var();
+  const VekListValVekIDrawItem_var items =
+      generated ? generated->SearchListDrawItem(&faces, link_) : VekListValVekIDrawItem_var();
+  if (!piece_) return items;
+  VekListValVekIDrawItem_var ofPiece;
+  for (const VekIDrawItem_var& item : items) {
+    VekISpecObject_var line;
+    int isCut = 0;
+    if (FAILED(item->GetSectionDataCut(line.Receive(), isCut)) || (line && line == piece_))
+      ofPiece.Append(item);
+  }
+  return ofPiece;
+}
+
+std::vector<VekIDrawItem_var> VekDrwFaceAnalyzer::ListDrawn(VekFace* face) const {
+  std::vector<VekIDrawItem_var> drawn;
+  for (const VekIDrawItem_var& item : FindItems(face))
+    if (VekDrwIsDrawn(item->GetShowMode())) drawn.push_back(item);
+  return drawn;
 }
 
 // A generated item as the view shows it.
@@ -382,139 +364,109 @@ static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const 
   return shown;
 }
 
-// How far the face goes around its axis. Rounded edges go less than halfway: nobody marks their axes.
-double VekDrwFaceAnalyzer::GetTurn(const Axis& axis) const {
-  constexpr int kSteps = 4;
-  constexpr double kNoTurn = 1e-6;
-  VekSurLimits limits;
-  face_->GetSurLimits(limits);
-  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU(), v0 = limits.GetLow().GetV(),
-               v1 = limits.GetHigh().GetV();
-  // Through the middle: the tip of a cone turns nowhere.
-  const auto follow = [&](bool alongU) {
-    double turn = 0;
-    VekMathVector last;
-    for (int i = 0; i <= kSteps; ++i) {
-      const double at = double(i) / kSteps;
-      const VekSurParam parameter(u0 + (u1 - u0) * (alongU ? at : 0.5), v0 + (v1 - v0) * (alongU ? 0.5 : at));
-      VekMathVector outwards = placement_ * face_->GetSurface()->EvalPoint(parameter) - axis.origin;
-      outwards -= axis.direction * (outwards * axis.direction);
-      if (i) turn += last.GetAngleTo(outwards);
-      last = outwards;
-    }
-    return turn;
-  };
-  const double turn = follow(true);
-  return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
-}
-
-// The ends of a round face along its axis in the view, the lower one first. One that a break left out sets no
-// limit, and the other one neither.
-std::array<ShownLength::Rim, 2> VekDrwFaceAnalyzer::FindRims(const Axis& axis,
-                                                             const VekMathLine2D& inView) const {
-  const double slant = std::abs(axis.direction * plane_.GetNormal());
-  VekSurLimits limits;
-  face_->GetSurLimits(limits);
-  const VekSurParam corners[] = {limits.GetLow(), limits.GetHigh()};
+// The lower one in the view first. One that a break left out sets no limit, and the other one neither.
+std::array<ShownLength::Rim, 2> VekDrwFaceAnalyzer::FindEnds(const RoundFace& face,
+                                                             const VekMathLine2D& axis) const {
+  const double slant = std::abs(face.GetDirection() * plane_.GetNormal());
   std::array<ShownLength::Rim, 2> rims;
   for (int i : {0, 1}) {
-    const VekMathVector out = placement_ * face_->GetSurface()->EvalPoint(corners[i]) - axis.origin;
-    const VekMathVector along = axis.direction * (out * axis.direction);
-    const double radius = (out - along).Norm();
+    const RoundFace::End end = face.GetEnds()[i];
     VekMathPoint2D center;
-    if (!FindInView(axis.origin + along, center))
-      return {{{-VekMathInfinite, radius, 0}, {VekMathInfinite, radius, 0}}};
-    rims[i] = {inView.GetParam(center), radius, radius * slant};
+    if (!FindInView(face.GetOrigin() + face.GetDirection() * end.at, center))
+      return {{{-VekMathInfinite, end.radius, 0}, {VekMathInfinite, end.radius, 0}}};
+    rims[i] = {axis.GetParam(center), end.radius, end.radius * slant};
   }
   if (rims[0].at > rims[1].at) std::swap(rims[0], rims[1]);
   return rims;
 }
 
+static ShownLength::Place PlaceAlong(const VekMathLine2D& axis, const VekMathPoint2D& point) {
+  return {axis.GetParam(point), axis.GetDirection() ^ (point - axis.GetOrigin())};
+}
+
 // Without the corners of zig-zags.
-template <class Function>
-static ShownLength::Line Place(const VekIDrawItem_var& item, Function place) {
+static ShownLength::Line PlaceAlong(const VekMathLine2D& axis, const VekIDrawItem_var& item) {
   const std::vector<VekMathPoint2D> points = ListPoints(item);
   ShownLength::Line line;
   for (std::size_t i = 0; i < points.size(); ++i) {
     const bool isEnd = i == 0 || i + 1 == points.size();
-    if (isEnd || !IsCorner(points[i - 1], points[i], points[i + 1])) line.push_back(place(points[i]));
+    if (isEnd || !IsCorner(points[i - 1], points[i], points[i + 1]))
+      line.push_back(PlaceAlong(axis, points[i]));
   }
   return line;
 }
 
-// Flat faces beside it that run along the axis.
-VekListPtrVekFace VekDrwFaceAnalyzer::ListWalls(const Axis& axis) const {
-  constexpr double kLevel = 1e-6;
-  VekListPtrVekFace walls;
-  for (VekFace* neighbour : ListFacesBeside(face_)) {
-    VekMathPlane plane;
-    if (!neighbour->GetPlane()) continue;
-    neighbour->GetPlane()->GetMathPlane(plane);
-    if (std::abs(placement_ * plane.GetNormal() * axis.direction) < kLevel) walls.Append(neighbour);
-  }
-  return walls;
+// Of a hole, the end nearer to the eye.
+bool VekDrwFaceAnalyzer::IsMouth(const RoundFace& face, const RoundFace::SmoothRim& rim) const {
+  if (IsSeenAcross(face) || !face.IsHollow()) return false;
+  double beyondMiddle = -(face.GetEnds()[0].at + face.GetEnds()[1].at) / 2;
+  for (const VekMathPoint& point : rim.points)
+    beyondMiddle += (point - face.GetOrigin()) * face.GetDirection() / rim.points.size();
+  return beyondMiddle * (face.GetDirection() * plane_.GetNormal()) > 0;
 }
 
-bool VekDrwFaceAnalyzer::IsOfAxisOnly(VekIDrawItem& item, const Axis& axis) const {
-  constexpr double kNear = 1e-3;
+ShownLength::SmoothEdge VekDrwFaceAnalyzer::PlaceEdge(const RoundFace& face, const RoundFace::SmoothRim& rim,
+                                                      const VekMathLine2D& axis) const {
+  ShownLength::SmoothEdge edge;
+  for (const VekMathPoint& point : rim.points)
+    if (VekMathPoint2D inView; FindInView(point, inView)) edge.line.push_back(PlaceAlong(axis, inView));
+  edge.isMouth = IsMouth(face, rim);
+  edge.isOutlined = edge.isMouth && !ListDrawn(rim.continuation).empty();
+  return edge;
+}
+
+bool VekDrwFaceAnalyzer::IsOfAxisOnly(VekIDrawItem& item, const RoundFace& round) const {
   const VekListPtrVekFace faces = item.GetProvFaces(0, 1);
   return std::all_of(faces.begin(), faces.end(), [&](VekFace* face) {
-    VekDrwFaceAnalyzer other = *this;
-    other.face_ = face;
-    Axis ofOther;
-    return face_ == face || (other.FindAxis(ofOther) && axis.direction.IsParallel(ofOther.direction) &&
-                             ((ofOther.origin - axis.origin) ^ axis.direction).Norm() < kNear);
+    const std::optional<RoundFace> other = face == face_ ? round : RoundFace::Look(face, placement_);
+    return other && other->IsAbout(round);
   });
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
-  constexpr double kHalfTurn = VekPI - 0.01;
-  Axis axis;
-  if (!FindAxis(axis) || GetTurn(axis) < kHalfTurn) return E_FAIL;
-  if (IsSeenAlong(axis)) return kSeenFaceOn;
+  constexpr double kHalfTurn = VekPI - 0.01;  // nobody marks the axes of rounded edges
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  if (!face) return E_FAIL;
+  const std::vector<VekIDrawItem_var> items = ListDrawn(face_);
+  const VekListPtrVekFace walls = face->ListWalls();
+  if (items.empty() && !walls.Size() && IsSeenAcross(*face)) return kSeenFaceOn;  // most holes are hidden
+  if (face->GetTurn() < kHalfTurn) return E_FAIL;
+  if (IsSeenAlong(*face)) return kSeenFaceOn;
   VekMathPoint2D origin;
   // One side of a bore may stand at the very edge of a gap.
-  if (!FindInView(axis.origin, origin) && IsInGap(axis)) return E_FAIL;
-  VekMathLine2D whole(origin, VekMathVector2D(axis.direction * plane_.GetFirstDirection(),
-                                              axis.direction * plane_.GetSecondDirection()));
-  whole.SetLength(1);
-  ShownLength shown(FindRims(axis, whole));
-  const auto place = [&](const VekMathPoint2D& point) {
-    return ShownLength::Place{whole.GetParam(point), whole.GetDirection() ^ (point - origin)};
-  };
-  for (const VekIDrawItem_var& item : FindItems(face_))
-    if (VekDrwIsDrawn(item->GetShowMode())) {
-      ShownLength::Line drawn = Place(item, place);
-      const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, axis);
-      shown.Add(std::move(drawn), goesOn);
-    }
-  // Where a face goes on smoothly no line is drawn, but it can be seen up to there.
-  if (shown.IsRimOnly())
-    for (const VekIDrawItem_var& item : FindItems(face_))
-      if (!VekDrwIsDrawn(item->GetShowMode())) shown.Add(Place(item, place), false);
-  // The sides of a slot's end may lie under the cut edges of its walls.
-  if (shown.IsRimOnly())
-    for (VekFace* wall : ListWalls(axis))
-      for (const VekIDrawItem_var& item : FindItems(wall))
-        if (ShownLength::Line drawn = Place(item, place);
-            VekDrwIsDrawn(item->GetShowMode()) && shown.IsOnSide(drawn))
+  if (!FindInView(face->GetOrigin(), origin) && IsInGap(*face)) return E_FAIL;
+
+  VekMathLine2D axis(origin, VekMathVector2D(face->GetDirection() * plane_.GetFirstDirection(),
+                                             face->GetDirection() * plane_.GetSecondDirection()));
+  axis.SetLength(1);
+  ShownLength shown(FindEnds(*face, axis));
+  for (const RoundFace::SmoothRim& rim : face->ListSmoothRims()) shown.Add(PlaceEdge(*face, rim, axis));
+  for (const VekIDrawItem_var& item : items) {
+    ShownLength::Line drawn = PlaceAlong(axis, item);
+    const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, *face);
+    shown.Add(std::move(drawn), goesOn);
+  }
+  // The sides of a slot's end may lie under the edges of its walls.
+  if (walls.Size() && face->GetNormal() * plane_.GetNormal() > 0)
+    for (VekFace* wall : walls)
+      for (const VekIDrawItem_var& item : ListDrawn(wall))
+        if (ShownLength::Line drawn = PlaceAlong(axis, item); shown.IsOnSide(drawn))
           shown.Add(std::move(drawn), false);
   const std::optional<ShownLength::Range> range = shown.Find();
   if (!range) return kSeenFaceOn;
-  return line.Set(whole.Eval(range->from), whole.Eval(range->to));
+  return line.Set(axis.Eval(range->from), axis.Eval(range->to));
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
-  Axis axis;
-  if (!FindAxis(axis) || !IsSeenAlong(axis)) return E_FAIL;
-  radius = axis.radius;
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  if (!face || !IsSeenAlong(*face)) return E_FAIL;
+  radius = face->GetRadius();
   return S_OK;
 }
 
 HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
-  Axis axis;
-  if (!FindAxis(axis) || !IsSeenAlong(axis)) return E_FAIL;
-  return FindInView(axis.origin, center) ? S_OK : E_FAIL;
+  const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
+  return face && IsSeenAlong(*face) && FindInView(face->GetOrigin(), center) ? S_OK : E_FAIL;
 }
 
 HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {

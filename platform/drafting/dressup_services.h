@@ -5,6 +5,7 @@
 #include <array>
 
 #include "platform/drafting/connector_services.h"
+#include "platform/drafting/round_face.h"
 #include "platform/drafting/shown_length.h"
 #include "platform/math/transformations.h"
 #include "platform/runtime/components.h"
@@ -87,9 +88,15 @@ class VekDrwFaceAnalyzer {
                      VekIDftLinkableObject* link, const VekMathTransformation* transformation,
                      int indicator = 0, int = 0);
 
-  // Axis of a cylinder or cone seen from the side, cut to the items that were generated of it. 0x40202: seen
-  // along its axis, or nothing to cut to; E_FAIL: no such face, or one that goes less than halfway around.
-  // Nobody reads the other arguments.
+  // An unfolded section shows a body once for each line of its profile: only what stands behind this one
+  // counts.
+  void KeepToPiece(const VekBaseUnknown_var& line) { piece_ = line; }
+  // Generated items of the face.
+  VekListValVekIDrawItem_var FindItems() const;
+
+  // Axis of a cylinder or cone seen from the side, as far as the view shows the face. 0x40202: seen along its
+  // axis, or not to be seen; E_FAIL: no such face, or one that goes less than halfway around. Nobody reads
+  // the other arguments.
   HRESULT GetRelimitedAxis2D(VekMathLine2D& axis, int& mode, int generationVersion,
                              VekListValVekMathPoint2D* profilePoints = nullptr);
   // Of a cylinder or cone seen along its axis.
@@ -99,28 +106,24 @@ class VekDrwFaceAnalyzer {
   HRESULT GetAngle(double& angle, int mode);
 
  private:
-  struct Axis {
-    VekMathPoint origin;
-    VekMathDirection direction;
-    double radius;  // the largest of a cone
-  };
-  // In the space of the view; false for a face that is no cylinder and no cone.
-  bool FindAxis(Axis& axis) const;
-  bool IsSeenAlong(const Axis& axis) const;
+  bool IsSeenAlong(const RoundFace& face) const;
+  bool IsSeenAcross(const RoundFace& face) const;
   // Where the view shows the point; false when a break left it out.
   bool FindInView(const VekMathPoint& point, VekMathPoint2D& inView) const;
-  std::array<ShownLength::Rim, 2> FindRims(const Axis& axis, const VekMathLine2D& inView) const;
+  std::array<ShownLength::Rim, 2> FindEnds(const RoundFace& face, const VekMathLine2D& axis) const;
+  bool IsMouth(const RoundFace& face, const RoundFace::SmoothRim& rim) const;
+  ShownLength::SmoothEdge PlaceEdge(const RoundFace& face, const RoundFace::SmoothRim& rim,
+                                    const VekMathLine2D& axis) const;
   // Whether all faces that it comes from are round ones about the axis.
-  bool IsOfAxisOnly(VekIDrawItem& item, const Axis& axis) const;
-  // Whether it runs in the gap of a break, from end to end.
-  bool IsInGap(const Axis& axis) const;
-  VekListPtrVekFace ListWalls(const Axis& axis) const;
+  bool IsOfAxisOnly(VekIDrawItem& item, const RoundFace& face) const;
+  // Whether the axis runs in the gap of a break, from end to end.
+  bool IsInGap(const RoundFace& face) const;
   VekISpecObject_var FindView() const;
-  double GetTurn(const Axis& axis) const;
   VekListValVekIDrawItem_var FindItems(VekFace* face) const;
+  std::vector<VekIDrawItem_var> ListDrawn(VekFace* face) const;
 
   VekFace_var face_;
-  VekBaseUnknown_var view_, link_;
+  VekBaseUnknown_var view_, link_, piece_;
   VekMathPlane plane_;
   VekMathTransformation placement_;
 };

@@ -16,21 +16,44 @@ void Add(ShownLength::Range& range, double at) {
   range.to = std::max(range.to, at);
 }
 
-bool IsOn(const ShownLength::Rim& rim, const ShownLength::Place& place) {
-  const double part = std::min(std::abs(place.beside / rim.radius), 1.0), along = place.at - rim.at;
-  const double square = rim.reach * rim.reach;
-  return std::abs(along * along - square * (1 - part * part)) < 2 * kRough * square + kNear * kNear;
+bool IsAlong(const ShownLength::Place& from, const ShownLength::Place& to) {
+  return std::abs(to.beside - from.beside) < kParallel * std::abs(to.at - from.at);
 }
 
-template <class Function>
-void ForEachSegment(const ShownLength::Line& line, Function function) {
-  for (std::size_t i = 1; i < line.size(); ++i) function(line[i - 1], line[i]);
+ShownLength::Place Between(const ShownLength::Place& from, const ShownLength::Place& to, double ratio) {
+  return {from.at + (to.at - from.at) * ratio, from.beside + (to.beside - from.beside) * ratio};
+}
+
+double GetDistance(const ShownLength::Place& place, const ShownLength::Place& from,
+                   const ShownLength::Place& to) {
+  const double at = to.at - from.at, beside = to.beside - from.beside, square = at * at + beside * beside;
+  const double ratio =
+      square > 0 ? ((place.at - from.at) * at + (place.beside - from.beside) * beside) / square : 0;
+  const ShownLength::Place foot = Between(from, to, std::clamp(ratio, 0.0, 1.0));
+  return std::hypot(place.at - foot.at, place.beside - foot.beside);
+}
+
+// Leaves the part of the line where the value, which runs evenly from one end to the other, is within the
+// range.
+bool Clip(ShownLength::Place& from, ShownLength::Place& to, double ShownLength::Place::*value,
+          const ShownLength::Range& range) {
+  if (from.*value > to.*value) std::swap(from, to);
+  const double start = from.*value, length = to.*value - start;
+  if (start > range.to + kNear || start + length < range.from - kNear) return false;
+  const ShownLength::Place first = from, last = to;
+  if (start < range.from && length > 0)
+    from = Between(first, last, std::min((range.from - start) / length, 1.0));
+  if (start + length > range.to && length > 0)
+    to = Between(first, last, std::max((range.to - start) / length, 0.0));
+  return true;
 }
 
 }  // namespace
 
 ShownLength::ShownLength(const std::array<Rim, 2>& rims)
-    : rims_(rims),
+    : radius_(std::max(rims[0].radius, rims[1].radius)),
+      // A disc may be much thinner than wide.
+      near_(std::max(kNear, std::min(kRough * radius_, (rims[1].at - rims[0].at) / 4))),
       face_{std::min(rims[0].at - rims[0].reach, rims[1].at - rims[1].reach),
             std::max(rims[0].at + rims[0].reach, rims[1].at + rims[1].reach)} {}
 
@@ -50,52 +73,48 @@ ShownLength::Range ShownLength::FindLimitsPastFace() const {
           std::max(face_.to, std::min(sides[0].to, sides[1].to))};
 }
 
-bool ShownLength::LiesOn(const Rim& rim) const {
-  return std::all_of(lines_.begin(), lines_.end(), [&](const Shown& shown) {
-    return std::all_of(shown.line.begin(), shown.line.end(),
-                       [&](const Place& place) { return IsOn(rim, place); });
-  });
-}
-
 bool ShownLength::IsOnSide(const Line& line) const {
   return std::all_of(line.begin(), line.end(), [&](const Place& place) {
-    return std::abs(std::abs(place.beside) - rims_[0].radius) < kRough * rims_[0].radius;
+    return std::abs(std::abs(place.beside) - radius_) < kRough * radius_;
   });
 }
 
-// Beside the ends of the sides, which touch it.
-bool ShownLength::IsDrawn(const Rim& rim) const {
-  bool isDrawn = false;
+// What the lines have in common with the face, in straight pieces.
+template <class Function>
+void ShownLength::ForEachPiece(Function function) const {
+  const Range past = FindLimitsPastFace(), width{-radius_ - near_, radius_ + near_};
   for (const Shown& shown : lines_)
-    ForEachSegment(shown.line, [&](const Place& from, const Place& to) {
-      isDrawn |= IsOn(rim, from) && IsOn(rim, to) && std::abs(to.beside - from.beside) > kRough * rim.radius;
-    });
-  return isDrawn;
+    for (std::size_t i = 1; i < shown.line.size(); ++i) {
+      Place from = shown.line[i - 1], to = shown.line[i];
+      // One that runs across, and on, belongs to what the face ends at.
+      if (!shown.goesOn && !IsAlong(from, to) && IsPassedBy({from, to})) continue;
+      if (Clip(from, to, &Place::beside, width) && Clip(from, to, &Place::at, shown.goesOn ? past : face_))
+        function(from, to);
+    }
 }
 
-void ShownLength::Stretch(Range& range, Place from, Place to, const Range& limits) const {
-  if (from.at > to.at) std::swap(from, to);
-  if (to.at < limits.from - kNear || from.at > limits.to + kNear) return;
-  const double first = std::max(from.at, limits.from), last = std::min(to.at, limits.to);
-  ::Add(range, first);
-  ::Add(range, last);
-  // Where the face goes on smoothly no rim is drawn: its sides tell of it.
-  const auto isSideOf = [&](const Rim& rim) {
-    return last - first > rim.reach / 2 + kNear &&
-           std::abs(to.beside - from.beside) < kParallel * (to.at - from.at) &&
-           std::abs(std::abs(from.beside) - rim.radius) < kRough * rim.radius && !IsDrawn(rim);
-  };
-  if (isSideOf(rims_[0]) && first < rims_[0].at + kRough * rims_[0].radius) ::Add(range, face_.from);
-  if (isSideOf(rims_[1]) && last > rims_[1].at - kRough * rims_[1].radius) ::Add(range, face_.to);
+// A side of the face that can be seen up to the edge.
+bool ShownLength::IsSideUpTo(const SmoothEdge& edge, const Place& from, const Place& to) const {
+  if (!IsAlong(from, to) || std::abs(to.at - from.at) < near_) return false;
+  for (std::size_t i = 1; i < edge.line.size(); ++i)
+    for (const Place& end : {from, to})
+      if (GetDistance(end, edge.line[i - 1], edge.line[i]) < near_) return true;
+  return false;
 }
 
 std::optional<ShownLength::Range> ShownLength::Find() const {
-  if (IsRimOnly()) return std::nullopt;
-  const Range past = FindLimitsPastFace();
   Range range{kInfinite, -kInfinite};
-  for (const Shown& shown : lines_)
-    ForEachSegment(shown.line, [&](const Place& from, const Place& to) {
-      Stretch(range, from, to, shown.goesOn ? past : face_);
-    });
-  return range.to - range.from > kNear ? std::optional(range) : std::nullopt;
+  ForEachPiece([&](const Place& from, const Place& to) {
+    ::Add(range, from.at);
+    ::Add(range, to.at);
+  });
+  const bool isSeen = range.to - range.from > near_;
+  for (const SmoothEdge& edge : edges_) {
+    // Of a deep hole with a rounded mouth only the rounding has an outline.
+    bool isShown = edge.isMouth && (isSeen || edge.isOutlined);
+    ForEachPiece([&](const Place& from, const Place& to) { isShown |= IsSideUpTo(edge, from, to); });
+    if (isShown)
+      for (const Place& place : edge.line) ::Add(range, place.at);
+  }
+  return range.to - range.from > near_ ? std::optional(range) : std::nullopt;
 }

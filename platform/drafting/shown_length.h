@@ -1,5 +1,6 @@
-// How much a view shows of the length of a round face that it sees from the side. Its lines alone tell: some
-// are covered by others, some smooth and not drawn, and lines that continue each other are one.
+// How much a view shows of the length of a round face that it sees from the side. The drawn lines alone would
+// not tell: some lie under others, none is drawn where the face runs on smoothly, and lines that continue
+// each other are one. So the model tells where the face ends, and how.
 #pragma once
 
 #include <array>
@@ -17,6 +18,12 @@ class ShownLength {
   struct Rim {
     double at, radius, reach;
   };
+  // An edge around the axis where the next face continues this one: no line is drawn.
+  struct SmoothEdge {
+    Line line;
+    bool isMouth = false;     // whoever sees into the face looks through here
+    bool isOutlined = false;  // lines of the next face are drawn
+  };
   struct Range {
     double from, to;
   };
@@ -24,15 +31,14 @@ class ShownLength {
   // The lower one first. What has no end in the view ends infinitely far.
   explicit ShownLength(const std::array<Rim, 2>& rims);
 
+  void Add(SmoothEdge edge) { edges_.push_back(std::move(edge)); }
   // Whether the line is longer than the face.
   bool IsPassedBy(const Line& line) const;
   // `goesOn`: what lies past the face belongs to round faces about the same axis.
   void Add(Line line, bool goesOn) { lines_.push_back({std::move(line), goesOn}); }
-  // Whether nothing but one of its ends can be seen.
-  bool IsRimOnly() const { return LiesOn(rims_[0]) || LiesOn(rims_[1]); }
   // Whether the line runs where a side of the face is.
   bool IsOnSide(const Line& line) const;
-  // Nothing for a face of which only a rim can be seen.
+  // Nothing for a face that cannot be seen.
   std::optional<Range> Find() const;
 
  private:
@@ -40,12 +46,13 @@ class ShownLength {
     Line line;
     bool goesOn;
   };
+  template <class Function>
+  void ForEachPiece(Function function) const;
   Range FindLimitsPastFace() const;
-  bool LiesOn(const Rim& rim) const;
-  bool IsDrawn(const Rim& rim) const;
-  void Stretch(Range& range, Place from, Place to, const Range& limits) const;
+  bool IsSideUpTo(const SmoothEdge& edge, const Place& from, const Place& to) const;
 
-  std::array<Rim, 2> rims_;
+  double radius_, near_;  // of the wider rim; what lies nearer to each other is in one place
   Range face_;
+  std::vector<SmoothEdge> edges_;
   std::vector<Shown> lines_;
 };

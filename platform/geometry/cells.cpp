@@ -405,3 +405,11 @@ VekListPtrVekFace ListFacesBeside(VekFace* face) {
     if (beside) faces.Append(beside);
   return faces;
 }
+
+VekFace* FindContinuation(VekFace* face, VekEdge* edge) {
+  VekBody* body = face && edge ? face->InKernel()->body : nullptr;
+  VekListPtrVekCell cells;
+  if (!body || body->GetNeighbours(edge, 2, cells) != 2 || !VekPGMTopTools::IsSmooth(edge, body))
+    return nullptr;
+  return dynamic_cast<VekFace*>(cells[1] == face ? cells[2] : cells[1]);
+}

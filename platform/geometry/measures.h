@@ -70,3 +70,5 @@ VekPCurveIntersection* VekPGMCreateIntersectionPCrvPCrv(VekGeoFactory* factory,
 
 // Those that share an edge with the face in its body.
 VekListPtrVekFace ListFacesBeside(VekFace* face);
+// The one that the face runs on into at its edge; null at a sharp edge.
+VekFace* FindContinuation(VekFace* face, VekEdge* edge);

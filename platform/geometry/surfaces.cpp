@@ -150,6 +150,10 @@ static Handle(Geom_CylindricalSurface) RecogniseCylinder(const Handle(Geom_Surfa
   constexpr int kSteps = 8;
   constexpr double kFlat = 1e-3, kOffAxis = 1e-4;  // sines of angles
   if (!surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))) return nullptr;
+  // One that is limited around its axis only has no ends to look at.
+  if (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface))
+    if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(trimmed->BasisSurface()))
+      return cylinder;
   double u0 = 0, u1 = 0, v0 = 0, v1 = 0;
   surface->Bounds(u0, u1, v0, v1);
   std::vector<gp_Pnt> points;

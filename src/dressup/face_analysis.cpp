@@ -50,7 +50,8 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
 
 CutBy FindCutBy(const VekDrwSolStruct& solid) {
   const bool isCut = !(solid.Flags & VekDrwSolStruct::kExcluded);
-  return {isCut && !solid.Inhibits(VekDftGen3DBox), isCut && !solid.Inhibits(VekDftGenSection)};
+  return {isCut && !solid.Inhibits(VekDftGen3DBox), isCut && !solid.Inhibits(VekDftGenSection),
+          solid.ProfileElement};
 }
 
 // Whether the line of sight through the point meets what a 3D box leaves of the model.
@@ -79,11 +80,14 @@ static bool ShowsThrough(const VekIDftGenBox3D_var& box, const VekMathPoint& poi
   return from <= to;
 }
 
-// Where the view shows the lines of the section's profile.
-static std::vector<VekMathLine2D> ListPieces(const SectionProfile& section,
+// Where the view shows the lines of the section's profile. An unfolded one lays each piece of a body in a
+// place of its own.
+static std::vector<VekMathLine2D> ListPieces(const SectionProfile& section, const VekBaseUnknown_var& line,
                                              const VekDftGenCoordConvertor& convertor) {
+  const SectionSegment* own = line && section.IsUnfolded() ? section.Find(line) : nullptr;
   std::vector<VekMathLine2D> pieces;
   for (const SectionSegment& segment : section.segments) {
+    if (own && own != &segment) continue;
     VekMathPoint2D start, end;
     VekMathLine2D piece;
     if (SUCCEEDED(convertor.SpaceToView(segment.unfolding * segment.start, start)) &&
@@ -112,7 +116,7 @@ bool IsInFrame(const VekMathLine2D& line, const VekIView_var& view, const ViewRe
   const VekMathVector sight = request.plane.GetNormal();
   const VekDftGenCoordConvertor convertor(view);
   const std::vector<VekMathLine2D> pieces =
-      mayEnd ? ListPieces(*request.section, convertor) : std::vector<VekMathLine2D>();
+      mayEnd ? ListPieces(*request.section, cutBy.line, convertor) : std::vector<VekMathLine2D>();
   for (int i = 0; i <= kSteps; ++i) {
     VekMathPoint2D point = line.Eval(double(i) / kSteps);
     GetPointInUnbreakView(view, point, point);
@@ -140,26 +144,17 @@ VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewR
       link_(link),
       solid_(solid) {}
 
-static bool IsOfPiece(VekIDrawItem& item, const VekBaseUnknown_var& line) {
-  VekISpecObject_var data;
-  int cut = 0;
-  return FAILED(item.GetSectionDataCut(data.Receive(), cut)) || (data && data == line);
-}
-
 VekDrwDressUpContext::Items VekDrwDressUpContext::FindItems(VekFace* face) const {
-  VekListPtrVekGeometry geometries;
-  geometries.Append(face);
-  const Items items = generated_ ? generated_->SearchListDrawItem(&geometries, link_) : Items();
-  if (!piece_) return items;
-  Items kept;
-  for (const VekIDrawItem_var& item : items)
-    if (IsOfPiece(*item, piece_)) kept.Append(item);
-  return kept;
+  VekDrwFaceAnalyzer analyzer(face, request_.plane, view_, link_, nullptr);
+  analyzer.KeepToPiece(piece_);
+  return analyzer.FindItems();
 }
 
 VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransformation* transformation) {
   if (!quickDetailIndicator_) quickDetailIndicator_ = GetQuickDetailIndicator();
-  return VekDrwFaceAnalyzer(face, request_.plane, view_, link_, transformation, *quickDetailIndicator_);
+  VekDrwFaceAnalyzer analyzer(face, request_.plane, view_, link_, transformation, *quickDetailIndicator_);
+  analyzer.KeepToPiece(piece_);
+  return analyzer;
 }
 
 bool VekDrwDressUpContext::IsFullCircle(double arc) {

@@ -97,6 +97,7 @@ VekIHlrView_var FindGenerated(const VekIView_var& view);
 // Which operators cut a body: some stay whole in the view.
 struct CutBy {
   bool boxes = true, section = true;
+  VekBaseUnknown_var line = nullptr;  // of the section's profile, when it cuts a body there only
 };
 CutBy FindCutBy(const VekDrwSolStruct& solid);
 

@@ -417,8 +417,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
                                           const RecordFolder& folder) {
   const ShownBody& body = scan.body;
   if (!IsLeftInRecord(face, body.solid)) return;
-  const Context::Items items = scan.context.FindItems(face);
-  if (!items.Size()) return scan.done.AddToBoth(face);
+  const Context::Items items = scan.context.FindItems(face);  // none when other lines cover them
   if (request_.version < kFollowsUnfoldedSections && body.isUnfolded) scan.done.axis.Add(face);
 
   std::optional<VekMathLine2D> line;

@@ -1,6 +1,7 @@
 // Axis lines, center lines and threads that a view draws for its parts.
 #include <gtest/gtest.h>
 
+#include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
@@ -247,18 +248,90 @@ TEST(DressUpOfParts, OneAxisLineRunsThroughWhatTouches) {
   EXPECT_EQ(shown.List<VekIDrwAxisLine>()[1], first);
 }
 
-// Seen at an angle, the wall stands before some of the rim. It has no axis without the wall either.
-TEST(DressUpOfParts, APartOfARimTellsOfNoAxis) {
+// A section along these points of the ground plan, or none.
+struct Cut {
+  std::vector<VekMathPoint2D> profile = {};
+  bool isUnfolded = false;
+};
+static void MakeCut(const Cut& cut, const DrawingFixture& drawing, const VekIGenerSpec_var& parameters) {
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0};
+  const VekISketch_var sketch =
+      VekISketchFactory_var(drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
+  for (std::size_t i = 1; i < cut.profile.size(); ++i) {
+    const double start[] = {cut.profile[i - 1].GetX(), cut.profile[i - 1].GetY()},
+                 end[] = {cut.profile[i].GetX(), cut.profile[i].GetY()};
+    VekI2DWFFactory_var(sketch)->CreateLine(start, end);
+  }
+  parameters->CreateSection(sketch, cut.isUnfolded, 0, {0, 1, 0}, drawing.AddView(100, 200, "Top"), 0,
+                            nullptr, nullptr);
+}
+
+// From one end to the other. Exact and raster views draw the same ones, with smooth edges or without.
+using Ends = std::array<VekMathPoint2D, 2>;
+static void ExpectAxes(const ExamplePart& part, const VekMathPlane& plane, const std::vector<Ends>& expected,
+                       const Cut& cut = {}) {
+  constexpr double kCell = 0.05;  // of the raster
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (const bool drawsSmoothEdges : {true, false}) {
+      const ShownPart shown(part, plane,
+                            [&](const DrawingFixture& drawing, const VekIGenerSpec_var& parameters) {
+                              parameters->SetGenerationMode(mode);
+                              parameters->SetExtractionMode(VekGenSmoothEdges, drawsSmoothEdges);
+                              if (!drawsSmoothEdges) parameters->SetFilletRepresentation(VekFilletNone);
+                              if (!cut.profile.empty()) MakeCut(cut, drawing, parameters);
+                            });
+      SCOPED_TRACE(testing::Message() << (mode == VekDrwExactMode ? "exact" : "raster") << ", smooth edges "
+                                      << drawsSmoothEdges << '\n'
+                                      << shown.Dump());
+      EXPECT_EQ(shown.List<VekIDrwAxisLine>().Size(), static_cast<int>(expected.size()));
+      for (const auto& [from, to] : expected) {
+        double nearest = VekMathInfinite;
+        for (const VekIDrwAxisLine_var axis : shown.List<VekIDrwAxisLine>()) {
+          const VekRawColldouble ends = VekFields(axis).GetDoubles(vek::dress_up::kGeometry);
+          const VekMathPoint2D a(ends[1], ends[2]), b(ends[3], ends[4]);
+          nearest = std::min({nearest, std::max(a.DistanceTo(from), b.DistanceTo(to)),
+                              std::max(b.DistanceTo(from), a.DistanceTo(to))});
+        }
+        EXPECT_LT(nearest, kCell) << from.GetX() << ',' << from.GetY();
+      }
+    }
+}
+
+TEST(DressUpOfParts, WhatIsSeenAtAnAngleHasItsAxis) {
+  const VekMathPlane atAnAngle = Look({1, 0, 0}, {0, 1, 1});
+  const double tilt = std::sqrt(0.5);
+  {
+    SCOPED_TRACE("a hole too deep to see its end, with a wall before some of its rim");
+    ExamplePart part("Plate");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
+    part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(20, 8, 40, 10), 4);
+    part.factory->CreatePocket(ExampleSketch(part, 10).AddCircle(20, 15, 4), 10);
+    part.Update();
+    ExpectAxes(part, atAnAngle, {{{{20, 21 * tilt}, {20, 29 * tilt}}}});
+  }
+  for (const double depth : {3, 10}) {
+    SCOPED_TRACE(testing::Message() << "a slot with a rounded mouth, as deep as " << depth);
+    ExamplePart part("Plate");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
+    for (const double x : {12, 28})
+      part.factory->CreatePocket(ExampleSketch(part, 10).AddCircle(x, 15, 4), depth);
+    part.factory->CreatePocket(ExampleSketch(part, 10).AddRectangle(12, 11, 28, 19), depth);
+    part.Update();
+    part.factory->CreateFillet({VekPartServices::PickEdge(part.body, {8, 15, 10})}, 1);
+    part.Update();
+    const double mouth = 24 * tilt, reach = 4 * tilt;
+    ExpectAxes(part, atAnAngle,
+               {{{{12, mouth - reach}, {12, mouth + reach}}}, {{{28, mouth - reach}, {28, mouth + reach}}}});
+  }
+}
+
+// Its rim lies in the outline.
+TEST(DressUpOfParts, AHoleInASlopeThatIsSeenEdgeOnHasNoAxis) {
   ExamplePart part("Plate");
-  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
-  part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(20, 8, 40, 10), 4);
-  part.factory->CreatePocket(ExampleSketch(part, 10).AddCircle(20, 15, 4), 10);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddPolygon({{0, 0}, {40, 0}, {40, 30}, {15, 30}}), 10);
+  part.factory->CreateHole(part.body, {7.5, 15, 5}, {1, 0, 0}, 6, 12);
   part.Update();
-  ShownPart shown(part, Look({1, 0, 0}, {0, 1, 1}));
-  EXPECT_EQ(shown.Dump(), "");
-  shown.view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
-  shown.Update();
-  EXPECT_EQ(shown.Dump(), "");
+  ExpectAxes(part, FromAbove(), {});
 }
 
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
@@ -344,23 +417,20 @@ TEST(DressUpOfParts, ThreadOfABoltIsDrawnFromEverySide) {
   EXPECT_EQ(below.Dump(), "thread 0,0 2.55\n");
 }
 
-// Of the boss one side can be seen there, but not its axis.
-TEST(DressUpOfParts, APartialSectionEndsBesideAnAxis) {
+// Of a boss one side can be seen there, but not its axis.
+TEST(DressUpOfParts, ASectionEndsBesideAnAxis) {
   const Bracket bracket;
-  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0}, start[] = {45, 30};
-  for (const double last : {65.0, 80.0}) {
-    ShownPart shown(bracket, FromTheFront());
-    const VekISketch_var cut =
-        VekISketchFactory_var(shown.drawing.document->GetSpecContainer())->CreateSketch(origin, u, v);
-    const double end[] = {last, 30};
-    VekI2DWFFactory_var(cut)->CreateLine(start, end);
-    shown.view->GetGenerSpec()->CreateSection(cut, 0, 0, {0, 1, 0}, shown.drawing.AddView(100, 200, "Top"), 0,
-                                              nullptr, nullptr);
-    for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
-      SCOPED_TRACE(testing::Message() << last << (mode == VekDrwExactMode ? ", exact" : ", raster"));
-      shown.view->GetGenerSpec()->SetGenerationMode(mode);
-      shown.Update();
-      EXPECT_EQ(shown.Dump(), last < 72 ? "" : "axis 72,5 72,25\n");
-    }
-  }
+  ExpectAxes(bracket, FromTheFront(), {}, {{{45, 30}, {65, 30}}});
+  ExpectAxes(bracket, FromTheFront(), {{{{72, 5}, {72, 25}}}}, {{{45, 30}, {80, 30}}});
+}
+
+// Both pieces show some of the pocket, one of them its axis.
+TEST(DressUpOfParts, ASectionBendsBesideAnAxis) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 30), 10);
+  block.factory->CreatePocket(ExampleSketch(block, 10).AddCircle(30, 18, 8), 5);
+  block.Update();
+  const VekMathPoint2D bend(26, 15), end(66, 45);
+  const double x = bend.GetX() + 5;  // the axis is as far from the bend
+  ExpectAxes(block, FromTheFront(), {{{{x, 5}, {x, 10}}}}, {{{-10, 15}, bend, end}, true});
 }

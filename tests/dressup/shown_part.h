@@ -31,12 +31,17 @@ inline void UpdateAgain(const VekIView_var& view) {
 
 class ShownPart {
  public:
-  ShownPart(const ExamplePart& part, const VekMathPlane& plane)
+  // `prepare` gets the drawing and the view before the first update.
+  template <class Function>
+  ShownPart(const ExamplePart& part, const VekMathPlane& plane, Function prepare)
       : view(drawing.AddView(100, 100, "View", plane)) {
+    prepare(drawing, view);
     VekIPrdObject_var product = VekProductServices::CreateProduct(products_, "Part");
     VekProductServices::AddRepresentation(product, part.document);
     Show(product);
   }
+  ShownPart(const ExamplePart& part, const VekMathPlane& plane)
+      : ShownPart(part, plane, [](const DrawingFixture&, const VekIView_var&) {}) {}
   ShownPart(const Assembly& assembly, const VekMathPlane& plane) : ShownPart(assembly.root, plane) {}
   ShownPart(const VekIPrdObject_var& product, const VekMathPlane& plane)
       : view(drawing.AddView(100, 100, "View", plane)) {

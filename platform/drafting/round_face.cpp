@@ -1,0 +1,148 @@
+#include "platform/drafting/round_face.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/geometry/curves_surfaces.h"
+#include "platform/geometry/measures.h"
+
+std::optional<RoundFace> RoundFace::Look(VekFace* face, const VekMathTransformation& placement) {
+  RoundFace found(face, placement);
+  return face && found.FindAxis() ? std::optional(found) : std::nullopt;
+}
+
+// The circle through three points of a cone's cross section; its axis stands on it.
+static bool FindCircle(const VekMathPoint& a, const VekMathPoint& b, const VekMathPoint& c,
+                       VekMathPoint& center, VekMathVector& normal) {
+  VekMathVector ab = b - a, ac = c - a;
+  normal = ab ^ ac;
+  double square = normal * normal;
+  if (square < 1e-18) return false;
+  center = a + ((normal ^ ab) * (ac * ac) + (ac ^ normal) * (ab * ab)) * (0.5 / square);
+  return true;
+}
+
+bool RoundFace::FindAxis() {
+  VekSurface* surface = face_->GetSurface();
+  if (surface) surface = surface->GetBasicSurface();
+  if (!surface || surface->IsPlane() || dynamic_cast<VekSphere*>(surface)) return false;
+  if (auto* cylinder = dynamic_cast<VekCylinder*>(surface)) {
+    origin_ = cylinder->GetAxis().GetOrigin();
+    direction_ = cylinder->GetAxisDirection();
+    radius_ = cylinder->GetRadius();
+  } else {
+    // A cone has circles across its axis, and its normal does not change along it.
+    VekSurLimits limits;
+    face_->GetSurLimits(limits);
+    double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU();
+    double v0 = limits.GetLow().GetV(), v1 = limits.GetHigh().GetV();
+    constexpr double kTolerance = 1e-5;
+    for (double v : {v0, v1}) {
+      auto at = [&](double ratio) { return surface->EvalPoint(VekSurParam(u0 + ratio * (u1 - u0), v)); };
+      VekMathPoint center;
+      VekMathVector normal;
+      if (!FindCircle(at(0.1), at(0.4), at(0.7), center, normal)) continue;  // the tip
+      double radius = center.DistanceTo(at(0.1));
+      VekMathVector sideways =
+          surface->EvalNormal(VekSurParam(u0, v0)) ^ surface->EvalNormal(VekSurParam(u0, v1));
+      if (std::abs(center.DistanceTo(at(0.9)) - radius) > kTolerance || sideways.Norm() > kTolerance)
+        return false;
+      if (radius > radius_) origin_ = center, direction_ = normal, radius_ = radius;
+    }
+    if (radius_ == 0) return false;
+  }
+  origin_ = placement_ * origin_;
+  direction_ = placement_ * direction_;
+  return true;
+}
+
+bool RoundFace::IsAbout(const RoundFace& other) const {
+  constexpr double kNear = 1e-3;
+  return direction_.IsParallel(other.direction_) && ((other.origin_ - origin_) ^ direction_).Norm() < kNear;
+}
+
+VekMathVector RoundFace::FindWayOut(const VekMathPoint& point) const {
+  const VekMathVector way = point - origin_;
+  return way - direction_ * (way * direction_);
+}
+
+double RoundFace::GetTurn() const {
+  constexpr int kSteps = 4;
+  constexpr double kNoTurn = 1e-6;
+  VekSurLimits limits;
+  face_->GetSurLimits(limits);
+  const double u0 = limits.GetLow().GetU(), u1 = limits.GetHigh().GetU(), v0 = limits.GetLow().GetV(),
+               v1 = limits.GetHigh().GetV();
+  // Through the middle: the tip of a cone turns nowhere.
+  const auto follow = [&](bool alongU) {
+    double turn = 0;
+    VekMathVector last;
+    for (int i = 0; i <= kSteps; ++i) {
+      const double at = double(i) / kSteps;
+      const VekSurParam parameter(u0 + (u1 - u0) * (alongU ? at : 0.5), v0 + (v1 - v0) * (alongU ? 0.5 : at));
+      const VekMathVector out = FindWayOut(placement_ * face_->GetSurface()->EvalPoint(parameter));
+      if (i) turn += last.GetAngleTo(out);
+      last = out;
+    }
+    return turn;
+  };
+  const double turn = follow(true);
+  return turn > kNoTurn ? turn : follow(false);  // free-form cylinders may turn either way
+}
+
+VekMathVector RoundFace::GetNormal() const {
+  VekMathVector normal;
+  return SUCCEEDED(face_->GetNormalInside(normal)) ? placement_ * normal : VekMathVector();
+}
+
+bool RoundFace::IsHollow() const {
+  VekSurParam inside;
+  face_->GetInteriorParam(inside);
+  return GetNormal() * FindWayOut(placement_ * face_->GetSurface()->EvalPoint(inside)) < 0;
+}
+
+std::array<RoundFace::End, 2> RoundFace::GetEnds() const {
+  VekSurLimits limits;
+  face_->GetSurLimits(limits);
+  const auto look = [&](const VekSurParam& corner) {
+    const VekMathPoint point = placement_ * face_->GetSurface()->EvalPoint(corner);
+    return End{(point - origin_) * direction_, FindWayOut(point).Norm()};
+  };
+  return {look(limits.GetLow()), look(limits.GetHigh())};
+}
+
+std::vector<RoundFace::SmoothRim> RoundFace::ListSmoothRims() const {
+  constexpr int kSteps = 16;
+  constexpr double kStraight = 0.01;
+  const VekListPtrVekFace beside = ListFacesBeside(face_);
+  if (std::all_of(beside.begin(), beside.end(), [](VekFace* face) { return face->GetPlane(); })) return {};
+  VekListPtrVekEdge edges;
+  face_->GetEdges(edges);
+  std::vector<SmoothRim> rims;
+  for (VekEdge* edge : edges) {
+    SmoothRim rim{FindContinuation(face_, edge), {}};
+    if (!rim.continuation) continue;
+    VekCrvLimits limits;
+    edge->GetLimits(limits);
+    for (int i = 0; i <= kSteps; ++i)
+      rim.points.push_back(placement_ * edge->GetCurve()->EvalPoint(limits.GetParam(double(i) / kSteps)));
+    const VekMathVector first = FindWayOut(rim.points.front());
+    const auto isBeside = [&](const VekMathPoint& point) {
+      return (first ^ FindWayOut(point)).Norm() > kStraight * first.SquareNorm();
+    };
+    if (std::any_of(rim.points.begin(), rim.points.end(), isBeside)) rims.push_back(std::move(rim));
+  }
+  return rims;
+}
+
+VekListPtrVekFace RoundFace::ListWalls() const {
+  constexpr double kLevel = 1e-6;
+  VekListPtrVekFace walls;
+  for (VekFace* neighbour : ListFacesBeside(face_)) {
+    VekMathPlane plane;
+    if (!neighbour->GetPlane()) continue;
+    neighbour->GetPlane()->GetMathPlane(plane);
+    if (std::abs(placement_ * plane.GetNormal() * direction_) < kLevel) walls.Append(neighbour);
+  }
+  return walls;
+}

@@ -1,0 +1,53 @@
+// What the model tells of a cylinder or cone, also of a free surface that is one, in the space of a view.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "platform/geometry/topology.h"
+#include "platform/math/transformations.h"
+
+class RoundFace {
+ public:
+  // Nothing for other faces. The face must outlive the answer.
+  static std::optional<RoundFace> Look(VekFace* face, const VekMathTransformation& placement);
+
+  const VekMathPoint& GetOrigin() const { return origin_; }
+  const VekMathDirection& GetDirection() const { return direction_; }
+  double GetRadius() const { return radius_; }  // the largest of a cone
+  bool IsAbout(const RoundFace& other) const;   // the same axis
+
+  // How far it goes around its axis, in radians.
+  double GetTurn() const;
+  // As a hole; else as a shaft.
+  bool IsHollow() const;
+  // In its middle, away from the material.
+  VekMathVector GetNormal() const;
+
+  // Where it ends: along the axis from the origin, and how wide it is there.
+  struct End {
+    double at, radius;
+  };
+  std::array<End, 2> GetEnds() const;
+
+  // An edge around the axis where another face continues this one.
+  struct SmoothRim {
+    VekFace* continuation;
+    std::vector<VekMathPoint> points;
+  };
+  std::vector<SmoothRim> ListSmoothRims() const;
+  // Flat faces beside it that run along the axis, as the walls of a slot beside its ends.
+  VekListPtrVekFace ListWalls() const;
+
+ private:
+  RoundFace(VekFace* face, const VekMathTransformation& placement) : face_(face), placement_(placement) {}
+  bool FindAxis();
+  VekMathVector FindWayOut(const VekMathPoint& point) const;  // from the axis
+
+  VekFace* face_;
+  VekMathTransformation placement_;
+  VekMathPoint origin_;
+  VekMathDirection direction_;
+  double radius_ = 0;
+};
