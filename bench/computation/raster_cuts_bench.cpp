@@ -1,4 +1,5 @@
-// A raster view of many bolts, as it is, cut in slices, and a detail of it.
+// A raster view of many bolts, as it is, cut in slices, and a detail of it; and a breakout that opens all of
+// them, beside the exact one.
 #include <benchmark/benchmark.h>
 
 #include "host/examples.h"
@@ -78,5 +79,46 @@ void RasterDetail(benchmark::State& state) {
   }
 }
 BENCHMARK(RasterDetail)->Unit(benchmark::kMillisecond);
+
+// Square plates side by side, each with a hundred bolts in its holes, opened from above down to their middle.
+void Breakout(benchmark::State& state, int mode) {
+  constexpr int kSide = 10;
+  constexpr double kPitch = 25;
+  const Bolt bolt;
+  ExamplePart plate("Plate");
+  ExampleSketch sketch(plate, 0);
+  sketch.AddRectangle(0, 0, kSide * kPitch, kSide * kPitch);
+  for (int i = 0; i < kSide * kSide; ++i)
+    sketch.AddCircle((i % kSide + 0.5) * kPitch, (i / kSide + 0.5) * kPitch, 3.5);
+  plate.factory->CreatePad(sketch, -10);
+  plate.Update();
+  const VekDocument_var products = VekProductServices::CreateDocument();
+  const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Machine"),
+                          plates = VekProductServices::CreateProduct(products, "Plate"),
+                          bolts = VekProductServices::CreateProduct(products, "Bolt");
+  VekProductServices::AddRepresentation(plates, plate.document);
+  VekProductServices::AddRepresentation(bolts, bolt.document);
+  const int side = static_cast<int>(state.range(0));
+  auto at = [](double column, double row) {
+    return VekMathTransformation(VekMathVector(column * kPitch, row * kPitch, 0));
+  };
+  for (int i = 0; i < side * side; ++i)
+    VekProductServices::AddInstance(root, plates, at(i % side * kSide, i / side * kSide));
+  for (int i = 0; i < side * side * kSide * kSide; ++i)
+    VekProductServices::AddInstance(root, bolts, at(i % (side * kSide) + 0.5, i / (side * kSide) + 0.5));
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "Top");
+  view->GetGenerSpec()->SetGenerationMode(mode);
+  const double end = (side * kSide - 1) * kPitch;
+  AddBreakout(view, NewRectangle(drawing.document, -5, -5, end, end), -5, 10);
+  const ChangedView shown(view, root);
+  for (auto _ : state) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  }
+  state.counters["lines"] = shown.Feature()->GetDrawItemList().Size();
+}
+BENCHMARK_CAPTURE(Breakout, exact, VekDrwExactMode)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Breakout, raster, VekDrwApproximateMode)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -115,32 +115,40 @@ std::vector<CutFace::Edge> CutFace::FindCorners(const ClippingArea& other) const
 
 // The solid stands there on both sides of the plane. A row with an odd number of crossings runs through a gap
 // of the solid: nobody knows what is inside.
-void CutFace::ForEachSpan(int firstRow, int endRow, const UseSegment& use) const {
-  if (firstRow >= endRow) return;
-  std::vector<std::vector<double>> above(endRow - firstRow), below(endRow - firstRow);
+void CutFace::ForEachSpan(double low, int rows, const UseSegment& use) const {
+  auto findRow = [&](double y) {
+    return static_cast<int>(std::clamp(std::ceil(y - low - 0.5), 0.0, double(rows)));
+  };
+  int first = rows, end = 0;
+  for (const Side& side : sides_)
+    for (const Vec& point : {side.edge.from, side.edge.to}) {
+      first = std::min(first, findRow(point.y));
+      end = std::max(end, findRow(point.y));
+    }
+  if (first >= end) return;
+  std::vector<std::vector<double>> above(end - first), below(end - first);
   for (const Side& side : sides_) {
-    Vec low = side.edge.from, high = side.edge.to;
-    if (high.y < low.y) std::swap(low, high);
-    const double start = std::max(std::ceil(low.y - 0.5), double(firstRow)),
-                 end = std::min(std::ceil(high.y - 0.5), double(endRow));
-    for (int row = int(start); row < end; ++row) {
-      const double x = low.x + (row + 0.5 - low.y) * ((high.x - low.x) / (high.y - low.y));
-      if (side.isAbove) above[row - firstRow].push_back(x);
-      if (side.isBelow) below[row - firstRow].push_back(x);
+    const Vec &from = side.edge.from, &to = side.edge.to;
+    const auto [start, behind] = std::minmax({findRow(from.y), findRow(to.y)});
+    for (int row = start; row < behind; ++row) {
+      const double x = from.x + (low + row + 0.5 - from.y) * ((to.x - from.x) / (to.y - from.y));
+      if (side.isAbove) above[row - first].push_back(x);
+      if (side.isBelow) below[row - first].push_back(x);
     }
   }
   const Vec &origin = area_.place.o, &normal = area_.place.z;
   auto onPlane = [&](double x, double y) {
     return Vec{x, y, origin.z - Dot2(normal, Vec{x, y, 0} - origin) / normal.z};
   };
-  for (int row = firstRow; row < endRow; ++row) {
-    std::vector<double>&a = above[row - firstRow], &b = below[row - firstRow];
+  for (int row = first; row < end; ++row) {
+    std::vector<double>&a = above[row - first], &b = below[row - first];
     if (a.size() % 2 || b.size() % 2) continue;
     std::sort(a.begin(), a.end());
     std::sort(b.begin(), b.end());
+    const double y = low + row + 0.5;
     for (std::size_t i = 0, k = 0; i < a.size() && k < b.size();) {
-      const double start = std::max(a[i], b[k]), end = std::min(a[i + 1], b[k + 1]);
-      if (start < end) use(onPlane(start, row + 0.5), onPlane(end, row + 0.5));
+      const double start = std::max(a[i], b[k]), stop = std::min(a[i + 1], b[k + 1]);
+      if (start < stop) use(onPlane(start, y), onPlane(stop, y));
       (a[i + 1] < b[k + 1] ? i : k) += 2;
     }
   }

@@ -47,8 +47,9 @@ class CutFace {
   std::vector<Edge> ListEdges() const;
   // Where the face ends at another plane.
   std::vector<Edge> FindCorners(const ClippingArea& other) const;
-  // The stretches of the face in this row of cells, each at the height of their middles.
-  void ForEachSpan(int firstRow, int endRow, const UseSegment& use) const;
+  // The stretches of the face in some rows of cells, from this Y upwards, each at the height of their
+  // middles.
+  void ForEachSpan(double low, int rows, const UseSegment& use) const;
 
  private:
   struct Side {

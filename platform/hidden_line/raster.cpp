@@ -113,49 +113,84 @@ std::optional<std::vector<vek::hlr::ClippingArea>> State::ListAreas(int body) co
 
 namespace {
 
-// Finds bodies that show the same and stand alike: what they show is read once.
+// Of what a scene is built.
+struct Recipe {
+  std::vector<ShownPrimitive> primitives;
+  std::vector<ClippingArea> areas;
+  Box image;
+
+  void Move(const Vec& offset) {
+    for (ShownPrimitive& primitive : primitives) primitive.place.o = primitive.place.o + offset;
+    for (ClippingArea& area : areas) {
+      area.place.o = area.place.o + offset;
+      // An endless plane begins anywhere. So it does the same to bodies that stand side by side.
+      const Vec normal = area.place.z.Unit();
+      if (area.halfWidth >= VekMathInfinite && area.halfHeight >= VekMathInfinite)
+        area.place.o = normal * (area.place.o * normal);
+    }
+  }
+};
+
+// Finds bodies that show the same, stand alike and are cut alike: what they show is read once. Their recipes
+// begin at their own places.
 class EqualBodies {
  public:
   // Answers the number of the first one of them, or -1.
-  int Find(const std::vector<ShownPrimitive>& primitives, int number) {
-    const ShownPrimitive& first = primitives.front();
-    const auto [known, end] = byPrimitive_.equal_range(first.primitive);
+  int Find(const Recipe& recipe, int number) {
+    const std::size_t mark = FindMark(recipe);
+    const auto [known, end] = byMark_.equal_range(mark);
     for (auto each = known; each != end; ++each)
-      if (AreAlike(each->second.primitives, primitives)) return each->second.number;
-    byPrimitive_.emplace(first.primitive, Known{primitives, number});
+      if (AreAlike(each->second.recipe.areas, recipe.areas) &&
+          AreAlike(each->second.recipe.primitives, recipe.primitives))
+        return each->second.number;
+    byMark_.emplace(mark, Known{recipe, number});
     return -1;
   }
 
  private:
-  static bool AreSame(const Vec& a, const Vec& b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
-  static bool AreAlike(const std::vector<ShownPrimitive>& list, const std::vector<ShownPrimitive>& other) {
+  // Thousands of equal bodies may all stand or be cut in ways of their own.
+  static std::size_t FindMark(const Recipe& recipe) {
+    constexpr double kRoughly = 0.1;
+    const ShownPrimitive& first = recipe.primitives.front();
+    std::size_t mark = std::hash<VekGraphicPrimitive*>()(first.primitive);
+    auto add = [&](double value) { mark = 31 * mark + std::hash<double>()(value); };
+    for (const Vec& axis : {first.place.x, first.place.y}) add(axis.x + 2 * axis.y + 4 * axis.z);
+    for (const ClippingArea& area : recipe.areas)
+      for (double at : {area.place.o.x, area.place.o.y, area.place.o.z}) add(std::round(at / kRoughly));
+    return mark;
+  }
+  static bool AreAlike(const Frame& a, const Frame& b) {
     constexpr double kNear = 1e-3;
-    const Vec move = other.front().place.o - list.front().place.o;
+    auto areSame = [](const Vec& one, const Vec& other) {
+      return one.x == other.x && one.y == other.y && one.z == other.z;
+    };
+    return areSame(a.x, b.x) && areSame(a.y, b.y) && areSame(a.z, b.z) && (a.o - b.o).Length() < kNear;
+  }
+  static bool AreAlike(const std::vector<ShownPrimitive>& list, const std::vector<ShownPrimitive>& other) {
     return std::equal(list.begin(), list.end(), other.begin(), other.end(),
-                      [&](const ShownPrimitive& a, const ShownPrimitive& b) {
+                      [](const ShownPrimitive& a, const ShownPrimitive& b) {
                         return a.primitive == b.primitive && a.rep == b.rep && a.group == b.group &&
                                a.attributes.attributes == b.attributes.attributes &&
-                               a.attributes.color == b.attributes.color && AreSame(a.place.x, b.place.x) &&
-                               AreSame(a.place.y, b.place.y) && AreSame(a.place.z, b.place.z) &&
-                               (b.place.o - a.place.o - move).Length() < kNear;
+                               a.attributes.color == b.attributes.color && AreAlike(a.place, b.place);
+                      });
+  }
+  static bool AreAlike(const std::vector<ClippingArea>& list, const std::vector<ClippingArea>& other) {
+    return std::equal(list.begin(), list.end(), other.begin(), other.end(),
+                      [](const ClippingArea& a, const ClippingArea& b) {
+                        return a.number == b.number && AreAlike(a.place, b.place);
                       });
   }
 
   struct Known {
-    std::vector<ShownPrimitive> primitives;
+    Recipe recipe;
     int number;
   };
-  std::unordered_multimap<VekGraphicPrimitive*, Known> byPrimitive_;
+  std::unordered_multimap<std::size_t, Known> byMark_;
 };
 
 }  // namespace
 
 std::vector<PlacedScene> State::PlaceBodies() const {
-  struct Recipe {
-    std::vector<ShownPrimitive> primitives;
-    std::vector<vek::hlr::ClippingArea> areas;
-    Box image;
-  };
   constexpr double kFar = 1e300;
   const Box image = {{0, 0, -kFar}, {double(view.width), double(view.height), kFar}};
   const int count = static_cast<int>(bodies.size());
@@ -171,18 +206,17 @@ std::vector<PlacedScene> State::PlaceBodies() const {
     Recipe recipe{{}, std::move(*areas), image};
     recipe.primitives = ListPrimitives(*bodies[i].rep, view.toCells);
     if (recipe.primitives.empty()) continue;
-    const bool isWhole = recipe.areas.empty() && !box.IsEmpty() && box.low.x >= 0 && box.low.y >= 0 &&
-                         box.high.x <= view.width && box.high.y <= view.height;
+    const bool isWhole = !box.IsEmpty() && box.low.x >= 0 && box.low.y >= 0 && box.high.x <= view.width &&
+                         box.high.y <= view.height;
     recipeOf[i] = static_cast<int>(recipes.size());
     if (isWhole) {
       result[i].offset = recipe.primitives.front().place.o;
       recipe.image = {{-kFar, -kFar, -kFar}, {kFar, kFar, kFar}};
-      if (const int known = equal.Find(recipe.primitives, recipeOf[i]); known >= 0) {
+      recipe.Move(result[i].offset * -1);
+      if (const int known = equal.Find(recipe, recipeOf[i]); known >= 0) {
         recipeOf[i] = known;
         continue;
       }
-      for (ShownPrimitive& primitive : recipe.primitives)
-        primitive.place.o = primitive.place.o - result[i].offset;
     }
     recipes.push_back(std::move(recipe));
   }

@@ -144,15 +144,15 @@ class RasterImage::Tile {
   // Each cut face that turns to the eye. Cells tell by a negative face which one they show.
   void CloseCuts(int number) {
     const RasterScene& scene = *image_.bodies_[number].scene;
-    const int firstRow = low_ - kBorder, endRow = low_ + kTileSize + kBorder;
-    const double left = left_ - kBorder;
+    const Vec corner =
+        Vec{left_ - double(kBorder), low_ - double(kBorder), 0} - image_.bodies_[number].offset;
     for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
       if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
-      scene.cuts[i].ForEachSpan(firstRow, endRow, [&](Vec start, Vec end) {
+      scene.cuts[i].ForEachSpan(corner.y, kTileSize + 2 * kBorder, [&](Vec start, Vec end) {
         if (!scene.areas[i].FindTaken(start, end, 1)) return;
         CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
-          cells_->DrawSpan({from.x - left, from.y - firstRow, from.z}, {to.x - left, to.y - firstRow, to.z},
-                           number, -2 - i);
+          const Vec first = from - corner, last = to - corner;
+          cells_->DrawSpan({first.x, first.y, first.z}, {last.x, last.y, last.z}, number, -2 - i);
         });
       });
     }

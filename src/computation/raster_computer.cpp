@@ -173,8 +173,7 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
   const RasterCuts cuts(*engine_, request_, slices_, slice, cell,
                         [&](const VekDrwHRVSlice& cut, int body) { return FindCut(cut, bodies_[body - 1]); });
   AddWalls(cuts, seen, cell);
-  if (!generatesPatterns_) return;
-  AddFaces(cuts);
+  if (!faceEdges_.empty()) AddFaces(cuts);
 }
 
 void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {

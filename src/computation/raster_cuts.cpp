@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "computation/region_islands.h"
+
 RasterCuts::RasterCuts(const VekHRVComputer& engine, const ViewRequest& request,
                        const std::vector<VekDrwHRVSlice>& slices, const VekDrwHRVSlice& slice, double cell,
                        FindCut findCut)
@@ -100,8 +102,6 @@ int RasterCuts::FindCutBodyAround(const VekMathPoint2D& point) const {
 std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines) const {
   constexpr double kSame = 0.001;
   for (const ViewRegion& region : slice_.regions) lines.push_back({TraceRegion(region), 0, true});
-  std::vector<PlanarRegion> faces =
-      FindRegions(lines, kSame, [&](const VekMathPoint2D& point) { return FindCutBodyAround(point); });
-  std::erase_if(faces, [](const PlanarRegion& face) { return !face.kind; });
-  return faces;
+  return FindRegionsOfIslands(std::move(lines), kSame,
+                              [&](const VekMathPoint2D& point) { return FindCutBodyAround(point); });
 }
