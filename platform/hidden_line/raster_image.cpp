@@ -291,7 +291,8 @@ class RasterImage::Tile {
 
   // Which line was drawn in a cell, at which of its looks, and where it runs to.
   struct Mark {
-    int body = -1, line = 0;
+    bool IsOfCut() const { return line < 0; }
+    int body = -1, line = 0;  // below 0 for the border of a cut face
     int look = 0;
     float x = 0, y = 0;
   };
@@ -299,14 +300,15 @@ class RasterImage::Tile {
    public:
     Marks() : marks_(kSide * kSide) {}
     // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
-    bool IsTaken(int column, int row, const Mark& by, bool byOtherBody) const {
+    bool IsTaken(int column, int row, const Mark& by, bool byOwnBody) const {
       constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
       constexpr float kParallel = 0.05f;
       for (const int beside : {0, 1, -1, kSide, -kSide}) {
         const Mark& mark = marks_[(row + 1) * kSide + column + 1 + beside];
-        const bool isOther = mark.body != by.body ||
-                             (!byOtherBody && (mark.line != by.line || std::abs(mark.look - by.look) > kOwn));
-        if (mark.body >= 0 && isOther && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
+        const bool isOther = mark.line != by.line || std::abs(mark.look - by.look) > kOwn,
+                   counts =
+                       mark.body != by.body || (byOwnBody && isOther) || (mark.IsOfCut() && !by.IsOfCut());
+        if (mark.body >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
       }
       return false;
     }
@@ -357,7 +359,7 @@ class RasterImage::Tile {
         std::vector<Stretch> judged;
         for (const Stretch& stretch : all[i])
           if (GetRank(image_.bodies_[bodies[i]], stretch) == rank)
-            Cover(stretch, bodies[i], rank <= kFirst, marks, judged);
+            Cover(stretch, bodies[i], rank > kFirst, marks, judged);
           else
             judged.push_back(stretch);
         all[i] = std::move(judged);
@@ -382,12 +384,13 @@ class RasterImage::Tile {
     return (along + (beside - along) * std::abs(0.5 - at)).Unit();
   }
 
-  // Where bodies touch, both have an edge: one of them is enough.
-  void Cover(const Stretch& stretch, int body, bool byOtherBodies, Marks& marks,
+  // Where bodies touch, both have an edge: one of them is enough. So it is where a cut runs along an edge.
+  void Cover(const Stretch& stretch, int body, bool byOwnBody, Marks& marks,
              std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
+    const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line;
     std::size_t segment =
         std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin() - 1;
     for (int look = stretch.first; look < stretch.end; ++look) {
@@ -398,8 +401,8 @@ class RasterImage::Tile {
                 along = FindDirection(placed, line, segment, at);
       const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
                 row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
-      const Mark mark{body, stretch.line, look, static_cast<float>(along.x), static_cast<float>(along.y)};
-      const bool isCovered = marks.IsTaken(column, row, mark, byOtherBodies);
+      const Mark mark{body, name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
+      const bool isCovered = marks.IsTaken(column, row, mark, byOwnBody);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
       const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;

@@ -449,19 +449,24 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
   StoreLine(line, false, wall.tag, wall.source, look);
 }
 
-// Just beside a bore, say, the material begins at its edge and ends in the wall.
+// Just beside a bore, say, the material begins at its edge and ends in the wall. Both slices at a border may
+// have an edge there.
 void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
   constexpr double kNear = 0.002;
+  std::vector<Points> drawn = std::move(acrossBorders_);
+  for (const Wall& wall : walls_) {
+    const bool isStep = wall.source.drawnBy && !wall.source.isCut;  // a thin line
+    if (!wall.circle && !isStep) drawn.push_back(wall.line);
+  }
   for (const Wall& edge : onBorders_) {
     const VekMathPoint2D &from = edge.line.front(), &to = edge.line.back();
     const double length = from.DistanceTo(to);
     const VekMathVector2D along = VekMathDirection2D(to - from);
     std::vector<std::pair<double, double>> covered{{length, length}};
-    for (const Wall& wall : walls_) {
-      const VekMathPoint2D &start = wall.line.front(), &end = wall.line.back();
+    for (const Points& line : drawn) {
+      const VekMathPoint2D &start = line.front(), &end = line.back();
       const VekMathVector2D way = VekMathDirection2D(end - start);
-      if (wall.circle || std::abs((from - start) ^ way) > kNear || std::abs((to - start) ^ way) > kNear)
-        continue;
+      if (std::abs((from - start) ^ way) > kNear || std::abs((to - start) ^ way) > kNear) continue;
       covered.emplace_back(std::min((start - from) * along, (end - from) * along),
                            std::max((start - from) * along, (end - from) * along));
     }
@@ -474,6 +479,7 @@ void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
                   edge.look);
       at = std::max(at, end);
     }
+    if (!edge.isHidden) drawn.push_back(edge.line);
   }
 }
 

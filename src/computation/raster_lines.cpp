@@ -127,14 +127,16 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   const Source source{stretch.body, stretch.group, slice_->source, isCut};
   constexpr double kNear = 0.001;
   auto store = [&](const Points& line, bool isClosed) {
-    if (look == &breakout_)
+    const Points edge = Straighten(line, kNear);
+    const bool isStraight = slices_.size() > 1 && !isClosed && edge.size() == 2;
+    if (look == &breakout_) {
       walls_.push_back({line, slice_, source, stretch.tag, own});
-    else if (const Points edge = Straighten(line, kNear); !request_.breakouts.empty() && !isClosed &&
-                                                          edge.size() == 2 &&
-                                                          cutter_->RunsAlongBorder(edge.front(), edge.back()))
-      onBorders_.push_back({edge, slice_, source, stretch.tag, own});
-    else
+    } else if (isStraight && cutter_->RunsAlongBorder(edge.front(), edge.back())) {
+      onBorders_.push_back({edge, slice_, source, stretch.tag, own, nullptr, look == &hidden_});
+    } else {
       StoreLine(line, isClosed, stretch.tag, source, own);
+      if (isStraight && fate == LineCutter::kMayBeCut && look != &hidden_) acrossBorders_.push_back(edge);
+    }
     if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);
   };
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);

@@ -43,13 +43,23 @@ struct Lines {
     return least;
   }
   // How much of the lines has none of the others near.
-  static double Miss(const std::vector<Polyline>& lines, const std::vector<Polyline>& others) {
-    constexpr double kStep = 0.5, kNear = 0.3;
+  static double Miss(const std::vector<Polyline>& lines, const std::vector<Polyline>& others,
+                     double near = 0.3) {
+    constexpr double kStep = 0.5;
     double missing = 0;
     for (const Polyline& line : lines)
       for (double at = kStep / 2; at < line.GetLength(); at += kStep)
-        if (GetDistance(others, line.GetPoint(at)) > kNear) missing += kStep;
+        if (GetDistance(others, line.GetPoint(at)) > near) missing += kStep;
     return missing;
+  }
+  // The longest part of a line that lies on another one.
+  static double FindDouble(const std::vector<Polyline>& lines) {
+    constexpr double kNear = 0.001;
+    double longest = 0;
+    for (const Polyline& line : lines)
+      for (const Polyline& other : lines)
+        if (&other != &line) longest = std::max(longest, line.GetLength() - Miss({line}, {other}, kNear));
+    return longest;
   }
 };
 
@@ -267,6 +277,7 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   const Lines wanted = ReadExact(wantedView.Feature()), found = ReadRaster(foundView.Feature());
   EXPECT_EQ(Lines::Miss(wanted.visible, found.visible), 0);
   EXPECT_EQ(Lines::Miss(found.visible, wanted.visible), 0);
+  EXPECT_LT(Lines::FindDouble(found.visible), Lines::FindDouble(wanted.visible) + 1);
   std::vector<Polyline> any = found.hidden;
   any.insert(any.end(), found.visible.begin(), found.visible.end());
   EXPECT_EQ(Lines::Miss(wanted.hidden, any), 0);
@@ -327,6 +338,10 @@ TEST(RasterView, IsCutLikeTheExactOne) {
       {"breakout beside a bore", kFront, false,
        [](const DrawingFixture& drawing, const VekIView_var& view) {
          OpenFront(drawing, view, {VekMathPoint2D(33.3, -10), VekMathPoint2D(100, 9)}, 30);
+       }},
+      {"breakout up to an edge", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 12)}, 30);
        }},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
       {"section in a box", kFront, false,
