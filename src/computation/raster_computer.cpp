@@ -474,9 +474,9 @@ void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
     slice_ = edge.slice;
     double at = 0;
     for (const auto& [start, end] : covered) {
-      if (start > at + kNear)
-        StoreLine({from + along * at, from + along * std::min(start, length)}, false, edge.tag, edge.source,
-                  edge.look);
+      const double next = std::min(start, length);  // what lies beyond covers nothing
+      if (next > at + kNear)
+        StoreLine({from + along * at, from + along * next}, false, edge.tag, edge.source, edge.look);
       at = std::max(at, end);
     }
     if (!edge.isHidden) drawn.push_back(edge.line);
