@@ -81,10 +81,15 @@ bool LineCutter::Keeps(const VekMathPoint2D& point) const {
 }
 
 bool LineCutter::RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  const VekMathVector2D along = VekMathDirection2D(to - from);
+  const double length = from.DistanceTo(to);
   bool runsAlong = false;
   for (const Border& border : borders_)
     ForEachSide(border.region, [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
-      runsAlong |= GetDistance(from, a, b) < kNear && GetDistance(to, a, b) < kNear;
+      const double start = (a - from) * along, end = (b - from) * along,
+                   common = std::min(std::max(start, end), length) - std::max(std::min(start, end), 0.0);
+      runsAlong |=
+          common > kNear && std::abs((a - from) ^ along) < kNear && std::abs((b - from) ^ along) < kNear;
     });
   return runsAlong;
 }

@@ -25,7 +25,7 @@ class LineCutter {
   void SetSag(double sag) { sag_ = sag; }
 
   bool Keeps(const VekMathPoint2D& point) const;
-  // Whether a straight line lies on one of them.
+  // Whether some of a straight line lies on one of them.
   bool RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // Moves the points onto sides that are as near as that.
   void PutOnSides(Points& line, double near) const;

@@ -173,7 +173,11 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
   const RasterCuts cuts(*engine_, request_, slices_, slice, cell,
                         [&](const VekDrwHRVSlice& cut, int body) { return FindCut(cut, bodies_[body - 1]); });
   AddWalls(cuts, seen, cell);
-  if (!faceEdges_.empty()) AddFaces(cuts);
+  for (BorderEdge& each : onBorders_)
+    if (each.edge.slice == slice_ && !each.isHidden)
+      each.gaps = cuts.FindGaps(each.edge.line.front(), each.edge.line.back());
+  // A breakout within the material has no edge.
+  if (generatesPatterns_ && (slice.kind != VekDrwHRVSlice::kUncut || !faceEdges_.empty())) AddFaces(cuts);
 }
 
 void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
@@ -453,33 +457,36 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
 // have an edge there.
 void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
   constexpr double kNear = 0.002;
-  std::vector<Points> drawn = std::move(acrossBorders_);
+  std::vector<Points> drawn;
   for (const Wall& wall : walls_) {
     const bool isStep = wall.source.drawnBy && !wall.source.isCut;  // a thin line
     if (!wall.circle && !isStep) drawn.push_back(wall.line);
   }
-  for (const Wall& edge : onBorders_) {
+  for (const auto& [edge, isHidden, gaps] : onBorders_) {
     const VekMathPoint2D &from = edge.line.front(), &to = edge.line.back();
     const double length = from.DistanceTo(to);
     const VekMathVector2D along = VekMathDirection2D(to - from);
-    std::vector<std::pair<double, double>> covered{{length, length}};
+    std::vector<RasterCuts::Span> left = gaps;
     for (const Points& line : drawn) {
       const VekMathPoint2D &start = line.front(), &end = line.back();
       const VekMathVector2D way = VekMathDirection2D(end - start);
       if (std::abs((from - start) ^ way) > kNear || std::abs((to - start) ^ way) > kNear) continue;
-      covered.emplace_back(std::min((start - from) * along, (end - from) * along),
-                           std::max((start - from) * along, (end - from) * along));
+      left.push_back({std::min((start - from) * along, (end - from) * along),
+                      std::max((start - from) * along, (end - from) * along)});
     }
-    std::sort(covered.begin(), covered.end());
+    left.push_back({length, length});
+    std::sort(left.begin(), left.end(), [](const auto& a, const auto& b) { return a.from < b.from; });
     slice_ = edge.slice;
     double at = 0;
-    for (const auto& [start, end] : covered) {
-      const double next = std::min(start, length);  // what lies beyond covers nothing
-      if (next > at + kNear)
-        StoreLine({from + along * at, from + along * next}, false, edge.tag, edge.source, edge.look);
-      at = std::max(at, end);
+    for (const RasterCuts::Span& span : left) {
+      const double next = std::min(span.from, length);  // what lies beyond covers nothing
+      if (next > at + kNear) {
+        const Points part{from + along * at, from + along * next};
+        StoreLine(part, false, edge.tag, edge.source, edge.look);
+        if (!isHidden) drawn.push_back(part);
+      }
+      at = std::max(at, span.to);
     }
-    if (!edge.isHidden) drawn.push_back(edge.line);
   }
 }
 

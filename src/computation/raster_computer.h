@@ -72,7 +72,12 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     unsigned tag;
     LineDressup look;
     const ViewRegion* circle = nullptr;  // on which it runs; null for a straight one
-    bool isHidden = false;
+  };
+  // A straight edge of which some runs along a side of its slice: a wall there takes its place.
+  struct BorderEdge {
+    Wall edge;
+    bool isHidden;
+    std::vector<RasterCuts::Span> gaps;  // where the slice shows nothing beside it
   };
 
   // Of the image, in cells.
@@ -137,10 +142,9 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   std::vector<Wall> walls_;            // of all slices
   std::optional<SectionSteps> steps_;
-  std::vector<Wall> onBorders_;  // edges that run along a side of a slice: a wall there takes their place
-  std::vector<Points> acrossBorders_;  // straight lines that are seen, and may run along one for a while
-  std::vector<LineEnd> lineEnds_;      // of all that is seen
-  Points crossings_;                   // of borders of slices with edges that are seen, and with each other
+  std::vector<BorderEdge> onBorders_;
+  std::vector<LineEnd> lineEnds_;  // of all that is seen
+  Points crossings_;               // of borders of slices with edges that are seen, and with each other
   ZigZagEnds zigZags_;
   std::map<Source, VekIDftHRVStabilizer_var> stabilizers_;
   bool drawsSmoothEdges_ = false, drawsHiddenLines_ = false, drawsCustomPointsOnly_ = false,

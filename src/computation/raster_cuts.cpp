@@ -79,6 +79,29 @@ std::vector<RasterCuts::Wall> RasterCuts::FindWalls(const Points& border) const 
   return walls;
 }
 
+std::vector<RasterCuts::Span> RasterCuts::FindGaps(const VekMathPoint2D& from,
+                                                   const VekMathPoint2D& to) const {
+  constexpr double kShortest = 3;  // cells
+  const double length = from.DistanceTo(to);
+  const int steps = std::max(1, static_cast<int>(std::ceil(length / cell_)));
+  const VekMathVector2D way = to - from,
+                        aside = VekMathVector2D(-way.GetY(), way.GetX()) * (1.5 * cell_ / length);
+  std::vector<Span> gaps;
+  for (int k = 0; k < steps; ++k) {
+    const VekMathPoint2D point = from + way * ((k + 0.5) / steps), left = point + aside,
+                         right = point - aside;
+    const bool showsLeft = IsShown(left);
+    if (showsLeft == IsShown(right) || Look(showsLeft ? left : right).body) continue;
+    const double start = length * k / steps, end = length * (k + 1) / steps;
+    if (!gaps.empty() && start - gaps.back().to < cell_ / 2)
+      gaps.back().to = end;
+    else
+      gaps.push_back({start, end});
+  }
+  std::erase_if(gaps, [&](const Span& gap) { return gap.to - gap.from < kShortest * cell_; });
+  return gaps;
+}
+
 // ---- Faces ----
 
 int RasterCuts::FindCutBody(const VekMathPoint2D& point) const {

@@ -30,6 +30,13 @@ class RasterCuts {
   // seen from above. `border`: a line along which that may be.
   std::vector<Wall> FindWalls(const Points& border) const;
 
+  // From one distance along a line to another.
+  struct Span {
+    double from, to;
+  };
+  // Where a straight line runs on a border of the slice, and that shows nothing beside it.
+  std::vector<Span> FindGaps(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+
   // The kind of a region is the body that is cut there. `lines`: all at which that may change.
   std::vector<PlanarRegion> FindFaces(std::vector<PlanarLine> lines) const;
 

@@ -132,10 +132,9 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
     if (look == &breakout_) {
       walls_.push_back({line, slice_, source, stretch.tag, own});
     } else if (isStraight && cutter_->RunsAlongBorder(edge.front(), edge.back())) {
-      onBorders_.push_back({edge, slice_, source, stretch.tag, own, nullptr, look == &hidden_});
+      onBorders_.push_back({{edge, slice_, source, stretch.tag, own}, look == &hidden_, {}});
     } else {
       StoreLine(line, isClosed, stretch.tag, source, own);
-      if (isStraight && fate == LineCutter::kMayBeCut && look != &hidden_) acrossBorders_.push_back(edge);
     }
     if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);
   };

@@ -339,6 +339,10 @@ TEST(RasterView, IsCutLikeTheExactOne) {
        [](const DrawingFixture& drawing, const VekIView_var& view) {
          OpenFront(drawing, view, {VekMathPoint2D(33.3, -10), VekMathPoint2D(100, 9)}, 30);
        }},
+      {"breakout within the material", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         OpenFront(drawing, view, {VekMathPoint2D(5, 2), VekMathPoint2D(20, 10)}, 10);
+       }},
       {"breakout up to an edge", kFront, false,
        [](const DrawingFixture& drawing, const VekIView_var& view) {
          OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 12)}, 30);
