@@ -77,15 +77,19 @@ int VekDrwHLRMgr::Prepare() {
   return passes_;
 }
 
-// Every body gets a representation under its placement: the filter looks at those. Bodies whose picture takes
-// long are only measured.
-bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter) {
+// Every body gets a representation under its placement: the filter looks at those. Bodies are only measured
+// where nobody asks what they hide, or when their picture takes long.
+bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter, bool findsHidden) {
+  auto isMeasured = [&](VekBody* body) {
+    if (!findsHidden) return !filter.IsProjectedBoxFilterActive();
+    return filter.SparesElements() && VekIsSlowToTessellate(body);
+  };
   for (Body& body : bodies_) {
     if (body.bag || !VekBody_var(body.object)) continue;
     const VekBaseUnknown_var shown = hasCutBodies_ && body.source ? body.source : body.object;
     const VekBody_var exact = shown;
     VekRep* rep = nullptr;
-    if (filter.SparesElements() && VekIsSlowToTessellate(exact)) {
+    if (exact && isMeasured(exact)) {
       VekMathBox box;
       exact->GetBoundingBox(box);
       rep = ShowCorners({box});
@@ -108,7 +112,7 @@ bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter) {
 void VekDrwHLRMgr::Classify(int mask) {
   using Status = VekDrwFilterStatus;
   VekDrwFilter filter(view_, request_);
-  if (!PrepareBags(filter)) return;
+  if (!PrepareBags(filter, mask & VekDrwFilter::kOcclusion)) return;
   std::vector<Body*> filtered;
   for (Body& body : bodies_)
     if (body.bag && body.state != kWire) {

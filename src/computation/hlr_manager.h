@@ -62,7 +62,7 @@ class VekDrwHLRMgr {
 
   void Classify(int mask);
   int ChooseFilterMask() const;
-  bool PrepareBags(const VekDrwFilter& filter);
+  bool PrepareBags(const VekDrwFilter& filter, bool findsHidden);
   int HandOver(Body& body);
   Pass ComputeTogether();
   Pass ComputeAlone(int number);
