@@ -3,13 +3,16 @@
 #include <benchmark/benchmark.h>
 #include <malloc.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -79,6 +82,38 @@ static void CutPlate(benchmark::State& state) {
   }
 }
 BENCHMARK(CutPlate)->Unit(benchmark::kMillisecond)->MinTime(5);
+
+// What a detail shows of a rack with 400 teeth must take less than a fifth of the time that the kernel takes
+// alone.
+static TopoDS_Shape MakeRack() {
+  BRepBuilderAPI_MakePolygon outline;
+  for (int i = 0; i < 400; ++i)
+    for (const gp_Pnt& corner : {gp_Pnt(10 * i, 20, 0), gp_Pnt(10 * i + 3, 28, 0), gp_Pnt(10 * i + 7, 28, 0)})
+      outline.Add(corner);
+  for (const gp_Pnt& corner : {gp_Pnt(4000, 20, 0), gp_Pnt(4000, 0, 0), gp_Pnt(0, 0, 0)}) outline.Add(corner);
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 30));
+}
+static TopoDS_Shape MakeSpot() {
+  return BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(2005, -10, 15), gp::DY()), 12, 50);
+}
+
+static void CutSpotInKernel(benchmark::State& state) {
+  const TopoDS_Shape rack = MakeRack(), spot = MakeSpot();
+  for (auto _ : state) benchmark::DoNotOptimize(BRepAlgoAPI_Common(rack, spot).Shape());
+}
+BENCHMARK(CutSpotInKernel)->Unit(benchmark::kMillisecond);
+
+static void CutSpot(benchmark::State& state) {
+  VekGeoFactory_var factory = VekCreateGeoFactory();
+  VekBody *rack = kernel::CreateBody(factory, MakeRack()), *spot = kernel::CreateBody(factory, MakeSpot());
+  for (auto _ : state) {
+    VekOwned<VekPGMOperator> cut(VekPGMCreateTopRelimitBody(factory, nullptr, spot, rack, 1));
+    cut->Run();
+    if (!cut->GetResult()) state.SkipWithError("The spot is empty.");
+  }
+}
+BENCHMARK(CutSpot)->Unit(benchmark::kMillisecond);
 
 // ---- Curves of a large drawing ----
 

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "platform/geometry/distant_features.h"
+#include "platform/geometry/nearby_boolean.h"
 #include "platform/geometry/operations.h"
 
 namespace vek::geometry {
@@ -152,6 +153,9 @@ bool IsTorn(const TopoDS_Shape& left, const TopoDS_Shape& object, const TopoDS_S
 
 // What is left is null when that is nothing.
 static Outcome Build(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  const bool almostTouch = HaveFacesThatAllButTouch(object, tool);
+  if (!almostTouch)
+    if (std::optional<Outcome> outcome = CombineNearby(operation, object, tool)) return *outcome;
   const bool cutsWires = operation == Operation::Cut && IsWire(object) && !IsWire(tool);
   TopTools_ListOfShape objects, tools;
   objects.Append(object);
@@ -159,7 +163,7 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   std::string reasons;
   // Faces that all but touch need another try, which takes what lies closer than that for one.
   std::vector<double> attempts{0, kResolution, 10 * kResolution};
-  if (HaveFacesThatAllButTouch(object, tool)) std::swap(attempts[0], attempts[1]);
+  if (almostTouch) std::swap(attempts[0], attempts[1]);
   for (double fuzz : attempts) {
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)

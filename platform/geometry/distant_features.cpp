@@ -32,22 +32,8 @@ Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   return box;
 }
 
-std::optional<gp_Pln> PlaneOf(const TopoDS_Face& face) {
-  const BRepAdaptor_Surface surface(face, false);
-  return surface.GetType() == GeomAbs_Plane ? std::optional(surface.Plane()) : std::nullopt;
-}
-
-bool Straddles(const gp_Pln& plane, const Bnd_Box& box) {
-  double low[3], high[3];
-  box.Get(low[0], low[1], low[2], high[0], high[1], high[2]);
-  const gp_XYZ& normal = plane.Axis().Direction().XYZ();
-  double reach = 0;
-  gp_XYZ middle;
-  for (int i = 0; i < 3; ++i) {
-    reach += std::abs(normal.Coord(i + 1)) * (high[i] - low[i]) / 2;
-    middle.SetCoord(i + 1, (low[i] + high[i]) / 2);
-  }
-  return std::abs((middle - plane.Location().XYZ()) * normal) <= reach;
+bool IsPlane(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
 }
 
 // The same shape with other faces; `change` answers null for one that goes. Faces may join those of a shell.
@@ -90,15 +76,13 @@ static bool IsSolid(const TopoDS_Shape& shape) {
 }
 
 DistantFeatures::DistantFeatures(const TopoDS_Shape& object, const TopoDS_Shape& tool, bool keepsInside)
-    : object_(object), tool_(tool), keepsInside_(keepsInside) {
+    : object_(object), tool_(tool), keepsInside_(keepsInside), reach_(tool) {
   // A skin leaves its own faces, or nothing changes.
   if (!IsSolid(object) || !(IsSolid(tool) || keepsInside)) return;
-  for (TopExp_Explorer face(tool, TopAbs_FACE); face.More(); face.Next())
-    toolFaces_.push_back({BoxOf(face.Current()), PlaneOf(TopoDS::Face(face.Current()))});
   TopExp::MapShapes(object, TopAbs_FACE, faces_);
   for (int i = 0; i < faces_.Extent(); ++i) {
     const TopoDS_Shape host = GetFace(i).Oriented(TopAbs_FORWARD);
-    if (host.NbChildren() < 2 || !PlaneOf(GetFace(i))) continue;
+    if (host.NbChildren() < 2 || !IsPlane(GetFace(i))) continue;
     const TopoDS_Wire outer = BRepTools::OuterWire(TopoDS::Face(host));
     for (TopoDS_Iterator wire(host); wire.More(); wire.Next())
       if (wire.Value().ShapeType() == TopAbs_WIRE && !wire.Value().IsSame(outer))
@@ -158,12 +142,6 @@ void DistantFeatures::FindGroups() {
   }
 }
 
-bool DistantFeatures::IsNear(const Bnd_Box& box) const {
-  return std::any_of(toolFaces_.begin(), toolFaces_.end(), [&](const ToolFace& face) {
-    return !face.box.IsOut(box) && (!face.plane || Straddles(*face.plane, box));
-  });
-}
-
 // With all that stands on it.
 bool DistantFeatures::IsTakenOut(int number) {
   Group& group = groups_[number];
@@ -171,7 +149,7 @@ bool DistantFeatures::IsTakenOut(int number) {
   group.state = Group::kStays;  // also for whoever asks on the way: what stands on itself is no feature
   if (group.stands.empty()) return false;
   for (int face : group.faces) group.box.Add(BoxOf(GetFace(face)));
-  if (IsNear(group.box)) return false;
+  if (reach_.IsNear(group.box)) return false;
   for (int loop : group.carries)
     if (loops_[loop].feature < 0 || !IsTakenOut(loops_[loop].feature)) return false;
   group.state = Group::kTakenOut;

@@ -10,9 +10,10 @@
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS_Face.hxx>
-#include <gp_Pln.hxx>
 #include <optional>
 #include <vector>
+
+#include "platform/geometry/tool_reach.h"
 
 namespace vek::geometry {
 
@@ -41,20 +42,15 @@ class DistantFeatures {
     Bnd_Box box;
     enum { kUnknown, kStays, kTakenOut } state = kUnknown;
   };
-  struct ToolFace {
-    Bnd_Box box;
-    std::optional<gp_Pln> plane;
-  };
 
   void FindGroups();
   bool IsTakenOut(int group);
-  bool IsNear(const Bnd_Box& box) const;
   std::vector<bool> FindKept() const;  // groups
   const TopoDS_Face& GetFace(int number) const;
 
   TopoDS_Shape object_, tool_;
   bool keepsInside_;
-  std::vector<ToolFace> toolFaces_;
+  ToolReach reach_;
   TopTools_IndexedMapOfShape faces_;  // of the object; all numbers count from 0
   std::vector<Loop> loops_;
   std::vector<Group> groups_;

@@ -347,6 +347,50 @@ TEST_F(Operators, BodiesOfManyFeaturesAreCutAsOthersAre) {
   }
 }
 
+// Of a large body only the faces that come near to the tool are shown to the kernel.
+TEST_F(Operators, SmallToolsCutWhatTheyMeet) {
+  constexpr double kHeight = 20;
+  auto combine = [&](int operation, VekBody* body, VekBody* tool) {
+    return RunOperator(VekPGMCreateDynBoolean(factory, &data, operation, body, tool));
+  };
+  VekBody* block = combine(VekDynDifference, RoundedBox(factory, kHeight, 10), Cylinder({50, 30, -5}, 5, 30));
+  VekBody* hollow = combine(VekDynDifference, Box({0, 0, 0}, {30, 30, 30}), Box({10, 10, 10}, {20, 20, 20}));
+  VekBody* pair = factory->CreateBody();
+  for (double x : {0, 50}) pair->AddDomain(Box({x, 0, 0}, {x + 40, 30, 10})->GetDomain(1));
+  const double strip = 2 * (2 * std::sqrt(21) + 25 * std::asin(0.4));  // of the hole, 4 wide
+  struct {
+    const char* name;
+    VekBody *body, *tool;
+    double volume;  // of what they have in common
+    int solids, faces, left;
+  } cases[] = {
+      {"within one face", block, Cylinder({30, 30, -5}, 3, 30), 9 * VekPI * kHeight, 1, 3, 1},
+      {"around the hole", block, Cylinder({50, 30, -5}, 8, 30), (64 - 25) * VekPI * kHeight, 1, 4, 1},
+      {"over half of the hole", block, Box({50, 20, -5}, {60, 40, 30}), (200 - 12.5 * VekPI) * kHeight, 1, 9,
+       1},
+      {"parted by the hole", block, Box({48, 20, -5}, {52, 40, 30}), (80 - strip) * kHeight, 2, 12, 1},
+      {"at a rounded edge", block, Box({-5, -5, -5}, {20, 20, 30}), (300 + 25 * VekPI) * kHeight, 1, 7, 1},
+      {"ends in the body", block, Cylinder({30, 30, 12}, 3, 30), 9 * VekPI * 8, 1, 3, 1},
+      {"in the air", block, Cylinder({50, 30, -5}, 3, 30), 0, 0, 0, 1},
+      {"along the hole", block, Cylinder({50, 30, -5}, 5, 30), 0, 0, 0, 1},
+      {"through a hollow", hollow, Cylinder({15, 15, -5}, 3, 40), 9 * VekPI * 20, 2, 6, 1},
+      {"beside a hollow", hollow, Cylinder({5, 5, -5}, 3, 40), 9 * VekPI * 30, 1, 3, 1},
+      {"over a hollow", hollow, Box({15, -5, -5}, {35, 35, 35}), 15 * 900 - 500, 1, 11, 1},
+      {"buried", hollow, Box({2, 2, 2}, {8, 8, 8}), 216, 1, 6, 1},
+      {"over two solids", pair, Box({35, 10, -5}, {55, 20, 15}), 1000, 2, 12, 2},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekBody* common = combine(VekDynCommon, c.body, c.tool);
+    EXPECT_NEAR(VolumeOf(common), c.volume, 1e-3);
+    EXPECT_EQ(Count(common, 3), c.solids);
+    EXPECT_EQ(Count(common, 2), c.faces);
+    VekBody* rest = combine(VekDynDifference, c.body, c.tool);
+    EXPECT_NEAR(VolumeOf(rest), VolumeOf(c.body) - c.volume, 1e-3);
+    EXPECT_EQ(Count(rest, 3), c.left);
+  }
+}
+
 // One tool, several bodies, one journal: the tool's face has an image in each.
 TEST_F(Operators, AToolLeavesItsFaceInEachBodyThatItCuts) {
   VekPlane* plane = factory->CreatePlane({5, -50, -50}, VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
