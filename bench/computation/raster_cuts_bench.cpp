@@ -8,6 +8,7 @@
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
+#include "tests/support/products.h"
 #include "view_result/quick_detail.h"
 
 namespace {
@@ -60,6 +61,27 @@ void RasterSection(benchmark::State& state) {
   state.counters["lines"] = shown.Feature()->GetDrawItemList().Size();
 }
 BENCHMARK(RasterSection)->Arg(0)->Arg(1)->Arg(5)->Unit(benchmark::kMillisecond);
+
+// Of one small part: what the image costs alone.
+void SmallSection(benchmark::State& state, int mode) {
+  const Bracket bracket;
+  const PartInProduct part(bracket);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+  view->GetGenerSpec()->SetGenerationMode(mode);
+  const VekISketch_var line = NewProfile(drawing.document);
+  const double from[] = {-20, 30}, to[] = {120, 30};
+  VekI2DWFFactory_var(line)->CreateLine(from, to);
+  view->GetGenerSpec()->CreateSection(line, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Top"), 0, nullptr,
+                                      nullptr);
+  const ChangedView shown(view, part.root);
+  for (auto _ : state) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  }
+}
+BENCHMARK_CAPTURE(SmallSection, exact, VekDrwExactMode)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(SmallSection, raster, VekDrwApproximateMode)->Unit(benchmark::kMillisecond);
 
 // A spot of the plain view, cut out of the lines that it has drawn.
 void RasterDetail(benchmark::State& state) {

@@ -6,7 +6,9 @@ namespace vek::hlr {
 
 namespace {
 
-constexpr int kTileSize = 512, kBorder = 2;  // cells; lines are judged by what lies beside them
+// In cells.
+constexpr int kLargestTile = 264;  // fits into the cache of a core
+constexpr int kBorder = 2;         // lines are judged by what lies beside them
 
 using Line = RasterScene::Line;
 
@@ -77,6 +79,48 @@ double FindLift(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
 
 }  // namespace
 
+// ---- Lines on lines ----
+
+// Which line was drawn in a cell, at which of its looks, and where it runs to.
+struct RasterImage::Mark {
+  bool IsOfCut() const { return line < 0; }
+  int body = -1, line = 0;  // below 0 for the border of a cut face
+  int look = 0;
+  float x = 0, y = 0;
+};
+
+class RasterImage::Marks {
+ public:
+  Marks(int width, int height) : width_(width + 2), places_(std::size_t(width_) * (height + 2)), marks_(1) {}
+  // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
+  bool IsTaken(int column, int row, const Mark& by, bool byOwnBody) const {
+    constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
+    constexpr float kParallel = 0.05f;
+    for (const int beside : {0, 1, -1, width_, -width_}) {
+      const Mark& mark = marks_[places_[Find(column, row) + beside]];
+      const bool isOther = mark.line != by.line || std::abs(mark.look - by.look) > kOwn,
+                 counts = mark.body != by.body || (byOwnBody && isOther) || (mark.IsOfCut() && !by.IsOfCut());
+      if (mark.body >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
+    }
+    return false;
+  }
+  void Set(int column, int row, const Mark& mark) {
+    places_[Find(column, row)] = static_cast<int>(marks_.size());
+    marks_.push_back(mark);
+  }
+  void Clear() {
+    std::fill(places_.begin(), places_.end(), 0);
+    marks_.resize(1);
+  }
+
+ private:
+  int Find(int column, int row) const { return (row + 1) * width_ + column + 1; }
+
+  int width_;
+  std::vector<int> places_;  // of each cell's mark
+  std::vector<Mark> marks_;  // the first one is none
+};
+
 // ---- One tile ----
 
 class RasterImage::Tile {
@@ -84,8 +128,8 @@ class RasterImage::Tile {
   Tile(RasterImage& image, int number)
       : image_(image),
         cells_(image.TakeCells()),
-        left_(number % image.columns_ * kTileSize),
-        low_(number / image.columns_ * kTileSize) {
+        left_(number % image.columns_ * image.tileWidth_),
+        low_(number / image.columns_ * image.tileHeight_) {
     for (int body : image.bodiesOfTiles_[number]) Draw(body);
   }
   ~Tile() {
@@ -109,8 +153,8 @@ class RasterImage::Tile {
     for (int i = 0; i < static_cast<int>(body.scene->markers.size()); ++i) {
       const Vec point = body.scene->markers[i].second + body.offset;
       const int column = static_cast<int>(std::floor(point.x)), row = static_cast<int>(std::floor(point.y));
-      const bool isHere = column >= left_ && column < left_ + kTileSize && column < image_.width_ &&
-                          row >= low_ && row < low_ + kTileSize && row < image_.height_;
+      const bool isHere = column >= left_ && column < left_ + image_.tileWidth_ && column < image_.width_ &&
+                          row >= low_ && row < low_ + image_.tileHeight_ && row < image_.height_;
       if (isHere && !Covers(column, row, point, point.z)) visible.push_back(i);
     }
     return visible;
@@ -118,7 +162,8 @@ class RasterImage::Tile {
 
  private:
   Box GetBox() const {
-    return {{left_ - 1.0, low_ - 1.0, -1e300}, {left_ + kTileSize + 1.0, low_ + kTileSize + 1.0, 1e300}};
+    return {{left_ - 1.0, low_ - 1.0, -1e300},
+            {left_ + image_.tileWidth_ + 1.0, low_ + image_.tileHeight_ + 1.0, 1e300}};
   }
 
   // ---- Cells
@@ -148,7 +193,7 @@ class RasterImage::Tile {
         Vec{left_ - double(kBorder), low_ - double(kBorder), 0} - image_.bodies_[number].offset;
     for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
       if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
-      scene.cuts[i].ForEachSpan(corner.y, kTileSize + 2 * kBorder, [&](Vec start, Vec end) {
+      scene.cuts[i].ForEachSpan(corner.y, cells_->GetHeight(), [&](Vec start, Vec end) {
         if (!scene.areas[i].FindTaken(start, end, 1)) return;
         CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
           const Vec first = from - corner, last = to - corner;
@@ -249,8 +294,8 @@ class RasterImage::Tile {
     return {0, from >= low && from < high ? count : 0};
   }
   // What lies at the border of the image is in it.
-  static Range FindBorders(int low, int size) {
-    return {low ? low : -1, low + kTileSize < size ? low + kTileSize : size + 1};
+  static Range FindBorders(int low, int tile, int size) {
+    return {low ? low : -1, low + tile < size ? low + tile : size + 1};
   }
 
   static void Add(const Stretch& look, std::vector<Stretch>& stretches) {
@@ -263,7 +308,8 @@ class RasterImage::Tile {
 
   void AddStretches(const PlacedScene& body, std::vector<Stretch>& stretches) const {
     const std::vector<Vec>& points = body.scene->mesh.GetPoints();
-    const Range columns = FindBorders(left_, image_.width_), rows = FindBorders(low_, image_.height_);
+    const Range columns = FindBorders(left_, image_.tileWidth_, image_.width_),
+                rows = FindBorders(low_, image_.tileHeight_, image_.height_);
     for (int number = 0; number < static_cast<int>(body.scene->lines.size()); ++number) {
       const Line& line = body.scene->lines[number];
       if (!line.box.Moved(body.offset).Meets(GetBox())) continue;
@@ -288,36 +334,6 @@ class RasterImage::Tile {
   }
 
   // ---- Lines on lines
-
-  // Which line was drawn in a cell, at which of its looks, and where it runs to.
-  struct Mark {
-    bool IsOfCut() const { return line < 0; }
-    int body = -1, line = 0;  // below 0 for the border of a cut face
-    int look = 0;
-    float x = 0, y = 0;
-  };
-  class Marks {
-   public:
-    Marks() : marks_(kSide * kSide) {}
-    // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
-    bool IsTaken(int column, int row, const Mark& by, bool byOwnBody) const {
-      constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
-      constexpr float kParallel = 0.05f;
-      for (const int beside : {0, 1, -1, kSide, -kSide}) {
-        const Mark& mark = marks_[(row + 1) * kSide + column + 1 + beside];
-        const bool isOther = mark.line != by.line || std::abs(mark.look - by.look) > kOwn,
-                   counts =
-                       mark.body != by.body || (byOwnBody && isOther) || (mark.IsOfCut() && !by.IsOfCut());
-        if (mark.body >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
-      }
-      return false;
-    }
-    void Set(int column, int row, const Mark& mark) { marks_[(row + 1) * kSide + column + 1] = mark; }
-
-   private:
-    static constexpr int kSide = kTileSize + 2 * kBorder + 2;
-    std::vector<Mark> marks_;
-  };
 
   // Borders of cut faces take their cells first, then other lines that are seen, minor outlines, what is free
   // on one side only, and hidden lines.
@@ -352,18 +368,19 @@ class RasterImage::Tile {
       isAny = std::any_of(all[i].begin(), all[i].end(),
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
     if (!isAny) return;
-    Marks marks;
+    std::unique_ptr<Marks> marks = image_.TakeMarks();
     for (const Rank rank : {kCut, kFirst, kMinorOutline, kHalfFree, kHidden})
       for (std::size_t i = 0; i < bodies.size(); ++i) {
         if (rank == kHidden && !image_.bodies_[bodies[i]].showsHidden) continue;
         std::vector<Stretch> judged;
         for (const Stretch& stretch : all[i])
           if (GetRank(image_.bodies_[bodies[i]], stretch) == rank)
-            Cover(stretch, bodies[i], rank > kFirst, marks, judged);
+            Cover(stretch, bodies[i], rank > kFirst, *marks, judged);
           else
             judged.push_back(stretch);
         all[i] = std::move(judged);
       }
+    image_.GiveBack(std::move(marks));
   }
 
   // Where the line runs to in the image. Between the corners of a curve it turns evenly, so that two circles
@@ -420,8 +437,10 @@ class RasterImage::Tile {
 RasterImage::RasterImage(int width, int height, std::vector<PlacedScene> bodies, bool isLookedAt)
     : width_(std::max(width, 1)),
       height_(std::max(height, 1)),
-      columns_((width_ - 1) / kTileSize + 1),
-      rows_((height_ - 1) / kTileSize + 1),
+      columns_((width_ - 1) / kLargestTile + 1),
+      rows_((height_ - 1) / kLargestTile + 1),
+      tileWidth_((width_ - 1) / columns_ + 1),
+      tileHeight_((height_ - 1) / rows_ + 1),
       bodies_(std::move(bodies)),
       isLookedAt_(isLookedAt) {
   SortIntoTiles();
@@ -432,20 +451,20 @@ RasterImage::~RasterImage() {
 
 void RasterImage::SortIntoTiles() {
   bodiesOfTiles_.resize(std::size_t(columns_) * rows_);
-  auto find = [](double at, int count) {
-    return static_cast<int>(std::clamp(std::floor(at / kTileSize), 0.0, count - 1.0));
+  auto find = [](double at, int tile, int count) {
+    return static_cast<int>(std::clamp(std::floor(at / tile), 0.0, count - 1.0));
   };
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) {
     if (!bodies_[i].scene || bodies_[i].scene->box.IsEmpty()) continue;
     const Box box = bodies_[i].scene->box.Moved(bodies_[i].offset).Grown(kBorder + 1);
-    for (int row = find(box.low.y, rows_); row <= find(box.high.y, rows_); ++row)
-      for (int column = find(box.low.x, columns_); column <= find(box.high.x, columns_); ++column)
+    for (int row = find(box.low.y, tileHeight_, rows_); row <= find(box.high.y, tileHeight_, rows_); ++row)
+      for (int column = find(box.low.x, tileWidth_, columns_);
+           column <= find(box.high.x, tileWidth_, columns_); ++column)
         bodiesOfTiles_[std::size_t(row) * columns_ + column].push_back(i);
   }
 }
 
 std::unique_ptr<VekDepthBuffer> RasterImage::TakeCells() {
-  constexpr int kSize = kTileSize + 2 * kBorder;
   {
     std::lock_guard lock(mutex_);
     if (!spareCells_.empty()) {
@@ -455,11 +474,28 @@ std::unique_ptr<VekDepthBuffer> RasterImage::TakeCells() {
       return cells;
     }
   }
-  return std::make_unique<VekDepthBuffer>(kSize, kSize);
+  return std::make_unique<VekDepthBuffer>(tileWidth_ + 2 * kBorder, tileHeight_ + 2 * kBorder);
+}
+
+std::unique_ptr<RasterImage::Marks> RasterImage::TakeMarks() {
+  {
+    std::lock_guard lock(mutex_);
+    if (!spareMarks_.empty()) {
+      std::unique_ptr<Marks> marks = std::move(spareMarks_.back());
+      spareMarks_.pop_back();
+      return marks;
+    }
+  }
+  return std::make_unique<Marks>(tileWidth_ + 2 * kBorder, tileHeight_ + 2 * kBorder);
+}
+void RasterImage::GiveBack(std::unique_ptr<Marks> marks) {
+  marks->Clear();
+  std::lock_guard lock(mutex_);
+  spareMarks_.push_back(std::move(marks));
 }
 
 std::shared_ptr<RasterImage::Tile> RasterImage::GetTile(int number) {
-  constexpr std::size_t kMostKept = 16;
+  constexpr std::size_t kMostKept = 128;  // all of an image with the usual level of detail
   if (!isLookedAt_) return std::make_shared<Tile>(*this, number);
   {
     std::lock_guard lock(mutex_);
@@ -484,7 +520,8 @@ RasterImage::Sight RasterImage::Look(double x, double y) {
   isLookedAt_ = true;
   if (!(x >= 0 && y >= 0 && x < width_ && y < height_)) return {};
   const int column = static_cast<int>(x), row = static_cast<int>(y);
-  const VekDepthBuffer::Cell cell = GetTile(row / kTileSize * columns_ + column / kTileSize)->At(column, row);
+  const VekDepthBuffer::Cell cell =
+      GetTile(row / tileHeight_ * columns_ + column / tileWidth_)->At(column, row);
   if (cell.IsEmpty()) return {};
   return {cell.body, cell.face < 0 ? -2 - cell.face : -1, cell.depth};
 }

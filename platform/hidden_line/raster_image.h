@@ -45,6 +45,8 @@ class RasterImage {
 
  private:
   class Tile;
+  struct Mark;
+  class Marks;
   enum Exposure { kFree, kFreeOnOneSide, kCovered, kUnderLine };
   // Of a line, between two of the looks at it.
   struct Stretch {
@@ -55,15 +57,19 @@ class RasterImage {
   void SortIntoTiles();
   std::shared_ptr<Tile> GetTile(int number);
   std::unique_ptr<VekDepthBuffer> TakeCells();
+  std::unique_ptr<Marks> TakeMarks();
+  void GiveBack(std::unique_ptr<Marks> marks);
   std::vector<Run> JoinRuns(const PlacedScene& body, std::vector<Stretch> stretches) const;
 
   int width_, height_, columns_, rows_;  // the latter two of tiles
+  int tileWidth_, tileHeight_;           // they are equally large, and reach hardly beyond the image
   std::vector<PlacedScene> bodies_;
   std::vector<std::vector<int>> bodiesOfTiles_;
   bool isLookedAt_;
   std::mutex mutex_;                                       // for what follows
   std::list<std::pair<int, std::shared_ptr<Tile>>> kept_;  // by number, the latest first
   std::vector<std::unique_ptr<VekDepthBuffer>> spareCells_;
+  std::vector<std::unique_ptr<Marks>> spareMarks_;
 };
 
 }  // namespace vek::hlr
