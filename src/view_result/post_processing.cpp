@@ -123,7 +123,10 @@ static bool GenerateSymbolicRepresentations(const ViewRun& run) {
 
 static void WarnOfEmptyView(const ViewRun& run) {
   if (!run.retriever || !run.lists->IsEmpty()) return;
-  const bool isLoaded = !run.instances.empty();  // but cut away, say by a section that runs beside it
+  // But cut away, say by a section that runs beside it: bodies that lie outside are not even loaded.
+  bool isFiltered = false;
+  const VekMathBox box = run.retriever->GetBoundingBox(&isFiltered);
+  const bool isLoaded = !run.instances.empty() || isFiltered || !box.IsEmpty();
   VekDrwViewUpdateError_var warning =
       new VekDrwViewUpdateError(isLoaded ? "NoGeometryViewError" : "EmptyViewWng", "VekMessageForViewUpdate");
   warning->SetInformationOnErrorType(isLoaded ? VekErrorWarning : VekErrorCritical);

@@ -527,16 +527,19 @@ TEST(RasterView, OfNothingSaysSo) {
 
 TEST(RasterView, ThatASectionLeavesEmptySaysSoLikeTheExactOne) {
   const Assembly assembly;
-  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
-    SCOPED_TRACE(mode);
-    const DrawingFixture drawing;
-    const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
-    view->GetGenerSpec()->SetGenerationMode(mode);
-    Section({{-50, 100}, {150, 100}})(drawing, view);  // along the back
-    const ChangedView shown(view, assembly.root);
-    EXPECT_EQ(shown.Status(), VekDftUpToDate);
-    EXPECT_NE(GetError(shown).find("No geometry lies inside"), std::string::npos) << GetError(shown);
-  }
+  constexpr double kAlongBack = 100, kBehind = 130;
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode})
+    for (double y : {kAlongBack, kBehind}) {
+      SCOPED_TRACE(mode);
+      SCOPED_TRACE(y);
+      const DrawingFixture drawing;
+      const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      Section({{-50, y}, {150, y}})(drawing, view);
+      const ChangedView shown(view, assembly.root);
+      EXPECT_EQ(shown.Status(), VekDftUpToDate);
+      EXPECT_NE(GetError(shown).find("No geometry lies inside"), std::string::npos) << GetError(shown);
+    }
 }
 
 }  // namespace
