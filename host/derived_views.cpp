@@ -28,14 +28,11 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
   VekMathBox2D shown(center, center);
   shown.Inflate(spot.radius);
   drawing.CheckIsWithin(front, shown, "The detail");
-  // A raster view hands its lines on.
-  int mode = VekDrwExactMode;
-  VekIGenerSpec_var(front.view)->GetGenerationMode(&mode);
   VekIDftView_var view;
-  drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, mode == VekDrwApproximateMode, center, spot.radius,
-                                                   front.view, view.Receive(), "", 0, nullptr, 0);
+  drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, 0, center, spot.radius, front.view, view.Receive(),
+                                                   "", 0, nullptr, 0);
   // What is computed from the model is opened anew.
-  if (mode == VekDrwExactMode && VekIGenerSpec_var(front.view)->GetBreakout())
+  if (VekIGenerSpec_var(front.view)->GetBreakout())
     front.Get<VekIDftGenViewModification>()->CopyBreakoutsTo(VekIView_var(view), false);
   DrawnView& detail = drawing.AddView(view, "Detail view");
   detail.enlargement = kEnlargement;

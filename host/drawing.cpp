@@ -221,13 +221,8 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
     model.AddPoint({x, y});
   }
   const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
-  // Details of raster views have a frame all around.
-  int mode = VekDrwExactMode;
-  const VekIGenerSpec_var parameters = view.view;
-  parameters->GetGenerationMode(&mode);
-  const bool isFramed = parameters->GetDetail() && mode == VekDrwApproximateMode;
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
-                     isFramed ? outline.GetYMax() : std::min(outline.GetYMax(), model.GetYMax()));
+                     std::min(outline.GetYMax(), model.GetYMax()));
   for (const DrawnView& detail : views_) {
     if (!VekIGenerSpec_var(detail.view)->GetDetail() || FindMarked(detail) != &view) continue;
     VekMathBox2D spot;
