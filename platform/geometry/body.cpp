@@ -1,5 +1,6 @@
 #include "platform/geometry/body.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -8,6 +9,7 @@
 #include <Bnd_Box.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
@@ -40,6 +42,33 @@ class VekDomainZul : public VekDomain {
   int dimension_;
   std::vector<VekCell_var> cells_;
 };
+
+bool IsWithin(const Bnd_Box& inner, const Bnd_Box& outer) {
+  return !outer.IsVoid() && !inner.IsVoid() && !inner.IsOpen() && !outer.IsOut(inner.CornerMin()) &&
+         !outer.IsOut(inner.CornerMax());
+}
+
+// As small as it can be. To measure a fillet that closely takes longer than all flat faces together: most are
+// found to lie between those at a glance.
+Bnd_Box MeasureClosely(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  auto add = [&](const TopoDS_Shape& part) { BRepBndLib::AddOptimal(part, box, false, false); };
+  std::vector<TopoDS_Shape> slow;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (BRepAdaptor_Surface(TopoDS::Face(face.Current()), false).GetType() <= GeomAbs_Cone)
+      add(face.Current());
+    else
+      slow.push_back(face.Current());
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE, TopAbs_FACE); edge.More(); edge.Next()) add(edge.Current());
+  for (TopExp_Explorer point(shape, TopAbs_VERTEX, TopAbs_EDGE); point.More(); point.Next())
+    add(point.Current());
+  for (const TopoDS_Shape& face : slow) {
+    Bnd_Box around;
+    BRepBndLib::Add(face, around, false);
+    if (!IsWithin(around, box)) add(face);
+  }
+  return box;
+}
 
 void AddOnce(std::vector<int>& list, int value) {
   if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
@@ -218,8 +247,7 @@ void VekCXBody::SetFactory(VekGeoCont* factory) {
 
 void VekCXBody::GetBoundingBox(VekMathBox& box) {
   if (!hasBox_ && !shape_.IsNull()) {
-    Bnd_Box found;
-    kernel::Run([&] { BRepBndLib::AddOptimal(shape_, found, false, false); });
+    const Bnd_Box found = kernel::Run([&] { return MeasureClosely(shape_); });
     box_.SetEmpty();
     if (!found.IsVoid()) {
       // An open side lies beyond everything.

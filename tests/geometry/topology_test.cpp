@@ -26,6 +26,25 @@ namespace {
 class Topology : public testing::Test, protected Shapes {};
 }  // namespace
 
+// Round faces are measured closely only where they stick out.
+TEST_F(Topology, ABodyIsAsLargeAsItsFaces) {
+  struct {
+    const char* name;
+    VekBody* round;
+    VekMathPoint high;
+  } cases[] = {{"ball within the block", Ball(factory, 5), {10, 10, 10}},
+               {"ball around it", Ball(factory, 12), {12, 12, 12}},
+               {"ring beyond its sides", Ring(factory, 20, 4), {22, 22, 10}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekBody* body = factory->CreateBody();
+    body->AddDomain(c.round->GetDomain(1));
+    body->AddDomain(Box({-10, -10, -10}, {10, 10, 10})->GetDomain(1));
+    ExpectNear(BoxOf(body).GetHigh(), c.high);
+    ExpectNear(BoxOf(body).GetLow(), VekMathPoint() - (c.high - VekMathPoint()));
+  }
+}
+
 TEST_F(Topology, CellsAreTheSameObjectsEveryTime) {
   VekBody* box = Box({0, 0, 0}, {30, 20, 10});
   EXPECT_TRUE(box->IsAKindOf("VekCXBody"));
