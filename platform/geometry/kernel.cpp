@@ -146,11 +146,13 @@ static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& pa
       mesh->Deflection(std::min(MeasureBorder(face, mesh), parameters.Deflection));
 }
 static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
-  const std::vector<TopoDS_Face> faces = ListFaces(shape);
-  return !faces.empty() && std::all_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) {
-    const Handle(Poly_Triangulation) mesh = GetMesh(face);
-    return !mesh.IsNull() && mesh->Deflection() <= sag;
-  });
+  TopExp_Explorer face(shape, TopAbs_FACE);
+  const bool hasFaces = face.More();
+  for (; face.More(); face.Next()) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(face.Current()));
+    if (mesh.IsNull() || mesh->Deflection() > sag) return false;
+  }
+  return hasFaces;
 }
 
 // All faces anew, since neighbours have to share the points on their edge.

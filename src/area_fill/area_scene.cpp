@@ -432,11 +432,10 @@ std::vector<PlanarRegion> AreaScene::FindAreasTogether(bool findsCrossings) {
   return areas;
 }
 
-static PlanarRegion Move(PlanarRegion area, const VekMathVector2D& by) {
+static void Move(PlanarRegion& area, const VekMathVector2D& by) {
   for (VekMathPoint2D& point : area.outline) point = point + by;
   for (std::vector<VekMathPoint2D>& hole : area.holes)
     for (VekMathPoint2D& point : hole) point = point + by;
-  return area;
 }
 
 // From left to right, and upwards where they begin on one line.
@@ -490,16 +489,27 @@ std::vector<PlanarRegion> AreaScene::FindAreasAlone(const std::shared_ptr<const 
 
 // Equal ones look alike: only one of them is looked at.
 std::vector<PlanarRegion> AreaScene::FindAreasOfLoneOnes(bool findsCrossings) {
-  std::vector<PlanarRegion> areas;
-  std::unordered_map<const TurnedBody*, std::vector<PlanarRegion>> known;
+  std::vector<PlanarRegion> areas;  // of each its body's number, until it comes to its place
+  std::unordered_map<const TurnedBody*, std::pair<std::size_t, std::size_t>> known;
   for (int number : filled_) {
     Body& body = bodies_[number];
     if (!StandsAlone(number)) continue;
     body.isDone = true;
+    const std::size_t before = areas.size();
     const auto [ofShape, isNew] = known.try_emplace(body.shape.get());
-    if (isNew) ofShape->second = FindAreasAlone(body.shape, findsCrossings);
-    for (const PlanarRegion& area : ofShape->second)
-      areas.emplace_back(Move(area, {body.place.GetX(), body.place.GetY()})).kind = body.kind;
+    if (isNew) {
+      for (PlanarRegion& area : FindAreasAlone(body.shape, findsCrossings)) areas.push_back(std::move(area));
+      ofShape->second = {before, areas.size()};
+    } else {
+      const auto [begin, end] = ofShape->second;
+      for (std::size_t i = begin; i < end; ++i) areas.push_back(PlanarRegion(areas[i]));
+    }
+    for (std::size_t i = before; i < areas.size(); ++i) areas[i].kind = number;
+  }
+  for (PlanarRegion& area : areas) {
+    const Body& body = bodies_[area.kind];
+    Move(area, {body.place.GetX(), body.place.GetY()});
+    area.kind = body.kind;
   }
   return areas;
 }

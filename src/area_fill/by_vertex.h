@@ -9,18 +9,18 @@ class ByVertex {
  public:
   // `forEach(add)` calls `add(vertex, item)` for each item, in two rounds. They keep their order.
   template <class ForEach>
-  ByVertex(std::size_t vertices, const ForEach& forEach) : ends_(vertices + 2) {
-    forEach([&](int vertex, int) { ++ends_[vertex + 2]; });
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    items_.resize(ends_.back());
-    forEach([&](int vertex, int item) { items_[ends_[vertex + 1]++] = item; });
+  ByVertex(std::size_t vertices, std::size_t items, const ForEach& forEach)
+      : all_(vertices + 2 + items), items_(all_.data() + vertices + 2) {
+    int* ends = all_.data();
+    forEach([&](int vertex, int) { ++ends[vertex + 2]; });
+    std::partial_sum(ends, items_, ends);
+    forEach([&](int vertex, int item) { items_[ends[vertex + 1]++] = item; });
   }
+  ByVertex(const ByVertex&) = delete;
 
-  std::span<int> operator[](std::size_t vertex) {
-    return {items_.data() + ends_[vertex], items_.data() + ends_[vertex + 1]};
-  }
+  std::span<int> operator[](std::size_t vertex) { return {items_ + all_[vertex], items_ + all_[vertex + 1]}; }
 
  private:
-  std::vector<int> ends_;  // of the items before each vertex, and of its own
-  std::vector<int> items_;
+  std::vector<int> all_;  // where the items end that lie before each vertex, and its own; then the items
+  int* const items_;
 };

@@ -20,7 +20,7 @@ Walks Walks::AreaBuildDisconnectedLoops(const LineNetwork& network, const std::v
 // After a way one turns as far to the left as possible: into the next one, clockwise from where one came.
 void Walks::LinkWays(const std::vector<char>& isWalked) {
   const auto& vertices = network_.vertices;
-  ByVertex leaving(vertices.size(), [&](const auto& add) {
+  ByVertex leaving(vertices.size(), next_.size(), [&](const auto& add) {
     for (int way = 0; way < static_cast<int>(next_.size()); ++way)
       if (isWalked[EdgeOf(way)]) add(GetStart(way), way);
   });

@@ -46,10 +46,11 @@ class BodyBuilder {
 
   bool Add(const VekFaceMesh& mesh) {
     if (!mesh.IsSound()) return false;
+    const std::size_t count = mesh.vertices.size() / 3;
     std::vector<int> points;
-    points.reserve(mesh.vertices.size() / 3);
-    if (body_.points.empty()) body_.points.reserve(mesh.vertices.size() / 3);
-    MakeRoomFor(mesh.vertices.size() / 3);
+    points.reserve(count);
+    if (body_.points.empty()) body_.points.reserve(count);
+    if (body_.points.size() + count > kFew) MakeRoomFor(count);
     for (std::size_t i = 0; i + 2 < mesh.vertices.size(); i += 3) {
       const float* at = &mesh.vertices[i];
       const VekMathPoint place = matrix_ * VekMathPoint(at[0], at[1], at[2]);
@@ -82,6 +83,13 @@ class BodyBuilder {
   // Faces meet in the same points, but for the last digits.
   int AreaClean3DData(const VekMathPoint& place) {
     constexpr double kSame = 1.7e-3;
+    auto isSame = [&](const VekMathPoint& other) { return other.SquareDistanceTo(place) <= kSame * kSame; };
+    if (first_.empty()) {
+      const auto known = std::find_if(body_.points.begin(), body_.points.end(), isSame);
+      const auto point = known - body_.points.begin();
+      if (known == body_.points.end()) body_.points.push_back(place);
+      return static_cast<int>(point);
+    }
     const VekMathVector reach(kSame, kSame, kSame);
     const Cell low = CellOf(place - reach), high = CellOf(place + reach),
                own = low == high ? low : CellOf(place);
@@ -89,15 +97,16 @@ class BodyBuilder {
       for (std::int64_t y = low[1]; y <= high[1]; ++y)
         for (std::int64_t z = low[2]; z <= high[2]; ++z)
           for (int near = FirstIn({x, y, z}); near >= 0; near = next_[near])
-            if (body_.points[near].SquareDistanceTo(place) <= kSame * kSame) return near;
+            if (isSame(body_.points[near])) return near;
     const int point = static_cast<int>(body_.points.size());
     body_.points.push_back(place);
     next_.push_back(std::exchange(FirstIn(own), point));
     return point;
   }
 
-  // Points are found by the cells of a grid, so coarse that few reach into a second one. Cells of one hash
-  // share a chain of points.
+  // More than a few points are found by the cells of a grid, so coarse that few reach into a second one.
+  // Cells of one hash share a chain of points.
+  static constexpr std::size_t kFew = 16;
   using Cell = std::array<std::int64_t, 3>;
   static Cell CellOf(const VekMathPoint& place) {
     constexpr double kCells = 1 / 0.015;  // in a millimetre
@@ -116,9 +125,11 @@ class BodyBuilder {
   }
   void MakeRoomFor(std::size_t more) {
     constexpr std::size_t kGrowth = 4;
-    if (next_.size() + more <= first_.size()) return;
-    first_.assign(std::max(std::bit_ceil(next_.size() + more), kGrowth * first_.size()), -1);
-    for (std::size_t i = 0; i < next_.size(); ++i)
+    const std::size_t known = body_.points.size();
+    if (known + more <= first_.size()) return;
+    first_.assign(std::max(std::bit_ceil(known + more), kGrowth * first_.size()), -1);
+    next_.resize(known);
+    for (std::size_t i = 0; i < known; ++i)
       next_[i] = std::exchange(FirstIn(CellOf(body_.points[i])), static_cast<int>(i));
   }
 
@@ -154,7 +165,7 @@ class BodyBuilder {
       for (const auto& [from, to] : {std::pair(a, b), std::pair(b, c), std::pair(c, a)})
         sides.push_back({std::min(from, to), std::max(from, to), t, from < to});
     }
-    ByVertex sidesAt(body_.points.size(), [&](const auto& add) {
+    ByVertex sidesAt(body_.points.size(), sides.size(), [&](const auto& add) {
       for (std::size_t i = 0; i < sides.size(); ++i) add(sides[i].low, static_cast<int>(i));
     });
     body_.edges.reserve(2 * body_.triangles.size() + 1);  // as flat faces without holes have
@@ -178,7 +189,7 @@ class BodyBuilder {
   const Vek4x4Matrix matrix_;
   bool isMirrored_ = false;
   TessellatedBody body_;
-  std::vector<int> first_ = std::vector<int>(16, -1);  // a power of two
+  std::vector<int> first_;  // a power of two; empty while there are few
   std::vector<int> next_;
 };
 

@@ -11,7 +11,7 @@ using Edges = std::vector<std::array<int, 2>>;  // each between two points
 class OutlineTracer {
  public:
   OutlineTracer(const Edges& edges, std::size_t points)
-      : edges_(edges), points_(points), edgesAt_(points, [&](const auto& add) {
+      : edges_(edges), points_(points), edgesAt_(points, 2 * edges.size(), [&](const auto& add) {
           for (int edge = 0; edge < static_cast<int>(edges.size()); ++edge)
             for (int point : edges[edge]) add(point, edge);
         }) {}
@@ -94,6 +94,7 @@ TurnedBody::TurnedBody(const TessellatedBody& body, const VekMathTransformation&
 
 void TurnedBody::AreaLoad2DStructure(const TessellatedBody& body) {
   Edges seen;
+  seen.reserve(body.edges.size());
   for (const TessellatedBody::Edge& edge : body.edges)
     if (edge.second < 0 || triangles[edge.first].facing != triangles[edge.second].facing)
       seen.push_back({edge.from, edge.to});

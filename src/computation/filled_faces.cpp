@@ -102,7 +102,7 @@ class MarkedFaces {
     for (const Mark& mark : marks) {
       Body& body = BodyOf(*mark.record);
       const VekMathTransformation toView = GetWayToView(*mark.record, body);
-      const auto [known, isNew] = body.marked[TurnOf(toView)].try_emplace(mark.parts);
+      const auto [known, isNew] = body.marked.try_emplace({TurnOf(toView), mark.parts});
       Face& face = known->second;
       if (isNew) face = Tessellate(mark.parts, body.GetOrigin(), toView);
       if (!face.turned) {
@@ -172,7 +172,7 @@ class MarkedFaces {
     VekMathPoint GetOrigin() const { return box.IsEmpty() ? VekMathPoint() : box.GetLow(); }
     VekMathBox box;
     std::map<Faces, Rest> rests;
-    std::map<Axes, std::map<std::vector<VekFace*>, Face>> marked;
+    std::map<std::pair<Axes, std::vector<VekFace*>>, Face> marked;
   };
   struct Placed {
     const Mark& mark;
@@ -360,16 +360,19 @@ class TablesOfMarks {
 // Of each face that the record's source marked: all that operators left of it.
 std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Record& record) {
   std::vector<std::vector<VekFace*>> parts;
+  parts.reserve(record.solid->Geometries.Size());
   for (VekGeometry* marked : record.solid->Geometries) {
-    VekListPtrVekGeometry left{marked};
-    if (const VekZulJournalList* journal = record.Journal()) {
-      left.RemoveAll();
-      journal->FindLasts(marked, left);
-    }
     std::vector<VekFace*> faces;
-    for (VekGeometry* object : left)
+    auto add = [&](VekGeometry* object) {
       if (auto* face = dynamic_cast<VekFace*>(object); face && face->BelongsTo(record.solid->Body))
         faces.push_back(face);
+    };
+    VekListPtrVekGeometry left;
+    if (const VekZulJournalList* journal = record.Journal())
+      journal->FindLasts(marked, left);
+    else
+      add(marked);
+    for (VekGeometry* object : left) add(object);
     if (!faces.empty()) parts.push_back(std::move(faces));
   }
   return parts;
