@@ -60,10 +60,9 @@ VekOsmEarlyEmulator::~VekOsmEarlyEmulator() {
     if (type->emulator == this) type->emulator = nullptr;
 }
 
-VekISpecObject_var VekCreateEarlySpec(const VekUnicodeString& type, const VekUnicodeString&,
-                                      const VekIContainer_var& container) {
+VekISpecObject_var VekCreateEarlySpec(const char* type, const char*, const VekIContainer_var& container) {
   VekFeatureStorage* storage = VekFeatureStorage::Of(container);
-  FeatureType* known = FeatureType::Find(type.ToStdString());
+  FeatureType* known = FeatureType::Find(type);
   if (!storage || !known || !known->Emulator()) return nullptr;
   VekHandle<VekFeature> object = storage->Create(known, "", true);
   known->Emulator()->OnInit(object);

@@ -70,8 +70,7 @@ class VekOsmSUHandler {
 
 // A new early object without father; null for a type that has no emulator. Its internal name is made from the
 // type.
-VekISpecObject_var VekCreateEarlySpec(const VekUnicodeString& type, const VekUnicodeString& name,
-                                      const VekIContainer_var& container);
+VekISpecObject_var VekCreateEarlySpec(const char* type, const char* name, const VekIContainer_var& container);
 // A new block; null for an unknown name.
 VekEarlyData* VekOsmCreateEarlateBlockByName(const char* blockName);
 

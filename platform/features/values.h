@@ -355,6 +355,7 @@ class NumberedFields {
     return found != fields_.end() && found->number == number ? &*found : nullptr;
   }
   Field& Make(unsigned number) {
+    if (fields_.empty()) fields_.reserve(kFirst);
     // Most come in the order of their numbers.
     if (fields_.empty() || fields_.back().number < number) return fields_.emplace_back(Field{number, 0, T()});
     if (Field* known = Find(number)) return *known;
@@ -371,6 +372,7 @@ class NumberedFields {
     return std::lower_bound(fields_.begin(), fields_.end(), number,
                             [](const Field& field, unsigned wanted) { return field.number < wanted; });
   }
+  static constexpr int kFirst = 64 / sizeof(Field);  // as many as lie in one line of memory
   std::vector<Field> fields_;
 };
 

@@ -17,11 +17,16 @@ struct DictionaryEntry {
   VekFactory factory;
 };
 
+// Finds names without making a string of each that is asked for.
+struct TextHash : std::hash<std::string_view> {
+  using is_transparent = void;
+};
+
 // All that was registered. The objects in it live until the process ends.
 struct Dictionary {
   std::recursive_mutex lock;
   std::vector<VekMetaClass*> classes;  // in the order of registration
-  std::unordered_map<std::string, VekMetaClass*> byName;
+  std::unordered_map<std::string, VekMetaClass*, TextHash, std::equal_to<>> byName;
   std::unordered_map<const VekMetaClass*, std::vector<DictionaryEntry>> entries;
   std::unordered_map<std::string, std::vector<VekMetaClass*>> extensions;  // by late type or class name
   std::unordered_map<std::string, std::string> lateTypeBases;
@@ -392,7 +397,7 @@ VekMetaClass* VekMetaClass::FindOrCreate(const char* className, int kind, VekMet
 VekMetaClass* VekMetaClass::Find(const char* name) {
   Dictionary& dictionary = Dictionary::Get();
   std::lock_guard guard(dictionary.lock);
-  auto found = dictionary.byName.find(name);
+  auto found = dictionary.byName.find(std::string_view(name));
   return found == dictionary.byName.end() ? nullptr : found->second;
 }
 

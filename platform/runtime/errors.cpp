@@ -137,8 +137,8 @@ void VekTrace::TraPut(const void* pointer) const {
   Write(text, "");
 }
 
-void VekTrace::Write(const VekUnicodeString& text, const char* end) const {
-  if (active_) std::fprintf(stderr, "%s%s", text.ConvertToChar(), end);
+void VekTrace::Write(const char* text, const char* end) const {
+  if (active_) std::fprintf(stderr, "%s%s", text, end);
 }
 
 // ---- Messages ----

@@ -152,15 +152,20 @@ class VekTrace {
   bool IsActive(int level = 0) const { return active_; }
 
   void TraPut(const VekUnicodeString& text) const { Write(text, ""); }
+  void TraPut(const char* text) const { Write(text, ""); }
   void TraPut(int value) const { Write(VekUnicodeString().BuildFromNum(value), ""); }
   void TraPut(const void* pointer) const;
-  void TraPutLN(const VekUnicodeString& text = {}) const { Write(text, "\n"); }
+  void TraPutLN(const VekUnicodeString& text) const { Write(text, "\n"); }
+  void TraPutLN(const char* text = "") const { Write(text, "\n"); }
   void TraPutLN(int value) const { Write(VekUnicodeString().BuildFromNum(value), "\n"); }
-  void TraPutX(int level, const VekUnicodeString& text) const { Write(text, ""); }
-  void TraPutXLN(int level, const VekUnicodeString& text) const { Write(text, "\n"); }
+  void TraPutX(int, const VekUnicodeString& text) const { Write(text, ""); }
+  void TraPutX(int, const char* text) const { Write(text, ""); }
+  void TraPutXLN(int, const VekUnicodeString& text) const { Write(text, "\n"); }
+  void TraPutXLN(int, const char* text) const { Write(text, "\n"); }
 
  private:
-  void Write(const VekUnicodeString& text, const char* end) const;
+  void Write(const VekUnicodeString& text, const char* end) const { Write(text.ConvertToChar(), end); }
+  void Write(const char* text, const char* end) const;
   bool active_;
 };
 

@@ -49,10 +49,11 @@ void VekExtIModelEvents::Receive(VekNotification& notification) {
   } passed{passing_, &notification};
 
   if (dispatcher_) VekSendEvent(dispatcher_, dispatcher_->GetConnexion(), &notification);
-  for (const VekBaseUnknown_WR& known : std::vector(receivers_)) {
-    VekIModelEvents_var events = known.Get();
+  auto tell = [&](const VekIModelEvents_var& events) {
     if (auto* receiver = dynamic_cast<VekExtIModelEvents*>(events.Get())) receiver->Receive(notification);
-  }
+  };
+  for (const VekBaseUnknown_WR& known : std::vector(receivers_)) tell(known.Get());
+  tell(FindHolder());
 }
 
 VekNotificationDispatcher* VekExtIModelEvents::GetDispatcher() {
@@ -63,7 +64,7 @@ VekNotificationDispatcher* VekExtIModelEvents::GetDispatcher() {
 void VekExtIModelEvents::ConnectTo(VekBaseUnknown* child) {
   VekIModelEvents_var events = child;
   auto* sender = dynamic_cast<VekExtIModelEvents*>(events.Get());
-  if (!sender || sender == this) return;
+  if (!sender || sender == this || IsEqual(sender->FindHolder())) return;
   sender->Disconnect(this);
   sender->receivers_.emplace_back(GetImpl(0));
 }

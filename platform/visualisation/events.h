@@ -163,6 +163,8 @@ class VekExtIModelEvents : public virtual VekIModelEvents {
  protected:
   // A notification that this object or one below it dispatched: to the callbacks, then upwards.
   virtual void Receive(VekNotification& notification);
+  // Who hears of everything without being connected; null for nobody.
+  virtual VekBaseUnknown_var FindHolder() { return nullptr; }
 
  private:
   void Disconnect(VekBaseUnknown* receiver);

@@ -157,12 +157,13 @@ HRESULT VekEarlyGenItemGenGeomExt::IsCut(bool* cut) {
 
 // ---- The view ----
 
-VekIView_var VekEarlyGenItemInView::GetView() {
-  VekISpecObject_var feature = GetImpl(0);
-  for (feature = feature ? feature->GetFather() : VekISpecObject_var(); feature;
-       feature = feature->GetFather())
-    if (VekIView_var view = feature) return view;
+VekIView_var FindViewAbove(VekISpecObject_var element) {
+  while (element && (element = element->GetFather()))
+    if (VekIView_var view = element) return view;
   return nullptr;
+}
+VekIView_var VekEarlyGenItemInView::GetView() {
+  return FindViewAbove(GetImpl(0));
 }
 
 HRESULT VekSktEarlyGenItem::GetSketch(const IID& iid, void** out) {

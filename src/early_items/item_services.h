@@ -51,6 +51,7 @@ class VekEarlyGenItemGenGeomExt : public VekIDftGenGeom {
 };
 
 // The first view above the element.
+VekIView_var FindViewAbove(VekISpecObject_var element);
 class VekEarlyGenItemInView : public VekIDrwEltInView {
   VEK_COMPONENT(VekEarlyGenItemInView)
  public:

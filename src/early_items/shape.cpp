@@ -2,6 +2,7 @@
 
 #include <numeric>
 
+#include "early_items/item_services.h"
 #include "early_items/pattern_index.h"
 #include "early_items/shape_pattern.h"
 #include "platform/drafting/link_services.h"
@@ -27,8 +28,7 @@ VekEarlyGenShapeDrawShapeExt::~VekEarlyGenShapeDrawShapeExt() {
 }
 
 VekIView_var VekEarlyGenShapeDrawShapeExt::View() {
-  VekIDrwEltInView_var inView = GetImpl(0);
-  return inView ? inView->GetView() : VekIView_var();
+  return FindViewAbove(GetImpl(0));
 }
 
 // ---- Contours ----

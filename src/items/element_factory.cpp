@@ -64,9 +64,6 @@ VekISpecObject_var VekDrwHLRFactory::Make(const char* earlyType) const {
 void VekDrwHLRFactory::List(const char* attribute, const VekBaseUnknown_var& object) const {
   VekFields(const_cast<VekDrwHLRFactory*>(this)->GetImpl(0)).AddFeature(attribute, object);
 }
-void VekDrwHLRFactory::Connect(VekBaseUnknown* object) const {
-  if (VekIModelEvents_var events = const_cast<VekDrwHLRFactory*>(this)->GetImpl(0)) events->ConnectTo(object);
-}
 
 // ---- Edges ----
 
@@ -77,7 +74,6 @@ VekIDrawItem_var VekDrwHLRFactory::CreateGenItemInView(const VekIView_var&) {
   if (!item) ThrowCreationFailed("Creation of GenItem failed");
   List(kItems, object);
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawItem(item);
-  Connect(item);
   return item;
 }
 
@@ -155,7 +151,6 @@ VekIDrawItem_var VekDrwHLRFactory::CreateGenPointInView(VekMathPoint2D* position
   VekIDrawItem_var item = FillPoint(object, position, "Creation of GenPoint failed");
   List(kItems, object);
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawItem(item);
-  Connect(item);
   return item;
 }
 VekIDrawItem_var VekDrwHLRFactory::CreateGenPoint(VekMathPoint2D* position) {
@@ -253,7 +248,7 @@ VekISpecObject_var VekDrwHLRFactory::CreatePictureInView(VekPixelImage* image, d
   VekISpecObject_var picture = CreatePicture(image, x, y, scale);
   if (picture) {
     List(kOthers, picture);
-    Connect(picture);
+    if (VekIModelEvents_var events = GetImpl(0)) events->ConnectTo(picture);
   }
   return picture;
 }
@@ -269,7 +264,6 @@ HRESULT VekDrwHLRFactory::CreateHRVStabilizerInView(VekIDftLinkableObject* produ
   stabilizer->SetTransformation(transformation);
   stabilizer->SetBodyTag(bodyTag);
   stabilizer->CreateGenRep();
-  Connect(stabilizer);
   return stabilizer.GiveTo(out);
 }
 HRESULT VekDrwHLRFactory::CreateHRVStabilizer(VekBaseUnknown*, VekBaseUnknown*, int bodyTag,
@@ -285,7 +279,6 @@ HRESULT VekDrwHLRFactory::CreateEmptyHRVStabilizerInView(VekIDftHRVStabilizer** 
   if (!stabilizer) return E_FAIL;
   List(kOthers, stabilizer);
   stabilizer->CreateGenRep();
-  Connect(stabilizer);
   return stabilizer.GiveTo(out);
 }
 
@@ -331,7 +324,6 @@ VekIDrawItem_var VekDrwHLRFactory::CreateHybridItemInView(const VekMathPoint2D* 
   if (!item) return nullptr;
   List(kItems, item);
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawItem(item);
-  Connect(item);
   return item;
 }
 

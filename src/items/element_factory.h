@@ -48,9 +48,8 @@ class VekDrwHLRFactory : public VekIDrwHLREltFactory {
 
  private:
   VekISpecObject_var Make(const char* earlyType) const;
-  // Appends to a list of the view feature, and lets the view hear of the object's events.
+  // Appends to a list of the view feature.
   void List(const char* attribute, const VekBaseUnknown_var& object) const;
-  void Connect(VekBaseUnknown* object) const;
   // Asked for each time: a handle would keep the whole drawing in memory, which holds this factory.
   VekIContainer_var Container() const;
 };

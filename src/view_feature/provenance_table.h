@@ -45,7 +45,12 @@ class VekProvenanceTable : public ItemsByObject {
   }
 
   void Add(VekBaseUnknown* object, VekIDrawItem* item) override {
-    FindOrAdd(object).Items().Append(item);
+    // The items of one part come in a row, and to look for its occurrence takes long.
+    if (!last_ || last_.Get() != object->GetImpl(0)) {
+      lastKey_ = &FindOrAdd(object);
+      last_ = object->GetImpl(0);
+    }
+    lastKey_->Items().Append(item);
     ++revision_;
   }
   void Remove(VekBaseUnknown* object, VekIDrawItem* item) override {
@@ -59,6 +64,8 @@ class VekProvenanceTable : public ItemsByObject {
 
  private:
   VekSysSimpleHashTable table_;
+  VekBaseUnknown_var last_;  // what an item was added for last, and its entry
+  Key* lastKey_ = nullptr;
   unsigned revision_ = 0;
 };
 

@@ -18,7 +18,6 @@ VekISpecAttribute_var ResultLists::Attribute(const char* name) const {
 // In the drawing, and shown with the view.
 void ResultLists::Keep(VekBaseUnknown* object) {
   VekFields(&viewFeature_).AddFeature(kItems, object);
-  if (VekIModelEvents_var events = viewFeature_.GetImpl(0)) events->ConnectTo(object);
 }
 static bool IsKept(VekBaseUnknown* object) {
   VekISpecObject_var feature = object;
@@ -33,16 +32,12 @@ void ResultLists::Refresh() {
   if (known == geometry->GetListSize()) return;
   items_.RemoveAll();
   shapes_.RemoveAll();
-  VekIModelEvents_var events = viewFeature_.GetImpl(0);
   for (const VekBaseUnknown_var& object : geometry->ListComponents(VekISpecObject::ClassName())) {
     if (VekIDrawItem_var item = object) {
       if (!IsOccluded(item)) items_.Append(item);
     } else if (VekIDrawShape_var(object)) {
       shapes_.Append(object);
-    } else {
-      continue;
     }
-    if (events) events->ConnectTo(object);
   }
 }
 
@@ -164,8 +159,7 @@ ResultLists::Items ResultLists::SettleOccluded() {
 // ---- Raster content and pictures ----
 
 bool ResultLists::IsRaster() const {
-  VekISpecAttribute_var others = Attribute(kOthers);
-  return others && others->GetListSize() > 0 && VekIDftHRVStabilizer_var(others->GetSpecObject(1));
+  return VekIDftHRVStabilizer_var(VekFields(&viewFeature_).GetFeature(kOthers, 1));
 }
 bool ResultLists::CanReadRaster() const {
   const Objects stabilizers = GetStabilizers();
@@ -178,9 +172,7 @@ HRESULT ResultLists::AddStabilizer(VekIDftHRVStabilizer* stabilizer) {
   if (!stabilizer) return E_INVALIDARG;
   VekISpecAttribute_var others = Attribute(kOthers);
   if (!others || !VekISpecObject_var(stabilizer)) return E_FAIL;
-  others->SetSpecObject(stabilizer);
-  if (VekIModelEvents_var events = viewFeature_.GetImpl(0)) events->ConnectTo(stabilizer);
-  return S_OK;
+  return others->SetSpecObject(stabilizer);
 }
 ResultLists::Objects ResultLists::GetOthers(const char* interfaceName) const {
   VekISpecAttribute_var others = Attribute(kOthers);

@@ -1,5 +1,7 @@
 // Properties and events of the library's objects that need nothing of their own: the platform's classes under
 // the names by which hosts know them.
+#include "platform/drafting/generation_spec.h"
+#include "platform/features/feature.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/properties.h"
 #include "visualisation/item_properties.h"
@@ -15,10 +17,21 @@ PLENDOR_ADAPTER(VekBaseGraphicProperties, VekExtILineicGraphicProperties, VekILi
                 "VekEarlyGenItem", "DrwGenHybridItem")
 PLENDOR_ADAPTER(VekDrwHlrViewExtIGraphicProperties, VekElementGraphicProperties, VekIGraphicProperties,
                 "HlrViewFeat")
-PLENDOR_ADAPTER(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent, VekIModelEvents, "VekEarlyGenItem",
-                "HlrViewFeat", "VekEarlyGenPoint", "VekEarlyHRVStabilizer", "DrwAxisSysteme",
-                "VekDrwItemCurve", "VekDrwItemPoint", "DrwSectionCallout", "DrwProjectionCallout",
-                "DrwDetailCallout", "DrwBreakCallout", "VekEarlyGenShape", "DrwGenHybridItem")
+
+// The view feature hears of what it holds: to connect a hundred thousand items would cost an object for each.
+class VekGenMechFeatModelEventsExt : public VekMechFeatModelEvent {
+  VEK_COMPONENT(VekGenMechFeatModelEventsExt, VekMechFeatModelEvent)
+ protected:
+  VekBaseUnknown_var FindHolder() override {
+    const VekISpecObject_var feature = GetImpl(0);
+    return feature ? VekIHlrView_var(feature->GetFather()) : VekIHlrView_var();
+  }
+};
+VEK_EXTENSION(VekGenMechFeatModelEventsExt, VekDataExtension, "VekEarlyGenItem", "HlrViewFeat",
+              "VekEarlyGenPoint", "VekEarlyHRVStabilizer", "DrwAxisSysteme", "VekDrwItemCurve",
+              "VekDrwItemPoint", "DrwSectionCallout", "DrwProjectionCallout", "DrwDetailCallout",
+              "DrwBreakCallout", "VekEarlyGenShape", "DrwGenHybridItem")
+VEK_ANSWERS(VekGenMechFeatModelEventsExt, VekIModelEvents)
 
 // ---- Objects that have lines or points only at times ----
 
