@@ -3,9 +3,11 @@
 
 #include <functional>
 
+#include "api/point_projection.h"
 #include "host/examples.h"
 #include "platform/drafting/operators.h"
 #include "platform/products/assembly.h"
+#include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -68,6 +70,16 @@ void QuickDetail(benchmark::State& state) {
   Update(state, ChangedView(detail, sheet.root));
 }
 BENCHMARK(QuickDetail)->Unit(benchmark::kMillisecond);
+
+// However many breakouts the view has.
+void FindPoint(benchmark::State& state) {
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "Top");
+  for (int i = 0; i < state.range(0); ++i)
+    AddBreakout(view, NewRectangle(drawing.document, 5 * i, 0, 5 * i + 4, 4), 5, 10);
+  for (auto _ : state) benchmark::DoNotOptimize(ProjectPoint({1, 2, 3}, view, 0));
+}
+BENCHMARK(FindPoint)->Arg(0)->Arg(100);
 
 void BrokenView(benchmark::State& state) {
   const PlateOnSheet sheet;

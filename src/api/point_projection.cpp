@@ -52,7 +52,7 @@ static std::optional<VekMathPoint> FindInSection(const VekMathPoint& point, cons
 
 std::optional<VekMathPoint2D> ProjectPoint(const VekMathPoint& point, const VekIView_var& view, int flags) {
   if (!VekIGenerSpec_var(view)) return std::nullopt;
-  const ViewRequest request = ReadViewRequest(view);
+  const ViewRequest request = ReadViewWithoutBreakouts(view);
   if (!(flags & VekDftNo3DBoxTest) && !IsInBoxes(point, request)) return std::nullopt;
   std::optional<VekMathPoint> placed = point;
   if (request.section) placed = FindInSection(point, *request.section, flags & VekDftOpenProfileEnds);
@@ -103,7 +103,7 @@ static HRESULT FindUnfolding(const VekMathPoint2D& point, const VekIView_var& vi
 HRESULT GetTransformationAtPoint(const VekMathPoint2D& point, const VekIView_var& view,
                                  VekMathTransformation& transformation) {
   if (!VekIGenerSpec_var(view)) return S_OK;
-  const ViewRequest request = ReadViewRequest(view);
+  const ViewRequest request = ReadViewWithoutBreakouts(view);
   HRESULT rc = S_OK;
   if (request.section && request.section->IsUnfolded() && request.section->segments.size() > 1)
     rc = FindUnfolding(point, view, *request.section, transformation);

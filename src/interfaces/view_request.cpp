@@ -236,7 +236,7 @@ static VekIGenerSpec_var FindOpenedMother(const ViewRequest& request) {
   return mother ? mother->GetGenerSpec() : VekIGenerSpec_var();
 }
 
-ViewRequest ReadViewRequest(const VekIView_var& view) {
+ViewRequest ReadViewWithoutBreakouts(const VekIView_var& view) {
   ViewRequest request;
   request.version = ReadGenerationVersion(view);
   VekIGenerSpec_var parameters = view ? view->GetGenerSpec() : VekIGenerSpec_var();
@@ -253,12 +253,18 @@ ViewRequest ReadViewRequest(const VekIView_var& view) {
   if (VekISection_var section = parameters->GetSection()) request.section = ReadSectionProfile(section);
   if (VekIDetail_var detail = parameters->GetDetail()) request.detail = ReadDetail(detail);
   if (VekIDrwBreakView_var breaks = parameters->GetBreakView()) request.breaks = ReadBreaks(breaks);
-  VekListValVekISpecObject_var breakouts = parameters->GetBreakouts();
   request.operators3D = parameters->Get3DOperators();
-  if (VekIGenerSpec_var mother = FindOpenedMother(request)) {
-    breakouts.Append(mother->GetBreakouts());
-    if (!request.operators3D.Size()) request.operators3D = mother->Get3DOperators();
-  }
-  for (const VekISpecObject_var& breakout : breakouts) request.breakouts.push_back(ReadBreakout(breakout));
+  if (VekIGenerSpec_var mother = FindOpenedMother(request); mother && !request.operators3D.Size())
+    request.operators3D = mother->Get3DOperators();
+  return request;
+}
+
+ViewRequest ReadViewRequest(const VekIView_var& view) {
+  ViewRequest request = ReadViewWithoutBreakouts(view);
+  for (const VekIGenerSpec_var& opened :
+       {view ? view->GetGenerSpec() : VekIGenerSpec_var(), FindOpenedMother(request)})
+    if (opened)
+      for (const VekISpecObject_var& breakout : opened->GetBreakouts())
+        request.breakouts.push_back(ReadBreakout(breakout));
   return request;
 }

@@ -141,5 +141,8 @@ struct ViewRequest {
 };
 
 ViewRequest ReadViewRequest(const VekIView_var& view);
+// For whoever wants to know where the view shows something, point by point: breakouts move nothing, and may
+// be hundreds.
+ViewRequest ReadViewWithoutBreakouts(const VekIView_var& view);
 // The version alone.
 int ReadGenerationVersion(const VekIView_var& view);
