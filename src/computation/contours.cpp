@@ -1,5 +1,6 @@
 #include "computation/contours.h"
 
+#include "interfaces/early_objects.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
@@ -19,5 +20,6 @@ VekIDrawShape_var AddAreaLike(VekIDrawShape& other, const VekIDrwHLREltFactory_v
   const VekIDrwTechnoSpec_var holder = view;
   if (holder && !table->GetFather().IsEqual(holder)) holder->AttachTechnoSpec(table);
   area->SetPatternMappingTable(table);
+  VekIAreaOfFace_var(area)->SetFaceTag(VekIAreaOfFace_var(&other)->GetFaceTag());
   return area;
 }

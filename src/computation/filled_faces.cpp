@@ -74,13 +74,14 @@ class MarkedFaces {
   // What is left of one marked face.
   struct Mark {
     const Record* record;
+    unsigned tag;  // of the face in the model
     std::vector<VekFace*> parts;
     bool isOfDrawnSolid;
   };
-  // An area that can be seen, and the body whose source marked it.
+  // An area that can be seen, and the face that it shows.
   struct Seen {
     PlanarRegion area;
-    const Record* record;
+    const Mark* mark;
   };
 
   // Whatever is thinner than the tolerance, once enlarged, counts as nothing, unless a marked face is.
@@ -92,7 +93,7 @@ class MarkedFaces {
                                   plane.GetOrigin() - VekMathPoint())
                 .Inverse()) {}
 
-  // Answers the records of those that cannot be filled.
+  // Answers the records of those that cannot be filled. The marks must outlive this object.
   std::vector<const Record*> Add(const std::vector<Mark>& marks) {
     std::vector<VekFace*> faces;
     for (const Mark& mark : marks) faces.insert(faces.end(), mark.parts.begin(), mark.parts.end());
@@ -117,10 +118,9 @@ class MarkedFaces {
     scene_.emplace(tolerance_);
     for (const Placed& placed : seen) {
       Refine(placed);
-      const Record* record = placed.mark.record;
-      records_.push_back(record);
+      marks_.push_back(&placed.mark);
       scene_->Add(placed.face.turned, PlaceOf(placed.toView),
-                  AreaScene::kSurface + static_cast<int>(records_.size()) - 1, record);
+                  AreaScene::kSurface + static_cast<int>(marks_.size()) - 1, placed.mark.record);
     }
     return unfilled;
   }
@@ -148,7 +148,7 @@ class MarkedFaces {
       if (const int place = area.kind - AreaScene::kSurface; place >= 0) {
         Reduce(area.outline);
         for (std::vector<VekMathPoint2D>& hole : area.holes) Reduce(hole);
-        seen.push_back({std::move(area), records_[place]});
+        seen.push_back({std::move(area), marks_[place]});
       }
     return seen;
   }
@@ -318,7 +318,7 @@ class MarkedFaces {
   std::optional<AreaScene> scene_;
   const VekMathTransformation toView_;
   std::unordered_map<const void*, Body> bodies_;
-  std::vector<const Record*> records_;  // by the kind of their area
+  std::vector<const Mark*> marks_;  // by the kind of their area
   std::unordered_map<const Record*, Faces> marksOf_;
 };
 
@@ -357,15 +357,14 @@ class TablesOfMarks {
 
 }  // namespace
 
-// Of each face that the record's source marked: all that operators left of it.
-std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Record& record) {
-  std::vector<std::vector<VekFace*>> parts;
-  parts.reserve(record.solid->Geometries.Size());
+// All that operators left of each face that the record's source marked.
+static void AddMarks(const VekDrwHLRBodyRecord& record, bool isOfDrawnSolid,
+                     std::vector<MarkedFaces::Mark>& marks) {
   for (VekGeometry* marked : record.solid->Geometries) {
-    std::vector<VekFace*> faces;
+    MarkedFaces::Mark mark{&record, marked->GetPersistentTag(), {}, isOfDrawnSolid};
     auto add = [&](VekGeometry* object) {
       if (auto* face = dynamic_cast<VekFace*>(object); face && face->BelongsTo(record.solid->Body))
-        faces.push_back(face);
+        mark.parts.push_back(face);
     };
     VekListPtrVekGeometry left;
     if (const VekZulJournalList* journal = record.Journal())
@@ -373,9 +372,8 @@ std::vector<std::vector<VekFace*>> VekDrwHLRComputer::FindMarkedParts(const Reco
     else
       add(marked);
     for (VekGeometry* object : left) add(object);
-    if (!faces.empty()) parts.push_back(std::move(faces));
+    if (!mark.parts.empty()) marks.push_back(std::move(mark));
   }
-  return parts;
 }
 
 // Views of older versions show marked faces whole, whatever stands before them. Those that were once filled
@@ -403,8 +401,7 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
     for (const Record& record : records) {
       size = std::max(size, GetSize(record));
       const bool isDrawnSolid = fillsWhatIsSeen && areDrawn && record.GetBodyDimension() == 3;
-      for (std::vector<VekFace*>& parts : FindMarkedParts(record))
-        marked.push_back({&record, std::move(parts), isDrawnSolid});
+      AddMarks(record, isDrawnSolid, marked);
     }
   };
   list(records_, true);
@@ -418,16 +415,18 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   TablesOfMarks marks(feature_);
   // By the 3D object that marked them.
   std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
-  for (auto& [area, record] : faces.Find()) {
-    const VekDrwSolStruct& solid = *record->solid;
+  for (auto& [area, mark] : faces.Find()) {
+    const Record& record = *mark->record;
+    const VekDrwSolStruct& solid = *record.solid;
     const auto [known, isNew] =
-        tables.try_emplace({record->owner.Get(), solid.LinkableFeature.Get(), solid.Tag});
-    if (isNew) known->second = marks.Find(LinkToBody(*record), record->solid->Tag);
-    if (VekIDrawShape_var shape = FillArea(*record, std::move(area), known->second);
-        shape && !known->second) {
-      known->second = shape->GetPatternMappingTable();
-      marks.Add(known->second);  // for other bodies of the same source
-    }
+        tables.try_emplace({record.owner.Get(), solid.LinkableFeature.Get(), solid.Tag});
+    if (isNew) known->second = marks.Find(LinkToBody(record), solid.Tag);
+    const VekIDrawShape_var shape = FillArea(record, std::move(area), known->second);
+    if (!shape) continue;
+    VekIAreaOfFace_var(shape)->SetFaceTag(mark->tag);
+    if (known->second) continue;
+    known->second = shape->GetPatternMappingTable();
+    marks.Add(known->second);  // for other bodies of the same source
   }
 }
 

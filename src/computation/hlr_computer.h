@@ -146,7 +146,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void BuildFaceShapes(const Record& record, VisibleAreas& areas, int face);
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
-  static std::vector<std::vector<VekFace*>> FindMarkedParts(const Record& record);
   VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, const VekBaseUnknown_var& table);
   static void AddName(const Record& record, VekListValVekUnicodeString& names);
 

@@ -18,10 +18,11 @@
 
 VEK_EXTENSION(VekEarlyGenShapeDrawShapeExt, VekDataExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEarlyGenShapeDrawShapeExt, VekIDrawShape)
+VEK_ANSWERS(VekEarlyGenShapeDrawShapeExt, VekIAreaOfFace)
 
-// Fields of the data block: the number of contours, then the points of each; x and y of every point; and the
-// table.
-static constexpr int kContours = 1, kTable = 1;
+// Fields of the data block: the number of contours, then the points of each, and far behind them the tag of a
+// marked face; x and y of every point; and the table.
+static constexpr int kContours = 1, kFaceTag = 1 << 20, kTable = 1;
 
 VekEarlyGenShapeDrawShapeExt::~VekEarlyGenShapeDrawShapeExt() {
   Trace::GEN_DRW_RSLT.TraPutXLN(7, "GEN_DRW_RSLT : VekEarlyGenShape::~VekEarlyGenShape");
@@ -148,6 +149,14 @@ HRESULT VekEarlyGenShapeDrawShapeExt::GetDrwMaterial(VekIDrwMaterial** material)
   if (!material) return E_INVALIDARG;
   const VekIDrwMaterial_var found = FindDraftingMaterial(Object());
   return found ? found.GiveTo(material) : E_FAIL;
+}
+
+unsigned VekEarlyGenShapeDrawShapeExt::GetFaceTag() {
+  const VekIEarlySpec_var early = Early();
+  return early ? early->GetInteger(kFaceTag) : 0;
+}
+void VekEarlyGenShapeDrawShapeExt::SetFaceTag(unsigned tag) {
+  if (const VekIEarlySpec_var early = Early()) early->SetInteger(static_cast<int>(tag), kFaceTag);
 }
 
 // ---- The table ----

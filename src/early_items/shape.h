@@ -7,6 +7,7 @@
 
 #include <vector>
 
+#include "interfaces/early_objects.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
@@ -14,7 +15,7 @@
 
 class PatternIndex;
 
-class VekEarlyGenShapeDrawShapeExt : public VekIDrawShape {
+class VekEarlyGenShapeDrawShapeExt : public VekIDrawShape, public VekIAreaOfFace {
   VEK_COMPONENT(VekEarlyGenShapeDrawShapeExt)
  public:
   ~VekEarlyGenShapeDrawShapeExt() override;
@@ -46,6 +47,9 @@ class VekEarlyGenShapeDrawShapeExt : public VekIDrawShape {
   HRESULT PropagatePattern() override;
   HRESULT SetHFRTag(int tag) override;
   HRESULT GetHFRTag(int& tag) override;
+
+  unsigned GetFaceTag() override;
+  void SetFaceTag(unsigned tag) override;
 
  private:
   VekIEarlySpec_var Early() { return GetImpl(0); }

@@ -74,6 +74,16 @@ class VekICoverableEdge : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekICoverableEdge);
 
+// Answered by generated areas.
+class VekIAreaOfFace : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekIAreaOfFace)
+  // The persistent tag of the marked face that the area shows, as it is in the model of the last update; 0
+  // for other areas, and in older drawings.
+  virtual unsigned GetFaceTag() = 0;
+  virtual void SetFaceTag(unsigned tag) = 0;
+};
+VEK_HANDLES(VekIAreaOfFace);
+
 class VekIDftGenHybridItemData : public virtual VekBaseUnknown {
   VEK_DECLARE_OWN_INTERFACE(VekIDftGenHybridItemData)
   // x and y of each point.

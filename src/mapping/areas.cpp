@@ -1,7 +1,9 @@
 // What the user did to areas: each update generates them again.
 #include "mapping/mapping_table.h"
+#include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/services.h"
+#include "platform/products/structure.h"
 
 void VekGenItemMappingTable::ForgetAreas() {
   areas_.reset();
@@ -26,7 +28,9 @@ std::vector<VekIDrawShape_var> VekGenItemMappingTable::FindAreasOf(VekGenItemMap
   if (!parameters || !known || !place) return found;
   const VekLineFrame frame = element.GetAreaFrame(parameters->GetProjectionPlane());
   for (const VekPartAreas::Area* area : AreasOf(place).FindNear(known->GetSurroundings(frame)))
-    if (known->IsContinuedBy(area->contours, frame)) found.push_back(area->shape);
+    if (element.MayShow(VekIAreaOfFace_var(area->shape)->GetFaceTag()) &&
+        known->IsContinuedBy(area->contours, frame))
+      found.push_back(area->shape);
   return found;
 }
 
@@ -44,6 +48,23 @@ VekISpecObject_var& VekGenItemMappingTable::ElementOf(const VekIDrawShape_var& a
   return (*elementsOfAreas_)[area->GetImpl(0)];
 }
 
+// What a source shows in place of a product has the product as its place, and its areas the representation.
+VekListValVekIDrawItem_var VekGenItemMappingTable::FindLinesAt(const VekIDftLinkableObject_var& place) {
+  const VekListValVekIDrawItem_var lines = ViewFeature()->SearchListDrawItem(nullptr, place);
+  if (lines.Size()) return lines;
+  VekIDftLinkableObject_var product;
+  VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, place->GetProduct(), nullptr, product.Receive());
+  return product ? ViewFeature()->SearchListDrawItem(nullptr, product) : lines;
+}
+
+static VekFace* FindFace(const VekBody_var& body, unsigned tag) {
+  VekListPtrVekFace faces;
+  if (body && tag) body->GetCells(2, faces);
+  const auto found = std::find_if(faces.begin(), faces.end(),
+                                  [&](VekFace* face) { return face->GetPersistentTag() == tag; });
+  return found == faces.end() ? nullptr : *found;
+}
+
 VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawShape_var& area,
                                                                const VekIDftLinkableObject_var& place) {
   constexpr unsigned char kPlain = 0;
@@ -54,11 +75,19 @@ VekISpecObject_var VekGenItemMappingTable::CreateElementOfArea(const VekIDrawSha
   if (!element) return nullptr;
   element->SetFromArea();
   VekPartAreas& part = AreasOf(place);
-  if (!part.HasLines()) part.SetLines(ViewFeature()->SearchListDrawItem(nullptr, place));
+  if (!part.HasLines()) part.SetLines(FindLinesAt(place));
   VekBody_var body;
-  const VekListPtrVekFace faces = part.FindFacesAround(contours.front(), body);
+  VekListPtrVekFace faces = part.FindFacesAround(contours.front(), body);
+  VekFace* shown = FindFace(body, VekIAreaOfFace_var(area)->GetFaceTag());
+  if (shown) {
+    faces.InsertAt(1, shown);
+    faces.RemoveDuplicates();
+  }
   element->SetInternalParameter(body, place, 0);
   if (FAILED(element->SetProvFaces(faces, View(), kPlain))) element->SetInternalParameter(nullptr, place, 1);
+  if (const VekFaceGroups named = element->ArrangeProvFacesInGroup();
+      shown && named.Size() && named[1].Locate(shown))
+    element->SetFromShownFace();
 
   std::vector<Contours> others;
   for (const VekPartAreas::Area* other : part.FindNear(VekAreaPlace::GetSurroundings(contours)))

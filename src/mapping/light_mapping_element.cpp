@@ -54,6 +54,7 @@ void VekGenItemMappingElt2::ForgetCells() {
   vertex_ = nullptr;
   held_.clear();
   lostCells_ = 0;
+  isFirstLost_ = false;
 }
 HRESULT VekGenItemMappingElt2::ResetCache() {
   ForgetCells();
@@ -142,6 +143,7 @@ VekGenItemMappingElt2::Links VekGenItemMappingElt2::ComputeProvenance() {
     if (!link && status == VekDfsLinkStatus::kComponentMissing) return Links::kFileMissing;
     found = Links::kBroken;
     ++lostCells_;
+    isFirstLost_ |= i == 1;
   }
   // An area stays what it is when one of the faces around it goes.
   return SUCCEEDED(IsFromArea()) && faceGroups_.Size() ? Links::kComplete : found;
@@ -184,6 +186,15 @@ VekListPtrVekFace VekGenItemMappingElt2::GetProvSingleFaces() {
 int VekGenItemMappingElt2::CountLostCells() {
   EnsureProvenance();
   return lostCells_;
+}
+// A hole may have parted it since.
+bool VekGenItemMappingElt2::MayShow(unsigned faceTag) {
+  if (!faceTag || FAILED(Has(kFromShownFace))) return true;
+  EnsureProvenance();
+  if (isFirstLost_ || !faceGroups_.Size()) return false;
+  const VekListPtrVekFace& shown = faceGroups_[1];
+  return std::any_of(shown.begin(), shown.end(),
+                     [&](VekFace* face) { return face->GetPersistentTag() == faceTag; });
 }
 VekBody_var VekGenItemMappingElt2::GetBody() {
   EnsureProvenance();

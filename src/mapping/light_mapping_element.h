@@ -49,6 +49,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   // It stands for an area, not for a line: its faces are those around the area.
   HRESULT SetFromArea() { return Begin(kFromArea); }
   HRESULT IsFromArea() { return Has(kFromArea); }
+  // The first one is that which the area shows: no other one may take its place.
+  HRESULT SetFromShownFace() { return Begin(kFromShownFace); }
+  bool MayShow(unsigned faceTag);
 
   // ---- Where it comes from
   VekListPtrVekFace GetProvFaces() override;
@@ -128,7 +131,8 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
     kHLROperator = 0x200,
     kHRVOperator = 0x400,
     kFromHybrid = 0x800,
-    kFromArea = 0x1000
+    kFromArea = 0x1000,
+    kFromShownFace = 0x2000
   };
   static constexpr int kUnread = -1;
   void GetInfoSpec();
@@ -154,6 +158,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   int flags_ = kUnread;
   bool computed_ = false;
   int lostCells_ = 0;
+  bool isFirstLost_ = false;
   std::vector<VekBaseUnknown_var> held_;  // keeps the cells below alive
   VekFaceGroups faceGroups_;
   VekEdgeGroups edgeGroups_;

@@ -163,6 +163,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   // areas.cpp
   void ForgetAreas();
   VekPartAreas& AreasOf(const VekIDftLinkableObject_var& place);
+  VekListValVekIDrawItem_var FindLinesAt(const VekIDftLinkableObject_var& place);
   std::vector<VekIDrawShape_var> FindAreasOf(VekGenItemMappingElt2& element);
   // Null when the area is as it was generated.
   VekISpecObject_var& ElementOf(const VekIDrawShape_var& area);

@@ -280,6 +280,60 @@ TEST(FilledFaces, KeepTheirPatternInBreaksAndQuickDetails) {
                                                        "area 2400 in 35,0 75,60 of Part.1; Wide at 0"}));
 }
 
+// A face that took the place of another one between two updates is not the one that the user hid.
+TEST(FilledFaces, StayHiddenWhileTheyAreTheSame) {
+  const struct {
+    const char* name;
+    void (*change)(const ExamplePart& part, const VekISpecObject_var& block);
+    std::string hidden;  // of each area, whether it is
+  } cases[] = {
+      {"nothing", [](const auto&, const auto&) {}, "1"},
+      {"a hole in it",
+       [](const auto& part, const auto&) {
+         part.factory->CreatePocket(ExampleSketch(part, 20).AddRectangle(5, 5, 10, 10), 5);
+       },
+       "1"},
+      {"a slot that parts it",
+       [](const auto& part, const auto&) {
+         part.factory->CreatePocket(ExampleSketch(part, 20).AddRectangle(-5, 20, 30, 25), 5);
+       },
+       "11"},
+      {"another one in its place",
+       [](const auto& part, const auto& block) {
+         VekDibProtectedServices::DeleteSpecAndConnection(block);
+         part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(0, 0, 20, 60), 10);
+       },
+       "0"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    MarkedPlate plate;
+    MarkingSource::level = 17;
+    const VekISpecObject_var block =
+        plate.part.factory->CreatePad(ExampleSketch(plate.part, 10).AddRectangle(0, 0, 20, 60), 10);
+    auto update = [&] {
+      plate.part.Update();
+      MarkingSource::bodies = {plate.part.GetBody()};
+    };
+    update();
+    const DrawingFixture drawing;
+    const ChangedView shown(drawing.AddView(100, 100, "View"), plate.product.root);
+    ASSERT_EQ(shown.Feature()->GetShapeList().Size(), 1);
+    VekDftVisPropertiesToolbox::SetShowMode(shown.Feature()->GetShapeList()[1], 1);
+    c.change(plate.part, block);
+    update();
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    EXPECT_EQ(shown.Update(), 0);
+    std::string hidden;
+    for (const VekBaseUnknown_var& area : shown.Feature()->GetShapeList()) {
+      int isHidden = -1;
+      VekDftVisPropertiesToolbox::GetShowMode(area, isHidden);
+      hidden += std::to_string(isHidden);
+    }
+    EXPECT_EQ(hidden, c.hidden);
+  }
+}
+
 // Marks and cuts of one part have patterns of their own, whichever the user changes.
 TEST(FilledFaces, AreToldFromCutOnes) {
   const MarkedPlate plate;
