@@ -32,12 +32,14 @@ VEK_FEATURE_TYPES(dress_up,
                   {.name = kAxisLine,
                    .base = kDressUp,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
-                                  {.name = kOverruns, .kind = VekRealAttribute, .list = true}}},
+                                  {.name = kOverruns, .kind = VekRealAttribute, .list = true},
+                                  {.name = kRoom, .kind = VekRealAttribute, .list = true}}},
                   {.name = kCenterLine,
                    .base = kDressUp,
                    .attributes = {{.name = kGeometry, .kind = VekRealAttribute, .list = true},
                                   {.name = kOverruns, .kind = VekRealAttribute, .list = true},
-                                  {.name = kDirection, .kind = VekRealAttribute, .list = true}}},
+                                  {.name = kDirection, .kind = VekRealAttribute, .list = true},
+                                  {.name = kRoom, .kind = VekRealAttribute, .list = true}}},
                   {.name = kThread,
                    .base = kCenterLine,
                    .attributes = {{.name = kThreadRadius, .kind = VekRealAttribute},
@@ -312,6 +314,23 @@ HRESULT vek::dress_up::PlaceCenterLine(VekBaseUnknown* element, const VekMathPoi
   VekRawColldouble values = {center.GetX(), center.GetY()};
   values.VekList1::Append(arms);
   return Change(element, kGeometry, values);
+}
+
+std::optional<Cross> vek::dress_up::ReadCross(VekBaseUnknown* element) {
+  const VekFields fields(element);
+  const VekRawColldouble place = fields.GetDoubles(kGeometry), direction = fields.GetDoubles(kDirection);
+  if (place.Size() < 3) return {};
+  double atLeast = 0;
+  if (VekISpecObject_var(element)->IsSubTypeOf(kThread)) {
+    const double reach = fields.GetDouble(kAxisReach);
+    if (reach < 0) return {};
+    atLeast = std::max(fields.GetDouble(kThreadRadius, place[3]), reach);
+  }
+  Cross cross{{place[1], place[2]}, {1, 0}, {}};
+  if (direction.Size() == 2) cross.right = VekMathDirection2D(VekMathVector2D(direction[1], direction[2]));
+  for (int arm = 0; arm < 4; ++arm)
+    cross.arms[arm] = std::max(place.Size() >= 3 + arm ? place[3 + arm] : place[3], atLeast);
+  return cross;
 }
 
 static bool PlaceOn(VekDrwFaceAnalyzer* face, VekBaseUnknown* element) {
@@ -609,41 +628,46 @@ class Drawing {
   VekGraphicAttributeSet attributes_;
 };
 
+// How far a line runs on at one of its ends, which may be less than nothing.
+double GetOverrun(VekBaseUnknown* element, int end) {
+  const VekRawColldouble rooms = VekFields(element).GetDoubles(kRoom);
+  const double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
+  return end <= rooms.Size() ? std::min(usual, rooms[end]) : usual;
+}
+
 VekRep* DrawAxisLine(VekBaseUnknown* element) {
   VekFields fields(element);
   VekRawColldouble ends = fields.GetDoubles(kGeometry), overruns = fields.GetDoubles(kOverruns);
   if (ends.Size() < 4) return nullptr;
   VekMathPoint2D start(ends[1], ends[2]), end(ends[3], ends[4]);
   VekMathDirection2D along = end - start;
-  double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
+  const double atStart = overruns.Size() ? overruns[1] : GetOverrun(element, 1),
+               atEnd = overruns.Size() ? overruns[2] : GetOverrun(element, 2);
   Drawing drawing(element);
-  drawing.AddLine(start - along * (overruns.Size() ? overruns[1] : usual),
-                  end + along * (overruns.Size() ? overruns[2] : usual));
+  if (start.DistanceTo(end) + atStart + atEnd > 0)
+    drawing.AddLine(start - along * atStart, end + along * atEnd);
   return drawing.Finish();
 }
 
-void AddCross(Drawing& drawing, VekBaseUnknown* element, double atLeast) {
-  VekFields fields(element);
-  VekRawColldouble place = fields.GetDoubles(kGeometry), extensions = fields.GetDoubles(kOverruns),
-                   direction = fields.GetDoubles(kDirection);
-  VekMathDirection2D right =
-      direction.Size() == 2 ? VekMathVector2D(direction[1], direction[2]) : VekMathVector2D(1, 0);
-  VekMathVector2D up(-right.GetY(), right.GetX());
-  VekMathPoint2D center(place[1], place[2]);
-  double usual = kOverrunOnPaper / VekGetScaleOnPaper(element);
-  // Sizes come as right, left, up, down, extensions as left, right, down, up.
-  auto arm = [&](int size, int extension) {
-    double length = place.Size() >= 2 + size ? place[2 + size] : place[3];
-    return std::max(length, atLeast) + (extensions.Size() == 4 ? extensions[extension] : usual);
-  };
-  drawing.AddLine(center - right * arm(2, 1), center + right * arm(1, 2));
-  drawing.AddLine(center - up * arm(4, 3), center + up * arm(3, 4));
+void AddCross(Drawing& drawing, VekBaseUnknown* element, const Cross& cross) {
+  constexpr int kExtensionOfArm[] = {2, 1, 4, 3};  // they come as left, right, down, up
+  const VekRawColldouble extensions = VekFields(element).GetDoubles(kOverruns);
+  const VekMathVector2D up(-cross.right.GetY(), cross.right.GetX());
+  double lengths[4];
+  for (int arm = 0; arm < 4; ++arm)
+    lengths[arm] = std::max(0.0, cross.arms[arm] + (extensions.Size() == 4 ? extensions[kExtensionOfArm[arm]]
+                                                                           : GetOverrun(element, arm + 1)));
+  if (lengths[0] + lengths[1] > 0)
+    drawing.AddLine(cross.center - cross.right * lengths[1], cross.center + cross.right * lengths[0]);
+  if (lengths[2] + lengths[3] > 0)
+    drawing.AddLine(cross.center - up * lengths[3], cross.center + up * lengths[2]);
 }
 
 VekRep* DrawCenterLine(VekBaseUnknown* element) {
-  if (VekFields(element).GetDoubles(kGeometry).Size() < 3) return nullptr;
+  const std::optional<Cross> cross = ReadCross(element);
+  if (!cross) return nullptr;
   Drawing drawing(element);
-  AddCross(drawing, element, 0);
+  AddCross(drawing, element, *cross);
   return drawing.Finish();
 }
 
@@ -656,8 +680,7 @@ VekRep* DrawThread(VekBaseUnknown* element) {
   double radius = fields.GetDouble(kThreadRadius, place[3]);
   int quadrant = fields.GetInteger("Quadrant");
   Drawing drawing(element);
-  if (double reach = fields.GetDouble(kAxisReach); reach >= 0)
-    AddCross(drawing, element, std::max(radius, reach));
+  if (const std::optional<Cross> cross = ReadCross(element)) AddCross(drawing, element, *cross);
   drawing.SetLineType(quadrant & kNothingVisible ? kDashed : kSolid);
   double start = VekPIBY2 * ((quadrant & kOpenQuadrant) + 1);
   drawing.AddArc({place[1], place[2]}, radius, start, start + 3 * VekPIBY2);

@@ -1,6 +1,9 @@
 // The features behind dress-up elements: their types and attributes. Lengths are those of the view.
 #pragma once
 
+#include <array>
+#include <optional>
+
 #include "platform/features/feature.h"
 #include "platform/math/basics.h"
 
@@ -21,6 +24,9 @@ inline constexpr char kReferenceFeature[] = "ReferenceFeature";  // threadable f
 inline constexpr char kPoints[] = "Points";                      // that an element drawn by hand follows
 inline constexpr char kOverruns[] = "Overruns";                  // how far lines run on; unset: as usual
 inline constexpr char kDirection[] = "Direction";
+// How far each end may run on before it meets another line: start and end of an axis line, arms of a center
+// line in their order. Far below 0 for what another line marks as well. Unset: as far as usual.
+inline constexpr char kRoom[] = "Room";
 
 // Axis line: both ends. Center line: the centre, then the radius or the four half lengths. Area fill: the
 // points of all loops. Break: centre, direction, radius, angle.
@@ -48,5 +54,14 @@ bool FollowFace(VekBaseUnknown* centerLine);
 // `arms`: the radius, or the half lengths to the right, the left, the top and the bottom.
 HRESULT PlaceCenterLine(VekBaseUnknown* centerLine, const VekMathPoint2D& center,
                         const VekRawColldouble& arms);
+
+// The axes of a center line or thread, without what they run on.
+struct Cross {
+  VekMathPoint2D center;
+  VekMathVector2D right;       // of length 1
+  std::array<double, 4> arms;  // to the right, the left, the top and the bottom
+};
+// Nothing for a thread whose axes a center line draws.
+std::optional<Cross> ReadCross(VekBaseUnknown* centerLine);
 
 }  // namespace vek::dress_up

@@ -1,3 +1,4 @@
+#include "dressup/chain_lines.h"
 #include "dressup/part_postprocessor.h"
 #include "dressup/published_elements.h"
 #include "dressup/section_front.h"
@@ -150,6 +151,7 @@ void PostProcess(ViewRun& run) {
   VekDrwPartPostprocessor(run.view, run.request).UpdateDimensionStates();
   SpareWholeParts(run);
   if (!GenerateSymbolicRepresentations(run)) WarnOfEmptyView(run);
+  FitChainLines(run.view);
   run.lists->EndPostProcessing();
 }
 

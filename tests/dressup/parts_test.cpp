@@ -1,11 +1,15 @@
 // Axis lines, center lines and threads that a view draws for its parts.
 #include <gtest/gtest.h>
 
+#include <numeric>
+#include <set>
+
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/sketch/sketches.h"
+#include "platform/visualisation/objects.h"
 #include "platform/visualisation/properties.h"
 #include "startup/update_monitor.h"
 #include "tests/dressup/shown_part.h"
@@ -433,4 +437,32 @@ TEST(DressUpOfParts, ASectionBendsBesideAnAxis) {
   const VekMathPoint2D bend(26, 15), end(66, 45);
   const double x = bend.GetX() + 5;  // the axis is as far from the bend
   ExpectAxes(block, FromTheFront(), {{{{x, 5}, {x, 10}}}}, {{{-10, 15}, bend, end}, true});
+}
+
+// Two chain lines on top of each other would look like a solid one.
+TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
+  ExamplePart plate("Plate");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddCircle(0, 0, 20), 5);
+  plate.factory->CreateHole(plate.body, {5, 8, 5}, {0, 0, -1}, 4, 0);
+  const VekISpecObject_var second = plate.factory->CreateHole(plate.body, {-2, 8, 5}, {0, 0, -1}, 4, 0);
+  plate.factory->CreateHole(plate.body, {12, 0, 5}, {0, 0, -1}, 4, 0);
+  plate.Update();
+  const ShownPart shown(plate, FromAbove());
+  const auto dump = [&] {
+    std::set<std::string> boxes;
+    for (const VekI2DGeoVisu_var line : shown.List<VekIDrwCenterLine>()) {
+      float low[2], high[2];
+      dynamic_cast<Vek2DRep&>(*line->GetRep()).GetBoundingElement().GetCorners(low, high);
+      std::ostringstream box;
+      box << low[0] << ".." << high[0] << ' ' << low[1] << ".." << high[1] << '\n';
+      boxes.insert(box.str());
+    }
+    return std::accumulate(boxes.begin(), boxes.end(), std::string());
+  };
+  // The two holes meet in the middle. That on the axis of the plate has an upright line only.
+  EXPECT_EQ(dump(), "-23..23 -23..23\n-7..1.5 3..13\n1.5..10 3..13\n12..12 -5..5\n");
+  VekFields(second).SetDoubles("Position", {-2, -8, 5});
+  plate.Update();
+  shown.Update();
+  EXPECT_EQ(dump(), "-23..23 -23..23\n-7..3 -13..-3\n0..10 3..13\n12..12 -5..5\n");
 }

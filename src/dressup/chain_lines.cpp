@@ -1,0 +1,131 @@
+#include "dressup/chain_lines.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/drafting/dress_up_features.h"
+#include "platform/drafting/dressup_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/features/fields.h"
+#include "platform/visualisation/events.h"
+
+using namespace vek::dress_up;
+
+namespace {
+
+// What an element marks on one of its lines, without what it runs on. Lines with the same angle and offset
+// lie on one endless line.
+struct ChainLine {
+  std::array<double*, 2> rooms;  // of its element: how far this end may run on
+  long angle;                    // in steps
+  double offset, from, to;
+};
+
+class ChainLines {
+ public:
+  explicit ChainLines(const VekIView_var& view);
+  void ShareOut();
+  void StoreRooms() const;
+
+ private:
+  struct Element {
+    VekBaseUnknown_var element;
+    std::array<double, 4> rooms = {VekMathInfinite, VekMathInfinite, VekMathInfinite, VekMathInfinite};
+    int count;
+  };
+  void Add(const VekMathPoint2D& start, const VekMathPoint2D& end, std::array<double*, 2> rooms);
+  bool LieOnOne(const ChainLine& a, const ChainLine& b) const {
+    return a.angle == b.angle && std::abs(a.offset - b.offset) < tolerance_;
+  }
+
+  double tolerance_;
+  std::vector<Element> elements_;
+  std::vector<ChainLine> lines_;
+};
+
+ChainLines::ChainLines(const VekIView_var& view)
+    : tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)) {
+  VekListValVekBaseUnknown_var axisLines, centerLines;
+  view->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
+  view->ListElements(VekIDrwCenterLine::ClassId(), centerLines);  // threads too
+  elements_.reserve(axisLines.Size() + centerLines.Size());
+  for (const VekBaseUnknown_var& element : axisLines) {
+    const VekRawColldouble ends = VekFields(element).GetDoubles(kGeometry);
+    if (ends.Size() != 4) continue;
+    std::array<double, 4>& rooms = elements_.emplace_back(element).rooms;
+    elements_.back().count = 2;
+    Add({ends[1], ends[2]}, {ends[3], ends[4]}, {&rooms[0], &rooms[1]});
+  }
+  for (const VekBaseUnknown_var& element : centerLines) {
+    const std::optional<Cross> cross = ReadCross(element);
+    if (!cross) continue;
+    std::array<double, 4>& rooms = elements_.emplace_back(element).rooms;
+    elements_.back().count = 4;
+    const VekMathVector2D right = cross->right, up(-right.GetY(), right.GetX());
+    Add(cross->center - right * cross->arms[1], cross->center + right * cross->arms[0],
+        {&rooms[1], &rooms[0]});
+    Add(cross->center - up * cross->arms[3], cross->center + up * cross->arms[2], {&rooms[3], &rooms[2]});
+  }
+}
+
+void ChainLines::Add(const VekMathPoint2D& start, const VekMathPoint2D& end, std::array<double*, 2> rooms) {
+  constexpr double kLevel = 1e-6, kStep = 1e-4;
+  VekMathDirection2D along = end - start;
+  if (along.GetY() < -kLevel || (along.GetY() < kLevel && along.GetX() < 0)) {
+    along = start - end;
+    std::swap(rooms[0], rooms[1]);
+  }
+  const VekMathVector2D a = start - VekMathPoint2D(), b = end - VekMathPoint2D();
+  const auto [from, to] = std::minmax({a * along, b * along});
+  lines_.push_back({rooms, std::lround(std::atan2(along.GetY(), along.GetX()) / kStep), along ^ a, from, to});
+}
+
+void ChainLines::ShareOut() {
+  std::sort(lines_.begin(), lines_.end(), [](const ChainLine& a, const ChainLine& b) {
+    return std::tie(a.angle, a.offset) < std::tie(b.angle, b.offset);
+  });
+  for (auto first = lines_.begin(); first != lines_.end();) {
+    auto end = first + 1;
+    while (end != lines_.end() && LieOnOne(*first, *end)) ++end;
+    // The longest of those that begin together comes first.
+    std::sort(first, end, [&](const ChainLine& a, const ChainLine& b) {
+      const double startOfA = std::round(a.from / tolerance_), startOfB = std::round(b.from / tolerance_);
+      return startOfA == startOfB ? a.to > b.to : startOfA < startOfB;
+    });
+    auto last = first;
+    for (auto line = first + 1; line != end; ++line) {
+      if (line->to < last->to + tolerance_) {
+        *line->rooms[0] = *line->rooms[1] = -VekMathInfinite;
+        continue;
+      }
+      *last->rooms[1] = *line->rooms[0] = (line->from - last->to) / 2;
+      last = line;
+    }
+    first = end;
+  }
+}
+
+void ChainLines::StoreRooms() const {
+  for (const Element& each : elements_) {
+    if (!VekDrwAxlCtrlThdServices::IsGenerated(each.element)) continue;
+    VekRawColldouble rooms;
+    const auto end = each.rooms.begin() + each.count;
+    if (std::any_of(each.rooms.begin(), end, [](double room) { return room < VekMathInfinite; }))
+      for (auto room = each.rooms.begin(); room != end; ++room) rooms.Append(*room);
+    const VekRawColldouble old = VekFields(each.element).GetDoubles(kRoom);
+    if (std::equal(old.begin(), old.end(), rooms.begin(), rooms.end())) continue;
+    VekFields(each.element).SetDoubles(kRoom, rooms);
+    VekDibVisuEventsToolbox::DispatchModify(each.element);
+  }
+}
+
+}  // namespace
+
+void FitChainLines(const VekIView_var& view) {
+  ChainLines lines(view);
+  lines.ShareOut();
+  lines.StoreRooms();
+}
