@@ -28,6 +28,7 @@ void AddDetail(Drawing& drawing, const Spot& spot) {
   VekMathBox2D shown(center, center);
   shown.Inflate(spot.radius);
   drawing.CheckIsWithin(front, shown, "The detail");
+  // Exact on raster sheets, too: the few parts in the spot take less time than lines of the whole model.
   VekIDftView_var view;
   drawing.GetFactory()->CreateDetailViewFromCircle(0, 0, 0, center, spot.radius, front.view, view.Receive(),
                                                    "", 0, nullptr, 0);

@@ -131,8 +131,6 @@ void VekDrwHRVComputer::DrawSlices() {
     Warn("BreakoutApproximateError");
   }
   slices_ = ListSlices(request_, view_, model);
-  if (request_.detail && !request_.detail->isQuick)
-    border_ = SeeFrom(request_.plane, request_.detail->region);
   if (request_.section && request_.section->segments.size() > 1 &&
       request_.section->type != VekSectionFacesOnly)
     steps_.emplace(*request_.section, request_.plane);
@@ -352,7 +350,10 @@ void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts, VekMathBox2D seen, doub
   regions.push_back(frame);
   const LineCutter cutter(regions, request_.plane);
   std::vector<Points> known;  // neighbours share a side
-  auto add = [&](const ViewRegion& region, VekBaseUnknown* drawnBy, bool isCut, const LineDressup& look) {
+  for (const VekDrwHRVSlice& slice : slices_) {
+    if (slice.kind == VekDrwHRVSlice::kUncut) continue;
+    const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
+    const ViewRegion& region = slice.regions.front();
     for (const Points& side : ListSides(region)) {
       if (std::any_of(known.begin(), known.end(), [&](const Points& other) { return AreSame(side, other); }))
         continue;
@@ -360,21 +361,15 @@ void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts, VekMathBox2D seen, doub
         for (const RasterCuts::Wall& wall : cuts.FindWalls(part))
           walls_.push_back({wall.line,
                             slice_,
-                            {wall.body, 0, drawnBy, isCut},
+                            {wall.body, 0, slice.source, isBreakout},
                             0,
-                            look,
+                            isBreakout ? breakout_ : section_,
                             region.IsCircle() ? &region : nullptr});
         crossings_.insert(crossings_.end(), {part.front(), part.back()});
       }
       known.push_back(side);
     }
-  };
-  for (const VekDrwHRVSlice& slice : slices_) {
-    const bool isBreakout = slice.kind == VekDrwHRVSlice::kBreakout;
-    if (slice.kind != VekDrwHRVSlice::kUncut)
-      add(slice.regions.front(), slice.source, isBreakout, isBreakout ? breakout_ : section_);
   }
-  if (border_) add(*border_, request_.detail->detail, true, detail_);
 }
 
 // A wall ends where an edge or another border crosses it: cells tell that only roughly.

@@ -135,7 +135,6 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::vector<VekDrwHRVSlice> slices_;
   const VekDrwHRVSlice* slice_ = nullptr;  // that is being drawn, and how its lines are cut
   std::unique_ptr<LineCutter> cutter_;
-  std::optional<ViewRegion> border_;  // of a detail
   std::vector<VekMathPlane> boxSides_;
   std::set<int> limits_;  // sides of boxes where the view ends: others show a cut face with its outline
   int endArea_ = -1;      // where a section of limited depth ends: no cut to be shown

@@ -57,6 +57,7 @@ TEST(LineCutter, TellsWhatTouchesABorderFromWhatRunsInside) {
       {"one through the center", Circle(10), {{-20, 0}, {0, 0}, {0, 20}}, false, 20},
       {"a ring as round as the circle", Circle(10), ChordsOfCircle(0, 10), true, 2 * VekPI * 10},
       {"a round outline beside the circle", Circle(10), ChordsOfCircle(22, 12), true, 0},
+      {"one of which a short arc reaches inside", Circle(10), ChordsOfCircle(21.9, 12), true, 1.97},
       {"an edge on a side", Square(), {{10, -20}, {10, 20}}, false, 20},
       {"one that ends on it", Square(), {{10, 0}, {10, 20}}, false, 10},
       {"one a little inside", Square(), {{9.99, -20}, {9.99, 20}}, false, 20},

@@ -2,12 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopoDS_Shell.hxx>
+#include <TopoDS_Wire.hxx>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -337,6 +340,26 @@ TEST(RasterLines, ShowThePocketThatACutOpensAlongItsWall) {
   drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
   drawing.engine.Compute();
   EXPECT_NEAR(drawing.engine.Look({10, 0, 5}).point.GetY(), 15, 0.01);
+}
+
+// A block with a roof on its right half that rises from the front to the back. At the front end, which the
+// cut leaves, the edge of the roof alone would count as smooth.
+TEST(RasterLines, OfWhatACutLeavesAreAsSharpAsBefore) {
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const double y : {0.0, 20.0}) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, z] : {std::pair(0.0, 0.0), {20, 0}, {20, 10 + 0.1 * y}, {10, 10}, {0, 10}})
+      outline.Add(gp_Pnt(x, y, z));
+    outline.Close();
+    loft.AddWire(outline);
+  }
+  RasterDrawing drawing(kTop, {10, 10, 5}, 40);
+  drawing.Add(loft.Shape());
+  VekMathAxis axis;
+  axis.Set({10, 1, 5}, {0, 0, 1}, {1, 0, 0}, {0, 1, 0});
+  drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.ofKind[VekHRVSharpEdge].visible, 20 + 3 * 1, 0.2);
 }
 
 // A cut along a face of the body takes all of it, or nothing.
