@@ -203,9 +203,18 @@ struct ShaftOnSheet : DrawingFixture {
 };
 
 TEST(Views, ThatEnlargeDrawnLines) {
-  const ShaftOnSheet shaft;
-  ChangedView(VekIView_var(shaft.Enlarge(1))).Update();
-  ExpectGolden("shaft_quick_detail.svg", Print(shaft.sheet));
+  for (const auto& [mode, name] : {std::pair(VekDrwExactMode, "shaft_quick_detail.svg"),
+                                   {VekDrwApproximateMode, "shaft_quick_detail_raster.svg"}}) {
+    const ShaftOnSheet shaft;
+    if (mode != VekDrwExactMode) {
+      shaft.whole->GetGenerSpec()->SetGenerationMode(mode);
+      ChangedView(shaft.whole).Update();
+    }
+    const VekIView_var detail = shaft.Enlarge(1);
+    detail->GetGenerSpec()->SetGenerationMode(mode);
+    ChangedView(detail).Update();
+    ExpectGolden(name, Print(shaft.sheet));
+  }
 }
 
 TEST(Views, OfRoundBodiesThatAreCutOff) {
