@@ -577,6 +577,12 @@ static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first, b
     if (runs[i].visibility == doubtful && Length(runs[i]) < kCrossing && (follows || goesOn))
       runs[i].visibility = usual;
   }
+  // Nor are lines that run along another one at the distance of a cell.
+  for (std::size_t i = first + 1; i + 1 < runs.size(); ++i)
+    if (!isBehind && runs[i].visibility == VekHRVHiddenUnderLine && runs[i - 1].visibility == VekHRVVisible &&
+        runs[i + 1].visibility == VekHRVVisible &&
+        Length(runs[i]) < std::min(kCrossing, Length(runs[i - 1]) + Length(runs[i + 1])))
+      runs[i].visibility = VekHRVVisible;
   for (std::size_t i = first; i + 1 < runs.size();) {
     RasterImage::Run &run = runs[i], &next = runs[i + 1];
     const bool isSpeck = Length(run) < kSpeck || Length(next) < kSpeck;

@@ -295,10 +295,15 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   constexpr double kEdgeOn = 1e-4;
   engine_->RemovePlanarClippingArea();
   limits_.clear();
+  const auto isLimit = [&](const VekMathPlane& side) {
+    const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
+    return breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
+  };
+  // The edge between two sides counts as one of the first.
+  std::stable_partition(boxSides_.begin(), boxSides_.end(), isLimit);
   for (const VekMathPlane& side : boxSides_) {
     const int area = AddArea(side, {});
-    const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
-    if (breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn) limits_.insert(area);
+    if (isLimit(side)) limits_.insert(area);
   }
   if (slice.kind == VekDrwHRVSlice::kUncut) return;
   AddCut(slice, slice.cut);

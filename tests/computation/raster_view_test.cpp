@@ -348,6 +348,12 @@ TEST(RasterView, IsCutLikeTheExactOne) {
          OpenFront(drawing, view, {VekMathPoint2D(25, -10), VekMathPoint2D(100, 12)}, 30);
        }},
       {"box", kIsometric, false, [&](const DrawingFixture&, const VekIView_var& view) { box(view); }},
+      {"box that ends within the material", kFront, false,
+       [](const DrawingFixture&, const VekIView_var& view) {
+         VekIDftGenView_var(GenerationOf(view))
+             ->SetBox3DPoints({5, 25, 4}, {95, 25, 4}, {5, 72, 4}, {5, 25, 17});
+         VekIDftGenView_var(GenerationOf(view))->SetBox3DClipping(0, 0);
+       }},
       {"section in a box", kFront, false,
        [&](const DrawingFixture& drawing, const VekIView_var& view) {
          box(view);
