@@ -11,6 +11,7 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/visualisation/events.h"
+#include "platform/visualisation/properties.h"
 
 using namespace vek::dress_up;
 
@@ -23,6 +24,11 @@ struct ChainLine {
   long angle;                    // in steps
   double offset, from, to;
 };
+
+bool IsHidden(VekBaseUnknown* element) {
+  int isHidden = 0;
+  return SUCCEEDED(VekDftVisPropertiesToolbox::GetShowMode(element, isHidden)) && isHidden;
+}
 
 class ChainLines {
  public:
@@ -54,14 +60,14 @@ ChainLines::ChainLines(const VekIView_var& view)
   elements_.reserve(axisLines.Size() + centerLines.Size());
   for (const VekBaseUnknown_var& element : axisLines) {
     const VekRawColldouble ends = VekFields(element).GetDoubles(kGeometry);
-    if (ends.Size() != 4) continue;
+    if (ends.Size() != 4 || IsHidden(element)) continue;
     std::array<double, 4>& rooms = elements_.emplace_back(element).rooms;
     elements_.back().count = 2;
     Add({ends[1], ends[2]}, {ends[3], ends[4]}, {&rooms[0], &rooms[1]});
   }
   for (const VekBaseUnknown_var& element : centerLines) {
     const std::optional<Cross> cross = ReadCross(element);
-    if (!cross) continue;
+    if (!cross || IsHidden(element)) continue;
     std::array<double, 4>& rooms = elements_.emplace_back(element).rooms;
     elements_.back().count = 4;
     const VekMathVector2D right = cross->right, up(-right.GetY(), right.GetX());

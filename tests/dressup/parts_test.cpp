@@ -465,4 +465,10 @@ TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
   plate.Update();
   shown.Update();
   EXPECT_EQ(dump(), "-23..23 -23..23\n-7..3 -13..-3\n0..10 3..13\n12..12 -5..5\n");
+  // What nobody sees covers nothing.
+  for (const VekISpecObject_var& line : shown.List<VekIDrwCenterLine>())
+    if (VekFields(line).GetDoubles(vek::dress_up::kGeometry)[3] > 10)
+      VekDftVisPropertiesToolbox::SetShowMode(line, 1);
+  shown.Update();
+  EXPECT_EQ(dump(), "-23..23 -23..23\n-7..3 -13..-3\n0..10 3..13\n7..17 -5..5\n");
 }
