@@ -363,7 +363,7 @@ class RasterImage::Tile {
       const Rank rank = GetRank(image_.bodies_[bodies[i]], stretch);
       return rank > kFirst && rank != kNone;
     };
-    bool isAny = bodies.size() > 1;
+    bool isAny = bodies.size() > 1 || !image_.bodies_[bodies.front()].scene->areas.empty();
     for (std::size_t i = 0; i < bodies.size() && !isAny; ++i)
       isAny = std::any_of(all[i].begin(), all[i].end(),
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
