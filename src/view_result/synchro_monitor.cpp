@@ -31,7 +31,9 @@ HRESULT VekDrwMonitorSynchro::InitData(const VekIView_var& view) {
   detail_ = parameters->GetDetail();
   projection_ = parameters->GetProjection();
   section_ = parameters->GetSection();
-  if (detail_ && !reference_) reference_ = detail_->GetCalloutView();
+  const VekIView_var mother = detail_ ? detail_->GetCalloutView() : VekIView_var();
+  // A detail may stand in line with any other view.
+  if (mother && (!reference_ || detail_->IsClipping() != S_OK)) reference_ = mother;
   if (projection_) reference_ = projection_->GetCalloutView();
   if (section_) reference_ = section_->GetCalloutView();
   return S_OK;

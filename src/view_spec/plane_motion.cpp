@@ -146,6 +146,18 @@ static void FetchViewsOfCallouts(const VekIView_var& view, int from) {
   views.Follow("HlrViewattr").Follow("ViewLinks");
 }
 
+// Whether the views turn together because one is positioned on the other. A view that was taken from a third
+// one looks where that one says, and only stands in line.
+static bool TurnTogether(const VekIView_var& view, const VekIDftViewMakeUp_var& makeUp,
+                         const VekIView_var& other, const VekIDftViewMakeUp_var& ofOther) {
+  VekIDftViewMakeUp_var reference;
+  makeUp->GetPositionReference(reference.Receive(), nullptr);
+  const bool isPositioned = reference == ofOther;
+  const VekIGenerSpec_var positioned = isPositioned ? view : other;
+  const VekIView_var parent = positioned ? FindParentView(*positioned) : VekIView_var();
+  return !parent || parent == (isPositioned ? other : view);
+}
+
 template <class Function>
 void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function function) {
   // One by one: to list them all would fetch each from memory twice.
@@ -164,7 +176,7 @@ void DependentsWalk::ForEachNeighbour(const VekIView_var& view, Function functio
     if (IsKnown(linked)) continue;
     const VekIDftViewMakeUp_var other = linked;
     const VekIView_var placed = other ? other->GetView() : VekIView_var();
-    if (placed && !IsKnown(placed)) function(placed);
+    if (placed && !IsKnown(placed) && TurnTogether(view, makeUp, placed, other)) function(placed);
   }
 }
 

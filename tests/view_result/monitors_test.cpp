@@ -97,6 +97,24 @@ TEST_F(MonitorsTest, ViewsThatWereTakenFromOthersDoNotTurnByThemselves) {
   ExpectInStep();
 }
 
+// Standing in line with a view is not being taken from it.
+TEST_F(MonitorsTest, DerivedViewsFollowTheirParentWhereverTheyStand) {
+  const VekMathPlane above({}, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const VekIDftView_var other = NewView(100, 400, above, false, false);
+  std::vector<VekMathPlane> before;
+  for (const VekIDftView_var& view : derived) {
+    ASSERT_EQ(view->SetReferenceView(other), S_OK);
+    before.push_back(VekIGenerSpec_var(view)->GetProjectionPlane());
+  }
+  ExpectInStep();
+  Get<VekIDftGenViewModification>(other)->ChangeProjectionPlane(kTurned, false, false);
+  for (int i = 0; i < 4; ++i)
+    EXPECT_TRUE(LookAlike(VekIGenerSpec_var(derived[i])->GetProjectionPlane(), before[i])) << i;
+  Get<VekIDftGenViewModification>(front)->ChangeProjectionPlane(above, false, false);
+  ExpectInStep();
+  EXPECT_TRUE(LookAlike(VekIGenerSpec_var(other)->GetProjectionPlane(), kTurned));
+}
+
 TEST_F(MonitorsTest, PlanesThatAreNoneChangeNothing) {
   const double none = std::nan("");
   const std::string before = Dump(front);
