@@ -49,6 +49,7 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
   if (!callerUpdates && !Setting("VekDrwPreventAutoUpdate"))
     VekIDftView_var(mainView_)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
   if (update) update->UpdateView(0);
+  modified_ = {};  // it may turn again before they are updated
   VisitDependentViews(mainView_, [&](const VekIView_var& view) {
     TurnView(view, motion);
     modified_.Append(view);
