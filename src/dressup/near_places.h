@@ -26,13 +26,14 @@ class NearPlaces {
     Collect(points_, NumberOf(point), 2 * tolerance, found);
     return Sorted(found);
   }
-  // Those that may touch the segment on the same endless line. `tolerance`: also of the angle, in radians.
-  std::vector<std::size_t> Find(const VekMathLine2D& segment, double tolerance) const {
+  // Those on the same endless line that may touch the segment, or begin within the gap behind its end.
+  // `tolerance`: also of the angle, in radians.
+  std::vector<std::size_t> Find(const VekMathLine2D& segment, double tolerance, double gap) const {
     const Span span(segment);
     const double reach = std::max(segment.GetOrigin().DistanceTo({}), segment.Eval(1).DistanceTo({}));
     std::vector<std::size_t> found;
     for (const auto& [size, cells] : segments_) {
-      const double longest = std::ldexp(2.4, size), margin = 2 * tolerance * (1 + longest);
+      const double longest = std::ldexp(2.4, size), margin = 2 * (tolerance * (1 + longest) + gap);
       // The farther out two segments lie, the more a small angle between them moves their distance.
       const double slack = tolerance * (2 * (reach + longest) + 3);
       const auto end = cells.upper_bound(std::floor(std::ldexp(span.high + margin, -size)));

@@ -487,7 +487,7 @@ void VekDrwPartPostprocessor::Add(const Thread& thread) {
 HRESULT VekDrwPartPostprocessor::CreateOrMergeAxisLine(const AxisCandidate& axis) {
   std::vector<std::size_t> matches;
   bool isUserMade = false;
-  for (std::size_t i : placesOfAxes_.Find(axis.line, gap_)) {
+  for (std::size_t i : placesOfAxes_.Find(axis.line, tolerance_, gap_)) {
     const AxisLine& known = axisLines_[i];
     if (!known.isValid || !LieOnOneAxis(known.line, axis.line, tolerance_)) continue;
     VekMathLine2D united = known.line;

@@ -56,10 +56,11 @@ TEST(AxisSegments, OneAxisWhateverTheOrientation) {
 
 // Of any length, near the origin and far out: whatever can be united with a segment is found beside it.
 TEST(AxisSegments, AreFoundAgainByTheirPlace) {
+  constexpr double kGap = 2;  // of raster views; most ends lie farther apart, or touch
   std::mt19937 random(1);
   auto pick = [&](int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); };
   auto makeSegment = [&] {
-    const double shift = pick(-1, 1) * 0.0004, length = std::ldexp(pick(3, 5), pick(0, 9));
+    const double shift = pick(-1, 1) * 0.0004, length = std::ldexp(pick(3, 5), pick(0, 9)) - pick(0, 1);
     const VekMathVector2D directions[] = {{1, 0}, {0, 1}, {1, 1}, {0.618034, -1}};
     const VekMathPoint2D from(pick(0, 3) * 500.0 + pick(0, 2) * 1e5, pick(0, 3) * 500 + shift);
     return VekMathLine2D(from, from + directions[pick(0, 3)] * (pick(0, 1) ? length : -length));
@@ -69,12 +70,12 @@ TEST(AxisSegments, AreFoundAgainByTheirPlace) {
   int united = 0;
   for (std::size_t i = 0; i < 3000; ++i) {
     const VekMathLine2D segment = makeSegment();
-    const std::vector<std::size_t> found = places.Find(segment, kTolerance);
+    const std::vector<std::size_t> found = places.Find(segment, kTolerance, kGap);
     EXPECT_LT(found.size(), 100 + i / 4) << "only a few are near";
     for (std::size_t k = 0; k < segments.size(); ++k) {
       VekMathLine2D line = segments[k];
       if (!LieOnOneAxis(line, segment, kTolerance) ||
-          !UniteSegments(line, segment, kTolerance, kTolerance, kNewest))
+          !UniteSegments(line, segment, kTolerance, kGap, kNewest))
         continue;
       ++united;
       ASSERT_TRUE(std::binary_search(found.begin(), found.end(), k)) << k << " and " << i;
