@@ -136,7 +136,8 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
     } else {
       StoreLine(line, isClosed, stretch.tag, source, own);
     }
-    if (look != &breakout_ && look != &hidden_ && !isClosed && line.size() > 1) NoteEnds(line);
+    const bool mayEndOnBorder = request_.CutsBodies() && look != &breakout_ && look != &hidden_;
+    if (mayEndOnBorder && !isClosed && line.size() > 1) NoteEnds(line);
   };
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);
   if (fate == LineCutter::kMayBeCut)
