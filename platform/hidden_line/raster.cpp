@@ -235,6 +235,7 @@ std::vector<PlacedScene> State::PlaceBodies() const {
 
 std::vector<float> State::ToSpace(const std::vector<Vec>& points) const {
   std::vector<float> xyz;
+  xyz.reserve(3 * points.size());
   for (const Vec& point : points) {
     const Vec p = view.toSpace.Place(point);
     for (double value : {p.x, p.y, p.z}) xyz.push_back(static_cast<float>(value));

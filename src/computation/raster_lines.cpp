@@ -16,6 +16,7 @@ void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, in
   Stretch stretch{body,     group, primitive->GetTag(), VekHRVVisibility(hidden), closed != 0, kind, area,
                   isOfSkin, {}};
   stretch.attributes = *attributes;
+  stretch.points.reserve(points);
   for (int i = 0; i < points; ++i) stretch.points.emplace_back(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
   static_cast<VekDrwHRVComputer*>(computer)->Draw(stretch);
 }
@@ -104,6 +105,7 @@ LineDressup InColorOf(const VekGraphicAttributeSet& attributes, LineDressup look
 void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   if (stretch.points.size() < 2) return;
   Points points;
+  points.reserve(stretch.points.size() + 1);
   VekMathBox2D box;
   for (const VekMathPoint& point : stretch.points) {
     points.push_back(Project(point));
@@ -176,6 +178,7 @@ void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned ta
   isClosed &= points.size() > 2;  // a ring that is seen from the side is none
   points = DropPointsBetween(std::move(points), isClosed);
   std::vector<float> xy;
+  xy.reserve(2 * points.size());
   for (const VekMathPoint2D& point : points)
     xy.insert(xy.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
   const int count = static_cast<int>(points.size());
