@@ -14,7 +14,6 @@
 #include "platform/visualisation/events.h"
 #include "tests/support/drawings.h"
 #include "tests/support/generated.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;
@@ -91,7 +90,7 @@ TEST_F(NavigationTest, EverythingBelowAProduct) {
 TEST_F(NavigationTest, HiddenInstances) {
   VekVisPropertiesValues hidden;
   hidden.SetShowAttr(VekHidden);
-  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.bracket, hidden}};
+  VekProductServices::SetLooks(assembly.bracket, hidden);
   struct {
     const char* name;
     VekIPrdObject_var shown;
@@ -109,7 +108,6 @@ TEST_F(NavigationTest, HiddenInstances) {
     if (c.preview) context->AddDescription("DrwPreview");
     EXPECT_EQ(Services::IsShow(At({c.shown}), context, c.force), c.expected) << c.name;
   }
-  PLMPersistentGraphicalPropertiesServices::kept.clear();
 }
 
 TEST_F(NavigationTest, NamesOfLinks) {

@@ -10,7 +10,6 @@
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
 #include "tests/support/generated.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
 using testing::ElementsAre;
@@ -151,8 +150,8 @@ TEST_F(ScannedTreeTest, ColoursComeFromAbove) {
   VekVisPropertiesValues wide;
   wide.SetWidth(3, 1);
   wide.SetLineType(4, 0);
-  auto& kept = PLMPersistentGraphicalPropertiesServices::kept;
-  kept = {{left, colour(200)}, {assembly.bracket, colour(100)}, {assembly.bracket, wide}};
+  VekProductServices::SetLooks(left, colour(200));
+  VekProductServices::SetLooks(assembly.bracket, colour(100) + wide);
   auto tree = MakeTree();
   tree->InitGraphicalPropertiesServices();
   struct {
@@ -174,7 +173,6 @@ TEST_F(ScannedTreeTest, ColoursComeFromAbove) {
     EXPECT_EQ(width, c.width);
     EXPECT_NE(values.GetLineType(lineType), S_OK) << "it is for the instance itself";
   }
-  kept.clear();
 }
 
 TEST_F(ScannedTreeTest, WorkspaceFilters) {

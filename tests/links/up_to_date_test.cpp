@@ -11,15 +11,10 @@
 #include "platform/products/assembly.h"
 #include "tests/support/drawings.h"
 #include "tests/support/generated.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 #include "view_feature/hlr_view.h"
 
 VEK_MODULE()
-
-VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
-VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
-VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 
 namespace {
 
@@ -95,7 +90,6 @@ TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
   } cases[] = {{"older view", 6212000, 0, false},
                {"older view that was told to", 6212000, 2, true},
                {"view of today", 6422014, 0, true}};
-  auto& kept = PLMPersistentGraphicalPropertiesServices::kept;
   VekVisPropertiesValues hidden;
   hidden.SetShowAttr(VekHidden);
   for (const auto& c : cases) {
@@ -105,14 +99,14 @@ TEST_F(UpToDateTest, WhatIsHiddenDoesNotCount) {
                                                                 c.version, c.algorithms);
     };
     const int whole = stamp();
-    kept = {{assembly.bracket, hidden}};
+    VekProductServices::SetLooks(assembly.bracket, hidden);
     const int rest = stamp();
-    EXPECT_EQ(rest != whole, c.looks);
+    EXPECT_NE(rest, whole) << "who hides something changes the product";
     Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
     EXPECT_EQ(stamp() == rest, c.looks);
     Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
     EXPECT_NE(stamp(), rest);
-    kept.clear();
+    VekProductServices::SetLooks(assembly.bracket, {});
   }
 }
 
@@ -120,14 +114,13 @@ TEST_F(UpToDateTest, HiddenInstanceOfAView) {
   VekVisPropertiesValues hidden;
   hidden.SetShowAttr(VekHidden);
   VekIView_var whole = Show({assembly.root});
-  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.bracket, hidden}};
+  VekProductServices::SetLooks(assembly.bracket, hidden);
   EXPECT_FALSE(IsCurrent(whole)) << "the bracket is gone from the view";
   LinksOf(whole)->ValuateDocStamp();
   Enlarge("Diameter", assembly.bracketPart.hole, assembly.bracketPart);
   EXPECT_TRUE(IsCurrent(whole));
   Enlarge("Length", assembly.boltPart.shaft, assembly.boltPart);
   EXPECT_FALSE(IsCurrent(whole));
-  PLMPersistentGraphicalPropertiesServices::kept.clear();
 }
 
 TEST_F(UpToDateTest, ReroutedLinks) {

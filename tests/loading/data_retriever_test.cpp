@@ -17,13 +17,8 @@
 #include "startup/view_errors.h"
 #include "tests/support/drawings.h"
 #include "tests/support/generated.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 #include "view_result/view_result.h"
-
-VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
-VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
-VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 
 // Representations of which little is loaded: the platform itself always has them whole.
 class TestLoadMode : public PLMIRepresentationLoadMode {
@@ -228,9 +223,8 @@ TEST_F(DataRetrieverTest, FollowsTheModel) {
 TEST_F(DataRetrieverTest, LeavesOutHiddenInstances) {
   VekVisPropertiesValues hidden;
   hidden.SetShowAttr(VekHidden);
-  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.firstBolt, hidden}};
+  VekProductServices::SetLooks(assembly.firstBolt, hidden);
   const Found found = Retrieve(view);
-  PLMPersistentGraphicalPropertiesServices::kept.clear();
   EXPECT_EQ(found.instances.size(), 3u);
   EXPECT_FALSE(found.At(kFirstBolt));
   EXPECT_TRUE(found.At(kSecondBolt)) << "only one of the two places is hidden";

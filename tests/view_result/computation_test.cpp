@@ -4,12 +4,8 @@
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/products.h"
 
-VEK_EXTENSION(PLMPersistentGraphicalPropertiesServices, VekStandalone)
-VEK_ANSWERS(PLMPersistentGraphicalPropertiesServices, PLMIPersistentGraphicalPropertiesServices)
-VEK_CREATES(PLMPersistentGraphicalPropertiesServices)
 VEK_MODULE()
 
 // Whoever closes a drawing has its memory back, and may open changed files again.
@@ -62,11 +58,10 @@ TEST(ViewResult, ShowsInstancesInTheirOwnColors) {
   const DrawingFixture drawing;
   VekVisPropertiesValues red;
   red.SetColor(255, 0, 0, 1);  // handed on to what lies below
-  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.firstBolt, red}};
+  VekProductServices::SetLooks(assembly.firstBolt, red);
   const ChangedView shown(drawing.AddView(100, 100, "View", ChangedView::Plane()));
   VekIGenerSpec_var(VekISpecObject_var(shown.Feature())->GetFather())->Set3DColorInheritance(1);
   shown.Show(assembly.root);
-  PLMPersistentGraphicalPropertiesServices::kept.clear();
   int ofBolt = 0;
   for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
     VekIDftLinkableObject_var place;

@@ -15,7 +15,6 @@
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/front_view.h"
-#include "tests/support/instance_properties.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
@@ -135,7 +134,7 @@ TEST_F(PicturesTest, FacesHaveTheirColors) {
 TEST_F(PicturesTest, PlacesHaveTheirColors) {
   VekVisPropertiesValues red;
   red.SetColor(255, 0, 0, 1);  // handed on to what lies below
-  PLMPersistentGraphicalPropertiesServices::kept = {{assembly.bracket, red}};
+  VekProductServices::SetLooks(assembly.bracket, red);
   auto expectRedBracket = [&] {
     const std::vector<unsigned char> bracket = PixelAt(front, {70, 17}), base = PixelAt(front, {10, 6});
     ASSERT_TRUE(bracket.size() >= 3 && base.size() >= 3);
@@ -154,7 +153,6 @@ TEST_F(PicturesTest, PlacesHaveTheirColors) {
   const std::vector<unsigned char> edge = PixelAt(front, {70, 22});  // at the top of the bracket
   ASSERT_FALSE(edge.empty());
   EXPECT_LT(edge[0], 100) << "edges stand out";
-  PLMPersistentGraphicalPropertiesServices::kept.clear();
 }
 
 TEST_F(PicturesTest, BodiesLookAsTheirMaterial) {
