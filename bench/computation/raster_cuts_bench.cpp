@@ -15,6 +15,17 @@ namespace {
 
 const VekMathPlane kFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
 
+void KeepUpdating(const ChangedView& shown, benchmark::State& state) {
+  for (auto _ : state) {
+    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
+    shown.Update();
+  }
+}
+void CutAlong(VekISketch* line, const VekIView_var& view, const DrawingFixture& drawing) {
+  view->GetGenerSpec()->CreateSection(line, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Top"), 0, nullptr,
+                                      nullptr);
+}
+
 // A hundred in a row, 25 mm apart, seen from the front.
 struct Machine : DrawingFixture {
   explicit Machine(int bolts) {
@@ -50,14 +61,9 @@ void RasterSection(benchmark::State& state) {
     VekI2DWFFactory_var(line)->CreateLine(from, to);
     std::copy_n(to, 2, from);
   }
-  if (slices)
-    view->GetGenerSpec()->CreateSection(line, 0, 0, {0, 1, 0}, machine.AddView(0, 0, "Top"), 0, nullptr,
-                                        nullptr);
+  if (slices) CutAlong(line, view, machine);
   const ChangedView shown(view, machine.root);
-  for (auto _ : state) {
-    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
-    shown.Update();
-  }
+  KeepUpdating(shown, state);
   state.counters["lines"] = shown.Feature()->GetDrawItemList().Size();
 }
 BENCHMARK(RasterSection)->Arg(0)->Arg(1)->Arg(5)->Unit(benchmark::kMillisecond);
@@ -72,13 +78,9 @@ void SmallSection(benchmark::State& state, int mode) {
   const VekISketch_var line = NewProfile(drawing.document);
   const double from[] = {-20, 30}, to[] = {120, 30};
   VekI2DWFFactory_var(line)->CreateLine(from, to);
-  view->GetGenerSpec()->CreateSection(line, 0, 0, {0, 1, 0}, drawing.AddView(0, 0, "Top"), 0, nullptr,
-                                      nullptr);
+  CutAlong(line, view, drawing);
   const ChangedView shown(view, part.root);
-  for (auto _ : state) {
-    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
-    shown.Update();
-  }
+  KeepUpdating(shown, state);
 }
 BENCHMARK_CAPTURE(SmallSection, exact, VekDrwExactMode)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(SmallSection, raster, VekDrwApproximateMode)->Unit(benchmark::kMillisecond);
@@ -134,10 +136,7 @@ void Breakout(benchmark::State& state, int mode) {
   const double end = (side * kSide - 1) * kPitch;
   AddBreakout(view, NewRectangle(drawing.document, -5, -5, end, end), -5, 10);
   const ChangedView shown(view, root);
-  for (auto _ : state) {
-    VekISpecObject_var(shown.Feature())->SetUpToDate(false);
-    shown.Update();
-  }
+  KeepUpdating(shown, state);
   state.counters["lines"] = shown.Feature()->GetDrawItemList().Size();
 }
 BENCHMARK_CAPTURE(Breakout, exact, VekDrwExactMode)->Arg(5)->Arg(10)->Unit(benchmark::kMillisecond);
