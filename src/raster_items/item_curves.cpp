@@ -15,15 +15,14 @@ static VekGraphicPrimitive* PrimitiveOf(VekBaseUnknown* object) {
 class VekDrwItemCurveGeometry : public VekPolylineCurve2D {
   VEK_COMPONENT(VekDrwItemCurveGeometry)
  public:
-  // A straight line goes on beyond its ends. Of a bent one only what lies on it is written.
+  // Only what lies on it is written.
   HRESULT EvalPoints(int count, const double* parameters, double* points) override {
     if (!parameters || !points) return E_INVALIDARG;
     const Polyline& line = Line();
     HRESULT answer = E_FAIL;
     for (int i = 0; i < count && line.CountSegments(); ++i) {
-      const double t = parameters[i], onLine = std::clamp(t, 0.0, line.GetLength());
-      if (t != onLine && line.CountSegments() > 1) continue;
-      Put(line.GetPoint(onLine) + line.GetDirection(onLine) * (t - onLine), points, i);
+      if (parameters[i] < 0 || parameters[i] > line.GetLength()) continue;
+      Put(line.GetPoint(parameters[i]), points, i);
       answer = S_OK;
     }
     return answer;
@@ -32,12 +31,14 @@ class VekDrwItemCurveGeometry : public VekPolylineCurve2D {
  protected:
   const Polyline& Line() override {
     if (VekGraphicPrimitive* primitive = PrimitiveOf(GetImpl(0)); primitive != read_.Get()) {
-      line_ = ReadPolyline(primitive);
+      line_ = Read(primitive);
       read_ = primitive;
       ForgetFoot();
     }
     return line_;
   }
+
+  virtual Polyline Read(VekGraphicPrimitive* primitive) { return ReadPolyline(primitive); }
 
  private:
   VekGraphicPrimitive_var read_;
@@ -46,22 +47,92 @@ class VekDrwItemCurveGeometry : public VekPolylineCurve2D {
 VEK_EXTENSION(VekDrwItemCurveGeometry, VekDataExtension, "VekDrwItemCurve")
 VEK_ANSWERS(VekDrwItemCurveGeometry, IDMCurve2D)
 
-class VekDrwItemLineExt : public IDMLine2D {
-  VEK_COMPONENT(VekDrwItemLineExt)
+// Goes on beyond its ends. Without length it has no direction.
+class VekDrwItemLineExt : public VekDrwItemCurveGeometry, public IDMLine2D {
+  VEK_COMPONENT(VekDrwItemLineExt, VekDrwItemCurveGeometry)
  public:
   HRESULT GetOriginAndDirection(double origin[2], double direction[2]) override {
     if (!origin || !direction) return E_INVALIDARG;
-    const Polyline line = ReadPolyline(PrimitiveOf(GetImpl(0)));
-    if (line.GetPoints().empty()) return E_FAIL;
-    const VekMathVector2D along = line.GetPoints().back() - line.GetPoints().front();
-    line.GetPoints().front().GetCoord(origin[0], origin[1]);
-    const bool hasLength = along.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
-    (hasLength ? along / along.Norm() : along).GetCoord(direction[0], direction[1]);
-    return hasLength ? S_OK : E_FAIL;
+    if (!Line().CountSegments()) return E_FAIL;
+    const auto [from, to, start, end] = Line().GetSegment(0);
+    Put(from, origin);
+    Put(HasLength() ? (to - from) / end : to - from, direction);
+    return HasLength() ? S_OK : E_FAIL;
+  }
+
+  HRESULT ProjectPoints(int count, const double* points, const void*, double* distances, double* parameters,
+                        int* flags) override {
+    if (!points || !parameters) return E_INVALIDARG;
+    if (!HasLength()) return E_FAIL;
+    const VekMathLine2D line = Straight();
+    for (int i = 0; i < count; ++i) {
+      const VekMathPoint2D point = Take(points, i);
+      parameters[i] = line.GetParam(point);
+      if (distances) distances[i] = line.DistanceTo(point);
+      if (flags) flags[i] = 0;
+    }
+    return S_OK;
+  }
+  HRESULT EvalPoints(int count, const double* parameters, double* points) override {
+    if (!parameters || !points) return E_INVALIDARG;
+    if (!HasLength() || count < 1) return E_FAIL;
+    for (int i = 0; i < count; ++i) Put(Straight().Eval(parameters[i]), points, i);
+    return S_OK;
+  }
+  HRESULT EvalTangents(int count, const double* parameters, double* tangents) override {
+    const HRESULT answer = VekDrwItemCurveGeometry::EvalTangents(count, parameters, tangents);
+    return HasLength() ? answer : E_FAIL;
+  }
+  HRESULT EvalCenterDirections(int count, const double* parameters, double* directions,
+                               double* curvatures) override {
+    const HRESULT answer =
+        VekDrwItemCurveGeometry::EvalCenterDirections(count, parameters, directions, curvatures);
+    return HasLength() ? answer : E_FAIL;
+  }
+  // Only between its ends. Whoever asks for others, too, is told, and gets the rest.
+  HRESULT EvalDerivatives(int count, const double* parameters, double* first, double* second,
+                          double* third) override {
+    if (!parameters) return E_INVALIDARG;
+    if (!HasLength()) return E_FAIL;
+    HRESULT answer = S_OK;
+    for (int i = 0; i < count; ++i) {
+      if (parameters[i] < 0 || parameters[i] > Line().GetLength()) {
+        answer = E_FAIL;
+        continue;
+      }
+      if (first) Put(Straight().GetDirection(), first, i);
+      if (second) Put(VekMathVector2D(), second, i);
+      if (third) Put(VekMathVector2D(), third, i);
+    }
+    return answer;
+  }
+  HRESULT GetPeriodicity(double periodAndOrigin[2], int* degenerate) override {
+    const HRESULT answer = VekDrwItemCurveGeometry::GetPeriodicity(periodAndOrigin, degenerate);
+    if (SUCCEEDED(answer)) *degenerate = Line().GetLength() == 0;
+    return answer;
+  }
+
+ protected:
+  // Whoever holds it while it becomes a zig-zag goes on to measure the line itself.
+  Polyline Read(VekGraphicPrimitive* primitive) override {
+    const std::vector<VekMathPoint2D> points = ReadPolyline(primitive).GetPoints();
+    return points.size() < 2 ? Polyline() : Polyline({points.front(), points.back()});
+  }
+
+ private:
+  bool HasLength() {
+    return Line().GetLength() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
+  }
+  // Its parameter is the length.
+  VekMathLine2D Straight() {
+    VekMathLine2D line(Line().GetPoints().front(), Line().GetPoints().back());
+    line.SetLength(1);
+    return line;
   }
 };
-VEK_EXTENSION(VekDrwItemLineExt, VekCodeExtension, "VekDrwItemLine")
+VEK_EXTENSION(VekDrwItemLineExt, VekDataExtension, "VekDrwItemLine")
 VEK_ANSWERS(VekDrwItemLineExt, IDMLine2D)
+VEK_ANSWERS(VekDrwItemLineExt, IDMCurve2D)
 
 // ---- Arcs ----
 

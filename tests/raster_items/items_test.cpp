@@ -153,6 +153,34 @@ TEST(RasterItem, EndsWhereItsCornersEnd) {
   EXPECT_EQ(end[1], 0);
 }
 
+// Dimensions project points that lie beside the line, and beyond it.
+TEST(RasterItem, GoesOnAsAStraightLine) {
+  const float ends[] = {0, 0, 4, 0}, twice[] = {1, 2, 1, 2};
+  const VekGraphicPrimitive_var drawn = new Vek2DLineGP(ends, 2), dot = new Vek2DLineGP(twice, 2);
+  const IDMCurve2D_var line = MakeRasterItem(drawn, 0, nullptr);
+  const double points[] = {-5, 3, 10, -2}, parameters[] = {-1, 4};
+  double distances[2], feet[2], first[] = {7, 7, 7, 7}, second[4];
+  EXPECT_EQ(line->ProjectPoints(2, points, nullptr, distances, feet, nullptr), S_OK);
+  EXPECT_EQ(feet[0], -5);
+  EXPECT_EQ(feet[1], 10);
+  EXPECT_EQ(distances[0], 3);
+  EXPECT_EQ(distances[1], 2);
+  EXPECT_EQ(line->EvalDerivatives(2, parameters, first, second, nullptr), E_FAIL);
+  EXPECT_EQ(first[0], 7);
+  EXPECT_EQ(first[2], 1);
+  EXPECT_EQ(line->EvalDerivatives(1, parameters + 1, nullptr, second, nullptr), S_OK);
+
+  const IDMCurve2D_var point = MakeRasterItem(dot, 0, nullptr);
+  int degenerate = 0;
+  EXPECT_EQ(point->GetPeriodicity(distances, &degenerate), S_OK);
+  EXPECT_TRUE(degenerate);
+  EXPECT_EQ(point->EvalPoints(1, parameters, first), E_FAIL);
+  EXPECT_EQ(point->EvalTangents(1, parameters, first), E_FAIL);
+  EXPECT_EQ(IDMLine2D_var(point)->GetOriginAndDirection(first, second), E_FAIL);
+  EXPECT_EQ(first[1], 2);
+  EXPECT_EQ(second[0], 0);
+}
+
 TEST(RasterItem, MeasuresAlongCircles) {
   const float center[] = {0, 0};
   const VekGraphicPrimitive_var arc = new Vek2DArcCircleGP(center, 2, 0, static_cast<float>(kPi));
@@ -177,6 +205,9 @@ TEST(RasterItem, ChangesItsLook) {
   EXPECT_EQ(attributes.GetThickness(), 1u);
   EXPECT_EQ(attributes.GetLineType(), 0u);
   EXPECT_GT(ReadPolyline(result.stabilizer->GetPrimitive(0)).CountSegments(), 1);
+  double start = 0, end = 0;
+  EXPECT_EQ(IDMCurve2D_var(item)->GetParamRange(&start, &end), S_OK);
+  EXPECT_EQ(end, 50) << "without the kinks";
   EXPECT_EQ(result.stabilizer->GetPrimitive(0)->GetTag(), 9u);
   EXPECT_EQ(item->SetLineType(1, 70), S_OK);
   EXPECT_EQ(ReadPolyline(result.stabilizer->GetPrimitive(0)).CountSegments(), 1);
