@@ -13,9 +13,8 @@ Vec Between(const Vec& a, const Vec& b, double heightA, double heightB) {
 // ---- Areas ----
 
 double ClippingArea::GetHeight(int side, const Vec& point) const {
-  constexpr double kNear = 1e-4;
   const Vec own = place.PlaceBack(point);
-  if (side == 0) return std::abs(own.z) < kNear ? 0 : own.z;
+  if (side == 0) return std::abs(own.z) < near ? 0 : own.z;
   const double size = side < 3 ? halfWidth : halfHeight, at = side < 3 ? own.x : own.y;
   return size + (side % 2 ? -at : at);
 }
@@ -72,7 +71,10 @@ void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face) {
 std::vector<CutFace::Edge> CutFace::ListEdges() const {
   using Ends = std::tuple<double, double, double, double, double, double>;
   struct Neighbours {
+    Edge edge;
     bool upper = false, lower = false;
+    bool isBorder = false;  // of what lies in the plane
+    bool IsCut() const { return upper && lower; }
   };
   std::map<Ends, Neighbours> inPlane;
   std::vector<Edge> edges;
@@ -84,37 +86,63 @@ std::vector<CutFace::Edge> CutFace::ListEdges() const {
     Vec p = side.edge.from, q = side.edge.to;
     if (std::tie(q.x, q.y, q.z) < std::tie(p.x, p.y, p.z)) std::swap(p, q);
     Neighbours& known = inPlane[{p.x, p.y, p.z, q.x, q.y, q.z}];
-    const bool wasCut = known.upper && known.lower;
+    const bool wasCut = known.IsCut();
+    known.edge = side.edge;
     known.upper |= side.isOfUpper;
     known.lower |= side.isOfLower;
-    if (!wasCut && known.upper && known.lower) edges.push_back(side.edge);
+    known.isBorder ^= !side.isAbove && !side.isBelow;
+    if (!area_.cutsTouched && !wasCut && known.IsCut()) edges.push_back(side.edge);
   }
+  // Where a face in the plane ends, the solid may go on.
+  for (const auto& [ends, known] : inPlane)
+    if (area_.cutsTouched && known.isBorder != known.IsCut()) edges.push_back(known.edge);
   return edges;
+}
+
+// From the low end to the high one. With an odd number of crossings the line runs through a gap of the solid:
+// nobody knows what is inside.
+template <class IsFace, class Use>
+void CutFace::ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isFace, const Use& use) {
+  std::sort(crossings.begin(), crossings.end(),
+            [](const Crossing& a, const Crossing& b) { return a.at < b.at; });
+  bool isAbove = false, isBelow = false;
+  for (const Crossing& crossing : crossings) {
+    isAbove ^= crossing.side->isAbove;
+    isBelow ^= crossing.side->isBelow;
+  }
+  if (isAbove || isBelow) return;
+  const Crossing* start = nullptr;
+  for (const Crossing& crossing : crossings) {
+    isAbove ^= crossing.side->isAbove;
+    isBelow ^= crossing.side->isBelow;
+    const bool goesOn = isFace(isAbove, isBelow);
+    if (goesOn == (start != nullptr)) continue;
+    if (start && start->at < crossing.at) use(*start, crossing);
+    start = goesOn ? &crossing : nullptr;
+  }
 }
 
 std::vector<CutFace::Edge> CutFace::FindCorners(const ClippingArea& other) const {
   const Vec along = area_.place.z ^ other.place.z;
   if (along.Length() < 1e-6 * area_.place.z.Length() * other.place.z.Length()) return {};
-  std::vector<std::pair<double, Edge>> crossings;
+  std::vector<Crossing> crossings;
   for (const Side& side : sides_) {
     const Vec &p = side.edge.from, &q = side.edge.to;
     const double atP = other.GetHeight(0, p), atQ = other.GetHeight(0, q);
-    if (!side.isBelow || (atP > 0) == (atQ > 0)) continue;
+    if ((!side.isAbove && !side.isBelow) || (atP > 0) == (atQ > 0)) continue;
     const Vec point = Between(p, q, atP, atQ);
-    crossings.push_back({point * along, {point, point, side.edge.face}});
+    crossings.push_back({point * along, point, &side});
   }
-  std::sort(crossings.begin(), crossings.end(),
-            [](const auto& a, const auto& b) { return a.first < b.first; });
   std::vector<Edge> edges;
-  for (std::size_t i = 1; i < crossings.size(); i += 2) {
-    const Edge &from = crossings[i - 1].second, &to = crossings[i].second;
-    if ((to.from - from.from).Length() > 0) edges.push_back({from.from, to.from, from.face});
-  }
+  // What only bounds the solid below ends there, too.
+  ForEachStretch(
+      crossings, [&](bool isAbove, bool isBelow) { return isBelow || (isAbove && area_.cutsTouched); },
+      [&](const Crossing& from, const Crossing& to) {
+        edges.push_back({from.point, to.point, from.side->edge.face});
+      });
   return edges;
 }
 
-// The solid stands there on both sides of the plane. A row with an odd number of crossings runs through a gap
-// of the solid: nobody knows what is inside.
 void CutFace::ForEachSpan(double low, int rows, const UseSegment& use) const {
   auto findRow = [&](double y) {
     return static_cast<int>(std::clamp(std::ceil(y - low - 0.5), 0.0, double(rows)));
@@ -126,32 +154,25 @@ void CutFace::ForEachSpan(double low, int rows, const UseSegment& use) const {
       end = std::max(end, findRow(point.y));
     }
   if (first >= end) return;
-  std::vector<std::vector<double>> above(end - first), below(end - first);
+  const Vec &origin = area_.place.o, &normal = area_.place.z;
+  std::vector<std::vector<Crossing>> crossings(end - first);
   for (const Side& side : sides_) {
+    if (!side.isAbove && !side.isBelow) continue;
     const Vec &from = side.edge.from, &to = side.edge.to;
     const auto [start, behind] = std::minmax({findRow(from.y), findRow(to.y)});
     for (int row = start; row < behind; ++row) {
-      const double x = from.x + (low + row + 0.5 - from.y) * ((to.x - from.x) / (to.y - from.y));
-      if (side.isAbove) above[row - first].push_back(x);
-      if (side.isBelow) below[row - first].push_back(x);
+      const double y = low + row + 0.5, x = from.x + (y - from.y) * ((to.x - from.x) / (to.y - from.y));
+      const double depth = origin.z - Dot2(normal, Vec{x, y, 0} - origin) / normal.z;
+      crossings[row - first].push_back({x, {x, y, depth}, &side});
     }
   }
-  const Vec &origin = area_.place.o, &normal = area_.place.z;
-  auto onPlane = [&](double x, double y) {
-    return Vec{x, y, origin.z - Dot2(normal, Vec{x, y, 0} - origin) / normal.z};
-  };
-  for (int row = first; row < end; ++row) {
-    std::vector<double>&a = above[row - first], &b = below[row - first];
-    if (a.size() % 2 || b.size() % 2) continue;
-    std::sort(a.begin(), a.end());
-    std::sort(b.begin(), b.end());
-    const double y = low + row + 0.5;
-    for (std::size_t i = 0, k = 0; i < a.size() && k < b.size();) {
-      const double start = std::max(a[i], b[k]), stop = std::min(a[i + 1], b[k + 1]);
-      if (start < stop) use(onPlane(start, y), onPlane(stop, y));
-      (a[i + 1] < b[k + 1] ? i : k) += 2;
-    }
-  }
+  for (std::vector<Crossing>& row : crossings)
+    ForEachStretch(
+        row,
+        [&](bool isAbove, bool isBelow) {
+          return area_.cutsTouched ? isAbove || isBelow : isAbove && isBelow;
+        },
+        [&](const Crossing& from, const Crossing& to) { use(from.point, to.point); });
 }
 
 }  // namespace vek::hlr

@@ -16,7 +16,10 @@ Vec Between(const Vec& a, const Vec& b, double heightA, double heightB);
 struct ClippingArea {
   static constexpr int kSides = 5;  // the plane, then those of the rectangle
 
-  // Above 0 on all sides is what it takes. What is nearer to the plane than anybody could tell lies on it.
+  // Nearer to the plane than this is on it: what nobody could tell apart.
+  static constexpr double kNear = 1e-4;
+
+  // Above 0 on all sides is what it takes.
   double GetHeight(int side, const Vec& point) const;
   bool Takes(const Vec& point) const;
   // The stretch of a segment that lies inside of all sides from the given one on; false when there is none.
@@ -25,6 +28,8 @@ struct ClippingArea {
   Frame place;
   double halfWidth, halfHeight;
   int number;
+  bool cutsTouched = false;  // faces of a solid that lie in the plane, too
+  double near = kNear;
 };
 
 // Hands on what the areas leave of a segment. `own`: the positions of those on whose planes it lies.
@@ -48,7 +53,8 @@ class CutFace {
   // Where the face ends at another plane.
   std::vector<Edge> FindCorners(const ClippingArea& other) const;
   // The stretches of the face in some rows of cells, from this Y upwards, each at the height of their
-  // middles.
+  // middles. The solid stands there on both sides of the plane; or on one, when the area cuts what it
+  // touches.
   void ForEachSpan(double low, int rows, const UseSegment& use) const;
 
  private:
@@ -59,6 +65,16 @@ class CutFace {
     // bounds the cut when its triangles belong to both.
     bool isOfUpper, isOfLower;
   };
+  // Where a line in the plane enters or leaves the solid.
+  struct Crossing {
+    double at;  // along the line
+    Vec point;
+    const Side* side;
+  };
+
+  template <class IsFace, class Use>
+  static void ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isFace, const Use& use);
+
   const ClippingArea& area_;
   std::vector<Side> sides_;
 };

@@ -38,6 +38,7 @@ struct VekHRVComputer::State {
     double halfWidth, halfHeight;
     int number;
     std::set<int> spared;  // bodies
+    bool cutsTouched = false;
   };
 
   View FindView() const;
@@ -92,10 +93,12 @@ static Box FindBox(const VekMathBox& box, const Frame& frame) {
 // Those that take something of the body, as far as its box can tell. Nothing when one of them takes all of
 // it.
 std::optional<std::vector<vek::hlr::ClippingArea>> State::ListAreas(int body) const {
-  const double near = 1e-4 * view.toSpace.Scale();
+  constexpr double kTouches = 1e-3;  // points of bodies are rounded
+  const double cell = view.toSpace.Scale();
   std::vector<vek::hlr::ClippingArea> reaching;
   for (const ClippingArea& area : areas) {
     if (area.spared.count(body + 1)) continue;
+    const double near = std::max(vek::hlr::ClippingArea::kNear, area.cutsTouched ? kTouches / cell : 0);
     const VekMathAxis& axis = area.axis;
     const Frame place = {ToVec(axis.GetFirstDirection()), ToVec(axis.GetSecondDirection()),
                          ToVec(axis.GetThirdDirection()), ToVec(axis.GetOrigin())};
@@ -104,9 +107,11 @@ std::optional<std::vector<vek::hlr::ClippingArea>> State::ListAreas(int body) co
                           own.low.y > -area.halfHeight && own.high.y < area.halfHeight;
     const bool isBeside = own.low.x > area.halfWidth || own.high.x < -area.halfWidth ||
                           own.low.y > area.halfHeight || own.high.y < -area.halfHeight;
-    if (!own.IsEmpty() && isWithin && own.low.z > -near) return std::nullopt;
-    if (own.IsEmpty() || !(isBeside || own.high.z < near))
-      reaching.push_back({view.toCells * place, area.halfWidth, area.halfHeight, area.number});
+    const double touched = area.cutsTouched ? near * cell : -near * cell;
+    if (!own.IsEmpty() && isWithin && own.low.z > touched) return std::nullopt;
+    if (own.IsEmpty() || !(isBeside || own.high.z < -touched))
+      reaching.push_back(
+          {view.toCells * place, area.halfWidth, area.halfHeight, area.number, area.cutsTouched, near});
   }
   return reaching;
 }
@@ -308,6 +313,9 @@ int VekHRVComputer::AddPlanarClippingArea(const VekMathAxis& axis, double halfWi
 void VekHRVComputer::SpareBody(int area, int body) {
   for (State::ClippingArea& each : state_->areas)
     if (each.number == area) each.spared.insert(body);
+}
+void VekHRVComputer::CutTouchedFaces(int area) {
+  for (State::ClippingArea& each : state_->areas) each.cutsTouched |= each.number == area;
 }
 void VekHRVComputer::RemovePlanarClippingArea() {
   state_->areas.clear();

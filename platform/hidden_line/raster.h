@@ -72,6 +72,8 @@ class VekHRVComputer {
   int AddPlanarClippingArea(const VekMathAxis& axis, double halfWidth, double halfHeight, int);
   // The area leaves this body whole.
   void SpareBody(int area, int body);
+  // Faces of bodies that lie in the plane of the area are cut faces, too, on whichever side the body stands.
+  void CutTouchedFaces(int area);
   // Takes all areas away.
   void RemovePlanarClippingArea();
 

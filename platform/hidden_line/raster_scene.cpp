@@ -233,8 +233,9 @@ class SceneBuilder {
     std::vector<Vec> rest = polygon;
     for (int side = 0; side < ClippingArea::kSides && !rest.empty(); ++side) {
       auto height = [&](const Vec& point) { return areas_[area].GetHeight(side, point); };
-      // What lies in the plane goes with the solid that it bounds.
-      const bool boundsUpper = side == 0 && !scene_.isSkin && normal * areas_[area].place.z < 0;
+      // What lies in the plane goes with the solid that it bounds, or gives way to the cut face.
+      const bool boundsUpper =
+          side == 0 && !scene_.isSkin && (areas_[area].cutsTouched || normal * areas_[area].place.z < 0);
       if (std::all_of(rest.begin(), rest.end(),
                       [&](const Vec& point) { return boundsUpper ? height(point) >= 0 : height(point) > 0; }))
         continue;

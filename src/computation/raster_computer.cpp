@@ -282,19 +282,28 @@ const VekMathPlane* VekDrwHRVComputer::FindCut(const VekDrwHRVSlice& slice, cons
   return body.isBefore ? &slice.cut : slice.FindCut(*body.solid);
 }
 
-void VekDrwHRVComputer::AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut) {
+int VekDrwHRVComputer::AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut) {
   std::vector<int> spared;
   for (std::size_t i = 0; i < bodies_.size(); ++i)
     if (FindCut(slice, bodies_[i]) != &cut) spared.push_back(static_cast<int>(i) + 1);
-  if (spared.size() == bodies_.size()) return;
+  if (spared.size() == bodies_.size()) return 0;
   const int area = AddArea(cut, slice.toView.Inverse());
   for (int body : spared) engine_->SpareBody(area, body);
+  return area;
+}
+
+// Nothing but its cut face is shown: edges between two areas count as those of the first.
+void VekDrwHRVComputer::SetUpAreasOfSectionCut(const VekDrwHRVSlice& slice) {
+  engine_->CutTouchedFaces(AddCut(slice, slice.cut));
+  for (const VekMathPlane& side : boxSides_) ends_.insert(AddArea(side, {}));
 }
 
 void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   constexpr double kEdgeOn = 1e-4;
   engine_->RemovePlanarClippingArea();
   limits_.clear();
+  ends_.clear();
+  if (slice.kind == VekDrwHRVSlice::kSectionCut) return SetUpAreasOfSectionCut(slice);
   const auto isLimit = [&](const VekMathPlane& side) {
     const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
     return breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
@@ -309,10 +318,11 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   AddCut(slice, slice.cut);
   if (slice.section) AddCut(slice, *slice.section);
   if (!slice.end) return;
-  endArea_ = AddArea(*slice.end, slice.toView.Inverse());
+  const int end = AddArea(*slice.end, slice.toView.Inverse());
+  ends_.insert(end);
   // What stays whole ends there all the same.
   for (std::size_t i = 0; i < bodies_.size(); ++i)
-    if (bodies_[i].solid->Inhibits(VekDftGenSection)) engine_->SpareBody(endArea_, static_cast<int>(i) + 1);
+    if (bodies_[i].solid->Inhibits(VekDftGenSection)) engine_->SpareBody(end, static_cast<int>(i) + 1);
 }
 
 // ---- What is to be seen of the cuts ----

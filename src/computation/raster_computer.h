@@ -96,11 +96,13 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   double ChooseCell(const VekMathBox2D& seen) const;
   void SetUpImage(const VekDrwHRVSlice& slice, const VekMathBox2D& seen, double cell);
   void SetUpAreas(const VekDrwHRVSlice& slice);
+  void SetUpAreasOfSectionCut(const VekDrwHRVSlice& slice);
   int AddArea(const VekMathPlane& side, const VekMathTransformation& toModel);
   void FindWhatIsBefore(std::span<const VekDrwHRVSlice> slices);
   // Null for a body that stays whole.
   static const VekMathPlane* FindCut(const VekDrwHRVSlice& slice, const Body& body);
-  void AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut);
+  // Answers the clipping area; 0 when all bodies stay whole.
+  int AddCut(const VekDrwHRVSlice& slice, const VekMathPlane& cut);
   void AddWalls(const RasterCuts& cuts, VekMathBox2D seen, double cell);
   void SnapWalls(double cell);
   void AddFaces(const RasterCuts& cuts);
@@ -137,7 +139,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   std::unique_ptr<LineCutter> cutter_;
   std::vector<VekMathPlane> boxSides_;
   std::set<int> limits_;  // sides of boxes where the view ends: others show a cut face with its outline
-  int endArea_ = -1;      // where a section of limited depth ends: no cut to be shown
+  std::set<int> ends_;    // where a section of limited depth ends, say: no cut to be shown
   std::vector<PlanarLine> faceEdges_;  // all that may bound a cut face of the slice
   std::vector<PlanarRegion> faces_;    // cut ones of all slices; their kind is the body
   std::vector<Wall> walls_;            // of all slices

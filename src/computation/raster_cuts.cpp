@@ -104,17 +104,22 @@ std::vector<RasterCuts::Span> RasterCuts::FindGaps(const VekMathPoint2D& from,
 
 // ---- Faces ----
 
+bool RasterCuts::LiesInCut(const VekHRVComputer::Sight& sight) const {
+  const VekMathVector depth = slice_.toView * sight.point - slice_.cut.GetOrigin();
+  return sight.body && std::abs(depth * slice_.cut.GetNormal()) < cell_;
+}
+
 int RasterCuts::FindCutBody(const VekMathPoint2D& point) const {
   const VekHRVComputer::Sight sight = IsShown(point) ? Look(point) : VekHRVComputer::Sight();
-  return sight.cut ? sight.body : 0;
+  // Nothing else is shown of some sections: no side of a box.
+  const bool isShown = slice_.kind != VekDrwHRVSlice::kSectionCut || LiesInCut(sight);
+  return sight.cut && isShown ? sight.body : 0;
 }
 
 // A bore that the cut only touches shows there, too, or what fills it.
 int RasterCuts::FindCutBodyAround(const VekMathPoint2D& point) const {
   if (const int body = FindCutBody(point)) return body;
-  const VekHRVComputer::Sight sight = Look(point);
-  const bool liesInCut = sight.body && std::abs((slice_.toView * sight.point - slice_.cut.GetOrigin()) *
-                                                slice_.cut.GetNormal()) < cell_;
+  const bool liesInCut = LiesInCut(Look(point));
   for (const VekMathVector2D& aside : {VekMathVector2D(1.5 * cell_, 0), VekMathVector2D(0, 1.5 * cell_)}) {
     const int body = liesInCut ? FindCutBody(point + aside) : 0;
     if (body && body == FindCutBody(point - aside)) return body;

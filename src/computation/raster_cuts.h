@@ -43,6 +43,7 @@ class RasterCuts {
  private:
   static bool IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point);
   VekHRVComputer::Sight Look(const VekMathPoint2D& point) const;
+  bool LiesInCut(const VekHRVComputer::Sight& sight) const;
   // Whose cut face is seen there; 0: none.
   int FindCutBody(const VekMathPoint2D& point) const;
   int FindCutBodyAround(const VekMathPoint2D& point) const;

@@ -150,7 +150,7 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
 }
 
 bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {
-  return stretch.kind == VekHRVCutEdge && stretch.area != endArea_;
+  return stretch.kind == VekHRVCutEdge && !ends_.count(stretch.area);
 }
 
 // Edges between faces that go over into each other are no outlines.

@@ -406,6 +406,26 @@ TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
   }
 }
 
+// On whichever side of the cut the material stands, and wherever: points of representations are rounded.
+TEST(RasterView, ShowsFacesAlongACutLikeTheExactOne) {
+  constexpr double kAside = 100 / 3.0;
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, kAside, 30, kAside + 15), 10);
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(13, kAside + 15, 43, kAside + 30), 10);
+  block.Update();
+  const PartTwice blocks(block, {0, 30, 0});
+  auto cut = [](double y) { return Section({{-10, kAside + y}, {50, kAside + y}}, 0, 1); };
+  for (double y : {0, 15, 30, 60}) ExpectLikeExact({"blocks", kFront, false, cut(y)}, blocks.root);
+  ExpectLikeExact({"blocks in a box", kFront, false,
+                   [&](const DrawingFixture& drawing, const VekIView_var& view) {
+                     VekIDftGenView_var(GenerationOf(view))
+                         ->SetBox3DPoints({5, 5, -5}, {37, 5, -5}, {5, 95, -5}, {5, 5, 7});
+                     VekIDftGenView_var(GenerationOf(view))->SetBox3DClipping(0, 0);
+                     cut(15)(drawing, view);
+                   }},
+                  blocks.root);
+}
+
 // There it has an outline, although the section goes on.
 TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsAtAWall) {
   ExamplePart block("Block");
