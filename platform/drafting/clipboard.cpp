@@ -23,6 +23,7 @@ void VekDrwCont::AfterLoad() {
 namespace {
 constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
 constexpr char kReference[] = "CopiedReference";
+constexpr char kUpToDate[] = "CopiedUpToDate";
 }  // namespace
 
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
@@ -42,6 +43,8 @@ class VekECopiedView : public VekIFeatureCopied {
     VekIDftViewMakeUp_var reference;
     if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
       fields.SetLink(kReference, copies.GetAssociated(reference->GetView()));
+    const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
+    fields.SetBoolean(kUpToDate, generated && generated->IsUpToDate());
   }
 };
 VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
@@ -66,7 +69,8 @@ static void LinkMakeUp(const VekISpecObject_var& view) {
   const VekFields fields(view);
   if (const VekIDftView_var reference = fields.GetFeature(kReference))
     VekIDftView_var(view)->SetReferenceView(reference);
-  for (const char* name : {kPlacement, kReference}) fields.Remove(name);
+  if (fields.GetBoolean(kUpToDate)) fields.GetFeature("HlrViewattr")->SetUpToDate(true);
+  for (const char* name : {kPlacement, kReference, kUpToDate}) fields.Remove(name);
 }
 
 // Where views come back to the sheet of their sources, all are shifted by the same way, so that they can be

@@ -11,10 +11,9 @@
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
-#include "platform/runtime/object_services.h"
-#include "platform/runtime/paths.h"
 #include "platform/runtime/system.h"
 #include "platform/sketch/sketches.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/front_view.h"
 #include "view_spec/axis_system.h"
 #include "view_spec/plane_motion.h"
@@ -327,22 +326,6 @@ TEST_F(DerivedViewsTest, UnfoldedViewsShowTheOtherSides) {
   for (int side : {1, 7})
     EXPECT_EQ(views->CreateUnfoldedViewFromReference(0, 0, side, front, view.Receive(), "", 0, nullptr, 4),
               E_INVALIDARG);
-}
-
-// Views lie on the sheet again, in the order in which they are given.
-static std::vector<VekIDftView_var> Copy(const DrawingFixture& f, const std::vector<VekIDftView_var>& views) {
-  const VekICutAndPastable_var clipboard = f.document->GetSpecContainer();
-  const VekHandle<VekPathElement> into = new VekPathElement;
-  into->AddChildElement(f.sheet);
-  VekListValVekBaseUnknown_var originals, extracted, targets, pasted;
-  targets.Append(into);
-  for (const VekIDftView_var& view : views) originals.Append(view);
-  clipboard->Extract(extracted, originals, VekFormat::Find("VekDrwCont"));
-  clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted);
-  std::vector<VekIDftView_var> copies;
-  for (const VekHandle<VekPathElement> path : pasted)
-    copies.push_back(VekISpecObject_var(path->InitToLeafElement()));
-  return copies;
 }
 
 TEST_F(DerivedViewsTest, CopiesFollowTheCopyOfTheirParentAndNobodyElse) {

@@ -12,6 +12,7 @@
 #include "raster_items/raster_item.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/front_view.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
@@ -177,6 +178,23 @@ TEST(RasterChanges, FollowTheModel) {
   EXPECT_FALSE(shown.At({50, 0, 20}));
   EXPECT_TRUE(shown.At({50, 0, 0}));
   EXPECT_EQ(shown.Elements().Size(), 2);
+}
+
+// Nobody has to update it first.
+TEST(RasterChanges, AreKeptForAViewThatWasJustPasted) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const RasterViewOfBracket drawn;
+    drawn.view->GetGenerSpec()->SetGenerationMode(mode);
+    drawn.shown.Update();
+    const ChangedView copy(Copy(drawn.drawing, {drawn.view})[0]);
+    ChangedView::Color(copy.At({35, 18, 10}), 255, 0, 0);
+    VekISpecObject_var(copy.Feature())->SetUpToDate(false);
+    copy.Update();
+    EXPECT_EQ(copy.Red().Size(), 1);
+    EXPECT_TRUE(copy.Red().Locate(copy.At({35, 18, 10})));
+    EXPECT_EQ(drawn.shown.Red().Size(), 0);
+  }
 }
 
 // Large models are switched over later, and back.

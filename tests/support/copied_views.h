@@ -1,0 +1,23 @@
+// Views that went through the clipboard.
+#pragma once
+
+#include "platform/drafting/views.h"
+#include "platform/runtime/object_services.h"
+#include "platform/runtime/paths.h"
+#include "tests/support/drawings.h"
+
+// They lie on the sheet again, in the order in which they are given.
+inline std::vector<VekIDftView_var> Copy(const DrawingFixture& f, const std::vector<VekIDftView_var>& views) {
+  const VekICutAndPastable_var clipboard = f.document->GetSpecContainer();
+  const VekHandle<VekPathElement> into = new VekPathElement;
+  into->AddChildElement(f.sheet);
+  VekListValVekBaseUnknown_var originals, extracted, targets, pasted;
+  targets.Append(into);
+  for (const VekIDftView_var& view : views) originals.Append(view);
+  clipboard->Extract(extracted, originals, VekFormat::Find("VekDrwCont"));
+  clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted);
+  std::vector<VekIDftView_var> copies;
+  for (const VekHandle<VekPathElement> path : pasted)
+    copies.push_back(VekISpecObject_var(path->InitToLeafElement()));
+  return copies;
+}
