@@ -283,6 +283,41 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
   }
 }
 
+// Also when a large model is switched over.
+TEST(RasterChanges, DiametersFollowTheModel) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DrawingFixture drawing;
+  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  const ChangedView shown(view, product.root);
+  auto measureHole = [&] {
+    VekIDrwDimDimension_var made;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double center[2] = {}, radius = 0;
+      const IDMCircle2D_var circle = item;
+      if (!circle || FAILED(circle->GetCenterAndRadius(center, &radius)) || std::abs(radius - 3.3) > 1e-3)
+        continue;
+      VekDimensionDefinition definition(VekDimDiameter);
+      definition.SetDimElement(0, item, {0, 0});
+      EXPECT_EQ(VekDrwDimFactory(view).CreateDimension(definition, made), S_OK);
+      break;
+    }
+    return VekFields(made);
+  };
+  const VekFields ofExact = measureHole();
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  shown.Update();
+  const VekFields ofRaster = measureHole();
+  for (double diameter : {6.6, 7.0}) {
+    VekFields(bracket.hole).SetDouble("Diameter", diameter);
+    bracket.Update();
+    shown.Update();
+    EXPECT_NEAR(ofExact.GetDouble("Value"), diameter, 1e-5);
+    EXPECT_NEAR(ofRaster.GetDouble("Value"), diameter, 1e-5);
+  }
+}
+
 // A section cuts the top of the plate in three, beside the pocket and the boss.
 TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
   Bracket bracket;

@@ -192,6 +192,55 @@ TEST(RasterItem, MeasuresAlongCircles) {
   EXPECT_NEAR(parameter, kPi, 1e-6);
 }
 
+// The engine draws them by their corners.
+TEST(RasterItem, IsACircleWhenItLooksLikeOne) {
+  const RasterResult result;
+  const VekMathPoint2D middle(1000, -20);
+  auto trace = [&](int corners, double share, double stretch = 1) {
+    std::vector<float> xy;
+    for (int i = 0; i < corners; ++i) {
+      const double angle = 2 * kPi * i / corners;
+      if (i > share * corners) break;
+      xy.push_back(static_cast<float>(middle.GetX() + 5 * std::cos(angle)));
+      xy.push_back(static_cast<float>(middle.GetY() + 5 * stretch * std::sin(angle)));
+    }
+    return xy;
+  };
+  std::vector<float> covered = trace(40, 0.4);
+  for (int i : {0, 1}) covered[i] = (covered[i] + covered[i + 2]) / 2;
+  const struct {
+    const char* name;
+    std::vector<float> xy;
+    int kind;
+    unsigned lineType;
+    bool isCircle;
+  } cases[] = {{"circle", trace(40, 1), Vek2DLineGP::kClosed, 1, true},
+               {"as a zig-zag", trace(40, 1), Vek2DLineGP::kClosed, 0, true},
+               {"arc that ends between two corners", covered, Vek2DLineGP::kOpen, 1, true},
+               {"arc too short to tell", trace(40, 0.06), Vek2DLineGP::kOpen, 1, false},
+               {"hexagon", trace(6, 1), Vek2DLineGP::kClosed, 1, false},
+               {"ellipse", trace(40, 1, 0.99), Vek2DLineGP::kClosed, 1, false},
+               {"line", {0, 0, 5, 5}, Vek2DLineGP::kSegments, 1, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekGraphicPrimitive* line = result.Add(c.xy, c.kind, 0, c.lineType);
+    const IDMCircle2D_var circle = MakeRasterItem(line, result.Count() - 1, result.stabilizer);
+    ASSERT_EQ(bool(circle), c.isCircle);
+    double center[2], radius = 0;
+    if (!circle) continue;
+    EXPECT_EQ(circle->GetCenterAndRadius(center, &radius), S_OK);
+    constexpr double kSinglePrecision = 1e-4;
+    EXPECT_NEAR(radius, 5, kSinglePrecision);
+    EXPECT_NEAR(center[0], middle.GetX(), kSinglePrecision);
+    EXPECT_NEAR(center[1], middle.GetY(), kSinglePrecision);
+  }
+  const float center[] = {1, 2};
+  double found[2], radius = 0;
+  const VekGraphicPrimitive_var arc = new Vek2DArcCircleGP(center, 3, 0, 1);
+  EXPECT_EQ(IDMCircle2D_var(MakeRasterItem(arc, 0, nullptr))->GetCenterAndRadius(found, &radius), S_OK);
+  EXPECT_EQ(radius, 3);
+}
+
 TEST(RasterItem, ChangesItsLook) {
   const RasterResult result;
   result.Add({0, 0, 50, 0}, Vek2DLineGP::kSegments, 9);
