@@ -12,9 +12,6 @@
 // ---- Does the view show the point? ----
 
 static bool IsInBox(const VekMathPoint& point, const VekIDftGenBox3D_var& box) {
-  constexpr int kSwitchedOff = 1;
-  int type = 0, mode = 0;
-  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || mode == kSwitchedOff) return true;
   // An open one reaches as far as what it is asked for.
   const VekMathVector around(1, 1, 1);
   VekMathPoint corner, ends[3];

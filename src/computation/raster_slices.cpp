@@ -250,9 +250,7 @@ std::vector<VekMathPlane> ListBoxSides(const VekListValVekISpecObject_var& opera
                                        const VekMathBox& model) {
   std::vector<VekMathPlane> sides;
   for (const VekIDftGenBox3D_var box : operators3D) {
-    int type = 0, mode = 0;
     VekMathPoint corner, ends[3];
-    if (!box || FAILED(box->GetClippingTypeAndMode(type, mode)) || mode == 1) continue;
     if (VekDftGenOperatorServices::GetCuboid(box, model, corner, ends) != S_OK) continue;
     for (int i = 0; i < 3; ++i) {
       const VekMathVector way = ends[i] - corner, first = ends[(i + 1) % 3] - corner,

@@ -60,7 +60,7 @@ static bool ShowsThrough(const VekIDftGenBox3D_var& box, const VekMathPoint& poi
   constexpr double kOnSide = 1e-6;
   int type = 0, mode = 0;
   VekMathPoint corner, ends[3];
-  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || type != 0 || mode == 1 ||
+  if (FAILED(box->GetClippingTypeAndMode(type, mode)) || type != 0 ||
       FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 1)))
     return true;
   double from = -VekMathInfinite, to = VekMathInfinite;

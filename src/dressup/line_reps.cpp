@@ -6,6 +6,7 @@
 #include "dressup/face_analysis.h"
 #include "dressup/published_elements.h"
 #include "dressup/section_front.h"
+#include "interfaces/view_request.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/dressup_services.h"
@@ -132,7 +133,7 @@ static bool EndsAtBorderOfView(const VekIView_var& view) {
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
   if (!parameters) return false;
   if (parameters->GetDetail()) return true;
-  const VekListValVekISpecObject_var operators = parameters->Get3DOperators();
+  const VekListValVekISpecObject_var operators = ListUsed3DOperators(*parameters);
   return !VekDftGenModelerTPSToolBox::IsViewTPS(view) &&
          std::any_of(operators.begin(), operators.end(),
                      [](const VekISpecObject_var& each) { return bool(VekIDftGenBox3D_var(each)); });

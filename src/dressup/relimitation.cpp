@@ -113,7 +113,7 @@ VekMathPoint PointRelimiter::Lift(const VekMathPoint2D& point, const VekMathPoin
 
 std::vector<PointRelimiter::Cuboid> PointRelimiter::ReadBoxes() const {
   std::vector<Cuboid> boxes;
-  for (const VekISpecObject_var& feature : parameters_->Get3DOperators()) {
+  for (const VekISpecObject_var& feature : ListUsed3DOperators(*parameters_)) {
     VekIDftGenBox3D_var box = feature;
     VekMathPoint corner, ends[3];
     if (!box || FAILED(box->GetCuboidPoints(&corner, &ends[0], &ends[1], &ends[2], 0))) continue;

@@ -236,6 +236,19 @@ static VekIGenerSpec_var FindOpenedMother(const ViewRequest& request) {
   return mother ? mother->GetGenerSpec() : VekIGenerSpec_var();
 }
 
+static bool IsSwitchedOff(const VekIDftGenBox3D_var& box) {
+  constexpr int kSwitchedOff = 1;
+  int type = 0, mode = 0;
+  return box && SUCCEEDED(box->GetClippingTypeAndMode(type, mode)) && mode == kSwitchedOff;
+}
+
+VekListValVekISpecObject_var ListUsed3DOperators(VekIGenerSpec& parameters) {
+  VekListValVekISpecObject_var used;
+  for (const VekISpecObject_var& each : parameters.Get3DOperators())
+    if (!IsSwitchedOff(each)) used.Append(each);
+  return used;
+}
+
 ViewRequest ReadViewWithoutBreakouts(const VekIView_var& view) {
   ViewRequest request;
   request.version = ReadGenerationVersion(view);
@@ -253,9 +266,9 @@ ViewRequest ReadViewWithoutBreakouts(const VekIView_var& view) {
   if (VekISection_var section = parameters->GetSection()) request.section = ReadSectionProfile(section);
   if (VekIDetail_var detail = parameters->GetDetail()) request.detail = ReadDetail(detail);
   if (VekIDrwBreakView_var breaks = parameters->GetBreakView()) request.breaks = ReadBreaks(breaks);
-  request.operators3D = parameters->Get3DOperators();
-  if (VekIGenerSpec_var mother = FindOpenedMother(request); mother && !request.operators3D.Size())
-    request.operators3D = mother->Get3DOperators();
+  const VekIGenerSpec_var mother = FindOpenedMother(request);
+  const bool followsMother = mother && !parameters->Get3DOperators().Size();
+  request.operators3D = ListUsed3DOperators(followsMother ? *mother : *parameters);
   return request;
 }
 

@@ -14,6 +14,7 @@
 
 VEK_HANDLES(VekI2DWFGeometry);
 VEK_HANDLES(VekIDrwBreakView);
+VEK_HANDLES(VekIGenerSpec);
 VEK_HANDLES(VekISection);
 
 // ---- Regions: of details, clippings, breakouts and breaks
@@ -141,6 +142,8 @@ struct ViewRequest {
 };
 
 ViewRequest ReadViewRequest(const VekIView_var& view);
+// Boxes can be switched off.
+VekListValVekISpecObject_var ListUsed3DOperators(VekIGenerSpec& parameters);
 // For whoever wants to know where the view shows something, point by point: breakouts move nothing, and may
 // be hundreds.
 ViewRequest ReadViewWithoutBreakouts(const VekIView_var& view);

@@ -90,6 +90,7 @@ TEST_F(ClippingTest, BreakoutsOpenTheViewDownToTheirPlane) {
 }
 
 TEST_F(ClippingTest, BoxesShowWhatLiesInThem) {
+  const std::string whole = Dump(front);
   EXPECT_EQ(change->SetBox3DClipping(0, 0), E_FAIL) << "there is no box";
   EXPECT_EQ(change->RemoveBox3D(), E_FAIL);
   EXPECT_EQ(change->SetBox3D({-5, -5, -50}, {50, -5, -50}, {-5, 200, -50}, {-5, -5, 100}, true), S_OK);
@@ -99,7 +100,7 @@ TEST_F(ClippingTest, BoxesShowWhatLiesInThem) {
   EXPECT_NEAR(Shown(other).GetXMax(), 50, 0.01);
   EXPECT_EQ(change->SetBox3DClipping(1, 0), S_OK);  // switched off
   Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
-  EXPECT_GT(Shown(front).GetXMax(), 100);
+  EXPECT_EQ(Dump(front), whole);
   EXPECT_EQ(change->RemoveBox3D(), S_OK);
 }
 
