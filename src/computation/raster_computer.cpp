@@ -53,7 +53,8 @@ void VekDrwHRVComputer::ReadLooks() {
   if (request_.version >= kFollowsStyles || !usesStyle_) ReadDressup();
   if (request_.version >= kFollowsStyles) {
     constexpr int kOlderZigZag = 8;
-    for (LineDressup* line : {&vivid_, &hidden_, &section_, &skinSection_, &breakout_, &solidSection_})
+    for (LineDressup* line :
+         {&vivid_, &hidden_, &section_, &skinSection_, &breakout_, &clipping3D_, &solidSection_})
       if (line->lineType == kOlderZigZag) line->lineType = 0;
   } else {
     usesStyle_ = false;
@@ -306,7 +307,7 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   if (slice.kind == VekDrwHRVSlice::kSectionCut) return SetUpAreasOfSectionCut(slice);
   const auto isLimit = [&](const VekMathPlane& side) {
     const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
-    return breakout_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
+    return clipping3D_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
   };
   // The edge between two sides counts as one of the first.
   std::stable_partition(boxSides_.begin(), boxSides_.end(), isLimit);

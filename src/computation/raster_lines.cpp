@@ -131,14 +131,14 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   auto store = [&](const Points& line, bool isClosed) {
     const Points edge = Straighten(line, kNear);
     const bool isStraight = slices_.size() > 1 && !isClosed && edge.size() == 2;
-    if (look == &breakout_) {
+    if (look == &clipping3D_) {
       walls_.push_back({line, slice_, source, stretch.tag, own});
     } else if (isStraight && cutter_->RunsAlongBorder(edge.front(), edge.back())) {
       onBorders_.push_back({{edge, slice_, source, stretch.tag, own}, look == &hidden_, {}});
     } else {
       StoreLine(line, isClosed, stretch.tag, source, own);
     }
-    const bool mayEndOnBorder = request_.CutsBodies() && look != &breakout_ && look != &hidden_;
+    const bool mayEndOnBorder = request_.CutsBodies() && look != &clipping3D_ && look != &hidden_;
     if (mayEndOnBorder && !isClosed && line.size() > 1) NoteEnds(line);
   };
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);
@@ -161,7 +161,7 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
   if (!isCut && slice_->kind == VekDrwHRVSlice::kSectionCut) return nullptr;
   if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
   if (isHidden) return &hidden_;
-  if (isCut && limits_.count(stretch.area)) return &breakout_;
+  if (isCut && limits_.count(stretch.area)) return &clipping3D_;
   if (isCut && stretch.isOfSkin) return &skinSection_;
   return isCut && usesStyle_ ? &solidSection_ : &vivid_;
 }

@@ -6,6 +6,7 @@
 #include "interfaces/polyline.h"
 #include "links/generation_context.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/styles/style_services.h"
 #include "platform/visualisation/primitives.h"
 #include "preprocessing/solid_record.h"
 #include "startup/view_errors.h"
@@ -13,6 +14,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/products.h"
+#include "view_spec/style_services.h"
 #include "visualisation/zig_zags.h"
 
 namespace {
@@ -353,6 +355,16 @@ TEST(RasterView, IsCutLikeTheExactOne) {
          VekIDftGenView_var(GenerationOf(view))
              ->SetBox3DPoints({5, 25, 4}, {95, 25, 4}, {5, 72, 4}, {5, 25, 17});
          VekIDftGenView_var(GenerationOf(view))->SetBox3DClipping(0, 0);
+       }},
+      {"box with a boundary of its own look", kFront, false,
+       [&](const DrawingFixture&, const VekIView_var& view) {
+         box(view);
+         const VekIDftGenView_var generation = GenerationOf(view);
+         VekDftGVSModelerServices::ApplyGVSToView("DefaultGenerativeStyle", generation);
+         VekIDftGenGVSOverloadAccess_var style;
+         VekIDftGenGVSSpecsAccess_var(generation)->GetGVSOverloadAccess(style, true);
+         style->SetStringOverload("ViewDressup.Operators.Breakout.Visible", "No");
+         style->SetIntegerOverload("ViewDressup.Operators.3DClipping.Linetype", kStep);
        }},
       {"section in a box", kFront, false,
        [&](const DrawingFixture& drawing, const VekIView_var& view) {
