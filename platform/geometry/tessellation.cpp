@@ -91,6 +91,17 @@ static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double
   return result;
 }
 
+static std::vector<VekTessellation::Point> ListLonePoints(VekBody* body) {
+  std::vector<VekTessellation::Point> points;
+  for (TopExp_Explorer vertex(ShapeOf(body), TopAbs_VERTEX, TopAbs_EDGE); vertex.More(); vertex.Next()) {
+    auto* cell = dynamic_cast<VekVertex*>(vek::kernel::FindCell(body, vertex.Current()));
+    if (!cell) continue;
+    Append(points.emplace_back(VekTessellation::Point{cell, {}}).place,
+           BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ());
+  }
+  return points;
+}
+
 static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEdges,
                                   const VekMathPoint& origin = {}) {
   VekTessellation result;
@@ -118,6 +129,7 @@ static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEd
     const gp_XYZ from(origin.GetX(), origin.GetY(), origin.GetZ());
     for (VekFace* face : faces) result.faces.push_back(TessellateFace(face, from));
     for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, body, sag));
+    if (body && withEdges) result.points = ListLonePoints(body);
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;

@@ -19,8 +19,13 @@ struct VekTessellation {
     std::vector<float> points;
     bool isSmooth = false;  // the faces beside it run into each other
   };
+  struct Point {
+    VekVertex* vertex;
+    std::vector<float> place;
+  };
   std::vector<Face> faces;
-  std::vector<Edge> edges;  // without seams and collapsed ones, which nobody sees
+  std::vector<Edge> edges;    // without seams and collapsed ones, which nobody sees
+  std::vector<Point> points;  // that stand alone
 };
 
 // No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.

@@ -193,7 +193,7 @@ double VekGetSagOfShapes(double size) {
   return std::clamp(size / 5000, kFinest, std::max(kOfDetails, size / 20000));
 }
 
-// Faces, then edges; the tag of each primitive is that of its cell.
+// Faces, then edges, then lone points; the tag of each primitive is that of its cell.
 class VekBodyShape : public VekExtIVisu {
   VEK_COMPONENT(VekBodyShape, VekExtIVisu)
  public:
@@ -217,6 +217,9 @@ class VekBodyShape : public VekExtIVisu {
       line->SetBend(edge.isSmooth ? Vek3DLineGP::kSmooth : Vek3DLineGP::kSharp);
       Add(*rep, *edge.edge, line, edges);
     }
+    constexpr VekSymbolType kCross = 1;
+    for (const VekTessellation::Point& point : tessellation.points)
+      Add(*rep, *point.vertex, new Vek3DMarkerGP(point.place.data(), 1, kCross), edges);
     if (rep->GetSize()) return rep;
     rep->Destroy();
     return nullptr;

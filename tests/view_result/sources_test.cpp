@@ -5,13 +5,72 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <gp_Pln.hxx>
+#include <map>
 
+#include "platform/drafting/elements.h"
 #include "platform/geometry/kernel.h"
+#include "raster_items/raster_item.h"
 #include "startup/view_errors.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/dump.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
+#include "view_result/drawn_content.h"
+
+// Points of a raster view, by what stands behind each.
+static std::map<VekBaseUnknown*, VekIDrawItem_var> ListRasterPoints(const ChangedView& shown) {
+  std::map<VekBaseUnknown*, VekIDrawItem_var> points;
+  for (const VekIDftHRVStabilizer_var& result : ListRasterResults(*shown.Feature())) {
+    int count = 0;
+    result->GetNbPrimitives(&count);
+    for (int i = 0; i < count; ++i) {
+      const VekDrwItem_var item = MakeRasterItem(result->GetPrimitive(i), i, result);
+      VekVertex_var vertex;
+      if (IDMPoint2D_var(item) && SUCCEEDED(VekIDrawItem_var(item)->GetPersistentProvVertex(vertex, 1)))
+        points[vertex] = item;
+    }
+  }
+  return points;
+}
+
+TEST(ViewSources, PointsOfRasterViewsKeepTheirChanges) {
+  ExamplePart part("Points");
+  const VekGeoFactory_var geometry = part.document->GetResultContainer();
+  const VekISpecObject_var set = part.factory->CreateGeometricalSet("Set");
+  auto addPoint = [&](double x) {
+    const VekBody_var body =
+        vek::kernel::CreateBody(geometry, BRepBuilderAPI_MakeVertex(gp_Pnt(x, 0, 0)).Shape());
+    part.factory->CreateImport(set, body);
+  };
+  for (double x : {0, 10, 20}) addPoint(x);
+  part.Update();
+  const PartInProduct product(part);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  view->GetGenerSpec()->Set3DPointsExtraction(1);
+  const ChangedView shown(view, product.root);
+  const auto points = ListRasterPoints(shown);
+  ASSERT_EQ(points.size(), 3u);
+  const auto colored = points.begin(), deleted = std::next(colored);
+  VekVisPropertiesValues values;
+  values.SetColor(255, 0, 0);
+  VekIVisProperties_var(colored->second)->SetPropertiesAtt(values, VekPropertyColor, VekGeomPoints);
+  EXPECT_EQ(VekIDftDelegatedDelete_var(deleted->second)->Delete(), S_OK);
+
+  addPoint(30);
+  part.Update();
+  shown.Update();
+  const auto now = ListRasterPoints(shown);
+  EXPECT_EQ(now.size(), 3u);
+  EXPECT_FALSE(now.contains(deleted->first));
+  for (const auto& [vertex, item] : now) {
+    VekIVisProperties_var(item)->GetPropertiesAtt(values, VekPropertyColor, VekGeomPoints);
+    unsigned red = 0, green = 0, blue = 0;
+    values.GetColor(red, green, blue);
+    EXPECT_EQ(red == 255, vertex == colored->first);
+  }
+}
 
 // The surface always shows, the wire and the point when the view asks for them.
 TEST(ViewSources, OfAGeometricalSet) {
