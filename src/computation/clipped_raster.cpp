@@ -138,8 +138,7 @@ VekIDftHRVStabilizer_var ClippedRaster::CopyTo(VekIDrwHLREltFactory& factory,
   if (FAILED(factory.CreateHRVStabilizerInView(instance, &placement, bodyTag, copy.Receive())))
     return nullptr;
   if (SUCCEEDED(source_->GetSectionData(sectionData.Receive(), &cut))) copy->SetSectionData(sectionData, cut);
-  const bool isMoved = offset.Norm() > 0;
-  for (const Entry& entry : stays_)
-    copy->AddPrimitive(isMoved ? Move(*entry.primitive, offset) : entry.primitive, entry.attributes);
+  // Never the same primitives: lines of both views would count as one.
+  for (const Entry& entry : stays_) copy->AddPrimitive(Move(*entry.primitive, offset), entry.attributes);
   return copy;
 }

@@ -1,6 +1,7 @@
 #include "raster_items/stabilizer.h"
 
 #include <cmath>
+#include <cstdlib>
 #include <unordered_set>
 
 #include "interfaces/view_feature.h"
@@ -275,7 +276,6 @@ static VekDrw2DCustomRep* Adopt(VekRep* read, VekDrw2DCustomRep* before) {
     given->GetAttribut(i, attributes);
     if (primitive && HasPlace(*primitive)) rep->AddGP(earlier.Find(primitive), attributes);
   }
-  if (rep && rep->GetSize() == given->GetSize()) rep->TakeChanges();  // it is as it was stored
   if (read) read->Destroy();
   return rep;
 }
@@ -291,7 +291,11 @@ Vek2DCustomRep* VekEarlyHRVStabilizerExt::GetRep() {
   if (stamp == stamp_) return rep_;
   stamp_ = stamp;
   VekRep* read = nullptr;
-  if (VekIDftGenRep_var bytes = stored; bytes && SUCCEEDED(bytes->GetGenRep(&read))) Take(Adopt(read, rep_));
+  if (VekIDftGenRep_var bytes = stored; !bytes || FAILED(bytes->GetGenRep(&read))) return rep_;
+  auto* lines = dynamic_cast<Vek2DCustomRep*>(read);
+  const int size = lines ? lines->GetSize() : 0;
+  Take(Adopt(read, rep_));
+  if (rep_ && rep_->GetSize() == size) rep_->TakeChanges();  // it is as it was stored
   return rep_;
 }
 
@@ -307,18 +311,20 @@ Vek2DBagRep* VekEarlyHRVStabilizerExt::BuildBagRep() {
   return group;
 }
 
+// With primitives of its own: lines of both results would count as one.
 HRESULT VekEarlyHRVStabilizerExt::CopyRep(VekIDftHRVStabilizer* source) {
   if (!source) return E_INVALIDARG;
-  Vek2DCustomRep* other = source->GetCustomRep();
-  if (!other) return S_OK;
-  GetRep();
-  auto* copy = new VekDrw2DCustomRep;
-  for (int i = 0; i < other->GetSize(); ++i) {
-    VekGraphicAttributeSet attributes;
-    other->GetAttribut(i, attributes);
-    if (HasPlace(*other->GetGP(i))) copy->AddGP(other->GetGP(i), attributes);
+  GetRep();  // else what is stored would take the place of the copy
+  Vek2DCustomRep* original = source->GetCustomRep();
+  if (!original) {
+    Take(nullptr);
+    return S_OK;
   }
-  Take(copy);
+  char* buffer = nullptr;
+  int size = 0;
+  if (FAILED(VekWriteSceneGraph(original, 32, buffer, size))) return E_FAIL;
+  const std::unique_ptr<char, decltype(&std::free)> bytes(buffer, std::free);
+  Take(Adopt(VekReadSceneGraph(buffer, size), nullptr));
   return S_OK;
 }
 

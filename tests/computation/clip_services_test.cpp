@@ -213,6 +213,8 @@ TEST(ClipServices, CutRasterResults) {
     EXPECT_EQ(cut->GetPrimitive(2)->GetTag(), 4u);
   }
   EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kUnchanged);
+  const VekIDftHRVStabilizer_var unmoved = Square().CopyAndRelimitHRVStabilizer(result, views.other, {});
+  EXPECT_FALSE(unmoved->GetDrawItems()[1] == result->GetDrawItems()[1]) << "they are lines of two views";
   EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepOutside), Services::kNothingLeft);
   EXPECT_FALSE(Square().CopyAndRelimitHRVStabilizer(result, views.other, VekMathVector2D()));
 }

@@ -91,6 +91,27 @@ TEST(RasterResult, ComesBackFromTheDrawing) {
   EXPECT_EQ(other.stabilizer->GetPrimitive(0)->GetTag(), 5u);
 }
 
+TEST(RasterResult, IsCopiedWithLinesOfItsOwn) {
+  const RasterResult source, target;
+  source.Add({0, 0, 4, 0, 4, 4}, Vek2DLineGP::kOpen, 5);
+  target.Add({0, 0, 1, 1}, Vek2DLineGP::kSegments);
+  target.stabilizer->StoreRep();
+  EXPECT_EQ(target.stabilizer->CopyRep(source.stabilizer), S_OK);
+  const VekIDrawItem_var original = source.stabilizer->GetDrawItems()[1];
+  EXPECT_FALSE(target.stabilizer->GetDrawItemsOfTag(5)[1] == original);
+  original->SetColor(1, 255, 0, 0);
+  target.stabilizer->StoreRep();
+  VekRep* read = nullptr;
+  ASSERT_EQ(VekIDftGenRep_var(VekIEarlySpec_var(target.stabilizer)->GetOwnedObject(1))->GetGenRep(&read),
+            S_OK);
+  auto& stored = dynamic_cast<Vek2DCustomRep&>(*read);
+  EXPECT_EQ(stored.GetSize(), 1);
+  EXPECT_EQ(stored.GetGP(0)->GetTag(), 5u);
+  read->Destroy();
+  EXPECT_EQ(target.stabilizer->CopyRep(RasterResult().stabilizer), S_OK);
+  EXPECT_EQ(target.stabilizer->GetRep(), nullptr);
+}
+
 // Each change is kept, undone and redone alone, and none of them stores all other lines.
 TEST(RasterResult, StoresWhatChanged) {
   const RasterResult result;
