@@ -1,5 +1,7 @@
 #include "computation/clipped_raster.h"
 
+#include <cmath>
+
 #include "platform/drafting/links.h"
 #include "platform/math/transformations.h"
 #include "platform/visualisation/representations.h"
@@ -20,8 +22,37 @@ static VekGraphicPrimitive_var MakeLine(const Points& points, int kind, unsigned
   return line;
 }
 
+// So finely that a piece of it ends on the line that cuts it.
+static Points Trace(const Vek2DArcCircleGP& arc) {
+  constexpr double kStep = VekPI / 360;
+  float center[2];
+  arc.GetCenter(center);
+  const double start = arc.GetStartAngle(), sweep = arc.GetEndAngle() - start;
+  const int steps = std::max(1, static_cast<int>(std::lround(std::abs(sweep) / kStep)));
+  Points points;
+  for (int i = 0; i <= steps; ++i) {
+    const double angle = start + sweep * i / steps;
+    points.emplace_back(center[0] + arc.GetRadius() * std::cos(angle),
+                        center[1] + arc.GetRadius() * std::sin(angle));
+  }
+  return points;
+}
+
+static VekGraphicPrimitive_var CopyArc(const Vek2DArcCircleGP& arc, double start, double end,
+                                       const VekMathVector2D& offset = {}) {
+  float center[2];
+  arc.GetCenter(center);
+  center[0] += static_cast<float>(offset.GetX());
+  center[1] += static_cast<float>(offset.GetY());
+  const VekGraphicPrimitive_var copy =
+      new Vek2DArcCircleGP(center, arc.GetRadius(), static_cast<float>(start), static_cast<float>(end));
+  copy->SetTag(arc.GetTag());
+  return copy;
+}
+
 // A marker has one.
 static Points ReadPoints(const VekGraphicPrimitive& primitive) {
+  if (auto* arc = dynamic_cast<const Vek2DArcCircleGP*>(&primitive)) return Trace(*arc);
   const float* xy = nullptr;
   int count = 0;
   if (auto* marker = dynamic_cast<const Vek2DMarkerGP*>(&primitive)) marker->GetPoints(xy, count);
@@ -32,6 +63,8 @@ static Points ReadPoints(const VekGraphicPrimitive& primitive) {
 }
 
 static VekGraphicPrimitive_var Move(const VekGraphicPrimitive& primitive, const VekMathVector2D& offset) {
+  if (auto* arc = dynamic_cast<const Vek2DArcCircleGP*>(&primitive))
+    return CopyArc(*arc, arc->GetStartAngle(), arc->GetEndAngle(), offset);
   Points points = ReadPoints(primitive);
   for (VekMathPoint2D& point : points) point = point + offset;
   if (auto* line = dynamic_cast<const Vek2DLineGP*>(&primitive))
@@ -88,6 +121,32 @@ bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
   return false;
 }
 
+// As the border of a quick detail is one.
+bool ClippedRaster::AddArc(const Entry& entry, const LineCutter& cutter) {
+  const auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*entry.primitive);
+  constexpr double kJoined = 1e-5;
+  Points points = Trace(arc);
+  const std::size_t whole = points.size();
+  const bool isClosed = arc.GetEndAngle() - arc.GetStartAngle() > 2 * VekPI - kJoined;
+  if (isClosed) points.pop_back();
+  const std::vector<Points> pieces = cutter.Cut(points, isClosed);
+  if (pieces.size() == 1 && pieces[0].size() == whole && pieces[0].front() == points.front()) {
+    stays_.push_back(entry);
+    return true;
+  }
+  float xy[2];
+  arc.GetCenter(xy);
+  const VekMathPoint2D center(xy[0], xy[1]);
+  for (const Points& piece : pieces) {
+    const VekMathVector2D from = piece.front() - center, to = piece.back() - center;
+    const double start = std::atan2(from.GetY(), from.GetX());
+    double sweep = from.GetAngleTo(to);
+    if (sweep <= 0) sweep += 2 * VekPI;
+    stays_.push_back({CopyArc(arc, start, start + sweep), entry.attributes});
+  }
+  return false;
+}
+
 // ---- A result ----
 
 ClippedRaster::ClippedRaster(const VekIDftHRVStabilizer_var& source, const LineCutter& cutter)
@@ -98,6 +157,8 @@ ClippedRaster::ClippedRaster(const VekIDftHRVStabilizer_var& source, const LineC
     rep->GetAttribut(i, entry.attributes);
     if (dynamic_cast<Vek2DMarkerGP*>(entry.primitive.Get()))
       isWhole_ &= AddMarker(entry, cutter);
+    else if (dynamic_cast<Vek2DArcCircleGP*>(entry.primitive.Get()))
+      isWhole_ &= AddArc(entry, cutter);
     else
       isWhole_ &= dynamic_cast<Vek2DLineGP*>(entry.primitive.Get()) && AddLine(entry, cutter);
   }

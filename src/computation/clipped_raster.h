@@ -38,6 +38,7 @@ class ClippedRaster {
   // Both answer whether it stays as it is.
   bool AddMarker(const Entry& entry, const LineCutter& cutter);
   bool AddLine(const Entry& entry, const LineCutter& cutter);
+  bool AddArc(const Entry& entry, const LineCutter& cutter);
 
   VekIDftHRVStabilizer_var source_;
   std::vector<Entry> stays_;  // zig-zags in their plain form: they take their own when they are stored

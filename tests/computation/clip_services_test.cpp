@@ -219,6 +219,36 @@ TEST(ClipServices, CutRasterResults) {
   EXPECT_FALSE(Square().CopyAndRelimitHRVStabilizer(result, views.other, VekMathVector2D()));
 }
 
+// The borders of quick details are circles.
+TEST(ClipServices, CutCirclesIntoArcs) {
+  const TwoViews views;
+  VekMathTransformation placement;
+  VekIDftHRVStabilizer_var result;
+  views.factory->CreateHRVStabilizerInView(nullptr, &placement, 7, result.Receive());
+  const float within[] = {5, 5}, onSide[] = {10, 5}, beside[] = {30, 5};
+  const float turn = 2 * VekPI;
+  for (const float* center : {within, onSide, beside})
+    result->AddPrimitive(new Vek2DArcCircleGP(center, 2, 0, turn), {});
+  const VekIDftHRVStabilizer_var copy =
+      Square().CopyAndRelimitHRVStabilizer(result, views.other, VekMathVector2D(100, 0));
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kChanged);
+  for (const VekIDftHRVStabilizer_var& cut : {result, copy}) {
+    int count = 0;
+    cut->GetNbPrimitives(&count);
+    ASSERT_EQ(count, 2);
+    const struct { double x, start, end; } wanted[] = {{5, 0, turn}, {10, VekPI / 2, 3 * VekPI / 2}};
+    for (int i : {0, 1}) {
+      const auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*cut->GetPrimitive(i));
+      float center[2];
+      arc.GetCenter(center);
+      EXPECT_EQ(center[0], wanted[i].x + (cut == copy ? 100 : 0));
+      EXPECT_NEAR(arc.GetStartAngle(), wanted[i].start, 1e-4);
+      EXPECT_NEAR(arc.GetEndAngle(), wanted[i].end, 1e-4);
+    }
+  }
+  EXPECT_EQ(Square().RelimitHRVStabilizer(result, Services::kKeepInside), Services::kUnchanged);
+}
+
 // One that stays whole must not become the zig-zag of a zig-zag.
 TEST(ClipServices, LeaveZigZagsAlone) {
   const TwoViews views;
