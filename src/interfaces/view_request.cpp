@@ -93,8 +93,9 @@ std::vector<VekMathPoint> SectionProfile::GetPoints() const {
 }
 
 const SectionSegment* SectionProfile::Find(VekBaseUnknown* line) const {
+  auto isIt = [&](const VekI2DWFGeometry_var& known) { return vek::SameObject(known, line); };
   auto found = std::find_if(segments.begin(), segments.end(), [&](const SectionSegment& segment) {
-    return line && vek::SameObject(segment.line, line);
+    return line && (isIt(segment.line) || std::any_of(segment.runOn.begin(), segment.runOn.end(), isIt));
   });
   return found == segments.end() ? nullptr : &*found;
 }
@@ -115,6 +116,23 @@ static VekMathVector FindShiftOfBridge(const SectionProfile& profile) {
   const VekIGenerSpec_var parameters = owner ? owner->GetGenerSpec() : VekIGenerSpec_var();
   return parameters ? parameters->GetProjectionPlane().GetOrigin() - profile.segments.front().start
                     : VekMathVector();
+}
+
+// Where the profile doesn't bend, no piece ends.
+static void JoinStraightOnes(std::vector<SectionSegment>& segments) {
+  constexpr double kStraight = 1e-6;
+  for (std::size_t i = 1; i < segments.size();) {
+    SectionSegment &before = segments[i - 1], &next = segments[i];
+    const VekMathVector way = before.end - before.start, on = next.end - next.start;
+    if (!before.HasLength() || !next.HasLength() || way * on < 0 ||
+        (way ^ on).Norm() > kStraight * way.Norm() * on.Norm()) {
+      ++i;
+      continue;
+    }
+    before.end = next.end;
+    before.runOn.push_back(next.line);
+    segments.erase(segments.begin() + i);
+  }
 }
 
 // Each segment is turned about its start, which lies where the one before it now ends.
@@ -158,7 +176,10 @@ SectionProfile ReadSectionProfile(const VekISection_var& section) {
     segment.cuts = profile.IsUnfolded() || i % 2 == 0;
     segment.sight = profile.sight;
   }
-  if (profile.IsUnfolded() && !profile.segments.empty()) Unfold(profile);
+  if (profile.IsUnfolded() && !profile.segments.empty()) {
+    JoinStraightOnes(profile.segments);
+    Unfold(profile);
+  }
   return profile;
 }
 

@@ -50,9 +50,10 @@ struct SectionSegment {
   bool HasLength() const { return start.DistanceTo(end) > 1e-6; }
 
   VekMathPoint start, end;
-  VekI2DWFGeometry_var line;  // of the sketch
-  bool cuts = true;           // else it is a step between two cuts
-  VekMathDirection sight;     // from the cut into what stays behind it
+  VekI2DWFGeometry_var line;                // of the sketch
+  std::vector<VekI2DWFGeometry_var> runOn;  // its lines that go on straight from there
+  bool cuts = true;                         // else it is a step between two cuts
+  VekMathDirection sight;                   // from the cut into what stays behind it
   // Lays what the segment cuts in line with the first one: into the place where the view shows it.
   VekMathTransformation unfolding;
 };
@@ -64,7 +65,8 @@ struct SectionProfile {
   enum Version { kShowsAllUncut = 0x4, kCurrentTools = 0x8 };
 
   bool IsUnfolded() const { return unfolding != VekSectionAsDrawn; }
-  // All ends, one more than segments; none without segments.
+  // All ends, one more than segments; none without segments. A point in the middle of a straight stretch of
+  // an unfolded profile is none.
   std::vector<VekMathPoint> GetPoints() const;
   // Null when the line is none of the profile.
   const SectionSegment* Find(VekBaseUnknown* line) const;

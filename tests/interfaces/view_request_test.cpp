@@ -124,6 +124,18 @@ TEST_F(ViewRequestTest, SegmentsLieWhereTheViewShowsThem) {
   }
 }
 
+TEST_F(ViewRequestTest, UnfoldedProfilesHaveNoBendWhereTheyRunStraightOn) {
+  VekISection_var section = Cut({{0, 0}, {0, 20}, {30, 20}, {40, 20}, {50, 20}}, VekSectionUnfolded);
+  const SectionProfile profile = *ReadViewRequest(view).section;
+  ASSERT_EQ(profile.segments.size(), 2u);
+  ExpectNear(profile.segments[1].unfolding * profile.segments[1].end, VekMathPoint(0, 70, 5));
+  VekListValVekI2DWFGeometry_var lines;
+  section->GetSketch()->GetComponents("VekI2DLine", lines);
+  ASSERT_EQ(lines.Size(), 4);
+  EXPECT_EQ(profile.Find(lines[1]), &profile.segments[0]);
+  for (int i : {2, 3, 4}) EXPECT_EQ(profile.Find(lines[i]), &profile.segments[1]);
+}
+
 // They did not know bridge views: the first segment stays where it is.
 TEST_F(ViewRequestTest, OlderSectionsKeepTheirFirstSegment) {
   VekISection_var section = Cut({{50, 0}, {50, 40}, {80, 80}}, VekSectionBridge);
