@@ -473,7 +473,7 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
 // have an edge there.
 void VekDrwHRVComputer::DrawWhatLiesOnBorders() {
   constexpr double kNear = 0.002;
-  std::vector<Points> drawn;
+  std::vector<Points> drawn = steps_ ? steps_->ListCutThrough() : std::vector<Points>();
   for (const Wall& wall : walls_) {
     const bool isStep = wall.source.drawnBy && !wall.source.isCut;  // a thin line
     if (!wall.circle && !isStep) drawn.push_back(wall.line);

@@ -85,3 +85,15 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
   if (!pieces.empty()) pieces.back().to = step.foot + along_ * high;
   return pieces;
 }
+
+std::vector<std::vector<VekMathPoint2D>> SectionSteps::ListCutThrough() const {
+  std::vector<std::vector<VekMathPoint2D>> lines;
+  for (const Step& step : steps_)
+    for (const auto& [body, cut] : step.cuts)
+      for (const Span& left : cut.left)
+        for (const Span& right : cut.right) {
+          const double start = std::max(left.start, right.start), end = std::min(left.end, right.end);
+          if (end - start > kNear) lines.push_back({step.foot + along_ * start, step.foot + along_ * end});
+        }
+  return lines;
+}

@@ -28,6 +28,8 @@ class SectionSteps {
   int FindSegment(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // A line at a step or bend; empty for any other line.
   std::vector<Piece> Split(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+  // Lines along which the same body is cut on both sides: nothing else of it shows there.
+  std::vector<std::vector<VekMathPoint2D>> ListCutThrough() const;
 
  private:
   struct Span {

@@ -408,6 +408,7 @@ TEST(RasterView, IsCutLikeTheExactOneWhereABoreBegins) {
       // So wide that the line at which they touch runs through the middle of cells.
       {"touches it", kFront, false, Section({{-10, 10}, {50, 10}})},
       {"starts at its side", kFront, false, Section({{rim, 17}, {50, 17}})},
+      {"steps back from its side", kFront, false, Section({{-10, 15}, {16.5, 15}, {16.5, 3}, {50, 3}})},
   };
   for (const CutView& c : cases) {
     auto setUp = [&](const DrawingFixture& drawing, const VekIView_var& view) {
