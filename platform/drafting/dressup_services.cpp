@@ -24,7 +24,7 @@ namespace {
 
 constexpr char kGenerated[] = "GenDrw";
 constexpr char kGeneratedSR[] = "GenDrwSR";
-constexpr HRESULT kSeenFaceOn = 0x40202;
+constexpr HRESULT kSeenOtherwise = 0x40202;  // than the question expects
 
 // ---- Making elements ----
 
@@ -429,9 +429,9 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   if (!face) return E_FAIL;
   const std::vector<VekIDrawItem_var> items = ListDrawn(face_);
   const VekListPtrVekFace walls = face->ListWalls();
-  if (items.empty() && !walls.Size() && IsSeenAcross(*face)) return kSeenFaceOn;  // most holes are hidden
+  if (items.empty() && !walls.Size() && IsSeenAcross(*face)) return kSeenOtherwise;  // most holes are hidden
   if (face->GetTurn() < kHalfTurn) return E_FAIL;
-  if (IsSeenAlong(*face)) return kSeenFaceOn;
+  if (IsSeenAlong(*face)) return kSeenOtherwise;
   VekMathPoint2D origin;
   // One side of a bore may stand at the very edge of a gap.
   if (!FindInView(face->GetOrigin(), origin) && IsInGap(*face)) return E_FAIL;
@@ -453,13 +453,14 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
         if (ShownLength::Line drawn = PlaceAlong(axis, item); shown.IsOnSide(drawn))
           shown.Add(std::move(drawn), false);
   const std::optional<ShownLength::Range> range = shown.Find();
-  if (!range) return kSeenFaceOn;
+  if (!range) return kSeenOtherwise;
   return line.Set(axis.Eval(range->from), axis.Eval(range->to));
 }
 
 HRESULT VekDrwFaceAnalyzer::GetRadius(double& radius) {
   const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
-  if (!face || !IsSeenAlong(*face)) return E_FAIL;
+  if (!face) return E_FAIL;
+  if (!IsSeenAlong(*face)) return kSeenOtherwise;
   radius = face->GetRadius();
   return S_OK;
 }

@@ -99,7 +99,7 @@ class VekDrwFaceAnalyzer {
   // the other arguments.
   HRESULT GetRelimitedAxis2D(VekMathLine2D& axis, int& mode, int generationVersion,
                              VekListValVekMathPoint2D* profilePoints = nullptr);
-  // Of a cylinder or cone seen along its axis.
+  // Of a cylinder or cone seen along its axis. 0x40202: seen in another way; E_FAIL: no such face.
   HRESULT GetRadius(double& radius);
   HRESULT GetCenter(VekMathPoint2D& center);
   // How much of the circle the view shows, in radians: the largest arc (mode 0), or all arcs together (1).

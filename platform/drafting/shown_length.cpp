@@ -81,9 +81,9 @@ bool ShownLength::IsOnSide(const Line& line) const {
 
 // What the lines have in common with the face, in straight pieces.
 template <class Function>
-void ShownLength::ForEachPiece(Function function) const {
+void ShownLength::ForEachPiece(const std::vector<Shown>& lines, Function function) const {
   const Range past = FindLimitsPastFace(), width{-radius_ - near_, radius_ + near_};
-  for (const Shown& shown : lines_)
+  for (const Shown& shown : lines)
     for (std::size_t i = 1; i < shown.line.size(); ++i) {
       Place from = shown.line[i - 1], to = shown.line[i];
       // One that runs across, and on, belongs to what the face ends at.
@@ -102,9 +102,22 @@ bool ShownLength::IsSideUpTo(const SmoothEdge& edge, const Place& from, const Pl
   return false;
 }
 
+bool ShownLength::IsDoubtful(const Shown& shown) const {
+  const Line& line = shown.line;
+  return line.size() == 2 && IsAlong(line[0], line[1]) && IsPassedBy(line) &&
+         std::abs(line[0].beside) < radius_ - near_;
+}
+
 std::optional<ShownLength::Range> ShownLength::Find() const {
+  std::vector<Shown> certain = lines_;
+  std::erase_if(certain, [&](const Shown& shown) { return IsDoubtful(shown); });
+  const std::optional<Range> range = FindAmong(certain);
+  return range || certain.size() == lines_.size() ? range : FindAmong(lines_);
+}
+
+std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown>& lines) const {
   Range range{kInfinite, -kInfinite};
-  ForEachPiece([&](const Place& from, const Place& to) {
+  ForEachPiece(lines, [&](const Place& from, const Place& to) {
     ::Add(range, from.at);
     ::Add(range, to.at);
   });
@@ -112,7 +125,7 @@ std::optional<ShownLength::Range> ShownLength::Find() const {
   for (const SmoothEdge& edge : edges_) {
     // Of a deep hole with a rounded mouth only the rounding has an outline.
     bool isShown = edge.isMouth && (isSeen || edge.isOutlined);
-    ForEachPiece([&](const Place& from, const Place& to) { isShown |= IsSideUpTo(edge, from, to); });
+    ForEachPiece(lines, [&](const Place& from, const Place& to) { isShown |= IsSideUpTo(edge, from, to); });
     if (isShown)
       for (const Place& place : edge.line) ::Add(range, place.at);
   }

@@ -46,8 +46,12 @@ class ShownLength {
     Line line;
     bool goesOn;
   };
+  // Of a plane that cuts the face, and goes on past it: which part of the line is the face's own nobody
+  // knows.
+  bool IsDoubtful(const Shown& shown) const;
+  std::optional<Range> FindAmong(const std::vector<Shown>& lines) const;
   template <class Function>
-  void ForEachPiece(Function function) const;
+  void ForEachPiece(const std::vector<Shown>& lines, Function function) const;
   Range FindLimitsPastFace() const;
   bool IsSideUpTo(const SmoothEdge& edge, const Place& from, const Place& to) const;
 

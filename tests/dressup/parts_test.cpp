@@ -1,6 +1,9 @@
 // Axis lines, center lines and threads that a view draws for its parts.
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <numeric>
 #include <set>
 
@@ -8,6 +11,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/geometry/kernel.h"
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
 #include "platform/visualisation/properties.h"
@@ -338,6 +342,17 @@ TEST(DressUpOfParts, AHoleInASlopeThatIsSeenEdgeOnHasNoAxis) {
   ExpectAxes(part, FromAbove(), {});
 }
 
+// They share the edges that are seen.
+TEST(DressUpOfParts, ABoreThroughAConeThatIsSeenFromItsTipHasItsAxis) {
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({0, -20, 10}, gp::DY()), 3, 40).Shape(),
+                     cone = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(15, 5, 20).Shape(), bore).Shape();
+  const ExamplePart part("Cone"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, cone));
+  part.part->Update();
+  ExpectAxes(part, FromAbove(), {{{{0, -11.5}, {0, 11.5}}}});
+}
+
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
   Bracket bracket;
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
@@ -440,6 +455,19 @@ TEST(DressUpOfParts, ASectionBendsBesideAnAxis) {
 }
 
 // Two chain lines on top of each other would look like a solid one.
+// The lower part of the boss is hidden by a ledge. Where the section bends, it cuts plate and boss in one
+// line.
+TEST(DressUpOfParts, ASectionBendsInABoss) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 60, 30), 10);
+  part.factory->CreatePad(ExampleSketch(part, 10).AddCircle(18, 19, 4.5), 8);
+  part.factory->CreatePad(ExampleSketch(part, 10).AddRectangle(10, 5, 50, 9), 3);
+  part.Update();
+  const double unfolded = 32 + (18 + 19 - 32 - 3) * std::sqrt(0.5);
+  ExpectAxes(part, FromTheFront(), {{{{18, 13}, {18, 18}}}, {{{unfolded, 13}, {unfolded, 18}}}},
+             {{{-10, 3}, {32, 3}, {60, 31}}, true});
+}
+
 TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
   ExamplePart plate("Plate");
   plate.factory->CreatePad(ExampleSketch(plate, 0).AddCircle(0, 0, 20), 5);
