@@ -48,7 +48,7 @@ void CutSegment(const Vec& from, const Vec& to, const std::vector<ClippingArea>&
 
 // ---- Faces ----
 
-void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face) {
+void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face, int solid) {
   const Vec corners[] = {a, b, c};
   const double heights[] = {area_.GetHeight(0, a), area_.GetHeight(0, b), area_.GetHeight(0, c)};
   const auto [low, high] = std::minmax({heights[0], heights[1], heights[2]});
@@ -59,13 +59,13 @@ void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face) {
   for (int i = 0; i < 3; ++i) {
     const int next = (i + 1) % 3;
     if (liesIn)
-      sides_.push_back({{corners[i], corners[next], face}, false, false, !facesUp, facesUp});
+      sides_.push_back({{corners[i], corners[next], face}, solid, false, false, !facesUp, facesUp});
     else if (heights[i] == 0)
       on[count++] = corners[i];
     else if (heights[i] * heights[next] < 0)
       on[count++] = Between(corners[i], corners[next], heights[i], heights[next]);
   }
-  if (count == 2) sides_.push_back({{on[0], on[1], face}, high > 0, low<0, high> 0, low < 0});
+  if (count == 2) sides_.push_back({{on[0], on[1], face}, solid, high > 0, low<0, high> 0, low < 0});
 }
 
 std::vector<CutFace::Edge> CutFace::ListEdges() const {
@@ -102,9 +102,8 @@ std::vector<CutFace::Edge> CutFace::ListEdges() const {
 // From the low end to the high one. With an odd number of crossings the line runs through a gap of the solid:
 // nobody knows what is inside.
 template <class IsFace, class Use>
-void CutFace::ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isFace, const Use& use) {
-  std::sort(crossings.begin(), crossings.end(),
-            [](const Crossing& a, const Crossing& b) { return a.at < b.at; });
+void CutFace::ForEachStretchOfSolid(std::span<const Crossing> crossings, const IsFace& isFace,
+                                    const Use& use) {
   bool isAbove = false, isBelow = false;
   for (const Crossing& crossing : crossings) {
     isAbove ^= crossing.side->isAbove;
@@ -119,6 +118,19 @@ void CutFace::ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isF
     if (goesOn == (start != nullptr)) continue;
     if (start && start->at < crossing.at) use(*start, crossing);
     start = goesOn ? &crossing : nullptr;
+  }
+}
+
+template <class IsFace, class Use>
+void CutFace::ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isFace, const Use& use) {
+  std::sort(crossings.begin(), crossings.end(), [](const Crossing& a, const Crossing& b) {
+    return std::tie(a.side->solid, a.at) < std::tie(b.side->solid, b.at);
+  });
+  for (auto first = crossings.begin(); first != crossings.end();) {
+    const auto next = std::find_if(
+        first, crossings.end(), [&](const Crossing& each) { return each.side->solid != first->side->solid; });
+    ForEachStretchOfSolid({first, next}, isFace, use);
+    first = next;
   }
 }
 

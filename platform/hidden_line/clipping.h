@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -37,7 +38,7 @@ using UseSegment = std::function<void(const Vec& from, const Vec& to)>;
 void CutSegment(const Vec& from, const Vec& to, const std::vector<ClippingArea>& areas,
                 const std::pair<int, int>& own, const UseSegment& use, int first = 0);
 
-// Where the plane of one area runs through a solid.
+// Where the plane of one area runs through a body. Its solids may reach into each other.
 class CutFace {
  public:
   struct Edge {
@@ -47,7 +48,7 @@ class CutFace {
 
   explicit CutFace(const ClippingArea& area) : area_(area) {}
   // All of the solid are needed, those beside the image too.
-  void AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face);
+  void AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face, int solid);
   // Those between what goes and what stays.
   std::vector<Edge> ListEdges() const;
   // Where the face ends at another plane.
@@ -60,6 +61,7 @@ class CutFace {
  private:
   struct Side {
     Edge edge;
+    int solid;
     bool isAbove, isBelow;  // where the triangle stands
     // A triangle that lies in the plane belongs to what the solid has on the other side of it: so an edge
     // bounds the cut when its triangles belong to both.
@@ -74,6 +76,9 @@ class CutFace {
 
   template <class IsFace, class Use>
   static void ForEachStretch(std::vector<Crossing>& crossings, const IsFace& isFace, const Use& use);
+  template <class IsFace, class Use>
+  static void ForEachStretchOfSolid(std::span<const Crossing> crossings, const IsFace& isFace,
+                                    const Use& use);
 
   const ClippingArea& area_;
   std::vector<Side> sides_;

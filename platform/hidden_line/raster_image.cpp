@@ -84,7 +84,7 @@ double FindLift(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
 // Which line was drawn in a cell, at which of its looks, and where it runs to.
 struct RasterImage::Mark {
   bool IsOfCut() const { return line < 0; }
-  int body = -1, line = 0;  // below 0 for the border of a cut face
+  int solid = -1, line = 0;  // below 0 for the border of a cut face
   int look = 0;
   float x = 0, y = 0;
 };
@@ -93,14 +93,15 @@ class RasterImage::Marks {
  public:
   Marks(int width, int height) : width_(width + 2), places_(std::size_t(width_) * (height + 2)), marks_(1) {}
   // Lines that run along each other may lie in cells beside each other. Those that touch do not run along.
-  bool IsTaken(int column, int row, const Mark& by, bool byOwnBody) const {
+  bool IsTaken(int column, int row, const Mark& by, bool byItself) const {
     constexpr int kOwn = 8;  // a ring seen from the side comes back on itself
     constexpr float kParallel = 0.05f;
     for (const int beside : {0, 1, -1, width_, -width_}) {
       const Mark& mark = marks_[places_[Find(column, row) + beside]];
       const bool isOther = mark.line != by.line || std::abs(mark.look - by.look) > kOwn,
-                 counts = mark.body != by.body || (byOwnBody && isOther) || (mark.IsOfCut() && !by.IsOfCut());
-      if (mark.body >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
+                 counts =
+                     mark.solid != by.solid || (byItself && isOther) || (mark.IsOfCut() && !by.IsOfCut());
+      if (mark.solid >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
     }
     return false;
   }
@@ -183,7 +184,7 @@ class RasterImage::Tile {
         cells_->DrawTriangle(corner(corners[0]), corner(corners[1]), corner(corners[2]), number, i);
       }
     }
-    if (!body.scene->isSkin) CloseCuts(number);
+    CloseCuts(number);
   }
 
   // Each cut face that turns to the eye. Cells tell by a negative face which one they show.
@@ -363,7 +364,8 @@ class RasterImage::Tile {
       const Rank rank = GetRank(image_.bodies_[bodies[i]], stretch);
       return rank > kFirst && rank != kNone;
     };
-    bool isAny = bodies.size() > 1 || !image_.bodies_[bodies.front()].scene->areas.empty();
+    const RasterScene& first = *image_.bodies_[bodies.front()].scene;
+    bool isAny = bodies.size() > 1 || !first.areas.empty() || first.CountSolids() > 1;
     for (std::size_t i = 0; i < bodies.size() && !isAny; ++i)
       isAny = std::any_of(all[i].begin(), all[i].end(),
                           [&](const Stretch& stretch) { return mayBeCovered(i, stretch); });
@@ -402,12 +404,13 @@ class RasterImage::Tile {
   }
 
   // Where bodies touch, both have an edge: one of them is enough. So it is where a cut runs along an edge.
-  void Cover(const Stretch& stretch, int body, bool byOwnBody, Marks& marks,
+  void Cover(const Stretch& stretch, int body, bool byItself, Marks& marks,
              std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
-    const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line;
+    const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line,
+              solid = placed.firstSolid + placed.scene->primitives[line.primitive].solid;
     std::size_t segment =
         std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin() - 1;
     for (int look = stretch.first; look < stretch.end; ++look) {
@@ -418,8 +421,8 @@ class RasterImage::Tile {
                 along = FindDirection(placed, line, segment, at);
       const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
                 row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
-      const Mark mark{body, name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
-      const bool isCovered = marks.IsTaken(column, row, mark, byOwnBody);
+      const Mark mark{solid, name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
+      const bool isCovered = marks.IsTaken(column, row, mark, byItself);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
       const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;
@@ -443,6 +446,11 @@ RasterImage::RasterImage(int width, int height, std::vector<PlacedScene> bodies,
       tileHeight_((height_ - 1) / rows_ + 1),
       bodies_(std::move(bodies)),
       isLookedAt_(isLookedAt) {
+  int solids = 0;
+  for (PlacedScene& body : bodies_) {
+    body.firstSolid = solids;
+    if (body.scene) solids += body.scene->CountSolids();
+  }
   SortIntoTiles();
 }
 RasterImage::~RasterImage() {

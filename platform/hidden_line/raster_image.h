@@ -15,6 +15,7 @@ struct PlacedScene {
   std::shared_ptr<const RasterScene> scene;  // null for a body that is not in the image
   Vec offset;
   bool showsHidden = true;
+  int firstSolid = 0;  // of all in the image
 };
 
 class RasterImage {

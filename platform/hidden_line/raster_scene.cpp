@@ -39,8 +39,10 @@ class PrimitiveLister : public VekPlacedRender {
     VekMathVector x, y, z;
     VekMathPoint origin;
     matrix_.GetComponents(x, y, z, origin);
-    primitives.push_back(
-        {rep_, group_, &primitive, attributes_, frame_ * Frame{ToVec(x), ToVec(y), ToVec(z), ToVec(origin)}});
+    const int last = primitives.empty() ? 0 : primitives.back().solid;
+    const bool goesOn = primitives.empty() || primitives.back().rep == rep_;
+    primitives.push_back({rep_, goesOn ? last : last + 1, group_, &primitive, attributes_,
+                          frame_ * Frame{ToVec(x), ToVec(y), ToVec(z), ToVec(origin)}});
   }
 
   const Frame& frame_;
@@ -102,7 +104,7 @@ class SceneBuilder {
  private:
   void AddFace(Vek3DFaceGP& face, int number) {
     const Vek3DRep* rep = scene_.primitives[number].rep;
-    scene_.isSkin |= rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
+    isSkin_ = rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
     const VekFaceMesh& mesh = face.GetMesh();
     const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
@@ -124,7 +126,8 @@ class SceneBuilder {
 
   void AddPart(const std::vector<Vec>& part, int face, const Vec& normal, Scene::Side side) {
     for (std::size_t i = 2; i < part.size(); ++i)
-      for (CutFace& cut : scene_.cuts) cut.AddTriangle(part[0], part[i - 1], part[i], face);
+      for (CutFace& cut : isSkin_ ? scene_.skinCuts : scene_.cuts)
+        cut.AddTriangle(part[0], part[i - 1], part[i], face, scene_.primitives[face].solid);
     if (part.size() < 3 || !IsInImage(part)) return;
     AddPolygon(part, 0, face, normal);
     scene_.sides.resize(scene_.mesh.GetTriangles().size(), side);
@@ -235,7 +238,7 @@ class SceneBuilder {
       auto height = [&](const Vec& point) { return areas_[area].GetHeight(side, point); };
       // What lies in the plane goes with the solid that it bounds, or gives way to the cut face.
       const bool boundsUpper =
-          side == 0 && !scene_.isSkin && (areas_[area].cutsTouched || normal * areas_[area].place.z < 0);
+          side == 0 && !isSkin_ && (areas_[area].cutsTouched || normal * areas_[area].place.z < 0);
       if (std::all_of(rest.begin(), rest.end(),
                       [&](const Vec& point) { return boundsUpper ? height(point) >= 0 : height(point) > 0; }))
         continue;
@@ -275,6 +278,7 @@ class SceneBuilder {
   const Box& image_;
   const std::vector<ClippingArea>& areas_;
   const Frame* place_ = nullptr;
+  bool isSkin_ = false;  // the face at hand
 };
 
 // ---- Edges and outlines ----
@@ -292,8 +296,9 @@ void AddCutEdges(Scene& scene) {
         if (a != b) joined[{edge.face, other}].push_back({a, b});
       });
     };
-    for (const CutFace::Edge& edge : scene.cuts[i].ListEdges()) add(edge, i);
-    for (int other = i + 1; other < static_cast<int>(areas.size()) && !scene.isSkin; ++other)
+    for (const CutFace* cut : {&scene.cuts[i], &scene.skinCuts[i]})
+      for (const CutFace::Edge& edge : cut->ListEdges()) add(edge, i);
+    for (int other = i + 1; other < static_cast<int>(areas.size()); ++other)
       for (const CutFace::Edge& edge : scene.cuts[i].FindCorners(areas[other])) add(edge, other);
     for (const auto& [source, edges] : joined)
       for (std::vector<int>& points : JoinEdges(edges))
@@ -561,7 +566,8 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   auto scene = std::make_unique<RasterScene>();
   scene->primitives = std::move(primitives);
   scene->areas = std::move(areas);
-  scene->cuts = std::vector<CutFace>(scene->areas.begin(), scene->areas.end());
+  for (std::vector<CutFace>* cuts : {&scene->cuts, &scene->skinCuts})
+    *cuts = std::vector<CutFace>(scene->areas.begin(), scene->areas.end());
   SceneBuilder builder(*scene, image);
   for (int i = 0; i < static_cast<int>(scene->primitives.size()); ++i) builder.Add(i, options);
   AddCutEdges(*scene);

@@ -14,6 +14,7 @@ namespace vek::hlr {
 // A face, a line or a marker, with what those who hear of it want to know.
 struct ShownPrimitive {
   Vek3DRep* rep;
+  int solid;       // which one of its representation, from 0: one for each rep
   unsigned group;  // tag of the body that the representation shows; 0 for one that shows none
   VekGraphicPrimitive* primitive;
   VekGraphicAttributeSet attributes;
@@ -46,11 +47,13 @@ struct RasterScene {
     Box box;
   };
 
+  int CountSolids() const { return primitives.empty() ? 0 : primitives.back().solid + 1; }
   // Where a line is looked at for that time; between two looks it goes straight on.
   Vec GetPoint(const Line& line, double look) const;
 
   std::vector<ClippingArea> areas;  // that cut it
-  std::vector<CutFace> cuts;        // one for each of them
+  // One for each of them, of the solids and of the skins: these are cut along lines only.
+  std::vector<CutFace> cuts, skinCuts;
   TriangleMesh mesh;
   // Which way the surface looks of which each triangle is a part, if that is known better than the triangle
   // tells it.
@@ -61,7 +64,6 @@ struct RasterScene {
   std::vector<Chunk> chunks;
   std::vector<std::pair<int, Vec>> markers;  // by primitive
   Box box;
-  bool isSkin = false;
 };
 
 struct RasterSceneOptions {

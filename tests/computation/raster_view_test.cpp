@@ -1,11 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <gp_Pln.hxx>
 #include <sstream>
 
 #include "computation/raster_slices.h"
 #include "interfaces/polyline.h"
 #include "links/generation_context.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/geometry/kernel.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/primitives.h"
 #include "preprocessing/solid_record.h"
@@ -31,6 +37,7 @@ struct Lines {
   std::vector<Polyline> visible, hidden;
   std::vector<Polyline> steps;    // of a section: thin chain lines
   std::vector<Polyline> zigZags;  // as they are drawn
+  int points = 0;
 
   static double GetDistance(const std::vector<Polyline>& lines, const VekMathPoint2D& point) {
     double least = 1e9;
@@ -71,6 +78,7 @@ Lines ReadExact(const VekIHlrView_var& view) {
   for (const VekIDrawItem_var& item : view->GetDrawItemList()) {
     const IDMCurve2D_var curve = item;
     double start = 0, end = 0, at[2];
+    lines.points += item->Get2DType() == Drw2DPoint;
     if (!curve || FAILED(curve->GetParamRange(&start, &end))) continue;
     std::vector<VekMathPoint2D> points;
     for (int i = 0; i <= kSteps; ++i) {
@@ -103,6 +111,7 @@ Lines ReadRaster(const VekIHlrView_var& view) {
     int size = 0;
     EXPECT_EQ(stabilizer->GetNbPrimitives(&size), S_OK);
     for (int k = 0; k < size; ++k) {
+      lines.points += dynamic_cast<Vek2DMarkerGP*>(stabilizer->GetPrimitive(k)) != nullptr;
       auto* line = dynamic_cast<Vek2DLineGP*>(stabilizer->GetPrimitive(k));
       if (!line) continue;
       const float* xy = nullptr;
@@ -287,6 +296,7 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   EXPECT_EQ(Lines::Miss(found.steps, wanted.steps), 0);
   EXPECT_EQ(Lines::Miss(wanted.zigZags, found.zigZags), 0);
   EXPECT_EQ(Lines::Miss(found.zigZags, wanted.zigZags), 0);
+  EXPECT_EQ(found.points, wanted.points);
   EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
   const double area = MeasureAreas(wantedView.Feature());
   EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
@@ -373,6 +383,31 @@ TEST(RasterView, IsCutLikeTheExactOne) {
        }},
   };
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
+}
+
+// Solids may touch or reach into each other. A surface has no inside to be hatched, but they have.
+TEST(RasterView, IsCutLikeTheExactOneWhereAPartHasManyBodies) {
+  ExamplePart part("Part");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 60, 40), 10);
+  const VekGeoFactory_var geometry = part.document->GetResultContainer();
+  const VekISpecObject_var set = part.factory->CreateGeometricalSet("Set");
+  for (const TopoDS_Shape& shape :
+       {BRepPrimAPI_MakeBox(gp_Pnt(5, 10, 5), 15, 20, 15).Shape(),
+        BRepPrimAPI_MakeBox(gp_Pnt(25, 10, 10), 15, 20, 5).Shape(),
+        BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(0, 30, 0), gp::DY()), 15, 45, 5, 50).Shape(),
+        BRepBuilderAPI_MakeEdge(gp_Pnt(-20, 5, 25), gp_Pnt(80, 38, 25)).Shape(),
+        BRepBuilderAPI_MakeVertex(gp_Pnt(30, 10, 40)).Shape(),
+        BRepBuilderAPI_MakeVertex(gp_Pnt(70, 30, 40)).Shape()})
+    part.factory->CreateImport(set, vek::kernel::CreateBody(geometry, shape));
+  part.Update();
+  ExpectLikeExact({"section", kFront, false,
+                   [](const DrawingFixture& drawing, const VekIView_var& view) {
+                     VekFields(GenerationOf(view)).SetBoolean("DrwApproxForceWF", true);
+                     view->GetGenerSpec()->SetWireframeMode(VekDrwWires);
+                     view->GetGenerSpec()->Set3DPointsExtraction(true);
+                     Section({{-30, 20.5}, {100, 20.5}})(drawing, view);
+                   }},
+                  PartInProduct(part).root);
 }
 
 // Screws stay whole, and are gone where they stand before the cut.
