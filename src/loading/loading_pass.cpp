@@ -56,7 +56,8 @@ HRESULT VekDrwGenDataRetriever::LoadNodes(Need need, bool seeksMultiFilter) {
   tree_->Reset();
   detailExtent_.reset();
   const bool isDetail = request_.detail && !request_.detail->region.IsEmpty() && !request_.section;
-  if (isDetail && UsesFilter(need) && filterMask_ & VekDrwFilter::kProfiles && !showsSelection_)
+  const bool isRaster = representationMode_ == VekDftVisualisation && !Switch::DRW_GD_NOFILTER;
+  if (isDetail && (isRaster || UsesFilter(need)) && filterMask_ & VekDrwFilter::kProfiles && !showsSelection_)
     detailExtent_ = std::make_unique<DetailExtent>(request_.detail->region, request_.plane);
   if (!ScanLinks(seeksMultiFilter)) return S_FALSE;
   return LoadData(need);
