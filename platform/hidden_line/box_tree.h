@@ -48,12 +48,45 @@ class BoxTree {
   // answers true ends the search, which answers the same.
   template <class Test, class Visit>
   bool Search(const Test& test, const Visit& visit) const {
-    return !boxes_.empty() && test(boxes_.back()) &&
-           SearchIn(test, visit, static_cast<int>(levels_.size()) - 1, 0);
+    return !boxes_.empty() && test(boxes_.back()) && SearchIn(test, visit, GetTop(), 0);
+  }
+
+  // Calls `visit(item, other)` for each two items of both trees whose boxes meet: much faster than a search
+  // for each. Those of a tree with itself come once, in any order.
+  template <class Visit>
+  void Join(const BoxTree& others, const Visit& visit) const {
+    if (!boxes_.empty() && !others.boxes_.empty() && GetWhole().Meets(others.GetWhole()))
+      JoinIn({GetTop(), 0}, others, {others.GetTop(), 0}, visit);
   }
 
  private:
   static constexpr int kWidth = 8;
+  struct Node {
+    int level, position;
+  };
+
+  int GetTop() const { return static_cast<int>(levels_.size()) - 1; }
+  const Box& GetBox(const Node& node) const { return boxes_[levels_[node.level] + node.position]; }
+
+  // Calls `visit(node)` for those below a node whose boxes meet this one.
+  template <class Visit>
+  void ForEachBelow(const Node& node, const Box& box, const Visit& visit) const {
+    const int level = node.level - 1, size = levels_[node.level] - levels_[level];
+    for (int i = node.position * kWidth, end = std::min(i + kWidth, size); i < end; ++i)
+      if (const Node below{level, i}; GetBox(below).Meets(box)) visit(below);
+  }
+  // Within two boxes that meet: the larger one is opened first.
+  template <class Visit>
+  void JoinIn(const Node& own, const BoxTree& others, const Node& other, const Visit& visit) const {
+    if (&others == this && own.level == other.level && own.position > other.position) return;
+    if (own.level == 0 && other.level == 0)
+      visit(items_[own.position], others.items_[other.position]);
+    else if (own.level >= other.level)
+      ForEachBelow(own, others.GetBox(other),
+                   [&](const Node& below) { JoinIn(below, others, other, visit); });
+    else
+      others.ForEachBelow(other, GetBox(own), [&](const Node& below) { JoinIn(own, others, below, visit); });
+  }
 
   // Within a box that passed the test.
   template <class Test, class Visit>

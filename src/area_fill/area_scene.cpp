@@ -163,9 +163,17 @@ void AreaScene::FindWhatMatters() {
 AreaScene::Triangles AreaScene::IndexTriangles(bool ofFilled) const {
   Triangles index;
   std::vector<Box> boxes;
+  auto isWanted = [&](const Body& body) {
+    return body.matters && !body.isDone && (body.kind != kEmpty) == ofFilled;
+  };
+  std::size_t most = 0;
+  for (const Body& body : bodies_)
+    if (isWanted(body)) most += body.shape->triangles.size();
+  index.all.reserve(most);
+  boxes.reserve(most);
   for (int i = 0; i < static_cast<int>(bodies_.size()); ++i) {
     const Body& body = bodies_[i];
-    if (!body.matters || body.isDone || (body.kind != kEmpty) != ofFilled) continue;
+    if (!isWanted(body)) continue;
     for (const TurnedBody::Triangle& shape : body.shape->triangles) {
       // What is seen from the side, as most of a hole, hides nothing; but a box may cut it.
       if (!shape.facing && body.box < 0) continue;

@@ -198,6 +198,9 @@ class SegmentIndex {
     double sum = 0;
     for (const Segment& segment : segments) sum += slant(segment);
     const double largest = 1 + 4 * sum / std::max<std::size_t>(segments.size(), 1);
+    std::vector<Box> boxes;
+    boxes.reserve(segments.size());
+    owners_.reserve(segments.size());
     for (int i = 0; i < static_cast<int>(segments.size()); ++i) {
       const Segment& segment = segments[i];
       const int pieces = 1 + static_cast<int>(slant(segment) / largest);
@@ -210,33 +213,28 @@ class SegmentIndex {
         Box box;
         box.Add(place(piece));
         box.Add(place(piece + 1));
-        boxes_.push_back(box.Grown(1));
+        boxes.push_back(box.Grown(1));
         owners_.push_back(i);
       }
     }
-    tree_ = BoxTree(boxes_);
+    tree_ = BoxTree(boxes);
   }
 
-  // May name a segment more than once.
+  // Calls `visit(segment, item)` for the boxes that a segment comes near, more than once for some.
   template <class Visit>
-  void Search(const Box& around, const Visit& visit) const {
-    tree_.Search([&](const Box& box) { return box.Meets(around); },
-                 [&](int piece) {
-                   visit(owners_[piece]);
-                   return false;
-                 });
+  void Search(const BoxTree& items, const Visit& visit) const {
+    tree_.Join(items, [&](int piece, int item) { visit(owners_[piece], item); });
   }
   // Pairs of segments that come near each other, the smaller index first.
   template <class Visit>
   void SearchPairs(const Visit& visit) const {
-    for (std::size_t piece = 0; piece < boxes_.size(); ++piece)
-      Search(boxes_[piece], [&](int other) {
-        if (owners_[piece] < other) visit(owners_[piece], other);
-      });
+    Search(tree_, [&](int segment, int piece) {
+      const auto [first, second] = std::minmax(segment, owners_[piece]);
+      if (first != second) visit(first, second);
+    });
   }
 
  private:
-  std::vector<Box> boxes_;
   std::vector<int> owners_;
   BoxTree tree_;
 };
@@ -288,6 +286,7 @@ std::vector<Vertex> FindVertices(const std::vector<Segment>& segments, const Seg
     }
   };
   std::vector<Taken> taken;
+  taken.reserve(2 * segments.size());
   for (const Segment& segment : segments) {
     taken.push_back({segment.from, 0});
     taken.push_back({segment.to, 0});
@@ -363,16 +362,18 @@ std::vector<Stretch> AreaCreateFullVertices(const std::vector<Segment>& segments
     int vertex;
     auto operator<=>(const Stop&) const = default;
   };
+  std::vector<Box> cells;
+  cells.reserve(vertices.size());
+  for (const Vertex& cell : vertices) cells.push_back(MakeBox(cell.x, cell.y, cell.x, cell.y));
   std::vector<Stop> stops;
-  for (int v = 0; v < static_cast<int>(vertices.size()); ++v) {
+  stops.reserve(2 * segments.size());
+  index.Search(BoxTree(cells), [&](int s, int v) {
+    const Segment& segment = segments[s];
     const Vertex& cell = vertices[v];
-    index.Search(MakeBox(cell.x, cell.y, cell.x, cell.y), [&](int s) {
-      const Segment& segment = segments[s];
-      if (!PassesCell(segment, cell)) return;
-      const std::int64_t stepX = segment.to.x - segment.from.x, stepY = segment.to.y - segment.from.y;
-      stops.push_back({s, stepX * (cell.x - segment.from.x) + stepY * (cell.y - segment.from.y), v});
-    });
-  }
+    if (!PassesCell(segment, cell)) return;
+    const std::int64_t stepX = segment.to.x - segment.from.x, stepY = segment.to.y - segment.from.y;
+    stops.push_back({s, stepX * (cell.x - segment.from.x) + stepY * (cell.y - segment.from.y), v});
+  });
   std::sort(stops.begin(), stops.end());
   std::vector<Stretch> stretches;
   for (std::size_t i = 1; i < stops.size(); ++i) {
