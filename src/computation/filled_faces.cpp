@@ -95,24 +95,27 @@ class MarkedFaces {
 
   // Answers the records of those that cannot be filled. The marks must outlive this object.
   std::vector<const Record*> Add(const std::vector<Mark>& marks) {
+    std::vector<const Mark*> shown;
     std::vector<VekFace*> faces;
-    for (const Mark& mark : marks) faces.insert(faces.end(), mark.parts.begin(), mark.parts.end());
+    for (const Mark& mark : marks) {
+      marksOf_[mark.record].insert(mark.parts.begin(), mark.parts.end());
+      if (IsAlongSight(mark)) continue;
+      shown.push_back(&mark);
+      faces.insert(faces.end(), mark.parts.begin(), mark.parts.end());
+    }
     VekPrepareTessellation(faces, tolerance_ / enlargement_);
     std::vector<const Record*> unfilled;
     std::vector<Placed> seen;
-    for (const Mark& mark : marks) {
-      Body& body = BodyOf(*mark.record);
-      const VekMathTransformation toView = GetWayToView(*mark.record, body);
-      const auto [known, isNew] = body.marked.try_emplace({TurnOf(toView), mark.parts});
+    for (const Mark* mark : shown) {
+      Body& body = BodyOf(*mark->record);
+      const VekMathTransformation toView = GetWayToView(*mark->record, body);
+      const auto [known, isNew] = body.marked.try_emplace({TurnOf(toView), mark->parts});
       Face& face = known->second;
-      if (isNew) face = Tessellate(mark.parts, body.GetOrigin(), toView);
-      if (!face.turned) {
-        unfilled.push_back(mark.record);
-        continue;
-      }
-      marksOf_[mark.record].insert(mark.parts.begin(), mark.parts.end());
-      if (MayBeSeen(*face.turned, toView, mark.isOfDrawnSolid))
-        seen.push_back({mark, body.GetOrigin(), toView, face});
+      if (isNew) face = Tessellate(mark->parts, body.GetOrigin(), toView);
+      if (!face.turned)
+        unfilled.push_back(mark->record);
+      else if (MayBeSeen(*face.turned, toView, mark->isOfDrawnSolid))
+        seen.push_back({*mark, body.GetOrigin(), toView, face});
     }
     FindTolerance(seen);
     scene_.emplace(tolerance_);
@@ -216,6 +219,22 @@ class MarkedFaces {
     Axes axes;
     std::copy(std::begin(coefficients), std::end(coefficients), axes.begin());
     return axes;
+  }
+  // Walls and holes that nobody sees need no triangles to tell.
+  bool IsAlongSight(const Mark& mark) const {
+    constexpr double kParallel = 1e-6;
+    const VekMathTransformation toView = toView_ * mark.record->placement;
+    return std::all_of(mark.parts.begin(), mark.parts.end(), [&](VekFace* part) {
+      VekSurface* surface = part->GetSurface();
+      if (auto* cylinder = dynamic_cast<VekCylinder*>(surface)) {
+        const VekMathVector axis = toView * VekMathVector(cylinder->GetAxisDirection());
+        return std::hypot(axis.GetX(), axis.GetY()) < kParallel;
+      }
+      VekMathPlane plane;
+      if (!surface->IsPlane()) return false;
+      static_cast<VekPlane*>(surface)->GetMathPlane(plane);
+      return std::abs((toView * plane.GetNormal()).GetZ()) < kParallel;
+    });
   }
   // Nobody sees a face from the side, and a solid hides those of its own that look away.
   static bool MayBeSeen(const TurnedBody& face, const VekMathTransformation& toView, bool isOfDrawnSolid) {

@@ -420,3 +420,25 @@ TEST(FilledFaces, MayBeThinOrSmallOrSeenFromTheSide) {
     EXPECT_EQ(ListWarnings(shown.Feature()), std::vector<std::string>());
   }
 }
+
+// Of a stud, that is its end or its wall.
+TEST(FilledFaces, OfRoundPartsAreThoseThatFaceTheView) {
+  ExamplePart part("Marked");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 60, 60), 10);
+  part.factory->CreatePad(ExampleSketch(part, 10).AddCircle(30, 30, 10), 20);
+  part.Update();
+  const MarkedProduct product;
+  product.Add(part, true);
+  const MarkingSource::Shown source(part);
+  MarkingSource::level = 5;
+  const DrawingFixture drawing;
+  const VekIView_var fromAbove = drawing.AddView(100, 100, "Above"),
+                     fromTheSide = drawing.AddView(
+                         100, 200, "Side", {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)});
+  for (const VekIView_var& view : {fromAbove, fromTheSide}) ChangedView(view, product.root);
+  EXPECT_EQ(ListAreas(fromAbove),
+            (std::vector<std::string>{"area 313.8 in 20.009,20.002 40,39.998 of Part.1; Normal at 45",
+                                      "area 3286.2 in 0,0 60,60 with 1 hole of Part.1; Normal at 45"}));
+  EXPECT_EQ(ListAreas(fromTheSide),
+            std::vector<std::string>{"area 399.8 in 20.009,10 40,30 of Part.1; Normal at 135"});
+}
