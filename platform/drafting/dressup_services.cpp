@@ -425,6 +425,7 @@ bool VekDrwFaceAnalyzer::IsOfAxisOnly(VekIDrawItem& item, const RoundFace& round
 
 HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, VekListValVekMathPoint2D*) {
   constexpr double kHalfTurn = VekPI - 0.01;  // nobody marks the axes of rounded edges
+  constexpr double kLineWidth = 0.35;         // on paper
   const std::optional<RoundFace> face = RoundFace::Look(face_, placement_);
   if (!face) return E_FAIL;
   const std::vector<VekIDrawItem_var> items = ListDrawn(face_);
@@ -439,7 +440,7 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   VekMathLine2D axis(origin, VekMathVector2D(face->GetDirection() * plane_.GetFirstDirection(),
                                              face->GetDirection() * plane_.GetSecondDirection()));
   axis.SetLength(1);
-  ShownLength shown(FindEnds(*face, axis));
+  ShownLength shown(FindEnds(*face, axis), kLineWidth / VekGetScaleOnPaper(FindView()));
   for (const RoundFace::SmoothRim& rim : face->ListSmoothRims()) shown.Add(PlaceEdge(*face, rim, axis));
   for (const VekIDrawItem_var& item : items) {
     ShownLength::Line drawn = PlaceAlong(axis, item);

@@ -50,12 +50,13 @@ bool Clip(ShownLength::Place& from, ShownLength::Place& to, double ShownLength::
 
 }  // namespace
 
-ShownLength::ShownLength(const std::array<Rim, 2>& rims)
+ShownLength::ShownLength(const std::array<Rim, 2>& rims, double lineWidth)
     : radius_(std::max(rims[0].radius, rims[1].radius)),
       // A disc may be much thinner than wide.
       near_(std::max(kNear, std::min(kRough * radius_, (rims[1].at - rims[0].at) / 4))),
       face_{std::min(rims[0].at - rims[0].reach, rims[1].at - rims[1].reach),
-            std::max(rims[0].at + rims[0].reach, rims[1].at + rims[1].reach)} {}
+            std::max(rims[0].at + rims[0].reach, rims[1].at + rims[1].reach)},
+      least_(std::max(near_, std::min(lineWidth, (face_.to - face_.from) / 4))) {}
 
 bool ShownLength::IsPassedBy(const Line& line) const {
   return std::any_of(line.begin(), line.end(), [&](const Place& place) {
@@ -129,5 +130,5 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
     if (isShown)
       for (const Place& place : edge.line) ::Add(range, place.at);
   }
-  return range.to - range.from > near_ ? std::optional(range) : std::nullopt;
+  return range.to - range.from > least_ ? std::optional(range) : std::nullopt;
 }

@@ -28,8 +28,9 @@ class ShownLength {
     double from, to;
   };
 
-  // The lower one first. What has no end in the view ends infinitely far.
-  explicit ShownLength(const std::array<Rim, 2>& rims);
+  // The lower one first. What has no end in the view ends infinitely far. `lineWidth`: in the view. Where no
+  // more than that shows of a longer face, it cannot be told from an edge.
+  ShownLength(const std::array<Rim, 2>& rims, double lineWidth);
 
   void Add(SmoothEdge edge) { edges_.push_back(std::move(edge)); }
   // Whether the line is longer than the face.
@@ -57,6 +58,7 @@ class ShownLength {
 
   double radius_, near_;  // of the wider rim; what lies nearer to each other is in one place
   Range face_;
+  double least_;  // that has to be seen
   std::vector<SmoothEdge> edges_;
   std::vector<Shown> lines_;
 };

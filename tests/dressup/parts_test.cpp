@@ -333,6 +333,18 @@ TEST(DressUpOfParts, WhatIsSeenAtAnAngleHasItsAxis) {
   }
 }
 
+// All that can be seen of the upright one is where its side meets the rim of the other.
+TEST(DressUpOfParts, AHoleBehindTheRimOfAnotherHasNoAxis) {
+  ExamplePart part("Plate");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 73, 32), 11);
+  part.factory->CreatePad(ExampleSketch(part, 11).AddRectangle(10, 3, 23, 16), 14);
+  part.factory->CreatePocket(ExampleSketch(part, 11).AddCircle(50, 14, 3.67), 11);
+  part.factory->CreatePocket(ExampleSketch(part, 11).AddRectangle(50, 4, 73, 11), 7);
+  part.factory->CreateHole(part.body, {52, 0, 8.3}, {0, 1, 0}, 4.26, 0);
+  part.Update();
+  ExpectAxes(part, FromTheFront(), {});
+}
+
 // Its rim lies in the outline.
 TEST(DressUpOfParts, AHoleInASlopeThatIsSeenEdgeOnHasNoAxis) {
   ExamplePart part("Plate");
