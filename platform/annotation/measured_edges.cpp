@@ -23,7 +23,8 @@ std::optional<VekMeasure> VekMeasureCurve(VekBaseUnknown* element, bool wantsDia
   const VekMathPoint2D from(start[0], start[1]), to(end[0], end[1]);
   const VekMathVector2D along = to - from;
   const double length = along.Norm();
-  if (length == 0) return {};
+  constexpr double kClosed = 1e-6;  // a circle ends where it starts, within rounding
+  if (length < kClosed) return {};
   const VekMathVector2D aside = VekMathVector2D(-along.GetY(), along.GetX()) * (shift / length);
   return VekMeasure{from, to, from + aside, to + aside, length};
 }
@@ -60,6 +61,16 @@ VekMeasuredEdges::Measures VekMeasuredEdges::MeasureAll(const VekListValVekIDraw
   return measures;
 }
 
+// What is tied to a face is one of its outlines. Its edges are seen, too, some of them a short way only.
+static VekListValVekIDrawItem_var PreferOutlines(const VekListValVekIDrawItem_var& ofFace) {
+  VekListValVekIDrawItem_var outlines;
+  for (const VekIDrawItem_var& item : ofFace) {
+    const std::unique_ptr<VekListPtrVekEdge> edges(item->GetProvEdges(1, 1));
+    if (!edges || !edges->Size()) outlines.Append(item);
+  }
+  return outlines.Size() ? outlines : ofFace;
+}
+
 static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, VekBaseUnknown* tie) {
   VekListValVekIDrawItem_var edges;
   VekListPtrVekCell cells;
@@ -72,7 +83,8 @@ static VekListValVekIDrawItem_var FindByCell(VekIHlrView& view, VekBaseUnknown* 
   for (VekCell* cell : cells) {
     VekListPtrVekGeometry geometry;
     geometry.Append(cell);
-    edges.Append(view.SearchListDrawItem(&geometry, instance));
+    const VekListValVekIDrawItem_var found = view.SearchListDrawItem(&geometry, instance);
+    edges.Append(VekFace_var(cell) ? PreferOutlines(found) : found);
   }
   return edges;
 }

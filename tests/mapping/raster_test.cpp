@@ -271,7 +271,7 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
     VekDrwDimFactory(view).CreateDimension(definition, dimension);
     return VekFields(dimension);
   };
-  const VekFields upright = measure({8, 0, 5}), pocket = measure({35, 18, 10});
+  const VekFields upright = measure({8, 0, 5}), pocket = measure({35, 18, 10}), boss = measure({84, 30, 20});
   constexpr double kSinglePrecision = 1e-5, kTilt = 0.6;
   EXPECT_NEAR(upright.GetDouble("Value"), 10 * kTilt, kSinglePrecision);
   for (double thickness : {20, 15}) {
@@ -280,6 +280,7 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
     shown.Update();
     EXPECT_NEAR(upright.GetDouble("Value"), thickness * kTilt, kSinglePrecision);
     EXPECT_NEAR(pocket.GetDouble("Value"), 30, kSinglePrecision);
+    EXPECT_NEAR(boss.GetDouble("Value"), 13 * kTilt, kSinglePrecision) << "not the fillet at its foot";
   }
 }
 
@@ -298,8 +299,10 @@ TEST(RasterChanges, DiametersFollowTheModel) {
       const IDMCircle2D_var circle = item;
       if (!circle || FAILED(circle->GetCenterAndRadius(center, &radius)) || std::abs(radius - 3.3) > 1e-3)
         continue;
-      VekDimensionDefinition definition(VekDimDiameter);
+      VekDimensionDefinition definition(VekDimLength);
       definition.SetDimElement(0, item, {0, 0});
+      EXPECT_EQ(VekDrwDimFactory(view).CreateDimension(definition, made), E_FAIL) << "it has no ends";
+      definition.SetDimensionType(VekDimDiameter);
       EXPECT_EQ(VekDrwDimFactory(view).CreateDimension(definition, made), S_OK);
       break;
     }
