@@ -104,14 +104,21 @@ bool ShownLength::IsSideUpTo(const SmoothEdge& edge, const Place& from, const Pl
 }
 
 bool ShownLength::IsDoubtful(const Shown& shown) const {
-  const Line& line = shown.line;
-  return line.size() == 2 && IsAlong(line[0], line[1]) && IsPassedBy(line) &&
-         std::abs(line[0].beside) < radius_ - near_;
+  auto cutsFace = [&](const Line& line) {
+    return line.size() == 2 && IsAlong(line[0], line[1]) && IsPassedBy(line) &&
+           std::abs(line[0].beside) < radius_ - near_;
+  };
+  auto isOtherSide = [&](const Shown& other) {
+    return &other != &shown && cutsFace(other.line) &&
+           std::abs(other.line[0].beside + shown.line[0].beside) < near_;
+  };
+  return cutsFace(shown.line) && std::none_of(lines_.begin(), lines_.end(), isOtherSide);
 }
 
 std::optional<ShownLength::Range> ShownLength::Find() const {
-  std::vector<Shown> certain = lines_;
-  std::erase_if(certain, [&](const Shown& shown) { return IsDoubtful(shown); });
+  std::vector<Shown> certain;
+  std::copy_if(lines_.begin(), lines_.end(), std::back_inserter(certain),
+               [&](const Shown& shown) { return !IsDoubtful(shown); });
   const std::optional<Range> range = FindAmong(certain);
   return range || certain.size() == lines_.size() ? range : FindAmong(lines_);
 }

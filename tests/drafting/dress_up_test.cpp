@@ -6,6 +6,7 @@
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/shown_length.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/topology.h"
 #include "platform/styles/pattern_descriptions.h"
@@ -272,7 +273,7 @@ TEST_F(GeneratedDressUp, ThreadsAreAsWideAsTheirFeatureSays) {
   EXPECT_LT(radius, 5);
   VekPlane* plane = Geometry()->CreatePlane(VekMathPlane());
   VekSurParam center(middle.GetX(), middle.GetY());
-  for (double start : {0.0, 2.0})
+  for (double start : {0.0, 2.0, 2.0})  // two lie on each other
     AddItem(view, tapped, Geometry()->CreatePCircle(center, radius, start, start + 1.5, plane));
   GenerationOf(view)->InitSearch(0);
   EXPECT_EQ(S_OK, analyzer.GetAngle(angle, 0));
@@ -292,6 +293,27 @@ TEST_F(GeneratedDressUp, ThreadsAreAsWideAsTheirFeatureSays) {
   EXPECT_EQ(S_OK, thread->GetLinkedObject(linked));
   EXPECT_TRUE(linked == feature);
   EXPECT_EQ(4, VekDrwThreadServices::GetLinkType(thread));
+}
+
+TEST(ShownLengths, LinesOfCutsTellOnlyWhereTheyBelongToTheFace) {
+  struct {
+    const char* name;
+    std::vector<ShownLength::Line> lines;
+    double from, to;
+  } cases[] = {
+      {"a bend cuts plate and boss", {{{-11, 1.4}, {8, 1.4}}, {{3, -3.8}, {8, -3.8}}}, 3, 8},
+      {"nothing else is seen", {{{-11, 1.4}, {8, 1.4}}}, 0, 8},
+      {"a rod that fills its hole is cut lengthwise", {{{-11, -3}, {50, -3}}, {{-11, 3}, {50, 3}}}, -11, 50},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    ShownLength shown({{{0, 4.5, 0}, {8, 4.5, 0}}}, 0.35);
+    for (const ShownLength::Line& line : c.lines) shown.Add(line, shown.IsPassedBy(line));
+    const auto range = shown.Find();
+    ASSERT_TRUE(range);
+    EXPECT_EQ(range->from, c.from);
+    EXPECT_EQ(range->to, c.to);
+  }
 }
 
 }  // namespace
