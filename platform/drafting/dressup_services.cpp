@@ -471,12 +471,30 @@ HRESULT VekDrwFaceAnalyzer::GetCenter(VekMathPoint2D& center) {
   return face && IsSeenAlong(*face) && FindInView(face->GetOrigin(), center) ? S_OK : E_FAIL;
 }
 
+// How much of a circle is covered by arcs, from an angle on for another one. They may lie on each other.
+static double CoverCircle(const std::vector<std::pair<double, double>>& arcs) {
+  std::vector<std::pair<double, double>> spans;
+  for (const auto& [start, arc] : arcs) {
+    const double from = start - 2 * VekPI * std::floor(start / (2 * VekPI)), to = from + arc;
+    spans.emplace_back(from, std::min(to, 2 * VekPI));
+    if (to > 2 * VekPI) spans.emplace_back(0, std::min(to - 2 * VekPI, from));
+  }
+  std::sort(spans.begin(), spans.end());
+  double covered = 0, reached = 0;
+  for (const auto& [from, to] : spans) {
+    covered += std::max(0.0, to - std::max(from, reached));
+    reached = std::max(reached, to);
+  }
+  return covered;
+}
+
 HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   VekMathPoint2D center;
   if (FAILED(GetCenter(center))) return E_FAIL;
   constexpr double kTolerance = 0.01, kSingle = 1e-6;  // lines of corners are kept in single precision
   const double place = std::abs(center.GetX()) + std::abs(center.GetY());
-  double largest = 0, widest = 0, together = 0, rounding = 0;
+  double largest = 0, widest = 0, rounding = 0;
+  std::vector<std::pair<double, double>> arcs;  // of the widest circle
   for (const VekIDrawItem_var& item : FindItems(face_)) {
     std::optional<ShownCurve> shown = Look(item);
     if (shown && shown->radius == 0) {
@@ -484,13 +502,17 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
       shown = LookForArc(item, center, kTolerance + rounding);
     }
     if (!shown || shown->radius == 0 || center.DistanceTo(shown->center) > kTolerance) continue;
-    double radius = shown->radius, arc = std::abs(shown->arc);
-    if (!item->GetGeom()) arc += 2 * rounding / radius;  // or half a circle would be less than that
+    const VekMathVector2D first = (shown->arc < 0 ? shown->end : shown->start) - center;
+    double radius = shown->radius, arc = std::abs(shown->arc), start = std::atan2(first.GetY(), first.GetX());
+    if (!item->GetGeom()) {  // or half a circle would be less than that
+      start -= rounding / radius;
+      arc += 2 * rounding / radius;
+    }
     largest = std::max(largest, arc);
     // Arcs of a cone's other end count for themselves.
-    if (radius > widest + kTolerance) widest = radius, together = 0;
-    if (radius > widest - kTolerance) together += arc;
+    if (radius > widest + kTolerance) widest = radius, arcs.clear();
+    if (radius > widest - kTolerance) arcs.emplace_back(start, arc);
   }
-  angle = std::min(mode == 0 ? largest : together, 2 * VekPI);
+  angle = mode == 0 ? std::min(largest, 2 * VekPI) : CoverCircle(arcs);
   return largest > 0 ? S_OK : E_FAIL;
 }
