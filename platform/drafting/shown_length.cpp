@@ -124,10 +124,12 @@ std::optional<ShownLength::Range> ShownLength::Find() const {
 }
 
 std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown>& lines) const {
-  Range range{kInfinite, -kInfinite};
+  Range range{kInfinite, -kInfinite}, width = range;
   ForEachPiece(lines, [&](const Place& from, const Place& to) {
-    ::Add(range, from.at);
-    ::Add(range, to.at);
+    for (const Place& end : {from, to}) {
+      ::Add(range, end.at);
+      ::Add(width, end.beside);
+    }
   });
   const bool isSeen = range.to - range.from > near_;
   for (const SmoothEdge& edge : edges_) {
@@ -137,5 +139,6 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
     if (isShown)
       for (const Place& place : edge.line) ::Add(range, place.at);
   }
-  return range.to - range.from > least_ ? std::optional(range) : std::nullopt;
+  const bool isSpeck = std::hypot(range.to - range.from, width.to - width.from) < least_;
+  return range.to - range.from > near_ && !isSpeck ? std::optional(range) : std::nullopt;
 }

@@ -317,6 +317,15 @@ TEST(DressUpOfParts, WhatIsSeenAtAnAngleHasItsAxis) {
     part.Update();
     ExpectAxes(part, atAnAngle, {{{{20, 21 * tilt}, {20, 29 * tilt}}}});
   }
+  {
+    SCOPED_TRACE("a hole whose rim is as narrow as a line");
+    ExamplePart part("Plate");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 10);
+    part.factory->CreatePocket(ExampleSketch(part, 10).AddCircle(20, 15, 4), 10);
+    part.Update();
+    const double slope = 0.03, middle = 10 + 15 * slope, reach = 4 * slope;
+    ExpectAxes(part, Look({1, 0, 0}, {0, slope, 1}), {{{{20, middle - reach}, {20, middle + reach}}}});
+  }
   for (const double depth : {3, 10}) {
     SCOPED_TRACE(testing::Message() << "a slot with a rounded mouth, as deep as " << depth);
     ExamplePart part("Plate");
