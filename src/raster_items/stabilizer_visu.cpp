@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "platform/dialogs/application.h"
+#include "platform/features/feature.h"
 #include "platform/visualisation/objects.h"
 #include "raster_items/raster_item.h"
 
@@ -111,3 +112,19 @@ HRESULT VekDrwHRVStabVisu::DecodeGraphic(VekPickPath& pick, VekPathElement& path
   added->Complete();
   return S_OK;
 }
+
+// ---- Undo ----
+
+// What is shown is read again as soon as its bytes are those of another time.
+class VekDrwGenRepUndoVisu : public VekIDrwUndoRedo {
+  VEK_COMPONENT(VekDrwGenRepUndoVisu)
+ public:
+  void AfterUndoRedo() override {
+    const VekISpecObject_var result = VekISpecObject_var(GetImpl(0))->GetFather();
+    const VekI2DGeoVisu_var shown = result;
+    const VekIDftHRVStabilizer_var stabilizer = result;
+    if (shown && stabilizer && shown->GiveRep()) stabilizer->GetRep();
+  }
+};
+VEK_EXTENSION(VekDrwGenRepUndoVisu, VekCodeExtension, "DrwGenRep")
+VEK_ANSWERS(VekDrwGenRepUndoVisu, VekIDrwUndoRedo)

@@ -4,7 +4,9 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/views.h"
+#include "platform/features/feature.h"
 #include "platform/geometry/curves_surfaces.h"
+#include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
 #include "startup/switches.h"
 #include "visualisation/zig_zags.h"
@@ -135,3 +137,18 @@ class VekEarlyGenPointVisu : public VekExtIVisu {
 };
 VEK_EXTENSION(VekEarlyGenPointVisu, VekDataExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekEarlyGenPointVisu, VekI2DGeoVisu)
+
+// ---- Undo ----
+
+// Whoever shows the view holds the representations of its items, and would go on to show what was undone.
+class VekGenItemUndoVisu : public VekIDrwUndoRedo {
+  VEK_COMPONENT(VekGenItemUndoVisu)
+ public:
+  void AfterUndoRedo() override {
+    const VekI2DGeoVisu_var shown = GetImpl(0);
+    if (shown && shown->GiveRep()) VekDibVisuEventsToolbox::DispatchModify(GetImpl(0));
+  }
+};
+VEK_EXTENSION(VekGenItemUndoVisu, VekCodeExtension, "VekEarlyGenItem", "VekEarlyGenPoint", "VekEarlyGenShape",
+              "DrwGenHybridItem")
+VEK_ANSWERS(VekGenItemUndoVisu, VekIDrwUndoRedo)

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "platform/drafting/drafting_keys.h"
+#include "platform/features/services.h"
 #include "platform/styles/style_services.h"
 #include "tests/drawings/golden.h"
 #include "tests/preprocessing/breakouts.h"
@@ -371,6 +372,49 @@ TEST(Views, ThatTheUserChanged) {
   shown.Update();
   EXPECT_EQ(VekIIsolate_var(shown.At({50, 0, 0}))->Isolate(), S_OK);
   ExpectGolden("changed.svg", Print(drawing.sheet));
+}
+
+// The sheet stays on the screen: nobody updates it meanwhile.
+TEST(Views, ShowWhatWasUndone) {
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(150, 150, "View", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown(view, product.root);
+    const std::function<void()> changes[] = {
+        [&] {
+          ChangedView::Color(shown.At({35, 18, 10}), 255, 0, 0);
+        },
+        [&] {
+          ChangedView::Hide(shown.At({35, 42, 10}));
+        },
+        [&] {
+          ChangedView::MakeZigZag(shown.At({50, 0, 0}));
+        },
+        [&] {
+          shown.Delete(shown.At({50, 0, 10}));
+        },
+    };
+    std::vector<std::string> states{Print(drawing.sheet)};
+    for (const auto& change : changes) {
+      VekUndoManager::Begin("Change");
+      change();
+      VekUndoManager::Commit();
+      states.push_back(Print(drawing.sheet));
+      EXPECT_NE(states.back(), states[states.size() - 2]);
+    }
+    for (int i = 3; i >= 0; --i) {
+      EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+      EXPECT_EQ(Print(drawing.sheet), states[i]);
+    }
+    for (int i = 1; i <= 4; ++i) {
+      EXPECT_EQ(VekUndoManager::Redo(), S_OK);
+      EXPECT_EQ(Print(drawing.sheet), states[i]);
+    }
+  }
 }
 
 // The exact part, its mesh, and its mesh without faces look the same.
