@@ -254,19 +254,23 @@ VekPlane* VekCXFace::GetPlane() {
   return surface->IsPlane() ? static_cast<VekPlane*>(surface) : nullptr;
 }
 
-void VekCXFace::GetInteriorParam(VekSurParam& parameter) {
+static std::optional<VekSurParam> FindInside(const TopoDS_Face& face) {
   gp_Pnt point;
   gp_Pnt2d inside;
   Handle(IntTools_Context) context = new IntTools_Context;
-  const int problem = kernel::Run(
-      [&] { return BOPTools_AlgoTools3D::PointInFace(AsFace(place_.shape), point, inside, context); });
-  if (problem == 0) {
-    parameter = FromKernel(inside);
-    return;
+  const int problem =
+      kernel::Run([&] { return BOPTools_AlgoTools3D::PointInFace(face, point, inside, context); });
+  return problem == 0 ? std::optional<VekSurParam>(FromKernel(inside)) : std::nullopt;
+}
+
+void VekCXFace::GetInteriorParam(VekSurParam& parameter) {
+  if (!inside_) inside_ = FindInside(AsFace(place_.shape));
+  if (!inside_) {  // a sliver: no line of the search met its inside
+    VekSurLimits limits;
+    GetSurLimits(limits);
+    inside_ = limits.GetParam(0.5, 0.5);
   }
-  VekSurLimits limits;  // a sliver: no line of the search met its inside
-  GetSurLimits(limits);
-  parameter = limits.GetParam(0.5, 0.5);
+  parameter = *inside_;
 }
 
 HRESULT VekCXFace::GetNormalInside(VekMathVector& normal) {

@@ -111,8 +111,10 @@ class VekCXFace : public CellOf<VekFace> {
  private:
   VekGeometry* MadeGeometry() override { return surface_; }
   VekSurface_var surface_;
-  std::optional<VekSurLimits> limits_;  // found along all edges
-  FilletSupports* fillet_ = nullptr;    // of its surface
+  // Found along all edges. A plate has as many as its holes, and each rim asks for them.
+  std::optional<VekSurLimits> limits_;
+  std::optional<VekSurParam> inside_;
+  FilletSupports* fillet_ = nullptr;  // of its surface
 };
 
 class VekCXVolume : public CellOf<VekCell> {
