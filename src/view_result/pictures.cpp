@@ -72,7 +72,9 @@ class Painter {
   }
 
  private:
-  static Vek3DRep* PaintBody(const VekDrwSolStruct& solid) {
+  using Looks = VekVisPropertiesValues;
+
+  Vek3DRep* PaintBody(const VekDrwSolStruct& solid) {
     VekI3DGeoVisu_var visualisation = solid.Body;
     auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
@@ -81,12 +83,37 @@ class Painter {
     solid.Body->GetCells(2, all);
     for (VekFace* face : all) faces[face->GetPersistentTag()] = face;
 
-    return VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& looks) {
+    return VekShowInColors(*shown, [&](unsigned tag, Looks& looks) {
       const auto face = faces.find(tag);
       VekCell* origin = face != faces.end() ? FindOrigin(solid, face->second) : nullptr;
-      ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyOpacity, looks);
-      return SUCCEEDED(ReadPropertiesIn3D(origin, solid.RetrievedBody, VekPropertyColor, looks));
+      looks = origin ? ReadLooks(origin, solid.RetrievedBody) : FindUsualLooks(solid.RetrievedBody);
+      return true;
     });
+  }
+
+  // Without a colour for a face that nobody knows.
+  static Looks ReadLooks(VekCell* face, VekBody* body) {
+    Looks looks;
+    ReadPropertiesIn3D(face, body, VekPropertyColor, looks);
+    ReadPropertiesIn3D(face, body, VekPropertyOpacity, looks);
+    return looks;
+  }
+
+  // Those of most faces: what the body is inside has none of its own.
+  const Looks& FindUsualLooks(VekBody* body) {
+    const auto [known, isNew] = usualLooks_.try_emplace(body);
+    if (!isNew) return known->second;
+    std::map<std::string, int> counts;
+    int most = 0;
+    VekListPtrVekFace faces;
+    body->GetCells(2, faces);
+    for (VekFace* face : faces) {
+      const Looks looks = ReadLooks(face, body);
+      const int count = ++counts[looks.ToText()];
+      if (count > most) known->second = looks;
+      most = std::max(most, count);
+    }
+    return known->second;
   }
 
   // The face of the part that a cut left this one of; null for a cut face.
@@ -100,6 +127,7 @@ class Painter {
   }
 
   std::map<const void*, OwnedRep> painted_;
+  std::map<VekBody*, Looks> usualLooks_;
 };
 
 // What a place says is stronger than what its part does.

@@ -131,6 +131,24 @@ TEST_F(PicturesTest, FacesHaveTheirColors) {
   EXPECT_FALSE(isRed(onBase));
 }
 
+TEST_F(PicturesTest, CutFacesHaveTheColorOfTheirBody) {
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  const VekIVisProperties_var pad =
+      VekPartServices::PickFace(assembly.basePart.body, {1, 1, 0})->GetFeature();
+  ASSERT_EQ(pad->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces), S_OK);
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
+      {{60, -5}, {80, -5}, {80, 40}, {60, 40}},
+      {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)}, false);
+  Update();
+  for (const VekMathPoint2D& point : {VekMathPoint2D(10, 6), VekMathPoint2D(70, 6)}) {  // and where it is cut
+    const std::vector<unsigned char> pixel = PixelAt(front, point);
+    ASSERT_GE(pixel.size(), 3u);
+    EXPECT_GT(pixel[0], 2 * pixel[1]);
+  }
+}
+
 TEST_F(PicturesTest, PlacesHaveTheirColors) {
   VekVisPropertiesValues red;
   red.SetColor(255, 0, 0, 1);  // handed on to what lies below
