@@ -78,6 +78,24 @@ vek::FaceProperties vek::ReadFaceProperties(VekISpecObject* body) {
   return all;
 }
 
+// Of the body that was asked last: all its faces ask, one after the other, and there may be thousands.
+namespace {
+struct KnownProperties {
+  VekBaseUnknown_WR body;
+  int stamp = 0;
+  vek::FaceProperties all;
+};
+thread_local KnownProperties theKnown;
+}  // namespace
+
+static const vek::FaceProperties& RecallFaceProperties(VekISpecObject* body) {
+  const VekISpecAttribute_var kept = body->GetAttribute(kFaceProperties);
+  const int stamp = kept ? kept->GetStamp() : 0;
+  if (theKnown.body.Get().Get() != body->GetImpl(0) || theKnown.stamp != stamp)
+    theKnown = {VekBaseUnknown_WR(body->GetImpl(0)), stamp, vek::ReadFaceProperties(body)};
+  return theKnown.all;
+}
+
 void vek::WriteFaceProperties(VekISpecObject* body, const FaceProperties& all) {
   std::ostringstream lines;
   for (const auto& [key, values] : all)
@@ -97,8 +115,9 @@ HRESULT VekPrtCellName::SetPropertiesAtt(VekVisPropertiesValues& values, int pro
 HRESULT VekPrtCellName::GetPropertiesAtt(VekVisPropertiesValues& values, int propertyType, int geomType,
                                          unsigned, int) {
   if (!body_) return E_FAIL;
-  vek::FaceProperties all = vek::ReadFaceProperties(body_);
-  return values.Take(all[{geomType, text_}], propertyType) ? S_OK : E_FAIL;
+  const vek::FaceProperties& all = RecallFaceProperties(body_);
+  const auto own = all.find({geomType, text_});
+  return own != all.end() && values.Take(own->second, propertyType) ? S_OK : E_FAIL;
 }
 
 HRESULT VekPrtCellName::ResetPropertiesAtt(int propertyType, int geomType) {

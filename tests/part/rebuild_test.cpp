@@ -298,6 +298,20 @@ TEST(Rebuild, TheColourOfAFaceOutlastsIt) {
   EXPECT_EQ(colourAt({5, 30, 10}), -1);  // its feature tells
 }
 
+TEST(Rebuild, AFaceTellsItsLastColour) {
+  const Bracket bracket;
+  const VekIVisProperties_var floor = VekPartServices::PickFace(bracket.body, {35, 30, 6});
+  for (unsigned red : {100, 200}) {
+    VekVisPropertiesValues values, found;
+    values.SetColor(red, 0, 0);
+    floor->SetPropertiesAtt(values, VekPropertyColor, VekGeomFaces);
+    unsigned rgb[3] = {};
+    floor->GetPropertiesAtt(found, VekPropertyColor, VekGeomFaces);
+    found.GetColor(rgb[0], rgb[1], rgb[2]);
+    EXPECT_EQ(rgb[0], red);
+  }
+}
+
 TEST(Rebuild, ASketchShapesItsPadAndStaysOnItsFace) {
   Bracket bracket;
   VekListValVekISpecObject_var sketches;
