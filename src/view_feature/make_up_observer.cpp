@@ -1,4 +1,5 @@
-// How fine the picture of a view is depends on its scale: it is drawn anew for another one.
+// How fine the picture of a view is depends on its scale, and also that behind its lines: it is drawn anew
+// for another one.
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/views.h"
@@ -11,14 +12,21 @@ class VekDrwHlrViewVMUObserver : public VekIDftVMUObserver {
     constexpr int kNoStamp = -1;
     const VekIHlrView_var view = GetImpl(0);
     const VekIGenerSpec_var parameters = VekISpecObject_var(view)->GetFather();
-    int mode = VekDrwExactMode;
     VekIDftGenViewLinks_var links;
-    if (parameters && SUCCEEDED(parameters->GetGenerationMode(&mode)) && mode == VekDrwRasterMode &&
-        SUCCEEDED(view->GetViewLinks(links.Receive())) && links)
+    if (parameters && HasPicture(*parameters) && SUCCEEDED(view->GetViewLinks(links.Receive())) && links)
       links->ValuateDocStamp(kNoStamp);
   }
   void OnModified(const void*, const void*, const void*) override {}
   void OnDeleted(const void*, const void*, const void*) override {}
+
+ private:
+  static bool HasPicture(VekIGenerSpec& parameters) {
+    int mode = VekDrwExactMode;
+    bool isShaded = false;
+    parameters.GetGenerationMode(&mode);
+    parameters.GetShadedBackgroundForExact(&isShaded);
+    return mode == VekDrwRasterMode || isShaded;
+  }
 };
 VEK_EXTENSION(VekDrwHlrViewVMUObserver, VekDirectExtension, "HlrViewFeat")
 VEK_ANSWERS(VekDrwHlrViewVMUObserver, VekIDftVMUObserver)

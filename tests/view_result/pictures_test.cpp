@@ -442,12 +442,20 @@ TEST_F(PicturesTest, LookingAtAWaitingViewLeavesUndo) {
 }
 
 TEST_F(PicturesTest, AreDrawnAnewForAnotherScaleButNotForAnotherPlace) {
+  auto expectDrawnAnew = [&](const char* picture) {
+    SCOPED_TRACE(picture);
+    front->SetScale(1);
+    Update();
+    front->SetPosition(50, 60);
+    EXPECT_TRUE(IsUpToDate(front));
+    front->SetScale(2);
+    EXPECT_FALSE(IsUpToDate(front));
+  };
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(true);
+  expectDrawnAnew("behind lines");
+  VekIGenerSpec_var(front)->SetShadedBackgroundForExact(false);
   MakePicture();
-  Update();
-  front->SetPosition(50, 60);
-  EXPECT_TRUE(IsUpToDate(front));
-  front->SetScale(2);
-  EXPECT_FALSE(IsUpToDate(front));
+  expectDrawnAnew("alone");
 }
 
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
