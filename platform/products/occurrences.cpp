@@ -120,13 +120,12 @@ bool VekPrdPlace::IsSame(PLMIOmbVirtualObjectDescriptor* other) {
 // ---- Occurrences of products ----
 
 VekPrdOccurrence::VekPrdOccurrence(VekPrdReference* root)
-    : VekPrdPlace("QemRootOccurrence", MetaObject(), nullptr, root) {}
+    : VekPrdPlace("QemRootOccurrence", MetaObject(), nullptr, root), root_(root) {}
 VekPrdOccurrence::VekPrdOccurrence(VekPrdOccurrence* father, VekPrdInstance* instance)
-    : VekPrdPlace("QemOccurrence", MetaObject(), father, instance) {}
+    : VekPrdPlace("QemOccurrence", MetaObject(), father, instance), instance_(instance) {}
 
 VekPrdReference* VekPrdOccurrence::GetPlaced() const {
-  auto* instance = dynamic_cast<VekPrdInstance*>(GetRelated());
-  return instance ? instance->GetPlaced() : dynamic_cast<VekPrdReference*>(GetRelated());
+  return instance_ ? instance_->GetPlaced() : root_;
 }
 
 template <class Occurrence, class Instance>

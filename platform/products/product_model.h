@@ -317,6 +317,9 @@ class VekPrdOccurrence : public VekPrdPlace, public VekIProduct, public VekIPLMN
   template <class Occurrence, class Instance>
   VekPrdPlace_var FindOrMake(Instance* instance);
 
+  // What it is related to, as its class: every way through a product asks for it.
+  VekPrdInstance* const instance_ = nullptr;
+  VekPrdReference* const root_ = nullptr;
   std::unordered_map<VekPrdComponent*, VekBaseUnknown_WR> children_;
 };
 
