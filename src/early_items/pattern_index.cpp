@@ -97,13 +97,22 @@ static PatternIndex::Hatching HatchingOf(const VekIDrwHatchingPattern_var& patte
   return hatching;
 }
 
+std::multiset<PatternIndex::Hatching>& PatternIndex::Used() {
+  if (!used_) {
+    used_.emplace();
+    for (const auto& [hash, entry] : entries_)
+      if (!entry.table->IsNull()) Use(entry.table->GetPattern());
+  }
+  return *used_;
+}
 void PatternIndex::Use(const VekISpecObject_var& pattern) {
-  if (VekIDrwHatchingPattern_var hatching = pattern) used_.insert(HatchingOf(hatching));
+  if (!used_) return;  // it is read with all others
+  if (VekIDrwHatchingPattern_var hatching = pattern) used_->insert(HatchingOf(hatching));
 }
 void PatternIndex::GiveBack(const VekISpecObject_var& pattern) {
   VekIDrwHatchingPattern_var hatching = pattern;
-  auto used = hatching ? used_.find(HatchingOf(hatching)) : used_.end();
-  if (used != used_.end()) used_.erase(used);
+  auto used = hatching ? Used().find(HatchingOf(hatching)) : Used().end();
+  if (used != Used().end()) Used().erase(used);
 }
 
 bool PatternIndex::IsFirstLookAt(VekIPatternMappingTable& table) {
@@ -132,12 +141,12 @@ PatternIndex::Hatching PatternIndex::Next(const IsTaken& isTaken) {
 }
 
 PatternIndex::Hatching PatternIndex::FindFree() {
-  return Next([&](const Hatching& next) { return used_.count(next) > 0; });
+  return Next([&](const Hatching& next) { return Used().count(next) > 0; });
 }
 
 double PatternIndex::FindFreeAngle(double angle) {
   auto isTaken = [&](double candidate) {
-    return std::any_of(used_.begin(), used_.end(),
+    return std::any_of(Used().begin(), Used().end(),
                        [&](const Hatching& used) { return used.angle == candidate; });
   };
   return isTaken(angle) ? Next([&](const Hatching& next) { return isTaken(next.angle); }).angle : angle;

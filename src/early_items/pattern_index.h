@@ -1,6 +1,7 @@
 // The patterns that the cut parts of a drawing have already.
 #pragma once
 
+#include <optional>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -54,13 +55,14 @@ class PatternIndex : public virtual VekBaseUnknown {
     bool isOfView;
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
+  std::multiset<Hatching>& Used();
   template <class IsTaken>
   Hatching Next(const IsTaken& isTaken);
 
   VekIView_var view_;
   VekIDrwTechnoSpec_var holder_;  // the view's generation feature
   std::unordered_multimap<std::size_t, Entry> entries_;
-  std::multiset<Hatching> used_;
+  std::optional<std::multiset<Hatching>> used_;  // read when the first one is wanted
   std::unordered_set<VekBaseUnknown*> lookedAt_;
   bool hasBegun_ = false, areAllUsed_ = false;
 };

@@ -114,7 +114,7 @@ VekIPatternMappingTable_var CreatePatternTable(VekIDftLinkableObject* object, co
 
 void FollowMaterial(VekIPatternMappingTable& table, const VekIView_var& view, PatternIndex& index) {
   constexpr int kMaterialChanged = 0;
-  if (!index.IsFirstLookAt(table)) return;
+  if (!index.IsFirstLookAt(table) || !VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(view)) return;
   // What had no material may have got one since.
   const bool isOfStandard = table.GetMaterStamp() == kNoMaterial && table.IsPatternNotFromMaterial() <= 0;
   if (!isOfStandard && table.IsPatternUpToDate() != kMaterialChanged) return;
