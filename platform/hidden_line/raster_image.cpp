@@ -360,9 +360,12 @@ class RasterImage::Tile {
     return kNone;
   }
   void CoverStretches(const std::vector<int>& bodies, std::vector<std::vector<Stretch>>& all) const {
+    int outlines = 0;  // the first one covers the others
     auto mayBeCovered = [&](std::size_t i, const Stretch& stretch) {
-      const Rank rank = GetRank(image_.bodies_[bodies[i]], stretch);
-      return rank > kFirst && rank != kNone;
+      const PlacedScene& body = image_.bodies_[bodies[i]];
+      const Rank rank = GetRank(body, stretch);
+      if (rank == kFirst && body.scene->lines[stretch.line].kind == VekHRVSilhouette) ++outlines;
+      return (rank > kFirst && rank != kNone) || outlines > 1;
     };
     const RasterScene& first = *image_.bodies_[bodies.front()].scene;
     bool isAny = bodies.size() > 1 || !first.areas.empty() || first.CountSolids() > 1;
@@ -403,12 +406,14 @@ class RasterImage::Tile {
     return (along + (beside - along) * std::abs(0.5 - at)).Unit();
   }
 
-  // Where bodies touch, both have an edge: one of them is enough. So it is where a cut runs along an edge.
+  // Where bodies touch, both have an edge: one of them is enough. So it is where a cut runs along an edge,
+  // and where a body is as round behind as before.
   void Cover(const Stretch& stretch, int body, bool byItself, Marks& marks,
              std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
     const Line& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
+    byItself |= line.kind == VekHRVSilhouette;
     const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line,
               solid = placed.firstSolid + placed.scene->primitives[line.primitive].solid;
     std::size_t segment =

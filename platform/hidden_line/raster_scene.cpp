@@ -108,7 +108,7 @@ class SceneBuilder {
     const VekFaceMesh& mesh = face.GetMesh();
     const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
-    const std::vector<double> turns = FindTurns(mesh, corners);
+    const std::vector<double> turns = FindTurns(mesh, corners, scene_.standsUpright[number]);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
       const std::vector<Vec> triangle = {Place(vertices + corners[i]), Place(vertices + corners[i + 1]),
                                          Place(vertices + corners[i + 2])};
@@ -136,7 +136,8 @@ class SceneBuilder {
   // How much a round face looks to the eye at each of its points. Empty when that changes nowhere within it,
   // or when it has points on its border only, as cylinders have: then the edges between its triangles tell
   // best where it turns away.
-  std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners) const {
+  std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners,
+                                char& standsUpright) const {
     if (mesh.normals.size() != mesh.vertices.size()) return {};
     const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z} * (IsMirrored() ? -1 : 1);
     std::vector<double> turns;
@@ -144,6 +145,8 @@ class SceneBuilder {
       turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
     if (turns.empty() || *low >= 0 || *high <= 0) return {};
+    standsUpright = StandsUpright(mesh, std::max(-*low, *high) / eye.Length());
+    if (standsUpright) return {};
 
     std::vector<std::pair<int, int>> sides;
     for (std::size_t i = 0; i < corners.size(); ++i)
@@ -162,6 +165,18 @@ class SceneBuilder {
     }
     const bool hasInnerPoints = std::count(isOnBorder.begin(), isOnBorder.end(), false) > 0;
     return hasInnerPoints ? turns : std::vector<double>();
+  }
+  // From top to bottom it comes out by less than a cell.
+  bool StandsUpright(const VekFaceMesh& mesh, double lean) const {
+    constexpr double kSteep = 0.05;
+    if (lean > kSteep) return false;
+    double low = 1e300, high = -1e300;
+    for (std::size_t i = 0; i < mesh.vertices.size(); i += 3) {
+      const double depth = Place(&mesh.vertices[i]).z;
+      low = std::min(low, depth);
+      high = std::max(high, depth);
+    }
+    return lean * (high - low) < 1;
   }
   bool IsMirrored() const { return (place_->x ^ place_->y) * place_->z < 0; }
 
@@ -339,6 +354,9 @@ Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
   constexpr double kSideways = 1e-4;  // whatever rounding makes of it
   const TriangleMesh& mesh = scene.mesh;
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
+  const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
+  const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
+  if (!isBetweenFaces && scene.standsUpright[triangles[edge.left].face]) return kNoOutline;
   auto isToEye = [&](int triangle) {
     const Scene::Side side = scene.sides[triangle];
     return side == Scene::kUnknown ? mesh.GetNormal(triangle).z > kSideways : side == Scene::kToEye;
@@ -347,8 +365,6 @@ Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
     return isToEye(edge.left) == isToEye(edge.right) ? kNoOutline : kTurnsAway;
   const auto [low, high] = std::minmax({mesh.GetNormal(edge.left).z, mesh.GetNormal(edge.right).z});
   if (high > kSideways) return low > kSideways ? kNoOutline : kTurnsAway;
-  const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
-  const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
   return isBetweenFaces && high > -kSideways && low < -kSideways ? kTurnsBehind : kNoOutline;
 }
 
@@ -568,6 +584,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   scene->areas = std::move(areas);
   for (std::vector<CutFace>* cuts : {&scene->cuts, &scene->skinCuts})
     *cuts = std::vector<CutFace>(scene->areas.begin(), scene->areas.end());
+  scene->standsUpright.resize(scene->primitives.size());
   SceneBuilder builder(*scene, image);
   for (int i = 0; i < static_cast<int>(scene->primitives.size()); ++i) builder.Add(i, options);
   AddCutEdges(*scene);

@@ -59,6 +59,8 @@ struct RasterScene {
   // tells it.
   enum Side : signed char { kAway = -1, kUnknown, kToEye };
   std::vector<Side> sides;
+  // By primitive: a round face that is seen from the side all over. Its triangles lean to and fro.
+  std::vector<char> standsUpright;
   std::vector<ShownPrimitive> primitives;
   std::vector<Line> lines;
   std::vector<Chunk> chunks;

@@ -385,6 +385,19 @@ TEST(RasterView, IsCutLikeTheExactOne) {
   for (const CutView& c : cases) ExpectLikeExact(c, assembly.root);
 }
 
+// A bolt behind another one has its outlines in the same place. The side of a washer is seen edge on,
+// although its triangles lean to and fro between a whole rim and one with a notch.
+TEST(RasterView, DrawsOutlinesOnceLikeTheExactOne) {
+  ExamplePart part("Part");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(12.5, 10, 7.5).AddCircle(12.5, 40, 7.5), 20);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(40.3, 20.7, 7.5), 3);
+  part.factory->CreatePocket(ExampleSketch(part, 3).AddRectangle(45, 18, 50, 21), 1);
+  part.Update();
+  const PartInProduct product(part);
+  for (const auto& [name, plane] : {std::pair("front", kFront), {"top", kTop}})
+    ExpectLikeExact({name, plane, false, [](const DrawingFixture&, const VekIView_var&) {}}, product.root);
+}
+
 // Solids may touch or reach into each other. A surface has no inside to be hatched, but they have.
 TEST(RasterView, IsCutLikeTheExactOneWhereAPartHasManyBodies) {
   ExamplePart part("Part");
