@@ -167,35 +167,69 @@ class Tile {
     return (std::abs(uz * vy - vz * uy) + std::abs(vz * ux - uz * vx)) / std::abs(area);
   }
 
-  void PutDot(int x, int y, int width, const Color& color) {
-    for (int j = 0; j < width; ++j)
-      for (int i = 0; i < width; ++i) Put(x + i - width / 2, y + j - width / 2, color);
+  // Lines are made of them: squares as wide as the line.
+  struct Dot {
+    Dot(double x, double y, int width) : left(FindStart(x, width)), low(FindStart(y, width)), width(width) {}
+    static int FindStart(double middle, int width) {
+      return static_cast<int>(std::floor(middle - width / 2.0 + 0.5));
+    }
+    int left, low, width;
+  };
+  // Without what the last dot filled in the same colour: most of it, in wide lines.
+  void PutDot(const Dot& dot, const std::optional<Dot>& last, const Color& color) {
+    for (int y = dot.low; y < dot.low + dot.width; ++y) {
+      const bool isInLast = last && y >= last->low && y < last->low + last->width;
+      for (int x = dot.left; x < dot.left + dot.width; ++x) {
+        if (isInLast && x >= last->left && x < last->left + last->width) x = last->left + last->width;
+        if (x < dot.left + dot.width) Put(x, y, color);
+      }
+    }
   }
 
   // Round bodies have no edge where they turn away from the eye: there the depth jumps.
   void DrawOutlines(const VekDepthBuffer& depths) {
-    auto isFarBehind = [&](const VekDepthBuffer::Cell& next, const VekDepthBuffer::Cell& cell) {
+    const int width = scene_.GetOutlineWidth();
+    std::vector<int> filled(depths.GetWidth());  // up to this row, beginning where the last dot did
+    auto put = [&](double x, double y) {
+      const Dot dot(x, y, width);
+      for (int column = std::max(dot.left, 0); column < std::min(dot.left + width, depths.GetWidth());
+           ++column) {
+        for (int row = std::max(dot.low, filled[column]); row < dot.low + width; ++row)
+          Put(column, row, Color());
+        filled[column] = dot.low + width;
+      }
+    };
+    auto isSeen = [&](int x, int y) {
+      const VekDepthBuffer::Cell& cell = depths.At(x, y);
+      return !cell.IsEmpty() && cell.depth >= depths_.At(x, y).depth;
+    };
+    auto endsBefore = [&](int x, int y, int nextX, int nextY) {
+      const VekDepthBuffer::Cell &cell = depths.At(x, y), &next = depths.At(nextX, nextY);
       return !IsSameFace(next, cell) &&
              (next.IsEmpty() || cell.depth - next.depth > 3 + GetSlope(cell) + GetSlope(next));
     };
+    // The line lies around the border of two cells, and a little more on the nearer one. From below to above,
+    // so that no dot begins lower than the last one.
+    constexpr double kStart = 0.25, kMiddle = 0.5, kEnd = 0.75;
     for (int y = 1; y < depths.GetHeight() - 1; ++y) {
-      const VekDepthBuffer::Cell *row = depths.GetRow(y), *below = depths.GetRow(y - 1),
-                                 *above = depths.GetRow(y + 1);
       for (int x = 1; x < depths.GetWidth() - 1; ++x)
-        if (const VekDepthBuffer::Cell& cell = row[x];
-            !cell.IsEmpty() && cell.depth >= depths_.At(x, y).depth &&
-            (isFarBehind(row[x + 1], cell) || isFarBehind(row[x - 1], cell) || isFarBehind(above[x], cell) ||
-             isFarBehind(below[x], cell)))
-          PutDot(x, y, scene_.GetOutlineWidth(), Color());
+        if (isSeen(x, y) && endsBefore(x, y, x, y - 1)) put(x + kMiddle, y + kStart);
+      for (int x = 1; x < depths.GetWidth() - 1; ++x) {
+        if (!isSeen(x, y)) continue;
+        if (endsBefore(x, y, x - 1, y)) put(x + kStart, y + kMiddle);
+        if (endsBefore(x, y, x + 1, y)) put(x + kEnd, y + kMiddle);
+        if (endsBefore(x, y, x, y + 1)) put(x + kMiddle, y + kEnd);
+      }
     }
   }
 
   // An edge lies on its own faces, which may stand nearly upright here: one cell beside it that is not nearer
-  // shows it.
-  bool IsVisible(int x, int y, double depth) const {
-    for (int j = y - 1; j <= y + 1; ++j)
-      for (int i = x - 1; i <= x + 1; ++i)
-        if (!depths_.Contains(i, j) || depths_.At(i, j).depth <= depth + 1) return true;
+  // shows it. Those before and behind it would show the ends of hidden edges.
+  bool IsVisible(int x, int y, double depth, bool isSteep) const {
+    for (int beside : {0, -1, 1}) {
+      const int i = isSteep ? x + beside : x, j = isSteep ? y : y + beside;
+      if (!depths_.Contains(i, j) || depths_.At(i, j).depth <= depth + 1) return true;
+    }
     return false;
   }
 
@@ -204,6 +238,7 @@ class Tile {
     const bool showsHidden = viewer_.GetViewMode() & kHiddenEdges;
     double run = 0;
     int lastX = -1, lastY = -1;  // where it was seen: short pieces fall into the same pixel again
+    std::optional<Dot> last;
     scene_.Project(instance, *edge.shape, points_);
     for (std::size_t i = 0; i + 1 < points_.size(); ++i) {
       const VekDepthBuffer::Point &a = points_[i], &b = points_[i + 1];
@@ -213,16 +248,20 @@ class Tile {
                           Clip(a.y - low_, b.y - low_, depths_.GetHeight(), from, to);
       if (!isHere && !showsHidden) continue;
       const double length = std::hypot(b.x - a.x, b.y - a.y);
+      const bool isSteep = std::abs(b.y - a.y) > std::abs(b.x - a.x);
       // All tiles look at the same places.
       const double steps = std::ceil(length) + 1;
       for (double k = std::floor(from * steps); isHere && k <= std::ceil(to * steps); ++k) {
         const double t = k / steps;
-        const int x = static_cast<int>(std::floor(a.x + (b.x - a.x) * t) - left_);
-        const int y = static_cast<int>(std::floor(a.y + (b.y - a.y) * t) - low_);
+        const double atX = a.x + (b.x - a.x) * t, atY = a.y + (b.y - a.y) * t;
+        const int x = static_cast<int>(std::floor(atX)) - left_, y = static_cast<int>(std::floor(atY)) - low_;
         if (x == lastX && y == lastY) continue;
-        const bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t);
+        const bool visible = IsVisible(x, y, a.depth + (b.depth - a.depth) * t, isSteep);
         if (!visible && !(showsHidden && std::fmod(run + length * t, dash + gap) < dash)) continue;
-        PutDot(x, y, visible ? edge.width : std::max(edge.width / 2, 1), edge.color);
+        Dot dot(atX, atY, visible ? edge.width : std::max(edge.width / 2, 1));
+        dot.left -= left_, dot.low -= low_;
+        PutDot(dot, last, edge.color);
+        last = dot;
         if (visible) lastX = x, lastY = y;
       }
       run += length;

@@ -115,6 +115,34 @@ TEST_F(Capture, OutlinesAreAsWideAsEdges) {
   }
 }
 
+TEST_F(Capture, LinesAreNoWiderWhereEdgesAreOutlines) {
+  Vek3DBagRep* inside = MakeBox(10, 10, 2);  // seen from all sides
+  inside->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(32, 5, 20)});
+  scene_->AddChild(*inside);
+  for (int width : {2, 4}) {
+    scene_->SetFixedThickness(width);
+    const VekPixelImage_var image = Grab(3);
+    auto countDark = [&](int x, int y, int stepX, int stepY) {
+      int dark = 0;
+      for (int i = 0; i < 20; ++i) dark += At(image, x + i * stepX, y + i * stepY) < 100;
+      return dark;
+    };
+    EXPECT_EQ(countDark(310, 100, 1, 0), width);
+    EXPECT_EQ(countDark(370, 40, 0, 1), width);
+    EXPECT_EQ(countDark(370, 140, 0, 1), width);
+  }
+}
+
+TEST_F(Capture, HiddenEdgesDoNotShowTheirEnds) {
+  Vek3DBagRep* behind = MakeBox(10, 20, 2);  // as high as the other one
+  behind->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(10, 0, -20)});
+  scene_->AddChild(*behind);
+  scene_->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(0, -5, 0)});
+  scene_->SetFixedThickness(2);
+  const VekPixelImage_var image = Grab(3);
+  for (int x = 90; x < 210; ++x) EXPECT_GT(At(image, x, 148), 100) << x;
+}
+
 TEST_F(Capture, GlassShowsWhatStandsBehindIt) {
   Vek3DBagRep* glass = MakeBox(10, 10, 2);
   glass->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(25, 5, 20)});  // half before the box
