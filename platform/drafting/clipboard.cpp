@@ -23,8 +23,13 @@ void VekDrwCont::AfterLoad() {
 namespace {
 constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
 constexpr char kReference[] = "CopiedReference";
-constexpr char kUpToDate[] = "CopiedUpToDate";
+constexpr char kUpToDate[] = "CopiedUpToDate";  // the drawing in which it was
 }  // namespace
+
+static VekUnicodeString DrawingOf(const VekILinkableObject_var& view) {
+  VekDocument* drawing = view ? view->GetDocument() : nullptr;
+  return drawing ? drawing->GetIdentifier() : VekUnicodeString();
+}
 
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
 // and on which of the views that were copied with it.
@@ -44,7 +49,7 @@ class VekECopiedView : public VekIFeatureCopied {
     if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
       fields.SetLink(kReference, copies.GetAssociated(reference->GetView()));
     const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
-    fields.SetBoolean(kUpToDate, generated && generated->IsUpToDate());
+    if (generated && generated->IsUpToDate()) fields.SetString(kUpToDate, DrawingOf(source));
   }
 };
 VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
@@ -69,7 +74,9 @@ static void LinkMakeUp(const VekISpecObject_var& view) {
   const VekFields fields(view);
   if (const VekIDftView_var reference = fields.GetFeature(kReference))
     VekIDftView_var(view)->SetReferenceView(reference);
-  if (fields.GetBoolean(kUpToDate)) fields.GetFeature("HlrViewattr")->SetUpToDate(true);
+  // The curves of exact lines stay behind in their drawing: elsewhere the view needs an update to show them.
+  if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == DrawingOf(view))
+    fields.GetFeature("HlrViewattr")->SetUpToDate(true);
   for (const char* name : {kPlacement, kReference, kUpToDate}) fields.Remove(name);
 }
 

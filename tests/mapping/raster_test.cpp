@@ -5,6 +5,7 @@
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/view_services.h"
 #include "platform/features/services.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
@@ -194,6 +195,12 @@ TEST(RasterChanges, AreKeptForAViewThatWasJustPasted) {
     EXPECT_EQ(copy.Red().Size(), 1);
     EXPECT_TRUE(copy.Red().Locate(copy.At({35, 18, 10})));
     EXPECT_EQ(drawn.shown.Red().Size(), 0);
+
+    const DrawingFixture other;
+    const ChangedView away(Copy(drawn.drawing, {drawn.view}, &other)[0]);
+    EXPECT_NE(away.Status(), VekDftUpToDate) << "its lines may have stayed behind";
+    away.Update();
+    EXPECT_TRUE(away.At({35, 18, 10}));
   }
 }
 
