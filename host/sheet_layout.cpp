@@ -192,10 +192,14 @@ double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, doub
   }
 
   // What room is left is shared out between and around the views: evenly, then what one direction still has.
-  auto fits = [&](double gapX, double gapY) { return Arrangement(views, scale, room, {gapX, gapY}).Fits(); };
-  const double gap = FindWidestGap(kLeastGap, room.y, [&](double wider) { return fits(wider, wider); });
-  const double gapX = FindWidestGap(gap, room.x, [&](double wider) { return fits(wider, gap); });
-  const double gapY = FindWidestGap(gap, room.y, [&](double wider) { return fits(gapX, wider); });
+  // One direction is full then: the last digit must not make it overflow.
+  constexpr double kLastDigit = 1e-10;
+  auto fits = [&](double gapX, double gapY, double tolerance) {
+    return Arrangement(views, scale, room, {gapX, gapY}).Fits(tolerance);
+  };
+  const double gap = FindWidestGap(kLeastGap, room.y, [&](double wider) { return fits(wider, wider, 0); });
+  const double gapX = FindWidestGap(gap, room.x, [&](double wider) { return fits(wider, gap, kLastDigit); });
+  const double gapY = FindWidestGap(gap, room.y, [&](double wider) { return fits(gapX, wider, kLastDigit); });
   Arrangement(views, scale, room, {gapX, gapY})
       .MoveMiddleTo({kLeft + room.x / 2, sheetHeight - kMargin - room.y / 2});
   return scale;

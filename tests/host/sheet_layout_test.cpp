@@ -100,6 +100,27 @@ TEST(SheetLayout, NineViewsStandApart) {
   }
 }
 
+// Exact views measure a little more than raster views do.
+TEST(SheetLayout, RoundingMovesNoView) {
+  std::vector<SheetView> layouts[2];
+  for (const double more : {0.0, 1e-7}) {
+    const VekMathBox model({-more, -100, -24 - more}, {52.5 + more, more, 60 + more});
+    Sheet sheet(5);
+    std::vector<SheetView>& views = sheet.views;
+    for (int place = kFrontPlace; place < kMainPlaces; ++place) views[place].place = SheetPlace(place);
+    views[kFront].extent = Seen(model, {1, 0, 0}, {0, 0, 1});
+    views[kTop].extent = Seen(model, {1, 0, 0}, {0, 1, 0});
+    views[kLeft].extent = views[kAuxiliary].extent = Seen(model, {0, -1, 0}, {0, 0, 1});
+    views[kIsometric].extent = Seen(model, {1, 1, 0}, {-1, 1, 2});
+    views[kAuxiliary].parent = &views[kFront];
+    views[kAuxiliary].direction = VekPI;
+    sheet.LayOut();
+    layouts[more > 0] = views;
+  }
+  for (int view = 0; view < 5; ++view)
+    EXPECT_LT(layouts[0][view].position.DistanceTo(layouts[1][view].position), 1e-3) << view;
+}
+
 // An unfolded section is longer than the view whose place it takes, and to one side.
 TEST(SheetLayout, MainViewsStayInLineWhateverTheyShow) {
   Sheet sheet(3);
