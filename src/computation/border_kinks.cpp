@@ -74,7 +74,7 @@ std::vector<double> Border::FindJoints(const std::vector<LineEnd>& ends, double 
 
 std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoint2D& to,
                                     const std::vector<LineEnd>& ends, double near, double scaleOnPaper) {
-  constexpr double kLonger = 0.02;  // of the border: else the first stretch has it
+  constexpr double kLonger = 0.02;  // of the border
   const Border border(from, to);
   const std::vector<Span> kinks = border.FindKinks(scaleOnPaper);
   std::vector<double> joints = border.FindJoints(ends, near);
@@ -84,11 +84,15 @@ std::vector<BorderPiece> PlaceKinks(const VekMathPoint2D& from, const VekMathPoi
   };
   if (std::none_of(joints.begin(), joints.end(), isInKink)) return {{from, to, true}};
   joints.push_back(border.GetLength());
+  // Of equal stretches the leftmost or lowest one has it, whichever way the border runs.
+  const VekMathVector2D way = to - from;
+  const bool runsBack = (std::abs(way.GetX()) > std::abs(way.GetY()) ? way.GetX() : way.GetY()) < 0;
+  const double lead = kLonger * border.GetLength() * (runsBack ? -1 : 1);
   Span free{0, 0};
   double before = 0;
   for (double joint : joints) {
     const Span span{std::exchange(before, joint), joint};
-    if (span.GetLength() > free.GetLength() + kLonger * border.GetLength()) free = span;
+    if (span.GetLength() > free.GetLength() + lead) free = span;
   }
   std::vector<BorderPiece> pieces{{border.At(free.start), border.At(free.end), true}};
   if (free.start > 0) pieces.push_back({from, border.At(free.start), false});
