@@ -356,14 +356,16 @@ Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
   const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
   const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
-  if (!isBetweenFaces && scene.standsUpright[triangles[edge.left].face]) return kNoOutline;
+  auto getTurn = [&](int triangle) {
+    return scene.standsUpright[triangles[triangle].face] ? 0 : mesh.GetNormal(triangle).z;
+  };
   auto isToEye = [&](int triangle) {
     const Scene::Side side = scene.sides[triangle];
-    return side == Scene::kUnknown ? mesh.GetNormal(triangle).z > kSideways : side == Scene::kToEye;
+    return side == Scene::kUnknown ? getTurn(triangle) > kSideways : side == Scene::kToEye;
   };
   if (scene.sides[edge.left] != Scene::kUnknown || scene.sides[edge.right] != Scene::kUnknown)
     return isToEye(edge.left) == isToEye(edge.right) ? kNoOutline : kTurnsAway;
-  const auto [low, high] = std::minmax({mesh.GetNormal(edge.left).z, mesh.GetNormal(edge.right).z});
+  const auto [low, high] = std::minmax({getTurn(edge.left), getTurn(edge.right)});
   if (high > kSideways) return low > kSideways ? kNoOutline : kTurnsAway;
   return isBetweenFaces && high > -kSideways && low < -kSideways ? kTurnsBehind : kNoOutline;
 }

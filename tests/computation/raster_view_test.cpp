@@ -393,6 +393,8 @@ TEST(RasterView, DrawsOutlinesOnceLikeTheExactOne) {
   part.factory->CreatePad(ExampleSketch(part, 0).AddCircle(40.3, 20.7, 7.5), 3);
   part.factory->CreatePocket(ExampleSketch(part, 3).AddRectangle(45, 18, 50, 21), 1);
   part.Update();
+  part.factory->CreateFillet({VekPartServices::PickEdge(part.body, {32.8, 20.7, 3})}, 1);
+  part.Update();
   const PartInProduct product(part);
   for (const auto& [name, plane] : {std::pair("front", kFront), {"top", kTop}})
     ExpectLikeExact({name, plane, false, [](const DrawingFixture&, const VekIView_var&) {}}, product.root);
