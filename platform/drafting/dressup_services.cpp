@@ -495,7 +495,10 @@ HRESULT VekDrwFaceAnalyzer::GetAngle(double& angle, int mode) {
   const double place = std::abs(center.GetX()) + std::abs(center.GetY());
   double largest = 0, widest = 0, rounding = 0;
   std::vector<std::pair<double, double>> arcs;  // of the widest circle
-  for (const VekIDrawItem_var& item : FindItems(face_)) {
+  VekListValVekIDrawItem_var items = FindItems(face_);
+  if (mode != 0)
+    for (VekFace* part : RoundFace::Look(face_, placement_)->ListOtherParts()) items.Append(FindItems(part));
+  for (const VekIDrawItem_var& item : items) {
     std::optional<ShownCurve> shown = Look(item);
     if (shown && shown->radius == 0) {
       rounding = kSingle * (place + center.DistanceTo(shown->start));

@@ -146,3 +146,13 @@ VekListPtrVekFace RoundFace::ListWalls() const {
   }
   return walls;
 }
+
+VekListPtrVekFace RoundFace::ListOtherParts() const {
+  constexpr double kSame = 1e-6;
+  VekListPtrVekFace parts;
+  for (VekFace* neighbour : ListFacesBeside(face_))
+    if (const std::optional<RoundFace> other = Look(neighbour, placement_);
+        other && other->IsAbout(*this) && std::abs(other->radius_ - radius_) < kSame)
+      parts.Append(neighbour);
+  return parts;
+}

@@ -39,6 +39,8 @@ class RoundFace {
   std::vector<SmoothRim> ListSmoothRims() const;
   // Flat faces beside it that run along the axis, as the walls of a slot beside its ends.
   VekListPtrVekFace ListWalls() const;
+  // Faces beside it that go around the same axis in the same distance: many systems cut each cylinder in two.
+  VekListPtrVekFace ListOtherParts() const;
 
  private:
   RoundFace(VekFace* face, const VekMathTransformation& placement) : face_(face), placement_(placement) {}

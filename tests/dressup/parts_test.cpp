@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <numeric>
@@ -372,6 +374,25 @@ TEST(DressUpOfParts, ABoreThroughAConeThatIsSeenFromItsTipHasItsAxis) {
   part.factory->CreateImport(part.body, vek::kernel::CreateBody(geometry, cone));
   part.part->Update();
   ExpectAxes(part, FromAbove(), {{{{0, -11.5}, {0, 11.5}}}});
+}
+
+// A bar hides the middle: of each half less than half a circle is seen.
+TEST(DressUpOfParts, ACylinderOfTwoHalvesHasItsCenterLine) {
+  const gp_Ax2 right(gp::Origin(), gp::DZ(), -gp::DY()), left(gp::Origin(), gp::DZ(), gp::DY());
+  const TopoDS_Shape cylinder = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(right, 7.5, 5, VekPI).Shape(),
+                                                 BRepPrimAPI_MakeCylinder(left, 7.5, 5, VekPI).Shape()),
+                     bar = BRepPrimAPI_MakeBox(gp_Pnt(-20, -5, 5), 40, 10, 3).Shape();
+  const ExamplePart part("Part"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body,
+                             vek::kernel::CreateBody(geometry, BRepAlgoAPI_Fuse(cylinder, bar).Shape()));
+  part.part->Update();
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    const ShownPart shown(part, FromAbove(), [&](const DrawingFixture&, const VekIGenerSpec_var& view) {
+      view->SetGenerationMode(mode);
+    });
+    EXPECT_EQ(shown.Dump(), "center 0,0 7.5\n") << mode;
+  }
 }
 
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
