@@ -103,8 +103,11 @@ static HRESULT AddAxisSystem(const VekISpecObject_var& view, const VekISpecObjec
 }
 HRESULT VekGenerSpec::CopyAxisSystem(VekBaseUnknown* axisSystem) {
   VekISpecObject_var source = axisSystem;
-  return source ? AddAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName()))
-                : E_FAIL;
+  if (!source) return E_FAIL;
+  const HRESULT rc =
+      AddAxisSystem(View(), InstanciateForCopy(source, "", nullptr, VekISpecObject::ClassName()));
+  if (SUCCEEDED(rc)) SetProjectionPlane(GetProjectionPlane());  // whose origin it is from now on
+  return rc;
 }
 HRESULT VekGenerSpec::GetAxisSystemLink(VekIDftLinkableObject** element) {
   VekIDftAxisSysteme_var axisSystem = OfView().GetFeature(kAxisSystem);

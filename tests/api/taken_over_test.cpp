@@ -42,6 +42,7 @@ TEST(TakenOver, ScaleAngleAxisSystemAndSettingsComeFromTheReferenceView) {
     VekISpecObject_var copied = VekFields(view).GetFeature("AxisSysteme");
     EXPECT_EQ(VekFields(copied).GetDouble("X_Origin"), 70);
     EXPECT_FALSE(copied == axes);
+    EXPECT_EQ(to->GetProjectionPlane().GetOrigin(), VekMathPoint(70, 0, 0));
     int scan = 0;
     to->GetScan3DRepsMode(&scan);
     EXPECT_EQ(scan, 3);
