@@ -18,7 +18,9 @@ VEK_HANDLES(VekOmbObjectInContext);
 // On a sheet. Positions are millimetres on the sheet; `style` is the name of the new view's style, empty for
 // none; `properties` may be null. Sources are objects from which a link can be made. The mask tells what the
 // new view takes over from its reference view: 1 style, 2 graphic changes, 4 settings, 8 breaks, 16
-// breakouts, 32 3D box.
+// breakouts, 32 3D box. Coordinates in a view count from the origin of the model or, with axis system, from
+// that of its plane. What is drawn has single precision: of a model far from its own origin it wants one
+// nearby.
 class VekIDftGenViewFactory : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDftGenViewFactory)
   virtual HRESULT CreateFrontView(double x, double y, const VekMathPlane& plane, VekIUnknownListImpl* sources,

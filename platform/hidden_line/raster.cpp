@@ -55,7 +55,7 @@ struct VekHRVComputer::State {
   std::vector<ClippingArea> areas;
   int lastArea = 0;
   VekSupport_var support;
-  VekMathPoint target;
+  VekMathPoint target, outputOrigin;
   VekMathVector toEye{0, 0, 1}, up{0, 1, 0};
   int occlusion = 0, tiledMode = 0, tileLevel = 0;
   bool keepsPoints = false, keepsWireframe = false;
@@ -242,7 +242,7 @@ std::vector<float> State::ToSpace(const std::vector<Vec>& points) const {
   std::vector<float> xyz;
   xyz.reserve(3 * points.size());
   for (const Vec& point : points) {
-    const Vec p = view.toSpace.Place(point);
+    const Vec p = view.toSpace.Place(point) - ToVec(outputOrigin);
     for (double value : {p.x, p.y, p.z}) xyz.push_back(static_cast<float>(value));
   }
   return xyz;
@@ -284,6 +284,9 @@ void VekHRVComputer::SetOutputContext(VekHRVEdgeFunction function, int, int, voi
 void VekHRVComputer::SetOutputContextForPoints(VekHRVPointFunction function, int, void* context) {
   state_->pointFunction = function;
   state_->pointContext = context;
+}
+void VekHRVComputer::SetOutputOrigin(const VekMathPoint& origin) {
+  state_->outputOrigin = origin;
 }
 
 int VekHRVComputer::AddBody(VekRep* rep, int hiddenLines) {

@@ -54,6 +54,9 @@ class VekHRVComputer {
   void SetMaxTileDichotomyLevel(int level);
   void SetOutputContext(VekHRVEdgeFunction function, int trace, int canonic, void* context);
   void SetOutputContextForPoints(VekHRVPointFunction function, int canonic, void* context);
+  // Where the points that come out are counted from; the origin of space when nothing is said. They have
+  // single precision, so it is to lie near the bodies.
+  void SetOutputOrigin(const VekMathPoint& origin);
 
   // The representation stays the caller's, and must live as long as it is computed. Hidden stretches come
   // only for bodies with `hiddenLines` set, and for all cuts: together they bound the material. Answers the

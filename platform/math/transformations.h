@@ -181,7 +181,8 @@ class VekMathTransformation2D {
   VekMathVector2D translation_;
 };
 
-// Placement of a representation, in single precision: three axes and an origin. Here `A * B` applies A first.
+// Placement of a representation: three axes in single precision, and an origin in double, as a part may stand
+// kilometres away. Here `A * B` applies A first.
 class Vek4x4Matrix {
  public:
   Vek4x4Matrix() = default;
@@ -192,26 +193,29 @@ class Vek4x4Matrix {
 
   void SetComponents(const VekMathVector& first, const VekMathVector& second, const VekMathVector& third,
                      const VekMathPoint& origin) {
-    axes_[0] = Narrow(first), axes_[1] = Narrow(second), axes_[2] = Narrow(third), origin_ = Narrow(origin);
+    axes_[0] = Narrow(first), axes_[1] = Narrow(second), axes_[2] = Narrow(third), origin_ = origin;
   }
   void GetComponents(VekMathVector& first, VekMathVector& second, VekMathVector& third,
                      VekMathPoint& origin) const {
     first = Axis(0), second = Axis(1), third = Axis(2), origin = origin_;
   }
 
-  // Computed in double precision, then rounded to single.
   VekMathVector operator*(const VekMathVector& v) const { return Widen(Narrow(Apply(v))); }
+  // Rounded to single precision as well, but for what stands so far away that this would move it.
   VekMathPoint operator*(const VekMathPoint& p) const {
-    return Narrow(VekMathPoint(origin_) + Apply(p - VekMathPoint()));
+    constexpr double kFar = 1e5;
+    const VekMathVector placed = origin_ - VekMathPoint() + Apply(p - VekMathPoint());
+    return placed.SquareNorm() < kFar * kFar ? VekMathPoint(Narrow(placed)) : VekMathPoint() + placed;
   }
   Vek4x4Matrix operator*(const Vek4x4Matrix& next) const {
-    return {next.Apply(Axis(0)), next.Apply(Axis(1)), next.Apply(Axis(2)), next * VekMathPoint(origin_)};
+    return {next.Apply(Axis(0)), next.Apply(Axis(1)), next.Apply(Axis(2)), next * origin_};
   }
 
   // 0, with the matrix unchanged, when there is no inverse.
   int Invert() {
     VekMathTransformation inverse;
-    if (!VekMathTransformation({Axis(0), Axis(1), Axis(2)}, Widen(origin_)).Invert(inverse)) return 0;
+    if (!VekMathTransformation({Axis(0), Axis(1), Axis(2)}, origin_ - VekMathPoint()).Invert(inverse))
+      return 0;
     SetComponents(inverse.GetColumn(1), inverse.GetColumn(2), inverse.GetColumn(3),
                   VekMathPoint() + inverse.GetVector());
     return 1;
@@ -233,7 +237,8 @@ class Vek4x4Matrix {
     return Axis(0) * v.GetX() + Axis(1) * v.GetY() + Axis(2) * v.GetZ();
   }
 
-  VekMathPointf axes_[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, origin_;
+  VekMathPointf axes_[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  VekMathPoint origin_;
 };
 
 // Points of two or three coordinates, in order.

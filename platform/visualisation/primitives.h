@@ -113,17 +113,17 @@ class Vek2DBoundingBox {
 class Vek3DBoundingSphere {
  public:
   Vek3DBoundingSphere() = default;  // no sphere
-  Vek3DBoundingSphere(const VekMathPointf& center, float radius, float pixelSize = 0)
+  Vek3DBoundingSphere(const VekMathPoint& center, float radius, float pixelSize = 0)
       : center_(center), radius_(radius), pixelSize_(pixelSize) {}
 
   bool IsValid() const { return radius_ >= 0; }
-  const VekMathPointf& GetCenter() const { return center_; }
+  const VekMathPoint& GetCenter() const { return center_; }
   float GetRadius() const { return radius_; }
   // Of what keeps its size on the screen, such as a symbol; 0 for all else.
   float GetPixelSize() const { return pixelSize_; }
 
  private:
-  VekMathPointf center_;
+  VekMathPoint center_;
   float radius_ = -1, pixelSize_ = 0;
 };
 

@@ -33,6 +33,17 @@ class Stream {
     }
     Bytes(list.data(), size * sizeof(T));
   }
+  // All twelve numbers in single precision.
+  void Exchange(Vek4x4Matrix& matrix) {
+    VekMathVector axes[3];
+    VekMathPoint origin;
+    matrix.GetComponents(axes[0], axes[1], axes[2], origin);
+    VekMathPointf kept[] = {VekMathPoint() + axes[0], VekMathPoint() + axes[1], VekMathPoint() + axes[2],
+                            origin};
+    Exchange(kept);
+    auto widen = [](const VekMathPointf& axis) { return VekMathVector(axis.x, axis.y, axis.z); };
+    if (reading_) matrix.SetComponents(widen(kept[0]), widen(kept[1]), widen(kept[2]), kept[3]);
+  }
   void Exchange(VekUnicodeString& text) {
     std::vector<char> bytes(text.ToStdString().begin(), text.ToStdString().end());
     Exchange(bytes);

@@ -39,6 +39,7 @@ HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   engine_ = std::make_unique<VekHRVComputer>();
   engine_->SetOutputContext(TakeStretch, 0, 0, this);
   engine_->SetOutputContextForPoints(TakePoint, 0, this);
+  engine_->SetOutputOrigin(request_.plane.GetOrigin());
   engine_->SetKeepWireframe(wires);
   engine_->SetKeepPoints(points);
   SetUpTiles();

@@ -121,6 +121,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
                           int, VekGraphicAttributeSet* others);
   static void TakePoint(void* computer, int body, unsigned group, int primitiveNumber, Vek3DRep* rep,
                         VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes, float* xyz);
+  VekMathPoint PlacePoint(const float* xyz) const;
   VekMathPoint2D Project(const VekMathPoint& point) const;
   void Draw(const Stretch& stretch);
   bool IsCut(const Stretch& stretch) const;

@@ -17,8 +17,9 @@ void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, in
                   isOfSkin, {}};
   stretch.attributes = *attributes;
   stretch.points.reserve(points);
-  for (int i = 0; i < points; ++i) stretch.points.emplace_back(xyz[3 * i], xyz[3 * i + 1], xyz[3 * i + 2]);
-  static_cast<VekDrwHRVComputer*>(computer)->Draw(stretch);
+  auto& self = *static_cast<VekDrwHRVComputer*>(computer);
+  for (int i = 0; i < points; ++i) stretch.points.push_back(self.PlacePoint(xyz + 3 * i));
+  self.Draw(stretch);
 }
 
 void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int, Vek3DRep* rep,
@@ -26,7 +27,7 @@ void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int,
   auto& self = *static_cast<VekDrwHRVComputer*>(computer);
   auto* marker = dynamic_cast<Vek3DMarkerGP*>(primitive);
   if (self.drawsCustomPointsOnly_ && !dynamic_cast<Vek3DCustomRep*>(rep)) return;
-  const VekMathPoint2D point = self.Project({xyz[0], xyz[1], xyz[2]});
+  const VekMathPoint2D point = self.Project(self.PlacePoint(xyz));
   if (!self.cutter_->Keeps(point)) return;
   const float xy[] = {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())};
   const int symbol = self.pointSymbol_ || !marker ? self.pointSymbol_ : marker->GetSymbolType();
@@ -34,6 +35,10 @@ void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int,
              self.vivid_);
 }
 
+// They count from the origin of the view.
+VekMathPoint VekDrwHRVComputer::PlacePoint(const float* xyz) const {
+  return request_.plane.GetOrigin() + VekMathVector(xyz[0], xyz[1], xyz[2]);
+}
 VekMathPoint2D VekDrwHRVComputer::Project(const VekMathPoint& point) const {
   double x = 0, y = 0;
   request_.plane.Project(slice_->toView * point, x, y);

@@ -493,9 +493,8 @@ static VekMathBox BoxOfSphere(VekRep* rep) {
   auto* shown = dynamic_cast<Vek3DRep*>(rep);
   const Vek3DBoundingSphere sphere = shown ? shown->GetBoundingElement() : Vek3DBoundingSphere();
   if (!sphere.IsValid()) return {};
-  const VekMathPoint center(sphere.GetCenter().x, sphere.GetCenter().y, sphere.GetCenter().z);
   const VekMathVector reach(sphere.GetRadius(), sphere.GetRadius(), sphere.GetRadius());
-  return {center - reach, center + reach};
+  return {sphere.GetCenter() - reach, sphere.GetCenter() + reach};
 }
 
 bool VekDrwGenDataRetriever::GetRepBox(VekRep* rep, VekMathBox& box) {
