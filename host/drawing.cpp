@@ -54,7 +54,21 @@ bool Drawing::Make(const DrawingWork& work) {
 // The isometric view comes first: it tells how large the model is.
 bool Drawing::MeasureModel() {
   DrawnView& view = GetMainView(kIsometricPlace);
-  return Update(view) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) && !model_.IsEmpty();
+  return Update(view) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) && !model_.IsEmpty() &&
+         BringOriginToModel(view);
+}
+
+// What is drawn has single precision, counted from the origin of its view: kilometres away it would be off by
+// millimetres.
+bool Drawing::BringOriginToModel(const DrawnView& view) {
+  constexpr double kFar = 1e5, kMetre = 1000;
+  const VekMathPoint middle = model_.GetCenter();
+  if (middle.DistanceTo({}) < std::max(kFar, model_.GetDiagonal())) return true;
+  auto round = [](double length) { return std::round(length / kMetre) * kMetre; };
+  origin_ = {round(middle.GetX()), round(middle.GetY()), round(middle.GetZ())};
+  VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
+  plane.SetOrigin(origin_);
+  return view.Get<VekIDftGenViewModification>()->ChangeProjectionPlane(plane, true, true) == S_OK;
 }
 
 DrawnView& Drawing::GetMainView(SheetPlace place) {
@@ -69,12 +83,12 @@ DrawnView& Drawing::GetMainView(SheetPlace place) {
                            {"Left view", {0, -1, 0}, {0, 0, 1}},
                            {"Isometric view", {1, 1, 0}, {-1, 1, 2}}};
   const auto& usual = kUsual[place];
-  const VekMathPlane plane(VekMathPoint(), usual.right, usual.up);
+  const VekMathPlane plane(origin_, usual.right, usual.up);
   VekIDftView_var view;
   if (place == kIsometricPlace)
     GetFactory()->CreateIsometricView(0, 0, plane, sources_, view.Receive(), "", 0, nullptr);
   else
-    GetFactory()->CreateFrontView(0, 0, plane, sources_, view.Receive(), "", 0, nullptr, 0);
+    GetFactory()->CreateFrontView(0, 0, plane, sources_, view.Receive(), "", 0, nullptr, 1);
   return AddView(view, usual.name, place);
 }
 
@@ -108,10 +122,12 @@ DrawnView& Drawing::AddView(const VekIDftView_var& view, const std::string& name
 void Drawing::CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const {
   const VekMathBox2D shown = GetShown(view);
   if (shown.Intersects(spot)) return;
+  double x = 0, y = 0;  // where the options count from
+  VekIGenerSpec_var(view.view)->GetProjectionPlane().Project({}, x, y);
   char reach[200];
   auto round = [](double length) { return std::round(length * 100) / 100 + 0.0; };  // without "-0"
-  std::snprintf(reach, sizeof reach, "%g,%g to %g,%g", round(shown.GetXMin()), round(shown.GetYMin()),
-                round(shown.GetXMax()), round(shown.GetYMax()));
+  std::snprintf(reach, sizeof reach, "%.12g,%.12g to %.12g,%.12g", round(shown.GetXMin() - x),
+                round(shown.GetYMin() - y), round(shown.GetXMax() - x), round(shown.GetYMax() - y));
   throw Refusal(what + " lies beside the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
                 ", which shows " + reach + ".");
 }

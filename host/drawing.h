@@ -77,6 +77,7 @@ class Drawing {
 
  private:
   bool MeasureModel();
+  bool BringOriginToModel(const DrawnView& view);
   void LayOut();
   // Of views by the marks in them.
   void ClearOutlines() const;
@@ -91,6 +92,7 @@ class Drawing {
   VekISheet_var sheet_;
   VekHandle<VekIUnknownListImpl> sources_;
   VekMathBox model_;
+  VekMathPoint origin_;  // of all main views, in space
   std::vector<std::function<void(DrawnView&)>> looks_;
   std::deque<DrawnView> views_;  // views refer to each other
 };

@@ -68,14 +68,15 @@ static void StandUpright(const DrawnView& view) {
 }
 
 // The pieces of an angled line lie side by side, and may reach farther than the model does.
-static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, const ProfileLine& line) {
+static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, const ProfileLine& line,
+                                const VekMathPlane& top) {
   double length = 0;
   for (std::size_t i = 1; i < line.size(); ++i) length += (line[i] - line[i - 1]).Norm();
   const VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   VekMathPoint2D first, second;
   for (auto [point, drawn] : {std::pair(line[0], &first), {line[1], &second}}) {
     double x = 0, y = 0;
-    plane.Project(VekMathPoint(point.GetX(), point.GetY(), 0), x, y);
+    plane.Project(top.Eval(point.GetX(), point.GetY()), x, y);
     *drawn = {x, y};
   }
   const VekMathVector2D along = (second - first) * (1 / (second - first).Norm());
@@ -91,20 +92,22 @@ static VekMathBox2D GetUnfolded(const Drawing& drawing, const DrawnView& view, c
   return unfolded;
 }
 
-void AddSection(Drawing& drawing, const ProfileLine& wholeLine) {
+void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
+  const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;
+  const VekMathPlane plane = VekIGenerSpec_var(top)->GetProjectionPlane();
+  ProfileLine wholeLine;
+  for (const VekMathPoint2D& point : lineInModel) {
+    double x = 0, y = 0;
+    plane.Project(VekMathPoint(point.GetX(), point.GetY(), 0), x, y);
+    wholeLine.emplace_back(x, y);
+  }
   CheckMeetsModel(drawing, wholeLine);
   const ProfileLine line = TrimToModel(wholeLine, drawing.GetShown(drawing.GetMainView(kTopPlace)));
   const VekMathVector2D along = line[1] - line[0];  // the view is drawn in its direction
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
   const bool isAngled = !IsStraightOrStepped(line);
-  const VekIDftView_var top = drawing.GetMainView(kTopPlace).view;
-  const VekDftGenCoordConvertor convertor(top);
   VekListVal<VekMathPoint2D> profile;
-  for (const VekMathPoint2D& point : line) {
-    VekMathPoint2D inView;
-    convertor.SpaceToView(VekMathPoint(point.GetX(), point.GetY(), 0), inView);
-    profile.Append(inView);
-  }
+  for (const VekMathPoint2D& point : line) profile.Append(point);
   VekIDftView_var view;
   drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? 2 : 0, profile,
                                           runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), top,
@@ -112,5 +115,5 @@ void AddSection(Drawing& drawing, const ProfileLine& wholeLine) {
   if (!view) throw Refusal("The section line must not run back on itself, or end where it starts.");
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
-  if (isAngled) section.shown = GetUnfolded(drawing, section, line);
+  if (isAngled) section.shown = GetUnfolded(drawing, section, line, plane);
 }

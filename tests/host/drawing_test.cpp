@@ -2,12 +2,21 @@
 
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "host/examples.h"
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
 #include "host/section.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/math/transformations.h"
+#include "platform/products/assembly.h"
 #include "platform/runtime/documents.h"
 
 namespace {
@@ -111,6 +120,51 @@ TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
   const VekMathBox2D exact = cover({"--break", "-30,5"}), raster = cover({"--raster", "--break", "-30,5"});
   EXPECT_NEAR(raster.GetXMin(), exact.GetXMin(), 0.1);
   EXPECT_NEAR(raster.GetXMax(), exact.GetXMax(), 0.1);
+}
+
+// All but numbers has to be the same, and those nearly.
+bool LookAlike(const std::string& line, const std::string& other) {
+  constexpr double kNear = 0.01;
+  const char *a = line.c_str(), *b = other.c_str();
+  while (*a && *b) {
+    if (!std::isdigit(*a) || !std::isdigit(*b)) {
+      if (*a++ != *b++) return false;
+      continue;
+    }
+    char *endA = nullptr, *endB = nullptr;
+    if (std::abs(std::strtod(a, &endA) - std::strtod(b, &endB)) > kNear) return false;
+    a = endA, b = endB;
+  }
+  return *a == *b;
+}
+
+TEST(Drawing, LooksTheSameKilometresFromTheOrigin) {
+  const auto draw = [](const VekMathVector& place, const std::vector<std::string>& arguments) {
+    Assembly assembly;
+    const VekIPrdObject_var site = VekProductServices::CreateProduct(assembly.document, "Site");
+    VekProductServices::AddInstance(site, assembly.root, VekMathTransformation(place));
+    Drawing drawing(site);
+    EXPECT_TRUE(drawing.Make(ReadArguments(arguments, ListOptions()).work));
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / "far.svg";
+    EXPECT_TRUE(drawing.Print(path).IsEmpty());
+    std::stringstream sheet;
+    sheet << std::ifstream(path).rdbuf();
+    std::filesystem::remove(path);
+    return sheet.str();
+  };
+  const struct {
+    std::vector<std::string> near, far;
+  } cases[] = {
+      {{"--hidden", "--auxiliary", "30", "--section", "-5,30,160,30", "--breakout", "-5,-5,40,15"},
+       {"--hidden", "--auxiliary", "30", "--section", "9999995,20000030,10000160,20000030", "--breakout",
+        "9999995,-3000005,10000040,-2999985"}},
+      {{"--raster", "--shaded", "--break", "50,70", "--detail", "110,20,16"},
+       {"--raster", "--shaded", "--break", "10000050,10000070", "--detail", "10000110,-2999980,16"}}};
+  for (const auto& c : cases) {
+    std::istringstream lines(draw({}, c.near)), others(draw({1e7, 2e7, -3e6}, c.far));
+    for (std::string near, far; std::getline(lines, near) && std::getline(others, far);)
+      ASSERT_TRUE(LookAlike(near, far)) << near << '\n' << far;
+  }
 }
 
 TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
