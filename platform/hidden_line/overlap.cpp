@@ -4,6 +4,7 @@
 #include <numbers>
 #include <optional>
 #include <unordered_map>
+#include <utility>
 
 #include "platform/hidden_line/engine.h"
 #include "platform/hidden_line/parallel.h"
@@ -342,9 +343,9 @@ class Coverage {
       double from = ParameterAt(support, stretch, begin), to = ParameterAt(support, stretch, end);
       double at = ParameterAt(support, stretch, middle);
       if (from > to) std::swap(from, to);
-      // A place at the start of a closed curve is also its end.
-      if (at > to) to = stretch.to;
-      if (at < from) from = stretch.from;
+      // The start of a closed curve is also its end, and where an arc starts may be found a turn later.
+      if (at > to) from = std::exchange(to, stretch.to);
+      if (at < from) to = std::exchange(from, stretch.from);
       covered_[number].push_back({from, to});
     }
   }

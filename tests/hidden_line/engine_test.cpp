@@ -15,6 +15,8 @@
 #include <TopoDS.hxx>
 #include <gp.hxx>
 #include <gp_Circ.hxx>
+#include <gp_Elips.hxx>
+#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
 
@@ -245,6 +247,58 @@ TEST(HiddenLines, AreAsLongAsPossible) {
     for (const vek::hlr::Stretch& stretch : engine.Compute().stretches) ++count[stretch.visibility];
     EXPECT_EQ(count[vek::hlr::kVisible], c.visible);
     EXPECT_EQ(count[vek::hlr::kHidden], c.hidden);
+  }
+}
+
+// Of a hidden wire, a part of which lies under a visible one, the rest stays hidden. The hidden one may begin
+// anywhere on a closed curve, or end where the visible one begins.
+TEST(HiddenLines, AreCoveredOnlyWhereALineLiesOnThem) {
+  constexpr double kTurn = 2 * std::numbers::pi;
+  const auto circle = [](double z, double turned) {
+    return gp_Circ(gp_Ax2({0, 0, z}, {0, 0, 1}, {std::cos(turned), std::sin(turned), 0}), 5);
+  };
+  const auto ellipse = [](double z) { return gp_Elips(gp_Ax2({0, 0, z}, {0, 0, 1}, {0.6, 0.8, 0}), 5, 3); };
+  const auto line = [](double z) { return gp_Lin({0, 0, z}, {0.6, 0.8, 0}); };
+  const auto edge = [](const auto& curve, double from, double to) {
+    return TopoDS_Shape(BRepBuilderAPI_MakeEdge(curve, from, to).Edge());
+  };
+  const auto free = [](const TopoDS_Shape& shape) { return BRepBuilderAPI_NurbsConvert(shape).Shape(); };
+  struct {
+    const char* name;
+    TopoDS_Shape behind, before;
+    double share;
+  } cases[] = {
+      {"circle, from its start", edge(circle(-1, 0), 0, kTurn), edge(circle(2, 0), 0, 2), 2 / kTurn},
+      {"circle, up to its end", edge(circle(-1, 0), 0, kTurn), edge(circle(2, 0), 5, kTurn), 1 - 5 / kTurn},
+      {"circle, over its end", edge(circle(-1, 0), 0, kTurn), edge(circle(2, 0), 5, 8), 3 / kTurn},
+      {"circle, far from its end", edge(circle(-1, 0), 0, kTurn), edge(circle(2, 0), 2, 5), 3 / kTurn},
+      {"circle that starts elsewhere", edge(circle(-1, 1), 0, kTurn), edge(circle(2, 0), 2, 5), 3 / kTurn},
+      {"circle, from where it starts", edge(circle(-1, 2), 0, kTurn), edge(circle(2, 0), 2, 5), 3 / kTurn},
+      {"circle, up to where it starts", edge(circle(-1, 5), 0, kTurn), edge(circle(2, 0), 2, 5), 3 / kTurn},
+      {"circle, up to where it starts, turned", edge(circle(-1, 3), 0, kTurn), edge(circle(2, 1), 1, 2),
+       1 / kTurn},
+      {"circle, round its start", edge(circle(-1, 4), 0, kTurn), edge(circle(2, 0), 3, 5), 2 / kTurn},
+      {"circle, seen from its back", edge(circle(-1, 1).Mirrored(gp::OX()), 0, kTurn),
+       edge(circle(2, 0), 2, 5), 3 / kTurn},
+      {"free circle", free(edge(circle(-1, 1), 0, kTurn)), edge(circle(2, 0), 1, 3), 2 / kTurn},
+      {"arc, from its start", edge(circle(-1, 0), 1, 5), edge(circle(2, 0), 1, 2), 1 / 4.0},
+      {"arc, up to its end", edge(circle(-1, 0), 1, 5), edge(circle(2, 0), 4, 7), 1 / 4.0},
+      {"whole circle before an arc", edge(circle(-1, 0), 1, 5), edge(circle(2, 2), 0, kTurn), 1},
+      {"ellipse", edge(ellipse(-1), 0, kTurn), edge(ellipse(2), 0, 2), 2 / kTurn},
+      {"line", edge(line(-1), -4, 6), edge(line(2), -5, 0), 0.4},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    vek::hlr::Engine engine;
+    for (const TopoDS_Shape& shape : {Moved(Box(40, 40, 1), -20, -20, 0), c.before, c.behind})
+      engine.Add(shape);
+    engine.SetView({}, {1, 0, 0}, {0, 1, 0});
+    double hidden = 0, covered = 0;
+    for (const vek::hlr::Stretch& stretch : engine.Compute().stretches) {
+      if (stretch.body != 3) continue;
+      (stretch.visibility == vek::hlr::kCovered ? covered : hidden) += stretch.to - stretch.from;
+    }
+    EXPECT_NEAR(covered / (hidden + covered), c.share, 5e-3);  // a free curve may run faster here than there
   }
 }
 
