@@ -223,8 +223,16 @@ static void KeepPicture(const ViewRun& run, const VekDrwCapturedImage& picture) 
 }
 
 void DrawPicture(ViewRun& run) {
-  const VekDrwCapturedImage picture = CapturePicture(run, PictureDensity(run.view).screen);
-  if (picture.image || run.isPicture) KeepPicture(run, picture);
+  try {
+    const VekDrwCapturedImage picture = CapturePicture(run, PictureDensity(run.view).screen);
+    if (picture.image || run.isPicture) KeepPicture(run, picture);
+  } catch (const VekErrorPtr<VekError>& error) {
+    if (run.isPicture) throw;
+    // The lines are worth more than what stands behind them.
+    VekListValVekUnicodeString reasons;
+    reasons.Append(error->GetNLSMessage());
+    WarnOf(reasons, "ShadedBackgroundWarning", run.feature);
+  }
 }
 
 static VekDrwCapturedImage CaptureSimplified(const ViewRun& run, Vek3DRep& preview) {

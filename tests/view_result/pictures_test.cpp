@@ -48,6 +48,16 @@ struct PicturesTest : testing::Test, FrontViewFixture {
     picture->GetSize(width, height);
     return {VekMathPoint2D(x, y), VekMathPoint2D(x + width, y + height)};
   }
+  // The only one for which an update warned or failed.
+  static void ExpectReason(const VekIDftView_var& view, const char* reason) {
+    VekListPtrVekDrwViewError errors;
+    int more = 0;
+    VekIDftViewErrorsMng_var(Get<VekIHlrView>(view))->GetErrors(errors, more);
+    ASSERT_EQ(errors.Size(), 1);
+    EXPECT_THAT((errors[1]->GetNLSMessage() + errors[1]->GetMoreInfo()).ToStdString(),
+                testing::HasSubstr(reason));
+    errors[1]->Release();
+  }
   // In the view's coordinates; one byte for each tone, none beside the pictures.
   static std::vector<unsigned char> PixelAt(const VekIDftView_var& view, const VekMathPoint2D& point) {
     for (const VekIDrwPicture_var& picture : PicturesOf(view)) {
@@ -458,31 +468,39 @@ TEST_F(PicturesTest, AreDrawnAnewForAnotherScaleButNotForAnotherPlace) {
   expectDrawnAnew("alone");
 }
 
+TEST_F(PicturesTest, LinesComeWithoutABackgroundThatIsTooLarge) {
+  const int lines = CountLines(front);
+  const VekIGenerSpec_var parameters = front;
+  parameters->SetShadedBackgroundForExact(true);
+  Update();
+  ASSERT_EQ(PicturesOf(front).size(), 1u);
+  parameters->SetRasterResolutionModes(3, 3, 40000, 40000);
+  EXPECT_EQ(Update(), 0);
+  EXPECT_EQ(CountLines(front), lines);
+  EXPECT_TRUE(PicturesOf(front).empty());
+  EXPECT_TRUE(IsUpToDate(front));
+  ExpectReason(front, "too large");
+}
+
 TEST_F(PicturesTest, WhatCannotBeShownSaysWhy) {
   MakePicture();
-  auto expectReason = [](const VekIDftView_var& view, const char* reason) {
+  auto expectRefusal = [](const VekIDftView_var& view, const char* reason) {
     Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
-    VekListPtrVekDrwViewError errors;
-    int more = 0;
-    VekIDftViewErrorsMng_var(Get<VekIHlrView>(view))->GetErrors(errors, more);
-    ASSERT_EQ(errors.Size(), 1);
-    EXPECT_THAT((errors[1]->GetNLSMessage() + errors[1]->GetMoreInfo()).ToStdString(),
-                testing::HasSubstr(reason));
-    errors[1]->Release();
+    ExpectReason(view, reason);
   };
   VekIGenerSpec_var(front)->SetRasterResolutionModes(3, 3, 40000, 40000);
-  expectReason(front, "too large");
+  expectRefusal(front, "too large");
   VekIGenerSpec_var(front)->SetRasterResolutionModes(1, 1, 300, 300);
   Get<VekIDftGenViewModification>(front)->AddBreakoutFromPolygon(
       {{10, 0}, {30, 0}, {30, 10}}, {VekMathPoint(0, 50, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)},
       false);
-  expectReason(front, "It has a breakout");
+  expectRefusal(front, "It has a breakout");
   VekIDftView_var section;
   views->CreateSectionView(0, 300, 0, {{-10, 45}, {150, 45}}, {0, 1, 0}, NewView(0, 200, {}),
                            section.Receive(), "", 0, nullptr, 0);
   MakePicture(section);
   VekFields(section).SetInteger("GenerativeParameters", VekDrwRasterMode);  // which new drawings refuse
-  expectReason(section, "It has a section");
+  expectRefusal(section, "It has a section");
 }
 
 // ---- What the user added to a view that waits ----
