@@ -2,7 +2,7 @@
 // properties.
 #pragma once
 
-#include <deque>
+#include <list>
 #include <optional>
 
 #include "platform/drafting/generation_protocol.h"
@@ -142,7 +142,7 @@ class VekDftGenContext : public VekIDftGenContext, public VekIDftGenRequestInfo 
   VekListPtrVekMathPlane GetProjectionPlanes();
   // Where sections and breakouts cut at right angles to the sight. They are carried along like those planes.
   HRESULT AddCut(const VekMathPlane& plane);
-  const std::deque<VekMathPlane>& GetCuts() const { return fields_.cuts; }
+  const std::vector<VekMathPlane>& GetCuts() const { return fields_.cuts; }
   HRESULT Set3DOperatorList(VekIUnknownList* operators);
   VekIUnknownList_var Get3DOperatorList() const;
 
@@ -183,7 +183,8 @@ class VekDftGenContext : public VekIDftGenContext, public VekIDftGenRequestInfo 
     VekBaseUnknown_var product, rootOccurrence, drawing, lastShapeFeature;
     std::optional<VekListValVekIPrdObject_var> path;
     std::optional<VekMathTransformation> placement;
-    std::deque<VekMathPlane> planes, cuts;
+    std::list<VekMathPlane> planes;  // whoever got one keeps it
+    std::vector<VekMathPlane> cuts;
     int version = 0, representationMode = 0;
     std::optional<int> stampAlgorithm, pointGeneration;
     std::optional<double> scale;
