@@ -190,6 +190,32 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
   return S_OK;
 }
 
+DocumentInstances VekDrwGenDataRetriever::RetrieveExactBodies() {
+  AnalyzerUse analyzer(links_, context_);
+  LineicMode lineic(true, false);
+  representationMode_ = VekDftExact;
+  context_->SetRepresentationMode(VekDftExact);
+  LoadData(ChooseNeed());
+  ExcludeItems();
+  tree_->ReleaseVisuReps();
+  VekBaseUnknown_var root;
+  tree_->GetRootNode(root);
+  if (VekIDftGenUpdateBufferNode_var node = root) {
+    VekDftGenContext_var context = new VekDftGenContext(*context_);
+    RetrieveResults(context, node);
+  }
+  return TakePartInstances();
+}
+
+// Those that turned out to lie outside only after their requests were made.
+void VekDrwGenDataRetriever::ExcludeItems() {
+  for (const VekDrwSelectiveLoadingItem& item : items_) {
+    if (item.status != VekDrwFilterStatus::kOut) continue;
+    if (VekIDftGenRequestWithMatrixInternal_var request = item.request) request->SetExcluded();
+    for (const VekIDftGenRequestWithMatrixInternal_var& request : item.below) request->SetExcluded();
+  }
+}
+
 void VekDrwGenDataRetriever::NoteIfMissing(VekBaseUnknown* object) {
   VekIPLMNavRepOccurrence_var representation = object;
   if (representation && !VekDftRepManagementToolbox::GetDocument(representation)) NoteName(object, missing_);
@@ -216,7 +242,7 @@ void VekDrwGenDataRetriever::GenerateItems() {
     request->SetTransfo(placement.get());
     NoteIfMissing(object);
     VekDftGenContext_var context = new VekDftGenContext(*item.context);
-    RecurseRequests(request, context, item.node);
+    RecurseRequests(request, context, item.node, item);
   }
 }
 

@@ -44,6 +44,9 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   // S_OK also when some sources could not be read. E_FAIL without links, E_UNEXPECTED without reference
   // element.
   HRESULT RetrieveData();
+  // After a retrieval of representations: the exact bodies of the same places. Who needs both looks for the
+  // places only once.
+  DocumentInstances RetrieveExactBodies();
 
   // ---- What was found
   // The caller owns the instances from then on. Polyhedral content of older models goes with the parts.
@@ -135,8 +138,10 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   bool UsesStyle();
   HRESULT SetStyleAccessOfContext(VekBaseUnknown* object, VekDftGenContext* context);
   VekDftGenContext_var CreateChildContext(VekBaseUnknown* object, const VekDftGenContext& context);
-  HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node);
+  HRESULT RecurseRequests(Request* request, VekDftGenContext* context, Node* node,
+                          VekDrwSelectiveLoadingItem& item);
   void GenerateItems();
+  void ExcludeItems();
   void NoteIfMissing(VekBaseUnknown* object);
   static void NoteName(VekBaseUnknown* representation, VekListValVekUnicodeString& names);
   void AskClientApplications();

@@ -72,7 +72,8 @@ VekDftGenContext_var VekDrwGenDataRetriever::CreateChildContext(VekBaseUnknown* 
 }
 
 // One context serves a request and all below it: each request sets its place anew.
-HRESULT VekDrwGenDataRetriever::RecurseRequests(Request* request, VekDftGenContext* context, Node* node) {
+HRESULT VekDrwGenDataRetriever::RecurseRequests(Request* request, VekDftGenContext* context, Node* node,
+                                                VekDrwSelectiveLoadingItem& item) {
   VekIDftGenRequestWithMatrixInternal_var parent = request;
   VekBaseUnknown_var object;
   if (!parent || FAILED(parent->GetGenRequest(object)) || !object ||
@@ -91,7 +92,8 @@ HRESULT VekDrwGenDataRetriever::RecurseRequests(Request* request, VekDftGenConte
     VekIDftGenUpdateBufferNode_var childNode = GetNodeOfRequest(child, node);
     if (!childNode) continue;
     if (parent->IsLinkOnTool()) child->SetLinkOnTool();
-    RecurseRequests(child, context, childNode);
+    item.below.push_back(child);
+    RecurseRequests(child, context, childNode, item);
   }
   --depth_;
   return S_OK;

@@ -67,6 +67,7 @@ struct VekDrwSelectiveLoadingItem {
   VekDftGenContext_var context;
   VekIDftGenRequestWithMatrix_var request;
   VekIDftGenUpdateBufferNode_var node;
+  std::vector<VekIDftGenRequestWithMatrixInternal_var> below;  // requests that this one led to
   std::vector<std::unique_ptr<VekDrwSelectiveLoadingCondition>> conditions;
   int status = 0;  // VekDrwFilterStatus
 };

@@ -18,26 +18,14 @@
 #include "view_result/view_run.h"
 #include "view_spec/annotation_views.h"
 
-namespace {
-
-// The exact bodies of a view that shows representations: axes and threads are found on them alone.
-struct ExactBodies {
-  explicit ExactBodies(const ViewRun& run) {
-    VekIDftGenViewLinks_var links;
-    run.feature->GetViewLinks(links.Receive());
-    const VekDftGenContext_var context = new VekDftGenContext(*run.context);
-    context->SetRepresentationMode(VekDftExact);
-    retriever = new VekDrwGenDataRetriever(links, *context, run.filterMask);
-    if (retriever->RetrieveData() == S_OK) instances = retriever->TakePartInstances();
-    // Their axes move with the pieces of an unfolded section.
-    if (run.request.section && run.request.section->IsUnfolded())
-      VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(instances);
-  }
-  VekDrwGenDataRetriever_var retriever;  // outlives the bodies
-  DocumentInstances instances;
-};
-
-}  // namespace
+// Of a view that shows representations: axes and threads are found on exact bodies alone.
+static DocumentInstances RetrieveExactBodies(const ViewRun& run) {
+  DocumentInstances bodies = run.retriever->RetrieveExactBodies();
+  // Their axes move with the pieces of an unfolded section.
+  if (run.request.section && run.request.section->IsUnfolded())
+    VekDrwPartPreprocessor(run.view, run.request, run.threads).ProcessParts(bodies);
+  return bodies;
+}
 
 static void GenerateAxisAndCenterLines(const ViewRun& run) {
   if (Switch::DrwNoAxisLineGeneration) return;
@@ -51,10 +39,11 @@ static void GenerateAxisAndCenterLines(const ViewRun& run) {
   else if (centers)
     mode = 2;
   const bool threads = wants(VekIDrwThread::ClassName());
-  const bool needsBodies = run.request.mode == VekDrwApproximateMode && run.context && (mode >= 0 || threads);
-  const std::optional<ExactBodies> bodies = needsBodies ? std::optional<ExactBodies>(run) : std::nullopt;
+  const bool needsBodies =
+      run.request.mode == VekDrwApproximateMode && run.retriever && (mode >= 0 || threads);
+  const DocumentInstances bodies = needsBodies ? RetrieveExactBodies(run) : DocumentInstances();
   VekDrwPartPostprocessor(run.view, run.request)
-      .ComputeAxisAndCenterLines(bodies ? bodies->instances : run.instances, mode, threads);
+      .ComputeAxisAndCenterLines(needsBodies ? bodies : run.instances, mode, threads);
 }
 
 // Copies of what an annotation view or layout shows: each update makes them anew, unless the user lays them
