@@ -14,19 +14,35 @@ namespace {
 // whether it points to its inside does not.
 struct Side {
   enum Bend { kStraight, kOutwards, kInwards };
-  static constexpr int kFullTurn = 360, kForBend = 1000;
+  // Beside the axis of a round face, a cut runs close to its outline, and on the same side.
+  enum Kind { kUnknown, kOutline, kCut };  // unknown in older drawings, and of flat faces
+  static constexpr int kFullTurn = 360, kForBend = 1000, kForKind = 10000;
 
-  explicit Side(int number) : bend(Bend(number / kForBend)), degrees(number % kForBend) {}
-  Side(Bend bend, int degrees) : bend(bend), degrees(degrees) {}
-  int Number() const { return bend * kForBend + degrees; }
+  explicit Side(int number)
+      : kind(Kind(number / kForKind)), bend(Bend(number % kForKind / kForBend)), degrees(number % kForBend) {}
+  Side(Kind kind, Bend bend, int degrees) : kind(kind), bend(bend), degrees(degrees) {}
+  int Number() const { return kind * kForKind + bend * kForBend + degrees; }
 
+  Kind kind;
   Bend bend;
   int degrees;  // 1 to 360, counter-clockwise from the view's first axis; 0 when it is closed
 };
 
+// Raster lines know it only where a profile cuts the view.
+Side::Kind FindKind(VekIDrawItem& line, VekFace& face) {
+  if (face.GetPlane()) return Side::kUnknown;
+  if (line.GetSectionData()) return Side::kCut;
+  VekISpecObject_var profile;
+  int isCut = 0;
+  const bool isTold =
+      line.IsVolatile() != S_OK || SUCCEEDED(line.GetSectionDataCut(profile.Receive(), isCut));
+  return isTold ? Side::kOutline : Side::kUnknown;
+}
+
 // In degrees; nothing when they cannot be one.
 std::optional<int> Compare(const Side& a, const Side& b) {
   constexpr int kFarthest = 90;
+  if (a.kind != b.kind && a.kind && b.kind) return std::nullopt;
   const bool isStraight = a.bend == Side::kStraight && b.bend == Side::kStraight;
   if (a.bend != b.bend && a.bend != Side::kStraight && b.bend != Side::kStraight) return std::nullopt;
   if (a.bend != b.bend || !a.degrees || !b.degrees) return 0;  // bent, closed or cut open meanwhile
@@ -90,9 +106,11 @@ int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane&
   const int degrees = std::lround(angle > 0.5 ? angle : angle + Side::kFullTurn);
   const double length = start.DistanceTo(end);
   const VekMathVector2D bulge = middle - (start + (end - start) * 0.5);
-  if (bulge.Norm() <= kStraight * length) return Side(Side::kStraight, degrees).Number();
+  if (bulge.Norm() <= kStraight * length)
+    return Side(FindKind(outline, face), Side::kStraight, degrees).Number();
   const bool isClosed = length <= kStraight * bulge.Norm();
-  return Side(normal * bulge > 0 ? Side::kOutwards : Side::kInwards, isClosed ? 0 : degrees).Number();
+  const Side::Bend bend = normal * bulge > 0 ? Side::kOutwards : Side::kInwards;
+  return Side(FindKind(outline, face), bend, isClosed ? 0 : degrees).Number();
 }
 
 bool VekIsSameOutlineSide(int a, int b) {

@@ -514,19 +514,27 @@ std::vector<VekIDrawItem_var> VekGenItemMappingTable::FindItemsOfTag(
   return items;
 }
 
+// Lines on other sides of a round face are told apart by that alone.
 VekGenItemMappingTable::TaggedLines VekGenItemMappingTable::ReadLinesOf(VekGenItemMappingElt2& element,
                                                                         const VekIDrawItem_var& item) {
-  TaggedLines lines;
   unsigned body = 0, cell = 0;
   element.GetProvTags(body, cell);
+  Items items;
   for (unsigned tag : element.ListCellTags())
-    for (const VekIDrawItem_var& other : FindItemsOfTag(item, {body, tag})) {
-      const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
-      if (other == item)
-        lines.own = line;
-      else if (line.CountSegments())
-        lines.others.push_back(line);
-    }
+    for (const VekIDrawItem_var& other : FindItemsOfTag(item, {body, tag})) items.Append(other);
+  const VekListPtrVekFace faces = element.GetProvFaces();
+  const VekIGenerSpec_var parameters = View();
+  if (const int side = element.GetOutlineSide(); side && faces.Size() == 1 && parameters)
+    VekKeepOutline(items, *faces[1], side, parameters->GetProjectionPlane());
+
+  TaggedLines lines;
+  for (const VekIDrawItem_var& other : items) {
+    const Polyline line = other->IsVolatile() == S_OK ? ReadRasterLine(other) : VekReadLine(*other);
+    if (other == item)
+      lines.own = line;
+    else if (line.CountSegments())
+      lines.others.push_back(line);
+  }
   if (!lines.own.CountSegments()) lines.others.clear();  // a point
   return lines;
 }
@@ -571,6 +579,7 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     rc = element->SetProvTags(bodyTag, cellTag);
     if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
     if (outlineSide) element->SetOutlineSide(outlineSide);
+    if (isOfRaster && item->GetSectionData()) element->SetFromSection();
   }
   const VekIGenerSpec_var parameters = View();
   const TaggedLines lines = SUCCEEDED(rc) ? ReadLinesOf(*element, item) : TaggedLines();

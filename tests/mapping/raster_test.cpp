@@ -368,6 +368,104 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
 
 namespace {
 
+// A section beside the axis of the boss, which is seen behind the cut: on each side an outline, and next to
+// it the edge of the cut.
+struct SectionBesideBoss : DrawingFixture {
+  static constexpr double kCut = 25, kAxis = 30, kCenter = 72;
+
+  explicit SectionBesideBoss(int mode) {
+    const VekISketch_var profile = NewProfile(document);
+    const double start[] = {-5, kCut}, end[] = {105, kCut};
+    VekI2DWFFactory_var(profile)->CreateLine(start, end);
+    const VekIGenerSpec_var parameters = view;
+    parameters->SetGenerationMode(mode);
+    parameters->CreateSection(profile, 0, 0, {0, 1, 0}, AddView(0, 0, "Mother"), 0, nullptr, nullptr);
+    shown.Show(product.root);
+  }
+  void MakeBoss(double newRadius, double height) {
+    radius = newRadius;
+    VekListValVekI2DWFGeometry_var curves;
+    VekISketch_var(VekFields(bracket.boss).GetFeature("Profile"))->GetComponents("VekI2DCircle", curves);
+    VekFields(curves[1]).SetDoubles("Coordinates", {kCenter, kAxis, radius, 0, 2 * VekPI});
+    VekFields(bracket.boss).SetDouble("Length", height);
+    bracket.Update();
+    shown.Update();
+  }
+  VekIDrawItem_var FindUpright(double x) const {
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double low[2], high[2];
+      IDMCurve2D_var(item)->GetBoundingBox(low, high);
+      constexpr double kFacets = 0.05, kShortest = 5;
+      if (std::abs(low[0] - x) + std::abs(high[0] - x) < kFacets && high[1] - low[1] > kShortest) return item;
+    }
+    return nullptr;
+  }
+  VekIDrawItem_var FindOutline(int side) const { return FindUpright(kCenter + side * radius); }
+  VekIDrawItem_var FindCutEdge(int side) const {
+    return FindUpright(kCenter + side * std::sqrt(radius * radius - (kAxis - kCut) * (kAxis - kCut)));
+  }
+
+  double radius = 12;
+  Bracket bracket;
+  const PartInProduct product{bracket};
+  const VekIView_var view = AddView(150, 150, "View");
+  const ChangedView shown{view};
+};
+
+}  // namespace
+
+// The boss grows by more than lies between them. Large models are switched over later, and back.
+TEST(RasterChanges, OfOutlinesAndOfCutsBesideThemKeepApart) {
+  const struct {
+    const char* name;
+    double radius, height;
+  } changes[] = {{"higher", 12, 30}, {"wider", 16, 15}, {"narrower", 9, 15}};
+  using Find = VekIDrawItem_var (SectionBesideBoss::*)(int) const;
+  constexpr Find kOutline = &SectionBesideBoss::FindOutline, kCutEdge = &SectionBesideBoss::FindCutEdge;
+  constexpr int kLeft = -1, kRight = 1;
+  for (const int mode : {VekDrwApproximateMode, VekDrwExactMode})
+    for (const auto& change : changes)
+      for (const auto& [changed, other] : {std::pair(kOutline, kCutEdge), std::pair(kCutEdge, kOutline)}) {
+        SCOPED_TRACE(testing::Message()
+                     << "mode " << mode << ", " << change.name << ", outline " << (changed == kOutline));
+        SectionBesideBoss drawn(mode);
+        ASSERT_TRUE((drawn.*changed)(kLeft) && (drawn.*changed)(kRight) && (drawn.*other)(kLeft));
+        ChangedView::Color((drawn.*changed)(kLeft), 255, 0, 0);
+        if (const VekIDftDelegatedDelete_var ofPrimitive = (drawn.*changed)(kRight))
+          ofPrimitive->Delete();
+        else
+          drawn.shown.Delete((drawn.*changed)(kRight));
+        drawn.MakeBoss(change.radius, change.height);
+        EXPECT_FALSE((drawn.*changed)(kRight));
+        EXPECT_TRUE((drawn.*other)(kLeft));
+        EXPECT_TRUE((drawn.*other)(kRight));
+        for (const int next : std::initializer_list<int>{mode, VekDrwExactMode, VekDrwApproximateMode}) {
+          drawn.view->GetGenerSpec()->SetGenerationMode(next);
+          drawn.shown.Update();
+          EXPECT_EQ(drawn.shown.Red().Size(), 1);
+          EXPECT_TRUE(drawn.shown.Red().Locate((drawn.*changed)(kLeft)));
+        }
+      }
+}
+
+// They know the side of the outline and the lines next to it, not what kind of line it is.
+TEST(RasterChanges, OfOlderDrawingsStayOnTheirOutline) {
+  const SectionBesideBoss drawn(VekDrwApproximateMode);
+  constexpr int kLeft = -1;
+  ChangedView::Color(drawn.FindOutline(kLeft), 255, 0, 0);
+  const VekFields older(drawn.shown.Elements()[1]);
+  older.SetInteger("OutlineSide", 360);
+  older.SetDoubles("PieceOfLine", {-0.3298, -0.1788, -0.3298, 0, -0.3298, 0.1788,  //
+                                   -0.2998, -0.1788, -0.2998, 0, -0.2998, 0.1788});
+  drawn.shown.Update();
+  EXPECT_EQ(drawn.shown.Red().Size(), 1);
+  EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindOutline(kLeft)));
+  ChangedView::Color(drawn.FindOutline(kLeft), 0, 0, 255);
+  EXPECT_EQ(drawn.shown.Elements().Size(), 1) << "one element for each line";
+}
+
+namespace {
+
 // Two brackets, one above the other, in a section that steps aside in the middle of both.
 struct SteppedSection : DrawingFixture {
   explicit SteppedSection(int mode = VekDrwApproximateMode) : mode(mode) {}
