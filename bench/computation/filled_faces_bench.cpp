@@ -1,5 +1,6 @@
-// Updates of views in which sources mark faces. The hundred faces of an assembly take less than three times
-// as long to fill as one: their time less that of the same view whose sources mark nothing.
+// Updates of views in which sources mark faces. The hundred faces of an assembly are to take less than three
+// times as long to fill as one: their time less that of the same view whose sources mark nothing. They don't
+// yet: most of it goes into reading their triangles, storing their areas and finding their patterns.
 #include <benchmark/benchmark.h>
 
 #include "tests/support/changed_view.h"
