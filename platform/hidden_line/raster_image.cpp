@@ -23,13 +23,16 @@ double Follow(const Vec& origin, const Vec& normal, const Vec& point) {
   return origin.z - Dot2(normal, point - origin) / normal.z;
 }
 
+Vec FindMiddle(const TriangleMesh& mesh, int triangle) {
+  const int* corners = mesh.GetTriangles()[triangle].corners;
+  const std::vector<Vec>& points = mesh.GetPoints();
+  return (points[corners[0]] + points[corners[1]] + points[corners[2]]) * (1.0 / 3);
+}
+
 // Whether a triangle of a line lies on the same side of it as a place in the image.
 bool LiesTowards(const TriangleMesh& mesh, int triangle, const Vec& point, const Vec& along,
                  const Vec& place) {
-  const int* corners = mesh.GetTriangles()[triangle].corners;
-  const std::vector<Vec>& points = mesh.GetPoints();
-  const Vec middle = (points[corners[0]] + points[corners[1]] + points[corners[2]]) * (1.0 / 3);
-  return Cross2(along, middle - point) * Cross2(along, place - point) > 0;
+  return Cross2(along, FindMiddle(mesh, triangle) - point) * Cross2(along, place - point) > 0;
 }
 
 // How near a triangle is at a place in the image, or at the nearest place of its border.
@@ -228,12 +231,17 @@ class RasterImage::Tile {
   }
 
   // Whether the body is on that side of its outline. Where this runs between the corners of triangles, only
-  // normals tell.
+  // normals tell. So they do of a facet that is seen edge on: a shaft bends back from it, a bore forwards.
   static bool IsOnBody(const RasterScene& scene, const TriangleMesh::Edge& edge, const Vec& point,
                        const Vec& along, const Vec& step) {
-    if (scene.sides[edge.left] == RasterScene::kUnknown)
+    constexpr double kEdgeOn = 0.05;
+    const Vec &left = scene.mesh.GetNormal(edge.left), &right = scene.mesh.GetNormal(edge.right);
+    const bool liesBehind = Dot2(left + right, step) < 0;
+    if (scene.sides[edge.left] != RasterScene::kUnknown) return liesBehind;
+    if (std::max(std::abs(left.z), std::abs(right.z)) > kEdgeOn)
       return LiesTowards(scene.mesh, edge.left, point, along, point + step);
-    return Dot2(scene.mesh.GetNormal(edge.left) + scene.mesh.GetNormal(edge.right), step) < 0;
+    const Vec apart = FindMiddle(scene.mesh, edge.right) - FindMiddle(scene.mesh, edge.left);
+    return liesBehind == ((right - left) * apart >= 0);
   }
 
   // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right

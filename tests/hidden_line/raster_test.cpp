@@ -160,6 +160,17 @@ TEST(RasterLines, AreNoneWithinPlanes) {
   EXPECT_NEAR(drawing.Hidden(), MeasureEngine({block}, kTop).hidden - underBorders, 1);
 }
 
+// Facets of some are seen edge on, and rounding leans their triangles to either side.
+TEST(RasterLines, OutlineSmallShafts) {
+  for (double radius = 2; radius < 12; radius += 0.25) {
+    const TopoDS_Shape shaft = bodies::Moved(bodies::Cylinder({}, radius, 60), 30, 10, 0);
+    RasterDrawing drawing(kIsometric, {}, 1000);
+    drawing.Add(shaft);
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, 2 * 60 * std::sqrt(2 / 3.0), 5) << radius;
+  }
+}
+
 // A wall that is seen from the side is an outline on its far side, too.
 TEST(RasterLines, ShowRoundStepsBehindTheBody) {
   RasterDrawing drawing({"from below", {0, 0, -1}, {1, 0, 0}}, {10, 10, 5}, 60);
