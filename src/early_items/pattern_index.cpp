@@ -72,13 +72,24 @@ void PatternIndex::Add(const VekIPatternMappingTable_var& table) {
   Add(VekListValVekBaseUnknown_var{VekBaseUnknown_var(table)}, true);
 }
 
+bool PatternIndex::Entry::IsFor(VekIDftLinkableObject& other) const {
+  return !table->IsNull() && !VekFields(table).Has(kTagOfMarks) && SUCCEEDED(other.Compare(object));
+}
+
+VekIPatternMappingTable_var PatternIndex::FindElsewhere(VekIDftLinkableObject* object) {
+  if (!object) return nullptr;
+  const auto [begin, end] = entries_.equal_range(VekHashOfTarget(*object));
+  const auto found = std::find_if(
+      begin, end, [&](const auto& known) { return !known.second.isOfView && known.second.IsFor(*object); });
+  return found == end ? VekIPatternMappingTable_var() : found->second.table;
+}
+
 VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object) {
   if (!object) return nullptr;
   const auto [begin, end] = entries_.equal_range(VekHashOfTarget(*object));
   Entry* found = nullptr;
   for (auto entry = begin; entry != end; ++entry)
-    if (!entry->second.table->IsNull() && !VekFields(entry->second.table).Has(kTagOfMarks) &&
-        SUCCEEDED(object->Compare(entry->second.object)) && (!found || entry->second.isOfView)) {
+    if ((!found || entry->second.isOfView) && entry->second.IsFor(*object)) {
       found = &entry->second;
       if (found->isOfView) break;
     }

@@ -29,6 +29,8 @@ class PatternIndex : public virtual VekBaseUnknown {
 
   // Null when the 3D object has none. The view keeps what is found elsewhere, too.
   VekIPatternMappingTable_var Find(VekIDftLinkableObject* object);
+  // The same, but not one that the view has itself.
+  VekIPatternMappingTable_var FindElsewhere(VekIDftLinkableObject* object);
   // A new one, complete with link and pattern.
   void Add(const VekIPatternMappingTable_var& table);
 
@@ -53,6 +55,8 @@ class PatternIndex : public virtual VekBaseUnknown {
     VekIDftLinkableObject_var object;
     VekIPatternMappingTable_var table;
     bool isOfView;
+    // Marked faces have tables for themselves.
+    bool IsFor(VekIDftLinkableObject& other) const;
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
   std::multiset<Hatching>& Used();

@@ -1,12 +1,9 @@
 // The table that a view keeps for each 3D object that it cuts: which pattern fills its areas, and which state
 // of the material's pattern that was.
 #include "links/navigation_services.h"
-#include "platform/drafting/dress_up.h"
-#include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
-#include "platform/drafting/sheets.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
 #include "platform/features/behaviour.h"
@@ -258,25 +255,6 @@ int VekPatternMappingTable::GetCutPatternOrigin() {
   if (origin != "Material") return kUnknown;
   return GetMaterStamp() == kNoMaterial ? kOfStandard : kOfMaterial;
 }
-
-// ---- Copy and paste ----
-
-// A pasted table waits at the drawing until a view needs it. One that the drawing refuses would stay for
-// ever.
-class VekPatternMappingTableForCCP : public VekIDrwElement {
-  VEK_COMPONENT(VekPatternMappingTableForCCP)
- public:
-  HRESULT UpdateAfterPaste(const VekBaseUnknown_var& target) override {
-    VekISheet_var sheet = target;
-    VekIDrwTechnoSpec_var drawing = sheet ? sheet->GetDrawing() : VekIDrawing_var(target);
-    if (drawing && FAILED(drawing->AddTechnoSpec(GetImpl(0))))
-      VekDibProtectedServices::DeleteSpecAndConnection(GetImpl(0));
-    return S_OK;
-  }
-  HRESULT GetPointedElements(VekListValVekBaseUnknown_var&) override { return S_OK; }
-};
-VEK_EXTENSION(VekPatternMappingTableForCCP, VekDirectExtension, "PatternMappingTable")
-VEK_ANSWERS(VekPatternMappingTableForCCP, VekIDrwElement)
 
 // ---- Undo ----
 

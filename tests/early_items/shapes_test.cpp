@@ -20,6 +20,7 @@
 #include "platform/visualisation/print.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/drawings.h"
 #include "tests/support/materials.h"
 #include "tests/support/products.h"
@@ -175,6 +176,35 @@ TEST(Shapes, KeepTheirPatternWhenAnotherViewIsDeleted) {
   EXPECT_EQ(LookOf(second), chosen);
   const VekIContainer_var container = drawn.document->GetSpecContainer();
   EXPECT_EQ(container->ListMembersHere(VekIDrwPattern::ClassName()).Size(), 3) << "one for each part";
+}
+
+// Whichever view is copied, and has the pattern itself or shares it with another one.
+TEST(Shapes, OfCopiedViewsLookLikeTheOthers) {
+  for (const char* copied : {"First", "Second"}) {
+    SCOPED_TRACE(copied);
+    const CutAssembly drawn;
+    const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+    const VekIView_var source = copied == std::string("First") ? first : second;
+    ASSERT_EQ(FirstOf(first, "Bracket.1")->SetStandardPattern("Wide", 1), S_OK);
+    const Look chosen = LookOf(first);
+
+    const DrawingFixture elsewhere;
+    const VekIView_var away = Copy(drawn, {source}, &elsewhere)[0];
+    EXPECT_EQ(LookOf(away), chosen);
+    ChangedView(away).Update();
+    EXPECT_EQ(LookOf(away), chosen);
+
+    const VekIView_var copy = Copy(drawn, {source})[0];
+    for (const char* pattern : {"Normal", "Wide"})
+      for (const VekIView_var& changed : {first, copy}) {
+        ASSERT_EQ(FirstOf(changed, "Base plate.1")->SetStandardPattern(pattern, 1), S_OK);
+        EXPECT_EQ(LookOf(copy), LookOf(first));
+        EXPECT_EQ(LookOf(second), LookOf(first));
+      }
+    ChangedView(copy).Update();
+    const VekIContainer_var container = drawn.document->GetSpecContainer();
+    EXPECT_EQ(container->ListMembersHere(VekIDrwPattern::ClassName()).Size(), 3) << "one for each part";
+  }
 }
 
 // Also where they had been in several views.
