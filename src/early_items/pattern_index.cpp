@@ -7,6 +7,7 @@
 #include "links/link_table.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
@@ -130,35 +131,66 @@ bool PatternIndex::IsFirstLookAt(VekIPatternMappingTable& table) {
   return lookedAt_.insert(table.GetImpl(0)).second;
 }
 
-template <class IsTaken>
-PatternIndex::Hatching PatternIndex::Next(const IsTaken& isTaken) {
+void PatternIndex::GoTo(const VekIDrawShape_var& area) {
+  if (areas_.empty() || areas_.back() != area) areas_.push_back(area);
+}
+
+std::vector<PatternIndex::Hatching> PatternIndex::ListBeside() {
+  constexpr double kBeside = 0.1;  // of its size
+  std::vector<Hatching> beside;
+  if (areas_.empty()) return beside;
+  for (std::size_t i = neighbours_.size(); i + 1 < areas_.size(); ++i) {
+    Neighbour& other = neighbours_.emplace_back();
+    const VekIPatternMappingTable_var table =
+        areas_[i]->IsNull() ? VekIPatternMappingTable_var() : areas_[i]->GetPatternMappingTable();
+    const VekIDrwHatchingPattern_var hatching = table ? table->GetPattern() : VekISpecObject_var();
+    if (hatching) other = {areas_[i]->GetBox2D(), HatchingOf(hatching)};
+  }
+  VekMathBox2D around = areas_.back()->GetBox2D();
+  if (!around.IsEmpty()) around.Inflate(kBeside * (around.GetHigh() - around.GetLow()).Norm());
+  for (const Neighbour& other : neighbours_) {
+    VekMathBox2D common = around;
+    common.SetToIntersection(other.box);
+    if (!common.IsEmpty()) beside.push_back(other.hatching);
+  }
+  return beside;
+}
+
+PatternIndex::Hatching PatternIndex::Ask() {
   // Every drawing begins with the first one, whatever others have asked for before: a question without view
   // starts the round anew.
-  if (Hatching unused; !std::exchange(hasBegun_, true))
-    VekDftGenPatternsToolbox::GetNextPatternToUse(nullptr, unused.name, unused.angle);
-  auto ask = [&] {
-    Hatching next;
-    VekDftGenPatternsToolbox::GetNextPatternToUse(view_, next.name, next.angle);
-    next.angle = static_cast<float>(next.angle);  // as patterns keep it
-    return next;
+  Hatching next;
+  if (!std::exchange(hasBegun_, true))
+    VekDftGenPatternsToolbox::GetNextPatternToUse(nullptr, next.name, next.angle);
+  VekDftGenPatternsToolbox::GetNextPatternToUse(view_, next.name, next.angle);
+  next.angle = static_cast<float>(next.angle);  // as patterns keep it
+  return next;
+}
+
+template <class IsLike>
+PatternIndex::Hatching PatternIndex::FindNext(const IsLike& isLike) {
+  Hatching next = Ask();
+  // Answers false when it has gone once round.
+  auto findOtherThan = [&](const auto& taken) {
+    auto isTaken = [&] {
+      return std::any_of(taken.begin(), taken.end(), [&](const Hatching& one) { return isLike(one, next); });
+    };
+    const Hatching first = next;
+    while (isTaken())
+      if (next = Ask(); next == first) return false;
+    return true;
   };
-  const Hatching first = ask();
-  Hatching next = first;
-  while (!areAllUsed_ && isTaken(next)) {
-    next = ask();
-    areAllUsed_ = next == first;  // once round
-  }
+  if (!areAllUsed_) areAllUsed_ = !findOtherThan(Used());
+  if (areAllUsed_) findOtherThan(ListBeside());
   return next;
 }
 
 PatternIndex::Hatching PatternIndex::FindFree() {
-  return Next([&](const Hatching& next) { return Used().count(next) > 0; });
+  return FindNext([](const Hatching& a, const Hatching& b) { return a == b; });
 }
 
 double PatternIndex::FindFreeAngle(double angle) {
-  auto isTaken = [&](double candidate) {
-    return std::any_of(Used().begin(), Used().end(),
-                       [&](const Hatching& used) { return used.angle == candidate; });
-  };
-  return isTaken(angle) ? Next([&](const Hatching& next) { return isTaken(next.angle); }).angle : angle;
+  auto isLike = [](const Hatching& a, const Hatching& b) { return a.angle == b.angle; };
+  auto hasAngle = [&](const Hatching& used) { return used.angle == angle; };
+  return std::any_of(Used().begin(), Used().end(), hasAngle) ? FindNext(isLike).angle : angle;
 }

@@ -7,9 +7,11 @@
 #include <unordered_set>
 #include <vector>
 
+#include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 
 VEK_HANDLES(VekIDftLinkableObject);
+VEK_HANDLES(VekIDrawShape);
 VEK_HANDLES(VekIDrwTechnoSpec);
 VEK_HANDLES(VekIPatternMappingTable);
 VEK_HANDLES(VekISpecObject);
@@ -34,7 +36,11 @@ class PatternIndex : public virtual VekBaseUnknown {
   // A new one, complete with link and pattern.
   void Add(const VekIPatternMappingTable_var& table);
 
-  // Another one with each call. What some part has already comes again only when all others are taken.
+  // The next questions are about this area. One after the other, all of a view are gone to.
+  void GoTo(const VekIDrawShape_var& area);
+
+  // Another one with each call. What some part has already comes again only when all others are taken, and
+  // not beside it.
   struct Hatching {
     VekUnicodeString name;  // empty when the standard names none
     double angle = 0;       // in degrees
@@ -60,13 +66,22 @@ class PatternIndex : public virtual VekBaseUnknown {
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
   std::multiset<Hatching>& Used();
-  template <class IsTaken>
-  Hatching Next(const IsTaken& isTaken);
+  struct Neighbour {
+    VekMathBox2D box;
+    Hatching hatching;
+  };
+  std::vector<Hatching> ListBeside();
+  Hatching Ask();
+  // `isLike` tells which hatchings are confused.
+  template <class IsLike>
+  Hatching FindNext(const IsLike& isLike);
 
   VekIView_var view_;
   VekIDrwTechnoSpec_var holder_;  // the view's generation feature
   std::unordered_multimap<std::size_t, Entry> entries_;
   std::optional<std::multiset<Hatching>> used_;  // read when the first one is wanted
   std::unordered_set<VekBaseUnknown*> lookedAt_;
+  std::vector<VekIDrawShape_var> areas_;  // gone to
+  std::vector<Neighbour> neighbours_;     // the first of them, read when somebody asks
   bool hasBegun_ = false, areAllUsed_ = false;
 };

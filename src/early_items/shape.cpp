@@ -182,6 +182,7 @@ VekIDrwPattern_var VekEarlyGenShapeDrawShapeExt::FindPattern() {
   const VekIView_var view = View();
   if (!early || !view) return nullptr;
   const VekHandle<PatternIndex> index = PatternIndex::Of(view);
+  index->GoTo(this);
   const VekIPatternMappingTable_var table = index->Find(Object());
   if (!table) return nullptr;
   FollowMaterial(*table, view, *index);
@@ -193,7 +194,9 @@ void VekEarlyGenShapeDrawShapeExt::ComputePattern(const VekIView_var& given) {
   const VekIEarlySpec_var early = Early();
   const VekIView_var view = given ? given : View();
   if (!early || !view) return;
-  if (VekIPatternMappingTable_var table = CreatePatternTable(Object(), view, *PatternIndex::Of(view)))
+  const VekHandle<PatternIndex> index = PatternIndex::Of(view);
+  index->GoTo(this);
+  if (VekIPatternMappingTable_var table = CreatePatternTable(Object(), view, *index))
     early->SetObject(table, kTable);
 }
 

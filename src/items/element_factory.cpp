@@ -128,8 +128,8 @@ VekIDrawShape_var VekDrwHLRFactory::CreateDrawShapeInView(int loops, const int* 
   if (!object) return nullptr;
   VekIDrawShape_var shape = KeepIfAnswered<VekIDrawShape>(object);
   if (!shape) ThrowCreationFailed("Creation of DrawShape failed");
+  shape->SetContours(loops, pointCounts, coordinates);  // its pattern depends on what lies beside it
   if (VekIHlrView_var view = GetImpl(0)) view->AddDrawShape(shape, link, noTableSearch);
-  shape->SetContours(loops, pointCounts, coordinates);
   return shape;
 }
 

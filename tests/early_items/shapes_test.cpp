@@ -222,6 +222,36 @@ TEST(Shapes, LeaveNothingWhenTheirPartsAreGone) {
   EXPECT_EQ(container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size(), 1);
 }
 
+// There are fewer hatchings than blocks, and each block has the same one as the block above it when they are
+// taken one after the other.
+TEST(Shapes, ThatTouchAreHatchedDifferently) {
+  constexpr int kHatchings = 30;
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 10, 10), 10);
+  block.Update();
+  const PartInProduct part(block);
+  const VekIPrdObject_var wall = VekProductServices::CreateProduct(part.document, "Wall");
+  for (int i = 0; i < 3 * kHatchings; ++i)
+    VekProductServices::AddInstance(
+        wall, part.root, VekMathTransformation(VekMathVector(i % kHatchings * 10, i / kHatchings * 10, 0)));
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  AddBreakout(view, NewRectangle(drawing.document, -100, -100, 1000, 1000), 5, 100);
+  ChangedView(view).Show(wall);
+
+  std::map<std::pair<long, long>, std::string> patterns;
+  for (const VekIDrawShape_var& shape : ShapesOf(view)) {
+    const VekMathPoint2D corner = shape->GetBox2D().GetLow();
+    patterns[{std::lround(corner.GetX() / 10), std::lround(corner.GetY() / 10)}] = PatternOf(shape);
+  }
+  ASSERT_EQ(patterns.size(), 3u * kHatchings);
+  for (const auto& [at, pattern] : patterns)
+    for (const auto& next : {std::pair(at.first + 1, at.second), std::pair(at.first, at.second + 1)})
+      if (patterns.count(next)) {
+        EXPECT_NE(patterns[next], pattern) << next.first << ", " << next.second;
+      }
+}
+
 // Materials decide when the standard says so. Parts of one material are still told apart.
 TEST(Shapes, FollowTheirMaterial) {
   const CutAssembly drawn;
