@@ -1,6 +1,7 @@
 #include "early_items/pattern_index.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "interfaces/early_objects.h"
@@ -109,6 +110,10 @@ static PatternIndex::Hatching HatchingOf(const VekIDrwHatchingPattern_var& patte
   return hatching;
 }
 
+double PatternIndex::Hatching::GetDirection() const {
+  return std::fmod(std::fmod(angle, 180) + 180, 180);
+}
+
 std::multiset<PatternIndex::Hatching>& PatternIndex::Used() {
   if (!used_) {
     used_.emplace();
@@ -186,11 +191,15 @@ PatternIndex::Hatching PatternIndex::FindNext(const IsLike& isLike) {
 }
 
 PatternIndex::Hatching PatternIndex::FindFree() {
-  return FindNext([](const Hatching& a, const Hatching& b) { return a == b; });
+  return FindNext([](const Hatching& a, const Hatching& b) {
+    return a.name == b.name && a.GetDirection() == b.GetDirection();
+  });
 }
 
 double PatternIndex::FindFreeAngle(double angle) {
-  auto isLike = [](const Hatching& a, const Hatching& b) { return a.angle == b.angle; };
-  auto hasAngle = [&](const Hatching& used) { return used.angle == angle; };
+  auto isLike = [](const Hatching& a, const Hatching& b) {
+    return std::trunc(a.GetDirection()) == std::trunc(b.GetDirection());
+  };
+  auto hasAngle = [&](const Hatching& used) { return isLike(used, {"", angle}); };
   return std::any_of(Used().begin(), Used().end(), hasAngle) ? FindNext(isLike).angle : angle;
 }

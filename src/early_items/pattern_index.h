@@ -44,10 +44,12 @@ class PatternIndex : public virtual VekBaseUnknown {
   struct Hatching {
     VekUnicodeString name;  // empty when the standard names none
     double angle = 0;       // in degrees
+    // From 0 up to 180: lines have no front end.
+    double GetDirection() const;
     auto operator<=>(const Hatching&) const = default;
   };
   Hatching FindFree();
-  // The angle itself, unless some hatching of the drawing has it.
+  // The angle itself, unless some hatching of the drawing has it. Whole degrees count.
   double FindFreeAngle(double angle);
   // Around the choice of another one for a part that has one.
   void GiveBack(const VekISpecObject_var& pattern);

@@ -283,6 +283,19 @@ TEST(Shapes, FollowTheirMaterial) {
   EXPECT_EQ(ChangedView(view).Status(), VekDftUpToDate);
 }
 
+// Lines at 315 degrees look like those at 135.
+TEST(Shapes, OfOneMaterialDifferInDirection) {
+  const CutAssembly drawn;
+  HatchByMaterial(drawn.document);
+  const HatchedMaterial steel("Steel", 45);
+  steel.ApplyTo(drawn.assembly.base);
+  steel.ApplyTo(drawn.assembly.bracket);
+  const VekIView_var view = drawn.AddCutView("View");
+  steel.ApplyTo(drawn.assembly.firstBolt);
+  ChangedView(view).Update();
+  EXPECT_EQ(LookOf(view), (Look{"Base plate.1: Steel 45", "Bolt.1: Steel 30", "Bracket.1: Steel 135"}));
+}
+
 TEST(Shapes, TakeNoPatternFromOtherParts) {
   const CutAssembly drawn;
   const VekIView_var view = drawn.AddCutView("View");
