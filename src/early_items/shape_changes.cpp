@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "early_items/shape.h"
+#include "early_items/shape_pattern.h"
 #include "interfaces/early_objects.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
@@ -109,14 +110,12 @@ struct SharedPattern {
   VekIDftLinkableObject_var object;
 };
 
-static void Propagate(const SharedPattern& shared, const VekIHlrView_var& feature) {
+// Areas that look as before are not drawn anew: many may be painted one after the other.
+static void Propagate(const SharedPattern& shared, const VekIDrwTechnoSpec_var& view) {
   VekListValVekBaseUnknown_var tables;
-  if (VekIDrwTechnoSpec_var holder = feature)
-    holder->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
+  view->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
   for (const VekIPatternMappingTable_var table : tables)
     if (shared.IsFor(table)) shared.GiveTo(table);
-  for (const VekBaseUnknown_var& shape : feature->GetShapeList())
-    VekDibVisuEventsToolbox::DispatchModify(shape);
 }
 
 HRESULT VekEarlyGenShapeDrawShapeExt::PropagatePattern() {
@@ -127,11 +126,12 @@ HRESULT VekEarlyGenShapeDrawShapeExt::PropagatePattern() {
   const SharedPattern shared(table);
   for (const VekISheet_var sheet : drawing->GetSheets())
     for (const VekIView_var view : sheet->GetViews()) {
-      VekIHlrView_var feature;
+      VekIDrwTechnoSpec_var feature;
       if (view->GetViewKind() == 0 &&
-          SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny())))
+          SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDrwTechnoSpec::ClassId(), feature.ReceiveAny())))
         Propagate(shared, feature);
     }
+  VekRedrawAreas(table);
   return S_OK;
 }
 

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -11,6 +12,7 @@
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
 #include "platform/styles/pattern_descriptions.h"
+#include "platform/visualisation/events.h"
 #include "view_spec/drafting_material.h"
 #include "view_spec/hatching_choice.h"
 
@@ -127,4 +129,10 @@ void FollowMaterial(VekIPatternMappingTable& table, const VekIView_var& view, Pa
     table.SetMaterStamp(stamp);
   }
   index.Use(table.GetPattern());
+}
+
+void VekRedrawAreas(const VekISpecObject_var& table) {
+  VekListValVekBaseUnknown_var areas;
+  VekISpecAttrAccess_var(table)->ListPointingObjects(VekIDrawShape::ClassName(), areas);
+  for (const VekBaseUnknown_var& area : areas) VekDibVisuEventsToolbox::DispatchModify(area);
 }

@@ -13,5 +13,8 @@ VekIPatternMappingTable_var CreatePatternTable(VekIDftLinkableObject* object, co
 // Gives the table what the material of its object says now, unless the user chose a pattern.
 void FollowMaterial(VekIPatternMappingTable& table, const VekIView_var& view, PatternIndex& index);
 
+// In all views that share the table.
+void VekRedrawAreas(const VekISpecObject_var& table);
+
 // Thin lines, 2 mm from each other on paper. Null when the container makes no patterns.
 VekIDrwPattern_var CreatePlainHatching(const VekIContainer_var& container, double degrees);

@@ -1,5 +1,6 @@
 // The table that a view keeps for each 3D object that it cuts: which pattern fills its areas, and which state
 // of the material's pattern that was.
+#include "early_items/shape_pattern.h"
 #include "links/navigation_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
@@ -179,19 +180,12 @@ VekISpecObject_var VekPatternMappingTable::GetPattern() {
   return pattern_;
 }
 
-// In all views that share the table.
-static void RedrawAreas(const VekISpecAttrAccess_var& table) {
-  VekListValVekBaseUnknown_var shapes;
-  table->ListPointingObjects(VekIDrawShape::ClassName(), shapes);
-  for (const VekBaseUnknown_var& shape : shapes) VekDibVisuEventsToolbox::DispatchModify(shape);
-}
-
 void VekPatternMappingTable::SetPattern(const VekISpecObject_var& pattern) {
   // The former one is deleted.
   if (const VekISpecAttribute_var attribute = VekISpecObject_var(GetImpl(0))->GetAttribute(kPattern))
     attribute->SetSpecObject(pattern);
   pattern_ = pattern;
-  RedrawAreas(Access());
+  VekRedrawAreas(Access());
 }
 
 int VekPatternMappingTable::IsPatternNotFromMaterial() {
@@ -265,7 +259,7 @@ class VekPatternMappingTableUndoVisitor : public VekRichUndoVisitor {
 
  protected:
   HRESULT Process() override {
-    RedrawAreas(GetOwner());
+    VekRedrawAreas(GetOwner());
     return S_OK;
   }
 };
