@@ -114,7 +114,7 @@ double PatternIndex::Hatching::GetDirection() const {
   return std::fmod(std::fmod(angle, 180) + 180, 180);
 }
 
-std::multiset<PatternIndex::Hatching>& PatternIndex::Used() {
+PatternIndex::Hatchings& PatternIndex::Used() {
   if (!used_) {
     used_.emplace();
     for (const auto& [hash, entry] : entries_)
@@ -124,12 +124,12 @@ std::multiset<PatternIndex::Hatching>& PatternIndex::Used() {
 }
 void PatternIndex::Use(const VekISpecObject_var& pattern) {
   if (!used_) return;  // it is read with all others
-  if (VekIDrwHatchingPattern_var hatching = pattern) used_->insert(HatchingOf(hatching));
+  if (VekIDrwHatchingPattern_var hatching = pattern) ++(*used_)[HatchingOf(hatching)];
 }
 void PatternIndex::GiveBack(const VekISpecObject_var& pattern) {
   VekIDrwHatchingPattern_var hatching = pattern;
   auto used = hatching ? Used().find(HatchingOf(hatching)) : Used().end();
-  if (used != Used().end()) Used().erase(used);
+  if (used != Used().end() && --used->second == 0) Used().erase(used);
 }
 
 bool PatternIndex::IsFirstLookAt(VekIPatternMappingTable& table) {
@@ -140,9 +140,9 @@ void PatternIndex::GoTo(const VekIDrawShape_var& area) {
   if (areas_.empty() || areas_.back() != area) areas_.push_back(area);
 }
 
-std::vector<PatternIndex::Hatching> PatternIndex::ListBeside() {
+PatternIndex::Hatchings PatternIndex::ListBeside() {
   constexpr double kBeside = 0.1;  // of its size
-  std::vector<Hatching> beside;
+  Hatchings beside;
   if (areas_.empty()) return beside;
   for (std::size_t i = neighbours_.size(); i + 1 < areas_.size(); ++i) {
     Neighbour& other = neighbours_.emplace_back();
@@ -156,7 +156,7 @@ std::vector<PatternIndex::Hatching> PatternIndex::ListBeside() {
   for (const Neighbour& other : neighbours_) {
     VekMathBox2D common = around;
     common.SetToIntersection(other.box);
-    if (!common.IsEmpty()) beside.push_back(other.hatching);
+    if (!common.IsEmpty()) ++beside[other.hatching];
   }
   return beside;
 }
@@ -176,9 +176,10 @@ template <class IsLike>
 PatternIndex::Hatching PatternIndex::FindNext(const IsLike& isLike) {
   Hatching next = Ask();
   // Answers false when it has gone once round.
-  auto findOtherThan = [&](const auto& taken) {
+  auto findOtherThan = [&](const Hatchings& taken) {
     auto isTaken = [&] {
-      return std::any_of(taken.begin(), taken.end(), [&](const Hatching& one) { return isLike(one, next); });
+      return std::any_of(taken.begin(), taken.end(),
+                         [&](const auto& one) { return isLike(one.first, next); });
     };
     const Hatching first = next;
     while (isTaken())
@@ -200,6 +201,6 @@ double PatternIndex::FindFreeAngle(double angle) {
   auto isLike = [](const Hatching& a, const Hatching& b) {
     return std::trunc(a.GetDirection()) == std::trunc(b.GetDirection());
   };
-  auto hasAngle = [&](const Hatching& used) { return isLike(used, {"", angle}); };
+  auto hasAngle = [&](const auto& used) { return isLike(used.first, {"", angle}); };
   return std::any_of(Used().begin(), Used().end(), hasAngle) ? FindNext(isLike).angle : angle;
 }

@@ -1,8 +1,8 @@
 // The patterns that the cut parts of a drawing have already.
 #pragma once
 
+#include <map>
 #include <optional>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -67,12 +67,14 @@ class PatternIndex : public virtual VekBaseUnknown {
     bool IsFor(VekIDftLinkableObject& other) const;
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
-  std::multiset<Hatching>& Used();
+  // Each with the number of parts that have it.
+  using Hatchings = std::map<Hatching, int>;
+  Hatchings& Used();
   struct Neighbour {
     VekMathBox2D box;
     Hatching hatching;
   };
-  std::vector<Hatching> ListBeside();
+  Hatchings ListBeside();
   Hatching Ask();
   // `isLike` tells which hatchings are confused.
   template <class IsLike>
@@ -81,7 +83,7 @@ class PatternIndex : public virtual VekBaseUnknown {
   VekIView_var view_;
   VekIDrwTechnoSpec_var holder_;  // the view's generation feature
   std::unordered_multimap<std::size_t, Entry> entries_;
-  std::optional<std::multiset<Hatching>> used_;  // read when the first one is wanted
+  std::optional<Hatchings> used_;  // read when the first one is wanted
   std::unordered_set<VekBaseUnknown*> lookedAt_;
   std::vector<VekIDrawShape_var> areas_;  // gone to
   std::vector<Neighbour> neighbours_;     // the first of them, read when somebody asks
