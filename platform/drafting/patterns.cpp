@@ -2,6 +2,7 @@
 #include "platform/drafting/patterns.h"
 
 #include "platform/drafting/dress_up.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/sheets.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -64,9 +65,11 @@ class VekEPattern : public virtual VekIDrwPattern, public virtual VekIDftPattern
     // What is filled with it looks different now.
     VekListValVekBaseUnknown_var filled;
     VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekIDrwAreaFill::ClassName(), filled);
+    const VekISpecObject_var father = VekISpecObject_var(GetImpl(0))->GetFather();
+    if (VekIDrwAreaFill_var(father)) filled.Append(father);
+    if (VekIPatternMappingTable_var(father))
+      VekISpecAttrAccess_var(father)->ListPointingObjects(VekIDrawShape::ClassName(), filled);
     for (const VekBaseUnknown_var& area : filled) VekDibVisuEventsToolbox::DispatchModify(area);
-    VekISpecObject_var father = VekISpecObject_var(GetImpl(0))->GetFather();
-    if (VekIDrwAreaFill_var(father)) VekDibVisuEventsToolbox::DispatchModify(father);
   }
   // Reads one description, changes it and stores it.
   template <class Description, class Change>

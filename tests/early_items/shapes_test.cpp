@@ -144,6 +144,17 @@ TEST(Shapes, KeepWhatTheUserChose) {
   EXPECT_EQ(LookOf(VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3]), after);
 }
 
+// Programs reach the pattern itself.
+TEST(Shapes, AreDrawnAnewWhenTheirPatternChanges) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  const std::string before = Show(first);
+  VekIDftPattern_var pattern;
+  ASSERT_EQ(VekIDrwGenDrawShape_var(FirstOf(second, "Bracket.1"))->GetShapePattern(pattern.Receive()), S_OK);
+  pattern->SetColor(0xFF000000);
+  EXPECT_TRUE(Show(first) != before);
+}
+
 TEST(Shapes, KeepWhatTheUserChoseForAPartThatIsMissingOnce) {
   const CutAssembly drawn;
   const VekIView_var view = drawn.AddCutView("View");
