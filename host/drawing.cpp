@@ -12,6 +12,7 @@
 #include "platform/drafting/links.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/tessellation.h"
 #include "platform/products/structure.h"
 #include "startup/view_errors.h"
 #include "view_result/synchro_monitor.h"
@@ -61,11 +62,8 @@ bool Drawing::MeasureModel() {
 // What is drawn has single precision, counted from the origin of its view: kilometres away it would be off by
 // millimetres.
 bool Drawing::BringOriginToModel(const DrawnView& view) {
-  constexpr double kFar = 1e5, kMetre = 1000;
-  const VekMathPoint middle = model_.GetCenter();
-  if (middle.DistanceTo({}) < std::max(kFar, model_.GetDiagonal())) return true;
-  auto round = [](double length) { return std::round(length / kMetre) * kMetre; };
-  origin_ = {round(middle.GetX()), round(middle.GetY()), round(middle.GetZ())};
+  origin_ = VekChooseOrigin(model_);
+  if (origin_ == VekMathPoint()) return true;
   VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   plane.SetOrigin(origin_);
   return view.Get<VekIDftGenViewModification>()->ChangeProjectionPlane(plane, true, true) == S_OK;

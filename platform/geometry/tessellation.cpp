@@ -72,7 +72,7 @@ static bool IsSeam(const TopoDS_Edge& edge) {
   return false;
 }
 
-static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double sag) {
+static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double sag, const gp_XYZ& origin) {
   VekTessellation::Edge result{edge, {}};
   const TopoDS_Edge shape = vek::kernel::EdgeOf(edge);
   if (BRep_Tool::Degenerated(shape) || IsSeam(shape)) return result;
@@ -83,27 +83,27 @@ static VekTessellation::Edge TessellateEdge(VekEdge* edge, VekBody* body, double
   BRep_Tool::PolygonOnTriangulation(shape, polygon, mesh, location);
   if (!polygon.IsNull() && !mesh.IsNull()) {
     for (int i = 1; i <= polygon->NbNodes(); ++i)
-      Append(result.points, mesh->Node(polygon->Node(i)).Transformed(location).XYZ());
+      Append(result.points, mesh->Node(polygon->Node(i)).Transformed(location).XYZ() - origin);
     return result;
   }
   GCPnts_TangentialDeflection points(BRepAdaptor_Curve(shape), 0.35, sag);  // the edge of a wire
-  for (int i = 1; i <= points.NbPoints(); ++i) Append(result.points, points.Value(i).XYZ());
+  for (int i = 1; i <= points.NbPoints(); ++i) Append(result.points, points.Value(i).XYZ() - origin);
   return result;
 }
 
-static std::vector<VekTessellation::Point> ListLonePoints(VekBody* body) {
+static std::vector<VekTessellation::Point> ListLonePoints(VekBody* body, const gp_XYZ& origin) {
   std::vector<VekTessellation::Point> points;
   for (TopExp_Explorer vertex(ShapeOf(body), TopAbs_VERTEX, TopAbs_EDGE); vertex.More(); vertex.Next()) {
     auto* cell = dynamic_cast<VekVertex*>(vek::kernel::FindCell(body, vertex.Current()));
     if (!cell) continue;
     Append(points.emplace_back(VekTessellation::Point{cell, {}}).place,
-           BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ());
+           BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ() - origin);
   }
   return points;
 }
 
 static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEdges,
-                                  const VekMathPoint& origin = {}) {
+                                  const VekMathPoint& origin) {
   VekTessellation result;
   VekListPtrVekFace faces;
   VekListPtrVekEdge edges;
@@ -128,15 +128,23 @@ static VekTessellation Tessellate(VekGeometry* geometry, double sag, bool withEd
     vek::kernel::Mesh(body ? ShapeOf(body) : ShapeOf(cell), sag);
     const gp_XYZ from(origin.GetX(), origin.GetY(), origin.GetZ());
     for (VekFace* face : faces) result.faces.push_back(TessellateFace(face, from));
-    for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, body, sag));
-    if (body && withEdges) result.points = ListLonePoints(body);
+    for (VekEdge* edge : edges) result.edges.push_back(TessellateEdge(edge, body, sag, from));
+    if (body && withEdges) result.points = ListLonePoints(body, from);
     std::erase_if(result.edges, [](const VekTessellation::Edge& edge) { return edge.points.empty(); });
   });
   return result;
 }
 
-VekTessellation VekTessellate(VekGeometry* geometry, double sag) {
-  return Tessellate(geometry, sag, true);
+VekMathPoint VekChooseOrigin(const VekMathBox& box) {
+  constexpr double kFar = 1e4, kMetre = 1000;  // whole metres have no rounding errors of their own
+  const VekMathPoint middle = box.IsEmpty() ? VekMathPoint() : box.GetCenter();
+  if (middle.DistanceTo({}) < std::max(kFar, box.GetDiagonal())) return {};
+  auto round = [](double length) { return std::round(length / kMetre) * kMetre; };
+  return {round(middle.GetX()), round(middle.GetY()), round(middle.GetZ())};
+}
+
+VekTessellation VekTessellate(VekGeometry* geometry, double sag, const VekMathPoint& origin) {
+  return Tessellate(geometry, sag, true, origin);
 }
 std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
                                                       const VekMathPoint& origin) {

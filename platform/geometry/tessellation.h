@@ -28,10 +28,14 @@ struct VekTessellation {
   std::vector<Point> points;  // that stand alone
 };
 
+// Points have single precision, which is rough far from where they are counted from. This is a good place to
+// count those in the box from: the origin of space, unless that is far away.
+VekMathPoint VekChooseOrigin(const VekMathBox& box);
+
 // No chord is farther than `sag` off its curve or surface. Of a body or a cell; a face brings its edges.
-VekTessellation VekTessellate(VekGeometry* geometry, double sag);
-// The same faces without any edge, in a third of the time. Points are told from `origin` on: far from there
-// they would be rough.
+// Points count from `origin`.
+VekTessellation VekTessellate(VekGeometry* geometry, double sag, const VekMathPoint& origin = {});
+// The same faces without any edge, in a third of the time.
 std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, double sag,
                                                       const VekMathPoint& origin = {});
 

@@ -53,13 +53,13 @@ std::vector<HeldBody> ListBodies(VekBaseUnknown* object) {
 VekRep* ShowInColors(const HeldBody& held) {
   VekI3DGeoVisu_var visualisation = held.body;
   VekRep* rep = visualisation ? visualisation->BuildRep() : nullptr;
-  auto* leaf = dynamic_cast<Vek3DLeafRep*>(rep);
+  auto* shown = dynamic_cast<Vek3DRep*>(rep);
   const VekSolidColors colors = VekGetSolidColors(held.holder);
-  if (!leaf || (!colors.all && colors.faces.empty())) return rep;
+  if (!shown || (!colors.all && colors.faces.empty())) return rep;
   std::map<unsigned, VekSolidColors::Color> ofFaces;
   for (const auto& [face, color] : colors.faces)
     if (VekCell* cell = vek::kernel::FindFace(held.body, face)) ofFaces[cell->GetPersistentTag()] = color;
-  VekRep* colored = VekShowInColors(*leaf, [&](unsigned tag, VekVisPropertiesValues& values) {
+  VekRep* colored = VekShowInColors(*shown, [&](unsigned tag, VekVisPropertiesValues& values) {
     const auto own = ofFaces.find(tag);
     if (own == ofFaces.end() && !colors.all) return false;
     values = VekGetLooks(own != ofFaces.end() ? own->second : *colors.all);

@@ -1,6 +1,7 @@
 // Polyhedral bodies from representations and back.
 #include "platform/visualisation/representations.h"
 
+#include "platform/geometry/tessellation.h"
 #include "platform/polyhedral/mesh.h"
 #include "platform/polyhedral/operators.h"
 
@@ -323,6 +324,9 @@ Vek3DRep* VekPolyBodyRepExporter::Export(VekPolyBody* body, const Vek4x4Matrix& 
   if (!body) return nullptr;
   VekSurfacicRep* content = VekSurfacicRep::CreateRep();
   const std::vector<VekMathPoint>& points = body->GetPoints();
+  VekMathBox box;
+  VekPolyGetBoundingBox(body, nullptr, box);
+  const VekMathPoint origin = VekChooseOrigin(box);
   auto put = [](std::vector<float>& to, const VekMathCoordinates& p) {
     for (double value : {p.GetX(), p.GetY(), p.GetZ()}) to.push_back(static_cast<float>(value));
   };
@@ -332,7 +336,7 @@ Vek3DRep* VekPolyBodyRepExporter::Export(VekPolyBody* body, const Vek4x4Matrix& 
       VekMathVector normal = vek::mesh::AreaVector(points[t[0]], points[t[1]], points[t[2]]).Normalized();
       for (int corner : t) {
         mesh.triangles.push_back(static_cast<int>(mesh.vertices.size()));
-        put(mesh.vertices, points[corner]);
+        put(mesh.vertices, points[corner] - origin);
         put(mesh.normals, normal);
       }
     }
@@ -340,12 +344,12 @@ Vek3DRep* VekPolyBodyRepExporter::Export(VekPolyBody* body, const Vek4x4Matrix& 
   }
   for (int i = 0; i < body->GetNbEdges(); ++i) {
     std::vector<float> line;
-    for (int point : body->GetEdge(i)->GetPoints()) put(line, points[point]);
+    for (int point : body->GetEdge(i)->GetPoints()) put(line, points[point] - origin);
     content->AddGP(new Vek3DLineGP(line.data(), static_cast<int>(line.size()) / 3), {});
   }
   Vek3DBagRep* rep = Vek3DBagRep::CreateRep();
   rep->AddChild(*content);
-  rep->SetMatrix(placement);
+  rep->SetMatrix(Vek4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, origin) * placement);
   return rep;
 }
 

@@ -180,16 +180,27 @@ HRESULT VekDftVisuToolbox::GetSheetBackgroundColor(VekBaseUnknown* sheet, float 
   return S_OK;
 }
 
-VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
-                                const std::function<bool(unsigned, VekVisPropertiesValues&)>& find) {
+using FindLooks = std::function<bool(unsigned, VekVisPropertiesValues&)>;
+
+static Vek3DBagRep* ShowPartsInColors(const Vek3DBagRep& shown, const FindLooks& find) {
+  Vek3DBagRep* rep = Vek3DBagRep::CreateRep();
+  if (shown.GetMatrix()) rep->SetMatrix(*shown.GetMatrix());
+  for (VekRep* child : shown.GetChildren())
+    if (const auto* part = dynamic_cast<Vek3DRep*>(child)) rep->AddChild(*VekShowInColors(*part, find));
+  return rep;
+}
+
+Vek3DRep* VekShowInColors(const Vek3DRep& shown, const FindLooks& find) {
+  if (const auto* bag = dynamic_cast<const Vek3DBagRep*>(&shown)) return ShowPartsInColors(*bag, find);
   VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
   rep->SetGraphicAttributeSet(shown.GetGraphicAttributeSet());
-  for (int i = 0; i < shown.GetSize(); ++i) {
-    Vek3DBoundingGP* primitive = shown.GetGP(i);
+  const auto* leaf = dynamic_cast<const Vek3DLeafRep*>(&shown);
+  for (int i = 0; leaf && i < leaf->GetSize(); ++i) {
+    Vek3DBoundingGP* primitive = leaf->GetGP(i);
     VekGraphicAttributeSet looks;
     VekVisPropertiesValues values;
     unsigned red = 0, green = 0, blue = 0, opacity = 255;
-    shown.GetAttribut(i, looks);
+    leaf->GetAttribut(i, looks);
     if (auto* face = dynamic_cast<Vek3DFaceGP*>(primitive);
         face && find(face->GetTag(), values) && SUCCEEDED(values.GetColor(red, green, blue))) {
       values.GetOpacity(opacity);

@@ -151,7 +151,5 @@ struct VekDibVisuToolbox {
 
 // The same primitives in other colours. It is asked for colour and opacity of each face, by the tag of the
 // primitive; without colour the face stays as it is.
-class VekSurfacicRep;
-class Vek3DLeafRep;
-VekSurfacicRep* VekShowInColors(const Vek3DLeafRep& shown,
-                                const std::function<bool(unsigned tag, VekVisPropertiesValues& looks)>& find);
+Vek3DRep* VekShowInColors(const Vek3DRep& shown,
+                          const std::function<bool(unsigned tag, VekVisPropertiesValues& looks)>& find);

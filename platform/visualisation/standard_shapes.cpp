@@ -193,14 +193,18 @@ double VekGetSagOfShapes(double size) {
   return std::clamp(size / 5000, kFinest, std::max(kOfDetails, size / 20000));
 }
 
-// Faces, then edges, then lone points; the tag of each primitive is that of its cell.
+// Faces, then edges, then lone points; the tag of each primitive is that of its cell. What lies far from the
+// origin is told from near by, and stands in a group that moves it to its place.
 class VekBodyShape : public VekExtIVisu {
   VEK_COMPONENT(VekBodyShape, VekExtIVisu)
  public:
   VekRep* BuildRep() override {
     VekGeometry_var geometry = GetImpl(0);
     if (!geometry) return nullptr;
-    VekTessellation tessellation = VekTessellate(geometry, FindSag(geometry));
+    const VekMathBox box = FindBox(geometry);
+    const VekMathPoint origin = VekChooseOrigin(box);
+    VekTessellation tessellation =
+        VekTessellate(geometry, VekGetSagOfShapes(box.IsEmpty() ? 1 : box.GetDiagonal()), origin);
     VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
     MarkKind(*rep, *geometry);
     VekGraphicAttributeSet faces, edges;
@@ -220,7 +224,7 @@ class VekBodyShape : public VekExtIVisu {
     constexpr VekSymbolType kCross = 1;
     for (const VekTessellation::Point& point : tessellation.points)
       Add(*rep, *point.vertex, new Vek3DMarkerGP(point.place.data(), 1, kCross), edges);
-    if (rep->GetSize()) return rep;
+    if (rep->GetSize()) return MoveTo(origin, rep);
     rep->Destroy();
     return nullptr;
   }
@@ -241,11 +245,18 @@ class VekBodyShape : public VekExtIVisu {
     attributes.SetKind(dimension == 3 ? VekGraphicAttributeSet::kSolid : VekGraphicAttributeSet::kSkin);
     rep.SetGraphicAttributeSet(attributes);
   }
-  static double FindSag(VekGeometry* geometry) {
+  static VekRep* MoveTo(const VekMathPoint& origin, VekSurfacicRep* rep) {
+    if (origin == VekMathPoint()) return rep;
+    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
+    bag->SetMatrix(Vek4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, origin));
+    bag->AddChild(*rep);
+    return bag;
+  }
+  static VekMathBox FindBox(VekGeometry* geometry) {
     VekMathBox box;
     if (auto* body = dynamic_cast<VekBody*>(geometry)) body->GetBoundingBox(box);
     if (auto* cell = dynamic_cast<VekCell*>(geometry)) cell->GetBoundingBox(box);
-    return VekGetSagOfShapes(box.IsEmpty() ? 1 : box.GetDiagonal());
+    return box;
   }
 };
 VEK_EXTENSION(VekBodyShape, VekDataExtension, "VekBody", "VekFace")

@@ -60,11 +60,14 @@ VekPolyBody* CuttingTool::GetMesh() {
   if (mesh_ || !body_) return mesh_;
   VekOwned<VekPolyBody> mesh(VekPolyBody::CreateNative());
   std::map<std::array<float, 3>, int> points;  // neighbouring faces share them
-  for (const VekTessellation::Face& face : VekTessellateFaces(body_, GetSag())) {
+  VekMathBox box;
+  body_->GetBoundingBox(box);
+  const VekMathPoint origin = VekChooseOrigin(box);
+  for (const VekTessellation::Face& face : VekTessellateFaces(body_, GetSag(), origin)) {
     auto add = [&](int vertex) {
       const float* xyz = &face.vertices[3 * vertex];
       const auto [known, isNew] = points.try_emplace({xyz[0], xyz[1], xyz[2]}, points.size());
-      return isNew ? mesh->AddPoint({xyz[0], xyz[1], xyz[2]}) : known->second;
+      return isNew ? mesh->AddPoint(origin + VekMathVector(xyz[0], xyz[1], xyz[2])) : known->second;
     };
     std::vector<VekPolyTriangle> triangles;
     for (std::size_t i = 0; i + 2 < face.triangles.size(); i += 3) {

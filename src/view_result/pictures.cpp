@@ -76,7 +76,7 @@ class Painter {
 
   Vek3DRep* PaintBody(const VekDrwSolStruct& solid) {
     VekI3DGeoVisu_var visualisation = solid.Body;
-    auto* shown = visualisation ? dynamic_cast<Vek3DLeafRep*>(visualisation->GetRep()) : nullptr;
+    auto* shown = visualisation ? dynamic_cast<Vek3DRep*>(visualisation->GetRep()) : nullptr;
     if (!shown) return nullptr;
     std::map<unsigned, VekFace*> faces;
     VekListPtrVekFace all;

@@ -22,12 +22,15 @@ std::shared_ptr<const ClippingVolume> ClippingVolume::Create(const VekIDftGen3DC
   seen.SetBody(body);
 
   std::shared_ptr<ClippingVolume> volume(new ClippingVolume(clipping));
-  for (const VekTessellation::Face& face : VekTessellateFaces(body, PlacedBox::kNear / 2))
+  VekMathBox box;
+  body->GetBoundingBox(box);
+  const VekMathPoint origin = VekChooseOrigin(box);
+  for (const VekTessellation::Face& face : VekTessellateFaces(body, PlacedBox::kNear / 2, origin))
     for (std::size_t i = 0; i + 2 < face.triangles.size(); i += 3) {
       Triangle& triangle = volume->triangles_.emplace_back();
       for (int corner = 0; corner < 3; ++corner) {
         const float* xyz = &face.vertices[3 * face.triangles[i + corner]];
-        triangle[corner] = {xyz[0], xyz[1], xyz[2]};
+        triangle[corner] = origin + VekMathVector(xyz[0], xyz[1], xyz[2]);
       }
     }
   return volume;
