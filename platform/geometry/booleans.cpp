@@ -11,7 +11,9 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <IntTools_Context.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <memory>
@@ -194,22 +196,48 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   throw Standard_Failure(reasons.c_str());
 }
 
+static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& object,
+                                   const TopoDS_Shape& tool) {
+  // What both have in common may be asked either way round.
+  const bool isCommon = operation == Operation::Common, cutsTool = isCommon && HasMoreFaces(tool, object);
+  DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
+  if (distant.AreMany()) {
+    const TopoDS_Shape rest = distant.TakeOut();
+    Outcome outcome = Build(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
+    if (outcome.shape.IsNull()) return outcome;
+    if (const auto whole = distant.PutBack(outcome.shape, outcome.history)) return {*whole, outcome.history};
+  }
+  return Build(operation, object, tool);
+}
+
+// The history of shapes that were moved back by the way, told of those that were not.
+static Handle(BRepTools_History) MoveHistory(const BRepTools_History& ofMoved, const TopLoc_Location& way,
+                                             const std::vector<TopoDS_Shape>& operands) {
+  Handle(BRepTools_History) history = new BRepTools_History;
+  TopTools_IndexedMapOfShape cells;
+  for (const TopoDS_Shape& operand : operands) TopExp::MapShapes(operand, cells);
+  for (int i = 1; i <= cells.Extent(); ++i) {
+    const TopoDS_Shape& cell = cells(i);
+    if (!BRepTools_History::IsSupportedType(cell)) continue;
+    const TopoDS_Shape moved = cell.Moved(way.Inverted());
+    for (const TopoDS_Shape& image : ofMoved.Modified(moved)) history->AddModified(cell, image.Moved(way));
+    for (const TopoDS_Shape& made : ofMoved.Generated(moved)) history->AddGenerated(cell, made.Moved(way));
+    if (ofMoved.IsRemoved(moved)) history->Remove(cell);
+  }
+  return history;
+}
+
 Outcome Combine(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
   if (AreApart(object, tool)) return {operation == Operation::Cut ? object : TopoDS_Shape(), nullptr};
   constexpr const char* kSentence =
       "The bodies could not be combined. Move one of them a little, or repair them.";
   return kernel::Run(kSentence, [&]() -> Outcome {
-    // What both have in common may be asked either way round.
-    const bool isCommon = operation == Operation::Common, cutsTool = isCommon && HasMoreFaces(tool, object);
-    DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
-    if (distant.AreMany()) {
-      const TopoDS_Shape rest = distant.TakeOut();
-      Outcome outcome = Build(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
-      if (outcome.shape.IsNull()) return outcome;
-      if (const auto whole = distant.PutBack(outcome.shape, outcome.history))
-        return {*whole, outcome.history};
-    }
-    return Build(operation, object, tool);
+    const TopLoc_Location way = kernel::FindWayTo(object);
+    if (way.IsIdentity()) return BuildWithoutDistant(operation, object, tool);
+    const Outcome moved =
+        BuildWithoutDistant(operation, object.Moved(way.Inverted()), tool.Moved(way.Inverted()));
+    return {moved.shape.IsNull() ? moved.shape : moved.shape.Moved(way),
+            MoveHistory(*moved.history, way, {object, tool})};
   });
 }
 

@@ -22,6 +22,7 @@
 #include "platform/geometry/curves.h"
 #include "platform/geometry/factory.h"
 #include "platform/geometry/surfaces.h"
+#include "platform/geometry/tessellation.h"
 
 namespace vek::kernel {
 
@@ -108,6 +109,17 @@ TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map) {
     return shape.Moved(rigid);
   }
   return Run([&] { return BRepBuilderAPI_Transform(shape, map, true).Shape(); });
+}
+
+TopLoc_Location FindWayTo(const TopoDS_Shape& shape) {
+  const TopExp_Explorer vertex(shape, TopAbs_VERTEX);
+  if (!vertex.More()) return {};
+  const VekMathPoint point = FromKernel(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+  const VekMathPoint origin = VekChooseOrigin({point, point});
+  if (origin == VekMathPoint()) return {};
+  gp_Trsf way;
+  way.SetTranslation(ToKernel(origin - VekMathPoint()));
+  return way;
 }
 
 static std::vector<TopoDS_Face> ListFaces(const TopoDS_Shape& shape) {

@@ -74,6 +74,9 @@ inline TopoDS_Edge EdgeOf(VekEdge* edge) {
 VekBody* CreateBody(VekGeoFactory* factory, const TopoDS_Shape& shape, bool isMarked = false);
 // The shape in another place. What was not scaled or mirrored shares its geometry with the original.
 TopoDS_Shape Moved(const TopoDS_Shape& shape, const gp_Trsf& map);
+// The way from the origin to somewhere near the shape, when that lies far away: there rounding is as large as
+// the kernel's tolerances. What is to be exact moves the shape back by this way, and the result out again.
+TopLoc_Location FindWayTo(const TopoDS_Shape& shape);
 // The cell that is this part of the body's shape, whatever its orientation; null when it is none. Asked
 // twice, the same pointer, and the one that the body itself hands out.
 VekCell* FindCell(VekBody* body, const TopoDS_Shape& part);

@@ -61,14 +61,18 @@ struct Engine::Scene {
   void Place(const std::vector<Body>& bodies, const std::vector<std::shared_ptr<const Shape>>& shapes,
              const Frame& wantedView) {
     std::vector<PlacedShape> placed;
-    for (const Body& body : bodies) placed.push_back({shapes[body.shape].get(), body.place});
+    for (const Body& body : bodies) {
+      const Shape* shape = shapes[body.shape].get();
+      placed.push_back({shape, body.place * Frame{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, shape->GetOrigin()}});
+    }
     view = Straighten(wantedView, placed);
     Frame toView = view.Inverted();
     std::map<std::pair<int, std::array<double, 9>>, int> known;
     std::vector<std::pair<int, Frame>> wanted;
     std::vector<int> aspectOf;
-    for (const Body& body : bodies) {
-      Frame place = toView * body.place;
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+      const Body& body = bodies[i];
+      Frame place = toView * placed[i].place;
       const Vec &x = place.x, &y = place.y, &z = place.z;
       std::array<double, 9> turn = {x.x, x.y, x.z, y.x, y.y, y.z, z.x, z.y, z.z};
       auto [entry, isNew] = known.try_emplace({body.shape, turn}, static_cast<int>(wanted.size()));

@@ -19,6 +19,7 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Iterator.hxx>
 
+#include "platform/geometry/kernel.h"
 #include "platform/geometry/smoothness.h"
 #include "platform/hidden_line/parallel.h"
 
@@ -266,8 +267,10 @@ class ShapeReader {
       }
     }
     Vec middle = used.IsEmpty() ? Vec() : used.Middle();
+    Frame place = ToFrame(location.Transformation());
+    BringNear(kernel, place);
     face.surface = Surface::Make(kernel, middle.x, middle.y, face.place);
-    if (!location.IsIdentity()) face.place = ToFrame(location.Transformation()) * face.place;
+    if (!location.IsIdentity()) face.place = place * face.place;
     face.outwards = (cells.face.Orientation() == TopAbs_REVERSED) != face.surface.IsTurned() ? -1 : 1;
 
     Frame back = face.place.Inverted();
@@ -288,6 +291,15 @@ class ShapeReader {
     face.surface.SetBox(Trimmed(face.region.GetBox(), face.surface.FromKernel(used.low.x, used.low.y),
                                 face.surface.FromKernel(used.high.x, used.high.y)));
     for (std::size_t i = 0; i < cells.coedges.size(); ++i) AddUse(position, cells.coedges[i], onSurface[i]);
+  }
+
+  // A surface that was made far from here answers rough points, even when it is placed here.
+  static void BringNear(Handle(Geom_Surface) & surface, Frame& place) {
+    constexpr double kFar = 1e4;
+    if (place.o.Length() < kFar) return;
+    const Vec here = place.PlaceBack({});
+    surface = Handle(Geom_Surface)::DownCast(surface->Translated(gp_Vec(-here.x, -here.y, -here.z)));
+    place.o = {};
   }
 
   // The region's box leaves room for curves that bulge. Where it is hardly larger than that of the corners,
@@ -447,8 +459,8 @@ class ShapeReader {
   int lumpCount_ = 0;
 };
 
-Shape::Shape(const TopoDS_Shape& shape) {
-  ShapeReader(*this).Read(shape);
+Shape::Shape(const TopoDS_Shape& shape) : way_(kernel::FindWayTo(shape)) {
+  ShapeReader(*this).Read(shape.Moved(way_.Inverted()));
 }
 
 }  // namespace vek::hlr

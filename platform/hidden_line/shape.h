@@ -54,9 +54,11 @@ class Shape {
   const std::vector<Edge>& GetEdges() const { return edges_; }
   const std::vector<Face>& GetFaces() const { return faces_; }
   const Use* GetUses(const Edge& edge) const { return uses_.data() + edge.firstUse; }
-  // Of shapes that come from the kernel.
-  const TopoDS_Shape& GetEdgeCell(int position) const { return edgeCells_(position + 1); }
-  const TopoDS_Shape& GetFaceCell(int position) const { return faceCells_(position + 1); }
+  // Of shapes that come from the kernel, as they stand in them.
+  TopoDS_Shape GetEdgeCell(int position) const { return edgeCells_(position + 1).Moved(way_); }
+  TopoDS_Shape GetFaceCell(int position) const { return faceCells_(position + 1).Moved(way_); }
+  // What all coordinates here count from: somewhere near a shape that lies far from its own origin.
+  Vec GetOrigin() const { return ToFrame(way_.Transformation()).o; }
 
  private:
   friend class ShapeReader;
@@ -65,6 +67,7 @@ class Shape {
   std::vector<Use> uses_;
   std::vector<Face> faces_;
   TopTools_IndexedMapOfShape edgeCells_, faceCells_;
+  TopLoc_Location way_;
 };
 
 }  // namespace vek::hlr

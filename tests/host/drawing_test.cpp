@@ -138,30 +138,62 @@ bool LookAlike(const std::string& line, const std::string& other) {
   return *a == *b;
 }
 
+struct PlacedAssembly : Assembly {
+  explicit PlacedAssembly(const VekMathVector& place) {
+    const VekIPrdObject_var site = VekProductServices::CreateProduct(document, "Site");
+    VekProductServices::AddInstance(site, root, VekMathTransformation(place));
+    root = site;
+  }
+};
+// A plate with a hole that lies far from the origin of its own part.
+struct DistantPlate : ExamplePart {
+  explicit DistantPlate(const VekMathVector& place) : ExamplePart("Plate") {
+    const double x = place.GetX(), y = place.GetY(), z = place.GetZ();
+    ExampleSketch sketch(*this, z);
+    sketch.AddPolygon({{x, y}, {x + 100, y}, {x + 90, y + 60}, {x + 10, y + 60}});
+    factory->CreatePad(sketch.AddCircle(x + 50, y + 30, 20), 30);
+    Update();
+    VekProductServices::AddRepresentation(root = VekProductServices::CreateProduct(product, "Plate"),
+                                          document);
+  }
+  VekDocument_var product = VekProductServices::CreateDocument();
+  VekIPrdObject_var root;
+};
+
+template <class PlacedModel>
+std::string Draw(const VekMathVector& place, const std::vector<std::string>& arguments) {
+  const PlacedModel model(place);
+  Drawing drawing(model.root);
+  EXPECT_TRUE(drawing.Make(ReadArguments(arguments, ListOptions()).work));
+  const std::filesystem::path path = std::filesystem::temp_directory_path() / "far.svg";
+  EXPECT_TRUE(drawing.Print(path).IsEmpty());
+  std::stringstream sheet;
+  sheet << std::ifstream(path).rdbuf();
+  std::filesystem::remove(path);
+  return sheet.str();
+}
+
 TEST(Drawing, LooksTheSameKilometresFromTheOrigin) {
-  const auto draw = [](const VekMathVector& place, const std::vector<std::string>& arguments) {
-    Assembly assembly;
-    const VekIPrdObject_var site = VekProductServices::CreateProduct(assembly.document, "Site");
-    VekProductServices::AddInstance(site, assembly.root, VekMathTransformation(place));
-    Drawing drawing(site);
-    EXPECT_TRUE(drawing.Make(ReadArguments(arguments, ListOptions()).work));
-    const std::filesystem::path path = std::filesystem::temp_directory_path() / "far.svg";
-    EXPECT_TRUE(drawing.Print(path).IsEmpty());
-    std::stringstream sheet;
-    sheet << std::ifstream(path).rdbuf();
-    std::filesystem::remove(path);
-    return sheet.str();
-  };
   const struct {
+    std::string (*draw)(const VekMathVector&, const std::vector<std::string>&);
     std::vector<std::string> near, far;
   } cases[] = {
-      {{"--hidden", "--auxiliary", "30", "--section", "-5,30,160,30", "--breakout", "-5,-5,40,15"},
+      {Draw<PlacedAssembly>,
+       {"--hidden", "--auxiliary", "30", "--section", "-5,30,160,30", "--breakout", "-5,-5,40,15"},
        {"--hidden", "--auxiliary", "30", "--section", "9999995,20000030,10000160,20000030", "--breakout",
         "9999995,-3000005,10000040,-2999985"}},
-      {{"--raster", "--shaded", "--break", "50,70", "--detail", "110,20,16"},
-       {"--raster", "--shaded", "--break", "10000050,10000070", "--detail", "10000110,-2999980,16"}}};
+      {Draw<PlacedAssembly>,
+       {"--raster", "--shaded", "--break", "50,70", "--detail", "110,20,16"},
+       {"--raster", "--shaded", "--break", "10000050,10000070", "--detail", "10000110,-2999980,16"}},
+      {Draw<DistantPlate>,
+       {"--hidden", "--breakout", "20,5,60,35", "--detail", "45,15,12"},
+       {"--hidden", "--breakout", "10000020,-2999995,10000060,-2999965", "--detail", "10000045,-2999985,12"}},
+      {Draw<DistantPlate>,
+       {"--raster", "--shaded", "--section", "-5,25,105,25"},
+       {"--raster", "--shaded", "--section", "9999995,20000025,10000105,20000025"}}};
   for (const auto& c : cases) {
-    std::istringstream lines(draw({}, c.near)), others(draw({1e7, 2e7, -3e6}, c.far));
+    SCOPED_TRACE(c.far.back());
+    std::istringstream lines(c.draw({}, c.near)), others(c.draw({1e7, 2e7, -3e6}, c.far));
     for (std::string near, far; std::getline(lines, near) && std::getline(others, far);)
       ASSERT_TRUE(LookAlike(near, far)) << near << '\n' << far;
   }
