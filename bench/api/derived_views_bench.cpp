@@ -141,6 +141,21 @@ void TurnWithDependentViews(benchmark::State& state) {
 }
 BENCHMARK(TurnWithDependentViews)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
+// The letters of their marks keep clear of each other.
+void DetailsOfOneSpot(benchmark::State& state) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    const Field field(1);
+    state.ResumeTiming();
+    for (int i = 0; i < state.range(0); ++i) {
+      VekIDftView_var view;
+      field.views->CreateDetailViewFromCircle(i, 0, 0, {0, 0}, 3, field.parent, view.Receive(), "", 0,
+                                              nullptr, 4);
+    }
+  }
+}
+BENCHMARK(DetailsOfOneSpot)->Arg(160)->Arg(1600)->Unit(benchmark::kMillisecond);
+
 void CopyChanges(benchmark::State& state) {
   const Field field(static_cast<int>(state.range(0) / 6 + 1));  // six lines each
   const ChangedView source(field.parent);

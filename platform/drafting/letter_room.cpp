@@ -1,5 +1,7 @@
 #include "platform/drafting/letter_room.h"
 
+#include <array>
+#include <set>
 #include <unordered_set>
 
 #include "platform/drafting/broken_view.h"
@@ -59,6 +61,14 @@ class Lister : public VekRender {
     matrix_.Apply(x, y);
     return {x, y};
   }
+  // Thousands of details may show one and the same spot: their circles count once. False for one that is
+  // known.
+  bool AddToKnown(const Vek2DArcCircleGP& circle, const VekMathBox2D& box) {
+    return knownCircles_
+        .insert({box.GetXMin(), box.GetYMin(), box.GetXMax(), box.GetYMax(), circle.GetStartAngle(),
+                 circle.GetEndAngle()})
+        .second;
+  }
   void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to);
   void AddLines(const float* xy, int count, int kind);
   void AddArc(const float center[2], double radius1, double radius2, double axis, double start, double end);
@@ -67,6 +77,7 @@ class Lister : public VekRender {
   const VekMathBox2D area_;
   const double sizeOfPieces_;
   std::vector<Item>& items_;
+  std::set<std::array<double, 6>> knownCircles_;  // their boxes and angles
   Vek3x3Matrix matrix_;
   std::vector<Vek3x3Matrix> outer_;
 };
@@ -110,6 +121,7 @@ void Lister::DrawPrimitive(VekGraphicPrimitive& primitive) {
     line->GetPoints(xy, count);
     AddLines(xy, count, line->GetLineKind());
   } else if (auto* circle = dynamic_cast<Vek2DArcCircleGP*>(&primitive)) {
+    if (!AddToKnown(*circle, box)) return;
     circle->GetCenter(center);
     AddArc(center, circle->GetRadius(), circle->GetRadius(), 0, circle->GetStartAngle(),
            circle->GetEndAngle());
