@@ -108,7 +108,7 @@ class SceneBuilder {
     const VekFaceMesh& mesh = face.GetMesh();
     const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
-    const std::vector<double> turns = FindTurns(mesh, corners, scene_.standsUpright[number]);
+    const std::vector<double> turns = FindTurns(mesh, corners, scene_.roundFaces[number]);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
       const std::vector<Vec> triangle = {Place(vertices + corners[i]), Place(vertices + corners[i + 1]),
                                          Place(vertices + corners[i + 2])};
@@ -137,16 +137,19 @@ class SceneBuilder {
   // or when it has points on its border only, as cylinders have: then the edges between its triangles tell
   // best where it turns away.
   std::vector<double> FindTurns(const VekFaceMesh& mesh, const std::vector<int>& corners,
-                                char& standsUpright) const {
+                                Scene::RoundFace& kind) const {
     if (mesh.normals.size() != mesh.vertices.size()) return {};
     const Vec eye = Vec{place_->x.z, place_->y.z, place_->z.z} * (IsMirrored() ? -1 : 1);
     std::vector<double> turns;
     for (std::size_t i = 0; i < mesh.normals.size(); i += 3)
       turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
-    if (turns.empty() || *low >= 0 || *high <= 0) return {};
-    standsUpright = StandsUpright(mesh, std::max(-*low, *high) / eye.Length());
-    if (standsUpright) return {};
+    if (turns.empty()) return {};
+    if (*low >= 0 || *high <= 0)
+      kind = Scene::kLooksOneWay;
+    else if (StandsUpright(mesh, std::max(-*low, *high) / eye.Length()))
+      kind = Scene::kStandsUpright;
+    if (kind != Scene::kMayTurnAway) return {};
 
     std::vector<std::pair<int, int>> sides;
     for (std::size_t i = 0; i < corners.size(); ++i)
@@ -355,9 +358,12 @@ Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
   const TriangleMesh& mesh = scene.mesh;
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
   const std::vector<TriangleMesh::Triangle>& triangles = mesh.GetTriangles();
-  const bool isBetweenFaces = triangles[edge.left].face != triangles[edge.right].face;
+  const int face = triangles[edge.left].face;
+  const bool isBetweenFaces = face != triangles[edge.right].face;
+  if (!isBetweenFaces && scene.roundFaces[face] == Scene::kLooksOneWay) return kNoOutline;
   auto getTurn = [&](int triangle) {
-    return scene.standsUpright[triangles[triangle].face] ? 0 : mesh.GetNormal(triangle).z;
+    return scene.roundFaces[triangles[triangle].face] == Scene::kStandsUpright ? 0
+                                                                               : mesh.GetNormal(triangle).z;
   };
   auto isToEye = [&](int triangle) {
     const Scene::Side side = scene.sides[triangle];
@@ -586,7 +592,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   scene->areas = std::move(areas);
   for (std::vector<CutFace>* cuts : {&scene->cuts, &scene->skinCuts})
     *cuts = std::vector<CutFace>(scene->areas.begin(), scene->areas.end());
-  scene->standsUpright.resize(scene->primitives.size());
+  scene->roundFaces.resize(scene->primitives.size());
   SceneBuilder builder(*scene, image);
   for (int i = 0; i < static_cast<int>(scene->primitives.size()); ++i) builder.Add(i, options);
   AddCutEdges(*scene);

@@ -59,8 +59,10 @@ struct RasterScene {
   // tells it.
   enum Side : signed char { kAway = -1, kUnknown, kToEye };
   std::vector<Side> sides;
-  // By primitive: a round face that is seen from the side all over. Its triangles lean to and fro.
-  std::vector<char> standsUpright;
+  // By primitive. Single triangles may tell otherwise: those of a face that is seen from the side all over
+  // lean to and fro, and in a narrow cone some are folded.
+  enum RoundFace : char { kMayTurnAway, kLooksOneWay, kStandsUpright };
+  std::vector<RoundFace> roundFaces;
   std::vector<ShownPrimitive> primitives;
   std::vector<Line> lines;
   std::vector<Chunk> chunks;

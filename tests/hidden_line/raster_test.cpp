@@ -171,6 +171,23 @@ TEST(RasterLines, OutlineSmallShafts) {
   }
 }
 
+// The mesh of a cone may have folds where other faces cut it off.
+TEST(RasterLines, AreNoneAroundFoldedTriangles) {
+  VekFaceMesh face;
+  face.vertices = {0, 0, 0, 30, 0, 0, 30, 30, 0, 0, 30, 0, 15, -3, 0};
+  for (int i = 0; i < 5; ++i) face.normals.insert(face.normals.end(), {0, 0, 1});
+  face.triangles = {0, 3, 12, 3, 6, 12, 6, 9, 12, 9, 0, 12};
+  VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+  rep->AddGP(new Vek3DLineGP(face.vertices.data(), 4), {});
+  rep->AddGP(new Vek3DFaceGP(face), {});
+  RasterDrawing drawing(kTop, {15, 15, 0}, 60);
+  drawing.engine.AddBody(rep, true);
+  drawing.engine.Compute();
+  EXPECT_GT(drawing.ofKind[VekHRVSharpEdge].calls, 0);
+  EXPECT_EQ(drawing.ofKind[VekHRVSilhouette].calls, 0);
+  rep->Destroy();
+}
+
 // A wall that is seen from the side is an outline on its far side, too.
 TEST(RasterLines, ShowRoundStepsBehindTheBody) {
   RasterDrawing drawing({"from below", {0, 0, -1}, {1, 0, 0}}, {10, 10, 5}, 60);
