@@ -107,7 +107,9 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   const std::unique_ptr<double[]> xy(coordinates);
   if (count < 2) return;
   const VekMathPoint2D from(xy[0], xy[1]), to(xy[2 * count - 2], xy[2 * count - 1]);
-  if (!steps_->IsAtStep(from, to)) return;
+  // The edge of a bore may begin and end there.
+  for (int i = 1; i < count; ++i)
+    if (!steps_->IsAtStep(from, {xy[2 * i], xy[2 * i + 1]})) return;
   VekMathBox box;
   cut->GetBoundingBox(box);
   double x = 0, y = 0;

@@ -499,6 +499,16 @@ TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsAtAWall) {
                   PartInProduct(block).root);
 }
 
+// There it has none.
+TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsInABore) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 30), 10);
+  block.factory->CreateHole(block.body, {32, 0, 5}, {0, 1, 0}, 6, 0);
+  block.Update();
+  ExpectLikeExact({"block", kFront, false, Section({{-10, 15}, {30, 15}, {60, 40}}, 1)},
+                  PartInProduct(block).root);
+}
+
 // The cut edges of the slot cover the sides of its round end, which goes over smoothly into the underside.
 TEST(RasterView, MarksTheEndOfASlotThatIsCutAcross) {
   ExamplePart plate("Plate");
