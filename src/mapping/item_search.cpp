@@ -205,11 +205,13 @@ Items FindByOperator(const VekIHlrView_var& view, VekGenItemMappingElt2& element
 static void KeepPieces(Items& items, VekGenItemMappingElt2& element, const VekMathPlane& projection) {
   const std::optional<VekLinePiece> changed = element.GetPiece();
   if (!changed || !items.Size()) return;
-  const VekLineFrame frame = element.GetLineFrame(projection);
-  Keep(items, [&](const VekIDrawItem_var& item) {
-    const Polyline line = VekReadLine(*item);
-    return !line.CountSegments() || changed->IsContinuedBy(line, frame);
-  });
+  std::vector<Polyline> lines;
+  for (const VekIDrawItem_var& item : items) lines.push_back(VekReadLine(*item));
+  const std::vector<bool> continues = changed->FindContinuations(lines, element.GetLineFrame(projection));
+  Items kept;
+  for (int i = 1; i <= items.Size(); ++i)
+    if (continues[i - 1]) kept.Append(items[i]);
+  items = kept;
 }
 
 // ---- The searches ----

@@ -1,6 +1,7 @@
 #include "mapping/line_piece.h"
 
 #include <algorithm>
+#include <climits>
 #include <cmath>
 
 #include "platform/sketch/curves.h"
@@ -75,6 +76,8 @@ VekMathPoint2D VekLineFrame::Locate(const VekMathPoint2D& inView) const {
 
 // ---- Pieces ----
 
+static constexpr double kSame = 1e-6;
+
 VekLinePiece::Piece::Piece(const Polyline& line, const VekLineFrame& frame) {
   for (int i = 0; i < kPoints; ++i)
     points[i] = frame.Locate(line.GetPoint(line.GetLength() * i / (kPoints - 1)));
@@ -99,15 +102,29 @@ double VekLinePiece::Piece::DistanceTo(const Piece& other) const {
   return least;
 }
 
+// Along a direction in which hardly any line runs, nor across it: so pieces of lines that run anywhere have
+// an order.
+bool VekLinePiece::Piece::IsBefore(const Piece& other) const {
+  const VekMathVector2D way = other.points[1] - points[1];
+  return way * VekMathVector2D(1, 0.3719) > 0;
+}
+// Some edges are drawn twice in one place.
+bool VekLinePiece::Piece::IsSame(const Piece& other) const {
+  for (int i = 0; i < kPoints; ++i)
+    if (DistanceTo(other.points[i]) > kSame || other.DistanceTo(points[i]) > kSame) return false;
+  return true;
+}
+
 // What lies behind its neighbours can take nothing from it.
 VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& others,
                            const VekLineFrame& frame)
-    : pieces_{Piece(own, frame)} {
+    : pieces_{Piece(own, frame)}, count_(static_cast<int>(others.size()) + 1) {
   const Piece changed = pieces_.front();
   std::vector<std::pair<double, Piece>> byDistance;
   for (const Polyline& other : others) {
     const Piece piece(other, frame);
     byDistance.emplace_back(changed.DistanceTo(piece), piece);
+    before_ += piece.IsBefore(changed);
   }
   std::stable_sort(byDistance.begin(), byDistance.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
@@ -121,11 +138,19 @@ VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& oth
       pieces_.push_back(piece);
 }
 
+// The place in the row comes last.
 std::optional<VekLinePiece> VekLinePiece::Read(const VekRawColldouble& kept) {
-  constexpr int kNumbers = 2 * Piece::kPoints;
-  if (!kept.Size() || kept.Size() % kNumbers) return std::nullopt;
+  constexpr int kNumbers = 2 * Piece::kPoints, kOfRow = 2;
+  const int rest = kept.Size() % kNumbers, ofPieces = kept.Size() - rest;
+  if (!ofPieces || (rest && rest != kOfRow)) return std::nullopt;
   VekLinePiece read;
-  for (int i = 0; i < kept.Size(); i += kNumbers) {
+  if (rest) {
+    if (!(kept[ofPieces + 1] >= 0 && kept[ofPieces + 1] < kept[ofPieces + 2] && kept[ofPieces + 2] < INT_MAX))
+      return std::nullopt;
+    read.before_ = static_cast<int>(kept[ofPieces + 1]);
+    read.count_ = static_cast<int>(kept[ofPieces + 2]);
+  }
+  for (int i = 0; i < ofPieces; i += kNumbers) {
     Piece& piece = read.pieces_.emplace_back();
     for (int k = 0; k < Piece::kPoints; ++k) piece.points[k] = {kept[i + 2 * k + 1], kept[i + 2 * k + 2]};
   }
@@ -138,12 +163,31 @@ VekRawColldouble VekLinePiece::Write() const {
       numbers.Append(point.GetX());
       numbers.Append(point.GetY());
     }
+  if (count_) {
+    numbers.Append(before_);
+    numbers.Append(count_);
+  }
   return numbers;
+}
+
+std::vector<bool> VekLinePiece::FindContinuations(const std::vector<Polyline>& lines,
+                                                  const VekLineFrame& frame) const {
+  std::vector<Piece> row;
+  for (const Polyline& line : lines)
+    if (line.CountSegments()) row.emplace_back(line, frame);
+  const bool isSameRow = count_ && static_cast<int>(row.size()) == count_;
+  if (isSameRow)
+    std::nth_element(row.begin(), row.begin() + before_, row.end(),
+                     [](const Piece& a, const Piece& b) { return a.IsBefore(b); });
+  std::vector<bool> found;
+  for (const Polyline& line : lines)
+    found.push_back(!line.CountSegments() ||
+                    (isSameRow ? Piece(line, frame).IsSame(row[before_]) : IsContinuedBy(line, frame)));
+  return found;
 }
 
 bool VekLinePiece::IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const {
   constexpr int kSamples = 20;
-  constexpr double kSame = 1e-6;  // some edges are drawn twice in one place
   constexpr double kFar = 0.25;
   const Piece& own = pieces_.front();
   // An edge has no other lines than its pieces; beside those of a cut, new ones may have come.

@@ -34,8 +34,10 @@ class VekLineFrame {
   bool isClosed_ = false;
 };
 
-// It is kept as it was when the user changed it, with the pieces next to it. Most of what takes its place
-// later lies nearer to it than to these: also when it was parted again, or joined a shorter one.
+// It is kept as it was when the user changed it, with the pieces next to it, and as one of so many in a row.
+// While there are as many, it keeps its place in the row: a border that parts the line stays where it is
+// while the part grows. Otherwise most of what takes its place lies nearer to it than to the others: also
+// when it was parted again, or joined a shorter one.
 class VekLinePiece {
  public:
   VekLinePiece(const Polyline& own, const std::vector<Polyline>& others, const VekLineFrame& frame);
@@ -43,7 +45,8 @@ class VekLinePiece {
   static std::optional<VekLinePiece> Read(const VekRawColldouble& kept);
   VekRawColldouble Write() const;
 
-  bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const;
+  // Of all lines that are there now: whether each takes the place of this one. Points always do.
+  std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
 
  private:
   struct Piece {
@@ -54,12 +57,17 @@ class VekLinePiece {
     double DistanceTo(const VekMathPoint2D& point) const;
     double DistanceTo(const Piece& other) const;
     double GetLength() const;
+    bool IsBefore(const Piece& other) const;
+    bool IsSame(const Piece& other) const;
 
     VekMathPoint2D points[kPoints];  // start, middle and end
   };
 
   VekLinePiece() = default;
-  std::vector<Piece> pieces_;  // its own comes first
+  bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const;
+
+  std::vector<Piece> pieces_;   // its own comes first
+  int before_ = 0, count_ = 0;  // in the row; 0 pieces in older drawings, which don't tell
 };
 
 // Of an exact result. Empty for points.

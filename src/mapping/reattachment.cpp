@@ -181,6 +181,16 @@ int VekGenItemMappingTable::GMEInternalUpdate(const VekISpecObject_var& element,
   return answer;
 }
 
+template <class Item, class Read>
+static void KeepContinuations(std::vector<Item>& items, const VekLinePiece& changed,
+                              const VekLineFrame& frame, Read read) {
+  std::vector<Polyline> lines;
+  for (const Item& item : items) lines.push_back(read(item));
+  const std::vector<bool> continues = changed.FindContinuations(lines, frame);
+  auto next = continues.begin();
+  std::erase_if(items, [&](const Item&) { return !*next++; });
+}
+
 // ---- Items made from meshes within an exact result ----
 
 static bool HasTags(VekGenItemMappingElt2& element, unsigned& body, unsigned& cell) {
@@ -201,15 +211,11 @@ void VekGenItemMappingTable::GMEHybridInternalUpdate(const VekISpecObject_var& e
     return;
   VekIDftLinkableObject_var source = record->GetRepOccurrence();
   const auto items = source ? MeshItems().Find({body, cell}, source) : std::vector<VekIDrawItem_var>();
-  const std::optional<VekLinePiece> changed = record->GetPiece();
-  auto isOtherPiece = [&](const VekIDrawItem_var& item) {
-    const Polyline line = changed ? VekReadLine(*item) : Polyline();
-    return line.CountSegments() && !changed->IsContinuedBy(line, {});
-  };
-  for (const VekIDrawItem_var& item : items)
-    if (isOtherPiece(item))
-      continue;
-    else if (FAILED(record->IsDeleted()))
+  std::vector<VekIDrawItem_var> own = items;
+  if (const std::optional<VekLinePiece> changed = record->GetPiece())
+    KeepContinuations(own, *changed, {}, [](const VekIDrawItem_var& item) { return VekReadLine(*item); });
+  for (const VekIDrawItem_var& item : own)
+    if (FAILED(record->IsDeleted()))
       DuplicateProperties(element, item, item->Get2DType() == Drw2DPoint, mode, 0);
     else if (!(mode & VekKeepDeleted))
       RemoveItem(view, item);
@@ -240,11 +246,8 @@ template <class Lines>
 static void KeepPieces(Lines& lines, VekGenItemMappingElt2& record, const VekMathPlane& projection) {
   const std::optional<VekLinePiece> changed = record.GetPiece();
   if (!changed || lines.empty()) return;
-  const VekLineFrame frame = record.GetLineFrame(projection);
-  std::erase_if(lines, [&](auto* line) {
-    const Polyline points = ReadPolyline(line->primitive);
-    return points.CountSegments() && !changed->IsContinuedBy(points, frame);
-  });
+  KeepContinuations(lines, *changed, record.GetLineFrame(projection),
+                    [](auto* line) { return ReadPolyline(line->primitive); });
 }
 
 void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& element, Removals& lost,

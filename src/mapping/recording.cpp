@@ -427,9 +427,11 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
     const TaggedLines lines = ReadLinesOf(element, item);
     const std::optional<VekLinePiece> piece = element.GetPiece();
     if (!piece || !parameters) return lines.others.empty();
-    const VekLineFrame frame = element.GetLineFrame(parameters->GetProjectionPlane());
-    auto isContinuedBy = [&](const Polyline& line) { return piece->IsContinuedBy(line, frame); };
-    return isContinuedBy(lines.own) && std::none_of(lines.others.begin(), lines.others.end(), isContinuedBy);
+    std::vector<Polyline> all{lines.own};
+    all.insert(all.end(), lines.others.begin(), lines.others.end());
+    const std::vector<bool> continues =
+        piece->FindContinuations(all, element.GetLineFrame(parameters->GetProjectionPlane()));
+    return continues[0] && std::count(continues.begin(), continues.end(), true) == 1;
   };
   VekISpecAttribute_var elements = GetAttribute(kElements);
   auto comesFromIt = [&](VekGenItemMappingElt2& element) {

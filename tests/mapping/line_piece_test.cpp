@@ -12,6 +12,15 @@ Polyline Stretch(double from, double to) {
 }
 using Stretches = std::vector<Polyline>;
 
+std::vector<bool> FindContinuations(const VekLinePiece& kept, const Stretches& now) {
+  return kept.FindContinuations(now, {});
+}
+std::vector<bool> FindContinuations(const VekAreaPlace& kept, const std::vector<Contours>& now) {
+  std::vector<bool> found;
+  for (const Contours& area : now) found.push_back(kept.IsContinuedBy(area, {}));
+  return found;
+}
+
 // Keeps what the user changed as numbers, and looks which of those that are there now takes its place.
 template <class Kept, class Form>
 std::vector<int> FindWhatContinues(const Form& own, const std::vector<Form>& others,
@@ -20,8 +29,9 @@ std::vector<int> FindWhatContinues(const Form& own, const std::vector<Form>& oth
   const auto kept = Kept::Read(Kept(own, others, frame).Write());
   EXPECT_TRUE(kept);
   std::vector<int> found;
-  for (std::size_t i = 0; kept && i < now.size(); ++i)
-    if (kept->IsContinuedBy(now[i], frame)) found.push_back(static_cast<int>(i));
+  const std::vector<bool> continues = kept ? FindContinuations(*kept, now) : std::vector<bool>();
+  for (std::size_t i = 0; i < continues.size(); ++i)
+    if (continues[i]) found.push_back(static_cast<int>(i));
   return found;
 }
 
@@ -48,7 +58,16 @@ TEST(LinePiece, FindsWhatTakesItsPlace) {
       {"joined a longer one", Stretch(0.7, 0.8), {Stretch(0, 0.6)}, {Stretch(0, 0.8)}, {}},
       {"covered", Stretch(0.7, 0.8), {Stretch(0, 0.6)}, {Stretch(0, 0.6)}, {}},
       {"grown", Stretch(0, 0.3), {Stretch(0.9, 1)}, {Stretch(0, 0.4), Stretch(0.6, 1)}, {0}},
-      {"moved away", Stretch(0, 0.1), {Stretch(0.9, 1)}, {Stretch(0.2, 0.4), Stretch(0.6, 1)}, {}},
+      {"shrunk behind a border that stays",
+       Stretch(0.3, 0.4),
+       {Stretch(0, 0.3), Stretch(0.4, 1)},
+       {Stretch(0, 0.8), Stretch(0.8, 0.9), Stretch(0.9, 1)},
+       {1}},
+      {"gone, and others came",
+       Stretch(0, 0.1),
+       {Stretch(0.9, 1)},
+       {Stretch(0.2, 0.4), Stretch(0.5, 0.6), Stretch(0.7, 1)},
+       {}},
       {"one of many",
        Stretch(0.4, 0.5),
        {Stretch(0, 0.1), Stretch(0.2, 0.3), Stretch(0.6, 0.7), Stretch(0.8, 0.9)},
@@ -92,6 +111,21 @@ TEST(AreaPlace, FindsWhatTakesItsPlace) {
   }
   for (const VekRawColldouble& damaged : {VekRawColldouble{}, {0}, {5, 1, 1}, {1, 2}, {-1, 2, 2}})
     EXPECT_FALSE(VekAreaPlace::Read(damaged));
+}
+
+// The number of pieces in the row and the place in it come last; older drawings lack them.
+TEST(LinePiece, ReadsWhatIsThere) {
+  const VekRawColldouble piece{0, 0, 1, 0, 2, 0};
+  auto with = [&](std::initializer_list<double> row) {
+    VekRawColldouble kept = piece;
+    for (double number : row) kept.Append(number);
+    return VekLinePiece::Read(kept);
+  };
+  EXPECT_TRUE(with({}));
+  EXPECT_TRUE(with({0, 1}));
+  for (const std::initializer_list<double>& damaged :
+       std::initializer_list<std::initializer_list<double>>{{1}, {1, 1}, {-1, 1}, {0, 1e300}, {NAN, 1}})
+    EXPECT_FALSE(with(damaged));
 }
 
 // A view that is turned shows each place of the edge elsewhere, and means the same.

@@ -552,6 +552,47 @@ TEST(RasterChanges, LeaveNoPieceOfAnotherLineBehind) {
   EXPECT_EQ(lines, 1) << "whoever colours or deletes the edge of the plate does so with all of it";
 }
 
+// It parts the outlines of the boss, and stays where it is while the boss grows.
+TEST(RasterChanges, BesideTheBorderOfABreakoutStayThere) {
+  constexpr double kBorder = 15, kLeft = 60, kRight = 84, kLow = 14, kHigh = 17;
+  for (double height : {30, 10}) {
+    SCOPED_TRACE(height);
+    const VekMathVector right(1, 0, 0), up(0, 0, 1);
+    Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(150, 150, "View", {VekMathPoint(), right, up});
+    view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+    const ChangedView shown(view, product.root);
+    VekIDftGenViewModification_var change;
+    VekIDftView_var(view)->GetGenView(VekIDftGenViewModification::ClassId(), change.ReceiveAny());
+    change->AddBreakoutFromPolygon({{-10, -10}, {110, -10}, {110, kBorder}, {-10, kBorder}},
+                                   {VekMathPoint(0, 10, 0), right, up}, true);
+    auto findOutline = [&](double x, double at) {
+      VekIDrawItem_var outline;
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+        double low[2], high[2];
+        IDMCurve2D_var(item)->GetBoundingBox(low, high);
+        constexpr double kFacets = 0.05;
+        if (std::abs(low[0] - x) + std::abs(high[0] - x) < kFacets && low[1] < at && at < high[1])
+          outline = item;
+      }
+      return outline;
+    };
+    ASSERT_TRUE(findOutline(kLeft, kLow) && findOutline(kRight, kHigh));
+    ASSERT_FALSE(findOutline(kLeft, kLow) == findOutline(kLeft, kHigh));
+    ChangedView::Color(findOutline(kLeft, kLow), 255, 0, 0);
+    VekIDftDelegatedDelete_var(findOutline(kRight, kHigh))->Delete();
+    VekFields(bracket.boss).SetDouble("Length", height);
+    bracket.Update();
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), 1);
+    EXPECT_TRUE(shown.Red().Locate(findOutline(kLeft, kLow)));
+    EXPECT_TRUE(findOutline(kRight, kLow));
+    EXPECT_FALSE(findOutline(kRight, kHigh));
+  }
+}
+
 // The border of a breakout runs along its sides.
 TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
   const Bracket bracket;
