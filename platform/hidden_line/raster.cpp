@@ -257,10 +257,10 @@ void State::Report(const RasterImage::Run& run, int body, const PlacedScene& pla
   const bool isClosed = points.size() > 3 && Length2(points.front() - points.back()) == 0;
   if (isClosed) points.pop_back();
   std::vector<float> xyz = ToSpace(points);
-  edgeFunction(edgeContext, body + 1, primitive.group, static_cast<int>(primitive.primitive->GetTag()),
-               line.element, primitive.rep, primitive.primitive, &primitive.attributes, run.visibility,
-               line.kind, line.area, xyz.data(), static_cast<int>(points.size()), isClosed, 0, 0,
-               &primitive.attributes);
+  const unsigned tag = line.isBetweenAreas ? 0 : primitive.primitive->GetTag();
+  edgeFunction(edgeContext, body + 1, primitive.group, static_cast<int>(tag), line.element, primitive.rep,
+               primitive.primitive, &primitive.attributes, run.visibility, line.kind, line.area, xyz.data(),
+               static_cast<int>(points.size()), isClosed, 0, 0, &primitive.attributes);
 }
 
 void State::ReportMarker(int marker, int body, const PlacedScene& placed) const {

@@ -26,8 +26,9 @@ enum VekHRVEdgeKind {
 enum VekHRVVisibility { VekHRVVisible = 0, VekHRVHidden = 1, VekHRVHiddenUnderLine = 2 };
 
 // Called for each connected stretch. `body` is the number that AddBody answered, `group` the tag of the body
-// of the modeler that it shows, or 0, `points` counts the x y z triples, `closed` is 1 when the last point
-// joins the first. Everything handed in lives for the call only.
+// of the modeler that it shows, or 0, `primitiveNumber` the tag of the edge or face that it comes from: 0
+// where two clipping areas meet, which no face made. `points` counts the x y z triples, `closed` is 1 when
+// the last point joins the first. Everything handed in lives for the call only.
 using VekHRVEdgeFunction = void (*)(void* context, int body, unsigned group, int primitiveNumber,
                                     int elementNumber, Vek3DRep* rep, VekGraphicPrimitive* primitive,
                                     VekGraphicAttributeSet* attributes, int hidden, int kind,

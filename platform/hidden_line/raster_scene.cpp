@@ -320,7 +320,11 @@ void AddCutEdges(Scene& scene) {
       for (const CutFace::Edge& edge : scene.cuts[i].FindCorners(areas[other])) add(edge, other);
     for (const auto& [source, edges] : joined)
       for (std::vector<int>& points : JoinEdges(edges))
-        scene.lines.push_back({source.first, VekHRVCutEdge, areas[i].number, std::move(points)});
+        scene.lines.push_back({.primitive = source.first,
+                               .kind = VekHRVCutEdge,
+                               .area = areas[i].number,
+                               .points = std::move(points),
+                               .isBetweenAreas = source.second != i});
   }
 }
 

@@ -33,7 +33,8 @@ struct RasterScene {
     VekHRVEdgeKind kind;
     int area;
     std::vector<int> points;
-    int element = 0;  // which one of the primitive
+    bool isBetweenAreas = false;  // of a cut: where two of them meet, within the solid
+    int element = 0;              // which one of the primitive
     // Of each segment the edge of the mesh, or null, and how many looks at the line come before it.
     std::vector<const TriangleMesh::Edge*> edges = {};
     std::vector<int> looks = {};

@@ -55,7 +55,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
     VekGraphicAttributeSet attributes = {};  // in 3D
   };
   // What a primitive comes from. The operator, or the line of its profile, shows the body, or cuts it there.
-  // Without group and tag, it drew the line itself: where the cut body ends in a wall.
+  // Without group and tag, it drew the line itself: where the cut body ends in a wall, or two cuts meet.
   struct Source {
     int body;
     unsigned group;
@@ -124,6 +124,7 @@ class VekDrwHRVComputer : public VekDrwLineComputer {
   VekMathPoint PlacePoint(const float* xyz) const;
   VekMathPoint2D Project(const VekMathPoint& point) const;
   void Draw(const Stretch& stretch);
+  VekBaseUnknown* FindOperator() const;
   bool IsCut(const Stretch& stretch) const;
   // Null for a line that is not to be drawn.
   const LineDressup* ChooseDressup(const Stretch& stretch) const;

@@ -8,12 +8,12 @@
 
 // ---- What comes back ----
 
-void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int, int, Vek3DRep* rep,
-                                    VekGraphicPrimitive* primitive, VekGraphicAttributeSet* attributes,
-                                    int hidden, int kind, int area, float* xyz, int points, int closed, int,
-                                    int, VekGraphicAttributeSet*) {
+void VekDrwHRVComputer::TakeStretch(void* computer, int body, unsigned group, int tag, int, Vek3DRep* rep,
+                                    VekGraphicPrimitive*, VekGraphicAttributeSet* attributes, int hidden,
+                                    int kind, int area, float* xyz, int points, int closed, int, int,
+                                    VekGraphicAttributeSet*) {
   const bool isOfSkin = rep && rep->GetGraphicAttributeSet().GetKind() == VekGraphicAttributeSet::kSkin;
-  Stretch stretch{body,     group, primitive->GetTag(), VekHRVVisibility(hidden), closed != 0, kind, area,
+  Stretch stretch{body,     group, unsigned(tag), VekHRVVisibility(hidden), closed != 0, kind, area,
                   isOfSkin, {}};
   stretch.attributes = *attributes;
   stretch.points.reserve(points);
@@ -131,7 +131,8 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   const LineDressup* look = ChooseDressup(stretch);
   if (!look) return;
   const LineDressup own = Switch::DRWColorApproximateInternal ? InColorOf(stretch.attributes, *look) : *look;
-  const Source source{stretch.body, stretch.group, slice_->source, isCut};
+  const unsigned group = stretch.kind == VekHRVCutEdge && !stretch.tag ? 0 : stretch.group;
+  const Source source{stretch.body, group, FindOperator(), isCut};
   constexpr double kNear = 0.001;
   auto store = [&](const Points& line, bool isClosed) {
     const Points edge = Straighten(line, kNear);
@@ -152,6 +153,12 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
       store(piece, false);
       crossings_.insert(crossings_.end(), {piece.front(), piece.back()});
     }
+}
+
+// So lines tell the outlines that a 3D box leaves from its cuts.
+VekBaseUnknown* VekDrwHRVComputer::FindOperator() const {
+  if (slice_->source) return slice_->source;
+  return request_.operators3D.Size() ? request_.operators3D[1].Get() : nullptr;
 }
 
 bool VekDrwHRVComputer::IsCut(const Stretch& stretch) const {

@@ -292,12 +292,15 @@ HRESULT VekGenItemMappingTable::GetHLROperatorFromGenItem(VekIDrawItem* item,
     viewOperator = owner;
   else if (VekI2DLine_var(data) && item->GetOperatorSegmentNumber() > 0)
     viewOperator = data;  // a section's step
+  else if (VekIDftGenBox3D_var(data) && !item->GetProvFaces(1, 0).Size() && !HasEdges(*item))
+    viewOperator = data;  // where two of its sides meet
   return VekYesNo(viewOperator != nullptr);
 }
 
 // The steps of a section are drawn by the lines of its profile.
-static HRESULT FindOperator(const VekISpecObject_var& data, VekISpecObject_var& viewOperator) {
-  const bool draws = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) || VekI2DLine_var(data);
+static HRESULT FindOperator(const VekISpecObject_var& data, int isCut, VekISpecObject_var& viewOperator) {
+  const bool draws = VekIDetail_var(data) || VekIDftGenBreakOut_var(data) || VekI2DLine_var(data) ||
+                     (isCut && VekIDftGenBox3D_var(data));
   viewOperator = draws ? data : VekISpecObject_var();
   return VekYesNo(draws);
 }
@@ -306,14 +309,14 @@ HRESULT VekGenItemMappingTable::GetHRVOperatorFromGenItem(VekIDrawItem* item,
   VekISpecObject_var data;
   int cut = 0;
   if (item) item->GetSectionDataCut(data.Receive(), cut);
-  return FindOperator(data, viewOperator);
+  return FindOperator(data, cut, viewOperator);
 }
 HRESULT VekGenItemMappingTable::GetHRVOperatorFromHRVStabilizer(VekIDftHRVStabilizer* stabilizer,
                                                                 VekISpecObject_var& viewOperator) {
   VekBaseUnknown_var data;
   int cut = 0;
   if (stabilizer) stabilizer->GetSectionData(data.Receive(), &cut);
-  return FindOperator(data, viewOperator);
+  return FindOperator(data, cut, viewOperator);
 }
 
 // ---- Raster primitives, to be displayed on the sheet ----

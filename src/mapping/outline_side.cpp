@@ -4,7 +4,10 @@
 #include <cmath>
 #include <optional>
 
+#include "platform/drafting/elements.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/links.h"
+#include "platform/drafting/views.h"
 #include "platform/geometry/curves_surfaces.h"
 #include "platform/sketch/curves.h"
 
@@ -28,15 +31,19 @@ struct Side {
   int degrees;  // 1 to 360, counter-clockwise from the view's first axis; 0 when it is closed
 };
 
-// Raster lines know it only where a profile cuts the view.
+// Older raster results don't tell what a 3D box cut.
+bool MayBeCutByBox(VekIDrawItem& line) {
+  VekISpecObject_var cutBy;
+  int isCut = 0;
+  if (line.IsVolatile() != S_OK || SUCCEEDED(line.GetSectionDataCut(cutBy.Receive(), isCut))) return false;
+  const VekIDrwEltInView_var element = &line;
+  const VekIGenerSpec_var parameters = element ? element->GetView() : VekIView_var();
+  return parameters && parameters->Get3DOperators().Size();
+}
 Side::Kind FindKind(VekIDrawItem& line, VekFace& face) {
   if (face.GetPlane()) return Side::kUnknown;
   if (line.GetSectionData()) return Side::kCut;
-  VekISpecObject_var profile;
-  int isCut = 0;
-  const bool isTold =
-      line.IsVolatile() != S_OK || SUCCEEDED(line.GetSectionDataCut(profile.Receive(), isCut));
-  return isTold ? Side::kOutline : Side::kUnknown;
+  return MayBeCutByBox(line) ? Side::kUnknown : Side::kOutline;
 }
 
 // In degrees; nothing when they cannot be one.

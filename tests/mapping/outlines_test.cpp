@@ -73,3 +73,35 @@ TEST(Outlines, SoDoLinesInWhichAFaceIsCut) {
   shown.Update();
   EXPECT_THAT(shown.Red(), ElementsAre(shown.At(left)));
 }
+
+// No face of the part lies at a corner of the box.
+TEST(Outlines, SoDoLinesBetweenTwoSidesOfABox) {
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIView_var view = drawing.AddView(100, 100, "Box", ChangedView::Plane());
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown(view);
+    const VekIDftGenView_var generation = shown.Feature();
+    generation->SetBox3DPoints({5, 10, -5}, {55, 10, -5}, {5, 80, -5}, {5, 10, 5});
+    generation->SetBox3DClipping(0, 0);
+    shown.Show(product.root);
+    const VekMathPoint front(30, 10, 5), right(55, 30, 5), left(5, 30, 5);
+    ASSERT_TRUE(shown.At(front) && shown.At(right) && shown.At(left));
+    ChangedView::Color(shown.At(front), 255, 0, 0);
+    if (const VekIDftDelegatedDelete_var ofPrimitive = shown.At(right))
+      ofPrimitive->Delete();
+    else
+      shown.Delete(shown.At(right));
+    for (double thickness : {10, 14}) {
+      VekFields(bracket.plate).SetDouble("Length", thickness);
+      bracket.Update();
+      shown.Update();
+      EXPECT_THAT(shown.Red(), ElementsAre(shown.At(front)));
+      EXPECT_FALSE(shown.At(right));
+      EXPECT_TRUE(shown.At(left));
+    }
+  }
+}

@@ -369,11 +369,19 @@ TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
 namespace {
 
 // A section beside the axis of the boss, which is seen behind the cut: on each side an outline, and next to
-// it the edge of the cut.
+// it the edge of the cut. A 3D box may cut there instead.
 struct SectionBesideBoss : DrawingFixture {
   static constexpr double kCut = 25, kAxis = 30, kCenter = 72;
 
-  explicit SectionBesideBoss(int mode) {
+  explicit SectionBesideBoss(int mode, bool isBox = false) {
+    const VekIDftGenView_var generation = shown.Feature();
+    if (isBox) {
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      generation->SetBox3DPoints({-5, kCut, -5}, {105, kCut, -5}, {-5, 80, -5}, {-5, kCut, 60});
+      generation->SetBox3DClipping(0, 0);
+      shown.Show(product.root);
+      return;
+    }
     const VekISketch_var profile = NewProfile(document);
     const double start[] = {-5, kCut}, end[] = {105, kCut};
     VekI2DWFFactory_var(profile)->CreateLine(start, end);
@@ -408,7 +416,8 @@ struct SectionBesideBoss : DrawingFixture {
   double radius = 12;
   Bracket bracket;
   const PartInProduct product{bracket};
-  const VekIView_var view = AddView(150, 150, "View");
+  const VekIView_var view =
+      AddView(150, 150, "View", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
   const ChangedView shown{view};
 };
 
@@ -423,12 +432,16 @@ TEST(RasterChanges, OfOutlinesAndOfCutsBesideThemKeepApart) {
   using Find = VekIDrawItem_var (SectionBesideBoss::*)(int) const;
   constexpr Find kOutline = &SectionBesideBoss::FindOutline, kCutEdge = &SectionBesideBoss::FindCutEdge;
   constexpr int kLeft = -1, kRight = 1;
-  for (const int mode : {VekDrwApproximateMode, VekDrwExactMode})
+  const std::pair<int, bool> views[] = {{VekDrwApproximateMode, false},
+                                        {VekDrwExactMode, false},
+                                        {VekDrwApproximateMode, true},
+                                        {VekDrwExactMode, true}};
+  for (const auto& [mode, isBox] : views)
     for (const auto& change : changes)
       for (const auto& [changed, other] : {std::pair(kOutline, kCutEdge), std::pair(kCutEdge, kOutline)}) {
-        SCOPED_TRACE(testing::Message()
-                     << "mode " << mode << ", " << change.name << ", outline " << (changed == kOutline));
-        SectionBesideBoss drawn(mode);
+        SCOPED_TRACE(testing::Message() << "mode " << mode << (isBox ? ", box, " : ", section, ")
+                                        << change.name << ", outline " << (changed == kOutline));
+        SectionBesideBoss drawn(mode, isBox);
         ASSERT_TRUE((drawn.*changed)(kLeft) && (drawn.*changed)(kRight) && (drawn.*other)(kLeft));
         ChangedView::Color((drawn.*changed)(kLeft), 255, 0, 0);
         if (const VekIDftDelegatedDelete_var ofPrimitive = (drawn.*changed)(kRight))
