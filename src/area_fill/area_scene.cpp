@@ -227,7 +227,9 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
                                                                  const Hit* begin, const Hit* end) const {
   const Body& body = bodies_[begin->body];
   auto surface = [&](const Hit& hit) {
-    return Front{hit.depth, body.kind, std::abs(hit.triangle->normal.GetZ())};
+    constexpr double kShare = 1.5, kMost = 0.5;  // with room for sags that are measured too small
+    const double margin = kShare * body.shape->sag / std::abs(hit.triangle->normal.GetZ());
+    return Front{hit.depth, body.kind, std::clamp(margin, kSame / 2, kMost)};
   };
   if (body.box < 0) return surface(*begin);
 
@@ -254,8 +256,7 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
   // A face on the plane itself is cut away.
   while (begin != end && begin->depth > high - tolerance_) ++begin;
   if (begin == end) return {};
-  if (body.shape->isClosed && begin->triangle->facing < 0)
-    return Front{high, kFirstPlane + top, box.normals[top].GetZ()};
+  if (body.shape->isClosed && begin->triangle->facing < 0) return Front{high, kFirstPlane + top, kSame / 2};
   if (begin->depth < low + tolerance_) return {};
   return surface(*begin);
 }
@@ -270,22 +271,18 @@ void AreaScene::ForEachFront(const VekMathPoint2D& point, const Visit& visit) co
   }
 }
 
-// What is filled wins where another surface lies on it. Tessellations of one round surface differ by their
-// sag.
+// What is filled wins where another surface lies on it.
 int AreaScene::FindKindAt(const VekMathPoint2D& point) const {
-  constexpr double kMost = 1;
   std::optional<Front> filled;
-  double sag = 0, highest = -VekMathInfinite;
-  ForEachFront(point, [&](int body, const Front& front) {
-    sag = std::max(sag, bodies_[body].shape->sag);
-    if (!bodies_[body].kind)
-      highest = std::max(highest, front.depth);
+  double highest = -VekMathInfinite;
+  ForEachFront(point, [&](int, const Front& front) {
+    if (!front.kind)
+      highest = std::max(highest, front.depth - front.margin);
     else if (!filled || std::tie(front.depth, filled->kind) > std::tie(filled->depth, front.kind))
       filled = front;
   });
   if (!filled) return kEmpty;
-  const double margin = std::clamp(3 * sag / filled->slope, kSame, kMost);
-  return highest > filled->depth + margin ? kHidden : filled->kind;
+  return highest > filled->depth + filled->margin ? kHidden : filled->kind;
 }
 
 std::vector<std::pair<double, int>> AreaScene::FindFilledBodies(const VekMathPoint2D& point) {

@@ -72,7 +72,7 @@ class AreaScene {
   struct Front {
     double depth;
     int kind;
-    double slope;  // z of the normal
+    double margin;  // the true surface may lie that much higher or lower
   };
 
   void IndexFilled();

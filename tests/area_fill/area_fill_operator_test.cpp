@@ -163,25 +163,40 @@ TEST(AreaFill, CutsByTheBoxAsItWasGiven) {
   EXPECT_EQ(Compute(refusing), "") << "nobody knows where to cut it";
 }
 
+namespace {
+
+// Along the y axis, 10 long and as thick as 20.
+void LoadTube(VekDftZulAreaFillOperator& engine, int facets, int mode) {
+  VekFaceMesh mesh;
+  for (int i = 0; i <= facets; ++i)
+    for (int end : {0, 1}) {
+      const double x = std::cos(2 * VekPI * i / facets), z = std::sin(2 * VekPI * i / facets);
+      mesh.strips.push_back(static_cast<int>(mesh.vertices.size()));
+      for (double at : {10 * x, 10.0 * end, 10 * z}) mesh.vertices.push_back(static_cast<float>(at));
+      for (double at : {x, 0.0, z}) mesh.normals.push_back(static_cast<float>(at));
+    }
+  mesh.stripSizes = {2 * facets + 2};
+  VekSurfacicRep* tube = VekSurfacicRep::CreateRep();
+  tube->AddGP(new Vek3DFaceGP(mesh), {});
+  int index = 0;
+  EXPECT_EQ(engine.AreaSetHpt(tube, {}, mode, index), S_OK);
+  tube->Destroy();
+}
+
+}  // namespace
+
 TEST(AreaFill, FillsRoundSurfacesThatFitEachOther) {
   VekDftZulAreaFillOperator engine;
-  for (int facets : {12, 50}) {
-    VekFaceMesh mesh;
-    for (int i = 0; i <= facets; ++i)
-      for (int end : {0, 1}) {
-        const double x = std::cos(2 * VekPI * i / facets), z = std::sin(2 * VekPI * i / facets);
-        mesh.strips.push_back(static_cast<int>(mesh.vertices.size()));
-        for (double at : {10 * x, 10.0 * end, 10 * z}) mesh.vertices.push_back(static_cast<float>(at));
-        for (double at : {x, 0.0, z}) mesh.normals.push_back(static_cast<float>(at));
-      }
-    mesh.stripSizes = {2 * facets + 2};
-    VekSurfacicRep* tube = VekSurfacicRep::CreateRep();
-    tube->AddGP(new Vek3DFaceGP(mesh), {});
-    int index = 0;
-    EXPECT_EQ(engine.AreaSetHpt(tube, {}, facets > 12, index), S_OK);
-    tube->Destroy();
-  }
+  LoadTube(engine, 12, 0);
+  LoadTube(engine, 50, 1);
   EXPECT_EQ(Compute(engine), "1:200") << "the finer facets lie outside the others";
+}
+
+TEST(AreaFill, HidesSteepFacesCloseBehindRoundOnes) {
+  VekDftZulAreaFillOperator engine;
+  LoadTube(engine, 24, 1);
+  Load(engine, MakeBlock({-0.2, 0, 9.1}, {0.4, 0, 0.8}, {0, 10, 0}, {0, 0, -1}), 0);
+  EXPECT_EQ(Compute(engine), "-1:4");
 }
 
 TEST(AreaFill, RefusesWhatMakesNoSense) {
