@@ -31,10 +31,16 @@ class VekETechnoSpecs : public VekIDrwTechnoSpec {
   }
 
   HRESULT AttachTechnoSpec(const VekBaseUnknown_var& specification) override {
-    VekListValVekBaseUnknown_var listed;
-    if (!VekISpecObject_var(specification) || !Holder()) return E_INVALIDARG;
-    ListTechnoSpecs(VekBaseUnknown::ClassName(), kHere, listed);
-    return listed.Locate(specification) ? S_OK : VekFields(Holder()).AddFeature(kAttached, specification);
+    const VekISpecObject_var holder = Holder(), feature = specification;
+    if (!feature || !holder) return E_INVALIDARG;
+    // Few have the table, but the list of each is long.
+    VekListValVekBaseUnknown_var holders;
+    VekISpecAttrAccess_var(feature)->ListPointingObjects(VekIDrwTechnoSpec::ClassName(), holders);
+    const bool mayBeListed = holders.Locate(holder) || holder.IsEqual(feature->GetFather());
+    if (mayBeListed)
+      for (const char* list : {kOwn, kAttached})
+        if (VekFields(holder).GetFeatures(list).Locate(feature)) return S_OK;
+    return VekFields(holder).AddFeature(kAttached, feature);
   }
 
   HRESULT ListTechnoSpecs(const VekUnicodeString& typeName, int mode,
@@ -59,11 +65,13 @@ class VekETechnoSpecs : public VekIDrwTechnoSpec {
 
   // The caller deletes it when nobody else needs it.
   HRESULT ReleaseElement(const VekBaseUnknown_var& specification) override {
-    VekISpecObject_var holder = Holder();
-    if (!holder) return E_FAIL;
-    int attached = VekFields(holder).GetFeatures(kAttached).Locate(VekISpecObject_var(specification));
-    if (attached) return holder->GetAttribute(kAttached)->RemoveElement(attached);
-    return VekFields(holder).GetFeatures(kOwn).Locate(VekISpecObject_var(specification)) ? S_OK : E_FAIL;
+    const VekISpecObject_var holder = Holder(), feature = specification;
+    if (!holder || !feature) return E_FAIL;
+    // Whoever releases many does so in their order.
+    const VekISpecAttribute_var attached = holder->GetAttribute(kAttached);
+    for (int i = 1; attached && i <= attached->GetListSize(); ++i)
+      if (feature.IsEqual(attached->GetSpecObject(i))) return attached->RemoveElement(i);
+    return VekFields(holder).GetFeatures(kOwn).Locate(feature) ? S_OK : E_FAIL;
   }
 
  private:

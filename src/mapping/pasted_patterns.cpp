@@ -40,7 +40,7 @@ static void Replace(const VekISpecObject_var& table, const VekISpecObject_var& n
     if (user->GetFeatContainer() != newTable->GetFeatContainer()) continue;
     if (VekIDrwTechnoSpec_var view = user) {
       view->ReleaseElement(table);
-      view->AttachTechnoSpec(newTable);
+      if (!newTable->GetFather().IsEqual(user)) view->AttachTechnoSpec(newTable);
     } else if (VekIDrawShape_var(user)) {
       VekIEarlySpec_var(user)->SetObject(newTable, kTable);
     }
