@@ -16,6 +16,7 @@
 #include "startup/view_errors.h"
 #include "tests/preprocessing/breakouts.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
 #include "tests/support/marking_source.h"
@@ -219,6 +220,24 @@ TEST(FilledFaces, KeepTheirPatternAndNeedNoLinesAroundThem) {
   EXPECT_EQ(shown.Update(), 0);
   EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), 0);
   EXPECT_EQ(ListAreas(view), wide);
+}
+
+TEST(FilledFaces, OfCopiedViewsKeepTheirPattern) {
+  const MarkedPlate plate;
+  const DrawingFixture drawing, elsewhere;
+  const VekIView_var view = drawing.AddView(100, 100, "View");
+  const ChangedView shown(view, plate.product.root);
+  ASSERT_EQ(VekIDrawShape_var(shown.Feature()->GetShapeList()[1])->SetStandardPattern("Wide", 1), S_OK);
+  const std::vector<std::string> areas = ListAreas(view);
+  for (const DrawingFixture* target : {&drawing, &elsewhere}) {
+    const VekIView_var copy = Copy(drawing, {view}, target)[0];
+    VekISpecObject_var(GenerationOf(copy))->SetUpToDate(false);
+    ChangedView(copy).Update();
+    EXPECT_EQ(ListAreas(copy), areas);
+    const VekIContainer_var container = target->document->GetSpecContainer();
+    EXPECT_EQ(container->ListMembersHere(VekIPatternMappingTable::ClassName()).Size(),
+              target == &drawing ? 2 : 1);
+  }
 }
 
 TEST(FilledFaces, FollowTheirMaterial) {
