@@ -36,9 +36,7 @@ VekIPrdObject_var Repeat(VekDocument* products, const ExamplePart& part, int row
 }
 
 // From the front, whole or cut along a line from left to right.
-void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int columns,
-                std::optional<double> cutAt) {
-  const VekDocument_var products = VekProductServices::CreateDocument();
+void UpdateView(benchmark::State& state, const VekIPrdObject_var& root, std::optional<double> cutAt) {
   DrawingFixture drawing;
   const VekIView_var view =
       drawing.AddView(100, 100, "View", VekMathPlane({}, VekMathVector(1, 0, 0), VekMathVector(0, 0, 1)));
@@ -49,12 +47,18 @@ void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int 
     VekIGenerSpec_var(view)->CreateSection(line, 0, VekSectionAndBehind, {0, 1, 0},
                                            drawing.AddView(0, 0, "Mother"), 0, nullptr, nullptr);
   }
-  const ChangedView shown(view, Repeat(products, part, rows, columns));
+  const ChangedView shown(view, root);
   for (auto _ : state) {
     VekISpecObject_var(shown.Feature())->SetUpToDate(false);
     shown.Update();
   }
   state.counters["edges"] = shown.Feature()->GetDrawItemList().Size();
+}
+
+void UpdateView(benchmark::State& state, const ExamplePart& part, int rows, int columns,
+                std::optional<double> cutAt) {
+  const VekDocument_var products = VekProductServices::CreateDocument();
+  UpdateView(state, Repeat(products, part, rows, columns), cutAt);
 }
 
 // All in one row, or the same number in many of which the cut meets one.
@@ -64,6 +68,18 @@ void Bolts(benchmark::State& state, int rows, std::optional<double> cutAt) {
 void PlateWithHoles(benchmark::State& state, std::optional<double> cutAt) {
   UpdateView(state, Plate(static_cast<int>(state.range(0))), 1, 1, cutAt);
 }
+// Equal assemblies in a row, each cut through a bolt that stays whole.
+void WholeBolts(benchmark::State& state) {
+  const Assembly assembly;
+  const VekIPrdObject_var row = VekProductServices::CreateProduct(assembly.document, "Row");
+  for (int i = 0; i < state.range(0); ++i)
+    VekProductServices::AddInstance(row, assembly.root, VekMathTransformation(VekMathVector(200 * i, 0, 0)));
+  VekIPrdObject_var bolt;
+  assembly.firstBolt->GetReference(VekIPrdObject::ClassId(), bolt.ReceiveAny());
+  VekProductServices::SetAttribute(bolt, "E_DrwUncutInSections", true);
+  UpdateView(state, row, 30);
+}
+
 // The cut alone.
 void CutPlate(benchmark::State& state) {
   const int side = static_cast<int>(state.range(0));
@@ -88,8 +104,8 @@ void CutPlate(benchmark::State& state) {
 }
 
 // A section of one row takes at most 1.1 times as long as the whole view, and one of all bolts less than
-// twice as long. With four times as many holes a cut takes less than 5 times as long. On a busy machine
-// compare the CPU time, which adds up that of all threads.
+// twice as long. With four times as many holes a cut takes less than 5 times as long, and so do four times as
+// many assemblies. On a busy machine compare the CPU time, which adds up that of all threads.
 BENCHMARK_CAPTURE(Bolts, row, 1, std::nullopt)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
@@ -116,6 +132,12 @@ BENCHMARK_CAPTURE(PlateWithHoles, whole, std::nullopt)
 BENCHMARK_CAPTURE(PlateWithHoles, cut, 5)
     ->Arg(40)
     ->Arg(80)
+    ->UseRealTime()
+    ->MeasureProcessCPUTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(WholeBolts)
+    ->Arg(75)
+    ->Arg(300)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);

@@ -19,7 +19,9 @@ static VekMathBox Place(const VekMathBox& box, const VekMathTransformation& toVi
 void VekDrwScrewNutPartTools::Screws::Add(const VekBody_var& body, const VekMathTransformation& toView) {
   VekMathBox box;
   body->GetBoundingBox(box);
-  if (!box.IsEmpty()) screws_.push_back({body, toView, Place(box, toView)});
+  if (box.IsEmpty()) return;
+  const int kind = kinds_.try_emplace(body, static_cast<int>(kinds_.size())).first->second;
+  screws_.push_back({body, kind, toView, Place(box, toView)});
 }
 
 std::vector<int> VekDrwScrewNutPartTools::Screws::FindNear(const VekMathBox& body,
@@ -39,7 +41,7 @@ CuttingShape::Meeting VekDrwScrewNutPartTools::Screws::Meet(const VekMathBox& bo
     meeting.place = Meeting::kReached;
     const VekMathTransformation& place = screws_[i].toView;
     for (const VekMathVector& axis : {VekMathVector(1, 0, 0), {0, 1, 0}, {0, 0, 1}})
-      body.Describe(i, place * VekMathPoint(), place * axis, 0, meeting.faces);
+      body.Describe(screws_[i].kind, place * VekMathPoint(), place * axis, 0, meeting.faces);
   }
   return meeting;
 }

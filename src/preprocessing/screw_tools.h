@@ -2,6 +2,8 @@
 // theirs.
 #pragma once
 
+#include <unordered_map>
+
 #include "preprocessing/cutting_rule.h"
 #include "preprocessing/placed_box.h"
 
@@ -25,6 +27,7 @@ class VekDrwScrewNutPartTools : public CuttingRule {
    private:
     struct Screw {
       VekBody_var body;
+      int kind;  // equal for equal screws
       VekMathTransformation toView;
       VekMathBox inView;
     };
@@ -32,6 +35,7 @@ class VekDrwScrewNutPartTools : public CuttingRule {
 
     int version_;
     std::vector<Screw> screws_;
+    std::unordered_map<const VekBody*, int> kinds_;
   };
   Screws screws_;
 };
