@@ -145,11 +145,11 @@ class SceneBuilder {
       turns.push_back(Vec{mesh.normals[i], mesh.normals[i + 1], mesh.normals[i + 2]} * eye);
     const auto [low, high] = std::minmax_element(turns.begin(), turns.end());
     if (turns.empty()) return {};
-    if (*low >= 0 || *high <= 0)
-      kind = Scene::kLooksOneWay;
-    else if (StandsUpright(mesh, std::max(-*low, *high) / eye.Length()))
-      kind = Scene::kStandsUpright;
-    if (kind != Scene::kMayTurnAway) return {};
+    constexpr double kClearly = 0.3;  // or a part of it may stand upright
+    if (std::max(*low, -*high) > kClearly * eye.Length()) kind = Scene::kLooksOneWay;
+    if (*low >= 0 || *high <= 0) return {};
+    if (StandsUpright(mesh, std::max(-*low, *high) / eye.Length())) kind = Scene::kStandsUpright;
+    if (kind == Scene::kStandsUpright) return {};
 
     std::vector<std::pair<int, int>> sides;
     for (std::size_t i = 0; i < corners.size(); ++i)

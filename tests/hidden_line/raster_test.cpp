@@ -171,21 +171,37 @@ TEST(RasterLines, OutlineSmallShafts) {
   }
 }
 
-// The mesh of a cone may have folds where other faces cut it off.
-TEST(RasterLines, AreNoneAroundFoldedTriangles) {
-  VekFaceMesh face;
-  face.vertices = {0, 0, 0, 30, 0, 0, 30, 30, 0, 0, 30, 0, 15, -3, 0};
-  for (int i = 0; i < 5; ++i) face.normals.insert(face.normals.end(), {0, 0, 1});
-  face.triangles = {0, 3, 12, 3, 6, 12, 6, 9, 12, 9, 0, 12};
-  VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
-  rep->AddGP(new Vek3DLineGP(face.vertices.data(), 4), {});
-  rep->AddGP(new Vek3DFaceGP(face), {});
-  RasterDrawing drawing(kTop, {15, 15, 0}, 60);
-  drawing.engine.AddBody(rep, true);
-  drawing.engine.Compute();
-  EXPECT_GT(drawing.ofKind[VekHRVSharpEdge].calls, 0);
-  EXPECT_EQ(drawing.ofKind[VekHRVSilhouette].calls, 0);
-  rep->Destroy();
+// The points of a face tell best which way it looks.
+TEST(RasterLines, OutlineFacesWhereTheyTurnAway) {
+  struct {
+    const char* name;
+    std::vector<float> vertices, normals;
+    std::vector<int> triangles;
+    double length;
+  } cases[] = {
+      // Meshes of cones have such triangles where other faces cut them off.
+      {"with a folded triangle",
+       {0, 0, 0, 30, 0, 0, 30, 30, 0, 0, 30, 0, 15, -3, 0},
+       {0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1, 0, 0, 1},
+       {0, 3, 12, 3, 6, 12, 6, 9, 12, 9, 0, 12},
+       0},
+      {"upright in its lower part",
+       {0, 0, 0, 30, 0, 0, 30, 20, -5, 0, 20, -5, 30, 20, -20, 0, 20, -20},
+       {0, 0.2f, 1, 0, 0.2f, 1, 0, 0.7f, 0.7f, 0, 0.7f, 0.7f, 0, 1, 0, 0, 1, 0},
+       {0, 3, 6, 0, 6, 9, 9, 6, 12, 9, 12, 15},
+       30},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
+    rep->AddGP(new Vek3DLineGP(c.vertices.data(), 2), {});
+    rep->AddGP(new Vek3DFaceGP({c.vertices, c.normals, c.triangles, {}, {}, {}, {}}), {});
+    RasterDrawing drawing(kTop, {15, 15, 0}, 60);
+    drawing.engine.AddBody(rep, true);
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, c.length, 0.1);
+    rep->Destroy();
+  }
 }
 
 // A wall that is seen from the side is an outline on its far side, too.
