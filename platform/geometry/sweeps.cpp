@@ -69,11 +69,13 @@ class Prism : public VekPGMDynPrism {
     for (const VekGeometry_var& element : contour_) contour.Add(VekCurve_var(element));
     TopoDS_Wire wire = contour.Join(true);
     if (!contour.IsClosed()) Fail("The contour is open: close it before it is swept.");
-    BRepBuilderAPI_MakeFace inside(wire, true);
+    const TopLoc_Location way = kernel::FindWayTo(wire), toOrigin = way.Inverted();
+    BRepBuilderAPI_MakeFace inside(TopoDS::Wire(wire.Moved(toOrigin)), true);
     if (!inside.IsDone()) Fail("The contour does not lie in one plane.");
     TopoDS_Face profile = inside.Face();
 
     gp_Pln planes[] = {PlaneOf(limits_[0]), PlaneOf(limits_[1])};
+    for (gp_Pln& plane : planes) plane.Transform(toOrigin.Transformation());
     double steps[] = {StepTo(profile, planes[0]), StepTo(profile, planes[1])};
     bool isStraight = IsParallel(profile, planes[0]) && IsParallel(profile, planes[1]);
     if (!isStraight) Widen(profile, planes, steps);
@@ -88,7 +90,7 @@ class Prism : public VekPGMDynPrism {
     TopoDS_Shape solid = sweep.Shape();
     std::vector<MadeFrom> parts;
     for (const ChainEdge& edge : contour.GetEdges())
-      for (const TopoDS_Shape& side : sweep.Generated(edge.edge.Moved(toStart)))
+      for (const TopoDS_Shape& side : sweep.Generated(edge.edge.Moved(toOrigin).Moved(toStart)))
         parts.push_back({edge.source, side});
     if (isStraight) {
       if (limits_[0].plane) parts.push_back({limits_[0].plane, sweep.FirstShape()});
@@ -98,7 +100,8 @@ class Prism : public VekPGMDynPrism {
     }
     TopoDS_Solid outside = TopoDS::Solid(TopExp_Explorer(solid, TopAbs_SOLID).Current());
     BRepLib::OrientClosedSolid(outside);
-    VekBody* body = kernel::CreateBody(factory_, outside);
+    VekBody* body = kernel::CreateBody(factory_, outside.Moved(way));
+    for (MadeFrom& part : parts) part.part.Move(way);
     kernel::RecordCreation(journal_, parts, body);
     return body;
   }

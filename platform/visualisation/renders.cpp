@@ -57,9 +57,11 @@ Vek3DBoundingBoxRender::Vek3DBoundingBoxRender(VekSupport* support, const Vek4x4
 
 HRESULT Vek3DBoundingBoxRender::GetBox(float low[3], float high[3]) const {
   if (empty_) return E_FAIL;
-  std::copy_n(low_, 3, low);
-  std::copy_n(high_, 3, high);
+  for (int i = 0; i < 3; ++i) low[i] = static_cast<float>(low_[i]), high[i] = static_cast<float>(high_[i]);
   return S_OK;
+}
+VekMathBox Vek3DBoundingBoxRender::GetBox() const {
+  return empty_ ? VekMathBox() : VekMathBox({low_[0], low_[1], low_[2]}, {high_[0], high_[1], high_[2]});
 }
 
 VekRender* Vek3DBoundingBoxRender::PushMatrix() {
@@ -89,18 +91,18 @@ void Vek3DBoundingBoxRender::EvaluatePoint(const float point[3]) {
   empty_ = false;
 }
 
-static VekMathPointf Place(const Vek4x4Matrix& matrix, const float point[3]) {
+static VekMathPoint Place(const Vek4x4Matrix& matrix, const float point[3]) {
   return matrix * VekMathPoint(point[0], point[1], point[2]);
 }
 
 void Vek3DBoundingBoxRender::InitializeExtremities(const float point[3]) {
-  VekMathPointf p = Place(matrix_, point);
-  low_[0] = high_[0] = p.x, low_[1] = high_[1] = p.y, low_[2] = high_[2] = p.z;
+  const VekMathPoint p = Place(matrix_, point);
+  low_[0] = high_[0] = p.GetX(), low_[1] = high_[1] = p.GetY(), low_[2] = high_[2] = p.GetZ();
 }
 
 void Vek3DBoundingBoxRender::EvaluateAsNewExtremityPoint(const float point[3]) {
-  VekMathPointf p = Place(matrix_, point);
-  const float placed[] = {p.x, p.y, p.z};
+  const VekMathPoint p = Place(matrix_, point);
+  const double placed[] = {p.GetX(), p.GetY(), p.GetZ()};
   for (int i = 0; i < 3; ++i)
     low_[i] = std::min(low_[i], placed[i]), high_[i] = std::max(high_[i], placed[i]);
 }

@@ -124,6 +124,8 @@ class Vek3DBoundingBoxRender : public VekRender {
 
   // Fails when nothing was drawn.
   HRESULT GetBox(float low[3], float high[3]) const;
+  // As exact as it was measured, and empty when nothing was drawn.
+  VekMathBox GetBox() const;
   void Reset() { empty_ = true; }
   void DisableLineicElements() { lineicElements_ = false; }
   void EnableLineicElements() { lineicElements_ = true; }
@@ -147,7 +149,7 @@ class Vek3DBoundingBoxRender : public VekRender {
   virtual bool IsInAlternativeMode() const { return false; }
 
   Vek4x4Matrix matrix_;  // places what is drawn now
-  float low_[3] = {}, high_[3] = {};
+  double low_[3] = {}, high_[3] = {};
   bool empty_ = true, lineicElements_ = true, markerElements_ = true;
 
  private:

@@ -5,6 +5,7 @@
 #include "loading/filter_passes.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/geometry/tessellation.h"
 #include "platform/runtime/system.h"
 
 using Status = VekDrwFilterStatus;
@@ -45,11 +46,15 @@ void VekDrwFilter::ReadSmallestSize() {
 
 VekRep* ShowCorners(const std::vector<VekMathBox>& boxes) {
   if (boxes.empty()) return nullptr;
+  VekMathBox whole;
+  for (const VekMathBox& box : boxes) whole.AddBox(box);
+  const VekMathPoint origin = VekChooseOrigin(whole);
   Vek3DBagRep* all = Vek3DBagRep::CreateRep();
+  if (origin != VekMathPoint()) all->SetMatrix(Vek4x4Matrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, origin));
   for (const VekMathBox& box : boxes) {
     VekFaceMesh corners;
     for (int i = 0; i < 8; ++i) {
-      const VekMathPoint corner = box.GetCorner(i);
+      const VekMathVector corner = box.GetCorner(i) - origin;
       for (double value : {corner.GetX(), corner.GetY(), corner.GetZ()})
         corners.vertices.push_back(static_cast<float>(value));
     }

@@ -507,12 +507,13 @@ bool VekDrwGenDataRetriever::GetRepBox(VekRep* rep, VekMathBox& box) {
     if (!acceptsWires_) boxRender_->DisableLineicElements();
   }
   rep->Draw(*boxRender_, 1);
-  float low[3], high[3];
-  HRESULT measured = boxRender_->GetBox(low, high);
+  const VekMathBox measured = boxRender_->GetBox();
   boxRender_->Reset();
-  if (FAILED(measured)) return false;
-  const bool isBounded = std::all_of(low, low + 3, [](float x) { return std::abs(x) < kMeasurable; }) &&
-                         std::all_of(high, high + 3, [](float x) { return std::abs(x) < kMeasurable; });
-  box = isBounded ? VekMathBox({low[0], low[1], low[2]}, {high[0], high[1], high[2]}) : BoxOfSphere(rep);
+  if (measured.IsEmpty()) return false;
+  auto isBounded = [](const VekMathPoint& corner) {
+    return std::max({std::abs(corner.GetX()), std::abs(corner.GetY()), std::abs(corner.GetZ())}) <
+           kMeasurable;
+  };
+  box = isBounded(measured.GetLow()) && isBounded(measured.GetHigh()) ? measured : BoxOfSphere(rep);
   return !box.IsEmpty();
 }
