@@ -19,6 +19,7 @@
 #include "platform/geometry/kernel.h"
 #include "platform/products/step_common.h"
 #include "platform/products/step_content.h"
+#include "platform/products/step_distance.h"
 #include "platform/products/step_instances.h"
 #include "platform/products/step_repair.h"
 
@@ -138,6 +139,7 @@ class Translator {
     const Handle(Interface_InterfaceModel) records = reader.Reader().Model();
     if (records->NbEntities() == 0) return "NoShape";
     if (records->GlobalCheck()->HasFailed()) content_.remarks.push_back({"RecordsLost", path});
+    wayBack_ = BringPartsNear(*reader.Reader().WS());
     PlaceInstances(*reader.Reader().WS());
     return reader.Transfer(document_) ? "" : "FileDamaged";
   }
@@ -177,6 +179,8 @@ class Translator {
     } catch (const Standard_Failure&) {
       content_.remarks.push_back({"PartDamaged", part.name});
     }
+    for (Content::Solid& solid : part.solids) solid.shape.Move(wayBack_);
+    for (auto& [face, color] : part.colors.faces) face.Move(wayBack_);
     return part;
   }
 
@@ -234,6 +238,7 @@ class Translator {
   Handle(XCAFDoc_ShapeTool) shapes_;
   Handle(XCAFDoc_ColorTool) colors_;
   Content content_;
+  TopLoc_Location wayBack_;  // of solids, to where they lie in their part
   std::map<std::string, int> converted_;
   bool hadSolids_ = false;
 };

@@ -55,7 +55,8 @@ class StepWriter {
     if (bodies.empty()) return {};
 
     TopoDS_Shape shape = vek::kernel::ShapeOf(bodies[0].body);
-    if (bodies.size() > 1) {
+    // Of a shape that is placed alone the kernel would make an assembly.
+    if (bodies.size() > 1 || !shape.Location().IsIdentity()) {
       BRep_Builder builder;
       TopoDS_Compound all;
       builder.MakeCompound(all);

@@ -252,6 +252,31 @@ TEST(WriteStep, NamesAndColoursComeBack) {
   EXPECT_EQ(ColourOf(VekPartServices::PickFace(body, {5, 30, 10})), -1);  // the part's
 }
 
+// The kernel reads it near the origin, where it is exact.
+TEST(WriteStep, APartFarFromItsOriginComesBack) {
+  constexpr double kX = 4.5e9, kY = 5.3e9, kZ = 3e5;  // as buildings stand in the grid of their country
+  ExamplePart slab("Slab");
+  slab.factory->CreatePad(
+      ExampleSketch(slab, kZ).AddRectangle(kX, kY, kX + 100, kY + 60).AddCircle(kX + 50, kY + 30, 20), 10);
+  slab.Update();
+  VekVisPropertiesValues red;
+  red.SetColor(255, 0, 0);
+  const VekMathPoint onTop(kX + 10, kY + 10, kZ + 10);
+  VekIVisProperties_var(VekPartServices::PickFace(slab.body, onTop))
+      ->SetPropertiesAtt(red, VekPropertyColor, VekGeomFaces);
+  VekDocument_var document = VekProductServices::CreateDocument();
+  VekProductServices::AddRepresentation(VekProductServices::CreateProduct(document, "Slab"), slab.document);
+  const VekUnicodeString path = testing::TempDir() + "slab.step";
+  for (const char* times : {"once", "again"}) {
+    SCOPED_TRACE(times);
+    VekWriteStep(VekProductServices::GetRoot(document), path);
+    document = VekReadStep(path);
+    VekDocument* part = ContentOf(VekProductServices::GetRoot(document));
+    EXPECT_NEAR(VolumeOf(part), (100 * 60 - VekPI * 20 * 20) * 10, 0.01);
+    EXPECT_EQ(ColourOf(VekPartServices::PickFace(VekPartServices::GetMainBody(part), onTop)), 0xFF0000);
+  }
+}
+
 TEST(WriteStep, PlacesKeepTheirColours) {
   const Assembly assembly;
   VekVisPropertiesValues blue;

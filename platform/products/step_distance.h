@@ -1,0 +1,15 @@
+// Parts that lie kilometres from their own origin, while a STEP file is read. Inside this service only.
+#pragma once
+
+#include <TopLoc_Location.hxx>
+
+class XSControl_WorkSession;
+
+namespace vek::step {
+
+// Moves all parts of the file near the origin, before the kernel builds them: far away rounding is as large
+// as its tolerances, and it would lose faces. Answers the way back for the solids that come out; nothing when
+// the parts lie near enough, or apart.
+TopLoc_Location BringPartsNear(XSControl_WorkSession& session);
+
+}  // namespace vek::step
