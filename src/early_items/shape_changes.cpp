@@ -4,6 +4,7 @@
 #include "early_items/shape.h"
 #include "early_items/shape_pattern.h"
 #include "interfaces/early_objects.h"
+#include "links/link_table.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/generation_spec.h"
@@ -83,56 +84,47 @@ HRESULT VekEarlyGenShapeDrawShapeExt::GetHFRTag(int& tag) {
 
 // ---- All areas of the object ----
 
-// What a table gives to the others of its object.
-struct SharedPattern {
-  explicit SharedPattern(const VekIPatternMappingTable_var& table)
-      : table(table),
-        pattern(table->GetPattern()),
-        stamp(table->GetMaterStamp()),
-        chosen(table->IsPatternNotFromMaterial()) {
-    table->GetDftLink(object.Receive());
-  }
-  bool IsFor(const VekIPatternMappingTable_var& other) const {
-    VekIDftLinkableObject_var otherObject;
-    return object && !table.IsEqual(other) && !VekFields(table).Has(kTagOfMarks) &&
-           !VekFields(other).Has(kTagOfMarks) && SUCCEEDED(other->GetDftLink(otherObject.Receive())) &&
-           otherObject && SUCCEEDED(object->Compare(otherObject));
-  }
-  void GiveTo(const VekIPatternMappingTable_var& other) const {
-    if (pattern) other->SetPattern(CopyPattern(pattern, VekISpecObject_var(other)->GetFeatContainer()));
-    other->SetMaterStamp(stamp);
-    other->SetPatternNotFromMaterial(chosen);
-  }
+// By their objects. None is given on for an object without table.
+using PatternTables = VekLinkTable<VekIPatternMappingTable_var>;
 
-  const VekIPatternMappingTable_var table;
-  const VekISpecObject_var pattern;
-  const int stamp, chosen;
+static VekIDftLinkableObject_var ObjectOf(const VekIPatternMappingTable_var& table) {
   VekIDftLinkableObject_var object;
-};
+  if (!VekFields(table).Has(kTagOfMarks)) table->GetDftLink(object.Receive());
+  return object;
+}
 
-// Areas that look as before are not drawn anew: many may be painted one after the other.
-static void Propagate(const SharedPattern& shared, const VekIDrwTechnoSpec_var& view) {
-  VekListValVekBaseUnknown_var tables;
-  view->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
-  for (const VekIPatternMappingTable_var table : tables)
-    if (shared.IsFor(table)) shared.GiveTo(table);
+static void Copy(const VekIPatternMappingTable_var& from, const VekIPatternMappingTable_var& to) {
+  if (const VekISpecObject_var pattern = from->GetPattern())
+    to->SetPattern(CopyPattern(pattern, VekISpecObject_var(to)->GetFeatContainer()));
+  to->SetMaterStamp(from->GetMaterStamp());
+  to->SetPatternNotFromMaterial(from->IsPatternNotFromMaterial());
+}
+
+// Other tables of the same objects follow, in all views of the drawing.
+static HRESULT Propagate(PatternTables& changed, const VekIDftView_var& own) {
+  VekIDrawing_var drawing;
+  if (!own || FAILED(own->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny()))) return E_FAIL;
+  for (const VekISheet_var sheet : drawing->GetSheets())
+    for (const VekIView_var view : sheet->GetViews()) {
+      VekIDrwTechnoSpec_var feature;
+      VekListValVekBaseUnknown_var tables;
+      if (view->GetViewKind() == 0 &&
+          SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDrwTechnoSpec::ClassId(), feature.ReceiveAny())))
+        feature->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
+      for (const VekIPatternMappingTable_var table : tables)
+        if (const auto* source = changed.Find(ObjectOf(table)); source && *source && !source->IsEqual(table))
+          Copy(*source, table);
+    }
+  return S_OK;
 }
 
 HRESULT VekEarlyGenShapeDrawShapeExt::PropagatePattern() {
   const VekIPatternMappingTable_var table = GetPatternMappingTable();
-  VekIDftView_var own = View();
-  VekIDrawing_var drawing;
-  if (!table || !own || FAILED(own->GetDrawing(VekIDrawing::ClassId(), drawing.ReceiveAny()))) return E_FAIL;
-  const SharedPattern shared(table);
-  for (const VekISheet_var sheet : drawing->GetSheets())
-    for (const VekIView_var view : sheet->GetViews()) {
-      VekIDrwTechnoSpec_var feature;
-      if (view->GetViewKind() == 0 &&
-          SUCCEEDED(VekIDftView_var(view)->GetGenView(VekIDrwTechnoSpec::ClassId(), feature.ReceiveAny())))
-        Propagate(shared, feature);
-    }
+  if (!table) return E_FAIL;
+  PatternTables changed(VekHashOfTarget);
+  if (const VekIDftLinkableObject_var object = ObjectOf(table)) changed.FindOrAdd(object) = table;
   VekRedrawAreas(table);
-  return S_OK;
+  return Propagate(changed, View());
 }
 
 // ---- Painting one area like another ----
@@ -141,31 +133,21 @@ class VekEDrwGenShapePainterProperties : public VekIDrwPainterProperties {
   VEK_COMPONENT(VekEDrwGenShapePainterProperties)
  public:
   HRESULT ApplyPainterProperties(VekSO* selection) override;
-
- private:
-  using Objects = std::vector<VekIDftLinkableObject_var>;
-  // Those that look as they should go into the list: their other areas follow by themselves.
-  static HRESULT Paint(VekIDrawShape& target, const VekIDrwPattern_var& pattern, Objects& painted);
 };
 VEK_EXTENSION(VekEDrwGenShapePainterProperties, VekDirectExtension, "VekEarlyGenShape")
 VEK_ANSWERS(VekEDrwGenShapePainterProperties, VekIDrwPainterProperties)
 
-HRESULT VekEDrwGenShapePainterProperties::Paint(VekIDrawShape& target, const VekIDrwPattern_var& pattern,
-                                                Objects& painted) {
+static void Paint(VekIDrawShape& target, const VekIDrwPattern_var& pattern, PatternTables& painted) {
   VekIDftLinkableObject_var object;
   target.GetLinkableObject(object.Receive());
-  auto isObject = [&](const VekIDftLinkableObject_var& other) {
-    return other && object->Compare(other) == S_OK;
-  };
-  if (!object || std::any_of(painted.begin(), painted.end(), isObject)) return S_OK;
+  if (!object || painted.Find(object)) return;  // its other areas follow by themselves
   VekISpecObject_var present = target.GetPattern();
   VekIPatternMappingTable_var table = present ? present->GetFather() : VekISpecObject_var();
-  if (table && pattern) {
-    table->SetPattern(CopyPattern(pattern, VekAnnViewContAccessTool::GetDrwCont(pattern)));
-    table->SetPatternNotFromMaterial(1);
-    painted.push_back(object);
-  }
-  return target.PropagatePattern();
+  if (!table || !pattern) return;
+  table->SetPattern(CopyPattern(pattern, VekAnnViewContAccessTool::GetDrwCont(pattern)));
+  table->SetPatternNotFromMaterial(1);
+  VekIPatternMappingTable_var& shared = painted.FindOrAdd(object);
+  if (!VekFields(table).Has(kTagOfMarks)) shared = table;
 }
 
 static bool IsLocked(VekBaseUnknown* element) {
@@ -177,8 +159,9 @@ static bool IsLocked(VekBaseUnknown* element) {
 HRESULT VekEDrwGenShapePainterProperties::ApplyPainterProperties(VekSO* selection) {
   VekIDrawShape_var source = GetImpl(0);
   if (!selection || !source) return E_FAIL;
-  Objects painted(1);
-  source->GetLinkableObject(painted[0].Receive());
+  PatternTables painted(VekHashOfTarget);
+  VekIDftLinkableObject_var own;
+  if (SUCCEEDED(source->GetLinkableObject(own.Receive()))) painted.FindOrAdd(own);
   HRESULT rc = E_FAIL;
   for (int i = selection->GetSize(); i >= 1; --i) {
     const VekBaseUnknown_var element = (*selection)[i];
@@ -187,7 +170,9 @@ HRESULT VekEDrwGenShapePainterProperties::ApplyPainterProperties(VekSO* selectio
     VekIDrawShape_var target = path->InitToLeafElement();
     const bool canBePainted = target && !IsLocked(target);
     if (!canBePainted) selection->RemoveElement(element);
-    if (target) rc = canBePainted ? Paint(*target, source->GetPattern(), painted) : E_FAIL;
+    if (canBePainted) Paint(*target, source->GetPattern(), painted);
+    if (target) rc = canBePainted ? S_OK : E_FAIL;
   }
+  if (painted.Size() > 1) Propagate(painted, VekIDrwEltInView_var(source)->GetView());
   return rc;
 }

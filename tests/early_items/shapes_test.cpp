@@ -144,6 +144,21 @@ TEST(Shapes, KeepWhatTheUserChose) {
   EXPECT_EQ(LookOf(VekISheet_var(VekGetDrawing(reopened)->GetSheets()[1])->GetViews()[3]), after);
 }
 
+// Older drawings have them in each view.
+TEST(Shapes, OfOnePartMayHaveSeveralTables) {
+  const CutAssembly drawn;
+  const VekIView_var first = drawn.AddCutView("First"), second = drawn.AddCutView("Second");
+  const VekIDrawShape_var bracket = FirstOf(second, "Bracket.1");
+  const VekISpecObject_var table = InstanciateForCopy(bracket->GetPatternMappingTable(), "", nullptr,
+                                                      VekIPatternMappingTable::ClassName());
+  VekIDrwTechnoSpec_var(GenerationOf(second))->AddTechnoSpec(table);
+  bracket->SetPatternMappingTable(table);
+  ASSERT_EQ(FirstOf(first, "Bracket.1")->SetStandardPattern("Wide", 1), S_OK);
+  EXPECT_EQ(PatternOf(bracket), "Wide 0");
+  ASSERT_EQ(bracket->SetStandardPattern("Narrow", 1), S_OK);
+  EXPECT_EQ(PatternOf(FirstOf(first, "Bracket.1")), "Narrow 0");
+}
+
 // Programs reach the pattern itself.
 TEST(Shapes, AreDrawnAnewWhenTheirPatternChanges) {
   const CutAssembly drawn;
