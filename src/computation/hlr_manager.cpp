@@ -1,10 +1,10 @@
 #include "computation/hlr_manager.h"
 
-#include "links/data_toolbox.h"
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/visualisation/objects.h"
+#include "requests/light_bag.h"
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
@@ -37,13 +37,8 @@ int VekDrwHLRMgr::AddBody(VekBaseUnknown* object, const VekMathTransformation& p
     if (request_.wires == VekDrwWiresAlwaysVisible && exact->GetDimension() == 1) body.state = kWire;
   } else if (auto* rep = VekSysDynamicCast<Vek3DRep>(object)) {
     if (!request_.mixesMeshes) isPolyhedral_ = true;
-    Vek4x4Matrix matrix;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
-    Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-    bag->AddChild(*rep);
-    bag->SetMatrix(matrix);
     body.bag = std::make_unique<OwnedRep>();
-    body.bag->Reset(bag);
+    body.bag->Reset(PutIntoBag(*rep, true, placement));
   } else if (!VekIPolyBodyHolder_var(object)) {
     return 0;
   }
@@ -98,11 +93,9 @@ bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter, bool findsHidden) {
       rep = visualisation->GetRep();
     }
     if (!rep) return false;
-    Vek4x4Matrix matrix;
-    VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&body.placement, matrix);
     auto* bag = new Vek3DFinalBagRep;
     bag->AddChild(*rep);
-    bag->SetMatrix(matrix);
+    bag->SetMatrix(GetMatrixFor(*rep, body.placement));
     body.bag = std::make_unique<OwnedRep>();
     body.bag->Reset(bag);
   }

@@ -1,12 +1,12 @@
 #include "loading/element_filter.h"
 
-#include "links/data_toolbox.h"
 #include "loading/box_renders.h"
 #include "loading/filter_passes.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/runtime/system.h"
+#include "requests/light_bag.h"
 
 using Status = VekDrwFilterStatus;
 
@@ -128,11 +128,7 @@ int VekDrwFilter::ComputeProjectedBoxStatus(VekRep* element) {
 }
 
 Vek3DBagRep* VekDrwFilter::Place(Vek3DRep& rep, const VekMathTransformation& placement) {
-  Vek4x4Matrix matrix;
-  VekDrwGenDataToolBox::Get4x4MatrixFromTransfo(&placement, matrix);
-  Vek3DBagRep* bag = Vek3DBagRep::CreateRep();
-  bag->AddChild(rep);
-  bag->SetMatrix(matrix);
+  Vek3DBagRep* bag = PutIntoBag(rep, true, placement);
   if (ComputeProjectedBoxStatus(bag) != Status::kOut) return bag;
   bag->Destroy();
   return nullptr;

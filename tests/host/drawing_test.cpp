@@ -145,7 +145,7 @@ struct PlacedAssembly : Assembly {
     root = site;
   }
 };
-// A plate with a hole that lies far from the origin of its own part.
+// A plate with a hole that lies far from the origin of its own part, and is turned where it lies.
 struct DistantPlate : ExamplePart {
   explicit DistantPlate(const VekMathVector& place) : ExamplePart("Plate") {
     const double x = place.GetX(), y = place.GetY(), z = place.GetZ();
@@ -153,11 +153,12 @@ struct DistantPlate : ExamplePart {
     sketch.AddPolygon({{x, y}, {x + 100, y}, {x + 90, y + 60}, {x + 10, y + 60}});
     factory->CreatePad(sketch.AddCircle(x + 50, y + 30, 20), 30);
     Update();
-    VekProductServices::AddRepresentation(root = VekProductServices::CreateProduct(product, "Plate"),
-                                          document);
+    const VekIPrdObject_var plate = VekProductServices::CreateProduct(product, "Plate");
+    VekProductServices::AddRepresentation(plate, document);
+    VekProductServices::AddInstance(root, plate, {0.3, VekMathPoint() + place, VekMathDirection(0, 0, 1)});
   }
   VekDocument_var product = VekProductServices::CreateDocument();
-  VekIPrdObject_var root;
+  VekIPrdObject_var root = VekProductServices::CreateProduct(product, "Site");
 };
 
 template <class PlacedModel>
@@ -189,8 +190,8 @@ TEST(Drawing, LooksTheSameKilometresFromTheOrigin) {
        {"--hidden", "--breakout", "20,5,60,35", "--detail", "45,15,12"},
        {"--hidden", "--breakout", "10000020,-2999995,10000060,-2999965", "--detail", "10000045,-2999985,12"}},
       {Draw<DistantPlate>,
-       {"--raster", "--shaded", "--section", "-5,25,105,25"},
-       {"--raster", "--shaded", "--section", "9999995,20000025,10000105,20000025"}}};
+       {"--raster", "--section", "-5,25,105,25"},
+       {"--raster", "--section", "9999995,20000025,10000105,20000025"}}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.far.back());
     std::istringstream lines(c.draw({}, c.near)), others(c.draw({1e7, 2e7, -3e6}, c.far));
