@@ -97,9 +97,15 @@ bool LineCutter::RunsAlongBorder(const VekMathPoint2D& from, const VekMathPoint2
 void LineCutter::PutOnSides(Points& line, double near) const {
   for (const Border& border : borders_)
     ForEachSide(border.region, [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
-      for (VekMathPoint2D& point : line)
-        if (const VekMathPoint2D onSide = FindNearest(point, from, to); point.DistanceTo(onSide) < near)
-          point = onSide;
+      const VekMathVector2D along = VekMathDirection2D(to - from);
+      auto isOn = [&](std::size_t i) { return i < line.size() && GetDistance(line[i], from, to) < near; };
+      for (std::size_t i = 0; i < line.size(); ++i) {
+        const VekMathPoint2D inLine = from + along * ((line[i] - from) * along);
+        if (isOn(i))
+          line[i] = FindNearest(line[i], from, to);
+        else if (line[i].DistanceTo(inLine) < near && (isOn(i - 1) || isOn(i + 1)))
+          line[i] = inLine;
+      }
     });
 }
 

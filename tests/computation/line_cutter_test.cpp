@@ -40,6 +40,14 @@ double GetLength(const std::vector<Points>& pieces) {
 
 }  // namespace
 
+// The corners of a round face lie beside the side on which the face begins.
+TEST(LineCutter, CutsWhatRunsAlongASideAtItsEnd) {
+  const LineCutter cutter({Square()}, {});
+  Points line{{9.995, -5}, {9.99, 30}};
+  cutter.PutOnSides(line, 0.02);
+  EXPECT_NEAR(GetLength(cutter.Cut(line)), 15, 1e-9);
+}
+
 TEST(LineCutter, TellsWhatTouchesABorderFromWhatRunsInside) {
   constexpr double kSag = 0.02;
   const struct {
