@@ -438,8 +438,7 @@ class RasterImage::Tile {
       const bool isCovered = marks.IsTaken(column, row, mark, byItself);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
-      const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;
-      Add({stretch.line, look, look + 1, isCovered ? kUnderLine : seen}, judged);
+      Add({stretch.line, look, look + 1, isCovered ? kUnderLine : stretch.exposure}, judged);
     }
   }
 
@@ -625,6 +624,23 @@ static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first, b
   runs.erase(runs.begin() + first);
 }
 
+// Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks.
+void RasterImage::HideMoments(std::vector<Stretch>& stretches) {
+  constexpr int kMoment = 6;
+  for (std::size_t i = 0; i < stretches.size(); ++i) {
+    Stretch& stretch = stretches[i];
+    if (stretch.exposure != kFreeOnOneSide || stretch.end - stretch.first >= kMoment) continue;
+    auto goesOnFreely = [&](const Stretch& next) {
+      return next.line == stretch.line && next.exposure == kFree &&
+             (next.first == stretch.end || next.end == stretch.first);
+    };
+    if ((i > 0 && goesOnFreely(stretches[i - 1])) ||
+        (i + 1 < stretches.size() && goesOnFreely(stretches[i + 1])))
+      continue;
+    stretch.exposure = kCovered;
+  }
+}
+
 std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
                                                     std::vector<Stretch> stretches) const {
   std::sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) {
@@ -641,6 +657,7 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
       joined.push_back(stretch);
   }
   stretches = std::move(joined);
+  HideMoments(stretches);
 
   auto visibilityOf = [](Exposure exposure) {
     if (exposure == kCovered) return VekHRVHidden;

@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopoDS_Shell.hxx>
@@ -202,6 +204,20 @@ TEST(RasterLines, OutlineFacesWhereTheyTurnAway) {
     EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, c.length, 0.1);
     rep->Destroy();
   }
+}
+
+// There one side of them is free for a moment.
+TEST(RasterLines, StayHiddenRightBehindAnOutline) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner :
+       {gp_Pnt(10, 30, 5), gp_Pnt(20, 30, 5), gp_Pnt(18.5, 30, 11), gp_Pnt(10, 30, 11)})
+    outline.Add(corner);
+  outline.Close();
+  RasterDrawing drawing(kFront, {10, 0, 10}, 60);
+  drawing.Add(bodies::Box(20, 20, 20), false);
+  drawing.Add(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 5, 0)).Shape(), false);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), 80, 0.05);
 }
 
 // A wall that is seen from the side is an outline on its far side, too.
