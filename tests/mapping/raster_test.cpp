@@ -181,6 +181,43 @@ TEST(RasterChanges, FollowTheModel) {
   EXPECT_EQ(shown.Elements().Size(), 2);
 }
 
+TEST(RasterChanges, StayOnPartsThatLieFarFromTheirOrigin) {
+  constexpr double kX = 1e7, kY = -5e6;
+  for (const VekDrwGenerationMode mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    ExamplePart part("Plate");
+    const VekISpecObject_var plate =
+        part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(kX, kY, kX + 100, kY + 60), 10);
+    part.Update();
+    const VekISpecObject_var hole =
+        part.factory->CreateHole(part.body, {kX + 20, kY + 20, 10}, VekMathDirection(0, 0, -1), 6, 0);
+    part.Update();
+    const PartInProduct product(part);
+    const DrawingFixture drawing;
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(product.root, link.Receive());
+    sources->Add(0, link);
+    const VekMathPlane plane({kX, kY, 0}, VekMathVector(1, 0, 0), VekMathVector(0, 0.8, 0.6));
+    VekIDftView_var view;
+    VekIDftGenViewFactory_var(drawing.sheet)
+        ->CreateFrontView(0, 0, plane, sources, view.Receive(), "", 0, nullptr, 1);
+    VekIView_var(view)->GetGenerSpec()->SetGenerationMode(mode);
+    const ChangedView shown{VekIView_var(view)};
+    shown.Update();
+    const int lines = shown.Feature()->GetDrawItemList().Size();
+    EXPECT_GE(lines, 6);
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList())
+      ChangedView::Color(item, 255, 0, 0);
+    VekFields(hole).SetDouble("Diameter", 9);
+    VekFields(plate).SetDouble("Length", 14);
+    part.Update();
+    shown.Update();
+    EXPECT_EQ(shown.Red().Size(), lines);
+    EXPECT_EQ(shown.Feature()->GetDrawItemList().Size(), lines);
+  }
+}
+
 // Nobody has to update it first.
 TEST(RasterChanges, AreKeptForAViewThatWasJustPasted) {
   for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
