@@ -16,7 +16,7 @@ struct Tolerance {
   double value;
   bool free = false;
 };
-constexpr Tolerance kTolerances[] = {{1e9, true},   {0.001},  {0.001},  {1e-6},  {0.0001},     {0.001},
+constexpr Tolerance kTolerances[] = {{1e10, true},  {0.001},  {0.001},  {1e-6},  {0.0001},     {0.001},
                                      {0.001, true}, {0.0001}, {0.0001}, {0.001}, {0.01, true}, {1e-5, true}};
 
 }  // namespace

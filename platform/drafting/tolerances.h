@@ -5,7 +5,7 @@
 
 // Drafting tolerances by context (0 view, 1 drawn geometry, 2 3D object, 4 none) and type:
 //
-//   0  default or 1e9  largest coordinate, length   6  default or 0.001  smallest box, closing of profiles
+//   0  default or 1e10 largest coordinate, length   6  default or 0.001  smallest box, closing of profiles
 //   1  0.001           lengths, coinciding points   7  0.0001            sine between directions
 //   2  0.001           points on one line           8  0.0001            coefficients, values equal to 0
 //   3  1e-6            cosine against 1, scales     9  0.001             intervals on a line
