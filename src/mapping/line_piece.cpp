@@ -115,17 +115,36 @@ bool VekLinePiece::Piece::IsSame(const Piece& other) const {
   return true;
 }
 
+// Whether all of them lie on one straight line.
+template <class Pieces>
+static bool AreInLine(const Pieces& pieces) {
+  constexpr double kBeside = 0.02;  // round faces are drawn from triangles
+  const VekMathPoint2D start = pieces.front().points[0];
+  VekMathVector2D way;
+  for (const auto& piece : pieces)
+    for (const VekMathPoint2D& point : piece.points)
+      if ((point - start).Norm() > way.Norm()) way = point - start;
+  return std::all_of(pieces.begin(), pieces.end(), [&](const auto& piece) {
+    return std::all_of(std::begin(piece.points), std::end(piece.points), [&](const VekMathPoint2D& point) {
+      return std::abs((point - start) ^ way) <= kBeside * way.SquareNorm();
+    });
+  });
+}
+
 // What lies behind its neighbours can take nothing from it.
 VekLinePiece::VekLinePiece(const Polyline& own, const std::vector<Polyline>& others,
                            const VekLineFrame& frame)
-    : pieces_{Piece(own, frame)}, count_(static_cast<int>(others.size()) + 1) {
+    : pieces_{Piece(own, frame)} {
   const Piece changed = pieces_.front();
-  std::vector<std::pair<double, Piece>> byDistance;
-  for (const Polyline& other : others) {
-    const Piece piece(other, frame);
-    byDistance.emplace_back(changed.DistanceTo(piece), piece);
-    before_ += piece.IsBefore(changed);
+  std::vector<Piece> row = pieces_;
+  for (const Polyline& other : others) row.emplace_back(other, frame);
+  if (frame.IsOfEdge() || AreInLine(row)) {
+    count_ = static_cast<int>(row.size());
+    for (const Piece& piece : row) before_ += piece.IsBefore(changed);
   }
+  std::vector<std::pair<double, Piece>> byDistance;
+  for (auto piece = row.begin() + 1; piece != row.end(); ++piece)
+    byDistance.emplace_back(changed.DistanceTo(*piece), *piece);
   std::stable_sort(byDistance.begin(), byDistance.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   auto liesBehindOthers = [&](const VekMathPoint2D& point) {

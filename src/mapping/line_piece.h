@@ -45,6 +45,7 @@ class VekLinePiece {
   static std::optional<VekLinePiece> Read(const VekRawColldouble& kept);
   VekRawColldouble Write() const;
 
+  bool IsInRow() const { return count_ > 0; }
   // Of all lines that are there now: whether each takes the place of this one. Points always do.
   std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
 
@@ -67,7 +68,7 @@ class VekLinePiece {
   bool IsContinuedBy(const Polyline& line, const VekLineFrame& frame) const;
 
   std::vector<Piece> pieces_;   // its own comes first
-  int before_ = 0, count_ = 0;  // in the row; 0 pieces in older drawings, which don't tell
+  int before_ = 0, count_ = 0;  // in the row; 0 pieces where there is none, and in older drawings
 };
 
 // Of an exact result. Empty for points.
