@@ -103,6 +103,9 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT SetGMEOperSegmentNumber(int number) override;
   HRESULT SetOutlineSide(int side) { return Fields().SetInteger("OutlineSide", side); }
   HRESULT SetPiece(const VekLinePiece& piece) { return Fields().SetDoubles("PieceOfLine", piece.Write()); }
+  void ForgetPiece() {
+    if (GetPiece()) Fields().SetDoubles("PieceOfLine", {});
+  }
   HRESULT SetAreaPlace(const VekAreaPlace& place) {
     return Fields().SetDoubles("PlaceOfArea", place.Write());
   }

@@ -191,6 +191,7 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   const VekListValVekIDftHRVStabilizer_var& RasterResultsAt(const VekIDftLinkableObject_var& place);
   std::vector<VekIDrawItem_var> FindItemsOfTag(const VekIDrawItem_var& item,
                                                const VekMappingElementIndex::Tags& tags);
+  void RecordRasterLine(VekGenItemMappingElt2& element, int outlineSide, const VekIDrawItem_var& item);
   TaggedLines ReadLinesOf(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   void CreateElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   // Null when nothing leads from the item to 3D.

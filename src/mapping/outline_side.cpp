@@ -125,6 +125,10 @@ bool VekIsSameOutlineSide(int a, int b) {
   return Compare(Side(a), Side(b)).value_or(Side::kFullTurn) <= kAlike;
 }
 
+bool VekTellsOutlinesFromCuts(int side) {
+  return Side(side).kind != Side::kUnknown;
+}
+
 void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,
                     const VekMathPlane& projection) {
   if (!side) return;

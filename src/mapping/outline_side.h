@@ -10,6 +10,8 @@
 // A number to keep. 0 when it cannot be told.
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection);
 bool VekIsSameOutlineSide(int a, int b);
+// Not in older drawings.
+bool VekTellsOutlinesFromCuts(int side);
 // Keeps the outline of the face that lay on this side when its number was found; it may be in pieces now.
 // Side 0 keeps all.
 void VekKeepOutline(VekListValVekIDrawItem_var& outlines, VekFace& face, int side,

@@ -175,6 +175,14 @@ VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, Vek
     outlineSide = VekFindOutlineSide(*item, *faces[1], parameters->GetProjectionPlane());
 }
 
+// It doesn't tell as exactly which line it stands for as one of today does.
+static bool IsOfOlderDrawing(VekGenItemMappingElt2& element, int outlineSide) {
+  const std::optional<VekLinePiece> piece = element.GetPiece();
+  const bool tellsLess =
+      VekTellsOutlinesFromCuts(outlineSide) && !VekTellsOutlinesFromCuts(element.GetOutlineSide());
+  return tellsLess || (piece && !piece->IsInRow());
+}
+
 // ---- Edges and points of an exact result ----
 
 void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, int deleted,
@@ -186,12 +194,16 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
   if (!origin.IsTraceable() || !GetAttribute(kElements)) return;
   // Each deletion gets an element of its own.
   VekISpecObject_var known = deleted ? VekISpecObject_var() : FindElementOf(origin);
-  if (known && values)
+  if (!known) return CreateElement(origin, deleted, values);
+  if (values)
     DuplicateProperties(values, known, origin.isPoint);
-  else if (known)
-    DuplicateProperties(item, known, origin.isPoint, 0, 0);
   else
-    CreateElement(origin, deleted, values);
+    DuplicateProperties(item, known, origin.isPoint, 0, 0);
+  if (VekGenItemMappingElt2_var light = known; light && IsOfOlderDrawing(*light, origin.outlineSide)) {
+    light->SetOutlineSide(origin.outlineSide);
+    light->ForgetPiece();
+    RecordPiece(*light, item);
+  }
 }
 
 // ---- The element that stands for the item already ----
@@ -541,6 +553,19 @@ VekGenItemMappingTable::TaggedLines VekGenItemMappingTable::ReadLinesOf(VekGenIt
   return lines;
 }
 
+// Which one it is of all that come from the cells of the element.
+void VekGenItemMappingTable::RecordRasterLine(VekGenItemMappingElt2& element, int outlineSide,
+                                              const VekIDrawItem_var& item) {
+  if (outlineSide) element.SetOutlineSide(outlineSide);
+  if (item && item->IsVolatile() == S_OK && item->GetSectionData()) element.SetFromSection();
+  const TaggedLines lines = ReadLinesOf(element, item);
+  const VekIGenerSpec_var parameters = View();
+  if (lines.others.empty() || !parameters)
+    element.ForgetPiece();
+  else
+    element.SetPiece({lines.own, lines.others, element.GetLineFrame(parameters->GetProjectionPlane())});
+}
+
 HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& values,
                                                     const VekIDftLinkableObject_var& place, unsigned bodyTag,
                                                     unsigned cellTag, int deleted, int isPoint,
@@ -558,6 +583,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
     if (VekISpecObject_var known =
             FindElementOfMesh(place, bodyTag, cellTag, viewOperator, outlineSide, item)) {
       DuplicateProperties(&values, known, isPoint);
+      if (VekGenItemMappingElt2_var light = known; IsOfOlderDrawing(*light, outlineSide))
+        RecordRasterLine(*light, outlineSide, item);
       return S_OK;
     }
 
@@ -580,13 +607,8 @@ HRESULT VekGenItemMappingTable::AddInstanceMgtOnHRV(VekVisPropertiesValues& valu
   } else {
     rc = element->SetProvTags(bodyTag, cellTag);
     if (SUCCEEDED(rc) && isOfRaster) element->NameTags(item, View());
-    if (outlineSide) element->SetOutlineSide(outlineSide);
-    if (isOfRaster && item->GetSectionData()) element->SetFromSection();
   }
-  const VekIGenerSpec_var parameters = View();
-  const TaggedLines lines = SUCCEEDED(rc) ? ReadLinesOf(*element, item) : TaggedLines();
-  if (!lines.others.empty() && parameters)
-    element->SetPiece({lines.own, lines.others, element->GetLineFrame(parameters->GetProjectionPlane())});
+  if (SUCCEEDED(rc)) RecordRasterLine(*element, outlineSide, item);
   if (FAILED(rc))
     VekDibProtectedServices::DeleteSpecAndConnection(made);
   else if (isIndexed)

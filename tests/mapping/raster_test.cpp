@@ -498,20 +498,28 @@ TEST(RasterChanges, OfOutlinesAndOfCutsBesideThemKeepApart) {
       }
 }
 
-// They know the side of the outline and the lines next to it, not what kind of line it is.
+// They know the side of the outline and the lines next to it, not what kind of line it is. Whoever changes
+// the outline once more has it told apart like those of today.
 TEST(RasterChanges, OfOlderDrawingsStayOnTheirOutline) {
-  const SectionBesideBoss drawn(VekDrwApproximateMode);
   constexpr int kLeft = -1;
-  ChangedView::Color(drawn.FindOutline(kLeft), 255, 0, 0);
-  const VekFields older(drawn.shown.Elements()[1]);
-  older.SetInteger("OutlineSide", 360);
-  older.SetDoubles("PieceOfLine", {-0.3298, -0.1788, -0.3298, 0, -0.3298, 0.1788,  //
-                                   -0.2998, -0.1788, -0.2998, 0, -0.2998, 0.1788});
-  drawn.shown.Update();
-  EXPECT_EQ(drawn.shown.Red().Size(), 1);
-  EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindOutline(kLeft)));
-  ChangedView::Color(drawn.FindOutline(kLeft), 0, 0, 255);
-  EXPECT_EQ(drawn.shown.Elements().Size(), 1) << "one element for each line";
+  for (const int mode : {VekDrwApproximateMode, VekDrwExactMode}) {
+    SCOPED_TRACE(mode);
+    SectionBesideBoss drawn(mode);
+    ChangedView::Color(drawn.FindOutline(kLeft), 255, 0, 0);
+    const VekFields older(drawn.shown.Elements()[1]);
+    older.SetInteger("OutlineSide", 360);
+    older.SetDoubles("PieceOfLine", {-0.3298, -0.1788, -0.3298, 0, -0.3298, 0.1788,  //
+                                     -0.2998, -0.1788, -0.2998, 0, -0.2998, 0.1788});
+    drawn.shown.Update();
+    EXPECT_EQ(drawn.shown.Red().Size(), 1);
+    EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindOutline(kLeft)));
+    ChangedView::Color(drawn.FindOutline(kLeft), 0, 0, 255);
+    ChangedView::Color(drawn.FindOutline(kLeft), 255, 0, 0);
+    EXPECT_EQ(drawn.shown.Elements().Size(), 1) << "one element for each line";
+    drawn.MakeBoss(8, 15);
+    EXPECT_EQ(drawn.shown.Red().Size(), 1);
+    EXPECT_TRUE(drawn.shown.Red().Locate(drawn.FindOutline(kLeft)));
+  }
 }
 
 namespace {
