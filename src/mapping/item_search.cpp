@@ -169,7 +169,9 @@ Items FindByFaceGroups(const CellSearch& search, const VekListPtrVekFace& single
   if (groups.Size()) {
     Keep(found, [&](const VekIDrawItem_var& item) { return ComesFrom(*item, singles, groups); });
   } else if (singles.Size() == 1) {
-    Keep(found, [](const VekIDrawItem_var& item) { return !HasEdges(*item); });
+    Keep(found, [](const VekIDrawItem_var& item) {
+      return !HasEdges(*item) || VekIsOutlineOnSeam(item->GetProvFaces(1, 0));
+    });
     VekKeepOutline(found, *singles[1], filter.outlineSide, search.GetProjection());
   } else {
     for (int i = 2; i <= singles.Size(); ++i) {

@@ -95,6 +95,11 @@ static VekSurParam FindBelow(const VekMathPoint2D& point, VekFace& face,
   return limits.GetParam(a, b);
 }
 
+bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem) {
+  return facesOfItem.Size() > 1 && std::all_of(facesOfItem.begin(), facesOfItem.end(),
+                                               [&](VekFace* face) { return face->IsEqual(facesOfItem[1]); });
+}
+
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection) {
   constexpr double kStraight = 0.02;  // of its length
   const IDMCurve2D_var curve = &outline;

@@ -7,6 +7,9 @@
 #include "platform/geometry/topology.h"
 #include "platform/math/transformations.h"
 
+// An exact one may run along the edge at which a round face closes. Nobody sees that edge anywhere else, and
+// raster lines don't know it.
+bool VekIsOutlineOnSeam(const VekListPtrVekFace& facesOfItem);
 // A number to keep. 0 when it cannot be told.
 int VekFindOutlineSide(VekIDrawItem& outline, VekFace& face, const VekMathPlane& projection);
 bool VekIsSameOutlineSide(int a, int b);

@@ -168,6 +168,10 @@ VekGenItemMappingTable::ItemOrigin::ItemOrigin(const VekIDrawItem_var& item, Vek
     isFromK1 = IsOfOlderModel(*place);
   }
   if (std::unique_ptr<VekListPtrVekEdge> own(item->GetProvEdges(1, 0)); own) edges = *own;
+  if (VekIsOutlineOnSeam(faces)) {
+    faces = {faces[1]};
+    edges.RemoveAll();
+  }
   if (!faces.Size() && !edges.Size()) *vertex.Receive() = item->GetProvVertex(1, 0);
   isPoint = vertex && !thread;
   VekIGenerSpec_var parameters = view;

@@ -494,6 +494,7 @@ TEST(RasterChanges, OfOutlinesAndOfCutsBesideThemKeepApart) {
           drawn.shown.Update();
           EXPECT_EQ(drawn.shown.Red().Size(), 1);
           EXPECT_TRUE(drawn.shown.Red().Locate((drawn.*changed)(kLeft)));
+          EXPECT_FALSE((drawn.*changed)(kRight)) << "the face closes there";
         }
       }
 }
