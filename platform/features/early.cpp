@@ -130,10 +130,7 @@ void VekEarlyFeature::SetDouble(double value, int number) {
 }
 void VekEarlyFeature::SetDoubleList(const VekRawColldouble& values) {
   if (!MayChangeField(1)) return;
-  block->reals = {};
-  block->reals.Reserve(values.Size());
-  int number = 0;
-  for (double value : values) block->reals.Make(++number).value = value;
+  block->reals.Assign(values);
 }
 
 void VekEarlyFeature::MarkUndefined(int number) {

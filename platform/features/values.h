@@ -365,7 +365,13 @@ class NumberedFields {
     if (Field* known = Find(number)) fields_.erase(fields_.begin() + (known - fields_.data()));
   }
   std::vector<Field>& All() { return fields_; }
-  void Reserve(int room) { fields_.reserve(room); }
+  // All of them anew, numbered from 1.
+  template <class Values>
+  void Assign(const Values& values) {
+    fields_.clear();
+    fields_.reserve(values.Size());
+    for (const T& value : values) fields_.push_back({static_cast<unsigned>(fields_.size()) + 1, 0, value});
+  }
 
  private:
   auto Place(unsigned number) {

@@ -27,9 +27,7 @@ VekPrdOccurrence* AsOccurrence(VekBaseUnknown* object) {
 }
 
 VekPrdReference* FatherOf(VekPrdComponent* instance) {
-  if (auto* product = dynamic_cast<VekPrdInstance*>(instance)) return product->GetFather();
-  auto* representation = dynamic_cast<VekPrdRepInstance*>(instance);
-  return representation ? representation->GetFather() : nullptr;
+  return instance ? instance->GetFather() : nullptr;
 }
 
 }  // namespace

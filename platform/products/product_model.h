@@ -42,6 +42,8 @@ class VekPrdComponent : public VekIPrdObject,
 
   // In its document.
   int GetNumber() const { return number_; }
+  // The reference that it stands in; null for references.
+  virtual VekPrdReference* GetFather() const { return nullptr; }
   // The same in every session; none once the document is gone.
   GUID GetIdentity() const;
   const std::map<VekUnicodeString, CORBAAny>& GetAttributes() const { return attributes_; }
@@ -187,7 +189,7 @@ class VekPrdInstance : public VekPrdComponent,
                  const VekMathTransformation& position);
 
   VekPrdReference* GetPlaced() const { return placed_; }
-  VekPrdReference* GetFather() const { return father_; }
+  VekPrdReference* GetFather() const override { return father_; }
   const VekMathTransformation& GetPlacement() const { return position_; }
   void SetPlacement(const VekMathTransformation& position);
 
@@ -217,7 +219,7 @@ class VekPrdRepInstance : public VekPrdComponent, public VekIPrdRepInstance, pub
   VekPrdRepInstance(VekPrdContainer* container, const VekUnicodeString& name, VekPrdRepReference* placed);
 
   VekPrdRepReference* GetPlaced() const { return placed_; }
-  VekPrdReference* GetFather() const { return father_; }
+  VekPrdReference* GetFather() const override { return father_; }
 
   bool IsReference() override { return false; }
   HRESULT GetReference(const IID& iid, void** reference) override {
