@@ -7,9 +7,6 @@
 #include "computation/contours.h"
 #include "computation/hlr_computer.h"
 #include "interfaces/early_objects.h"
-#include "links/data_toolbox.h"
-#include "links/link_table.h"
-#include "links/view_links_toolbox.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
@@ -341,39 +338,6 @@ class MarkedFaces {
   std::unordered_map<const Record*, Faces> marksOf_;
 };
 
-// As the last update left them, with what the user changed since.
-class TablesOfMarks {
- public:
-  explicit TablesOfMarks(const VekIHlrView_var& feature) {
-    VekListValVekBaseUnknown_var tables;
-    if (VekIDrwTechnoSpec_var holder = feature)
-      holder->ListTechnoSpecs(VekIPatternMappingTable::ClassName(), 0, tables);
-    for (const VekIPatternMappingTable_var table : tables) Add(table);
-  }
-  void Add(const VekIPatternMappingTable_var& table) {
-    const VekFields fields(table);
-    VekIDftLinkableObject_var object;
-    if (table && fields.Has(kTagOfMarks) && SUCCEEDED(table->GetDftLink(object.Receive())) && object)
-      tables_.emplace(VekHashOfTarget(*object), Entry{object, fields.GetInteger(kTagOfMarks), table});
-  }
-  VekBaseUnknown_var Find(const VekIDftLinkableObject_var& object, int tag) const {
-    if (!object) return nullptr;
-    const auto [begin, end] = tables_.equal_range(VekHashOfTarget(*object));
-    const auto found = std::find_if(begin, end, [&](const auto& entry) {
-      return entry.second.tag == tag && SUCCEEDED(object->Compare(entry.second.object));
-    });
-    return found == end ? VekBaseUnknown_var() : VekBaseUnknown_var(found->second.table);
-  }
-
- private:
-  struct Entry {
-    VekIDftLinkableObject_var object;
-    int tag;
-    VekIPatternMappingTable_var table;
-  };
-  std::unordered_multimap<std::size_t, Entry> tables_;
-};
-
 }  // namespace
 
 // All that operators left of each face that the record's source marked.
@@ -431,38 +395,35 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   for (const Record* record : faces.Add(marked)) AddName(*record, unfilled_);
   if (fillsWhatIsSeen)
     for (const Record& record : records_) faces.AddBefore(record);
-  TablesOfMarks marks(feature_);
   // By the 3D object that marked them.
   std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
   for (auto& [area, mark] : faces.Find()) {
     const Record& record = *mark->record;
     const VekDrwSolStruct& solid = *record.solid;
-    const auto [known, isNew] =
-        tables.try_emplace({record.owner.Get(), solid.LinkableFeature.Get(), solid.Tag});
-    if (isNew) known->second = marks.Find(LinkToBody(record), solid.Tag);
-    const VekIDrawShape_var shape = FillArea(record, std::move(area), known->second);
-    if (!shape) continue;
-    VekIAreaOfFace_var(shape)->SetFaceTag(mark->tag);
-    if (known->second) continue;
-    known->second = shape->GetPatternMappingTable();
-    marks.Add(known->second);  // for other bodies of the same source
+    VekBaseUnknown_var& table = tables[{record.owner.Get(), solid.LinkableFeature.Get(), solid.Tag}];
+    if (const VekIAreaOfFace_var shown = FillArea(record, std::move(area), table))
+      shown->SetFaceTag(mark->tag);
   }
 }
 
-// What one source marked looks alike, and unlike its cut faces: the first area gets a pattern of its own,
-// whose table goes to the others.
+// What one source marked looks alike, and unlike its cut faces: the first area finds the table of their
+// pattern, which goes to the others.
 VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, PlanarRegion area,
-                                              const VekBaseUnknown_var& table) {
+                                              VekBaseUnknown_var& table) {
   Contours contours = std::move(area.holes);
   contours.insert(contours.begin(), std::move(area.outline));
   for (std::vector<VekMathPoint2D>& contour : contours) zigZags_.Follow(contour);
   const PackedContours packed(contours);
   try {
-    const VekIDftLinkableObject_var object = table ? VekIDftLinkableObject_var() : LinkToBody(record);
-    VekIDrawShape_var shape = factory_->CreateDrawShapeInView(
-        packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, object, view_, 1);
-    if (shape && table) shape->SetPatternMappingTable(table);
-    if (shape && !table) shape->SetHFRTag(record.solid->Tag);
+    const VekIDrawShape_var shape = factory_->CreateDrawShapeInView(
+        packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, nullptr, view_, 1);
+    if (!shape) return nullptr;
+    if (!table) {
+      VekIAreaOfFace_var(shape)->FindPatternOfMarks(LinkToBody(record), record.solid->Tag);
+      table = shape->GetPatternMappingTable();
+    } else {
+      shape->SetPatternMappingTable(table);
+    }
     return shape;
   } catch (const VekErrorPtr<VekError>&) {
     Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::ComputeFilledFaces -----> Face not filled");

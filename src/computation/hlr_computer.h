@@ -146,7 +146,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void BuildFaceShapes(const Record& record, VisibleAreas& areas, int face);
   static VekIDftLinkableObject_var LinkToBody(const Record& record);
   void ComputeFilledFaces();
-  VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, const VekBaseUnknown_var& table);
+  VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, VekBaseUnknown_var& table);
   static void AddName(const Record& record, VekListValVekUnicodeString& names);
 
   // ---- Threads

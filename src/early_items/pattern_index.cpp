@@ -74,16 +74,28 @@ void PatternIndex::Add(const VekIPatternMappingTable_var& table) {
   Add(VekListValVekBaseUnknown_var{VekBaseUnknown_var(table)}, true);
 }
 
-bool PatternIndex::Entry::IsFor(VekIDftLinkableObject& other) const {
-  return !table->IsNull() && !VekFields(table).Has(kTagOfMarks) && SUCCEEDED(other.Compare(object));
+bool PatternIndex::Entry::IsFor(VekIDftLinkableObject& other, std::optional<int> tagOfMarks) const {
+  if (table->IsNull()) return false;
+  const VekFields fields(table);
+  std::optional<int> tag;
+  if (fields.Has(kTagOfMarks)) tag = fields.GetInteger(kTagOfMarks);
+  return tag == tagOfMarks && SUCCEEDED(other.Compare(object));
 }
 
-VekIPatternMappingTable_var PatternIndex::FindElsewhere(VekIDftLinkableObject* object) {
+VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object, bool isOfView,
+                                               std::optional<int> tagOfMarks) const {
   if (!object) return nullptr;
   const auto [begin, end] = entries_.equal_range(VekHashOfTarget(*object));
-  const auto found = std::find_if(
-      begin, end, [&](const auto& known) { return !known.second.isOfView && known.second.IsFor(*object); });
+  const auto found = std::find_if(begin, end, [&](const auto& known) {
+    return known.second.isOfView == isOfView && known.second.IsFor(*object, tagOfMarks);
+  });
   return found == end ? VekIPatternMappingTable_var() : found->second.table;
+}
+VekIPatternMappingTable_var PatternIndex::FindElsewhere(VekIDftLinkableObject* object) const {
+  return Find(object, false, {});
+}
+VekIPatternMappingTable_var PatternIndex::FindOfMarks(VekIDftLinkableObject* object, int tag) const {
+  return Find(object, true, tag);
 }
 
 VekIPatternMappingTable_var PatternIndex::Find(VekIDftLinkableObject* object) {

@@ -32,7 +32,9 @@ class PatternIndex : public virtual VekBaseUnknown {
   // Null when the 3D object has none. The view keeps what is found elsewhere, too.
   VekIPatternMappingTable_var Find(VekIDftLinkableObject* object);
   // The same, but not one that the view has itself.
-  VekIPatternMappingTable_var FindElsewhere(VekIDftLinkableObject* object);
+  VekIPatternMappingTable_var FindElsewhere(VekIDftLinkableObject* object) const;
+  // That of the faces which the object's source marked with this tag; null when the view has none yet.
+  VekIPatternMappingTable_var FindOfMarks(VekIDftLinkableObject* object, int tag) const;
   // A new one, complete with link and pattern.
   void Add(const VekIPatternMappingTable_var& table);
 
@@ -64,9 +66,11 @@ class PatternIndex : public virtual VekBaseUnknown {
     VekIPatternMappingTable_var table;
     bool isOfView;
     // Marked faces have tables for themselves.
-    bool IsFor(VekIDftLinkableObject& other) const;
+    bool IsFor(VekIDftLinkableObject& other, std::optional<int> tagOfMarks = {}) const;
   };
   void Add(const VekListVal<VekBaseUnknown_var>& tables, bool areOfView);
+  VekIPatternMappingTable_var Find(VekIDftLinkableObject* object, bool isOfView,
+                                   std::optional<int> tagOfMarks) const;
   // Each with the number of parts that have it.
   using Hatchings = std::map<Hatching, int>;
   Hatchings& Used();

@@ -171,10 +171,20 @@ HRESULT VekEarlyGenShapeDrawShapeExt::SetPatternMappingTable(const VekBaseUnknow
   if (!VekISpecObject_var(table)) return E_INVALIDARG;
   if (!early) return E_FAIL;
   early->SetObject(table, kTable);
-  const VekIPatternMappingTable_var patterns = table;
-  if (const VekIView_var view = View(); patterns && view)
-    FollowMaterial(*patterns, view, *PatternIndex::Of(view));
   return S_OK;
+}
+
+void VekEarlyGenShapeDrawShapeExt::FindPatternOfMarks(VekIDftLinkableObject* object, int tagOfMarks) {
+  const VekIView_var view = View();
+  if (!view) return;
+  const VekHandle<PatternIndex> index = PatternIndex::Of(view);
+  if (const VekIPatternMappingTable_var table = index->FindOfMarks(object, tagOfMarks)) {
+    FollowMaterial(*table, view, *index);
+    SetPatternMappingTable(table);
+  } else {
+    SetLinkableObject(object, 1);
+    SetHFRTag(tagOfMarks);
+  }
 }
 
 VekIDrwPattern_var VekEarlyGenShapeDrawShapeExt::FindPattern() {

@@ -50,6 +50,7 @@ class VekEarlyGenShapeDrawShapeExt : public VekIDrawShape, public VekIAreaOfFace
 
   unsigned GetFaceTag() override;
   void SetFaceTag(unsigned tag) override;
+  void FindPatternOfMarks(VekIDftLinkableObject* object, int tagOfMarks) override;
 
  private:
   VekIEarlySpec_var Early() { return GetImpl(0); }

@@ -81,6 +81,8 @@ class VekIAreaOfFace : public virtual VekBaseUnknown {
   // for other areas, and in older drawings.
   virtual unsigned GetFaceTag() = 0;
   virtual void SetFaceTag(unsigned tag) = 0;
+  // Gives it the pattern of all faces that the object's source marked with this tag, a new one for the first.
+  virtual void FindPatternOfMarks(VekIDftLinkableObject* object, int tagOfMarks) = 0;
 };
 VEK_HANDLES(VekIAreaOfFace);
 
