@@ -235,7 +235,7 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
 
   const TrimmingBox& box = boxes_[body.box];
   double low = -VekMathInfinite, high = VekMathInfinite;
-  int top = 0;
+  int top = 0, bottom = 0;
   for (int plane = 0; plane < TrimmingBox::kPlanes; ++plane) {
     const VekMathVector& normal = box.normals[plane];
     const VekMathPoint& on = box.points[plane];
@@ -247,17 +247,21 @@ std::optional<AreaScene::Front> AreaScene::AreaIntersectBodyLine(const VekMathPo
       continue;
     }
     const double depth = on.GetZ() - aside / normal.GetZ();
-    if (normal.GetZ() < 0)
-      low = std::max(low, depth);
-    else if (depth < high)
-      high = depth, top = plane;
+    if (normal.GetZ() < 0 && depth > low) low = depth, bottom = plane;
+    if (normal.GetZ() > 0 && depth < high) high = depth, top = plane;
   }
   if (high <= low) return {};
   // A face on the plane itself is cut away.
-  while (begin != end && begin->depth > high - tolerance_) ++begin;
+  auto isOn = [&](const Hit& hit, int plane, double depth) {
+    constexpr double kParallel = 1 - 1e-4;
+    const bool isParallel = std::abs(hit.triangle->normal * box.normals[plane]) > kParallel;
+    return std::abs(hit.depth - depth) < (isParallel ? tolerance_ : kSame);
+  };
+  while (begin != end && (begin->depth > high || isOn(*begin, top, high))) ++begin;
   if (begin == end) return {};
-  if (body.shape->isClosed && begin->triangle->facing < 0) return Front{high, kFirstPlane + top, kSame / 2};
-  if (begin->depth < low + tolerance_) return {};
+  if (body.shape->isClosed && begin->triangle->facing < 0)
+    return Front{high, body.kind ? kFirstPlane + top : kEmpty, kSame / 2};
+  if (begin->depth < low || isOn(*begin, bottom, low)) return {};
   return surface(*begin);
 }
 

@@ -300,33 +300,58 @@ struct Scene {
       blocks.push_back(MakeBlock(at, x, y, z));
       isFilled.push_back(i == 0 || Pick(0, 2) == 0);
     }
+    if (seed % 3 == 0) {
+      const VekMathVector x(Pick(5, 15), 0, 4 * Pick(0, 1)), y(0, Pick(5, 15), 0);
+      box = MakeBlock({3, 3, 3}, x, y, (x ^ y).Normalized() * Pick(3, 9));
+    }
   }
   int Pick(int low, int high) { return std::uniform_int_distribution<int>(low, high)(random); }
 
-  // By the upper end of the line of sight through each block.
+  // Where a line of sight is inside of a block, and the side through which it comes.
+  struct Stretch {
+    double low = -1e9, high = 1e9;
+    int side = 0;
+  };
+  static Stretch Cross(const VekMathPoint2D& p, const Points& block) {
+    Stretch inside;
+    for (int i = 0; i < 3; ++i) {
+      const VekMathVector axis = block[i == 0 ? 1 : i + 2] - block[0];
+      const double slope = axis.GetZ(), base = (VekMathPoint(p.GetX(), p.GetY(), 0) - block[0]) * axis;
+      if (std::abs(slope) < 1e-9) {
+        if (base < 0 || base > axis.SquareNorm()) inside.high = -1e9;
+        continue;
+      }
+      const double start = -base / slope, end = (axis.SquareNorm() - base) / slope;
+      inside.low = std::max(inside.low, std::min(start, end));
+      if (std::max(start, end) < inside.high)
+        inside.high = std::max(start, end), inside.side = start > end ? i : i + 3;
+    }
+    return inside;
+  }
   int FindKindAt(const VekMathPoint2D& p) const {
     double filled = -1e9, other = -1e9;
+    int kind = 0;
     for (std::size_t i = 0; i < blocks.size(); ++i) {
-      const Points& b = blocks[i];
-      double low = -1e9, high = 1e9;
-      for (int corner : {1, 3, 4}) {
-        const VekMathVector axis = b[corner] - b[0];
-        const double slope = axis.GetZ(), base = (VekMathPoint(p.GetX(), p.GetY(), 0) - b[0]) * axis;
-        if (std::abs(slope) < 1e-9) {
-          if (base < 0 || base > axis.SquareNorm()) high = -1e9;
-          continue;
-        }
-        const double a = -base / slope, c = (axis.SquareNorm() - base) / slope;
-        low = std::max(low, std::min(a, c)), high = std::min(high, std::max(a, c));
+      auto [low, high, side] = Cross(p, blocks[i]);
+      int seen = 1;
+      if (!box.empty()) {
+        const Stretch inBox = Cross(p, box);
+        if (inBox.high < high + 1e-6) seen = 2 + inBox.side;
+        low = std::max(low, inBox.low), high = std::min(high, inBox.high);
       }
-      if (high > low) (isFilled[i] ? filled : other) = std::max(high, isFilled[i] ? filled : other);
+      if (high <= low) continue;
+      if (!isFilled[i])
+        other = std::max(other, high);
+      else if (high > filled)
+        filled = high, kind = seen;
     }
-    return filled < -1e8 ? 0 : other > filled + 0.002 ? -1 : 1;
+    return kind && other > filled + 0.002 ? -1 : kind;
   }
 
   std::mt19937 random;
   std::vector<Points> blocks;
   std::vector<char> isFilled;
+  Points box;  // that trims them; none in most scenes
 };
 
 }  // namespace
@@ -341,6 +366,8 @@ TEST(AreaFill, SeesWhatIsInFront) {
     for (int round = 0; round < 2; ++round, std::reverse(order.begin(), order.end())) {
       VekDftZulAreaFillOperator engine;
       engine.AreaSetInterferenceCompute(1);
+      if (const Points& box = scene.box; !box.empty())
+        engine.AreaSetBoundingBox(box[0], box[1] - box[0], box[3] - box[0], box[4] - box[0]);
       for (int i : order) Load(engine, scene.blocks[i], !scene.isFilled[i]);
       const std::string areas = Compute(engine);
       if (round == 0) first = areas;
