@@ -126,6 +126,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // ---- Sections
   void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
                                 bool withColor = true);
+  void MakeLookLikeSection(VekIDrawItem& item, const Record& record);
   void DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item, int& state);
   bool IsSolidFace(const Record& record) const;
   int CountCutPlanes(const Record& record, VekHLRFace& face) const;
@@ -186,7 +187,12 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool hasBorders_ = false;
   std::vector<int> threadLines_;  // their positions among the items
   std::optional<SectionSteps> steps_;
-  std::vector<std::pair<int, const Record*>> stepLines_;  // of this pass, by their positions
+  struct StepLine {
+    int position;  // among the items
+    const Record* record;
+    bool isOfModel;  // an edge of the model ends the cut face just there
+  };
+  std::vector<StepLine> stepLines_;  // of this pass
   std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
   std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
   bool isOfDetail_ = false;                                          // the item being dressed

@@ -27,6 +27,13 @@ void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Recor
     partialEdges_.emplace_back(&item, &record);
 }
 
+void VekDrwHLRComputer::MakeLookLikeSection(VekIDrawItem& item, const Record& record) {
+  if (section_.visible)
+    SetSectionEdgeProperties(item, record, section_);
+  else
+    item.SetShowMode(VekDrwNotDrawn);
+}
+
 // `state`: 0 for the first face of the edge, then 1 once it looks like a section, -1 like a cut solid.
 void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info,
                                        VekIDrawItem& item, int& state) {
@@ -34,19 +41,13 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
   const int version = request_.version;
   const bool isWire =
       VekI2DWFGeometry_var(info.tool) || (version >= kBreakoutsAreWires && VekIDftGenBreakOut_var(info.tool));
-  auto lookLikeSection = [&] {
-    if (section_.visible)
-      SetSectionEdgeProperties(item, record, section_);
-    else
-      item.SetShowMode(VekDrwNotDrawn);
-  };
   if (!isWire) {
     const bool wasDressed = state >= 1;
     if (version < kOneLookAnEdge && section_.visible && wasDressed)
       item.SetShowMode(VekDrwNotDrawn);
     else if (!wasDressed &&
              (version >= kOneLookAnEdge || (section_.visible && info.code != VekDrwHLRInfoTools::kScrew)))
-      lookLikeSection();
+      MakeLookLikeSection(item, record);
     state = 1;
     item.ClearProvenance();
     return;
@@ -58,7 +59,7 @@ void VekDrwHLRComputer::DressBySection(Record& record, VekHLRFace& face, const F
       state = -1;
     }
   } else if (state == 0) {
-    lookLikeSection();
+    MakeLookLikeSection(item, record);
     state = 1;
   }
 }
@@ -100,7 +101,7 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
     else if (info->code == VekDrwHLRInfoTools::kSectionFace)
       isAtStep = true;
   }
-  if (isAtStep && line >= 0) stepLines_.emplace_back(line, &record);
+  if (isAtStep && line >= 0) stepLines_.push_back({line, &record, false});
   double* coordinates = nullptr;
   int count = 0;
   if (!cut || FAILED(browser_->GetPoints2D(coordinates, count))) return;
@@ -110,6 +111,8 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   // The edge of a bore may begin and end there.
   for (int i = 1; i < count; ++i)
     if (!steps_->IsAtStep(from, {xy[2 * i], xy[2 * i + 1]})) return;
+  const bool showsBody = request_.section->type != VekSectionFacesOnly;
+  if (!isAtStep && showsBody && line >= 0) stepLines_.push_back({line, &record, true});
   VekMathBox box;
   cut->GetBoundingBox(box);
   double x = 0, y = 0;
@@ -118,28 +121,31 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   steps_->AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, from, to);
 }
 
-// Where hatching ends on one side, the body has an outline.
+// Where hatching ends on one side, the body has an outline, and only there.
 void VekDrwHLRComputer::OutlineSteps() {
-  auto outline = [&](VekIDrawItem& item, const Record& record) {
-    if (item.GetShowMode() == VekDrwNotDrawn) item.SetShowMode(VekDrwVisible);
-    usesStyle_ ? SetSectionEdgeProperties(item, record, solidSection_, !inheritsSolidColor_)
-               : ApplyDefault(item);
-  };
-  for (const auto& [line, record] : std::exchange(stepLines_, {})) {
+  for (const auto& [line, record, isOfModel] : std::exchange(stepLines_, {})) {
     const VekIDrawItem_var item = items_[line];
     const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
     if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
     // No edge of the model stands behind the line: by this it is found again.
-    if (const int segment = steps_->FindSegment(geometry->GetStart(), geometry->GetEnd())) {
+    const int segment = isOfModel ? 0 : steps_->FindSegment(geometry->GetStart(), geometry->GetEnd());
+    if (segment) {
       item->SetSectionData(request_.section->segments[segment - 1].line);
       item->SetOperatorSegmentNumber(segment);
     }
+    auto dress = [&](VekIDrawItem& piece, bool goesOn) {
+      if (goesOn == !isOfModel) return;  // it looks like that already
+      if (goesOn) return MakeLookLikeSection(piece, *record);
+      if (piece.GetShowMode() == VekDrwNotDrawn) piece.SetShowMode(VekDrwVisible);
+      usesStyle_ ? SetSectionEdgeProperties(piece, *record, solidSection_, !inheritsSolidColor_)
+                 : ApplyDefault(piece);
+    };
     const std::vector<SectionSteps::Piece> pieces = steps_->Split(geometry->GetStart(), geometry->GetEnd());
     for (std::size_t i = 1; i < pieces.size(); ++i)
-      if (const int added = AddPiece(line, pieces[i].from, pieces[i].to); added >= 0 && !pieces[i].goesOn)
-        outline(*items_[added], *record);
+      if (const int added = AddPiece(line, pieces[i].from, pieces[i].to); added >= 0)
+        dress(*items_[added], pieces[i].goesOn);
     if (pieces.size() > 1) item->SetGeom(geoFactory_->CreatePLine(pieces[0].from, pieces[0].to, plane_));
-    if (!pieces.empty() && !pieces[0].goesOn) outline(*item, *record);
+    if (!pieces.empty()) dress(*item, pieces[0].goesOn);
   }
 }
 

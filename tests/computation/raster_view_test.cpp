@@ -499,6 +499,16 @@ TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsAtAWall) {
                   PartInProduct(block).root);
 }
 
+// Although an edge of the part stands there, the material goes on.
+TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsAtACorner) {
+  ExamplePart angle("Angle");
+  angle.factory->CreatePad(ExampleSketch(angle, 0).AddRectangle(0, 0, 60, 15), 10);
+  angle.factory->CreatePad(ExampleSketch(angle, 0).AddRectangle(0, 15, 30, 30), 10);
+  angle.Update();
+  ExpectLikeExact({"angle", kFront, false, Section({{-10, 15}, {30, 15}, {60, -10}}, 1)},
+                  PartInProduct(angle).root);
+}
+
 // There it has none.
 TEST(RasterView, IsCutLikeTheExactOneWhereASectionBendsInABore) {
   ExamplePart block("Block");
