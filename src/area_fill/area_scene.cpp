@@ -30,18 +30,25 @@ VekMathPoint2D Flat(const VekMathPoint& p) {
   return {p.GetX(), p.GetY()};
 }
 
+// Surfaces nearer than this are one.
+constexpr double kSame = 1e-3;
+
 struct Segment {
   VekMathPoint from, to;
 };
 
+// None where the triangle lies in the plane.
 std::optional<Segment> CutByPlane(const std::array<VekMathPoint, 3>& corners, const VekMathPoint& point,
                                   const VekMathVector& normal) {
+  double away[3];
+  for (int i = 0; i < 3; ++i) away[i] = (corners[i] - point) * normal;
+  if (std::all_of(away, away + 3, [](double distance) { return std::abs(distance) < kSame; })) return {};
   VekMathPoint ends[2];
   int count = 0;
   for (int i = 0; i < 3; ++i) {
-    const VekMathPoint &a = corners[i], &b = corners[(i + 1) % 3];
-    const double fromA = (a - point) * normal, fromB = (b - point) * normal;
-    if ((fromA < 0) != (fromB < 0)) ends[count++] = a + (b - a) * (fromA / (fromA - fromB));
+    const int next = (i + 1) % 3;
+    if ((away[i] < 0) != (away[next] < 0))
+      ends[count++] = corners[i] + (corners[next] - corners[i]) * (away[i] / (away[i] - away[next]));
   }
   if (count < 2) return {};
   return Segment{ends[0], ends[1]};
@@ -97,9 +104,6 @@ AreaScene::Corners AreaScene::GetCorners(const Triangle& triangle) const {
 static bool MeetFlat(const Box& a, const Box& b) {
   return a.low.x <= b.high.x && a.high.x >= b.low.x && a.low.y <= b.high.y && a.high.y >= b.low.y;
 }
-
-// Surfaces nearer than this are one.
-static constexpr double kSame = 1e-3;
 
 // What nowhere rises above the floor of a filled body can neither hide nor cross it.
 template <class FindHighest>
@@ -402,6 +406,8 @@ void AreaScene::AreaLoad2DSplittingEdges() {
       others->tree.Search([&](const Box& other) { return other.Meets(box); },
                           [&](int index) {
                             const Triangle& other = others->all[index];
+                            if (others == &ofFilled_ && &other < &triangle)
+                              return false;  // looked at already
                             if (other.shape->facing && MayCross(bodies_[other.body], bodies_[triangle.body]))
                               AreaTrimTriangles(corners, GetCorners(other), *other.shape);
                             return false;
