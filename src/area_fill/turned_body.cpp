@@ -82,7 +82,9 @@ TurnedBody::TurnedBody(const TessellatedBody& body, const VekMathTransformation&
   for (const VekMathPoint& point : body.points)
     extent.Add(ToVec(points.emplace_back(VekMathPoint() + view * (point - VekMathPoint()))));
   triangles.reserve(body.triangles.size());
-  for (const auto& corners : body.triangles) {
+  const bool isMirrored = view.GetMatrix().Determinant() < 0;
+  for (auto corners : body.triangles) {
+    if (isMirrored) std::swap(corners[1], corners[2]);  // they still look out of the body
     const auto& [a, b, c] = corners;
     const VekMathVector normal = ((points[b] - points[a]) ^ (points[c] - points[a])).Normalized();
     triangles.push_back({corners, normal, AreaComputeTriangleVisibility(normal)});

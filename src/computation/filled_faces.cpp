@@ -111,7 +111,7 @@ class MarkedFaces {
       if (isNew) face = Tessellate(mark->parts, body.GetOrigin(), toView);
       if (!face.turned)
         unfilled.push_back(mark->record);
-      else if (MayBeSeen(*face.turned, toView, mark->isOfDrawnSolid))
+      else if (MayBeSeen(*face.turned, mark->isOfDrawnSolid))
         seen.push_back({*mark, body.GetOrigin(), toView, face});
     }
     FindTolerance(seen);
@@ -234,10 +234,9 @@ class MarkedFaces {
     });
   }
   // Nobody sees a face from the side, and a solid hides those of its own that look away.
-  static bool MayBeSeen(const TurnedBody& face, const VekMathTransformation& toView, bool isOfDrawnSolid) {
-    const int away = toView.GetMatrix().Determinant() < 0 ? 1 : -1;
+  static bool MayBeSeen(const TurnedBody& face, bool isOfDrawnSolid) {
     return std::any_of(face.triangles.begin(), face.triangles.end(), [&](const TurnedBody::Triangle& one) {
-      return one.facing && !(isOfDrawnSolid && one.facing == away);
+      return one.facing && !(isOfDrawnSolid && one.facing < 0);
     });
   }
   // As it looks: a strip has twice its area for so much border.

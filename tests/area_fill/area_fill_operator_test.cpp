@@ -143,6 +143,8 @@ TEST(AreaFill, ClosesWhatABoxCuts) {
   EXPECT_EQ(Compute(engine), "7:80 1:80");
   Load(engine, Block(0, 0, 6, 20, 10, 3), 1);
   EXPECT_EQ(Compute(engine), "7:80 1:80") << "it was cut away";
+  EXPECT_EQ(engine.AreaComputeAreaFill({{-1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {}}, 0, 1), S_OK);
+  EXPECT_EQ(Areas(engine).Dump(), "7:80 1:80") << "mirrored";
 }
 
 TEST(AreaFill, CutsByTheBoxAsItWasGiven) {
