@@ -148,7 +148,10 @@ class RasterImage::Tile {
   // Of each body. Cuts bound areas: nothing covers them.
   std::vector<std::vector<Stretch>> FindStretches(const std::vector<int>& bodies) const {
     std::vector<std::vector<Stretch>> all(bodies.size());
-    for (std::size_t i = 0; i < bodies.size(); ++i) AddStretches(image_.bodies_[bodies[i]], all[i]);
+    for (std::size_t i = 0; i < bodies.size(); ++i) {
+      AddStretches(image_.bodies_[bodies[i]], all[i]);
+      HideMoments(*image_.bodies_[bodies[i]].scene, all[i]);
+    }
     CoverStretches(bodies, all);
     return all;
   }
@@ -342,6 +345,23 @@ class RasterImage::Tile {
     }
   }
 
+  // Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks.
+  static void HideMoments(const RasterScene& scene, std::vector<Stretch>& stretches) {
+    constexpr int kMoment = 6;
+    for (std::size_t i = 0; i < stretches.size(); ++i) {
+      Stretch& stretch = stretches[i];
+      if (stretch.exposure != kFreeOnOneSide || stretch.end - stretch.first >= kMoment) continue;
+      auto isHidden = [&](std::size_t k) {
+        return k < stretches.size() && stretches[k].line == stretch.line && stretches[k].exposure == kCovered;
+      };
+      const bool beginsHidden =
+                     stretch.first == 0 || (isHidden(i - 1) && stretches[i - 1].end == stretch.first),
+                 endsHidden = stretch.end == scene.lines[stretch.line].looks.back() ||
+                              (isHidden(i + 1) && stretches[i + 1].first == stretch.end);
+      if (beginsHidden && endsHidden) stretch.exposure = kCovered;
+    }
+  }
+
   // ---- Lines on lines
 
   // Borders of cut faces take their cells first, then other lines that are seen, minor outlines, what is free
@@ -438,7 +458,8 @@ class RasterImage::Tile {
       const bool isCovered = marks.IsTaken(column, row, mark, byItself);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);
-      Add({stretch.line, look, look + 1, isCovered ? kUnderLine : stretch.exposure}, judged);
+      const Exposure seen = stretch.exposure == kFreeOnOneSide ? kFree : stretch.exposure;
+      Add({stretch.line, look, look + 1, isCovered ? kUnderLine : seen}, judged);
     }
   }
 
@@ -624,23 +645,6 @@ static void DropSpecks(std::vector<RasterImage::Run>& runs, std::size_t first, b
   runs.erase(runs.begin() + first);
 }
 
-// Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks.
-void RasterImage::HideMoments(std::vector<Stretch>& stretches) {
-  constexpr int kMoment = 6;
-  for (std::size_t i = 0; i < stretches.size(); ++i) {
-    Stretch& stretch = stretches[i];
-    if (stretch.exposure != kFreeOnOneSide || stretch.end - stretch.first >= kMoment) continue;
-    auto goesOnFreely = [&](const Stretch& next) {
-      return next.line == stretch.line && next.exposure == kFree &&
-             (next.first == stretch.end || next.end == stretch.first);
-    };
-    if ((i > 0 && goesOnFreely(stretches[i - 1])) ||
-        (i + 1 < stretches.size() && goesOnFreely(stretches[i + 1])))
-      continue;
-    stretch.exposure = kCovered;
-  }
-}
-
 std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
                                                     std::vector<Stretch> stretches) const {
   std::sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) {
@@ -657,7 +661,6 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
       joined.push_back(stretch);
   }
   stretches = std::move(joined);
-  HideMoments(stretches);
 
   auto visibilityOf = [](Exposure exposure) {
     if (exposure == kCovered) return VekHRVHidden;

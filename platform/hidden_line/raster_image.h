@@ -60,7 +60,6 @@ class RasterImage {
   std::unique_ptr<VekDepthBuffer> TakeCells();
   std::unique_ptr<Marks> TakeMarks();
   void GiveBack(std::unique_ptr<Marks> marks);
-  static void HideMoments(std::vector<Stretch>& stretches);
   std::vector<Run> JoinRuns(const PlacedScene& body, std::vector<Stretch> stretches) const;
 
   int width_, height_, columns_, rows_;  // the latter two of tiles
