@@ -141,7 +141,7 @@ static bool DrawsBoxCutsInDefaultLook(int version) {
 
 void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   int sectionState = 0, cutFaces = 0;
-  bool isAtSide = false, isOfBox = false, isLimit = false;
+  bool isAtSide = false, isOfBox = false, isLimit = false, isAtEndOfSection = false;
   isOfDetail_ = false;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
@@ -160,10 +160,14 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
     } else if (record.IsSection()) {
       DressBySection(record, *face, seen, item, sectionState);
     }
+    isAtEndOfSection |=
+        seen.code == Tools::kSectionFace && !VekI2DWFGeometry_var(seen.tool) && IsSeenEdgeOn(*face);
     if (record.Is(Record::kDetail) && !isOfDetail_ && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
     if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
       // Whichever of its faces comes first, a border of a breakout looks like one.
       const bool isSide = VekI2DWFGeometry_var(seen.tool) != nullptr;
+      // The section ends there, however deep the body is opened.
+      if (isAtEndOfSection && seen.code == Tools::kBreakout && !isSide) continue;
       if (++cutFaces == 1 || isSide)
         DressByBreakout(record, seen, item);
       else if (!isAtSide)

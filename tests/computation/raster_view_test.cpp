@@ -345,6 +345,11 @@ TEST(RasterView, IsCutLikeTheExactOne) {
          VekFields(view->GetGenerSpec()->GetSection()).SetDouble("SectionDepth", 35);
          OpenFront(drawing, view, {VekMathPoint2D(50, -20), VekMathPoint2D(100, 50)}, 18);
        }},
+      {"opened past the end of its section", kFront, false,
+       [](const DrawingFixture& drawing, const VekIView_var& view) {
+         Section({{-50, 5}, {70, 5}})(drawing, view);
+         OpenFront(drawing, view, {VekMathPoint2D(50, -20), VekMathPoint2D(100, 50)}, 18);
+       }},
       {"bent", kFront, false, Section({{-50, 5}, {60, 5}, {90, 15}, {150, 15}})},
       {"breakouts", kTop, true, breakouts},
       {"breakout beside a bore", kFront, false,
