@@ -10,12 +10,12 @@
 
 static Polyline ProjectEdge(VekEdge& edge, const VekMathTransformation& placement,
                             const VekMathPlane& projection) {
-  constexpr int kSteps = 64;
+  const int steps = VekLine_var(edge.GetCurve()) ? 1 : 64;
   VekCrvLimits limits;
   edge.GetLimits(limits);
   std::vector<VekMathPoint2D> points;
-  for (int i = 0; i <= kSteps; ++i) {
-    const VekMathPoint point = edge.GetCurve()->EvalPoint(limits.GetParam(double(i) / kSteps));
+  for (int i = 0; i <= steps; ++i) {
+    const VekMathPoint point = edge.GetCurve()->EvalPoint(limits.GetParam(double(i) / steps));
     double x = 0, y = 0;
     projection.Project(placement * point, x, y);
     points.emplace_back(x, y);
@@ -191,10 +191,12 @@ VekRawColldouble VekLinePiece::Write() const {
 
 std::vector<bool> VekLinePiece::FindContinuations(const std::vector<Polyline>& lines,
                                                   const VekLineFrame& frame) const {
+  const auto count = std::count_if(lines.begin(), lines.end(),
+                                   [](const Polyline& line) { return line.CountSegments() > 0; });
+  const bool isSameRow = count_ && count == count_;
   std::vector<Piece> row;
   for (const Polyline& line : lines)
-    if (line.CountSegments()) row.emplace_back(line, frame);
-  const bool isSameRow = count_ && static_cast<int>(row.size()) == count_;
+    if (isSameRow && line.CountSegments()) row.emplace_back(line, frame);
   if (isSameRow)
     std::nth_element(row.begin(), row.begin() + before_, row.end(),
                      [](const Piece& a, const Piece& b) { return a.IsBefore(b); });
