@@ -90,6 +90,7 @@ struct RasterImage::Mark {
   int solid = -1, line = 0;  // below 0 for the border of a cut face
   int look = 0;
   float x = 0, y = 0;
+  float turn = 0;  // from one look to the next; small holes turn fast
 };
 
 class RasterImage::Marks {
@@ -104,7 +105,8 @@ class RasterImage::Marks {
       const bool isOther = mark.line != by.line || std::abs(mark.look - by.look) > kOwn,
                  counts =
                      mark.solid != by.solid || (byItself && isOther) || (mark.IsOfCut() && !by.IsOfCut());
-      if (mark.solid >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel) return true;
+      if (mark.solid >= 0 && counts && std::abs(mark.x * by.y - mark.y * by.x) < kParallel + by.turn)
+        return true;
     }
     return false;
   }
@@ -446,15 +448,22 @@ class RasterImage::Tile {
               solid = placed.firstSolid + placed.scene->primitives[line.primitive].solid;
     std::size_t segment =
         std::upper_bound(line.looks.begin(), line.looks.end(), stretch.first) - line.looks.begin() - 1;
+    auto measureTurn = [&] {
+      const Vec start = FindDirection(placed, line, segment, 0),
+                end = FindDirection(placed, line, segment, 1);
+      return static_cast<float>(std::abs(Cross2(start, end)) /
+                                (line.looks[segment + 1] - line.looks[segment]));
+    };
+    float turn = measureTurn();
     for (int look = stretch.first; look < stretch.end; ++look) {
-      if (look == line.looks[segment + 1]) ++segment;
+      if (look == line.looks[segment + 1]) ++segment, turn = measureTurn();
       const double at = (look - line.looks[segment] + 0.5) / (line.looks[segment + 1] - line.looks[segment]);
       const Vec &from = points[line.points[segment]], &to = points[line.points[segment + 1]],
                 point = from + (to - from) * at + placed.offset,
                 along = FindDirection(placed, line, segment, at);
       const int column = static_cast<int>(std::floor(point.x)) - left_ + kBorder,
                 row = static_cast<int>(std::floor(point.y)) - low_ + kBorder;
-      const Mark mark{solid, name, look, static_cast<float>(along.x), static_cast<float>(along.y)};
+      const Mark mark{solid, name, look, static_cast<float>(along.x), static_cast<float>(along.y), turn};
       const bool isCovered = marks.IsTaken(column, row, mark, byItself);
       // Smooth edges may stay undrawn.
       if (!isCovered && line.kind != VekHRVTangentEdge) marks.Set(column, row, mark);

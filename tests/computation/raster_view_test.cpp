@@ -405,6 +405,23 @@ TEST(RasterView, DrawsOutlinesOnceLikeTheExactOne) {
     ExpectLikeExact({name, plane, false, [](const DrawingFixture&, const VekIView_var&) {}}, product.root);
 }
 
+// The far edge of each lies under the near one. Bits of it would stay when the user deletes the hole.
+TEST(RasterView, DrawsSmallHolesOnce) {
+  constexpr int kAcross = 5, kLines = 4 + kAcross * kAcross;
+  ExamplePart part("Sieve");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 400, 400), 5);
+  ExampleSketch holes(part, 5);
+  for (int i = 0; i < kAcross * kAcross; ++i)
+    holes.AddCircle(40 + 70.7 * (i % kAcross), 40 + 71.3 * (i / kAcross), 2 + i % 3 / 2.0);
+  part.factory->CreatePocket(holes, 5);
+  part.Update();
+  const PartInProduct product(part);
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(200, 200, "View", kTop);
+  view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  EXPECT_EQ(ChangedView(view, product.root).Feature()->GetDrawItemList().Size(), kLines);
+}
+
 // Solids may touch or reach into each other. A surface has no inside to be hatched, but they have.
 TEST(RasterView, IsCutLikeTheExactOneWhereAPartHasManyBodies) {
   ExamplePart part("Part");
