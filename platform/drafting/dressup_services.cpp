@@ -334,10 +334,16 @@ static std::vector<VekMathPoint2D> ListPoints(const VekIDrawItem_var& item) {
   return points;
 }
 
-// Between the points of a curve it turns less.
-static bool IsCorner(const VekMathPoint2D& before, const VekMathPoint2D& point, const VekMathPoint2D& next) {
+// A kink of a zig-zag turns back at once. The end of a narrow ellipse turns as sharply, but goes on that way.
+static bool IsKink(const std::vector<VekMathPoint2D>& points, std::size_t i) {
   constexpr double kSharpest = 0.5;
-  return std::abs((point - before).GetAngleTo(next - point)) > kSharpest;
+  auto turnAt = [&](std::size_t k) {
+    if (k == 0 || k + 1 >= points.size()) return 0.0;
+    const double turn = (points[k] - points[k - 1]).GetAngleTo(points[k + 1] - points[k]);
+    return std::abs(turn) > kSharpest ? turn : 0;
+  };
+  const double turn = turnAt(i);
+  return turn * turnAt(i - 1) < 0 || turn * turnAt(i + 1) < 0;
 }
 
 // A line of many corners, or a free-form one, may be a circle around the centre. Nothing when it is none. Its
@@ -384,15 +390,12 @@ static ShownLength::Place PlaceAlong(const VekMathLine2D& axis, const VekMathPoi
   return {axis.GetParam(point), axis.GetDirection() ^ (point - axis.GetOrigin())};
 }
 
-// Without the corners of zig-zags.
+// Without the kinks of zig-zags.
 static ShownLength::Line PlaceAlong(const VekMathLine2D& axis, const VekIDrawItem_var& item) {
   const std::vector<VekMathPoint2D> points = ListPoints(item);
   ShownLength::Line line;
-  for (std::size_t i = 0; i < points.size(); ++i) {
-    const bool isEnd = i == 0 || i + 1 == points.size();
-    if (isEnd || !IsCorner(points[i - 1], points[i], points[i + 1]))
-      line.push_back(PlaceAlong(axis, points[i]));
-  }
+  for (std::size_t i = 0; i < points.size(); ++i)
+    if (i == 0 || !IsKink(points, i)) line.push_back(PlaceAlong(axis, points[i]));
   return line;
 }
 

@@ -376,6 +376,20 @@ TEST(DressUpOfParts, ABoreThroughAConeThatIsSeenFromItsTipHasItsAxis) {
   ExpectAxes(part, FromAbove(), {{{{0, -11.5}, {0, 11.5}}}});
 }
 
+// All that is seen of its end is a narrow half of an ellipse.
+TEST(DressUpOfParts, TheAxisOfAShaftThatIsCutAslantReachesItsTip) {
+  constexpr double kRadius = 4, kTip = 100;
+  const gp_Pnt beyondTip(kTip + 70, kRadius + 8, -10);
+  const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), kRadius, 120).Shape(),
+                     front = BRepPrimAPI_MakeBox(gp_Ax2(beyondTip, gp::DZ(), {-70, -8, 0}), 200, 50, 20);
+  const ExamplePart part("Shaft"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body,
+                             vek::kernel::CreateBody(geometry, BRepAlgoAPI_Cut(shaft, front).Shape()));
+  part.part->Update();
+  ExpectAxes(part, FromTheFront(), {{{{0, 0}, {kTip, 0}}}});
+}
+
 // A bar hides the middle: of each half less than half a circle is seen.
 TEST(DressUpOfParts, ACylinderOfTwoHalvesHasItsCenterLine) {
   const gp_Ax2 right(gp::Origin(), gp::DZ(), -gp::DY()), left(gp::Origin(), gp::DZ(), gp::DY());
@@ -496,7 +510,6 @@ TEST(DressUpOfParts, ASectionBendsBesideAnAxis) {
   ExpectAxes(block, FromTheFront(), {{{{x, 5}, {x, 10}}}}, {{{-10, 15}, bend, end}, true});
 }
 
-// Two chain lines on top of each other would look like a solid one.
 // The lower part of the boss is hidden by a ledge. Where the section bends, it cuts plate and boss in one
 // line.
 TEST(DressUpOfParts, ASectionBendsInABoss) {
@@ -510,6 +523,7 @@ TEST(DressUpOfParts, ASectionBendsInABoss) {
              {{{-10, 3}, {32, 3}, {60, 31}}, true});
 }
 
+// Two chain lines on top of each other would look like a solid one.
 TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
   ExamplePart plate("Plate");
   plate.factory->CreatePad(ExampleSketch(plate, 0).AddCircle(0, 0, 20), 5);
