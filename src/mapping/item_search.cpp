@@ -247,7 +247,7 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   if (!element || SUCCEEDED(element->IsFromArea()) || !view || SUCCEEDED(view->IsAResultHRV()) ||
       !versioned || FAILED(versioned->GetGenVersion(&version)))
     return nullptr;
-  bool isOfOperator = SUCCEEDED(element->IsAHLROperatorGME());
+  const bool isOfOperator = element->IsOfOperator();
   VekIDftLinkableObject_var place = isOfOperator ? VekIDftLinkableObject_var() : element->GetRepOccurrence();
   if (!isOfOperator && !place) return nullptr;
 

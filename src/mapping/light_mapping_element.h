@@ -46,6 +46,7 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT IsAHLROperatorGME() { return Has(kHLROperator); }
   HRESULT SetAsHRVOperatorGME() { return Begin(kHRVOperator); }
   HRESULT IsAHRVOperatorGME() { return Has(kHRVOperator); }
+  bool IsOfOperator() { return SUCCEEDED(IsAHLROperatorGME()) || SUCCEEDED(IsAHRVOperatorGME()); }
   // It stands for an area, not for a line: its faces are those around the area.
   HRESULT SetFromArea() { return Begin(kFromArea); }
   HRESULT IsFromArea() { return Has(kFromArea); }
@@ -143,7 +144,6 @@ class VekGenItemMappingElt2 : public VekMappingElementExt,
   HRESULT Has(Flag flag);
   HRESULT Add(Flag flag);
   HRESULT Begin(Flag flag);
-  bool IsOfOperator() { return SUCCEEDED(IsAHLROperatorGME()) || SUCCEEDED(IsAHRVOperatorGME()); }
 
   // What became of all that is linked. A file that is missing may come back, with everything in it.
   enum class Links { kComplete, kFileMissing, kBroken };

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "computation/shown_meshes.h"
+#include "interfaces/view_request.h"
 #include "mapping/mapping_table.h"
 #include "mapping/outline_side.h"
 #include "mapping/raster_items.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/views.h"
 #include "platform/products/occurrences.h"
@@ -29,7 +31,7 @@ class VekGenItemMappingTable::RasterLines {
     if (!isListed_) List();
     Lines found;
     const VekIDftLinkableObject_var place = record.GetRepOccurrence();
-    if (SUCCEEDED(record.IsAHRVOperatorGME())) {
+    if (record.IsOfOperator()) {
       VekISpecObject_var drawnBy;
       record.GetGMEOperatorReference(drawnBy);
       auto [first, end] = byOperator_.equal_range(drawnBy ? drawnBy->GetImpl(0) : nullptr);
@@ -241,6 +243,52 @@ static void KeepOutlines(Lines& lines, VekGenItemMappingElt2& record, const VekM
   });
 }
 
+// Of a breakout, in the view; none when a circle opens it.
+static std::vector<Polyline::Segment> ListSides(VekIDftGenBreakOut& breakout,
+                                                const VekMathPlane& projection) {
+  VekISketch_var profile;
+  breakout.GetSketchSupport(profile.Receive());
+  const ViewRegion region = ReadRegion(profile, ViewRegion::kOutside);
+  std::vector<VekMathPoint2D> corners;
+  for (const VekMathPoint2D& corner : region.corners) {
+    double x = 0, y = 0;
+    projection.Project(region.plane.Eval(corner.GetX(), corner.GetY()), x, y);
+    corners.emplace_back(x, y);
+  }
+  std::vector<Polyline::Segment> sides;
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    sides.push_back({corners[i], corners[(i + 1) % corners.size()], 0, 0});
+  return sides;
+}
+
+// Of the border of a breakout the side that the record stands for: it was made for an exact line, which knows
+// its number.
+template <class Lines>
+static void KeepSide(Lines& lines, VekGenItemMappingElt2& record, const VekIView_var& view) {
+  VekISpecObject_var drawnBy;
+  int number = 0;
+  record.GetGMEOperatorReference(drawnBy);
+  record.GetGMEOperSegmentNumber(number);
+  const VekIDftGenBreakOut_var breakout = drawnBy;
+  if (!breakout || !number || lines.empty()) return;
+  const std::vector<Polyline::Segment> sides =
+      ListSides(*breakout, view->GetGenerSpec()->GetProjectionPlane());
+  std::erase_if(lines, [&](auto* line) {
+    const std::vector<VekMathPoint2D> points = ReadPolyline(line->primitive).GetPoints();
+    if (points.empty() || sides.empty()) return points.empty();
+    VekMathPoint2D start, end;
+    GetPointInUnbreakView(view, points.front(), start);
+    GetPointInUnbreakView(view, points.back(), end);
+    auto measure = [&](const Polyline::Segment& side) {
+      return start.DistanceTo(side.FindNearest(start)) + end.DistanceTo(side.FindNearest(end));
+    };
+    const auto nearest = std::min_element(
+        sides.begin(), sides.end(),
+        [&](const Polyline::Segment& a, const Polyline::Segment& b) { return measure(a) < measure(b); });
+    return nearest - sides.begin() + 1 != number;
+  });
+}
+
 // Of the pieces of an edge those that the record stands for.
 template <class Lines>
 static void KeepPieces(Lines& lines, VekGenItemMappingElt2& record, const VekMathPlane& projection) {
@@ -255,12 +303,12 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
                                                   unsigned mode) {
   VekGenItemMappingElt2_var record = element;
   const VekIGenerSpec_var parameters = View();
-  if (!record || SUCCEEDED(record->IsABodyFilter()) || SUCCEEDED(record->IsAHLROperatorGME())) return;
+  if (!record || SUCCEEDED(record->IsABodyFilter())) return;
   if (IsLost(Revalidate(element, view, lost))) return;
   record->RenewTags();
   RasterLines::Lines found = lines.Find(*record);
   // What the model or the view still has may be seen again later.
-  const bool mayComeBack = record->GetNamedCell() || SUCCEEDED(record->IsAHRVOperatorGME());
+  const bool mayComeBack = record->GetNamedCell() || record->IsOfOperator();
   const VekIDftLinkableObject_var place = record->GetRepOccurrence();
   unsigned body = 0, cell = 0;
   if (found.empty() && !mayComeBack && HasTags(*record, body, cell) &&
@@ -269,6 +317,7 @@ void VekGenItemMappingTable::HrvGMEInternalUpdate(const VekISpecObject_var& elem
     lost.push_back(element);
   if (parameters) {
     KeepOutlines(found, *record, parameters->GetProjectionPlane());
+    KeepSide(found, *record, View());
     KeepPieces(found, *record, parameters->GetProjectionPlane());
   }
   for (RasterLines::Line* line : found)

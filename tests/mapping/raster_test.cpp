@@ -677,6 +677,56 @@ TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
   EXPECT_TRUE(shown.Red().Locate(listSides()[0]));
 }
 
+TEST(RasterChanges, OfABreakoutPassBetweenExactAndRasterLines) {
+  constexpr double kLeft = 20, kLow = 3, kRight = 80, kHigh = 14;
+  for (const int first : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(first);
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+    const VekIView_var view = drawing.AddView(150, 150, "View", top);
+    view->GetGenerSpec()->SetGenerationMode(first);
+    AddBreakout(view, NewRectangle(drawing.document, kLeft, kLow, kRight, kHigh), 5, 50);
+    const ChangedView shown(view, product.root);
+    // Between two corners.
+    auto listSide = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) {
+      ChangedView::Items side;
+      for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+        double start[2], end[2];
+        if (FAILED(IDMCurve2D_var(item)->GetEndPoints(start, end))) continue;
+        auto isOn = [&](const double* point) {
+          const VekMathPoint2D at(point[0], point[1]);
+          return std::abs(at.DistanceTo(from) + at.DistanceTo(to) - from.DistanceTo(to)) < 1e-4;
+        };
+        if (isOn(start) && isOn(end)) side.Append(item);
+      }
+      return side;
+    };
+    auto listColored = [&] { return listSide({kLeft, kLow}, {kRight, kLow}); };
+    auto listDeleted = [&] { return listSide({kRight, kLow}, {kRight, kHigh}); };
+    auto listOthers = [&] { return listSide({kLeft, kHigh}, {kRight, kHigh}); };
+    ASSERT_TRUE(listColored().Size() && listDeleted().Size() && listOthers().Size());
+    const int colored = listColored().Size();
+    for (const VekIDrawItem_var& item : listColored()) ChangedView::Color(item, 255, 0, 0);
+    for (const VekIDrawItem_var& item : listDeleted())
+      if (const VekIDftDelegatedDelete_var ofPrimitive = item)
+        ofPrimitive->Delete();
+      else
+        shown.Delete(item);
+    for (const int mode : {VekDrwExactMode, VekDrwApproximateMode, VekDrwExactMode}) {
+      SCOPED_TRACE(mode);
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      shown.Update();
+      EXPECT_EQ(listColored().Size(), colored);
+      EXPECT_EQ(shown.Red().Size(), colored);
+      for (const VekIDrawItem_var& item : listColored()) EXPECT_TRUE(shown.Red().Locate(item));
+      EXPECT_EQ(listDeleted().Size(), 0);
+      EXPECT_GT(listOthers().Size(), 0);
+    }
+  }
+}
+
 // Both outlines of the boss come from one face.
 TEST(RasterChanges, OfOneOutlineLeaveTheOtherAlone) {
   const Bracket bracket;
