@@ -29,11 +29,11 @@ using namespace vek;
 static constexpr int kHoles = 40;  // in each direction, 10 mm apart
 static constexpr double kSag = 0.1;
 
-// A plate of 400 × 400 × 10 with 40 × 40 holes.
-static TopoDS_Shape MakePlate() {
-  BRepBuilderAPI_MakeFace face(gp_Pln(), 0, 10 * kHoles, 0, 10 * kHoles);
-  for (int i = 0; i < kHoles * kHoles; ++i) {
-    gp_Pnt center(10 * (i % kHoles) + 5, 10 * (i / kHoles) + 5, 0);
+// A plate of 400 × 400 × 10 with 40 × 40 holes, or with another number across.
+static TopoDS_Shape MakePlate(int across = kHoles) {
+  BRepBuilderAPI_MakeFace face(gp_Pln(), 0, 10 * across, 0, 10 * across);
+  for (int i = 0; i < across * across; ++i) {
+    gp_Pnt center(10 * (i % across) + 5, 10 * (i / across) + 5, 0);
     gp_Circ circle(gp_Ax2(center, -gp::DZ()), 3);
     face.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle)));
   }
@@ -82,6 +82,19 @@ static void CutPlate(benchmark::State& state) {
   }
 }
 BENCHMARK(CutPlate)->Unit(benchmark::kMillisecond)->MinTime(5);
+
+// Four times the holes take four times as long. On its own way through them the kernel can get lost for
+// hours.
+static void MeshSieve(benchmark::State& state) {
+  const TopoDS_Shape plate = MakePlate(static_cast<int>(state.range(0)));
+  for (auto _ : state) {
+    kernel::Mesh(plate, kSag);
+    state.PauseTiming();
+    BRepTools::Clean(plate);
+    state.ResumeTiming();
+  }
+}
+BENCHMARK(MeshSieve)->ArgName("across")->Arg(30)->Arg(60)->Unit(benchmark::kMillisecond);
 
 // What a detail shows of a rack with 400 teeth must take less than a fifth of the time that the kernel takes
 // alone.

@@ -2,21 +2,12 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
-#include <BRepMesh_IncrementalMesh.hxx>
-#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
-#include <BRep_CurveRepresentation.hxx>
-#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
-#include <Poly_PolygonOnTriangulation.hxx>
-#include <Poly_Triangulation.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Iterator.hxx>
-#include <unordered_map>
-#include <unordered_set>
 
 #include "platform/geometry/body.h"
 #include "platform/geometry/curves.h"
@@ -120,142 +111,6 @@ TopLoc_Location FindWayTo(const TopoDS_Shape& shape) {
   gp_Trsf way;
   way.SetTranslation(ToKernel(origin - VekMathPoint()));
   return way;
-}
-
-static std::vector<TopoDS_Face> ListFaces(const TopoDS_Shape& shape) {
-  std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    faces.push_back(TopoDS::Face(face.Current()));
-  return faces;
-}
-static Handle(Poly_Triangulation) GetMesh(const TopoDS_Face& face) {
-  TopLoc_Location place;
-  return BRep_Tool::Triangulation(face, place);
-}
-// How far the border of a face lies off the chords of its mesh.
-static double MeasureBorder(const TopoDS_Face& face, const Handle(Poly_Triangulation) & mesh) {
-  double sag = 0;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    const Handle(Poly_PolygonOnTriangulation) chords =
-        BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, face.Location());
-    if (chords.IsNull() || !chords->HasParameters()) continue;
-    const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
-    if (curve.GetType() == GeomAbs_Line) continue;
-    for (int i = 1; i < chords->NbNodes(); ++i) {
-      const double from = chords->Parameter(i), to = chords->Parameter(i + 1);
-      const gp_XYZ middle = (curve.Value(from).XYZ() + curve.Value(to).XYZ()) / 2;
-      sag = std::max(sag, (curve.Value((from + to) / 2).XYZ() - middle).Modulus());
-    }
-  }
-  return sag;
-}
-static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
-  BRepMesh_IncrementalMesh(shape, parameters);
-  // Of a flat face the mesher tells that it is exact, however coarse its border. It came as close as it can.
-  for (const TopoDS_Face& face : ListFaces(shape))
-    if (const Handle(Poly_Triangulation) mesh = GetMesh(face);
-        !mesh.IsNull() && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane)
-      mesh->Deflection(std::min(MeasureBorder(face, mesh), parameters.Deflection));
-}
-static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
-  TopExp_Explorer face(shape, TopAbs_FACE);
-  const bool hasFaces = face.More();
-  for (; face.More(); face.Next()) {
-    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(face.Current()));
-    if (mesh.IsNull() || mesh->Deflection() > sag) return false;
-  }
-  return hasFaces;
-}
-
-// All faces anew, since neighbours have to share the points on their edge.
-static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
-  BRepBuilderAPI_NurbsConvert splines(shape, true);
-  RunMesher(splines.Shape(), parameters);
-  if (!IsMeshed(splines.Shape(), VekMathInfinite)) return;  // no better
-  BRepTools::Clean(shape);
-  const BRep_Builder builder;
-  for (const TopoDS_Face& face : ListFaces(shape)) {
-    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(splines.ModifiedShape(face)));
-    if (mesh.IsNull()) continue;
-    builder.UpdateFace(face, mesh);
-    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next()) {
-      const TopoDS_Edge edge = TopoDS::Edge(each.Current());
-      const TopoDS_Edge spline = TopoDS::Edge(splines.ModifiedShape(edge));
-      const Handle(Poly_PolygonOnTriangulation) points =
-          BRep_Tool::PolygonOnTriangulation(spline, mesh, face.Location());
-      if (!points.IsNull() && !BRep_Tool::IsClosed(edge, face))
-        builder.UpdateEdge(edge, points, mesh, face.Location());
-    }
-  }
-}
-
-// An edge keeps a line on the mesh of each face beside it. Bodies that were cut share edges with the model,
-// and leave the meshes of their own faces there when they are let go: each update would add some more.
-static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
-  std::unordered_set<TopoDS_TShape*> edges;
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
-    edges.insert(edge.Current().TShape().get());
-  std::unordered_map<Poly_Triangulation*, int> linesOn;
-  auto meshOf = [](const Handle(BRep_CurveRepresentation) & line) {
-    return line->IsPolygonOnTriangulation() ? line->Triangulation().get() : nullptr;
-  };
-  for (TopoDS_TShape* edge : edges)
-    for (const auto& line : static_cast<BRep_TEdge*>(edge)->Curves())
-      if (Poly_Triangulation* mesh = meshOf(line)) ++linesOn[mesh];
-  // Nobody else holds them.
-  std::erase_if(linesOn, [](const auto& entry) { return entry.first->GetRefCount() > entry.second; });
-  for (TopoDS_TShape* edge : edges) {
-    BRep_ListOfCurveRepresentation& lines = static_cast<BRep_TEdge*>(edge)->ChangeCurves();
-    for (BRep_ListIteratorOfListOfCurveRepresentation line(lines); line.More() && !linesOn.empty();)
-      if (linesOn.count(meshOf(line.Value())))
-        lines.Remove(line);
-      else
-        line.Next();
-  }
-}
-
-static IMeshTools_Parameters ChooseParameters(double sag, double angle) {
-  IMeshTools_Parameters parameters;
-  parameters.Deflection = sag;
-  parameters.Angle = angle;
-  parameters.InParallel = true;
-  // On faces with a thousand holes it takes a tenth of the time of the default.
-  parameters.MeshAlgo = IMeshTools_MeshAlgoType_Delabella;
-  return parameters;
-}
-
-void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
-  if (IsMeshed(shape, sag)) return;
-  DropMeshesOfLostFaces(shape);
-  IMeshTools_Parameters parameters = ChooseParameters(sag, angle);
-  RunMesher(shape, parameters);
-  parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
-  bool isComplete = true;
-  for (const TopoDS_Face& face : ListFaces(shape)) {
-    if (GetMesh(face).IsNull()) RunMesher(face, parameters);
-    isComplete &= !GetMesh(face).IsNull();
-  }
-  // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
-  if (!isComplete) MeshAsSplines(shape, parameters);
-  // On some faces it comes no closer, however often it is asked.
-  for (const TopoDS_Face& face : ListFaces(shape))
-    if (const Handle(Poly_Triangulation) mesh = GetMesh(face); !mesh.IsNull() && mesh->Deflection() > sag)
-      mesh->Deflection(sag);
-}
-
-void MeshTogether(const std::vector<TopoDS_Face>& faces, double sag, double angle) {
-  TopoDS_Compound all;
-  const BRep_Builder builder;
-  builder.MakeCompound(all);
-  std::unordered_set<TopoDS_TShape*> known;  // equal parts share their faces
-  for (const TopoDS_Face& face : faces) {
-    const Handle(Poly_Triangulation) mesh = GetMesh(face);
-    const bool isMeshed = !mesh.IsNull() && mesh->Deflection() <= sag;
-    if (!isMeshed && known.insert(face.TShape().get()).second) builder.Add(all, face);
-  }
-  if (known.size() < 2) return;
-  DropMeshesOfLostFaces(all);
-  RunMesher(all, ChooseParameters(sag, angle));
 }
 
 // ---- Curves and surfaces ----

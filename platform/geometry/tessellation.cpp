@@ -161,12 +161,3 @@ void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag) {
     // Which one is damaged shows when each is asked for.
   }
 }
-
-bool VekIsSlowToTessellate(VekBody* body) {
-  constexpr int kManyHoles = 500;
-  const TopoDS_Shape* shape = body ? body->InKernel() : nullptr;
-  if (!shape) return false;
-  for (TopExp_Explorer face(*shape, TopAbs_FACE); face.More(); face.Next())
-    if (face.Current().NbChildren() > kManyHoles) return true;
-  return false;
-}

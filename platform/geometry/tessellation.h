@@ -41,6 +41,3 @@ std::vector<VekTessellation::Face> VekTessellateFaces(VekGeometry* geometry, dou
 
 // Before that is asked of many faces: all at once take half as long as one after the other.
 void VekPrepareTessellation(const std::vector<VekFace*>& faces, double sag);
-
-// A face has hundreds of holes: the time grows faster than their number, up to minutes.
-bool VekIsSlowToTessellate(VekBody* body);

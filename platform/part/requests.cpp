@@ -84,15 +84,12 @@ VekRep* ShowBodies(VekBaseUnknown* object) {
 
 }  // namespace
 
-std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object, bool slowOnly) {
+std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object) {
   std::vector<VekMathBox> boxes;
-  bool isSlow = false;
   for (const auto& [holder, body] : ListBodies(object)) {
     if (body->GetDimension() < 2) return {};
     body->GetBoundingBox(boxes.emplace_back());
-    isSlow = isSlow || (slowOnly && VekIsSlowToTessellate(body));
   }
-  if (slowOnly && !isSlow) boxes.clear();
   return boxes;
 }
 

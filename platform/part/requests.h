@@ -53,8 +53,8 @@ class VekIGenBodyRequest : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIGenBodyRequest);
 
 // The boxes of the bodies that a part, a body or a feature shows, without their picture. None for other
-// objects, and when a body has no faces. `slowOnly`: none either unless one of them is slow to tessellate.
-std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object, bool slowOnly = false);
+// objects, and when a body has no faces.
+std::vector<VekMathBox> VekListBodyBoxes(VekBaseUnknown* object);
 
 // Decides for one object of a part what is drawn of it.
 class VekIMmiDftGenRequestOperator : public virtual VekBaseUnknown {

@@ -2,7 +2,6 @@
 
 #include "links/process_manager.h"
 #include "loading/element_filter.h"
-#include "platform/geometry/tessellation.h"
 #include "platform/visualisation/objects.h"
 #include "requests/light_bag.h"
 #include "startup/switches.h"
@@ -72,23 +71,18 @@ int VekDrwHLRMgr::Prepare() {
   return passes_;
 }
 
-// Every body gets a representation under its placement: the filter looks at those. Bodies are only measured
-// where nobody asks what they hide, or when their picture takes long.
-bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter, bool findsHidden) {
-  auto isMeasured = [&](VekBody* body) {
-    if (!findsHidden) return !filter.IsProjectedBoxFilterActive();
-    return filter.SparesElements() && VekIsSlowToTessellate(body);
-  };
+// Every body gets a representation under its placement: the filter looks at those. Exact ones show no more
+// than their corners where nobody asks what they hide.
+bool VekDrwHLRMgr::PrepareBags(bool areMeasured) {
   for (Body& body : bodies_) {
     if (body.bag || !VekBody_var(body.object)) continue;
     const VekBaseUnknown_var shown = hasCutBodies_ && body.source ? body.source : body.object;
     const VekBody_var exact = shown;
     VekRep* rep = nullptr;
-    if (exact && isMeasured(exact)) {
+    if (exact && areMeasured) {
       VekMathBox box;
       exact->GetBoundingBox(box);
       rep = ShowCorners({box});
-      body.isMeasured = true;
     } else if (VekI3DGeoVisu_var visualisation = shown) {
       rep = visualisation->GetRep();
     }
@@ -105,14 +99,13 @@ bool VekDrwHLRMgr::PrepareBags(const VekDrwFilter& filter, bool findsHidden) {
 void VekDrwHLRMgr::Classify(int mask) {
   using Status = VekDrwFilterStatus;
   VekDrwFilter filter(view_, request_);
-  if (!PrepareBags(filter, mask & VekDrwFilter::kOcclusion)) return;
+  if (!PrepareBags(!(mask & VekDrwFilter::kOcclusion) && !filter.IsProjectedBoxFilterActive())) return;
   std::vector<Body*> filtered;
   for (Body& body : bodies_)
     if (body.bag && body.state != kWire) {
       filter.AddElement({.element = body.bag->Get(),
                          .keptWhenHidden = body.hiddenLines != 0,
-                         .noOcclusion1 = body.option != 0,
-                         .noOcclusion2 = body.isMeasured});
+                         .noOcclusion1 = body.option != 0});
       filtered.push_back(&body);
     }
   if (filtered.empty()) return;

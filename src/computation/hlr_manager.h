@@ -12,8 +12,6 @@
 #include "platform/visualisation/representations.h"
 #include "preprocessing/solid_record.h"
 
-class VekDrwFilter;
-
 class VekDrwHLRMgr {
  public:
   enum Pass { kReady, kNothing, kEnd };
@@ -57,12 +55,11 @@ class VekDrwHLRMgr {
     int state = kCommon;
     int engineIndex = 0;            // in the pass under way; 0: not in it
     std::unique_ptr<OwnedRep> bag;  // its representation, placed
-    bool isMeasured = false;        // it shows the corners of the box alone
   };
 
   void Classify(int mask);
   int ChooseFilterMask() const;
-  bool PrepareBags(const VekDrwFilter& filter, bool findsHidden);
+  bool PrepareBags(bool areMeasured);
   int HandOver(Body& body);
   Pass ComputeTogether();
   Pass ComputeAlone(int number);

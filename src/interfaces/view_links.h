@@ -58,8 +58,7 @@ class VekIDftGenUpdateBufferNode : public virtual VekBaseUnknown {
   virtual HRESULT GetVisProperties(VekVisPropertiesValues& values) = 0;
   virtual HRESULT GetVisuRepForFiltering(VekRep** representation) = 0;
   // Of the bodies that stand here, before they are placed. None when only the representation tells.
-  // `slowOnly`: none either unless a picture of them takes long.
-  virtual std::vector<VekMathBox> GetBodyBoxes(bool slowOnly = false) = 0;
+  virtual std::vector<VekMathBox> GetBodyBoxes() = 0;
   virtual int GetFilterStatus() = 0;
   virtual void SetFilterStatus(bool kept) = 0;
   virtual unsigned char GetLoadMark() = 0;

@@ -371,11 +371,11 @@ HRESULT VekDftGenUpdateBufferNodeImpl::GetVisuRepForFiltering(VekRep** represent
   return S_OK;
 }
 
-std::vector<VekMathBox> VekDftGenUpdateBufferNodeImpl::GetBodyBoxes(bool slowOnly) {
+std::vector<VekMathBox> VekDftGenUpdateBufferNodeImpl::GetBodyBoxes() {
   if (!Link()) return {};
   const VekIContainer_var content = FindContent(link_->GetRepInstance());
-  return VekListBodyBoxes(
-      content ? VekBaseUnknown_var(content) : VekBaseUnknown_var(link_->GetLinkedObject(1)), slowOnly);
+  return VekListBodyBoxes(content ? VekBaseUnknown_var(content)
+                                  : VekBaseUnknown_var(link_->GetLinkedObject(1)));
 }
 
 HRESULT VekDftGenUpdateBufferNodeImpl::ReleaseVisuReps() {

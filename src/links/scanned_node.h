@@ -69,7 +69,7 @@ class VekDftGenUpdateBufferNodeImpl : public VekIDftGenUpdateBufferNode {
   int GetUncutInSections() override { return sections_.uncut; }
   HRESULT GetVisProperties(VekVisPropertiesValues& values) override;
   HRESULT GetVisuRepForFiltering(VekRep** representation) override;
-  std::vector<VekMathBox> GetBodyBoxes(bool slowOnly) override;
+  std::vector<VekMathBox> GetBodyBoxes() override;
   int GetFilterStatus() override { return filterStatus_; }
   void SetFilterStatus(bool kept) override { filterStatus_ = kept; }
   unsigned char GetLoadMark() override { return loadMark_; }

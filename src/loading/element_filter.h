@@ -50,9 +50,6 @@ class VekDrwFilter {
   // S_FALSE when there was nothing to classify. May throw a view error.
   HRESULT ComputeStatus(int mask);
 
-  // Whether elements may stay out of the search for what hides what: older views look at all.
-  bool SparesElements() const { return usesPlaneSets_; }
-
   // ---- Elements too small to be seen: kIn, or kOut. The size in space, or that in the view: a view has one
   // test.
   bool IsBoxFilterActive() const { return boxIsTested_; }

@@ -301,12 +301,11 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
   VekRep* rep = nullptr;
   bool destroy = false;
   dependency->GetRep(&rep, destroy);
-  // The picture of a body with thousands of holes takes minutes: where others are looked at, it is measured.
-  const bool findsHidden = filterMask_ & VekDrwFilter::kOcclusion;
-  bool isMeasured = false;
-  if (!rep && (findsHidden ? filter_->SparesElements() : !filter_->IsProjectedBoxFilterActive())) {
-    rep = ShowCorners(node->GetBodyBoxes(findsHidden));
-    destroy = isMeasured = rep;
+  // A picture takes longer: it is only needed to see what hides what.
+  const bool isMeasured = !(filterMask_ & VekDrwFilter::kOcclusion) && !filter_->IsProjectedBoxFilterActive();
+  if (!rep && isMeasured) {
+    rep = ShowCorners(node->GetBodyBoxes());
+    destroy = rep;
   }
   if (!rep && (FAILED(node->GetVisuRepForFiltering(&rep)) || !rep)) return S_FALSE;
   std::unique_ptr<VekMathTransformation> absolute(item.context->GetTransformation());
@@ -322,7 +321,6 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
                                                  .skipsBreakouts = modes.skipsBreakouts,
                                                  .keptWhenHidden = modes.hiddenLines != VekDrwNoHiddenLines,
                                                  .noOcclusion1 = GetBackground(node) == 1,
-                                                 .noOcclusion2 = isMeasured,
                                                  .criteria = criteria});
   return S_OK;
 }

@@ -2,6 +2,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
@@ -15,6 +16,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <gp_Circ.hxx>
+#include <gp_Pln.hxx>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/smoothness.h"
@@ -373,6 +375,43 @@ TEST(Meshes, OfCountersinksAreComplete) {
     }
     ASSERT_EQ(points.size(), 2u);
     EXPECT_EQ(points[0], points[1]);
+  }
+}
+
+// Holes in rows make the mesher of the kernel search for hours.
+TEST_F(Topology, SievesAreClosedMeshes) {
+  constexpr int kAcross = 12;
+  constexpr double kSize = 10 * kAcross, kHeight = 5, kRadius = 3;
+  BRepBuilderAPI_MakeFace sieve(gp_Pln(), 0, kSize, 0, kSize);
+  for (int i = 0; i < kAcross * kAcross; ++i) {
+    const gp_Ax2 place(gp_Pnt(10 * (i % kAcross) + 5, 10 * (i / kAcross) + 5, 0), -gp::DZ());
+    sieve.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(place, kRadius))));
+  }
+  gp_Trsf turn, mirror;
+  turn.SetRotation(gp_Ax1(gp_Pnt(3, 4, 5), gp_Dir(1, 2, 3)), 1);
+  mirror.SetMirror(gp_Ax2(gp_Pnt(), gp_Dir(1, 2, 3)));
+  const TopoDS_Shape plate = BRepPrimAPI_MakePrism(sieve, gp_Vec(0, 0, kHeight));
+  for (const gp_Trsf& map : {gp_Trsf(), turn, mirror}) {
+    VekBody* body = vek::kernel::CreateBody(factory, vek::kernel::Moved(plate, map));
+    for (double sag : {0.5, 0.01}) {
+      SCOPED_TRACE(sag);
+      gp_XYZ sum;
+      double volume = 0;
+      for (const VekTessellation::Face& face : VekTessellateFaces(body, sag)) {
+        EXPECT_LE(face.sag, sag);
+        auto corner = [&](int i) {
+          const float* place = &face.vertices[3 * face.triangles[i]];
+          return gp_XYZ(place[0], place[1], place[2]);
+        };
+        for (std::size_t i = 0; i < face.triangles.size(); i += 3) {
+          sum += (corner(i + 1) - corner(i)) ^ (corner(i + 2) - corner(i));
+          volume += corner(i) * (corner(i + 1) ^ corner(i + 2)) / 6;
+        }
+      }
+      EXPECT_LT(sum.Modulus(), 0.01);
+      const double holes = kAcross * kAcross * VekPI * kRadius * kRadius * kHeight;
+      EXPECT_NEAR(volume, kSize * kSize * kHeight - holes, sag * holes);
+    }
   }
 }
 

@@ -324,7 +324,7 @@ TEST(ElementFilter, ViewsWithoutALimitFollowTheUsers) {
   EXPECT_EQ(countItems(0), all) << "a view that wants to show everything";
 }
 
-// Its picture would take too long: it is drawn without one.
+// One can look through them.
 TEST(ElementFilter, PerforatedPlatesStayWhereHiddenPartsAreLeftOut) {
   constexpr int kSide = 23;
   ExamplePart sheet("Sheet");

@@ -1,0 +1,184 @@
+// The meshes of exact shapes: made by the kernel, except where it fails.
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
+#include <BRep_Tool.hxx>
+#include <Poly_PolygonOnTriangulation.hxx>
+#include <Poly_Triangulation.hxx>
+#include <TopExp_Explorer.hxx>
+#include <algorithm>
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "platform/geometry/kernel.h"
+#include "platform/geometry/sieve_mesh.h"
+
+namespace vek::kernel {
+
+static std::vector<TopoDS_Face> ListFaces(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    faces.push_back(TopoDS::Face(face.Current()));
+  return faces;
+}
+static Handle(Poly_Triangulation) GetMesh(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  return BRep_Tool::Triangulation(face, place);
+}
+// How far the border of a face lies off the chords of its mesh.
+static double MeasureBorder(const TopoDS_Face& face, const Handle(Poly_Triangulation) & mesh) {
+  double sag = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const Handle(Poly_PolygonOnTriangulation) chords =
+        BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, face.Location());
+    if (chords.IsNull() || !chords->HasParameters()) continue;
+    const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+    if (curve.GetType() == GeomAbs_Line) continue;
+    for (int i = 1; i < chords->NbNodes(); ++i) {
+      const double from = chords->Parameter(i), to = chords->Parameter(i + 1);
+      const gp_XYZ middle = (curve.Value(from).XYZ() + curve.Value(to).XYZ()) / 2;
+      sag = std::max(sag, (curve.Value((from + to) / 2).XYZ() - middle).Modulus());
+    }
+  }
+  return sag;
+}
+// Of a flat face the mesher tells that it is exact, however coarse its border. From others it may stay
+// further away than asked, however often one asks. It came as close as it can.
+static void SetSag(const TopoDS_Face& face, double asked) {
+  const Handle(Poly_Triangulation) mesh = GetMesh(face);
+  if (mesh.IsNull()) return;
+  const bool isFlat = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+  mesh->Deflection(std::min(isFlat ? MeasureBorder(face, mesh) : mesh->Deflection(), asked));
+}
+
+static void RunMesher(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
+  BRepMesh_IncrementalMesh(shape, parameters);
+  for (const TopoDS_Face& face : ListFaces(shape)) SetSag(face, parameters.Deflection);
+}
+static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
+  TopExp_Explorer face(shape, TopAbs_FACE);
+  const bool hasFaces = face.More();
+  for (; face.More(); face.Next()) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(face.Current()));
+    if (mesh.IsNull() || mesh->Deflection() > sag) return false;
+  }
+  return hasFaces;
+}
+
+// All faces anew, since neighbours have to share the points on their edge.
+static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
+  BRepBuilderAPI_NurbsConvert splines(shape, true);
+  RunMesher(splines.Shape(), parameters);
+  if (!IsMeshed(splines.Shape(), VekMathInfinite)) return;  // no better
+  BRepTools::Clean(shape);
+  const BRep_Builder builder;
+  for (const TopoDS_Face& face : ListFaces(shape)) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(splines.ModifiedShape(face)));
+    if (mesh.IsNull()) continue;
+    builder.UpdateFace(face, mesh);
+    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(each.Current());
+      const TopoDS_Edge spline = TopoDS::Edge(splines.ModifiedShape(edge));
+      const Handle(Poly_PolygonOnTriangulation) points =
+          BRep_Tool::PolygonOnTriangulation(spline, mesh, face.Location());
+      if (!points.IsNull() && !BRep_Tool::IsClosed(edge, face))
+        builder.UpdateEdge(edge, points, mesh, face.Location());
+    }
+  }
+}
+
+// An edge keeps a line on the mesh of each face beside it. Bodies that were cut share edges with the model,
+// and leave the meshes of their own faces there when they are let go: each update would add some more.
+static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
+  std::unordered_set<TopoDS_TShape*> edges;
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    edges.insert(edge.Current().TShape().get());
+  std::unordered_map<Poly_Triangulation*, int> linesOn;
+  auto meshOf = [](const Handle(BRep_CurveRepresentation) & line) {
+    return line->IsPolygonOnTriangulation() ? line->Triangulation().get() : nullptr;
+  };
+  for (TopoDS_TShape* edge : edges)
+    for (const auto& line : static_cast<BRep_TEdge*>(edge)->Curves())
+      if (Poly_Triangulation* mesh = meshOf(line)) ++linesOn[mesh];
+  // Nobody else holds them.
+  std::erase_if(linesOn, [](const auto& entry) { return entry.first->GetRefCount() > entry.second; });
+  for (TopoDS_TShape* edge : edges) {
+    BRep_ListOfCurveRepresentation& lines = static_cast<BRep_TEdge*>(edge)->ChangeCurves();
+    for (BRep_ListIteratorOfListOfCurveRepresentation line(lines); line.More() && !linesOn.empty();)
+      if (linesOn.count(meshOf(line.Value())))
+        lines.Remove(line);
+      else
+        line.Next();
+  }
+}
+
+static IMeshTools_Parameters ChooseParameters(double sag, double angle) {
+  IMeshTools_Parameters parameters;
+  parameters.Deflection = sag;
+  parameters.Angle = angle;
+  parameters.InParallel = true;
+  // On faces with many holes it takes a tenth of the time of the default.
+  parameters.MeshAlgo = IMeshTools_MeshAlgoType_Delabella;
+  return parameters;
+}
+
+static void MeshFaces(const TopoDS_Shape& shape, IMeshTools_Parameters parameters) {
+  RunMesher(shape, parameters);
+  parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
+  bool isComplete = true;
+  for (const TopoDS_Face& face : ListFaces(shape)) {
+    if (GetMesh(face).IsNull()) RunMesher(face, parameters);
+    isComplete &= !GetMesh(face).IsNull();
+  }
+  // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
+  if (!isComplete) MeshAsSplines(shape, parameters);
+}
+
+// Once its neighbours have their meshes.
+static void MeshSieve(const TopoDS_Face& face, const IMeshTools_Parameters& parameters) {
+  geometry::MeshSieve(face, parameters.Deflection, parameters.Angle);
+  SetSag(face, parameters.Deflection);
+  if (GetMesh(face).IsNull()) MeshFaces(face, parameters);
+}
+
+static TopoDS_Compound Collect(const std::vector<TopoDS_Face>& faces) {
+  TopoDS_Compound all;
+  const BRep_Builder builder;
+  builder.MakeCompound(all);
+  for (const TopoDS_Face& face : faces) builder.Add(all, face);
+  return all;
+}
+
+void Mesh(const TopoDS_Shape& shape, double sag, double angle) {
+  if (IsMeshed(shape, sag)) return;
+  DropMeshesOfLostFaces(shape);
+  const IMeshTools_Parameters parameters = ChooseParameters(sag, angle);
+  std::vector<TopoDS_Face> faces = ListFaces(shape);
+  const auto sieves = std::partition(faces.begin(), faces.end(), std::not_fn(geometry::IsSieve));
+  if (sieves == faces.end()) return MeshFaces(shape, parameters);
+  MeshFaces(Collect({faces.begin(), sieves}), parameters);
+  for (auto face = sieves; face != faces.end(); ++face) MeshSieve(*face, parameters);
+}
+
+void MeshTogether(const std::vector<TopoDS_Face>& faces, double sag, double angle) {
+  std::vector<TopoDS_Face> open;
+  std::unordered_set<TopoDS_TShape*> known;  // equal parts share their faces
+  for (const TopoDS_Face& face : faces) {
+    const Handle(Poly_Triangulation) mesh = GetMesh(face);
+    const bool isMeshed = !mesh.IsNull() && mesh->Deflection() <= sag;
+    if (!isMeshed && !geometry::IsSieve(face) && known.insert(face.TShape().get()).second)
+      open.push_back(face);
+  }
+  if (open.size() < 2) return;
+  const TopoDS_Compound all = Collect(open);
+  DropMeshesOfLostFaces(all);
+  RunMesher(all, ChooseParameters(sag, angle));
+}
+
+}  // namespace vek::kernel

@@ -1,0 +1,25 @@
+// Triangles between lines in a plane. Every decision is exact, so they are found however evenly or densely
+// the lines lie.
+#pragma once
+
+#include <array>
+#include <vector>
+
+namespace vek::geometry {
+
+struct PlanePoint {
+  double x, y;
+};
+// From point to point, which are numbered from 0.
+struct Border {
+  int from, to;
+  bool isOutline = true;  // it has the area on one side; otherwise it runs through it
+};
+
+// The area that the outlines enclose, holes left free. Each triangle counts its corners counter-clockwise,
+// and all borders are sides of triangles. Empty when there is no such area: lines cross, or run through
+// points of others.
+std::vector<std::array<int, 3>> Triangulate(const std::vector<PlanePoint>& points,
+                                            const std::vector<Border>& borders);
+
+}  // namespace vek::geometry
