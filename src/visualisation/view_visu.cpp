@@ -1,6 +1,9 @@
 // What a generative view shows on its sheet: everything that its last update made. Of a broken view each
 // piece lies in a group of its own, so that the pieces can be moved together and apart.
+#include <optional>
+
 #include "interfaces/view_feature.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
@@ -59,6 +62,7 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
   // An update empties it first: whoever asks next gets what was generated since.
   VekRep* GetRep() override {
     if (isEmptied_ && !isEmptying_) Renew();
+    FollowPaper();
     return VekExtIVisu::GetRep();
   }
   int ModifyRep(VekNotification& notification) override;
@@ -70,6 +74,11 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
 
  private:
   enum Medium { kScreen = 0, kPrint = 2 };
+  // How the view lay on its sheet when it was shown last.
+  struct OnPaper {
+    double scale = 1, angle = 0;
+    bool operator==(const OnPaper&) const = default;
+  };
   struct Piece {
     Vek2DBagRep* bag;  // a child of the view's group
     double end;        // where the next one begins, along the break direction
@@ -85,11 +94,13 @@ class VekHlrViewVisu : public VekExtIVisu, public VekIDrwPrintable, public VekID
   void AddAll(Vek2DBagRep& bag, Medium medium);
   void EmptyRep();
   void RefreshPatternsAndZigZags(int kind);
+  void FollowPaper();
   void TogglePieces();
 
   std::vector<Piece> pieces_;
   VekMathVector2D breakDirection_;
   bool isEmptying_ = false, isEmptied_ = false;
+  std::optional<OnPaper> onPaper_;
   std::unique_ptr<ContentByPlace> places_;  // once somebody asked what lies near
 };
 VEK_EXTENSION(VekHlrViewVisu, VekDataExtension, "HlrViewFeat")
@@ -202,6 +213,7 @@ VekRep* VekHlrViewVisu::BuildRep() {
 
 VekRep* VekHlrViewVisu::BuildPrintRep() {
   if (!GeneratedView()) return BuildNotGeneratedCross();
+  FollowPaper();
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
   Fill(*bag, kPrint);
   return bag;
@@ -274,6 +286,7 @@ void VekHlrViewVisu::DrawNear(const VekMathBox2D& area, VekRender& render) {
     if (VekRep* whole = GetRep()) whole->Draw(render, 1);
     return;
   }
+  FollowPaper();
   if (!places_ || places_->stamp != VekISpecObject_var(view)->GetUpdateStamp())
     places_ = std::make_unique<ContentByPlace>(view);
   VekDrwGenBufferSpan buffers(VekDrwViewUpdateBuffer);
@@ -362,6 +375,16 @@ void VekHlrViewVisu::RefreshPatternsAndZigZags(int kind) {
     }
   for (const VekBaseUnknown_var& shape : view->GetShapeList()) VekDibVisuEventsToolbox::DispatchModify(shape);
   for (const VekBaseUnknown_var& image : view->GetImageList()) VekDibVisuEventsToolbox::DispatchModify(image);
+}
+
+// No event tells what an undo did to the scale, nor reaches a view that is only printed.
+void VekHlrViewVisu::FollowPaper() {
+  const VekIDftView_var view = VekISpecObject_var(GetImpl(0))->GetFather();
+  if (!view) return;
+  OnPaper now{VekGetScaleOnPaper(view)};
+  view->GetAngle(now.angle);
+  const std::optional<OnPaper> before = std::exchange(onPaper_, now);
+  if (before && *before != now) RefreshPatternsAndZigZags(before->scale != now.scale ? 0 : 1);
 }
 
 int VekHlrViewVisu::ModifyRep(VekNotification& notification) {

@@ -1,6 +1,9 @@
 // How generated areas and raster results are drawn.
 #include <gtest/gtest.h>
 
+#include <fstream>
+#include <sstream>
+
 #include "platform/drafting/patterns.h"
 #include "platform/styles/pattern_descriptions.h"
 #include "platform/visualisation/objects.h"
@@ -78,6 +81,20 @@ TEST(Areas, MayHaveAPatternThatSaysNothingYet) {
 }
 
 // A line that the user hid is drawn in the space of hidden objects, and so is the whole of a hidden view.
+TEST(Areas, KeepTheirPatternOnPaperWhenTheScaleChanges) {
+  const FilledTriangle printed, isNew;
+  const auto print = [](const FilledTriangle& area) {
+    const std::string path = testing::TempDir() + "scaled_area.svg";
+    EXPECT_EQ("", VekPrintSheet(area.sheet, path));
+    std::stringstream svg;
+    svg << std::ifstream(path).rdbuf();
+    return svg.str();
+  };
+  print(printed);
+  for (const FilledTriangle* area : {&printed, &isNew}) VekIDftView_var(area->view)->SetScale(0.5);
+  EXPECT_EQ(print(printed), print(isNew));
+}
+
 TEST(RasterResults, DrawVisibleAndHiddenLinesApart) {
   const float from[] = {0, 0}, to[] = {9, 9};
   VekGraphicAttributeSet hidden;
