@@ -539,6 +539,21 @@ HRESULT VekEView::GetView(VekIDftView** view) {
   return VekIDftView_var(this).GiveTo(view);
 }
 
+// ---- Deletion ----
+
+// The make-up goes along: empty, it would stay in the drawing for good.
+class VekEViewLifeCycle : public VekSpecLifeCycleObjectExt {
+  VEK_COMPONENT(VekEViewLifeCycle, VekSpecLifeCycleObjectExt)
+ public:
+  void remove(int mode) override {
+    const VekIDftViewMakeUp_var makeUp = VekFindViewMakeUp(GetImpl(0));
+    VekSpecLifeCycleObjectExt::remove(mode);
+    if (makeUp && !makeUp->GetView()) VekDibProtectedServices::DeleteSpecAndConnection(makeUp);
+  }
+};
+VEK_EXTENSION(VekEViewLifeCycle, VekCodeExtension, "View")
+VEK_ANSWERS(VekEViewLifeCycle, LifeCycleObject)
+
 // ---- Selection ----
 
 // A view is selected through its sheet.

@@ -102,6 +102,21 @@ TEST(Drawing, PositionsAreUndone) {
   EXPECT_EQ(VekMathPoint2D(1, 2), PositionOf(view));
 }
 
+TEST(Drawing, NothingStaysOfADeletedView) {
+  DrawingFixture f;
+  auto count = [&] { return f.document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
+  const int before = count();
+  const VekIView_var view = f.AddView(100, 200, "F");
+  const int withView = count();
+  VekUndoManager::Begin("Delete");
+  VekDibProtectedServices::DeleteSpecAndConnection(view);
+  VekUndoManager::Commit();
+  EXPECT_EQ(count(), before);
+  EXPECT_EQ(S_OK, VekUndoManager::Undo());
+  EXPECT_EQ(count(), withView);
+  EXPECT_EQ(VekMathPoint2D(100, 200), PositionOf(view));
+}
+
 TEST(Drawing, ASheetDrawnByHandPrints) {
   DrawingFixture f;
   VekI2DWFFactory_var make = f.AddView(200, 150, "By hand");
