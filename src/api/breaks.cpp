@@ -127,7 +127,6 @@ HRESULT VekEDftGenViewModification::RemoveBreakView(bool update) {
   const VekIGenerSpec_var parameters = view;
   const VekIDrwBreakView_var broken = parameters ? parameters->GetBreakView() : VekISpecObject_var();
   if (!broken) return E_FAIL;
-  const VekISketch_var sketch = broken->GetSketchSupport();
   const VekListValVekISpecObject_var marks = view->GetCallouts();
   for (int i = marks.Size(); i > 0; --i) {
     VekIDrwCallout_var mark = marks[i];
@@ -136,7 +135,6 @@ HRESULT VekEDftGenViewModification::RemoveBreakView(bool update) {
       VekDibProtectedServices::DeleteSpecAndConnection(marks[i]);
   }
   VekDibProtectedServices::DeleteSpecAndConnection(broken);
-  if (sketch) VekDibProtectedServices::DeleteSpecAndConnection(sketch);
   TellOperatorsChanged(view);
   return MarkProfileModified(View(), update);
 }

@@ -161,3 +161,30 @@ void VekEDrwBreakViewSO::Remove(const VekBaseUnknown_var& child, int mode) {
   VekIDftGenViewOperatorsEvents_var events = mode == 0 ? view : VekIView_var();
   if (events) events->NotifyOperatorsChanged();
 }
+
+// The sketch that breaks are drawn in is theirs alone, but no component of anything: it is copied and deleted
+// with them.
+class VekSketchOfBreaks : public ObjectCCP_SPEC, public VekSpecLifeCycleObjectExt {
+  VEK_COMPONENT(VekSketchOfBreaks, ObjectCCP_SPEC)
+ public:
+  int Create(VekBaseUnknown_Associations& copies, VekFormat* format) override {
+    if (const VekICutAndPastable_var sketch = FindSketch()) sketch->Create(copies, format);
+    return ObjectCCP_SPEC::Create(copies, format);
+  }
+  void remove(int mode) override {
+    const VekISpecObject_var sketch = FindSketch();
+    VekSpecLifeCycleObjectExt::remove(mode);
+    VekListValVekBaseUnknown_var others;  // copies in older drawings share it
+    if (sketch) VekISpecAttrAccess_var(sketch)->ListPointingObjects(VekIDrwBreakView::ClassName(), others);
+    if (sketch && !others.Size()) VekDibProtectedServices::DeleteSpecAndConnection(sketch);
+  }
+
+ private:
+  VekISpecObject_var FindSketch() {
+    const VekISpecObject_var sketch = VekFields(GetImpl(0)).GetFeature("SketchSupport");
+    return sketch && !sketch->GetFather() ? sketch : VekISpecObject_var();
+  }
+};
+VEK_EXTENSION(VekSketchOfBreaks, VekDataExtension, "DrwBreakView")
+VEK_ANSWERS(VekSketchOfBreaks, VekICutAndPastable)
+VEK_ANSWERS(VekSketchOfBreaks, LifeCycleObject)

@@ -10,6 +10,7 @@
 #include "platform/styles/style_services.h"
 #include "preprocessing/cutting_tool.h"
 #include "tests/support/changed_view.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/dump.h"
 #include "tests/support/front_view.h"
 #include "tests/support/products.h"
@@ -104,6 +105,27 @@ TEST_F(BrokenViewTest, WithoutItsBreaksItIsWholeAgain) {
   EXPECT_EQ(change->RemoveBreakView(true), S_OK);
   EXPECT_EQ(Dump(front), whole);
   EXPECT_EQ(change->RemoveBreakView(true), E_FAIL);
+}
+
+TEST_F(BrokenViewTest, CopiesHaveBreaksOfTheirOwn) {
+  ASSERT_EQ(Break(60, 90), S_OK);
+  const std::string broken = Dump(front);
+  auto count = [&] { return document->GetSpecContainer()->ListMembersHere("VekISpecObject").Size(); };
+  const int before = count();
+  const DrawingFixture other;
+  for (const DrawingFixture* target : {static_cast<const DrawingFixture*>(this), &other}) {
+    const VekIDftView_var copy = Copy(*this, {front}, target)[0];
+    Get<VekIDftGenViewUpdate>(copy)->UpdateView(1);
+    EXPECT_NEAR(Shown(copy).GetXMax(), 140 - 25, 0.01);
+    EXPECT_EQ(Get<VekIDftGenViewModification>(copy)->RemoveBreakView(true), S_OK);
+    EXPECT_NEAR(Shown(copy).GetXMax(), 140, 0.01);
+    VekDibProtectedServices::DeleteSpecAndConnection(copy);
+  }
+  EXPECT_EQ(count(), before);
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(Dump(front), broken);
+  VekDibProtectedServices::DeleteSpecAndConnection(Copy(*this, {front})[0]);
+  EXPECT_EQ(count(), before) << "the sketch of the breaks stayed";
 }
 
 // Looking at the view in between changes nothing.
