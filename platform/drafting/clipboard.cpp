@@ -4,7 +4,9 @@
 #include "platform/drafting/drawing_model.h"
 #include "platform/drafting/operators.h"
 #include "platform/features/fields.h"
+#include "platform/geometry/operators.h"
 #include "platform/runtime/object_services.h"
+#include "platform/sketch/elements.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/events.h"
 
@@ -74,7 +76,7 @@ static void LinkMakeUp(const VekISpecObject_var& view) {
   const VekFields fields(view);
   if (const VekIDftView_var reference = fields.GetFeature(kReference))
     VekIDftView_var(view)->SetReferenceView(reference);
-  // The curves of exact lines stay behind in their drawing: elsewhere the view needs an update to show them.
+  // Another drawing may have another standard.
   if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == DrawingOf(view))
     fields.GetFeature("HlrViewattr")->SetUpToDate(true);
   for (const char* name : {kPlacement, kReference, kUpToDate}) fields.Remove(name);
@@ -95,6 +97,26 @@ static VekMathVector2D FindShift(const VekISheet_var& sheet, const VekISpecObjec
   }
   while (taken.count({placement[1] + shift.GetX(), placement[2] + shift.GetY()})) shift = shift + step;
   return shift;
+}
+
+// Curves belong to their drawing: in another one, copied lines get their own. Those of a drawing that was
+// closed are gone.
+static void BringCurves(const VekISpecObject_var& copy) {
+  VekDocument* source = VekGetSourceDocument();
+  const VekGeoFactory_var here = VekGetGeometryOf(copy),
+                          there = source ? source->GetResultContainer() : VekIContainer_var();
+  if (!here || here == there) return;
+  VekCloneManager copier(here, 100);
+  const auto find = [&](int tag) { return there ? there->FindObject(tag) : VekGeometry_var(); };
+  VekReplaceGeometryOfFeatures(copy, [&](int tag) {
+    if (const VekGeometry_var curve = find(tag)) copier.Add(curve);
+    return tag;
+  });
+  copier.Run();
+  VekReplaceGeometryOfFeatures(copy, [&](int tag) {
+    VekGeometry* curve = copier.ReadImage(find(tag));
+    return curve ? static_cast<int>(curve->GetPersistentTag()) : 0;
+  });
 }
 
 // ---- The clipboard ----
@@ -129,6 +151,7 @@ class VekEDrawingClipboard : public ObjectCCP_SPEC {
 
   // A view lies on a sheet in a make-up of its own; in a view every kind of element has its list.
   void Adopt(const VekISpecObject_var& copy, VekBaseUnknown* target) override {
+    BringCurves(copy);
     if (VekISheet_var sheet = target; sheet && VekIView_var(copy)) {
       sheet->AddViewMakeUp(MakeMakeUp(copy, shift_));
     } else if (VekIView_var view = target) {

@@ -92,6 +92,17 @@ std::optional<std::unordered_set<int>> VekListGeometryOfFeatures(VekBaseUnknown*
   return tags;
 }
 
+void VekReplaceGeometryOfFeatures(VekBaseUnknown* object, const std::function<int(int)>& replace) {
+  VekFeature* feature = VekFeature::Of(object);
+  if (!feature) return;
+  VekOsmEarlyEmulator* emulator = feature->GetEmulator();
+  const int field = emulator ? emulator->GetGeometryField() : 0;
+  if (const int tag = field ? feature->As<VekIEarlySpec>()->GetInteger(field) : 0)
+    feature->As<VekIEarlySpec>()->SetInteger(replace(tag), field);
+  for (const VekHandle<VekFeature>& child : feature->Components())
+    VekReplaceGeometryOfFeatures(child, replace);
+}
+
 // ---- Fields ----
 
 void VekEarlyFeature::AttachBlock(VekEarlyData* data, const char*, int, int, int) {

@@ -189,6 +189,9 @@ class VekSpecLinkServices {
 // document. Nothing when there are no features, or one of a type that is unknown here: it may have any
 // geometry.
 std::optional<std::unordered_set<int>> VekListGeometryOfFeatures(VekBaseUnknown* container);
+// Gives the early objects at and below a feature other geometry: `replace` answers the tag that takes the
+// place of theirs, 0 for none.
+void VekReplaceGeometryOfFeatures(VekBaseUnknown* feature, const std::function<int(int)>& replace);
 
 // ---- Undo ----
 

@@ -506,3 +506,27 @@ void VekESketchFreeCurve::remove(int mode) {
   if (curve && factory) factory->Remove(curve, 1);
   VekHandle<VekSpecObjectExt>(GetImpl(0))->remove(mode);
 }
+
+// Each copy has a curve of its own, or the first one that is deleted would take it from the others. The
+// clipboard has no geometry: there the copy holds the original's.
+class VekCopiedFreeCurve : public VekIFeatureCopied {
+  VEK_COMPONENT(VekCopiedFreeCurve)
+ public:
+  void CopyFrom(VekISpecObject* source, VekBaseUnknown_Associations&) override {
+    VekPCurve_var curve = VekHandle<VekCopiedFreeCurve>(source)->held_;
+    if (!curve) curve = VekHandle<VekESketchFreeCurve>(source)->GetCurve();
+    const VekGeoFactory_var factory = VekGetGeometryOf(GetImpl(0));
+    if (!factory) held_ = curve;
+    if (!factory || !curve) return;
+    VekCloneManager copier(factory, 100);
+    copier.Add(curve);
+    copier.Run();
+    if (auto* copy = dynamic_cast<VekPCurve*>(copier.ReadImage(curve)))
+      VekHandle<VekESketchFreeCurve>(GetImpl(0))->SetCurve(copy);
+  }
+
+ private:
+  VekPCurve_var held_;
+};
+VEK_EXTENSION(VekCopiedFreeCurve, VekDataExtension, kSketchCurve)
+VEK_ANSWERS(VekCopiedFreeCurve, VekIFeatureCopied)

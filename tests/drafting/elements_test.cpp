@@ -13,8 +13,10 @@
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/images/images.h"
+#include "platform/sketch/curves.h"
 #include "platform/styles/styles.h"
 #include "platform/visualisation/objects.h"
+#include "tests/support/copied_views.h"
 #include "tests/support/drawings.h"
 
 VEK_MODULE()
@@ -232,23 +234,27 @@ TEST(Elements, AreConnectedWhenMadePastedAndOpened) {
 }
 
 TEST(Elements, ACopiedViewLiesOnTheSheetThatReceivedIt) {
-  DrawingFixture f;
-  VekIView_var view = f.AddView(70, 80, "V");
+  const DrawingFixture f, other;
+  const VekIView_var view = f.AddView(70, 80, "V");
   const double a[2] = {0, 0}, b[2] = {5, 5};
   VekI2DWFFactory_var(view)->CreateLine(a, b);
-  VekICutAndPastable_var clipboard = f.document->GetSpecContainer();
-  VekPathElement_var into = new VekPathElement;
-  into->AddChildElement(f.sheet);
-  VekListValVekBaseUnknown_var extracted, targets, pasted;
-  targets.Append(into);
-  clipboard->Extract(extracted, {VekBaseUnknown_var(view)}, VekFormat::Find("VekDrwCont"));
-  ASSERT_TRUE(clipboard->Paste(extracted, &targets, VekFormat::Find("VekDrwCont"), pasted));
-  ASSERT_EQ(4, f.sheet->GetViews().Size());
-  VekIView_var copy = f.sheet->GetViews()[4];
-  EXPECT_TRUE(copy->GetSheet() == f.sheet);
-  VekListValVekBaseUnknown_var lines;
-  copy->ListElements(VekI2DLine::ClassId(), lines);
-  EXPECT_EQ(1, lines.Size());
+  const IDMCurve2D_var ellipse = VekI2DWFFactory_var(view)->CreateEllipse(b, b, 20, 10, 0, 3);
+  auto highestOf = [](const IDMCurve2D_var& curve) {
+    double low[2] = {}, high[2] = {};
+    curve->GetBoundingBox(low, high);
+    return high[1];
+  };
+  const double highest = highestOf(ellipse);
+  for (const DrawingFixture* target : {&f, &other}) {
+    const VekIView_var copy = Copy(f, {view}, target)[0];
+    EXPECT_TRUE(copy->GetSheet() == target->sheet);
+    VekListValVekBaseUnknown_var curves;
+    copy->ListElements(VekI2DCurve::ClassId(), curves);
+    ASSERT_EQ(2, curves.Size());
+    EXPECT_EQ(highestOf(curves[2]), highest);
+    VekDibProtectedServices::DeleteSpecAndConnection(copy);
+    EXPECT_EQ(highestOf(ellipse), highest) << "it went with its copy";
+  }
 }
 
 // ---- Settings ----

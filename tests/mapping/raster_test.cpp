@@ -235,7 +235,8 @@ TEST(RasterChanges, AreKeptForAViewThatWasJustPasted) {
 
     const DrawingFixture other;
     const ChangedView away(Copy(drawn.drawing, {drawn.view}, &other)[0]);
-    EXPECT_NE(away.Status(), VekDftUpToDate) << "its lines may have stayed behind";
+    EXPECT_TRUE(away.At({35, 18, 10}));
+    EXPECT_NE(away.Status(), VekDftUpToDate) << "the other drawing may have another standard";
     away.Update();
     EXPECT_TRUE(away.At({35, 18, 10}));
   }
