@@ -64,6 +64,11 @@ void Bolts(benchmark::State& state, const TestView& view) {
   Compare(bolts, view, state);
 }
 
+// Turn lies on turn.
+void Coils(benchmark::State& state) {
+  Compare({bodies::Spring(static_cast<double>(state.range(0)))}, kTop, state);
+}
+
 void InMilliseconds(benchmark::internal::Benchmark* benchmark) {
   benchmark->UseRealTime()->Unit(benchmark::kMillisecond);
 }
@@ -75,5 +80,6 @@ BENCHMARK_CAPTURE(Plate, top, kTop)->Arg(100)->Arg(400)->Arg(1600)->Apply(InMill
 BENCHMARK_CAPTURE(Plate, front, kFront)->Arg(100)->Arg(400)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
+BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
 
 }  // namespace

@@ -10,6 +10,8 @@ namespace vek::hlr {
 
 // How far a chain may be off the curve that it stands for.
 inline constexpr double kFitTolerance = 1e-6;
+// Swept surfaces and their edges are no closer than this to what they stand for.
+inline constexpr double kSweptTolerance = 1e-4;
 
 // A stretch of a curve that turns little.
 struct Piece {

@@ -196,6 +196,13 @@ struct Engine::Scene {
     return changes;
   }
 
+  // The turns of a coil look the same along its axis. As exactly as other curves are compared, they would
+  // cross each other everywhere.
+  double FindTolerance(const Curve& a, const Curve& b) const {
+    const bool isFree = a.GetKind() == Curve::kChain || b.GetKind() == Curve::kChain;
+    return isFree ? std::max(tolerance, kSweptTolerance) : tolerance;
+  }
+
   // Where it passes behind a contour.
   void FindPassages(const Group& group, const Box& box, std::vector<double>& changes) const {
     const Instance& instance = instances[group.instance];
@@ -211,12 +218,13 @@ struct Engine::Scene {
                          const Piece* others = other.aspect->GetPieces(contour);
                          const Curve& otherCurve = other.aspect->GetLines()[contour.line].curve;
                          bool isSame = before.instance == group.instance && before.arc == group.arc;
+                         double apart = FindTolerance(curve, otherCurve);
                          for (int i = group.first; i < group.first + group.count; ++i) {
                            for (int j = before.first; j < before.first + before.count; ++j) {
                              if (isSame && std::abs(i - j) <= 1) continue;
                              contacts.clear();
                              FindContacts(curve, pieces[i], otherCurve, others[j],
-                                          other.shift - instance.shift, tolerance, contacts);
+                                          other.shift - instance.shift, apart, contacts);
                              for (const Contact& contact : contacts)
                                if (contact.ahead >= -tolerance) changes.push_back(contact.s);
                            }

@@ -249,9 +249,12 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   });
 }
 
+// A swept surface runs along the direction only as nearly as it was made. Nobody sees how wide it is then.
 bool Patches::IsSeenFromSide(const Vec& d, double tolerance) const {
+  constexpr double kSweptSlope = 1e-5;
+  const double steepest = std::max({tolerance, kSweptSlope, kSweptTolerance / space_.Size()});
   return std::all_of(normals_.begin(), normals_.end(),
-                     [&](const Vec& n) { return std::abs(n * d) < tolerance; });
+                     [&](const Vec& n) { return std::abs(n * d) < steepest; });
 }
 
 Vec Patches::NormalBeside(const Vec& parameters, const Vec& step) const {

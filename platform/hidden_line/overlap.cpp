@@ -46,9 +46,8 @@ bool IsCircle(const Curve& curve, const Vec& shift, Support& circle) {
       Vec{r.y * Dot2(q, q) - q.y * Dot2(r, r), q.x * Dot2(r, r) - r.x * Dot2(q, q), 0} * (1 / area);
   Vec centre = p + toCentre;
   double radius = toCentre.Length();
-  // Swept surfaces are no closer than this to what they stand for. A short arc would be near to any circle.
-  constexpr double kSwept = 1e-4;
-  double tolerance = q.Length() > radius ? kSwept : kSame;
+  // A short arc would be near to any circle.
+  double tolerance = q.Length() > radius ? kSweptTolerance : kSame;
   for (std::size_t i = 0; i < knots.size(); ++i) {
     Vec between = i == 0 ? knots[0].p : curve.At((knots[i - 1].t + knots[i].t) / 2);
     for (const Vec& point : {knots[i].p, between})

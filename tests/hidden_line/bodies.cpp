@@ -10,6 +10,7 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -153,6 +154,20 @@ TopoDS_Shape Spring(double turns) {
   pipe.Build();
   pipe.MakeSolid();
   return pipe.Shape();
+}
+
+TopoDS_Shape TwistedHalfRod(double radius, double angle) {
+  BRepOffsetAPI_ThruSections loft(true);
+  constexpr int kSections = 5;
+  for (int i = 0; i < kSections; ++i) {
+    const double start = angle * i / (kSections - 1);
+    const gp_Circ circle(gp_Ax2({0, 0, 5.0 * i}, {0, 0, 1}, {std::cos(start), std::sin(start), 0}), radius);
+    const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(circle, 0, std::numbers::pi);
+    const TopoDS_Edge chord = BRepBuilderAPI_MakeEdge(TopExp::LastVertex(arc), TopExp::FirstVertex(arc));
+    loft.AddWire(BRepBuilderAPI_MakeWire(arc, chord));
+  }
+  loft.Build();
+  return loft.Shape();
 }
 
 }  // namespace bodies

@@ -34,6 +34,8 @@ TopoDS_Shape Vase();
 // Of radius 10 around the z axis, and a profile swept along it.
 TopoDS_Edge Helix(double turns);
 TopoDS_Shape Spring(double turns);
+// Half of a rod of this radius, which turns by an angle on its way up.
+TopoDS_Shape TwistedHalfRod(double radius, double angle);
 
 }  // namespace bodies
 

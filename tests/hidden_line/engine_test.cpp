@@ -111,6 +111,8 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
       {"half a pipe, from its open side", {halfPipe}, kFront, 40, 0},
       {"half a pipe, from its back", {halfPipe}, TestView{"back", {0, 1, 0}, {1, 0, 0}}, 40, 0},
       {"half a pipe, from the side", {halfPipe}, kSide, 30, 20},
+      // Along its round side, which was made of sections and is no perfect cylinder.
+      {"twisted half of a rod", {TwistedHalfRod(10, 0.5)}, kTop, 10 * kPi + 20 + 5 + 10, 10 * kPi + 15},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
