@@ -1,6 +1,7 @@
 #include "platform/hidden_line/raster_image.h"
 
 #include "platform/hidden_line/parallel.h"
+#include "platform/hidden_line/raster_crossings.h"
 
 namespace vek::hlr {
 
@@ -607,6 +608,7 @@ std::vector<RasterImage::Seen> RasterImage::FindWhatIsSeen() {
     std::sort(seen[body].markers.begin(), seen[body].markers.end());
     if (bodies_[body].scene) seen[body].runs = JoinRuns(bodies_[body], std::move(stretches[body]));
   });
+  MoveEndsToCrossings(seen, bodies_, width_, height_);
   return seen;
 }
 

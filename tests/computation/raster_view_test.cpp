@@ -626,23 +626,23 @@ TEST(RasterView, IsLeftAloneByABreakoutBeforeTheModel) {
   EXPECT_EQ(countLines(true), countLines(false));
 }
 
-// The bolt comes out of the bracket at 22: there its axis begins.
+// Through the gap between two plates some of a third one is seen.
 TEST(RasterView, IsFinerOnRequest) {
-  const Assembly assembly;
-  std::vector<double> errors;
+  constexpr double kGap = 0.1;
+  ExamplePart part("Part");
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 5), 20);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(50 + kGap, 0, 100, 5), 20);
+  part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(20, 10, 80, 15), 10);
+  part.Update();
+  const PartInProduct product(part);
   for (int level : {1, 7}) {
     const DrawingFixture drawing;
     const VekIView_var view = drawing.AddView(100, 100, "View", kFront);
     view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
     view->GetGenerSpec()->SetApproximateLevelOfDetail(level);
-    const ChangedView drawn(view, assembly.root);
-    const std::string marks = DumpDressUp(view), name = "axis 110,";
-    const std::size_t axis = marks.find(name);
-    ASSERT_NE(axis, std::string::npos) << marks;
-    errors.push_back(std::abs(std::stod(marks.substr(axis + name.size())) - 22));
+    const Lines lines = ReadRaster(ChangedView(view, product.root).Feature());
+    EXPECT_EQ(Lines::GetDistance(lines.visible, {50 + kGap / 2, 10}) < kGap / 4, level > 1) << level;
   }
-  EXPECT_GT(errors[0], 0.03);
-  EXPECT_LT(errors[1], 0.003);
 }
 
 TEST(RasterView, OfNothingSaysSo) {

@@ -108,6 +108,21 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
   }
 }
 
+// To within much less than a cell.
+TEST(RasterLines, EndExactlyWhereOthersCoverThem) {
+  const bodies::Shapes shapes = {bodies::Box(10, 20, 30), bodies::Moved(bodies::Box(40, 9, 7), -21, 25, 8.3),
+                                 bodies::Moved(bodies::Box(9, 40, 11), 13.7, 3, -9)};
+  for (const TestView& view : {kIsometric, kOblique, kFromBelow}) {
+    SCOPED_TRACE(view.name);
+    RasterDrawing drawing(view, {5, 15, 10}, 90);
+    for (const TopoDS_Shape& shape : shapes) drawing.Add(shape);
+    drawing.engine.Compute();
+    const LineLengths exact = MeasureEngine(shapes, view);
+    EXPECT_NEAR(drawing.Visible(), exact.visible, 1e-3);
+    EXPECT_NEAR(drawing.Hidden(), exact.hidden, 1e-3);
+  }
+}
+
 // Dashes on dashes would look like no dashes.
 TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
   RasterDrawing box(kFront, {5, 5, 5}, 30);
