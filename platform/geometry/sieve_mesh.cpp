@@ -12,6 +12,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <numbers>
 #include <unordered_map>
 
 #include "platform/geometry/triangulation.h"
@@ -55,89 +56,188 @@ Chords FindChords(const TopoDS_Edge& edge, double sag, double angle) {
   return chords;
 }
 
+// The face is rolled out flat: so borders that are sound in space are sound there, and triangles keep their
+// shape.
 class SieveMesh {
  public:
   SieveMesh(const TopoDS_Face& face, double sag, double angle);
-  void Store(const TopoDS_Face& face) const;
+  void Store();
 
  private:
   struct Line {
     TopoDS_Edge edge;
-    Handle(Poly_PolygonOnTriangulation) chords;
-    bool isOutline = true;  // unless the face lies on both sides
+    Handle(Poly_PolygonOnTriangulation) chords, otherSide;  // a seam has two
+    bool isOutline = true;                                  // unless the face lies on both sides
   };
-  Line MakeLine(const TopoDS_Edge& edge, const Chords& chords);
-  int AddPoint(const gp_Pnt& point) {
-    points_.push_back(point);
-    return static_cast<int>(points_.size());
-  }
-  std::vector<std::array<int, 3>> FindTriangles(const gp_Pln& plane) const;
+  void AddLine(const TopoDS_Edge& edge);
+  int AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place);
+  int AddPoint(const gp_Pnt& point, const PlanePoint& place);
+  std::vector<PlanePoint> RollOut(const TopoDS_Edge& edge, const Chords& chords) const;
+  void AddPointsInside();
+  std::vector<Border> ListBorders() const;
+  void DropPointsBeside(std::vector<std::array<int, 3>>& triangles);
 
-  std::vector<gp_Pnt> points_;                       // counted from 1, as the kernel does
-  std::unordered_map<TopoDS_TShape*, int> pointAt_;  // of the ends that edges share
+  const TopoDS_Face face_;
+  const BRepAdaptor_Surface surface_;
+  const double radius_;  // 0 for a flat face
+  const double sag_, angle_;
+  // Counted from 1, as the kernel does. Those of the borders come first.
+  std::vector<gp_Pnt> points_;
+  std::vector<PlanePoint> places_;
+  // Where edges end. On a seam that is at both sides of the face.
+  std::unordered_map<TopoDS_TShape*, std::vector<int>> ends_;
   std::vector<Line> lines_;
+  std::unordered_map<TopoDS_TShape*, std::size_t> lineOf_;
 };
 
-SieveMesh::SieveMesh(const TopoDS_Face& face, double sag, double angle) {
-  std::unordered_map<TopoDS_TShape*, std::size_t> known;
-  for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next()) {
-    const TopoDS_Edge edge = TopoDS::Edge(each.Current().Oriented(TopAbs_FORWARD));
-    if (const auto [entry, isNew] = known.try_emplace(edge.TShape().get(), lines_.size()); isNew)
-      lines_.push_back(MakeLine(edge, FindChords(edge, sag, angle)));
-    else
-      lines_[entry->second].isOutline = false;
-  }
+SieveMesh::SieveMesh(const TopoDS_Face& face, double sag, double angle)
+    : face_(TopoDS::Face(face.Oriented(TopAbs_FORWARD))),
+      surface_(face_, false),
+      radius_(surface_.GetType() == GeomAbs_Cylinder ? surface_.Cylinder().Radius() : 0),
+      sag_(sag),
+      angle_(angle) {
+  for (TopExp_Explorer edge(face_, TopAbs_EDGE); edge.More(); edge.Next())
+    AddLine(TopoDS::Edge(edge.Current()));
+  if (radius_ > 0) AddPointsInside();
 }
 
-SieveMesh::Line SieveMesh::MakeLine(const TopoDS_Edge& edge, const Chords& chords) {
+void SieveMesh::AddLine(const TopoDS_Edge& edge) {
+  const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+  const auto [number, isNew] = lineOf_.try_emplace(edge.TShape().get(), lines_.size());
+  const bool isSeam = BRep_Tool::IsClosed(edge, face_);
+  if (isNew)
+    lines_.emplace_back().edge = forward;
+  else if (!isSeam)
+    lines_[number->second].isOutline = false;
+  if (!isNew && !isSeam) return;
+  const Chords chords = FindChords(forward, sag_, angle_);
+  const std::vector<PlanePoint> places = RollOut(edge, chords);
   const int count = static_cast<int>(chords.points.size());
   const Handle(Poly_PolygonOnTriangulation) line = new Poly_PolygonOnTriangulation(count, true);
-  auto addEnd = [&](const TopoDS_Vertex& vertex, const gp_Pnt& point) {
-    int& known = pointAt_[vertex.TShape().get()];
-    return known ? known : known = AddPoint(point);
-  };
-  for (int i = 1; i <= count; ++i) {
-    const gp_Pnt& point = chords.points[i - 1];
+  for (int i = 0; i < count; ++i) {
+    const gp_Pnt& point = chords.points[i];
     int node = 0;
-    if (i == 1)
-      node = addEnd(TopExp::FirstVertex(edge), point);
-    else if (i == count)
-      node = addEnd(TopExp::LastVertex(edge), point);
+    if (i == 0)
+      node = AddEnd(TopExp::FirstVertex(forward), point, places[i]);
+    else if (i == count - 1)
+      node = AddEnd(TopExp::LastVertex(forward), point, places[i]);
     else
-      node = AddPoint(point);
-    line->SetNode(i, node);
-    line->SetParameter(i, chords.parameters[i - 1]);
+      node = AddPoint(point, places[i]);
+    line->SetNode(i + 1, node);
+    line->SetParameter(i + 1, chords.parameters[i]);
   }
-  return {edge, line};
+  Line& known = lines_[number->second];
+  (isSeam && edge.Orientation() == TopAbs_REVERSED ? known.otherSide : known.chords) = line;
 }
 
-std::vector<std::array<int, 3>> SieveMesh::FindTriangles(const gp_Pln& plane) const {
-  std::vector<PlanePoint> points;
-  for (const gp_Pnt& point : points_) {
-    PlanePoint& place = points.emplace_back();
-    ElSLib::Parameters(plane, point, place.x, place.y);
+int SieveMesh::AddPoint(const gp_Pnt& point, const PlanePoint& place) {
+  points_.push_back(point);
+  places_.push_back(place);
+  return static_cast<int>(points_.size());
+}
+
+int SieveMesh::AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place) {
+  std::vector<int>& known = ends_[vertex.TShape().get()];
+  for (int node : known)
+    if (radius_ == 0 || std::abs(places_[node - 1].x - place.x) < std::numbers::pi * radius_) return node;
+  known.push_back(AddPoint(point, place));
+  return known.back();
+}
+
+std::vector<PlanePoint> SieveMesh::RollOut(const TopoDS_Edge& edge, const Chords& chords) const {
+  std::vector<PlanePoint> places(chords.points.size());
+  if (radius_ == 0) {
+    for (std::size_t i = 0; i < places.size(); ++i)
+      ElSLib::Parameters(surface_.Plane(), chords.points[i], places[i].x, places[i].y);
+    return places;
   }
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face_, first, last);
+  if (curve.IsNull()) return places;  // there are no triangles between points in one place
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const gp_Pnt2d place = curve->Value(chords.parameters[i]);
+    places[i] = {place.X() * radius_, place.Y()};
+  }
+  return places;
+}
+
+// Triangles from border to border would cut the round face short. Points close to a border would make some
+// that stand upright on it: there are none in the cells that it runs through.
+void SieveMesh::AddPointsInside() {
+  constexpr double kMostCells = 1e7;
+  PlanePoint low = places_.front(), high = low;
+  for (const PlanePoint& place : places_) {
+    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
+    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
+  }
+  const double chord = radius_ * std::min(angle_, 2 * std::acos(1 - std::min(1.0, sag_ / radius_)));
+  const double size = std::max(chord / 2, std::sqrt((high.x - low.x) * (high.y - low.y) / kMostCells));
+  const int columns = 1 + static_cast<int>((high.x - low.x) / size);
+  const int rows = 1 + static_cast<int>((high.y - low.y) / size);
+  std::vector<bool> hasBorder(static_cast<std::size_t>(columns) * rows);
+  for (const Border& border : ListBorders()) {
+    const PlanePoint &from = places_[border.from], &to = places_[border.to];
+    const int steps = 1 + static_cast<int>(4 * std::hypot(to.x - from.x, to.y - from.y) / size);
+    for (int i = 0; i <= steps; ++i) {
+      const double x = std::lerp(from.x, to.x, double(i) / steps),
+                   y = std::lerp(from.y, to.y, double(i) / steps);
+      hasBorder[static_cast<int>((x - low.x) / size) +
+                columns * static_cast<std::size_t>((y - low.y) / size)] = true;
+    }
+  }
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < columns; ++column) {
+      if (hasBorder[column + columns * static_cast<std::size_t>(row)]) continue;
+      const PlanePoint middle = {low.x + (column + 0.5) * size, low.y + (row + 0.5) * size};
+      AddPoint(surface_.Value(middle.x / radius_, middle.y), middle);
+    }
+}
+
+std::vector<Border> SieveMesh::ListBorders() const {
   std::vector<Border> borders;
   for (const Line& line : lines_)
-    for (int i = 1; i < line.chords->NbNodes(); ++i)
-      borders.push_back({line.chords->Node(i) - 1, line.chords->Node(i + 1) - 1, line.isOutline});
-  return Triangulate(points, borders);
+    for (const auto& chords : {line.chords, line.otherSide})
+      for (int i = 1; !chords.IsNull() && i < chords->NbNodes(); ++i)
+        borders.push_back({chords->Node(i) - 1, chords->Node(i + 1) - 1, line.isOutline});
+  return borders;
 }
 
-void SieveMesh::Store(const TopoDS_Face& face) const {
-  const std::vector<std::array<int, 3>> triangles = FindTriangles(BRepAdaptor_Surface(face, false).Plane());
+// Those in holes.
+void SieveMesh::DropPointsBeside(std::vector<std::array<int, 3>>& triangles) {
+  std::vector<int> numbers(points_.size(), -1);
+  int count = 0;
+  for (std::array<int, 3>& corners : triangles)
+    for (int corner : corners) numbers[corner] = 0;
+  for (std::size_t i = 0; i < points_.size(); ++i)
+    if (numbers[i] == 0) {
+      points_[count] = points_[i];
+      numbers[i] = count++;
+    }
+  points_.resize(count);
+  for (std::array<int, 3>& corners : triangles)
+    for (int& corner : corners) corner = numbers[corner];
+}
+
+void SieveMesh::Store() {
+  std::vector<std::array<int, 3>> triangles = Triangulate(places_, ListBorders());
   if (triangles.empty()) return;
+  DropPointsBeside(triangles);
   const Handle(Poly_Triangulation) mesh = new Poly_Triangulation(
       static_cast<int>(points_.size()), static_cast<int>(triangles.size()), /*hasUVNodes=*/false);
-  const gp_Trsf intoFace = face.Location().Transformation().Inverted();
+  mesh->Deflection(sag_);
+  const gp_Trsf intoFace = face_.Location().Transformation().Inverted();
   for (int i = 1; i <= mesh->NbNodes(); ++i) mesh->SetNode(i, points_[i - 1].Transformed(intoFace));
   for (int i = 1; i <= mesh->NbTriangles(); ++i) {
     const auto& [a, b, c] = triangles[i - 1];
     mesh->SetTriangle(i, {a + 1, b + 1, c + 1});
   }
   const BRep_Builder builder;
-  builder.UpdateFace(face, mesh);
-  for (const Line& line : lines_) builder.UpdateEdge(line.edge, line.chords, mesh, face.Location());
+  builder.UpdateFace(face_, mesh);
+  for (const Line& line : lines_)
+    if (line.otherSide.IsNull())
+      builder.UpdateEdge(line.edge, line.chords, mesh, face_.Location());
+    else
+      builder.UpdateEdge(line.edge, line.chords, line.otherSide, mesh, face_.Location());
 }
 
 // What the edges keep of the face's last mesh would be taken for a neighbour's.
@@ -156,12 +256,14 @@ void DropMesh(const TopoDS_Face& face) {
 
 bool IsSieve(const TopoDS_Face& face) {
   constexpr int kManyHoles = 100;
-  return face.NbChildren() > kManyHoles && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+  if (face.NbChildren() <= kManyHoles) return false;
+  const GeomAbs_SurfaceType surface = BRepAdaptor_Surface(face, false).GetType();
+  return surface == GeomAbs_Plane || surface == GeomAbs_Cylinder;
 }
 
 void MeshSieve(const TopoDS_Face& face, double sag, double angle) {
   DropMesh(face);
-  SieveMesh(face, sag, angle).Store(face);
+  SieveMesh(face, sag, angle).Store();
 }
 
 }  // namespace vek::geometry

@@ -2,12 +2,16 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
+#include <Geom2d_Ellipse.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <ShapeFix_Face.hxx>
@@ -16,6 +20,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <gp_Circ.hxx>
+#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 
 #include "platform/geometry/kernel.h"
@@ -412,6 +417,46 @@ TEST_F(Topology, SievesAreClosedMeshes) {
       const double holes = kAcross * kAcross * VekPI * kRadius * kRadius * kHeight;
       EXPECT_NEAR(volume, kSize * kSize * kHeight - holes, sag * holes);
     }
+  }
+}
+
+// A drum all around, with its seam, and a part of one.
+TEST(Meshes, FollowDrumsWithManyHoles) {
+  constexpr int kAcross = 12;
+  constexpr double kRadius = 40, kHole = 5, kHeight = 15 * kAcross, kSag = 0.1;
+  const gp_Ax3 frame(gp_Pnt(300, 20, 10), gp_Dir(1, 2, 3));
+  const Handle(Geom_CylindricalSurface) surface = new Geom_CylindricalSurface(frame, kRadius);
+  for (double part : {1.0, 0.7}) {
+    SCOPED_TRACE(part);
+    const double around = 2 * VekPI * part;
+    BRepBuilderAPI_MakeFace drum(surface, 0, around, 0, kHeight, 1e-6);
+    for (int i = 0; i < kAcross * kAcross; ++i) {
+      const gp_Pnt2d place((i % kAcross + 0.5) * around / kAcross, 15 * (i / kAcross) + 7.5);
+      const Handle(Geom2d_Curve) hole =
+          new Geom2d_Ellipse(gp_Ax2d(place, gp_Dir2d(0, 1)), kHole, kHole / kRadius);
+      drum.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(hole->Reversed(), surface)));
+    }
+    TopoDS_Face face = drum.Face();
+    BRepLib::BuildCurves3d(face);
+    vek::kernel::Mesh(face, kSag);
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    ASSERT_FALSE(mesh.IsNull());
+    double area = 0;
+    for (const Poly_Triangle& triangle : mesh->Triangles()) {
+      const gp_XYZ a = mesh->Node(triangle(1)).XYZ(), b = mesh->Node(triangle(2)).XYZ(),
+                   c = mesh->Node(triangle(3)).XYZ(), middle = (a + b + c) / 3;
+      area += ((b - a) ^ (c - a)).Modulus() / 2;
+      EXPECT_GE(gp_Lin(frame.Axis()).Distance(middle), kRadius - kSag);
+      const gp_XYZ normal = ((b - a) ^ (c - a)).Normalized();
+      const gp_XYZ foot =
+          ElCLib::Value(ElCLib::Parameter(gp_Lin(frame.Axis()), middle), gp_Lin(frame.Axis())).XYZ();
+      EXPECT_GT(normal * (middle - foot).Normalized(), 0.98);
+    }
+    const double holes = kAcross * kAcross * VekPI * kHole * kHole;
+    EXPECT_NEAR(area, around * kRadius * kHeight - holes, 0.01 * around * kRadius * kHeight);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      EXPECT_FALSE(BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, place).IsNull());
   }
 }
 
