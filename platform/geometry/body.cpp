@@ -14,6 +14,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
+#include <unordered_set>
 
 #include "platform/geometry/cells.h"
 #include "platform/geometry/factory.h"
@@ -68,10 +69,6 @@ Bnd_Box MeasureClosely(const TopoDS_Shape& shape) {
     if (!IsWithin(around, box)) add(face);
   }
   return box;
-}
-
-void AddOnce(std::vector<int>& list, int value) {
-  if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
 }
 
 }  // namespace
@@ -294,13 +291,18 @@ int VekCXBody::GetNeighbours(VekCell* cell, int dimension, VekListPtrVekCell& ne
   int from = cell->GetDimension(), start = cell->InKernel()->index;
   // To its own dimension the way leads over its boundary; a vertex has none, and meets others over its edges.
   int turn = dimension != from ? dimension : from > 0 ? from - 1 : 1;
+  auto step = [&](const std::vector<int>& cells, bool isUp) {
+    auto beside = [&](int index) -> const std::vector<int>& { return isUp ? Above(index) : Below(index); };
+    if (cells.size() == 1) return beside(cells[0]);
+    std::vector<int> next;
+    std::unordered_set<int> known;
+    for (int index : cells)
+      for (int other : beside(index))
+        if (known.insert(other).second) next.push_back(other);
+    return next;
+  };
   auto walk = [&](std::vector<int> cells, int at, int to) {
-    for (; at != to; at += to > at ? 1 : -1) {
-      std::vector<int> next;
-      for (int index : cells)
-        for (int other : to > at ? Above(index) : Below(index)) AddOnce(next, other);
-      cells = std::move(next);
-    }
+    for (; at != to; at += to > at ? 1 : -1) cells = step(cells, to > at);
     return cells;
   };
   std::vector<int> found = walk(walk({start}, from, turn), turn, dimension);

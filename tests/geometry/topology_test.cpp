@@ -443,9 +443,9 @@ TEST(Meshes, FollowDrumsWithManyHoles) {
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     ASSERT_FALSE(mesh.IsNull());
     double area = 0;
-    for (const Poly_Triangle& triangle : mesh->Triangles()) {
-      const gp_XYZ a = mesh->Node(triangle(1)).XYZ(), b = mesh->Node(triangle(2)).XYZ(),
-                   c = mesh->Node(triangle(3)).XYZ(), middle = (a + b + c) / 3;
+    for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+      auto corner = [&](int k) { return mesh->Node(mesh->Triangle(i)(k)).XYZ(); };
+      const gp_XYZ a = corner(1), b = corner(2), c = corner(3), middle = (a + b + c) / 3;
       area += ((b - a) ^ (c - a)).Modulus() / 2;
       EXPECT_GE(gp_Lin(frame.Axis()).Distance(middle), kRadius - kSag);
       const gp_XYZ normal = ((b - a) ^ (c - a)).Normalized();
