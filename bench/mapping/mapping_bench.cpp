@@ -152,6 +152,54 @@ void UpdateRaster(benchmark::State& state, void (*change)(const VekIDrawItem_var
   }
 }
 
+// A plate behind a fence: one edge of it is seen in a piece between any two bars.
+struct Fence : DrawingFixture {
+  Fence(int bars, int mode) {
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, kEdge, 10 * bars, 50), 2);
+    ExampleSketch profile(part, 10);
+    for (int i = 0; i < bars; ++i) profile.AddRectangle(10 * i, 0, 10 * i + 5, 30);
+    part.factory->CreatePad(profile, 5);
+    part.Update();
+    view->GetGenerSpec()->SetGenerationMode(mode);
+    shown.Show(product.root);
+  }
+  ChangedView::Items ListPieces() const {
+    ChangedView::Items pieces;
+    for (const VekIDrawItem_var& item : shown.Feature()->GetDrawItemList()) {
+      double start[2], end[2];
+      if (SUCCEEDED(IDMCurve2D_var(item)->GetEndPoints(start, end)) && std::abs(start[1] - kEdge) < 1e-3 &&
+          std::abs(end[1] - kEdge) < 1e-3)
+        pieces.Append(item);
+    }
+    return pieces;
+  }
+
+  static constexpr double kEdge = 10;
+  ExamplePart part{"Fence"};
+  const PartInProduct product{part};
+  VekIView_var view =
+      AddView(100, 100, "View", {VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)});
+  ChangedView shown{view};
+};
+void UpdatePieces(benchmark::State& state, int mode) {
+  const Fence fence(static_cast<int>(state.range(0)), mode);
+  for (const VekIDrawItem_var& piece : fence.ListPieces()) ChangedView::Color(piece, 255, 0, 0);
+  for (auto _ : state) fence.shown.Update();
+}
+void RecordPieces(benchmark::State& state, int mode) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    auto fence = std::make_unique<Fence>(static_cast<int>(state.range(0)), mode);
+    const ChangedView::Items pieces = fence->ListPieces();
+    state.ResumeTiming();
+    for (const VekIDrawItem_var& piece : pieces) ChangedView::Color(piece, 255, 0, 0);
+    state.PauseTiming();
+    state.counters["pieces"] = pieces.Size();
+    fence.reset();
+    state.ResumeTiming();
+  }
+}
+
 // The same of many bodies: each has a result of its own.
 void RecordRasterOfMany(benchmark::State& state) {
   for (auto _ : state) {
@@ -264,6 +312,10 @@ BENCHMARK(RecordRasterOfMany) SIZES;
 BENCHMARK_CAPTURE(RecordRaster, deletions, DeleteRasterLine) TEETH;
 BENCHMARK(RecordRasterOneByOne) TEETH;
 BENCHMARK(UndoRasterOneByOne) TEETH;
+BENCHMARK_CAPTURE(RecordPieces, exact, VekDrwExactMode) SIZES;
+BENCHMARK_CAPTURE(RecordPieces, raster, VekDrwApproximateMode) SIZES;
+BENCHMARK_CAPTURE(UpdatePieces, exact, VekDrwExactMode) SIZES;
+BENCHMARK_CAPTURE(UpdatePieces, raster, VekDrwApproximateMode) SIZES;
 BENCHMARK_CAPTURE(RecordAreas, exact, VekDrwExactMode) SIZES;
 BENCHMARK_CAPTURE(RecordAreas, raster, VekDrwApproximateMode) SIZES;
 BENCHMARK_CAPTURE(UpdateAreas, nothing, false) SIZES;

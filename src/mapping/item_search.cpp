@@ -95,6 +95,10 @@ class CellSearch {
 };
 
 void AppendNew(Items& items, const Items& further) {
+  if (!items.Size()) {
+    items = further;
+    return;
+  }
   for (const VekIDrawItem_var& item : further)
     if (!items.Locate(item)) items.Append(item);
 }
@@ -241,6 +245,13 @@ Items* VekGenItemMappingTable::FindDrawItemFromGME(VekGenItemMappingElt* element
 }
 
 Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* element, int& isPoint) {
+  std::unique_ptr<Items> found(FindAllPieces(element, isPoint));
+  const VekIGenerSpec_var parameters = View();
+  if (found && parameters) KeepPieces(*found, *element, parameters->GetProjectionPlane());
+  return found.release();
+}
+
+Items* VekGenItemMappingTable::FindAllPieces(VekGenItemMappingElt2* element, int& isPoint) {
   VekIHlrView_var view = ViewFeature();
   VekIDftGenVersion_var versioned = view;
   int version = 0;
@@ -274,7 +285,6 @@ Items* VekGenItemMappingTable::FindDrawItemFromNewGME(VekGenItemMappingElt2* ele
   } else {
     return nullptr;
   }
-  KeepPieces(found, *element, search.GetProjection());
   return new Items(found);
 }
 

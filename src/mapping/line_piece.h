@@ -46,6 +46,10 @@ class VekLinePiece {
   VekRawColldouble Write() const;
 
   bool IsInRow() const { return count_ > 0; }
+  // False for two pieces of one line that cannot be the same one, as their places in its row tell.
+  bool MayBe(const VekLinePiece& other) const {
+    return !IsInRow() || count_ != other.count_ || before_ == other.before_;
+  }
   // Of all lines that are there now: whether each takes the place of this one. Points always do.
   std::vector<bool> FindContinuations(const std::vector<Polyline>& lines, const VekLineFrame& frame) const;
 

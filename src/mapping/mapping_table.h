@@ -172,6 +172,10 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
   void UpdateArea(const VekISpecObject_var& element, Removals& lost, const VekIHlrView_var& view,
                   unsigned mode);
 
+  // item_search.cpp: what comes from the cells or the operator of the element, whichever piece of it the user
+  // changed
+  Items* FindAllPieces(VekGenItemMappingElt2* element, int& isPoint);
+
   // recording.cpp
   bool MayRecord() { return creationAllowed_ && RepositoryAllowsGMECreation(); }
   // Lines of meshes and pictures are known by their numbers: they need no model.
@@ -199,7 +203,8 @@ class VekGenItemMappingTable : public VekSpecObjectExt,
                                            VekVisPropertiesValues* values);
   VekISpecObject_var CreateLightElement(const ItemOrigin& item, int deleted, VekVisPropertiesValues* values);
   HRESULT RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item);
-  void RecordPiece(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
+  // Nothing for an item that is alone.
+  std::optional<VekLinePiece> MakePiece(VekGenItemMappingElt2& element, const VekIDrawItem_var& item);
   void RecordProperties(VekBaseUnknown* element, const ItemOrigin& item, VekVisPropertiesValues* values);
   static void DisplayWarningMessage(int code);
 

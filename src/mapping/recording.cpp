@@ -206,7 +206,7 @@ void VekGenItemMappingTable::UpdateAssociatedGME(const VekIDrawItem_var& item, i
   if (VekGenItemMappingElt2_var light = known; light && IsOfOlderDrawing(*light, origin.outlineSide)) {
     light->SetOutlineSide(origin.outlineSide);
     light->ForgetPiece();
-    RecordPiece(*light, item);
+    if (const std::optional<VekLinePiece> piece = MakePiece(*light, item)) light->SetPiece(*piece);
   }
 }
 
@@ -253,13 +253,21 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOf(const ItemOrigin& item)
   for (VekEdge* edge : item.edges) origin.cells.Append(edge);
   for (VekFace* face : item.faces) origin.cells.Append(face);
   if (item.vertex) origin.cells.Append(item.vertex.Get());
+  // An edge may be drawn in hundreds of pieces, each with an element.
+  std::optional<VekLinePiece> own;
+  auto mayStandForPiece = [&](VekGenItemMappingElt2& element) {
+    const std::optional<VekLinePiece> changed = element.GetPiece();
+    if (changed && !own) own = MakePiece(element, item.item);
+    return !changed || !own || own->MayBe(*changed);
+  };
   VekISpecAttribute_var elements = GetAttribute(kElements);
   for (int position : Index().Find(origin)) {
     VekISpecObject_var element = elements->GetSpecObject(position);
     if (VekGenItemMappingElt_var older = element) {
       if (StandsFor(*older, item)) return element;
     } else if (VekGenItemMappingElt2_var light = element) {
-      if (StandsFor(*light, item) && StandsForNoOther(*light, item.item)) return element;
+      if (StandsFor(*light, item) && mayStandForPiece(*light) && StandsForNoOther(*light, item.item))
+        return element;
     }
   }
   return nullptr;
@@ -361,25 +369,27 @@ VekISpecObject_var VekGenItemMappingTable::CreateLightElement(const ItemOrigin& 
   if (item.IsFromSection()) element->SetFromSection();
   if (item.isFromFillet) element->SetFromFillet();
   if (item.outlineSide) element->SetOutlineSide(item.outlineSide);
-  if (!item.isPoint) RecordPiece(*element, item.item);
+  if (!item.isPoint)
+    if (const std::optional<VekLinePiece> piece = MakePiece(*element, item.item)) element->SetPiece(*piece);
   if (recorded != E_FAIL) return made;
   VekDibProtectedServices::DeleteSpecAndConnection(made);
   return nullptr;
 }
 
 // Cuts, and whatever stands before an edge, part it in several lines.
-void VekGenItemMappingTable::RecordPiece(VekGenItemMappingElt2& element, const VekIDrawItem_var& item) {
+std::optional<VekLinePiece> VekGenItemMappingTable::MakePiece(VekGenItemMappingElt2& element,
+                                                              const VekIDrawItem_var& item) {
   int isPoint = 0;
-  const std::unique_ptr<Items> found(FindDrawItemFromNewGME(&element, isPoint));
+  const std::unique_ptr<Items> found(FindAllPieces(&element, isPoint));
   const VekIGenerSpec_var parameters = View();
   std::vector<Polyline> others;
   if (found)
     for (const VekIDrawItem_var& other : *found)
       if (!(other == item)) others.push_back(VekReadLine(*other));
   std::erase_if(others, [](const Polyline& line) { return !line.CountSegments(); });
-  if (others.empty() || !parameters) return;
-  if (const Polyline own = VekReadLine(*item); own.CountSegments())
-    element.SetPiece({own, others, element.GetLineFrame(parameters->GetProjectionPlane())});
+  const Polyline own = VekReadLine(*item);
+  if (others.empty() || !parameters || !own.CountSegments()) return std::nullopt;
+  return VekLinePiece(own, others, element.GetLineFrame(parameters->GetProjectionPlane()));
 }
 
 HRESULT VekGenItemMappingTable::RecordProvenance(VekGenItemMappingElt2& element, const ItemOrigin& item) {
@@ -439,10 +449,14 @@ VekISpecObject_var VekGenItemMappingTable::FindElementOfMesh(const VekIDftLinkab
   VekIProduct_var product = place ? place->GetProduct() : VekIProduct_var();
   const VekMappingElementIndex::Tags tags{bodyTag, cellTag};
   const VekIGenerSpec_var parameters = View();
+  std::optional<VekLinePiece> own;  // there may be hundreds of pieces, each with an element
   auto standsForIt = [&](VekGenItemMappingElt2& element) {
-    const TaggedLines lines = ReadLinesOf(element, item);
     const std::optional<VekLinePiece> piece = element.GetPiece();
+    if (own && piece && !own->MayBe(*piece)) return false;
+    const TaggedLines lines = ReadLinesOf(element, item);
     if (!piece || !parameters) return lines.others.empty();
+    if (!own && lines.own.CountSegments())
+      own.emplace(lines.own, lines.others, element.GetLineFrame(parameters->GetProjectionPlane()));
     std::vector<Polyline> all{lines.own};
     all.insert(all.end(), lines.others.begin(), lines.others.end());
     const std::vector<bool> continues =
