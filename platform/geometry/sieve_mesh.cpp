@@ -2,6 +2,8 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepLProp_SLProps.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
@@ -12,7 +14,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <numbers>
+#include <limits>
 #include <unordered_map>
 
 #include "platform/geometry/triangulation.h"
@@ -56,8 +58,7 @@ Chords FindChords(const TopoDS_Edge& edge, double sag, double angle) {
   return chords;
 }
 
-// The face is rolled out flat: so borders that are sound in space are sound there, and triangles keep their
-// shape.
+// The face is rolled out flat, as well as its parameters let it.
 class SieveMesh {
  public:
   SieveMesh(const TopoDS_Face& face, double sag, double angle);
@@ -69,6 +70,7 @@ class SieveMesh {
     Handle(Poly_PolygonOnTriangulation) chords, otherSide;  // a seam has two
     bool isOutline = true;                                  // unless the face lies on both sides
   };
+  void MeasureSurface();
   void AddLine(const TopoDS_Edge& edge);
   int AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place);
   int AddPoint(const gp_Pnt& point, const PlanePoint& place);
@@ -79,8 +81,10 @@ class SieveMesh {
 
   const TopoDS_Face face_;
   const BRepAdaptor_Surface surface_;
-  const double radius_;  // 0 for a flat face
+  const bool isFlat_;
   const double sag_, angle_;
+  PlanePoint scale_ = {1, 1};                                // from parameters to lengths
+  double radius_ = std::numeric_limits<double>::infinity();  // where the face is bent most
   // Counted from 1, as the kernel does. Those of the borders come first.
   std::vector<gp_Pnt> points_;
   std::vector<PlanePoint> places_;
@@ -93,12 +97,29 @@ class SieveMesh {
 SieveMesh::SieveMesh(const TopoDS_Face& face, double sag, double angle)
     : face_(TopoDS::Face(face.Oriented(TopAbs_FORWARD))),
       surface_(face_, false),
-      radius_(surface_.GetType() == GeomAbs_Cylinder ? surface_.Cylinder().Radius() : 0),
+      isFlat_(surface_.GetType() == GeomAbs_Plane),
       sag_(sag),
       angle_(angle) {
+  if (!isFlat_) MeasureSurface();
   for (TopExp_Explorer edge(face_, TopAbs_EDGE); edge.More(); edge.Next())
     AddLine(TopoDS::Edge(edge.Current()));
-  if (radius_ > 0) AddPointsInside();
+  if (!isFlat_) AddPointsInside();
+}
+
+void SieveMesh::MeasureSurface() {
+  constexpr int kSteps = 16;
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  BRepTools::UVBounds(face_, u1, u2, v1, v2);
+  scale_ = {0, 0};
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= kSteps; ++j) {
+      BRepLProp_SLProps at(surface_, std::lerp(u1, u2, double(i) / kSteps),
+                           std::lerp(v1, v2, double(j) / kSteps), 2, Precision::Confusion());
+      scale_ = {std::max(scale_.x, at.D1U().Magnitude()), std::max(scale_.y, at.D1V().Magnitude())};
+      if (!at.IsCurvatureDefined()) continue;
+      const double bend = std::max(std::abs(at.MinCurvature()), std::abs(at.MaxCurvature()));
+      if (bend > 0) radius_ = std::min(radius_, 1 / bend);
+    }
 }
 
 void SieveMesh::AddLine(const TopoDS_Edge& edge) {
@@ -137,16 +158,22 @@ int SieveMesh::AddPoint(const gp_Pnt& point, const PlanePoint& place) {
 }
 
 int SieveMesh::AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place) {
+  const double width = (surface_.LastUParameter() - surface_.FirstUParameter()) * scale_.x,
+               height = (surface_.LastVParameter() - surface_.FirstVParameter()) * scale_.y;
+  auto isBeside = [&](const PlanePoint& other) {
+    return (surface_.IsUClosed() && std::abs(place.x - other.x) > width / 2) ||
+           (surface_.IsVClosed() && std::abs(place.y - other.y) > height / 2);
+  };
   std::vector<int>& known = ends_[vertex.TShape().get()];
   for (int node : known)
-    if (radius_ == 0 || std::abs(places_[node - 1].x - place.x) < std::numbers::pi * radius_) return node;
+    if (isFlat_ || !isBeside(places_[node - 1])) return node;
   known.push_back(AddPoint(point, place));
   return known.back();
 }
 
 std::vector<PlanePoint> SieveMesh::RollOut(const TopoDS_Edge& edge, const Chords& chords) const {
   std::vector<PlanePoint> places(chords.points.size());
-  if (radius_ == 0) {
+  if (isFlat_) {
     for (std::size_t i = 0; i < places.size(); ++i)
       ElSLib::Parameters(surface_.Plane(), chords.points[i], places[i].x, places[i].y);
     return places;
@@ -156,7 +183,7 @@ std::vector<PlanePoint> SieveMesh::RollOut(const TopoDS_Edge& edge, const Chords
   if (curve.IsNull()) return places;  // there are no triangles between points in one place
   for (std::size_t i = 0; i < places.size(); ++i) {
     const gp_Pnt2d place = curve->Value(chords.parameters[i]);
-    places[i] = {place.X() * radius_, place.Y()};
+    places[i] = {place.X() * scale_.x, place.Y() * scale_.y};
   }
   return places;
 }
@@ -170,8 +197,8 @@ void SieveMesh::AddPointsInside() {
     low = {std::min(low.x, place.x), std::min(low.y, place.y)};
     high = {std::max(high.x, place.x), std::max(high.y, place.y)};
   }
-  const double chord = radius_ * std::min(angle_, 2 * std::acos(1 - std::min(1.0, sag_ / radius_)));
-  const double size = std::max(chord / 2, std::sqrt((high.x - low.x) * (high.y - low.y) / kMostCells));
+  const double chord = std::min(radius_ * angle_, std::sqrt(8 * radius_ * sag_));
+  const double size = std::max(chord / 3, std::sqrt((high.x - low.x) * (high.y - low.y) / kMostCells));
   const int columns = 1 + static_cast<int>((high.x - low.x) / size);
   const int rows = 1 + static_cast<int>((high.y - low.y) / size);
   std::vector<bool> hasBorder(static_cast<std::size_t>(columns) * rows);
@@ -189,7 +216,7 @@ void SieveMesh::AddPointsInside() {
     for (int column = 0; column < columns; ++column) {
       if (hasBorder[column + columns * static_cast<std::size_t>(row)]) continue;
       const PlanePoint middle = {low.x + (column + 0.5) * size, low.y + (row + 0.5) * size};
-      AddPoint(surface_.Value(middle.x / radius_, middle.y), middle);
+      AddPoint(surface_.Value(middle.x / scale_.x, middle.y / scale_.y), middle);
     }
 }
 
@@ -257,8 +284,10 @@ void DropMesh(const TopoDS_Face& face) {
 bool IsSieve(const TopoDS_Face& face) {
   constexpr int kManyHoles = 100;
   if (face.NbChildren() <= kManyHoles) return false;
-  const GeomAbs_SurfaceType surface = BRepAdaptor_Surface(face, false).GetType();
-  return surface == GeomAbs_Plane || surface == GeomAbs_Cylinder;
+  // Where a face shrinks to a point, as on a ball, it can't be rolled out.
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return false;
+  return true;
 }
 
 void MeshSieve(const TopoDS_Face& face, double sag, double angle) {

@@ -1,4 +1,4 @@
-// Meshes of flat faces with many holes. There the kernel's own way compares each hole with every other one;
+// Meshes of faces with many holes. There the kernel's own way compares each hole with every other one;
 // where they stand in rows it may also get lost between them, and then takes hours.
 #pragma once
 

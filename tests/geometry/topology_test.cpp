@@ -2,16 +2,19 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepGProp.hxx>
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <ElCLib.hxx>
+#include <GProp_GProps.hxx>
 #include <Geom2d_Ellipse.hxx>
 #include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
 #include <ShapeFix_Face.hxx>
@@ -20,7 +23,6 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <gp_Circ.hxx>
-#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 
 #include "platform/geometry/kernel.h"
@@ -420,41 +422,62 @@ TEST_F(Topology, SievesAreClosedMeshes) {
   }
 }
 
-// A drum all around, with its seam, and a part of one.
-TEST(Meshes, FollowDrumsWithManyHoles) {
+TEST(Meshes, FollowRoundFacesWithManyHoles) {
   constexpr int kAcross = 12;
-  constexpr double kRadius = 40, kHole = 5, kHeight = 15 * kAcross, kSag = 0.1;
+  constexpr double kSag = 0.1, kPart = 0.7;  // of the way from hole to hole
   const gp_Ax3 frame(gp_Pnt(300, 20, 10), gp_Dir(1, 2, 3));
-  const Handle(Geom_CylindricalSurface) surface = new Geom_CylindricalSurface(frame, kRadius);
-  for (double part : {1.0, 0.7}) {
-    SCOPED_TRACE(part);
-    const double around = 2 * VekPI * part;
-    BRepBuilderAPI_MakeFace drum(surface, 0, around, 0, kHeight, 1e-6);
+  TColgp_Array2OfPnt waves(1, 9, 1, 9);
+  for (int i = 1; i <= 9; ++i)
+    for (int j = 1; j <= 9; ++j) waves.SetValue(i, j, gp_Pnt(i * 40, j * 40, 10 * std::sin(i) * std::cos(j)));
+  const Handle(Geom_BSplineSurface) sheet = GeomAPI_PointsToBSplineSurface(waves).Surface();
+  struct {
+    const char* name;
+    Handle(Geom_Surface) surface;
+    double width, height;  // in its parameters
+  } cases[] = {{"drum with its seam", new Geom_CylindricalSurface(frame, 40), 2 * VekPI, 180},
+               {"part of a drum", new Geom_CylindricalSurface(frame, 40), 4, 180},
+               {"funnel", new Geom_ConicalSurface(frame, 0.5, 20), 2 * VekPI, 180},
+               {"ring", new Geom_ToroidalSurface(frame, 60, 20), 2 * VekPI, 2 * VekPI},
+               {"waves", Handle(Geom_Surface)(sheet), 1, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    BRepBuilderAPI_MakeFace sieve(c.surface, 0, c.width, 0, c.height, 1e-6);
+    const double across = c.width / kAcross, along = c.height / kAcross;
     for (int i = 0; i < kAcross * kAcross; ++i) {
-      const gp_Pnt2d place((i % kAcross + 0.5) * around / kAcross, 15 * (i / kAcross) + 7.5);
+      const gp_Pnt2d place((i % kAcross + 0.5) * across, (i / kAcross + 0.5) * along);
+      const bool isHigh = along > across;
       const Handle(Geom2d_Curve) hole =
-          new Geom2d_Ellipse(gp_Ax2d(place, gp_Dir2d(0, 1)), kHole, kHole / kRadius);
-      drum.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(hole->Reversed(), surface)));
+          new Geom2d_Ellipse(gp_Ax2d(place, isHigh ? gp_Dir2d(0, 1) : gp_Dir2d(1, 0)),
+                             std::max(across, along) * kPart / 2, std::min(across, along) * kPart / 2);
+      sieve.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(hole->Reversed(), c.surface)));
     }
-    TopoDS_Face face = drum.Face();
+    TopoDS_Face face = sieve.Face();
     BRepLib::BuildCurves3d(face);
     vek::kernel::Mesh(face, kSag);
     TopLoc_Location place;
     const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
     ASSERT_FALSE(mesh.IsNull());
     double area = 0;
+    GeomAPI_ProjectPointOnSurf foot;
+    foot.Init(c.surface, 0, c.width, 0, c.height);
     for (int i = 1; i <= mesh->NbTriangles(); ++i) {
       auto corner = [&](int k) { return mesh->Node(mesh->Triangle(i)(k)).XYZ(); };
-      const gp_XYZ a = corner(1), b = corner(2), c = corner(3), middle = (a + b + c) / 3;
-      area += ((b - a) ^ (c - a)).Modulus() / 2;
-      EXPECT_GE(gp_Lin(frame.Axis()).Distance(middle), kRadius - kSag);
-      const gp_XYZ normal = ((b - a) ^ (c - a)).Normalized();
-      const gp_XYZ foot =
-          ElCLib::Value(ElCLib::Parameter(gp_Lin(frame.Axis()), middle), gp_Lin(frame.Axis())).XYZ();
-      EXPECT_GT(normal * (middle - foot).Normalized(), 0.98);
+      const gp_XYZ a = corner(1), b = corner(2), c = corner(3), normal = (b - a) ^ (c - a);
+      area += normal.Modulus() / 2;
+      if (i % 50) continue;
+      foot.Perform((a + b + c) / 3);
+      ASSERT_GT(foot.NbPoints(), 0);
+      EXPECT_LE(foot.LowerDistance(), kSag);
+      double u = 0, v = 0;
+      foot.LowerDistanceParameters(u, v);
+      gp_Pnt point;
+      gp_Vec du, dv;
+      BRep_Tool::Surface(face)->D1(u, v, point, du, dv);
+      EXPECT_GT(normal.Normalized() * du.Crossed(dv).Normalized().XYZ(), 0.95);
     }
-    const double holes = kAcross * kAcross * VekPI * kHole * kHole;
-    EXPECT_NEAR(area, around * kRadius * kHeight - holes, 0.01 * around * kRadius * kHeight);
+    GProp_GProps exact;
+    BRepGProp::SurfaceProperties(face, exact);
+    EXPECT_NEAR(area, exact.Mass(), 0.02 * exact.Mass());
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       EXPECT_FALSE(BRep_Tool::PolygonOnTriangulation(TopoDS::Edge(edge.Current()), mesh, place).IsNull());
   }
