@@ -26,8 +26,10 @@ struct Sight {
 }  // namespace
 
 bool Stretch::IsPoint() const {
-  Vec start = At(from);
-  return Length2(At(to) - start) < kShortest && Length2(At((from + to) / 2) - start) < kShortest;
+  // Seen along its axis a coil of an even number of turns has its middle above its start.
+  constexpr double kOffTheMiddle = 0.382;
+  Vec start = At(from), between = At(from + kOffTheMiddle * (to - from));
+  return Length2(At(to) - start) < kShortest && Length2(between - start) < kShortest;
 }
 
 struct Engine::Scene {

@@ -160,7 +160,7 @@ TEST(HiddenLineResult, KeepsTheKindOfItsCurves) {
 
 // From above a turn of a coil is a whole circle, though its ends may lie a little apart.
 TEST(HiddenLineResult, DrawsTheTurnsOfCoils) {
-  for (double turns : {0.9999999, 1.0, 1.0000001}) {
+  for (double turns : {0.9999999, 1.0, 1.0000001, 2.0}) {
     SCOPED_TRACE(turns);
     Drawing above;
     above.Add(bodies::Helix(turns));
