@@ -1,4 +1,6 @@
 // The bodies that requests give, as records in document instances.
+#include <unordered_map>
+
 #include "interfaces/view_feature.h"
 #include "links/data_toolbox.h"
 #include "loading/data_retriever.h"
@@ -191,23 +193,24 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
   const VekBaseUnknown_var object = ObjectOf(request);
   const bool isModel = IsFromOlderModel(object);
   DocumentInstances instances;
+  std::unordered_map<VekBaseUnknown*, VekDocumentInstance*> known;
+  auto ofContainer = [&](const VekBaseUnknown_var& container) -> VekDocumentInstance*& {
+    return known[container ? container->GetImpl(0) : nullptr];
+  };
   for (const auto& result : results) {
     if (!result) continue;
     auto record = CreateRecord<Result>(context, node, request, result, isModel, temporary);
     if (!ExactBodyOf(result) && !PolyBodyOf(result)) NoteName(object, unreadable_);
     if (!record) continue;
-    VekGeoFactory_var factory;
-    result->GetGeoFactory(factory.Receive());
-    VekBaseUnknown_var container = factory;
-    auto found = std::find_if(instances.begin(), instances.end(), [&](const auto& instance) {
-      return VekBaseUnknown_var(instance->GetContainer()) == container;
-    });
-    if (found == instances.end()) {
-      instances.push_back(CreateInstance(object, node, isModel, PlacementOf(context)));
-      if (container) instances.back()->SetContainer(container);
-      found = instances.end() - 1;
+    VekGeoFactory_var container;
+    result->GetGeoFactory(container.Receive());
+    VekDocumentInstance* instance = ofContainer(container);
+    if (!instance) {
+      instance = instances.emplace_back(CreateInstance(object, node, isModel, PlacementOf(context))).get();
+      if (container) instance->SetContainer(container);
+      if (auto& first = ofContainer(instance->GetContainer()); !first) first = instance;
     }
-    (*found)->AddSolid(std::move(record));
+    instance->AddSolid(std::move(record));
   }
   if (instances.empty()) return E_UNEXPECTED;
   std::move(instances.begin(), instances.end(), std::back_inserter(instances_));
