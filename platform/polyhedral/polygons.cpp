@@ -37,6 +37,12 @@ class Outline {
  public:
   Outline(const Loop& loop, const std::vector<VekMathPoint2D>& places) : places_(places) {
     for (int point : loop) Insert(point, Last());
+    VekMathBox2D box;
+    for (int point : loop) box.AddPoint(places[point]);
+    lowest_ = box.GetYMin();
+    rows_.resize(1 + static_cast<std::size_t>(std::sqrt(places.size())));
+    rowsInHeight_ = rows_.size() / std::max(box.GetYMax() - lowest_, 1.0e-300);
+    for (int i = 0; i <= Last(); ++i) NoteSide(i);
   }
 
   // Holes are to be added from right to left: each one then sees the outline through those before it.
@@ -45,9 +51,11 @@ class Outline {
     for (int i = 1; i < static_cast<int>(hole.size()); ++i)
       if (places_[hole[i]].GetX() > places_[hole[right]].GetX()) right = i;
     int bridge = FindBridge(places_[hole[right]]);
-    int at = bridge;
+    int at = bridge, known = Last();
     for (std::size_t i = 0; i <= hole.size(); ++i) at = Insert(hole[(right + i) % hole.size()], at);
     Insert(corners_[bridge].point, at);
+    NoteSide(bridge);
+    for (int i = known + 1; i <= Last(); ++i) NoteSide(i);
   }
 
   void CutUp(std::vector<VekPolyTriangle>& triangles) {
@@ -95,47 +103,62 @@ class Outline {
   }
   const VekMathPoint2D& PlaceOf(int corner) const { return places_[corners_[corner].point]; }
 
+  // Sides are found by their height. One that got another end since is there twice.
+  int RowOf(double y) const {
+    return static_cast<int>(std::clamp((y - lowest_) * rowsInHeight_, 0.0, rows_.size() - 1.0));
+  }
+  void NoteSide(int corner) {
+    const auto [low, high] = std::minmax({PlaceOf(corner).GetY(), PlaceOf(corners_[corner].next).GetY()});
+    for (int row = RowOf(low); row <= RowOf(high); ++row) rows_[row].push_back(corner);
+  }
+
   // The corner to which a line from the point crosses nothing. A ray to the right meets an edge; its right
   // end is seen unless other corners stand before it, and then the one at the flattest angle is.
   int FindBridge(const VekMathPoint2D& from) const {
     double nearest = std::numeric_limits<double>::infinity();
-    int found = 0;
-    for (int i = 0; i < static_cast<int>(corners_.size()); ++i) {
+    int side = 0;
+    for (int i : rows_[RowOf(from.GetY())]) {
       const VekMathPoint2D &a = PlaceOf(i), &b = PlaceOf(corners_[i].next);
       if (a.GetY() > from.GetY() || b.GetY() < from.GetY() || a.GetY() == b.GetY())
         continue;  // the area is to its left
       double x = a.GetX() + (from.GetY() - a.GetY()) / (b.GetY() - a.GetY()) * (b.GetX() - a.GetX());
-      if (x < from.GetX() || x >= nearest) continue;
+      if (x < from.GetX() || std::pair(x, i) >= std::pair(nearest, side)) continue;
       nearest = x;
-      found = a.GetX() > b.GetX() ? i : corners_[i].next;
+      side = i;
     }
+    const int found = PlaceOf(side).GetX() > PlaceOf(corners_[side].next).GetX() ? side : corners_[side].next;
     VekMathPoint2D hit(nearest, from.GetY()), seen = PlaceOf(found);
-    double flattest = std::numeric_limits<double>::infinity();
-    int best = found;
     bool isAbove = seen.GetY() > from.GetY();
-    for (int i = 0; i < static_cast<int>(corners_.size()); ++i) {
-      const VekMathPoint2D& p = PlaceOf(i);
-      if (p.GetX() < from.GetX() || p.GetX() > seen.GetX() || p == seen) continue;
-      bool isIn = isAbove ? Cross(from, hit, p) >= 0 && Cross(hit, seen, p) >= 0 && Cross(seen, from, p) >= 0
-                          : Cross(from, hit, p) <= 0 && Cross(hit, seen, p) <= 0 && Cross(seen, from, p) <= 0;
-      if (!isIn) continue;
-      double slope = std::abs(p.GetY() - from.GetY()) / std::max(p.GetX() - from.GetX(), 1.0e-300);
-      if (slope < flattest || (slope == flattest && p.GetX() < PlaceOf(best).GetX()))
-        flattest = slope, best = i;
-    }
+    auto rank = [&](int corner) {
+      const VekMathPoint2D& p = PlaceOf(corner);
+      const double slope = std::abs(p.GetY() - from.GetY()) / std::max(p.GetX() - from.GetX(), 1.0e-300);
+      return std::tuple(slope, p.GetX(), corner);
+    };
+    int best = found;
+    const auto [low, high] = std::minmax({from.GetY(), seen.GetY()});
+    for (int row = RowOf(low); row <= RowOf(high); ++row)
+      for (int i : rows_[row]) {
+        const VekMathPoint2D& p = PlaceOf(i);
+        if (p.GetX() < from.GetX() || p.GetX() > seen.GetX() || p == seen) continue;
+        bool isIn = isAbove
+                        ? Cross(from, hit, p) >= 0 && Cross(hit, seen, p) >= 0 && Cross(seen, from, p) >= 0
+                        : Cross(from, hit, p) <= 0 && Cross(hit, seen, p) <= 0 && Cross(seen, from, p) <= 0;
+        if (isIn && (best == found || rank(i) < rank(best))) best = i;
+      }
     return FacingCorner(best, from);
   }
   // Bridges leave several corners on one point: the right one has the direction between its sides.
   int FacingCorner(int corner, const VekMathPoint2D& from) const {
-    for (int i = 0; i < static_cast<int>(corners_.size()); ++i) {
-      if (corners_[i].point != corners_[corner].point) continue;
+    int facing = Last() + 1;
+    for (int i : rows_[RowOf(PlaceOf(corner).GetY())]) {
+      if (corners_[i].point != corners_[corner].point || i > facing) continue;
       const VekMathPoint2D &here = PlaceOf(i), &before = PlaceOf(corners_[i].before),
                            &next = PlaceOf(corners_[i].next);
       bool isLeftOfNext = Cross(here, next, from) >= 0, isLeftOfBefore = Cross(before, here, from) >= 0;
       if (Cross(before, here, next) > 0 ? isLeftOfNext && isLeftOfBefore : isLeftOfNext || isLeftOfBefore)
-        return i;
+        facing = i;
     }
-    return corner;
+    return facing > Last() ? corner : facing;
   }
 
   // ---- Ears ----
@@ -184,6 +207,8 @@ class Outline {
 
   const std::vector<VekMathPoint2D>& places_;
   std::vector<Corner> corners_;
+  std::vector<std::vector<int>> rows_;  // the corners where the sides in them begin
+  double lowest_ = 0, rowsInHeight_ = 1;
   VekMathPoint2D low_;
   double cell_ = 1;
   std::unordered_map<std::uint64_t, std::vector<int>> hollows_;
