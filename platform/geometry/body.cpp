@@ -18,6 +18,7 @@
 
 #include "platform/geometry/cells.h"
 #include "platform/geometry/factory.h"
+#include "platform/geometry/measures.h"
 
 namespace vek::geometry {
 
@@ -242,18 +243,19 @@ void VekCXBody::SetFactory(VekGeoCont* factory) {
 
 // ---- The body as a whole ----
 
+static VekMathBox FindBox(const TopoDS_Shape& shape) {
+  const Bnd_Box found = kernel::Run([&] { return MeasureClosely(shape); });
+  if (found.IsVoid()) return {};
+  // An open side lies beyond everything.
+  auto bounded = [](const gp_Pnt& p) {
+    auto value = [](double v) { return std::clamp(v, -VekGeoInfinite, VekGeoInfinite); };
+    return VekMathPoint(value(p.X()), value(p.Y()), value(p.Z()));
+  };
+  return {bounded(found.CornerMin()), bounded(found.CornerMax())};
+}
 void VekCXBody::GetBoundingBox(VekMathBox& box) {
   if (!hasBox_ && !shape_.IsNull()) {
-    const Bnd_Box found = kernel::Run([&] { return MeasureClosely(shape_); });
-    box_.SetEmpty();
-    if (!found.IsVoid()) {
-      // An open side lies beyond everything.
-      auto bounded = [](const gp_Pnt& p) {
-        auto value = [](double v) { return std::clamp(v, -VekGeoInfinite, VekGeoInfinite); };
-        return VekMathPoint(value(p.X()), value(p.Y()), value(p.Z()));
-      };
-      box_ = {bounded(found.CornerMin()), bounded(found.CornerMax())};
-    }
+    box_ = FindBox(shape_);
     hasBox_ = true;
   }
   box = box_;
@@ -389,6 +391,11 @@ VekMathBox GetBoundingBox(const VekListPtrVekBody& bodies) {
     all.AddBox(box);
   }
   return all;
+}
+
+VekMathBox VekMeasureInPlace(VekBody& body, const VekMathTransformation& placement) {
+  using namespace vek;
+  return geometry::FindBox(kernel::Moved(kernel::ShapeOf(&body), kernel::ToKernel(placement)));
 }
 
 VekCellHashTable::VekCellHashTable(VekListPtrVekCell cells) : cells_(std::move(cells)) {

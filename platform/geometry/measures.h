@@ -72,3 +72,6 @@ VekPCurveIntersection* VekPGMCreateIntersectionPCrvPCrv(VekGeoFactory* factory,
 VekListPtrVekFace ListFacesBeside(VekFace* face);
 // The one that the face runs on into at its edge; null at a sharp edge.
 VekFace* FindContinuation(VekFace* face, VekEdge* edge);
+
+// Of the body where the placement puts it: the box of a turned box would be too large.
+VekMathBox VekMeasureInPlace(VekBody& body, const VekMathTransformation& placement);

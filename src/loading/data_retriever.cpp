@@ -180,6 +180,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveData() {
     VekDftGenContext_var context = new VekDftGenContext(*context_);
     RetrieveResults(context, node);
   }
+  AddTurnedBodies();
   monitor->FinalizePublicResDump();
 
   VekListValVekIDftGenRequestWithMatrix all;

@@ -213,7 +213,16 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   std::unique_ptr<DetailExtent> detailExtent_;  // null where more counts than what it keeps
   int depth_ = 0;                               // of requests below requests, for traces
 
+  // The box of a turned body is too large. It is only measured where that matters.
+  struct TurnedBody {
+    VekBody_var body;
+    VekMathTransformation placement;
+    VekMathBox box;
+  };
+  void AddTurnedBodies();
+
   VekMathBox box_;
+  std::vector<TurnedBody> turnedBodies_;
   bool boxIsIncomplete_ = false;
   DocumentInstances instances_;
   std::vector<VekIDftPublicGenRequest_var> publicRequests_;  // that made geometry for this computation only

@@ -1,4 +1,6 @@
 // The bodies that requests give, as records in document instances.
+#include <array>
+#include <map>
 #include <unordered_map>
 
 #include "interfaces/view_feature.h"
@@ -8,6 +10,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/geometry/measures.h"
 #include "platform/geometry/operators.h"
 #include "platform/older_models/older_models.h"
 #include "platform/polyhedral/operators.h"
@@ -322,6 +325,7 @@ static unsigned FlagsOfFilter(bool drawn, bool wiresAsked, bool pointsAsked) {
 std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(
     VekBody* body, const VekMathTransformation& placement, bool wiresAsked, bool pointsAsked,
     bool hasFilledFaces) {
+  constexpr double kRounding = 1e-9;
   const int dimension = body->GetDimension();
   const bool wires = acceptsWires_ || wiresAsked;
   if (!(dimension >= 2 || (dimension == 1 && wires) || acceptsPoints_ || pointsAsked)) return nullptr;
@@ -332,8 +336,27 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateBodyRecord(
   record->Flags = FlagsOfFilter(dimension != 1 || wires, wiresAsked, pointsAsked);
   VekMathBox box;
   body->GetBoundingBox(box);
-  box_.AddBox(Placed(box, placement));
+  const VekMathBox placed = Placed(box, placement);
+  if (placed.GetDiagonal() > box.GetDiagonal() * (1 + kRounding))
+    turnedBodies_.push_back({body, placement, placed});
+  else
+    box_.AddBox(placed);
   return record;
+}
+
+void VekDrwGenDataRetriever::AddTurnedBodies() {
+  // Thousands of equal ones may be turned alike: each by itself, as if it stood at the origin.
+  std::map<std::pair<VekBody*, std::array<double, 9>>, VekMathBox> measured;
+  for (const TurnedBody& turned : std::exchange(turnedBodies_, {})) {
+    VekMathBox all = box_;
+    all.AddBox(turned.box);
+    if (all.GetDiagonal() == box_.GetDiagonal()) continue;
+    std::array<double, 9> turn;
+    turned.placement.GetCoef(turn.data(), 9);
+    const auto [known, isNew] = measured.try_emplace({turned.body.Get(), turn});
+    if (isNew) known->second = VekMeasureInPlace(*turned.body, {turned.placement.GetMatrix(), {}});
+    box_.AddBox(Placed(known->second, VekMathTransformation(turned.placement.GetVector())));
+  }
 }
 
 // Whatever its dimension: the model says what it shows. An element behind a ditto brings the ditto's place

@@ -155,8 +155,8 @@ TEST_F(DataRetrieverTest, FindsPlacedBodies) {
       S_OK);
 }
 
-// As raster views ask for them. A turned disk needs no more room than any other.
-TEST_F(DataRetrieverTest, PicturesAreMeasuredWhereTheyStand) {
+// As exact and as raster views ask for them. A turned disk needs no more room than any other.
+TEST_F(DataRetrieverTest, BodiesAndPicturesAreMeasuredWhereTheyStand) {
   ExamplePart disk("Disk");
   disk.factory->CreatePad(ExampleSketch(disk, 0).AddCircle(0, 0, 10), 5);
   disk.Update();
@@ -167,11 +167,14 @@ TEST_F(DataRetrieverTest, PicturesAreMeasuredWhereTheyStand) {
       turned, product, VekMathTransformation(VekPI / 4, VekMathPoint(), VekMathDirection(0, 0, 1)));
   links->RemoveAllLinks();
   links->AddPositiveLink(turned);
-  const Found found = Retrieve(view, 0, VekDftVisualisation);
-  ASSERT_EQ(found.instances.size(), 1u) << "once, though part and representation both could show it";
-  EXPECT_TRUE(found.instances[0]->GetSolids()[0]->Rep.Get());
-  EXPECT_NEAR(found.box.GetXMax(), 10, 0.1);
-  EXPECT_NEAR(found.box.GetYMin(), -10, 0.1);
+  for (const int mode : {VekDftExact, VekDftVisualisation}) {
+    SCOPED_TRACE(mode);
+    const Found found = Retrieve(view, 0, mode);
+    ASSERT_EQ(found.instances.size(), 1u) << "once, though part and representation both could show it";
+    EXPECT_EQ(found.instances[0]->GetSolids()[0]->Rep.Get() != nullptr, mode == VekDftVisualisation);
+    EXPECT_NEAR(found.box.GetXMax(), 10, 0.1);
+    EXPECT_NEAR(found.box.GetYMin(), -10, 0.1);
+  }
 }
 
 TEST_F(DataRetrieverTest, PlainInstancesStandForWhatTheyPlace) {
