@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "platform/hidden_line/box_tree.h"
 #include "platform/hidden_line/engine.h"
 #include "platform/hidden_line/parallel.h"
 
@@ -235,6 +236,77 @@ void CutTurns(std::vector<Stretch>& stretches, const std::vector<Support>& suppo
   }
 }
 
+// ---- Free curves on lines and arcs ----
+
+// The edge of a blend, say, is computed by itself, and follows the arc under it only as closely as its
+// modeler cared. On paper nobody sees this share of the view.
+double FindTolerance(double sizeOfView) {
+  constexpr double kShare = 1e-5, kCoarsest = 1e-3;
+  return std::clamp(sizeOfView * kShare, kSame, kCoarsest);
+}
+
+// The knots of a free curve, with the points half way between them.
+std::vector<Vec> ListPoints(const Support& free) {
+  const std::vector<Curve::Knot>& knots = free.curve->Knots();
+  std::vector<Vec> points = {free.At(knots[0].t)};
+  for (std::size_t i = 1; i < knots.size(); ++i)
+    for (const double t : {(knots[i - 1].t + knots[i].t) / 2, knots[i].t}) points.push_back(free.At(t));
+  return points;
+}
+
+bool Follow(const std::vector<Vec>& points, const Support& support, double tolerance) {
+  auto distanceTo = [&](const Vec& point) {
+    if (support.kind == Support::kStraight) return std::abs(Cross2(support.a, point - support.anchor));
+    if (support.IsCircle()) return std::abs(Length2(point - support.anchor) - support.a.x);
+    return FindNearest(Curve::Conic(support.anchor, support.a, support.b), 0, kTurn, point, true).distance;
+  };
+  // Seen from the side, a curve may run to and fro.
+  const Vec way = points.back() - points.front();
+  for (std::size_t i = 1; i < points.size(); ++i)
+    if (Dot2(way, points[i] - points[i - 1]) < 0) return false;
+  return std::all_of(points.begin(), points.end(),
+                     [&](const Vec& point) { return distanceTo(point) <= tolerance; });
+}
+
+// They run on the same support then, so that the nearer one can cover the other.
+void PutOnLinesAndArcs(std::vector<Stretch>& stretches, const std::vector<Support>& supports,
+                       double tolerance) {
+  constexpr double kStep = std::numbers::pi / 8;
+  auto isFree = [&](int support) { return supports[support].kind == Support::kFree; };
+  if (std::none_of(stretches.begin(), stretches.end(),
+                   [&](const Stretch& stretch) { return isFree(stretch.support); }))
+    return;
+  std::vector<Box> boxes;
+  std::vector<int> supportOf;
+  std::vector<Piece> pieces;
+  for (const Stretch& stretch : stretches) {
+    if (isFree(stretch.support)) continue;
+    pieces.clear();
+    stretch.curve->Cut(stretch.from, stretch.to, kStep, pieces);
+    for (const Piece& piece : pieces) {
+      Box& box = boxes.emplace_back(piece.GetBox().Moved(stretch.shift).Grown(tolerance));
+      box.low.z = box.high.z = 0;
+      supportOf.push_back(stretch.support);
+    }
+  }
+  const BoxTree tree(boxes);
+  std::vector<int> followed(supports.size());
+  ForEach(static_cast<int>(supports.size()), 64, [&](int i) {
+    followed[i] = i;
+    if (!isFree(i)) return;
+    const std::vector<Vec> points = ListPoints(supports[i]);
+    Box middle;
+    middle.Add(points[points.size() / 2]);
+    tree.Search([&](const Box& box) { return box.Meets(middle); },
+                [&](int piece) {
+                  const bool isFound = Follow(points, supports[supportOf[piece]], tolerance);
+                  if (isFound) followed[i] = supportOf[piece];
+                  return isFound;
+                });
+  });
+  for (Stretch& stretch : stretches) stretch.support = followed[stretch.support];
+}
+
 // ---- What covers what ----
 
 // Part of a stretch on its support; conics are cut open at angle 0.
@@ -390,6 +462,7 @@ std::vector<Support> FindSupports(std::vector<Stretch>& stretches, bool marksCov
     for (std::size_t i = 0; i < stretches.size(); ++i)
       if (IsFitted(wanted[i], stretches[i]) == areFitted)
         stretches[i].support = found.FindOrAdd(wanted[i], stretches[i]);
+  PutOnLinesAndArcs(stretches, found.Get(), FindTolerance(view.Size()));
   CutTurns(stretches, found.Get());
   forEachStretch([&](int i) { PlaceStretch(stretches[i], found.Get()[stretches[i].support]); });
   if (marksCovered) MarkCovered(stretches, found.Get());

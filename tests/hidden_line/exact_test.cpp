@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
 
@@ -230,6 +233,23 @@ TEST(HiddenLineResult, UnitesWhatIsOneLine) {
     EXPECT_EQ(lengths, mode ? std::vector<double>({20, 20, 20, 40, 40})
                             : std::vector<double>({10, 10, 20, 20, 20, 20, 30, 30}));
   }
+}
+
+// As modelers give the edges of blends. Drawn twice, dashed lines would fill each other's gaps.
+TEST(HiddenLineResult, DrawsArcsOnceThatAFreeCurveFollows) {
+  constexpr double kRadius = 20, kAngle = 0.8;
+  TColgp_Array1OfPnt poles(1, 4);
+  const double reach = 4.0 / 3 * std::tan(kAngle / 4) * kRadius;
+  const gp_Pnt start(kRadius, 0, -10), end(kRadius * std::cos(kAngle), kRadius * std::sin(kAngle), -10);
+  poles.SetValue(1, start);
+  poles.SetValue(2, start.Translated({0, reach, 0}));
+  poles.SetValue(3, end.Translated({reach * std::sin(kAngle), -reach * std::cos(kAngle), 0}));
+  poles.SetValue(4, end);
+  Drawing above;
+  above.Add(bodies::Cylinder(gp_Ax2(), kRadius, 5));
+  above.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  VekHLRResultBrowser& browser = above.Compute();
+  Walk(browser, 2, [&] { EXPECT_EQ(browser.GetVisibility(), 3); });
 }
 
 TEST(HiddenLineResult, ClassicEngineShowsHiddenLinesOnRequest) {
