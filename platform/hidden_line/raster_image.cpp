@@ -62,8 +62,14 @@ double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, con
   if (triangle < 0 || std::abs(mesh.GetNormal(triangle).z) < kSideways ||
       !LiesTowards(mesh, triangle, point, along, cell))
     return point.z;
-  return mesh.GetTriangles()[triangle].face == seenFace ? Follow(point, mesh.GetNormal(triangle), cell)
-                                                        : FindDepth(mesh, triangle, cell);
+  if (mesh.GetTriangles()[triangle].face != seenFace) return FindDepth(mesh, triangle, cell);
+  // By no more than another triangle like this one: farther off it is another turn of a coil.
+  double low = 1e300, high = -1e300;
+  for (int corner : mesh.GetTriangles()[triangle].corners) {
+    low = std::min(low, mesh.GetPoints()[corner].z);
+    high = std::max(high, mesh.GetPoints()[corner].z);
+  }
+  return std::min(Follow(point, mesh.GetNormal(triangle), cell), high + (high - low));
 }
 
 // How much nearer the outline of a round body may be than the edge that stands for it: up to half of the

@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -14,6 +17,7 @@
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Wire.hxx>
 #include <cmath>
+#include <gp_Circ.hxx>
 #include <map>
 #include <numbers>
 
@@ -186,6 +190,21 @@ TEST(RasterLines, OutlineSmallShafts) {
     drawing.engine.Compute();
     EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, 2 * 60 * std::sqrt(2 / 3.0), 5) << radius;
   }
+}
+
+// The turns before them belong to the same face.
+TEST(RasterLines, BehindTheTurnsOfACoilStayHidden) {
+  const TopoDS_Wire coil = BRepBuilderAPI_MakeWire(bodies::Helix(5));
+  const gp_Circ circle(gp_Ax2({10, 0, 0}, {0, 1, 0}), 2);
+  BRepOffsetAPI_MakePipeShell wire(coil);
+  wire.SetMode(true);
+  wire.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle)));
+  wire.Build();
+  wire.MakeSolid();
+  RasterDrawing drawing(kFront, {0, 0, 15}, 40);
+  drawing.Add(wire.Shape(), false);
+  drawing.engine.Compute();
+  EXPECT_LT(drawing.ofKind[VekHRVSilhouette].calls, 15);  // no specks between them
 }
 
 // The points of a face tell best which way it looks.
