@@ -360,6 +360,8 @@ static std::optional<ShownCurve> LookForArc(const VekIDrawItem_var& item, const 
     widest = std::max(widest, std::abs(turn));
     shown.arc += turn;
   }
+  constexpr double kWidest = 0.6;  // or a straight line across the circle would be one
+  if (widest > kWidest) return {};
   constexpr double kSag = 0.01;  // of the radius: where a cut runs across triangles, its corners lie inside
   if (!item->GetGeom()) tolerance += kSag * shown.radius;
   const double inside = shown.radius * (1 - std::cos(widest / 2));

@@ -41,7 +41,7 @@ bool Rebuild(VekIDrwDressUp* element) {
   return element->GetInvalidState() == 0;
 }
 
-// Where a line comes out from behind a face, raster views know only as exactly as their cells are.
+// Raster views draw the facets of round faces: where these are cut, lines end a little beside the exact ones.
 double FindRasterGap(VekIHlrView& generated, double otherwise) {
   constexpr double kPartOfView = 1e-3;
   VekMathBox2D shown;

@@ -409,6 +409,24 @@ TEST(DressUpOfParts, ACylinderOfTwoHalvesHasItsCenterLine) {
   }
 }
 
+// The sides of the strip run across its circles, from one point of them to another.
+TEST(DressUpOfParts, AStripOfAConeHasNoCenterLine) {
+  const ExamplePart part("Cone"), source("Source");
+  const VekGeoFactory_var geometry = source.document->GetResultContainer();
+  part.factory->CreateImport(part.body,
+                             vek::kernel::CreateBody(geometry, BRepPrimAPI_MakeCone(20, 19, 5).Shape()));
+  part.part->Update();
+  for (const int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    const ShownPart shown(part, FromAbove(), [&](const DrawingFixture&, const VekIView_var& view) {
+      view->GetGenerSpec()->SetGenerationMode(mode);
+      const VekIDftGenView_var generation = GenerationOf(view);
+      generation->SetBox3DPoints({-4, -30, -1}, {4, -30, -1}, {-4, 30, -1}, {-4, -30, 6});
+      generation->SetBox3DClipping(0, 0);
+    });
+    EXPECT_EQ(shown.Dump(), "") << mode;
+  }
+}
+
 TEST(DressUpOfParts, MonitorTellsWhatWasFound) {
   Bracket bracket;
   VekDftUpdateMonitor* monitor = VekDftUpdateMonitor::GetUpdateMonitor();
