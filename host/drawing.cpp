@@ -2,7 +2,6 @@
 
 #include "host/marks.h"
 #include "host/refusal.h"
-#include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/drawing_model.h"
@@ -34,7 +33,7 @@ static bool Update(DrawnView& view) {
 
 bool Drawing::Make(const DrawingWork& work) {
   looks_ = work.looks;
-  if (!MeasureModel()) return false;
+  if (!MeasureModel(work.firstBreak)) return false;
   for (const auto& step : work.steps) step(*this);
   for (SheetPlace place : {kFrontPlace, kTopPlace, kLeftPlace}) GetMainView(place);
   LayOut();
@@ -53,16 +52,18 @@ bool Drawing::Make(const DrawingWork& work) {
 // ---- Views ----
 
 // The isometric view comes first: it tells how large the model is.
-bool Drawing::MeasureModel() {
+bool Drawing::MeasureModel(double firstBreak) {
   DrawnView& view = GetMainView(kIsometricPlace);
   return Update(view) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) && !model_.IsEmpty() &&
-         BringOriginToModel(view);
+         PlaceOrigin(view, firstBreak);
 }
 
 // What is drawn has single precision, counted from the origin of its view: kilometres away it would be off by
-// millimetres.
-bool Drawing::BringOriginToModel(const DrawnView& view) {
+// millimetres. Exact and raster views close up what lies around the origin in different ways: it stands
+// before all breaks.
+bool Drawing::PlaceOrigin(const DrawnView& view, double firstBreak) {
   origin_ = VekChooseOrigin(model_);
+  if (firstBreak <= origin_.GetX()) origin_.SetX(firstBreak - 1);
   if (origin_ == VekMathPoint()) return true;
   VekMathPlane plane = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   plane.SetOrigin(origin_);
@@ -197,26 +198,12 @@ const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
   return nullptr;
 }
 
-// Where a break closes up around the origin of a view, the gap lies around it as the break did. That of a
-// raster view has the origin in its middle: how far it has to move to stand in the same place.
-static double FindOffsetOfGap(const DrawnView& view) {
-  for (const ViewBreak& lines : ReadBreaks(VekIGenerSpec_var(view.view)->GetBreakView()).breaks) {
-    const double start = lines.first.front().GetX(), end = lines.second.front().GetX();
-    double before = 0, behind = 0;
-    if (start >= 0 || end <= 0 || FAILED(lines.lines->GetTranslation(&before, &behind))) continue;
-    const double gap = end + behind - start - before;
-    return start * gap / (end - start) - start - before;
-  }
-  return 0;
-}
-
 // Only an updated view knows where the model lies in it.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathPoint2D middle;
   double x = 0, y = 0, oldX = 0, oldY = 0;
   convertor.SpaceToView(model_.GetCenter(), middle);
-  middle.SetX(middle.GetX() - FindOffsetOfGap(view));
   convertor.ViewToSheet(middle.GetX(), middle.GetY(), x, y);
   view.view->GetPosition(oldX, oldY);
   view.view->SetPosition(oldX + view.position.GetX() - x, oldY + view.position.GetY() - y);

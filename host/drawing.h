@@ -42,6 +42,7 @@ struct DrawingWork {
 
   std::vector<std::function<void(Drawing&)>> steps;
   std::vector<std::function<void(DrawnView&)>> looks;
+  double firstBreak = VekMathInfinite;  // the X of the model at which the front view is broken first
 };
 
 class Drawing {
@@ -76,8 +77,8 @@ class Drawing {
   void CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const;
 
  private:
-  bool MeasureModel();
-  bool BringOriginToModel(const DrawnView& view);
+  bool MeasureModel(double firstBreak);
+  bool PlaceOrigin(const DrawnView& view, double firstBreak);
   void LayOut();
   // Of views by the marks in them.
   void ClearOutlines() const;

@@ -1,4 +1,6 @@
 // All options of ./draw, and the functions of the small ones.
+#include <algorithm>
+
 #include "host/annotations.h"
 #include "host/derived_views.h"
 #include "host/front_view.h"
@@ -34,6 +36,13 @@ static void ShadeIsometricView(Drawing& drawing) {
   view.isComputed = false;
 }
 
+static void BreakFrontView(const std::string& text, Request& request) {
+  Range range;
+  ReadValue(text, range);
+  request.work.firstBreak = std::min({request.work.firstBreak, range.from, range.to});
+  Calls(AddBreak)(text, request);
+}
+
 const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
       {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
@@ -45,7 +54,7 @@ const std::vector<Option>& ListOptions() {
        Calls(KeepWhole)},
       {"--breakout", "X,Z,X,Z", "open the front view between these corners, down to the middle of the model",
        Calls(AddBreakout)},
-      {"--break", "FROM,TO", "leave out of the front view what lies between these X", Calls(AddBreak)},
+      {"--break", "FROM,TO", "leave out of the front view what lies between these X", BreakFrontView},
       {"--auxiliary", "ANGLE", "add a view across the front view in this direction: 0 right, 90 up",
        Calls(AddAuxiliary)},
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},

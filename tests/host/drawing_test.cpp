@@ -109,17 +109,22 @@ TEST_F(DrawingTest, ASectionIsSeenAcrossItsLineHoweverLongItsStepIs) {
   EXPECT_TRUE(VekIGenerSpec_var(drawing.GetMainView(kFrontPlace).view)->GetSection());
 }
 
-// The origin lies within the break, but not in its middle.
+// The origin of the model lies within the break. Hatching counts from that of the view.
 TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
   auto cover = [](std::vector<std::string> arguments) {
     const Model knob(EXAMPLES "knob.step");
     Drawing drawing(knob.root);
     drawing.Make(ReadArguments(arguments, ListOptions()).work);
-    return DrawingTest::GetCovered(drawing.GetMainView(kFrontPlace));
+    const DrawnView& front = drawing.GetMainView(kFrontPlace);
+    VekMathBox2D inView;
+    front.Get<VekIHlrView>()->GetBox2D(&inView);
+    return std::array{DrawingTest::GetCovered(front), inView};
   };
-  const VekMathBox2D exact = cover({"--break", "-30,5"}), raster = cover({"--raster", "--break", "-30,5"});
-  EXPECT_NEAR(raster.GetXMin(), exact.GetXMin(), 0.1);
-  EXPECT_NEAR(raster.GetXMax(), exact.GetXMax(), 0.1);
+  const auto exact = cover({"--break", "-30,5"}), raster = cover({"--raster", "--break", "-30,5"});
+  for (int i : {0, 1}) {
+    EXPECT_NEAR(raster[i].GetXMin(), exact[i].GetXMin(), 0.1);
+    EXPECT_NEAR(raster[i].GetXMax(), exact[i].GetXMax(), 0.1);
+  }
 }
 
 // All but numbers has to be the same, and those nearly.
