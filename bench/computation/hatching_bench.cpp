@@ -72,11 +72,13 @@ BENCHMARK_CAPTURE(Bolts, hatched, true)
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PlateWithHoles, blank, false)
     ->Arg(40)
+    ->Arg(80)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PlateWithHoles, hatched, true)
     ->Arg(40)
+    ->Arg(80)
     ->UseRealTime()
     ->MeasureProcessCPUTime()
     ->Unit(benchmark::kMillisecond);

@@ -253,8 +253,7 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
   return found;
 }
 
-bool AreaTestInternalToFace(const VekMathPoint2D& point,
-                            const std::vector<std::vector<VekMathPoint2D>>& loops) {
+bool AreaTestInternalToFace(const VekMathPoint2D& point, std::span<const std::vector<VekMathPoint2D>> loops) {
   bool isInside = false;
   for (const std::vector<VekMathPoint2D>& loop : loops)
     for (std::size_t i = 0; i < loop.size(); ++i) {

@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "platform/math/basics.h"
@@ -48,5 +49,4 @@ std::vector<PlanarRegion> FindRegions(const std::vector<PlanarLine>& lines, doub
 VekMathPoint2D AreaPositionPointFace(const PlanarRegion& region);
 
 // Whether the point lies in the face that the loops bound: in its outline, but in none of its holes.
-bool AreaTestInternalToFace(const VekMathPoint2D& point,
-                            const std::vector<std::vector<VekMathPoint2D>>& loops);
+bool AreaTestInternalToFace(const VekMathPoint2D& point, std::span<const std::vector<VekMathPoint2D>> loops);

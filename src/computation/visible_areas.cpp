@@ -273,9 +273,28 @@ int VisibleAreas::Add(VekHLRFace& face, std::vector<int> ofFace) {
   } catch (const VekErrorPtr<VekError>&) {
     traced.loops.clear();  // damaged: nothing is seen of it
   }
+  std::vector<Box> boxes;
+  for (const Points& loop : traced.loops) {
+    VekMathBox2D box;
+    for (const VekMathPoint2D& point : loop) box.AddPoint(point);
+    boxes.push_back(BoxOf(box));
+  }
+  traced.loopTree = vek::hlr::BoxTree(boxes);
   for (std::size_t i = 0; i < traced.loops.size(); ++i)
     traced.area += (i ? -1 : 1) * MeasureArea(traced.loops[i]);
   return static_cast<int>(faces_.size()) - 1;
+}
+
+// Only loops around the point count: a plate has thousands of holes.
+bool VisibleAreas::Face::Contains(const VekMathPoint2D& point) const {
+  bool isInside = false;
+  const Box at = BoxOf({point, point});
+  loopTree.Search([&](const Box& box) { return box.Meets(at); },
+                  [&](int loop) {
+                    isInside ^= AreaTestInternalToFace(point, {&loops[loop], 1});
+                    return false;
+                  });
+  return isInside;
 }
 
 VisibleAreas::Area VisibleAreas::GetWhole(int face) const {

@@ -62,12 +62,13 @@ class VisibleAreas {
   using Points = std::vector<VekMathPoint2D>;
   struct Face {
     std::vector<Points> loops;
+    vek::hlr::BoxTree loopTree;
     std::vector<int> lines;  // its own
     VekMathBox2D box;
     VekMathPoint onFace;
     VekMathVector normal;
     double area = 0;
-    bool Contains(const VekMathPoint2D& point) const { return AreaTestInternalToFace(point, loops); }
+    bool Contains(const VekMathPoint2D& point) const;
   };
   void Trace(VekHLRFace& face, Face& traced) const;
   Points Trace(VekCurve* curve, const VekCrvLimits& limits, double sag,
