@@ -14,6 +14,8 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
 #include <limits>
 #include <unordered_map>
 
@@ -103,7 +105,11 @@ SieveMesh::SieveMesh(const TopoDS_Face& face, double sag, double angle)
   if (!isFlat_) MeasureSurface();
   for (TopExp_Explorer edge(face_, TopAbs_EDGE); edge.More(); edge.Next())
     AddLine(TopoDS::Edge(edge.Current()));
-  if (!isFlat_) AddPointsInside();
+  const bool isSound = std::all_of(places_.begin(), places_.end(), [](const PlanePoint& place) {
+    return std::isfinite(place.x) && std::isfinite(place.y);
+  });
+  if (!isSound) lines_.clear();  // damaged
+  if (isSound && !isFlat_) AddPointsInside();
 }
 
 void SieveMesh::MeasureSurface() {
@@ -191,7 +197,7 @@ std::vector<PlanePoint> SieveMesh::RollOut(const TopoDS_Edge& edge, const Chords
 // Triangles from border to border would cut the round face short. Points close to a border would make some
 // that stand upright on it: there are none in the cells that it runs through.
 void SieveMesh::AddPointsInside() {
-  constexpr double kMostCells = 1e7;
+  constexpr double kMostCells = 1e6;
   PlanePoint low = places_.front(), high = low;
   for (const PlanePoint& place : places_) {
     low = {std::min(low.x, place.x), std::min(low.y, place.y)};
@@ -246,6 +252,7 @@ void SieveMesh::DropPointsBeside(std::vector<std::array<int, 3>>& triangles) {
 }
 
 void SieveMesh::Store() {
+  if (lines_.empty()) return;
   std::vector<std::array<int, 3>> triangles = Triangulate(places_, ListBorders());
   if (triangles.empty()) return;
   DropPointsBeside(triangles);

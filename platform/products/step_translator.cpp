@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
@@ -44,21 +45,31 @@ double SizeOf(const Bnd_Box& box) {
   return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
 }
 
+// A single wrong one bends a curve far out, where its box doesn't show it.
+void AddPoles(const TopoDS_Edge& edge, Bnd_Box& box) {
+  double first = 0, last = 0;
+  const auto curve = Handle(Geom_BSplineCurve)::DownCast(BRep_Tool::Curve(edge, first, last));
+  if (curve.IsNull()) return;
+  for (const gp_Pnt& pole : curve->Poles()) box.Add(pole);
+}
+
 // Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
 // faces reach far beyond their edges. What is left has no shape that could be drawn.
 bool IsInShape(const TopoDS_Shape& solid) {
   constexpr double kLargest = 1.0e7;                               // 10 km
   constexpr double kWidestTolerance = 0.05, kFarthestFace = 1000;  // of the solid's size
-  Bnd_Box edges, faces;
+  Bnd_Box edges, faces, poles;
   double tolerance = 0;
   for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(cell.Current());
     BRepBndLib::Add(edge, edges, false);
     tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
+    AddPoles(edge, poles);
   }
   BRepBndLib::Add(solid, faces, false);
   const double size = SizeOf(edges);
-  return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size;
+  return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&
+         SizeOf(poles) < kFarthestFace * size;
 }
 
 // Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.

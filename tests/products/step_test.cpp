@@ -213,6 +213,18 @@ TEST(ReadStep, ABrokenPartIsLeftOutAndNamed) {
   }
 }
 
+// Nobody sees it in the box of the part, whose corners are where they were.
+TEST(ReadStep, CurvesThatBendFarOutAreDamage) {
+  std::string knob = ReadText(kExamples + "knob.step");
+  const std::string curve = "B_SPLINE_CURVE_WITH_KNOTS('',";
+  const std::size_t second = knob.find(",#", knob.find(curve) + curve.size()) + 1;
+  const std::string pole = knob.substr(second, knob.find(',', second) - second) + " = CARTESIAN_POINT('',(";
+  ASSERT_NE(knob.find(pole), std::string::npos);
+  const std::size_t end = knob.find(')', knob.find(pole) + pole.size()), z = knob.rfind(',', end) + 1;
+  knob.replace(z, end - z, "1.E300");
+  EXPECT_THAT(ReadError(WriteText(knob)), HasSubstr("was left out: its shape is damaged"));
+}
+
 TEST(ReadStep, LostRecordsAreTold) {
   std::string text = ReadText(kExamples + "assembly.step");
   text.replace(text.size() / 2, 400, "#12 = ((( ;;; 'x");
