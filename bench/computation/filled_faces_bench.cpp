@@ -1,6 +1,6 @@
-// Updates of views in which sources mark faces. The hundred faces of an assembly are to take less than three
-// times as long to fill as one: their time less that of the same view whose sources mark nothing. They don't
-// yet: most of it goes into reading their triangles, storing their areas and finding their patterns.
+// Updates of views in which sources mark faces. With a hundred marked faces of an assembly instead of one, an
+// update must take less than three times as long. The filling alone does not always: where every part of a
+// small assembly is marked, almost all of it is reading their triangles and storing their areas.
 #include <benchmark/benchmark.h>
 
 #include "tests/support/changed_view.h"
@@ -39,15 +39,18 @@ BENCHMARK(BM_MarkedFaces)
     ->ArgsProduct({{1, 100}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
 
-// Parts that differ share nothing: here a hundred marked faces take much longer than one.
+// Parts that differ share nothing.
 void DifferentParts(benchmark::State& state) {
+  const int across = static_cast<int>(state.range(0)), marked = static_cast<int>(state.range(1));
   std::vector<std::unique_ptr<ExamplePart>> parts;
   std::vector<VekBody_var> bodies;
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < across * across; ++i) {
     parts.push_back(std::make_unique<ExamplePart>("Plate"));
     ExamplePart& part = *parts.back();
-    const double x = i % 10 * 60, y = i / 10 * 60;
-    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(x, y, x + 30 + i / 5.0, y + 50), i ? 10 : 11);
+    const double x = i % across * 60, y = i / across * 60;
+    part.factory->CreatePad(
+        ExampleSketch(part, 0).AddRectangle(x, y, x + 30 + i * 20.0 / (across * across), y + 50),
+        i < marked ? 10 : 9);
     part.Update();
     bodies.push_back(part.GetBody());
   }
@@ -55,10 +58,13 @@ void DifferentParts(benchmark::State& state) {
   product.Add(*parts[0], true);
   const MarkingSource::Shown source(*parts[0]);
   MarkingSource::bodies = bodies;
-  MarkingSource::level = state.range(0) == 0 ? 50 : state.range(0) == 1 ? 10.5 : 9.5;
+  MarkingSource::level = 9.5;
   UpdateView(product, state);
 }
-BENCHMARK(DifferentParts)->ArgName("marked")->Arg(0)->Arg(1)->Arg(100)->Unit(benchmark::kMillisecond);
+BENCHMARK(DifferentParts)
+    ->ArgNames({"across", "marked"})
+    ->ArgsProduct({{10, 32}, {0, 1, 100}})
+    ->Unit(benchmark::kMillisecond);
 
 // A plate, and the studs on it, all of them marked or none.
 void StuddedPlate(benchmark::State& state) {
