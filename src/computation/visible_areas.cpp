@@ -25,7 +25,7 @@ void ZigZagEnds::Add(const VekMathPoint2D& from, const VekMathPoint2D& to, doubl
     return from + along * ((point - from) * along);
   };
   if (Points drawn = TraceZigZag(from, to, scaleOnPaper); drawn.size() > 1)
-    ends_.push_back({isOn, putOn, std::move(drawn), VekMathLine2D(from, to)});
+    ends_.push_back({{from, to}, isOn, putOn, std::move(drawn), VekMathLine2D(from, to)});
 }
 
 void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
@@ -41,7 +41,8 @@ void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
   auto putOn = [=](const VekMathPoint2D& point) {
     return center + (point - center) * (radius / point.DistanceTo(center));
   };
-  ends_.push_back({isOn, putOn, std::move(drawn), std::nullopt});
+  const VekMathVector2D reach(radius, radius);
+  ends_.push_back({{center - reach, center + reach}, isOn, putOn, std::move(drawn), std::nullopt});
 }
 
 ZigZagEnds::Points ZigZagEnds::End::GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
@@ -90,7 +91,11 @@ void ZigZagEnds::End::SplitSides(Points& contour) const {
 
 // What lies on the line gives way to the zig-zag.
 void ZigZagEnds::Follow(Points& contour) const {
+  VekMathBox2D near;
+  for (const VekMathPoint2D& point : contour) near.AddPoint(point);
+  near.Inflate(kNear);
   for (const End& end : ends_) {
+    if (!near.Intersects(end.box)) continue;
     end.SplitSides(contour);
     const auto beside = std::find_if_not(contour.begin(), contour.end(), end.isOn);
     if (beside == contour.end()) {

@@ -23,6 +23,7 @@ class ZigZagEnds {
 
  private:
   struct End {
+    VekMathBox2D box;  // of the line, not of its zig-zag
     std::function<bool(const VekMathPoint2D&)> isOn;
     std::function<VekMathPoint2D(const VekMathPoint2D&)> putOn;
     Points drawn;
