@@ -30,8 +30,9 @@ struct Chords {
   std::vector<double> parameters;
 };
 
+// Twice as fine as asked for, as the kernel does: a pin is to fit into its hole.
 Chords MakeChords(const TopoDS_Edge& edge, double sag, double angle) {
-  const GCPnts_TangentialDeflection made(BRepAdaptor_Curve(edge), angle, sag);
+  const GCPnts_TangentialDeflection made(BRepAdaptor_Curve(edge), angle / 2, sag / 2);
   Chords chords;
   for (int i = 1; i <= made.NbPoints(); ++i) {
     chords.points.push_back(made.Value(i));

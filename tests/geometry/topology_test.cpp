@@ -422,6 +422,34 @@ TEST_F(Topology, SievesAreClosedMeshes) {
   }
 }
 
+// Else it would show through the gaps between them, or run into the plate.
+TEST(Meshes, PinsFitIntoTheHolesOfSieves) {
+  constexpr int kAcross = 12;
+  constexpr double kSize = 10 * kAcross, kRadius = 3;
+  auto measure = [](const TopoDS_Face& face, double sag) {
+    vek::kernel::Mesh(face, sag);
+    TopLoc_Location place;
+    const Handle(Poly_Triangulation) mesh = BRep_Tool::Triangulation(face, place);
+    double area = 0;
+    for (int i = 1; i <= mesh->NbTriangles(); ++i) {
+      auto corner = [&](int k) { return mesh->Node(mesh->Triangle(i)(k)).XYZ(); };
+      area += ((corner(2) - corner(1)) ^ (corner(3) - corner(1))).Modulus() / 2;
+    }
+    return area;
+  };
+  for (double sag : {0.5, 0.1, 0.01}) {
+    SCOPED_TRACE(sag);
+    BRepBuilderAPI_MakeFace sieve(gp_Pln(), 0, kSize, 0, kSize);
+    for (int i = 0; i < kAcross * kAcross; ++i) {
+      const gp_Ax2 place(gp_Pnt(10 * (i % kAcross) + 5, 10 * (i / kAcross) + 5, 0), -gp::DZ());
+      sieve.Add(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(place, kRadius))));
+    }
+    const TopoDS_Wire round = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ(gp::XOY(), kRadius)));
+    const double pins = kAcross * kAcross * measure(BRepBuilderAPI_MakeFace(round).Face(), sag);
+    EXPECT_NEAR(measure(sieve.Face(), sag) + pins, kSize * kSize, 0.01);
+  }
+}
+
 TEST(Meshes, FollowRoundFacesWithManyHoles) {
   constexpr int kAcross = 12;
   constexpr double kSag = 0.1, kPart = 0.7;  // of the way from hole to hole
