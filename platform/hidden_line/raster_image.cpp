@@ -69,7 +69,10 @@ double DepthBeside(const TriangleMesh& mesh, int triangle, const Vec& point, con
     low = std::min(low, mesh.GetPoints()[corner].z);
     high = std::max(high, mesh.GetPoints()[corner].z);
   }
-  return std::min(Follow(point, mesh.GetNormal(triangle), cell), high + (high - low));
+  // Where a rounded rim goes over into its wall, triangles are narrow and steep.
+  constexpr double kSteep = 16;
+  return std::min(Follow(point, mesh.GetNormal(triangle), cell),
+                  std::max(high + (high - low), point.z + kSteep));
 }
 
 // How much nearer the outline of a round body may be than the edge that stands for it: up to half of the

@@ -2,10 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -14,6 +16,9 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Wire.hxx>
 #include <cmath>
@@ -189,6 +194,25 @@ TEST(RasterLines, OutlineSmallShafts) {
     drawing.Add(shaft);
     drawing.engine.Compute();
     EXPECT_NEAR(drawing.ofKind[VekHRVSilhouette].visible, 2 * 60 * std::sqrt(2 / 3.0), 5) << radius;
+  }
+}
+
+// The round goes over into the wall there, in narrow and steep triangles.
+TEST(RasterLines, OutlineHolesWithARoundedRim) {
+  for (const double radius : {1.0, 2.0, 3.0}) {
+    SCOPED_TRACE(radius);
+    const gp_Ax2 axes({10, 10, -1}, {0, 0, 1});
+    const TopoDS_Shape plate =
+        bodies::Cut(bodies::Box(20, 20, 10), BRepPrimAPI_MakeCylinder(axes, radius, 12).Shape());
+    BRepFilletAPI_MakeFillet rim(plate);
+    for (TopExp_Explorer edge(plate, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
+      if (curve.GetType() == GeomAbs_Circle && curve.Value(0).Z() > 5) rim.Add(0.3, curve.Edge());
+    }
+    RasterDrawing drawing(kTop, {10, 10, 0}, 60);
+    drawing.Add(rim.Shape());
+    drawing.engine.Compute();
+    EXPECT_NEAR(drawing.Visible(), 80 + 2 * std::numbers::pi * radius, 0.1);
   }
 }
 
