@@ -49,6 +49,12 @@ bool AreApart(const TopoDS_Shape& a, const TopoDS_Shape& b, double gap = 0) {
   return first.IsOut(second);
 }
 
+double SizeOf(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box);
+  return box.IsVoid() ? 0 : std::sqrt(box.SquareExtent());
+}
+
 bool HasMoreFaces(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   TopExp_Explorer ofA(a, TopAbs_FACE), ofB(b, TopAbs_FACE);
   for (; ofA.More() && ofB.More(); ofA.Next()) ofB.Next();
@@ -164,9 +170,13 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   tools.Append(tool);
   std::string reasons;
   // Faces that all but touch need another try, which takes what lies closer than that for one.
-  std::vector<double> attempts{0, kResolution, 10 * kResolution};
+  // Parts that were modeled far from their origin are less exact still: where that is nothing beside their
+  // size, it is better than no cut.
+  constexpr double kCoarsest = 100 * kResolution, kNothing = 5e-4;
+  std::vector<double> attempts{0, kResolution, 10 * kResolution, kCoarsest};
   if (almostTouch) std::swap(attempts[0], attempts[1]);
   for (double fuzz : attempts) {
+    if (fuzz == kCoarsest && fuzz > kNothing * SizeOf(object)) break;
     std::unique_ptr<BRepAlgoAPI_BuilderAlgo> work;
     if (operation == Operation::Common)
       work = Prepare<BRepAlgoAPI_Common>(tools);
