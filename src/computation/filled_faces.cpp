@@ -382,6 +382,7 @@ void VekDrwHLRComputer::ComputeFilledFaces() {
   auto list = [&](const auto& records, bool areDrawn) {
     for (const Record& record : records) {
       size = std::max(size, GetSize(record));
+      if (!IsMarked(record)) continue;
       const bool isDrawnSolid = fillsWhatIsSeen && areDrawn && record.GetBodyDimension() == 3;
       AddMarks(record, isDrawnSolid, marked);
     }
