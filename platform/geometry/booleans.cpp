@@ -206,6 +206,25 @@ static Outcome Build(Operation operation, const TopoDS_Shape& object, const Topo
   throw Standard_Failure(reasons.c_str());
 }
 
+// Some places are too special for the kernel: a cut that touches one bore, and steps aside in the axis of
+// another one that crosses it. Then the tool is moved by less than anybody sees.
+static Outcome BuildOrMoveTool(Operation operation, const TopoDS_Shape& object, const TopoDS_Shape& tool) {
+  try {
+    return Build(operation, object, tool);
+  } catch (const Standard_Failure&) {
+    gp_Trsf aside;
+    aside.SetTranslation(gp_Vec(3, 5, 7) * kResolution);
+    const Outcome outcome = Build(operation, object, tool.Moved(aside));
+    Handle(BRepTools_History) history = new BRepTools_History;
+    TopTools_IndexedMapOfShape cells;
+    TopExp::MapShapes(tool, cells);
+    for (int i = 1; i <= cells.Extent(); ++i)
+      if (BRepTools_History::IsSupportedType(cells(i))) history->AddModified(cells(i), cells(i).Moved(aside));
+    history->Merge(outcome.history);
+    return {outcome.shape, history};
+  }
+}
+
 static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& object,
                                    const TopoDS_Shape& tool) {
   // What both have in common may be asked either way round.
@@ -213,11 +232,11 @@ static Outcome BuildWithoutDistant(Operation operation, const TopoDS_Shape& obje
   DistantFeatures distant(cutsTool ? tool : object, cutsTool ? object : tool, isCommon);
   if (distant.AreMany()) {
     const TopoDS_Shape rest = distant.TakeOut();
-    Outcome outcome = Build(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
+    Outcome outcome = BuildOrMoveTool(operation, cutsTool ? object : rest, cutsTool ? rest : tool);
     if (outcome.shape.IsNull()) return outcome;
     if (const auto whole = distant.PutBack(outcome.shape, outcome.history)) return {*whole, outcome.history};
   }
-  return Build(operation, object, tool);
+  return BuildOrMoveTool(operation, object, tool);
 }
 
 // The history of shapes that were moved back by the way, told of those that were not.

@@ -1,6 +1,11 @@
 // Prisms, Booleans, skins, wires and copies, and the journals that follow faces through them.
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <TopTools_ListOfShape.hxx>
 #include <functional>
 
+#include "platform/geometry/kernel.h"
 #include "tests/geometry/shapes.h"
 
 namespace {
@@ -215,6 +220,29 @@ TEST_F(Operators, RoundBodiesAreCutNextToTheirPolesAndTangents) {
     EXPECT_NEAR(VolumeOf(RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, c.body, tool))),
                 c.whole - c.left, 0.1);
   }
+}
+
+// The cut touches one channel, and steps back in the axis of another one that crosses it.
+TEST_F(Operators, StepsOfACutMayStandInTheAxisOfABore) {
+  TopTools_ListOfShape blocks, channels;
+  blocks.Append(BRepPrimAPI_MakeBox(120, 120, 60).Shape());
+  for (double at : {40, 60}) {
+    channels.Append(BRepPrimAPI_MakeCylinder(gp_Ax2({at, -1, 20}, {0, 1, 0}), 4, 122).Shape());
+    channels.Append(BRepPrimAPI_MakeCylinder(gp_Ax2({-1, at, 24}, {1, 0, 0}), 4, 96).Shape());
+  }
+  BRepAlgoAPI_Cut cut;
+  cut.SetArguments(blocks);
+  cut.SetTools(channels);
+  cut.Build();
+  VekBody* block = vek::kernel::CreateBody(factory, cut.Shape());
+  VekBody* behind = Sweep(
+      Polygon({{-22, 130, 0}, {-22, 36, 0}, {60, 36, 0}, {60, 72, 0}, {130, 72, 0}, {130, 130, 0}}), -1, 61);
+  VekBody* shown = RunOperator(VekPGMCreateDynBoolean(factory, &data, VekDynCommon, behind, block));
+  const double channelsThere = VekPI * 16 * (84 + 66 + 60 + 60);
+  EXPECT_NEAR(VolumeOf(shown), (120 * 48 + 60 * 36) * 60 - channelsThere, 0.05 * channelsThere);
+  VekListPtrVekFace faces;
+  shown->GetCells(2, faces);
+  for (VekFace* face : faces) EXPECT_EQ(Firsts(face).Size(), 1);
 }
 
 // The road of a section view: a tool with its own journal cuts a body, and its faces are found again in the
