@@ -75,7 +75,7 @@ class SieveMesh {
   };
   void MeasureSurface();
   void AddLine(const TopoDS_Edge& edge);
-  int AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place);
+  int AddEnd(const TopoDS_Vertex& vertex, const PlanePoint& place);
   int AddPoint(const gp_Pnt& point, const PlanePoint& place);
   std::vector<PlanePoint> RollOut(const TopoDS_Edge& edge, const Chords& chords) const;
   void AddPointsInside();
@@ -146,9 +146,9 @@ void SieveMesh::AddLine(const TopoDS_Edge& edge) {
     const gp_Pnt& point = chords.points[i];
     int node = 0;
     if (i == 0)
-      node = AddEnd(TopExp::FirstVertex(forward), point, places[i]);
+      node = AddEnd(TopExp::FirstVertex(forward), places[i]);
     else if (i == count - 1)
-      node = AddEnd(TopExp::LastVertex(forward), point, places[i]);
+      node = AddEnd(TopExp::LastVertex(forward), places[i]);
     else
       node = AddPoint(point, places[i]);
     line->SetNode(i + 1, node);
@@ -164,7 +164,8 @@ int SieveMesh::AddPoint(const gp_Pnt& point, const PlanePoint& place) {
   return static_cast<int>(points_.size());
 }
 
-int SieveMesh::AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const PlanePoint& place) {
+// Curves end a little beside their vertex, each in a place of its own: both sides of a seam need one.
+int SieveMesh::AddEnd(const TopoDS_Vertex& vertex, const PlanePoint& place) {
   const double width = (surface_.LastUParameter() - surface_.FirstUParameter()) * scale_.x,
                height = (surface_.LastVParameter() - surface_.FirstVParameter()) * scale_.y;
   auto isBeside = [&](const PlanePoint& other) {
@@ -174,7 +175,7 @@ int SieveMesh::AddEnd(const TopoDS_Vertex& vertex, const gp_Pnt& point, const Pl
   std::vector<int>& known = ends_[vertex.TShape().get()];
   for (int node : known)
     if (isFlat_ || !isBeside(places_[node - 1])) return node;
-  known.push_back(AddPoint(point, place));
+  known.push_back(AddPoint(BRep_Tool::Pnt(vertex), place));
   return known.back();
 }
 

@@ -1,9 +1,11 @@
 // Bodies and their cells.
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepGProp.hxx>
 #include <BRepLib.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -24,6 +26,7 @@
 #include <TopoDS.hxx>
 #include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
+#include <map>
 
 #include "platform/geometry/kernel.h"
 #include "platform/geometry/smoothness.h"
@@ -385,6 +388,51 @@ TEST(Meshes, OfCountersinksAreComplete) {
   }
 }
 
+// Sides of triangles that no other triangle has: gaps, or borders.
+static int CountOpenSides(const std::vector<VekTessellation::Face>& faces) {
+  using Point = std::array<float, 3>;
+  std::map<std::pair<Point, Point>, int> sides;
+  for (const VekTessellation::Face& face : faces)
+    for (std::size_t i = 0; i < face.triangles.size(); ++i) {
+      auto point = [&](std::size_t corner) {
+        const float* place = &face.vertices[3 * face.triangles[corner]];
+        return Point{place[0], place[1], place[2]};
+      };
+      const Point from = point(i), to = point(i % 3 == 2 ? i - 2 : i + 1);
+      if (from != to) ++sides[std::minmax(from, to)];
+    }
+  return static_cast<int>(
+      std::count_if(sides.begin(), sides.end(), [](const auto& side) { return side.second % 2 != 0; }));
+}
+
+// Some holes lie on the seam, where both sides of the tube have to end in the same points.
+TEST_F(Topology, PerforatedTubesHaveNoGaps) {
+  constexpr int kAround = 9, kRows = 13;
+  constexpr double kRadius = 20;
+  const TopoDS_Shape tube = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(kRadius, 10 * kRows).Shape(),
+                                            BRepPrimAPI_MakeCylinder(kRadius - 2, 10 * kRows).Shape());
+  TopTools_ListOfShape tubes, drills;
+  tubes.Append(tube);
+  for (int i = 0; i < kAround * kRows; ++i) {
+    const double angle = 2 * VekPI * (i % kAround) / kAround;
+    const gp_Dir out(std::cos(angle), std::sin(angle), 0);
+    drills.Append(BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 0, 10 * (i / kAround) + 5), out), 3, 30).Shape());
+  }
+  BRepAlgoAPI_Cut cut;
+  cut.SetArguments(tubes);
+  cut.SetTools(drills);
+  cut.SetRunParallel(true);
+  cut.Build();
+  // In files, curves end a little beside their vertices.
+  for (TopExp_Explorer each(cut.Shape(), TopAbs_VERTEX); each.More(); each.Next()) {
+    const TopoDS_Vertex vertex = TopoDS::Vertex(each.Current());
+    if (BRep_Tool::Tolerance(vertex) < 1e-3)
+      BRep_Builder().UpdateVertex(vertex, BRep_Tool::Pnt(vertex).Translated(gp_Vec(0, 0, 1e-4)), 1e-3);
+  }
+  VekBody* body = vek::kernel::CreateBody(factory, cut.Shape());
+  EXPECT_EQ(CountOpenSides(VekTessellateFaces(body, 0.1)), 0);
+}
+
 // Holes in rows make the mesher of the kernel search for hours.
 TEST_F(Topology, SievesAreClosedMeshes) {
   constexpr int kAcross = 12;
@@ -402,20 +450,18 @@ TEST_F(Topology, SievesAreClosedMeshes) {
     VekBody* body = vek::kernel::CreateBody(factory, vek::kernel::Moved(plate, map));
     for (double sag : {0.5, 0.01}) {
       SCOPED_TRACE(sag);
-      gp_XYZ sum;
       double volume = 0;
-      for (const VekTessellation::Face& face : VekTessellateFaces(body, sag)) {
+      const std::vector<VekTessellation::Face> faces = VekTessellateFaces(body, sag);
+      EXPECT_EQ(CountOpenSides(faces), 0);
+      for (const VekTessellation::Face& face : faces) {
         EXPECT_LE(face.sag, sag);
         auto corner = [&](int i) {
           const float* place = &face.vertices[3 * face.triangles[i]];
           return gp_XYZ(place[0], place[1], place[2]);
         };
-        for (std::size_t i = 0; i < face.triangles.size(); i += 3) {
-          sum += (corner(i + 1) - corner(i)) ^ (corner(i + 2) - corner(i));
+        for (std::size_t i = 0; i < face.triangles.size(); i += 3)
           volume += corner(i) * (corner(i + 1) ^ corner(i + 2)) / 6;
-        }
       }
-      EXPECT_LT(sum.Modulus(), 0.01);
       const double holes = kAcross * kAcross * VekPI * kRadius * kRadius * kHeight;
       EXPECT_NEAR(volume, kSize * kSize * kHeight - holes, sag * holes);
     }
