@@ -64,6 +64,15 @@ void Bolts(benchmark::State& state, const TestView& view) {
   Compare(bolts, view, state);
 }
 
+// Tubes in a shell, which hides all of them.
+void HeatExchanger(benchmark::State& state) {
+  const int inARow = static_cast<int>(std::sqrt(state.range(0)));
+  const TopoDS_Shape tube = bodies::Cylinder(gp_Ax2(), 4, 1000);
+  bodies::Shapes shapes = {bodies::Cylinder(gp_Ax2({0, 0, -50}, {0, 0, 1}), 8 * inARow, 1100)};
+  for (int i = 0; i < inARow * inARow; ++i)
+    shapes.push_back(bodies::Moved(tube, 10 * (i % inARow - inARow / 2), 10 * (i / inARow - inARow / 2), 0));
+  Compare(shapes, kIsometric, state);
+}
 // Turn lies on turn.
 void Coils(benchmark::State& state) {
   Compare({bodies::Spring(static_cast<double>(state.range(0)))}, kTop, state);
@@ -80,6 +89,7 @@ BENCHMARK_CAPTURE(Plate, top, kTop)->Arg(100)->Arg(400)->Arg(1600)->Apply(InMill
 BENCHMARK_CAPTURE(Plate, front, kFront)->Arg(100)->Arg(400)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, isometric, kIsometric)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
 BENCHMARK_CAPTURE(Bolts, front, kFront)->Arg(250)->Arg(1000)->Apply(InMilliseconds);
+BENCHMARK(HeatExchanger)->Arg(100)->Arg(400)->Apply(InMilliseconds);
 BENCHMARK(Coils)->Arg(5)->Arg(20)->Apply(InMilliseconds);
 
 }  // namespace

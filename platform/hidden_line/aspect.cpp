@@ -403,18 +403,14 @@ Region::Place Aspect::IsCovered(const Cover& cover, const Vec& point, double tol
   return result;
 }
 
-bool Aspect::HidesAll(const Cover& cover, const Box& box, double tolerance, std::vector<Hit>& hits) {
+bool Aspect::HidesAll(const Cover& cover, const std::vector<Vec>& points, double tolerance) {
   const Face& face = *cover.face;
-  if (face.surface.GetKind() != Surface::kPlane) return false;
-  Box seen;
-  for (double x : {box.low.x, box.high.x})
-    for (double y : {box.low.y, box.high.y}) {
-      hits.clear();
-      face.surface.FindHits(cover.place.PlaceBack({x, y, box.high.z}), cover.direction, hits);
-      if (hits.empty() || hits[0].distance <= tolerance) return false;
-      seen.Add(hits[0].parameters);
-    }
-  return face.region.Surrounds(seen.Grown(kOnBorder));
+  if (face.isSolid && face.surface.GetKind() != Surface::kPlane && face.outwards < 0) return false;
+  std::vector<Vec> own;
+  for (const Vec& point : points) own.push_back(cover.place.PlaceBack(point));
+  Box before;
+  return face.surface.StandsBefore(own, cover.direction, tolerance, before) &&
+         face.region.Surrounds(before.Grown(kOnBorder));
 }
 
 void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,

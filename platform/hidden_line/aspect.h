@@ -50,8 +50,9 @@ class Aspect {
   // touches the point within the tolerance does not count.
   static Region::Place IsCovered(const Cover& cover, const Vec& point, double tolerance,
                                  std::vector<Hit>& hits);
-  // Whether a flat face stands before all of the box, and clear of it.
-  static bool HidesAll(const Cover& cover, const Box& box, double tolerance, std::vector<Hit>& hits);
+  // Whether a flat face, or one that bulges towards the eye, stands before all that lies between the points,
+  // and clear of it.
+  static bool HidesAll(const Cover& cover, const std::vector<Vec>& points, double tolerance);
   // Appends the parameters where a piece of a curve, shifted, goes through the face.
   static void FindEntries(const Cover& cover, const Curve& curve, const Piece& piece, const Vec& shift,
                           double tolerance, std::vector<double>& entries);

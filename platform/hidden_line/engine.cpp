@@ -142,8 +142,7 @@ struct Engine::Scene {
     const Aspect& aspect = *instances[instance].aspect;
     const Arc& arc = aspect.GetArcs()[number];
     const Line& line = aspect.GetLines()[arc.line];
-    if (IsBehindFlatFace(BoxOf(aspect.GetPieces(arc), arc.pieceCount).Moved(instances[instance].shift)))
-      return {};
+    if (IsDeepBehind(aspect, arc, instances[instance].shift)) return {};
     std::vector<double> ends = FindChanges(instance, number);
     ends.push_back(arc.to);
     Sight sight;
@@ -161,18 +160,27 @@ struct Engine::Scene {
     return sight;
   }
 
-  // Most that is hidden lies deep behind something: that is found fast, whatever else stands around.
-  bool IsBehindFlatFace(const Box& box) const {
-    std::vector<Hit> hits;
+  // Most that is hidden lies deep behind one face, as that of a housing: that is found fast, whatever else
+  // stands around.
+  bool IsDeepBehind(const Aspect& aspect, const Arc& arc, const Vec& shift) const {
+    const Piece* pieces = aspect.GetPieces(arc);
+    const Box box = BoxOf(pieces, arc.pieceCount).Moved(shift);
+    std::vector<Vec> around;
+    if (aspect.GetLines()[arc.line].curve.GetKind() == Curve::kLine)
+      around = {pieces[0].p + shift, pieces[arc.pieceCount - 1].q + shift};
+    else
+      for (double x : {box.low.x, box.high.x})
+        for (double y : {box.low.y, box.high.y}) around.push_back({x, y, box.high.z});
     return coverTree.Search(
         [&](const Box& cover) {
           return cover.low.x < box.low.x && box.high.x < cover.high.x && cover.low.y < box.low.y &&
                  box.high.y < cover.high.y && box.high.z < cover.high.z;
         },
         [&](int item) {
-          const Vec& shift = instances[covers[item].instance].shift;
-          const Cover& cover = instances[covers[item].instance].aspect->GetCovers()[covers[item].cover];
-          return Aspect::HidesAll(cover, box.Moved(-shift), tolerance, hits);
+          const Instance& other = instances[covers[item].instance];
+          std::vector<Vec> own = around;
+          for (Vec& point : own) point = point - other.shift;
+          return Aspect::HidesAll(other.aspect->GetCovers()[covers[item].cover], own, tolerance);
         });
   }
 

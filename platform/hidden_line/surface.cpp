@@ -215,6 +215,27 @@ void Surface::FindTorusHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) 
   }
 }
 
+bool Surface::StandsBefore(const std::vector<Vec>& points, const Vec& direction, double tolerance,
+                           Box& where) const {
+  if (kind_ != kPlane && kind_ != kCylinder) return false;
+  std::vector<Hit> hits;
+  double flattest = 1;
+  for (const Vec& point : points) {
+    hits.clear();
+    FindHits(point, direction, hits);
+    if (hits.empty() || hits.back().distance <= tolerance) return false;
+    where.Add(hits.back().parameters);
+    if (kind_ == kCylinder)
+      flattest = std::min(flattest, hits.back().normal * direction / Length2(direction));
+  }
+  if (kind_ == kPlane) return true;
+  // Between the points the cylinder comes nearer by its bulge: seen askew, that is farther along its axis.
+  const double bulge = radius_ * (1 - flattest) * std::abs(direction.z) / Length2(direction);
+  where.low.y -= bulge;
+  where.high.y += bulge;
+  return where.high.x - where.low.x < periodU_ / 2;  // or the seam lies between them
+}
+
 // ---- Outlines ----
 
 bool Surface::IsSeenFromSide(const Vec& direction) const {

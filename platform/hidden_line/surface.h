@@ -69,6 +69,9 @@ class Surface {
 
   // Appends everything on the line, also behind its origin.
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const;
+  // Whether the half of a plane or cylinder that looks in a direction lies there from all that is between the
+  // points, farther than the tolerance. `where` receives the parameters that stand before them.
+  bool StandsBefore(const std::vector<Vec>& points, const Vec& direction, double tolerance, Box& where) const;
   // How far a point is from the surface, below 0 on the side against the normal; 0 for a free surface, which
   // does not know.
   double DistanceTo(const Vec& point) const;

@@ -144,6 +144,25 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
   }
 }
 
+// What stands in a pipe is seen through its window only, wherever the seam of the pipe lies.
+TEST(HiddenLines, OfWhatStandsInAHousingAreHidden) {
+  auto pipe = [](double seam) {
+    const gp_Ax2 axes({0, 0, 0}, {0, 0, 1}, {std::cos(seam), std::sin(seam), 0});
+    return Cut(BRepPrimAPI_MakeCylinder(axes, 20, 60).Shape(), Moved(Cylinder(gp_Ax2(), 18, 50), 0, 0, 5));
+  };
+  const TopoDS_Shape inside = Moved(Box(16, 16, 40), -8, -8, 10),
+                     window = Moved(Box(10, 30, 20), -2, -30, 20);
+  for (const TestView& view : {kFront, kIsometric, kOblique, kFromBelow}) {
+    const double closed = MeasureEngine({pipe(0.3)}, view).visible,
+                 open = MeasureEngine({Cut(pipe(0.3), window), inside}, view).visible;
+    for (double seam = 0.5; seam < 6.3; seam += 0.7) {
+      SCOPED_TRACE(std::string(view.name) + ", " + std::to_string(seam));
+      EXPECT_NEAR(MeasureEngine({pipe(seam), inside}, view).visible, closed, 0.01);
+      EXPECT_NEAR(MeasureEngine({Cut(pipe(seam), window), inside}, view).visible, open, 0.01);
+    }
+  }
+}
+
 // The same body as free surfaces only: they have poles, seams and outlines of their own.
 TEST(HiddenLines, DependOnTheShapeAlone) {
   TopoDS_Shape ball = Moved(BRepPrimAPI_MakeSphere(8).Shape(), 15, 10, 20);
