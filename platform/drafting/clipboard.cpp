@@ -8,6 +8,7 @@
 #include "platform/runtime/object_services.h"
 #include "platform/sketch/elements.h"
 #include "platform/sketch/sketch.h"
+#include "platform/styles/standards.h"
 #include "platform/visualisation/events.h"
 
 void VekConnectSubscriber(VekBaseUnknown* element) {
@@ -25,12 +26,13 @@ void VekDrwCont::AfterLoad() {
 namespace {
 constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
 constexpr char kReference[] = "CopiedReference";
-constexpr char kUpToDate[] = "CopiedUpToDate";  // the drawing in which it was
+constexpr char kUpToDate[] = "CopiedUpToDate";  // by these standards
 }  // namespace
 
-static VekUnicodeString DrawingOf(const VekILinkableObject_var& view) {
-  VekDocument* drawing = view ? view->GetDocument() : nullptr;
-  return drawing ? drawing->GetIdentifier() : VekUnicodeString();
+// That decide how the view is drawn.
+static VekUnicodeString SummarizeStandards(const VekISpecObject_var& view) {
+  const VekUnicodeString style = VekFields(VekFields(view).GetFeature("HlrViewattr")).GetString("GPSName");
+  return VekSummarizeStandards(view, style.IsEmpty() ? kDefaultViewStyle : style);
 }
 
 // A copied view has no make-up until a sheet takes it in. Till then it remembers how its source lies there,
@@ -51,7 +53,7 @@ class VekECopiedView : public VekIFeatureCopied {
     if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
       fields.SetLink(kReference, copies.GetAssociated(reference->GetView()));
     const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
-    if (generated && generated->IsUpToDate()) fields.SetString(kUpToDate, DrawingOf(source));
+    if (generated && generated->IsUpToDate()) fields.SetString(kUpToDate, SummarizeStandards(source));
   }
 };
 VEK_EXTENSION(VekECopiedView, VekCodeExtension, "View")
@@ -77,7 +79,7 @@ static void LinkMakeUp(const VekISpecObject_var& view) {
   if (const VekIDftView_var reference = fields.GetFeature(kReference))
     VekIDftView_var(view)->SetReferenceView(reference);
   // Another drawing may have another standard.
-  if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == DrawingOf(view))
+  if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == SummarizeStandards(view))
     fields.GetFeature("HlrViewattr")->SetUpToDate(true);
   for (const char* name : {kPlacement, kReference, kUpToDate}) fields.Remove(name);
 }

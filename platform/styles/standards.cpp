@@ -215,6 +215,15 @@ static VekHandle<VekDrwStandard> StandardInForce(VekIStandardManager* manager) {
   return new VekDrwStandard(sheet ? sheet : std::make_shared<VekStyleSheet>());
 }
 
+VekUnicodeString VekSummarizeStandards(VekBaseUnknown* object, const VekUnicodeString& viewStyle) {
+  const VekIStandardManager_var manager = VekGetStandardManager(object);
+  const Sheet style =
+      VekFindStandard(manager, kViewStyles, VekDftGVSToolbox::ConvertStandardToGVSNaming(viewStyle));
+  std::string texts = StandardInForce(manager)->GetSheet()->GetSource();
+  if (style) texts += style->GetSource();
+  return std::to_string(std::hash<std::string>()(texts));
+}
+
 class VekEDrwElementWithStandard : public VekIDftElementWithStandard {
   VEK_COMPONENT(VekEDrwElementWithStandard)
  public:

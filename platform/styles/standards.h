@@ -58,5 +58,8 @@ std::shared_ptr<const VekStyleSheet> VekFindStandard(VekIStandardManager* manage
 // Raises the stamp that tells a view that its style, or what it overrides of it, is no longer the one it was
 // made with.
 void VekMarkStyleChanged(VekBaseUnknown* viewFeature);
+// Short for what the standard in force and a view style say in the drawing that the object belongs to:
+// drawings that answer the same draw a view alike.
+VekUnicodeString VekSummarizeStandards(VekBaseUnknown* object, const VekUnicodeString& viewStyle);
 // The manager of the drawing that the object belongs to.
 VekIStandardManager_var VekGetStandardManager(VekBaseUnknown* object);

@@ -15,6 +15,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/copied_views.h"
 #include "tests/support/front_view.h"
+#include "tests/support/materials.h"
 #include "tests/support/mesh_document.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
@@ -233,12 +234,15 @@ TEST(RasterChanges, AreKeptForAViewThatWasJustPasted) {
     EXPECT_TRUE(copy.Red().Locate(copy.At({35, 18, 10})));
     EXPECT_EQ(drawn.shown.Red().Size(), 0);
 
-    const DrawingFixture other;
-    const ChangedView away(Copy(drawn.drawing, {drawn.view}, &other)[0]);
-    EXPECT_TRUE(away.At({35, 18, 10}));
-    EXPECT_NE(away.Status(), VekDftUpToDate) << "the other drawing may have another standard";
-    away.Update();
-    EXPECT_TRUE(away.At({35, 18, 10}));
+    for (const bool hasOtherStandard : {false, true}) {
+      const DrawingFixture other;
+      if (hasOtherStandard) HatchByMaterial(other.document);
+      const ChangedView away(Copy(drawn.drawing, {drawn.view}, &other)[0]);
+      EXPECT_TRUE(away.At({35, 18, 10}));
+      EXPECT_EQ(away.Status(), hasOtherStandard ? VekDftNotUpToDate : VekDftUpToDate);
+      away.Update();
+      EXPECT_TRUE(away.At({35, 18, 10}));
+    }
   }
 }
 
