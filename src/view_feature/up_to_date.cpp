@@ -19,6 +19,7 @@
 #include "view_feature/gen_version.h"
 #include "view_feature/update_operators.h"
 #include "view_spec/drafting_material.h"
+#include "view_spec/drawn_lines.h"
 #include "view_spec/drawn_profile.h"
 #include "view_spec/hatching_choice.h"
 
@@ -134,5 +135,7 @@ bool IsResultUpToDate(const VekIHlrView_var& feature) {
   if (filters && SUCCEEDED(filters->AreFiltersUpToDate(&filtersUpToDate)) && !filtersUpToDate) return false;
   VekIDrwResult_var result = feature;
   if (result && !result->HasGeneratedResult()) return false;
-  return ArePatternsUpToDate(*feature) && AreOperatorsUpToDate(ViewOf(feature)) && IsSectionUpToDate(feature);
+  const VekIGenerSpec_var parameters = ViewOf(feature);
+  return ArePatternsUpToDate(*feature) && AreOperatorsUpToDate(ViewOf(feature)) &&
+         IsSectionUpToDate(feature) && !(parameters && HasMotherChangedSinceDrawn(*parameters));
 }

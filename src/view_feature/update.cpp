@@ -35,6 +35,7 @@
 #include "view_feature/update_errors.h"
 #include "view_feature/update_operators.h"
 #include "view_feature/update_status.h"
+#include "view_spec/drawn_lines.h"
 #include "view_spec/style_services.h"
 #include "visualisation/item_properties.h"
 
@@ -132,6 +133,7 @@ void ViewUpdate::Prepare() {
   view_.links.Migrate();
   if (changes_) changes_->RemoveHashTables();
   OrientView(parameters_);
+  FollowSourceOfLines(parameters_);
   if (!view_.style.IsFollowed()) TakeColorsFromSettings(parameters_);
 }
 
@@ -372,6 +374,7 @@ int BuildView(const UpdatedView& view) {
   VekMathBox box;
   if (fitsBox && SUCCEEDED(feature->GetBox3D(&box))) section->FitProfileToBox(box);
   KeepOperators(VekISpecObject_var(feature)->GetFather());
+  KeepLinesAsDrawn(*parameters);
   if (feature->GetUpdateStatus() != 0) VekDibVisuEventsToolbox::DispatchModify(feature);
   CleanPatternTablesAfterUpdate(feature);
   update.End();

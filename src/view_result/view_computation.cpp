@@ -17,10 +17,12 @@
 #include "startup/switches.h"
 #include "startup/update_monitor.h"
 #include "startup/view_errors.h"
+#include "view_feature/up_to_date.h"
 #include "view_feature/update_operators.h"
 #include "view_result/broken_view.h"
 #include "view_result/quick_detail.h"
 #include "view_result/view_run.h"
+#include "view_spec/drawn_lines.h"
 
 ViewRun::ViewRun(const VekISpecObject_var& feature)
     : view(feature ? feature->GetFather() : VekISpecObject_var()),
@@ -260,28 +262,18 @@ static bool ShowsTheSameObjects(const VekISpecObject_var& feature, const ViewRun
   return links && SUCCEEDED(links->GetPositiveLinks(shown)) && LeadToTheSame(shown, run.links);
 }
 
-// The view that a quick detail can take its lines from; null when it has to compute them. The lines of a
-// broken view lie elsewhere than the profile, and what is opened or cut off in the detail alone, or got other
-// objects since, has none there.
+// The view that a quick detail takes its lines from; null when it has to compute them. A view that waits for
+// its update shows old ones, and a detail that got other objects since has none there.
 static VekIView_var FindDrawnMother(const ViewRun& run) {
-  constexpr int kDetailsOfDetailsAreComputed = 6208000;
-  if (!run.request.detail || !run.request.detail->isQuick || run.request.hasShadedBackground ||
-      run.parameters->Get3DOperators().Size() || run.parameters->GetBreakouts().Size())
-    return nullptr;
-  const VekIView_var mother = VekIDetail_var(run.request.detail->detail)->GetCalloutView();
+  const VekIGenerSpec_var source = FindSourceOfLines(*run.parameters);
+  const VekIView_var mother = source;
   VekIDrwResult_var result = mother;
   const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
-  int locked = 0, status = VekDftNotUpToDate;
-  if (!feature || FAILED(VekDfuDSVToolbox::GetLockStatus(mother, locked, 0)) || locked ||
-      FAILED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) || status != VekDftUpToDate ||
-      !ShowsTheSameObjects(feature, run))
-    return nullptr;
-  const ViewRequest drawn = ReadViewRequest(mother);
-  const bool isDetail = drawn.detail && run.request.version >= kDetailsOfDetailsAreComputed;
-  const int picture = GetPictureMode(*run.parameters, run.request);
-  const bool looksAlike = drawn.mode == run.request.mode && !drawn.hasShadedBackground &&
-                          GetPictureMode(*mother->GetGenerSpec(), drawn) == picture;
-  return drawn.breaks || isDetail || !looksAlike ? VekIView_var() : mother;
+  int status = VekDftNotUpToDate;
+  const bool isReady = feature && IsUpdateAllowed(feature) && AreLinesAsDrawn(*source) &&
+                       SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) &&
+                       status == VekDftUpToDate && ShowsTheSameObjects(feature, run);
+  return isReady ? mother : VekIView_var();
 }
 
 void CutQuickDetail(const ViewRun& run, const VekIView_var& mother) {

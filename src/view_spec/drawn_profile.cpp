@@ -94,18 +94,22 @@ VekListValVekISpecObject_var ListChangeable(const VekISpecObject_var& view) {
   return all;
 }
 
+VekRawColldouble ReadProfile(const VekISpecObject_var& viewOperator) {
+  return Profile(viewOperator).GetValues();
+}
+
 bool HasChangedSinceDrawn(const VekISpecObject_var& viewOperator) {
   const VekFields fields(viewOperator);
   if (fields.Has("UpdateNeeded")) return true;
   const VekRawColldouble drawn = fields.GetDoubles(kDrawnProfile);
   if (!drawn.Size()) return false;
-  const Profile now(viewOperator);
-  return !std::equal(drawn.begin(), drawn.end(), now.GetValues().begin(), now.GetValues().end());
+  const VekRawColldouble now = ReadProfile(viewOperator);
+  return !std::equal(drawn.begin(), drawn.end(), now.begin(), now.end());
 }
 
 void KeepAsDrawn(const VekISpecObject_var& viewOperator) {
-  const Profile now(viewOperator);
-  if (now.GetValues().Size()) VekFields(viewOperator).SetDoubles(kDrawnProfile, now.GetValues());
+  const VekRawColldouble now = ReadProfile(viewOperator);
+  if (now.Size()) VekFields(viewOperator).SetDoubles(kDrawnProfile, now);
 }
 
 bool AreCutsApart(const VekISection_var& mother, const VekISection_var& section, bool withSight) {

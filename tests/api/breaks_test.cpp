@@ -313,6 +313,48 @@ TEST_F(QuickDetailTest, ShowsTheLinesOfAnExactOne) {
   EXPECT_EQ(Edges(Detail(1)), exact) << "of a broken view";
 }
 
+TEST_F(QuickDetailTest, IsRightAfterOneUpdateWhateverItsMotherViewWaitsFor) {
+  const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const struct {
+    const char* name;
+    std::function<void()> change;
+  } cases[] = {{"hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwAllHiddenLines); }},
+               {"another model, while it may not be updated",
+                [&] {
+                  Get<VekIDftGenLockUpdate>(front)->SetLock(true);
+                  VekDibProtectedServices::DeleteSpecAndConnection(assembly.bracketPart.pocket);
+                  assembly.bracketPart.Update();
+                }},
+               {"no hidden lines", [&] { parameters->SetHiddenLinesMode(VekDrwNoHiddenLines); }},
+               {"no fillets", [&] { parameters->SetFilletRepresentation(VekFilletNone); }},
+               {"a breakout",
+                [&] {
+                  change->AddBreakoutFromPolygon({{20, -30}, {50, -30}, {50, 80}, {20, 80}}, middle, false);
+                }},
+               {"a box",
+                [&] {
+                  change->SetBox3D({30, 0, 0}, {90, 0, 0}, {30, 90, 0}, {30, 0, 90}, false);
+                }},
+               {"no box", [&] { change->RemoveBox3D(); }}};
+  const VekIDftView_var detail = Detail(1);
+  const auto update = [](const VekIDftView_var& view) { Get<VekIDftGenViewUpdate>(view)->UpdateView(1); };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::string before = Dump(detail);
+    c.change();
+    EXPECT_FALSE(IsUpToDate(detail));
+    update(detail);
+    const std::string once = Dump(detail);
+    EXPECT_NE(once, before);
+    EXPECT_TRUE(IsUpToDate(detail));
+    Get<VekIDftGenLockUpdate>(front)->SetLock(false);
+    update(front);
+    EXPECT_TRUE(IsUpToDate(detail)) << "it shows all that its mother view does";
+    update(detail);
+    EXPECT_EQ(Dump(detail), once);
+  }
+}
+
 // The bolt lies in the detail as a whole, and in the opening.
 TEST_F(QuickDetailTest, IsOpenedLikeItsMotherView) {
   const VekMathPlane middle(VekMathPoint(0, 30, 0), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
