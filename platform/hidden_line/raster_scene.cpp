@@ -109,19 +109,37 @@ class SceneBuilder {
     const float* vertices = mesh.vertices.data();
     const std::vector<int> corners = face.ListTriangles();
     const std::vector<double> turns = FindTurns(mesh, corners, scene_.roundFaces[number]);
+    std::vector<int> points(areas_.empty() ? mesh.vertices.size() / 3 : 0, -1);  // of the scene, where known
+    std::vector<Vec> triangle(3);
     for (std::size_t i = 0; i + 2 < corners.size(); i += 3) {
-      const std::vector<Vec> triangle = {Place(vertices + corners[i]), Place(vertices + corners[i + 1]),
-                                         Place(vertices + corners[i + 2])};
+      for (int k = 0; k < 3; ++k) triangle[k] = Place(vertices + corners[i + k]);
       const Vec normal = FindNormal(mesh, &corners[i], triangle[0], triangle[1], triangle[2]);
-      if (turns.empty()) {
-        AddPart(triangle, number, normal, Scene::kUnknown);
-        continue;
+      auto turnOf = [&](int corner) { return turns[corners[i + corner] / 3]; };
+      const std::optional<Scene::Side> side =
+          turns.empty() ? Scene::kUnknown : FindSide(turnOf(0), turnOf(1), turnOf(2));
+      if (!side) {
+        const Halves halves =
+            Part(triangle, [&](const Vec& corner) { return turnOf(&corner - triangle.data()); });
+        AddPart(halves.below, number, normal, Scene::kAway);
+        AddPart(halves.above, number, normal, Scene::kToEye);
+      } else if (!areas_.empty()) {
+        AddPart(triangle, number, normal, *side);
+      } else if (IsInImage(triangle)) {
+        int* point[3];
+        for (int k = 0; k < 3; ++k) {
+          point[k] = &points[corners[i + k] / 3];
+          if (*point[k] < 0) *point[k] = scene_.mesh.AddPoint(triangle[k]);
+        }
+        scene_.mesh.AddTriangle(*point[0], *point[1], *point[2], number, normal);
+        scene_.sides.resize(scene_.mesh.GetTriangles().size(), *side);
       }
-      const Halves halves = Part(
-          triangle, [&](const Vec& corner) { return turns[corners[i + (&corner - triangle.data())] / 3]; });
-      AddPart(halves.below, number, normal, Scene::kAway);
-      AddPart(halves.above, number, normal, Scene::kToEye);
     }
+  }
+  // Null when it turns away within the triangle.
+  static std::optional<Scene::Side> FindSide(double a, double b, double c) {
+    if (std::min({a, b, c}) > 0) return Scene::kToEye;
+    if (std::max({a, b, c}) < 0) return Scene::kAway;
+    return {};
   }
 
   void AddPart(const std::vector<Vec>& part, int face, const Vec& normal, Scene::Side side) {
@@ -151,20 +169,32 @@ class SceneBuilder {
     if (StandsUpright(mesh, std::max(-*low, *high) / eye.Length())) kind = Scene::kStandsUpright;
     if (kind == Scene::kStandsUpright) return {};
 
-    std::vector<std::pair<int, int>> sides;
-    for (std::size_t i = 0; i < corners.size(); ++i)
-      sides.push_back(std::minmax({corners[i] / 3, corners[i % 3 == 2 ? i - 2 : i + 1] / 3}));
-    std::sort(sides.begin(), sides.end());
-    std::vector<char> isOnBorder(turns.size());
-    for (auto side = sides.begin(); side != sides.end();) {
-      const auto next = std::upper_bound(side, sides.end(), *side);
-      const auto [a, b] = *side;
-      if (next - side == 1) {
-        isOnBorder[a] = isOnBorder[b] = true;
-        // The faces next to this one have no point between the two.
-        if (turns[a] * turns[b] < 0) turns[std::abs(turns[a]) < std::abs(turns[b]) ? a : b] = 0;
+    // Sides that one triangle has, by their lower corner.
+    std::vector<int> first(turns.size() + 1), others(corners.size());
+    auto eachSide = [&](auto act) {
+      for (std::size_t i = 0; i < corners.size(); ++i) {
+        const auto [a, b] = std::minmax({corners[i] / 3, corners[i % 3 == 2 ? i - 2 : i + 1] / 3});
+        act(a, b);
       }
-      side = next;
+    };
+    eachSide([&](int a, int) { ++first[a + 1]; });
+    std::partial_sum(first.begin(), first.end(), first.begin());
+    std::vector<int> next = first;
+    eachSide([&](int a, int b) { others[next[a]++] = b; });
+    std::vector<char> isOnBorder(turns.size());
+    for (int a = 0; a < static_cast<int>(turns.size()); ++a) {
+      const auto begin = others.begin() + first[a], end = others.begin() + first[a + 1];
+      std::sort(begin, end);
+      for (auto side = begin; side != end;) {
+        const auto behind = std::upper_bound(side, end, *side);
+        const int b = *side;
+        if (behind - side == 1) {
+          isOnBorder[a] = isOnBorder[b] = true;
+          // The faces next to this one have no point between the two.
+          if (turns[a] * turns[b] < 0) turns[std::abs(turns[a]) < std::abs(turns[b]) ? a : b] = 0;
+        }
+        side = behind;
+      }
     }
     const bool hasInnerPoints = std::count(isOnBorder.begin(), isOnBorder.end(), false) > 0;
     return hasInnerPoints ? turns : std::vector<double>();

@@ -1,21 +1,40 @@
 #include "platform/hidden_line/triangle_mesh.h"
 
 #include <bit>
+#include <unordered_map>
 
 namespace vek::hlr {
 
-std::size_t TriangleMesh::Hash::operator()(const Vec& p) const {
+static std::size_t HashOf(const Vec& p) {
   std::uint64_t hash = 0;
-  for (double value : {p.x, p.y, p.z})
+  for (double value : {p.x, p.y, p.z}) {
     hash = (hash ^ std::bit_cast<std::uint64_t>(value)) * 0x9E3779B97F4A7C15ull;
-  return hash ^ hash >> 32;
+    hash ^= hash >> 32;
+  }
+  return hash;
 }
 
 int TriangleMesh::AddPoint(const Vec& point) {
-  Vec p = {point.x + 0.0, point.y + 0.0, point.z + 0.0};  // there is but one zero
-  auto [entry, isNew] = numbers_.try_emplace(p, static_cast<int>(points_.size()));
-  if (isNew) points_.push_back(p);
-  return entry->second;
+  const Vec p = {point.x + 0.0, point.y + 0.0, point.z + 0.0};  // there is but one zero
+  if (2 * points_.size() >= numbers_.size()) Grow();
+  const std::size_t last = numbers_.size() - 1;
+  std::size_t place = HashOf(p) & last;
+  for (; numbers_[place] >= 0; place = (place + 1) & last)
+    if (const Vec& known = points_[numbers_[place]]; known.x == p.x && known.y == p.y && known.z == p.z)
+      return numbers_[place];
+  numbers_[place] = static_cast<int>(points_.size());
+  points_.push_back(p);
+  return numbers_[place];
+}
+
+void TriangleMesh::Grow() {
+  numbers_.assign(std::max<std::size_t>(64, 2 * numbers_.size()), -1);
+  const std::size_t last = numbers_.size() - 1;
+  for (int number = 0; number < static_cast<int>(points_.size()); ++number) {
+    std::size_t place = HashOf(points_[number]) & last;
+    while (numbers_[place] >= 0) place = (place + 1) & last;
+    numbers_[place] = number;
+  }
 }
 
 void TriangleMesh::AddTriangle(int a, int b, int c, int face, const Vec& normal) {

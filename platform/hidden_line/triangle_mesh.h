@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstdint>
-#include <unordered_map>
 #include <vector>
 
 #include "platform/hidden_line/numbers.h"
@@ -35,14 +34,11 @@ class TriangleMesh {
   const Vec& GetNormal(int triangle) const { return normals_[triangle]; }
 
  private:
-  struct Hash {
-    std::size_t operator()(const Vec& p) const;
-  };
-  struct Same {
-    bool operator()(const Vec& p, const Vec& q) const { return p.x == q.x && p.y == q.y && p.z == q.z; }
-  };
+  void Grow();
 
-  std::unordered_map<Vec, int, Hash, Same> numbers_;
+  // Numbers of points, each at the first free place behind that of its hash; -1 where there is none. A map
+  // that asks for memory for every point takes thrice the time.
+  std::vector<int> numbers_;
   std::vector<Vec> points_, normals_;
   std::vector<Triangle> triangles_;
   std::vector<Edge> edges_;     // by their lower point
