@@ -4,6 +4,7 @@
 #include <array>
 #include <deque>
 #include <numbers>
+#include <tuple>
 
 #include "platform/hidden_line/overlap.h"
 #include "platform/hidden_line/parallel.h"
@@ -38,6 +39,9 @@ struct Engine::Scene {
     Vec shift;
     int firstArc;  // among the arcs of all instances
     bool skipsHidden;
+    // An equal one stands exactly before it, hides all that this one would hide, and has its lines over those
+    // of this one.
+    bool isRepeated = false;
   };
   // Some neighbouring pieces of an arc.
   struct Group {
@@ -91,6 +95,23 @@ struct Engine::Scene {
       arcs += static_cast<int>(instances[i].aspect->GetArcs().size());
     }
     sights.resize(arcs);
+    FindRepeated();
+  }
+
+  // Rows of equal parts mostly run along the line of sight.
+  void FindRepeated() {
+    constexpr double kSamePlace = 1e-7, kBehind = 1e-3;
+    auto placeOf = [](const Instance& instance) {
+      return std::tuple(instance.aspect, std::llround(instance.shift.x / kSamePlace),
+                        std::llround(instance.shift.y / kSamePlace));
+    };
+    std::map<decltype(placeOf(instances[0])), double> nearest;
+    for (const Instance& instance : instances) {
+      double& depth = nearest.try_emplace(placeOf(instance), instance.shift.z).first->second;
+      depth = std::max(depth, instance.shift.z);
+    }
+    for (Instance& instance : instances)
+      instance.isRepeated = instance.shift.z < nearest[placeOf(instance)] - kBehind;
   }
 
   static Box BoxOf(const Piece* pieces, int count) {
@@ -102,6 +123,7 @@ struct Engine::Scene {
   void Index() {
     std::vector<Box> contourBoxes, coverBoxes;
     for (int i = 0; i < static_cast<int>(instances.size()); ++i) {
+      if (instances[i].isRepeated) continue;
       const Aspect* aspect = instances[i].aspect;
       const Vec& shift = instances[i].shift;
       const std::vector<Arc>& arcs = aspect->GetArcs();
@@ -126,13 +148,15 @@ struct Engine::Scene {
 
   // ---- Visibility ----
 
-  void Look() {
+  // With `marksCovered`, what lies under other lines need not be looked at.
+  void Look(bool marksCovered) {
     std::vector<int> instanceOf(sights.size());
     for (int i = 0; i < static_cast<int>(instances.size()); ++i)
       for (std::size_t a = 0; a < instances[i].aspect->GetArcs().size(); ++a)
         instanceOf[instances[i].firstArc + a] = i;
     ForEach(static_cast<int>(sights.size()), 32, [&](int i) {
       const Instance& instance = instances[instanceOf[i]];
+      if (instance.isRepeated && marksCovered) return;
       int arc = i - instance.firstArc;
       if (!instance.aspect->GetArcs()[arc].isBuried) sights[i] = LookAt(instanceOf[i], arc);
     });
@@ -416,7 +440,7 @@ const Result& Engine::Compute(bool marksCovered) {
   scene_ = std::make_unique<Scene>();
   scene_->Place(bodies_, shapes_, view_);
   scene_->Index();
-  scene_->Look();
+  scene_->Look(marksCovered);
   scene_->Collect();
   scene_->result.supports = FindSupports(scene_->result.stretches, marksCovered);
   return scene_->result;

@@ -244,6 +244,42 @@ TEST(HiddenLines, StayBehindFacesWhoseBorderHasGaps) {
   EXPECT_NEAR(MeasureEngine({face, behind}, kTop).hidden, kLength, 1e-6);
 }
 
+// Equal parts often stand in rows along the line of sight, here behind a wall that hides the left half of
+// them.
+TEST(HiddenLines, OfEqualPartsExactlyBehindOneAnother) {
+  struct {
+    const char* name;
+    bool marksCovered, skipsHiddenOfFirst;
+    double hiddenOfFirst, hiddenOfOthers;
+  } cases[] = {
+      {"under the first one", true, false, 20, 0},
+      {"under one that shows no hidden lines", true, true, 0, 20},
+      {"each for itself", false, false, 20 + 40,
+       2 * 80},  // 20 are seen, and of each back everything is hidden
+  };
+  constexpr int kFirst = 3;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    vek::hlr::Engine engine;
+    for (double y : {40, 20, 0}) engine.Add(Moved(Box(10, 10, 10), 0, y, 0));
+    engine.Add(Moved(Box(10, 1, 20), -5, -20, -5));
+    if (c.skipsHiddenOfFirst) engine.SkipHidden(kFirst);
+    engine.SetView({}, {1, 0, 0}, {0, 0, 1});
+    double visible = 0, hiddenOfFirst = 0, hiddenOfOthers = 0;
+    for (const vek::hlr::Stretch& stretch : engine.Compute(c.marksCovered).stretches) {
+      const double length = stretch.to - stretch.from;
+      if (stretch.body > kFirst || stretch.visibility == vek::hlr::kCovered) continue;
+      if (stretch.visibility == vek::hlr::kVisible)
+        visible += length;
+      else
+        (stretch.body == kFirst ? hiddenOfFirst : hiddenOfOthers) += length;
+    }
+    EXPECT_NEAR(visible, 20, 1e-6);
+    EXPECT_NEAR(hiddenOfFirst, c.hiddenOfFirst, 1e-6);
+    EXPECT_NEAR(hiddenOfOthers, c.hiddenOfOthers, 1e-6);
+  }
+}
+
 // What the engine has to cut is one stretch again: a line that runs over the seam of its face, or round its
 // own start.
 TEST(HiddenLines, AreAsLongAsPossible) {
