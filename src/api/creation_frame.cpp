@@ -11,6 +11,7 @@
 #include "platform/products/filters.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "view_feature/gener_spec.h"
 #include "view_feature/update_operators.h"
 #include "view_spec/axis_system.h"
 #include "view_spec/plane_motion.h"
@@ -206,6 +207,7 @@ HRESULT VekEDftGenViewFactory::LinkSources(const VekIDftView_var& view, VekIUnkn
 HRESULT VekEDftGenViewFactory::GiveToClient(HRESULT rc, Out out) {
   if (!out || !*out) return rc;
   VekIView_var view = *out;
+  KeepPlaceBesideReference(view);  // it was tied to it only after its update
   view->SetGenerativeState(1);
   VekFields(view).SetInteger("PyrVBCreated", 1);
   return rc;

@@ -4,6 +4,11 @@
 #include "platform/drafting/generation_spec.h"
 #include "platform/features/fields.h"
 
+// What a view shows stands where the middle of its reference's content says. While that reference waits for
+// its first update, this is the middle of the model: it is kept, since a reopened drawing may find another
+// model.
+void KeepPlaceBesideReference(const VekIView_var& view);
+
 // The plane of the view.
 class VekGenerSpecAdapter : public VekIGenerSpec {
   VEK_COMPONENT(VekGenerSpecAdapter)

@@ -191,6 +191,13 @@ VekMathPoint MiddleOf(const VekIView_var& view, const VekMathBox& shown) {
 
 }  // namespace
 
+void KeepPlaceBesideReference(const VekIView_var& view) {
+  const VekIHlrView_var reference = GenerationOf(PositioningReference(view));
+  const VekIDrwResult_var own = GenerationOf(view), ofReference = reference;
+  if (own && ofReference && own->HasGeneratedResult() && !ofReference->HasGeneratedResult())
+    reference->SetBox3D(reference->GetBox3D());
+}
+
 void VekGenerSpec::SetViewVector2D(double x, double y) {
   OfView().SetDouble("vector2Dx", x);
   OfView().SetDouble("vector2Dy", y);

@@ -28,6 +28,7 @@
 #include "view_feature/external_links.h"
 #include "view_feature/followed_style.h"
 #include "view_feature/gen_version.h"
+#include "view_feature/gener_spec.h"
 #include "view_feature/pattern_tables.h"
 #include "view_feature/provenance_index.h"
 #include "view_feature/result_lists.h"
@@ -375,6 +376,7 @@ int BuildView(const UpdatedView& view) {
   if (fitsBox && SUCCEEDED(feature->GetBox3D(&box))) section->FitProfileToBox(box);
   KeepOperators(VekISpecObject_var(feature)->GetFather());
   KeepLinesAsDrawn(*parameters);
+  KeepPlaceBesideReference(VekISpecObject_var(feature)->GetFather());
   if (feature->GetUpdateStatus() != 0) VekDibVisuEventsToolbox::DispatchModify(feature);
   CleanPatternTablesAfterUpdate(feature);
   update.End();

@@ -15,6 +15,8 @@
 #include "platform/sketch/sketches.h"
 #include "tests/support/copied_views.h"
 #include "tests/support/front_view.h"
+#include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 #include "view_spec/axis_system.h"
 #include "view_spec/plane_motion.h"
 
@@ -264,6 +266,41 @@ TEST_F(DerivedViewsTest, QuickDetailsKeepTheirFrameWhenTheirParentGetsAnotherOri
   ASSERT_EQ(Get<VekIHlrView>(detail)->GetBox2D(&shown), S_OK);
   EXPECT_NEAR(shown.GetXMax() - shown.GetXMin(), 2 * kRadius, 1e-3);
   EXPECT_NEAR(shown.GetYMax() - shown.GetYMin(), 2 * kRadius, 1e-3);
+}
+
+// Where they stand depends on what their parent shows, or will show once it is updated.
+TEST(ReopenedViews, StayInPlaceWhenTheModelOfTheirWaitingParentChanged) {
+  const SavedFiles path("waiting parent");
+  const auto find = [](const VekISheet_var& sheet) {
+    for (const VekIView_var view : sheet->GetViews())
+      if (VekIGenerSpec_var parameters = view; parameters && parameters->GetProjection()) return view;
+    return VekIView_var();
+  };
+  VekMathPoint2D before;
+  {
+    Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawing;
+    const VekIDftGenViewFactory_var views = drawing.sheet;
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(product.root, link.Receive());
+    sources->Add(0, link);
+    VekIDftView_var parent, view;
+    views->CreateFrontView(100, 100, FrontViewFixture::Front(), sources, parent.Receive(), "", 0, nullptr, 0);
+    views->CreateProjectionView(300, 100, {1, 0, 0}, parent, view.Receive(), "", 1, nullptr, nullptr, 4);
+    before = FrontViewFixture::OnSheet(view, {});
+    bracket.document->Save(path("bracket"));
+    product.document->Save(path("product"));
+    drawing.document->Save(path("drawing"));
+    VekFields(bracket.plate).SetDouble("Length", 50);
+    bracket.Update();
+    bracket.document->Save(path("bracket"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(path("drawing"));
+  const VekIView_var view = find(VekGetDrawing(drawing)->GetSheets()[1]);
+  ASSERT_TRUE(view);
+  EXPECT_LT(FrontViewFixture::OnSheet(view, {}).DistanceTo(before), 1e-6);
 }
 
 // From z = 20 down: the base plate ends at 12.
