@@ -1,5 +1,6 @@
 #include "host/derived_views.h"
 
+#include "host/marks.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -17,6 +18,7 @@ void AddAuxiliary(Drawing& drawing, const Angle& angle) {
   DrawnView& auxiliary = drawing.AddView(view, "Auxiliary view");
   auxiliary.parent = &front;
   auxiliary.direction = onSheet;
+  front.arrows.AddBox(GetRoomOfArrows({std::cos(onSheet), std::sin(onSheet)}));
 }
 
 void AddDetail(Drawing& drawing, const Spot& spot) {

@@ -138,22 +138,27 @@ VekMathBox2D Drawing::GetShown(const DrawnView& view) const {
   return model_.ProjectOnPlane(VekIGenerSpec_var(view.view)->GetProjectionPlane());
 }
 
-// Views stay in line by the middle of the model.
+// As the view is turned on the sheet, around the middle of the model: by this point views stay in line.
+VekMathBox2D Drawing::Turn(const DrawnView& view, const VekMathBox2D& box) const {
+  VekMathPoint2D middle;
+  double angle = 0;
+  VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
+  view.view->GetAngle(angle);
+  VekMathBox2D turned;
+  for (double x : {box.GetXMin(), box.GetXMax()})
+    for (double y : {box.GetYMin(), box.GetYMax()}) {
+      const VekMathVector2D from = VekMathPoint2D(x, y) - middle;
+      turned.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
+                       from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
+    }
+  return turned;
+}
+
 void Drawing::LayOut() {
   std::vector<SheetView*> views;
   for (DrawnView& view : views_) {
-    VekMathPoint2D middle;
-    double angle = 0;
-    VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
-    view.view->GetAngle(angle);
-    const VekMathBox2D shown = view.closed.IsEmpty() ? GetShown(view) : view.closed;
-    view.extent.SetEmpty();
-    for (double x : {shown.GetXMin(), shown.GetXMax()})
-      for (double y : {shown.GetYMin(), shown.GetYMax()}) {
-        const VekMathVector2D from = VekMathPoint2D(x, y) - middle;
-        view.extent.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
-                              from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
-      }
+    view.extent = Turn(view, view.closed.IsEmpty() ? GetShown(view) : view.closed);
+    for (const VekMathBox2D& spot : ListSpots(view)) view.spots.AddBox(Turn(view, spot));
     views.push_back(&view);
   }
   const VekSheetSize size = VekGetSheetSize(sheet_);
@@ -198,6 +203,19 @@ const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
   return nullptr;
 }
 
+// Where details are marked in the view, with its breaks closed.
+std::vector<VekMathBox2D> Drawing::ListSpots(const DrawnView& view) const {
+  std::vector<VekMathBox2D> spots;
+  for (const DrawnView& detail : views_) {
+    if (!VekIGenerSpec_var(detail.view)->GetDetail() || FindMarked(detail) != &view) continue;
+    const VekMathVector2D radius = (detail.shown.GetHigh() - detail.shown.GetLow()) / 2;
+    VekMathPoint2D center;
+    GetPointInBrokenView(view.view, detail.shown.GetLow() + radius, center);
+    spots.push_back({center - radius, center + radius});
+  }
+  return spots;
+}
+
 // Only an updated view knows where the model lies in it.
 void Drawing::MoveToPosition(const DrawnView& view) const {
   const VekDftGenCoordConvertor convertor(view.view);
@@ -224,10 +242,9 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
-  for (const DrawnView& detail : views_) {
-    if (!VekIGenerSpec_var(detail.view)->GetDetail() || FindMarked(detail) != &view) continue;
+  for (const VekMathBox2D& inView : ListSpots(view)) {
     VekMathBox2D spot;
-    for (const VekMathPoint2D& corner : {detail.shown.GetLow(), detail.shown.GetHigh()}) {
+    for (const VekMathPoint2D& corner : {inView.GetLow(), inView.GetHigh()}) {
       double x = 0, y = 0;
       convertor.ViewToSheet(corner.GetX(), corner.GetY(), x, y);
       spot.AddPoint({x, y});

@@ -80,10 +80,12 @@ class Drawing {
   bool MeasureModel(double firstBreak);
   bool PlaceOrigin(const DrawnView& view, double firstBreak);
   void LayOut();
+  VekMathBox2D Turn(const DrawnView& view, const VekMathBox2D& box) const;
   // Of views by the marks in them.
   void ClearOutlines() const;
   // The view in which a derived one is marked, or null.
   const DrawnView* FindMarked(const DrawnView& view) const;
+  std::vector<VekMathBox2D> ListSpots(const DrawnView& view) const;
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

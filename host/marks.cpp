@@ -60,10 +60,25 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& feature,
 
 // ---- Lines of sight ----
 
+// On paper. An arrow is 10 long.
+constexpr double kBetweenArrows = 20, kBeforeOutline = 12, kLevel = 1e-6;
+
+VekMathBox2D GetRoomOfArrows(const VekMathVector2D& sight) {
+  constexpr double kArrow = 10, kLetter = 6, kUsualRoom = 14;
+  // Arrows on one level with the middle of the view have their letters beside them, and not behind.
+  auto reach = [](double along, double across) {
+    const double tail = (kBeforeOutline + kArrow) * std::abs(along) + kBetweenArrows / 2 * std::abs(across);
+    return std::abs(along) > kLevel ? std::max(0.0, tail + kLetter * std::abs(across) - kUsualRoom) : 0;
+  };
+  const double x = reach(sight.GetX(), sight.GetY()), y = reach(sight.GetY(), sight.GetX());
+  VekMathBox2D room({0, 0}, {0, 0});
+  room.AddPoint({sight.GetX() > 0 ? -x : x, sight.GetY() > 0 ? -y : y});
+  return room;
+}
+
 // Of the box as one sees it: a corner, or a place on a side, next to the middle.
 static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D& middle,
                                   const VekMathVector2D& sight) {
-  constexpr double kLevel = 1e-6;
   VekMathPoint2D side = middle;
   if (std::abs(sight.GetX()) > kLevel) side.SetX(sight.GetX() > 0 ? box.GetXMin() : box.GetXMax());
   if (std::abs(sight.GetY()) > kLevel) side.SetY(sight.GetY() > 0 ? box.GetYMin() : box.GetYMax());
@@ -71,7 +86,6 @@ static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D&
 }
 
 void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& feature) {
-  constexpr double kBetweenArrows = 20, kClearance = 12;  // an arrow is 10 long
   VekIProjection_var projection = feature;
   VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
   VekListValVekI2DWFGeometry_var lines;
@@ -84,7 +98,7 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekIS
 
   const double scale = VekGetScaleOnPaper(parent.view);
   const VekMathPoint2D middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
-                       center = GetNearSide(shown, middle, sight) - sight * (kClearance / scale);
+                       center = GetNearSide(shown, middle, sight) - sight * (kBeforeOutline / scale);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
   line->GetEndPoints(ends[0], ends[1]);

@@ -11,6 +11,9 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
 // The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
 // They would vanish in what a break leaves out.
 void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& projection);
+// How much more room they need to each side of their view than others leave it, when one looks this way on
+// the sheet.
+VekMathBox2D GetRoomOfArrows(const VekMathVector2D& sight);
 
 // "A-A", or "A (2:1)" for a detail, above a view that is marked in another one. `top` is the highest point of
 // what it shows, on the sheet.

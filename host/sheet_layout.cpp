@@ -17,6 +17,28 @@ struct Size {
   double x = 0, y = 0;
 };
 
+VekMathBox2D PlaceOnSheet(const SheetView& view, const VekMathBox2D& box, double sheetScale) {
+  if (box.IsEmpty()) return {view.position, view.position};
+  const double scale = sheetScale * view.enlargement;
+  return {view.position + (box.GetLow() - VekMathPoint2D()) * scale,
+          view.position + (box.GetHigh() - VekMathPoint2D()) * scale};
+}
+
+// With the marks in it. Spots have their letters above them and on the right: on their other sides they may
+// come nearer to what stands there.
+VekMathBox2D GetCovered(const SheetView& view, double sheetScale) {
+  constexpr double kNearer = 10;
+  VekMathBox2D covered = GetOutline(view, sheetScale);
+  if (!view.spots.IsEmpty()) {
+    const VekMathBox2D spots = PlaceOnSheet(view, view.spots, sheetScale);
+    covered.AddPoint(spots.GetHigh());
+    covered.AddPoint({std::min(spots.GetXMin() + kNearer, spots.GetXMax()),
+                      std::min(spots.GetYMin() + kNearer, spots.GetYMax())});
+  }
+  return {covered.GetLow() + (view.arrows.GetLow() - VekMathPoint2D()),
+          covered.GetHigh() + (view.arrows.GetHigh() - VekMathPoint2D())};
+}
+
 // All views at one scale, as close together as the gap allows. Where on the sheet this group stands is left
 // for last.
 class Arrangement {
@@ -45,7 +67,7 @@ class Arrangement {
   void PutAt(const VekMathPoint2D& position, SheetView& view) {
     view.position = position;
     placed_.push_back(&view);
-    outlines_.push_back(GetOutline(view, scale_));
+    outlines_.push_back(GetCovered(view, scale_));
     group_.AddBox(outlines_.back());
   }
   void PlaceMainViews(const std::vector<SheetView*>& views);
@@ -72,7 +94,7 @@ void Arrangement::PlaceMainViews(const std::vector<SheetView*>& views) {
   auto cover = [&](SheetPlace first, SheetPlace second) {
     VekMathBox2D box({0, 0}, {0, 0});
     for (const SheetView* view : views)
-      if (view->place == first || view->place == second) box.AddBox(GetOutline(*view, scale_));
+      if (view->place == first || view->place == second) box.AddBox(GetCovered(*view, scale_));
     return box;
   };
   const double right =
@@ -103,13 +125,13 @@ VekMathPoint2D Arrangement::FindPlaceInLine(SheetView view) const {
     return (along > 0 ? otherHigh + gap - low : otherLow - gap - high) / along;
   };
   view.position = view.parent->position;
-  VekMathBox2D own = GetOutline(view, scale_);
+  VekMathBox2D own = GetCovered(view, scale_);
   while (const VekMathBox2D* other = FindObstacle(own)) {
     const double way =
         std::min(distance(alongX, own.GetXMin(), own.GetXMax(), other->GetXMin(), other->GetXMax(), gap_.x),
                  distance(alongY, own.GetYMin(), own.GetYMax(), other->GetYMin(), other->GetYMax(), gap_.y));
     view.position += VekMathVector2D(alongX, alongY) * way;
-    own = GetOutline(view, scale_);
+    own = GetCovered(view, scale_);
   }
   return view.position;
 }
@@ -117,7 +139,7 @@ VekMathPoint2D Arrangement::FindPlaceInLine(SheetView view) const {
 // Beside one of the others, where the group stays smallest.
 VekMathPoint2D Arrangement::FindRoom(SheetView view) const {
   view.position = {};
-  const VekMathBox2D own = GetOutline(view, scale_);
+  const VekMathBox2D own = GetCovered(view, scale_);
   // After the other one, before it, or in line with its middle or one of its ends.
   auto listPlaces = [](double low, double high, double otherLow, double otherHigh, double gap) {
     return std::array{otherHigh + gap - low, otherLow - gap - high, (otherLow + otherHigh - low - high) / 2,
@@ -174,11 +196,7 @@ double FindLongestSide(const std::vector<SheetView*>& views) {
 }  // namespace
 
 VekMathBox2D GetOutline(const SheetView& view, double sheetScale) {
-  if (view.extent.IsEmpty()) return {view.position, view.position};
-  const double scale = sheetScale * view.enlargement;
-  const VekMathVector2D low = view.extent.GetLow() - VekMathPoint2D(),
-                        high = view.extent.GetHigh() - VekMathPoint2D();
-  return {view.position + low * scale, view.position + high * scale};
+  return PlaceOnSheet(view, view.extent, sheetScale);
 }
 
 double LayOutSheet(const std::vector<SheetView*>& views, double sheetWidth, double sheetHeight) {

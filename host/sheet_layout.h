@@ -20,6 +20,11 @@ struct SheetView {
   // What it shows, in millimetres of the model, around a point that all views share.
   VekMathBox2D extent;
   double enlargement = 1;  // against the scale of the sheet
+  // What other views mark in it may reach beyond it: the spots that details show, measured as the extent is …
+  VekMathBox2D spots;
+  // … and the arrows of views in line with it: how far they need more than the usual room to each side, in
+  // millimetres on the sheet.
+  VekMathBox2D arrows{{0, 0}, {0, 0}};
 
   SheetPlace place = kOtherPlace;
   // In another place: the view that this one stays in line with, null when it may stand anywhere. Seen from

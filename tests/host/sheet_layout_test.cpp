@@ -134,6 +134,24 @@ TEST(SheetLayout, MainViewsStayInLineWhateverTheyShow) {
   EXPECT_GT(sheet.Outline(kLeftPlace).GetXMin(), sheet.Outline(kFrontPlace).GetXMax());
 }
 
+// They once stood outside of the frame, and on the view beside.
+TEST(SheetLayout, MarksThatReachBeyondTheirViewHaveRoom) {
+  constexpr double kAbove = 32, kBeside = 25;
+  Sheet sheet(2);
+  SheetView &marked = sheet.views[0], &other = sheet.views[1];
+  marked.extent = {{-180, -2}, {50, 2}};
+  other.extent = Square(140);
+  marked.place = kFrontPlace;
+  other.place = kTopPlace;
+  marked.spots = {{20, -10}, {50, kAbove}};
+  marked.arrows = {{-kBeside, -kBeside}, {0, 0}};
+  sheet.LayOut();
+  EXPECT_DOUBLE_EQ(sheet.scale, 1);
+  EXPECT_LT(marked.position.GetY() + kAbove, kSheetHeight - 20);
+  EXPECT_GT(sheet.Outline(0).GetXMin() - kBeside, 30);
+  EXPECT_GT(sheet.Outline(0).GetYMin() - kBeside, sheet.Outline(1).GetYMax() + 10);
+}
+
 TEST(SheetLayout, RefusesMoreViewsThanASheetHolds) {
   Sheet many(40), tooMany(500);
   for (SheetView& view : many.views) view.extent = Square(100);
