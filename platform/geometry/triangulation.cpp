@@ -64,8 +64,8 @@ class Triangles {
 
   // False when another point stands there.
   bool AddPoint(int point);
-  // False when the line crosses another border or runs through a point.
-  bool AddBorder(const Border& border);
+  // Answers what stands in its way: another border, or a point, which is both ends then.
+  std::optional<std::pair<int, int>> AddBorder(const Border& border);
   // Turns sides round until no circle around a triangle holds another point, as far as borders allow it.
   void MakeRound();
   std::vector<std::array<int, 3>> ListEnclosed() const;
@@ -104,8 +104,13 @@ class Triangles {
   void Flip(int triangle);
   void MakeRoundFrom(int triangle);
 
-  std::optional<std::deque<Line>> ListCrossed(int from, int to) const;
-  bool ClearWay(int from, int to);
+  // The free sides between two points, each from right to left, up to what stands in the way.
+  struct Way {
+    std::deque<Line> crossed;
+    std::optional<Line> obstacle;
+  };
+  Way FindWay(int from, int to) const;
+  void TurnAway(std::deque<Line> crossed, int from, int to);
 
   std::vector<GridPoint> places_;  // those of the triangle around all come last
   std::vector<Triangle> triangles_;
@@ -231,8 +236,7 @@ void Triangles::MakeRoundFrom(int triangle) {
   }
 }
 
-// The sides between the two points, each from right to left.
-std::optional<std::deque<Triangles::Line>> Triangles::ListCrossed(int from, int to) const {
+Triangles::Way Triangles::FindWay(int from, int to) const {
   std::optional<Side> side;
   int triangle = triangleAt_[from];
   do {
@@ -240,54 +244,60 @@ std::optional<std::deque<Triangles::Line>> Triangles::ListCrossed(int from, int 
     const int index =
         static_cast<int>(std::find(here.corners.begin(), here.corners.end(), from) - here.corners.begin());
     const int right = here.corners[(index + 1) % 3], left = here.corners[(index + 2) % 3];
-    if (FindTurn(from, to, right) < 0 && FindTurn(from, to, left) > 0) side = {triangle, (index + 1) % 3};
+    const std::int64_t rightTurn = FindTurn(from, to, right), leftTurn = FindTurn(from, to, left);
+    if (rightTurn == 0 && leftTurn > 0) return {{}, Line{right, right}};
+    if (rightTurn < 0 && leftTurn > 0) side = {triangle, (index + 1) % 3};
     triangle = here.neighbours[(index + 2) % 3];
   } while (!side && triangle != triangleAt_[from]);
+  if (!side) return {{}, Line{to, to}};  // the border leads nowhere
 
-  std::deque<Line> crossed;
-  while (side) {
+  Way way;
+  for (;;) {
     const Triangle& here = triangles_[side->triangle];
-    if (here.kinds[side->index] != Kind::kFree) return {};
-    crossed.emplace_back(here.corners[side->index], here.corners[(side->index + 1) % 3]);
+    const Line line = {here.corners[side->index], here.corners[(side->index + 1) % 3]};
+    if (here.kinds[side->index] != Kind::kFree) return {{}, line};
+    way.crossed.push_back(line);
     const Side across = FindOtherSide(*side);
     const int next = FindOpposite(across);
-    if (next == to) return crossed;
+    if (next == to) return way;
     const std::int64_t turn = FindTurn(from, to, next);
-    if (turn == 0) return {};
+    if (turn == 0) return {{}, Line{next, next}};
     side = {across.triangle, (across.index + (turn > 0 ? 1 : 2)) % 3};
   }
-  return {};
 }
 
-bool Triangles::ClearWay(int from, int to) {
-  std::optional<std::deque<Line>> crossed = ListCrossed(from, to);
-  if (!crossed) return false;
-  while (!crossed->empty()) {
-    const Line line = crossed->front();
-    crossed->pop_front();
+void Triangles::TurnAway(std::deque<Line> crossed, int from, int to) {
+  while (!crossed.empty()) {
+    const Line line = crossed.front();
+    crossed.pop_front();
     const Side side = *FindSide(line.first, line.second);
     const int near = FindOpposite(side), far = FindOpposite(FindOtherSide(side));
     if (FindTurn(near, line.first, far) <= 0 || FindTurn(far, line.second, near) <= 0) {
-      crossed->push_back(line);  // once those beside it are gone
+      crossed.push_back(line);  // once those beside it are gone
       continue;
     }
     PutFirst(side);
     Flip(side.triangle);
     const std::int64_t nearTurn = FindTurn(from, to, near), farTurn = FindTurn(from, to, far);
-    if (nearTurn < 0 && farTurn > 0) crossed->emplace_back(near, far);
-    if (nearTurn > 0 && farTurn < 0) crossed->emplace_back(far, near);
+    if (nearTurn < 0 && farTurn > 0) crossed.emplace_back(near, far);
+    if (nearTurn > 0 && farTurn < 0) crossed.emplace_back(far, near);
   }
-  return true;
 }
 
-bool Triangles::AddBorder(const Border& border) {
+std::optional<Triangles::Line> Triangles::AddBorder(const Border& border) {
   std::optional<Side> side = FindSide(border.from, border.to);
-  if (!side && ClearWay(border.from, border.to)) side = FindSide(border.from, border.to);
-  if (!side) return false;
+  if (!side) {
+    Way way = FindWay(border.from, border.to);
+    if (way.obstacle) return way.obstacle;
+    TurnAway(std::move(way.crossed), border.from, border.to);
+    side = FindSide(border.from, border.to);
+  }
   const Side across = FindOtherSide(*side);
-  triangles_[side->triangle].kinds[side->index] = triangles_[across.triangle].kinds[across.index] =
-      border.isOutline ? Kind::kOutline : Kind::kInner;
-  return true;
+  Kind& kind = triangles_[side->triangle].kinds[side->index];
+  // An outline that comes back the same way has the area on both sides, or on none.
+  const bool isOutline = border.isOutline != (kind == Kind::kOutline);
+  kind = triangles_[across.triangle].kinds[across.index] = isOutline ? Kind::kOutline : Kind::kInner;
+  return {};
 }
 
 void Triangles::MakeRound() {
@@ -340,14 +350,20 @@ std::vector<std::array<int, 3>> Triangles::ListEnclosed() const {
 }  // namespace
 
 std::vector<std::array<int, 3>> Triangulate(const std::vector<PlanePoint>& points,
-                                            const std::vector<Border>& borders) {
+                                            const std::vector<Border>& borders,
+                                            std::vector<Obstacle>* obstacles) {
   if (points.empty()) return {};
   const std::vector<GridPoint> places = PutOnGrid(points);
   Triangles triangles(places);
   for (int point : SortByPlace(places))
     if (!triangles.AddPoint(point)) return {};
-  for (const Border& border : borders)
-    if (!triangles.AddBorder(border)) return {};
+  std::vector<Obstacle> met;
+  for (int i = 0; i < static_cast<int>(borders.size()); ++i)
+    if (const auto line = triangles.AddBorder(borders[i])) met.push_back({i, line->first, line->second});
+  if (!met.empty()) {
+    if (obstacles) *obstacles = std::move(met);
+    return {};
+  }
   triangles.MakeRound();
   return triangles.ListEnclosed();
 }

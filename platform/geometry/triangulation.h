@@ -16,10 +16,16 @@ struct Border {
   bool isOutline = true;  // it has the area on one side; otherwise it runs through it
 };
 
+// What a border runs into: a line between two points, or a single point, which is both ends then.
+struct Obstacle {
+  int border, from, to;
+};
+
 // The area that the outlines enclose, holes left free. Each triangle counts its corners counter-clockwise,
 // and all borders are sides of triangles. Empty when there is no such area: lines cross, or run through
-// points of others.
+// points of others. `obstacles` then receives them.
 std::vector<std::array<int, 3>> Triangulate(const std::vector<PlanePoint>& points,
-                                            const std::vector<Border>& borders);
+                                            const std::vector<Border>& borders,
+                                            std::vector<Obstacle>* obstacles = nullptr);
 
 }  // namespace vek::geometry

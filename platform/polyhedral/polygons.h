@@ -12,6 +12,7 @@ using Loop = std::vector<int>;
 
 // Uses every point of the loops and no other, so that neighbours on both sides fit. `places` holds the
 // points' 2D coordinates.
-std::vector<VekPolyTriangle> Triangulate(std::vector<Loop> loops, const std::vector<VekMathPoint2D>& places);
+std::vector<VekPolyTriangle> Triangulate(const std::vector<Loop>& loops,
+                                         const std::vector<VekMathPoint2D>& places);
 
 }  // namespace vek::mesh
