@@ -9,8 +9,8 @@
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/products/filters.h"
-#include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "startup/drafting_settings.h"
 #include "view_feature/gener_spec.h"
 #include "view_feature/update_operators.h"
 #include "view_spec/axis_system.h"
@@ -18,10 +18,7 @@
 #include "view_spec/style_services.h"
 
 static bool IsDelayedUpdateOn() {
-  int value = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("Drw_Gen_DelayedUpdate", &value);
-  return value == 1;
+  return ReadDraftingSetting("Drw_Gen_DelayedUpdate", 0) == 1;
 }
 
 HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, const VekMathPlane& plane,

@@ -2,6 +2,7 @@
 
 #include "api/creation_geometry.h"
 #include "api/taken_over.h"
+#include "interfaces/generated_view.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/callouts.h"
@@ -55,8 +56,7 @@ static VekListValVekISpecObject_var DrawLine(const VekISketch_var& sketch, const
 
 HRESULT ReferenceView::HandOnBreaks(const VekIDftView_var& other) const {
   const BreaksRequest breaks = ReadBreaks(parameters->GetBreakView());
-  VekIDrwResult_var result = view;
-  VekIHlrView_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+  VekIHlrView_var feature = FindViewFeature(view);
   VekMathBox content;
   if (breaks.breaks.empty() || !feature || FAILED(feature->GetBox3D(&content)) || content.IsEmpty())
     return S_OK;

@@ -1,24 +1,19 @@
 #include "api/taken_over.h"
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/patterns.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
-
-static int Setting(const char* name) {
-  int value = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting(name, &value);
-  return value;
-}
+#include "startup/drafting_settings.h"
 
 // ---- The mask ----
 
 // Clients may ask for what they like: settings decide, as long as nobody switches back to older code.
 int TakenOver::GetCreationPropagationMask(int mask) {
   if (!VekDftXtuRescue::UseOldCode("VEK_DFT_PROPAGATE_OPS", 1)) return mask;
-  return Setting("GenPropagation") ? kSettings | kBreaks | kBreakouts : int{kSettings};
+  return ReadDraftingSetting("GenPropagation", 0) ? kSettings | kBreaks | kBreakouts : int{kSettings};
 }
 
 int TakenOver::ComputeCreationOptions(int mask, VekIDftView* reference, const VekUnicodeString& style) {
@@ -33,11 +28,6 @@ int TakenOver::ComputeCreationOptions(int mask, VekIDftView* reference, const Ve
 
 // ---- Orientation ----
 
-static VekISpecObject_var GenerativeView(const VekIView_var& view) {
-  VekIDrwResult_var result = view;
-  return result ? result->GetViewFeature() : VekISpecObject_var();
-}
-
 static HRESULT CopyPlacement(const VekIDftView_var& from, const VekIDftView_var& to, double& angle) {
   double scale = 1;
   if (HRESULT rc = from->GetScale(scale); FAILED(rc)) return rc;
@@ -51,8 +41,8 @@ HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const
   constexpr char kOldPosition[] = "GenOldPosition", kUnfolded[] = "UnfoldedView";
   VekIGenerSpec_var from = reference, to = view;
   if (!from || !to) return E_INVALIDARG;
-  if (VekFields(GenerativeView(reference)).GetBoolean(kOldPosition))
-    VekFields(GenerativeView(view)).SetBoolean(kOldPosition, true);
+  if (VekFields(FindViewFeature(reference)).GetBoolean(kOldPosition))
+    VekFields(FindViewFeature(view)).SetBoolean(kOldPosition, true);
   VekISpecObject_var axisSystem;
   if (SUCCEEDED(from->GetAxisSystem(VekISpecObject::ClassId(), axisSystem.ReceiveAny())) && axisSystem)
     if (HRESULT rc = to->CopyAxisSystem(axisSystem); FAILED(rc)) return rc;
@@ -61,10 +51,10 @@ HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const
   if (HRESULT rc = to->SetScan3DRepsMode(scan); FAILED(rc)) return rc;
   if (VekFields(reference).GetInteger(kUnfolded) > 0) VekFields(view).SetInteger(kUnfolded, 1);
 
-  orientation.followsProfile = followsProfile || Setting("ViewOrientation");
+  orientation.followsProfile = followsProfile || ReadDraftingSetting("ViewOrientation", 0);
   if (HRESULT rc = CopyPlacement(reference, view, orientation.referenceAngle); FAILED(rc)) return rc;
   bool styleDecides = false;
-  VekDftGVSToolbox::GetUseGVSSetting(GenerativeView(view), styleDecides);
+  VekDftGVSToolbox::GetUseGVSSetting(FindViewFeature(view), styleDecides);
   return mask & kSettings && !styleDecides ? CopyDressUpSettings(from, to) : S_OK;
 }
 

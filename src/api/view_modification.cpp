@@ -8,7 +8,7 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/profile_services.h"
-#include "platform/runtime/system.h"
+#include "startup/drafting_settings.h"
 #include "startup/switches.h"
 #include "view_result/main_view_monitor.h"
 #include "view_spec/plane_motion.h"
@@ -37,10 +37,7 @@ HRESULT MarkViewModified(const VekIDftView_var& view, bool update) {
 }
 
 static bool IsPreventAutoUpdateOn() {
-  int value = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("VekDrwPreventAutoUpdate", &value);
-  return value == 1;
+  return ReadDraftingSetting("VekDrwPreventAutoUpdate", 0) == 1;
 }
 
 HRESULT MarkProfileModified(const VekIDftView_var& view, bool update) {

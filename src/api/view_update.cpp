@@ -11,9 +11,9 @@
 #include "platform/drafting/view_services.h"
 #include "platform/features/fields.h"
 #include "platform/part/features.h"
-#include "platform/runtime/system.h"
 #include "platform/visualisation/events.h"
 #include "preprocessing/software_configuration.h"
+#include "startup/drafting_settings.h"
 #include "startup/switches.h"
 #include "view_result/synchro_monitor.h"
 #include "view_spec/annotation_views.h"
@@ -242,10 +242,7 @@ void VekEDftGenViewUpdate::InitGraphicProperties() {
 
 // Copies of other views that lie in this one, where the user wants them to follow.
 void VekEDftGenViewUpdate::SynchronizeLinkedSketches() {
-  int follow = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("DrwCopyViewWithLinks", &follow);
-  if (!follow) return;
+  if (!ReadDraftingSetting("DrwCopyViewWithLinks", 0)) return;
   VekListValVekBaseUnknown_var sketches;
   View()->ListElements(VekIDrwSubSketchWithLink::ClassId(), sketches);
   for (const VekIDrwSubSketchWithLink_var sketch : sketches)

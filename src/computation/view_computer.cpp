@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "interfaces/generated_view.h"
 #include "platform/features/fields.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
@@ -12,8 +13,7 @@ VEK_EXTENSION(VekDrwLineComputer, VekStandalone, VekNull)
 HRESULT VekDrwComputer::Init(VekBaseUnknown* view, const ViewRequest& request) {
   view_ = view;
   request_ = request;
-  VekIDrwResult_var result = view_;
-  feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  feature_ = FindViewFeature(view_);
   factory_ = feature_;
   parameters_ = view_ ? view_->GetGenerSpec() : VekIGenerSpec_var();
   return view_ && feature_ && factory_ && parameters_ ? S_OK : E_FAIL;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <deque>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generated_items.h"
@@ -42,11 +43,6 @@ VekMathPoint2D FarthestEnd(const VekMathPoint2D& end, const VekMathPoint2D& othe
 }
 
 }  // namespace
-
-VekIHlrView_var FindGenerated(const VekIView_var& view) {
-  VekIDrwResult_var result = view;
-  return result ? result->GetViewFeature() : VekISpecObject_var();
-}
 
 CutBy FindCutBy(const VekDrwSolStruct& solid) {
   const bool isCut = !(solid.Flags & VekDrwSolStruct::kExcluded);
@@ -138,7 +134,7 @@ VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewR
                                            const VekIDftLinkableObject_var& link,
                                            const VekDrwSolStruct* solid)
     : view_(view),
-      generated_(FindGenerated(view)),
+      generated_(FindViewFeature(view)),
       request_(request),
       tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
       link_(link),

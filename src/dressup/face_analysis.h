@@ -91,9 +91,6 @@ class VekDrwDressUpContext {
   std::optional<int> quickDetailIndicator_;
 };
 
-// The generative-view feature.
-VekIHlrView_var FindGenerated(const VekIView_var& view);
-
 // Which operators cut a body: some stay whole in the view.
 struct CutBy {
   bool boxes = true, section = true;

@@ -6,6 +6,7 @@
 #include "dressup/face_analysis.h"
 #include "dressup/published_elements.h"
 #include "dressup/section_front.h"
+#include "interfaces/generated_view.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/connector_services.h"
 #include "platform/drafting/coordinate_services.h"
@@ -176,7 +177,7 @@ HRESULT VekDrwSRAxisLineWithProvImpl::CreateInView(VekIUnknownList* views, Objec
     axisLine = EarlierLines::Of(view)->TakeAxisLine(element_, instance, VekCell_var(primary_));
   const double tolerance = LengthTolerance(view);
   VekMathBox2D box;
-  const VekIHlrView_var generated = FindGenerated(view);
+  const VekIHlrView_var generated = FindViewFeature(view);
   if (line && relimits_ && EndsAtBorderOfView(view) && generated && SUCCEEDED(generated->GetBox2D(&box)) &&
       !box.IsEmpty())
     line = CutToBox(*line, box, tolerance);

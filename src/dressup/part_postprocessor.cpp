@@ -4,6 +4,7 @@
 
 #include "dressup/axis_segments.h"
 #include "dressup/record_folder.h"
+#include "interfaces/generated_view.h"
 #include "links/generation_context.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/generated_items.h"
@@ -83,7 +84,7 @@ std::vector<VekIDrwCenterLine_var> WithoutThreads(std::vector<VekIDrwCenterLine_
 
 VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const ViewRequest& request)
     : view_(view),
-      generated_(FindGenerated(view)),
+      generated_(FindViewFeature(view)),
       container_(view ? view->GetElementContainer() : VekIDrwDressUpContainer_var()),
       request_(request),
       tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),

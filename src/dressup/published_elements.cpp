@@ -6,6 +6,7 @@
 #include "dressup/axis_segments.h"
 #include "dressup/face_analysis.h"
 #include "dressup/thread_analysis.h"
+#include "interfaces/generated_view.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dress_up_features.h"
 #include "platform/drafting/dressup_services.h"
@@ -17,7 +18,7 @@
 using Services = VekDrwAxlCtrlThdServices;
 
 void RemovePublished(const VekIView_var& view, VekBaseUnknown* element) {
-  const VekIDftGenSymbolicRepresentationTable_var table = FindGenerated(view);
+  const VekIDftGenSymbolicRepresentationTable_var table = FindViewFeature(view);
   VekIDftGenSymbolicRepresentation_var symbol;
   VekListValVekUnicodeString events;
   if (table && SUCCEEDED(table->GetSymbolicRepresentationFromElement(element, symbol.Receive())) &&

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dressup/face_analysis.h"
+#include "interfaces/generated_view.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_spec.h"
@@ -154,7 +155,7 @@ static std::vector<VekMathPoint2D> ListRasterCenters(VekIHlrView& generated, dou
 
 bool SectionFront::TakesHole(VekIDftLinkableObject& instance, const VekMathPoint& center,
                              const VekMathPoint2D& drawn) {
-  const VekIHlrView_var generated = FindGenerated(view_);
+  const VekIHlrView_var generated = FindViewFeature(view_);
   if (!generated || !Takes(instance, center, center)) return false;
   const bool isRaster = SUCCEEDED(generated->IsAResultHRV());
   constexpr double kOfRaster = 0.02;  // whose points are rounded

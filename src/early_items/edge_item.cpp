@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "items/item_style.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_context.h"
@@ -38,11 +39,6 @@ constexpr ShowMode kShowModes[] = {{VekDrwVisible, Data::kVisible},
                                    {VekDrwNotDrawn, Data::kNotDrawn},
                                    {VekDrwZigZag, Data::kZigZag},
                                    {VekDrwReplaced, Data::kReplaced}};
-
-VekIView_var ViewOf(VekBaseUnknown* item) {
-  VekIDrwEltInView_var element = item;
-  return element ? element->GetView() : VekIView_var();
-}
 
 }  // namespace
 
@@ -455,7 +451,7 @@ HRESULT VekEarlyGenItemExt::ChooseFace(VekFace*& chosen) {
   if (faces->Size() == 1) return S_OK;
   VekBody_var body;
   GetPersistentProvBody(body, 0, 0);
-  VekIGenerSpec_var parameters = ViewOf(GetImpl(0));
+  VekIGenerSpec_var parameters = VekGetViewOfItem(GetImpl(0));
   if (!body || !parameters) return S_FALSE;
   int version = 1;
   if (VekIDftGenVersion_var view = Early()->GetOwner()) view->GetGenVersion(&version);
@@ -501,7 +497,7 @@ static bool GivesBody(const VekIBasicTool_var& tool, VekBody* body) {
 VekIBasicTool_var VekEarlyGenItemExt::GetToolForDimension() {
   VekBody_var body;
   GetPersistentProvBody(body, 0, 0);
-  VekIDftView_var view = ViewOf(GetImpl(0));
+  VekIDftView_var view = VekGetViewOfItem(GetImpl(0));
   VekIDftGenView_var generated;
   VekIDftGenViewLinks_var links;
   VekIUnknownList_var tools;
@@ -525,7 +521,7 @@ VekIBasicTool_var VekEarlyGenItemExt::GetToolForDimension() {
 HRESULT VekEarlyGenItemExt::GetDiscretisation(double start, double end, double sag, int* count,
                                               VekMathPoint2D** points) {
   VekPCurve* curve = GetGeom();
-  VekIView_var view = ViewOf(GetImpl(0));
+  VekIView_var view = VekGetViewOfItem(GetImpl(0));
   if (!curve || !view || !count || !points) return E_FAIL;
   VekOwned<VekCurveTessellator> tessellator(VekZulCreateCurveTessellator(curve, start, end, sag, VekPI / 4));
   if (!tessellator) return E_FAIL;

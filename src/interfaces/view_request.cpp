@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
@@ -243,8 +244,7 @@ BreaksRequest ReadBreaks(const VekIDrwBreakView_var& breakView) {
 // ---- The view ----
 
 int ReadGenerationVersion(const VekIView_var& view) {
-  VekIDrwResult_var result = view;
-  VekIDftGenVersion_var versioned = result ? result->GetViewFeature() : VekISpecObject_var();
+  VekIDftGenVersion_var versioned = FindViewFeature(view);
   int version = 0;
   const bool isKnown = versioned && SUCCEEDED(versioned->GetGenVersion(&version));
   return isKnown ? version : ViewRequest::kUnknownVersion;

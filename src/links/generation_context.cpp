@@ -11,8 +11,8 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/products/occurrences.h"
-#include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "startup/drafting_settings.h"
 
 VekIView_var FindView(VekBaseUnknown* object) {
   if (VekIView_var view = object) return view;
@@ -27,19 +27,19 @@ VekIView_var FindView(VekBaseUnknown* object) {
   return nullptr;
 }
 
+bool IsMadeFrom3D(VekIView* view) {
+  VekIOwner_var owner = view;
+  VekUnicodeString name;
+  return owner && SUCCEEDED(owner->GetOwnerName(&name)) &&
+         (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
+}
+
 namespace {
 
 constexpr char kPolicyKeyword[] = "vekDftGenRepPolicy", kTimeStampAlgorithm[] = "TSAlgoComputation";
 
 void AddKeywordWhen(bool condition, VekDftGenContext& context, const char* keyword) {
   if (condition) context.AddDescription(keyword);
-}
-
-bool IsMadeFrom3D(VekIView* view) {
-  VekIOwner_var owner = view;
-  VekUnicodeString name;
-  return owner && SUCCEEDED(owner->GetOwnerName(&name)) &&
-         (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
 }
 
 bool TellsDetailsApart(int version) {
@@ -125,10 +125,7 @@ void AddKeywords(VekIStringList* keywords, VekDftGenContext& context) {
 }
 
 int PolicyOfSettings() {
-  int setting = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("Drw3DExtractedRepresentations", &setting);
-  switch (setting) {
+  switch (ReadDraftingSetting("Drw3DExtractedRepresentations", 0)) {
     case 1:
       return 1;
     case 2:

@@ -8,6 +8,9 @@ VEK_HANDLES(VekIView);
 // The view itself, or the one in which the element, or the feature below one, lies. Null when there is none.
 VekIView_var FindView(VekBaseUnknown* object);
 
+// Whether it was made from a view that stands in the model, with its annotations.
+bool IsMadeFrom3D(VekIView* view);
+
 // For a view, an element of a view, or a feature below one; without object a context with keywords only.
 // E_FAIL when the object leads to no view.
 HRESULT NewGenContext(VekBaseUnknown* object, VekDftGenContext** context, VekIStringList* keywords = nullptr,

@@ -1,5 +1,6 @@
 #include "loading/data_retriever.h"
 
+#include "interfaces/generated_view.h"
 #include "interfaces/view_feature.h"
 #include "interfaces/view_filters.h"
 #include "links/generation_context.h"
@@ -99,8 +100,7 @@ VekListValVekIWSPPVSResult_var VekDrwGenDataRetriever::ListFilterResults() const
 
 void VekDrwGenDataRetriever::ReadView() {
   if (FAILED(context_->GetView(VekIView::ClassId(), view_.ReceiveAny())) || !view_) return;
-  VekIDrwResult_var result = view_;
-  feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  feature_ = FindViewFeature(view_);
   parameters_ = view_->GetGenerSpec();
   request_ = ReadViewRequest(view_);
 

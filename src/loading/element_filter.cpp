@@ -5,8 +5,8 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/tessellation.h"
-#include "platform/runtime/system.h"
 #include "requests/light_bag.h"
+#include "startup/drafting_settings.h"
 
 using Status = VekDrwFilterStatus;
 
@@ -31,11 +31,8 @@ void VekDrwFilter::ReadSmallestSize() {
   constexpr int kSizeTolerance = 8;
   double size = -1;
   if (FAILED(parameters_->GetSmallestDimensionForPart(&size)) || size < 0) {
-    size = 0;
-    int active = 0;
-    auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
-    if (settings && settings->ReadSetting("DrwGenerationForBox", &active) && active == 1)
-      settings->ReadSetting("DrwGenerationForBoxTol", &size);
+    const bool isActive = ReadDraftingSetting("DrwGenerationForBox", 0) == 1;
+    size = isActive ? ReadDraftingSetting("DrwGenerationForBoxTol", 0.0) : 0;
   }
   if (size < VekDftGenEScaleServices::GetNewDftGenTolerance(0, kSizeTolerance)) return;
   smallestSize_ = size;

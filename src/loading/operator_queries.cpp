@@ -3,6 +3,7 @@
 #include <optional>
 #include <unordered_set>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/views.h"
@@ -134,11 +135,6 @@ bool IsOneOfOperators(VekDftGenOperatorList mask, VekISpecObject_var feature) {
          (mask & VekDft3DBoxBit && VekIDftGenBox3D_var(feature));
 }
 
-static VekIHlrView_var FeatureOf(const VekIDftView_var& view) {
-  VekIDrwResult_var result = view;
-  return result ? result->GetViewFeature() : VekISpecObject_var();
-}
-
 static GeneratedItems ItemsOf(const VekIDftGenProvenanceInfoInternal_var& provenance) {
   VekIDftGenPersistentApplicativeInfo_var info = provenance;
   VekListValVekBaseUnknown_var* related = nullptr;
@@ -164,7 +160,7 @@ static void ForEachItemOf(VekIHlrView& view, VekDftGenOperatorList mask, Act act
 
 HRESULT ListItemsOfOperators(const VekIDftView_var& view, VekDftGenOperatorList mask, GeneratedItems& items) {
   if (!view) return E_INVALIDARG;
-  VekIHlrView_var feature = FeatureOf(view);
+  VekIHlrView_var feature = FindViewFeature(view);
   if (!feature) return E_FAIL;
   ForEachItemOf(*feature, mask, [&](const VekIDrawItem_var& item) { items.Append(item); });
   return S_OK;
@@ -173,7 +169,7 @@ HRESULT ListItemsOfOperators(const VekIDftView_var& view, VekDftGenOperatorList 
 HRESULT ListItemsOfFeature(const VekIDftView_var& view, const VekISpecObject_var& feature,
                            GeneratedItems& items) {
   if (!view) return E_INVALIDARG;
-  VekIHlrView_var generation = FeatureOf(view);
+  VekIHlrView_var generation = FindViewFeature(view);
   VekIDftGenProvenanceInfoInternal_var info;
   if (!generation || FAILED(generation->GetProvenanceBySpecObject(feature, info)) || !info) return E_FAIL;
   for (const VekIDrawItem_var& item : ItemsOf(info)) items.Append(item);
@@ -183,7 +179,7 @@ HRESULT ListItemsOfFeature(const VekIDftView_var& view, const VekISpecObject_var
 HRESULT ListItemsWithoutOperators(const VekIDftView_var& view, VekDftGenOperatorList mask,
                                   GeneratedItems& items, const VekISpecObject_var& feature) {
   if (!view) return E_INVALIDARG;
-  VekIHlrView_var generation = FeatureOf(view);
+  VekIHlrView_var generation = FindViewFeature(view);
   if (!generation) return E_FAIL;
   GeneratedItems all;
   if (!feature)
@@ -202,7 +198,7 @@ HRESULT AddProvenance(const VekIDrawItem_var& item, const VekISpecObject_var& fe
   if (!VekAssert(item) || !VekAssert(feature)) return E_UNEXPECTED;
   VekISpecObject_var drawn = item;
   if (!view && drawn) view = drawn->GetFather();
-  if (!view && drawn) view = FeatureOf(drawn->GetFather());
+  if (!view && drawn) view = FindViewFeature(drawn->GetFather());
   if (!VekAssert(view)) return E_UNEXPECTED;
   VekIDftGenProvenanceInfoInternal_var provenance;
   if (HRESULT rc = view->GetProvenanceBySpecObject(feature, provenance); FAILED(rc)) return rc;

@@ -4,6 +4,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/view_services.h"
 #include "platform/runtime/system.h"
+#include "startup/drafting_settings.h"
 #include "startup/traces.h"
 
 namespace {
@@ -19,11 +20,8 @@ VekIStandardManager_var FindStandardManager(VekDftGenContext* context) {
 
 // Without a view, its values are those of the usual style.
 HRESULT UseDefaultStyle(VekBaseUnknown* object, VekDftGenContext* context) {
-  int quickPreview = 0;
-  if (VekSysSettingRepository* settings = VekSysSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("DrwQuickPreview", &quickPreview);
   VekIStandardManager_var manager = FindStandardManager(context);
-  if (quickPreview || !manager) return E_FAIL;
+  if (ReadDraftingSetting("DrwQuickPreview", 0) || !manager) return E_FAIL;
   VekIDftGenGVSReader_var reader = new VekDftGenGVSReaderImpl;
   if (FAILED(VekIDftGenGVSReaderInternal_var(reader)->DefineAccess(kDefaultStyle, manager))) return E_FAIL;
   context->SetGVSAccess(reader);

@@ -6,9 +6,9 @@
 #include "platform/drafting/views.h"
 #include "platform/features/feature.h"
 #include "platform/part/features.h"
-#include "platform/runtime/system.h"
 #include "platform/visualisation/objects.h"
 #include "requests/light_bag.h"
+#include "startup/drafting_settings.h"
 #include "startup/traces.h"
 
 // ---- How exact it must be ----
@@ -29,13 +29,8 @@ static bool IsDrawnFromRepresentations(VekIDftGenViewLinks* links) {
 }
 
 static bool UserWantsExactPreviews() {
-  auto* settings = VekSettingRepository::GetRepository("DraftingOptions");
-  int generationMode = VekDrwExactMode, exactPreview = 1, polyhedralData = 0;
-  if (!settings) return true;
-  settings->ReadSetting("DrwGenerationModeVal", &generationMode);
-  settings->ReadSetting("DrwExactPreview", &exactPreview);
-  settings->ReadSetting("3DPolyhedralData", &polyhedralData);
-  return generationMode == VekDrwExactMode && exactPreview == 1 && polyhedralData == 0;
+  return ReadDraftingSetting("DrwGenerationModeVal", int{VekDrwExactMode}) == VekDrwExactMode &&
+         ReadDraftingSetting("DrwExactPreview", 1) == 1 && ReadDraftingSetting("3DPolyhedralData", 0) == 0;
 }
 
 // A single body of a part has no representation of its own.

@@ -14,16 +14,14 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/system.h"
 #include "raster_items/raster_item.h"
+#include "startup/drafting_settings.h"
 #include "visualisation/hrv_toolbox.h"
 #include "visualisation/notifications.h"
 
 // ---- Whether a change may be recorded ----
 
 bool VekGenItemMappingTable::RepositoryAllowsGMECreation() {
-  int allowed = 1;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("DrwGMECreation", &allowed);
-  return allowed != 0;
+  return ReadDraftingSetting("DrwGMECreation", 1) != 0;
 }
 
 namespace {

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "interfaces/early_objects.h"
+#include "interfaces/generated_view.h"
 #include "operators/model_tie.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/generation_spec.h"
@@ -155,8 +156,7 @@ HRESULT VekBreakOutImpl::GetPlanesForView(const VekIView_var& view, VekMathPlane
   const int mode = Fields().GetInteger("ReCompute");
   VekMathVector direction;
   if (FAILED(GetPlanes(first, second)) || mode == kAsStored || FAILED(GetDirection(&direction))) return S_OK;
-  VekIDrwResult_var result = view;
-  const VekIHlrView_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+  const VekIHlrView_var feature = FindViewFeature(view);
   VekMathBox box;
   if (!feature || FAILED(feature->GetBox3D(&box)) || box.IsEmpty()) return S_OK;
 

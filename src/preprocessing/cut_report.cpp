@@ -1,5 +1,6 @@
 #include "preprocessing/cut_report.h"
 
+#include "interfaces/generated_view.h"
 #include "links/generation_context.h"
 #include "platform/dialogs/application.h"
 #include "platform/drafting/generation_spec.h"
@@ -62,9 +63,7 @@ void CutReport::Warn(const VekUnicodeString& part, const VekUnicodeString& body)
     warning_ = new VekDrwViewUpdateError("BooleanPolyBodyViewError", "VekMessageForViewUpdate");
     warning_->SetNLSParameters(2, part, body);
     warning_->SetInformationOnErrorType(VekErrorWarning);
-    VekIDrwResult_var result = view_;
-    if (VekIDftGenUpdateErrorLog_var log = result ? result->GetViewFeature() : VekISpecObject_var())
-      log->AddError(warning_);
+    if (VekIDftGenUpdateErrorLog_var log = FindViewFeature(view_)) log->AddError(warning_);
   }
   warning_->SetMoreInfo(warning_->GetMoreInfo() + part + " (" + body + ")\n");
 }

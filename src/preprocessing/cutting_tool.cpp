@@ -3,6 +3,7 @@
 #include <array>
 #include <map>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/views.h"
@@ -89,8 +90,7 @@ VekPolyBody* CuttingTool::GetMesh() {
 }
 
 VekGeoFactory_var GetDrawingFactory(const VekIView_var& view) {
-  VekIDrwResult_var result = view;
-  VekIDrwAccessContainer_var drawing = result ? result->GetViewFeature() : VekISpecObject_var();
+  VekIDrwAccessContainer_var drawing = FindViewFeature(view);
   VekGeoFactory_var factory;
   if (drawing) drawing->GetContainer(VekGeoFactory::ClassId(), factory.ReceiveAny());
   return factory;

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
@@ -96,8 +97,7 @@ static bool LeavesOutEdgeOn(const VekIView_var& view, int version) {
   constexpr int kAsked = 5020003, kAlways = 5021000, kNeverAgain = 6000000, kAlwaysAgain = 6210000;
   if (version < kAsked || version >= kAlways)
     return version >= kAlwaysAgain || (version >= kAlways && version < kNeverAgain);
-  VekIDrwResult_var result = view;
-  const VekFields feature(result ? result->GetViewFeature() : VekISpecObject_var());
+  const VekFields feature(FindViewFeature(view));
   constexpr const char* kName = "IsFilletAlgoApplicable";
   if (!feature.Has(kName) && Switch::DRW_OLD_POE_MODE) feature.SetInteger(kName, 1);
   return feature.GetInteger(kName) != 0;

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <unordered_set>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/generation_buffers.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/operators.h"
@@ -77,8 +78,7 @@ static VekDftGenContext_var CreateThreadContext(const ThreadPreparation& prepara
 
 VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& preparation)
     : part_(part), preparation_(preparation), context_(CreateThreadContext(preparation, part.unfolded_)) {
-  VekIDrwResult_var result = preparation.view;
-  if (VekIDftGenView_var view = result ? result->GetViewFeature() : VekISpecObject_var()) {
+  if (VekIDftGenView_var view = FindViewFeature(preparation.view)) {
     VekIUnknownList_var views = new VekIUnknownListImpl;
     views->Add(0, view);
     context_->SetViews(views);
@@ -90,8 +90,7 @@ VekPartInstance::Threads::Threads(VekPartInstance& part, ThreadPreparation& prep
 }
 
 void VekPartInstance::Threads::SetViewVersion() {
-  VekIDrwResult_var result = preparation_.view;
-  const int version = VekGetViewVersion(result ? result->GetViewFeature() : VekISpecObject_var());
+  const int version = VekGetViewVersion(FindViewFeature(preparation_.view));
   if (version >= 0) context_->SetCurrentViewVersion(version);
 }
 

@@ -9,8 +9,8 @@
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/runtime/errors.h"
-#include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "startup/drafting_settings.h"
 #include "startup/switches.h"
 #include "view_feature/gen_version.h"
 #include "view_feature/gener_spec_style.h"
@@ -110,12 +110,6 @@ const Extraction* FindExtraction(const VekUnicodeString& type) {
   return nullptr;
 }
 
-int Setting(const char* name, int otherwise) {
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting(name, &otherwise);
-  return otherwise;
-}
-
 }  // namespace
 
 HRESULT VekGenerSpec::GetExtractionMode(const VekUnicodeString& type, bool* extracted, bool* isSet) {
@@ -126,7 +120,7 @@ HRESULT VekGenerSpec::GetExtractionMode(const VekUnicodeString& type, bool* extr
   bool set = view.IsSet(extraction->attribute), follows = FollowsStyle();
   Tell(isSet, follows && set);
   if (!view.Has(extraction->attribute))  // a view from before there were such attributes
-    *extracted = type == VekGenSmoothEdges ? Setting("GenSmoothEdges", 0) == 1 : true;
+    *extracted = type == VekGenSmoothEdges ? ReadDraftingSetting("GenSmoothEdges", 0) == 1 : true;
   else if (set || !follows)
     *extracted = view.GetBoolean(extraction->attribute, true);
   else if (Style style(GenerationFeature()); style)

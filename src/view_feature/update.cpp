@@ -17,10 +17,10 @@
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/objects.h"
-#include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
 #include "platform/visualisation/events.h"
 #include "preprocessing/cutting_tool.h"
+#include "startup/drafting_settings.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
@@ -118,14 +118,10 @@ static bool IsModeAllowedAtScale(VekBaseUnknown* feature, VekIGenerSpec& spec) {
 }
 
 static void TakeColorsFromSettings(VekIGenerSpec& spec) {
-  int inherited = 0, colors = 0, symbol = 1;
+  int inherited = 0;
   if (SUCCEEDED(spec.Get3DColorInheritance(&inherited))) return;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions")) {
-    settings->ReadSetting("Gen3DColors", &colors);
-    settings->ReadSetting("DrwProject3DSymbol", &symbol);
-  }
-  spec.Set3DColorInheritance(colors);
-  spec.Set3DPointsSymbol(static_cast<unsigned char>(symbol));
+  spec.Set3DColorInheritance(ReadDraftingSetting("Gen3DColors", 0));
+  spec.Set3DPointsSymbol(static_cast<unsigned char>(ReadDraftingSetting("DrwProject3DSymbol", 1)));
 }
 
 // Leftovers of older drawings and of changed models go first.

@@ -15,9 +15,9 @@
 #include "platform/geometry/topology.h"
 #include "platform/part/features.h"
 #include "platform/products/structure.h"
-#include "platform/runtime/system.h"
 #include "platform/sketch/planes.h"
 #include "platform/visualisation/events.h"
+#include "startup/drafting_settings.h"
 #include "startup/traces.h"
 #include "view_feature/gener_spec.h"
 
@@ -138,10 +138,7 @@ HRESULT VekGenerSpec::CreateBreak(const VekISpecObject_var& sketchSupport, const
   VekIDrwBrokenLines_var lines;
   factory->CreateBrokenLines(first, second, VekIDrwBrokenLines::ClassId(), lines.ReceiveAny());
   if (!VekAssert(lines)) return E_UNEXPECTED;
-  double gap = 5;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting("VekDrwBreakLinesGap", &gap);
-  lines->SetGapSize(gap);
+  lines->SetGapSize(ReadDraftingSetting("VekDrwBreakLinesGap", 5.0));
   broken->AddBreakLines(lines);
   if (VekIDftGenViewOperatorsEvents_var events = GetImpl(0)) events->NotifyOperatorsChanged();
   return S_OK;

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "early_items/item_pieces.h"
+#include "interfaces/generated_view.h"
 #include "platform/drafting/drafting_boxes.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
@@ -203,8 +204,7 @@ HRESULT VekDftGenItemsSplitProcessor::Process() {
   if (points.GetNbPoints() < 2 || !factory) return E_INVALIDARG;
   left_.RemoveAll();
   right_.RemoveAll();
-  const VekIDrwResult_var result = view_;
-  const VekIHlrView_var view = result ? result->GetViewFeature() : VekISpecObject_var();
+  const VekIHlrView_var view = FindViewFeature(view_);
   const VekIGenerSpec_var parameters = view_;
   if (!view || !parameters) return S_OK;
 

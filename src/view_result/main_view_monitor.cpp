@@ -4,19 +4,12 @@
 #include "platform/drafting/profile_services.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/features/fields.h"
-#include "platform/runtime/system.h"
+#include "startup/drafting_settings.h"
 #include "view_spec/plane_motion.h"
 
 VEK_EXTENSION(VekMonitorMV2P, VekStandalone, VekNull)
 
 static constexpr char kAxisSystem[] = "AxisSysteme";
-
-static int Setting(const char* name) {
-  int value = 0;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting(name, &value);
-  return value;
-}
 
 HRESULT VekMonitorMV2P::Initialize(VekIDrawing* drawing, VekIGenerSpec* mainView) {
   if (!drawing || !mainView) return E_INVALIDARG;
@@ -35,7 +28,8 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
   if (!mainView_) return E_FAIL;
   if (!plane || !IsSound(*plane)) return E_INVALIDARG;
   const VekMathPlane own = VekIGenerSpec_var(mainView_)->GetProjectionPlane();
-  const bool movesOrigin = keepsOrigin || (!callerUpdates && Setting("VekDrwPlanePositioning"));
+  const bool movesOrigin =
+      keepsOrigin || (!callerUpdates && ReadDraftingSetting("VekDrwPlanePositioning", 0));
   VekMathPlane next = *plane;
   if (!movesOrigin)
     next.SetOrigin(VekFields(mainView_).GetFeature(kAxisSystem) ? own.GetOrigin() : VekMathPoint());
@@ -46,7 +40,7 @@ HRESULT VekMonitorMV2P::ApplyMV2P(const VekMathPlane* plane, bool callerUpdates,
   if (movesOrigin) MoveOrigin(mainView_, next.GetOrigin(), ListDependentViews(mainView_));
   TurnView(mainView_, motion);
   VekIDftGenViewUpdate_var update;
-  if (!callerUpdates && !Setting("VekDrwPreventAutoUpdate"))
+  if (!callerUpdates && !ReadDraftingSetting("VekDrwPreventAutoUpdate", 0))
     VekIDftView_var(mainView_)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
   if (update) update->UpdateView(0);
   modified_ = {};  // it may turn again before they are updated

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "interfaces/generated_view.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/sheets.h"
 #include "platform/part/naming.h"
@@ -20,8 +21,7 @@ bool NamesPoints(const VekIHlrView_var& view) {
 
 VekDrw3DPointsGenerator::VekDrw3DPointsGenerator(VekIView* view, const ViewRequest& request)
     : view_(view), request_(request) {
-  VekIDrwResult_var result = view_;
-  feature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  feature_ = FindViewFeature(view_);
   factory_ = feature_;
   namesPoints_ = NamesPoints(feature_);
 }

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "interfaces/generated_view.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/cutting_tool.h"
 #include "preprocessing/topological_services.h"
@@ -19,8 +20,7 @@ void VekDrwQuickDetailProcessor::Fail(const char* key) const {
 VekDrwQuickDetailProcessor::VekDrwQuickDetailProcessor(const VekIView_var& mother, const VekIView_var& target,
                                                        const ViewRequest& request)
     : mother_(mother) {
-  VekIDrwResult_var result = mother;
-  motherFeature_ = result ? result->GetViewFeature() : VekISpecObject_var();
+  motherFeature_ = FindViewFeature(mother);
   if (!motherFeature_ || !request.detail || FAILED(Init(target, request))) Fail("QuickDetailViewError");
   ReadDressup();
 }

@@ -2,6 +2,7 @@
 
 #include "computation/sbreak_edges.h"
 #include "computation/shown_meshes.h"
+#include "interfaces/generated_view.h"
 #include "links/generation_context.h"
 #include "links/process_manager.h"
 #include "links/view_links_toolbox.h"
@@ -267,8 +268,7 @@ static bool ShowsTheSameObjects(const VekISpecObject_var& feature, const ViewRun
 static VekIView_var FindDrawnMother(const ViewRun& run) {
   const VekIGenerSpec_var source = FindSourceOfLines(*run.parameters);
   const VekIView_var mother = source;
-  VekIDrwResult_var result = mother;
-  const VekISpecObject_var feature = result ? result->GetViewFeature() : VekISpecObject_var();
+  const VekISpecObject_var feature = FindViewFeature(mother);
   int status = VekDftNotUpToDate;
   const bool isReady = feature && IsUpdateAllowed(feature) && AreLinesAsDrawn(*source) &&
                        SUCCEEDED(VekDfuDSVToolbox::GetViewUpdateStatus(mother, status)) &&

@@ -4,8 +4,8 @@
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
-#include "platform/runtime/system.h"
 #include "platform/visualisation/objects.h"
+#include "startup/drafting_settings.h"
 #include "startup/traces.h"
 #include "view_result/pictures.h"
 
@@ -69,18 +69,11 @@ bool VekDrwViewResult::HasGeneratedResult() {
   return changes && VekFields(changes).GetFeatures("ListOfGME").Size();
 }
 
-static int ReadSetting(const char* name, int otherwise) {
-  int value = otherwise;
-  if (auto* settings = VekSettingRepository::GetRepository("DraftingOptions"))
-    settings->ReadSetting(name, &value);
-  return value;
-}
-
 // The user may want to see which dimensions hang on hidden edges, and none outside of an enlarged detail.
 HRESULT VekDrwViewResult::UpdateViewDimensions() {
   const VekIView_var view = GetViewFeature()->GetFather();
   if (!view) return E_FAIL;
-  if (ReadSetting("DrwDimOnNonVisGeom", 0)) {
+  if (ReadDraftingSetting("DrwDimOnNonVisGeom", 0)) {
     VekListValVekBaseUnknown_var dimensions;
     view->ListElements(VekIDrwDimDimension::ClassId(), dimensions);
     for (const VekIDrwDimDimension_var dimension : dimensions) {
@@ -90,7 +83,7 @@ HRESULT VekDrwViewResult::UpdateViewDimensions() {
   }
   const ViewRequest request = ReadViewRequest(view);
   if (request.mode == VekDrwExactMode && request.detail && !request.detail->isClipping &&
-      ReadSetting("VekDrwDimClipNoShow", 1))
+      ReadDraftingSetting("VekDrwDimClipNoShow", 1))
     VekDrwPartPostprocessor(view, request).RunDressUpMediator();
   return S_OK;
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "links/generation_context.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/annotation_context.h"
 #include "platform/drafting/generation_requests.h"
@@ -125,10 +126,7 @@ HRESULT RenewProfile(const Source3DView& source, const VekIGenerSpec_var& parame
 // ---- The drawing view follows ----
 
 bool VekDftGenModelerTPSToolBox::IsViewTPS(const VekIView_var& view) {
-  VekIOwner_var owner = view;
-  VekUnicodeString name;
-  return owner && SUCCEEDED(owner->GetOwnerName(&name)) &&
-         (name == "ViewFromTPSView" || name == "ViewFrom2DLView");
+  return IsMadeFrom3D(view);
 }
 
 VekIDftLinkableObject_var VekDftGenModelerTPSToolBox::FindSource(VekIDftGenView* view) {
