@@ -61,6 +61,47 @@ Chords FindChords(const TopoDS_Edge& edge, double sag, double angle) {
   return chords;
 }
 
+// A grid over the face, which knows the cells that borders run through.
+class BorderCells {
+ public:
+  // The cells are larger than wanted where there would be too many.
+  BorderCells(const std::vector<PlanePoint>& places, double wantedSize) {
+    constexpr double kMostCells = 1e6;
+    const auto [low, high] = FindExtent(places);
+    low_ = low;
+    size_ = std::max(wantedSize, std::sqrt((high.x - low.x) * (high.y - low.y) / kMostCells));
+    columns_ = 1 + static_cast<int>((high.x - low.x) / size_);
+    rows_ = 1 + static_cast<int>((high.y - low.y) / size_);
+    hasBorder_.resize(static_cast<std::size_t>(columns_) * rows_);
+  }
+
+  void Add(const PlanePoint& from, const PlanePoint& to) {
+    const int steps = 1 + static_cast<int>(4 * std::hypot(to.x - from.x, to.y - from.y) / size_);
+    for (int i = 0; i <= steps; ++i) {
+      const double x = std::lerp(from.x, to.x, double(i) / steps),
+                   y = std::lerp(from.y, to.y, double(i) / steps);
+      hasBorder_[Find(static_cast<int>((x - low_.x) / size_), static_cast<int>((y - low_.y) / size_))] = true;
+    }
+  }
+
+  // Calls `act(middle)` for each cell without border.
+  template <class Act>
+  void ForEachFree(Act act) const {
+    for (int row = 0; row < rows_; ++row)
+      for (int column = 0; column < columns_; ++column)
+        if (!hasBorder_[Find(column, row)])
+          act(PlanePoint{low_.x + (column + 0.5) * size_, low_.y + (row + 0.5) * size_});
+  }
+
+ private:
+  std::size_t Find(int column, int row) const { return column + columns_ * static_cast<std::size_t>(row); }
+
+  PlanePoint low_;
+  double size_;
+  int columns_, rows_;
+  std::vector<bool> hasBorder_;
+};
+
 // The face is rolled out flat, as well as its parameters let it.
 class SieveMesh {
  public:
@@ -199,33 +240,12 @@ std::vector<PlanePoint> SieveMesh::RollOut(const TopoDS_Edge& edge, const Chords
 // Triangles from border to border would cut the round face short. Points close to a border would make some
 // that stand upright on it: there are none in the cells that it runs through.
 void SieveMesh::AddPointsInside() {
-  constexpr double kMostCells = 1e6;
-  PlanePoint low = places_.front(), high = low;
-  for (const PlanePoint& place : places_) {
-    low = {std::min(low.x, place.x), std::min(low.y, place.y)};
-    high = {std::max(high.x, place.x), std::max(high.y, place.y)};
-  }
   const double chord = std::min(radius_ * angle_, std::sqrt(8 * radius_ * sag_));
-  const double size = std::max(chord / 3, std::sqrt((high.x - low.x) * (high.y - low.y) / kMostCells));
-  const int columns = 1 + static_cast<int>((high.x - low.x) / size);
-  const int rows = 1 + static_cast<int>((high.y - low.y) / size);
-  std::vector<bool> hasBorder(static_cast<std::size_t>(columns) * rows);
-  for (const Border& border : ListBorders()) {
-    const PlanePoint &from = places_[border.from], &to = places_[border.to];
-    const int steps = 1 + static_cast<int>(4 * std::hypot(to.x - from.x, to.y - from.y) / size);
-    for (int i = 0; i <= steps; ++i) {
-      const double x = std::lerp(from.x, to.x, double(i) / steps),
-                   y = std::lerp(from.y, to.y, double(i) / steps);
-      hasBorder[static_cast<int>((x - low.x) / size) +
-                columns * static_cast<std::size_t>((y - low.y) / size)] = true;
-    }
-  }
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < columns; ++column) {
-      if (hasBorder[column + columns * static_cast<std::size_t>(row)]) continue;
-      const PlanePoint middle = {low.x + (column + 0.5) * size, low.y + (row + 0.5) * size};
-      AddPoint(surface_.Value(middle.x / scale_.x, middle.y / scale_.y), middle);
-    }
+  BorderCells cells(places_, chord / 3);
+  for (const Border& border : ListBorders()) cells.Add(places_[border.from], places_[border.to]);
+  cells.ForEachFree([&](const PlanePoint& middle) {
+    AddPoint(surface_.Value(middle.x / scale_.x, middle.y / scale_.y), middle);
+  });
 }
 
 std::vector<Border> SieveMesh::ListBorders() const {

@@ -23,11 +23,7 @@ struct GridPoint {
 constexpr std::int64_t kGridSize = (std::int64_t{1} << 29) - 4;
 
 std::vector<GridPoint> PutOnGrid(const std::vector<PlanePoint>& points) {
-  PlanePoint low = points.front(), high = low;
-  for (const PlanePoint& point : points) {
-    low = {std::min(low.x, point.x), std::min(low.y, point.y)};
-    high = {std::max(high.x, point.x), std::max(high.y, point.y)};
-  }
+  const auto [low, high] = FindExtent(points);
   const double size = std::max(high.x - low.x, high.y - low.y);
   const double scale = size > 0 ? kGridSize / size : 0;
   std::vector<GridPoint> places;
@@ -348,6 +344,15 @@ std::vector<std::array<int, 3>> Triangles::ListEnclosed() const {
 }
 
 }  // namespace
+
+std::pair<PlanePoint, PlanePoint> FindExtent(const std::vector<PlanePoint>& points) {
+  PlanePoint low = points.front(), high = low;
+  for (const PlanePoint& point : points) {
+    low = {std::min(low.x, point.x), std::min(low.y, point.y)};
+    high = {std::max(high.x, point.x), std::max(high.y, point.y)};
+  }
+  return {low, high};
+}
 
 std::vector<std::array<int, 3>> Triangulate(const std::vector<PlanePoint>& points,
                                             const std::vector<Border>& borders,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <utility>
 #include <vector>
 
 namespace vek::geometry {
@@ -10,6 +11,9 @@ namespace vek::geometry {
 struct PlanePoint {
   double x, y;
 };
+// The lower left and the upper right corner of the box around them.
+std::pair<PlanePoint, PlanePoint> FindExtent(const std::vector<PlanePoint>& points);
+
 // From point to point, which are numbered from 0.
 struct Border {
   int from, to;
