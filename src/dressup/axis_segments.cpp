@@ -48,10 +48,8 @@ bool UniteSegments(VekMathLine2D& first, const VekMathLine2D& second, double tol
     return a.Hold(end) || (generationVersion >= kClosesSmallGaps && a.AreNear(end, gap));
   };
   Ends united = a;
-  if (meets(b.start))
-    united = a.StretchedTo(b.end);
-  else if (meets(b.end))
-    united = a.StretchedTo(b.start);
+  if (meets(b.start) || meets(b.end))
+    united = a.StretchedTo(b.start).StretchedTo(b.end);
   else if (b.Hold(a.start))
     united = b.StretchedTo(a.end);
   else if (b.Hold(a.end))

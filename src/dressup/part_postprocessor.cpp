@@ -9,6 +9,7 @@
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/geometry/measures.h"
 #include "platform/geometry/operators.h"
 #include "platform/visualisation/events.h"
 #include "preprocessing/part_instance.h"
@@ -154,7 +155,7 @@ HRESULT VekDrwPartPostprocessor::ComputeAxisAndCenterLines(const DocumentInstanc
     if (instance->IsOfType("VekPart")) DressUpInstance(*instance, mode, threads, unfoldMode);
   for (const ParentAxes::Axis& axis : parentAxes_->List())
     if (mode >= 0 && mode != kCenterLinesOnly)
-      CreateOrMergeAxisLine({axis.line, VekFace_var(axis.face), axis.body, axis.link});
+      CreateOrMergeAxisLine({axis.line, {VekFace_var(axis.face)}, {}, axis.body, axis.link});
   FitAxesOfThreads();
   for (const AxisLine& axisLine : axisLines_)
     if (axisLine.isExtended) axisLine.element->SetLine(axisLine.line);
@@ -432,7 +433,7 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
   Record(folder, line, visited, scan);
   if (!line) return;
   if (kind == Context::kAxis) {
-    scan.axes.push_back({*line, visited.List().front(), body.solid.RetrievedBody, body.link});
+    scan.axes.push_back({*line, visited.List(), {}, body.solid.RetrievedBody, body.link});
     hasAxis_ = true;
   } else if (kind == Context::kCenter) {
     CreateOneCenterLine({line->GetOrigin(), line->GetLength(), face}, body);
@@ -440,6 +441,29 @@ void VekDrwPartPostprocessor::DressUpFace(VekFace* face, Context::Kind kind, Fac
 }
 
 // ---- Axis lines ----
+
+static std::vector<VekFace*> ListRoundFacesBeside(const std::vector<VekFace*>& faces) {
+  std::vector<VekFace*> found;
+  for (VekFace* face : faces)
+    for (VekFace* beside : ListFacesBeside(face))
+      if (!beside->GetPlane()) found.push_back(beside);
+  return found;
+}
+
+// A wider bore across a hole parts its face, but it was drilled at one go.
+static bool OpenIntoOneBore(const std::vector<VekFace*>& roundFacesBeside,
+                            const std::vector<VekFace*>& others) {
+  return std::find_first_of(roundFacesBeside.begin(), roundFacesBeside.end(), others.begin(), others.end()) !=
+         roundFacesBeside.end();
+}
+
+bool VekDrwPartPostprocessor::Unite(AxisCandidate& axis, const AxisCandidate& other) const {
+  const double gap = OpenIntoOneBore(axis.roundFacesBeside, other.roundFacesBeside) ? VekMathInfinite : gap_;
+  if (!UniteSegments(axis.line, other.line, tolerance_, gap, request_.version)) return false;
+  axis.roundFacesBeside.insert(axis.roundFacesBeside.end(), other.roundFacesBeside.begin(),
+                               other.roundFacesBeside.end());
+  return true;
+}
 
 // Axes of several holes in one row become one where they touch.
 void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
@@ -454,12 +478,13 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
       group->push_back(axis);
   }
   // Groups come in as long as one falls apart.
-  for (std::size_t i = 0; i < groups.size(); ++i)
+  for (std::size_t i = 0; i < groups.size(); ++i) {
+    if (groups[i].size() > 1)
+      for (AxisCandidate& axis : groups[i]) axis.roundFacesBeside = ListRoundFacesBeside(axis.faces);
     while (groups[i].size() > 1) {
       bool merged = false;
       for (std::size_t member = groups[i].size() - 1; member > 0; --member)
-        if (UniteSegments(groups[i].front().line, groups[i][member].line, tolerance_, gap_,
-                          request_.version)) {
+        if (Unite(groups[i].front(), groups[i][member])) {
           groups[i].erase(groups[i].begin() + member);
           merged = true;
         }
@@ -467,6 +492,7 @@ void VekDrwPartPostprocessor::MergeAxes(std::vector<AxisCandidate> axes) {
       groups.push_back({groups[i].front()});
       groups[i].erase(groups[i].begin());
     }
+  }
   for (const auto& group : groups) CreateOrMergeAxisLine(group.front());
 }
 
@@ -546,7 +572,7 @@ class Tie {
 
 VekIDrwAxisLine_var VekDrwPartPostprocessor::CreateOneAxisLine(const AxisCandidate& axis) {
   Trace::DRWRSLT.TraPutLN("VekDrwPartPostprocessor::CreateOneAxisLine -----> On cree une AxisLine ");
-  Tie tie(view_, axis.link, axis.face, axis.body);
+  Tie tie(view_, axis.link, axis.faces.front(), axis.body);
   VekIDrwAxisLine_var created;
   VekDrwAxlCtrlThdServices::CreateGenDrwAxisLine(tie.context, tie.K1(), tie.K2(), nullptr, 0, axis.line,
                                                  created.Receive());

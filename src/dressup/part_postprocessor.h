@@ -60,7 +60,8 @@ class VekDrwPartPostprocessor {
   using ThreadsByPlace = VekLinkTable<std::vector<Thread*>>;
   struct AxisCandidate {
     VekMathLine2D line;
-    VekFace* face;  // that a new element stands for
+    std::vector<VekFace*> faces;  // that it is the axis of; a new element stands for the first one
+    std::vector<VekFace*> roundFacesBeside;
     VekBody_var body;
     VekIDftLinkableObject_var link;
   };
@@ -100,6 +101,7 @@ class VekDrwPartPostprocessor {
                    const RecordFolder& folder);
   static void Record(const RecordFolder& folder, const std::optional<VekMathLine2D>& line,
                      const FaceSet& visited, FaceScan& scan);
+  bool Unite(AxisCandidate& axis, const AxisCandidate& other) const;
   void MergeAxes(std::vector<AxisCandidate> axes);
   HRESULT CreateOrMergeAxisLine(const AxisCandidate& axis);
   void Add(const AxisLine& axisLine);

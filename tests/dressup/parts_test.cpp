@@ -541,6 +541,23 @@ TEST(DressUpOfParts, ASectionBendsInABoss) {
              {{{-10, 3}, {32, 3}, {60, 31}}, true});
 }
 
+TEST(DressUpOfParts, AHoleAcrossAWiderBoreHasOneAxis) {
+  const Cut middle{{{-5, 15}, {45, 15}}};
+  const Ends ofHole{{{20, 0}, {20, 20}}}, ofBore{{{0, 10}, {40, 10}}};
+  for (const bool isSeenAlong : {true, false}) {
+    SCOPED_TRACE(isSeenAlong);
+    ExamplePart part("Block");
+    part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 40, 30), 20);
+    part.factory->CreateHole(part.body, {20, 15, 20}, {0, 0, -1}, 6, 0);
+    if (isSeenAlong)
+      part.factory->CreateHole(part.body, {20, 0, 10}, {0, 1, 0}, 12, 0);
+    else
+      part.factory->CreateHole(part.body, {0, 15, 10}, {1, 0, 0}, 12, 0);
+    part.Update();
+    ExpectAxes(part, FromTheFront(), isSeenAlong ? std::vector{ofHole} : std::vector{ofHole, ofBore}, middle);
+  }
+}
+
 // Two chain lines on top of each other would look like a solid one.
 TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
   ExamplePart plate("Plate");
