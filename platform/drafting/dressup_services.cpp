@@ -9,6 +9,7 @@
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/shared_outlines.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/measures.h"
@@ -435,7 +436,11 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   if (!face) return E_FAIL;
   const std::vector<VekIDrawItem_var> items = ListDrawn(face_);
   const VekListPtrVekFace walls = face->ListWalls();
-  if (items.empty() && !walls.Size() && IsSeenAcross(*face)) return kSeenOtherwise;  // most holes are hidden
+  const VekHandle<SharedOutlines> shared = SharedOutlines::Of(FindView());
+  const std::vector<const SharedOutlines::Outline*> outlines =
+      shared->Find(face_, VekIDftLinkableObject_var(link_), piece_);
+  if (items.empty() && outlines.empty() && !walls.Size() && IsSeenAcross(*face))
+    return kSeenOtherwise;  // most holes are hidden
   if (face->GetTurn() < kHalfTurn) return E_FAIL;
   if (IsSeenAlong(*face)) return kSeenOtherwise;
   VekMathPoint2D origin;
@@ -447,7 +452,10 @@ HRESULT VekDrwFaceAnalyzer::GetRelimitedAxis2D(VekMathLine2D& line, int&, int, V
   axis.SetLength(1);
   ShownLength shown(FindEnds(*face, axis), kLineWidth / VekGetScaleOnPaper(FindView()));
   for (const RoundFace::SmoothRim& rim : face->ListSmoothRims()) shown.Add(PlaceEdge(*face, rim, axis));
+  for (const SharedOutlines::Outline* outline : outlines)
+    shown.Add({PlaceAlong(axis, outline->from), PlaceAlong(axis, outline->to)}, false);
   for (const VekIDrawItem_var& item : items) {
+    if (shared->Has(item)) continue;
     ShownLength::Line drawn = PlaceAlong(axis, item);
     const bool goesOn = shown.IsPassedBy(drawn) && IsOfAxisOnly(*item, *face);
     shown.Add(std::move(drawn), goesOn);

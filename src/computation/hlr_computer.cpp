@@ -169,6 +169,7 @@ void VekDrwHLRComputer::ComputePasses() {
     OutlineSteps();
     if (!partialEdges_.empty()) DrawPartialSectionEdges();
     if (generatesPatterns_) ExtractDrawShapes();
+    StoreSharedOutlines();
     partialEdges_.clear();
     for (Record& record : records_) record.functionalFaces.clear();
   }

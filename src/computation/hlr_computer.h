@@ -17,6 +17,7 @@
 #include "computation/section_steps.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
+#include "platform/drafting/shared_outlines.h"
 
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
@@ -58,6 +59,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
     VekPCurve_var curve;  // alive, so that no later curve takes its place in memory
     VekIDrawItem_var ofModel, ofDetail;
     const Record* source = nullptr;  // of the item of the model
+    std::vector<SharedOutlines::Outline> ofRoundFaces;
+    bool isOfSeveral = false;  // bodies
   };
   // Of the items made for a thread that a section cuts.
   enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
@@ -87,6 +90,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
                                       const Provenance& provenance);
   static void AddProvenance(const SharedCurve& shared, const Record& record, const Provenance& provenance);
+  void NoteOutline(SharedCurve& shared, const Record& record, const Provenance& provenance);
+  void StoreSharedOutlines();
   void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
   void RemoveItem(const VekIDrawItem_var& item);
 

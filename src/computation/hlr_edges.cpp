@@ -160,7 +160,10 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   SharedCurve& shared = sharedCurves_[curve->GetImpl(0)];
   VekIDrawItem_var& known = provenance.isOfDetail ? shared.ofDetail : shared.ofModel;
   if (mergesEdges_ && known) {
-    if (!provenance.isOfDetail) AddProvenance(shared, record, provenance);
+    if (!provenance.isOfDetail) {
+      AddProvenance(shared, record, provenance);
+      NoteOutline(shared, record, provenance);
+    }
     return nullptr;
   }
   VekIDrawItem_var item = IsCovered(record) ? factory_->CreateOccludedGenItem(curve, nullptr, showMode, view_)
@@ -170,7 +173,10 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
     covered->SetGenerationFlag(browser_->GetOcclusionType() % VekDftNoOcclusionType);
   shared.curve = curve;
   known = item;
-  if (!provenance.isOfDetail) shared.source = &record;
+  if (!provenance.isOfDetail) {
+    shared.source = &record;
+    NoteOutline(shared, record, provenance);
+  }
 
   SetProvenance(*item, record, provenance);
   if (request_.version >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
@@ -260,6 +266,31 @@ void VekDrwHLRComputer::AddProvenance(const SharedCurve& shared, const Record& r
   const bool isTemporary = record.solid->BodyClass == VekDrwSolStruct::kTemporary;
   if (edges.Size()) isTemporary ? item.AddTemporaryProvEdges(edges) : item.AddPersistentProvEdges(edges);
   if (faces.Size()) isTemporary ? item.AddTemporaryProvFaces(faces) : item.AddPersistentProvFaces(faces);
+}
+
+// The straight outlines of round faces, which tell how far their axes run.
+void VekDrwHLRComputer::NoteOutline(SharedCurve& shared, const Record& record, const Provenance& provenance) {
+  const Record& source = *shared.source;
+  shared.isOfSeveral |=
+      source.solid->RetrievedBody != record.solid->RetrievedBody || !(source.owner == record.owner);
+  const bool isStraight = dynamic_cast<VekPLine*>(shared.curve.Get());
+  const bool areFlat = std::all_of(provenance.faces.begin(), provenance.faces.end(),
+                                   [](VekFace* face) { return face->GetPlane(); });
+  double* ends = nullptr;
+  int count = 0;
+  if (!isStraight || areFlat || FAILED(browser_->GetPoints2D(ends, count))) return;
+  const std::unique_ptr<double[]> owned(ends);
+  const double* last = ends + 2 * (count - 1);
+  shared.ofRoundFaces.push_back(
+      {provenance.faces, record.owner, record.solid->ProfileElement, {ends[0], ends[1]}, {last[0], last[1]}});
+}
+
+void VekDrwHLRComputer::StoreSharedOutlines() {
+  if (request_.breaks || request_.detail) return;  // they cut and move what is drawn
+  const VekHandle<SharedOutlines> outlines = SharedOutlines::Of(view_);
+  for (auto& [curve, shared] : sharedCurves_)
+    if (shared.isOfSeveral && !shared.ofRoundFaces.empty())
+      outlines->Add(shared.ofModel, std::exchange(shared.ofRoundFaces, {}));
 }
 
 VekListPtrVekGeometry VekDrwHLRComputer::GetAncestors(const Record& record, VekGeometry* object,

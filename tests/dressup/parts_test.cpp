@@ -558,6 +558,42 @@ TEST(DressUpOfParts, AHoleAcrossAWiderBoreHasOneAxis) {
   }
 }
 
+// Its outlines are drawn as lines of the blocks.
+TEST(DressUpOfParts, AShaftThatLiesFlushWithBlocksHasItsAxis) {
+  struct Block {
+    double left, front, right, back, low, high;
+  };
+  const struct {
+    const char* name;
+    std::vector<Block> blocks;
+    const char* axes;
+  } cases[] = {
+      {"between two as wide", {{-10, -10, 10, 10, 30, 50}, {-10, -10, 10, 10, -20, 0}}, "axis 0,0 0,30\n"},
+      {"behind one as wide", {{-10, -40, 10, -20, 0, 30}}, ""},
+  };
+  for (const auto& c : cases)
+    for (const bool shaftComesFirst : {true, false}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", shaft first " << shaftComesFirst);
+      ExamplePart shaft("Shaft"), blocks("Blocks");
+      shaft.factory->CreatePad(ExampleSketch(shaft, 0).AddCircle(0, 0, 10), 30);
+      shaft.Update();
+      for (const Block& block : c.blocks)
+        blocks.factory->CreatePad(
+            ExampleSketch(blocks, block.low).AddRectangle(block.left, block.front, block.right, block.back),
+            block.high - block.low);
+      blocks.Update();
+      const VekDocument_var document = VekProductServices::CreateDocument();
+      const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root");
+      for (const bool isShaft : {shaftComesFirst, !shaftComesFirst}) {
+        const VekIPrdObject_var child =
+            VekProductServices::CreateProduct(document, isShaft ? "Shaft" : "Blocks");
+        VekProductServices::AddRepresentation(child, (isShaft ? shaft : blocks).document);
+        VekProductServices::AddInstance(root, child, {});
+      }
+      EXPECT_EQ(ShownPart(root, FromTheFront()).Dump(), c.axes);
+    }
+}
+
 // Two chain lines on top of each other would look like a solid one.
 TEST(DressUpOfParts, LinesOnOneAxisShareItOut) {
   ExamplePart plate("Plate");
