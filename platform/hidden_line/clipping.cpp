@@ -68,6 +68,15 @@ void CutFace::AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face, in
   if (count == 2) sides_.push_back({{on[0], on[1], face}, solid, high > 0, low<0, high> 0, low < 0});
 }
 
+void CutFace::IndexSides() {
+  std::vector<Box> boxes(sides_.size());
+  for (std::size_t i = 0; i < sides_.size(); ++i) {
+    boxes[i].Add(sides_[i].edge.from);
+    boxes[i].Add(sides_[i].edge.to);
+  }
+  tree_ = BoxTree(boxes);
+}
+
 std::vector<CutFace::Edge> CutFace::ListEdges() const {
   using Ends = std::tuple<double, double, double, double, double, double>;
   struct Neighbours {
@@ -159,23 +168,29 @@ void CutFace::ForEachSpan(double low, int rows, const UseSegment& use) const {
   auto findRow = [&](double y) {
     return static_cast<int>(std::clamp(std::ceil(y - low - 0.5), 0.0, double(rows)));
   };
+  std::vector<const Side*> near;
+  tree_.Search([&](const Box& box) { return box.high.y >= low && box.low.y <= low + rows; },
+               [&](int side) {
+                 near.push_back(&sides_[side]);
+                 return false;
+               });
   int first = rows, end = 0;
-  for (const Side& side : sides_)
-    for (const Vec& point : {side.edge.from, side.edge.to}) {
+  for (const Side* side : near)
+    for (const Vec& point : {side->edge.from, side->edge.to}) {
       first = std::min(first, findRow(point.y));
       end = std::max(end, findRow(point.y));
     }
   if (first >= end) return;
   const Vec &origin = area_.place.o, &normal = area_.place.z;
   std::vector<std::vector<Crossing>> crossings(end - first);
-  for (const Side& side : sides_) {
-    if (!side.isAbove && !side.isBelow) continue;
-    const Vec &from = side.edge.from, &to = side.edge.to;
+  for (const Side* side : near) {
+    if (!side->isAbove && !side->isBelow) continue;
+    const Vec &from = side->edge.from, &to = side->edge.to;
     const auto [start, behind] = std::minmax({findRow(from.y), findRow(to.y)});
     for (int row = start; row < behind; ++row) {
       const double y = low + row + 0.5, x = from.x + (y - from.y) * ((to.x - from.x) / (to.y - from.y));
       const double depth = origin.z - Dot2(normal, Vec{x, y, 0} - origin) / normal.z;
-      crossings[row - first].push_back({x, {x, y, depth}, &side});
+      crossings[row - first].push_back({x, {x, y, depth}, side});
     }
   }
   for (std::vector<Crossing>& row : crossings)

@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "platform/hidden_line/numbers.h"
+#include "platform/hidden_line/box_tree.h"
 
 namespace vek::hlr {
 
@@ -49,6 +49,8 @@ class CutFace {
   explicit CutFace(const ClippingArea& area) : area_(area) {}
   // All of the solid are needed, those beside the image too.
   void AddTriangle(const Vec& a, const Vec& b, const Vec& c, int face, int solid);
+  // After the last triangle: a look at a single place takes no longer in a large body.
+  void IndexSides();
   // Those between what goes and what stays.
   std::vector<Edge> ListEdges() const;
   // Where the face ends at another plane.
@@ -82,6 +84,7 @@ class CutFace {
 
   const ClippingArea& area_;
   std::vector<Side> sides_;
+  BoxTree tree_;  // of the sides
 };
 
 }  // namespace vek::hlr

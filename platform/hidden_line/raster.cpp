@@ -47,6 +47,7 @@ struct VekHRVComputer::State {
   void Report(const RasterImage::Run& run, int body, const PlacedScene& placed) const;
   void ReportMarker(int marker, int body, const PlacedScene& placed) const;
   std::vector<float> ToSpace(const std::vector<Vec>& points) const;
+  Sight ToSpace(Vec point, const RasterImage::Sight& sight) const;
 
   VekHRVEdgeFunction edgeFunction = nullptr;
   VekHRVPointFunction pointFunction = nullptr;
@@ -360,15 +361,27 @@ void VekHRVComputer::Compute() {
   }
 }
 
-VekHRVComputer::Sight VekHRVComputer::Look(const VekMathPoint& at) const {
-  if (!state_->image) return {};
-  Vec point = state_->view.toCells.Place(ToVec(at));
-  const RasterImage::Sight sight = state_->image->Look(point.x, point.y);
+VekHRVComputer::Sight State::ToSpace(Vec point, const RasterImage::Sight& sight) const {
   if (sight.body < 0) return {};
   point.z = sight.depth;
-  const Vec seen = state_->view.toSpace.Place(point);
-  const int cut = sight.cut < 0 ? 0 : state_->placed[sight.body].scene->areas[sight.cut].number;
+  const Vec seen = view.toSpace.Place(point);
+  const int cut = sight.cut < 0 ? 0 : placed[sight.body].scene->areas[sight.cut].number;
   return {sight.body + 1, cut, {seen.x, seen.y, seen.z}};
+}
+
+VekHRVComputer::Sight VekHRVComputer::Look(const VekMathPoint& at) const {
+  if (!state_->image) return {};
+  const Vec point = state_->view.toCells.Place(ToVec(at));
+  return state_->ToSpace(point, state_->image->Look(point.x, point.y));
+}
+
+std::vector<VekHRVComputer::Sight> VekHRVComputer::LookThrough(const VekMathPoint& at) const {
+  std::vector<Sight> sights;
+  if (!state_->image) return sights;
+  const Vec point = state_->view.toCells.Place(ToVec(at));
+  for (const RasterImage::Sight& sight : state_->image->LookThrough(point.x, point.y))
+    sights.push_back(state_->ToSpace(point, sight));
+  return sights;
 }
 
 void VekHRVOutput::HRVTraceOutput(void* output, int body, unsigned group, int primitiveNumber,

@@ -96,6 +96,9 @@ class VekHRVComputer {
     VekMathPoint point;
   };
   Sight Look(const VekMathPoint& at) const;
+  // The same as exactly as the bodies are known, for what is smaller than a cell: what would be seen of each
+  // body without the others, the nearest first.
+  std::vector<Sight> LookThrough(const VekMathPoint& at) const;
 
   struct State;
 

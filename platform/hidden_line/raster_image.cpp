@@ -92,6 +92,45 @@ double FindLift(const TriangleMesh& mesh, const TriangleMesh::Edge& edge) {
 
 }  // namespace
 
+// ---- Cells ----
+
+namespace {
+
+// Each cut face that turns to the eye. Cells tell by a negative face which one they show.
+void CloseCuts(const RasterScene& scene, int number, const Vec& corner, VekDepthBuffer& cells) {
+  for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
+    if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
+    scene.cuts[i].ForEachSpan(corner.y, cells.GetHeight(), [&](Vec start, Vec end) {
+      if (!scene.areas[i].FindTaken(start, end, 1)) return;
+      CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
+        const Vec first = from - corner, last = to - corner;
+        cells.DrawSpan({first.x, first.y, first.z}, {last.x, last.y, last.z}, number, -2 - i);
+      });
+    });
+  }
+}
+
+// `corner`: of the image, where the cells begin.
+void Draw(const PlacedScene& body, int number, const Vec& corner, VekDepthBuffer& cells) {
+  const TriangleMesh& mesh = body.scene->mesh;
+  const Vec move = body.offset - corner;
+  auto place = [&](int point) -> VekDepthBuffer::Point {
+    const Vec p = mesh.GetPoints()[point] + move;
+    return {p.x, p.y, p.z};
+  };
+  const Box box = {{0, 0, -1e300}, {double(cells.GetWidth()), double(cells.GetHeight()), 1e300}};
+  for (const RasterScene::Chunk& chunk : body.scene->chunks) {
+    if (!chunk.box.Moved(move).Meets(box)) continue;
+    for (int i = chunk.first; i < chunk.end; ++i) {
+      const int* corners = mesh.GetTriangles()[i].corners;
+      cells.DrawTriangle(place(corners[0]), place(corners[1]), place(corners[2]), number, i);
+    }
+  }
+  CloseCuts(*body.scene, number, corner - body.offset, cells);
+}
+
+}  // namespace
+
 // ---- Lines on lines ----
 
 // Which line was drawn in a cell, at which of its looks, and where it runs to.
@@ -146,7 +185,8 @@ class RasterImage::Tile {
         cells_(image.TakeCells()),
         left_(number % image.columns_ * image.tileWidth_),
         low_(number / image.columns_ * image.tileHeight_) {
-    for (int body : image.bodiesOfTiles_[number]) Draw(body);
+    const Vec corner = {left_ - double(kBorder), low_ - double(kBorder), 0};
+    for (int body : image.bodiesOfTiles_[number]) Draw(image.bodies_[body], body, corner, *cells_);
   }
   ~Tile() {
     std::lock_guard lock(image_.mutex_);
@@ -183,43 +223,6 @@ class RasterImage::Tile {
   Box GetBox() const {
     return {{left_ - 1.0, low_ - 1.0, -1e300},
             {left_ + image_.tileWidth_ + 1.0, low_ + image_.tileHeight_ + 1.0, 1e300}};
-  }
-
-  // ---- Cells
-  void Draw(int number) {
-    const PlacedScene& body = image_.bodies_[number];
-    const TriangleMesh& mesh = body.scene->mesh;
-    const Vec move = body.offset - Vec{left_ - double(kBorder), low_ - double(kBorder), 0};
-    auto corner = [&](int point) -> VekDepthBuffer::Point {
-      const Vec p = mesh.GetPoints()[point] + move;
-      return {p.x, p.y, p.z};
-    };
-    const Box box = GetBox().Grown(1);
-    for (const RasterScene::Chunk& chunk : body.scene->chunks) {
-      if (!chunk.box.Moved(body.offset).Meets(box)) continue;
-      for (int i = chunk.first; i < chunk.end; ++i) {
-        const int* corners = mesh.GetTriangles()[i].corners;
-        cells_->DrawTriangle(corner(corners[0]), corner(corners[1]), corner(corners[2]), number, i);
-      }
-    }
-    CloseCuts(number);
-  }
-
-  // Each cut face that turns to the eye. Cells tell by a negative face which one they show.
-  void CloseCuts(int number) {
-    const RasterScene& scene = *image_.bodies_[number].scene;
-    const Vec corner =
-        Vec{left_ - double(kBorder), low_ - double(kBorder), 0} - image_.bodies_[number].offset;
-    for (int i = 0; i < static_cast<int>(scene.cuts.size()); ++i) {
-      if (scene.areas[i].place.z.Unit().z < 1e-3) continue;
-      scene.cuts[i].ForEachSpan(corner.y, cells_->GetHeight(), [&](Vec start, Vec end) {
-        if (!scene.areas[i].FindTaken(start, end, 1)) return;
-        CutSegment(start, end, scene.areas, {i, i}, [&](const Vec& from, const Vec& to) {
-          const Vec first = from - corner, last = to - corner;
-          cells_->DrawSpan({first.x, first.y, first.z}, {last.x, last.y, last.z}, number, -2 - i);
-        });
-      });
-    }
   }
 
   // ---- Visibility
@@ -576,14 +579,32 @@ std::shared_ptr<RasterImage::Tile> RasterImage::GetTile(int number) {
   return tile;
 }
 
-RasterImage::Sight RasterImage::Look(double x, double y) {
-  isLookedAt_ = true;
-  if (!(x >= 0 && y >= 0 && x < width_ && y < height_)) return {};
-  const int column = static_cast<int>(x), row = static_cast<int>(y);
-  const VekDepthBuffer::Cell cell =
-      GetTile(row / tileHeight_ * columns_ + column / tileWidth_)->At(column, row);
+static RasterImage::Sight ToSight(const VekDepthBuffer::Cell& cell) {
   if (cell.IsEmpty()) return {};
   return {cell.body, cell.face < 0 ? -2 - cell.face : -1, cell.depth};
+}
+
+RasterImage::Sight RasterImage::Look(double x, double y) {
+  isLookedAt_ = true;
+  if (!Contains(x, y)) return {};
+  return ToSight(GetTile(FindTile(x, y))->At(static_cast<int>(x), static_cast<int>(y)));
+}
+
+std::vector<RasterImage::Sight> RasterImage::LookThrough(double x, double y) const {
+  std::vector<Sight> sights;
+  if (!Contains(x, y)) return sights;
+  const Vec corner = {x - 0.5, y - 0.5, 0};  // of a cell with the point in its middle
+  VekDepthBuffer cell(1, 1);
+  for (int body : bodiesOfTiles_[FindTile(x, y)]) {
+    const Box box = bodies_[body].scene->box.Moved(bodies_[body].offset);
+    if (x < box.low.x || x > box.high.x || y < box.low.y || y > box.high.y) continue;
+    cell.Clear();
+    Draw(bodies_[body], body, corner, cell);
+    if (!cell.At(0, 0).IsEmpty()) sights.push_back(ToSight(cell.At(0, 0)));
+  }
+  std::stable_sort(sights.begin(), sights.end(),
+                   [](const Sight& a, const Sight& b) { return a.depth > b.depth; });
+  return sights;
 }
 
 // ---- Lines ----

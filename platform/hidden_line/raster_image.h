@@ -43,6 +43,8 @@ class RasterImage {
     double depth = 0;
   };
   Sight Look(double x, double y);
+  // Exactly there, however small a cell is: what is seen of each body without the others, the nearest first.
+  std::vector<Sight> LookThrough(double x, double y) const;
 
  private:
   class Tile;
@@ -55,6 +57,10 @@ class RasterImage {
     Exposure exposure;
   };
 
+  bool Contains(double x, double y) const { return x >= 0 && y >= 0 && x < width_ && y < height_; }
+  int FindTile(double x, double y) const {
+    return static_cast<int>(y) / tileHeight_ * columns_ + static_cast<int>(x) / tileWidth_;
+  }
   void SortIntoTiles();
   std::shared_ptr<Tile> GetTile(int number);
   std::unique_ptr<VekDepthBuffer> TakeCells();

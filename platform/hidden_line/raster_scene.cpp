@@ -629,6 +629,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   scene->roundFaces.resize(scene->primitives.size());
   SceneBuilder builder(*scene, image);
   for (int i = 0; i < static_cast<int>(scene->primitives.size()); ++i) builder.Add(i, options);
+  for (CutFace& cut : scene->cuts) cut.IndexSides();
   AddCutEdges(*scene);
   scene->mesh.FindEdges();
   ClassifyLines(*scene, options.wires);

@@ -183,7 +183,7 @@ void VekDrwHRVComputer::DrawSlice(const VekDrwHRVSlice& slice, double cell) {
 }
 
 void VekDrwHRVComputer::AddFaces(const RasterCuts& cuts) {
-  std::vector<PlanarRegion> faces = cuts.FindFaces(std::move(faceEdges_));
+  std::vector<PlanarRegion> faces = cuts.FindFaces(faceEdges_);
   for (const PlanarRegion& face : faces) {
     if (!steps_) break;
     const VekMathPoint2D inside = AreaPositionPointFace(face);

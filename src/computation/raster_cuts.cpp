@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "computation/region_islands.h"
 
@@ -109,27 +110,102 @@ bool RasterCuts::LiesInCut(const VekHRVComputer::Sight& sight) const {
   return sight.body && std::abs(depth * slice_.cut.GetNormal()) < cell_;
 }
 
-int RasterCuts::FindCutBody(const VekMathPoint2D& point) const {
-  const VekHRVComputer::Sight sight = IsShown(point) ? Look(point) : VekHRVComputer::Sight();
+// Faces may be smaller than a cell.
+std::vector<VekHRVComputer::Sight> RasterCuts::LookThrough(const VekMathPoint2D& point) const {
+  return engine_.LookThrough(toModel_ * request_.plane.Eval(point.GetX(), point.GetY()));
+}
+
+std::vector<int> RasterCuts::FindCutBodies(const VekMathPoint2D& point) const {
+  constexpr double kSame = 0.05;  // of a cell
+  if (!IsShown(point)) return {};
+  const std::vector<VekHRVComputer::Sight> sights = LookThrough(point);
   // Nothing else is shown of some sections: no side of a box.
-  const bool isShown = slice_.kind != VekDrwHRVSlice::kSectionCut || LiesInCut(sight);
-  return sight.cut && isShown ? sight.body : 0;
+  if (sights.empty() || !sights.front().cut ||
+      (slice_.kind == VekDrwHRVSlice::kSectionCut && !LiesInCut(sights.front())))
+    return {};
+  std::vector<int> bodies;
+  for (const VekHRVComputer::Sight& sight : sights)
+    if (sight.cut && sight.point.DistanceTo(sights.front().point) < kSame * cell_)
+      bodies.push_back(sight.body);
+  return bodies;
 }
 
 // A bore that the cut only touches shows there, too, or what fills it.
-int RasterCuts::FindCutBodyAround(const VekMathPoint2D& point) const {
-  if (const int body = FindCutBody(point)) return body;
-  const bool liesInCut = LiesInCut(Look(point));
+std::vector<int> RasterCuts::FindCutBodiesAround(const VekMathPoint2D& point) const {
+  if (std::vector<int> bodies = FindCutBodies(point); !bodies.empty()) return bodies;
+  const std::vector<VekHRVComputer::Sight> sights = LookThrough(point);
+  if (sights.empty() || !LiesInCut(sights.front())) return {};
   for (const VekMathVector2D& aside : {VekMathVector2D(1.5 * cell_, 0), VekMathVector2D(0, 1.5 * cell_)}) {
-    const int body = liesInCut ? FindCutBody(point + aside) : 0;
-    if (body && body == FindCutBody(point - aside)) return body;
+    std::vector<int> bodies = FindCutBodies(point + aside);
+    if (!bodies.empty() && bodies == FindCutBodies(point - aside)) return bodies;
   }
-  return 0;
+  return {};
 }
 
-std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines) const {
+namespace {
+
+// The faces of single bodies, for those that run into each other.
+class FaceSizes {
+ public:
+  using FindFaces = std::function<std::vector<PlanarRegion>(int body)>;
+  explicit FaceSizes(FindFaces findFaces) : findFaces_(std::move(findFaces)) {}
+
+  // As in exact views: the smallest one is seen. So a pin stands in its hole as a whole.
+  int FindSmallest(const std::vector<int>& bodies, const VekMathPoint2D& point) {
+    if (bodies.size() < 2) return bodies.empty() ? 0 : bodies.front();
+    return *std::min_element(bodies.begin(), bodies.end(), [&](int body, int other) {
+      return std::pair(Measure(body, point), body) < std::pair(Measure(other, point), other);
+    });
+  }
+
+ private:
+  struct Face {
+    std::vector<std::vector<VekMathPoint2D>> loops;
+    double area = 0;
+  };
+  static double MeasureLoop(const std::vector<VekMathPoint2D>& loop) {
+    double doubled = 0;
+    for (std::size_t i = 2; i < loop.size(); ++i) doubled += (loop[i - 1] - loop[0]) ^ (loop[i] - loop[0]);
+    return doubled / 2;
+  }
+  double Measure(int body, const VekMathPoint2D& point) {
+    const auto [known, isNew] = faces_.try_emplace(body);
+    if (isNew)
+      for (PlanarRegion& region : findFaces_(body)) {
+        Face& face = known->second.emplace_back();
+        face.loops = std::move(region.holes);  // they run the other way round
+        face.loops.insert(face.loops.begin(), std::move(region.outline));
+        for (const auto& loop : face.loops) face.area += MeasureLoop(loop);
+      }
+    for (const Face& face : known->second)
+      if (AreaTestInternalToFace(point, face.loops)) return face.area;
+    return VekMathInfinite;
+  }
+
+  const FindFaces findFaces_;
+  std::map<int, std::vector<Face>> faces_;
+};
+
+}  // namespace
+
+std::vector<PlanarRegion> RasterCuts::FindFaces(std::vector<PlanarLine> lines,
+                                                const FindKind& findBody) const {
   constexpr double kSame = 0.001;
   for (const ViewRegion& region : slice_.regions) lines.push_back({TraceRegion(region), 0, true});
-  return FindRegionsOfIslands(std::move(lines), kSame,
-                              [&](const VekMathPoint2D& point) { return FindCutBodyAround(point); });
+  return FindRegionsOfIslands(std::move(lines), kSame, findBody);
+}
+
+std::vector<PlanarRegion> RasterCuts::FindFaces(const std::vector<PlanarLine>& lines) const {
+  FaceSizes sizes([&](int body) {
+    std::vector<PlanarLine> own;
+    std::copy_if(lines.begin(), lines.end(), std::back_inserter(own),
+                 [&](const PlanarLine& line) { return line.label == body; });
+    return FindFaces(std::move(own), [&](const VekMathPoint2D& point) {
+      const std::vector<int> bodies = FindCutBodiesAround(point);
+      return std::find(bodies.begin(), bodies.end(), body) == bodies.end() ? 0 : 1;
+    });
+  });
+  return FindFaces(lines, [&](const VekMathPoint2D& point) {
+    return sizes.FindSmallest(FindCutBodiesAround(point), point);
+  });
 }

@@ -37,16 +37,19 @@ class RasterCuts {
   // Where a straight line runs on a border of the slice, and that shows nothing beside it.
   std::vector<Span> FindGaps(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
 
-  // The kind of a region is the body that is cut there. `lines`: all at which that may change.
-  std::vector<PlanarRegion> FindFaces(std::vector<PlanarLine> lines) const;
+  // The kind of a region is the body that is cut there: of bodies that run into each other, the one with the
+  // smallest face. `lines`: all at which that may change, labelled with their bodies.
+  std::vector<PlanarRegion> FindFaces(const std::vector<PlanarLine>& lines) const;
 
  private:
   static bool IsShownBy(const VekDrwHRVSlice& slice, const VekMathPoint2D& point);
   VekHRVComputer::Sight Look(const VekMathPoint2D& point) const;
   bool LiesInCut(const VekHRVComputer::Sight& sight) const;
-  // Whose cut face is seen there; 0: none.
-  int FindCutBody(const VekMathPoint2D& point) const;
-  int FindCutBodyAround(const VekMathPoint2D& point) const;
+  std::vector<VekHRVComputer::Sight> LookThrough(const VekMathPoint2D& point) const;
+  // Those whose cut faces are seen there: they lie on each other.
+  std::vector<int> FindCutBodies(const VekMathPoint2D& point) const;
+  std::vector<int> FindCutBodiesAround(const VekMathPoint2D& point) const;
+  std::vector<PlanarRegion> FindFaces(std::vector<PlanarLine> lines, const FindKind& findBody) const;
   // The body whose wall stands there; 0: none.
   int FindWall(const VekMathPoint2D& point, const VekMathVector2D& aside) const;
   int FindWallBetween(const VekMathPoint2D& shown, const VekMathPoint2D& beside) const;

@@ -126,7 +126,7 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   const bool coversCuts =
       slice_->kind != VekDrwHRVSlice::kUncut && FindCut(*slice_, bodies_[stretch.body - 1]) != &slice_->cut;
   if (generatesPatterns_ && request_.CutsBodies() && (isCut || coversCuts))
-    faceEdges_.push_back({DropPointsBetween(points, stretch.isClosed), 0, stretch.isClosed});
+    faceEdges_.push_back({DropPointsBetween(points, stretch.isClosed), stretch.body, stretch.isClosed});
 
   const LineDressup* look = ChooseDressup(stretch);
   if (!look) return;

@@ -237,9 +237,20 @@ auto Section(std::vector<VekMathPoint2D> line, int unfolding = 0, int type = 0) 
   };
 }
 
-double MeasureAreas(const VekIHlrView_var& view) {
+// Patterns are given away in this order.
+struct Hatched {
+  std::string part;
   double area = 0;
+};
+std::vector<Hatched> ListHatched(const VekIHlrView_var& view) {
+  std::vector<Hatched> parts;
   for (const VekIDrawShape_var shape : view->GetShapeList()) {
+    VekIDftLinkableObject_var object;
+    shape->GetLinkableObject(object.Receive());
+    const std::string name = GetNodeName(object).ToStdString();
+    auto part =
+        std::find_if(parts.begin(), parts.end(), [&](const Hatched& each) { return each.part == name; });
+    if (part == parts.end()) part = parts.insert(part, {name});
     int count = 0;
     const int* pointCounts = nullptr;
     const double* xy = nullptr;
@@ -248,22 +259,19 @@ double MeasureAreas(const VekIHlrView_var& view) {
       double doubled = 0;
       for (int i = 0, n = pointCounts[loop]; i < n; ++i)
         doubled += xy[2 * i] * xy[2 * ((i + 1) % n) + 1] - xy[2 * ((i + 1) % n)] * xy[2 * i + 1];
-      area += (loop ? -1 : 1) * std::abs(doubled) / 2;
+      part->area += (loop ? -1 : 1) * std::abs(doubled) / 2;
     }
   }
-  return area;
+  return parts;
 }
 
-// Patterns are given away in this order.
-std::vector<std::string> ListHatched(const VekIHlrView_var& view) {
-  std::vector<std::string> names;
-  for (const VekIDrawShape_var shape : view->GetShapeList()) {
-    VekIDftLinkableObject_var object;
-    shape->GetLinkableObject(object.Receive());
-    const std::string name = GetNodeName(object).ToStdString();
-    if (std::find(names.begin(), names.end(), name) == names.end()) names.push_back(name);
+void ExpectSameHatching(const VekIHlrView_var& view, const VekIHlrView_var& wantedView) {
+  const std::vector<Hatched> found = ListHatched(view), wanted = ListHatched(wantedView);
+  ASSERT_EQ(found.size(), wanted.size());
+  for (std::size_t i = 0; i < wanted.size(); ++i) {
+    EXPECT_EQ(found[i].part, wanted[i].part);
+    EXPECT_NEAR(found[i].area, wanted[i].area, 0.005 * wanted[i].area) << wanted[i].part;
   }
-  return names;
 }
 
 void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
@@ -297,9 +305,7 @@ void ExpectLikeExact(const CutView& c, const VekIPrdObject_var& model) {
   EXPECT_EQ(Lines::Miss(wanted.zigZags, found.zigZags), 0);
   EXPECT_EQ(Lines::Miss(found.zigZags, wanted.zigZags), 0);
   EXPECT_EQ(found.points, wanted.points);
-  EXPECT_EQ(ListHatched(foundView.Feature()), ListHatched(wantedView.Feature()));
-  const double area = MeasureAreas(wantedView.Feature());
-  EXPECT_NEAR(MeasureAreas(foundView.Feature()), area, 0.005 * area);
+  ExpectSameHatching(foundView.Feature(), wantedView.Feature());
 }
 
 // In a view from the front, as deep as this Y.
@@ -509,6 +515,48 @@ TEST(RasterView, ShowsFacesAlongACutLikeTheExactOne) {
                      cut(15)(drawing, view);
                    }},
                   blocks.root);
+}
+
+// As a pin that is a little thicker than its hole, in whichever order the parts come.
+TEST(RasterView, IsCutLikeTheExactOneWherePartsRunIntoEachOther) {
+  ExamplePart plate("Plate"), pin("Pin"), block("Block");
+  plate.factory->CreatePad(ExampleSketch(plate, 0).AddRectangle(0, 0, 60, 40), 20);
+  pin.factory->CreatePad(ExampleSketch(pin, 5).AddCircle(15, 20, 6), 40);
+  block.factory->CreatePad(ExampleSketch(block, 10).AddRectangle(35, 10, 90, 30), 40);
+  const std::pair<const char*, ExamplePart*> first{"Plate", &plate}, second{"Pin", &pin},
+      third{"Block", &block};
+  for (const auto& parts : {std::vector{first, second, third}, {third, second, first}}) {
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root");
+    for (const auto& [name, part] : parts) {
+      part->Update();
+      const VekIPrdObject_var product = VekProductServices::CreateProduct(document, name);
+      VekProductServices::AddRepresentation(product, part->document);
+      VekProductServices::AddInstance(root, product, {});
+    }
+    ExpectLikeExact({"section", kFront, false, Section({{-10, 20}, {100, 20}})}, root);
+    ExpectLikeExact({"breakout", kFront, false,
+                     [](const DrawingFixture& drawing, const VekIView_var& view) {
+                       OpenFront(drawing, view, {VekMathPoint2D(5, 2), VekMathPoint2D(50, 15)}, 20);
+                     }},
+                    root);
+  }
+}
+
+// Of a row of pins that is two hundred metres long a cell shows more than one pin.
+TEST(RasterView, HatchesWhatIsSmallerThanACell) {
+  ExamplePart row("Row");
+  ExampleSketch pins(row, 0);
+  for (int i = 0; i <= 20; ++i) pins.AddCircle(9973.1 * i, 0, 5);
+  row.factory->CreatePad(pins, 30);
+  row.Update();
+  const PartInProduct product(row);
+  const DrawingFixture drawing;
+  const VekIView_var exact = drawing.AddView(100, 100, "Exact", kFront),
+                     raster = drawing.AddView(100, 100, "Raster", kFront);
+  raster->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
+  for (const VekIView_var& view : {exact, raster}) Section({{-50, 0}, {250000, 0}})(drawing, view);
+  ExpectSameHatching(ChangedView(raster, product.root).Feature(), ChangedView(exact, product.root).Feature());
 }
 
 // There it has an outline, although the section goes on.
