@@ -1,7 +1,5 @@
 #include "platform/geometry/body.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRep_Builder.hxx>
@@ -17,6 +15,7 @@
 #include <unordered_set>
 
 #include "platform/geometry/cells.h"
+#include "platform/geometry/extent.h"
 #include "platform/geometry/factory.h"
 #include "platform/geometry/measures.h"
 
@@ -44,33 +43,6 @@ class VekDomainZul : public VekDomain {
   int dimension_;
   std::vector<VekCell_var> cells_;
 };
-
-bool IsWithin(const Bnd_Box& inner, const Bnd_Box& outer) {
-  return !outer.IsVoid() && !inner.IsVoid() && !inner.IsOpen() && !outer.IsOut(inner.CornerMin()) &&
-         !outer.IsOut(inner.CornerMax());
-}
-
-// As small as it can be. To measure a fillet that closely takes longer than all flat faces together: most are
-// found to lie between those at a glance.
-Bnd_Box MeasureClosely(const TopoDS_Shape& shape) {
-  Bnd_Box box;
-  auto add = [&](const TopoDS_Shape& part) { BRepBndLib::AddOptimal(part, box, false, false); };
-  std::vector<TopoDS_Shape> slow;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    if (BRepAdaptor_Surface(TopoDS::Face(face.Current()), false).GetType() <= GeomAbs_Cone)
-      add(face.Current());
-    else
-      slow.push_back(face.Current());
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE, TopAbs_FACE); edge.More(); edge.Next()) add(edge.Current());
-  for (TopExp_Explorer point(shape, TopAbs_VERTEX, TopAbs_EDGE); point.More(); point.Next())
-    add(point.Current());
-  for (const TopoDS_Shape& face : slow) {
-    Bnd_Box around;
-    BRepBndLib::Add(face, around, false);
-    if (!IsWithin(around, box)) add(face);
-  }
-  return box;
-}
 
 }  // namespace
 

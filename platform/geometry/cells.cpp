@@ -2,7 +2,6 @@
 
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -18,6 +17,7 @@
 #include <algorithm>
 
 #include "platform/geometry/curves.h"
+#include "platform/geometry/extent.h"
 #include "platform/geometry/measures.h"
 #include "platform/geometry/smoothness.h"
 
@@ -51,8 +51,7 @@ VekCell* NewCell(const CellPlace& place) {
 template <class Interface>
 void CellOf<Interface>::GetBoundingBox(VekMathBox& box) {
   if (!box_) {
-    Bnd_Box found;
-    kernel::Run([&] { BRepBndLib::AddOptimal(place_.shape, found, false, false); });
+    const Bnd_Box found = kernel::Run([&] { return MeasureClosely(place_.shape); });
     box_ = found.IsVoid() || found.IsOpen()
                ? VekMathBox()
                : VekMathBox(FromKernel(found.CornerMin()), FromKernel(found.CornerMax()));

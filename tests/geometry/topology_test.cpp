@@ -7,6 +7,8 @@
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GProp_GProps.hxx>
@@ -54,6 +56,33 @@ TEST_F(Topology, ABodyIsAsLargeAsItsFaces) {
     body->AddDomain(Box({-10, -10, -10}, {10, 10, 10})->GetDomain(1));
     ExpectNear(BoxOf(body).GetHigh(), c.high);
     ExpectNear(BoxOf(body).GetLow(), VekMathPoint() - (c.high - VekMathPoint()));
+  }
+}
+
+TEST_F(Topology, ARoundFaceReachesAsFarAsWhatIsLeftOfIt) {
+  const double lean = VekPI / 6, top = std::asin(0.6);
+  const gp_Ax2 leaning(gp::Origin(), gp_Dir(0, -std::sin(lean), std::cos(lean)), gp::DX());
+  struct {
+    const char* name;
+    TopoDS_Shape shape;
+    VekMathPoint low, high;
+  } cases[] = {
+      {"leaning ring",
+       BRepPrimAPI_MakeTorus(leaning, 20, 2),
+       {-22, -20 * std::cos(lean) - 2, -12},
+       {22, 20 * std::cos(lean) + 2, 12}},
+      {"half of it",
+       BRepPrimAPI_MakeTorus(leaning, 20, 2, VekPI),
+       {-22, -1, -std::sqrt(3.0)},
+       {22, 20 * std::cos(lean) + 2, 12}},
+      {"ball without its top", BRepPrimAPI_MakeSphere(5, -VekPI / 2, top), {-5, -5, -5}, {5, 5, 3}},
+      {"its top", BRepPrimAPI_MakeSphere(5, top, VekPI / 2), {-4, -4, 3}, {4, 4, 5}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekBody_var body = vek::kernel::CreateBody(factory, c.shape);
+    ExpectNear(BoxOf(body).GetLow(), c.low);
+    ExpectNear(BoxOf(body).GetHigh(), c.high);
   }
 }
 

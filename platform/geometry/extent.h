@@ -1,0 +1,12 @@
+// How far shapes reach.
+#pragma once
+
+#include <Bnd_Box.hxx>
+#include <TopoDS_Shape.hxx>
+
+namespace vek::geometry {
+
+// As small as it can be. Open where a side has no end.
+Bnd_Box MeasureClosely(const TopoDS_Shape& shape);
+
+}  // namespace vek::geometry
