@@ -381,10 +381,37 @@ void FreeCurve<Interface>::EvalOnSurface(const VekCrvParam& parameter, VekSurPar
   if (d3) *d3 = {v3.X(), v3.Y()};
 }
 
+// Between two knots the slopes of a cubic are parabolas, so their zeros can be told. The kernel searches long
+// for the extremes. False where the curve is another one.
+static bool AddCubic(const Handle(Geom2d_Curve) & curve, double start, double end, Bnd_Box2d& box) {
+  auto spline = Handle(Geom2d_BSplineCurve)::DownCast(curve);
+  if (spline.IsNull() || spline->Degree() > 3 || spline->IsRational() || spline->IsPeriodic()) return false;
+  box.Add(spline->Value(start));
+  for (int i = 1; i < spline->NbKnots(); ++i) {
+    const double from = std::max(start, spline->Knot(i)), to = std::min(end, spline->Knot(i + 1));
+    if (to <= from) continue;
+    auto slopeAt = [&](double ratio) { return spline->DN(from + ratio * (to - from), 1).XY(); };
+    const gp_XY low = slopeAt(0.25), middle = slopeAt(0.5), high = slopeAt(0.75);
+    for (int axis : {1, 2}) {
+      // c + b s + a s² with s from -1/2 to 1/2; where that has no zero, s is no number.
+      const double c = middle.Coord(axis), b = 2 * (high.Coord(axis) - low.Coord(axis)),
+                   a = 8 * (high.Coord(axis) + low.Coord(axis) - 2 * c), root = std::sqrt(b * b - 4 * a * c);
+      const double q = -0.5 * (b + std::copysign(root, b));
+      for (double s : {q / a, c / q})
+        if (std::abs(s) < 0.5) box.Add(spline->Value(from + (s + 0.5) * (to - from)));
+    }
+    box.Add(spline->Value(to));
+  }
+  return true;
+}
+
 template <class Interface>
 void FreeCurve<Interface>::GetSurLimits(VekSurLimits& limits) {
   Bnd_Box2d box;
-  kernel::Run([&] { BndLib_Add2dCurve::AddOptimal(curve_, this->start_, this->end_, 0, box); });
+  kernel::Run([&] {
+    if (!AddCubic(curve_, this->start_, this->end_, box))
+      BndLib_Add2dCurve::AddOptimal(curve_, this->start_, this->end_, 0, box);
+  });
   if (box.IsVoid()) {
     limits = {};
     return;

@@ -425,6 +425,10 @@ void Aspect::FindEntries(const Cover& cover, const Curve& curve, const Piece& pi
     double middle = surface.DistanceTo(cover.place.PlaceBack(curve.At((piece.s + piece.t) / 2) + shift));
     // What runs on the face, as where bodies touch, does not go through it.
     if (std::max({std::abs(p), std::abs(q), std::abs(middle)}) <= tolerance) return;
+  } else {
+    Box around;
+    for (const Vec& end : {piece.p, piece.q}) around.Add(cover.place.PlaceBack(end + shift));
+    if (!surface.MayMeet(around.Grown((piece.bulge + piece.depth + tolerance) / cover.place.Scale()))) return;
   }
   std::vector<Hit> hits;
   for (double t : {piece.s, (piece.s + piece.t) / 2, piece.t}) {

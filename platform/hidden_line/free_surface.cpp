@@ -208,7 +208,7 @@ void Patches::IndexPatches() {
       space_.Add(patches.back());
     }
   }
-  patches_ = BoxTree(patches);
+  parts_ = BoxTree(patches);
 }
 
 // ---- Hits ----
@@ -217,7 +217,7 @@ void Patches::FindHits(const Vec& o, const Vec& d, std::vector<Hit>& hits) const
   std::size_t first = hits.size();
   double tolerance = 1e-10 * space_.Size();
   const Vec &low = parameters_.low, &high = parameters_.high;
-  patches_.Search(LineTest(o, d), [&](int patch) {
+  parts_.Search(LineTest(o, d), [&](int patch) {
     int width = static_cast<int>(us_.size()) - 1, i = patch % width, j = patch / width;
     Vec size = {us_[i + 1] - us_[i], vs_[j + 1] - vs_[j], 0}, start = {us_[i], vs_[j], 0};
     Vec at = start + size * 0.5;

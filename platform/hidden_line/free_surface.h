@@ -1,7 +1,6 @@
 // A surface without a formula of its own, as cubic patches that the engine evaluates itself.
 #pragma once
 
-#include "platform/hidden_line/box_tree.h"
 #include "platform/hidden_line/surface.h"
 
 namespace vek::hlr {
@@ -44,7 +43,6 @@ class Patches : public FreeForm {
   std::vector<Corner> corners_;
   std::vector<Vec> normals_;  // there
   std::vector<Side> sides_;   // least and greatest u, least and greatest v
-  BoxTree patches_;
 };
 
 }  // namespace vek::hlr

@@ -34,8 +34,8 @@ class Triangles : public FreeForm {
       if (i % kGroupSize == 0) groups.emplace_back();
       for (int corner : {0, 1, 2}) groups.back().Add(Corner(order_[i], corner));
     }
-    tree_ = BoxTree(groups);
-    space_ = tree_.GetWhole();
+    parts_ = BoxTree(groups);
+    space_ = parts_.GetWhole();
   }
 
   // Of length 1, out of the material; 0 for a triangle without area.
@@ -55,7 +55,7 @@ class Triangles : public FreeForm {
   }
 
   void FindHits(const Vec& origin, const Vec& direction, std::vector<Hit>& hits) const override {
-    tree_.Search(LineTest(origin, direction), [&](int group) {
+    parts_.Search(LineTest(origin, direction), [&](int group) {
       const int first = group * kGroupSize, end = std::min<int>(first + kGroupSize, order_.size());
       for (int i = first; i < end; ++i) FindHit(order_[i], origin, direction, hits);
       return false;
@@ -159,7 +159,6 @@ class Triangles : public FreeForm {
   const std::vector<VekPolyTriangle>& triangles_;
   bool isInsideOut_;
   std::vector<int> order_;  // in space; the tree holds groups of them
-  BoxTree tree_;
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "platform/hidden_line/box_tree.h"
 #include "platform/hidden_line/curve.h"
 
 namespace vek::hlr {
@@ -33,9 +34,13 @@ class FreeForm {
   virtual bool IsSeenFromSide(const Vec& direction, double tolerance) const = 0;
   virtual void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const = 0;
   const Box& GetSpace() const { return space_; }
+  bool MayMeet(const Box& box) const {
+    return parts_.Search([&](const Box& part) { return part.Meets(box); }, [](int) { return true; });
+  }
 
  protected:
   Box space_;  // holds all of it
+  BoxTree parts_;
 };
 
 // Parameters are scaled to lengths, roughly, so that one tolerance serves both of them.
@@ -75,6 +80,8 @@ class Surface {
   // How far a point is from the surface, below 0 on the side against the normal; 0 for a free surface, which
   // does not know.
   double DistanceTo(const Vec& point) const;
+  // Of a free surface; others are not asked.
+  bool MayMeet(const Box& box) const { return !free_ || free_->MayMeet(box); }
   // No line in this direction crosses the surface: all of it is seen from the side.
   bool IsSeenFromSide(const Vec& direction) const;
   void FindOutlines(const Vec& direction, std::vector<Outline>& outlines) const;

@@ -84,6 +84,29 @@ TEST_F(Curves, LiveOnTheViewsPlane) {
   EXPECT_NEAR(Spline()->EvalPoint(Spline()->GetEndParam()).GetY(), 10, 1e-6);
 }
 
+TEST_F(Curves, SplinesTouchEachSideOfTheirBox) {
+  VekMathSetOfPointsND points(2);
+  double corners[][2] = {{0, 0}, {1, 5}, {3, -4}, {7, 6}, {2, 8}, {-1, 1}};
+  for (double* corner : corners) points.AddPoint(corner);
+  VekPSpline* wave = factory->CreatePSpline(points, view);
+  const double start = wave->GetStartParam(), length = wave->GetEndParam() - start;
+  for (const auto& [from, to] : {std::pair(0.0, 1.0), {0.13, 0.78}, {0.41, 0.44}}) {
+    SCOPED_TRACE(from);
+    wave->SetLimits(start + from * length, start + to * length);
+    VekSurLimits limits;
+    wave->GetSurLimits(limits);
+    double low[] = {1e9, 1e9}, high[] = {-1e9, -1e9};
+    constexpr int kSteps = 20000;
+    for (int i = 0; i <= kSteps; ++i) {
+      const VekSurParam at = EvalOn(wave, start + (from + (to - from) * i / kSteps) * length);
+      low[0] = std::min(low[0], at.GetX()), high[0] = std::max(high[0], at.GetX());
+      low[1] = std::min(low[1], at.GetY()), high[1] = std::max(high[1], at.GetY());
+    }
+    ExpectNear(limits.GetLow(), VekMathPoint2D(low[0], low[1]));
+    ExpectNear(limits.GetHigh(), VekMathPoint2D(high[0], high[1]));
+  }
+}
+
 TEST_F(Curves, ArcsThroughThreePoints) {
   struct {
     const char* name;
