@@ -154,12 +154,62 @@ struct Engine::Scene {
     for (int i = 0; i < static_cast<int>(instances.size()); ++i)
       for (std::size_t a = 0; a < instances[i].aspect->GetArcs().size(); ++a)
         instanceOf[instances[i].firstArc + a] = i;
-    ForEach(static_cast<int>(sights.size()), 32, [&](int i) {
-      const Instance& instance = instances[instanceOf[i]];
-      if (instance.isRepeated && marksCovered) return;
-      int arc = i - instance.firstArc;
-      if (!instance.aspect->GetArcs()[arc].isBuried) sights[i] = LookAt(instanceOf[i], arc);
+    auto forEachArc = [&](const auto& act) {
+      ForEach(static_cast<int>(sights.size()), 32, [&](int i) {
+        const Instance& instance = instances[instanceOf[i]];
+        const int arc = i - instance.firstArc;
+        const bool liesUnderAnother = instance.isRepeated && marksCovered;
+        if (!liesUnderAnother && !instance.aspect->GetArcs()[arc].isBuried) act(i, instanceOf[i], arc);
+      });
+    };
+    const BoxTree bodies = IndexBodies();
+    std::vector<char> isFree(sights.size());
+    forEachArc([&](int i, int instance, int arc) { isFree[i] = StandsFree(bodies, instance, arc); });
+    const std::vector<int> alike = FindAlike(isFree);
+    forEachArc([&](int i, int instance, int arc) {
+      if (alike[i] == i) sights[i] = LookAt(instance, arc);
     });
+    for (std::size_t i = 0; i < sights.size(); ++i)
+      if (alike[i] != static_cast<int>(i)) sights[i] = sights[alike[i]];
+  }
+
+  // By the boxes of whole bodies.
+  BoxTree IndexBodies() const {
+    std::map<const Aspect*, Box> boxes;
+    for (const auto& aspect : aspects) {
+      Box& box = boxes[aspect.get()];
+      for (const Cover& cover : aspect->GetCovers()) box.Add(cover.box);
+      for (const Arc& arc : aspect->GetArcs()) box.Add(BoxOf(aspect->GetPieces(arc), arc.pieceCount));
+    }
+    std::vector<Box> placed;
+    for (const Instance& instance : instances) placed.push_back(boxes[instance.aspect].Moved(instance.shift));
+    return BoxTree(placed);
+  }
+
+  // Whether no other body comes near the arc, or stands before it.
+  bool StandsFree(const BoxTree& bodies, int instance, int number) const {
+    const Aspect& aspect = *instances[instance].aspect;
+    const Arc& arc = aspect.GetArcs()[number];
+    Box box = BoxOf(aspect.GetPieces(arc), arc.pieceCount).Moved(instances[instance].shift).Grown(tolerance);
+    box.high.z = 1e300;
+    return !bodies.Search([&](const Box& other) { return other.Meets(box); },
+                          [&](int other) { return other != instance; });
+  }
+
+  // Of each arc the first one that looks the same: in equal bodies those do that stand free.
+  std::vector<int> FindAlike(const std::vector<char>& isFree) const {
+    std::map<const Aspect*, std::vector<int>> firstFree;
+    std::vector<int> alike(isFree.size());
+    for (const Instance& instance : instances) {
+      std::vector<int>& first = firstFree[instance.aspect];
+      first.resize(instance.aspect->GetArcs().size(), -1);
+      for (int a = 0; a < static_cast<int>(first.size()); ++a) {
+        const int arc = instance.firstArc + a;
+        if (isFree[arc] && first[a] < 0) first[a] = arc;
+        alike[arc] = isFree[arc] ? first[a] : arc;
+      }
+    }
+    return alike;
   }
 
   Sight LookAt(int instance, int number) const {

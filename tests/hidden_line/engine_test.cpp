@@ -280,6 +280,27 @@ TEST(HiddenLines, OfEqualPartsExactlyBehindOneAnother) {
   }
 }
 
+// Equal parts look alike, but for what stands before one of them, or sticks in it.
+TEST(HiddenLines, OfEqualPartsAreThoseOfEachPart) {
+  const TopoDS_Shape bolt = bodies::Bolt(), wall = Moved(Box(15, 1, 15), 100, -40, 0),
+                     rod = Cylinder(Axes({200, 0, -30}, {0.1, 0.2, 1}), 3, 100);
+  const Shapes groups[] = {{bolt}, {Moved(bolt, 100, 0, 0), wall}, {Moved(bolt, 200, 0, 0), rod}};
+  for (const TestView& view : {kTop, kFront, kIsometric}) {
+    SCOPED_TRACE(view.name);
+    Shapes all;
+    double visible = 0, hidden = 0;
+    for (const Shapes& group : groups) {
+      const LineLengths lengths = MeasureEngine(group, view);
+      visible += lengths.visible;
+      hidden += lengths.hidden;
+      all.insert(all.end(), group.begin(), group.end());
+    }
+    const LineLengths together = MeasureEngine(all, view);
+    EXPECT_NEAR(together.visible, visible, 1e-6);
+    EXPECT_NEAR(together.hidden, hidden, 1e-6);
+  }
+}
+
 // What the engine has to cut is one stretch again: a line that runs over the seam of its face, or round its
 // own start.
 TEST(HiddenLines, AreAsLongAsPossible) {
