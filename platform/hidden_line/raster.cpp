@@ -1,9 +1,11 @@
 #include "platform/hidden_line/raster.h"
 
+#include <map>
 #include <new>
 #include <numbers>
 #include <optional>
 #include <set>
+#include <tuple>
 #include <unordered_map>
 
 #include "platform/hidden_line/parallel.h"
@@ -194,6 +196,24 @@ class EqualBodies {
   std::unordered_multimap<std::size_t, Known> byMark_;
 };
 
+// Rows of equal bodies mostly run along the line of sight: the first one hides the others, and has its lines
+// over theirs. Lone points hide nothing.
+void LeaveOutRepeated(std::vector<PlacedScene>& bodies) {
+  constexpr double kSamePlace = 1e-6, kBehind = 1e-3;  // of a cell
+  auto placeOf = [](const PlacedScene& body) {
+    return std::tuple(body.scene.get(), body.showsHidden, std::llround(body.offset.x / kSamePlace),
+                      std::llround(body.offset.y / kSamePlace));
+  };
+  std::map<decltype(placeOf(bodies[0])), double> nearest;
+  for (const PlacedScene& body : bodies) {
+    double& depth = nearest.try_emplace(placeOf(body), body.offset.z).first->second;
+    depth = std::max(depth, body.offset.z);
+  }
+  for (PlacedScene& body : bodies)
+    if (body.scene && body.scene->markers.empty() && body.offset.z < nearest[placeOf(body)] - kBehind)
+      body.scene.reset();
+}
+
 }  // namespace
 
 std::vector<PlacedScene> State::PlaceBodies() const {
@@ -234,6 +254,7 @@ std::vector<PlacedScene> State::PlaceBodies() const {
   });
   for (int i = 0; i < count; ++i)
     if (recipeOf[i] >= 0) result[i].scene = scenes[recipeOf[i]];
+  LeaveOutRepeated(result);
   return result;
 }
 

@@ -296,6 +296,26 @@ TEST(RasterLines, OfEqualBodiesBehindEachOtherAreDrawnOnce) {
   EXPECT_NEAR(drawing.Visible(), 2 * (10 + 12), 0.5);
 }
 
+// The first one hides the others as they are. So its hidden lines lie over theirs, but it may not want them.
+TEST(RasterLines, OfEqualBodiesBehindEachOtherAreHiddenOnesOnRequest) {
+  const VekGeoFactory_var factory = VekCreateGeoFactory();
+  const VekI3DGeoVisu_var shown = vek::kernel::CreateBody(factory, bodies::Plate(1));
+  for (const bool wantsHidden : {false, true}) {
+    RasterDrawing drawing(kFront, {10, 10, 5}, 60);
+    Vek3DBagRep* bags[] = {Vek3DBagRep::CreateRep(), Vek3DBagRep::CreateRep()};
+    for (int i : {0, 1}) {
+      bags[i]->AddChild(*shown->GetRep());
+      bags[i]->SetMatrix({{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, VekMathPoint(0, 50 * i, 0)});
+      drawing.engine.AddBody(bags[i], wantsHidden && i == 1);
+    }
+    drawing.engine.Compute();
+    EXPECT_EQ(drawing.bodies.front(), 1);
+    EXPECT_EQ(drawing.bodies.back(), wantsHidden ? 2 : 1);
+    EXPECT_EQ(drawing.Hidden() > 0, wantsHidden);
+    for (Vek3DBagRep* bag : bags) bag->Destroy();
+  }
+}
+
 // Equal bodies are read once. Only where they stand tells them apart.
 TEST(RasterLines, OfEqualBodiesAreAlike) {
   const VekGeoFactory_var factory = VekCreateGeoFactory();
