@@ -386,7 +386,8 @@ class RasterImage::Tile {
   // through a thin wall on the edge of the hole.
   static bool IsMinorOutline(const Line& line) {
     constexpr int kShort = 24;
-    return line.isAlongSmoothEdge || (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
+    return line.isAlongSmoothEdge || line.isOnEdge ||
+           (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
   }
   static Rank GetRank(const PlacedScene& body, const Stretch& stretch) {
     switch (stretch.exposure) {

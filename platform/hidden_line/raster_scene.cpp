@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "platform/geometry/objects.h"
+#include "platform/hidden_line/box_tree.h"
 #include "platform/math/transformations.h"
 #include "platform/visualisation/renders.h"
 
@@ -573,6 +574,37 @@ void RemoveFalseOutlines(Scene& scene) {
   std::erase_if(scene.lines, [](const Scene::Line& line) { return line.points.empty(); });
 }
 
+// A bore that touches a face of the body has its outline on an edge of that face.
+void FindOutlinesOnEdges(Scene& scene) {
+  constexpr double kNear = 0.05;
+  const std::vector<Vec>& points = scene.mesh.GetPoints();
+  auto flat = [&](int point) { return Vec{points[point].x, points[point].y, 0}; };
+  auto isStraight = [](const Scene::Line& line, VekHRVEdgeKind kind) {
+    return line.kind == kind && line.points.size() == 2;
+  };
+  std::vector<const Scene::Line*> edges;
+  std::vector<Box> boxes;
+  for (const Scene::Line& line : scene.lines) {
+    if (!isStraight(line, VekHRVSharpEdge)) continue;
+    edges.push_back(&line);
+    Box& box = boxes.emplace_back();
+    for (int point : line.points) box.Add(flat(point));
+  }
+  const BoxTree tree(boxes);
+  for (Scene::Line& line : scene.lines) {
+    if (!isStraight(line, VekHRVSilhouette)) continue;
+    const Vec start = flat(line.points[0]), end = flat(line.points[1]);
+    auto mayCover = [&](const Box& box) {
+      const Box around = box.Grown(kNear);
+      return around.Meets({start, start}) && around.Meets({end, end});
+    };
+    line.isOnEdge = tree.Search(mayCover, [&](int edge) {
+      const Vec from = flat(edges[edge]->points[0]), along = (flat(edges[edge]->points[1]) - from).Unit();
+      return std::max(std::abs(Cross2(along, start - from)), std::abs(Cross2(along, end - from))) < kNear;
+    });
+  }
+}
+
 // ---- What makes walks short ----
 
 Box FindBox(const TriangleMesh& mesh, const auto& points) {
@@ -636,6 +668,7 @@ std::unique_ptr<RasterScene> BuildRasterScene(std::vector<ShownPrimitive> primit
   FindOutlinesAlongEdges(*scene);
   AddOutlines(*scene);
   RemoveFalseOutlines(*scene);
+  FindOutlinesOnEdges(*scene);
   // By primitive; within one its own line comes first.
   std::stable_sort(scene->lines.begin(), scene->lines.end(),
                    [](const Scene::Line& a, const Scene::Line& b) { return a.primitive < b.primitive; });

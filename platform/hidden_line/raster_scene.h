@@ -41,6 +41,7 @@ struct RasterScene {
     Box box = {};
     bool isBehind = false;           // an outline that the body itself hides, or that another one covers
     bool isAlongSmoothEdge = false;  // an outline
+    bool isOnEdge = false;           // an outline that an edge covers
   };
   // Triangles that follow each other.
   struct Chunk {

@@ -411,6 +411,16 @@ TEST(RasterView, DrawsOutlinesOnceLikeTheExactOne) {
     ExpectLikeExact({name, plane, false, [](const DrawingFixture&, const VekIView_var&) {}}, product.root);
 }
 
+// It has its outline on an edge of the face, and so none of its own, nor an axis.
+TEST(RasterView, DrawsBoresThatTouchAFaceLikeTheExactOne) {
+  ExamplePart block("Block");
+  block.factory->CreatePad(ExampleSketch(block, 0).AddRectangle(0, 0, 60, 40), 30);
+  block.factory->CreatePocket(ExampleSketch(block, 30).AddCircle(20, 8, 8), 30);
+  block.Update();
+  ExpectLikeExact({"block", kLeft, false, [](const DrawingFixture&, const VekIView_var&) {}},
+                  PartInProduct(block).root);
+}
+
 // The far edge of each lies under the near one. Bits of it would stay when the user deletes the hole.
 TEST(RasterView, DrawsSmallHolesOnce) {
   constexpr int kAcross = 5, kLines = 4 + kAcross * kAcross;
