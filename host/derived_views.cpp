@@ -1,7 +1,6 @@
 #include "host/derived_views.h"
 
 #include "host/marks.h"
-#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_spec.h"
 
 void AddAuxiliary(Drawing& drawing, const Angle& angle) {
@@ -24,9 +23,7 @@ void AddAuxiliary(Drawing& drawing, const Angle& angle) {
 void AddDetail(Drawing& drawing, const Spot& spot) {
   constexpr double kEnlargement = 2;
   const DrawnView& front = drawing.GetMainView(kFrontPlace);
-  VekMathPoint2D center;
-  VekDftGenCoordConvertor(front.view)
-      .SpaceToView(VekMathPoint(spot.center.GetX(), 0, spot.center.GetY()), center);
+  const VekMathPoint2D center = Drawing::See(front, spot.center.GetX(), spot.center.GetY());
   VekMathBox2D shown(center, center);
   shown.Inflate(spot.radius);
   drawing.CheckIsWithin(front, shown, "The detail");

@@ -118,11 +118,41 @@ DrawnView& Drawing::AddView(const VekIDftView_var& view, const std::string& name
   return added;
 }
 
+VekMathPoint2D Drawing::See(const DrawnView& front, double x, double z) {
+  const VekMathPlane plane = VekIGenerSpec_var(front.view)->GetProjectionPlane();
+  const auto project = [&](const VekMathPoint2D& point) {
+    double u = 0, v = 0;
+    plane.Project({point.GetX(), point.GetY(), z}, u, v);
+    return VekMathPoint2D(u, v);
+  };
+  const ProfileLine& cut = front.cut;
+  if (cut.empty()) return project({x, 0});
+
+  // Beyond its ends the line goes on as it began or ended.
+  const auto distance = [&](std::size_t piece) {
+    const auto [low, high] = std::minmax({cut[piece].GetX(), cut[piece + 1].GetX()});
+    return std::max({0.0, low - x, x - high});
+  };
+  std::size_t nearest = 0;
+  for (std::size_t piece = 1; piece + 1 < cut.size(); ++piece)
+    if (distance(piece) < distance(nearest)) nearest = piece;
+  const VekMathVector2D way = cut[nearest + 1] - cut[nearest];
+  double length = way.GetX() != 0 ? (x - cut[nearest].GetX()) / way.GetX() * way.Norm() : 0;
+  for (std::size_t piece = 0; piece < nearest; ++piece) length += (cut[piece + 1] - cut[piece]).Norm();
+  const VekMathPoint2D start = project(cut[0]);
+  return start + VekMathDirection2D(project(cut[1]) - start) * length;
+}
+
 void Drawing::CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const {
-  const VekMathBox2D shown = GetShown(view);
+  VekMathBox2D shown = GetShown(view);
   if (shown.Intersects(spot)) return;
   double x = 0, y = 0;  // where the options count from
   VekIGenerSpec_var(view.view)->GetProjectionPlane().Project({}, x, y);
+  if (!view.cut.empty()) {
+    shown = {{model_.GetCorner(0).GetX(), model_.GetCorner(0).GetZ()},
+             {model_.GetCorner(7).GetX(), model_.GetCorner(7).GetZ()}};
+    x = y = 0;
+  }
   char reach[200];
   auto round = [](double length) { return std::round(length * 100) / 100 + 0.0; };  // without "-0"
   std::snprintf(reach, sizeof reach, "%.12g,%.12g to %.12g,%.12g", round(shown.GetXMin() - x),
@@ -138,27 +168,51 @@ VekMathBox2D Drawing::GetShown(const DrawnView& view) const {
   return model_.ProjectOnPlane(VekIGenerSpec_var(view.view)->GetProjectionPlane());
 }
 
-// As the view is turned on the sheet, around the middle of the model: by this point views stay in line.
-VekMathBox2D Drawing::Turn(const DrawnView& view, const VekMathBox2D& box) const {
-  VekMathPoint2D middle;
+static std::vector<VekMathPoint2D> ListCorners(const VekMathBox2D& box) {
+  return {box.GetLow(), {box.GetXMax(), box.GetYMin()}, box.GetHigh(), {box.GetXMin(), box.GetYMax()}};
+}
+
+// Between these points lies what the view shows. A section may be turned: the box of the model in its own
+// coordinates is too large then.
+std::vector<VekMathPoint2D> Drawing::ListEnds(const DrawnView& view) const {
+  if (!view.closed.IsEmpty()) return ListCorners(view.closed);
+  if (view.cut.empty()) return ListCorners(GetShown(view));
+  std::vector<VekMathPoint2D> ends;
+  const VekDftGenCoordConvertor convertor(view.view);
+  for (int corner = 0; corner < 8; ++corner)
+    convertor.SpaceToView(model_.GetCorner(corner), ends.emplace_back());
+  if (!view.shown.IsEmpty())  // unfolded
+    for (const VekMathPoint2D& end : {view.cut.front(), view.cut.back()})
+      ends.push_back(See(view, end.GetX(), model_.GetCenter().GetZ()));
+  return ends;
+}
+
+// As the view is turned on the sheet, around this point.
+static VekMathBox2D Turn(const DrawnView& view, const std::vector<VekMathPoint2D>& points,
+                         const VekMathPoint2D& around) {
   double angle = 0;
-  VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
   view.view->GetAngle(angle);
   VekMathBox2D turned;
-  for (double x : {box.GetXMin(), box.GetXMax()})
-    for (double y : {box.GetYMin(), box.GetYMax()}) {
-      const VekMathVector2D from = VekMathPoint2D(x, y) - middle;
-      turned.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
-                       from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
-    }
+  for (const VekMathPoint2D& point : points) {
+    const VekMathVector2D from = point - around;
+    turned.AddPoint({from.GetX() * std::cos(angle) - from.GetY() * std::sin(angle),
+                     from.GetX() * std::sin(angle) + from.GetY() * std::cos(angle)});
+  }
   return turned;
 }
 
+// Views stay in line by the middle of the model.
 void Drawing::LayOut() {
   std::vector<SheetView*> views;
   for (DrawnView& view : views_) {
-    view.extent = Turn(view, view.closed.IsEmpty() ? GetShown(view) : view.closed);
-    for (const VekMathBox2D& spot : ListSpots(view)) view.spots.AddBox(Turn(view, spot));
+    VekMathPoint2D middle;
+    VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
+    view.extent = Turn(view, ListEnds(view), middle);
+    for (const Spot& spot : ListSpots(view)) {
+      VekMathBox2D marked = Turn(view, {spot.center}, middle);
+      marked.Inflate(spot.radius);
+      view.spots.AddBox(marked);
+    }
     views.push_back(&view);
   }
   const VekSheetSize size = VekGetSheetSize(sheet_);
@@ -185,7 +239,8 @@ void Drawing::ClearOutlines() const {
       continue;
     }
     StandClearOf(shown, parameters->GetSection(), parent->view);
-    StandBefore(*parent, shown, parameters->GetProjection());
+    StandBefore(*parent, Turn(*parent, parent->closed.IsEmpty() ? ListEnds(*parent) : ListCorners(shown), {}),
+                parameters->GetProjection());
   }
 }
 
@@ -204,14 +259,14 @@ const DrawnView* Drawing::FindMarked(const DrawnView& view) const {
 }
 
 // Where details are marked in the view, with its breaks closed.
-std::vector<VekMathBox2D> Drawing::ListSpots(const DrawnView& view) const {
-  std::vector<VekMathBox2D> spots;
+std::vector<Spot> Drawing::ListSpots(const DrawnView& view) const {
+  std::vector<Spot> spots;
   for (const DrawnView& detail : views_) {
     if (!VekIGenerSpec_var(detail.view)->GetDetail() || FindMarked(detail) != &view) continue;
-    const VekMathVector2D radius = (detail.shown.GetHigh() - detail.shown.GetLow()) / 2;
-    VekMathPoint2D center;
-    GetPointInBrokenView(view.view, detail.shown.GetLow() + radius, center);
-    spots.push_back({center - radius, center + radius});
+    const VekMathVector2D half = (detail.shown.GetHigh() - detail.shown.GetLow()) / 2;
+    Spot& spot = spots.emplace_back();
+    spot.radius = half.GetX();
+    GetPointInBrokenView(view.view, detail.shown.GetLow() + half, spot.center);
   }
   return spots;
 }
@@ -242,15 +297,11 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
-  for (const VekMathBox2D& inView : ListSpots(view)) {
-    VekMathBox2D spot;
-    for (const VekMathPoint2D& corner : {inView.GetLow(), inView.GetHigh()}) {
-      double x = 0, y = 0;
-      convertor.ViewToSheet(corner.GetX(), corner.GetY(), x, y);
-      spot.AddPoint({x, y});
-    }
-    if (spot.GetXMin() < top.GetX() + kHalfTitle && spot.GetXMax() > top.GetX() - kHalfTitle)
-      top.SetY(std::max(top.GetY(), spot.GetYMax()));
+  for (const Spot& spot : ListSpots(view)) {
+    double x = 0, y = 0;
+    convertor.ViewToSheet(spot.center.GetX(), spot.center.GetY(), x, y);
+    const double radius = spot.radius * VekGetScaleOnPaper(view.view);
+    if (std::abs(x - top.GetX()) < radius + kHalfTitle) top.SetY(std::max(top.GetY(), y + radius));
   }
   return top;
 }

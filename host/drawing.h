@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "host/sheet_layout.h"
+#include "host/values.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
@@ -25,6 +26,8 @@ struct DrawnView : SheetView {
   VekIDftView_var view;
   // What it shows, in its own coordinates; empty for the whole model.
   VekMathBox2D shown;
+  // The cutting line of a section, in X and Y of the model; empty for other views.
+  ProfileLine cut;
   // How far it reaches where breaks close it up; empty without breaks.
   VekMathBox2D closed;
   // The longer one of its halves on the sides of a break; empty without breaks.
@@ -73,6 +76,9 @@ class Drawing {
   const VekMathBox& GetExtent() const { return model_; }
   // In the view's own coordinates.
   VekMathBox2D GetShown(const DrawnView& view) const;
+  // Where the front view shows this X and Z of the model: a section shows its cutting line, which may run
+  // aslant and have corners.
+  static VekMathPoint2D See(const DrawnView& front, double x, double z);
   // Refuses what lies beside the view: "The detail lies beside …".
   void CheckIsWithin(const DrawnView& view, const VekMathBox2D& spot, const std::string& what) const;
 
@@ -80,12 +86,12 @@ class Drawing {
   bool MeasureModel(double firstBreak);
   bool PlaceOrigin(const DrawnView& view, double firstBreak);
   void LayOut();
-  VekMathBox2D Turn(const DrawnView& view, const VekMathBox2D& box) const;
+  std::vector<VekMathPoint2D> ListEnds(const DrawnView& view) const;
   // Of views by the marks in them.
   void ClearOutlines() const;
   // The view in which a derived one is marked, or null.
   const DrawnView* FindMarked(const DrawnView& view) const;
-  std::vector<VekMathBox2D> ListSpots(const DrawnView& view) const;
+  std::vector<Spot> ListSpots(const DrawnView& view) const;
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

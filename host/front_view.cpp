@@ -7,23 +7,18 @@
 #include "platform/drafting/view_programming.h"
 #include "platform/drafting/views.h"
 
-// Where the view shows this X and Z of the model.
-static VekMathPoint2D See(const DrawnView& view, double x, double z) {
-  double u = 0, v = 0;
-  VekIGenerSpec_var(view.view)->GetProjectionPlane().Project({x, 0, z}, u, v);
-  return {u, v};
-}
-
 void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   const DrawnView& view = drawing.GetMainView(kFrontPlace);
-  const VekMathPoint2D low = See(view, corners.GetXMin(), corners.GetYMin()),
-                       high = See(view, corners.GetXMax(), corners.GetYMax());
+  VekListVal<VekMathPoint2D> outline;
   VekMathBox2D opened;
-  opened.AddPoint(low);
-  opened.AddPoint(high);
+  for (const auto& [x, z] : {std::pair(corners.GetXMin(), corners.GetYMin()),
+                             {corners.GetXMax(), corners.GetYMin()},
+                             {corners.GetXMax(), corners.GetYMax()},
+                             {corners.GetXMin(), corners.GetYMax()}}) {
+    outline.Append(Drawing::See(view, x, z));
+    opened.AddPoint(outline[outline.Size()]);
+  }
   drawing.CheckIsWithin(view, opened, "The breakout");
-  const VekListVal<VekMathPoint2D> outline = {
-      low, {high.GetX(), low.GetY()}, high, {low.GetX(), high.GetY()}};
   VekMathPlane middle = VekIGenerSpec_var(view.view)->GetProjectionPlane();
   middle.SetOrigin(drawing.GetExtent().GetCenter());
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreakoutFromPolygon(outline, middle, false)))
@@ -41,7 +36,11 @@ static VekMathBox2D CloseUp(const VekMathBox2D& shown, double from, double to) {
 
 void AddBreak(Drawing& drawing, const Range& range) {
   DrawnView& view = drawing.GetMainView(kFrontPlace);
-  const VekMathPoint2D first = See(view, range.from, 0), second = See(view, range.to, 0);
+  double angle = 0;
+  view.view->GetAngle(angle);
+  if (std::abs(angle) > 1e-6)
+    throw Refusal("A section can only be broken when its line begins in the direction of X.");
+  const VekMathPoint2D first = Drawing::See(view, range.from, 0), second = Drawing::See(view, range.to, 0);
   const auto [from, to] = std::minmax({first.GetX(), second.GetX()});
   const VekMathBox2D shown = drawing.GetShown(view);
   VekMathBox2D band;

@@ -85,6 +85,11 @@ static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D&
   return side;
 }
 
+static VekMathVector2D Rotate(const VekMathVector2D& vector, double angle) {
+  const double cosine = std::cos(angle), sine = std::sin(angle);
+  return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
+}
+
 void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& feature) {
   VekIProjection_var projection = feature;
   VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
@@ -97,8 +102,12 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekIS
   VekDftGenCoordConvertor(parent.view).SpaceToView(inSpace, sight);
 
   const double scale = VekGetScaleOnPaper(parent.view);
-  const VekMathPoint2D middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
-                       center = GetNearSide(shown, middle, sight) - sight * (kBeforeOutline / scale);
+  double angle = 0;
+  parent.view->GetAngle(angle);
+  const VekMathPoint2D origin,
+      middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
+      side = GetNearSide(shown, middle, Rotate(sight, angle)),
+      center = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale);
   double ends[2][2];
   VekI2DLine_var line = lines[1];
   line->GetEndPoints(ends[0], ends[1]);
@@ -147,6 +156,11 @@ void AddTitle(const VekIDftView_var& view, const VekMathPoint2D& top) {
 
 void PlaceLetters(const VekIView_var& parent) {
   const VekListValVekISpecObject_var callouts = parent->GetCallouts();
+  double angle = 0;
+  VekIDftView_var(parent)->GetAngle(angle);
+  for (const VekIDrwCallout_var callout : callouts)
+    for (const VekIDrwAnnotation_var letter : {callout->GetText1(), callout->GetText2()})
+      if (letter && angle != 0) letter->SetAngle(-angle * 180 / VekPI);  // upright on the sheet
   for (const VekIDrwDetailCallout_var detail : callouts) {
     VekIDrwEltWithLeader_var letter = detail ? detail->GetText1() : VekISpecObject_var();
     VekListVal<VekMathPoint2D> leader;

@@ -9,7 +9,8 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
                   const VekIDftView_var& parent);
 
 // The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
-// They would vanish in what a break leaves out.
+// They would vanish in what a break leaves out. `shown` is turned around the origin of the view, as the view
+// is on the sheet.
 void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& projection);
 // How much more room they need to each side of their view than others leave it, when one looks this way on
 // the sheet.

@@ -115,5 +115,10 @@ void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
   if (!view) throw Refusal("The section line must not run back on itself, or end where it starts.");
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
+  for (const VekMathPoint2D& point : line) {
+    const VekMathPoint inModel = plane.Eval(point.GetX(), point.GetY());
+    section.cut.emplace_back(inModel.GetX(), inModel.GetY());
+    if (!isAngled && section.cut.size() == 2) break;  // steps stand at right angles to what one sees
+  }
   if (isAngled) section.shown = GetUnfolded(drawing, section, line, plane);
 }

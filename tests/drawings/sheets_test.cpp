@@ -14,7 +14,7 @@ TEST(Sheets, LookAsBefore) {
       {"assembly.svg", "'" EXAMPLES "assembly.step'"},
       {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
       {"section_left.svg", "--section 72,-5,72,65"},
-      {"section_angled.svg", "--section -21,0,72,30,105,30"},
+      {"section_angled.svg", "--section -21,0,72,30,105,30 --detail 72,20,12 --auxiliary 0"},
       // Along the side of the pocket, past the foot of the boss, then along the tapped hole without opening
       // it.
       {"section_touching.svg", "--section -5,42,60,42,60,34.25,105,34.25"},

@@ -127,6 +127,15 @@ TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
   }
 }
 
+// Its halves once moved apart, along a line that is level in the section's own coordinates alone.
+TEST(Drawing, RefusesToBreakASlantingSection) {
+  const Model bracket("");
+  Drawing drawing(bracket.root);
+  EXPECT_THROW(
+      drawing.Make(ReadArguments({"--section", "0,0,100,60", "--break", "40,60"}, ListOptions()).work),
+      Refusal);
+}
+
 // All but numbers has to be the same, and those nearly.
 bool LookAlike(const std::string& line, const std::string& other) {
   constexpr double kNear = 0.01;
