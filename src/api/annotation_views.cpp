@@ -10,6 +10,7 @@
 #include "platform/features/fields.h"
 #include "platform/runtime/any.h"
 #include "platform/runtime/system.h"
+#include "startup/alias.h"
 #include "view_spec/section_profile.h"
 
 HRESULT VekEDftGenViewFactory::CreateViewFrom3DAnnotationView(double x, double y,
@@ -141,10 +142,7 @@ HRESULT VekEDftGenViewFactory::MakeFromAnnotationView(const ViewCreation& creati
     sources->Add(0, link);
     LinkSources(view, sources);
   }
-  const VekIAlias_var named = object;
-  if (HRESULT rc = TakeOverName(source.view, named ? named->GetAlias() : VekUnicodeString(), view);
-      FAILED(rc))
-    return rc;
+  if (HRESULT rc = TakeOverName(source.view, GetAliasOf(object), view); FAILED(rc)) return rc;
 
   CreationGeometry::CreateViewAxisSystem(source.plane, view);
   static const VekUnicodeString kOwner = "ViewFromTPSView";

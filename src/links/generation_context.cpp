@@ -12,6 +12,7 @@
 #include "platform/features/fields.h"
 #include "platform/products/occurrences.h"
 #include "platform/styles/style_services.h"
+#include "startup/alias.h"
 #include "startup/drafting_settings.h"
 
 VekIView_var FindView(VekBaseUnknown* object) {
@@ -225,8 +226,7 @@ VekUnicodeString GetNodeName(const VekBaseUnknown_var& node) {
   VekListValVekIPrdObject_var path;
   if (FAILED(link->GetPathOfInstances(path))) return name;
   for (int i = 1; i <= path.Size(); ++i) {
-    VekIAlias_var instance = path[i];
-    name.Append(i == 1 ? " -- " : "\\").Append(instance ? instance->GetAlias() : VekUnicodeString());
+    name.Append(i == 1 ? " -- " : "\\").Append(GetAliasOf(path[i]));
   }
   return name;
 }

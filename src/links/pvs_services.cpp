@@ -9,6 +9,7 @@
 #include "platform/products/loading.h"
 #include "platform/products/structure.h"
 #include "platform/runtime/documents.h"
+#include "startup/alias.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 
@@ -50,8 +51,7 @@ HRESULT VekDftGenPVSBufferExt::ReleaseBuffer() {
 namespace {
 
 std::string NameOf(const VekBaseUnknown_var& object, const char* nameless) {
-  VekIAlias_var named = object;
-  const VekUnicodeString name = named ? named->GetAlias() : VekUnicodeString();
+  const VekUnicodeString name = GetAliasOf(object);
   return name == VekUnicodeString() ? nameless : name.ToStdString();
 }
 

@@ -15,6 +15,7 @@
 #include "platform/runtime/links.h"
 #include "platform/visualisation/events.h"
 #include "platform/visualisation/objects.h"
+#include "startup/alias.h"
 
 using Toolbox = VekDftGenViewLinksToolBox;
 using Links = Toolbox::Links;
@@ -69,10 +70,6 @@ VekBody_var GetLinkedBody(VekIDftLinkableObject& link) {
 
 // ---- Names ----
 
-static VekUnicodeString AliasOf(const VekIAlias_var& named) {
-  return named ? named->GetAlias() : VekUnicodeString();
-}
-
 VekUnicodeString Toolbox::GetDisplayName(VekIDftLinkableObject* link) {
   if (!link) return {};
   VekBaseUnknown_var object = link->GetLinkedObject(1);
@@ -80,7 +77,7 @@ VekUnicodeString Toolbox::GetDisplayName(VekIDftLinkableObject* link) {
   Path path;
   link->GetPathOfInstances(path);
   for (const VekIPrdObject_var& instance : path)
-    way += (way.empty() ? " -- " : "\\") + AliasOf(instance).ToStdString();
+    way += (way.empty() ? " -- " : "\\") + GetAliasOf(instance).ToStdString();
 
   VekISpecObject_var scene = VekIPLMState_var(object);
   if (VekISpecObject_var owner = scene ? scene->GetFather() : VekISpecObject_var()) object = owner;
@@ -163,7 +160,7 @@ HRESULT Toolbox::GetContextName(VekIDftGenView* view, VekUnicodeString& context,
   VekIDftGenViewLinks_var links = LinksOf(view);
   if (!drawn || !links) return E_FAIL;
   VekIPrdObject_var root = RootContextOf(view);
-  context = root && !AliasOf(root).IsEmpty() ? AliasOf(root) : "-- ??? --";
+  context = root && !GetAliasOf(root).IsEmpty() ? GetAliasOf(root) : "-- ??? --";
   contextStatus = root ? kFound : kNotLoaded;
 
   VekISpecAttrAccess_var access = links;

@@ -14,6 +14,7 @@
 #include "platform/products/structure.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/styles.h"
+#include "startup/alias.h"
 #include "startup/traces.h"
 
 VEK_EXTENSION(VekDftTSData, VekStandalone, VekNull)
@@ -29,11 +30,6 @@ static void Note(const std::string& text, int stamp) {
   if (VekDevelopmentStage() && Trace::DRW_GEN_UPDATE_STATUS.IsActive())
     Trace::DRW_GEN_UPDATE_STATUS.TraPutLN("DRW_GEN_UPDATE_STATUS: " + text + std::to_string(stamp));
 }
-static VekUnicodeString AliasOf(VekBaseUnknown* object) {
-  VekIAlias_var named = object;
-  return named ? named->GetAlias() : VekUnicodeString();
-}
-
 // ---- Keys ----
 
 VekDftTSData::VekDftTSData(const Links& links, VekIDftGenVersion* version, const vekDftGenRepPolicy* policy,
@@ -182,12 +178,13 @@ int VekDftViewLinkAnalyzerBuffer::GetFeatureTS(VekBaseUnknown* target) {
     stamp = own + graphic;
   }
   if (VekDevelopmentStage() && Trace::DRW_GEN_UPDATE_STATUS.IsActive()) {
-    std::string name = AliasOf(target).ToStdString();
+    std::string name = GetAliasOf(target).ToStdString();
     for (VekISpecObject_var father = target; father && (father = father->GetFather());)
-      name = AliasOf(father).ToStdString() + "\\" + name;
+      name = GetAliasOf(father).ToStdString() + "\\" + name;
     Note("object name = " + name + ", type = " + target->IsA() + ", TS = ", stamp);
   }
-  if (VekDebugTimestamp_var record = VekGetTimestampRecord()) record->AddLinkIdentifierInfo(AliasOf(target));
+  if (VekDebugTimestamp_var record = VekGetTimestampRecord())
+    record->AddLinkIdentifierInfo(GetAliasOf(target));
   return stamp;
 }
 
@@ -199,7 +196,7 @@ int VekDftViewLinkAnalyzerBuffer::GetPathOfInstancesTS(const VekDftTSData& key) 
   std::string names;
   auto add = [&](VekBaseUnknown* object, int stamp) {
     total += static_cast<unsigned>(stamp);
-    std::string name = AliasOf(object).ToStdString();
+    std::string name = GetAliasOf(object).ToStdString();
     names += (names.empty() ? "" : "\\") + name;
     if (record) record->AddPathOfInstancesTSInfo(stamp, name.c_str());
   };

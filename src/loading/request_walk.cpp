@@ -4,6 +4,7 @@
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/view_services.h"
 #include "platform/runtime/system.h"
+#include "startup/alias.h"
 #include "startup/drafting_settings.h"
 #include "startup/traces.h"
 
@@ -125,22 +126,19 @@ VekIDftGenUpdateBufferNode_var VekDrwGenDataRetriever::GetNodeOfPath(const Path&
 
 void VekDrwGenDataRetriever::DumpRequest(Request* request) {
   if (!VekDevelopmentStage() || !Trace::GEN_DRW_GETRESULT.IsActive()) return;
-  auto aliasOf = [](const VekBaseUnknown_var& object) {
-    VekIAlias_var alias = object;
-    return alias ? alias->GetAlias() : VekUnicodeString();
-  };
   VekUnicodeString prefix;
   for (int i = 0; i < depth_ + 2; ++i) prefix = prefix + "---";
   VekBaseUnknown_var object;
   request->GetGenRequest(object);
   const VekTrace& trace = Trace::GEN_DRW_GETRESULT;
-  trace.TraPutLN(prefix + "o Genreq :" + aliasOf(object) + " [IsA : " + (object ? object->IsA() : "") + "]");
+  trace.TraPutLN(prefix + "o Genreq :" + GetAliasOf(object) + " [IsA : " + (object ? object->IsA() : "") +
+                 "]");
   VekListValVekIPrdObject_var* path = nullptr;
   request->GetAbsolutePathOfInstances(&path);
   std::unique_ptr<VekListValVekIPrdObject_var> owned(path);
   VekUnicodeString line = prefix + "-----Current instances path is :";
   if (path)
     for (const VekIPrdObject_var& instance : *path)
-      line = line + (VekIAlias_var(instance) ? aliasOf(instance) : VekUnicodeString("ERROR")) + "|";
+      line = line + (VekIAlias_var(instance) ? GetAliasOf(instance) : VekUnicodeString("ERROR")) + "|";
   trace.TraPutLN(line);
 }

@@ -19,6 +19,7 @@
 #include "platform/sketch/sketches.h"
 #include "platform/visualisation/objects.h"
 #include "preprocessing/topological_services.h"
+#include "startup/alias.h"
 #include "startup/switches.h"
 
 VEK_EXTENSION(VekDrwBooleanErrorMgr, VekStandalone, VekNull)
@@ -76,11 +77,6 @@ VekUnicodeString Text(const char* key) {
       IsDetailed() ? "VekDrwBooleanErrorPanelUI" : "VekDrwBooleanErrorPanelUI_Old", key);
 }
 
-VekUnicodeString GetAlias(const VekBaseUnknown_var& object) {
-  VekIAlias_var named = object;
-  return named ? named->GetAlias() : VekUnicodeString();
-}
-
 // From the top down.
 VekUnicodeString Join(const std::vector<VekUnicodeString>& names) {
   VekUnicodeString path;
@@ -96,7 +92,7 @@ VekUnicodeString DescribePlainly(const VekISpecObject_var& viewOperator) {
     return Text(detail->IsClipping() == S_OK ? "GenerativeClipping" : "GenerativeDetail");
   if (type == "DrwBreakOut") return Text("GenerativeBreakout");
   if (type == "DrwBox3D") return Text("Generative3DClipping");
-  return VekUnicodeString("Other : ") + GetAlias(viewOperator);
+  return VekUnicodeString("Other : ") + GetAliasOf(viewOperator);
 }
 
 const char* ChooseDetailKey(VekIDetail& detail) {
@@ -135,7 +131,7 @@ VekUnicodeString DescribeInLayout(std::string key) {
 
 VekUnicodeString DescribeInDetail(const VekISpecObject_var& viewOperator, const VekIView_var& view) {
   const char* key = ChooseKey(viewOperator);
-  const VekUnicodeString alias = GetAlias(viewOperator);
+  const VekUnicodeString alias = GetAliasOf(viewOperator);
   if (!key && alias.IsEmpty()) return "\nUndefined\n";
   if (!key) return VekUnicodeString("\n-Generative Drafting : ") + alias + "\n";
   const VekUnicodeString label = VekUnicodeString("\n") + Text(key) + "\n",
@@ -166,14 +162,14 @@ VekUnicodeString GetPathOfFeatures(const VekBody_var& body) {
   if (!name || FAILED(VekMfProceduralServices::GetMasterFeature(name->GetFeature(), feature.Receive())))
     return {};
   std::vector<VekUnicodeString> names;
-  for (; feature; feature = feature->GetFather()) names.insert(names.begin(), GetAlias(feature));
+  for (; feature; feature = feature->GetFather()) names.insert(names.begin(), GetAliasOf(feature));
   return Join(names);
 }
 
 }  // namespace
 
 void VekDrwBooleanErrorMgr::AppendHeader() {
-  VekUnicodeString view = GetAlias(view_), part = failure_.partName, body = failure_.bodyName, label;
+  VekUnicodeString view = GetAliasOf(view_), part = failure_.partName, body = failure_.bodyName, label;
   if (view.IsEmpty()) view = "Title";
   if (IsDetailed()) {
     if (const VekUnicodeString path = GetPathOfInstances(failure_.part); !path.IsEmpty()) part = path;

@@ -1,10 +1,10 @@
 #include "preprocessing/solid_record.h"
 
 #include "platform/runtime/documents.h"
+#include "startup/alias.h"
 
 VekUnicodeString VekDrwSolStruct::GetBodyName() const {
-  VekIAlias_var name = VekILinkableObject_var(LinkableFeature);
-  return name ? name->GetAlias() : VekUnicodeString();
+  return GetAliasOf(VekILinkableObject_var(LinkableFeature));
 }
 
 void VekDrwSolStruct::SetOwnedJournal(std::unique_ptr<VekZulJournalList> journal) {

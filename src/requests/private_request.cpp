@@ -4,6 +4,7 @@
 #include "links/navigation_services.h"
 #include "platform/runtime/system.h"
 #include "platform/styles/style_services.h"
+#include "startup/alias.h"
 #include "startup/traces.h"
 #include "startup/update_monitor.h"
 
@@ -13,11 +14,6 @@ namespace {
 
 using Objects = VekListValVekBaseUnknown_var;
 using Requests = std::vector<VekDftGenRequestWithMatrix>;
-
-VekUnicodeString AliasOf(VekBaseUnknown* object) {
-  VekIAlias_var named = object;
-  return named ? named->GetAlias() : VekUnicodeString();
-}
 
 void Say(const VekUnicodeString& what, const VekUnicodeString& text) {
   if (VekDevelopmentStage() && Trace::GEN_DRW_GETRESULT.IsActive())
@@ -68,7 +64,7 @@ bool AskProviders(VekBaseUnknown* source, VekDftGenContext* context, Requests& a
   bool replaced = false;
   for (const VekIDftGenRequestProvider_var provider : ListRequestProviders(source, context)) {
     if (!provider) continue;
-    Say("Found provider : ", AliasOf(provider) + " [IsA : " + provider->GetImpl()->IsA() + "]");
+    Say("Found provider : ", GetAliasOf(provider) + " [IsA : " + provider->GetImpl()->IsA() + "]");
     VekDftGenContext_var styled = VekDftGVSToolbox::CreateContextForGVSAccess(provider, context);
     bool overload = false;
     Collect(all, [&](auto** requests, int* count) {
@@ -92,7 +88,7 @@ void RecordProvider(VekBaseUnknown& provider) {
   VekDftFolderToken* folder = nullptr;
   if (!monitor->IsActivated() || FAILED(monitor->GetJsonFolder("Providers", "Scan", &folder))) return;
   std::unique_ptr<VekDftFolderToken> owned(folder);
-  VekUnicodeString alias = AliasOf(&provider);
+  VekUnicodeString alias = GetAliasOf(&provider);
   if (!alias.IsEmpty()) monitor->AddString("alias", alias, folder);
   monitor->AddString("DiscplineImpl0", provider.GetImpl(0)->IsA(), folder);
   monitor->AddString("DiscplineImpl1", provider.GetImpl(1)->IsA(), folder);

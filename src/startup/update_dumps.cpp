@@ -15,12 +15,8 @@
 #include "platform/products/structure.h"
 #include "platform/visualisation/properties.h"
 #include "platform/visualisation/representations.h"
+#include "startup/alias.h"
 #include "startup/update_monitor.h"
-
-static VekUnicodeString AliasOf(VekBaseUnknown* object) {
-  VekIAlias_var named = object;
-  return named ? named->GetAlias() : VekUnicodeString();
-}
 
 static VekUnicodeString RgbText(int red, int green, int blue) {
   return std::to_string(red) + "," + std::to_string(green) + "," + std::to_string(blue);
@@ -110,7 +106,7 @@ static VekOmxJsonObject OldElementRecord(const VekISpecObject_var& element,
     VekIPrdObject_var product = linked;
     if (product) record.Set("GMEtype", "OverLoadProperty");
     if (product && VekIAlias_var(linked)) {
-      record.Set("RefProduct_name", AliasOf(linked));
+      record.Set("RefProduct_name", GetAliasOf(linked));
       record.Set("RefProduct_type", product->IsReference() ? "Reference" : "Instance");
     }
   } else {
@@ -251,7 +247,7 @@ static VekOmxJsonObject RequestRecord(VekIDftGenRequestWithMatrix& request) {
   VekOmxJsonObject record;
   VekBaseUnknown_var object;
   if (FAILED(request.GetGenRequest(object)) || !object) return record;
-  if (VekIAlias_var(object)) record.Set("Alias", AliasOf(object));
+  if (VekIAlias_var(object)) record.Set("Alias", GetAliasOf(object));
   if (VekISpecObject_var feature = object) {
     record.Set("specObjectName", feature->GetName());
     record.Set("specObjectType", feature->GetType());
@@ -329,15 +325,15 @@ HRESULT VekDftUpdateMonitor::InitateResDump(const VekIDftGenRequestWithMatrixInt
   VekOmxJsonObject entry;
   VekBaseUnknown_var object;
   if (request) request->GetGenRequest(object);
-  if (VekIAlias_var(object)) entry.Set("GenReqAlias", AliasOf(object));
+  if (VekIAlias_var(object)) entry.Set("GenReqAlias", GetAliasOf(object));
   if (object) entry.Set("GenReqImpl", object->GetImpl(1)->IsA());
 
   VekListValVekIPrdObject_var* list = nullptr;
   if (request) request->GetAbsolutePathOfInstances(&list);
   std::unique_ptr<VekListValVekIPrdObject_var> path(list);
   int length = path ? path->Size() : 0;
-  if (length >= 1) entry.Set(kPath, AliasOf((*path)[length]));
-  if (length >= 2) entry.Set(kFatherPath, AliasOf((*path)[length - 1]));
+  if (length >= 1) entry.Set(kPath, GetAliasOf((*path)[length]));
+  if (length >= 2) entry.Set(kFatherPath, GetAliasOf((*path)[length - 1]));
   requests_.push_back(entry);
   return S_OK;
 }

@@ -27,21 +27,24 @@ static VekISpecObject_var ViewOf(const VekIHlrView_var& feature) {
   return VekISpecObject_var(feature)->GetFather();
 }
 
-bool IsUpdateAllowed(const VekIHlrView_var& feature) {
-  bool locked = false;
-  VekIDftGenLockUpdate_var updateLock = feature;
-  if (updateLock && SUCCEEDED(updateLock->IsLocked(&locked)) && locked) return false;
-  VekISpecObject_var view = ViewOf(feature);
-  VekIDrwLock_var viewLock = view;
-  if (!viewLock) return true;
-  if (SUCCEEDED(viewLock->IsLocked("", locked)) && locked) return false;
+bool IsExtractable(const VekIHlrView_var& feature) {
   VekIDftExtractableViewInfo_var extraction = feature;
   if (!extraction) return false;
   int first = 1, second = 1;
   VekDftGenContext_var context;
-  if (SUCCEEDED(NewGenContext(view, context.Receive(), nullptr, true)))
+  if (SUCCEEDED(NewGenContext(ViewOf(feature), context.Receive(), nullptr, true)))
     extraction->GetExtractionStatus(context, &first, &second);
   return first == 0 && second == 0;
+}
+
+bool IsUpdateAllowed(const VekIHlrView_var& feature) {
+  bool locked = false;
+  VekIDftGenLockUpdate_var updateLock = feature;
+  if (updateLock && SUCCEEDED(updateLock->IsLocked(&locked)) && locked) return false;
+  VekIDrwLock_var viewLock = ViewOf(feature);
+  if (!viewLock) return true;
+  if (SUCCEEDED(viewLock->IsLocked("", locked)) && locked) return false;
+  return IsExtractable(feature);
 }
 
 // ---- Stamps ----

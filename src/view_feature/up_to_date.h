@@ -3,6 +3,8 @@
 
 #include "platform/drafting/generation_spec.h"
 
+// Whether the objects that the view shows let it take over what they show.
+bool IsExtractable(const VekIHlrView_var& feature);
 // A locked view stays as it is.
 bool IsUpdateAllowed(const VekIHlrView_var& feature);
 // Whether the stamps of what the view is linked to are those of its last update.

@@ -36,14 +36,7 @@ ViewRun::~ViewRun() {
 }
 
 bool ViewRun::CanStart() const {
-  if (!VekAssert(view) || !parameters || !feature || !lists) return false;
-  VekIDftExtractableViewInfo_var info = VekBaseUnknown_var(feature.Get());
-  if (!info) return false;
-  int first = 1, second = 1;
-  VekDftGenContext_var ofStatus;
-  if (SUCCEEDED(NewGenContext(view, ofStatus.Receive(), nullptr, true)))
-    info->GetExtractionStatus(ofStatus, &first, &second);
-  return first == 0 && second == 0;
+  return VekAssert(view) && parameters && feature && lists && IsExtractable(feature);
 }
 
 // ---- Preparation ----
