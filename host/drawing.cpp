@@ -201,6 +201,17 @@ static VekMathBox2D Turn(const DrawnView& view, const std::vector<VekMathPoint2D
   return turned;
 }
 
+// All together, turned likewise.
+VekMathBox2D Drawing::FindSpots(const DrawnView& view, const VekMathPoint2D& around) const {
+  VekMathBox2D all;
+  for (const Spot& spot : ListSpots(view)) {
+    VekMathBox2D marked = Turn(view, {spot.center}, around);
+    marked.Inflate(spot.radius);
+    all.AddBox(marked);
+  }
+  return all;
+}
+
 // Views stay in line by the middle of the model.
 void Drawing::LayOut() {
   std::vector<SheetView*> views;
@@ -208,11 +219,7 @@ void Drawing::LayOut() {
     VekMathPoint2D middle;
     VekDftGenCoordConvertor(view.view).SpaceToView(model_.GetCenter(), middle);
     view.extent = Turn(view, ListEnds(view), middle);
-    for (const Spot& spot : ListSpots(view)) {
-      VekMathBox2D marked = Turn(view, {spot.center}, middle);
-      marked.Inflate(spot.radius);
-      view.spots.AddBox(marked);
-    }
+    view.spots = FindSpots(view, middle);
     views.push_back(&view);
   }
   const VekSheetSize size = VekGetSheetSize(sheet_);
@@ -239,8 +246,9 @@ void Drawing::ClearOutlines() const {
       continue;
     }
     StandClearOf(shown, parameters->GetSection(), parent->view);
-    StandBefore(*parent, Turn(*parent, parent->closed.IsEmpty() ? ListEnds(*parent) : ListCorners(shown), {}),
-                parameters->GetProjection());
+    const VekMathBox2D outline =
+        Turn(*parent, parent->closed.IsEmpty() ? ListEnds(*parent) : ListCorners(shown), {});
+    StandBefore(*parent, outline, FindSpots(*parent, {}), parameters->GetProjection());
   }
 }
 

@@ -92,6 +92,7 @@ class Drawing {
   // The view in which a derived one is marked, or null.
   const DrawnView* FindMarked(const DrawnView& view) const;
   std::vector<Spot> ListSpots(const DrawnView& view) const;
+  VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

@@ -90,7 +90,8 @@ static VekMathVector2D Rotate(const VekMathVector2D& vector, double angle) {
   return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
 }
 
-void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& feature) {
+void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMathBox2D& spots,
+                 const VekISpecObject_var& feature) {
   VekIProjection_var projection = feature;
   VekISketch_var sketch = projection ? projection->GetSketch() : VekISketch_var();
   VekListValVekI2DWFGeometry_var lines;
@@ -104,9 +105,11 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekIS
   const double scale = VekGetScaleOnPaper(parent.view);
   double angle = 0;
   parent.view->GetAngle(angle);
+  VekMathBox2D marked = shown;
+  if (!spots.IsEmpty()) marked.AddBox(spots);
   const VekMathPoint2D origin,
       middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
-      side = GetNearSide(shown, middle, Rotate(sight, angle)),
+      side = GetNearSide(marked, middle, Rotate(sight, angle)),
       center = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale);
   double ends[2][2];
   VekI2DLine_var line = lines[1];

@@ -10,8 +10,9 @@ void StandClearOf(const VekMathBox2D& shown, const VekISpecObject_var& section,
 
 // The arrows of an auxiliary view stand before its parent view, and point the way in which one looks at it.
 // They would vanish in what a break leaves out. `shown` is turned around the origin of the view, as the view
-// is on the sheet.
-void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekISpecObject_var& projection);
+// is on the sheet, and so are the `spots` of details, which they leave room for a title.
+void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMathBox2D& spots,
+                 const VekISpecObject_var& projection);
 // How much more room they need to each side of their view than others leave it, when one looks this way on
 // the sheet.
 VekMathBox2D GetRoomOfArrows(const VekMathVector2D& sight);

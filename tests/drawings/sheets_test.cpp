@@ -21,7 +21,7 @@ TEST(Sheets, LookAsBefore) {
       {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
       {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
       {"wedge_hidden.svg", "'" EXAMPLES "wedge.step' --detail 74,25,14 --hidden"},
-      {"section_derived.svg", "--section 0,30,100,30 --auxiliary 0 --detail 72,20,12"},
+      {"section_derived.svg", "--section 0,30,100,30 --auxiliary 270 --detail 70,20,12"},
       {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25 --detail 100,0,20"},
       {"bracket_break.svg", "--break 60,85"},
       {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
