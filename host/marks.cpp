@@ -85,6 +85,19 @@ static VekMathPoint2D GetNearSide(const VekMathBox2D& box, const VekMathPoint2D&
   return side;
 }
 
+// What reaches over a break goes with what is left out there: the arrows stand beside it, with their letters.
+static VekMathPoint2D FindMiddleOfArrows(const DrawnView& parent, const VekMathBox2D& shown, double scale) {
+  constexpr double kLetter = 10;
+  if (parent.half.IsEmpty()) return GetMiddle(shown);
+  const double reach = (kBetweenArrows / 2 + kLetter) / scale;
+  VekMathPoint2D middle = GetMiddle(parent.half);
+  if (parent.half.GetXMax() < shown.GetXMax())
+    middle.SetX(std::min(middle.GetX(), parent.half.GetXMax() - reach));
+  else
+    middle.SetX(std::max(middle.GetX(), parent.half.GetXMin() + reach));
+  return middle;
+}
+
 static VekMathVector2D Rotate(const VekMathVector2D& vector, double angle) {
   const double cosine = std::cos(angle), sine = std::sin(angle);
   return {vector.GetX() * cosine - vector.GetY() * sine, vector.GetX() * sine + vector.GetY() * cosine};
@@ -108,7 +121,7 @@ void StandBefore(const DrawnView& parent, const VekMathBox2D& shown, const VekMa
   VekMathBox2D marked = shown;
   if (!spots.IsEmpty()) marked.AddBox(spots);
   const VekMathPoint2D origin,
-      middle = GetMiddle(parent.half.IsEmpty() ? shown : parent.half),
+      middle = FindMiddleOfArrows(parent, shown, scale),
       side = GetNearSide(marked, middle, Rotate(sight, angle)),
       center = origin + Rotate(side - origin, -angle) - sight * (kBeforeOutline / scale);
   double ends[2][2];

@@ -24,6 +24,7 @@ TEST(Sheets, LookAsBefore) {
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 270 --detail 70,20,12"},
       {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25 --detail 100,0,20"},
       {"bracket_break.svg", "--break 60,85"},
+      {"bracket_break_auxiliary.svg", "--break 24,90 --auxiliary 270"},
       {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
       {"bracket_raster.svg", "--hidden --raster"},
       {"section_raster.svg",
