@@ -4,10 +4,10 @@
 #include <array>
 #include <deque>
 #include <numbers>
-#include <tuple>
 
 #include "platform/hidden_line/overlap.h"
 #include "platform/hidden_line/parallel.h"
+#include "platform/hidden_line/repeated.h"
 #include "platform/hidden_line/straight_view.h"
 
 namespace vek::hlr {
@@ -95,23 +95,14 @@ struct Engine::Scene {
       arcs += static_cast<int>(instances[i].aspect->GetArcs().size());
     }
     sights.resize(arcs);
-    FindRepeated();
+    MarkRepeated();
   }
 
-  // Rows of equal parts mostly run along the line of sight.
-  void FindRepeated() {
-    constexpr double kSamePlace = 1e-7, kBehind = 1e-3;
-    auto placeOf = [](const Instance& instance) {
-      return std::tuple(instance.aspect, std::llround(instance.shift.x / kSamePlace),
-                        std::llround(instance.shift.y / kSamePlace));
-    };
-    std::map<decltype(placeOf(instances[0])), double> nearest;
-    for (const Instance& instance : instances) {
-      double& depth = nearest.try_emplace(placeOf(instance), instance.shift.z).first->second;
-      depth = std::max(depth, instance.shift.z);
-    }
-    for (Instance& instance : instances)
-      instance.isRepeated = instance.shift.z < nearest[placeOf(instance)] - kBehind;
+  void MarkRepeated() {
+    std::vector<PlacedPart> parts;
+    for (const Instance& instance : instances) parts.push_back({instance.aspect, instance.shift});
+    const std::vector<bool> repeated = FindRepeated(parts, 1e-7, 1e-3);
+    for (std::size_t i = 0; i < instances.size(); ++i) instances[i].isRepeated = repeated[i];
   }
 
   static Box BoxOf(const Piece* pieces, int count) {

@@ -1,15 +1,14 @@
 #include "platform/hidden_line/raster.h"
 
-#include <map>
 #include <new>
 #include <numbers>
 #include <optional>
 #include <set>
-#include <tuple>
 #include <unordered_map>
 
 #include "platform/hidden_line/parallel.h"
 #include "platform/hidden_line/raster_image.h"
+#include "platform/hidden_line/repeated.h"
 #include "platform/visualisation/renders.h"
 
 using namespace vek::hlr;
@@ -196,22 +195,20 @@ class EqualBodies {
   std::unordered_multimap<std::size_t, Known> byMark_;
 };
 
-// Rows of equal bodies mostly run along the line of sight: the first one hides the others, and has its lines
-// over theirs. Lone points hide nothing.
+// Lone points hide nothing.
 void LeaveOutRepeated(std::vector<PlacedScene>& bodies) {
-  constexpr double kSamePlace = 1e-6, kBehind = 1e-3;  // of a cell
-  auto placeOf = [](const PlacedScene& body) {
-    return std::tuple(body.scene.get(), body.showsHidden, std::llround(body.offset.x / kSamePlace),
-                      std::llround(body.offset.y / kSamePlace));
-  };
-  std::map<decltype(placeOf(bodies[0])), double> nearest;
-  for (const PlacedScene& body : bodies) {
-    double& depth = nearest.try_emplace(placeOf(body), body.offset.z).first->second;
-    depth = std::max(depth, body.offset.z);
+  std::vector<PlacedPart> parts[2];  // without their hidden lines, and with them
+  std::vector<PlacedScene*> bodyOf[2];
+  for (PlacedScene& body : bodies) {
+    if (!body.scene || !body.scene->markers.empty()) continue;
+    parts[body.showsHidden].push_back({body.scene.get(), body.offset});
+    bodyOf[body.showsHidden].push_back(&body);
   }
-  for (PlacedScene& body : bodies)
-    if (body.scene && body.scene->markers.empty() && body.offset.z < nearest[placeOf(body)] - kBehind)
-      body.scene.reset();
+  for (int kind : {0, 1}) {
+    const std::vector<bool> repeated = FindRepeated(parts[kind], 1e-6, 1e-3);  // of a cell
+    for (std::size_t i = 0; i < repeated.size(); ++i)
+      if (repeated[i]) bodyOf[kind][i]->scene.reset();
+  }
 }
 
 }  // namespace
