@@ -265,20 +265,26 @@ class RasterImage::Tile {
   // On how many sides of a line nothing stands before it. Where it is free on one side only, it runs right
   // under a nearer line, or where its own body bends away from the eye: then it is as good as the outline
   // there. An outline has its own body on one side, which bends towards the eye: that side tells only whether
-  // another body hides all but the outline, as equal ones do that stand behind each other.
+  // another body hides all but the outline, as equal ones do that stand behind each other. Where round bodies
+  // touch, each bends before the outline of the other one, but leaves the side that this one has itself.
   Exposure LookAt(const PlacedScene& body, const TriangleMesh::Edge* edge, bool isOutline, const Vec& point,
                   const Vec& along, const Vec& aside) const {
     int freeSides = 0;
-    bool hidesBody = false;
+    bool hidesBody = false, showsBody = false, isBesideOther = false;
     for (double side : {1.0, -1.0}) {
       const Vec step = aside * side;
       const bool isFree = IsFree(body, edge, isOutline, point, along, point + step),
                  isOwn = isOutline && IsOnBody(*body.scene, *edge, point, along, step);
       if (isFree || isOwn) ++freeSides;
-      hidesBody |= isOwn && !isFree && !IsSeen(body, point + step);
+      if (!isOutline || (isFree && !isOwn)) continue;
+      const bool isSeen = IsSeen(body, point + step);
+      hidesBody |= isOwn && !isFree && !isSeen;
+      showsBody |= isOwn && isFree && isSeen;
+      isBesideOther |= !isOwn && !isSeen;
     }
     if (freeSides == 2) return hidesBody ? kFreeOnOneSide : kFree;
-    return freeSides == 1 && !isOutline ? kFreeOnOneSide : kCovered;
+    const bool isSeen = !isOutline || (showsBody && isBesideOther);
+    return freeSides == 1 && isSeen ? kFreeOnOneSide : kCovered;
   }
 
   bool IsSeen(const PlacedScene& body, const Vec& point) const {
@@ -360,19 +366,25 @@ class RasterImage::Tile {
     }
   }
 
-  // Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks.
+  // Where a hidden line comes right behind an outline, one side of it seems to be free for a few looks. So
+  // does its own side of an outline where it goes behind another body.
   static void HideMoments(const RasterScene& scene, std::vector<Stretch>& stretches) {
-    constexpr int kMoment = 6;
+    constexpr int kMoment = 6, kMomentOfOutline = 48;
     for (std::size_t i = 0; i < stretches.size(); ++i) {
       Stretch& stretch = stretches[i];
-      if (stretch.exposure != kFreeOnOneSide || stretch.end - stretch.first >= kMoment) continue;
+      const Line& line = scene.lines[stretch.line];
+      const bool isOutline = line.kind == VekHRVSilhouette, begins = stretch.first == 0,
+                 ends = stretch.end == line.looks.back();
+      const int length = stretch.end - stretch.first;
+      if (stretch.exposure != kFreeOnOneSide || length >= (isOutline ? kMomentOfOutline : kMoment) ||
+          (isOutline && begins && ends))
+        continue;
       auto isHidden = [&](std::size_t k) {
-        return k < stretches.size() && stretches[k].line == stretch.line && stretches[k].exposure == kCovered;
+        return k < stretches.size() && stretches[k].line == stretch.line &&
+               (isOutline || stretches[k].exposure == kCovered);
       };
-      const bool beginsHidden =
-                     stretch.first == 0 || (isHidden(i - 1) && stretches[i - 1].end == stretch.first),
-                 endsHidden = stretch.end == scene.lines[stretch.line].looks.back() ||
-                              (isHidden(i + 1) && stretches[i + 1].first == stretch.end);
+      const bool beginsHidden = begins || (isHidden(i - 1) && stretches[i - 1].end == stretch.first),
+                 endsHidden = ends || (isHidden(i + 1) && stretches[i + 1].first == stretch.end);
       if (beginsHidden && endsHidden) stretch.exposure = kCovered;
     }
   }

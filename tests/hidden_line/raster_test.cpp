@@ -287,6 +287,18 @@ TEST(RasterLines, ShowRoundStepsBehindTheBody) {
   EXPECT_NEAR(drawing.Hidden(), 20, 0.5);
 }
 
+// Pipes in a stack, small in the picture: each bends before the outline of its neighbour. Some of the lines
+// that two of them share may lie double.
+TEST(RasterLines, ShowWhereRoundBodiesTouch) {
+  constexpr int kCount = 20;
+  constexpr double kLength = 30, kRadius = 5;
+  RasterDrawing drawing(kFront, {kCount * kRadius, 0, kLength / 2}, 700);
+  for (int i = 0; i < kCount; ++i)
+    drawing.Add(bodies::Cylinder(gp_Ax2({(2 * i + 1) * kRadius, 0, 0}, {0, 0, 1}), kRadius, kLength), false);
+  drawing.engine.Compute();
+  EXPECT_NEAR(drawing.Visible(), kCount * 4 * kRadius + (kCount + 1) * kLength, 1.5 * kLength);
+}
+
 // Else whoever deletes the line finds another one below it, for each body of a row.
 TEST(RasterLines, OfEqualBodiesBehindEachOtherAreDrawnOnce) {
   RasterDrawing drawing(kFront, {0, 0, 5}, 60);
