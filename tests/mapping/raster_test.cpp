@@ -333,13 +333,22 @@ TEST(RasterChanges, DimensionsFollowTheModel) {
   }
 }
 
+namespace {
+
+struct BracketFromAbove {
+  Bracket bracket;
+  const PartInProduct product{bracket};
+  const DrawingFixture drawing;
+  const VekIView_var view = drawing.AddView(
+      150, 150, "View", VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+};
+
+}  // namespace
+
 // Also when a large model is switched over.
 TEST(RasterChanges, DiametersFollowTheModel) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  BracketFromAbove scene;
+  auto& [bracket, product, drawing, view] = scene;
   const ChangedView shown(view, product.root);
   auto measureHole = [&] {
     VekIDrwDimDimension_var made;
@@ -372,11 +381,8 @@ TEST(RasterChanges, DiametersFollowTheModel) {
 
 // A section cuts the top of the plate in three, beside the pocket and the boss.
 TEST(RasterChanges, OfOnePieceLeaveTheOthersAlone) {
-  Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  BracketFromAbove scene;
+  auto& [bracket, product, drawing, view] = scene;
   const VekIGenerSpec_var parameters = view;
   parameters->SetGenerationMode(VekDrwApproximateMode);
   const VekISketch_var profile = NewProfile(drawing.document);
@@ -659,11 +665,8 @@ TEST(RasterChanges, BesideTheBorderOfABreakoutStayThere) {
 
 // The border of a breakout runs along its sides.
 TEST(RasterChanges, OfOneSideOfABreakoutLeaveTheOthersAlone) {
-  const Bracket bracket;
-  const PartInProduct product(bracket);
-  const DrawingFixture drawing;
-  const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-  const VekIView_var view = drawing.AddView(150, 150, "View", top);
+  BracketFromAbove scene;
+  auto& [bracket, product, drawing, view] = scene;
   view->GetGenerSpec()->SetGenerationMode(VekDrwApproximateMode);
   AddBreakout(view, NewRectangle(drawing.document, 20, 3, 80, 14), 5, 50);
   const ChangedView shown(view, product.root);
@@ -686,11 +689,8 @@ TEST(RasterChanges, OfABreakoutPassBetweenExactAndRasterLines) {
   constexpr double kLeft = 20, kLow = 3, kRight = 80, kHigh = 14;
   for (const int first : {VekDrwExactMode, VekDrwApproximateMode}) {
     SCOPED_TRACE(first);
-    const Bracket bracket;
-    const PartInProduct product(bracket);
-    const DrawingFixture drawing;
-    const VekMathPlane top(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
-    const VekIView_var view = drawing.AddView(150, 150, "View", top);
+    BracketFromAbove scene;
+    auto& [bracket, product, drawing, view] = scene;
     view->GetGenerSpec()->SetGenerationMode(first);
     AddBreakout(view, NewRectangle(drawing.document, kLeft, kLow, kRight, kHigh), 5, 50);
     const ChangedView shown(view, product.root);
