@@ -105,35 +105,16 @@ HRESULT VekEDftGenViewFactory::MakeDerivedView(const ViewCreation& creation, con
   VekIDftView_var view;
   if (HRESULT rc = CreateViewOnSheet(creation, reference.plane, derived.viewType, view); FAILED(rc))
     return rc;
-  if (HRESULT rc = DeriveFrom(reference, derived, view); FAILED(rc)) {
+  HRESULT rc = reference.HandOnLinks(view);
+  if (SUCCEEDED(rc)) rc = reference.HandOnPlacement(view);
+  if (SUCCEEDED(rc)) rc = DeriveView(view, reference, derived, creation.properties);
+  if (FAILED(rc)) {
     CreationGeometry::DeleteView(view);
     return rc;
   }
-  reference.Mark(view, creation.properties);
-  if (HRESULT rc = FinishViewCreation(creation, view, derived.reference, derived.mask); FAILED(rc)) return rc;
-  if (HRESULT rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
+  if (rc = FinishViewCreation(creation, view, derived.reference, derived.mask); FAILED(rc)) return rc;
+  if (rc = view->SetPosition(creation.x, creation.y); FAILED(rc)) return rc;
   return view.GiveTo(out);
-}
-
-HRESULT VekEDftGenViewFactory::DeriveFrom(const ReferenceView& reference, const DerivedView& derived,
-                                          const VekIDftView_var& view) {
-  VekIGenerSpec_var parameters = view;
-  if (HRESULT rc = reference.HandOnLinks(view); FAILED(rc)) return rc;
-
-  TakenOver::Orientation orientation;
-  if (HRESULT rc = TakenOver::ApplyCreationOrientation(reference.view, view, derived.mask, derived.hasDepth,
-                                                       orientation);
-      FAILED(rc))
-    return rc;
-  if (HRESULT rc = derived.createOperator(parameters, orientation.followsProfile); FAILED(rc)) return rc;
-  derived.profile->Evaluate();
-  derived.profile->CloseEdition();
-  OrientView(*parameters);
-  double angle = 0;
-  if (orientation.followsProfile && !derived.hasDepth &&
-      SUCCEEDED(VekDftGenModelToolbox::GetOrientationAccordingToProfile(view, angle)))
-    view->SetAngle(angle + orientation.referenceAngle);
-  return reference.HandOnCuts(view, derived.mask);
 }
 
 // ---- Sources ----

@@ -1,5 +1,6 @@
 #include "api/creation_geometry.h"
 
+#include "interfaces/operator_place.h"
 #include "platform/drafting/link_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/tolerances.h"
@@ -61,12 +62,9 @@ HRESULT CreationGeometry::SetImportedGeometry(ImportedKind kind, const VekIView_
   if (!view || !occurrence || !face || !body) return E_INVALIDARG;
   VekIGenerSpec_var parameters = view;
   if (!parameters) return E_FAIL;
-  VekISection_var section = parameters->GetSection();
-  VekIProjection_var projection = parameters->GetProjection();
-  VekISpecObject_var viewOperator = section ? VekISpecObject_var(section) : VekISpecObject_var(projection);
-  VekISketch_var sketch = section      ? section->GetSketch()
-                          : projection ? projection->GetSketch()
-                                       : VekISketch_var();
+  const VekISpecObject_var section = parameters->GetSection(),
+                           viewOperator = section ? section : parameters->GetProjection();
+  const VekISketch_var sketch = FindProfile(viewOperator);
   VekIDrwFactory_var factory = FactoryOf(view);
   if (!sketch || !factory) return E_FAIL;
 
@@ -118,8 +116,8 @@ HRESULT CreationGeometry::DeleteView(const VekIView_var& view) {
 HRESULT CreationGeometry::DeleteSectionReferenceView(const VekIView_var& view) {
   if (!view) return E_INVALIDARG;
   VekIGenerSpec_var parameters = view->GetGenerSpec();
-  VekISection_var section = parameters ? parameters->GetSection() : VekISpecObject_var();
-  VekIView_var reference = section ? section->GetCalloutView() : VekIView_var();
+  const VekIView_var reference =
+      FindCalloutView(parameters ? parameters->GetSection() : VekISpecObject_var());
   return reference ? DeleteView(reference) : E_FAIL;
 }
 

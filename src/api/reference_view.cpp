@@ -48,6 +48,15 @@ HRESULT ReferenceView::HandOnLinks(const VekIDftView_var& other) const {
   return links->CopyLinksTo(ofOther);
 }
 
+HRESULT ReferenceView::HandOnPlacement(const VekIDftView_var& other) const {
+  const VekIDftView_var own = view;
+  double scale = 1, angle = 0;
+  if (HRESULT rc = own->GetScale(scale); FAILED(rc)) return rc;
+  if (HRESULT rc = other->SetScale(scale); FAILED(rc)) return rc;
+  if (HRESULT rc = own->GetAngle(angle); FAILED(rc)) return rc;
+  return other->SetAngle(angle);
+}
+
 static VekListValVekISpecObject_var DrawLine(const VekISketch_var& sketch, const VekMathPoint2D& from,
                                              const VekMathPoint2D& to) {
   const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};

@@ -16,6 +16,8 @@ struct ReferenceView {
   VekMathPoint2D FindPlaceInLine(const VekMathPoint2D& wish, const VekMathVector2D& direction) const;
   // The other view shows the same objects.
   HRESULT HandOnLinks(const VekIDftView_var& other) const;
+  // It has the same scale, and is turned on the sheet as far.
+  HRESULT HandOnPlacement(const VekIDftView_var& other) const;
   // Gives another view the breaks, breakouts and 3D box of this one, as far as the mask of TakenOver::What
   // says.
   HRESULT HandOnCuts(const VekIDftView_var& other, int mask) const;

@@ -5,48 +5,7 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 
-namespace {
-
-// As clients give it: bit 1 cuts only, bit 2 unfolds an angled profile.
-struct SectionMode {
-  explicit SectionMode(int mode) : isCut(mode & 1), isAligned(mode & 2), isKnown(mode >= 0 && mode <= 3) {}
-  int GetViewType() const { return isCut ? VekDrwSectionCut : VekDrwSectionView; }
-  VekDftSectionProfileType GetProfileType() const {
-    return isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile;
-  }
-  bool isCut, isAligned, isKnown;
-};
-
-}  // namespace
-
 // ---- In another view ----
-
-// An unfolded section would lay the breaks of its pieces elsewhere.
-static bool RunsAcrossBreaks(VekIDftView* reference, VekISketch* profile, bool isAligned) {
-  VekListValVekMathPoint2D points;
-  for (const VekMathPoint2D& point : ReadPolyline(profile)) points.Append(point);
-  return (!isAligned || points.Size() == 2) && CreationGeometry::IsProfileAcrossBreak(reference, points);
-}
-
-HRESULT VekEDftGenViewFactory::MakeSection(const ViewCreation& creation, int mode, VekISketch* profile,
-                                           VekIDftLinkableObject* source, const VekMathVector& direction,
-                                           VekIDftView* reference, int mask, bool hasDepth, Out out) {
-  const SectionMode kind(mode);
-  if (!kind.isKnown) return E_INVALIDARG;
-  // A cut shows nothing that one could open or clip.
-  if (kind.isCut) mask &= ~(TakenOver::kBreakouts | TakenOver::kBox3D);
-  if (!RunsAcrossBreaks(reference, profile, kind.isAligned)) mask &= ~TakenOver::kBreaks;
-  DerivedView section{reference, mask, kind.GetViewType(), profile};
-  section.hasDepth = hasDepth;
-  section.createOperator = [&](const VekIGenerSpec_var& parameters, bool followsProfile) {
-    constexpr int kLevel = 2;
-    const HRESULT rc = parameters->CreateSection(profile, kind.isAligned, kind.isCut, direction, reference,
-                                                 followsProfile ? kLevel : 0, source, nullptr);
-    if (SUCCEEDED(rc) && hasDepth) VekFields(parameters->GetSection()).SetDouble("SectionDepth", 1);
-    return rc;
-  };
-  return MakeDerivedView(creation, section, out);
-}
 
 HRESULT VekEDftGenViewFactory::CreateSectionView(double x, double y, int mode, Points points,
                                                  const VekMathVector& direction, VekIDftView* referenceView,
@@ -67,8 +26,7 @@ HRESULT VekEDftGenViewFactory::CreateSectionView(double x, double y, int mode, P
   const VekMathPoint2D place = reference.FindPlaceInLine({x, y}, {-along.GetY(), along.GetX()});
   const ViewCreation creation{place.GetX(), place.GetY(), style, updateNow != 0, properties};
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, style);
-  const HRESULT rc =
-      MakeSection(creation, mode, profile, nullptr, direction, referenceView, mask, false, out);
+  const HRESULT rc = MakeDerivedView(creation, SectionOf(referenceView, profile, mode, direction, mask), out);
   if (*out) (*out)->SetReferenceView(referenceView);
   return GiveToClient(rc, out);
 }
@@ -79,10 +37,12 @@ HRESULT VekEDftGenViewFactory::CreateSectionViewWithDepth(const VekMathPoint2D& 
                                                           VekIDftView* reference, Out out, Style style,
                                                           int mask, bool updateNow, Properties properties,
                                                           bool hasDepth) {
+  if (!SectionMode(mode).isKnown) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
-  return MakeSection(creation, mode, profile, source, direction, reference,
-                     TakenOver::GetCreationPropagationMask(mask), hasDepth, out);
+  mask = TakenOver::GetCreationPropagationMask(mask);
+  return MakeDerivedView(creation, SectionOf(reference, profile, mode, direction, mask, hasDepth, source),
+                         out);
 }
 
 // ---- In 3D ----

@@ -28,16 +28,8 @@ int TakenOver::ComputeCreationOptions(int mask, VekIDftView* reference, const Ve
 
 // ---- Orientation ----
 
-static HRESULT CopyPlacement(const VekIDftView_var& from, const VekIDftView_var& to, double& angle) {
-  double scale = 1;
-  if (HRESULT rc = from->GetScale(scale); FAILED(rc)) return rc;
-  if (HRESULT rc = to->SetScale(scale); FAILED(rc)) return rc;
-  if (HRESULT rc = from->GetAngle(angle); FAILED(rc)) return rc;
-  return to->SetAngle(angle);
-}
-
-HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view, int mask,
-                                            bool followsProfile, Orientation& orientation) {
+HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view,
+                                            int mask) {
   constexpr char kOldPosition[] = "GenOldPosition", kUnfolded[] = "UnfoldedView";
   VekIGenerSpec_var from = reference, to = view;
   if (!from || !to) return E_INVALIDARG;
@@ -51,8 +43,6 @@ HRESULT TakenOver::ApplyCreationOrientation(const VekIView_var& reference, const
   if (HRESULT rc = to->SetScan3DRepsMode(scan); FAILED(rc)) return rc;
   if (VekFields(reference).GetInteger(kUnfolded) > 0) VekFields(view).SetInteger(kUnfolded, 1);
 
-  orientation.followsProfile = followsProfile || ReadDraftingSetting("ViewOrientation", 0);
-  if (HRESULT rc = CopyPlacement(reference, view, orientation.referenceAngle); FAILED(rc)) return rc;
   bool styleDecides = false;
   VekDftGVSToolbox::GetUseGVSSetting(FindViewFeature(view), styleDecides);
   return mask & kSettings && !styleDecides ? CopyDressUpSettings(from, to) : S_OK;

@@ -13,14 +13,8 @@ struct TakenOver {
   // The same where the library makes the view: the style is its own affair.
   static int GetCreationPropagationMask(int mask);
 
-  struct Orientation {
-    bool followsProfile = false;  // the view turns until its profile's line runs level
-    double referenceAngle = 0;
-  };
-  // Scale, angle, axis system and positioning, and the settings when the mask says so. `followsProfile`
-  // forces what is otherwise a setting of the user.
-  static HRESULT ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view, int mask,
-                                          bool followsProfile, Orientation& orientation);
+  // Axis system and positioning, and the settings when the mask says so.
+  static HRESULT ApplyCreationOrientation(const VekIView_var& reference, const VekIView_var& view, int mask);
   // Everything that decides which lines are drawn.
   static HRESULT CopyDressUpSettings(const VekIGenerSpec_var& from, const VekIGenerSpec_var& to);
 };

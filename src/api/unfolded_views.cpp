@@ -2,31 +2,6 @@
 // called by the type of the view that shows it beside a front view.
 #include "api/view_factory.h"
 
-// `plane`: of the reference view, as it stands on the sheet.
-static VekMathPlane LookFrom(int side, const VekMathPlane& plane) {
-  const VekMathPoint& origin = plane.GetOrigin();
-  const VekMathVector u = plane.GetFirstDirection(), v = plane.GetSecondDirection(), n = plane.GetNormal();
-  switch (side) {
-    case VekDrwLeftView:
-      return {origin, n, v};
-    case VekDrwRightView:
-      return {origin, n * -1, v};
-    case VekDrwTopView:
-      return {origin, u, n * -1};
-    case VekDrwBottomView:
-      return {origin, u, n};
-    default:
-      return {origin, u * -1, v};
-  }
-}
-
-static int FindViewType(int side, int ofReference) {
-  if (ofReference == VekDrwFrontView) return side;
-  if (ofReference == VekDrwIsometricView) return VekDrwIsometricView;
-  const int leadsBehind = side == VekDrwRearView ? int{VekDrwBottomView} : side;
-  return ofReference == leadsBehind ? VekDrwRearView : VekDrwProjectionView;
-}
-
 HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, int side,
                                                 VekIDftView* referenceView, int mask, Out out) {
   if (!out) return E_INVALIDARG;
@@ -35,20 +10,13 @@ HRESULT VekEDftGenViewFactory::MakeUnfoldedView(const ViewCreation& creation, in
   const ReferenceView reference(referenceView);
   if (!reference.parameters) return E_INVALIDARG;
   if (!reference.links) return E_FAIL;
-  double angle = 0;
-  if (HRESULT rc = referenceView->GetAngle(angle); FAILED(rc)) return rc;
-  VekMathPlane plane = reference.plane;
-  plane.Rotate(VekMathLine(plane.GetOrigin(), plane.GetNormal()), -angle);
-
+  const UnfoldedSide shown(side, reference);
   VekIDftView_var view;
-  if (HRESULT rc = CreateViewOnSheet(creation, LookFrom(side, plane),
-                                     FindViewType(side, reference.view->GetViewType()), view);
-      FAILED(rc))
-    return rc;
-  TakenOver::Orientation orientation;
+  if (HRESULT rc = CreateViewOnSheet(creation, shown.plane, shown.viewType, view); FAILED(rc)) return rc;
   HRESULT rc = reference.HandOnLinks(view);
-  if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask, false, orientation);
+  if (SUCCEEDED(rc)) rc = reference.HandOnPlacement(view);
   if (SUCCEEDED(rc)) rc = view->SetAngle(0);  // its plane is turned instead
+  if (SUCCEEDED(rc)) rc = TakenOver::ApplyCreationOrientation(reference.view, view, mask);
   // A rear view stands in line with nothing, so it may as well be whole.
   if (SUCCEEDED(rc))
     rc = reference.HandOnCuts(view, side == VekDrwRearView ? mask & ~TakenOver::kBreaks : mask);

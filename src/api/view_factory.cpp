@@ -340,19 +340,6 @@ HRESULT VekEDftGenViewFactory::CreateViewFromPlanarFace(double x, double y, VekB
 
 // ---- Projections of another view ----
 
-HRESULT VekEDftGenViewFactory::MakeProjection(const ViewCreation& creation, VekISketch* profile,
-                                              const VekMathVector& direction, VekIDftView* reference,
-                                              int mask, Out out) {
-  DerivedView projection{reference, mask, VekDrwProjectionView, profile};
-  projection.createOperator = [&](const VekIGenerSpec_var& parameters, bool followsProfile) {
-    HRESULT rc = parameters->CreateProjection(profile, direction, VekIView_var(reference));
-    if (SUCCEEDED(rc))
-      VekFields(parameters->GetProjection()).SetInteger("ProjectionMode", followsProfile ? 2 : 0);
-    return rc;
-  };
-  return MakeDerivedView(creation, projection, out);
-}
-
 HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const VekMathVector& direction,
                                                     VekIDftView* referenceView, Out out, Style style,
                                                     Flag updateNow, Properties properties,
@@ -382,7 +369,7 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
 
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, style);
   const ViewCreation creation{place.GetX(), place.GetY(), style, updateNow != 0, properties};
-  HRESULT rc = MakeProjection(creation, profile, direction, referenceView, mask, out);
+  HRESULT rc = MakeDerivedView(creation, ProjectionOf(referenceView, profile, direction, mask), out);
   if (*out) (*out)->SetReferenceView(referenceView);
   return GiveToClient(rc, out);
 }
@@ -393,66 +380,11 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(const VekMathPoint2D& positi
                                                     Properties properties) {
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
-  return MakeProjection(creation, profile, direction, reference, TakenOver::GetCreationPropagationMask(mask),
-                        out);
+  mask = TakenOver::GetCreationPropagationMask(mask);
+  return MakeDerivedView(creation, ProjectionOf(reference, profile, direction, mask), out);
 }
 
 // ---- Details of another view ----
-
-// A quick detail cuts what its reference view drew, so it has to be drawn in the same way.
-static void TakeOverDrawing(VekIGenerSpec& from, VekIGenerSpec& to) {
-  int kind = VekDrwExactMode, raster = 0, screenDetail = 0, printDetail = 0;
-  if (SUCCEEDED(from.GetGenerationMode(&kind))) to.SetGenerationMode(kind);
-  bool shaded = false, light = false, inherited = false;
-  from.GetShadedBackgroundForExact(&shaded);
-  if (shaded) {
-    int red = 0, green = 0, blue = 0;
-    to.SetShadedBackgroundForExact(true);
-    if (SUCCEEDED(from.GetBckColorPropertyForOp(&inherited, &red, &green, &blue)))
-      to.SetBckColorPropertyForOp(inherited, red, green, blue);
-    return;
-  }
-  double screenDpi = 0, printDpi = 0;
-  if (FAILED(from.GetRasterMode(&raster, &light)) || !raster) return;
-  to.SetRasterMode(raster, true);
-  if (SUCCEEDED(from.GetRasterResolutionModes(&screenDetail, &printDetail, &screenDpi, &printDpi)))
-    to.SetRasterResolutionModes(screenDetail, printDetail, screenDpi, printDpi);
-}
-
-// A detail of a section shows the model as it is cut there.
-static void TakeOverSection(const VekIView_var& reference, VekIGenerSpec& to) {
-  VekISection_var section = reference->GetGenerSpec()->GetSection();
-  VekISketch_var profile = section ? section->GetSketch() : VekISketch_var();
-  if (!profile) return;
-  int count = 0, unfolding = VekSectionAsDrawn;
-  VekMathPoint* points = nullptr;
-  VekMathVector sight(1, 0, 0);
-  section->GetProfile3D(count, points, &unfolding, &sight);
-  delete[] points;
-  VekIDftLinkableObject_var link = section;
-  VekISketch_var copy = InstanciateForCopy(profile, "", nullptr, VekISpecObject::ClassName());
-  to.CreateSection(copy, unfolding, section->GetType(), sight, reference,
-                   VekFields(section).GetInteger("SectionMode"), link, nullptr);
-}
-
-HRESULT VekEDftGenViewFactory::MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile,
-                                          VekIDftView* reference, int mask, Out out) {
-  if (kind != 0 && kind != 1) return E_INVALIDARG;
-  DerivedView detail{reference, mask & ~TakenOver::kBreaks, VekDrwDetailView, profile};
-  detail.createOperator = [&](const VekIGenerSpec_var& parameters, bool) {
-    VekIView_var mother = reference;
-    VekIGenerSpec_var ofMother = mother->GetGenerSpec();
-    if (HRESULT rc = parameters->CreateClipping(profile, mother, kind); FAILED(rc)) return rc;
-    if (creation.style.IsEmpty()) parameters->SetHiddenLinesMode(ofMother->GetHiddenLinesMode());
-    if (kind == 1) TakeOverDrawing(*ofMother, *parameters);
-    TakeOverSection(mother, *parameters);
-    int viewType = VekDrwDetailView;
-    if (SUCCEEDED(VekDfsPrivateSpecToolbox::GetCreationViewType(mother, viewType)))
-      VekIView_var(parameters)->SetViewType(viewType);
-    return S_OK;
-  };
-  return MakeDerivedView(creation, detail, out);
-}
 
 HRESULT VekEDftGenViewFactory::CreateDetailViewFromPolygon(double x, double y, int kind, Points points,
                                                            VekIDftView* referenceView, Out out, Style style,
@@ -482,13 +414,17 @@ HRESULT VekEDftGenViewFactory::MakeDrawnDetail(const ViewCreation& creation, int
   if (HRESULT rc = CheckOutline(static_cast<VekISketch*>(profile), kind == 0); FAILED(rc)) return rc;
   if (HRESULT rc = profile.Check(VekClosedProfile); FAILED(rc)) return rc;
   mask = TakenOver::ComputeCreationOptions(mask, referenceView, creation.style);
-  return GiveToClient(MakeDetail(creation, kind, profile, referenceView, mask, out), out);
+  const bool isStyled = !creation.style.IsEmpty();
+  return GiveToClient(MakeDerivedView(creation, DetailOf(referenceView, profile, kind, isStyled, mask), out),
+                      out);
 }
 
 HRESULT VekEDftGenViewFactory::CreateDetailView(const VekMathPoint2D& position, int kind, VekISketch* profile,
                                                 VekIDftView* reference, Out out, Style style, int mask,
                                                 bool updateNow, Properties properties) {
+  if (kind != 0 && kind != 1) return E_INVALIDARG;
   ViewCreation creation{position.GetX(), position.GetY(), style, updateNow, properties};
   creation.internal = true;
-  return MakeDetail(creation, kind, profile, reference, TakenOver::GetCreationPropagationMask(mask), out);
+  mask = TakenOver::GetCreationPropagationMask(mask);
+  return MakeDerivedView(creation, DetailOf(reference, profile, kind, !style.IsEmpty(), mask), out);
 }

@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "api/creation_geometry.h"
-#include "api/reference_view.h"
+#include "api/derived_view.h"
 #include "api/taken_over.h"
 #include "interfaces/view_creation.h"
 #include "platform/drafting/view_programming.h"
@@ -156,23 +156,9 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   // A view that cannot have the settings asked for is taken off the sheet again.
   static HRESULT FinishViewCreation(const ViewCreation& creation, const VekIDftView_var& view,
                                     VekIDftView* reference = nullptr, int mask = 0);
-  // Projections, details, and sections and cuts of another view differ in this; all else they have in common.
-  struct DerivedView {
-    VekIDftView* reference;
-    int mask;  // of TakenOver::What: what this kind of view never takes over is left out
-    int viewType;
-    VekISketch* profile;  // drawn in the reference view
-    // Gives the new view the operator that makes it what it is, from the profile. A view that follows its
-    // profile is turned until the first line of it runs level.
-    std::function<HRESULT(const VekIGenerSpec_var& parameters, bool followsProfile)> createOperator = nullptr;
-    // It follows its profile whatever the user's settings say, and yet stands like its reference view.
-    bool hasDepth = false;
-  };
   // With the sources, orientation and settings of the reference view, and its mark in there. One that cannot
   // be made leaves nothing behind.
   HRESULT MakeDerivedView(const ViewCreation& creation, const DerivedView& derived, Out view);
-  static HRESULT DeriveFrom(const ReferenceView& reference, const DerivedView& derived,
-                            const VekIDftView_var& view);
   static HRESULT ConvertToLinkableList(VekIUnknownList* sources, VekIUnknownList_var& linkable);
   static HRESULT CheckSourceObjects(VekIUnknownList* sources);
   static HRESULT LinkSources(const VekIDftView_var& view, VekIUnknownList* sources);
@@ -195,17 +181,10 @@ class VekEDftGenViewFactory : public VekIDftGenViewFactory,
   HRESULT MakeSectionFromAnnotationPlane(const ViewCreation& creation, const Source3DView& source,
                                          VekIDftLinkableObject* link, VekIDftView* reference,
                                          VekIDftView_var& view);
-  HRESULT MakeProjection(const ViewCreation& creation, VekISketch* profile, const VekMathVector& direction,
-                         VekIDftView* reference, int mask, Out view);
-  HRESULT MakeDetail(const ViewCreation& creation, int kind, VekISketch* profile, VekIDftView* reference,
-                     int mask, Out view);
   HRESULT MakeDrawnDetail(const ViewCreation& creation, int kind, VekIDftView* reference, int mask, Out view,
                           const std::function<HRESULT(NewProfile&)>& draw);
   HRESULT MakeUnfoldedView(const ViewCreation& creation, int side, VekIDftView* reference, int mask,
                            Out view);
-  HRESULT MakeSection(const ViewCreation& creation, int mode, VekISketch* profile,
-                      VekIDftLinkableObject* source, const VekMathVector& direction, VekIDftView* reference,
-                      int mask, bool hasDepth, Out view);
   // Makes a new view one of the profile, which was drawn in the reference view, or copied from 3D.
   HRESULT DefineSection(const VekIDftView_var& view, const VekIDftView_var& reference, int mode,
                         const VekISketch_var& sketch, const VekMathVector& direction,

@@ -1,5 +1,6 @@
 #include "interfaces/callout_profile.h"
 
+#include "interfaces/operator_place.h"
 #include "interfaces/view_request.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/coordinate_services.h"
@@ -98,8 +99,7 @@ static VekMathPoint2D FindUpperRight(const DetailFrame& frame) {
 
 DetailFrame ReadDetailFrame(VekBaseUnknown* viewOperator, const VekIView_var& parent) {
   DetailFrame frame;
-  VekIDetail_var detail = viewOperator;
-  VekISketch_var sketch = detail ? detail->GetSketch() : VekISketch_var();
+  const VekISketch_var sketch = FindProfile(viewOperator);
   VekListValVekI2DWFGeometry_var elements;
   const std::optional<VekMathPlane> plane = VekGetSketchPlane(sketch);
   if (!plane || FAILED(sketch->GetComponents("VekI2DCurve", elements))) return frame;

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "interfaces/generated_view.h"
+#include "interfaces/operator_place.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/views.h"
@@ -193,9 +194,7 @@ static DetailRequest ReadDetail(const VekIDetail_var& detail) {
 
 static BreakoutRequest ReadBreakout(const VekIDftGenBreakOut_var& breakout) {
   BreakoutRequest request{breakout, {}, {}};
-  VekISketch_var profile;
-  breakout->GetSketchSupport(profile.Receive());
-  request.region = ReadRegion(profile, ViewRegion::kOutside);
+  request.region = ReadRegion(FindProfile(breakout), ViewRegion::kOutside);
   breakout->GetDirection(&request.direction);
   return request;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "computation/shown_meshes.h"
+#include "interfaces/operator_place.h"
 #include "interfaces/view_request.h"
 #include "mapping/mapping_table.h"
 #include "mapping/outline_side.h"
@@ -246,9 +247,7 @@ static void KeepOutlines(Lines& lines, VekGenItemMappingElt2& record, const VekM
 // Of a breakout, in the view; none when a circle opens it.
 static std::vector<Polyline::Segment> ListSides(VekIDftGenBreakOut& breakout,
                                                 const VekMathPlane& projection) {
-  VekISketch_var profile;
-  breakout.GetSketchSupport(profile.Receive());
-  const ViewRegion region = ReadRegion(profile, ViewRegion::kOutside);
+  const ViewRegion region = ReadRegion(FindProfile(&breakout), ViewRegion::kOutside);
   std::vector<VekMathPoint2D> corners;
   for (const VekMathPoint2D& corner : region.corners) {
     double x = 0, y = 0;

@@ -1,4 +1,5 @@
 // What becomes of a mark that was pasted: it stays when it alone marks its view.
+#include "interfaces/operator_place.h"
 #include "platform/drafting/adapters.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
@@ -27,17 +28,8 @@ HRESULT VekDrwCalloutCCP::UpdateAfterPaste(const VekBaseUnknown_var& target) {
   const VekIDrwCallout_var callout = GetImpl(0);
   const VekIView_var view = VekISpecObject_var(callout)->GetFather();
   const VekISpecObject_var marked = callout->GetFeature();  // none when it lies in another document
-  const VekISection_var section = marked;
-  const VekIProjection_var projection = marked;
-  const VekIDetail_var detail = marked;
-  const bool marksAView = section || projection || detail;
-  if (!VekISheet_var(target) || !view || !marked || (marksAView && IsMarkedElsewhere(marked, view)))
+  if (!VekISheet_var(target) || !view || !marked || (DerivesView(marked) && IsMarkedElsewhere(marked, view)))
     return VekDibProtectedServices::DeleteSpecAndConnection(callout);
-  if (section)
-    section->SetCalloutView(view);
-  else if (projection)
-    projection->SetCalloutView(view);
-  else if (detail)
-    detail->SetCalloutView(view);
+  SetCalloutView(marked, view);
   return S_OK;
 }

@@ -1,5 +1,6 @@
 // Section and projection operators tell annotation callouts where to stand and what to show.
 #include "interfaces/callout_profile.h"
+#include "interfaces/operator_place.h"
 #include "interfaces/view_operators.h"
 #include "operators/profile_sketch.h"
 #include "platform/drafting/callouts.h"
@@ -14,7 +15,6 @@
 
 namespace {
 
-template <class Operator>
 class CalloutSpec : public VekIDrwCalloutSpec {
  public:
   bool IsDefinitionAvailable() override { return true; }
@@ -30,22 +30,17 @@ class CalloutSpec : public VekIDrwCalloutSpec {
   }
 
  private:
-  VekIView_var GetCalloutView() {
-    VekHandle<Operator> viewOperator = GetImpl(0);
-    return viewOperator ? viewOperator->GetCalloutView() : VekIView_var();
-  }
   // Callouts follow the views of the sheet, and the profile.
   HRESULT Pass(VekBaseUnknown* observer,
                HRESULT (VekISheetViewsObservable::*toViews)(const VekBaseUnknown_var&),
                HRESULT (VekIGenSectionProfileObservable::*toProfile)(VekBaseUnknown*));
 };
 
-template <class Operator>
-HRESULT CalloutSpec<Operator>::GetCalloutDefinition(MultiPlaneCalloutDefinition** definition) {
+HRESULT CalloutSpec::GetCalloutDefinition(MultiPlaneCalloutDefinition** definition) {
   if (!definition) return E_INVALIDARG;
-  VekHandle<Operator> viewOperator = GetImpl(0);
-  VekISketch_var sketch = viewOperator ? viewOperator->GetSketch() : VekISketch_var();
-  VekIView_var parent = GetCalloutView();
+  const VekBaseUnknown_var viewOperator = GetImpl(0);
+  const VekISketch_var sketch = FindProfile(viewOperator);
+  const VekIView_var parent = FindCalloutView(viewOperator);
   if (!VekAssert(sketch) || !VekAssert(parent) || !VekAssert(parent->GetGenerSpec())) return E_UNEXPECTED;
   std::vector<VekMathPoint2D> points = ReadCalloutProfile(viewOperator, parent).points;
   if (VekFields(viewOperator).GetInteger("Rotation") == -1) std::reverse(points.begin(), points.end());
@@ -55,8 +50,7 @@ HRESULT CalloutSpec<Operator>::GetCalloutDefinition(MultiPlaneCalloutDefinition*
   return S_OK;
 }
 
-template <class Operator>
-HRESULT CalloutSpec<Operator>::GetIdentifier(VekICkeParm_var& parameter) {
+HRESULT CalloutSpec::GetIdentifier(VekICkeParm_var& parameter) {
   parameter = nullptr;
   VekISpecObject_var viewOperator = GetImpl(0);
   if (!viewOperator) return E_FAIL;
@@ -64,11 +58,10 @@ HRESULT CalloutSpec<Operator>::GetIdentifier(VekICkeParm_var& parameter) {
   return VekAssert(parameter) ? S_OK : E_UNEXPECTED;
 }
 
-template <class Operator>
-HRESULT CalloutSpec<Operator>::Pass(VekBaseUnknown* observer,
-                                    HRESULT (VekISheetViewsObservable::*toViews)(const VekBaseUnknown_var&),
-                                    HRESULT (VekIGenSectionProfileObservable::*toProfile)(VekBaseUnknown*)) {
-  VekIView_var parent = GetCalloutView();
+HRESULT CalloutSpec::Pass(VekBaseUnknown* observer,
+                          HRESULT (VekISheetViewsObservable::*toViews)(const VekBaseUnknown_var&),
+                          HRESULT (VekIGenSectionProfileObservable::*toProfile)(VekBaseUnknown*)) {
+  const VekIView_var parent = FindCalloutView(GetImpl(0));
   VekISheetViewsObservable_var sheet = parent ? parent->GetSheet() : VekISheet_var();
   VekIGenSectionProfileObservable_var profile = GetImpl(0);
   if (!VekAssert(sheet) || !VekAssert(profile)) return E_UNEXPECTED;
@@ -80,13 +73,13 @@ HRESULT CalloutSpec<Operator>::Pass(VekBaseUnknown* observer,
 
 }  // namespace
 
-class VekEGenSectionCalloutSpec : public CalloutSpec<VekISection> {
+class VekEGenSectionCalloutSpec : public CalloutSpec {
   VEK_COMPONENT(VekEGenSectionCalloutSpec)
 };
 VEK_EXTENSION(VekEGenSectionCalloutSpec, VekDirectExtension, "Section")
 VEK_ANSWERS(VekEGenSectionCalloutSpec, VekIDrwCalloutSpec)
 
-class VekEGenProjCalloutSpec : public CalloutSpec<VekIProjection> {
+class VekEGenProjCalloutSpec : public CalloutSpec {
   VEK_COMPONENT(VekEGenProjCalloutSpec)
 };
 VEK_EXTENSION(VekEGenProjCalloutSpec, VekDirectExtension, "Projection")

@@ -1,4 +1,5 @@
 // Marks that an undo or a redo changed are displayed anew, and so are those whose operator it changed.
+#include "interfaces/operator_place.h"
 #include "platform/annotation/texts.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/operators.h"
@@ -55,7 +56,6 @@ HRESULT VekDrwCalloutUndoVisitor::Redraw(VekBaseUnknown* owner) {
 
 namespace {
 
-template <class Operator>
 class OperatorVisitor : public VekRichUndoVisitor {
  public:
   using VekRichUndoVisitor::VekRichUndoVisitor;
@@ -73,8 +73,8 @@ class OperatorVisitor : public VekRichUndoVisitor {
 
  private:
   // Arrows and letters are back where they were. Building the mark would move them again.
-  static HRESULT RedrawMark(const VekHandle<Operator>& viewOperator) {
-    VekIView_var parent = viewOperator ? viewOperator->GetCalloutView() : VekIView_var();
+  static HRESULT RedrawMark(const VekBaseUnknown_var& viewOperator) {
+    const VekIView_var parent = FindCalloutView(viewOperator);
     if (!parent) return E_FAIL;
     for (const VekISpecObject_var& feature : parent->GetCallouts())
       if (VekIDrwCallout_var callout = feature; callout && callout->GetFeature() == viewOperator) {
@@ -87,7 +87,7 @@ class OperatorVisitor : public VekRichUndoVisitor {
 
 }  // namespace
 
-class VekDrwProjectionCalloutUndoVisitor : public OperatorVisitor<VekIProjection> {
+class VekDrwProjectionCalloutUndoVisitor : public OperatorVisitor {
   VEK_COMPONENT(VekDrwProjectionCalloutUndoVisitor, VekRichUndoVisitor)
  public:
   using OperatorVisitor::OperatorVisitor;
@@ -95,7 +95,7 @@ class VekDrwProjectionCalloutUndoVisitor : public OperatorVisitor<VekIProjection
 VEK_EXTENSION(VekDrwProjectionCalloutUndoVisitor, VekStandalone, "Projection")
 VEK_ANSWERS(VekDrwProjectionCalloutUndoVisitor, VekIUndoVisitor)
 
-class VekDrwSectionCalloutUndoVisitor : public OperatorVisitor<VekISection> {
+class VekDrwSectionCalloutUndoVisitor : public OperatorVisitor {
   VEK_COMPONENT(VekDrwSectionCalloutUndoVisitor, VekRichUndoVisitor)
  public:
   using OperatorVisitor::OperatorVisitor;

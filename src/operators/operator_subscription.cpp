@@ -1,6 +1,7 @@
 // Operators hear when the origin of their view moves, and keep their profiles where these are in space.
 #include <algorithm>
 
+#include "interfaces/operator_place.h"
 #include "operators/operator_feature.h"
 #include "operators/profile_sketch.h"
 #include "platform/drafting/display_services.h"
@@ -100,29 +101,6 @@ HRESULT VekDrwOperatorExt::RemoveConnection() {
 
 // ---- What happens then ----
 
-namespace {
-
-struct OperatorProfile {
-  VekISketch_var sketch;
-  VekIView_var calloutView;  // null for operators that have no mark in another view
-};
-
-}  // namespace
-
-static OperatorProfile FindProfile(const VekISpecObject_var& viewOperator) {
-  if (VekISection_var section = viewOperator) return {section->GetSketch(), section->GetCalloutView()};
-  if (VekIProjection_var projection = viewOperator)
-    return {projection->GetSketch(), projection->GetCalloutView()};
-  if (VekIDetail_var detail = viewOperator) return {detail->GetSketch(), detail->GetCalloutView()};
-  OperatorProfile profile;
-  VekIDrwBreakView_var breaks = viewOperator;
-  VekIDftGenBreakOut_var breakout = viewOperator;
-  if (breaks) profile.sketch = breaks->GetSketchSupport();
-  if (breakout) breakout->GetSketchSupport(profile.sketch.Receive());
-  if (breaks || breakout) VekAssert(profile.sketch);
-  return profile;
-}
-
 // What is tied to an element of the model goes where that is, once the sketch is evaluated. A fixture would
 // hold a curve back, and goes.
 static bool MovesWithSketch(VekI2DConstraintAnalysis& analysis, const VekI2DWFGeometry_var& curve) {
@@ -155,14 +133,15 @@ static void MoveSketch(const VekISketch_var& sketch, const VekMathPoint& to, boo
 }
 
 static void FollowAxisSystem(const VekISpecObject_var& viewOperator, VekIDftAxisSysteme& axisSystem) {
-  const OperatorProfile profile = FindProfile(viewOperator);
+  const VekISketch_var profile = FindProfile(viewOperator);
   double x = 0, y = 0, z = 0;
-  if (!profile.sketch || FAILED(axisSystem.GetOrigin(&x, &y, &z))) return;
-  const VekMathVector way = VekMathPoint(x, y, z) - GetPlane(profile.sketch).GetOrigin();
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, profile.calloutView);
+  if (!profile || FAILED(axisSystem.GetOrigin(&x, &y, &z))) return;
+  const VekMathVector way = VekMathPoint(x, y, z) - GetPlane(profile).GetOrigin();
+  const VekIView_var marked = FindCalloutView(viewOperator);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, marked);
   if (std::max({std::abs(way.GetX()), std::abs(way.GetY()), std::abs(way.GetZ())}) <= tolerance) return;
-  MoveSketch(profile.sketch, {x, y, z}, bool(VekISection_var(viewOperator)));
-  RebuildCallout(viewOperator, profile.calloutView);
+  MoveSketch(profile, {x, y, z}, bool(VekISection_var(viewOperator)));
+  RebuildCallout(viewOperator, marked);
 }
 
 void VekDrwOperatorExt::OnEventCalled(const VekUnicodeString&, void*, VekNotification* notification, void*,

@@ -1,4 +1,5 @@
 // Views that wait for their update: until then a quick picture shows what they are about.
+#include "interfaces/operator_place.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/sheets.h"
@@ -39,21 +40,13 @@ void VekDrwSimplifiedUpdate::ComputeResult(VekIGenerSpec& parameters) {
   VekIHlrViewLists_var(feature)->ComputeEncombrancy2D();  // who asked for it later would end undo
 }
 
-template <class Operator>
-static bool MarkSource(const VekIView_var& view, const VekISpecObject_var& feature) {
-  const VekHandle<Operator> source = feature;
-  if (!source) return false;
-  const VekIView_var marked = source->GetCalloutView();
-  if (marked && !marked->IsEqual(view)) marked->CreateCallout(feature, 1);
-  return true;
-}
-
 // In the view that a new one was taken from, and where the view itself is broken.
 static void AddCallouts(const VekIView_var& view, VekIGenerSpec& parameters, bool isNew) {
-  if (isNew)
-    MarkSource<VekIDetail>(view, parameters.GetDetail()) ||
-        MarkSource<VekISection>(view, parameters.GetSection()) ||
-        MarkSource<VekIProjection>(view, parameters.GetProjection());
+  VekISpecObject_var source = parameters.GetDetail();
+  if (!source) source = parameters.GetSection();
+  if (!source) source = parameters.GetProjection();
+  const VekIView_var marked = isNew ? FindCalloutView(source) : VekIView_var();
+  if (marked && !marked->IsEqual(view)) marked->CreateCallout(source, 1);
   if (const VekISpecObject_var breaks = parameters.GetBreakView())
     for (const VekISpecObject_var& lines : VekFields(breaks).GetFeatures("BrokenLn"))
       view->CreateCallout(lines, 1);

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "interfaces/operator_place.h"
 #include "links/view_links_toolbox.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/display_services.h"
@@ -66,25 +67,21 @@ static void MoveDetailFrame(const VekIGenerSpec_var& frame, const VekMathPlane& 
 }
 
 static void MoveBreakout(VekIDftGenBreakOut& breakout, const VekMathTransformation& motion) {
-  VekISketch_var profile;
   VekMathPlane first, second;
   VekMathVector direction;
-  if (SUCCEEDED(breakout.GetSketchSupport(profile.Receive()))) MoveSketch(profile, motion);
+  MoveSketch(FindProfile(&breakout), motion);
   if (SUCCEEDED(breakout.GetPlanes(&first, &second))) breakout.SetPlanes(motion * first, motion * second);
   if (SUCCEEDED(breakout.GetDirection(&direction))) breakout.SetDirection(motion * direction);
 }
 
 static void MoveOperators(VekIGenerSpec& parameters, const VekMathTransformation& motion) {
   for (const VekISpecObject_var& viewOperator : VekFields(&parameters).GetFeatures("Operator")) {
-    if (const VekIProjection_var projection = viewOperator) {
-      if (!IsTiedTo3D(viewOperator)) MoveSketch(projection->GetSketch(), motion);
-    } else if (const VekISection_var section = viewOperator) {
-      if (!IsTiedTo3D(viewOperator)) MoveSketch(section->GetSketch(), motion);
-    } else if (const VekIDetail_var detail = viewOperator) {
-      MoveDetailFrame(detail->GetSketch(), parameters.GetProjectionPlane(), motion);
-    } else if (const VekIDftGenBreakOut_var breakout = viewOperator) {
+    if (VekIDetail_var(viewOperator))
+      MoveDetailFrame(FindProfile(viewOperator), parameters.GetProjectionPlane(), motion);
+    else if (DerivesView(viewOperator) && !IsTiedTo3D(viewOperator))
+      MoveSketch(FindProfile(viewOperator), motion);
+    else if (const VekIDftGenBreakOut_var breakout = viewOperator)
       MoveBreakout(*breakout, motion);
-    }
   }
 }
 
@@ -197,9 +194,8 @@ std::vector<VekIView_var> ListDependentViews(const VekIView_var& view) {
 VekIView_var FindParentView(VekIGenerSpec& parameters) {
   const VekIDetail_var detail = parameters.GetDetail();
   if (detail && detail->IsClipping() != S_OK) return detail->GetCalloutView();
-  if (const VekIProjection_var projection = parameters.GetProjection()) return projection->GetCalloutView();
-  const VekISection_var section = parameters.GetSection();
-  return section ? section->GetCalloutView() : VekIView_var();
+  const VekISpecObject_var projection = parameters.GetProjection();
+  return FindCalloutView(projection ? projection : parameters.GetSection());
 }
 
 // The view whose turns this one follows. Views that were only placed in line with another have none.

@@ -1,5 +1,6 @@
 // Operators that were changed show in red what the next update of their view will do: on the screen alone.
 #include "interfaces/callout_profile.h"
+#include "interfaces/operator_place.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/callouts.h"
 #include "platform/drafting/coordinate_services.h"
@@ -69,10 +70,9 @@ Vek2DBagRep* PreviewBreakout(const VekIDftGenBreakOut_var& breakout) {
   constexpr int kWide = 2;
   VekIView_var view = VekISpecObject_var(breakout)->GetFather();
   VekIGenerSpec_var parameters = view;
-  VekISketch_var sketch;
-  breakout->GetSketchSupport(sketch.Receive());
+  const VekISketch_var sketch = FindProfile(breakout);
   VekListValVekI2DWFGeometry_var curves;
-  if (!VekAssert(sketch) || !VekAssert(parameters) || FAILED(sketch->GetComponents("VekI2DCurve", curves)))
+  if (!sketch || !VekAssert(parameters) || FAILED(sketch->GetComponents("VekI2DCurve", curves)))
     return nullptr;
   const VekMathPlane drawnIn = *VekGetSketchPlane(sketch);
   VekMathPlane planes[2];

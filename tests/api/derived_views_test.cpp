@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "api/derived_view.h"
+#include "api/taken_over.h"
 #include "interfaces/view_creation.h"
 #include "interfaces/view_request.h"
 #include "loading/operator_queries.h"
@@ -301,6 +303,42 @@ TEST(ReopenedViews, StayInPlaceWhenTheModelOfTheirWaitingParentChanged) {
   const VekIView_var view = find(VekGetDrawing(drawing)->GetSheets()[1]);
   ASSERT_TRUE(view);
   EXPECT_LT(FrontViewFixture::OnSheet(view, {}).DistanceTo(before), 1e-6);
+}
+
+// They turn out like those that are made so, whatever they showed before.
+TEST_F(DerivedViewsTest, AViewThatIsThereBecomesADerivedOne) {
+  const VekMathVector sight(1, 0, 0);
+  const VekListVal<VekMathPoint2D> across = {{70, -10}, {70, 60}},
+                                   frame = {{0, 0}, {30, 0}, {30, 20}, {0, 20}};
+  for (const int type : {VekDrwProjectionView, VekDrwSectionView, VekDrwSectionCut, VekDrwDetailView}) {
+    SCOPED_TRACE(type);
+    const bool isDetail = type == VekDrwDetailView;
+    const int mode = type == VekDrwSectionCut, mask = TakenOver::kSettings;
+    VekIDftView_var made;
+    if (isDetail)
+      views->CreateDetailViewFromPolygon(300, 100, 0, frame, front, made.Receive(), "", 1, nullptr, mask);
+    else if (type == VekDrwProjectionView)
+      views->CreateProjectionView(300, 100, sight, front, made.Receive(), "", 1, nullptr, nullptr, mask);
+    else
+      views->CreateSectionView(300, 100, mode, across, sight, front, made.Receive(), "", 1, nullptr, mask);
+
+    const VekIDftView_var view =
+        NewView(300, 100, {VekMathPoint(), VekMathVector(0, 1, 0), VekMathVector(1, 0, 0)});
+    const int marks = VekIView_var(front)->GetCallouts().Size();
+    const ReferenceView reference(front);
+    NewProfile profile(sheet, reference);
+    ASSERT_EQ(profile.DrawLines(isDetail ? frame : across, isDetail), S_OK);
+    const DerivedView derived = isDetail                       ? DetailOf(front, profile, 0, false, mask)
+                                : type == VekDrwProjectionView ? ProjectionOf(front, profile, sight, mask)
+                                                               : SectionOf(front, profile, mode, sight, mask);
+    ASSERT_EQ(DeriveView(view, reference, derived), S_OK);
+    Get<VekIDftGenViewUpdate>(view)->UpdateView(1);
+    EXPECT_EQ(VekIView_var(view)->GetViewType(), type);
+    EXPECT_TRUE(LookAlike(VekIGenerSpec_var(view)->GetProjectionPlane(),
+                          VekIGenerSpec_var(made)->GetProjectionPlane()));
+    EXPECT_EQ(CountLines(view), CountLines(made));
+    EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), marks + 1);
+  }
 }
 
 // From z = 20 down: the base plate ends at 12.

@@ -8,14 +8,12 @@
 #include "platform/runtime/system.h"
 #include "tests/support/drawings.h"
 
-TEST(TakenOver, ScaleAngleAxisSystemAndSettingsComeFromTheReferenceView) {
+TEST(TakenOver, AxisSystemAndSettingsComeFromTheReferenceView) {
   for (const int mask : {0, int{TakenOver::kSettings}}) {
     SCOPED_TRACE(mask);
     DrawingFixture f;
     VekIView_var reference = f.AddView(0, 0, "Reference"), view = f.AddView(0, 0, "Derived");
     VekIGenerSpec_var from = reference, to = view;
-    VekIDftView_var(reference)->SetScale(0.5);
-    VekIDftView_var(reference)->SetAngle(0.3);
     VekISpecObject_var axes;
     f.factory->CreateAxisSystem(VekISpecObject::ClassId(), axes.ReceiveAny());
     VekFields(axes).SetDouble("X_Origin", 70);
@@ -31,14 +29,7 @@ TEST(TakenOver, ScaleAngleAxisSystemAndSettingsComeFromTheReferenceView) {
       from->SetExtractionMode(type, !extracted);
     }
 
-    TakenOver::Orientation orientation;
-    ASSERT_EQ(TakenOver::ApplyCreationOrientation(reference, view, mask, true, orientation), S_OK);
-    EXPECT_TRUE(orientation.followsProfile);
-    EXPECT_EQ(orientation.referenceAngle, 0.3);
-    double angle = 0;
-    VekIDftView_var(view)->GetAngle(angle);
-    EXPECT_EQ(angle, 0.3);
-    EXPECT_EQ(view->GetScale(), 0.5);
+    ASSERT_EQ(TakenOver::ApplyCreationOrientation(reference, view, mask), S_OK);
     VekISpecObject_var copied = VekFields(view).GetFeature("AxisSysteme");
     EXPECT_EQ(VekFields(copied).GetDouble("X_Origin"), 70);
     EXPECT_FALSE(copied == axes);
