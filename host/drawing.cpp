@@ -54,8 +54,13 @@ bool Drawing::Make(const DrawingWork& work) {
 // The isometric view comes first: it tells how large the model is.
 bool Drawing::MeasureModel(double firstBreak) {
   DrawnView& view = GetMainView(kIsometricPlace);
-  return Update(view) && SUCCEEDED(view.Get<VekIHlrView>()->GetBox3DResult(&model_)) && !model_.IsEmpty() &&
-         PlaceOrigin(view, firstBreak);
+  const bool isComplete = Update(view);
+  view.Get<VekIHlrView>()->GetBox3DResult(&model_);
+  if (model_.IsEmpty()) {
+    ListErrors();
+    throw Refusal("The model has no shape that can be drawn. Add a body to it, then save it again.");
+  }
+  return isComplete && PlaceOrigin(view, firstBreak);
 }
 
 // What is drawn has single precision, counted from the origin of its view: kilometres away it would be off by

@@ -53,7 +53,7 @@ class Drawing {
   explicit Drawing(const VekIPrdObject_var& model);
 
   // All views are made, then laid out, then computed in the order in which they were made: what derives from
-  // a view finds it finished. False when one of them stays incomplete.
+  // a view finds it finished. False when one of them stays incomplete. Refuses a model that shows nothing.
   bool Make(const DrawingWork& work);
   // As the panel of view errors does it: sheet, view, severity, description. True when none is worse than a
   // warning.

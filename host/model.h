@@ -1,4 +1,4 @@
-// What is drawn: the 3D model of a STEP file, or the example.
+// What is drawn: a 3D model from a file, or the example.
 #pragma once
 
 #include <memory>
@@ -8,11 +8,16 @@
 #include "platform/products/assembly.h"
 
 struct Model {
-  // The example when the path is empty. Throws a VekError when the file can't be read; what had to be mended
-  // is told on the way.
+  // A STEP file, or a part or product that was saved; the example when the path is empty. Throws a VekError
+  // or a Refusal when there is no model to be had from the file; what had to be mended is told on the way.
   explicit Model(const std::string& path);
 
   std::unique_ptr<Bracket> example;
   VekDocument_var document;
   VekIPrdObject_var root;
+
+ private:
+  void ReadStep(const std::string& path);
+  void Open(const std::string& path);
+  void Show(const VekDocument_var& part);
 };

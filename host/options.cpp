@@ -61,7 +61,8 @@ std::string DescribeUsage(const std::vector<Option>& options) {
   for (const Option& option : options) width = std::max(width, countLetters(describe(option)));
   std::string usage =
       "Usage: ./draw [MODEL] [OPTION]...\n"
-      "Draws the 3D model of a STEP file, or an example when none is given.\n";
+      "Draws a 3D model: a STEP file, or a part or product that the library saved. Without one, an "
+      "example.\n";
   for (const Option& option : options) {
     const std::string call = describe(option);
     usage += "  " + call + std::string(width - countLetters(call) + 3, ' ') + option.help + "\n";

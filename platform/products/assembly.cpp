@@ -38,6 +38,26 @@ VekIPrdObject_var VekProductServices::GetRoot(VekDocument* document) {
   return nullptr;
 }
 
+static void AddMissingParts(VekPrdReference* product, std::set<VekPrdReference*>& met,
+                            std::vector<VekUnicodeString>& missing) {
+  if (!met.insert(product).second) return;
+  for (const VekPrdRepInstance_var& instance : product->GetRepresentations()) {
+    VekPrdRepReference* part = instance->GetPlaced();
+    if (!part->Is3DRepresentation() || part->GetDocument()) continue;
+    const VekUnicodeString path = part->GetSavedContent().path;
+    missing.push_back(path.IsEmpty() ? part->GetAlias() : path);
+  }
+  for (const VekPrdInstance_var& instance : product->GetInstances())
+    AddMissingParts(instance->GetPlaced(), met, missing);
+}
+
+std::vector<VekUnicodeString> VekProductServices::ListMissingParts(VekIPrdObject* reference) {
+  std::vector<VekUnicodeString> missing;
+  std::set<VekPrdReference*> met;
+  if (auto* product = As<VekPrdReference>(reference)) AddMissingParts(product, met, missing);
+  return missing;
+}
+
 VekIPrdObject_var VekProductServices::CreateProduct(VekDocument* document, const VekUnicodeString& name) {
   VekPrdContainer* container = ContainerOf(document);
   if (!container) return nullptr;

@@ -16,6 +16,9 @@ class VekProductServices {
   static VekDocument_var CreateDocument();
   // The first product that stands in no other one; null when there is none.
   static VekIPrdObject_var GetRoot(VekDocument* document);
+  // What a reference shows and nobody finds, or can read: the files, or the names of parts that were never
+  // saved. Opens all others.
+  static std::vector<VekUnicodeString> ListMissingParts(VekIPrdObject* reference);
 
   // A reference that nothing places yet.
   static VekIPrdObject_var CreateProduct(VekDocument* document, const VekUnicodeString& name);

@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <memory>
 
 #include "platform/runtime/documents.h"
@@ -158,6 +159,19 @@ void WriteDocumentFile(const std::string& path, const std::vector<DocumentSectio
   SyncFolder(target.parent_path());
 }
 
+// Asked of the bytes: of a file that breaks off the database says nothing.
+bool IsDocumentFile(const std::string& path) {
+  constexpr char kDatabase[] = "SQLite format 3";
+  constexpr std::size_t kApplicationAt = 68;
+  std::error_code error;
+  if (!std::filesystem::is_regular_file(path, error)) return false;
+  unsigned char start[kApplicationAt + 4] = {};
+  std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(start), sizeof start);
+  int application = 0;
+  for (std::size_t i = kApplicationAt; i < sizeof start; ++i) application = application << 8 | start[i];
+  return std::memcmp(start, kDatabase, sizeof kDatabase) == 0 && application == kApplication;
+}
+
 std::vector<DocumentSection> ReadDocumentFile(const std::string& path, std::size_t most) {
   std::error_code error;
   if (!std::filesystem::is_regular_file(path, error)) Fail("Missing", path);
@@ -166,7 +180,7 @@ std::vector<DocumentSection> ReadDocumentFile(const std::string& path, std::size
   if (!database) Fail("Missing", path);
   sqlite3_exec(database.get(), "PRAGMA trusted_schema = OFF; PRAGMA cell_size_check = ON", nullptr, nullptr,
                nullptr);
-  if (ReadNumber(database, "PRAGMA application_id") != kApplication) Fail("Foreign", path);
+  if (!IsDocumentFile(path)) Fail("Foreign", path);
   if (ReadNumber(database, "PRAGMA user_version") > kFormat) Fail("Newer", path);
   if (!HasOurTableOnly(database)) Fail("Damaged", path);
 

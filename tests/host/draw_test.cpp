@@ -6,6 +6,11 @@
 #include <fstream>
 #include <sstream>
 
+#include "host/drawing.h"
+#include "host/model.h"
+#include "host/options.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/runtime/documents.h"
 #include "tests/host/run.h"
 
 namespace {
@@ -38,6 +43,13 @@ std::size_t Count(const std::string& text, const std::string& what) {
   std::size_t count = 0;
   for (std::size_t at = text.find(what); at != std::string::npos; at = text.find(what, at + 1)) ++count;
   return count;
+}
+
+void Save(const Assembly& assembly, const std::string& folder) {
+  assembly.basePart.document->Save((folder + "base.part").c_str());
+  assembly.bracketPart.document->Save((folder + "bracket.part").c_str());
+  assembly.boltPart.document->Save((folder + "bolt.part").c_str());
+  assembly.document->Save((folder + "assembly.product").c_str());
 }
 
 TEST_F(DrawTest, DrawsTheBracket) {
@@ -89,6 +101,64 @@ TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
   EXPECT_EQ(ReadFile(Path("drawing.png")).substr(1, 3), "PNG");
   EXPECT_EQ(Draw("-o " + Path("drawing.pdf")).exitCode, 0);
   EXPECT_EQ(ReadFile(Path("drawing.pdf")).substr(0, 4), "%PDF");
+}
+
+// Whatever the files are called, and wherever their folder went.
+TEST_F(DrawTest, DrawsSavedModelsAsBefore) {
+  const Model example("");
+  const Assembly assembly;
+  fs::create_directory(Path("old"));
+  example.example->document->Save(Path("old/example.part").c_str());
+  Save(assembly, Path("old/"));
+  fs::rename(Path("old"), Path("new"));
+
+  const struct {
+    const char* saved;
+    VekIPrdObject_var root;
+    std::vector<std::string> options;
+  } cases[] = {
+      {"new/example.part", example.root, {"--annotations", "--shaded", "--section", "0,30,100,30"}},
+      {"new/assembly.product", assembly.root, {"--hidden", "--whole", "Bolt", "--section", "0,30,140,30"}}};
+  for (const auto& c : cases) {
+    Drawing drawing(c.root);
+    ASSERT_TRUE(drawing.Make(ReadArguments(c.options, ListOptions()).work));
+    ASSERT_TRUE(drawing.Print(Path("before.svg")).IsEmpty());
+
+    fs::rename(Path(c.saved), Path("new/model.step"));
+    std::string arguments = Path("new/model.step") + " -o " + Path("after.svg");
+    for (const std::string& option : c.options) arguments += " " + option;
+    const Outcome run = Draw(arguments);
+    EXPECT_EQ(run.exitCode, 0) << run.said;
+    EXPECT_TRUE(ReadFile(Path("after.svg")) == ReadFile(Path("before.svg"))) << c.saved;
+  }
+}
+
+TEST_F(DrawTest, KeepsTheOldDrawingWhenASavedModelIsUnusable) {
+  const VekDocument_var empty = VekProductServices::CreateDocument();
+  empty->Save(Path("empty.product").c_str());
+  ExamplePart("Plan").document->Save(Path("plan.part").c_str());
+  VekCreateDrawing("Sheet")->Save(Path("sheet.drawing").c_str());
+  Save(Assembly(), Path(""));
+  const std::string bolt = ReadFile(Path("bolt.part"));
+  std::ofstream(Path("cut.part")) << bolt.substr(0, bolt.size() / 2);
+  std::ofstream(Path("bolt.part")) << bolt.substr(0, bolt.size() - 5000);
+  fs::remove(Path("base.part"));
+  std::ofstream(Path("old.svg")) << "old";
+
+  const struct {
+    const char *model, *said;
+  } cases[] = {{"empty.product", "holds no model. Choose"},
+               {"sheet.drawing", "holds no model. Choose"},
+               {"plan.part", "no shape that can be drawn. Add"},
+               {"cut.part", "is damaged and cannot be opened. Open"},
+               {"assembly.product", "base.part, "},
+               {"assembly.product", "bolt.part. Put them"}};
+  for (const auto& c : cases) {
+    const Outcome run = Draw(Path(c.model) + " -o " + Path("old.svg"));
+    EXPECT_EQ(run.exitCode, 1) << c.model;
+    EXPECT_NE(run.said.find(c.said), std::string::npos) << run.said;
+  }
+  EXPECT_EQ(ReadFile(Path("old.svg")), "old");
 }
 
 TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
