@@ -2,6 +2,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "platform/drafting/links.h"
@@ -59,6 +61,10 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   const VekZulJournalList* Journal() const {
     return solid->JournalList && !solid->JournalList->IsEmpty() ? &*solid->JournalList : nullptr;
   }
+  // What the face or edge was before any cut: itself when nothing was cut. None for null.
+  VekListPtrVekGeometry GetAncestors(VekGeometry* object, int request = 0) const;
+  // What is said of the face; null when it came with the model.
+  const FaceInfo* FindInfo(const VekHLRFace& face) const;
 
   std::vector<FaceInfo> faceInfos;
   VekISpecObject_var specification;     // the feature that the body is
@@ -75,4 +81,6 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
 
  private:
   mutable int dimension_ = -1;
+  // Positions in `faceInfos`, by the face; made when the first one is looked for.
+  mutable std::optional<std::unordered_map<VekBaseUnknown*, std::size_t>> infoOfFace_;
 };

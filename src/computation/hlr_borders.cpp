@@ -21,7 +21,7 @@ bool VekDrwHLRComputer::IsSeenEdgeOn(const VekHLRFace& face) const {
 bool VekDrwHLRComputer::LiesAtBorder(const Record& record) {
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
     if (info && info->code != Tools::kSectionFace && Tools::IsOfCut(info->code) && IsSeenEdgeOn(*face))
       return true;
   }
@@ -71,7 +71,6 @@ void VekDrwHLRComputer::KeepLinesApart() {
     const int piece = segment ? static_cast<int>(segment - request_.section->segments.data()) + 1 : 0;
     const bool mayHaveBorders = hasBorders_ && !record.faceInfos.empty();
     if ((!piece && !mayHaveBorders) || !manager_->SetCurrentBody(record.managerIndex)) continue;
-    infoOfFace_.clear();
     do {
       do {
         const bool isBorder = mayHaveBorders && LiesAtBorder(record);

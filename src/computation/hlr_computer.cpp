@@ -169,7 +169,8 @@ void VekDrwHLRComputer::ComputePasses() {
     OutlineSteps();
     if (!partialEdges_.empty()) DrawPartialSectionEdges();
     if (generatesPatterns_) ExtractDrawShapes();
-    StoreSharedOutlines();
+    if (!request_.breaks && !request_.detail)  // they cut and move what is drawn
+      sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
     partialEdges_.clear();
     for (Record& record : records_) record.functionalFaces.clear();
   }
@@ -193,7 +194,6 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (record.solid->BodyClass == VekDrwSolStruct::kThread && record.hiddenLines == VekDrwAutomaticHiddenLines)
     return;
   if (record.IsThread() && !CollectFreeEdges(record)) return;
-  infoOfFace_.clear();
 
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
@@ -234,8 +234,7 @@ void VekDrwHLRComputer::RemoveUnusedPlane() {
 HRESULT VekDrwHLRComputer::Clean() {
   browser_ = nullptr;
   RemoveUnusedPlane();
-  infoOfFace_.clear();
-  sharedCurves_.clear();
+  sharedCurves_ = {};
   partialEdges_.clear();
   planeFaces_.RemoveAll();
   items_.clear();

@@ -7,17 +7,17 @@
 #include <deque>
 #include <memory>
 #include <optional>
-#include <unordered_map>
 
 #include "computation/body_record.h"
 #include "computation/border_kinks.h"
+#include "computation/edge_provenance.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
 #include "computation/sbreak_edges.h"
 #include "computation/section_steps.h"
+#include "computation/shared_curves.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
-#include "platform/drafting/shared_outlines.h"
 
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
@@ -45,23 +45,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // Of the round bodies that the detail cuts off; none without detail.
   std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;
   using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
-  // Where an edge comes from.
-  struct Provenance {
-    std::vector<VekFace*> faces;
-    VekEdge* edge = nullptr;
-    VekBaseUnknown_var info;  // of a face that an operator made
-    bool isMarked = false;    // one of its faces makes it smooth
-    bool isOfDetail = false;  // it bounds the detail, and is no edge of the model
-  };
-  // What became of a curve that several edges share. The boundary of a detail may run along edges of the
-  // model.
-  struct SharedCurve {
-    VekPCurve_var curve;  // alive, so that no later curve takes its place in memory
-    VekIDrawItem_var ofModel, ofDetail;
-    const Record* source = nullptr;  // of the item of the model
-    std::vector<SharedOutlines::Outline> ofRoundFaces;
-    bool isOfSeveral = false;  // bodies
-  };
   // Of the items made for a thread that a section cuts.
   enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
 
@@ -86,23 +69,10 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool IsSmooth(const Record& record) const;
   bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
-                                   const Provenance& provenance);
+                                   const EdgeProvenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
-                                      const Provenance& provenance);
-  static void AddProvenance(const SharedCurve& shared, const Record& record, const Provenance& provenance);
-  void NoteOutline(SharedCurve& shared, const Record& record, const Provenance& provenance);
-  void StoreSharedOutlines();
-  void SetProvenance(VekIDrawItem& item, const Record& record, const Provenance& provenance) const;
+                                      const EdgeProvenance& provenance);
   void RemoveItem(const VekIDrawItem_var& item);
-
-  // ---- Where it comes from
-  bool ComputeProvenance(const Record& record, Provenance& provenance);
-  void FindProvenanceOfWireSection(const Record& record, Provenance& provenance) const;
-  bool RelatesTo(const Record& record, const VekListPtrVekFace& faces) const;
-  VekEdge* FindProvenanceEdge(const Record& record, const Provenance& provenance, bool isRebuilt) const;
-  // Itself when nothing was cut.
-  static VekListPtrVekGeometry GetAncestors(const Record& record, VekGeometry* object, int request = 0);
-  const FaceInfo* FindInfoOfFace(const Record& record, VekHLRFace& face);
 
   // ---- Where breakouts, boxes and pieces of a section end
   void KeepLinesApart();
@@ -198,9 +168,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
     bool isOfModel;  // an edge of the model ends the cut face just there
   };
   std::vector<StepLine> stepLines_;  // of this pass
-  std::unordered_map<VekBaseUnknown*, SharedCurve> sharedCurves_;
-  std::unordered_map<VekBaseUnknown*, const FaceInfo*> infoOfFace_;  // of the body being drawn
-  bool isOfDetail_ = false;                                          // the item being dressed
-  VekListPtrVekFace planeFaces_;                                     // of threads
+  SharedCurves sharedCurves_;
+  bool isOfDetail_ = false;       // the item being dressed
+  VekListPtrVekFace planeFaces_;  // of threads
   std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
 };

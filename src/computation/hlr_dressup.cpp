@@ -111,26 +111,6 @@ void VekDrwHLRComputer::ApplyDefault(VekIDrawItem& item) {
   item.SetWidth(4, 2);
 }
 
-// The face as it came may be in pieces now: each of them leads to its info.
-const VekDrwHLRComputer::FaceInfo* VekDrwHLRComputer::FindInfoOfFace(const Record& record, VekHLRFace& face) {
-  if (infoOfFace_.empty())
-    for (const FaceInfo& info : record.faceInfos) {
-      if (!info.face) continue;
-      VekListPtrVekGeometry images;
-      if (const VekZulJournalList* journal = record.Journal()) journal->FindLasts(info.face, images);
-      images.Append(info.face);
-      for (VekGeometry* image : images)
-        if (image) infoOfFace_.emplace(image->GetImpl(0), &info);
-    }
-  if (VekFace* exact = face.Get3DFace()) {
-    auto found = infoOfFace_.find(exact->GetImpl(0));
-    return found == infoOfFace_.end() ? nullptr : found->second;
-  }
-  for (const FaceInfo& info : record.faceInfos)
-    if (info.polyFace && info.polyFace == face.GetPolyFace()) return &info;
-  return nullptr;
-}
-
 static bool IsOf(int code, std::initializer_list<int> codes) {
   return std::find(codes.begin(), codes.end(), code) != codes.end();
 }
@@ -145,7 +125,7 @@ void VekDrwHLRComputer::DressByOperators(Record& record, VekIDrawItem& item) {
   isOfDetail_ = false;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
     if (!info) continue;
     FaceInfo seen = *info;
     if (VekIDftGen3DClipping_var clipping = seen.tool) {

@@ -15,7 +15,7 @@ void VekDrwHLRComputer::NoteCutFaces(Record& record, int line) {
   if (!generatesPatterns_ || record.faceInfos.empty()) return;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
     if (info && VekDrwHLRInfoTools::IsOfCut(info->code)) record.functionalFaces.push_back({face, line});
   }
 }

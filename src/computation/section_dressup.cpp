@@ -69,7 +69,7 @@ bool VekDrwHLRComputer::IsSolidFace(const Record& record) const {
   VekEdge* edge = browser_->Get3DEdge();
   VekBody* body = record.solid->RetrievedBody;
   if (!edge) return true;
-  const VekListPtrVekGeometry ancestors = GetAncestors(record, edge);
+  const VekListPtrVekGeometry ancestors = record.GetAncestors(edge);
   return std::any_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {
     const VekCell_var cell = ancestor;
     return VekFace_var(ancestor) || (cell && body && body->BelongsTo(cell));
@@ -80,7 +80,7 @@ int VekDrwHLRComputer::CountCutPlanes(const Record& record, VekHLRFace& face) co
   VekBody* body = record.solid->RetrievedBody;
   int planes = 0;
   if (!face.Get3DFace() || !record.Journal() || !body) return 0;
-  for (VekGeometry* ancestor : GetAncestors(record, face.Get3DFace(), 1))
+  for (VekGeometry* ancestor : record.GetAncestors(face.Get3DFace(), 1))
     if (VekFace_var original = ancestor) planes += original->GetPlane() && body->BelongsTo(original);
   return planes;
 }
@@ -94,7 +94,7 @@ void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
   VekFace* cut = nullptr;
   for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
     VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? FindInfoOfFace(record, *face) : nullptr;
+    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
     if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) continue;
     if (!IsSeenEdgeOn(*face))
       cut = face->Get3DFace();

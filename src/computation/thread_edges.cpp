@@ -60,7 +60,7 @@ bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, 
                                            ThreadEdge& kind) const {
   VekEdge* edge = browser_->Get3DEdge();
   if (edge)
-    for (VekGeometry* ancestor : GetAncestors(record, edge))
+    for (VekGeometry* ancestor : record.GetAncestors(edge))
       if (Has(record.freeEdges, ancestor)) return false;
   handlesSmooth = true;
 
@@ -75,7 +75,7 @@ bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, 
     if (faces.Size() > 1) return Has(planeFaces_, ancestor);
     return faces.Size() ? Has(faces, ancestor) : ancestor->IsEqual(record.solid->AuxiliaryFace) != 0;
   };
-  for (VekGeometry* ancestor : GetAncestors(record, cell)) {
+  for (VekGeometry* ancestor : record.GetAncestors(cell)) {
     if (VekFace_var(ancestor) && matches(ancestor))
       kind = kOnFace;
     else if (Has(record.solid->Edges, ancestor))
