@@ -77,7 +77,6 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
     int line;
   };
   std::vector<CutEdge> functionalFaces;
-  VekListPtrVekEdge freeEdges;  // of a thread: edges that are not drawn
 
  private:
   mutable int dimension_ = -1;

@@ -1,25 +1,14 @@
-// Lines that stand for fillets: they end a little before the edges that they run into, and go with their
-// face.
+#include "computation/fillet_edges.h"
+
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
-#include "computation/hlr_computer.h"
+#include "platform/drafting/generation_spec.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/geometry/measures.h"
 #include "preprocessing/fillet_provenance.h"
 #include "startup/switches.h"
-
-void VekDrwHLRComputer::ProcessFilletItem(const Record& record, const VekIDrawItem_var& item) {
-  if (record.filletMode < VekFilletSymbolic) return;
-  if (!Switch::DRW_NO_FILLET_RELIMIT) {
-    const bool isKept = record.filletMode == VekFilletOriginalEdges ? IsOfVisibleFillet(record, item)
-                                                                    : CutBadFillet(record, item);
-    if (!isKept) return RemoveItem(item);
-  }
-  item->ClearProvenance();
-  item->SetProvFromFillet();
-  item->SetRepInstance(record.owner);
-}
 
 static const VekDrwFilletFaceProv* FindFilletProvenance(const VekDrwHLRBodyRecord& record) {
   for (auto info = record.faceInfos.rbegin(); info != record.faceInfos.rend(); ++info)
@@ -46,10 +35,11 @@ static std::optional<VekListValVekIDrawItem_var> FindItemsOfFilletFace(const Vek
   return std::nullopt;
 }
 
-bool VekDrwHLRComputer::IsOfVisibleFillet(const Record& record, const VekIDrawItem_var& item) {
+static bool IsOfVisibleFillet(const VekDrwHLRBodyRecord& record, VekEdge* edge, const VekIDrawItem_var& item,
+                              VekIHlrView* feature) {
   const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
-  if (!provenance || !item->GetGeom() || !record.owner || !browser_->Get3DEdge()) return true;
-  const auto items = FindItemsOfFilletFace(*provenance, record, browser_->Get3DEdge(), feature_);
+  if (!provenance || !item->GetGeom() || !record.owner || !edge) return true;
+  const auto items = FindItemsOfFilletFace(*provenance, record, edge, feature);
   return items && items->Size() > 0;
 }
 
@@ -76,13 +66,16 @@ static bool RunsInto(VekGeoFactory* factory, const VekMathPoint& end, const VekM
   return false;
 }
 
-bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_var& item) {
+// False when nothing stays.
+static bool CutBack(const VekDrwHLRBodyRecord& record, VekEdge* edge, const VekIDrawItem_var& item,
+                    VekIHlrView* feature) {
   const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
   VekPCurve* curve = item->GetGeom();
   if (!provenance || !curve || !record.owner) return true;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, 10, 0.1, feature_);
-  const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
-  VekOwned<VekMassProperties1D> properties(VekPGMDynCreateMassProperties1D(geoFactory_, curve));
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, 10, 0.1);
+  const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  VekGeoFactory* factory = curve->GetContainer();
+  VekOwned<VekMassProperties1D> properties(VekPGMDynCreateMassProperties1D(factory, curve));
   if (!properties) return true;
   const double length = std::abs(properties->GetLength());
   // Middle lines stand off their faces a little, and peek out from behind the outline.
@@ -91,7 +84,7 @@ bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_va
     item->SetShowMode(VekDrwNotDrawn);
     return true;
   }
-  const auto others = FindItemsOfFilletFace(*provenance, record, browser_->Get3DEdge(), feature_);
+  const auto others = FindItemsOfFilletFace(*provenance, record, edge, feature);
   if (!others || !others->Size()) return false;
 
   double cut = 1;
@@ -101,11 +94,26 @@ bool VekDrwHLRComputer::CutBadFillet(const Record& record, const VekIDrawItem_va
   VekMathVector tangents[2];
   curve->Eval(start, &points[0], &tangents[0]);
   curve->Eval(end, &points[1], &tangents[1]);
-  const bool badStart = RunsInto(geoFactory_, points[0], tangents[0], *others, tolerance);
-  const bool badEnd = RunsInto(geoFactory_, points[1], tangents[1], *others, tolerance);
+  const bool badStart = RunsInto(factory, points[0], tangents[0], *others, tolerance);
+  const bool badEnd = RunsInto(factory, points[1], tangents[1], *others, tolerance);
   if (badStart) start = properties->GetParamAtLength(start, cut);
   if (badEnd) end = properties->GetParamAtLength(end, -cut);
   if (!badStart && !badEnd) return true;
   if (start < end) curve->SetLimits(start, end);
   return std::abs(properties->GetLength(start, end)) > shortest;
+}
+
+bool FinishFilletLine(const VekDrwHLRBodyRecord& record, VekEdge* edge, const VekIDrawItem_var& item,
+                      VekIHlrView* feature) {
+  if (record.filletMode < VekFilletSymbolic) return true;
+  if (!Switch::DRW_NO_FILLET_RELIMIT) {
+    const bool isKept = record.filletMode == VekFilletOriginalEdges
+                            ? IsOfVisibleFillet(record, edge, item, feature)
+                            : CutBack(record, edge, item, feature);
+    if (!isKept) return false;
+  }
+  item->ClearProvenance();
+  item->SetProvFromFillet();
+  item->SetRepInstance(record.owner);
+  return true;
 }

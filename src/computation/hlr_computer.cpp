@@ -1,5 +1,7 @@
 #include "computation/hlr_computer.h"
 
+#include "computation/fillet_edges.h"
+#include "computation/remove_item.h"
 #include "interfaces/view_feature.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
@@ -60,7 +62,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   meshOutlines_.emplace(request_.plane);
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
-  forcesThreadLineType_ = ForcesThreadLineType(view_, feature_, request_.version);
+  threads_.emplace(request_.version, ForcesThreadLineType(view_, feature_, request_.version));
   parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
   parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
   parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
@@ -193,33 +195,30 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
   if (!manager_->SetCurrentBody(record.managerIndex)) return;
   if (record.solid->BodyClass == VekDrwSolStruct::kThread && record.hiddenLines == VekDrwAutomaticHiddenLines)
     return;
-  if (record.IsThread() && !CollectFreeEdges(record)) return;
+  if (record.IsThread() && !threads_->BeginBody(record)) return;
 
   const bool isMesh = !record.solid->Body && record.solid->PolyBody;
   if (isMesh) meshOutlines_->BeginBody(record.solid->PolyBody->GetPolyBody(), record.placement);
-  std::vector<VekIDrawItem_var> ofHole;
-  std::vector<ThreadEdge> kinds;
   do {
     if (isMesh && browser_->IsSilhouette()) outlineTag_ = meshOutlines_->FindTag(*browser_);
     do {
-      ThreadEdge kind = kPlain;
-      VekIDrawItem_var item = CreateItem(record, kind);
+      const VekIDrawItem_var item = CreateItem(record);
       const int position = item ? static_cast<int>(items_.size()) : -1;
       NoteCutFaces(record, position);
       if (steps_ && !record.faceInfos.empty()) NoteStep(record, position);
       if (!item) continue;
-      if (record.IsThread()) threadLines_.push_back(static_cast<int>(items_.size()));
+      if (record.IsThread()) {
+        threads_->Add(item);
+        threadLines_.push_back(static_cast<int>(items_.size()));
+      }
       if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(static_cast<int>(items_.size()));
       items_.push_back(item);
-      if (record.solid->BodyClass == VekDrwSolStruct::kThreadInHole) {
-        ofHole.push_back(item);
-        kinds.push_back(kind);
-      }
       DressItem(record, *item);
-      if (record.Is(Record::kFillet)) ProcessFilletItem(record, item);
+      if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
+        RemoveItem(item);
     } while (browser_->NextEdge());
   } while (browser_->NextEdgeGroup());
-  if (!ofHole.empty()) ShowThreadsInHoles(ofHole, kinds, record);
+  if (record.IsThread()) threads_->EndBody();
 }
 
 // Else it would stay with the drawing for ever: it goes along with the last curve that stands on it.
@@ -236,7 +235,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   RemoveUnusedPlane();
   sharedCurves_ = {};
   partialEdges_.clear();
-  planeFaces_.RemoveAll();
+  threads_.reset();
   items_.clear();
   threadLines_.clear();
   borderLines_.clear();
@@ -252,14 +251,4 @@ HRESULT VekDrwHLRComputer::Clean() {
   plane_ = nullptr;
   failed_ = false;
   return S_OK;
-}
-
-void VekDrwHLRComputer::RemoveItem(const VekIDrawItem_var& item) {
-  VekISpecObject_var object = item;
-  VekISpecObject_var parent = object ? object->GetFather() : VekISpecObject_var();
-  VekIHlrViewLists_var lists = parent;
-  if (!parent) return;
-  if (lists) lists->SetNoUserEvent(1);
-  parent->Remove(item, 0);
-  if (lists) lists->SetNoUserEvent(0);
 }

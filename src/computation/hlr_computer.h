@@ -16,6 +16,7 @@
 #include "computation/sbreak_edges.h"
 #include "computation/section_steps.h"
 #include "computation/shared_curves.h"
+#include "computation/thread_edges.h"
 #include "computation/view_computer.h"
 #include "computation/visible_areas.h"
 
@@ -45,17 +46,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   // Of the round bodies that the detail cuts off; none without detail.
   std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;
   using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
-  // Of the items made for a thread that a section cuts.
-  enum ThreadEdge { kPlain, kOnFace, kOnCone, kFirst, kSecond };
-
   // ---- Passes
   void ComputePasses();
   void Project();
   void ProjectBody(Record& record);
-  int GetThreadLineType() const;
 
   // ---- One edge
-  VekIDrawItem_var CreateItem(Record& record, ThreadEdge& kind);
+  VekIDrawItem_var CreateItem(Record& record);
   enum CutAtEdge { kNoCut, kCutEnds, kCutsMeet, kCutGoesOn };  // the last one in one plane
   CutAtEdge FindCutAtEdge(const Record& record);
   bool IsTraceOfCut(const Record& record) const;
@@ -72,7 +69,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
                                    const EdgeProvenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
                                       const EdgeProvenance& provenance);
-  void RemoveItem(const VekIDrawItem_var& item);
 
   // ---- Where breakouts, boxes and pieces of a section end
   void KeepLinesApart();
@@ -125,19 +121,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, VekBaseUnknown_var& table);
   static void AddName(const Record& record, VekListValVekUnicodeString& names);
 
-  // ---- Threads
-  bool CollectFreeEdges(Record& record);
-  bool IsFreeEdge(const Record& record, VekEdge* edge, const VekListPtrVekFace& faces) const;
-  // False for an edge that is not drawn.
-  bool ClassifyThreadEdge(const Record& record, char showMode, bool& handlesSmooth, ThreadEdge& kind) const;
-  void ShowThreadsInHoles(const std::vector<VekIDrawItem_var>& items, const std::vector<ThreadEdge>& kinds,
-                          const Record& record);
-
-  // ---- Fillets
-  void ProcessFilletItem(const Record& record, const VekIDrawItem_var& item);
-  bool IsOfVisibleFillet(const Record& record, const VekIDrawItem_var& item);
-  bool CutBadFillet(const Record& record, const VekIDrawItem_var& item);
-
   VekGeoFactory_var geoFactory_;
   VekPlane_var plane_;
   VekMathVector sight_;  // from the eye into the model
@@ -152,7 +135,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   bool failed_ = false;
 
   bool generatesSmoothEdges_ = false, generatesPatterns_ = false;
-  bool mergesEdges_ = true, forcesThreadLineType_ = false, isExact_ = true;
+  bool mergesEdges_ = true, isExact_ = true;
   bool makesCoveredItems_ = false;
   std::optional<int> enhancedSmoothEdges_;  // "GenEnhSmoothEdges" of the view
   double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
@@ -169,7 +152,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   };
   std::vector<StepLine> stepLines_;  // of this pass
   SharedCurves sharedCurves_;
-  bool isOfDetail_ = false;       // the item being dressed
-  VekListPtrVekFace planeFaces_;  // of threads
+  std::optional<ThreadEdges> threads_;
+  bool isOfDetail_ = false;  // the item being dressed
   std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
 };

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "computation/hlr_computer.h"
+#include "computation/remove_item.h"
 #include "interfaces/early_objects.h"
 #include "platform/drafting/operators.h"
 #include "platform/polyhedral/body.h"
@@ -52,7 +53,7 @@ VekDrwHLRComputer::CutAtEdge VekDrwHLRComputer::FindCutAtEdge(const Record& reco
   return isAllCut && normals.size() > 1 ? kCutsMeet : kCutEnds;
 }
 
-VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind) {
+VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record) {
   // Nothing shows where a hole touches the cut from behind, or breakouts of one depth go over into each
   // other.
   const CutAtEdge cut = FindCutAtEdge(record);
@@ -67,7 +68,11 @@ VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record, ThreadEdge& kind)
       record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_)
     showMode = VekDrwNotDrawn;
   if (handlesSmooth && (LiesInPlane(provenance->faces) || cut == kCutsMeet)) return nullptr;
-  if (record.IsThread() && !ClassifyThreadEdge(record, *showMode, handlesSmooth, kind)) return nullptr;
+  if (record.IsThread()) {
+    const ThreadEdges::Look look = threads_->Choose(*browser_, *showMode);
+    if (look == ThreadEdges::kNotDrawn) return nullptr;
+    handlesSmooth = look == ThreadEdges::kThin;
+  }
   // What an operator made is seen, smooth or not.
   if (provenance->info && showMode == VekDrwNotDrawn)
     showMode = manager_->GetVisibility() == 1 ? VekDrwHidden : VekDrwVisible;
@@ -162,12 +167,10 @@ VekIDrawItem_var VekDrwHLRComputer::CreateExactItem(Record& record, char showMod
   provenance.SetTo(*item, record);
   if (request_.version >= kTellsDirection && provenance.faces.empty() && browser_->GetOrientation() == -1)
     item->SetInverted();
-  if (handlesSmooth && record.HasProvenance()) {
+  if (handlesSmooth && record.HasProvenance())
     item->SetProvFromFillet();
-  } else if (handlesSmooth) {
-    item->SetWidth(1, 1);
-    if (forcesThreadLineType_) item->SetLineType(1, 2);
-  }
+  else if (handlesSmooth)
+    threads_->MakeThin(*item);
   item->SetRepInstance(record.owner);
   if (provenance.info) item->SetSectionData(provenance.info);
   return item;

@@ -1,10 +1,11 @@
-// Threads are bodies of their own: of their edges only those are drawn that tell a thread, and in holes that
-// a section cuts some hidden ones come out.
+#include "computation/thread_edges.h"
+
 #include <algorithm>
 #include <array>
 
-#include "computation/hlr_computer.h"
+#include "computation/remove_item.h"
 #include "platform/drafting/tolerances.h"
+#include "platform/hidden_line/exact.h"
 
 template <class List>
 static bool Has(const List& list, VekGeometry* object) {
@@ -23,73 +24,83 @@ static VekListPtrVekFace FindRelevantFaces(const VekDrwSolStruct& solid) {
   return faces;
 }
 
-bool VekDrwHLRComputer::CollectFreeEdges(Record& record) {
-  VekBody* body = record.solid->RetrievedBody;
-  if (!body) return false;
-  record.freeEdges.RemoveAll();
-  for (VekFace* face : record.solid->Faces)
+bool ThreadEdges::BeginBody(const VekDrwHLRBodyRecord& record) {
+  record_ = &record;
+  freeEdges_.RemoveAll();
+  const VekDrwSolStruct& solid = *record.solid;
+  if (!solid.RetrievedBody) return false;
+  for (VekFace* face : solid.Faces)
     if (face && face->GetPlane() && !Has(planeFaces_, face)) planeFaces_.Append(face);
-  VekListPtrVekFace faces = FindRelevantFaces(*record.solid);
-  if (record.solid->AuxiliaryFace && !record.solid->Edges.Size() && !record.solid->SecondEdges.Size())
+  VekListPtrVekFace faces = FindRelevantFaces(solid);
+  if (solid.AuxiliaryFace && !solid.Edges.Size() && !solid.SecondEdges.Size())
     for (VekFace* face : planeFaces_) faces.RemoveValue(face);
 
   VekListPtrVekEdge edges;
-  body->GetCells(1, edges);
+  solid.RetrievedBody->GetCells(1, edges);
   for (VekEdge* edge : edges)
-    if (!Has(record.solid->Edges, edge) && !Has(record.solid->SecondEdges, edge) &&
-        IsFreeEdge(record, edge, faces))
-      record.freeEdges.Append(edge);
+    if (!Has(solid.Edges, edge) && !Has(solid.SecondEdges, edge) && IsFree(edge, faces))
+      freeEdges_.Append(edge);
   return true;
 }
 
-bool VekDrwHLRComputer::IsFreeEdge(const Record& record, VekEdge* edge,
-                                   const VekListPtrVekFace& faces) const {
+bool ThreadEdges::IsFree(VekEdge* edge, const VekListPtrVekFace& faces) const {
   constexpr int kBordersCountToo = 6417000;
   if (!faces.Size()) return true;
   VekListPtrVekCell bounded;
-  record.solid->RetrievedBody->GetNeighbours(edge, 2, bounded);
+  record_->solid->RetrievedBody->GetNeighbours(edge, 2, bounded);
   auto boundsOneOf = [&](const VekListPtrVekFace& list) {
     return std::any_of(bounded.begin(), bounded.end(), [&](VekCell* cell) { return Has(list, cell); });
   };
-  if (bounded.Size() > (request_.version >= kBordersCountToo ? 0 : 1)) return !boundsOneOf(faces);
-  VekFace* auxiliary = record.solid->AuxiliaryFace;
+  if (bounded.Size() > (version_ >= kBordersCountToo ? 0 : 1)) return !boundsOneOf(faces);
+  VekFace* auxiliary = record_->solid->AuxiliaryFace;
   return !(auxiliary && planeFaces_.Size() && (boundsOneOf(planeFaces_) || Has(bounded, auxiliary)));
 }
 
-bool VekDrwHLRComputer::ClassifyThreadEdge(const Record& record, char showMode, bool& handlesSmooth,
-                                           ThreadEdge& kind) const {
-  VekEdge* edge = browser_->Get3DEdge();
-  if (edge)
-    for (VekGeometry* ancestor : record.GetAncestors(edge))
-      if (Has(record.freeEdges, ancestor)) return false;
-  handlesSmooth = true;
+ThreadEdges::Look ThreadEdges::Choose(const VekHLRResultBrowser& browser, char showMode) {
+  if (VekEdge* edge = browser.Get3DEdge())
+    for (VekGeometry* ancestor : record_->GetAncestors(edge))
+      if (Has(freeEdges_, ancestor)) return kNotDrawn;
+  kind_ = Classify(browser);
+  return (kind_ == kOnFace || kind_ == kSecond) && showMode == VekDrwVisible ? kLikeEdges : kThin;
+}
 
-  VekGeometry* cell = edge;
+ThreadEdges::Kind ThreadEdges::Classify(const VekHLRResultBrowser& browser) const {
+  const VekDrwSolStruct& solid = *record_->solid;
+  VekGeometry* cell = browser.Get3DEdge();
   VekFace* face = nullptr;
-  if (browser_->GetNbFaces()) cell = face = browser_->GetFace(1)->Get3DFace();
-  if (!cell) return true;
-  VekListPtrVekFace faces = FindRelevantFaces(*record.solid);
-  if (!record.solid->Edges.Size() && !record.solid->SecondEdges.Size())
-    faces.RemoveValue(record.solid->AuxiliaryFace);
+  if (browser.GetNbFaces()) cell = face = browser.GetFace(1)->Get3DFace();
+  if (!cell) return kPlain;
+  VekListPtrVekFace faces = FindRelevantFaces(solid);
+  if (!solid.Edges.Size() && !solid.SecondEdges.Size()) faces.RemoveValue(solid.AuxiliaryFace);
   auto matches = [&](VekGeometry* ancestor) {
     if (faces.Size() > 1) return Has(planeFaces_, ancestor);
-    return faces.Size() ? Has(faces, ancestor) : ancestor->IsEqual(record.solid->AuxiliaryFace) != 0;
+    return faces.Size() ? Has(faces, ancestor) : ancestor->IsEqual(solid.AuxiliaryFace) != 0;
   };
-  for (VekGeometry* ancestor : record.GetAncestors(cell)) {
-    if (VekFace_var(ancestor) && matches(ancestor))
-      kind = kOnFace;
-    else if (Has(record.solid->Edges, ancestor))
-      kind = kFirst;
-    else if (Has(record.solid->SecondEdges, ancestor))
-      kind = kSecond;
-    else if (face && face->GetSurface() && face->GetSurface()->IsATypeOf(VekKindCone))
-      kind = kOnCone;
-    else
-      continue;
-    if ((kind == kOnFace || kind == kSecond) && showMode == VekDrwVisible) handlesSmooth = false;
-    return true;
+  for (VekGeometry* ancestor : record_->GetAncestors(cell)) {
+    if (VekFace_var(ancestor) && matches(ancestor)) return kOnFace;
+    if (Has(solid.Edges, ancestor)) return kFirst;
+    if (Has(solid.SecondEdges, ancestor)) return kSecond;
+    if (face && face->GetSurface() && face->GetSurface()->IsATypeOf(VekKindCone)) return kOnCone;
   }
-  return true;
+  return kPlain;
+}
+
+void ThreadEdges::Add(const VekIDrawItem_var& item) {
+  if (record_->solid->BodyClass == VekDrwSolStruct::kThreadInHole) inHole_.push_back({item, kind_});
+}
+
+void ThreadEdges::EndBody() {
+  ShowConesAtVisibleEnds();
+  if (!record_->hiddenLines)
+    for (auto line = inHole_.rbegin(); line != inHole_.rend(); ++line)
+      if (VekDrwIsHiddenLine(line->item->GetShowMode())) RemoveItem(line->item);
+  inHole_.clear();
+  record_ = nullptr;
+}
+
+void ThreadEdges::MakeThin(VekIDrawItem& item) const {
+  item.SetWidth(1, 1);
+  if (forcesLineType_) item.SetLineType(1, 2);
 }
 
 static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, double tolerance) {
@@ -108,24 +119,20 @@ static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, do
 }
 
 // When the end of a thread can be seen, its cone can be too where it goes on from a visible line.
-void VekDrwHLRComputer::ShowThreadsInHoles(const std::vector<VekIDrawItem_var>& items,
-                                           const std::vector<ThreadEdge>& kinds, const Record& record) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
-  auto isVisible = [](const VekIDrawItem_var& item) { return item->GetShowMode() == VekDrwVisible; };
-  bool endIsVisible = false;
-  for (std::size_t i = 0; i < items.size(); ++i) endIsVisible |= kinds[i] == kOnFace && isVisible(items[i]);
-  for (std::size_t i = 0; endIsVisible && i < items.size(); ++i) {
-    const VekIDrawItem_var& item = items[i];
-    if (kinds[i] != kOnCone || item->GetShowMode() == VekDrwNotDrawn || isVisible(item)) continue;
-    const bool goesOn = std::any_of(items.begin(), items.end(), [&](const VekIDrawItem_var& other) {
-      return !other.IsEqual(item) && isVisible(other) && MeetAtAnEnd(item, other, tolerance);
+void ThreadEdges::ShowConesAtVisibleEnds() {
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  auto isVisible = [](const Line& line) { return line.item->GetShowMode() == VekDrwVisible; };
+  if (std::none_of(inHole_.begin(), inHole_.end(),
+                   [&](const Line& line) { return line.kind == kOnFace && isVisible(line); }))
+    return;
+  for (const Line& line : inHole_) {
+    if (line.kind != kOnCone || line.item->GetShowMode() == VekDrwNotDrawn || isVisible(line)) continue;
+    const bool goesOn = std::any_of(inHole_.begin(), inHole_.end(), [&](const Line& other) {
+      return !other.item.IsEqual(line.item) && isVisible(other) &&
+             MeetAtAnEnd(line.item, other.item, tolerance);
     });
     if (!goesOn) continue;
-    item->SetShowMode(VekDrwVisible);
-    item->SetWidth(1, 1);
-    if (forcesThreadLineType_) item->SetLineType(1, 2);
+    line.item->SetShowMode(VekDrwVisible);
+    MakeThin(*line.item);
   }
-  if (record.hiddenLines) return;
-  for (auto item = items.rbegin(); item != items.rend(); ++item)
-    if (VekDrwIsHiddenLine((*item)->GetShowMode())) RemoveItem(*item);
 }
