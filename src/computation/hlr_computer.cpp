@@ -165,15 +165,15 @@ void VekDrwHLRComputer::ComputePasses() {
     if (pass == VekDrwHLRMgr::kEnd) break;
     if (pass == VekDrwHLRMgr::kNothing) continue;
     browser_ = manager_->GetBrowser();
+    partialEdges_.emplace(view_, request_, wavy_, plane_);
     KeepLinesApart();
     Project();
     MoveKinks();
     OutlineSteps();
-    if (!partialEdges_.empty()) DrawPartialSectionEdges();
+    partialEdges_->Draw();
     if (generatesPatterns_) ExtractDrawShapes();
     if (!request_.breaks && !request_.detail)  // they cut and move what is drawn
       sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
-    partialEdges_.clear();
     for (Record& record : records_) record.functionalFaces.clear();
   }
   browser_ = nullptr;
@@ -234,7 +234,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   browser_ = nullptr;
   RemoveUnusedPlane();
   sharedCurves_ = {};
-  partialEdges_.clear();
+  partialEdges_.reset();
   threads_.reset();
   items_.clear();
   threadLines_.clear();

@@ -13,6 +13,7 @@
 #include "computation/edge_provenance.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
+#include "computation/partial_section_edges.h"
 #include "computation/sbreak_edges.h"
 #include "computation/section_steps.h"
 #include "computation/shared_curves.h"
@@ -103,13 +104,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   int CountCutPlanes(const Record& record, VekHLRFace& face) const;
   void NoteStep(const Record& record, int line);
   void OutlineSteps();
-  void DrawPartialSectionEdges();
-  void DrawWavyEdges();
-  void DrawEdgesByHand();
-  std::vector<VekIDrawItem_var> FindEndsOfProfile() const;
-  void GiveStroke(VekIDrawItem& item, const VekMathSetOfPointsND& points, const int (&color)[3]) const;
-  bool IsPartialEdge(const VekIDrawItem_var& item, const std::vector<VekMathPoint2D>& profile, int unfoldMode,
-                     bool vertical) const;
 
   // ---- Areas of faces that were cut, or marked
   void NoteCutFaces(Record& record, int line);
@@ -153,6 +147,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::vector<StepLine> stepLines_;  // of this pass
   SharedCurves sharedCurves_;
   std::optional<ThreadEdges> threads_;
-  bool isOfDetail_ = false;  // the item being dressed
-  std::vector<std::pair<VekIDrawItem_var, const Record*>> partialEdges_;
+  bool isOfDetail_ = false;                          // the item being dressed
+  std::optional<PartialSectionEdges> partialEdges_;  // of this pass
 };

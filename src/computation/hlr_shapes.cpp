@@ -55,9 +55,7 @@ void VekDrwHLRComputer::ExtractDrawShapes() {
   if (std::all_of(records_.begin(), records_.end(),
                   [](const Record& record) { return record.functionalFaces.empty(); }))
     return;
-  std::vector<VekPCurve_var> wavyEnds;
-  for (const auto& [item, record] : partialEdges_)
-    if (VekPSpline_var spline = item->GetGeom()) wavyEnds.push_back(spline);
+  const std::vector<VekPCurve_var> wavyEnds = partialEdges_->ListStrokes();
   std::vector<VekIDrawItem_var> lines = items_;
   for (int thread : threadLines_) lines[thread] = nullptr;  // hatching goes on below them
   NoteZigZags();

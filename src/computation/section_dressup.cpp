@@ -1,15 +1,8 @@
-// The edges of cut bodies: of the cut face, of what lies behind it, and those where a partial section ends.
+// The edges of cut bodies: of the cut face and of what lies behind it.
 #include <algorithm>
 #include <cmath>
 
 #include "computation/hlr_computer.h"
-#include "platform/drafting/coordinate_services.h"
-#include "platform/drafting/tolerances.h"
-#include "platform/geometry/measures.h"
-#include "platform/math/transformations.h"
-#include "platform/sketch/curves.h"
-#include "platform/styles/style_services.h"
-#include "preprocessing/hand_drawn.h"
 #include "visualisation/zig_zags.h"
 
 void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record,
@@ -23,8 +16,7 @@ void VekDrwHLRComputer::SetSectionEdgeProperties(VekIDrawItem& item, const Recor
 
   const bool isPartial = usesStyle_ && line.lineType == kPartialSection && drawsPartialSectionEdgesWavy_ &&
                          priority(1) == 4 && request_.section;
-  if (isPartial && (partialEdges_.empty() || !partialEdges_.back().first.IsEqual(&item)))
-    partialEdges_.emplace_back(&item, &record);
+  if (isPartial) partialEdges_->Add(item, record.solid->Body);
 }
 
 void VekDrwHLRComputer::MakeLookLikeSection(VekIDrawItem& item, const Record& record) {
@@ -146,182 +138,5 @@ void VekDrwHLRComputer::OutlineSteps() {
         dress(*items_[added], pieces[i].goesOn);
     if (pieces.size() > 1) item->SetGeom(geoFactory_->CreatePLine(pieces[0].from, pieces[0].to, plane_));
     if (!pieces.empty()) dress(*item, pieces[0].goesOn);
-  }
-}
-
-// ---- Where a partial section ends ----
-
-// The cut reaches a little past its profile.
-static constexpr double kPastProfile = 0.01;
-
-void VekDrwHLRComputer::DrawPartialSectionEdges() {
-  VekIDftGenParamAccess_var access = feature_;
-  VekUnicodeString look;
-  if (access) {
-    access->SetViewForGVSAccess(VekIDftGenView_var(feature_));
-    VekDftGVSToolbox::GetGVSAttribute(access, "ViewDressup.Operators.Section.PartialSectionEdge", look);
-  }
-  if (look == "Wavy") DrawWavyEdges();
-  if (look == "HandDrawn") DrawEdgesByHand();
-}
-
-void VekDrwHLRComputer::GiveStroke(VekIDrawItem& item, const VekMathSetOfPointsND& points,
-                                   const int (&color)[3]) const {
-  item.SetGeom(geoFactory_->CreatePSpline(points, plane_));
-  item.SetColor(2, color[0], color[1], color[2]);
-  item.SetWidth(2, wavy_.thickness);
-  item.SetLineType(2, wavy_.lineType);
-}
-
-static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenCoordConvertor& convertor) {
-  std::vector<VekMathPoint2D> points;
-  if (!curve) return points;
-  VekOwned<VekCurveTessellator> tessellator(
-      VekZulCreateCurveTessellator(curve, curve->GetStartParam(), curve->GetEndParam(), 1.0, VekPI / 4));
-  if (!tessellator) return points;
-  tessellator->Run();
-  VekMathPoint* inSpace = nullptr;
-  int count = 0;
-  tessellator->GetPoints(inSpace, count);
-  std::unique_ptr<VekMathPoint[]> owned(inSpace);
-  for (int i = 0; i < count; ++i) {
-    VekMathPoint2D point;
-    convertor.SpaceToView(inSpace[i], point);
-    points.push_back(point);
-  }
-  return points;
-}
-
-// `alongView`: the profile runs across the view, and strokes stand at right angles to the edge.
-static std::vector<VekMathPoint2D> ComputeWave(const VekMathPoint2D& from, const VekMathPoint2D& to,
-                                               int strokes, bool alongView) {
-  const double dx = to.GetX() - from.GetX(), dy = to.GetY() - from.GetY();
-  std::vector<VekMathPoint2D> wave{from};
-  if (alongView) {
-    for (int s = 1; s < strokes; ++s) {
-      const double side = (s % 2 ? 1 : -1) * 0.08;
-      wave.emplace_back(from.GetX() + s * dx / strokes + side * std::abs(dy),
-                        from.GetY() + s * dy / strokes + side * std::abs(dx));
-    }
-  } else {
-    const int steps = 2 * strokes;
-    VekMathPoint2D point = from;
-    for (int s = 1; s < steps; ++s) {
-      const double wide = s % 2 ? 1 : 3, high = s % 2 ? 3 : 1;
-      point = {point.GetX() + wide * dx / steps, point.GetY() + high * dy / steps};
-      if (std::abs(point.GetX() - to.GetX()) < 0.001 || std::abs(point.GetY() - to.GetY()) < 0.001) break;
-      wave.push_back(point);
-    }
-  }
-  wave.push_back(to);
-  return wave;
-}
-
-// More strokes for bodies that are long and narrow; always an even number.
-static int CountStrokes(VekBody* body, bool vertical) {
-  VekMathBox box;
-  body->GetBoundingBox(box);
-  const double a = box.GetXMax() - box.GetXMin();
-  const double b = vertical ? box.GetZMax() - box.GetZMin() : box.GetYMax() - box.GetYMin();
-  if (a <= 0 || b <= 0) return 4;
-  const int strokes = static_cast<int>(std::min(std::round(std::max(a / b, b / a)), 1000.0)) + 4;
-  return strokes + strokes % 2;
-}
-
-bool VekDrwHLRComputer::IsPartialEdge(const VekIDrawItem_var& item,
-                                      const std::vector<VekMathPoint2D>& profile, int unfoldMode,
-                                      bool vertical) const {
-  if (profile.size() < 3 || unfoldMode > VekSectionUnfolded) return true;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
-  const VekDftGenCoordConvertor convertor(view_);
-  const std::vector<VekMathPoint2D> points = PointsAlong(item->GetGeom(), convertor);
-  if (unfoldMode == VekSectionAsDrawn) {
-    auto position = [&](const VekMathPoint2D& p) { return vertical ? p.GetY() : p.GetX(); };
-    return std::any_of(points.begin(), points.end(), [&](const VekMathPoint2D& p) {
-      return std::abs(position(p) - position(profile.front())) < kPastProfile ||
-             std::abs(position(p) - position(profile.back())) < kPastProfile;
-    });
-  }
-  // Two pieces of an aligned section meet in edges that lie on each other: neither is an end.
-  auto same = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a.DistanceTo(b) <= tolerance; };
-  for (const auto& [other, record] : partialEdges_) {
-    if (other.IsEqual(item) || points.size() < 2) continue;
-    const std::vector<VekMathPoint2D> there = PointsAlong(other->GetGeom(), convertor);
-    if (there.size() >= 2 && ((same(points[0], there[0]) && same(points[1], there[1])) ||
-                              (same(points[0], there[1]) && same(points[1], there[0]))))
-      return false;
-  }
-  return true;
-}
-
-void VekDrwHLRComputer::DrawWavyEdges() {
-  if (!request_.section || request_.section->segments.empty() || !geoFactory_) return;
-  const std::vector<VekMathPoint> points = request_.section->GetPoints();
-  const VekDftGenCoordConvertor convertor(view_);
-  std::vector<VekMathPoint2D> profile(points.size());
-  for (std::size_t i = 0; i < points.size(); ++i) convertor.SpaceToView(points[i], profile[i]);
-  bool alongView = false, vertical = false;
-  if (points.size() == 2) {
-    const VekMathVector segment = points[1] - points[0];
-    const VekMathVector u = request_.plane.GetFirstDirection(), v = request_.plane.GetSecondDirection();
-    vertical = (segment ^ v).Norm() < 1e-6 * segment.Norm();
-    alongView = vertical ? std::abs(segment * u) < 1e-6 * segment.Norm()
-                         : (segment ^ u).Norm() < 1e-6 * segment.Norm();
-  }
-
-  std::vector<std::pair<VekIDrawItem_var, const Record*>> ends;
-  for (const auto& edge : partialEdges_)
-    if (IsPartialEdge(edge.first, profile, request_.section->unfolding, vertical)) ends.push_back(edge);
-  for (const auto& [item, record] : ends) {
-    const std::vector<VekMathPoint2D> along = PointsAlong(item->GetGeom(), convertor);
-    if (along.size() < 2 || !record->solid->Body) continue;
-    const std::vector<VekMathPoint2D> wave =
-        ComputeWave(along[0], along[1], CountStrokes(record->solid->Body, vertical), alongView);
-    VekMathSetOfPointsND set(2);
-    for (const VekMathPoint2D& point : wave) {
-      const double coordinates[2] = {point.GetX(), point.GetY()};
-      set.AddPoint(coordinates);
-    }
-    GiveStroke(*item, set, wavy_.color);
-  }
-}
-
-// ---- By hand ----
-
-// The profile's own ends lie on a line through the view; its pieces meet in edges that are none.
-std::vector<VekIDrawItem_var> VekDrwHLRComputer::FindEndsOfProfile() const {
-  const SectionProfile& section = *request_.section;
-  const VekDftGenCoordConvertor convertor(view_);
-  VekMathPoint2D first, second;
-  convertor.SpaceToView(section.segments[0].start, first);
-  convertor.SpaceToView(section.segments[0].end, second);
-  const VekMathDirection2D along(second - first);
-  double length = 0;
-  for (const SectionSegment& segment : section.segments)
-    if (segment.cuts) length += segment.start.DistanceTo(segment.end);
-  auto isEnd = [&](const VekMathPoint2D& point) {
-    const double at = (point - first) * along;
-    return std::abs(at) < kPastProfile || std::abs(at - length) < kPastProfile;
-  };
-
-  std::vector<VekIDrawItem_var> ends;
-  for (const auto& [item, record] : partialEdges_) {
-    const std::vector<VekMathPoint2D> points = PointsAlong(item->GetGeom(), convertor);
-    if (section.segments.size() == 1 || (!points.empty() && (isEnd(points.front()) || isEnd(points.back()))))
-      ends.push_back(item);
-  }
-  return ends;
-}
-
-// One edge may be too short for a stroke; the others are drawn all the same.
-void VekDrwHLRComputer::DrawEdgesByHand() {
-  constexpr int kGrey[] = {10, 10, 10};
-  if (!request_.section || request_.section->segments.empty() || !geoFactory_) return;
-  // An end of the cut lies on no line of the profile that could give a seed: the section itself does.
-  const unsigned seed = VekISpecObject_var(request_.section->section)->GetTimeStamp();
-  SeedHandDrawnStyle(nullptr, &seed);
-  for (const VekIDrawItem_var& item : FindEndsOfProfile()) {
-    VekMathSetOfPointsND points(2);
-    if (SUCCEEDED(ApplyHandDrawnStyle(item, feature_, &points))) GiveStroke(*item, points, kGrey);
   }
 }
