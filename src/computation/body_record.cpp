@@ -1,5 +1,6 @@
 #include "computation/body_record.h"
 
+#include "platform/drafting/link_services.h"
 #include "platform/hidden_line/exact.h"
 
 VekDrwHLRBodyRecord::VekDrwHLRBodyRecord(const HlrBodyInput& input) : HlrBodyInput(input) {
@@ -35,6 +36,12 @@ VekListPtrVekGeometry VekDrwHLRBodyRecord::GetAncestors(VekGeometry* object, int
   else
     ancestors.Append(object);
   return ancestors;
+}
+
+VekIDftLinkableObject_var VekDrwHLRBodyRecord::MakeLink() const {
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(solid->LinkableFeature), owner, link.Receive());
+  return link;
 }
 
 // The face as it came may be in pieces now: each of them leads to its info.

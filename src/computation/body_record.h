@@ -1,6 +1,7 @@
 // A body that the hidden-line computer draws, with all that dresses its edges.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -63,6 +64,8 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   }
   // What the face or edge was before any cut: itself when nothing was cut. None for null.
   VekListPtrVekGeometry GetAncestors(VekGeometry* object, int request = 0) const;
+  // To the feature that the body is, as its product shows it. A new one each time.
+  VekIDftLinkableObject_var MakeLink() const;
   // What is said of the face; null when it came with the model.
   const FaceInfo* FindInfo(const VekHLRFace& face) const;
 
@@ -70,16 +73,12 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
   VekISpecObject_var specification;     // the feature that the body is
   VekIDftLinkableObject_var feature3D;  // the same as a link; made with the first item
   int managerIndex = 0;
-  // Faces that operators cut, by their edges in this pass. `line`: the position of the edge among the drawn
-  // lines, or -1.
-  struct CutEdge {
-    VekHLRFace* face;
-    int line;
-  };
-  std::vector<CutEdge> functionalFaces;
 
  private:
   mutable int dimension_ = -1;
   // Positions in `faceInfos`, by the face; made when the first one is looked for.
   mutable std::optional<std::unordered_map<VekBaseUnknown*, std::size_t>> infoOfFace_;
 };
+
+// They stay where they are in memory.
+using BodyRecords = std::deque<VekDrwHLRBodyRecord>;

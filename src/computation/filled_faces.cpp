@@ -1,15 +1,16 @@
-// Faces that their source marked, filled wherever they can be seen.
+#include "computation/filled_faces.h"
+
 #include <map>
 #include <set>
 #include <unordered_set>
 
 #include "area_fill/area_scene.h"
 #include "computation/contours.h"
-#include "computation/hlr_computer.h"
 #include "interfaces/early_objects.h"
+#include "interfaces/generated_view.h"
 #include "platform/drafting/dress_up.h"
-#include "platform/drafting/link_services.h"
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/views.h"
 #include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
 #include "preprocessing/body_cutter.h"
@@ -374,60 +375,64 @@ static bool FillsWhatIsSeen(VekBaseUnknown* feature, int version) {
   return true;
 }
 
-void VekDrwHLRComputer::ComputeFilledFaces() {
-  if (undrawn_.empty() && std::none_of(records_.begin(), records_.end(), IsMarked)) return;
-  const bool fillsWhatIsSeen = FillsWhatIsSeen(feature_, request_.version);
+// What one source marked looks alike, and unlike its cut faces: the first area finds the table of their
+// pattern, which goes to the others.
+static VekIDrawShape_var FillArea(const VekDrwHLRBodyRecord& record, const Contours& contours,
+                                  const VekIView_var& view, VekBaseUnknown_var& table) {
+  const PackedContours packed(contours);
+  const VekIDrwHLREltFactory_var factory = FindViewFeature(view);
+  const VekIDrawShape_var shape = factory->CreateDrawShapeInView(
+      packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, nullptr, view, 1);
+  if (!shape) return nullptr;
+  if (!table) {
+    VekIAreaOfFace_var(shape)->FindPatternOfMarks(record.MakeLink(), record.solid->Tag);
+    table = shape->GetPatternMappingTable();
+  } else {
+    shape->SetPatternMappingTable(table);
+  }
+  return shape;
+}
+
+std::vector<const VekDrwHLRBodyRecord*> FillMarkedFaces(const VekIView_var& view, const ViewRequest& request,
+                                                        const BodyRecords& drawn, const BodyRecords& undrawn,
+                                                        const ZigZagEnds& zigZags) {
+  if (undrawn.empty() && std::none_of(drawn.begin(), drawn.end(), IsMarked)) return {};
+  const bool fillsWhatIsSeen = FillsWhatIsSeen(FindViewFeature(view), request.version);
   double size = 0;
   std::vector<MarkedFaces::Mark> marked;
-  auto list = [&](const auto& records, bool areDrawn) {
-    for (const Record& record : records) {
+  auto list = [&](const BodyRecords& records, bool areDrawn) {
+    for (const VekDrwHLRBodyRecord& record : records) {
       size = std::max(size, GetSize(record));
       if (!IsMarked(record)) continue;
       const bool isDrawnSolid = fillsWhatIsSeen && areDrawn && record.GetBodyDimension() == 3;
       AddMarks(record, isDrawnSolid, marked);
     }
   };
-  list(records_, true);
-  list(undrawn_, false);
+  list(drawn, true);
+  list(undrawn, false);
 
   const double enlargement = FindEnlargement(size), tolerance = FindSag(size * enlargement);
-  MarkedFaces faces(request_.plane, enlargement, tolerance);
-  for (const Record* record : faces.Add(marked)) AddName(*record, unfilled_);
+  MarkedFaces faces(request.plane, enlargement, tolerance);
+  std::vector<const VekDrwHLRBodyRecord*> unfilled = faces.Add(marked);
   if (fillsWhatIsSeen)
-    for (const Record& record : records_) faces.AddBefore(record);
+    for (const VekDrwHLRBodyRecord& record : drawn) faces.AddBefore(record);
   // By the 3D object that marked them.
   std::map<std::tuple<VekBaseUnknown*, VekBaseUnknown*, int>, VekBaseUnknown_var> tables;
   for (auto& [area, mark] : faces.Find()) {
-    const Record& record = *mark->record;
+    const VekDrwHLRBodyRecord& record = *mark->record;
     const VekDrwSolStruct& solid = *record.solid;
+    Contours contours = std::move(area.holes);
+    contours.insert(contours.begin(), std::move(area.outline));
+    for (std::vector<VekMathPoint2D>& contour : contours) zigZags.Follow(contour);
     VekBaseUnknown_var& table = tables[{record.owner.Get(), solid.LinkableFeature.Get(), solid.Tag}];
-    if (const VekIAreaOfFace_var shown = FillArea(record, std::move(area), table))
-      shown->SetFaceTag(mark->tag);
-  }
-}
-
-// What one source marked looks alike, and unlike its cut faces: the first area finds the table of their
-// pattern, which goes to the others.
-VekIDrawShape_var VekDrwHLRComputer::FillArea(const Record& record, PlanarRegion area,
-                                              VekBaseUnknown_var& table) {
-  Contours contours = std::move(area.holes);
-  contours.insert(contours.begin(), std::move(area.outline));
-  for (std::vector<VekMathPoint2D>& contour : contours) zigZags_.Follow(contour);
-  const PackedContours packed(contours);
-  try {
-    const VekIDrawShape_var shape = factory_->CreateDrawShapeInView(
-        packed.Size(), packed.pointCounts.data(), packed.coordinates.data(), 0, 0, nullptr, view_, 1);
-    if (!shape) return nullptr;
-    if (!table) {
-      VekIAreaOfFace_var(shape)->FindPatternOfMarks(LinkToBody(record), record.solid->Tag);
-      table = shape->GetPatternMappingTable();
-    } else {
-      shape->SetPatternMappingTable(table);
+    try {
+      if (const VekIAreaOfFace_var shown = FillArea(record, contours, view, table))
+        shown->SetFaceTag(mark->tag);
+    } catch (const VekErrorPtr<VekError>&) {
+      Trace::GEN_DRW_ERR.TraPutLN(
+          "GEN_DRW_ERR : VekDrwHLRComputer::ComputeFilledFaces -----> Face not filled");
+      unfilled.push_back(&record);
     }
-    return shape;
-  } catch (const VekErrorPtr<VekError>&) {
-    Trace::GEN_DRW_ERR.TraPutLN("GEN_DRW_ERR : VekDrwHLRComputer::ComputeFilledFaces -----> Face not filled");
-    AddName(record, unfilled_);
-    return nullptr;
   }
+  return unfilled;
 }

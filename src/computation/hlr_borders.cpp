@@ -152,11 +152,6 @@ int VekDrwHLRComputer::AddPiece(int line, const VekMathPoint2D& from, const VekM
   TakeOver(*item, *piece);
   const int position = static_cast<int>(items_.size());
   items_.push_back(piece);
-  for (Record& record : records_) {
-    const std::size_t count = record.functionalFaces.size();
-    for (std::size_t i = 0; i < count; ++i)
-      if (const auto edge = record.functionalFaces[i]; edge.line == line)
-        record.functionalFaces.push_back({edge.face, position});
-  }
+  cutAreas_->AddPiece(line, position);
   return position;
 }

@@ -1,8 +1,10 @@
 #include "computation/hlr_computer.h"
 
+#include "computation/filled_faces.h"
 #include "computation/fillet_edges.h"
 #include "computation/remove_item.h"
 #include "interfaces/view_feature.h"
+#include "links/generation_context.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -60,6 +62,7 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
 
   makesCoveredItems_ = MakesCoveredItems(feature_);
   meshOutlines_.emplace(request_.plane);
+  cutAreas_.emplace(view_, request_.plane);
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
   threads_.emplace(request_.version, ForcesThreadLineType(view_, feature_, request_.version));
@@ -150,11 +153,18 @@ void VekDrwHLRComputer::Compute() {
   if (!manager_ || failed_) VekThrow(new VekDrwViewError(VekBaseUnknown_var(view_), "UnspecifiedViewError"));
   failed_ = true;  // unless all comes to its end
   if (!records_.empty()) ComputePasses();
-  ComputeFilledFaces();
+  NoteUnfilled(FillMarkedFaces(view_, request_, records_, undrawn_, cutAreas_->GetZigZags()));
   WarnOf(unfilled_, "UnfilledFacesWarning", feature_);
   failed_ = false;
   VekListValVekBaseUnknown_var none;
   if (roundEnds_) roundEnds_->GenerateEdges(none, none);
+}
+
+// By their parts, each once.
+void VekDrwHLRComputer::NoteUnfilled(const std::vector<const Record*>& records) {
+  for (const Record* record : records)
+    if (const VekUnicodeString name = GetNodeName(record->owner); !unfilled_.Locate(name))
+      unfilled_.Append(name);
 }
 
 void VekDrwHLRComputer::ComputePasses() {
@@ -171,10 +181,9 @@ void VekDrwHLRComputer::ComputePasses() {
     MoveKinks();
     OutlineSteps();
     partialEdges_->Draw();
-    if (generatesPatterns_) ExtractDrawShapes();
+    if (generatesPatterns_) NoteUnfilled(cutAreas_->Make(*browser_, items_, partialEdges_->ListStrokes()));
     if (!request_.breaks && !request_.detail)  // they cut and move what is drawn
       sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
-    for (Record& record : records_) record.functionalFaces.clear();
   }
   browser_ = nullptr;
 }
@@ -204,14 +213,14 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
     do {
       const VekIDrawItem_var item = CreateItem(record);
       const int position = item ? static_cast<int>(items_.size()) : -1;
-      NoteCutFaces(record, position);
+      if (generatesPatterns_) cutAreas_->AddEdge(record, *browser_, position);
       if (steps_ && !record.faceInfos.empty()) NoteStep(record, position);
       if (!item) continue;
       if (record.IsThread()) {
         threads_->Add(item);
-        threadLines_.push_back(static_cast<int>(items_.size()));
+        cutAreas_->PassOver(position);
       }
-      if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(static_cast<int>(items_.size()));
+      if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(position);
       items_.push_back(item);
       DressItem(record, *item);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
@@ -237,13 +246,12 @@ HRESULT VekDrwHLRComputer::Clean() {
   partialEdges_.reset();
   threads_.reset();
   items_.clear();
-  threadLines_.clear();
   borderLines_.clear();
   stepLines_.clear();
   steps_.reset();
   records_.clear();
   undrawn_.clear();
-  zigZags_ = {};
+  cutAreas_.reset();
   unfilled_.RemoveAll();
   manager_.reset();
   roundEnds_.reset();

@@ -4,12 +4,12 @@
 // Init, SetGeoFactory, one Add for each record, Compute, Clean.
 #pragma once
 
-#include <deque>
 #include <memory>
 #include <optional>
 
 #include "computation/body_record.h"
 #include "computation/border_kinks.h"
+#include "computation/cut_face_areas.h"
 #include "computation/edge_provenance.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
@@ -19,7 +19,6 @@
 #include "computation/shared_curves.h"
 #include "computation/thread_edges.h"
 #include "computation/view_computer.h"
-#include "computation/visible_areas.h"
 
 class VekDrwHLRComputer : public VekDrwLineComputer {
   VEK_COMPONENT(VekDrwHLRComputer, VekDrwLineComputer)
@@ -49,6 +48,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
   // ---- Passes
   void ComputePasses();
+  void NoteUnfilled(const std::vector<const Record*>& records);
   void Project();
   void ProjectBody(Record& record);
 
@@ -105,24 +105,13 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   void NoteStep(const Record& record, int line);
   void OutlineSteps();
 
-  // ---- Areas of faces that were cut, or marked
-  void NoteCutFaces(Record& record, int line);
-  void ExtractDrawShapes();
-  void NoteZigZags();
-  void BuildFaceShapes(const Record& record, VisibleAreas& areas, int face);
-  static VekIDftLinkableObject_var LinkToBody(const Record& record);
-  void ComputeFilledFaces();
-  VekIDrawShape_var FillArea(const Record& record, PlanarRegion area, VekBaseUnknown_var& table);
-  static void AddName(const Record& record, VekListValVekUnicodeString& names);
-
   VekGeoFactory_var geoFactory_;
   VekPlane_var plane_;
   VekMathVector sight_;  // from the eye into the model
   std::unique_ptr<VekDrwHLRMgr> manager_;
   VekHLRResultBrowser* browser_ = nullptr;  // of the pass under way
-  std::deque<Record> records_;
-  ZigZagEnds zigZags_;                   // of cuts
-  std::deque<Record> undrawn_;           // only their marked faces show
+  BodyRecords records_;
+  BodyRecords undrawn_;                  // only their marked faces show
   VekListValVekUnicodeString unfilled_;  // parts with faces that cannot be filled
   std::optional<MeshOutlines> meshOutlines_;
   int outlineTag_ = 0;  // of the present group, on a mesh
@@ -137,7 +126,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::vector<VekIDrawItem_var> items_;
   std::vector<int> borderLines_;  // positions of this pass's in `items_`
   bool hasBorders_ = false;
-  std::vector<int> threadLines_;  // their positions among the items
   std::optional<SectionSteps> steps_;
   struct StepLine {
     int position;  // among the items
@@ -147,6 +135,7 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::vector<StepLine> stepLines_;  // of this pass
   SharedCurves sharedCurves_;
   std::optional<ThreadEdges> threads_;
+  std::optional<CutFaceAreas> cutAreas_;
   bool isOfDetail_ = false;                          // the item being dressed
   std::optional<PartialSectionEdges> partialEdges_;  // of this pass
 };

@@ -42,9 +42,8 @@ void VekDrwHLRComputer::NamePieceOfSection(const Record& record, VekIDrawItem& i
 
 // The feature is the same for all edges of a body: one link serves them.
 void VekDrwHLRComputer::SetFeature(Record& record, VekIDrawItem& item) const {
-  if (!record.feature3D && record.owner)
-    if (VekILinkableObject_var feature = record.solid->LinkableFeature)
-      VekDfsLinksToolbox::BuildDftLinkOcc(feature, record.owner, record.feature3D.Receive());
+  if (!record.feature3D && record.owner && VekILinkableObject_var(record.solid->LinkableFeature))
+    record.feature3D = record.MakeLink();
   if (record.feature3D) item.Set3DFeature(record.feature3D);
 }
 
