@@ -3,68 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+#include "computation/cut_edges.h"
 #include "computation/hlr_computer.h"
 #include "interfaces/early_objects.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/view_services.h"
 #include "visualisation/zig_zags.h"
 
-using Tools = VekDrwHLRInfoTools;
-
-bool VekDrwHLRComputer::IsSeenEdgeOn(const VekHLRFace& face) const {
-  constexpr double kLeastSine = 1e-4;
-  VekMathVector normal;
-  return SUCCEEDED(face.GetNormal(0.5, 0.5, normal)) && std::abs(normal * sight_) < kLeastSine;
-}
-
-// On a side of a breakout or a box, which runs along the sight.
-bool VekDrwHLRComputer::LiesAtBorder(const Record& record) {
-  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
-    VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (info && info->code != Tools::kSectionFace && Tools::IsOfCut(info->code) && IsSeenEdgeOn(*face))
-      return true;
-  }
-  return false;
-}
-
-// The segment whose piece of an unfolded section the body is; null for others.
-static const SectionSegment* FindPieceOfSection(const VekDrwHLRBodyRecord& record,
-                                                const ViewRequest& request) {
-  return request.section && request.section->IsUnfolded()
-             ? request.section->Find(record.solid->ProfileElement)
-             : nullptr;
-}
-
-// Where two pieces meet, a line belongs to both.
-bool VekDrwHLRComputer::LiesBetweenPieces(const Record& record) const {
-  constexpr double kAtEnd = 1e-4;
-  const SectionSegment* segment = FindPieceOfSection(record, request_);
-  double* coordinates = nullptr;
-  int count = 0;
-  if (!segment || FAILED(browser_->GetPoints2D(coordinates, count))) return false;
-  const std::unique_ptr<double[]> owned(coordinates);
-  if (count != 2) return false;
-  const VekMathVector along = segment->unfolding * (segment->end - segment->start);
-  double alongU = 0, alongV = 0, u = 0, v = 0;
-  request_.plane.Project(request_.plane.GetOrigin() + along, alongU, alongV);
-  const double length = std::hypot(alongU, alongV);
-  auto liesAt = [&](const VekMathPoint& end) {
-    request_.plane.Project(segment->unfolding * end, u, v);
-    auto distance = [&](const double* xy) { return (xy[0] - u) * alongU + (xy[1] - v) * alongV; };
-    return std::abs(distance(coordinates)) < kAtEnd * length &&
-           std::abs(distance(coordinates + 2)) < kAtEnd * length;
-  };
-  const std::vector<SectionSegment>& all = request_.section->segments;
-  return length > 0 && ((segment != &all.front() && liesAt(segment->start)) ||
-                        (segment != &all.back() && liesAt(segment->end)));
-}
-
 // Else edges of the model that go on where a border ends would look like it, or the other way round. And a
 // line that runs on from one piece of an unfolded section into the next would belong to the first one alone.
 void VekDrwHLRComputer::KeepLinesApart() {
-  hasBorders_ = browser_ && (!request_.breakouts.empty() || request_.operators3D.Size());
-  const bool hasPieces = browser_ && request_.section && request_.section->IsUnfolded();
+  hasBorders_ = !request_.breakouts.empty() || request_.operators3D.Size();
+  const bool hasPieces = request_.section && request_.section->IsUnfolded();
   if (!hasBorders_ && !hasPieces) return;
   for (Record& record : records_) {
     const SectionSegment* segment = FindPieceOfSection(record, request_);
@@ -73,8 +23,8 @@ void VekDrwHLRComputer::KeepLinesApart() {
     if ((!piece && !mayHaveBorders) || !manager_->SetCurrentBody(record.managerIndex)) continue;
     do {
       do {
-        const bool isBorder = mayHaveBorders && LiesAtBorder(record);
-        const int ownPiece = piece && !LiesBetweenPieces(record) ? piece : 0;
+        const bool isBorder = mayHaveBorders && LiesAtBorder(record, *browser_, sight_);
+        const int ownPiece = piece && !LiesBetweenPieces(record, *browser_, request_) ? piece : 0;
         browser_->KeepApart(2 * ownPiece + isBorder);
       } while (browser_->NextEdge());
     } while (browser_->NextEdgeGroup());
@@ -154,4 +104,67 @@ int VekDrwHLRComputer::AddPiece(int line, const VekMathPoint2D& from, const VekM
   items_.push_back(piece);
   cutAreas_->AddPiece(line, position);
   return position;
+}
+
+// ---- Where a section changes its plane ----
+
+// Between its planes a section makes faces that are seen edge-on. Where a cut face ends, a wall of the body
+// may stand as well.
+void VekDrwHLRComputer::NoteStep(const Record& record, int line) {
+  bool isAtStep = false;
+  VekFace* cut = nullptr;
+  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
+    VekHLRFace* face = browser_->GetFace(i);
+    const Record::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
+    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) continue;
+    if (!IsSeenEdgeOn(*face, sight_))
+      cut = face->Get3DFace();
+    else if (info->code == VekDrwHLRInfoTools::kSectionFace)
+      isAtStep = true;
+  }
+  if (isAtStep && line >= 0) stepLines_.push_back({line, &record, false});
+  double* coordinates = nullptr;
+  int count = 0;
+  if (!cut || FAILED(browser_->GetPoints2D(coordinates, count))) return;
+  const std::unique_ptr<double[]> xy(coordinates);
+  if (count < 2) return;
+  const VekMathPoint2D from(xy[0], xy[1]), to(xy[2 * count - 2], xy[2 * count - 1]);
+  // The edge of a bore may begin and end there.
+  for (int i = 1; i < count; ++i)
+    if (!steps_->IsAtStep(from, {xy[2 * i], xy[2 * i + 1]})) return;
+  const bool showsBody = request_.section->type != VekSectionFacesOnly;
+  if (!isAtStep && showsBody && line >= 0) stepLines_.push_back({line, &record, true});
+  VekMathBox box;
+  cut->GetBoundingBox(box);
+  double x = 0, y = 0;
+  request_.plane.Project(record.placement * box.GetCenter(), x, y);
+  // Of an unfolded section each piece has a record of its own.
+  steps_->AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, from, to);
+}
+
+// Where hatching ends on one side, the body has an outline, and only there.
+void VekDrwHLRComputer::OutlineSteps() {
+  for (const auto& [line, record, isOfModel] : std::exchange(stepLines_, {})) {
+    const VekIDrawItem_var item = items_[line];
+    const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
+    if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    // No edge of the model stands behind the line: by this it is found again.
+    const int segment = isOfModel ? 0 : steps_->FindSegment(geometry->GetStart(), geometry->GetEnd());
+    if (segment) {
+      item->SetSectionData(request_.section->segments[segment - 1].line);
+      item->SetOperatorSegmentNumber(segment);
+    }
+    auto dress = [&](VekIDrawItem& piece, bool goesOn) {
+      if (goesOn == !isOfModel) return;  // it looks like that already
+      if (goesOn) return edgeDressup_->MakeLookLikeSection(piece, *record);
+      if (piece.GetShowMode() == VekDrwNotDrawn) piece.SetShowMode(VekDrwVisible);
+      edgeDressup_->MakeLookLikeSolid(piece, *record);
+    };
+    const std::vector<SectionSteps::Piece> pieces = steps_->Split(geometry->GetStart(), geometry->GetEnd());
+    for (std::size_t i = 1; i < pieces.size(); ++i)
+      if (const int added = AddPiece(line, pieces[i].from, pieces[i].to); added >= 0)
+        dress(*items_[added], pieces[i].goesOn);
+    if (pieces.size() > 1) item->SetGeom(geoFactory_->CreatePLine(pieces[0].from, pieces[0].to, plane_));
+    if (!pieces.empty()) dress(*item, pieces[0].goesOn);
+  }
 }

@@ -1,5 +1,6 @@
 #include "computation/hlr_computer.h"
 
+#include "computation/cut_edges.h"
 #include "computation/filled_faces.h"
 #include "computation/fillet_edges.h"
 #include "computation/remove_item.h"
@@ -33,10 +34,6 @@ static bool ForcesThreadLineType(VekBaseUnknown* view, VekBaseUnknown* feature, 
   return version < kJisThreadsLikeIso && !VekFields(feature).Has("DrwForceThreadLinetype");
 }
 
-static bool TakesSmallerSmoothSteps(int version) {
-  return (version >= 5023000 && version < 6000000) || version >= 6214000;
-}
-
 // Client applications look for edges that others cover.
 static bool MakesCoveredItems(VekBaseUnknown* feature) {
   constexpr int kApplicationWantsThem = static_cast<int>(0xc5219743);
@@ -66,19 +63,8 @@ HRESULT VekDrwHLRComputer::Init(VekBaseUnknown* view, const ViewRequest& request
   const int linker = Switch::DRW_NO_HLR_LINKER.Integer();
   mergesEdges_ = linker != 1 && linker != 3;
   threads_.emplace(request_.version, ForcesThreadLineType(view_, feature_, request_.version));
-  parameters_->GetExtractionMode("GenSmoothEdges", &generatesSmoothEdges_);
+  smoothEdges_.emplace(view_, request_.version);
   parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
-  parameters_->GetEdgeCurvatureValue(&edgeCurvature_);
-  const VekFields fields(view_);
-  if (fields.IsSet("GenEnhSmoothEdges")) enhancedSmoothEdges_ = fields.GetInteger("GenEnhSmoothEdges");
-
-  // Unless they were told to go on as before.
-  if (TakesSmallerSmoothSteps(request_.version)) {
-    const VekFields ofFeature(feature_);
-    if (Switch::DRW_OLD_CURVATURE_STEP_TOLERANCE && !ofFeature.Has("CurvatureStepOldTol"))
-      ofFeature.SetBoolean("CurvatureStepOldTol", true);
-    if (!ofFeature.GetBoolean("CurvatureStepOldTol")) curvatureTolerance_ = 0.0001;
-  }
   return S_OK;
 }
 
@@ -173,9 +159,10 @@ void VekDrwHLRComputer::ComputePasses() {
   for (;;) {
     const VekDrwHLRMgr::Pass pass = manager_->NextPass();
     if (pass == VekDrwHLRMgr::kEnd) break;
-    if (pass == VekDrwHLRMgr::kNothing) continue;
     browser_ = manager_->GetBrowser();
-    partialEdges_.emplace(view_, request_, wavy_, plane_);
+    if (pass == VekDrwHLRMgr::kNothing || !browser_) continue;
+    partialEdges_.emplace(view_, request_, dressup_.wavy, plane_);
+    edgeDressup_.emplace(request_, dressup_, *browser_, roundEnds_.get(), *partialEdges_);
     KeepLinesApart();
     Project();
     MoveKinks();
@@ -189,7 +176,6 @@ void VekDrwHLRComputer::ComputePasses() {
 }
 
 void VekDrwHLRComputer::Project() {
-  if (!browser_) return;
   // Fillets come last: they are cut back at the edges of the others.
   for (bool fillets : {false, true})
     for (Record& record : records_)
@@ -220,9 +206,9 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
         threads_->Add(item);
         cutAreas_->PassOver(position);
       }
-      if (hasBorders_ && LiesAtBorder(record)) borderLines_.push_back(position);
+      if (hasBorders_ && LiesAtBorder(record, *browser_, sight_)) borderLines_.push_back(position);
       items_.push_back(item);
-      DressItem(record, *item);
+      edgeDressup_->Dress(record, *item);
       if (record.Is(Record::kFillet) && !FinishFilletLine(record, browser_->Get3DEdge(), item, feature_))
         RemoveItem(item);
     } while (browser_->NextEdge());
@@ -243,6 +229,7 @@ HRESULT VekDrwHLRComputer::Clean() {
   browser_ = nullptr;
   RemoveUnusedPlane();
   sharedCurves_ = {};
+  edgeDressup_.reset();
   partialEdges_.reset();
   threads_.reset();
   items_.clear();

@@ -10,6 +10,7 @@
 #include "computation/body_record.h"
 #include "computation/border_kinks.h"
 #include "computation/cut_face_areas.h"
+#include "computation/edge_dressup.h"
 #include "computation/edge_provenance.h"
 #include "computation/hlr_manager.h"
 #include "computation/mesh_outlines.h"
@@ -17,6 +18,7 @@
 #include "computation/sbreak_edges.h"
 #include "computation/section_steps.h"
 #include "computation/shared_curves.h"
+#include "computation/smooth_edges.h"
 #include "computation/thread_edges.h"
 #include "computation/view_computer.h"
 
@@ -43,29 +45,20 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
  private:
   using Record = VekDrwHLRBodyRecord;
-  // Of the round bodies that the detail cuts off; none without detail.
-  std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;
-  using FaceInfo = VekDrwHLRBodyRecord::FaceInfo;
   // ---- Passes
   void ComputePasses();
   void NoteUnfilled(const std::vector<const Record*>& records);
   void Project();
   void ProjectBody(Record& record);
+  void RemoveUnusedPlane();
 
   // ---- One edge
   VekIDrawItem_var CreateItem(Record& record);
-  enum CutAtEdge { kNoCut, kCutEnds, kCutsMeet, kCutGoesOn };  // the last one in one plane
-  CutAtEdge FindCutAtEdge(const Record& record);
-  bool IsTraceOfCut(const Record& record) const;
   // Hatching that ends at a face in the same plane has an outline, as smooth as the edge may be.
   std::optional<char> ChooseShowMode(const Record& record, bool endsCut, bool& handlesSmooth);
-  // By a nearer edge that lies exactly over it.
   bool NeedsHiddenEdges(const Record& record) const;
-  void RemoveUnusedPlane();
+  // By a nearer edge that lies exactly over it.
   bool IsCovered(const Record& record) const;
-  bool IsTangent(const Record& record) const;
-  bool IsSmooth(const Record& record) const;
-  bool IsBelowSmoothLimit(const Record& record) const;
   VekIDrawItem_var CreateExactItem(Record& record, char showMode, bool handlesSmooth,
                                    const EdgeProvenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
@@ -73,35 +66,10 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
   // ---- Where breakouts, boxes and pieces of a section end
   void KeepLinesApart();
-  bool LiesAtBorder(const Record& record);
-  bool LiesBetweenPieces(const Record& record) const;
-  bool IsSeenEdgeOn(const VekHLRFace& face) const;
   void MoveKinks();
   std::vector<LineEnd> ListVisibleEnds() const;
   // Of the line at this position, in its look. Answers its own position, or -1.
   int AddPiece(int line, const VekMathPoint2D& from, const VekMathPoint2D& to);
-
-  // ---- How it looks
-  void DressItem(Record& record, VekIDrawItem& item);
-  void NamePieceOfSection(const Record& record, VekIDrawItem& item);
-  void SetFeature(Record& record, VekIDrawItem& item) const;
-  void InheritProperties(const Record& record, VekIDrawItem& item) const;
-  void SetThreadSpecification(const Record& record, VekIDrawItem& item) const;
-  void DressByOperators(Record& record, VekIDrawItem& item);
-  void DressByDetail(const FaceInfo& info, VekIDrawItem& item);
-  void DressByBreakout(const Record& record, const FaceInfo& info, VekIDrawItem& item);
-  void DressByBox(VekIDrawItem& item, bool isLimit);
-  // S for smooth when the line is not visible.
-  static void Apply(const LineDressup& line, VekIDrawItem& item);
-  static void ApplyDefault(VekIDrawItem& item);
-
-  // ---- Sections
-  void SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
-                                bool withColor = true);
-  void MakeLookLikeSection(VekIDrawItem& item, const Record& record);
-  void DressBySection(Record& record, VekHLRFace& face, const FaceInfo& info, VekIDrawItem& item, int& state);
-  bool IsSolidFace(const Record& record) const;
-  int CountCutPlanes(const Record& record, VekHLRFace& face) const;
   void NoteStep(const Record& record, int line);
   void OutlineSteps();
 
@@ -117,11 +85,8 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   int outlineTag_ = 0;  // of the present group, on a mesh
   bool failed_ = false;
 
-  bool generatesSmoothEdges_ = false, generatesPatterns_ = false;
+  bool generatesPatterns_ = false, makesCoveredItems_ = false;
   bool mergesEdges_ = true, isExact_ = true;
-  bool makesCoveredItems_ = false;
-  std::optional<int> enhancedSmoothEdges_;  // "GenEnhSmoothEdges" of the view
-  double edgeCurvature_ = 0, curvatureTolerance_ = 0.001;
 
   std::vector<VekIDrawItem_var> items_;
   std::vector<int> borderLines_;  // positions of this pass's in `items_`
@@ -133,9 +98,14 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
     bool isOfModel;  // an edge of the model ends the cut face just there
   };
   std::vector<StepLine> stepLines_;  // of this pass
+
+  // ---- The steps
   SharedCurves sharedCurves_;
+  std::optional<SmoothEdges> smoothEdges_;
   std::optional<ThreadEdges> threads_;
   std::optional<CutFaceAreas> cutAreas_;
-  bool isOfDetail_ = false;                          // the item being dressed
-  std::optional<PartialSectionEdges> partialEdges_;  // of this pass
+  std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;  // that the detail cuts off; null without detail
+  // Of this pass.
+  std::optional<PartialSectionEdges> partialEdges_;
+  std::optional<EdgeDressup> edgeDressup_;
 };

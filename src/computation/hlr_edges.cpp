@@ -1,6 +1,7 @@
 // Each drawn edge of a pass as a generated item, with the 3D faces and the edge that it comes from.
 #include <algorithm>
 
+#include "computation/cut_edges.h"
 #include "computation/hlr_computer.h"
 #include "computation/remove_item.h"
 #include "interfaces/early_objects.h"
@@ -19,55 +20,19 @@ static bool LiesInPlane(const std::vector<VekFace*>& faces) {
          std::all_of(faces.begin(), faces.end(), [](VekFace* face) { return face->GetPlane(); });
 }
 
-// A line in the middle of a face, which a solid has from no edge of its own: there a cut only touched it.
-bool VekDrwHLRComputer::IsTraceOfCut(const Record& record) const {
-  VekEdge* edge = browser_->Get3DEdge();
-  VekBody* body = record.solid->RetrievedBody;
-  if (!edge || !body || record.GetBodyDimension() != 3) return false;
-  const VekListPtrVekGeometry ancestors = record.GetAncestors(edge);
-  return std::none_of(ancestors.begin(), ancestors.end(), [&](VekGeometry* ancestor) {
-    const VekEdge_var own = ancestor;
-    return own && body->BelongsTo(own);
-  });
-}
-
-// What lies on both sides of an edge of a cut face.
-VekDrwHLRComputer::CutAtEdge VekDrwHLRComputer::FindCutAtEdge(const Record& record) {
-  constexpr double kParallel = 1e-6;
-  if (record.faceInfos.empty()) return kNoCut;
-  if (!browser_->GetNbFaces()) return IsTraceOfCut(record) ? kCutGoesOn : kNoCut;
-  std::vector<VekMathVector> normals;
-  bool isAllCut = true;
-  for (int i = 1; i <= browser_->GetNbFaces(); ++i) {
-    VekHLRFace* face = browser_->GetFace(i);
-    const FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code))
-      isAllCut = false;
-    else
-      face->GetNormal(0.5, 0.5, normals.emplace_back());
-  }
-  for (std::size_t i = 1; i < normals.size(); ++i)
-    for (std::size_t k = 0; k < i; ++k)
-      if ((normals[i] ^ normals[k]).Norm() < kParallel) return kCutGoesOn;
-  if (normals.empty()) return kNoCut;
-  return isAllCut && normals.size() > 1 ? kCutsMeet : kCutEnds;
-}
-
 VekIDrawItem_var VekDrwHLRComputer::CreateItem(Record& record) {
   // Nothing shows where a hole touches the cut from behind, or breakouts of one depth go over into each
   // other.
-  const CutAtEdge cut = FindCutAtEdge(record);
-  if (cut == kCutGoesOn) return nullptr;
+  const CutAtEdge cut = FindCutAtEdge(record, *browser_);
+  if (cut == CutAtEdge::kGoesOn) return nullptr;
   bool handlesSmooth = false;
-  std::optional<char> showMode = ChooseShowMode(record, cut == kCutEnds, handlesSmooth);
+  std::optional<char> showMode = ChooseShowMode(record, cut == CutAtEdge::kEnds, handlesSmooth);
   if (!showMode) return nullptr;
 
   const std::optional<EdgeProvenance> provenance = EdgeProvenance::Find(record, *browser_);
   if (!provenance) return nullptr;
-  if (provenance->isMarked && handlesSmooth && !enhancedSmoothEdges_ &&
-      record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_)
-    showMode = VekDrwNotDrawn;
-  if (handlesSmooth && (LiesInPlane(provenance->faces) || cut == kCutsMeet)) return nullptr;
+  if (provenance->isMarked && handlesSmooth && smoothEdges_->HidesAll(record)) showMode = VekDrwNotDrawn;
+  if (handlesSmooth && (LiesInPlane(provenance->faces) || cut == CutAtEdge::kMeet)) return nullptr;
   if (record.IsThread()) {
     const ThreadEdges::Look look = threads_->Choose(*browser_, *showMode);
     if (look == ThreadEdges::kNotDrawn) return nullptr;
@@ -98,51 +63,15 @@ std::optional<char> VekDrwHLRComputer::ChooseShowMode(const Record& record, bool
   const bool showsHidden =
       record.hiddenLines != 0 || record.solid->BodyClass == VekDrwSolStruct::kThreadInHole;
   if (!(visibility == 0 || (visibility == 1 && showsHidden) || IsCovered(record))) return std::nullopt;
-  handlesSmooth = !browser_->IsSilhouette() && IsTangent(record) && !endsCut;
+  handlesSmooth = !browser_->IsSilhouette() && SmoothEdges::IsSmooth(record, *browser_) && !endsCut;
   if (IsCovered(record)) return VekDrwVisible;
-  if (handlesSmooth && IsSmooth(record)) return VekDrwNotDrawn;
+  if (handlesSmooth && smoothEdges_->Hides(record, *browser_)) return VekDrwNotDrawn;
   return visibility == 0 ? VekDrwVisible : VekDrwHidden;
-}
-
-// What a cut left of an edge looks like all of it. Where a round face met itself there was none.
-bool VekDrwHLRComputer::IsTangent(const Record& record) const {
-  VekBody* body = record.solid->RetrievedBody;
-  VekListPtrVekCell faces;
-  if (record.Journal() && body && browser_->IsTangencyDoubtful())
-    for (VekGeometry* ancestor : record.GetAncestors(browser_->Get3DEdge()))
-      if (const VekEdge_var own = ancestor;
-          own && body->BelongsTo(own) && body->GetNeighbours(own, 2, faces) == 2)
-        return VekPGMTopTools::IsSmooth(own, body);
-  return browser_->IsTangent();
 }
 
 bool VekDrwHLRComputer::IsCovered(const Record& record) const {
   constexpr int kCovered = 3;
   return makesCoveredItems_ && record.solid->Body && manager_->GetVisibility() == kCovered;
-}
-
-bool VekDrwHLRComputer::IsSmooth(const Record& record) const {
-  VekEdge* edge = browser_->Get3DEdge();
-  VekBody* body = record.solid->RetrievedBody;
-  auto curvature = [&](double tolerance) {
-    return VekPGMTopTools::GetCurvatureStep(edge, body, nullptr, tolerance);
-  };
-  if (!enhancedSmoothEdges_) {
-    const bool wantsAll = Switch::DRW_ALL_BOUNDARIES || generatesSmoothEdges_;
-    if (record.filletMode != VekFilletBoundaries && !generatesSmoothEdges_) return true;
-    if (!wantsAll) return IsBelowSmoothLimit(record);
-    return Switch::DRW_EDGECURV_FILTER && generatesSmoothEdges_ && edge && curvature(0) <= edgeCurvature_;
-  }
-  if (*enhancedSmoothEdges_ == 0) return true;
-  if (*enhancedSmoothEdges_ == 1) return IsBelowSmoothLimit(record);
-  return edge && curvature(0) <= Switch::DRW_SMOOTHEDGE_LIMIT.Real(0.04);
-}
-
-bool VekDrwHLRComputer::IsBelowSmoothLimit(const Record& record) const {
-  if (!Switch::FILLET_EDGE_ENHANCED_FILTER) return browser_->GetCurvatureStep(0.001) <= curvatureTolerance_;
-  VekEdge* edge = browser_->Get3DEdge();
-  return edge && VekPGMTopTools::GetCurvatureStep(edge, record.solid->RetrievedBody, nullptr,
-                                                  curvatureTolerance_) <= 0.0001;
 }
 
 // ---- Items ----
@@ -193,7 +122,7 @@ VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char show
   if (!item) return nullptr;
   item->SetShowMode(showMode);
   const VekPolyFace* face = browser_->GetNbFaces() ? browser_->GetFace(1)->GetPolyFace() : nullptr;
-  if (face && face->GetColor() && inheritsSolidColor_ && !Switch::DRW_NoHybridColor) {
+  if (face && face->GetColor() && dressup_.inheritsSolidColor && !Switch::DRW_NoHybridColor) {
     constexpr VekPolyColor kWhite{255, 255, 255}, kBlack{};  // white cannot be seen on paper
     const VekPolyColor color = face->GetColor() == kWhite ? kBlack : *face->GetColor();
     item->SetColor(1, color[0], color[1], color[2]);

@@ -130,10 +130,10 @@ VekMathBox2D VekDrwImageComputer::MeasureScene() const {
 // ---- Pictures ----
 
 VekDrwImageComputer::Look VekDrwImageComputer::ReadLook() const {
-  Look look{0, true, false, inheritsSolidColor_ ? VekPixelImage::kRGB : VekPixelImage::kGrey};
+  Look look{0, true, false, dressup_.inheritsSolidColor ? VekPixelImage::kRGB : VekPixelImage::kGrey};
   parameters_->GetRasterMode(&look.viewMode, &look.isLit);
   if (parameters_->GetHiddenLinesMode()) look.viewMode |= kHiddenEdges;
-  look.isBlack = look.viewMode & kLinesOnly && !inheritsSolidColor_;
+  look.isBlack = look.viewMode & kLinesOnly && !dressup_.inheritsSolidColor;
   return look;
 }
 
@@ -225,7 +225,7 @@ void VekDrwImageComputer::SetUpViewer(const VekMathBox2D& seen, const Look& look
     scene_->SetInheritanceMode(VekInheritColor | VekInheritOpacity);
     scene_->SetColorRGBA(0, 0, 0, 255);
   }
-  if (!inheritsSolidThickness_ || request_.version < kThicknessIsInherited) {
+  if (!dressup_.inheritsSolidThickness || request_.version < kThicknessIsInherited) {
     scene_->SetInheritanceMode(VekInheritThickness);
     scene_->SetFixedThickness(lineWidth_);
   }

@@ -50,20 +50,20 @@ HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request
 
 void VekDrwHRVComputer::ReadLooks() {
   constexpr int kFollowsStyles = 5016002;
-  VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle_);
-  if (request_.version >= kFollowsStyles || !usesStyle_) ReadDressup();
+  VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
+  if (request_.version >= kFollowsStyles || !dressup_.usesStyle) ReadDressup();
   if (request_.version >= kFollowsStyles) {
     constexpr int kOlderZigZag = 8;
-    for (LineDressup* line :
-         {&vivid_, &hidden_, &section_, &skinSection_, &breakout_, &clipping3D_, &solidSection_})
+    for (LineDressup* line : {&dressup_.vivid, &dressup_.hidden, &dressup_.section, &dressup_.skinSection,
+                              &dressup_.breakout, &dressup_.clipping3D, &dressup_.solidSection})
       if (line->lineType == kOlderZigZag) line->lineType = 0;
   } else {
-    usesStyle_ = false;
+    dressup_.usesStyle = false;
   }
   VekIDftStandard_var standard;
-  if (!usesStyle_ && SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(view_, VekIDftStandard::ClassId(),
-                                                                         standard.ReceiveAny())))
-    standard->GetInteger("View.Generation.ThicknessIndex", vivid_.thickness);
+  if (!dressup_.usesStyle && SUCCEEDED(VekDftStandardToolbox::GetCurrentStandard(
+                                 view_, VekIDftStandard::ClassId(), standard.ReceiveAny())))
+    standard->GetInteger("View.Generation.ThicknessIndex", dressup_.vivid.thickness);
 }
 
 // Levels of detail above the usual one draw the same image finer, tile by tile.
@@ -209,7 +209,7 @@ void VekDrwHRVComputer::OutlineSteps() {
       Wall& part = walls.emplace_back(wall);
       part.line = {piece.from, piece.to};
       if (piece.goesOn) continue;
-      part.look = usesStyle_ ? solidSection_ : vivid_;
+      part.look = dressup_.usesStyle ? dressup_.solidSection : dressup_.vivid;
       part.source.drawnBy = nullptr;  // what the user changes of the step leaves it alone
     }
   }
@@ -308,7 +308,7 @@ void VekDrwHRVComputer::SetUpAreas(const VekDrwHRVSlice& slice) {
   if (slice.kind == VekDrwHRVSlice::kSectionCut) return SetUpAreasOfSectionCut(slice);
   const auto isLimit = [&](const VekMathPlane& side) {
     const double facesEye = (slice.toView * side.GetNormal()) * request_.plane.GetNormal();
-    return clipping3D_.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
+    return dressup_.clipping3D.lineType != kZigZagLine || std::abs(facesEye) < kEdgeOn;
   };
   // The edge between two sides counts as one of the first.
   std::stable_partition(boxSides_.begin(), boxSides_.end(), isLimit);
@@ -380,7 +380,7 @@ void VekDrwHRVComputer::AddWalls(const RasterCuts& cuts, VekMathBox2D seen, doub
                             slice_,
                             {wall.body, 0, slice.source, isBreakout},
                             0,
-                            isBreakout ? breakout_ : section_,
+                            isBreakout ? dressup_.breakout : dressup_.section,
                             region.IsCircle() ? &region : nullptr});
         crossings_.insert(crossings_.end(), {part.front(), part.back()});
       }

@@ -32,7 +32,7 @@ void VekDrwHRVComputer::TakePoint(void* computer, int body, unsigned group, int,
   const float xy[] = {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())};
   const int symbol = self.pointSymbol_ || !marker ? self.pointSymbol_ : marker->GetSymbolType();
   self.Store(new Vek2DMarkerGP(xy, 1, symbol), primitive->GetTag(), {body, group, self.slice_->source},
-             self.vivid_);
+             self.dressup_.vivid);
 }
 
 // They count from the origin of the view.
@@ -137,14 +137,15 @@ void VekDrwHRVComputer::Draw(const Stretch& stretch) {
   auto store = [&](const Points& line, bool isClosed) {
     const Points edge = Straighten(line, kNear);
     const bool isStraight = slices_.size() > 1 && !isClosed && edge.size() == 2;
-    if (look == &clipping3D_) {
+    if (look == &dressup_.clipping3D) {
       walls_.push_back({line, slice_, source, stretch.tag, own});
     } else if (isStraight && cutter_->RunsAlongBorder(edge.front(), edge.back())) {
-      onBorders_.push_back({{edge, slice_, source, stretch.tag, own}, look == &hidden_, {}});
+      onBorders_.push_back({{edge, slice_, source, stretch.tag, own}, look == &dressup_.hidden, {}});
     } else {
       StoreLine(line, isClosed, stretch.tag, source, own);
     }
-    const bool mayEndOnBorder = request_.CutsBodies() && look != &clipping3D_ && look != &hidden_;
+    const bool mayEndOnBorder =
+        request_.CutsBodies() && look != &dressup_.clipping3D && look != &dressup_.hidden;
     if (mayEndOnBorder && !isClosed && line.size() > 1) NoteEnds(line);
   };
   if (fate == LineCutter::kStays) store(points, stretch.isClosed);
@@ -172,10 +173,10 @@ const LineDressup* VekDrwHRVComputer::ChooseDressup(const Stretch& stretch) cons
   if (stretch.visibility == VekHRVHiddenUnderLine) return nullptr;
   if (!isCut && slice_->kind == VekDrwHRVSlice::kSectionCut) return nullptr;
   if (stretch.kind == VekHRVTangentEdge) return drawsSmoothEdges_ && !isHidden ? &smooth_ : nullptr;
-  if (isHidden) return &hidden_;
-  if (isCut && limits_.count(stretch.area)) return &clipping3D_;
-  if (isCut && stretch.isOfSkin) return &skinSection_;
-  return isCut && usesStyle_ ? &solidSection_ : &vivid_;
+  if (isHidden) return &dressup_.hidden;
+  if (isCut && limits_.count(stretch.area)) return &dressup_.clipping3D;
+  if (isCut && stretch.isOfSkin) return &dressup_.skinSection;
+  return isCut && dressup_.usesStyle ? &dressup_.solidSection : &dressup_.vivid;
 }
 
 void VekDrwHRVComputer::StoreLine(const Points& line, bool isClosed, unsigned tag, const Source& source,
@@ -209,7 +210,7 @@ void VekDrwHRVComputer::Store(VekGraphicPrimitive* primitive, unsigned tag, cons
   VekGraphicAttributeSet attributes;
   attributes.SetLineType(look.lineType);
   attributes.SetThickness(look.thickness);
-  if (usesStyle_ || Switch::DRWColorApproximateInternal)
+  if (dressup_.usesStyle || Switch::DRWColorApproximateInternal)
     attributes.SetColor(look.color[0], look.color[1], look.color[2]);
   primitive->SetTag(tag);
   stabilizer->AddPrimitive(primitive, attributes);

@@ -20,11 +20,11 @@ HRESULT VekDrwComputer::Init(VekBaseUnknown* view, const ViewRequest& request) {
 }
 
 HRESULT VekDrwComputer::ReadDressup() {
-  usesStyle_ = false;
-  VekDftGVSToolbox::GetUseGVSSetting(view_, usesStyle_);
-  const HRESULT rc = usesStyle_ ? ReadDressupFromStyle() : ReadDressupFromSettings();
+  dressup_.usesStyle = false;
+  VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
+  const HRESULT rc = dressup_.usesStyle ? ReadDressupFromStyle() : ReadDressupFromSettings();
   // A section limited in depth shows no boundary where it cuts.
-  if (request_.section && request_.section->depth) section_.visible = false;
+  if (request_.section && request_.section->depth) dressup_.section.visible = false;
   return rc;
 }
 
@@ -67,40 +67,44 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
   access->SetViewForGVSAccess(VekIDftGenView_var(feature_));
   const StyleReader style(access);
 
-  style.ReadLine("ViewDressup.Operators.Section", section_);
-  style.ReadLine("ViewDressup.Operators.Section.SkinSection", skinSection_);
-  style.ReadLine("ViewDressup.Operators.Section.SolidSection", solidSection_);
-  style.ReadLine("ViewDressup.Operators.Detail", detail_);
-  style.ReadLine("ViewDressup.Operators.Breakout", breakout_);
-  style.ReadLine("ViewDressup.Operators.3DClipping", clipping3D_, "ViewDressup.Operators.Breakout");
-  style.ReadLine("ViewDressup.GeneratedGeometry.VividEdges", vivid_);
-  style.ReadLine("ViewDressup.GeneratedGeometry.HiddenEdges", hidden_);
+  style.ReadLine("ViewDressup.Operators.Section", dressup_.section);
+  style.ReadLine("ViewDressup.Operators.Section.SkinSection", dressup_.skinSection);
+  style.ReadLine("ViewDressup.Operators.Section.SolidSection", dressup_.solidSection);
+  style.ReadLine("ViewDressup.Operators.Detail", dressup_.detail);
+  style.ReadLine("ViewDressup.Operators.Breakout", dressup_.breakout);
+  style.ReadLine("ViewDressup.Operators.3DClipping", dressup_.clipping3D, "ViewDressup.Operators.Breakout");
+  style.ReadLine("ViewDressup.GeneratedGeometry.VividEdges", dressup_.vivid);
+  style.ReadLine("ViewDressup.GeneratedGeometry.HiddenEdges", dressup_.hidden);
 
   const auto colors = style.Says("Generate.Using3DColors");
-  uses3DColors_ = colors.value_or(false);
-  const auto solidColor = uses3DColors_ ? std::nullopt : style.Says("ViewDressup.3DInheritance.Solid.Color");
-  inheritsSolidColor_ =
-      uses3DColors_ || solidColor.value_or(false) || (request_.hasShadedBackground && (colors || solidColor));
-  inheritsSolidThickness_ = style.Says("ViewDressup.3DInheritance.Solid.Thickness").value_or(false);
-  inheritsSolidLineType_ = style.Says("ViewDressup.3DInheritance.Solid.Linetype").value_or(false);
-  inheritsWireColor_ = style.Says("ViewDressup.3DInheritance.Wireframe.Color").value_or(false);
-  inheritsWireThickness_ = style.Says("ViewDressup.3DInheritance.Wireframe.Thickness").value_or(false);
-  inheritsWireLineType_ = style.Says("ViewDressup.3DInheritance.Wireframe.Linetype").value_or(false);
+  dressup_.uses3DColors = colors.value_or(false);
+  const auto solidColor =
+      dressup_.uses3DColors ? std::nullopt : style.Says("ViewDressup.3DInheritance.Solid.Color");
+  dressup_.inheritsSolidColor = dressup_.uses3DColors || solidColor.value_or(false) ||
+                                (request_.hasShadedBackground && (colors || solidColor));
+  dressup_.inheritsSolidThickness = style.Says("ViewDressup.3DInheritance.Solid.Thickness").value_or(false);
+  dressup_.inheritsSolidLineType = style.Says("ViewDressup.3DInheritance.Solid.Linetype").value_or(false);
+  dressup_.inheritsWireColor = style.Says("ViewDressup.3DInheritance.Wireframe.Color").value_or(false);
+  dressup_.inheritsWireThickness =
+      style.Says("ViewDressup.3DInheritance.Wireframe.Thickness").value_or(false);
+  dressup_.inheritsWireLineType = style.Says("ViewDressup.3DInheritance.Wireframe.Linetype").value_or(false);
 
   VekUnicodeString partialEdges;
   if (!request_.hasShadedBackground &&
       style.Read("ViewDressup.Operators.Section.PartialSectionEdge", partialEdges) &&
       (partialEdges == "Wavy" || partialEdges == "HandDrawn")) {
-    drawsPartialSectionEdgesWavy_ = true;
-    style.ReadLine("ViewDressup.GeneratedGeometry.WavyEdges", wavy_);
+    dressup_.drawsPartialSectionEdgesWavy = true;
+    style.ReadLine("ViewDressup.GeneratedGeometry.WavyEdges", dressup_.wavy);
   }
 
-  if (const auto visible = style.Says("ViewDressup.Operators.Section.Visible")) section_.visible = *visible;
-  if (const auto visible = style.Says("ViewDressup.Operators.Detail.Visible")) detail_.visible = *visible;
+  if (const auto visible = style.Says("ViewDressup.Operators.Section.Visible"))
+    dressup_.section.visible = *visible;
+  if (const auto visible = style.Says("ViewDressup.Operators.Detail.Visible"))
+    dressup_.detail.visible = *visible;
   // Older views keep the boundaries that they have shown so far.
   constexpr int kBoundariesCanBeHidden = 5017000;
-  for (auto [line, key] : {std::pair(&breakout_, "ViewDressup.Operators.Breakout.Visible"),
-                           std::pair(&clipping3D_, "ViewDressup.Operators.3DClipping.Visible")})
+  for (auto [line, key] : {std::pair(&dressup_.breakout, "ViewDressup.Operators.Breakout.Visible"),
+                           std::pair(&dressup_.clipping3D, "ViewDressup.Operators.3DClipping.Visible")})
     if (const auto visible = style.Says(key);
         visible && (*visible || request_.version >= kBoundariesCanBeHidden))
       line->visible = *visible;
@@ -110,20 +114,20 @@ HRESULT VekDrwComputer::ReadDressupFromStyle() {
 HRESULT VekDrwComputer::ReadDressupFromSettings() {
   VekSysSettingRepository* settings = VekSysSettingRepository::GetRepository("DraftingOptions");
   if (!settings) return E_FAIL;
-  settings->ReadAttr("SectionLinetype", &section_.lineType);
-  settings->ReadAttr("SkinLinetype", &skinSection_.lineType);
-  settings->ReadAttr("DetailLinetype", &detail_.lineType);
-  settings->ReadAttr("BreakoutLinetype", &breakout_.lineType);
-  settings->ReadAttr("DrwSectionThickness", &section_.thickness);
-  settings->ReadAttr("DrwSkinThickness", &skinSection_.thickness);
-  settings->ReadAttr("DrwDetailThickness", &detail_.thickness);
-  settings->ReadAttr("DrwBreakoutThickness", &breakout_.thickness);
-  clipping3D_.lineType = breakout_.lineType;
-  clipping3D_.thickness = breakout_.thickness;
+  settings->ReadAttr("SectionLinetype", &dressup_.section.lineType);
+  settings->ReadAttr("SkinLinetype", &dressup_.skinSection.lineType);
+  settings->ReadAttr("DetailLinetype", &dressup_.detail.lineType);
+  settings->ReadAttr("BreakoutLinetype", &dressup_.breakout.lineType);
+  settings->ReadAttr("DrwSectionThickness", &dressup_.section.thickness);
+  settings->ReadAttr("DrwSkinThickness", &dressup_.skinSection.thickness);
+  settings->ReadAttr("DrwDetailThickness", &dressup_.detail.thickness);
+  settings->ReadAttr("DrwBreakoutThickness", &dressup_.breakout.thickness);
+  dressup_.clipping3D.lineType = dressup_.breakout.lineType;
+  dressup_.clipping3D.thickness = dressup_.breakout.thickness;
 
   int colors = 0;
   if (parameters_) parameters_->Get3DColorInheritance(&colors);
-  uses3DColors_ = colors != 0;
-  inheritsSolidColor_ = uses3DColors_ || request_.hasShadedBackground;
+  dressup_.uses3DColors = colors != 0;
+  dressup_.inheritsSolidColor = dressup_.uses3DColors || request_.hasShadedBackground;
   return S_OK;
 }

@@ -15,6 +15,19 @@ struct LineDressup {
   bool visible = true;
 };
 
+// As the style of a view says, or the user's settings.
+struct ViewDressup {
+  bool usesStyle = false;
+  LineDressup vivid{1, 2}, hidden{2, 1}, wavy{1, 1};
+  LineDressup section{4, 1}, skinSection{1, 2}, solidSection{1, 2};
+  LineDressup detail{4, 1}, breakout{0, 1}, clipping3D{0, 1};
+  // Which properties come from 3D, and not from the view.
+  bool uses3DColors = false, inheritsSolidColor = false;
+  bool inheritsSolidThickness = false, inheritsSolidLineType = false;
+  bool inheritsWireColor = false, inheritsWireThickness = false, inheritsWireLineType = false;
+  bool drawsPartialSectionEdgesWavy = false;
+};
+
 class VekDrwComputer : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwComputer)
  protected:
@@ -30,16 +43,7 @@ class VekDrwComputer : public virtual VekBaseUnknown {
   VekIDrwHLREltFactory_var factory_;
   VekIGenerSpec_var parameters_;
   ViewRequest request_;
-  bool usesStyle_ = false;
-
-  LineDressup vivid_{1, 2}, hidden_{2, 1}, wavy_{1, 1};
-  LineDressup section_{4, 1}, skinSection_{1, 2}, solidSection_{1, 2};
-  LineDressup detail_{4, 1}, breakout_{0, 1}, clipping3D_{0, 1};
-  // Which properties come from 3D, and not from the view.
-  bool uses3DColors_ = false, inheritsSolidColor_ = false;
-  bool inheritsSolidThickness_ = false, inheritsSolidLineType_ = false;
-  bool inheritsWireColor_ = false, inheritsWireThickness_ = false, inheritsWireLineType_ = false;
-  bool drawsPartialSectionEdgesWavy_ = false;
+  ViewDressup dressup_;
 
  private:
   HRESULT ReadDressupFromStyle();

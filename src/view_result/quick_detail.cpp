@@ -60,7 +60,8 @@ void VekDrwQuickDetailProcessor::StoreResult() {
 void VekDrwQuickDetailProcessor::DrawRasterProfile() {
   const ViewRegion region = SeeFrom(parameters_->GetProjectionPlane(), request_.detail->region);
   VekIDftHRVStabilizer_var boundary;
-  if (!detail_.visible || FAILED(factory_->CreateEmptyHRVStabilizerInView(boundary.Receive()))) return;
+  if (!dressup_.detail.visible || FAILED(factory_->CreateEmptyHRVStabilizerInView(boundary.Receive())))
+    return;
   std::vector<float> xy;
   for (const VekMathPoint2D& corner : region.corners)
     xy.insert(xy.end(), {static_cast<float>(corner.GetX()), static_cast<float>(corner.GetY())});
@@ -70,9 +71,10 @@ void VekDrwQuickDetailProcessor::DrawRasterProfile() {
                         : VekGraphicPrimitive_var(new Vek2DLineGP(
                               xy.data(), static_cast<int>(region.corners.size()), 1, Vek2DLineGP::kClosed));
   VekGraphicAttributeSet look;
-  look.SetLineType(GetLineTypeOfStyle(detail_.lineType));
-  look.SetThickness(detail_.thickness);
-  if (usesStyle_) look.SetColor(detail_.color[0], detail_.color[1], detail_.color[2]);
+  look.SetLineType(GetLineTypeOfStyle(dressup_.detail.lineType));
+  look.SetThickness(dressup_.detail.thickness);
+  if (dressup_.usesStyle)
+    look.SetColor(dressup_.detail.color[0], dressup_.detail.color[1], dressup_.detail.color[2]);
   boundary->SetSectionData(request_.detail->detail, 1);
   boundary->AddPrimitive(line, look);
 }
@@ -92,9 +94,9 @@ void VekDrwQuickDetailProcessor::DrawProfile() {
     if (!line) continue;
     line->SetSectionData(request_.detail->detail);
     line->SetOperatorSegmentNumber(segment);
-    line->SetLineType(4, GetLineTypeOfStyle(detail_.lineType));
-    line->SetWidth(4, detail_.thickness);
-    line->SetColor(4, detail_.color[0], detail_.color[1], detail_.color[2]);
-    if (!detail_.visible) line->SetShowMode(VekDrwNotDrawn);
+    line->SetLineType(4, GetLineTypeOfStyle(dressup_.detail.lineType));
+    line->SetWidth(4, dressup_.detail.thickness);
+    line->SetColor(4, dressup_.detail.color[0], dressup_.detail.color[1], dressup_.detail.color[2]);
+    if (!dressup_.detail.visible) line->SetShowMode(VekDrwNotDrawn);
   }
 }
