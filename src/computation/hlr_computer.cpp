@@ -3,9 +3,11 @@
 #include "computation/cut_edges.h"
 #include "computation/filled_faces.h"
 #include "computation/fillet_edges.h"
+#include "computation/line_pieces.h"
 #include "computation/remove_item.h"
 #include "interfaces/view_feature.h"
 #include "links/generation_context.h"
+#include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/operators.h"
 #include "platform/drafting/patterns.h"
 #include "platform/drafting/sheets.h"
@@ -165,14 +167,37 @@ void VekDrwHLRComputer::ComputePasses() {
     edgeDressup_.emplace(request_, dressup_, *browser_, roundEnds_.get(), *partialEdges_);
     KeepLinesApart();
     Project();
-    MoveKinks();
-    OutlineSteps();
+    LinePieces lines(view_, plane_, items_, *cutAreas_);
+    MoveKinks(std::exchange(borderLines_, {}), lines, VekGetScaleOnPaper(view_));
+    if (steps_) steps_->Draw(lines, *edgeDressup_);
     partialEdges_->Draw();
     if (generatesPatterns_) NoteUnfilled(cutAreas_->Make(*browser_, items_, partialEdges_->ListStrokes()));
     if (!request_.breaks && !request_.detail)  // they cut and move what is drawn
       sharedCurves_.MoveOutlinesTo(*SharedOutlines::Of(view_));
   }
   browser_ = nullptr;
+}
+
+// Else edges of the model that go on where a border ends would look like it, or the other way round. And a
+// line that runs on from one piece of an unfolded section into the next would belong to the first one alone.
+void VekDrwHLRComputer::KeepLinesApart() {
+  hasBorders_ = !request_.breakouts.empty() || request_.operators3D.Size();
+  const bool hasPieces = request_.section && request_.section->IsUnfolded();
+  if (!hasBorders_ && !hasPieces) return;
+  for (Record& record : records_) {
+    const SectionSegment* segment = FindPieceOfSection(record, request_);
+    const int piece = segment ? static_cast<int>(segment - request_.section->segments.data()) + 1 : 0;
+    const bool mayHaveBorders = hasBorders_ && !record.faceInfos.empty();
+    if ((!piece && !mayHaveBorders) || !manager_->SetCurrentBody(record.managerIndex)) continue;
+    do {
+      do {
+        const bool isBorder = mayHaveBorders && LiesAtBorder(record, *browser_, sight_);
+        const int ownPiece = piece && !LiesBetweenPieces(record, *browser_, request_) ? piece : 0;
+        browser_->KeepApart(2 * ownPiece + isBorder);
+      } while (browser_->NextEdge());
+    } while (browser_->NextEdgeGroup());
+  }
+  browser_->Evaluate(0);
 }
 
 void VekDrwHLRComputer::Project() {
@@ -200,7 +225,7 @@ void VekDrwHLRComputer::ProjectBody(Record& record) {
       const VekIDrawItem_var item = CreateItem(record);
       const int position = item ? static_cast<int>(items_.size()) : -1;
       if (generatesPatterns_) cutAreas_->AddEdge(record, *browser_, position);
-      if (steps_ && !record.faceInfos.empty()) NoteStep(record, position);
+      if (steps_) steps_->AddEdge(record, *browser_, position);
       if (!item) continue;
       if (record.IsThread()) {
         threads_->Add(item);
@@ -234,7 +259,6 @@ HRESULT VekDrwHLRComputer::Clean() {
   threads_.reset();
   items_.clear();
   borderLines_.clear();
-  stepLines_.clear();
   steps_.reset();
   records_.clear();
   undrawn_.clear();

@@ -8,7 +8,6 @@
 #include <optional>
 
 #include "computation/body_record.h"
-#include "computation/border_kinks.h"
 #include "computation/cut_face_areas.h"
 #include "computation/edge_dressup.h"
 #include "computation/edge_provenance.h"
@@ -16,9 +15,9 @@
 #include "computation/mesh_outlines.h"
 #include "computation/partial_section_edges.h"
 #include "computation/sbreak_edges.h"
-#include "computation/section_steps.h"
 #include "computation/shared_curves.h"
 #include "computation/smooth_edges.h"
+#include "computation/step_outlines.h"
 #include "computation/thread_edges.h"
 #include "computation/view_computer.h"
 
@@ -45,9 +44,12 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
 
  private:
   using Record = VekDrwHLRBodyRecord;
+
   // ---- Passes
   void ComputePasses();
   void NoteUnfilled(const std::vector<const Record*>& records);
+  // Of borders, and of the pieces of an unfolded section.
+  void KeepLinesApart();
   void Project();
   void ProjectBody(Record& record);
   void RemoveUnusedPlane();
@@ -63,15 +65,6 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
                                    const EdgeProvenance& provenance);
   VekIDrawItem_var CreatePolylineItem(Record& record, char showMode, bool handlesSmooth,
                                       const EdgeProvenance& provenance);
-
-  // ---- Where breakouts, boxes and pieces of a section end
-  void KeepLinesApart();
-  void MoveKinks();
-  std::vector<LineEnd> ListVisibleEnds() const;
-  // Of the line at this position, in its look. Answers its own position, or -1.
-  int AddPiece(int line, const VekMathPoint2D& from, const VekMathPoint2D& to);
-  void NoteStep(const Record& record, int line);
-  void OutlineSteps();
 
   VekGeoFactory_var geoFactory_;
   VekPlane_var plane_;
@@ -91,18 +84,12 @@ class VekDrwHLRComputer : public VekDrwLineComputer {
   std::vector<VekIDrawItem_var> items_;
   std::vector<int> borderLines_;  // positions of this pass's in `items_`
   bool hasBorders_ = false;
-  std::optional<SectionSteps> steps_;
-  struct StepLine {
-    int position;  // among the items
-    const Record* record;
-    bool isOfModel;  // an edge of the model ends the cut face just there
-  };
-  std::vector<StepLine> stepLines_;  // of this pass
 
   // ---- The steps
   SharedCurves sharedCurves_;
   std::optional<SmoothEdges> smoothEdges_;
   std::optional<ThreadEdges> threads_;
+  std::optional<StepOutlines> steps_;  // of a section; none when it has but one plane
   std::optional<CutFaceAreas> cutAreas_;
   std::unique_ptr<VekDrwSBreakEdgeGenerator> roundEnds_;  // that the detail cuts off; null without detail
   // Of this pass.

@@ -5,9 +5,7 @@
 #include "computation/hlr_computer.h"
 #include "computation/remove_item.h"
 #include "interfaces/early_objects.h"
-#include "platform/drafting/operators.h"
 #include "platform/polyhedral/body.h"
-#include "preprocessing/cell_helpers.h"
 #include "startup/switches.h"
 #include "startup/traces.h"
 

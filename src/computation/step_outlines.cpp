@@ -1,0 +1,73 @@
+#include "computation/step_outlines.h"
+
+#include <memory>
+#include <utility>
+
+#include "computation/cut_edges.h"
+#include "computation/edge_dressup.h"
+#include "computation/line_pieces.h"
+#include "platform/hidden_line/exact.h"
+
+StepOutlines::StepOutlines(const SectionProfile& section, const VekMathPlane& view)
+    : section_(section), view_(view), steps_(section, view) {}
+
+// Between its planes a section makes faces that are seen edge-on. Where a cut face ends, a wall of the body
+// may stand as well.
+void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser, int line) {
+  if (record.faceInfos.empty()) return;
+  bool isAtStep = false;
+  VekFace* cut = nullptr;
+  for (int i = 1; i <= browser.GetNbFaces(); ++i) {
+    VekHLRFace* face = browser.GetFace(i);
+    const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
+    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) continue;
+    if (!IsSeenEdgeOn(*face, -view_.GetNormal()))
+      cut = face->Get3DFace();
+    else if (info->code == VekDrwHLRInfoTools::kSectionFace)
+      isAtStep = true;
+  }
+  if (isAtStep && line >= 0) lines_.push_back({line, &record, false});
+  double* coordinates = nullptr;
+  int count = 0;
+  if (!cut || FAILED(browser.GetPoints2D(coordinates, count))) return;
+  const std::unique_ptr<double[]> xy(coordinates);
+  if (count < 2) return;
+  const VekMathPoint2D from(xy[0], xy[1]), to(xy[2 * count - 2], xy[2 * count - 1]);
+  // The edge of a bore may begin and end there.
+  for (int i = 1; i < count; ++i)
+    if (!steps_.IsAtStep(from, {xy[2 * i], xy[2 * i + 1]})) return;
+  const bool showsBody = section_.type != VekSectionFacesOnly;
+  if (!isAtStep && showsBody && line >= 0) lines_.push_back({line, &record, true});
+  VekMathBox box;
+  cut->GetBoundingBox(box);
+  double x = 0, y = 0;
+  view_.Project(record.placement * box.GetCenter(), x, y);
+  // Of an unfolded section each piece has a record of its own.
+  steps_.AddEdge({record.owner.Get(), record.solid->RetrievedBody.Get()}, {x, y}, from, to);
+}
+
+void StepOutlines::Draw(LinePieces& lines, const EdgeDressup& dressup) {
+  for (const auto& [line, record, isOfModel] : std::exchange(lines_, {})) {
+    const VekIDrawItem_var item = lines.GetItems()[line];
+    const VekPLine_var geometry = item->IsNull() ? nullptr : item->GetGeom();
+    if (!geometry || VekDrwIsHiddenLine(item->GetShowMode())) continue;
+    // No edge of the model stands behind the line: by this it is found again.
+    const int segment = isOfModel ? 0 : steps_.FindSegment(geometry->GetStart(), geometry->GetEnd());
+    if (segment) {
+      item->SetSectionData(section_.segments[segment - 1].line);
+      item->SetOperatorSegmentNumber(segment);
+    }
+    auto dress = [&](VekIDrawItem& piece, bool goesOn) {
+      if (goesOn == !isOfModel) return;  // it looks like that already
+      if (goesOn) return dressup.MakeLookLikeSection(piece, *record);
+      if (piece.GetShowMode() == VekDrwNotDrawn) piece.SetShowMode(VekDrwVisible);
+      dressup.MakeLookLikeSolid(piece, *record);
+    };
+    const std::vector<SectionSteps::Piece> pieces = steps_.Split(geometry->GetStart(), geometry->GetEnd());
+    for (std::size_t i = 1; i < pieces.size(); ++i)
+      if (const VekIDrawItem_var added = lines.Add(line, pieces[i].from, pieces[i].to))
+        dress(*added, pieces[i].goesOn);
+    if (pieces.size() > 1) lines.Shorten(line, pieces[0].from, pieces[0].to);
+    if (!pieces.empty()) dress(*item, pieces[0].goesOn);
+  }
+}

@@ -1,0 +1,34 @@
+// The lines where a section changes its plane: where hatching ends on one side, the body has an outline, and
+// only there.
+#pragma once
+
+#include <vector>
+
+#include "computation/body_record.h"
+#include "computation/section_steps.h"
+
+class EdgeDressup;
+class LinePieces;
+class VekHLRResultBrowser;
+
+class StepOutlines {
+ public:
+  // `view`: its plane. The section must outlive this object.
+  StepOutlines(const SectionProfile& section, const VekMathPlane& view);
+
+  // The edge on which the browser stands. `line`: the position of its item; -1 when none was drawn for it.
+  void AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& browser, int line);
+  // After all edges of a pass.
+  void Draw(LinePieces& lines, const EdgeDressup& dressup);
+
+ private:
+  struct Line {
+    int position;
+    const VekDrwHLRBodyRecord* record;
+    bool isOfModel;  // an edge of the model ends the cut face just there
+  };
+  const SectionProfile& section_;
+  const VekMathPlane view_;
+  SectionSteps steps_;
+  std::vector<Line> lines_;  // of this pass
+};
