@@ -23,7 +23,7 @@ static VekGraphicPrimitive_var MakeLine(const Points& points, int kind, unsigned
 }
 
 // So finely that a piece of it ends on the line that cuts it.
-static Points Trace(const Vek2DArcCircleGP& arc) {
+static Points TraceArc(const Vek2DArcCircleGP& arc) {
   constexpr double kStep = VekPI / 360;
   float center[2];
   arc.GetCenter(center);
@@ -52,7 +52,7 @@ static VekGraphicPrimitive_var CopyArc(const Vek2DArcCircleGP& arc, double start
 
 // A marker has one.
 static Points ReadPoints(const VekGraphicPrimitive& primitive) {
-  if (auto* arc = dynamic_cast<const Vek2DArcCircleGP*>(&primitive)) return Trace(*arc);
+  if (auto* arc = dynamic_cast<const Vek2DArcCircleGP*>(&primitive)) return TraceArc(*arc);
   const float* xy = nullptr;
   int count = 0;
   if (auto* marker = dynamic_cast<const Vek2DMarkerGP*>(&primitive)) marker->GetPoints(xy, count);
@@ -125,7 +125,7 @@ bool ClippedRaster::AddLine(const Entry& entry, const LineCutter& cutter) {
 bool ClippedRaster::AddArc(const Entry& entry, const LineCutter& cutter) {
   const auto& arc = dynamic_cast<Vek2DArcCircleGP&>(*entry.primitive);
   constexpr double kJoined = 1e-5;
-  Points points = Trace(arc);
+  Points points = TraceArc(arc);
   const std::size_t whole = points.size();
   const bool isClosed = arc.GetEndAngle() - arc.GetStartAngle() > 2 * VekPI - kJoined;
   if (isClosed) points.pop_back();

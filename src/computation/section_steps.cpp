@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr double kNear = 1e-3;
+static constexpr double kAtStep = 1e-3;
 
 SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& view) {
   auto project = [&](const VekMathVector& v) {
@@ -15,7 +15,7 @@ SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& vi
     const SectionSegment& segment = section.segments[i];
     const bool isBend = section.IsUnfolded(), isLast = i + 1 == count;
     const VekMathVector2D aside = project(segment.end - segment.start);
-    if (!isBend && (isLast || segment.cuts || std::abs(aside ^ along_) > kNear)) continue;
+    if (!isBend && (isLast || segment.cuts || std::abs(aside ^ along_) > kAtStep)) continue;
     const VekMathVector2D foot = project(segment.unfolding * segment.start - view.GetOrigin());
     steps_.push_back({isBend ? 0 : i + 1, {foot.GetX(), foot.GetY()}, {}});
   }
@@ -23,7 +23,7 @@ SectionSteps::SectionSteps(const SectionProfile& section, const VekMathPlane& vi
 
 int SectionSteps::Find(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
   auto isAt = [&](const Step& step, const VekMathPoint2D& point) {
-    return std::abs((point - step.foot) ^ along_) < kNear;
+    return std::abs((point - step.foot) ^ along_) < kAtStep;
   };
   for (std::size_t i = 0; i < steps_.size(); ++i)
     if (isAt(steps_[i], from) && isAt(steps_[i], to)) return static_cast<int>(i);
@@ -73,7 +73,7 @@ std::vector<SectionSteps::Piece> SectionSteps::Split(const VekMathPoint2D& from,
   std::sort(ends.begin(), ends.end());
   double start = low;
   for (double end : ends) {
-    if (end - start < kNear) continue;
+    if (end - start < kAtStep) continue;
     const bool goesOn = GoesOn(step, (start + end) / 2);
     const VekMathPoint2D last = step.foot + along_ * end;
     if (!pieces.empty() && pieces.back().goesOn == goesOn)
@@ -93,7 +93,7 @@ std::vector<std::vector<VekMathPoint2D>> SectionSteps::ListCutThrough() const {
       for (const Span& left : cut.left)
         for (const Span& right : cut.right) {
           const double start = std::max(left.start, right.start), end = std::min(left.end, right.end);
-          if (end - start > kNear) lines.push_back({step.foot + along_ * start, step.foot + along_ * end});
+          if (end - start > kAtStep) lines.push_back({step.foot + along_ * start, step.foot + along_ * end});
         }
   return lines;
 }

@@ -15,11 +15,11 @@ using vek::hlr::Vec;
 
 // ---- Zig-zags ----
 
-static constexpr double kNear = 0.001;
+static constexpr double kOnLine = 0.001;
 
 void ZigZagEnds::Add(const VekMathPoint2D& from, const VekMathPoint2D& to, double scaleOnPaper) {
   auto isOn = [=](const VekMathPoint2D& point) {
-    return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kNear;
+    return std::abs(from.DistanceTo(point) + point.DistanceTo(to) - from.DistanceTo(to)) < kOnLine;
   };
   auto putOn = [=, along = VekMathVector2D(VekMathDirection2D(to - from))](const VekMathPoint2D& point) {
     return from + along * ((point - from) * along);
@@ -36,7 +36,7 @@ void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
   const VekMathPoint2D center = circle->GetCenter();
   const double radius = circle->GetRadius();
   auto isOn = [=](const VekMathPoint2D& point) {
-    return std::abs(point.DistanceTo(center) - radius) < kNear;
+    return std::abs(point.DistanceTo(center) - radius) < kOnLine;
   };
   auto putOn = [=](const VekMathPoint2D& point) {
     return center + (point - center) * (radius / point.DistanceTo(center));
@@ -81,8 +81,8 @@ void ZigZagEnds::End::SplitSides(Points& contour) const {
       const VekMathPoint2D &from = contour[i], &to = contour[(i + 1) % contour.size()];
       const VekMathVector2D side = to - from, way = point - from;
       const double length = side.Norm(), place = way * side;
-      if (std::abs(way ^ side) > kNear * length || place < kNear * length ||
-          place > (length - kNear) * length)
+      if (std::abs(way ^ side) > kOnLine * length || place < kOnLine * length ||
+          place > (length - kOnLine) * length)
         continue;
       contour.insert(contour.begin() + i + 1, point);
       break;
@@ -93,7 +93,7 @@ void ZigZagEnds::End::SplitSides(Points& contour) const {
 void ZigZagEnds::Follow(Points& contour) const {
   VekMathBox2D near;
   for (const VekMathPoint2D& point : contour) near.AddPoint(point);
-  near.Inflate(kNear);
+  near.Inflate(kOnLine);
   for (const End& end : ends_) {
     if (!near.Intersects(end.box)) continue;
     end.SplitSides(contour);
@@ -119,8 +119,8 @@ bool ZigZagEnds::End::IsDrawnAt(const VekMathPoint2D& point) const {
   for (std::size_t i = 1; i < drawn.size(); ++i) {
     const VekMathVector2D along = drawn[i] - drawn[i - 1], way = point - drawn[i - 1];
     const double length = along.Norm(), place = way * along;
-    if (std::abs(way ^ along) <= kNear * length && place >= -kNear * length &&
-        place <= (length + kNear) * length)
+    if (std::abs(way ^ along) <= kOnLine * length && place >= -kOnLine * length &&
+        place <= (length + kOnLine) * length)
       return true;
   }
   return false;
