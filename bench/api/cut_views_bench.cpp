@@ -3,7 +3,6 @@
 
 #include <functional>
 
-#include "api/point_projection.h"
 #include "host/examples.h"
 #include "platform/drafting/operators.h"
 #include "platform/products/assembly.h"
@@ -11,6 +10,7 @@
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
+#include "view_spec/point_projection.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 // What programs ask about generative views. Each question stands alone.
 #include "api/operator_geometry.h"
-#include "api/point_projection.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/view_programming.h"
+#include "view_spec/point_projection.h"
 
 class VekDftGenerativeToolBoxImpl : public VekIDftGenToolBox, public VekIDftGenerativeToolBox {
   VEK_COMPONENT(VekDftGenerativeToolBoxImpl)

@@ -9,6 +9,7 @@
 #include "platform/drafting/dress_up.h"
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/patterns.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_services.h"
 #include "platform/features/services.h"
@@ -424,11 +425,10 @@ bool Duplicator::MoveLeaders(VekBaseUnknown* element, const Anchors& anchors) {
   const VekIDftElementWithLeader_var annotation = element;
   const VekIDrwEltInView_var inView = element;
   if (!VekAssert(annotation && inView && annotation->GetLeaderCount() == anchors.Size())) return false;
-  const VekDftGenCoordConvertor convertor(inView->GetView());
   for (int i = 1; i <= anchors.Size(); ++i) {
     const VekIDrwLeader_var leader = annotation->GetLeader(i);
     VekMathPoint2D tip;
-    if (leader && leader->IsAnchored() && SUCCEEDED(convertor.SpaceToView(anchors[i], tip)))
+    if (leader && leader->IsAnchored() && SUCCEEDED(VekGetShownPoint(inView->GetView(), anchors[i], tip)))
       leader->SetPoint(1, tip.GetX(), tip.GetY());
   }
   return true;

@@ -13,6 +13,7 @@
 #include "platform/drafting/dressup_services.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
@@ -112,8 +113,10 @@ HRESULT VekDrwSRAxisLineWithProvImpl::SetOverruns(const VekRawColldouble& values
 std::optional<VekMathLine2D> VekDrwSRAxisLineWithProvImpl::Project(const VekIView_var& view) const {
   const VekDftGenCoordConvertor convertor(view);
   VekMathPoint2D start, end, moved;
-  convertor.SpaceToView(placement_ * axis_->Eval(0), start);
-  convertor.SpaceToView(placement_ * axis_->Eval(1), end);
+  const VekMathPoint inSpace = placement_ * axis_->Eval(0);
+  const VekMathTransformation unfolding = VekGetUnfoldingAt(view, inSpace);
+  convertor.SpaceToView(unfolding * inSpace, start);
+  convertor.SpaceToView(unfolding * placement_ * axis_->Eval(1), end);
   const VekMathVector2D along = end - start;
   if (const HRESULT kept = GetPointInBrokenView(view, start, moved); SUCCEEDED(kept)) {
     start = moved;
@@ -306,10 +309,12 @@ HRESULT VekDrwSRCenterLineImpl::CreateInView(VekIUnknownList* views, Objects* el
 std::optional<VekMathPoint2D> VekDrwSRCenterLineImpl::FindCenter(const VekIView_var& view) const {
   const VekIGenerSpec_var parameters = view->GetGenerSpec();
   if (!parameters) return std::nullopt;
-  const VekMathVector axis = placement_ * (circle_->GetFirstDirection() ^ circle_->GetSecondDirection());
+  const VekMathTransformation placement =
+      VekGetUnfoldingAt(view, placement_ * circle_->GetCenter()) * placement_;
+  const VekMathVector axis = placement * (circle_->GetFirstDirection() ^ circle_->GetSecondDirection());
   VekMathPoint2D center, moved;
   if (!axis.IsParallel(parameters->GetProjectionPlane().GetNormal()) ||
-      FAILED(VekDftGenCoordConvertor(view).SpaceToView(placement_ * circle_->GetCenter(), center)))
+      FAILED(VekDftGenCoordConvertor(view).SpaceToView(placement * circle_->GetCenter(), center)))
     return std::nullopt;
   if (!PointRelimiter(view).IsInsideViewClipping(center)) return std::nullopt;
   const HRESULT kept = GetPointInBrokenView(view, center, moved);

@@ -4,6 +4,7 @@
 #include "dressup/symbolic_rep.h"
 #include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/sketch/sketches.h"
 
 namespace {
@@ -44,7 +45,11 @@ bool LiesOnProfile(const VekMathPoint2D& point, const VekListValVekMathPoint2D& 
 
 bool VekDrwSRImpl::IsPointKept(const VekIView_var& view, VekMathPoint2D& point,
                                const VekMathPoint* inSpace) const {
-  if (!view || !relimits_) return true;
+  if (!view) return true;
+  if (!relimits_) {
+    if (inSpace) VekGetShownPoint(view, *inSpace, point);
+    return true;
+  }
   PointRelimiter relimiter(view);
   return IsPointKept(relimiter, point, inSpace);
 }
@@ -60,11 +65,13 @@ bool VekDrwSRImpl::IsPointKept(PointRelimiter& relimiter, VekMathPoint2D& point,
                                const VekMathPoint* inSpace) const {
   auto has = [&](VekDftGenOperatorType type) { return !operators_ || operators_->Locate(type) > 0; };
   bool kept = true;
-  if (has(VekDftGenDetail) && !Ask(kept, [&] { return relimiter.IsInsideViewClipping(point); })) return false;
-  if (has(VekDftGenBrokenView) && !Ask(kept, [&] { return relimiter.IsKeptByBreaks(point); })) return false;
+  // In the order in which they change the view: each moves the point for the next.
   if (has(VekDftGen3DBox) && !Ask(kept, [&] { return relimiter.IsInside3DBoxes(point, inSpace); }))
     return false;
-  return !has(VekDftGenSection) || Ask(kept, [&] { return relimiter.IsKeptBySection(point, inSpace); });
+  if (has(VekDftGenSection) && !Ask(kept, [&] { return relimiter.IsKeptBySection(point, inSpace); }))
+    return false;
+  if (has(VekDftGenDetail) && !Ask(kept, [&] { return relimiter.IsInsideViewClipping(point); })) return false;
+  return !has(VekDftGenBrokenView) || Ask(kept, [&] { return relimiter.IsKeptByBreaks(point); });
 }
 
 // ---- Operator by operator ----

@@ -724,3 +724,62 @@ TEST(Published, DetailsAndBreaksLeaveOutWhatTheyDoNotShow) {
   ASSERT_EQ(change->AddBreak({40, 0}, {60, 0}, 0, true, true), S_OK);
   EXPECT_EQ(shown.Dump(), "axis 10,0 10,20\naxis 57,0 57,20\ncenter 10,5 2\ncenter 57,5 2\n");
 }
+
+TEST(Published, AllStandsWhereAnAngledSectionAndABreakShowIts3DPlace) {
+  const Bracket bracket;
+  const PartInProduct product(bracket);
+  const VekMathPoint hole(90, 50, 10);
+  const DrawingFixture library;
+  const VekISketch_var sketch = Triangle(library.document);
+  const SymbolSource::Of source(product.root, [&](const SymbolSource::Request& request) {
+    PublishAxis(request, {hole, VekMathVector(0, 0, -10)}, bracket.boss);
+    const auto center = request.Make<VekIDftGenSRCenterLine>(&VekIDftGenSRFactory::CreateCenterLineSR);
+    const VekMathCircle circle(hole, {1, 0, 0}, {0, 1, 0}, 3);
+    center->SetCircle(&circle);
+    center->SetElement(bracket.boss);
+    request.Publish(center, bracket.boss, VekDftGenSRType::kPermanent);
+    const auto text = request.Make<VekIDftGenSRGeoReplText>(&VekIDftGenSRFactory::CreateGeoReplTextSR);
+    text->SetText("hole");
+    text->SetAnchor3D(hole);
+    request.Publish(text, bracket.boss, VekDftGenSRType::kTemporary, "text");
+    const auto symbol = request.Make<VekIDftGenSRSymbol>(&VekIDftGenSRFactory::CreateSymbolSR);
+    symbol->SetSymbolSketch(sketch);
+    symbol->SetSymbolPosition(hole);
+    return request.Publish(symbol, bracket.boss, VekDftGenSRType::kTemporary, "symbol");
+  });
+  const ShownPart shown(product.root, FromAbove());
+  VekIDftView_var angled;
+  VekIDftGenViewFactory_var(shown.drawing.sheet)
+      ->CreateSectionView(100, 300, 2, {{-5, 30}, {40, 30}, {115, 60}}, {0, 1, 0},
+                          VekIDftView_var(shown.view), angled.Receive(), "", 1, nullptr, 4);
+  const auto expectAt = [](const VekIView_var& view, double x) {
+    VekListValVekBaseUnknown_var texts, symbols;
+    view->ListElements(VekIDrwText::ClassId(), texts);
+    view->ListElements(VekI2DDitto::ClassId(), symbols);
+    ASSERT_EQ(texts.Size(), 1);
+    ASSERT_EQ(symbols.Size(), 1);
+    double m[4], ofText = 0, ofSymbol = 0, y = 0;
+    VekIDrwAnnotation_var(texts[1])->GetPosition(ofText, y);
+    VekI2DDitto_var(symbols[1])->GetMatrix(m[0], m[1], m[2], m[3], ofSymbol, y);
+    EXPECT_NEAR(ofText, x, 1e-3);
+    EXPECT_NEAR(ofSymbol, x, 1e-3);
+  };
+  EXPECT_EQ(DumpDressUp(angled), "axis 69.711,12 69.711,25\naxis 93.852,0 93.852,10\n");
+  expectAt(angled, 93.852);
+  VekIDftGenViewModification_var(GenerationOf(shown.view))->AddBreak({20, 0}, {50, 0}, 0, true, true);
+  expectAt(shown.view, 65);
+
+  const ShownPart bridge(product.root, FromAbove());
+  const double origin[] = {0, 0, 0}, u[] = {1, 0, 0}, v[] = {0, 1, 0},
+               corners[][2] = {{-5, 0}, {50, 0}, {105, 20}};
+  const VekISketch_var profile = VekISketchFactory_var(bridge.drawing.sheet)->CreateSketch(origin, u, v);
+  for (const int i : {0, 1}) VekI2DWFFactory_var(profile)->CreateLine(corners[i], corners[i + 1]);
+  const VekIGenerSpec_var parameters = bridge.view;
+  parameters->CreateSection(profile, 1, 0, {0, 1, 0}, bridge.drawing.AddView(0, 0, "Mother"), 0, nullptr,
+                            nullptr);
+  VekFields(parameters->GetSection()).SetInteger("BridgeView", 1);
+  bridge.Update();
+  EXPECT_THAT(bridge.Dump(), testing::HasSubstr("center 109.679,33.32 3"));
+  EXPECT_THAT(bridge.Dump(), testing::Not(testing::HasSubstr("center 90,50")));
+  expectAt(bridge.view, 109.679);
+}

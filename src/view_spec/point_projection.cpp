@@ -1,12 +1,14 @@
-#include "api/point_projection.h"
+#include "view_spec/point_projection.h"
 
 #include "interfaces/view_request.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/tolerances.h"
 #include "platform/drafting/view_programming.h"
+#include "platform/features/fields.h"
 #include "view_spec/operator_services.h"
 
 // ---- Does the view show the point? ----
@@ -28,40 +30,56 @@ static bool IsInBoxes(const VekMathPoint& point, const ViewRequest& request) {
   return true;
 }
 
-// Where the section lays what lies at the point: behind one of its segments, and one only.
-static std::optional<VekMathPoint> FindInSection(const VekMathPoint& point, const SectionProfile& profile,
-                                                 bool isOpen) {
-  std::optional<VekMathPoint> found;
+// The segments beside which the point lies.
+static std::vector<const SectionSegment*> ListSegmentsAt(const VekMathPoint& point,
+                                                         const SectionProfile& profile, bool isOpen) {
+  std::vector<const SectionSegment*> found;
   for (const SectionSegment& segment : profile.segments) {
-    if (!segment.line) return std::nullopt;
+    if (!segment.line) return {};
     if (!segment.cuts) continue;
     const VekMathVector along = segment.end - segment.start;
     const bool isAfterStart =
         (isOpen && &segment == &profile.segments.front()) || (point - segment.start) * along >= 0;
     const bool isBeforeEnd =
         (isOpen && &segment == &profile.segments.back()) || (point - segment.end) * along < 0;
-    if (!isAfterStart || !isBeforeEnd) continue;
-    if (found) return std::nullopt;
-    found = segment.unfolding * point;
+    if (isAfterStart && isBeforeEnd) found.push_back(&segment);
   }
   return found;
 }
+
+class VekEDrwUnfoldedModel : public VekIDrwUnfoldedModel {
+  VEK_COMPONENT(VekEDrwUnfoldedModel)
+ public:
+  VekMathTransformation GetUnfoldingAt(const VekMathPoint& point) override {
+    const VekIGenerSpec_var parameters = GetImpl(0);
+    const VekISection_var section = parameters ? parameters->GetSection() : VekISpecObject_var();
+    if (!section || VekFields(section).GetInteger("Depli") == VekSectionAsDrawn) return {};
+    const SectionProfile profile = ReadSectionProfile(section);
+    const std::vector<const SectionSegment*> segments = ListSegmentsAt(point, profile, true);
+    return segments.empty() ? VekMathTransformation() : segments.front()->unfolding;
+  }
+};
+VEK_EXTENSION(VekEDrwUnfoldedModel, VekDirectExtension, "View")
+VEK_ANSWERS(VekEDrwUnfoldedModel, VekIDrwUnfoldedModel)
 
 std::optional<VekMathPoint2D> ProjectPoint(const VekMathPoint& point, const VekIView_var& view, int flags) {
   if (!VekIGenerSpec_var(view)) return std::nullopt;
   const ViewRequest request = ReadViewWithoutBreakouts(view);
   if (!(flags & VekDftNo3DBoxTest) && !IsInBoxes(point, request)) return std::nullopt;
-  std::optional<VekMathPoint> placed = point;
-  if (request.section) placed = FindInSection(point, *request.section, flags & VekDftOpenProfileEnds);
-  if (!placed) return std::nullopt;
+  VekMathPoint placed = point;
+  if (request.section) {
+    const auto segments = ListSegmentsAt(point, *request.section, flags & VekDftOpenProfileEnds);
+    if (segments.size() != 1) return std::nullopt;  // what is shown twice has no place of its own
+    placed = segments.front()->unfolding * point;
+  }
   if (request.detail && !(flags & VekDftNoDetailTest)) {
     const ViewRegion& region = request.detail->region;
     double u = 0, v = 0;
-    region.plane.Project(*placed, u, v);
+    region.plane.Project(placed, u, v);
     if (region.IsEmpty() || !region.Keeps({u, v})) return std::nullopt;
   }
   VekMathPoint2D shown, moved;
-  VekDftGenCoordConvertor(view).SpaceToView(*placed, shown);
+  VekDftGenCoordConvertor(view).SpaceToView(placed, shown);
   const bool isMoved =
       request.breaks && !(flags & VekDftNoBreakShift) && SUCCEEDED(GetPointInBrokenView(view, shown, moved));
   return isMoved ? moved : shown;
