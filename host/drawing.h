@@ -60,6 +60,7 @@ class Drawing {
   bool ListErrors() const;
   // Empty when it is written, otherwise a sentence that says why not.
   VekUnicodeString Print(const std::string& path) const;
+  const VekDocument_var& GetDocument() const { return document_; }
 
   // ---- For steps
 

@@ -1,27 +1,57 @@
 // Draws a 3D model: its main views on one sheet, and what the options add to them.
 #include <cstdio>
+#include <filesystem>
 
 #include "host/drawing.h"
+#include "host/kept_drawing.h"
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
+#include "platform/drafting/drawing_model.h"
 #include "platform/visualisation/print.h"
 
 VEK_MODULE()
 
-static int Draw(const Request& request) {
-  if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(request.drawing.c_str());
-      !problem.IsEmpty())
-    throw Refusal(problem.ConvertToChar());  // now, for large models take long
+static void CheckPlace(const std::string& drawing) {
+  if (drawing.ends_with(kKeptDrawing)) return CheckDrawingFolder(drawing);
+  if (const VekUnicodeString problem = VekSheetPrinter::FindProblem(drawing.c_str()); !problem.IsEmpty())
+    throw Refusal(problem.ConvertToChar());
+}
+
+// As it was kept.
+static void PrintAgain(const Request& request) {
+  if (!request.work.steps.empty() || !request.work.looks.empty())
+    throw Refusal(request.model + " is drawn already. Leave out all options but -o.");
+  if (request.drawing.ends_with(kKeptDrawing))
+    throw Refusal(request.model + " is kept already. Copy the folder, or choose a file to print it to.");
+  const VekDocument_var document = OpenKeptDrawing(request.model);
+  const VekISheet_var sheet = VekGetDrawing(document)->GetSheets()[1];
+  if (const VekUnicodeString problem = VekPrintSheet(sheet, request.drawing.c_str()); !problem.IsEmpty())
+    throw Refusal(problem.ConvertToChar());
+}
+
+// False when the drawing lacks something; what it is was told.
+static bool Draw(const Request& request) {
   const Model model(request.model);
   Drawing drawing(model.root);
   const bool isComplete = drawing.Make(request.work), isRight = drawing.ListErrors();
-  if (const VekUnicodeString problem = drawing.Print(request.drawing); !problem.IsEmpty()) {
-    std::fprintf(stderr, "%s\n", problem.ConvertToChar());
-    return 1;
-  }
+  if (request.drawing.ends_with(kKeptDrawing))
+    KeepDrawing(drawing, request.drawing);
+  else if (const VekUnicodeString problem = drawing.Print(request.drawing); !problem.IsEmpty())
+    throw Refusal(problem.ConvertToChar());
+  return isComplete && isRight;
+}
+
+static int Answer(const Request& request) {
+  CheckPlace(request.drawing);  // now, for large models take long
+  bool isRight = true;
+  std::error_code error;
+  if (std::filesystem::is_directory(request.model, error))
+    PrintAgain(request);
+  else
+    isRight = Draw(request);
   std::printf("The drawing is in %s.\n", request.drawing.c_str());
-  return isComplete && isRight ? 0 : 1;
+  return isRight ? 0 : 1;
 }
 
 int main(int count, char** arguments) {
@@ -38,7 +68,7 @@ int main(int count, char** arguments) {
     return 0;
   }
   try {
-    return Draw(request);
+    return Answer(request);
   } catch (const Refusal& refusal) {
     std::fprintf(stderr, "%s\n", refusal.what());
   } catch (const VekErrorPtr<VekError>& error) {

@@ -45,7 +45,8 @@ static void BreakFrontView(const std::string& text, Request& request) {
 
 const std::vector<Option>& ListOptions() {
   static const std::vector<Option> options = {
-      {"-o", "FILE", "the drawing: .svg, .pdf or .png (drawing.svg when nothing is said)",
+      {"-o", "FILE",
+       "the drawing: .svg, .pdf or .png, or .drawing to keep it (drawing.svg when nothing is said)",
        [](const std::string& file, Request& request) { request.drawing = file; }},
       {"--section", "X,Y,X,Y…",
        "cut along this line of the top view; takes the place of the front or left view", Calls(AddSection)},

@@ -61,8 +61,8 @@ std::string DescribeUsage(const std::vector<Option>& options) {
   for (const Option& option : options) width = std::max(width, countLetters(describe(option)));
   std::string usage =
       "Usage: ./draw [MODEL] [OPTION]...\n"
-      "Draws a 3D model: a STEP file, or a part or product that the library saved. Without one, an "
-      "example.\n";
+      "Draws a 3D model: a STEP file, or a saved part or product. Without one, an example.\n"
+      "A drawing that was kept is printed again.\n";
   for (const Option& option : options) {
     const std::string call = describe(option);
     usage += "  " + call + std::string(width - countLetters(call) + 3, ' ') + option.help + "\n";

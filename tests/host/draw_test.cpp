@@ -133,6 +133,56 @@ TEST_F(DrawTest, DrawsSavedModelsAsBefore) {
   }
 }
 
+TEST_F(DrawTest, PrintsKeptDrawingsAgain) {
+  for (const char* arguments :
+       {"--annotations --shaded --section 0,30,100,30 --detail 72,20,12", "--raster --hidden --break 40,60",
+        "'" EXAMPLES "assembly.step' --hidden --breakout 0,0,40,25"}) {
+    SCOPED_TRACE(arguments);
+    ASSERT_EQ(Draw(arguments + (" -o " + Path("before.svg"))).exitCode, 0);
+    for (int time = 0; time < 2; ++time)  // the second one takes the place of the first
+      ASSERT_EQ(Draw(arguments + (" -o " + Path("new.drawing"))).exitCode, 0);
+    fs::rename(Path("new.drawing"), Path("moved"));
+    const Outcome run = Draw(Path("moved") + " -o " + Path("after.svg"));
+    EXPECT_EQ(run.exitCode, 0) << run.said;
+    EXPECT_TRUE(ReadFile(Path("after.svg")) == ReadFile(Path("before.svg")));
+
+    // Its model came along.
+    const VekDocument_var drawing = VekDocument::Open(Path("moved/sheets").c_str());
+    const VekISheet_var sheet = VekGetDrawing(drawing)->GetSheets()[1];
+    int updated = 0;
+    for (const VekIDftView_var view : sheet->GetViews()) {
+      VekIDftGenViewUpdate_var update;
+      if (view) view->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+      if (!update) continue;
+      EXPECT_EQ(update->UpdateView(1), S_OK);
+      ++updated;
+    }
+    EXPECT_GE(updated, 4);
+    ASSERT_TRUE(VekPrintSheet(sheet, Path("updated.svg").c_str()).IsEmpty());
+    EXPECT_TRUE(ReadFile(Path("updated.svg")) == ReadFile(Path("before.svg")));
+    fs::remove_all(Path("moved"));
+  }
+}
+
+TEST_F(DrawTest, KeepsNoDrawingWhereOtherFilesWouldBeLost) {
+  fs::create_directories(Path("full.drawing"));
+  std::ofstream(Path("full.drawing/letter")) << "Dear Sir or Madam";
+  std::ofstream(Path("file.drawing")) << "a file";
+  ASSERT_EQ(Draw("-o " + Path("kept.drawing")).exitCode, 0);
+  const std::string sheets = ReadFile(Path("kept.drawing/sheets"));
+  for (const std::string& arguments :
+       {"-o " + Path("full.drawing"), "-o " + Path("file.drawing"), "-o " + Path("no/such/folder.drawing"),
+        Path("full.drawing"), Path("kept.drawing") + " --hidden",
+        Path("kept.drawing") + " -o " + Path("kept.drawing")}) {
+    const Outcome run = Draw(arguments);
+    EXPECT_EQ(run.exitCode, 1) << arguments;
+    EXPECT_NE(run.said.find(". "), std::string::npos) << "no sentence: " << run.said;
+  }
+  EXPECT_EQ(ReadFile(Path("full.drawing/letter")), "Dear Sir or Madam");
+  EXPECT_EQ(ReadFile(Path("file.drawing")), "a file");
+  EXPECT_EQ(ReadFile(Path("kept.drawing/sheets")), sheets);
+}
+
 TEST_F(DrawTest, KeepsTheOldDrawingWhenASavedModelIsUnusable) {
   const VekDocument_var empty = VekProductServices::CreateDocument();
   empty->Save(Path("empty.product").c_str());

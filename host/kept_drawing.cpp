@@ -1,0 +1,120 @@
+#include "host/kept_drawing.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cctype>
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <set>
+
+#include "host/refusal.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/products/structure.h"
+#include "platform/runtime/document_file.h"
+#include "platform/runtime/documents.h"
+
+namespace fs = std::filesystem;
+
+static constexpr const char *kSheets = "sheets", *kProduct = "model.product";
+
+[[noreturn]] static void RefuseFolder(const std::string& folder, int reason) {
+  throw Refusal("The drawing can't be kept in " + folder + ": " + std::strerror(reason) +
+                ". Choose another folder.");
+}
+
+// Through links.
+static fs::path FindPlace(const std::string& folder) {
+  std::error_code error;
+  const fs::path place = fs::weakly_canonical(fs::absolute(folder, error), error);
+  if (error) RefuseFolder(folder, error.value());
+  return place;
+}
+
+// As SaveAll names them.
+static bool IsOfDrawing(const fs::path& file) {
+  const std::string name = file.filename();
+  return IsDocumentFile(file) && (name == kSheets || name == kProduct || std::isdigit(name[0]));
+}
+
+void CheckDrawingFolder(const std::string& folder) {
+  const fs::path place = FindPlace(folder);
+  if (access(place.parent_path().c_str(), W_OK) != 0) RefuseFolder(folder, errno);
+  std::error_code error;
+  if (!fs::exists(place, error)) return;
+  for (fs::directory_iterator file(place, error), end; !error && file != end; file.increment(error))
+    if (!IsOfDrawing(*file))
+      throw Refusal(folder + " holds other files, which would be lost. Choose another name for the drawing.");
+  if (error) RefuseFolder(folder, error.value());
+}
+
+// Numbers keep parts of the same name apart.
+static std::string NameFile(const VekBaseUnknown_var& part, std::size_t number) {
+  constexpr std::size_t kLongest = 100;
+  std::string name = VekIAlias_var(part)->GetAlias().ToStdString();
+  for (char& letter : name)
+    if (letter == '/' || static_cast<unsigned char>(letter) < ' ') letter = '_';
+  if (name.size() > kLongest) {
+    std::size_t end = kLongest;
+    while ((name[end] & 0xC0) == 0x80) --end;  // within a letter
+    name.resize(end);
+  }
+  return std::to_string(number) + " " + name + ".part";
+}
+
+// Links note where their targets are saved: these come first.
+static void SaveAll(const Drawing& drawing, const fs::path& folder) {
+  VekDocument* product = VekILinkableObject_var(drawing.GetModel())->GetDocument();
+  std::set<VekDocument*> parts;
+  for (const VekContainer_var& container : product->GetContainers())
+    for (const VekBaseUnknown_var& part :
+         container->ListMembersHere(VekIPsiRepresentationReference::ClassName())) {
+      VekDocument* document = VekILinkableObject_var(part)->GetDocument();
+      if (document && parts.insert(document).second)
+        document->Save((folder / NameFile(part, parts.size())).c_str());
+    }
+  product->Save((folder / kProduct).c_str());
+  drawing.GetDocument()->Save((folder / kSheets).c_str());
+}
+
+// The old folder steps aside, and comes back when the new one can't take its place.
+static std::error_code Replace(const fs::path& folder, const fs::path& complete) {
+  const fs::path old = complete.string() + ".old";
+  std::error_code error, ignored;
+  const bool isThere = fs::exists(folder, ignored);
+  if (isThere) fs::rename(folder, old, error);
+  if (error) return error;
+  fs::rename(complete, folder, error);
+  if (error && isThere) fs::rename(old, folder, ignored);
+  if (!error) fs::remove_all(old, ignored);
+  return error;
+}
+
+void KeepDrawing(const Drawing& drawing, const std::string& folder) {
+  CheckDrawingFolder(folder);
+  const fs::path place = FindPlace(folder);
+  std::string complete = place.string() + ".XXXXXX";
+  if (!mkdtemp(complete.data())) RefuseFolder(folder, errno);
+  const mode_t mask = umask(0);
+  umask(mask);
+  chmod(complete.c_str(), 0777 & ~mask);
+  try {
+    SaveAll(drawing, complete);
+    if (const std::error_code error = Replace(place, complete)) RefuseFolder(folder, error.value());
+  } catch (...) {
+    std::error_code ignored;
+    fs::remove_all(complete, ignored);
+    throw;
+  }
+}
+
+VekDocument_var OpenKeptDrawing(const std::string& folder) {
+  const fs::path sheets = fs::path(folder) / kSheets;
+  std::error_code error;
+  const VekDocument_var document = fs::exists(sheets, error) ? VekDocument::Open(sheets.c_str()) : nullptr;
+  const VekIDrawing_var drawing = VekGetDrawing(document);
+  if (!drawing || drawing->GetSheets().Size() == 0)
+    throw Refusal(folder + " holds no drawing. Choose a model, or a folder in which a drawing was kept.");
+  return document;
+}
