@@ -4,7 +4,6 @@
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
-#include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
 #include <Interface_Static.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -23,6 +22,8 @@
 #include <algorithm>
 #include <cmath>
 #include <vector>
+
+#include "platform/products/step_round_faces.h"
 
 namespace vek::step {
 
@@ -61,7 +62,7 @@ class Loop {
     if (isReversed_) inFace.Reverse();
     double first, last;
     const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(inFace, face, first, last);
-    if (start.IsNull() || end.IsNull() || curve.IsNull() || !IsOnSurface(edge, surface, *curve, first, last))
+    if (start.IsNull() || end.IsNull() || curve.IsNull() || !FollowsEdge(edge, surface, *curve, first, last))
       return false;
     if (edge.Orientation() == TopAbs_REVERSED) std::swap(first, last);
     const gp_Pnt2d begin = curve->Value(first);
@@ -78,22 +79,6 @@ class Loop {
       at_ = next;
     }
     end_ = end;
-    return true;
-  }
-
-  static bool IsOnSurface(const TopoDS_Edge& edge, const Geom_Surface& surface, const Geom2d_Curve& curve,
-                          double first, double last) {
-    double from, to;
-    const Handle(Geom_Curve) inSpace = BRep_Tool::Curve(edge, from, to);
-    if (inSpace.IsNull()) return BRep_Tool::Degenerated(edge);
-    if (from != first || to != last) return false;
-    constexpr int kSamples = 4;
-    const double slack = std::max(BRep_Tool::Tolerance(edge), 1.0e-5);
-    for (int i = 0; i <= kSamples; ++i) {
-      const double t = first + (last - first) * i / kSamples;
-      const gp_Pnt2d p = curve.Value(t);
-      if (!(surface.Value(p.X(), p.Y()).Distance(inSpace->Value(t)) <= slack)) return false;
-    }
     return true;
   }
 
@@ -216,6 +201,7 @@ class Repair : public XSAlgo_AlgoContainer {
                             const Message_ProgressRange& progress, bool isNonManifold) const override {
     const std::vector<TopoDS_Face> doubtful = ListDoubtfulFaces(shape);
     if (doubtful.empty() && IsSoundSolid(shape)) return shape;
+    for (const TopoDS_Face& face : doubtful) LayOutRoundFace(face);
     if (!HasCrowdedFace(shape))
       return XSAlgo_AlgoContainer::ProcessShape(shape, precision, widest, settings, sequence, context,
                                                 progress, isNonManifold);

@@ -1,6 +1,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -8,6 +18,7 @@
 #include "host/examples.h"
 #include "platform/features/fields.h"
 #include "platform/math/transformations.h"
+#include "platform/part/exchange.h"
 #include "platform/products/assembly.h"
 #include "platform/products/filters.h"
 #include "platform/products/occurrences.h"
@@ -286,6 +297,36 @@ TEST(WriteStep, APartFarFromItsOriginComesBack) {
     VekDocument* part = ContentOf(VekProductServices::GetRoot(document));
     EXPECT_NEAR(VolumeOf(part), (100 * 60 - VekPI * 20 * 20) * 10, 0.01);
     EXPECT_EQ(ColourOf(VekPartServices::PickFace(VekPartServices::GetMainBody(part), onTop)), 0xFF0000);
+  }
+}
+
+TopoDS_Shape BlockWithBall(double height) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), 30, 20, 10).Shape();
+  return BRepAlgoAPI_Fuse(block, BRepPrimAPI_MakeSphere(gp_Pnt(0, 10, height), 7).Shape()).Shape();
+}
+TopoDS_Shape NotchedRing() {
+  const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(-20, 2, -1), 16, 7, 10).Shape();
+  const TopoDS_Shape ring = BRepAlgoAPI_Cut(BRepPrimAPI_MakeTorus(8, 3).Shape(), notch).Shape();
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(ring, TopAbs_EDGE, edges);
+  BRepFilletAPI_MakeFillet rounded(ring);
+  rounded.Add(0.5, TopoDS::Edge(edges(4)));
+  return rounded.Shape();
+}
+
+// The kernel by itself takes some edges to the wrong side of a seam, and the face becomes the rest of its
+// ball.
+TEST(WriteStep, BallsAndRingsComeBack) {
+  for (const TopoDS_Shape& shape : {BlockWithBall(4), BlockWithBall(6), BlockWithBall(8), NotchedRing()}) {
+    const VekDocument_var part = VekPartServices::CreatePart("Part");
+    VekImportSolid(part, TopExp_Explorer(shape, TopAbs_SOLID).Current());
+    VekIPrtContainer_var(part->GetSpecContainer())->GetPart()->Update();
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    VekProductServices::AddRepresentation(VekProductServices::CreateProduct(document, "Part"), part);
+    const VekUnicodeString path = testing::TempDir() + "round.step";
+    VekWriteStep(VekProductServices::GetRoot(document), path);
+    const VekDocument_var read = VekReadStep(path);
+    EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(read))), VolumeOf(part), 0.01);
   }
 }
 
