@@ -154,10 +154,12 @@ enum VekDftGenHiddenLineMode : int {
 // Whether sections cut a result. Other values: not cut in section mode 2.
 enum VekDftGenCutModeForSection : int { VekDftCutAsRequested, VekDftCut, VekDftNotCut };
 
-// Values that results keep. A body filter of 1 asks for wires (first value) or points (second).
-enum VekDftBodyFilterDefinition : int {};
-enum VekDftBodyGeomType : int {};
-enum VekDftGraphicPriority : int {};
+// Values that results keep; 0 asks for nothing special.
+enum VekDftBodyFilterDefinition : int {
+  VekDftBodyFilterAsked = 1
+};                                                         // wires (first value) or points (second)
+enum VekDftBodyGeomType : int { VekDftReplacedBody = 1 };  // other elements stand for its edges
+enum VekDftGraphicPriority : int {};                       // of its colour, line type and width
 
 // What a section shows.
 enum VekSectionType : int {

@@ -43,6 +43,13 @@ VEK_HANDLES(VekIDrawItem);
 
 // ---- Generated edges and points ----
 
+// Who says how an item looks. The smaller number is the stronger one.
+enum VekLookOwner : int {
+  VekLookOfItem = 1,        // its source, what it is (a thread, a smooth edge), or whoever changed it
+  VekLookOfSectionEnd = 2,  // the wavy or hand-drawn end of a partial section
+  VekLookOfView = 4,        // the view's style
+};
+
 // `load` may load the 3D document; `compute` makes raster items find their 3D cells, others ignore it.
 class VekIDrawItem : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrawItem)
@@ -127,11 +134,11 @@ class VekIDrawItem : public virtual VekBaseUnknown {
   virtual HRESULT Get3DFeature(VekIDftLinkableObject** feature, unsigned char load) = 0;
   virtual HRESULT Get3DFeature(VekISpecObject** feature, unsigned char load) = 0;
   virtual HRESULT Set3DFeature(VekIDftLinkableObject* feature) = 0;
-  // The smaller number is the stronger priority; S_FALSE when a stronger one holds.
-  virtual HRESULT SetColor(int priority, unsigned red, unsigned green, unsigned blue) = 0;
-  virtual HRESULT SetLineType(int priority, unsigned lineType) = 0;
-  virtual HRESULT SetWidth(int priority, unsigned thickness) = 0;
-  virtual HRESULT SetLayer(int priority, unsigned layer) = 0;
+  // S_FALSE when a stronger owner has spoken. Raster items take whatever comes last.
+  virtual HRESULT SetColor(VekLookOwner owner, unsigned red, unsigned green, unsigned blue) = 0;
+  virtual HRESULT SetLineType(VekLookOwner owner, unsigned lineType) = 0;
+  virtual HRESULT SetWidth(VekLookOwner owner, unsigned thickness) = 0;
+  virtual HRESULT SetLayer(VekLookOwner owner, unsigned layer) = 0;
   virtual HRESULT CopyGraphicPropertiesDef(const VekIDrawItem_var& source) = 0;
   virtual HRESULT IsVolatile() = 0;
   virtual void SetTypeDoc(int type) = 0;

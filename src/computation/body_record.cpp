@@ -9,13 +9,13 @@ VekDrwHLRBodyRecord::VekDrwHLRBodyRecord(const HlrBodyInput& input) : HlrBodyInp
       if (ofBody->Get3DSpecification()) specification = ofBody->Get3DSpecification();
       continue;
     }
-    FaceInfo face{info->GetGeometry(), info->GetPolyFace(), info->GetAssociatedInfo(), 0, 0};
+    FaceInfo face{info->GetGeometry(), info->GetPolyFace(), info->GetAssociatedInfo(), FaceMaker::kNone, 0};
     if (auto* tools = VekSysDynamicCast<VekDrwHLRInfoTools>(face.tool)) {
-      face.code = tools->code;
+      face.maker = tools->maker;
       face.segmentNumber = tools->segmentNumber;
       // What closes a breakout is no element of its profile: it belongs to the operator.
       const bool isOfFace = face.face || face.polyFace;
-      const bool isOfOperator = !isOfFace || face.code == VekDrwHLRInfoTools::kBreakout;
+      const bool isOfOperator = !isOfFace || face.maker == FaceMaker::kBreakoutEnd;
       face.tool = isOfOperator ? VekBaseUnknown_var(tools->viewOperator) : tools->tool;
     }
     faceInfos.push_back(face);

@@ -40,7 +40,7 @@ struct VekDrwHLRBodyRecord : HlrBodyInput {
     VekFace_var face;
     VekPolyFace* polyFace;
     VekBaseUnknown_var tool;  // operator, element of its profile, or one of the records of infos
-    int code;                 // VekDrwHLRInfoTools::Code
+    FaceMaker maker;
     int segmentNumber;
   };
 

@@ -27,7 +27,7 @@ CutAtEdge FindCutAtEdge(const VekDrwHLRBodyRecord& record, const VekHLRResultBro
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
     const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code))
+    if (!info || !ShowsMaterial(info->maker))
       isAllCut = false;
     else
       face->GetNormal(0.5, 0.5, normals.emplace_back());
@@ -50,7 +50,7 @@ bool LiesAtBorder(const VekDrwHLRBodyRecord& record, const VekHLRResultBrowser& 
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
     const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (info && info->code != VekDrwHLRInfoTools::kSectionFace && VekDrwHLRInfoTools::IsOfCut(info->code) &&
+    if (info && info->maker != FaceMaker::kSection && ShowsMaterial(info->maker) &&
         IsSeenEdgeOn(*face, sight))
       return true;
   }

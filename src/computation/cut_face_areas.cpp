@@ -21,7 +21,7 @@ void CutFaceAreas::AddEdge(const Record& record, const VekHLRResultBrowser& brow
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
     const Record::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (info && VekDrwHLRInfoTools::IsOfCut(info->code)) edges_.push_back({&record, face, line});
+    if (info && ShowsMaterial(info->maker)) edges_.push_back({&record, face, line});
   }
 }
 

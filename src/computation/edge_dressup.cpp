@@ -13,8 +13,6 @@
 #include "platform/sketch/curves.h"
 #include "visualisation/zig_zags.h"
 
-using Tools = VekDrwHLRInfoTools;
-
 EdgeDressup::EdgeDressup(const ViewRequest& request, const ViewDressup& dressup,
                          const VekHLRResultBrowser& browser, VekDrwSBreakEdgeGenerator* roundEnds,
                          PartialSectionEdges& partialEdges)
@@ -52,7 +50,7 @@ static void SetThreadSpecification(const VekDrwHLRBodyRecord& record, VekIDrawIt
 
 void EdgeDressup::Dress(Record& record, VekIDrawItem& item) {
   SetFeature(record, item);
-  if (record.solid->GeometryType == 1) return item.SetShowMode(VekDrwReplaced);
+  if (record.solid->IsReplaced) return item.SetShowMode(VekDrwReplaced);
   InheritProperties(record, item);
   const VekDrwSolStruct& solid = *record.solid;
   if (solid.RequestInfo || solid.ResultInfo)
@@ -72,28 +70,28 @@ void EdgeDressup::InheritProperties(const Record& record, VekIDrawItem& item) co
   constexpr int kFilletsLookLikeTheView = 5017006;
   if (!record.solid->VisualProperties) return;
   const VekVisPropertiesValues& values = *record.solid->VisualProperties;
-  const int* priorities = record.solid->GraphicPriority;
+  const auto& priorities = record.solid->GraphicPriority;
   const bool viewMayOverrule = LetsViewOverrulePriorities(request_.version);
   const bool comesFromFaces = item.GetProvFaces(0, 0).Size() > 0;
 
   unsigned red, green, blue, value;
   const bool viewColors =
       dressup_.usesStyle && !comesFromFaces ? dressup_.inheritsWireColor : dressup_.inheritsSolidColor;
-  if (SUCCEEDED(values.GetColor(red, green, blue)) && !(priorities[0] && viewMayOverrule && viewColors))
-    item.SetColor(1, red, green, blue);
+  if (SUCCEEDED(values.GetColor(red, green, blue)) && !(priorities.Color && viewMayOverrule && viewColors))
+    item.SetColor(VekLookOfItem, red, green, blue);
   auto isWithheld = [&](int priority, bool ofFaces, bool ofEdges) {
     return priority && viewMayOverrule && dressup_.usesStyle && (comesFromFaces ? ofFaces : ofEdges);
   };
   const char showMode = item.GetShowMode();
   if (request_.version < kFilletsLookLikeTheView || (!VekDrwIsHiddenLine(showMode) && !item.IsFromFillet())) {
     if (SUCCEEDED(values.GetLineType(value)) &&
-        !isWithheld(priorities[1], dressup_.inheritsSolidLineType, dressup_.inheritsWireLineType))
-      item.SetLineType(1, value);
+        !isWithheld(priorities.LineType, dressup_.inheritsSolidLineType, dressup_.inheritsWireLineType))
+      item.SetLineType(VekLookOfItem, value);
     if (SUCCEEDED(values.GetWidth(value)) &&
-        !isWithheld(priorities[2], dressup_.inheritsSolidThickness, dressup_.inheritsWireThickness))
-      item.SetWidth(1, value);
+        !isWithheld(priorities.Width, dressup_.inheritsSolidThickness, dressup_.inheritsWireThickness))
+      item.SetWidth(VekLookOfItem, value);
   }
-  if (SUCCEEDED(values.GetLayer(value))) item.SetLayer(1, value);
+  if (SUCCEEDED(values.GetLayer(value))) item.SetLayer(VekLookOfItem, value);
 }
 
 // Also what a section leaves whole knows the line of the profile behind which the view shows it. Where two
@@ -117,18 +115,14 @@ void EdgeDressup::NamePieceOfSection(const Record& record, VekIDrawItem& item) c
 
 static void Apply(const LineDressup& line, VekIDrawItem& item) {
   if (!line.visible) return item.SetShowMode(VekDrwNotDrawn);
-  item.SetLineType(4, line.lineType);
-  item.SetWidth(4, line.thickness);
-  item.SetColor(4, line.color[0], line.color[1], line.color[2]);
+  item.SetLineType(VekLookOfView, line.lineType);
+  item.SetWidth(VekLookOfView, line.thickness);
+  item.SetColor(VekLookOfView, line.color[0], line.color[1], line.color[2]);
 }
 
 static void ApplyDefault(VekIDrawItem& item) {
-  item.SetLineType(4, 1);
-  item.SetWidth(4, 2);
-}
-
-static bool IsOf(int code, std::initializer_list<int> codes) {
-  return std::find(codes.begin(), codes.end(), code) != codes.end();
+  item.SetLineType(VekLookOfView, kSolidLine);
+  item.SetWidth(VekLookOfView, 2);
 }
 
 static bool DrawsBoxCutsInDefaultLook(int version) {
@@ -148,7 +142,7 @@ void EdgeDressup::DressByOperators(const Record& record, VekIDrawItem& item) {
       int type = -1;
       if (DrawsBoxCutsInDefaultLook(request_.version) && SUCCEEDED(clipping->GetClippingType(type)) &&
           type == 0)
-        seen.code = Tools::kDefaultDressup;
+        seen.maker = FaceMaker::kBoxInDefaultLook;
     }
 
     if (record.Is(Record::kSkinSection) && browser_.GetNbFaces() == 1) {
@@ -158,24 +152,24 @@ void EdgeDressup::DressByOperators(const Record& record, VekIDrawItem& item) {
       DressBySection(record, *face, seen, item, sectionState);
     }
     isAtEndOfSection |=
-        seen.code == Tools::kSectionFace && !VekI2DWFGeometry_var(seen.tool) && IsSeenEdgeOn(*face, sight_);
+        seen.maker == FaceMaker::kSection && !VekI2DWFGeometry_var(seen.tool) && IsSeenEdgeOn(*face, sight_);
     if (record.Is(Record::kDetail) && !isOfDetail_ && VekIDetail_var(seen.tool)) DressByDetail(seen, item);
-    if (record.Is(Record::kCutFaces) && IsOf(seen.code, {Tools::kSection, Tools::kBreakout, Tools::kBox3D})) {
+    if (record.Is(Record::kCutFaces) && seen.maker != FaceMaker::kSection && ShowsMaterial(seen.maker)) {
       // Whichever of its faces comes first, a border of a breakout looks like one.
       const bool isSide = VekI2DWFGeometry_var(seen.tool) != nullptr;
       // The section ends there, however deep the body is opened.
-      if (isAtEndOfSection && seen.code == Tools::kBreakout && !isSide) continue;
+      if (isAtEndOfSection && seen.maker == FaceMaker::kBreakoutEnd && !isSide) continue;
       if (++cutFaces == 1 || isSide)
         DressByBreakout(record, seen, item);
       else if (!isAtSide)
         ApplyDefault(item);
       isAtSide |= isSide;
     }
-    if (seen.code == Tools::kBox3D) {
+    if (seen.maker == FaceMaker::kBox) {
       isOfBox = true;
       isLimit |= IsSeenEdgeOn(*face, sight_);
     }
-    if (seen.code == Tools::kDefaultDressup && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
+    if (seen.maker == FaceMaker::kBoxInDefaultLook && item.GetShowMode() != VekDrwHidden) ApplyDefault(item);
   }
   if (isOfBox && !isOfDetail_ && (isLimit || !isAtSide)) DressByBox(item, isLimit);
 }
@@ -207,7 +201,7 @@ void EdgeDressup::DressByBreakout(const Record& record, const FaceInfo& info, Ve
   if (VekI2DWFGeometry_var(info.tool)) {
     Apply(dressup_.breakout, item);
     if (info.segmentNumber) item.SetOperatorSegmentNumber(info.segmentNumber);
-  } else if (info.code == Tools::kSection) {
+  } else if (info.maker == FaceMaker::kBreakoutSide) {
     return;
   } else if (!hasFaces) {
     if (!isOfDetail_) ApplyDefault(item);
@@ -239,15 +233,18 @@ void EdgeDressup::DressByBox(VekIDrawItem& item, bool isLimit) const {
 void EdgeDressup::SetSectionEdgeProperties(VekIDrawItem& item, const Record& record, const LineDressup& line,
                                            bool withColor) const {
   constexpr int kSourceMayWin = 5020000, kPartialSection = 4;
-  const int* own = record.solid->GraphicPriority;
-  auto priority = [&](int property) { return own[property] && request_.version >= kSourceMayWin ? 1 : 4; };
-  item.SetLineType(priority(1), GetLineTypeOfStyle(line.lineType));
+  const auto& own = record.solid->GraphicPriority;
+  auto owner = [&](int priority) {
+    return priority && request_.version >= kSourceMayWin ? VekLookOfItem : VekLookOfView;
+  };
+  item.SetLineType(owner(own.LineType), GetLineTypeOfStyle(line.lineType));
   if (dressup_.usesStyle && withColor)
-    item.SetColor(priority(0), line.color[0], line.color[1], line.color[2]);
-  item.SetWidth(priority(2), line.thickness);
+    item.SetColor(owner(own.Color), line.color[0], line.color[1], line.color[2]);
+  item.SetWidth(owner(own.Width), line.thickness);
 
   const bool isPartial = dressup_.usesStyle && line.lineType == kPartialSection &&
-                         dressup_.drawsPartialSectionEdgesWavy && priority(1) == 4 && request_.section;
+                         dressup_.drawsPartialSectionEdgesWavy && owner(own.LineType) == VekLookOfView &&
+                         request_.section;
   if (isPartial) partialEdges_.Add(item, record.solid->Body);
 }
 
@@ -285,8 +282,8 @@ void EdgeDressup::DressBySection(const Record& record, const VekHLRFace& face, c
     const bool wasDressed = state >= 1;
     if (version < kOneLookAnEdge && dressup_.section.visible && wasDressed)
       item.SetShowMode(VekDrwNotDrawn);
-    else if (!wasDressed && (version >= kOneLookAnEdge ||
-                             (dressup_.section.visible && info.code != VekDrwHLRInfoTools::kScrew)))
+    else if (!wasDressed &&
+             (version >= kOneLookAnEdge || (dressup_.section.visible && info.maker != FaceMaker::kScrew)))
       MakeLookLikeSection(item, record);
     state = 1;
     item.ClearProvenance();

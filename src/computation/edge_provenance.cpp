@@ -103,8 +103,7 @@ static std::optional<EdgeProvenance> FindOnExactBody(const VekDrwHLRBodyRecord& 
     VekFace* face = hlrFace ? hlrFace->Get3DFace() : nullptr;
     if (!face) continue;
     if (const VekDrwHLRBodyRecord::FaceInfo* info = record.FindInfo(*hlrFace)) {
-      if (info->code == VekDrwHLRInfoTools::kScrew)
-        return std::nullopt;  // the screw shows its own outline there
+      if (info->maker == FaceMaker::kScrew) return std::nullopt;  // the screw shows its own outline there
       if (!provenance.info) provenance.info = info->tool;
       provenance.isOfDetail |= VekIDetail_var(info->tool) != nullptr;
       if (count > 1) continue;

@@ -123,9 +123,9 @@ VekIDrawItem_var VekDrwHLRComputer::CreatePolylineItem(Record& record, char show
   if (face && face->GetColor() && dressup_.inheritsSolidColor && !Switch::DRW_NoHybridColor) {
     constexpr VekPolyColor kWhite{255, 255, 255}, kBlack{};  // white cannot be seen on paper
     const VekPolyColor color = face->GetColor() == kWhite ? kBlack : *face->GetColor();
-    item->SetColor(1, color[0], color[1], color[2]);
+    item->SetColor(VekLookOfItem, color[0], color[1], color[2]);
   }
-  if (handlesSmooth) item->SetWidth(1, 1);
+  if (handlesSmooth) item->SetWidth(VekLookOfItem, 1);
   item->SetRepInstance(record.owner);
   if (provenance.info) item->SetSectionData(provenance.info);
   return item;

@@ -90,7 +90,7 @@ void MoveKinks(const std::vector<int>& borders, LinePieces& lines, double scaleO
     for (const BorderPiece& piece : pieces) {
       if (piece.isZigZag) continue;
       if (const VekIDrawItem_var straight = lines.Add(border, piece.from, piece.to))
-        straight->SetLineType(4, 1);
+        straight->SetLineType(VekLookOfView, kSolidLine);
     }
     if (pieces.size() > 1) lines.Shorten(border, pieces[0].from, pieces[0].to);
   }

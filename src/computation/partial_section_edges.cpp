@@ -45,9 +45,9 @@ std::vector<VekPCurve_var> PartialSectionEdges::ListStrokes() const {
 void PartialSectionEdges::GiveStroke(VekIDrawItem& item, const VekMathSetOfPointsND& points,
                                      const int (&color)[3]) const {
   item.SetGeom(plane_->GetContainer()->CreatePSpline(points, plane_));
-  item.SetColor(2, color[0], color[1], color[2]);
-  item.SetWidth(2, wavy_.thickness);
-  item.SetLineType(2, wavy_.lineType);
+  item.SetColor(VekLookOfSectionEnd, color[0], color[1], color[2]);
+  item.SetWidth(VekLookOfSectionEnd, wavy_.thickness);
+  item.SetLineType(VekLookOfSectionEnd, wavy_.lineType);
 }
 
 static std::vector<VekMathPoint2D> PointsAlong(VekCurve* curve, const VekDftGenCoordConvertor& convertor) {

@@ -53,10 +53,9 @@ void VekDrwHRVComputer::ReadLooks() {
   VekDftGVSToolbox::GetUseGVSSetting(view_, dressup_.usesStyle);
   if (request_.version >= kFollowsStyles || !dressup_.usesStyle) ReadDressup();
   if (request_.version >= kFollowsStyles) {
-    constexpr int kOlderZigZag = 8;
     for (LineDressup* line : {&dressup_.vivid, &dressup_.hidden, &dressup_.section, &dressup_.skinSection,
                               &dressup_.breakout, &dressup_.clipping3D, &dressup_.solidSection})
-      if (line->lineType == kOlderZigZag) line->lineType = 0;
+      line->lineType = GetLineTypeOfStyle(line->lineType);
   } else {
     dressup_.usesStyle = false;
   }
@@ -458,10 +457,10 @@ void VekDrwHRVComputer::DrawWall(const Wall& wall, double near) {
     };
     line =
         TraceZigZag(wall.circle->center, wall.circle->radius, turn(line.front()), turn(line.back()), scale);
-    look.lineType = 1;  // only straight lines are kept with a zig-zag of their own
+    look.lineType = kSolidLine;  // only straight lines are kept with a zig-zag of their own
   } else if (look.lineType == kZigZagLine) {
     for (const BorderPiece& piece : PlaceKinks(line.front(), line.back(), lineEnds_, near, scale)) {
-      look.lineType = piece.isZigZag ? kZigZagLine : 1;
+      look.lineType = piece.isZigZag ? kZigZagLine : kSolidLine;
       if (piece.isZigZag) zigZags_.Add(piece.from, piece.to, scale);
       StoreLine({piece.from, piece.to}, false, wall.tag, wall.source, look);
     }

@@ -20,10 +20,10 @@ void StepOutlines::AddEdge(const VekDrwHLRBodyRecord& record, const VekHLRResult
   for (int i = 1; i <= browser.GetNbFaces(); ++i) {
     VekHLRFace* face = browser.GetFace(i);
     const VekDrwHLRBodyRecord::FaceInfo* info = face ? record.FindInfo(*face) : nullptr;
-    if (!info || !VekDrwHLRInfoTools::IsOfCut(info->code)) continue;
+    if (!info || !ShowsMaterial(info->maker)) continue;
     if (!IsSeenEdgeOn(*face, -view_.GetNormal()))
       cut = face->Get3DFace();
-    else if (info->code == VekDrwHLRInfoTools::kSectionFace)
+    else if (info->maker == FaceMaker::kSection)
       isAtStep = true;
   }
   if (isAtStep && line >= 0) lines_.push_back({line, &record, false});

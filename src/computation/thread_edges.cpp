@@ -99,8 +99,8 @@ void ThreadEdges::EndBody() {
 }
 
 void ThreadEdges::MakeThin(VekIDrawItem& item) const {
-  item.SetWidth(1, 1);
-  if (forcesLineType_) item.SetLineType(1, 2);
+  item.SetWidth(VekLookOfItem, 1);
+  if (forcesLineType_) item.SetLineType(VekLookOfItem, 2);
 }
 
 static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, double tolerance) {

@@ -77,12 +77,11 @@ HRESULT VekDrwSRDressImpl::ClearCurves() {
 }
 
 static void Restyle(VekIDrawItem& item, const VekDftGen3DCurveWithProvenance& wanted) {
-  constexpr int kByApplication = 1;
   int red = -1, green = -1, blue = -1;
   wanted.GetColor(red, green, blue);
-  if (wanted.GetThickness() > 0) item.SetWidth(kByApplication, wanted.GetThickness());
-  if (wanted.GetLineType() > 0) item.SetLineType(kByApplication, wanted.GetLineType());
-  if (red >= 0) item.SetColor(kByApplication, red, green, blue);
+  if (wanted.GetThickness() > 0) item.SetWidth(VekLookOfItem, wanted.GetThickness());
+  if (wanted.GetLineType() > 0) item.SetLineType(VekLookOfItem, wanted.GetLineType());
+  if (red >= 0) item.SetColor(VekLookOfItem, red, green, blue);
   item.SetShowMode(VekDrwUnmarked);
 }
 

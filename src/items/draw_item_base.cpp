@@ -7,31 +7,31 @@ VekIBasicTool_var VekDrawItemBase::GetToolForDimension() {
   return nullptr;
 }
 
-HRESULT VekDrawItemBase::SetVisualProperty(int, VekVisPropertyType type, VekVisGeomType geometry,
+HRESULT VekDrawItemBase::SetVisualProperty(VekLookOwner, VekVisPropertyType type, VekVisGeomType geometry,
                                            VekVisPropertiesValues& values) {
   VekIVisProperties_var properties = GetImpl(0);
   return properties && SUCCEEDED(properties->SetPropertiesAtt(values, type, geometry, 0, 0)) ? S_OK : E_FAIL;
 }
 
-HRESULT VekDrawItemBase::SetColor(int priority, unsigned red, unsigned green, unsigned blue) {
+HRESULT VekDrawItemBase::SetColor(VekLookOwner owner, unsigned red, unsigned green, unsigned blue) {
   VekVisPropertiesValues values;
   values.SetColor(red, green, blue, 0);
-  return SetVisualProperty(priority, VekPropertyColor, VekGeomLines, values);
+  return SetVisualProperty(owner, VekPropertyColor, VekGeomLines, values);
 }
-HRESULT VekDrawItemBase::SetLineType(int priority, unsigned lineType) {
+HRESULT VekDrawItemBase::SetLineType(VekLookOwner owner, unsigned lineType) {
   VekVisPropertiesValues values;
   values.SetLineType(lineType, 0);
-  return SetVisualProperty(priority, VekPropertyLineType, VekGeomLines, values);
+  return SetVisualProperty(owner, VekPropertyLineType, VekGeomLines, values);
 }
-HRESULT VekDrawItemBase::SetWidth(int priority, unsigned thickness) {
+HRESULT VekDrawItemBase::SetWidth(VekLookOwner owner, unsigned thickness) {
   VekVisPropertiesValues values;
   values.SetWidth(thickness, 0);
-  return SetVisualProperty(priority, VekPropertyWidth, VekGeomLines, values);
+  return SetVisualProperty(owner, VekPropertyWidth, VekGeomLines, values);
 }
-HRESULT VekDrawItemBase::SetLayer(int priority, unsigned layer) {
+HRESULT VekDrawItemBase::SetLayer(VekLookOwner owner, unsigned layer) {
   VekVisPropertiesValues values;
   values.SetLayer(layer);
-  return SetVisualProperty(priority, VekPropertyLayer, VekGeomObject, values);
+  return SetVisualProperty(owner, VekPropertyLayer, VekGeomObject, values);
 }
 
 HRESULT VekDrawItemBase::CopyGraphicPropertiesDef(const VekIDrawItem_var& source) {

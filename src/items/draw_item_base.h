@@ -76,10 +76,10 @@ class VekDrawItemBase : public VekIDrawItem {
   void SetProvFromFillet() override {}
   int IsFromFillet() override { return 0; }
   HRESULT GetPropertyFrom3D(VekVisPropertyType, VekVisPropertiesValues&) override { return E_NOTIMPL; }
-  HRESULT SetColor(int priority, unsigned red, unsigned green, unsigned blue) override;
-  HRESULT SetLineType(int priority, unsigned lineType) override;
-  HRESULT SetWidth(int priority, unsigned thickness) override;
-  HRESULT SetLayer(int priority, unsigned layer) override;
+  HRESULT SetColor(VekLookOwner owner, unsigned red, unsigned green, unsigned blue) override;
+  HRESULT SetLineType(VekLookOwner owner, unsigned lineType) override;
+  HRESULT SetWidth(VekLookOwner owner, unsigned thickness) override;
+  HRESULT SetLayer(VekLookOwner owner, unsigned layer) override;
   HRESULT CopyGraphicPropertiesDef(const VekIDrawItem_var& source) override;
   HRESULT GetTypeFrom3D(int&) override { return E_NOTIMPL; }
   VekIBasicTool_var GetToolForDimension() override;
@@ -88,7 +88,7 @@ class VekDrawItemBase : public VekIDrawItem {
   HRESULT SetOperatorSegmentNumber(int) override { return E_NOTIMPL; }
 
  protected:
-  // Whatever the priority: a kind of items that remembers it has a look first.
-  virtual HRESULT SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
+  // Whoever it is: a kind of items that remembers him has a look first.
+  virtual HRESULT SetVisualProperty(VekLookOwner owner, VekVisPropertyType type, VekVisGeomType geometry,
                                     VekVisPropertiesValues& values);
 };

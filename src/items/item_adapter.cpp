@@ -479,13 +479,13 @@ bool VekDrwItemAdpt::ApplyPriority() {
   return HeedsPriorities(VekGetViewVersion(item ? item->GetFather() : VekISpecObject_var()));
 }
 
-HRESULT VekDrwItemAdpt::SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
-                                          VekVisPropertiesValues& values) {
+HRESULT VekDrwItemAdpt::SetVisualProperty(VekLookOwner owner, VekVisPropertyType type,
+                                          VekVisGeomType geometry, VekVisPropertiesValues& values) {
   int present = 0;
   GetVisPropPriority(type, present);
-  if (present != 0 && priority > present && ApplyPriority()) return S_FALSE;
-  const HRESULT answer = VekDrawItemBase::SetVisualProperty(priority, type, geometry, values);
-  return SUCCEEDED(answer) ? SetVisPropPriority(type, priority) : answer;
+  if (present != 0 && owner > present && ApplyPriority()) return S_FALSE;
+  const HRESULT answer = VekDrawItemBase::SetVisualProperty(owner, type, geometry, values);
+  return SUCCEEDED(answer) ? SetVisPropPriority(type, owner) : answer;
 }
 
 HRESULT VekDrwItemAdpt::CopyGraphicPropertiesDef(const VekIDrawItem_var& source) {

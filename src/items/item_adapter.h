@@ -81,7 +81,7 @@ class VekDrwItemAdpt : public VekDrawItemBase, public VekSpecLifeCycleObjectExt 
   // E_FAIL for a property that has no priority.
   HRESULT GetVisPropPriority(VekVisPropertyType type, int& priority) const;
   HRESULT SetVisPropPriority(VekVisPropertyType type, int priority);
-  HRESULT SetVisualProperty(int priority, VekVisPropertyType type, VekVisGeomType geometry,
+  HRESULT SetVisualProperty(VekLookOwner owner, VekVisPropertyType type, VekVisGeomType geometry,
                             VekVisPropertiesValues& values) override;
 
   VekBody_var temporaryBody_;

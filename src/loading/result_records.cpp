@@ -291,12 +291,12 @@ std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenC
   VekDftGraphicPriority priorities[3] = {};
   details->GetGeometryType(geometryType);
   result->GetGraphicPriority(priorities);
-  record->GeometryType = geometryType;
-  std::copy_n(priorities, 3, record->GraphicPriority);
+  record->IsReplaced = geometryType == VekDftReplacedBody;
+  record->GraphicPriority = {priorities[0], priorities[1], priorities[2]};
 
   int group = 0;
   result->GetHLRPriorityGroup(group);
-  record->PriorityGroup = GetBackground(node) == 1 ? 100 : group;
+  record->PriorityGroup = GetBackground(node) == 1 ? VekDrwSolStruct::kBackground : group;
   VekDftGenCutModeForSection cut{};
   VekDftGenHiddenLineMode hidden{};
   details->GetCutModeForSection(cut);

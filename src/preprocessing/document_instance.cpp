@@ -104,7 +104,7 @@ bool VekDocumentInstance::IsCutFace(const VekDrwFacStruct& toolFace, VekGeometry
   VekFace_var face = image;
   if (!face) return false;
   // It came with the body.
-  if (toolFace.Kind == kFaceOfBox) return solid.Body->BelongsTo(face) && !IsFaceOfBody(face, solid);
+  if (toolFace.Maker == FaceMaker::kBox) return solid.Body->BelongsTo(face) && !IsFaceOfBody(face, solid);
   const bool isSkin = !IsOfType("model") && solid.Body->GetDimension() == 2;
   const bool isUntouched = face.IsEqual(toolFace.Face);
   if (solids_.size() > 1 && isUntouched && (!isSkin || toolFace.GenerationVersion < kSkinsKeepToolFaces))

@@ -5,6 +5,7 @@
 #include "platform/features/feature.h"
 #include "platform/geometry/topology.h"
 #include "platform/math/transformations.h"
+#include "preprocessing/solid_record.h"
 
 class VekPolyFace;
 VEK_HANDLES(VekILinkableObject);
@@ -45,25 +46,12 @@ class VekDrwHLR3DSpecInfo : public VekDrwHLRInfo {
 class VekDrwHLRInfoTools : public virtual VekBaseUnknown {
   VEK_COMPONENT(VekDrwHLRInfoTools)
  public:
-  // What the number says of the face.
-  enum Code {
-    kNone = 0,
-    kSectionFace = 1,
-    kSection = 11,
-    kBreakout = 12,
-    kBox3D = 13,
-    kDefaultDressup = 14,
-    kScrew = 100,
-  };
-  // Such faces show the material that was cut.
-  static bool IsOfCut(int code) {
-    return code == kSectionFace || code == kSection || code == kBreakout || code == kBox3D;
-  }
-  VekDrwHLRInfoTools(VekBaseUnknown* tool, int code, int segmentNumber, VekISpecObject* viewOperator)
-      : tool(tool), code(code), segmentNumber(segmentNumber), viewOperator(viewOperator) {}
+  VekDrwHLRInfoTools(VekBaseUnknown* tool, FaceMaker maker, int segmentNumber, VekISpecObject* viewOperator)
+      : tool(tool), maker(maker), segmentNumber(segmentNumber), viewOperator(viewOperator) {}
 
   const VekBaseUnknown_var tool;
-  const int code, segmentNumber;
+  const FaceMaker maker;
+  const int segmentNumber;
   const VekISpecObject_var viewOperator;
 };
 

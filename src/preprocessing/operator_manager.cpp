@@ -76,7 +76,7 @@ Record WithPolyBody(const Record& record, const VekDrwAdvBody& result) {
 }
 
 void AddFace(VekIDftGenOperator& viewOperator, VekDrwFacStruct face, VekDrwSolStruct& cut) {
-  face.Kind = kFaceOfBox;
+  face.Maker = FaceMaker::kBox;
   face.Operator = &viewOperator;
   face.Tool = &viewOperator;
   cut.OperatorFaces.push_back(face);

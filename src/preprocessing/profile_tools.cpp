@@ -10,7 +10,7 @@ using Cuts = std::vector<CuttingRule::Cut>;
 VekDetailPartTools::VekDetailPartTools(const DetailRequest& detail, int version)
     : CuttingRule(detail.detail), prism_(detail.region, detail.region.plane.GetNormal()) {
   VekDrwFacStruct face;
-  face.Kind = 2;
+  face.Maker = FaceMaker::kDetail;
   face.GenerationVersion = version;
   face.Tool = detail.detail;
   for (int i = 0; i < static_cast<int>(detail.region.elements.size()); ++i) {
@@ -37,13 +37,13 @@ VekBreakoutPartTools::VekBreakoutPartTools(const BreakoutRequest& breakout, cons
                                            int version)
     : CuttingRule(breakout.breakout), prism_(breakout.region, breakout.direction) {
   VekDrwFacStruct closing;
-  closing.Kind = 12;
+  closing.Maker = FaceMaker::kBreakoutEnd;
   closing.SegmentNumber = 1;
   closing.GenerationVersion = VersionOfFaces(version);
   closing.Operator = breakout.breakout;
   for (int i = 0; i < static_cast<int>(breakout.region.elements.size()); ++i) {
     VekDrwFacStruct side;
-    side.Kind = 11;
+    side.Maker = FaceMaker::kBreakoutSide;
     side.SegmentNumber = i + 1;
     side.GenerationVersion = closing.GenerationVersion;
     side.Tool = breakout.region.elements[i];

@@ -62,7 +62,7 @@ std::shared_ptr<CuttingTool> VekDrwScrewNutPartTools::Screws::Make(
     if (placed) placed->remove(0);
   }
   VekDrwFacStruct face;
-  face.Kind = kFaceOfScrew;
+  face.Maker = FaceMaker::kScrew;
   face.GenerationVersion = version_;
   VekListPtrVekFace faces;
   all->GetCells(2, faces);

@@ -51,7 +51,7 @@ static VekMathTransformation GetUnfolding(const SectionSegment& segment,
 
 static VekDrwFacStruct DescribeCutFace(int version) {
   VekDrwFacStruct face;
-  face.Kind = 1;
+  face.Maker = FaceMaker::kSection;
   face.GenerationVersion = version;
   return face;
 }

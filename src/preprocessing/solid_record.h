@@ -49,15 +49,29 @@ class OwnedRep {
   VekRep* rep_ = nullptr;
 };
 
-constexpr int kFaceOfBox = 13, kFaceOfScrew = 100;
+// What made a face of a body. The side of a breakout runs along its profile, what closes it is its end.
+enum class FaceMaker {
+  kNone,
+  kSection,
+  kDetail,
+  kBreakoutSide,
+  kBreakoutEnd,
+  kBox,
+  kBoxInDefaultLook,  // some older drawings show it like any edge
+  kScrew,
+};
+// Such faces show the material that was cut.
+constexpr bool ShowsMaterial(FaceMaker maker) {
+  return maker == FaceMaker::kSection || maker == FaceMaker::kBreakoutSide ||
+         maker == FaceMaker::kBreakoutEnd || maker == FaceMaker::kBox;
+}
 
 // A face that a cutting tool gave a body: hatched when the body's lines are drawn.
 struct VekDrwFacStruct {
   VekFace_var Face;
   VekPolyFace* PolyFace = nullptr;
   VekBody_var Body;  // tool body; of a body's own face its retrieved body
-  // 1 section, 2 detail, 11 and 12 breakout, kFaceOfBox, kFaceOfScrew.
-  int Kind = 0;
+  FaceMaker Maker = FaceMaker::kNone;
   int SegmentNumber = 0;  // of the profile, from 1
   int GenerationVersion = 0;
   VekBaseUnknown_var Tool;  // element of the profile
@@ -111,9 +125,12 @@ struct VekDrwSolStruct {
   std::optional<VekVisPropertiesValues> VisualProperties;        // of the result
   std::optional<VekVisPropertiesValues> SecondVisualProperties;  // of its place in the product
   VekHandle<VekListOfVekDftGenOperatorType> OperatorTypes;       // that must not cut it
-  int GeometryType = 0;                         // 1: its items are replaced by other elements
-  int GraphicPriority[3] = {};                  // colour, line type, width
-  NotCopied<std::optional<int>> PriorityGroup;  // 100 in the background
+  bool IsReplaced = false;                                       // other elements stand for its edges
+  struct {
+    int Color = 0, LineType = 0, Width = 0;
+  } GraphicPriority;  // other than 0: the source's own wish
+  static constexpr int kBackground = 100;
+  NotCopied<std::optional<int>> PriorityGroup;
   NotCopied<OwnedRep> Rep;
 
   // ---- Cells that come with a thread

@@ -59,12 +59,12 @@ class VekDrwItemExtAdapter : public VekDrawItemBase,
   HRESULT IsVolatile() override { return S_OK; }
 
   // ---- How it looks: written into the primitive's attributes
-  HRESULT SetColor(int, unsigned red, unsigned green, unsigned blue) override {
+  HRESULT SetColor(VekLookOwner, unsigned red, unsigned green, unsigned blue) override {
     VekGraphicAttributeSet attributes = Attributes();
     attributes.SetColor(red, green, blue);
     return Item() ? Item()->Change(Item()->GetGP(), attributes) : E_FAIL;
   }
-  HRESULT SetLayer(int, unsigned) override { return E_NOTIMPL; }
+  HRESULT SetLayer(VekLookOwner, unsigned) override { return E_NOTIMPL; }
   HRESULT CopyGraphicPropertiesDef(const VekIDrawItem_var&) override { return E_NOTIMPL; }
 
   // ---- Its name and its view
@@ -127,8 +127,8 @@ class VekDrwItemCurveExt : public VekDrwItemExtAdapter {
     return HandOutCells(*found, edges);
   }
 
-  HRESULT SetLineType(int, unsigned lineType) override;
-  HRESULT SetWidth(int, unsigned thickness) override {
+  HRESULT SetLineType(VekLookOwner, unsigned lineType) override;
+  HRESULT SetWidth(VekLookOwner, unsigned thickness) override {
     VekGraphicAttributeSet attributes = Attributes();
     attributes.SetThickness(thickness);
     return Item() ? Item()->Change(Item()->GetGP(), attributes) : E_FAIL;
@@ -146,7 +146,7 @@ VEK_ANSWERS(VekDrwItemCurveExt, VekIDrwEltInView)
 VEK_ANSWERS(VekDrwItemCurveExt, VekISketchElement)
 
 // A line of type 0 is kept as a zig-zag, any other one in its plain form.
-HRESULT VekDrwItemCurveExt::SetLineType(int, unsigned lineType) {
+HRESULT VekDrwItemCurveExt::SetLineType(VekLookOwner, unsigned lineType) {
   if (!Item() || !Item()->GetGP()) return E_FAIL;
   VekGraphicAttributeSet attributes = Attributes();
   const bool wasZigZag = attributes.GetLineType() == 0, isZigZag = lineType == 0;
@@ -215,7 +215,7 @@ class VekDrwItemPointExt : public VekDrwItemExtAdapter, public IDMPoint2D {
     symbol = Marker()->GetSymbolType();
     return S_OK;
   }
-  HRESULT SetLineType(int, unsigned symbol) override {
+  HRESULT SetLineType(VekLookOwner, unsigned symbol) override {
     if (!Marker()) return E_FAIL;
     const float* xy = nullptr;
     int count = 0;
@@ -224,7 +224,7 @@ class VekDrwItemPointExt : public VekDrwItemExtAdapter, public IDMPoint2D {
     marker->SetTag(Marker()->GetTag());
     return Item()->Change(marker, Attributes());
   }
-  HRESULT SetWidth(int, unsigned) override { return E_NOTIMPL; }
+  HRESULT SetWidth(VekLookOwner, unsigned) override { return E_NOTIMPL; }
 
  protected:
   const char* GetNameKey() const override { return "VekDrwItemPointExt.Alias"; }

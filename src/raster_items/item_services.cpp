@@ -97,19 +97,19 @@ class RasterVisProperties : public VekExtIVisProperties {
     VekShowAttribut show = VekShown;
     VekVisPropertiesValues changed;  // the values may hold more than what is set
     if (propertyType == VekPropertyColor && SUCCEEDED(values.GetColor(red, green, blue))) {
-      drawn->SetColor(1, red, green, blue);
+      drawn->SetColor(VekLookOfItem, red, green, blue);
       changed.SetColor(red, green, blue);
     }
     if (propertyType == VekPropertyLineType && SUCCEEDED(values.GetLineType(number))) {
-      drawn->SetLineType(1, number);
+      drawn->SetLineType(VekLookOfItem, number);
       changed.SetLineType(number);
     }
     if (propertyType == VekPropertyWidth && SUCCEEDED(values.GetWidth(number))) {
-      drawn->SetWidth(1, number);
+      drawn->SetWidth(VekLookOfItem, number);
       changed.SetWidth(number);
     }
     if (propertyType == VekPropertySymbol && SUCCEEDED(values.GetSymbolType(symbol))) {
-      drawn->SetLineType(1, symbol);
+      drawn->SetLineType(VekLookOfItem, symbol);
       changed.SetSymbolType(symbol);
     }
     if (propertyType == VekPropertyShow && SUCCEEDED(values.GetShowAttr(show))) {

@@ -1,5 +1,7 @@
 #include "requests/generation_results.h"
 
+#include "visualisation/zig_zags.h"
+
 VEK_EXTENSION(VekDftGenResultImpl, VekStandalone, VekNull)
 VEK_ANSWERS(VekDftGenResultImpl, VekIDftGenResult)
 VEK_ANSWERS(VekDftGenResultImpl, VekIDftGenResultInternal)
@@ -11,10 +13,9 @@ VEK_ANSWERS(VekDftGenLightResultImpl, VekIDftGenLightResult)
 VEK_ANSWERS(VekDftGenLightResultImpl, VekIDftGenLightResultInternal)
 
 VekVisPropertiesValues KeepDrawnProperties(const VekVisPropertiesValues& properties) {
-  constexpr unsigned kUndrawableLineType = 8;
   VekVisPropertiesValues drawn = properties;
   unsigned lineType = 0;
-  if (SUCCEEDED(drawn.GetLineType(lineType)) && lineType == kUndrawableLineType) drawn.SetLineType(0);
+  if (SUCCEEDED(drawn.GetLineType(lineType))) drawn.SetLineType(GetLineTypeOfStyle(lineType));
   drawn.ResetOpacity();
   drawn.ResetInheritance();
   drawn.ResetShowAttr();

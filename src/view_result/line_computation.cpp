@@ -58,10 +58,10 @@ std::vector<VekDrwHLRInfo_var> ListInfos(const VekDocumentInstance& instance, in
   const VekDrwSolStruct& solid = *instance.GetSolids()[position - 1];
   std::vector<VekDrwHLRInfo_var> infos;
   for (const VekDrwFacStruct& face : instance.GetFunctionnalFaces(position)) {
-    Tools* tools = new Tools(face.Tool, face.Kind, face.SegmentNumber, face.Operator);
+    Tools* tools = new Tools(face.Tool, face.Maker, face.SegmentNumber, face.Operator);
     infos.emplace_back(new VekDrwHLRInfo(face.Face, tools, face.PolyFace));
     if (face.Face && IsSkinOfOlderModel(type)) facesToRelateTo.Append(face.Face);
-    if (face.Kind != kFaceOfScrew) type |= HlrBodyInput::kCutFaces;
+    if (face.Maker != FaceMaker::kScrew) type |= HlrBodyInput::kCutFaces;
   }
   if (solid.BodyFeature)
     infos.emplace_back(new VekDrwHLR3DSpecInfo(solid.LinkableFeature, solid.BodyFeature));

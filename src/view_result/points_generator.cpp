@@ -140,7 +140,7 @@ void VekDrw3DPointsGenerator::Dress(const Body& body, VekIDrawItem& item) const 
         values, VekPropertyAll,
         request_.version >= kPointsHavePropertiesOfTheirOwn ? VekGeomPoints : VekGeomObject);
   unsigned layer = 0;
-  if (SUCCEEDED(values.GetLayer(layer))) item.SetLayer(1, layer);
+  if (SUCCEEDED(values.GetLayer(layer))) item.SetLayer(VekLookOfItem, layer);
 }
 
 // ---- Polyhedral bodies ----

@@ -94,9 +94,10 @@ void VekDrwQuickDetailProcessor::DrawProfile() {
     if (!line) continue;
     line->SetSectionData(request_.detail->detail);
     line->SetOperatorSegmentNumber(segment);
-    line->SetLineType(4, GetLineTypeOfStyle(dressup_.detail.lineType));
-    line->SetWidth(4, dressup_.detail.thickness);
-    line->SetColor(4, dressup_.detail.color[0], dressup_.detail.color[1], dressup_.detail.color[2]);
+    line->SetLineType(VekLookOfView, GetLineTypeOfStyle(dressup_.detail.lineType));
+    line->SetWidth(VekLookOfView, dressup_.detail.thickness);
+    line->SetColor(VekLookOfView, dressup_.detail.color[0], dressup_.detail.color[1],
+                   dressup_.detail.color[2]);
     if (!dressup_.detail.visible) line->SetShowMode(VekDrwNotDrawn);
   }
 }

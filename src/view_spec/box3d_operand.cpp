@@ -33,7 +33,7 @@ std::shared_ptr<const CuttingShape> VekDftGenBox3DOperandAdpt::GetShape(const Ve
   auto cuboid =
       std::make_shared<CuttingPrism>(std::vector{corner, corner + i, corner + i + j, corner + j}, height);
   VekDrwFacStruct wall;
-  wall.Kind = kFaceOfBox;
+  wall.Maker = FaceMaker::kBox;
   for (int side = 0; side < 4; ++side) cuboid->SetSide(side, wall);
   cuboid->SetLimits({VekMathPlane(corner, i, j), wall}, {VekMathPlane(corner + height, i, j), wall});
   return cuboid;

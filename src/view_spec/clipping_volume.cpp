@@ -44,7 +44,7 @@ std::shared_ptr<CuttingTool> ClippingVolume::Make(const VekGeoFactory_var& facto
     return nullptr;
   tool->SetBody(body);
   VekDrwFacStruct wall;
-  wall.Kind = kFaceOfBox;
+  wall.Maker = FaceMaker::kBox;
   tool->NameAllFaces(wall);
   return tool;
 }

@@ -5,8 +5,8 @@
 
 #include "platform/geometry/curves_surfaces.h"
 
-// The line type of zig-zags.
-inline constexpr int kZigZagLine = 0;
+// Line types.
+inline constexpr int kZigZagLine = 0, kSolidLine = 1;
 // Styles may give it another number.
 inline int GetLineTypeOfStyle(int number) {
   constexpr int kZigZagOfStyles = 8;

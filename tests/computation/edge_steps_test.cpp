@@ -38,8 +38,8 @@ struct ComputedPlate {
     return nullptr;
   }
   // As if a tool had made the face.
-  void SayOf(double height, int code) {
-    const VekHandle<VekDrwHLRInfoTools> made = new VekDrwHLRInfoTools(part.body, code, 0, nullptr);
+  void SayOf(double height, FaceMaker maker) {
+    const VekHandle<VekDrwHLRInfoTools> made = new VekDrwHLRInfoTools(part.body, maker, 0, nullptr);
     input.infos.push_back(new VekDrwHLRInfo(FindFace(height), made));
   }
   // Calls `visit(browser, whether the edge belongs to the upper side)`.
@@ -76,21 +76,20 @@ std::string Describe(const std::optional<EdgeProvenance>& provenance) {
 }  // namespace
 
 TEST(EdgeProvenance, TellsFacesOfTheModelFromThoseOfATool) {
-  using Tools = VekDrwHLRInfoTools;
   const struct {
     const char* name;
-    int code;
+    FaceMaker maker;
     bool wantsUpperSide;
     const char *ofUpperSide, *ofOthers;
   } cases[] = {
-      {"no cut", Tools::kNone, false, "2 faces, edge", "2 faces, edge"},
-      {"a section made the upper side", Tools::kSectionFace, false, "1 faces, tool", "2 faces, edge"},
-      {"a screw made it", Tools::kScrew, false, "not drawn", "2 faces, edge"},
-      {"only edges of the upper side", Tools::kNone, true, "2 faces, edge", "not drawn"}};
+      {"no cut", FaceMaker::kNone, false, "2 faces, edge", "2 faces, edge"},
+      {"a section made the upper side", FaceMaker::kSection, false, "1 faces, tool", "2 faces, edge"},
+      {"a screw made it", FaceMaker::kScrew, false, "not drawn", "2 faces, edge"},
+      {"only edges of the upper side", FaceMaker::kNone, true, "2 faces, edge", "not drawn"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     ComputedPlate plate;
-    if (c.code) plate.SayOf(10, c.code);
+    if (c.maker != FaceMaker::kNone) plate.SayOf(10, c.maker);
     const VekFace_var upper = plate.FindFace(10);
     if (c.wantsUpperSide) plate.input.facesToRelateTo.Append(upper);
     const VekDrwHLRBodyRecord record(plate.input);
@@ -135,7 +134,7 @@ TEST(ThreadEdges, AreThoseOfItsFacesAndHiddenOnlyWhereWanted) {
 
 TEST(CutFaceAreas, ShowTheSideThatLooksAtTheEye) {
   ComputedPlate plate;
-  for (double height : {0, 10}) plate.SayOf(height, VekDrwHLRInfoTools::kSectionFace);
+  for (double height : {0, 10}) plate.SayOf(height, FaceMaker::kSection);
   const VekDrwHLRBodyRecord record(plate.input);
   CutFaceAreas areas(plate.view, plate.request.plane);
   plate.ForEachEdge([&](const VekHLRResultBrowser& browser, bool) { areas.AddEdge(record, browser, -1); });

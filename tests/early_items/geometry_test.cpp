@@ -317,7 +317,7 @@ TEST_F(MeshLines, BecomePlainElements) {
   const VekIDrawItem_var line = Make({{0, 0}, {10, 0}, {10, 10}}), point = Make({{5, 5}});
   const VekIDrawItem_var damaged = Make({{1, 1}, {2, 2}});
   VekFields(damaged).SetDoubles("Data", {1, 2, 3});
-  line->SetColor(1, 255, 0, 0);
+  line->SetColor(VekLookOfItem, 255, 0, 0);
   VekBaseUnknown_var made;
   EXPECT_EQ(VekIDrwGeometry_var(line)->GetIsolatedGeometry(nullptr), E_INVALIDARG);
   ASSERT_EQ(VekIDrwGeometry_var(line)->GetIsolatedGeometry(made.Receive()), S_OK);

@@ -116,13 +116,14 @@ TEST_F(PartPreprocessorTest, BreakoutsFollowEachOther) {
     EXPECT_EQ(LevelsOf(cutBolt), Levels{6});
     EXPECT_EQ(LevelsOf(wholeBolt), (Levels{0, 25})) << "the same part, cut at another place only";
 
-    std::set<int> kinds;
+    std::set<FaceMaker> makers;
     for (const VekDrwFacStruct& face : base.GetFunctionnalFaces(0)) {
-      kinds.insert(face.Kind);
+      makers.insert(face.Maker);
       EXPECT_TRUE(base.GetSolids()[0]->Body->BelongsTo(face.Face));
-      EXPECT_EQ(face.Kind == 12, face.Operator != nullptr);
+      EXPECT_EQ(face.Maker == FaceMaker::kBreakoutEnd, face.Operator != nullptr);
     }
-    EXPECT_EQ(kinds, (std::set<int>{11, 12})) << "walls along the profile, and floors";
+    EXPECT_EQ(makers, (std::set{FaceMaker::kBreakoutSide, FaceMaker::kBreakoutEnd}))
+        << "walls along the profile, and floors";
     EXPECT_TRUE(wholeBolt.GetFunctionnalFaces(0).empty());
   }
   EXPECT_EQ(CountGeometry(), before) << "the parts are as they were";
@@ -161,7 +162,7 @@ TEST_F(PartPreprocessorTest, DetailsDropWhatTheyMiss) {
     Of(instances, "Base plate.1").GetSolids()[0]->Body->GetBoundingBox(box);
     EXPECT_NEAR(box.GetXMax() - box.GetXMin(), 8, 0.01);
     for (const VekDrwFacStruct& face : Of(instances, "Base plate.1").GetFunctionnalFaces(0))
-      EXPECT_EQ(face.Kind, 2);
+      EXPECT_EQ(face.Maker, FaceMaker::kDetail);
   }
   EXPECT_EQ(CountGeometry(), before);
 }

@@ -245,9 +245,9 @@ TEST(RasterItem, ChangesItsLook) {
   const RasterResult result;
   result.Add({0, 0, 50, 0}, Vek2DLineGP::kSegments, 9);
   const VekIDrawItem_var item = result.stabilizer->GetDrawItems()[1];
-  EXPECT_EQ(item->SetColor(1, 300, 20, 255), S_OK);
-  EXPECT_EQ(item->SetWidth(1, 56), S_OK);
-  EXPECT_EQ(item->SetLineType(1, 0), S_OK);
+  EXPECT_EQ(item->SetColor(VekLookOfItem, 300, 20, 255), S_OK);
+  EXPECT_EQ(item->SetWidth(VekLookOfItem, 56), S_OK);
+  EXPECT_EQ(item->SetLineType(VekLookOfItem, 0), S_OK);
   VekGraphicAttributeSet attributes;
   result.stabilizer->GetPrimitiveAttributes(0, &attributes);
   EXPECT_EQ(attributes.color, 0x0014FFFFu);
@@ -258,7 +258,7 @@ TEST(RasterItem, ChangesItsLook) {
   EXPECT_EQ(IDMCurve2D_var(item)->GetParamRange(&start, &end), S_OK);
   EXPECT_EQ(end, 50) << "without the kinks";
   EXPECT_EQ(result.stabilizer->GetPrimitive(0)->GetTag(), 9u);
-  EXPECT_EQ(item->SetLineType(1, 70), S_OK);
+  EXPECT_EQ(item->SetLineType(VekLookOfItem, 70), S_OK);
   EXPECT_EQ(ReadPolyline(result.stabilizer->GetPrimitive(0)).CountSegments(), 1);
   int count = 0;
   VekMathPoint2D* points = nullptr;
@@ -285,14 +285,14 @@ TEST(RasterItem, PointsKeepTheirSymbol) {
   const VekDrwItem_var point = MakeRasterItem(result.stabilizer->GetPrimitive(0), 0, result.stabilizer);
   const VekIDrawItem_var item = point;
   int symbol = 0;
-  EXPECT_EQ(item->SetLineType(1, 3), S_OK);
+  EXPECT_EQ(item->SetLineType(VekLookOfItem, 3), S_OK);
   EXPECT_EQ(item->GetTypeFrom3D(symbol), S_OK);
   EXPECT_EQ(symbol, 3);
   VekMathPoint2D* found = nullptr;
   EXPECT_EQ(item->GetMathPoint(&found), S_OK);
   const std::unique_ptr<VekMathPoint2D> owned(found);
   EXPECT_EQ(*found, VekMathPoint2D(3, 4));
-  EXPECT_EQ(item->SetWidth(1, 1), E_NOTIMPL);
+  EXPECT_EQ(item->SetWidth(VekLookOfItem, 1), E_NOTIMPL);
   EXPECT_EQ(VekIAlias_var(item)->GetAlias(), "Raster point 1");
   EXPECT_EQ(VekIVisProperties_var(item)->IsGeomTypeDefined(VekGeomPoints), S_OK);
 }

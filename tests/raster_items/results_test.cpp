@@ -99,7 +99,7 @@ TEST(RasterResult, IsCopiedWithLinesOfItsOwn) {
   EXPECT_EQ(target.stabilizer->CopyRep(source.stabilizer), S_OK);
   const VekIDrawItem_var original = source.stabilizer->GetDrawItems()[1];
   EXPECT_FALSE(target.stabilizer->GetDrawItemsOfTag(5)[1] == original);
-  original->SetColor(1, 255, 0, 0);
+  original->SetColor(VekLookOfItem, 255, 0, 0);
   target.stabilizer->StoreRep();
   VekRep* read = nullptr;
   ASSERT_EQ(VekIDftGenRep_var(VekIEarlySpec_var(target.stabilizer)->GetOwnedObject(1))->GetGenRep(&read),
@@ -139,9 +139,9 @@ TEST(RasterResult, StoresWhatChanged) {
   };
   auto itemOf = [&](int tag) { return result.stabilizer->GetDrawItemsOfTag(tag)[1]; };
   const std::function<void()> changes[] = {
-      [&] { itemOf(3)->SetColor(1, 255, 0, 0); },
+      [&] { itemOf(3)->SetColor(VekLookOfItem, 255, 0, 0); },
       [&] { VekIDftDelegatedDelete_var(itemOf(2))->Delete(); },
-      [&] { itemOf(3)->SetLineType(1, 0); },
+      [&] { itemOf(3)->SetLineType(VekLookOfItem, 0); },
       [&] { VekIDftDelegatedDelete_var(itemOf(20))->Delete(); },
   };
   std::vector<std::string> states{describe(*result.stabilizer->GetRep())};
@@ -166,7 +166,7 @@ TEST(RasterResult, StoresWhatChanged) {
   }
 
   for (int tag = 4; tag < 12; ++tag) {  // so many that all is written anew
-    itemOf(tag)->SetColor(1, 255, 0, 0);
+    itemOf(tag)->SetColor(VekLookOfItem, 255, 0, 0);
     result.stabilizer->StoreRep();
     EXPECT_EQ(reopened(), describe(*result.stabilizer->GetRep()));
   }
