@@ -180,20 +180,6 @@ TopoDS_Shape DistantFeatures::TakeOut() {
       [](const TopoDS_Shape&, TopoDS_Shape&) {});
 }
 
-// A face of the result that a plane face with loops became, wholly or in part.
-namespace {
-struct Piece {
-  bool Surrounds(const gp_Pnt2d& point) {
-    if (!inside) inside = std::make_unique<BRepTopAdaptor_FClass2d>(face, kNear);
-    return inside->Perform(point) == TopAbs_IN;
-  }
-  TopoDS_Face face;
-  std::unique_ptr<BRepTopAdaptor_FClass2d> inside;
-  std::vector<TopoDS_Shape> loops;
-  std::vector<int> features;  // that stand on them
-};
-}  // namespace
-
 // None crosses the skin of the tool: any point of a feature tells.
 std::vector<bool> DistantFeatures::FindKept() const {
   std::vector<bool> isKept(groups_.size(), false);
@@ -213,76 +199,121 @@ std::vector<bool> DistantFeatures::FindKept() const {
   return isKept;
 }
 
-std::optional<TopoDS_Shape> DistantFeatures::PutBack(const TopoDS_Shape& result,
-                                                     Handle(BRepTools_History) & history) const {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(result, TopAbs_FACE, known);
-  std::map<int, Piece> pieces;  // by their number in the result
-  auto findPieces = [&](const TopoDS_Shape& bare) {
-    std::vector<int> found;
-    const TopTools_ListOfShape& images = history->Modified(bare);
-    for (const TopoDS_Shape& image : images)
-      if (int number = known.FindIndex(image)) found.push_back(number);
-    if (images.IsEmpty())
-      if (int number = known.FindIndex(bare)) found.push_back(number);
-    for (int number : found)
-      if (Piece& piece = pieces[number]; piece.face.IsNull()) piece.face = TopoDS::Face(known(number));
-    return found;
-  };
+// A face of the result that a plane face with loops became, wholly or in part.
+struct DistantFeatures::Piece {
+  bool Surrounds(const gp_Pnt2d& point) {
+    if (!inside) inside = std::make_unique<BRepTopAdaptor_FClass2d>(face, kNear);
+    return inside->Perform(point) == TopAbs_IN;
+  }
+  TopoDS_Face face;
+  std::unique_ptr<BRepTopAdaptor_FClass2d> inside;
+  std::vector<TopoDS_Shape> loops;
+  std::vector<int> features;  // that stand on them
+};
 
-  std::map<int, std::vector<int>> piecesOf;  // of a host
+class DistantFeatures::Pieces {
+ public:
+  explicit Pieces(const TopoDS_Shape& result) { TopExp::MapShapes(result, TopAbs_FACE, faces_); }
+  // What became of the face.
+  std::vector<Piece*> Follow(const TopoDS_Shape& face, BRepTools_History& history) {
+    TopTools_ListOfShape images = history.Modified(face);
+    if (images.IsEmpty()) images.Append(face);
+    std::vector<Piece*> found;
+    for (const TopoDS_Shape& image : images) {
+      const int number = faces_.FindIndex(image);
+      if (!number) continue;
+      found.push_back(&pieces_[number]);
+      found.back()->face = TopoDS::Face(faces_(number));
+    }
+    return found;
+  }
+  // Null for other faces.
+  const Piece* Find(const TopoDS_Shape& face) const {
+    const auto found = pieces_.find(faces_.FindIndex(face));
+    return found == pieces_.end() ? nullptr : &found->second;
+  }
+
+ private:
+  TopTools_IndexedMapOfShape faces_;
+  std::map<int, Piece> pieces_;  // by the number of their face
+};
+
+// Null when the loop does not fit into any.
+DistantFeatures::Piece* DistantFeatures::FindAround(const Loop& loop,
+                                                    const std::vector<Piece*>& pieces) const {
+  const TopoDS_Face& host = GetFace(loop.host);
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) curve =
+      BRep_Tool::CurveOnSurface(TopoDS::Edge(TopoDS_Iterator(loop.wire).Value()), host, first, last);
+  if (curve.IsNull()) return nullptr;
+  Piece* around = nullptr;
+  for (Piece* piece : pieces)
+    if (pieces.size() == 1 || piece->Surrounds(curve->Value((first + last) / 2))) around = piece;
+  TopLoc_Location here, there;
+  // The parameters of another surface may be others.
+  const bool isSameSurface =
+      around && BRep_Tool::Surface(around->face, here) == BRep_Tool::Surface(host, there) && here == there;
+  return isSameSurface ? around : nullptr;
+}
+
+bool DistantFeatures::PlaceLoops(Pieces& pieces, BRepTools_History& history) const {
+  std::map<int, std::vector<Piece*>> piecesOf;  // of a host
   const std::vector<bool> isKept = FindKept();
   for (int number : gone_) {
     const Loop& loop = loops_[number];
     if (!isKept[loop.feature]) continue;
-    if (!piecesOf.count(loop.host)) piecesOf[loop.host] = findPieces(bare_(faces_(loop.host + 1)));
-    const TopoDS_Face& host = GetFace(loop.host);
-    double first = 0, last = 0;
-    const Handle(Geom2d_Curve) curve =
-        BRep_Tool::CurveOnSurface(TopoDS::Edge(TopoDS_Iterator(loop.wire).Value()), host, first, last);
-    if (curve.IsNull()) return std::nullopt;
-    Piece* around = nullptr;
-    for (int candidate : piecesOf[loop.host])
-      if (Piece& piece = pieces[candidate];
-          piecesOf[loop.host].size() == 1 || piece.Surrounds(curve->Value((first + last) / 2)))
-        around = &piece;
-    TopLoc_Location here, there;
-    if (!around || BRep_Tool::Surface(around->face, here) != BRep_Tool::Surface(host, there) || here != there)
-      return std::nullopt;  // its parameters may be others
+    const auto [ofHost, isNew] = piecesOf.try_emplace(loop.host);
+    if (isNew) ofHost->second = pieces.Follow(bare_(faces_(loop.host + 1)), history);
+    Piece* around = FindAround(loop, ofHost->second);
+    if (!around) return false;
     around->loops.push_back(loop.wire);
     around->features.push_back(loop.feature);
   }
+  return true;
+}
 
-  Handle(BRepTools_History) before = new BRepTools_History, after = new BRepTools_History;
-  for (TopTools_DataMapOfShapeShape::Iterator face(bare_); face.More(); face.Next())
-    before->AddModified(face.Key(), face.Value());
-  auto change = [&](const TopoDS_Shape& face) {
-    auto piece = pieces.find(known.FindIndex(face));
-    if (piece == pieces.end() || piece->second.loops.empty()) return face;
-    const TopoDS_Shape whole = WithLoops(face, piece->second.loops, [](const TopoDS_Shape&) { return true; });
-    after->AddModified(face, whole);
-    return whole;
+// With all that stands on it.
+void DistantFeatures::AddFeature(int number, std::vector<bool>& isBack, TopoDS_Shape& shell) const {
+  if (isBack[number]) return;  // it joins a boss to its plate
+  isBack[number] = true;
+  for (int face : groups_[number].faces) BRep_Builder().Add(shell, faces_(face + 1));
+  for (int loop : groups_[number].carries) AddFeature(loops_[loop].feature, isBack, shell);
+}
+
+static bool HasClosedShells(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer shell(shape, TopAbs_SHELL); shell.More(); shell.Next())
+    if (!BRep_Tool::IsClosed(shell.Current())) return false;
+  return true;
+}
+
+std::optional<TopoDS_Shape> DistantFeatures::PutBack(const TopoDS_Shape& result,
+                                                     Handle(BRepTools_History) & history) const {
+  Pieces pieces(result);
+  if (!PlaceLoops(pieces, *history)) return std::nullopt;
+
+  Handle(BRepTools_History) whole = new BRepTools_History, filled = new BRepTools_History;
+  auto fill = [&](const TopoDS_Shape& face) {
+    const Piece* piece = pieces.Find(face);
+    if (!piece || piece->loops.empty()) return face;
+    const TopoDS_Shape withLoops = WithLoops(face, piece->loops, [](const TopoDS_Shape&) { return true; });
+    filled->AddModified(face, withLoops);
+    return withLoops;
   };
-  // With the feature, all that stands on it.
   std::vector<bool> isBack(groups_.size(), false);
-  std::function<void(int, TopoDS_Shape&)> addFeature = [&](int number, TopoDS_Shape& shell) {
-    if (isBack[number]) return;  // it joins a boss to its plate
-    isBack[number] = true;
-    for (int face : groups_[number].faces) BRep_Builder().Add(shell, faces_(face + 1));
-    for (int loop : groups_[number].carries) addFeature(loops_[loop].feature, shell);
-  };
-  auto complete = [&](const TopoDS_Shape& old, TopoDS_Shape& shell) {
+  auto addFeatures = [&](const TopoDS_Shape& old, TopoDS_Shape& shell) {
     for (TopoDS_Iterator face(old); face.More(); face.Next())
-      if (auto piece = pieces.find(known.FindIndex(face.Value())); piece != pieces.end())
-        for (int feature : piece->second.features) addFeature(feature, shell);
+      if (const Piece* piece = pieces.Find(face.Value()))
+        for (int feature : piece->features) AddFeature(feature, isBack, shell);
   };
-  const TopoDS_Shape whole = Rebuild(result, change, complete);
-  for (TopExp_Explorer shell(whole, TopAbs_SHELL); shell.More(); shell.Next())
-    if (!BRep_Tool::IsClosed(shell.Current())) return std::nullopt;
-  before->Merge(history);
-  before->Merge(after);
-  history = before;
-  return whole;
+  const TopoDS_Shape answer = Rebuild(result, fill, addFeatures);
+  if (!HasClosedShells(answer)) return std::nullopt;
+
+  for (TopTools_DataMapOfShapeShape::Iterator face(bare_); face.More(); face.Next())
+    whole->AddModified(face.Key(), face.Value());
+  whole->Merge(history);
+  whole->Merge(filled);
+  history = whole;
+  return answer;
 }
 
 }  // namespace vek::geometry

@@ -43,9 +43,16 @@ class DistantFeatures {
     enum { kUnknown, kStays, kTakenOut } state = kUnknown;
   };
 
+  struct Piece;
+  class Pieces;
+
   void FindGroups();
   bool IsTakenOut(int group);
   std::vector<bool> FindKept() const;  // groups
+  // Each loop goes to the piece that surrounds it. False when one does not fit in.
+  bool PlaceLoops(Pieces& pieces, BRepTools_History& history) const;
+  Piece* FindAround(const Loop& loop, const std::vector<Piece*>& pieces) const;
+  void AddFeature(int group, std::vector<bool>& isBack, TopoDS_Shape& shell) const;
   const TopoDS_Face& GetFace(int number) const;
 
   TopoDS_Shape object_, tool_;

@@ -158,6 +158,10 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   template <class Result>
   std::shared_ptr<VekDrwSolStruct> CreateRecord(VekDftGenContext* context, Node* node, Request* request,
                                                 Result* result, bool isModel, bool temporary);
+  void MarkView(VekDftGenResultInternals& result);
+  template <class Result>
+  std::shared_ptr<VekDrwSolStruct> CreateShownRecord(Result& result, VekMathTransformation placement,
+                                                     bool isModel);
   std::shared_ptr<VekDrwSolStruct> CreateBodyRecord(VekBody* body, const VekMathTransformation& placement,
                                                     bool wiresAsked, bool pointsAsked, bool hasFilledFaces);
   std::shared_ptr<VekDrwSolStruct> CreateModelRecord(VekBody* element,
@@ -171,10 +175,12 @@ class VekDrwGenDataRetriever : public virtual VekBaseUnknown {
   BodyModes GetNodeGenerationModes(Node* node) const;
   BodyModes GetGenerationModes(Node* node, Request* request, int cutMode, int hiddenLineMode) const;
   unsigned FlagsOf(const BodyModes& modes, Node* node) const;
-  void SetGenerationInfo(VekDrwSolStruct& record, Request* request,
-                         VekIDftGenApplicativeInfoContainer* ofResult);
+  template <class Result>
+  void SetTreatment(VekDrwSolStruct& record, Result& result, Node* node, Request* request) const;
+  static void SetGenerationInfo(VekDrwSolStruct& record, Request* request,
+                                VekIDftGenApplicativeInfoContainer* ofResult);
   bool GetRepBox(VekRep* rep, VekMathBox& box);
-  int GetBackground(Node* node) const;
+  static bool IsInBackground(Node* node);
 
   // ---- Preview and representations
   HRESULT RetrieveVisuAndBbox(const Scanned& scanned, Vek3DBagRep& bag, VekMathBox& box);

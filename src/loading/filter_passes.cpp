@@ -272,13 +272,52 @@ bool VekDrwFilterPass::BuildPlaneSet(bool findsHidden) {
   return false;
 }
 
+// Which operators the element heeds.
+struct VekDrwFilterPass::Tests : Plane::Criteria {
+  bool breakouts = true, boxes = true;
+  bool HasSections() const { return plane && extent; }
+};
+
+VekDrwFilterPass::Tests VekDrwFilterPass::FindTests(const VekDrwFilteredElement& element) const {
+  auto isActive = [&](VekDftGenFilterCriterion criterion) {
+    return element.criteria.GetFilterCriterionActivation(criterion);
+  };
+  const bool isClipping = detail_ && detail_->isClipping, isSectionCut = IsSectionCut();
+  Tests tests;
+  tests.profile = isActive(isClipping ? VekDftFilterClipping : VekDftFilterDetail);
+  tests.bands = isActive(VekDftFilterBrokenView);
+  tests.plane = isActive(isSectionCut ? VekDftFilterSectionCut1 : VekDftFilterSectionView1);
+  tests.extent = isActive(isSectionCut ? VekDftFilterSectionCut2 : VekDftFilterSectionView2);
+  tests.breakouts = isActive(VekDftFilterBreakout);
+  tests.boxes = isActive(VekDftFilter3DBox);
+  return tests;
+}
+
 // What each kind of operator says.
 struct VekDrwFilterPass::Codes {
   int view = 0, section = 0, breakout = 0, box = 0;
+  void Add(const Plane& plane, int found, bool isUnfolded) {
+    switch (plane.kind) {
+      case Plane::kViewPlane:
+        view = found;
+        break;
+      case Plane::kSectionView:
+      case Plane::kSectionCut:
+        section = isUnfolded ? Plane::CombineSectionStatus(section, found) : std::max(section, found);
+        break;
+      case Plane::kBreakout:
+        Remove(breakout, found);
+        break;
+      case Plane::kBox:
+        Remove(box, found);
+    }
+  }
   // Out for one, out for all.
   static void Remove(int& code, int found) {
     code = code == Status::kOut || found == Status::kOut ? int(Status::kOut) : std::max(code, found);
   }
+  // For breakouts and boxes.
+  bool IsWhole() const { return (!breakout || breakout == Status::kIn) && (!box || box == Status::kIn); }
   int Merge() const {
     for (int code : {view, section, breakout, box})
       if (code >= Status::kOut && code <= Status::kHidden) return Status::kOut;
@@ -286,59 +325,52 @@ struct VekDrwFilterPass::Codes {
   }
 };
 
+int VekDrwFilterPass::Ask(const Plane& plane, const VekDrwFilteredElement& element, const Boxes& pieces,
+                          const Tests& tests) {
+  switch (plane.kind) {
+    case Plane::kViewPlane:
+      return plane.ComputeViewPlaneStatus(pieces, tests);
+    case Plane::kSectionView:
+    case Plane::kSectionCut:
+      return plane.ComputeSectionStatus(pieces, element.skipsSections, tests);
+    case Plane::kBreakout:
+      return tests.breakouts && !element.skipsBreakouts ? plane.ComputeBreakoutStatus(pieces)
+                                                        : int(Status::kIn);
+    case Plane::kBox:
+      return tests.boxes ? plane.ComputeBoxStatus(pieces) : int(Status::kIn);
+  }
+  return Status::kUndecided;
+}
+
+// An element that does without an operator of the view neither hides others nor is hidden.
+bool VekDrwFilterPass::TakesPartInHiding(const VekDrwFilteredElement& element, const Tests& tests) const {
+  return !element.noOcclusion1 && !element.noOcclusion2 &&
+         element.criteria.GetFilterCriterionActivation(VekDftFilterOcclusionCandidate) &&
+         (boxes_.empty() || tests.boxes) && (breakouts_.empty() || tests.breakouts) &&
+         (cuts_.empty() || tests.HasSections());
+}
+
+bool VekDrwFilterPass::IsFullyInside(const Codes& codes, const Tests& tests) const {
+  const bool isSectionView = !cuts_.empty() && !IsSectionCut();
+  return (isSectionView || !breakouts_.empty() || detail_) &&
+         (breakouts_.empty() || (tests.breakouts && codes.breakout == Status::kIn)) &&
+         (!detail_ || tests.profile) && (!isSectionView || tests.HasSections()) &&
+         (cuts_.empty() ? codes.view : codes.section) == Status::kIn;
+}
+
 void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render,
                                 std::vector<int>& seen) {
-  auto isActive = [&](VekDftGenFilterCriterion criterion) {
-    return element.criteria.GetFilterCriterionActivation(criterion);
-  };
-  const bool isClipping = detail_ && detail_->isClipping;
-  const Plane::Criteria criteria{
-      isActive(isClipping ? VekDftFilterClipping : VekDftFilterDetail), isActive(VekDftFilterBrokenView),
-      isActive(IsSectionCut() ? VekDftFilterSectionCut1 : VekDftFilterSectionView1),
-      isActive(IsSectionCut() ? VekDftFilterSectionCut2 : VekDftFilterSectionView2)};
-  const bool cutsOut = isActive(VekDftFilterBreakout), boxes = isActive(VekDftFilter3DBox);
-  const bool sections = criteria.plane && criteria.extent;
-  const bool isCandidate = !element.noOcclusion1 && !element.noOcclusion2 &&
-                           isActive(VekDftFilterOcclusionCandidate) && (boxes_.empty() || boxes) &&
-                           (breakouts_.empty() || cutsOut) && (cuts_.empty() || sections);
-
+  const Tests tests = FindTests(element);
+  const bool isCandidate = TakesPartInHiding(element, tests);
   Codes codes;
+  // Breakouts and boxes stand last: only what they leave whole can hide others.
   for (std::size_t i = planes_.size(); i-- > 0;) {
     Plane& plane = *planes_[i];
     Boxes pieces;
-    int found = Status::kUndecided;
-    if (SUCCEEDED(render.GetElementBoxes(plane.renderIndex, pieces))) switch (plane.kind) {
-        case Plane::kViewPlane:
-          found = plane.ComputeViewPlaneStatus(pieces, criteria);
-          break;
-        case Plane::kSectionView:
-        case Plane::kSectionCut:
-          found = plane.ComputeSectionStatus(pieces, element.skipsSections, criteria);
-          break;
-        case Plane::kBreakout:
-          found = cutsOut && !element.skipsBreakouts ? plane.ComputeBreakoutStatus(pieces) : int(Status::kIn);
-          break;
-        case Plane::kBox:
-          found = boxes ? plane.ComputeBoxStatus(pieces) : int(Status::kIn);
-      }
-    switch (plane.kind) {
-      case Plane::kViewPlane:
-        codes.view = found;
-        break;
-      case Plane::kSectionView:
-      case Plane::kSectionCut:
-        codes.section =
-            IsUnfolded() ? Plane::CombineSectionStatus(codes.section, found) : std::max(codes.section, found);
-        break;
-      case Plane::kBreakout:
-        Codes::Remove(codes.breakout, found);
-        break;
-      case Plane::kBox:
-        Codes::Remove(codes.box, found);
-    }
-    const bool isWhole =
-        (!codes.breakout || codes.breakout == Status::kIn) && (!codes.box || codes.box == Status::kIn);
-    if (!plane.findsHidden || !isCandidate || !isWhole) continue;
+    const bool isKnown = SUCCEEDED(render.GetElementBoxes(plane.renderIndex, pieces));
+    const int found = isKnown ? Ask(plane, element, pieces, tests) : int(Status::kUndecided);
+    codes.Add(plane, found, IsUnfolded());
+    if (!plane.findsHidden || !isCandidate || !codes.IsWhole()) continue;
     if (found == Status::kIn || found == Status::kCut) {
       seen[i] = found;
       plane.AddOcclusionCandidate(element.element, pieces);
@@ -346,12 +378,7 @@ void VekDrwFilterPass::Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneB
       seen[i] = Status::kOut;
     }
   }
-
-  const bool sectionView = !cuts_.empty() && !IsSectionCut();
-  element.fullyInside = (sectionView || !breakouts_.empty() || detail_) &&
-                        (breakouts_.empty() || (cutsOut && codes.breakout == Status::kIn)) &&
-                        (!detail_ || criteria.profile) && (!sectionView || sections) &&
-                        (cuts_.empty() ? codes.view : codes.section) == Status::kIn;
+  element.fullyInside = IsFullyInside(codes, tests);
   element.status = codes.Merge();
 }
 

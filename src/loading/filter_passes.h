@@ -24,6 +24,7 @@ class VekDrwFilterPass {
   struct Interval {
     double from, to;
   };
+  struct Tests;
   struct Codes;
 
   bool Has(int bits) const { return mask_ & bits; }
@@ -42,6 +43,11 @@ class VekDrwFilterPass {
   int StatusInIntervals(const Plane::Boxes& boxes) const;
   void ClassifyPlainly(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render, HRESULT& rc);
   void HidePlainly(Elements& elements);
+  Tests FindTests(const VekDrwFilteredElement& element) const;
+  static int Ask(const Plane& plane, const VekDrwFilteredElement& element, const Plane::Boxes& pieces,
+                 const Tests& tests);
+  bool TakesPartInHiding(const VekDrwFilteredElement& element, const Tests& tests) const;
+  bool IsFullyInside(const Codes& codes, const Tests& tests) const;
   void Classify(VekDrwFilteredElement& element, Vek2DMultiPlaneBBRender& render, std::vector<int>& seen);
   void Hide(Elements& elements, const std::vector<std::vector<int>>& seen);
   double PixelsPerUnit() const;

@@ -320,7 +320,7 @@ HRESULT VekDrwGenDataRetriever::AddToFilter(VekDrwSelectiveLoadingCondition& con
                                                  .skipsSections = modes.uncutInSections != 0,
                                                  .skipsBreakouts = modes.skipsBreakouts,
                                                  .keptWhenHidden = modes.hiddenLines != VekDrwNoHiddenLines,
-                                                 .noOcclusion1 = GetBackground(node) == 1,
+                                                 .noOcclusion1 = IsInBackground(node),
                                                  .criteria = criteria});
   return S_OK;
 }

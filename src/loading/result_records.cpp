@@ -68,7 +68,7 @@ VekISpecObject_var FindBodyFeature(const VekBaseUnknown_var& object, VekOmbObjec
 }
 
 template <class T, class Owner>
-std::optional<T> TakeCopy(Owner* owner, HRESULT (Owner::*getter)(T**)) {
+std::optional<T> TakeCopy(std::type_identity_t<Owner>* owner, HRESULT (Owner::*getter)(T**)) {
   T* copy = nullptr;
   if (FAILED((owner->*getter)(&copy)) || !copy) return std::nullopt;
   std::unique_ptr<T> owned(copy);
@@ -220,8 +220,8 @@ HRESULT VekDrwGenDataRetriever::AddResults(VekDftGenContext* context, Node* node
   return S_OK;
 }
 
-int VekDrwGenDataRetriever::GetBackground(Node* node) const {
-  return node->GetBackgroundSpec();
+bool VekDrwGenDataRetriever::IsInBackground(Node* node) {
+  return node->GetBackgroundSpec() == 1;
 }
 
 // ---- Records ----
@@ -237,75 +237,98 @@ static std::optional<VekVisPropertiesValues> GetLooksOfPlace(VekIDftGenUpdateBuf
   return {};
 }
 
+// What it was requested from, and the feature that it is.
+template <class Result>
+static void SetSource(VekDrwSolStruct& record, Result& result, const VekBaseUnknown_var& object,
+                      bool isModel) {
+  int identifier = 0;
+  result.GetIdentifier(identifier);
+  if (!record.LinkableFeature) record.LinkableFeature = isModel ? object : FindLinkOfBody(object, identifier);
+  VekHandle<VekOmbObjectInContext> feature;
+  result.GetFeature(feature.Receive());
+  record.BodyFeature = FindBodyFeature(object, feature);
+}
+
+template <class Result>
+static void SetLooks(VekDrwSolStruct& record, Result& result, VekIDftGenUpdateBufferNode& node) {
+  record.VisualProperties = TakeCopy(&result, &VekDftGenResultOptions::GetVisuProperties);
+  record.SecondVisualProperties = GetLooksOfPlace(node);
+  VekDftBodyGeomType type{};
+  result.GetGeometryType(type);
+  record.IsReplaced = type == VekDftReplacedBody;
+  VekDftGraphicPriority priorities[3] = {};
+  result.GetGraphicPriority(priorities);
+  record.GraphicPriority = {priorities[0], priorities[1], priorities[2]};
+}
+
 template <class Result>
 std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateRecord(VekDftGenContext* context, Node* node,
                                                                       Request* request, Result* result,
                                                                       bool isModel, bool temporary) {
   using Internal = std::conditional_t<std::is_same_v<Result, VekIDftGenResult>, VekIDftGenResultInternal,
                                       VekIDftGenHybridResultInternal>;
-  VekHandle<Internal> details = result;
+  const VekHandle<Internal> details = result;
   if (!details) return nullptr;
-  int identifier = 0;
-  details->GetIdentifier(identifier);
-  VekIHlrViewLists_var view = feature_;
-  if (view && (unsigned(identifier) == 0xC521974F || unsigned(identifier) == 0xC5219743))
-    view->MarkWithIdentifier(identifier);
-
-  VekDftBodyFilterDefinition wires{}, points{};
-  result->GetBodyFilterDefinition(wires, points);
-  const auto relative = TakeCopy(static_cast<VekDftGenResultOptions*>(result),
-                                 &VekDftGenResultOptions::GetRelativeTransformation);
-  VekMathTransformation placement = PlacementOf(context);
-  if (relative) placement = placement * *relative;
-  VekBody_var body = ExactBodyOf(result);
-  const VekListValVekGeometry_var filled = details->GetFilledFacesList();
-
-  std::shared_ptr<VekDrwSolStruct> record;
-  if (body && isModel)
-    record = CreateModelRecord(body, placement);
-  else if (body)
-    record = CreateBodyRecord(body, placement, wires == 1, points == 1, filled.Size() > 0);
-  else if (VekHandle<VekPolyBody> poly = PolyBodyOf(result); poly.Get())
-    record = CreatePolyRecord(poly, placement, isModel, wires == 1, points == 1);
+  MarkView(*details);
+  std::shared_ptr<VekDrwSolStruct> record = CreateShownRecord(*details, PlacementOf(context), isModel);
   if (!record) return nullptr;
-
-  const VekBaseUnknown_var object = ObjectOf(request);
-  VekOmbObjectInContext* feature = nullptr;
-  result->GetFeature(&feature);
-  VekHandle<VekOmbObjectInContext> ownedFeature;
-  *ownedFeature.Receive() = feature;
-  if (!record->LinkableFeature)
-    record->LinkableFeature = isModel ? object : FindLinkOfBody(object, identifier);
-  record->BodyFeature = FindBodyFeature(object, feature);
-  record->Geometries = filled;
-  details->GetFilledTag(record->Tag);
   record->BodyClass = temporary ? VekDrwSolStruct::kTemporary : VekDrwSolStruct::kOrdinary;
   record->JournalList.emplace();
+  SetSource(*record, *details, ObjectOf(request), isModel);
+  SetLooks(*record, *details, *node);
+  SetTreatment(*record, *details, node, request);
+  return record;
+}
+
+void VekDrwGenDataRetriever::MarkView(VekDftGenResultInternals& result) {
+  constexpr unsigned kMarks[] = {0xC521974F, 0xC5219743};  // of bodies that concern the whole view
+  int identifier = 0;
+  result.GetIdentifier(identifier);
+  const VekIHlrViewLists_var view = feature_;
+  if (view && std::count(std::begin(kMarks), std::end(kMarks), static_cast<unsigned>(identifier)))
+    view->MarkWithIdentifier(identifier);
+}
+
+// Null when the view shows nothing of the body.
+template <class Result>
+std::shared_ptr<VekDrwSolStruct> VekDrwGenDataRetriever::CreateShownRecord(Result& result,
+                                                                           VekMathTransformation placement,
+                                                                           bool isModel) {
+  VekDftBodyFilterDefinition ofWires{}, ofPoints{};
+  result.GetBodyFilterDefinition(ofWires, ofPoints);
+  const bool wires = ofWires == VekDftBodyFilterAsked, points = ofPoints == VekDftBodyFilterAsked;
+  const auto relative = TakeCopy(&result, &VekDftGenResultOptions::GetRelativeTransformation);
+  if (relative) placement = placement * *relative;
+  const VekListValVekGeometry_var filled = result.GetFilledFacesList();
+
+  std::shared_ptr<VekDrwSolStruct> record;
+  if (const VekBody_var body = ExactBodyOf(&result))
+    record = isModel ? CreateModelRecord(body, placement)
+                     : CreateBodyRecord(body, placement, wires, points, filled.Size() > 0);
+  else if (const VekHandle<VekPolyBody> poly = PolyBodyOf(&result))
+    record = CreatePolyRecord(poly, placement, isModel, wires, points);
+  if (!record) return nullptr;
+  record->Geometries = filled;
+  result.GetFilledTag(record->Tag);
   if (relative) record->Placement = *relative;
+  return record;
+}
 
-  record->VisualProperties =
-      TakeCopy(static_cast<VekDftGenResultOptions*>(result), &VekDftGenResultOptions::GetVisuProperties);
-  record->SecondVisualProperties = GetLooksOfPlace(*node);
-  result->GetViewOperatorsToInhibit(record->OperatorTypes.Receive());
-  VekDftBodyGeomType geometryType{};
-  VekDftGraphicPriority priorities[3] = {};
-  details->GetGeometryType(geometryType);
-  result->GetGraphicPriority(priorities);
-  record->IsReplaced = geometryType == VekDftReplacedBody;
-  record->GraphicPriority = {priorities[0], priorities[1], priorities[2]};
-
+template <class Result>
+void VekDrwGenDataRetriever::SetTreatment(VekDrwSolStruct& record, Result& result, Node* node,
+                                          Request* request) const {
+  result.GetViewOperatorsToInhibit(record.OperatorTypes.Receive());
   int group = 0;
-  result->GetHLRPriorityGroup(group);
-  record->PriorityGroup = GetBackground(node) == 1 ? VekDrwSolStruct::kBackground : group;
+  result.GetHLRPriorityGroup(group);
+  record.PriorityGroup = IsInBackground(node) ? VekDrwSolStruct::kBackground : group;
   VekDftGenCutModeForSection cut{};
   VekDftGenHiddenLineMode hidden{};
-  details->GetCutModeForSection(cut);
-  result->GetHiddenLineMode(hidden);
-  record->Flags |= FlagsOf(GetGenerationModes(node, request, cut, hidden), node);
+  result.GetCutModeForSection(cut);
+  result.GetHiddenLineMode(hidden);
+  record.Flags |= FlagsOf(GetGenerationModes(node, request, cut, hidden), node);
   VekIDftGenApplicativeInfoContainer_var info;
-  result->GetApplicativeInfoContainer(info.Receive(), false);
-  SetGenerationInfo(*record, request, info);
-  return record;
+  result.GetApplicativeInfoContainer(info.Receive(), false);
+  SetGenerationInfo(record, request, info);
 }
 
 void VekDrwGenDataRetriever::SetGenerationInfo(VekDrwSolStruct& record, Request* request,
@@ -415,8 +438,8 @@ static int UncutByNode(int cutSpec) {
   return cutSpec == 2 ? 2 : 0;
 }
 static int UncutByResult(int cutMode) {
-  if (cutMode == 1) return 0;
-  return cutMode == 2 ? 1 : 2;
+  if (cutMode == VekDftCut) return 0;
+  return cutMode == VekDftNotCut ? 1 : 2;
 }
 
 BodyModes VekDrwGenDataRetriever::GetGenerationModes(Node* node, Request* request, int cutMode,
@@ -473,7 +496,7 @@ unsigned VekDrwGenDataRetriever::FlagsOf(const BodyModes& modes, Node* node) con
   if (!flags && node->GetLoadMark()) flags |= Record::kExcluded;
   if (modes.hiddenLines) flags |= Record::kHiddenLines;
   if (modes.hiddenLines == VekDrwAutomaticHiddenLines) flags |= Record::kAutoHide;
-  if (GetBackground(node) == 1) flags |= Record::kUnshaded;
+  if (IsInBackground(node)) flags |= Record::kUnshaded;
   return flags;
 }
 
