@@ -26,8 +26,7 @@ double VekDftGenEScaleServices::GetNewDftGenTolerance(int context, int type, Vek
 }
 
 double VekDftGenEScaleServices::GetNewDftGenTolerance(int, int type, double defaultValue, VekBaseUnknown*) {
-  constexpr int kGeneral = 10;
-  if (type < 0 || type >= static_cast<int>(std::size(kTolerances))) type = kGeneral;
+  if (type < 0 || type >= static_cast<int>(std::size(kTolerances))) type = VekGeneralTolerance;
   const Tolerance& tolerance = kTolerances[type];
   return tolerance.free && defaultValue > 0 ? defaultValue : tolerance.value;
 }

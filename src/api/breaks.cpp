@@ -99,7 +99,7 @@ HRESULT VekEDftGenViewModification::AddBreak(const VekMathPoint2D& first, const 
   const VekMathPoint2D origin;
   place.first = (from - origin) * place.direction;
   place.second = (to - origin) * place.direction;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, feature);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, feature);
   const double low = (place.box.GetLow() - origin) * place.direction - tolerance,
                high = (place.box.GetHigh() - origin) * place.direction + tolerance;
   const auto [start, end] = std::minmax(place.first, place.second);

@@ -44,7 +44,7 @@ HRESULT VekEDftGenViewFactory::CreateViewOnSheet(const ViewCreation& creation, c
   // The origin of the model is that of the view, unless an axis system keeps another one.
   VekMathPoint origin;
   if (creation.keepsOrigin) {
-    const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+    const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
     const VekMathPoint& o = plane.GetOrigin();
     const bool away = std::max({std::abs(o.GetX()), std::abs(o.GetY()), std::abs(o.GetZ())}) > tolerance;
     if ((away || VekFields(view).GetFeature("AxisSysteme")) && SetAxisSystemOrigin(view, o)) origin = o;

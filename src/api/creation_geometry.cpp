@@ -164,7 +164,7 @@ bool CreationGeometry::IsProfileAcrossBreak(const VekIView_var& view,
     return false;
   const VekMathVector2D direction = breakView->GetDirection();
   const bool vertical = std::abs(direction.GetY()) > std::abs(direction.GetX());
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekBoxTolerance, view);
   auto coordinate = [&](double x, double y) { return vertical ? y : x; };
   auto startOf = [&](const VekListValVekISpecObject_var* curves) {
     double start[2] = {}, end[2] = {};

@@ -75,7 +75,7 @@ HRESULT ReferenceView::HandOnBreaks(const VekIDftView_var& other) const {
   own.ViewToSpace(breaks.direction, inSpace);
   others.SpaceToView(inSpace, shortened);
   // One that looks along them shows nothing of what they leave out.
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, other);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, other);
   if (std::abs(shortened.Norm() - inSpace.Norm()) > tolerance) return S_OK;
 
   const VekMathDirection2D along = shortened, across(-along.GetY(), along.GetX());
@@ -116,7 +116,7 @@ static bool StandsSquare(const VekIDftView_var& view) {
   double angle = 0;
   view->GetAngle(angle);
   return std::abs(std::remainder(angle, VekPIBY2)) <=
-         VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+         VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance, view);
 }
 
 HRESULT ReferenceView::HandOnCuts(const VekIDftView_var& other, int mask) const {
@@ -164,7 +164,7 @@ void ReferenceView::Mark(const VekIGenerSpec_var& other, const VekDftGenViewProp
 
 static bool EnclosesNothing(const ViewRegion& region) {
   if (region.IsCircle()) return false;
-  const double width = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double width = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   return std::all_of(region.corners.begin(), region.corners.end(), [&](const VekMathPoint2D& corner) {
     const VekMathDirection2D along = region.corners[1] - region.corners[0];
     return std::abs(along ^ (corner - region.corners[0])) < width;

@@ -355,7 +355,8 @@ HRESULT VekEDftGenViewFactory::CreateProjectionView(double x, double y, const Ve
   convertor.SpaceToView(direction, sight);
   // Straight at the eye, or away from it, one would see the same again.
   const double length = sight.Norm();
-  if (!std::isfinite(length) || length <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, referenceView))
+  if (!std::isfinite(length) ||
+      length <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekBoxTolerance, referenceView))
     return E_FAIL;
 
   const VekMathPoint2D place = reference.FindPlaceInLine({x, y}, sight);

@@ -191,7 +191,8 @@ static bool IsAlongSight(const VekBaseUnknown_var& tool, const VekMathVector& si
   VekMathVector direction;
   if (!breakout || FAILED(breakout->GetDirection(&direction)) || direction.Norm() == 0) return false;
   const double cosine = std::clamp(direction * sight / direction.Norm(), -1.0, 1.0);
-  const double angle = std::acos(cosine), tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4);
+  const double angle = std::acos(cosine),
+               tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance);
   return angle <= tolerance || angle >= VekPI - tolerance;
 }
 

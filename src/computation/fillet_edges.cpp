@@ -72,8 +72,8 @@ static bool CutBack(const VekDrwHLRBodyRecord& record, VekEdge* edge, const VekI
   const VekDrwFilletFaceProv* provenance = FindFilletProvenance(record);
   VekPCurve* curve = item->GetGeom();
   if (!provenance || !curve || !record.owner) return true;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, 10, 0.1);
-  const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, VekGeneralTolerance, 0.1);
+  const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   VekGeoFactory* factory = curve->GetContainer();
   VekOwned<VekMassProperties1D> properties(VekPGMDynCreateMassProperties1D(factory, curve));
   if (!properties) return true;

@@ -120,9 +120,9 @@ HRESULT VekDrwImageComputer::AddRep(Vek3DRep* rep, const VekMathTransformation& 
 VekMathBox2D VekDrwImageComputer::MeasureScene() const {
   if (!scene_->GetChildren().Size()) Fail("VekDrwError.NothingToExtract", "VekDrwError");
   constexpr int kSide = 100;
-  const VekHandle<Vek2DBoundingBoxRender> render =
-      new Vek2DBoundingBoxRender(new VekSupport(kSide, kSide), Vek4x4Matrix(), request_.plane,
-                                 VekDftGenEScaleServices::GetNewDftGenTolerance(0, 0, view_));
+  const VekHandle<Vek2DBoundingBoxRender> render = new Vek2DBoundingBoxRender(
+      new VekSupport(kSide, kSide), Vek4x4Matrix(), request_.plane,
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLargestCoordinate, view_));
   scene_->Draw(*render, 1);
   return render->GetBoundingBox2D();
 }
@@ -186,7 +186,7 @@ VekDrwCapturedImage VekDrwImageComputer::CaptureBoxImage(const VekMathBox2D& reg
 }
 
 VekDrwCapturedImage VekDrwImageComputer::Capture(VekMathBox2D seen, double density, const Look& look) {
-  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, view_);
+  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, view_);
   const double width = seen.GetXMax() - seen.GetXMin(), height = seen.GetYMax() - seen.GetYMin();
   if (!(width >= smallest && height >= smallest)) return {};
 

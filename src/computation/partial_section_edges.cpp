@@ -109,7 +109,7 @@ bool PartialSectionEdges::IsAtEnd(const Edge& edge, const std::vector<VekMathPoi
                                   bool vertical) const {
   const int unfoldMode = request_.section->unfolding;
   if (profile.size() < 3 || unfoldMode > VekSectionUnfolded) return true;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   const VekDftGenCoordConvertor convertor(view_);
   const std::vector<VekMathPoint2D> points = PointsAlong(edge.item->GetGeom(), convertor);
   if (unfoldMode == VekSectionAsDrawn) {

@@ -29,7 +29,7 @@ VekDrwHRVComputer::~VekDrwHRVComputer() {
 HRESULT VekDrwHRVComputer::Init(VekBaseUnknown* view, const ViewRequest& request, bool wires, bool points) {
   if (FAILED(VekDrwComputer::Init(view, request))) return E_FAIL;
   ReadLooks();
-  tolerance_ = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.02, feature_);
+  tolerance_ = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.02, feature_);
   parameters_->GetExtractionMode("GenSmoothEdges", &drawsSmoothEdges_);
   parameters_->GetExtractionMode(VekIDrwPattern::ClassName(), &generatesPatterns_);
   parameters_->Get3DPointsSymbol(&pointSymbol_);

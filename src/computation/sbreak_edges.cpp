@@ -105,7 +105,8 @@ HRESULT VekDrwSBreakEdgeGenerator::CollectCutCylinders(const VekIDrawItem_var& i
     VekMathTransformation placement;
     VekDfsLinksToolbox::GetRelativeTransfo(object, view_, placement);
     const VekMathDirection axis = placement * VekMathVector(cylinder->GetAxisDirection());
-    const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.001, view_);
+    const double tolerance =
+        VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.001, view_);
     if (std::abs(axis * plane_.GetNormal()) >= tolerance) continue;
 
     radius = cylinder->GetRadius();

@@ -120,7 +120,7 @@ static bool MeetAtAnEnd(const VekIDrawItem_var& a, const VekIDrawItem_var& b, do
 
 // When the end of a thread can be seen, its cone can be too where it goes on from a visible line.
 void ThreadEdges::ShowConesAtVisibleEnds() {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   auto isVisible = [](const Line& line) { return line.item->GetShowMode() == VekDrwVisible; };
   if (std::none_of(inHole_.begin(), inHole_.end(),
                    [&](const Line& line) { return line.kind == kOnFace && isVisible(line); }))

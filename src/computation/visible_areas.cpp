@@ -46,7 +46,7 @@ void ZigZagEnds::Add(VekPCurve* curve, double scaleOnPaper) {
 }
 
 ZigZagEnds::Points ZigZagEnds::End::GetRun(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   Points run;
   if (!line) {
     auto joins = [&](const VekMathPoint2D& start, const VekMathPoint2D& end) {
@@ -202,7 +202,7 @@ VisibleAreas::Points VisibleAreas::Trace(const VekIDrawItem_var& line, double sa
 
 const VisibleAreas::Points* VisibleAreas::FindWavyEnd(const VekMathPoint2D& from,
                                                       const VekMathPoint2D& to) const {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   auto joins = [&](const VekMathPoint2D& a, const VekMathPoint2D& b) {
     return a.DistanceTo(from) <= tolerance && b.DistanceTo(to) <= tolerance;
   };

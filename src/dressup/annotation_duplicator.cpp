@@ -203,7 +203,7 @@ HRESULT Duplicator::DrawCenterLines(const VekIView_var& view, Objects& lines) co
   const VekIDrwDressUpFactory_var factory = view;
   if (!VekAssert(factory && centers_.size() == radii_.size())) return E_UNEXPECTED;
   constexpr double kHalfCross = 3.75, kInwards = -10;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   for (std::size_t i = 0; i < centers_.size(); ++i) {
     const VekMathPoint2D& center = centers_[i];
     const double radius = radii_[i];

@@ -53,7 +53,7 @@ class ChainLines {
 };
 
 ChainLines::ChainLines(const VekIView_var& view)
-    : tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)) {
+    : tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)) {
   VekListValVekBaseUnknown_var axisLines, centerLines;
   view->ListElements(VekIDrwAxisLine::ClassId(), axisLines);
   view->ListElements(VekIDrwCenterLine::ClassId(), centerLines);  // threads too

@@ -136,7 +136,7 @@ VekDrwDressUpContext::VekDrwDressUpContext(const VekIView_var& view, const ViewR
     : view_(view),
       generated_(FindViewFeature(view)),
       request_(request),
-      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
+      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)),
       link_(link),
       solid_(solid) {}
 
@@ -154,7 +154,8 @@ VekDrwFaceAnalyzer VekDrwDressUpContext::Look(VekFace* face, const VekMathTransf
 }
 
 bool VekDrwDressUpContext::IsFullCircle(double arc) {
-  static const double smallest = VekPI - VekDftGenEScaleServices::GetNewDftGenTolerance(4, 4) * VekPI / 180;
+  static const double smallest =
+      VekPI - VekDftGenEScaleServices::GetNewDftGenTolerance(4, VekAngleTolerance) * VekPI / 180;
   return arc >= smallest;
 }
 

@@ -51,8 +51,7 @@ HRESULT VekDrwSRLineImpl::BuildOriginLink(VekIDftLinkableObject** link) {
 }
 
 static double LengthTolerance(const VekIView_var& view) {
-  constexpr int kLengths = 1;
-  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLengths, view);
+  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
 }
 
 // What the user changed stays until the source wants something else than before.

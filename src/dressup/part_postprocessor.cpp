@@ -88,7 +88,7 @@ VekDrwPartPostprocessor::VekDrwPartPostprocessor(const VekIView_var& view, const
       generated_(FindViewFeature(view)),
       container_(view ? view->GetElementContainer() : VekIDrwDressUpContainer_var()),
       request_(request),
-      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view)),
+      tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view)),
       gap_(tolerance_) {
   if (!generated_) return;
   unsigned stabilizers = 0;

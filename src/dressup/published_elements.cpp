@@ -62,8 +62,7 @@ static std::vector<VekISpecObject_var> FindReplaced(const VekIView_var& view, in
 }
 
 void ReplaceOwnLines(const VekIView_var& view, int stamp) {
-  constexpr int kLengths = 1;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLengths, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   const int version = ReadGenerationVersion(view);
   auto overlap = [&](VekMathLine2D a, const VekMathLine2D& b) {
     return LieOnOneAxis(a, b, tolerance) && UniteSegments(a, b, tolerance, tolerance, version);

@@ -159,7 +159,8 @@ bool SectionFront::TakesHole(VekIDftLinkableObject& instance, const VekMathPoint
   if (!generated || !Takes(instance, center, center)) return false;
   const bool isRaster = SUCCEEDED(generated->IsAResultHRV());
   constexpr double kOfRaster = 0.02;  // whose points are rounded
-  const double tolerance = isRaster ? kOfRaster : VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  const double tolerance =
+      isRaster ? kOfRaster : VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view_);
   if (!centers_) {
     centers_ = isRaster ? ListRasterCenters(*generated, tolerance) : ListCenters(*generated);
     for (std::size_t i = 0; i < centers_->size(); ++i) placesOfCenters_.Add((*centers_)[i], i);

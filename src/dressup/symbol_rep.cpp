@@ -64,8 +64,7 @@ HRESULT VekDrwSRSymbolImpl::GetScaleMode(int* mode) {
   return Read(scaleMode_, mode);
 }
 HRESULT VekDrwSRSymbolImpl::SetSymbolScale(double scale) {
-  constexpr int kScales = 3;
-  if (!(scale > VekDftGenEScaleServices::GetNewDftGenTolerance(0, kScales))) return E_INVALIDARG;
+  if (!(scale > VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekCosineTolerance))) return E_INVALIDARG;
   scale_ = scale;
   return S_OK;
 }
@@ -114,7 +113,6 @@ HRESULT VekDrwSRSymbolImpl::CreateInView(VekIUnknownList* views, Objects* elemen
 
 HRESULT VekDrwSRSymbolImpl::Place(const VekIView_var& view, VekI2DDitto& ditto,
                                   const VekMathPoint2D& position) const {
-  constexpr int kGeneral = 10;
   double c0, c1, c2, c3, x, y;
   if (HRESULT rc = ditto.GetMatrix(c0, c1, c2, c3, x, y); FAILED(rc)) return rc;
   if (frame_) {
@@ -126,7 +124,7 @@ HRESULT VekDrwSRSymbolImpl::Place(const VekIView_var& view, VekI2DDitto& ditto,
     HRESULT set = axes.Set(first, second);
     // Seen along its second direction the frame still has its first.
     if (FAILED(set) &&
-        first.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, kGeneral, 0.001, view))
+        first.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.001, view))
       set = axes.Set(first, VekMathVector2D(-first.GetY(), first.GetX()));
     if (SUCCEEDED(set)) {
       c0 = axes.GetFirstDirection().GetX(), c1 = axes.GetFirstDirection().GetY();

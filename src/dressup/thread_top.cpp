@@ -144,10 +144,10 @@ VekBaseUnknown_var Top::ReplaceCenterLine(Drawn& drawn, VekIDrwCenterLine& cente
 
 // At least half of a circle, as drawn of one of its faces.
 bool Top::IsSeenFromItsEnd(Drawn& drawn) const {
-  constexpr int kDegrees = 4;
   const VekIGenerSpec_var parameters = drawn.view->GetGenerSpec();
   if (!parameters) return false;
-  const double half = VekPI * (1 - VekDftGenEScaleServices::GetNewDftGenTolerance(0, kDegrees) / 180);
+  const double half =
+      VekPI * (1 - VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance) / 180);
   const VekMathPlane plane = parameters->GetProjectionPlane();
   for (VekFace* face : drawn.Faces()) {
     if (!drawn.ShowsFace(face)) continue;

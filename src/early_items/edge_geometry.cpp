@@ -75,8 +75,8 @@ class VekDrawEdgeIDMLine2DExt : public IDMLine2D {
     const VekSurParam start = line->GetStart();
     const VekMathVector2D along = line->GetEnd() - start;
     double length = along.Norm();
-    if (length < VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, 0.001, GetImpl(0)))
-      length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 1.0, GetImpl(0));
+    if (length < VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, 0.001, GetImpl(0)))
+      length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 1.0, GetImpl(0));
     origin[0] = start.GetX(), origin[1] = start.GetY();
     direction[0] = along.GetX() / length, direction[1] = along.GetY() / length;
     return S_OK;
@@ -159,7 +159,9 @@ class VekDrawEdgeIDMCurve2DExt : public VekItemCurve2D, public VekIDftGenGeomRes
 
  private:
   VekPCurve* Curve() { return CurveOf(GetImpl(0)); }
-  double GetTolerance() { return VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0)); }
+  double GetTolerance() {
+    return VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, GetImpl(0));
+  }
   // Of the points' feet; null where the curve has none.
   HRESULT ProjectOnLine(VekPLine& line, int count, const double* points, double* parameters);
   static void ProjectOnCircle(VekPCircle& circle, int count, const double* points, double* parameters);

@@ -121,7 +121,7 @@ HRESULT VekHybridItem2DEquivalentGeometryExt::Add2DEquivalentGeometry(VekGeoFact
   double tolerance = 1.0e-6;
   VekSurface* surface = nullptr;
   if (VekIView_var view = VekGetViewOfItem(GetImpl(0))) {
-    tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, 10, tolerance, view);
+    tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(1, VekGeneralTolerance, tolerance, view);
     if (VekISketch_var sketch = view) surface = sketch->GetSupportSurface();
   }
   const Polyline line(VekGetHybridPoints(GetImpl(0)));

@@ -55,7 +55,7 @@ static int AppendContour(const double* xy, int count, double tolerance, VekRawCo
 void VekEarlyGenShapeDrawShapeExt::SetContours(int count, const int* pointCounts, const double* coordinates) {
   const VekIEarlySpec_var early = Early();
   if (!early) return;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, this);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, this);
   VekRawColldouble kept;
   kept.Reserve(2 * std::accumulate(pointCounts, pointCounts + std::max(count, 0), 0));
   early->OpenModification();

@@ -71,7 +71,8 @@ ViewRegion ReadRegion(const VekISketch_var& profile, ViewRegion::Side stays) {
     sides.push_back({{start[0], start[1]}, {end[0], end[1]}, element});
   }
 
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6, 0.0001, profile);
+  const double tolerance =
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekBoxTolerance, 0.0001, profile);
   if (sides.size() < 2 || !PutInARow(sides, tolerance)) return region;
   if (!Coincide(sides.back().end, sides.front().start, tolerance))
     sides.push_back({sides.back().end, sides.front().start, nullptr});

@@ -291,7 +291,7 @@ static bool AreAligned(const VekMathPoint2D* points, int count) {
     set.AddPoint(xy);
   }
   constexpr int kPlane[] = {0, 1};
-  return set.IsLinear(2, kPlane, VekDftGenEScaleServices::GetNewDftGenTolerance(4, 2));
+  return set.IsLinear(2, kPlane, VekDftGenEScaleServices::GetNewDftGenTolerance(4, VekLineTolerance));
 }
 
 VekIDrawItem_var VekDrwHLRFactory::CreateHybridItem(const VekMathPoint2D* points, int count, int bodyTag,

@@ -99,7 +99,6 @@ static VekPlane_var PlaneOf(const VekBaseUnknown_var& geometry) {
 
 bool VekEDftGenGeomFactory::CanTake(VekIDftGenGeomSpecification& specification,
                                     const VekGeoFactory_var& factory, const VekMathPlane& plane) {
-  constexpr int kLength = 1, kDirections = 7;
   VekGeometry_var geometry;
   if (FAILED(specification.GetGeometry(geometry.Receive())) || !geometry || !geometry->GetContainer() ||
       !factory->IsEqual(geometry->GetContainer()))
@@ -108,8 +107,8 @@ bool VekEDftGenGeomFactory::CanTake(VekIDftGenGeomSpecification& specification,
   if (!surface) return false;
   VekMathPlane support;
   surface->GetMathPlane(support);
-  const double length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kLength, GetImpl(0)),
-               direction = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kDirections, GetImpl(0));
+  const double length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, GetImpl(0)),
+               direction = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekSineTolerance, GetImpl(0));
   return support.GetOrigin().DistanceTo(plane.GetOrigin()) < length &&
          (support.GetFirstDirection() ^ plane.GetFirstDirection()).Norm() < direction &&
          (support.GetSecondDirection() ^ plane.GetSecondDirection()).Norm() < direction &&

@@ -12,7 +12,7 @@ DetailExtent::DetailExtent(const ViewRegion& region, const VekMathPlane& plane) 
   };
   if (region.IsCircle()) add(region.center);
   for (const VekMathPoint2D& corner : region.corners) add(corner);
-  shown_.Inflate(region.radius + VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1));
+  shown_.Inflate(region.radius + VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance));
 }
 
 const VekMathBox& DetailExtent::Measure(const VekBaseUnknown_var& representation) {

@@ -28,13 +28,12 @@ VekDrwFilter::~VekDrwFilter() = default;
 
 // The view's own, else that of the user's settings.
 void VekDrwFilter::ReadSmallestSize() {
-  constexpr int kSizeTolerance = 8;
   double size = -1;
   if (FAILED(parameters_->GetSmallestDimensionForPart(&size)) || size < 0) {
     const bool isActive = ReadDraftingSetting("DrwGenerationForBox", 0) == 1;
     size = isActive ? ReadDraftingSetting("DrwGenerationForBoxTol", 0.0) : 0;
   }
-  if (size < VekDftGenEScaleServices::GetNewDftGenTolerance(0, kSizeTolerance)) return;
+  if (size < VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance)) return;
   smallestSize_ = size;
   (usesPlaneSets_ ? boxIsTested_ : projectedBoxIsTested_) = true;
 }
@@ -97,7 +96,6 @@ int VekDrwFilter::ComputeBoxSizeStatus(VekRep* element) {
 }
 
 void VekDrwFilter::InitProjectedBoxFilter(bool lineicElements, bool markerElements) {
-  constexpr int kCoordinateLimit = 0;
   if (!projectedBoxIsTested_ || projectedBoxRender_) return;
   VekIDftGenerSpec_var spec = genView_;
   VekDftGenViewProperties_var properties = new VekDftGenViewProperties;
@@ -107,7 +105,7 @@ void VekDrwFilter::InitProjectedBoxFilter(bool lineicElements, bool markerElemen
     return;
   projectedBoxRender_ =
       new Vek2DBoundingBoxRender(SmallSupport(), Vek4x4Matrix(), request_.plane,
-                                 VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCoordinateLimit));
+                                 VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLargestCoordinate));
   if (!lineicElements) projectedBoxRender_->DisableLineicElements();
   if (!markerElements) projectedBoxRender_->DisableMarkerElements();
 }

@@ -9,8 +9,7 @@ using Status = VekDrwFilterStatus;
 using Boxes = VekDrwFilterPlane::Boxes;
 
 static double SizeTolerance() {
-  constexpr int kKind = 8;
-  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, kKind);
+  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance);
 }
 
 // ---- The operators of the view ----

@@ -124,7 +124,8 @@ HRESULT Toolbox::IsPlanarFacePerpendicularToGenView(VekOmbObjectInContext* objec
     plane.Transform(place);
   const VekMathDirection ofFace = plane.GetNormal(), sight = parameters->GetProjectionPlane().GetNormal();
   const double angle = std::acos(std::clamp(ofFace * sight, -1.0, 1.0));
-  if (std::abs(angle - std::numbers::pi / 2) >= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view))
+  if (std::abs(angle - std::numbers::pi / 2) >=
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view))
     return S_OK;
   *perpendicular = 1;
   if (normal) *normal = ofFace;

@@ -271,7 +271,7 @@ HRESULT VekDrwGenDataRetriever::FilterBufferedNodes() {
   HRESULT answer = S_FALSE;
   if (added) {
     answer = filter_->ComputeStatus(filterMask_);
-    fullyInside = ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_));
+    fullyInside = ReadFilter(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view_));
     filter_->RemoveElements(true);
   } else {
     ReadFilter(0);

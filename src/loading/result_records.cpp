@@ -508,7 +508,7 @@ HRESULT VekDrwGenDataRetriever::AddLightResults(VekDftGenContext* context, Node*
   const VekBaseUnknown_var object = ObjectOf(request);
   const VekMathTransformation placement = PlacementOf(context);
   auto instance = CreateInstance(object, node, IsFromOlderModel(object), placement);
-  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view_);
+  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view_);
   for (const VekIDftGenLightResult_var& result : results) {
     VekRep* rep = nullptr;
     if (!result || FAILED(result->GetRep(&rep)) || !rep) continue;

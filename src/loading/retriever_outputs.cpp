@@ -203,7 +203,7 @@ HRESULT VekDrwGenDataRetriever::RetrieveVisuAndBbox(const Scanned& scanned, Vek3
 void VekDrwGenDataRetriever::ShowLightResults(const VekListValVekIDftGenLightResult_var& results,
                                               const VekDftGenContext& context, Vek3DBagRep& bag,
                                               VekMathBox& box) {
-  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 2, rootProduct_);
+  const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLineTolerance, rootProduct_);
   std::unique_ptr<VekMathTransformation> absolute(context.GetTransformation());
   if (!absolute)
     VekSysLogAbend(

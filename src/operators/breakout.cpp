@@ -98,7 +98,7 @@ HRESULT VekBreakOutImpl::GetPlanes(VekMathPlane* first, VekMathPlane* second) {
 // must lie in that plane, or anywhere on a planar one.
 static std::optional<VekMathPoint> FindPointOnFace(VekFace& face, const VekMathDirection& direction,
                                                    const VekMathTransformation& placement) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(2, 1, &face);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(2, VekLengthTolerance, &face);
   VekMathPoint* point = nullptr;
   VekMathVector* axis = nullptr;
   GetAxisForProjection(face.GetSurface(), point, axis);
@@ -141,7 +141,8 @@ std::optional<VekMathPoint> VekBreakOutImpl::FindTiedOrigin() {
 
 // How far the plane lies outside of the box, on the side of its low corner; 0 when it meets the box.
 static double FindGap(const VekMathPlane& plane, const VekMathBox& box, VekBaseUnknown* feature) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.01, feature);
+  const double tolerance =
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.01, feature);
   VekMathPlane throughLow = plane;
   throughLow.SetOrigin(box.GetLow());
   const double toHigh = plane.DistanceTo(box.GetHigh()), toLow = plane.DistanceTo(box.GetLow());

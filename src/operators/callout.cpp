@@ -164,7 +164,7 @@ void VekDrwCallout::PositionTextForSectionAndAuxiliary(const VekIDrwText_var& te
 
   trace("calcul du positionnement du texte: debut");
   const VekMathVector2D arrow = farEnd - onProfile;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 1e-6);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 1e-6);
   const double gap = GetGap(text);
   const VekMathDirection2D out = arrow, to = beside - onProfile;
   const VekMathDirection2D side(to.GetY() < tolerance ? std::abs(to.GetX()) : to.GetX(), to.GetY());

@@ -170,7 +170,7 @@ void VekDetailSpecObjectExt::MoveProfileTo(const VekMathPoint& point) {
   double x = 0, y = 0;
   plane.Project(point, x, y);
   const double dx = x - Fields().GetDouble(kX), dy = y - Fields().GetDouble(kY);
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, detail);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, detail);
   VekISketch_var sketch = detail->GetSketch();
   VekListValVekI2DWFGeometry_var curves;
   if (sketch) sketch->GetComponents(VekI2DCurve::ClassName(), curves);

@@ -138,7 +138,7 @@ static void FollowAxisSystem(const VekISpecObject_var& viewOperator, VekIDftAxis
   if (!profile || FAILED(axisSystem.GetOrigin(&x, &y, &z))) return;
   const VekMathVector way = VekMathPoint(x, y, z) - GetPlane(profile).GetOrigin();
   const VekIView_var marked = FindCalloutView(viewOperator);
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, marked);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, marked);
   if (std::max({std::abs(way.GetX()), std::abs(way.GetY()), std::abs(way.GetZ())}) <= tolerance) return;
   MoveSketch(profile, {x, y, z}, bool(VekISection_var(viewOperator)));
   RebuildCallout(viewOperator, marked);

@@ -22,7 +22,7 @@ constexpr char kAttached[] = "ArrowsAttachement";
 constexpr char kArrowPosition[] = "ArrowPosition";
 
 double GetTolerance(double value) {
-  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, value);
+  return VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, value);
 }
 
 VekMathVector2D GetDirection(double degrees) {
@@ -221,7 +221,7 @@ double ProfileCallout::GetCornerLength() {
   return GetTolerance(1e-10) > length ? GetTolerance(0.1) : length;
 }
 void ProfileCallout::SetCornerLength(double length) {
-  if (length > 0 && length < VekDftGenEScaleServices::GetNewDftGenTolerance(0, 0, 1e6))
+  if (length > 0 && length < VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLargestCoordinate, 1e6))
     Fields().SetDouble(kCornerLength, length);
 }
 

@@ -75,7 +75,7 @@ std::optional<int> FindSide(const VekISketch_var& sketch, const VekMathVector& s
 
 // In radians.
 static double ChooseTurn(double angle, ProfileTurn turn) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance);
   const bool isUpright = std::abs(std::abs(angle) - VekPIBY2) <= tolerance;
   if (turn == ProfileTurn::kNone || (turn == ProfileTurn::kLevelUnlessUpright && isUpright)) return 0;
   if (angle <= -VekPIBY2) return angle + VekPI;

@@ -79,7 +79,7 @@ bool VekDrwFilletBodyProcessor::IsFilletToRepresent(VekFace* face) const {
   VekListPtrVekCell neighbours;
   if (body_->GetNeighbours(face, 2, neighbours) != 3) return true;
   if (VekGenericFillet_var(basic)) return true;
-  const double tangent = 100 * VekDftGenEScaleServices::GetNewDftGenTolerance(2, 4, face);
+  const double tangent = 100 * VekDftGenEScaleServices::GetNewDftGenTolerance(2, VekAngleTolerance, face);
   for (VekCell* cell : neighbours) try {
       VekSurface* other = VekFace_var(cell)->GetSurface();
       if (!other->IsATypeOf(VekKindFillet) || VekGenericFillet_var(other->GetBasicSurface())) continue;
@@ -108,7 +108,8 @@ bool VekDrwFilletBodyProcessor::IsFilletToRepresent(VekFace* face) const {
 bool VekDrwFilletBodyProcessor::IsFilletSeenEdgeOn(VekFace* face) const {
   const VekFilletSurface_var fillet = face->GetSurface();
   if (!options_.sight || !fillet) return false;
-  const double tolerance = ToRadians(VekDftGenEScaleServices::GetNewDftGenTolerance(2, 4, face));
+  const double tolerance =
+      ToRadians(VekDftGenEScaleServices::GetNewDftGenTolerance(2, VekAngleTolerance, face));
   const double upright = VekPI / 2 - tolerance;
   int planes = 0, axes = 0, uprights = 0, ends = 0;
   for (int i = 0; i < fillet->GetNbSupports(); ++i) {
@@ -304,7 +305,8 @@ std::optional<VekMathPoint> VekDrwFilletBodyProcessor::FindOriginalEdgePoint(con
   const VekMathVector section = (b - a) ^ (middle - a), edge = atA ^ atB;
   if (section.Norm() <= factory_->GetResolution()) return std::nullopt;
   const double volume = edge * section;
-  const double least = std::sin(ToRadians(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4)));
+  const double least =
+      std::sin(ToRadians(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance)));
   if (std::abs(volume) <= least * edge.Norm() * section.Norm()) return std::nullopt;
   // Seen from the first end, whose planes pass through the origin then.
   return a + (section ^ atA) * ((b - a) * atB / volume);
@@ -313,7 +315,7 @@ std::optional<VekMathPoint> VekDrwFilletBodyProcessor::FindOriginalEdgePoint(con
 VekCurve* VekDrwFilletBodyProcessor::FindOriginalEdge(const Spine& spine) {
   if (spine.surface->IsATypeOf(VekKindCylinder)) {
     const auto start = FindOriginalEdgePoint(spine, 0), end = FindOriginalEdgePoint(spine, 1);
-    const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+    const double shortest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
     return start && end && start->DistanceTo(*end) > shortest ? factory_->CreateLine(*start, *end) : nullptr;
   }
   constexpr int kFewest = 5;
@@ -323,7 +325,7 @@ VekCurve* VekDrwFilletBodyProcessor::FindOriginalEdge(const Spine& spine) {
       const double xyz[] = {point->GetX(), point->GetY(), point->GetZ()};
       points.AddPoint(xyz);
     }
-  points.RemoveCoincidentPoints(VekDftGenEScaleServices::GetNewDftGenTolerance(2, 1));
+  points.RemoveCoincidentPoints(VekDftGenEScaleServices::GetNewDftGenTolerance(2, VekLengthTolerance));
   return points.GetNbPoints() >= kFewest ? factory_->CreateCurveThroughPoints(points) : nullptr;
 }
 

@@ -101,7 +101,8 @@ HRESULT ApplyHandDrawnStyle(const VekIDrawItem_var& item, const VekIHlrView_var&
   const std::optional<HandStyle> style = segment ? ReadStyle(view) : std::nullopt;
   if (!style) return E_FAIL;
   const VekMathVector2D way = segment->end - segment->start;
-  const double length = way.Norm(), tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  const double length = way.Norm(),
+               tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   if (length <= tolerance) return E_FAIL;
   const VekMathVector2D along = way * (1 / length), across(-along.GetY(), along.GetX());
   auto add = [&](const VekMathPoint2D& point) {

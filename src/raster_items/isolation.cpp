@@ -37,7 +37,7 @@ VekBaseUnknown_var MakeArc(VekI2DWFFactory& factory, const Vek2DArcCircleGP& arc
   float center[2];
   arc.GetCenter(center);
   const double middle[] = {center[0], center[1]}, turn = 2 * VekPI;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance, view);
   const double end = std::abs(arc.GetEndAngle() - turn) < tolerance ? turn : arc.GetEndAngle();
   return factory.CreateCircle(middle, arc.GetRadius(), arc.GetStartAngle(), end);
 }

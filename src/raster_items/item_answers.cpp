@@ -161,7 +161,8 @@ HRESULT VekDrwItemCurveExt::SetLineType(VekLookOwner, unsigned lineType) {
 HRESULT VekDrwItemCurveExt::GetDiscretisation(double start, double end, double, int* count,
                                               VekMathPoint2D** points) {
   if (!count || !points) return E_INVALIDARG;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.001, GetImpl(0));
+  const double tolerance =
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.001, GetImpl(0));
   const Polyline line = ReadPolyline(Item() ? Item()->GetGP() : nullptr);
   std::vector<VekMathPoint2D> corners;
   for (int i = 0; i < line.CountSegments(); ++i) {

@@ -121,7 +121,8 @@ class VekDrwItemLineExt : public VekDrwItemCurveGeometry, public IDMLine2D {
 
  private:
   bool HasLength() {
-    return Line().GetLength() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
+    return Line().GetLength() >
+           VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, GetImpl(0));
   }
   // Its parameter is the length.
   VekMathLine2D Straight() {
@@ -257,8 +258,9 @@ class VekDrwItemArcGeometry : public VekItemCurve2D {
     const std::optional<Arc> arc = Shape();
     if (!arc) return E_FAIL;
     const double span = arc->end - arc->start, turns = std::round(span / (2 * VekPI));
-    const bool isClosed = turns >= 1 && std::abs(span - 2 * VekPI * turns) <
-                                            VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4);
+    const bool isClosed =
+        turns >= 1 && std::abs(span - 2 * VekPI * turns) <
+                          VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance);
     periodAndOrigin[0] = isClosed ? span : 0;
     periodAndOrigin[1] = isClosed ? arc->start : 0;
     *degenerate = arc->a.Norm() == 0 && arc->b.Norm() == 0;
@@ -299,7 +301,8 @@ class VekDrwItemCircleExt : public VekDrwItemArcGeometry, public IDMCircle2D {
   HRESULT GetParamAtLength(double parameter, double length, double* out) override {
     if (!out) return E_INVALIDARG;
     const std::optional<Arc> arc = Shape();
-    if (!arc || arc->a.Norm() <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0)))
+    if (!arc ||
+        arc->a.Norm() <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, GetImpl(0)))
       return E_FAIL;
     *out = std::min(arc->end, arc->Limit(parameter) + length / arc->a.Norm());
     return S_OK;
@@ -332,7 +335,8 @@ class VekDrwItemEllipseExt : public VekDrwItemArcGeometry, public IDMEllipse2D {
     const VekMathVector2D &major = isFirst ? arc->a : arc->b, &minor = isFirst ? arc->b : arc->a;
     Put(arc->center, center);
     Put(major, majorAxis);
-    const bool hasSize = major.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 8, GetImpl(0));
+    const bool hasSize =
+        major.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, GetImpl(0));
     *ratio = hasSize ? minor.Norm() / major.Norm() : 1;
     return S_OK;
   }

@@ -51,9 +51,8 @@ VekISpecObject_var PlacementTable::Find(const VekMathTransformation& placement) 
 // ---- Those of a view ----
 
 void Placements::Read(VekISpecAttribute& list) {
-  constexpr int kView = 0, kPlacement = 8;
   table_ = PlacementTable(
-      VekDftGenEScaleServices::GetNewDftGenTolerance(kView, kPlacement, viewFeature_.GetImpl(0)));
+      VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, viewFeature_.GetImpl(0)));
   for (const VekBaseUnknown_var& object : list.ListComponents(VekIDftGenPersistentTransfo::ClassName())) {
     std::unique_ptr<VekMathTransformation> stored(VekIDftGenPersistentTransfo_var(object)->GetTransfo());
     if (stored) table_.Add(*stored, object);

@@ -54,15 +54,14 @@ static void MoveAnnotations(const VekListValVekBaseUnknown_var& annotations,
 }
 
 void VekGenerSpecAdapter::SetProjectionPlane(const VekMathPlane& plane) {
-  constexpr int kSketch = 0, kLength = 1, kAngle = 4;
   VekISketch_var sketch = GetImpl(0);
   double origin[3] = {plane.GetOrigin().GetX(), plane.GetOrigin().GetY(), plane.GetOrigin().GetZ()};
   GetAxisSystemOrigin(&origin[0], &origin[1], &origin[2]);  // an axis system fixes the origin
 
   double oldOrigin[3] = {}, oldU[3] = {}, oldV[3] = {};
   sketch->GetAbsoluteAxis(oldOrigin, oldU, oldV);
-  double length = VekDftGenEScaleServices::GetNewDftGenTolerance(kSketch, kLength, sketch);
-  double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(kSketch, kAngle, sketch);
+  double length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, sketch);
+  double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance, sketch);
   bool moved = false;
   for (int i = 0; i < 3; ++i) moved |= std::abs(origin[i] - oldOrigin[i]) > length;
   const VekMathVector &first = plane.GetFirstDirection(), &second = plane.GetSecondDirection();
@@ -238,8 +237,7 @@ VekMathVector2D VekGenerSpec::GetViewVector2D() {
   if (box.IsEmpty() && version < kPlacedByBox)
     return version >= kPlacedByAxisSystem ? VekMathVector2D(0, 0) : stored;
 
-  constexpr int kView = 0, kSmallestBox = 6;
-  double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(kView, kSmallestBox, reference);
+  double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekBoxTolerance, reference);
   bool isLarge = !box.IsEmpty() &&
                  (box.GetXMax() - box.GetXMin() > smallest || box.GetYMax() - box.GetYMin() > smallest ||
                   box.GetZMax() - box.GetZMin() > smallest);

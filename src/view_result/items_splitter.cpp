@@ -30,7 +30,7 @@ class SplitProfile {
   SplitProfile(const VekIView_var& view, const VekGeoFactory_var& factory)
       : factory_(factory),
         configuration_(GetGenSoftwareConfiguration()),
-        tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, 10, 0.001, view)) {}
+        tolerance_(VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekGeneralTolerance, 0.001, view)) {}
   ~SplitProfile() {
     for (const Side& side : sides_) factory_->Remove(side.curve, 1);
     if (plane_) factory_->Remove(plane_, 1);

@@ -20,8 +20,7 @@
 // ---- The source ----
 
 static bool AreSame(const VekMathPoint& a, const VekMathPoint& b) {
-  constexpr int kPoints = 4, kLength = 1;
-  return a.DistanceTo(b) <= VekDftGenEScaleServices::GetNewDftGenTolerance(kPoints, kLength);
+  return a.DistanceTo(b) <= VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
 }
 
 // Sections look straight at the first line of their profile, and lay out the others beside it.

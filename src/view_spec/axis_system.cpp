@@ -233,7 +233,7 @@ HRESULT VekDrwAxisSystemeExt::GetOrigin(double* x, double* y, double* z) {
 static bool AreApart(const VekMathPoint& a, const VekMathPoint& b, VekBaseUnknown* view) {
   const VekMathVector way = a - b;
   return std::max({std::abs(way.GetX()), std::abs(way.GetY()), std::abs(way.GetZ())}) >
-         VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+         VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
 }
 
 HRESULT VekDrwAxisSystemeExt::Follow() {
@@ -261,7 +261,6 @@ HRESULT VekDrwAxisSystemeExt::Follow() {
 }
 
 bool VekDrwAxisSystemeExt::IsUpToDate(const VekBaseUnknown_var&) {
-  constexpr int kPlacements = 8;
   if (VekIMf3DAxisSystem_var axes = FindLinkedAxes()) {
     const VekMathPoint stored = ReadOrigin(Fields());
     VekMathPoint origin;
@@ -275,7 +274,8 @@ bool VekDrwAxisSystemeExt::IsUpToDate(const VekBaseUnknown_var&) {
   }
   const Placement stored = ReadStoredPlacement(), now = FindPlacement();
   if (stored && now) {
-    const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kPlacements, GetImpl(0));
+    const double tolerance =
+        VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekNumberTolerance, GetImpl(0));
     double before[12], after[12];
     stored->GetCoef(before);
     now->GetCoef(after);

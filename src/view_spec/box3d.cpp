@@ -69,7 +69,7 @@ HRESULT VekEDftBox3D::SetCuboidPoints(const VekMathPoint& corner, const VekMathP
                                       const VekMathPoint& alongJ, const VekMathPoint& alongK) {
   VekMathVector u = alongI - corner, v = alongJ - corner, w = alongK - corner;
   VekMathVector lengths(u.Norm(), v.Norm(), (u ^ v) * w < 0 ? -w.Norm() : w.Norm());
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   if (lengths.GetX() < tolerance || lengths.GetY() < tolerance || std::abs(lengths.GetZ()) < tolerance)
     return E_FAIL;
 
@@ -130,7 +130,7 @@ HRESULT VekEDftBox3D::FitCuboidToBox(VekMathPoint& corner, VekMathPoint& alongI,
   GetClippingTypeAndMode(type, mode);
   if (type == kBox || FAILED(ReadFrame(frame)) || box.IsEmpty()) return E_FAIL;
 
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   VekMathVector size = box.GetHigh() - box.GetLow();
   if (size.GetX() * size.GetY() * size.GetZ() < tolerance) box.Inflate(1000 * tolerance);
 

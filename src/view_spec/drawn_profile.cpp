@@ -115,8 +115,8 @@ void KeepAsDrawn(const VekISpecObject_var& viewOperator) {
 bool AreCutsApart(const VekISection_var& mother, const VekISection_var& section, bool withSight) {
   if (!mother || !section) return false;
   const SectionProfile a = ReadSectionProfile(mother), b = ReadSectionProfile(section);
-  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 4),
-               length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance),
+               length = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   const std::vector<VekMathPoint> from = a.GetPoints(), to = b.GetPoints();
   return a.unfolding != b.unfolding || (withSight && a.sight.GetAngleTo(b.sight) > angle) ||
          !std::equal(from.begin(), from.end(), to.begin(), to.end(),

@@ -26,10 +26,9 @@ bool IsSound(const VekMathPlane& plane) {
 }
 
 bool LookAlike(const VekMathPlane& a, const VekMathPlane& b) {
-  constexpr int kCosine = 3, kAngle = 4;
-  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, kAngle);
+  const double angle = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekAngleTolerance);
   return std::abs(a.GetNormal() * b.GetNormal() - 1) <=
-             VekDftGenEScaleServices::GetNewDftGenTolerance(0, kCosine) &&
+             VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekCosineTolerance) &&
          a.GetFirstDirection().GetAngleTo(b.GetFirstDirection()) <= angle &&
          a.GetSecondDirection().GetAngleTo(b.GetSecondDirection()) <= angle;
 }
@@ -234,7 +233,7 @@ void TurnView(const VekIView_var& view, const VekMathTransformation& motion) {
 
 void MoveOrigin(const VekIView_var& view, const VekMathPoint& origin,
                 const std::vector<VekIView_var>& dependents) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   const bool isAway =
       std::max({std::abs(origin.GetX()), std::abs(origin.GetY()), std::abs(origin.GetZ())}) > tolerance;
   if (!isAway && !VekFields(view).GetFeature("AxisSysteme")) return;

@@ -94,7 +94,7 @@ static HRESULT AddBreakShift(const VekMathPoint2D& point, const VekIView_var& vi
   if (FAILED(GetPointInUnbreakView(view, point, before))) return E_FAIL;
   const VekMathVector2D shift = point - before;
   VekMathVector inSpace;
-  if (shift.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view) &&
+  if (shift.Norm() > VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view) &&
       SUCCEEDED(VekDftGenCoordConvertor(view).ViewToSpace(shift, inSpace)))
     transformation = VekMathTransformation(inSpace) * transformation;
   return S_OK;

@@ -13,7 +13,7 @@ HRESULT DrawProfilePolyline(const VekISketch_var& sketch, const VekListValVekMat
   const int count = points.Size();
   if (!count) return E_FAIL;
   if (!factory) return E_NOINTERFACE;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, sketch);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, sketch);
   VekI2DPoint_var first, previous;
   auto draw = [&](const VekMathPoint2D& from, const VekMathPoint2D& to) -> VekI2DCurve_var {
     const double start[] = {from.GetX(), from.GetY()}, end[] = {to.GetX(), to.GetY()};

@@ -144,7 +144,7 @@ bool VekDrwDetailCalloutVisu::IsProfileOutOfPlane(const VekMathPlane& plane) {
   if (shown.segments.empty()) return false;
   const SectionProfile own = ReadCut(detail->GetFather());
   const std::vector<VekMathPoint> a = shown.GetPoints(), b = own.GetPoints();
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance);
   return shown.unfolding != own.unfolding || !std::equal(a.begin(), a.end(), b.begin(), b.end(),
                                                          [&](const VekMathPoint& p, const VekMathPoint& q) {
                                                            return p.SquareDistanceTo(q) <= tolerance;

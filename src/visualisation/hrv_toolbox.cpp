@@ -80,7 +80,8 @@ HRESULT VekDrwHRVToolbox::CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraph
   const bool isClosed = line->GetLineKind() == Vek2DLineGP::kClosed;
   if (count < (isClosed ? 4 : 1) || line->GetLineKind() == Vek2DLineGP::kSegments) return E_FAIL;
 
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(4, 10, isClosed ? 1e-7 : 1e-4);
+  const double tolerance =
+      VekDftGenEScaleServices::GetNewDftGenTolerance(4, VekGeneralTolerance, isClosed ? 1e-7 : 1e-4);
   Points corners = {xy[0], xy[1]};
   for (int i = 1; count > 3 && i <= count - 2; ++i) {
     const float *point = xy + 2 * i, *next = point + 2;

@@ -56,7 +56,7 @@ std::vector<std::vector<VekMathPoint2D>> ListBreakLinesAt(const VekMathBox2D& bo
 }
 
 static void Stretch(MarkedBreak::Side& side, const VekMathBox2D& shown, const VekMathVector2D& direction) {
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 6);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekBoxTolerance);
   if (!(shown.GetXMax() - shown.GetXMin() > tolerance) || !(shown.GetYMax() - shown.GetYMin() > tolerance))
     return;
   const bool isLevel = std::abs(direction.GetX() - 1) <= tolerance && std::abs(direction.GetY()) <= tolerance;

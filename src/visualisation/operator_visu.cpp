@@ -107,7 +107,7 @@ Vek2DBagRep* PreviewBox(const VekIDftGenBox3D_var& box) {
     return nullptr;
   const VekDftGenCoordConvertor convertor(view);
   const VekMathVector sight = parameters->GetProjectionPlane().GetNormal();
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, view);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, view);
   VekMathPoint2D corner;
   convertor.SpaceToView(corners[0], corner);
   VekMathVector2D edges[3];

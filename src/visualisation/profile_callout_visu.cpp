@@ -197,7 +197,7 @@ int VekDrwSectionCalloutVisu::FindPickedSegment(VekPickPath& pick) {
   float low[2], high[2];
   picked->GetBoundingElement().GetCorners(low, high);
   const VekMathPoint2D center((low[0] + high[0]) / 2, (low[1] + high[1]) / 2);
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, parent);
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, parent);
   std::vector<VekMathPoint2D> points =
       ReadCalloutProfile(VekIDrwCallout_var(GetImpl(0))->GetFeature(), parent).points;
   for (VekMathPoint2D& point : points) GetPointInBrokenView(parent, VekMathPoint2D(point), point);

@@ -334,7 +334,7 @@ void VekHlrViewVisu::CreatePieces(Vek2DBagRep& bag) {
 
 Vek2DBagRep& VekHlrViewVisu::PieceAt(Vek2DBagRep& whole, const VekMathPoint2D& point, Medium medium) {
   if (medium == kPrint || pieces_.empty()) return whole;
-  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, 1, GetImpl(0));
+  const double tolerance = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekLengthTolerance, GetImpl(0));
   const double position = point.GetX() * breakDirection_.GetX() + point.GetY() * breakDirection_.GetY();
   for (const Piece& piece : pieces_)
     if (piece.end + tolerance >= position) return *piece.bag;
