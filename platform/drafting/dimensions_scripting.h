@@ -3,8 +3,11 @@
 
 #include "platform/runtime/components.h"
 
-// Record of the last generation of dimensions on a sheet.
+// Keeps the options of a sheet's generations of dimensions.
 class VekIDrwGenDim : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDrwGenDim)
+  // Indexes go from 0 to 7; E_FAIL for others. Only 1 counts as set.
+  virtual HRESULT SetRootAttribute(int index, int value) = 0;
+  virtual HRESULT GetRootAttribute(int index, int& value) = 0;
 };
 VEK_HANDLES(VekIDrwGenDim);

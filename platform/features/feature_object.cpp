@@ -109,12 +109,13 @@ static const ValueList* ListIn(const Value& value) {
 
 // How many early fields an attribute names that stands for some.
 static int CountFields(EarlyBlock* block, const TypeAttribute& declared) {
-  int count = 0;
-  while (block && block->others.Find(EarlyBlock::NumberOf(declared.key->kind, declared.field + count))) {
-    ++count;
-    if (!declared.key->isList) break;
-  }
-  return count;
+  if (!block) return 0;
+  const int kind = declared.key->kind;
+  const unsigned first = EarlyBlock::NumberOf(kind, declared.field);
+  if (!declared.key->isList) return block->others.Find(first) != nullptr;
+  // Some in between may be empty.
+  const auto* last = block->others.FindBefore(EarlyBlock::NumberOf(kind + 1, 0));
+  return last && last->number >= first ? static_cast<int>(last->number - first) + 1 : 0;
 }
 
 int VekFeature::Count(const VekISpecAttrKey* key) {

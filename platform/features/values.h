@@ -354,6 +354,11 @@ class NumberedFields {
     auto found = Place(number);
     return found != fields_.end() && found->number == number ? &*found : nullptr;
   }
+  // The last one with a lower number.
+  Field* FindBefore(unsigned number) {
+    auto next = Place(number);
+    return next == fields_.begin() ? nullptr : &*(next - 1);
+  }
   Field& Make(unsigned number) {
     if (fields_.empty()) fields_.reserve(kFirst);
     // Most come in the order of their numbers.

@@ -1,0 +1,82 @@
+// Dimensions as they are kept, and the figure that is drawn of them, as ISO 129 wants it. Inside this service
+// only.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/features/fields.h"
+#include "platform/math/basics.h"
+
+namespace vek {
+
+// Attributes of a dimension.
+struct DimensionKeys {
+  static constexpr char kFeature[] = "DrwDimension";
+  static constexpr char kType[] = "DimensionType";
+  static constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
+  static constexpr char kShift[] = "LineShift";    // moves the line on: x and y, in millimetres on paper
+  static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper
+  static constexpr char kPosition[] = "Position";  // of the text
+  static constexpr char kValue[] = "Value";
+  static constexpr char kText[] = "Text";  // instead of the value
+  static constexpr char kTolerance[] = "Tolerance";
+};
+
+bool IsAngle(int dimensionType);
+bool IsRadius(int dimensionType);
+bool IsDiameter(int dimensionType);
+
+// Where it lies, in the view's coordinates.
+struct DimensionPlace {
+  explicit DimensionPlace(const VekFields& dimension);
+  // Writes only what changed. False when nothing did.
+  bool Keep(const VekFields& dimension) const;
+
+  // Of a circle seen as one the line lies on what is measured.
+  bool IsOnCircle() const { return (lineFrom - from).Norm() + (lineTo - to).Norm() < 1e-9; }
+
+  VekMathPoint2D from, to, lineFrom, lineTo;
+  VekMathVector2D shift;
+  double leader = 0;
+  bool isComplete = false;
+};
+
+// In the view's coordinates.
+struct DimensionFigure {
+  // `paper` is a millimetre on paper.
+  DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper);
+
+  // Sizes on paper, in millimetres.
+  static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 2;
+
+  struct Line {
+    VekMathPoint2D from, to;
+  };
+  struct Head {
+    VekMathPoint2D tip;
+    VekMathVector2D direction;
+  };
+  struct Arc {
+    VekMathPoint2D center;
+    double radius = 0, start = 0, sweep = 0;
+  };
+  std::vector<Line> lines;
+  std::vector<Head> heads;
+  Arc arc;  // without radius where there is none
+  std::string text;
+  VekMathPoint2D textMiddle;  // of its base line
+  double textAngle = 0;
+  double textWidth = 0;
+  VekMathBox2D GetTextBox() const;
+
+ private:
+  void DrawLine(const DimensionPlace& place, bool isRadius);
+  void DrawLeader(const DimensionPlace& place);
+  void DrawAngle(const DimensionPlace& place);
+  void PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction);
+
+  const double paper_;
+};
+
+}  // namespace vek

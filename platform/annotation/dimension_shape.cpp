@@ -1,0 +1,57 @@
+// How dimensions are drawn.
+#include "platform/annotation/dimension_figure.h"
+#include "platform/drafting/element_shapes.h"
+
+class VekDimensionShape : public VekExtElementVisu {
+  VEK_COMPONENT(VekDimensionShape, VekExtElementVisu)
+ public:
+  VekRep* BuildRep() override;
+};
+VEK_EXTENSION(VekDimensionShape, VekDataExtension, vek::DimensionKeys::kFeature)
+VEK_ANSWERS(VekDimensionShape, VekI2DGeoVisu)
+
+namespace {
+
+struct Narrow {
+  explicit Narrow(const VekMathPoint2D& point)
+      : xy{static_cast<float>(point.GetX()), static_cast<float>(point.GetY())} {}
+  explicit Narrow(const VekMathVector2D& vector)
+      : xy{static_cast<float>(vector.GetX()), static_cast<float>(vector.GetY())} {}
+  float xy[2];
+};
+
+void AddThin(Vek2DBagRep& bag, VekRep* rep) {
+  VekGraphicAttributeSet thin;
+  thin.SetThickness(1);
+  rep->SetGraphicAttributeSet(thin);
+  bag.AddChild(rep);
+}
+
+}  // namespace
+
+VekRep* VekDimensionShape::BuildRep() {
+  const VekFields fields(GetImpl(0));
+  const vek::DimensionPlace place(fields);
+  if (!place.isComplete) return nullptr;
+  const double paper = 1 / GetScale();
+  const vek::DimensionFigure figure(fields, place, paper);
+  Vek2DBagRep* bag = Vek2DBagRep::CreateRep();
+  for (const auto& [from, to] : figure.lines)
+    AddThin(*bag, Vek2DLineRep::CreateRep(Narrow(from).xy, Narrow(to).xy));
+  if (const auto& arc = figure.arc; arc.radius > 0)
+    AddThin(*bag, Vek2DArcCircleRep::CreateRep(Narrow(arc.center).xy, static_cast<float>(arc.radius),
+                                               static_cast<float>(arc.start),
+                                               static_cast<float>(arc.start + arc.sweep)));
+  constexpr float kHeadAngle = 30;
+  const float head = static_cast<float>(vek::DimensionFigure::kHead * paper);
+  for (const auto& [tip, direction] : figure.heads)
+    AddThin(*bag, Vek2DArrowSymbolRep::CreateRep(Narrow(tip).xy, Narrow(direction).xy, head, kHeadAngle,
+                                                 VekFilledArrow));
+  if (!figure.heads.empty())
+    AddThin(*bag, Vek2DTextRep::CreateRep(
+                      new Vek2DTextGP(Narrow(figure.textMiddle).xy, figure.text.c_str(),
+                                      static_cast<float>(vek::DimensionFigure::kTextHeight * paper),
+                                      static_cast<float>(figure.textAngle), Vek2DTextGP::kMiddle)));
+  VekShowObject(*bag, GetImpl(0));
+  return bag;
+}
