@@ -251,6 +251,10 @@ TEST_F(SectionViewsTest, EndAsDrawnByHand) {
     style->SetRealOverload(kStep, 25);
     shown.Update();
     EXPECT_TRUE(listBent().empty()) << "no hand draws so";
+    style->SetStringOverload("ViewDressup.Operators.Section.PartialSectionEdge", "Wavy");
+    shown.Update();
+    ASSERT_FALSE(listBent().empty());
+    for (const VekMathBox2D& wave : listBent()) EXPECT_NEAR(wave.GetXMin(), 55, 1.5);
   }
 }
 
