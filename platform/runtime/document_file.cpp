@@ -1,8 +1,6 @@
 #include "platform/runtime/document_file.h"
 
-#include <fcntl.h>
 #include <sqlite3.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <bit>
@@ -13,6 +11,7 @@
 #include <memory>
 
 #include "platform/runtime/documents.h"
+#include "platform/runtime/new_file.h"
 
 namespace {
 
@@ -90,13 +89,6 @@ bool WriteSections(const std::string& path, const std::vector<DocumentSection>& 
   return done;
 }
 
-void SyncFolder(const std::filesystem::path& folder) {
-  int handle = open(folder.c_str(), O_RDONLY | O_DIRECTORY);
-  if (handle < 0) return;
-  fsync(handle);
-  close(handle);
-}
-
 // ---- Reading ----
 
 // Nobody writes into a file once it has its name, so there is neither lock nor journal to look for: a journal
@@ -130,33 +122,11 @@ bool HasOurTableOnly(const Database& database) {
 }  // namespace
 
 void WriteDocumentFile(const std::string& path, const std::vector<DocumentSection>& sections) {
-  std::error_code error;
-  std::filesystem::path target = std::filesystem::weakly_canonical(path, error);  // writes through a link
-  if (error) target = path;
-  std::string newFile = target.string() + ".XXXXXX";
-  int handle = mkstemp(newFile.data());
-  if (handle < 0) Fail("CannotSave", path, std::strerror(errno));
-  struct stat old;
-  if (stat(target.c_str(), &old) == 0) {
-    [[maybe_unused]] int kept = fchmod(handle, old.st_mode & 0777);
-  } else {
-    mode_t mask = umask(0);
-    umask(mask);
-    fchmod(handle, 0666 & ~mask);
-  }
-  close(handle);
-
+  vek::NewFile file(path);
+  if (file.GetName().empty()) Fail("CannotSave", path, std::strerror(errno));
   std::string reason;
-  bool done = WriteSections(newFile, sections, reason);
-  if (done && rename(newFile.c_str(), target.c_str()) != 0) {
-    reason = std::strerror(errno);
-    done = false;
-  }
-  if (!done) {
-    unlink(newFile.c_str());
-    Fail("CannotSave", path, reason);
-  }
-  SyncFolder(target.parent_path());
+  if (!WriteSections(file.GetName(), sections, reason)) Fail("CannotSave", path, reason);
+  if (!file.TakePlace()) Fail("CannotSave", path, std::strerror(errno));
 }
 
 // Asked of the bytes: of a file that breaks off the database says nothing.

@@ -59,7 +59,6 @@ class CairoWriter {
     cairo_set_line_cap(cr_, CAIRO_LINE_CAP_ROUND);
     cairo_set_line_join(cr_, CAIRO_LINE_JOIN_ROUND);
     cairo_set_fill_rule(cr_, CAIRO_FILL_RULE_EVEN_ODD);
-    cairo_select_font_face(cr_, kFontFamily, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
     cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
@@ -84,11 +83,7 @@ class CairoWriter {
     SetColor(shape.pen.color);
     if (shape.tile) return FillWith(*shape.tile);
     if (shape.filled) return cairo_fill(cr_);
-    std::vector<double> dashes = GetDashes(shape.pen);
-    constexpr double kLongestDashed = 1e5;  // the dashes of a line that leads far off the sheet take minutes
-    if (shape.length > kLongestDashed) dashes.clear();
-    if (shape.dashLength > 0)
-      for (double& dash : dashes) dash *= shape.length / shape.dashLength;
+    const std::vector<double> dashes = GetDashes(shape);
     cairo_set_dash(cr_, dashes.data(), static_cast<int>(dashes.size()), 0);
     cairo_set_line_width(cr_, shape.pen.width);
     cairo_stroke(cr_);
@@ -130,7 +125,10 @@ class CairoWriter {
     cairo_rotate(cr_, -label.angle);
     cairo_set_font_size(cr_, label.height * GetFontSize());
     cairo_move_to(cr_, -GetTextWidth(label.text) * label.height * std::clamp(label.horizontal, 0, 2) / 2, 0);
-    cairo_show_text(cr_, label.text.c_str());
+    for (const Lettering& part : ChooseFonts(label.text)) {
+      cairo_select_font_face(cr_, part.family, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+      cairo_show_text(cr_, part.text.c_str());
+    }
     cairo_restore(cr_);
   }
 
@@ -179,6 +177,27 @@ std::string WritePdf(const Sheet& sheet) {
   return cairo_surface_status(surface.get()) == CAIRO_STATUS_SUCCESS ? bytes : "";
 }
 
+// Cairo does not write it. Without it programs take a dot for a point, and place the sheet three times as
+// large.
+static void TellResolution(std::string& png, double dotsPerInch) {
+  constexpr std::size_t kBehindHeader = 33;
+  std::string chunk = "pHYs";
+  auto add = [&chunk](std::uint32_t number) {
+    for (int bit = 24; bit >= 0; bit -= 8) chunk += static_cast<char>(number >> bit);
+  };
+  const auto dotsPerMetre = static_cast<std::uint32_t>(std::lround(dotsPerInch * 1000 / kInch));
+  add(dotsPerMetre);
+  add(dotsPerMetre);
+  chunk += '\1';  // counted by metres
+  std::uint32_t checksum = ~0u;
+  for (const char byte : chunk) {
+    checksum ^= static_cast<unsigned char>(byte);
+    for (int bit = 0; bit < 8; ++bit) checksum = checksum >> 1 ^ (checksum & 1 ? 0xEDB88320u : 0);
+  }
+  add(~checksum);
+  png.insert(kBehindHeader, std::string("\0\0\0\x09", 4) + chunk);
+}
+
 std::string WritePng(const Sheet& sheet, double dotsPerInch) {
   double dot = kInch / dotsPerInch, width = std::round(sheet.width / dot),
          height = std::round(sheet.height / dot);
@@ -192,7 +211,8 @@ std::string WritePng(const Sheet& sheet, double dotsPerInch) {
   cairo_paint(paper.get());
   CairoWriter(sheet, surface.get(), dot).Draw();
   std::string bytes;
-  cairo_surface_write_to_png_stream(surface.get(), Append, &bytes);
+  if (cairo_surface_write_to_png_stream(surface.get(), Append, &bytes) != CAIRO_STATUS_SUCCESS) return "";
+  TellResolution(bytes, dotsPerInch);
   return bytes;
 }
 

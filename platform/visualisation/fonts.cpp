@@ -8,54 +8,65 @@
 
 namespace {
 
-struct Font {
-  cairo_scaled_font_t* scaled = nullptr;
-  double size = 0;  // that makes capitals one unit high
+constexpr double kEm = 1000;
 
-  Font() {
-    constexpr double kEm = 1000;
+class Font {
+ public:
+  explicit Font(const char* family) : family(family) {
     cairo_font_face_t* face =
-        cairo_toy_font_face_create(vek::kFontFamily, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+        cairo_toy_font_face_create(family, CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
     cairo_matrix_t em, identity;
     cairo_matrix_init_scale(&em, kEm, kEm);
     cairo_matrix_init_identity(&identity);
     cairo_font_options_t* options = cairo_font_options_create();
     cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
     cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
-    scaled = cairo_scaled_font_create(face, &em, &identity, options);
+    scaled_ = cairo_scaled_font_create(face, &em, &identity, options);
     cairo_font_options_destroy(options);
     cairo_font_face_destroy(face);
-
-    cairo_text_extents_t capital;
-    cairo_scaled_font_text_extents(scaled, "H", &capital);
-    size = capital.height > 0 ? kEm / capital.height : 1.4;
   }
+
+  cairo_text_extents_t Measure(const std::string& text) const {
+    cairo_text_extents_t extents;
+    cairo_scaled_font_text_extents(scaled_, text.c_str(), &extents);
+    return extents;
+  }
+  bool HasAll(const std::string& text) const {
+    cairo_glyph_t* glyphs = nullptr;
+    int count = 0;
+    cairo_scaled_font_text_to_glyphs(scaled_, 0, 0, text.data(), static_cast<int>(text.size()), &glyphs,
+                                     &count, nullptr, nullptr, nullptr);
+    const bool hasAll =
+        std::all_of(glyphs, glyphs + count, [](const auto& glyph) { return glyph.index != 0; });
+    cairo_glyph_free(glyphs);
+    return hasAll;
+  }
+
+  const char* const family;
+
+ private:
+  cairo_scaled_font_t* scaled_;
 };
 
-const Font& TheFont() {
-  static const Font& font = *new Font;
-  return font;
+// The best first; one that lacks a letter leaves it to the next.
+const std::vector<Font>& ListFonts() {
+  static const auto& fonts =
+      *new std::vector<Font>{Font("osifont"), Font("DejaVu Sans"), Font("DejaVu Sans Mono")};
+  return fonts;
+}
+
+const Font& ChooseFont(const std::string& letter) {
+  for (const Font& font : ListFonts())
+    if (font.HasAll(letter)) return font;
+  return ListFonts().front();
 }
 
 }  // namespace
 
+// Makes capitals one unit high.
 double vek::GetFontSize() {
-  return TheFont().size;
-}
-
-static double Measure(const std::string& text) {
-  cairo_text_extents_t extents;
-  cairo_scaled_font_text_extents(TheFont().scaled, text.c_str(), &extents);
-  return extents.x_advance / 1000 * TheFont().size;
-}
-
-// The letters of all marks in a view are looked at again with each new one.
-double vek::GetTextWidth(const std::string& text) {
-  constexpr std::size_t kMostKnown = 1000;
-  thread_local std::unordered_map<std::string, double> known;
-  if (const auto found = known.find(text); found != known.end()) return found->second;
-  if (known.size() == kMostKnown) known.clear();
-  return known[text] = Measure(text);
+  static const double height = ListFonts().front().Measure("H").height;
+  return height > 0 ? kEm / height : 1.4;
 }
 
 // Length of the character that begins here; 0 when these bytes are none.
@@ -72,6 +83,40 @@ static int LengthOfCharacter(const std::string& text, std::size_t at) {
   bool surrogate = first == 0xED && second >= 0xA0, beyond = first == 0xF4 && second >= 0x90;
   bool noCharacter = first == 0xEF && second == 0xBF && byte(at + 2) >= 0xBE;
   return overlong || surrogate || beyond || noCharacter ? 0 : length;
+}
+
+std::vector<vek::Lettering> vek::ChooseFonts(const std::string& text) {
+  std::vector<Lettering> parts;
+  auto add = [&parts](const Font& font, const std::string& letters) {
+    if (parts.empty() || parts.back().family != font.family) parts.push_back({font.family, "", 0});
+    parts.back().text += letters;
+    parts.back().width += font.Measure(letters).x_advance / kEm * GetFontSize();
+  };
+  if (ListFonts().front().HasAll(text)) {
+    add(ListFonts().front(), text);
+    return parts;
+  }
+  for (std::size_t at = 0; at < text.size();) {
+    const std::string letter = text.substr(at, std::max(LengthOfCharacter(text, at), 1));
+    add(ChooseFont(letter), letter);
+    at += letter.size();
+  }
+  return parts;
+}
+
+static double Measure(const std::string& text) {
+  double width = 0;
+  for (const vek::Lettering& part : vek::ChooseFonts(text)) width += part.width;
+  return width;
+}
+
+// The letters of all marks in a view are looked at again with each new one.
+double vek::GetTextWidth(const std::string& text) {
+  constexpr std::size_t kMostKnown = 1000;
+  thread_local std::unordered_map<std::string, double> known;
+  if (const auto found = known.find(text); found != known.end()) return found->second;
+  if (known.size() == kMostKnown) known.clear();
+  return known[text] = Measure(text);
 }
 
 std::string vek::CleanText(const std::string& text) {

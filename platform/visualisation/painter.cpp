@@ -44,6 +44,15 @@ std::vector<double> GetDashes(const Pen& pen) {
   }
 }
 
+std::vector<double> GetDashes(const Shape& shape) {
+  constexpr double kLongest = 1e5;
+  if (shape.length > kLongest) return {};
+  std::vector<double> dashes = GetDashes(shape.pen);
+  if (shape.dashLength > 0)
+    for (double& dash : dashes) dash *= shape.length / shape.dashLength;
+  return dashes;
+}
+
 }  // namespace vek
 
 const char* VekGetName(VekDrawnKind kind) {

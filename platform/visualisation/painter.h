@@ -49,6 +49,8 @@ struct Shape {
   double dashLength = 0, length = 0;
   VekPixelImage_var tile;  // fills the area
 };
+// Stretched so that they fit the shape. None on one that leads far off the sheet: they would take minutes.
+std::vector<double> GetDashes(const Shape& shape);
 
 struct Label {
   double x, y, height, angle;  // radians; the base line starts, centres or ends at x, y

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "platform/runtime/new_file.h"
 #include "platform/visualisation/fonts.h"
 #include "platform/visualisation/painter.h"
 
@@ -179,6 +180,22 @@ VekUnicodeString VekSheetPrinter::FindProblem(const VekUnicodeString& path) {
   return access(folder.empty() ? "." : folder.c_str(), W_OK) == 0 ? "" : DescribeFailure(name, errno);
 }
 
+static bool WriteInto(const std::string& name, const std::string& bytes) {
+  std::ofstream file(name, std::ios::binary);
+  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+  file.close();
+  return bool(file);
+}
+// A pipe or a device has nothing to lose. Where the folder takes no new file, the old one can't be spared.
+static bool Replace(const std::string& name, const std::string& bytes) {
+  std::error_code error;
+  if (std::filesystem::exists(name, error) && !std::filesystem::is_regular_file(name, error))
+    return WriteInto(name, bytes);
+  NewFile file(name);
+  if (file.GetName().empty()) return errno != ENOSPC && errno != EDQUOT && WriteInto(name, bytes);
+  return WriteInto(file.GetName(), bytes) && file.TakePlace();
+}
+
 VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dotsPerInch) const {
   if (const VekUnicodeString problem = FindProblem(path); !problem.IsEmpty()) return problem;
   const std::string& name = path.ToStdString();
@@ -193,8 +210,5 @@ VekUnicodeString VekSheetPrinter::Write(const VekUnicodeString& path, double dot
     return "The sheet is too large to be printed as \"" + name + "\": ask for fewer dots per inch.";
 
   errno = 0;
-  std::ofstream file(name, std::ios::binary);
-  file.write(bytes.data(), static_cast<std::streamsize>(bytes.size()));
-  file.close();
-  return file ? "" : DescribeFailure(name, errno);
+  return Replace(name, bytes) ? "" : DescribeFailure(name, errno);
 }

@@ -12,7 +12,13 @@ class SvgWriter {
   explicit SvgWriter(const Sheet& sheet) : sheet_(sheet) {}
 
   std::string Write() {
-    out_ += "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"";
+    // What all lines have in common stands here: rules for every path would also hold for the other pictures
+    // of a web page.
+    out_ +=
+        "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<svg xmlns=\"http://www.w3.org/2000/svg\" "
+        "xmlns:xlink=\"http://www.w3.org/1999/xlink\" fill=\"none\" stroke=\"#000\" stroke-linecap=\"round\" "
+        "stroke-linejoin=\"round\" font-family=\"";
+    (out_ += kFontFamilies) += "\" width=\"";
     Number(sheet_.width) += "mm\" height=\"";
     Number(sheet_.height) += "mm\" viewBox=\"0 0 ";
     Number(sheet_.width) += ' ';
@@ -79,9 +85,13 @@ class SvgWriter {
     for (int bit = 20; bit >= 0; bit -= 4) out_ += kDigits[color >> bit & 15];
     return out_;
   }
-  void Dasharray(const Pen& pen) {
-    out_ += ";stroke-dasharray:";
-    std::vector<double> dashes = GetDashes(pen);
+  // Goes on in a list of properties.
+  std::string& Property(const char* name) {
+    if (out_.back() != '"' && out_.back() != '{') out_ += ';';
+    return (out_ += name) += ':';
+  }
+  void Dasharray(const std::vector<double>& dashes) {
+    Property("stroke-dasharray");
     if (dashes.empty()) out_ += "none";
     for (std::size_t i = 0; i < dashes.size(); ++i) {
       if (i) out_ += ' ';
@@ -91,36 +101,41 @@ class SvgWriter {
 
   void WriteStyles() {
     out_ +=
-        "<style>\n.paper{fill:#fff}\n"
-        "path,circle{fill:none;stroke:#000;stroke-linecap:round;stroke-linejoin:round}\n";
+        "<style>\n@page{size:";  // browsers print on their usual paper otherwise, and lose what lies beyond
+    Number(sheet_.width) += "mm ";
+    Number(sheet_.height) += "mm;margin:0}\n.paper{fill:#fff;stroke:none}\n";
     for (int kind = 0; kind <= int(VekDrawnKind::TitleBlock); ++kind) {
       Pen pen = GetStandardPen(VekDrawnKind(kind));
       (out_ += '.') += VekGetName(VekDrawnKind(kind));
-      out_ += "{stroke-width:";
+      out_ += '{';
+      Property("stroke-width");
       Number(pen.width);
-      if (pen.dashes != Dashes::Solid) Dasharray(pen);
+      if (pen.dashes != Dashes::Solid) Dasharray(GetDashes(pen));
       out_ += "}\n";
     }
-    ((out_ += ".filled{fill:#000;fill-rule:evenodd;stroke:none}\ntext{fill:#000;font-family:") +=
-     kFontFamilies) += "}\n</style>\n";
+    out_ += ".filled{fill:#000;fill-rule:evenodd;stroke:none}\n</style>\n";
   }
 
   // What differs from the style of the class.
   void OwnStyle(const Shape& shape) {
-    Pen standard = GetStandardPen(shape.kind);
-    if (shape.pen == standard && !shape.tile) return;
+    const Pen standard = GetStandardPen(shape.kind);
+    if (shape.pen == standard && !shape.tile && shape.dashLength == 0) return;
     out_ += " style=\"";
     if (shape.tile) {
-      out_ += "fill:url(#tile";
-      out_ += std::to_string(tiles_) + ")";
+      Property("fill") += "url(#tile" + std::to_string(tiles_) + ")";
     } else if (shape.filled) {
-      out_ += "fill:";
+      Property("fill");
       Color(shape.pen.color);
     } else {
-      out_ += "stroke-width:";
-      Number(shape.pen.width);
-      if (shape.pen.color != standard.color) out_ += ";stroke:", Color(shape.pen.color);
-      if (shape.pen.dashes != Dashes::Solid || standard.dashes != Dashes::Solid) Dasharray(shape.pen);
+      if (shape.pen.width != standard.width) {
+        Property("stroke-width");
+        Number(shape.pen.width);
+      }
+      if (shape.pen.color != standard.color) {
+        Property("stroke");
+        Color(shape.pen.color);
+      }
+      if (shape.pen.dashes != Dashes::Solid || standard.dashes != Dashes::Solid) Dasharray(GetDashes(shape));
     }
     out_ += '"';
   }
@@ -133,10 +148,6 @@ class SvgWriter {
     (out_ += circle ? "<circle class=\"" : "<path class=\"") += VekGetName(shape.kind);
     out_ += shape.filled ? " filled\"" : "\"";
     OwnStyle(shape);
-    if (shape.dashLength > 0) {
-      out_ += " pathLength=\"";
-      Number(shape.dashLength) += '"';
-    }
     if (circle) {
       out_ += " cx=\"";
       Number(first.v[0]) += "\" cy=\"";
@@ -215,19 +226,15 @@ class SvgWriter {
   }
 
   void Add(const Label& label) {
-    constexpr const char* kAnchors[] = {"", "text-anchor:middle", "text-anchor:end"};
+    constexpr const char* kAnchors[] = {"", " text-anchor=\"middle\"", " text-anchor=\"end\""};
     (out_ += "<text class=\"") += VekGetName(label.kind);
-    out_ += "\" x=\"";
+    out_ += "\" fill=\"";
+    Color(label.color) += "\" stroke=\"none\" x=\"";
     Number(label.x) += "\" y=\"";
     Number(sheet_.height - label.y) += "\" font-size=\"";
     Number(label.height * GetFontSize()) += "\" textLength=\"";
     Number(label.height * GetTextWidth(label.text)) += "\" lengthAdjust=\"spacingAndGlyphs\"";
-    int anchor = std::clamp(label.horizontal, 0, 2);
-    if (anchor || label.color) {
-      (out_ += " style=\"") += kAnchors[anchor];
-      if (label.color) out_ += anchor ? ";fill:" : "fill:", Color(label.color);
-      out_ += '"';
-    }
+    out_ += kAnchors[std::clamp(label.horizontal, 0, 2)];
     if (std::abs(label.angle) > 1e-6) {
       out_ += " transform=\"rotate(";
       Number(-label.angle * 180 / VekPI) += ' ';
@@ -240,7 +247,7 @@ class SvgWriter {
   void AddImage(const VekPixelImage& image) {
     out_ += "<image width=\"" + std::to_string(image.GetWidth()) + "\" height=\"" +
             std::to_string(image.GetHeight()) +
-            "\" preserveAspectRatio=\"none\" href=\"data:image/png;base64,";
+            "\" preserveAspectRatio=\"none\" xlink:href=\"data:image/png;base64,";
     Base64(EncodePng(image));
     out_ += "\"/>";
   }

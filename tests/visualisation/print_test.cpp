@@ -3,13 +3,16 @@
 #include <cairo.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <cmath>
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
 
 #include "platform/images/images.h"
+#include "platform/visualisation/fonts.h"
 #include "platform/visualisation/representations.h"
 
 using testing::HasSubstr;
@@ -294,6 +297,19 @@ TEST(Print, TextsThatNoFileCanHoldAreCleaned) {
   EXPECT_THAT(svg, HasSubstr(">az\uFFFD \uFFFD\uFFFD\uFFFD\uFFFDé !</text>"));
 }
 
+TEST(Print, LettersThatTheDrawingFontLacksComeFromAnother) {
+  const std::vector<vek::Lettering> parts = vek::ChooseFonts("⌀ ½″ ⟂ 3");
+  ASSERT_EQ(parts.size(), 5u);
+  const char* pieces[] = {"⌀ ½", "″", " ", "⟂", " 3"};
+  double width = 0;
+  for (int i = 0; i < 5; ++i) {
+    EXPECT_EQ(parts[i].text, pieces[i]);
+    EXPECT_EQ(parts[i].family == parts[0].family, i % 2 == 0) << pieces[i];
+    width += parts[i].width;
+  }
+  EXPECT_NEAR(vek::GetTextWidth("⌀ ½″ ⟂ 3"), width, 1e-9);
+}
+
 TEST(Print, OwnPropertiesChangeThePen) {
   const float start[] = {0, 0}, end[] = {50, 0};
   Vek2DLineRep* line = Vek2DLineRep::CreateRep(start, end);
@@ -386,6 +402,31 @@ TEST(Print, EqualSheetsGiveEqualFiles) {
       EXPECT_THAT(first, Not(HasSubstr("/CreationDate")));
     }
   }
+}
+
+TEST(Print, PicturesTellTheirSize) {
+  const std::string path = testing::TempDir() + "size.png";
+  ASSERT_EQ(VekSheetPrinter(kBlank).Write(path), "");
+  const char chunk[] = "\0\0\0\x09pHYs\0\0\x1e\xc2\0\0\x1e\xc2\x01\x6e\xd0\x75\x3e";  // 200 dots per inch
+  EXPECT_EQ(ReadFile(path).substr(33, sizeof chunk - 1), std::string(chunk, sizeof chunk - 1));
+}
+
+TEST(Print, AFullDiskLeavesTheOldDrawing) {
+  const std::string folder = testing::TempDir() + "full", path = folder + "/sheet.svg";
+  std::filesystem::create_directory(folder);
+  ASSERT_EQ(VekSheetPrinter(kBlank).Write(path), "");
+  const std::string old = ReadFile(path);
+  const auto usualAnswer = std::signal(SIGXFSZ, SIG_IGN);
+  rlimit usual, full{100, 100};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  full.rlim_max = usual.rlim_max;
+  setrlimit(RLIMIT_FSIZE, &full);
+  const VekUnicodeString problem = PrintBracket().Write(path);
+  setrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, usualAnswer);
+  EXPECT_THAT(problem.ToStdString(), HasSubstr("can't be written: File too large."));
+  EXPECT_EQ(ReadFile(path), old);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);
 }
 
 TEST(Print, FailuresAreSentences) {

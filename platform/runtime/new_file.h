@@ -1,0 +1,29 @@
+// Files that take the place of others.
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+namespace vek {
+
+// A new file beside an old one, which stays as it is until the new one is complete: neither a full disk nor
+// an end of the program harms it.
+class NewFile {
+ public:
+  // Through links, and with the rights of the old file.
+  explicit NewFile(const std::string& path);
+  ~NewFile();  // removes what did not take its place
+  NewFile(const NewFile&) = delete;
+  NewFile& operator=(const NewFile&) = delete;
+
+  // Where to write to; empty when no file could be made there, and `errno` tells why. So it does when the new
+  // file can't take the place of the old one.
+  const std::string& GetName() const { return name_; }
+  bool TakePlace();
+
+ private:
+  std::filesystem::path target_;
+  std::string name_;
+};
+
+}  // namespace vek
