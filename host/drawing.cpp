@@ -1,7 +1,10 @@
 #include "host/drawing.h"
 
+#include "host/dimensions.h"
 #include "host/marks.h"
 #include "host/refusal.h"
+#include "platform/annotation/dimension_layout.h"
+#include "platform/annotation/generated_dimensions.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/drafting_keys.h"
 #include "platform/drafting/drawing_model.h"
@@ -41,6 +44,7 @@ bool Drawing::Make(const DrawingWork& work) {
   bool complete = true;
   for (DrawnView& view : views_)
     if (!view.isComputed) complete &= Update(view);
+  if (work.hasDimensions) AddDimensions();
   for (const DrawnView& view : views_) {
     MoveToPosition(view);
     AddTitle(view.view, FindTop(view));
@@ -282,6 +286,16 @@ std::vector<Spot> Drawing::ListSpots(const DrawnView& view) const {
     GetPointInBrokenView(view.view, detail.shown.GetLow() + half, spot.center);
   }
   return spots;
+}
+
+// How much room they need shows once they are there. All keep their size on paper.
+void Drawing::AddDimensions() {
+  for (const DrawnView& view : views_) MoveToPosition(view);
+  VekIGenDimSheet_var(sheet_)->GenerateDimensions();
+  const double scale = VekFields(sheet_).GetDouble("Scale", 1);
+  for (DrawnView& view : views_) view.arrows.AddBox(GetRoomOfDimensions(view, GetOutline(view, scale)));
+  LayOut();
+  for (const DrawnView& view : views_) VekLayOutDimensions(VekIView_var(view.view));
 }
 
 // Only an updated view knows where the model lies in it.

@@ -46,6 +46,7 @@ struct DrawingWork {
   std::vector<std::function<void(Drawing&)>> steps;
   std::vector<std::function<void(DrawnView&)>> looks;
   double firstBreak = VekMathInfinite;  // the X of the model at which the front view is broken first
+  bool hasDimensions = false;           // that come from the model
 };
 
 class Drawing {
@@ -94,6 +95,7 @@ class Drawing {
   const DrawnView* FindMarked(const DrawnView& view) const;
   std::vector<Spot> ListSpots(const DrawnView& view) const;
   VekMathBox2D FindSpots(const DrawnView& view, const VekMathPoint2D& around) const;
+  void AddDimensions();
   void MoveToPosition(const DrawnView& view) const;
   // On the sheet, over the middle of what the view shows.
   VekMathPoint2D FindTop(const DrawnView& view) const;

@@ -3,6 +3,7 @@
 
 #include "host/annotations.h"
 #include "host/derived_views.h"
+#include "host/dimensions.h"
 #include "host/front_view.h"
 #include "host/options.h"
 #include "host/section.h"
@@ -61,6 +62,11 @@ const std::vector<Option>& ListOptions() {
       {"--detail", "X,Z,RADIUS", "add this spot of the front view, twice as large", Calls(AddDetail)},
       {"--annotations", "", "add the views with notes that the parts of the model bring along",
        Calls(AddAnnotationViews)},
+      {"--dimensions", "", "add the sizes of the model, each in the view that shows it best",
+       [](const std::string&, Request& request) {
+         request.work.hasDimensions = true;
+         request.work.Add(CheckHasSizes);
+       }},
       {"--shaded", "", "shade the isometric view", Calls(ShadeIsometricView)},
       {"--hidden", "", "show hidden lines too, dashed, in all views but the isometric one",
        Calls(ShowHiddenLines)},

@@ -33,8 +33,8 @@ struct DimensionPlace {
   // Writes only what changed. False when nothing did.
   bool Keep(const VekFields& dimension) const;
 
-  // Of a circle seen as one the line lies on what is measured.
-  bool IsOnCircle() const { return (lineFrom - from).Norm() + (lineTo - to).Norm() < 1e-9; }
+  // Of a circle seen as one the line lies on what is measured. Others are moved off it on paper.
+  bool IsOnCircle() const { return from.DistanceTo(lineFrom) + to.DistanceTo(lineTo) + shift.Norm() < 1e-9; }
 
   VekMathPoint2D from, to, lineFrom, lineTo;
   VekMathVector2D shift;

@@ -155,6 +155,15 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     VekISpecObject_var(GetImpl(0))->GetAttribute(kConstraint)->GetExternalObject(0, 0, constraint);
     return constraint;
   }
+  bool IsConstraintDeleted() override {
+    const VekISpecAttrAccess_var access = GetImpl(0);
+    const VekISpecAttrKey_var key = access->GetAttrKey(kConstraint);
+    if (!key || !access->HasValue(key)) return false;
+    int status = VekDfsLinkStatus::kOther;
+    VekIDftLinkableObject_var constraint;
+    VekDfsLinksToolbox::GetExternalObject(access, key, 0, 0, 1, &status, constraint.Receive());
+    return !constraint && status == VekDfsLinkStatus::kTargetMissing;
+  }
   int GetStatus() override { return Fields().GetInteger("Forced"); }
   int GetType() override { return Fields().GetInteger(Keys::kType); }
   HRESULT SetTolerance(double first, double second, int, int) override {

@@ -168,22 +168,30 @@ VekIHlrView_var FindGenerated(const VekIView_var& view) {
 
 }  // namespace
 
-VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts)
-    : view_(view) {
+static std::unordered_set<VekBaseUnknown*> ListLetters(const VekListValVekISpecObject_var& callouts) {
   std::unordered_set<VekBaseUnknown*> letters;
   for (const VekIDrwCallout_var callout : callouts)
     for (const VekISpecObject_var& letter : {callout->GetText1(), callout->GetText2()})
       if (letter) letters.insert(letter->GetImpl(0));
-  const VekMathBox2D area = GetArea(view, callouts);
+  return letters;
+}
+
+VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts)
+    : VekDrawnLines(view, GetArea(view, callouts), ListLetters(callouts)) {}
+
+VekDrawnLines::VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
+                             const std::unordered_set<VekBaseUnknown*>& leftOut)
+    : view_(view) {
   constexpr double kPieceOnPaper = 3;
-  Lister lister(letters, area, kPieceOnPaper / VekGetScaleOnPaper(view), items_);
+  Lister lister(leftOut, area, kPieceOnPaper / VekGetScaleOnPaper(view), items_);
   const auto list = [&](Vek2DRep* rep) {
     if (rep && area.Intersects(Place(rep->GetBoundingElement()))) rep->Draw(lister, 1);
   };
   if (const VekIDrwShownNearby_var generated = FindGenerated(view)) generated->DrawNear(area, lister);
   VekListValVekBaseUnknown_var elements;
   view->ListElements(VekI2DGeoVisu::ClassId(), elements);
-  for (const VekBaseUnknown_var& element : elements) list(GetRep(element));
+  for (const VekBaseUnknown_var& element : elements)
+    if (!leftOut.count(element->GetImpl(0))) list(GetRep(element));
   // There may be thousands, which have not changed since they were drawn.
   for (const VekI2DGeoVisu_var callout : view->GetCallouts()) {
     auto* drawn = callout ? dynamic_cast<Vek2DRep*>(callout->GiveRep()) : nullptr;

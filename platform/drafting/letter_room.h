@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
 #include "platform/hidden_line/box_tree.h"
@@ -21,9 +22,13 @@ class VekIDrwShownNearby : public virtual VekBaseUnknown {
 };
 VEK_HANDLES(VekIDrwShownNearby);
 
-// What a view shows around some of its callouts, in its coordinates and with its breaks closed.
+// What a view shows in an area, or around some of its callouts, in its coordinates and with its breaks
+// closed.
 class VekDrawnLines {
  public:
+  // Without these objects.
+  VekDrawnLines(const VekIView_var& view, const VekMathBox2D& area,
+                const std::unordered_set<VekBaseUnknown*>& leftOut);
   // Without the letters of these callouts.
   VekDrawnLines(const VekIView_var& view, const VekListValVekISpecObject_var& callouts);
 
@@ -35,10 +40,8 @@ class VekDrawnLines {
   // such place within the distance.
   std::optional<VekMathVector2D> FindWayOut(const VekMathBox2D& box, double room, double distance) const;
   // Something else stands there now.
-  void AddText(const VekMathBox2D& box) {
-    items_.push_back({box.GetLow(), box.GetHigh(), true});
-    IndexFrom(static_cast<int>(items_.size()) - 1);
-  }
+  void AddText(const VekMathBox2D& box) { Add({box.GetLow(), box.GetHigh(), true}); }
+  void AddLine(const VekMathPoint2D& from, const VekMathPoint2D& to) { Add({from, to, false}); }
 
   struct Item {
     VekMathPoint2D from, to;  // of a text, the corners of its box
@@ -53,6 +56,10 @@ class VekDrawnLines {
     int first;
     vek::hlr::BoxTree tree;
   };
+  void Add(const Item& item) {
+    items_.push_back(item);
+    IndexFrom(static_cast<int>(items_.size()) - 1);
+  }
   void IndexFrom(int first);
   // Calls `visit(item)` for those near the box, until it answers true.
   template <class Visit>

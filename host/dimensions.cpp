@@ -1,0 +1,60 @@
+#include "host/dimensions.h"
+
+#include <set>
+
+#include "host/refusal.h"
+#include "platform/annotation/constraints.h"
+#include "platform/annotation/dimension_layout.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/link_services.h"
+#include "platform/part/features.h"
+#include "platform/products/occurrences.h"
+
+// Each part is looked at once, wherever it stands.
+static bool HasSizes(const VekIPLMNavOccurrence_var& product, std::set<const void*>& met) {
+  VekIPLMNavReference_var reference;
+  product->GetRelatedReference(reference.Receive());
+  if (!reference || !met.insert(reference->GetImpl(0)).second) return false;
+  VekListValVekBaseUnknown_var representations, products;
+  product->ListRepOccurrences(representations);
+  product->ListChildren(products);
+  for (const VekIPLMNavRepOccurrence_var representation : representations) {
+    const VekIContainerOfDocument_var document =
+        VekBaseUnknown_var(VekDftRepManagementToolbox::GetDocument(representation));
+    const VekIPrtContainer_var part = document ? document->GetSpecContainer() : VekIContainer_var();
+    VekListValVekISpecObject_var constraints;
+    if (part) VekIDescendants_var(part->GetPart())->GetAllChildren(VekIDimCst::ClassName(), constraints);
+    if (constraints.Size()) return true;
+  }
+  for (const VekIPLMNavOccurrence_var child : products)
+    if (HasSizes(child, met)) return true;
+  return false;
+}
+
+void CheckHasSizes(Drawing& drawing) {
+  VekIPLMNavOccurrence_var root;
+  VekIDftGenRootOccurrenceMgt_var(drawing.GetModel())->GetRootOccurrence(root.Receive());
+  std::set<const void*> met;
+  if (!HasSizes(root, met))
+    throw Refusal("The model has no sizes of its own, as parts from STEP files: leave --dimensions out.");
+}
+
+VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
+  constexpr double kInGap = 8;
+  const VekMathBox2D inView = VekGetExtentOfDimensions(VekIView_var(view.view));
+  const VekDftGenCoordConvertor convertor(view.view);
+  VekMathBox2D covered({0, 0}, {0, 0});
+  if (inView.IsEmpty()) return covered;
+  VekMathBox2D onSheet;
+  for (double x : {inView.GetXMin(), inView.GetXMax()})
+    for (double y : {inView.GetYMin(), inView.GetYMax()}) {
+      double sheetX = 0, sheetY = 0;
+      convertor.ViewToSheet(x, y, sheetX, sheetY);
+      onSheet.AddPoint({sheetX, sheetY});
+    }
+  covered.AddPoint({std::min(0.0, onSheet.GetXMin() - outline.GetXMin() + kInGap),
+                    std::min(0.0, onSheet.GetYMin() - outline.GetYMin() + kInGap)});
+  covered.AddPoint({std::max(0.0, onSheet.GetXMax() - outline.GetXMax() - kInGap),
+                    std::max(0.0, onSheet.GetYMax() - outline.GetYMax() - kInGap)});
+  return covered;
+}

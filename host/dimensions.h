@@ -1,0 +1,9 @@
+// Dimensions from the sizes that the model brings along.
+#pragma once
+
+#include "host/drawing.h"
+
+// Refuses a model that has none, as those from STEP files.
+void CheckHasSizes(Drawing& drawing);
+// What they need of the sheet around the view, in millimetres there, beyond the usual gap.
+VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline);

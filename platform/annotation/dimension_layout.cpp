@@ -1,0 +1,275 @@
+#include "platform/annotation/dimension_layout.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/annotation/dimension_figure.h"
+#include "platform/annotation/dimensions.h"
+#include "platform/drafting/broken_view.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/letter_room.h"
+#include "platform/drafting/views.h"
+#include "platform/visualisation/events.h"
+
+using vek::DimensionFigure;
+using vek::DimensionPlace;
+
+namespace {
+
+// Sizes on paper, in millimetres.
+constexpr double kFirstRow = 10, kNextRow = 7;
+constexpr double kRoom = 0.8;  // around a text
+
+struct LaidOutDimension {
+  explicit LaidOutDimension(const VekISpecObject_var& dimension)
+      : feature(dimension), place(VekFields(dimension)) {}
+  VekFields GetFields() const { return VekFields(feature); }
+  int GetType() const { return GetFields().GetInteger(vek::DimensionKeys::kType); }
+
+  VekISpecObject_var feature;
+  DimensionPlace place;
+};
+
+// ---- Lengths: in rows beside the outline ----
+
+// A dimension line in its row. What is measured along it reaches from low to high, with its text.
+struct InRow {
+  VekMathVector2D along;
+  int side, row;
+  double low, high, from, to;
+};
+
+class RowLayout {
+ public:
+  RowLayout(const VekMathBox2D& outline, double paper, VekDrawnLines& drawn)
+      : outline_(outline), paper_(paper), drawn_(drawn) {}
+  void Place(LaidOutDimension& dimension);
+
+ private:
+  struct Choice {
+    DimensionPlace place;
+    InRow inRow;
+    double cost;
+  };
+  std::optional<Choice> Try(const LaidOutDimension& dimension, const VekMathVector2D& along, int side,
+                            int row) const;
+  bool IsTaken(const InRow& wanted) const;
+  int CountCrossings(const InRow& wanted) const;
+  double Reach(const VekMathVector2D& outwards) const;
+
+  const VekMathBox2D outline_;
+  const double paper_;
+  VekDrawnLines& drawn_;
+  std::vector<InRow> rows_;
+};
+
+// Upwards or to the right, so that parallel dimensions count alike.
+VekMathVector2D GetDirection(const DimensionPlace& place) {
+  const VekMathVector2D way = place.lineTo - place.lineFrom;
+  const double length = way.Norm();
+  if (length == 0) return {};
+  const VekMathVector2D along = way * (1 / length);
+  constexpr double kLevel = 1e-6;
+  const bool turns = along.GetX() < -kLevel || (along.GetX() < kLevel && along.GetY() < 0);
+  return along * (turns ? -1 : 1);
+}
+
+double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
+  return (point - VekMathPoint2D()) * direction;
+}
+
+double RowLayout::Reach(const VekMathVector2D& outwards) const {
+  double reach = -INFINITY;
+  for (const VekMathPoint2D& corner :
+       {outline_.GetLow(), outline_.GetHigh(), VekMathPoint2D(outline_.GetXMin(), outline_.GetYMax()),
+        VekMathPoint2D(outline_.GetXMax(), outline_.GetYMin())})
+    reach = std::max(reach, At(corner, outwards));
+  return reach;
+}
+
+bool RowLayout::IsTaken(const InRow& wanted) const {
+  const double apart = 1e-6 * paper_;  // chains share their ends
+  return std::any_of(rows_.begin(), rows_.end(), [&](const InRow& other) {
+    return other.side == wanted.side && other.row == wanted.row &&
+           std::abs(other.along ^ wanted.along) < 1e-6 && other.low < wanted.high - apart &&
+           wanted.low < other.high - apart;
+  });
+}
+
+// Extension lines of the outer one of two run through the inner one.
+int RowLayout::CountCrossings(const InRow& wanted) const {
+  int count = 0;
+  const double inside = 0.1 * paper_;
+  for (const InRow& other : rows_) {
+    if (other.side != wanted.side || std::abs(other.along ^ wanted.along) > 1e-6) continue;
+    const InRow &inner = other.row < wanted.row ? other : wanted,
+                &outer = other.row < wanted.row ? wanted : other;
+    for (double end : {outer.from, outer.to}) count += end > inner.low + inside && end < inner.high - inside;
+  }
+  return count;
+}
+
+std::optional<RowLayout::Choice> RowLayout::Try(const LaidOutDimension& dimension,
+                                                const VekMathVector2D& along, int side, int row) const {
+  const VekMathVector2D outwards = VekMathVector2D(-along.GetY(), along.GetX()) * side;
+  const double reach = Reach(outwards), distance = kFirstRow + kNextRow * row;
+  const DimensionPlace& old = dimension.place;
+  const double from = At(old.from, along), to = At(old.to, along);
+  DimensionPlace place = old;
+  place.lineFrom = old.from + outwards * (reach - At(old.from, outwards));
+  place.lineTo = old.from + outwards * (reach - At(old.from, outwards)) + along * (to - from);
+  place.shift = outwards * distance;
+
+  const DimensionFigure figure(dimension.GetFields(), place, paper_);
+  InRow wanted{
+      along, side, row, std::min(from, to), std::max(from, to), std::min(from, to), std::max(from, to)};
+  const double text = At(figure.textMiddle, along), half = figure.textWidth / 2 + kRoom * paper_;
+  if (text < wanted.low || text > wanted.high) {
+    wanted.low = std::min(wanted.low, text - half);
+    wanted.high = std::max(wanted.high, text + half);
+  }
+  VekMathBox2D letters = figure.GetTextBox();
+  letters.Inflate(kRoom * paper_);
+  if (IsTaken(wanted) || !drawn_.IsFree(letters)) return {};
+  constexpr double kCrossing = 30;
+  const double extensions = 2 * reach - At(old.from, outwards) - At(old.to, outwards);
+  return Choice{place, wanted, extensions / paper_ + distance + kCrossing * CountCrossings(wanted)};
+}
+
+void RowLayout::Place(LaidOutDimension& dimension) {
+  constexpr int kMostRows = 30;
+  const VekMathVector2D along = GetDirection(dimension.place);
+  std::optional<Choice> best;
+  for (int side : {-1, 1})
+    for (int row = 0; row < kMostRows; ++row) {
+      const std::optional<Choice> choice = Try(dimension, along, side, row);
+      if (choice && (!best || choice->cost < best->cost)) best = choice;
+      if (choice) break;
+    }
+  if (!best) return;
+  dimension.place = best->place;
+  rows_.push_back(best->inRow);
+}
+
+// ---- Circles: a leader to where their text has room ----
+
+// Towards the middle of an arc, or any way out of a whole circle.
+std::vector<VekMathVector2D> ListWaysOut(const LaidOutDimension& dimension) {
+  const DimensionPlace& place = dimension.place;
+  const VekMathVector2D way = (place.to - place.from) * (1 / place.from.DistanceTo(place.to));
+  if (vek::IsRadius(dimension.GetType())) return {way};
+  std::vector<VekMathVector2D> ways;
+  for (const double degrees : {45, 135, 315, 225, 60, 120, 300, 240, 30, 150, 330, 210}) {
+    const double angle = degrees * VekPI / 180;
+    ways.emplace_back(std::cos(angle), std::sin(angle));
+  }
+  return ways;
+}
+
+void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
+  constexpr double kShortest = 5, kLongest = 80, kStep = 2.5, kCrossing = 6;
+  constexpr int kMostCrossings = 10;
+  const DimensionPlace old = dimension.place;
+  const bool isDiameter = !vek::IsRadius(dimension.GetType());
+  const VekMathPoint2D center = isDiameter ? old.from + (old.to - old.from) * 0.5 : old.from;
+  const double radius = center.DistanceTo(old.to);
+  double least = INFINITY;
+  for (const VekMathVector2D& way : ListWaysOut(dimension)) {
+    DimensionPlace place = old;
+    place.to = place.lineTo = center + way * radius;
+    place.from = place.lineFrom = isDiameter ? center - way * radius : center;
+    place.shift = {};
+    for (place.leader = kShortest; place.leader < std::min(kLongest, least); place.leader += kStep) {
+      const DimensionFigure figure(dimension.GetFields(), place, paper);
+      VekMathBox2D letters = figure.GetTextBox();  // with the line below them
+      letters.AddPoint(figure.lines[1].from), letters.AddPoint(figure.lines[1].to);
+      letters.Inflate(kRoom * paper);
+      if (!drawn.IsFree(letters)) continue;
+      const VekMathPoint2D start = place.to + way * (0.1 * paper);  // off the circle itself
+      const double cost =
+          place.leader + kCrossing * drawn.CountCrossings(start, figure.lines[0].to, kMostCrossings);
+      if (cost >= least) continue;
+      least = cost;
+      dimension.place = place;
+    }
+  }
+}
+
+// ---- All of a view ----
+
+VekMathBox2D GetOutline(const VekIView_var& view) {
+  const VekIDftView_var drawn = view;
+  VekIHlrView_var generated;
+  VekMathBox2D box, shown;
+  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  if (!generated || FAILED(generated->GetBox2D(&box)) || box.IsEmpty()) return {};
+  for (const VekMathPoint2D& corner : {box.GetLow(), box.GetHigh()}) {
+    VekMathPoint2D closed = corner;
+    GetPointInBrokenView(view, corner, closed);
+    shown.AddPoint(closed);
+  }
+  return shown;
+}
+
+std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view) {
+  std::vector<LaidOutDimension> found;
+  for (const VekISpecObject_var& feature : view->GetDimensions()) {
+    if (!VekFields(feature).IsSet("Constraint")) continue;
+    LaidOutDimension dimension(feature);
+    if (dimension.place.isComplete && !vek::IsAngle(dimension.GetType())) found.push_back(dimension);
+  }
+  return found;
+}
+
+void AddFigure(const LaidOutDimension& dimension, double paper, VekDrawnLines& drawn) {
+  const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
+  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
+  drawn.AddText(figure.GetTextBox());
+}
+
+}  // namespace
+
+void VekLayOutDimensions(const VekIView_var& view) {
+  std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view);
+  const VekMathBox2D outline = GetOutline(view);
+  if (dimensions.empty() || outline.IsEmpty()) return;
+  const double paper = 1 / VekGetScaleOnPaper(view);
+  constexpr double kRoomAround = 150;
+  VekMathBox2D area = outline;
+  area.Inflate(kRoomAround * paper);
+  std::unordered_set<VekBaseUnknown*> own;
+  for (const LaidOutDimension& dimension : dimensions) own.insert(dimension.feature->GetImpl(0));
+  const VekReadBreaksOnce breaks(view);
+  VekDrawnLines drawn(view, area, own);
+
+  const auto lengths =
+      std::stable_partition(dimensions.begin(), dimensions.end(),
+                            [](const LaidOutDimension& one) { return !one.place.IsOnCircle(); });
+  std::stable_sort(dimensions.begin(), lengths, [](const LaidOutDimension& a, const LaidOutDimension& b) {
+    return (a.place.lineTo - a.place.lineFrom).Norm() < (b.place.lineTo - b.place.lineFrom).Norm() - 1e-6;
+  });
+  RowLayout rows(outline, paper, drawn);
+  std::for_each(dimensions.begin(), lengths, [&](LaidOutDimension& dimension) { rows.Place(dimension); });
+  std::for_each(dimensions.begin(), lengths, [&](LaidOutDimension& one) { AddFigure(one, paper, drawn); });
+  std::for_each(lengths, dimensions.end(), [&](LaidOutDimension& dimension) {
+    PlaceLeader(dimension, paper, drawn);
+    AddFigure(dimension, paper, drawn);
+  });
+  for (const LaidOutDimension& dimension : dimensions)
+    if (dimension.place.Keep(dimension.GetFields()))
+      VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
+}
+
+VekMathBox2D VekGetExtentOfDimensions(const VekIView_var& view) {
+  VekMathBox2D extent;
+  const double paper = 1 / VekGetScaleOnPaper(view);
+  for (const VekISpecObject_var& feature : view->GetDimensions()) {
+    const LaidOutDimension dimension(feature);
+    if (!dimension.place.isComplete) continue;
+    const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
+    for (const auto& [from, to] : figure.lines) extent.AddPoint(from), extent.AddPoint(to);
+    extent.AddBox(figure.GetTextBox());
+  }
+  return extent;
+}

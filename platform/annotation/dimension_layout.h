@@ -1,0 +1,15 @@
+// Where the dimensions of a view stand.
+#pragma once
+
+#include "platform/math/basics.h"
+#include "platform/runtime/components.h"
+
+VEK_HANDLES(VekIView);
+
+// Lays out all dimensions that come from the model, as ISO 129 wants it: lines 10 mm from the outline, then
+// 7 mm apart, the shortest one nearest; texts where nothing else stands. Those drawn by hand stay. Once
+// after all of a generation or an update: each time everything is looked at anew.
+void VekLayOutDimensions(const VekIView_var& view);
+
+// What dimensions cover of a view, in its coordinates; empty without any.
+VekMathBox2D VekGetExtentOfDimensions(const VekIView_var& view);

@@ -1,0 +1,36 @@
+#include "dimensions/existing_dimensions.h"
+
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+
+void GenDimExistingDimensions::AddView(const VekIView_var& view, bool cleansUp) {
+  if (!view || !views_.emplace(view->GetImpl(0), view).second) return;
+  const VekListValVekISpecObject_var dimensions = view->GetDimensions();
+  for (int i = dimensions.Size(); i > 0; --i) {
+    const VekIDrwDimDimension_var dimension = dimensions[i];
+    if (!dimension) continue;
+    if (const VekIDimCst_var constraint = dimension->GetConstraint())
+      byConstraint_[constraint->GetImpl(0)].push_back({constraint, dimension, view});
+    else if (cleansUp && dimension->IsConstraintDeleted())
+      view->RemoveElement(dimensions[i]);
+  }
+}
+
+VekIDrwDimDimension_var GenDimExistingDimensions::Find(const VekIDimCst_var& constraint,
+                                                       const IsWantedView& isWanted) const {
+  const auto found = byConstraint_.find(constraint->GetImpl(0));
+  if (found == byConstraint_.end()) return nullptr;
+  for (const Known& known : found->second)
+    if (constraint->IsEqual(known.constraint) && isWanted(known.view)) return known.dimension;
+  return nullptr;
+}
+
+void GenDimExistingDimensions::Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted) {
+  const auto found = byConstraint_.find(constraint->GetImpl(0));
+  if (found == byConstraint_.end()) return;
+  std::erase_if(found->second, [&](const Known& known) {
+    if (!constraint->IsEqual(known.constraint) || !isWanted(known.view)) return false;
+    known.view->RemoveElement(VekISpecObject_var(known.dimension));
+    return true;
+  });
+}

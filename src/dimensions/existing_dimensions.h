@@ -1,0 +1,30 @@
+// Dimensions that views have already, by the constraint that each shows.
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "platform/annotation/dimensions.h"
+
+class GenDimExistingDimensions {
+ public:
+  using IsWantedView = std::function<bool(const VekIView_var& view)>;
+
+  // Looks at each view once. With `cleansUp`, dimensions leave it whose constraint was deleted: those that
+  // never had one were drawn by hand, and one whose file is only missing may come back.
+  void AddView(const VekIView_var& view, bool cleansUp);
+  // Null when none of the wanted views shows the constraint.
+  VekIDrwDimDimension_var Find(const VekIDimCst_var& constraint, const IsWantedView& isWanted) const;
+  // Takes the dimensions of the constraint out of these views.
+  void Remove(const VekIDimCst_var& constraint, const IsWantedView& isWanted);
+
+ private:
+  struct Known {
+    VekIDimCst_var constraint;
+    VekIDrwDimDimension_var dimension;
+    VekIView_var view;
+  };
+  std::unordered_map<VekBaseUnknown*, std::vector<Known>> byConstraint_;
+  std::unordered_map<VekBaseUnknown*, VekIView_var> views_;
+};

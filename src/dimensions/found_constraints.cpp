@@ -1,0 +1,95 @@
+#include "dimensions/found_constraints.h"
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "platform/geometry/objects.h"
+
+void GenDimFindings::SetViews(const VekListValVekISpecObject_var& found) {
+  views = found;
+  viewPositions.Clear();
+  for (int i = 1; i <= views.Size(); ++i) viewPositions.Add(views[i], i);
+  ResetCells();
+}
+
+void GenDimFindings::SetConstraints(const GenDimConstraints& found) {
+  constraints = found.offered;
+  deactivated = found.deactivated;
+  constraintPositions.Clear();
+  deactivatedPositions.Clear();
+  for (int i = 1; i <= constraints.Size(); ++i) constraintPositions.Add(constraints[i], i);
+  for (int i = 1; i <= deactivated.Size(); ++i) deactivatedPositions.Add(deactivated[i], i);
+  ResetCells();
+}
+
+const VekGenDimCell* GenDimFindings::FindCell(const VekIDimCst_var& constraint,
+                                              const VekIView_var& view) const {
+  const int row = constraintPositions.Find(constraint), column = viewPositions.Find(view);
+  return row && column ? &cells.At(row, column) : nullptr;
+}
+
+// ---- Cells ----
+
+namespace {
+
+// The planes of the views, as the object sees them. Parallel ones share a support.
+struct ViewPlanes {
+  ViewPlanes(const VekListValVekISpecObject_var& features, const GenDimObject& object) {
+    const VekMathTransformation toObject = object.GetPlace().Inverse();
+    for (const VekIView_var view : features) {
+      const VekIDrwResult_var result = view;
+      const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
+      const VekIGenerSpec_var parameters = view;
+      views.push_back({view, generated});
+      supportOfView.push_back(0);
+      if (!generated || !parameters) continue;
+      generated->InitSearch(0);
+      const VekMathPlane inRoot = parameters->GetProjectionPlane();
+      const VekMathPlane plane(toObject * inRoot.GetOrigin(),
+                               toObject * VekMathVector(inRoot.GetFirstDirection()),
+                               toObject * VekMathVector(inRoot.GetSecondDirection()));
+      supportOfView.back() = FindSupport(plane);
+    }
+  }
+  int FindSupport(const VekMathPlane& plane) {
+    for (std::size_t i = 0; i < supports.size(); ++i)
+      if (VekMathVector(plane.GetNormal()).IsParallel(supports[i].GetNormal()))
+        return static_cast<int>(i) + 1;
+    supports.push_back(plane);
+    return static_cast<int>(supports.size());
+  }
+
+  std::vector<GenDimView> views;
+  std::vector<int> supportOfView;  // from 1; 0 for a view without plane
+  std::vector<VekMathPlane> supports;
+};
+
+}  // namespace
+
+void GenDimFindings::FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
+                               const VekRawCollint& flags) {
+  ResetCells();
+  const ViewPlanes planes(views, object);
+  if (planes.supports.empty()) return;
+  VekDimContext context;
+  context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());
+  for (const VekISpecObject_var& feature : ofFeatures) {
+    const VekIDimVisualization_var shown = feature;
+    VekDimSolution solution(context, object.object);
+    const ZulTkCompatCtx errors;
+    if (shown) shown->BuildThreadDimensions(solution);
+    VekRawCollint supports;
+    solution.GetListIndex(supports);
+    for (int m = 0; m < std::min(solution.GetDimMathCount(), supports.Size()); ++m) {
+      const VekDimMath& math = *solution.GetDimMath(m);
+      VekIDimCst_var constraint;
+      VekBaseUnknown_var elements[3];
+      math.GetElements(constraint, elements[0], elements[1], elements[2]);
+      const int row = constraintPositions.Find(constraint);
+      if (!row || row > flags.Size() || !flags[row]) continue;
+      for (int column = 1; column <= views.Size(); ++column)
+        if (planes.supportOfView[column - 1] == supports[m + 1])
+          GenDimFillCell(object, constraint, planes.views[column - 1], math, m,
+                         solution.GetDimRepresentation(m), feature, cells.At(row, column));
+    }
+  }
+}

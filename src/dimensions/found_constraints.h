@@ -1,0 +1,30 @@
+// What one engine knows between its steps: the views of the sheet, the constraints of the part, and how each
+// of these can be shown in each of those.
+#pragma once
+
+#include "dimensions/cells.h"
+#include "dimensions/object_index.h"
+#include "dimensions/part_scan.h"
+#include "dimensions/rating.h"
+
+struct GenDimFindings {
+  void SetViews(const VekListValVekISpecObject_var& found);
+  void SetConstraints(const GenDimConstraints& found);
+  // Null while the constraint has no place there.
+  const VekGenDimCell* FindCell(const VekIDimCst_var& constraint, const VekIView_var& view) const;
+
+  // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
+  // whose flag is 0 are left out.
+  void FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
+                 const VekRawCollint& flags);
+
+  VekListValVekISpecObject_var views;
+  GenDimFeatures features;
+  VekListValVekBaseUnknown_var constraints;
+  VekListValVekBaseUnknown_var deactivated;
+  GenDimCells cells;
+  ObjectIndex viewPositions, constraintPositions, deactivatedPositions;
+
+ private:
+  void ResetCells() { cells.Reset(constraints.Size(), views.Size()); }
+};

@@ -1,0 +1,212 @@
+#include "dimensions/generation_engine.h"
+
+#include "dimensions/best_view.h"
+#include "dimensions/dimension_services.h"
+#include "platform/annotation/dimension_layout.h"
+#include "platform/dialogs/application.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/views.h"
+#include "startup/drafting_settings.h"
+
+VEK_EXTENSION(VekGenDimStorage, VekStandalone)
+VEK_ANSWERS(VekGenDimStorage, VekIGenDimStorage)
+
+// ---- What it is made for ----
+
+void VekGenDimStorage::SetAssociatedSpec(VekBaseUnknown_var object) {
+  object_.Set(object);
+  stamp_ = object_.ReadStamp();
+}
+void VekGenDimStorage::SetListOfPreferentialViews(Objects views) {
+  preferredViews_ = views;
+  if (preferredViews_.Size()) ScanViews();
+}
+void VekGenDimStorage::SetListOfPreferentialFeatures(Features features) {
+  preferredFeatures_ = features;
+  prefersFeatures_ = true;
+}
+
+void VekGenDimStorage::GetCell(VekGenDimCell& cell, const VekIDimCst_var& constraint, int& index,
+                               const VekIView_var& view) const {
+  if (!index) index = found_.constraintPositions.Find(constraint);
+  const int column = found_.viewPositions.Find(view);
+  if (index > 0 && index <= found_.constraints.Size() && column) cell = found_.cells.At(index, column);
+}
+
+void VekGenDimStorage::ComputeBestView(const VekIDimCst_var& constraint, int& index, VekIView_var& best,
+                                       VekIView_var& alternative) const {
+  if (!constraint) return;
+  if (!index) index = found_.constraintPositions.Find(constraint);
+  const GenDimViewChoice choice = GenDimChooseView(found_, constraint, options_.withoutItems);
+  best = choice.best;
+  alternative = choice.alternative;
+}
+
+// ---- Scans ----
+
+GenDimSheetFindings& VekGenDimStorage::ShareFindings() {
+  if (shared_) return *shared_;
+  own_ = std::make_unique<GenDimSheetFindings>();
+  return *own_;
+}
+
+void VekGenDimStorage::ScanViews() {
+  found_.SetViews(GenDimListViews(sheet_, preferredViews_, object_, ShareFindings().seen));
+}
+
+void VekGenDimStorage::InitGenDim() {
+  current_ = 0;
+  ScanViews();
+  found_.features = found_.views.Size() ? GenDimScanFeatures(object_) : GenDimFeatures();
+  found_.SetConstraints(GenDimScanConstraints(object_, found_.features, options_));
+  flags_ = VekRawCollint();
+  for (int i = 0; i < found_.constraints.Size(); ++i) flags_.Append(1);
+  isScanned_ = true;
+}
+
+// ---- All at once ----
+
+void VekGenDimStorage::Update() {
+  current_ = 0;
+  const int stamp = object_.ReadStamp();
+  if (stamp != stamp_) isScanned_ = false;
+  stamp_ = stamp;
+  if (!isScanned_) InitGenDim();
+  if (!found_.views.Size() || object_.kind == GenDimObject::kNone) return;
+  found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_);
+  GenDimExistingDimensions& existing = CleanUp();
+  if (!isStepByStep_) GenerateAll(existing);
+  if (!shared_) LayOut();
+  preferredViews_ = Objects();
+  prefersFeatures_ = false;
+}
+
+// Whoever runs several engines does it once, after the last.
+void VekGenDimStorage::LayOut() const {
+  for (const VekIView_var view : found_.views) VekLayOutDimensions(view);
+}
+
+// Dimensions leave the views whose constraint is gone or deactivated.
+GenDimExistingDimensions& VekGenDimStorage::CleanUp() {
+  GenDimExistingDimensions& existing = ShareFindings().existing;
+  for (const VekIView_var view : found_.views) existing.AddView(view, true);
+  if (preferredViews_.Size())
+    for (const VekIView_var view : sheet_ ? sheet_->GetViews() : Features()) existing.AddView(view, true);
+  const bool everywhere = preferredViews_.Size() > 0;
+  for (const VekIDimCst_var constraint : found_.deactivated)
+    existing.Remove(constraint,
+                    [&](const VekIView_var& view) { return everywhere || found_.viewPositions.Find(view); });
+  return existing;
+}
+
+static VekIDrwPropTBManager_var FindToolbar() {
+  const VekIDrwPropTBManager_var toolbar = VekBaseUnknown_var(VekFrmEditor::GetCurrentEditor());
+  return toolbar && toolbar->IsActive() ? toolbar : VekIDrwPropTBManager_var();
+}
+
+// They get the properties that are set there now, one kind after the other.
+static void GiveProperties(const std::vector<std::pair<VekDrwDimType, VekIDrwDimDimension_var>>& made) {
+  const VekIDrwPropTBManager_var toolbar = FindToolbar();
+  if (!toolbar) {
+    for (const auto& [kind, dimension] : made)
+      if (const VekIDrwProperties_var properties = dimension) properties->ApplyDefaults(0);
+    return;
+  }
+  for (const char* type :
+       {"DistanceLengthDimension", "AngleDimension", "RadiusDimension", "DiameterDimension"}) {
+    bool isAnnounced = false;
+    for (const auto& [kind, dimension] : made) {
+      if (GenDimListToolbarTypes(kind == VekDimChamfer ? VekDimLength : kind)[1] != type) continue;
+      if (!isAnnounced) toolbar->SetTypes({type}, "", true);
+      isAnnounced = true;
+      toolbar->Apply(dimension->GetImpl(0), 0, 0);
+      toolbar->Apply(dimension->GetImpl(0), 1, 0);
+    }
+  }
+}
+
+static constexpr int kForced = 1;
+
+void VekGenDimStorage::GenerateAll(GenDimExistingDimensions& existing) {
+  const auto isOwn = [&](const VekIView_var& view) { return found_.viewPositions.Find(view) != 0; };
+  const auto isOther = [&](const VekIView_var& view) { return !isOwn(view); };
+  std::vector<std::pair<VekDrwDimType, VekIDrwDimDimension_var>> all;
+  for (int position = 1; position <= found_.constraints.Size(); ++position) {
+    const VekIDimCst_var constraint = GetConstraint(position);
+    VekIDrwDimDimension_var known = existing.Find(constraint, isOwn);
+    if (preferredViews_.Size())
+      if (const VekIDrwDimDimension_var elsewhere = existing.Find(constraint, isOther)) known = elsewhere;
+    if (known && known->GetStatus() == kForced) continue;
+    const VekIView_var best = GenDimChooseView(found_, constraint, options_.withoutItems).best;
+    if (!best) continue;
+    if (known) {
+      Reuse(known, best);
+      if (options_.designTolerances) GenDimCopyTolerance(*known, known->GetConstraint(), sheet_, 1);
+      continue;
+    }
+    statusText_.Append("Creation of Dimension : ");
+    if (const Made made = Generate(position, best, nullptr, 1); made.dimension)
+      all.emplace_back(made.kind, made.dimension);
+  }
+  GiveProperties(all);
+}
+
+VekGenDimStorage::Made VekGenDimStorage::Generate(int position, const VekIView_var& view,
+                                                  const VekIDrwPropTBManager_var& toolbar, int toolbarFlag) {
+  const VekIDimCst_var constraint = GetConstraint(position);
+  VekGenDimCell cell;
+  GetCell(cell, constraint, position, view);
+  Made made{nullptr, cell.kind};
+  VekGenDimServices::GenerateDimension(made.dimension, this, constraint, position, view, cell.feature,
+                                       toolbar, toolbarFlag);
+  return made;
+}
+
+void VekGenDimStorage::Reuse(const VekIDrwDimDimension_var& dimension, const VekIView_var& best) {
+  const VekIView_var now = VekIDrwEltInView_var(dimension)->GetView();
+  const VekUnicodeString name = VekISpecObject_var(dimension)->GetDisplayName();
+  statusDimension_ = dimension;
+  if (!now || now->IsEqual(best) || !ReadDraftingSetting("GenDimAutoTrans", 0)) {
+    statusText_.Append("Constraint Already represented by Dimension : ");
+    statusText_.Append(name);
+    return;
+  }
+  if (const VekIDrwDrwDimMdl_var model = dimension) model->ChangeView(VekIDftView_var(best));
+  for (const VekUnicodeString& part :
+       {VekUnicodeString("Transfert of Dimension : "), name, VekUnicodeString(" in view : "),
+        VekISpecObject_var(best)->GetDisplayName()})
+    statusText_.Append(part);
+}
+
+// ---- Size by size ----
+
+void VekGenDimStorage::NextIteration(int& finished) {
+  finished = 0;
+  statusDimension_ = nullptr;
+  statusText_ = " ";
+  GenDimExistingDimensions existing;
+  for (const VekIView_var view : found_.views) existing.AddView(view, false);
+  while (current_ < found_.constraints.Size()) {
+    const VekIDimCst_var constraint = GetConstraint(++current_);
+    const VekIDrwDimDimension_var known = existing.Find(constraint, [](const VekIView_var&) { return true; });
+    if (known && known->GetStatus() == kForced) {
+      statusText_.Append("Forced Dimension : ");
+      statusText_.Append(VekISpecObject_var(known)->GetDisplayName());
+      statusDimension_ = known;
+      return;
+    }
+    const VekIView_var best = GenDimChooseView(found_, constraint, options_.withoutItems).best;
+    if (!best) continue;
+    if (known) {
+      Reuse(known, best);
+    } else {
+      const VekIDrwPropTBManager_var toolbar = FindToolbar();
+      statusText_.Append("Creation of Dimension : ");
+      statusDimension_ = Generate(current_, best, toolbar, toolbar ? 0 : 1).dimension;
+      if (statusDimension_) statusText_.Append(VekISpecObject_var(statusDimension_)->GetDisplayName());
+    }
+    LayOut();
+    return;
+  }
+  finished = 1;
+}

@@ -1,0 +1,17 @@
+// How well one constraint is seen in one view.
+#pragma once
+
+#include "dimensions/cells.h"
+#include "dimensions/shown_object.h"
+
+VEK_HANDLES(VekIHlrView);
+
+struct GenDimView {
+  VekIView_var view;
+  VekIHlrView_var generated;
+};
+
+// Fills the cell when the view can show the mathematics of the constraint. False when it can't.
+bool GenDimFillCell(const GenDimObject& object, const VekIDimCst_var& constraint, const GenDimView& view,
+                    const VekDimMath& math, int mathIndex, const VekIDimRepresentation_var& representation,
+                    const VekISpecObject_var& feature, VekGenDimCell& cell);

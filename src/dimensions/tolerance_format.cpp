@@ -1,0 +1,73 @@
+#include "dimensions/dimension_services.h"
+#include "platform/features/feature.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/styles/styles.h"
+
+static constexpr char kUsualFormat[] = "TOL_NUM2";
+
+// Those that are not empty.
+static VekListValVekUnicodeString ListAllowedFormats(VekIDftStandard& standard) {
+  constexpr char kParameter[] = "General.AllowedToleranceFormats";
+  constexpr int kTexts = 6;
+  VekListValVekUnicodeString all, formats;
+  int type = 0, count = 0;
+  if (FAILED(standard.GetParameterInfo(kParameter, type, count)) || type != kTexts || count < 1 ||
+      FAILED(standard.GetParameterValues(kParameter, count, all, 0)))
+    return {};
+  for (const VekUnicodeString& format : all)
+    if (!format.IsEmpty()) formats.Append(format);
+  return formats;
+}
+
+VekUnicodeString VekGenDimServices::GetTolDescription(VekBaseUnknown_var& element) {
+  const VekIDftElementWithStandard_var styled = element;
+  const VekIDftStandard_var standard = styled ? styled->GetStandard() : VekIDftStandard_var();
+  if (!standard) return kUsualFormat;
+  const VekListValVekUnicodeString formats = ListAllowedFormats(*standard);
+  return formats.Size() && !formats.Locate(kUsualFormat) ? formats[1] : VekUnicodeString(kUsualFormat);
+}
+
+// ---- The tolerance itself ----
+
+// The constraint keeps it for a radius, the dimension shows a diameter.
+static bool IsHalfOfShown(const VekIDimCst_var& constraint) {
+  constexpr int kRadiusOrDiameter = 0x4000, kDiameter = 2;
+  if (constraint->GetBooleanMode()) return false;
+  const int type = constraint->GetTypeCode();
+  if (type == VekCstCylinder) {
+    int value = 1;
+    constraint->GetIntegerAttribute(kRadiusOrDiameter, value);
+    return value < kDiameter;
+  }
+  const VekICstInternal_var internal = constraint;
+  if ((type != VekCstLength && type != VekCstRadius) || !internal) return false;
+  const VekISpecObject_var value = internal->GetValueFeature();
+  return value && value->GetType() == VekCstVal_Type_CylinderRadius;
+}
+
+static void SetFormat(const VekIDrwDimValueComponent_var& component, const VekUnicodeString& format) {
+  const VekIDrwDimTolerance_var tolerance = component ? component->GetTolerance() : VekIDrwDimTolerance_var();
+  VekUnicodeString name;
+  if (!tolerance || FAILED(tolerance->GetName(name))) return;
+  if (name == VekUnicodeString(std::string(16, ' '))) tolerance->SetName(format);
+}
+
+void GenDimCopyTolerance(VekIDrwDimDimension& dimension, const VekIDimCst_var& constraint,
+                         VekBaseUnknown_var formatFor, int isReused) {
+  const VekBaseUnknown_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
+  const VekIParmTolerance_var tolerance = value;
+  double first = 0, second = 0;
+  if (!VekIParmAsStored_var(value) || !tolerance || !tolerance->HasTolerance() ||
+      FAILED(tolerance->GetTolerance(first, second)))
+    return;
+  const double factor = IsHalfOfShown(constraint) ? 2 : 1;
+  dimension.SetTolerance(second * factor, first * factor, isReused, 0);
+
+  const VekUnicodeString format = VekGenDimServices::GetTolDescription(formatFor);
+  if (const VekIDrwDimValue_var shown = dimension.GetValue()) {
+    SetFormat(shown->GetMainComponent(), format);
+    if (!shown->GetDualComponent()) shown->AddComponent(nullptr);
+    SetFormat(shown->GetDualComponent(), format);
+  }
+  if (const VekIDrwDimDimensionMdl_var model = &dimension) model->Update();
+}

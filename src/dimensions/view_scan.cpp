@@ -1,0 +1,92 @@
+#include "dimensions/view_scan.h"
+
+#include "platform/drafting/drafting_enums.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/sheets.h"
+#include "platform/drafting/view_services.h"
+#include "platform/drafting/views.h"
+#include "platform/features/fields.h"
+#include "platform/part/features.h"
+#include "platform/products/filters.h"
+#include "platform/products/occurrences.h"
+#include "platform/products/structure.h"
+
+static VekBaseUnknown* GetOccurrence(const VekIDftLinkableObject_var& instance) {
+  VekOmbObjectInContext* occurrence = instance ? instance->GetObjectInContext() : nullptr;
+  return occurrence ? occurrence->GetImpl(0) : nullptr;
+}
+
+bool GenDimSeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance) {
+  const auto [known, isNew] = ofViews_.try_emplace(view->GetImpl(0));
+  if (isNew) {
+    const VekIDrwResult_var result = view;
+    const VekIHlrView_var generated = result ? result->GetViewFeature() : VekISpecObject_var();
+    VekListValVekIDftLinkableObject_var instances;
+    if (generated) generated->GetListOfSeenRepInstances(instances);
+    for (const VekIDftLinkableObject_var& shown : instances) known->second.insert(GetOccurrence(shown));
+  }
+  VekBaseUnknown* occurrence = GetOccurrence(instance);
+  return occurrence && known->second.count(occurrence);
+}
+
+// The 3D objects that the view is linked to.
+static VekListValVekBaseUnknown_var ListLinkedObjects(const VekIView_var& view) {
+  VekListValVekBaseUnknown_var linked;
+  const VekIDftView_var drawn = view;
+  VekIDftGenView_var generated;
+  VekIDftGenViewLinks_var links;
+  VekIUnknownList_var objects;
+  unsigned count = 0;
+  if (drawn) drawn->GetGenView(VekIDftGenView::ClassId(), generated.ReceiveAny());
+  if (!generated || FAILED(generated->GetViewLinks(links.Receive())) || !links ||
+      FAILED(links->GetPositiveLinks(VekILinkableObject::ClassId(), objects.Receive())) || !objects)
+    return linked;
+  objects->Count(&count);
+  for (unsigned i = 0; i < count; ++i) {
+    VekBaseUnknown_var object;
+    if (SUCCEEDED(objects->Item(i, object.Receive())) && object) linked.Append(object);
+  }
+  return linked;
+}
+
+template <class Interface>
+static bool IsLinkedTo(const VekIView_var& view, const VekBaseUnknown_var& object) {
+  for (const VekHandle<Interface> linked : ListLinkedObjects(view))
+    if (linked && linked->IsEqual(object)) return true;
+  return false;
+}
+
+HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& shown, GenDimSeenPlaces& seen) {
+  if (!view) return E_INVALIDARG;
+  if (VekIProduct_var(shown.object)) return IsLinkedTo<VekIProduct>(view, shown.object) ? S_OK : E_FAIL;
+  if (VekIBasicTool_var(shown.object)) return IsLinkedTo<VekIBasicTool>(view, shown.object) ? S_OK : E_FAIL;
+  if (VekIPLMState_var(shown.object)) {
+    const VekListValVekBaseUnknown_var linked = ListLinkedObjects(view);
+    return linked.Size() == 1 && IsLinkedTo<VekIPLMState>(view, shown.object) ? S_OK : S_FALSE;
+  }
+  if (!shown.instance) return S_OK;
+  return VekIPrtContainer_var(shown.object) && seen.Shows(view, shown.instance) ? S_OK : E_FAIL;
+}
+
+static bool IsLocked(const VekIView_var& view) {
+  int locked = 0;
+  return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && locked == 1;
+}
+
+VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
+                                             const VekListValVekBaseUnknown_var& candidates,
+                                             const GenDimObject& object, GenDimSeenPlaces& seen) {
+  constexpr int kReserved = 13;
+  VekListValVekISpecObject_var all, found;
+  for (const VekISpecObject_var candidate : candidates) all.Append(candidate);
+  if (!all.Size() && sheet) all = sheet->GetViews();
+  for (const VekISpecObject_var& feature : all) {
+    const VekIView_var view = feature;
+    const int type = view ? view->GetViewType() : VekDrwNoView;
+    if (type == VekDrwNoView || type == kReserved || type == VekDrwProfileSketch || IsLocked(view) ||
+        VekFields(view).GetInteger("UnfoldedView"))
+      continue;
+    if (GenDimShowsObject(view, object, seen) == S_OK) found.Append(feature);
+  }
+  return found;
+}

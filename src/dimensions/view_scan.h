@@ -1,0 +1,29 @@
+// Which views of a sheet may have the dimensions of an object.
+#pragma once
+
+#include <map>
+#include <unordered_set>
+
+#include "dimensions/shown_object.h"
+#include "platform/features/feature.h"
+
+VEK_HANDLES(VekISheet);
+VEK_HANDLES(VekIView);
+
+// The places of the model that views show. Views of an assembly show thousands: engines that run one after
+// the other share one of these.
+class GenDimSeenPlaces {
+ public:
+  bool Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance);
+
+ private:
+  std::map<VekBaseUnknown*, std::unordered_set<VekBaseUnknown*>> ofViews_;
+};
+
+// S_OK when the view shows the object.
+HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& object, GenDimSeenPlaces& seen);
+
+// Of the candidates, or of the sheet when there are none.
+VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
+                                             const VekListValVekBaseUnknown_var& candidates,
+                                             const GenDimObject& object, GenDimSeenPlaces& seen);

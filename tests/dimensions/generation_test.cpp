@@ -1,0 +1,248 @@
+// Dimensions that views get from the constraints of a part.
+#include <gtest/gtest.h>
+
+#include "dimensions/dimension_services.h"
+#include "dimensions/generation_engine.h"
+#include "platform/annotation/constraints.h"
+#include "platform/drafting/dimensions_scripting.h"
+#include "platform/features/fields.h"
+#include "platform/features/services.h"
+#include "platform/part/naming.h"
+#include "tests/support/front_view.h"
+#include "tests/support/products.h"
+#include "tests/support/settings.h"
+
+namespace {
+
+const VekMathPlane kTop, kFront = FrontViewFixture::Front();
+
+// A plate of 50 × 30 × 8 on a sheet, with sizes that its designer gave it.
+struct GeneratedDimensions : testing::Test, DrawingFixture {
+  GeneratedDimensions() {
+    pad = part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 8);
+    part.Update();
+    length = AddSize({.first = Face(0, 15, 4), .second = Face(50, 15, 4)}, 50);
+    width = AddSize({.first = Face(25, 0, 4), .second = Face(25, 30, 4)}, 30);
+    VekDfsLinksToolbox::BuildDftLink(product.root, source.Receive());
+    top = AddView(kTop);
+    front = AddView(kFront);
+  }
+  VekBaseUnknown_var Face(double x, double y, double z) const {
+    return VekPartServices::PickFace(part.body, {x, y, z});
+  }
+  VekIDimCst_var AddSize(VekConstraintDefinition definition, double value) const {
+    definition.value = value;
+    return VekCreateConstraint(pad, definition);
+  }
+  VekIView_var AddView(const VekMathPlane& plane) const {
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    sources->Add(0, source);
+    VekIDftView_var view;
+    VekIDftGenViewFactory_var(sheet)->CreateFrontView(100, 100, plane, sources, view.Receive(), "", 1,
+                                                      nullptr, 0);
+    return view;
+  }
+
+  HRESULT Generate() const { return VekIGenDimSheet_var(sheet)->GenerateDimensions(); }
+  static VekIDrwDimDimension_var Find(const VekIView_var& view, const VekIDimCst_var& constraint) {
+    for (const VekIDrwDimDimension_var dimension : view->GetDimensions())
+      if (const VekIDimCst_var shown = dimension->GetConstraint(); shown && shown->IsEqual(constraint))
+        return dimension;
+    return nullptr;
+  }
+  int Count() const { return top->GetDimensions().Size() + front->GetDimensions().Size(); }
+
+  ExamplePart part{"Plate"};
+  PartInProduct product{part};
+  VekIDftLinkableObject_var source;
+  VekISpecObject_var pad;
+  VekIDimCst_var length, width;
+  VekIView_var top, front;
+};
+
+TEST_F(GeneratedDimensions, StandInOneViewEach) {
+  ASSERT_EQ(S_OK, Generate());
+  EXPECT_TRUE(Find(top, length)) << "of equal views the first one";
+  EXPECT_FALSE(Find(front, length));
+  EXPECT_TRUE(Find(top, width)) << "the front view does not show it";
+  EXPECT_EQ(50, VekFields(Find(top, length)).GetDouble("Value"));
+  const VekIDrwGenDim_var record = VekIGenerativeSheet_var(sheet)->GetGenDim();
+  ASSERT_TRUE(record);
+  for (int option = 1; option < 8; ++option) {
+    int value = -1;
+    record->GetRootAttribute(option, value);
+    EXPECT_EQ(option != 5, value) << option;
+  }
+}
+
+TEST_F(GeneratedDimensions, AreMadeOnceOnly) {
+  Generate();
+  const int count = Count();
+  const VekIDrwDimDimension_var before = Find(top, length);
+  VekUndoManager::Begin("Generate again");
+  Generate();
+  VekUndoManager::Commit();
+  EXPECT_EQ(count, Count());
+  EXPECT_EQ(before, Find(top, length));
+
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(before));
+  VekUndoManager::Begin("Generate");
+  Generate();
+  VekUndoManager::Commit();
+  EXPECT_EQ(count, Count());
+  EXPECT_EQ(S_OK, VekUndoManager::Undo());
+  EXPECT_EQ(count - 1, Count()) << "one undo takes them back";
+}
+
+TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
+  const double a[2] = {0, 0}, b[2] = {10, 0};
+  VekDimensionDefinition byHand(VekDimLength);
+  byHand.SetDimElement(0, VekI2DWFFactory_var(top)->CreateLine(a, b), {0, 0});
+  VekIDrwDimDimension_var drawn;
+  ASSERT_EQ(S_OK, VekDrwDimFactory(top).CreateDimension(byHand, drawn));
+  Generate();
+  const int count = Count();
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(length));
+  Generate();
+  EXPECT_EQ(count - 1, Count());
+  EXPECT_TRUE(Find(top, width));
+  EXPECT_TRUE(top->GetDimensions().Locate(VekISpecObject_var(drawn))) << "it never had one";
+  VekPartServices::SetActive(pad, false);
+  part.Update();
+  Generate();
+  EXPECT_FALSE(Find(top, width)) << "deactivated";
+}
+
+TEST_F(GeneratedDimensions, PassOverViewsThatCanHaveNone) {
+  const int before = Count();
+  struct {
+    const char* name;
+    std::function<void(const VekIView_var&)> change;
+  } cases[] = {
+      {"locked",
+       [](const VekIView_var& view) {
+         VekISpecObject_var(view)->AddAttribute("Locked", VekBooleanAttribute)->SetBoolean(true);
+       }},
+      {"of no type", [](const VekIView_var& view) { view->SetViewType(VekDrwNoView); }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekUndoManager::Begin("Change");
+    for (const VekIView_var& view : {top, front}) c.change(view);
+    EXPECT_EQ(S_FALSE, Generate());
+    EXPECT_EQ(before, Count());
+    EXPECT_FALSE(VekIGenerativeSheet_var(sheet)->GetGenDim());
+    VekUndoManager::Commit();
+    VekUndoManager::Undo();
+  }
+}
+
+TEST_F(GeneratedDimensions, ObeyTheOptionsOfTheSheet) {
+  Generate();
+  const VekIDrwGenDim_var record = VekIGenerativeSheet_var(sheet)->GetGenDim();
+  for (const VekIView_var& view : {top, front})
+    for (const VekISpecObject_var& dimension : view->GetDimensions()) view->RemoveElement(dimension);
+  record->SetRootAttribute(1, 0);
+  record->SetRootAttribute(4, 0);
+  Generate();
+  EXPECT_FALSE(Find(top, length)) << "it measures faces";
+  record->SetRootAttribute(1, 1);
+  record->SetRootAttribute(4, 1);
+  Generate();
+  EXPECT_TRUE(Find(top, length));
+}
+
+TEST_F(GeneratedDimensions, MoveToTheirBestViewWhenTheUserWantsThat) {
+  Generate();
+  const VekIDrwDimDimension_var dimension = Find(top, length);
+  VekIDrwDrwDimMdl_var(dimension)->ChangeView(VekIDftView_var(front));
+  Generate();
+  EXPECT_EQ(dimension, Find(front, length)) << "it stays";
+  const TemporarySettings wish{{"GenDimAutoTrans", 1}};
+  Generate();
+  EXPECT_EQ(dimension, Find(top, length));
+}
+
+// ---- One engine ----
+
+struct DimensionEngine : GeneratedDimensions {
+  DimensionEngine() {
+    VekListValVekIDftLinkableObject_var places;
+    VekListValVekBaseUnknown_var parts;
+    EXPECT_EQ(S_OK, VekGenDimServices::ComputeSpec({}, sheet, 1, places, parts));
+    EXPECT_EQ(1, parts.Size()) << "two views show it, and it comes once";
+    engine->SetAssociatedSpec(parts[1]);
+    engine->SetAssociatedRepInstance(places[1]);
+    engine->Initialize();
+    engine->InitGenDim();
+  }
+  VekUnicodeString Step(int expected = 0) const {
+    int finished = -1;
+    VekUnicodeString text;
+    engine->NextIteration(finished);
+    EXPECT_EQ(expected, finished);
+    engine->GetStatusIteration(text);
+    return text;
+  }
+  VekIGenDimStorage_var engine = new VekGenDimStorage(sheet);
+};
+
+// As a panel of a host does it.
+TEST_F(DimensionEngine, GoesSizeBySize) {
+  engine->SetGenDimSemiAuto(1);
+  engine->Update();
+  EXPECT_EQ(0, Count());
+  int sizes = 0;
+  engine->GetNbCst(sizes);
+  ASSERT_GE(sizes, 2);
+  VekUnicodeString text;
+  for (int step = 1; step <= sizes; ++step) {
+    VekIDrwDimDimension_var made;
+    text = Step();
+    engine->GetStatusDimension(made);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(VekUnicodeString(" Creation of Dimension : ") + VekISpecObject_var(made)->GetDisplayName(),
+              text);
+    EXPECT_EQ(step, Count());
+  }
+  EXPECT_EQ(" ", Step(1));
+  EXPECT_EQ(" ", Step(1)) << "until the next run";
+
+  VekFields(Find(top, length)).SetInteger("Forced", 1);
+  engine->Update();
+  const std::string first = Step().ToStdString(), second = Step().ToStdString();
+  EXPECT_NE(std::string::npos, (first + second).find("Forced Dimension : "));
+  EXPECT_NE(std::string::npos, (first + second).find("Constraint Already represented by Dimension : "));
+}
+
+TEST_F(DimensionEngine, LeavesOutWhatItIsTold) {
+  VekRawCollint flags;
+  engine->GetListCstToBeGenerated(flags);
+  for (int i = 1; i <= flags.Size(); ++i) flags[i] = i == 1;
+  engine->SetListCstToBeGenerated(flags);
+  engine->Update();
+  EXPECT_EQ(1, Count());
+  VekGenDimStorage stranger;
+  stranger.SetAssociatedSpec(VekBaseUnknown_var(sheet));
+  stranger.Update();
+  EXPECT_EQ(1, Count());
+}
+
+TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
+  const VekIDimCst_var height =
+      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}}, 8);
+  engine->AllowDesignToleranceCst(1);
+  engine->InitGenDim();
+  engine->Update();
+  const VekIDrwDimDimension_var dimension = Find(front, height);
+  ASSERT_TRUE(dimension);
+  const VekRawColldouble tolerance = VekFields(dimension).GetDoubles("Tolerance");
+  ASSERT_EQ(2, tolerance.Size());
+  EXPECT_EQ(-0.2, tolerance[1]);
+  EXPECT_EQ(0.1, tolerance[2]);
+  VekUnicodeString format;
+  dimension->GetValue()->GetMainComponent()->GetTolerance()->GetName(format);
+  EXPECT_EQ("TOL_NUM2", format);
+}
+
+}  // namespace
