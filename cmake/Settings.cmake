@@ -24,6 +24,11 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 if(PLENDOR_WERROR)
   add_compile_options(-Werror)
 endif()
+if(CMAKE_UNITY_BUILD)
+  # Files of a group come with full paths, which must not get into what other clones take from the cache. The compiler
+  # takes them for headers, whose classes may not hold what one file has for itself; the plain build checks this truly.
+  add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/= -Wno-subobject-linkage)
+endif()
 if(PLENDOR_SANITIZE)
   # With sanitizers the compiler takes parts of variants and tuples for unset; the plain build checks this truly.
   add_compile_options(-Wno-maybe-uninitialized)

@@ -49,10 +49,10 @@ void Compare(const bodies::Shapes& shapes, const TestView& view, benchmark::Stat
 }
 
 void Box(benchmark::State& state) {
-  Compare({bodies::Box(10, 20, 30)}, kIsometric, state);
+  Compare({bodies::Cuboid(10, 20, 30)}, kIsometric, state);
 }
 void RoundedBox(benchmark::State& state) {
-  Compare({bodies::Filleted(bodies::Box(30, 20, 10), 3)}, kIsometric, state);
+  Compare({bodies::Filleted(bodies::Cuboid(30, 20, 10), 3)}, kIsometric, state);
 }
 void Plate(benchmark::State& state, const TestView& view) {
   Compare({bodies::Plate(static_cast<int>(std::sqrt(state.range(0))))}, view, state);

@@ -16,7 +16,7 @@
 #include "platform/sketch/planes.h"
 
 namespace {
-constexpr char kType[] = "AnnotationView";
+constexpr char kAnnotationView[] = "AnnotationView";
 constexpr char kViews[] = "AnnotationViews";
 constexpr char kKind[] = "AnnotationKind";
 constexpr char kScale[] = "AnnotationScale";
@@ -26,7 +26,7 @@ constexpr char kStandard[] = "Standard";
 }  // namespace
 
 VEK_FEATURE_TYPES(annotation_views,
-                  {.name = kType,
+                  {.name = kAnnotationView,
                    .base = "View",
                    .attributes = {{.name = kKind, .kind = VekIntegerAttribute, .value = 1},
                                   {.name = kScale, .kind = VekRealAttribute},
@@ -80,7 +80,7 @@ class VekEAnnotationView : public VekIDftGenSelectTPSView,
  private:
   VekFields Fields() { return VekFields(GetImpl()); }
 };
-VEK_EXTENSION(VekEAnnotationView, VekCodeExtension, kType)
+VEK_EXTENSION(VekEAnnotationView, VekCodeExtension, kAnnotationView)
 VEK_ANSWERS(VekEAnnotationView, VekIDftGenSelectTPSView)
 VEK_ANSWERS(VekEAnnotationView, VekIDftExtractable3DView)
 VEK_ANSWERS(VekEAnnotationView, VekIDft3DViewContext)
@@ -108,7 +108,7 @@ class VekEAnnotationViewRequest : public VekDftGenRequestAdpt {
   // From the plane of this view into that of the drawing view; false when they look from opposite sides.
   bool FindMotion(VekDftGenContext& context, const VekIGenerSpec_var& shown, VekMathTransformation2D& motion);
 };
-VEK_EXTENSION(VekEAnnotationViewRequest, VekCodeExtension, kType)
+VEK_EXTENSION(VekEAnnotationViewRequest, VekCodeExtension, kAnnotationView)
 VEK_ANSWERS(VekEAnnotationViewRequest, VekIDftPublicGenRequest)
 VEK_ANSWERS(VekEAnnotationViewRequest, VekIDftGenRequest)
 
@@ -183,7 +183,7 @@ class VekEAnnotationViewChanges : public VekDftGenUpdateDetectionAdpt {
     return S_OK;
   }
 };
-VEK_EXTENSION(VekEAnnotationViewChanges, VekCodeExtension, kType)
+VEK_EXTENSION(VekEAnnotationViewChanges, VekCodeExtension, kAnnotationView)
 VEK_ANSWERS(VekEAnnotationViewChanges, VekIDftGenUpdateDetection)
 
 // ---- In the part ----
@@ -192,7 +192,8 @@ VekIView_var VekAnnotationViews::Create(VekDocument* document, const VekUnicodeS
                                         const VekMathPlane& plane, Kind kind) {
   const VekISpecObject_var part = PartOf(document);
   VekISpecObject_var view;
-  if (!part || FAILED(VekOsmSUHandler(kType).Instanciate(view, part->GetFeatContainer()))) return nullptr;
+  if (!part || FAILED(VekOsmSUHandler(kAnnotationView).Instanciate(view, part->GetFeatContainer())))
+    return nullptr;
   if (!part->GetAttribute(kViews)) part->AddListAttribute(kViews, VekComponentAttribute);
   VekFields(part).AddFeature(kViews, view);
   view->SetDisplayName(name);

@@ -10,27 +10,27 @@
 namespace {
 constexpr char kConstraint[] = "DimConstraint";
 constexpr char kConstraints[] = "Constraints";  // of the feature that has them
-constexpr char kType[] = "ConstraintType";
+constexpr char kConstraintType[] = "ConstraintType";
 constexpr char kFirst[] = "FirstElement";
 constexpr char kSecond[] = "SecondElement";
-constexpr char kValue[] = "Value";
+constexpr char kConstraintValue[] = "Value";
 constexpr char kMeasured[] = "Measured";
 constexpr char kDiameter[] = "IsDiameter";
 constexpr char kAlongAxis[] = "AlongAxis";
-constexpr char kTolerance[] = "Tolerance";
+constexpr char kConstraintTolerance[] = "Tolerance";
 constexpr char kValueFeature[] = "ValueFeature";
 }  // namespace
 
 VEK_FEATURE_TYPES(constraints,
                   {.name = kConstraint,
-                   .attributes = {{.name = kType, .kind = VekIntegerAttribute},
+                   .attributes = {{.name = kConstraintType, .kind = VekIntegerAttribute},
                                   {.name = kFirst, .kind = VekExternalAttribute},
                                   {.name = kSecond, .kind = VekExternalAttribute},
-                                  {.name = kValue, .kind = VekRealAttribute},
+                                  {.name = kConstraintValue, .kind = VekRealAttribute},
                                   {.name = kMeasured, .kind = VekBooleanAttribute},
                                   {.name = kDiameter, .kind = VekBooleanAttribute},
                                   {.name = kAlongAxis, .kind = VekBooleanAttribute},
-                                  {.name = kTolerance, .kind = VekRealAttribute, .list = true},
+                                  {.name = kConstraintTolerance, .kind = VekRealAttribute, .list = true},
                                   {.name = kValueFeature, .kind = VekComponentAttribute}}},
                   {.name = "ConstraintValue"}, {.name = VekCstVal_Type_CylinderRadius})
 
@@ -39,15 +39,15 @@ VEK_FEATURE_TYPES(constraints,
 class VekEDimCst : public VekIDimCst {
   VEK_COMPONENT(VekEDimCst)
  public:
-  int GetTypeCode() override { return Fields().GetInteger(kType); }
+  int GetTypeCode() override { return Fields().GetInteger(kConstraintType); }
   VekBaseUnknown_var GetValueParameter() override {
-    if (!Fields().IsSet(kValue)) return nullptr;
+    if (!Fields().IsSet(kConstraintValue)) return nullptr;
     bool isAngle = GetTypeCode() == VekCstAngle;
-    double value = Fields().GetDouble(kValue);  // a parameter keeps metres and radians
+    double value = Fields().GetDouble(kConstraintValue);  // a parameter keeps metres and radians
     VekHandle<VekCkeParm> parameter = new VekCkeParm(VekISpecObject_var(GetImpl(0))->GetDisplayName(),
                                                      CORBAAny(isAngle ? value * VekPI / 180 : value / 1000),
                                                      isAngle ? VekCkeParm::Angle : VekCkeParm::Length);
-    VekRawColldouble tolerance = Fields().GetDoubles(kTolerance);
+    VekRawColldouble tolerance = Fields().GetDoubles(kConstraintTolerance);
     if (tolerance.Size() == 2) parameter->SetTolerance(tolerance[1], tolerance[2]);
     return parameter;
   }
@@ -99,13 +99,13 @@ VekIDimCst_var VekCreateConstraint(VekISpecObject* feature, const VekConstraintD
     return nullptr;
   feature->AddListAttribute(kConstraints, VekComponentAttribute)->SetSpecObject(made);
   VekFields fields(made);
-  fields.SetInteger(kType, definition.type);
-  fields.SetDouble(kValue, definition.value);
+  fields.SetInteger(kConstraintType, definition.type);
+  fields.SetDouble(kConstraintValue, definition.value);
   fields.SetBoolean(kMeasured, definition.measured);
   fields.SetBoolean(kDiameter, definition.isDiameter);
   fields.SetBoolean(kAlongAxis, definition.alongAxis);
   if (definition.tolerance)
-    fields.SetDoubles(kTolerance, {definition.tolerance->first, definition.tolerance->second});
+    fields.SetDoubles(kConstraintTolerance, {definition.tolerance->first, definition.tolerance->second});
   made->GetAttribute(kFirst)->SetExternalObject(definition.first);
   if (definition.second) made->GetAttribute(kSecond)->SetExternalObject(definition.second);
   if (definition.type == VekCstLength || definition.type == VekCstRadius) {

@@ -18,7 +18,7 @@
 
 namespace {
 using Keys = vek::DimensionKeys;
-constexpr char kConstraint[] = "Constraint";
+constexpr char kMeasuredConstraint[] = "Constraint";
 constexpr char kEdge[] = "MeasuredEdge";  // the tie to a generated edge
 constexpr char kMainFormat[] = "ToleranceFormat";
 constexpr char kDualFormat[] = "DualToleranceFormat";
@@ -33,7 +33,7 @@ VEK_FEATURE_TYPES(
     {.name = Keys::kFeature,
      .base = "DrwAnnotation",
      .attributes = {{.name = Keys::kType, .kind = VekIntegerAttribute, .value = int(VekDimDistance)},
-                    {.name = kConstraint, .kind = VekExternalAttribute},
+                    {.name = kMeasuredConstraint, .kind = VekExternalAttribute},
                     {.name = kEdge, .kind = VekComponentAttribute},
                     {.name = Keys::kPoints, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kValue, .kind = VekRealAttribute},
@@ -152,7 +152,7 @@ class VekEDrwDimension : public VekIDrwDimDimension,
  public:
   VekIDimCst_var GetConstraint() override {
     VekBaseUnknown_var constraint;
-    VekISpecObject_var(GetImpl(0))->GetAttribute(kConstraint)->GetExternalObject(0, 0, constraint);
+    VekISpecObject_var(GetImpl(0))->GetAttribute(kMeasuredConstraint)->GetExternalObject(0, 0, constraint);
     return constraint;
   }
   bool IsConstraintDeleted() override {
@@ -284,7 +284,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     VekIDftLinkableObject_var inContext;
     VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
     VekISpecObject_var(dimension)
-        ->GetAttribute(kConstraint)
+        ->GetAttribute(kMeasuredConstraint)
         ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
     KeepSource(dimension, feature, constraint, e1, repInstance, sectionData);
     VekIDrwDimDimensionMdl_var(dimension)->Update();
@@ -302,7 +302,7 @@ class VekEAnnFactory : public VekIAnnFactory {
     if (from.IsSet(Keys::kText)) to.SetString(Keys::kText, from.GetString(Keys::kText));
     if (from.IsSet(Keys::kTolerance)) to.SetDoubles(Keys::kTolerance, from.GetDoubles(Keys::kTolerance));
     if (VekIDimCst_var constraint = dimension->GetConstraint())
-      VekISpecObject_var(copy)->GetAttribute(kConstraint)->SetExternalObject(constraint);
+      VekISpecObject_var(copy)->GetAttribute(kMeasuredConstraint)->SetExternalObject(constraint);
     return copy;
   }
 };

@@ -25,7 +25,7 @@ void VekDrwCont::AfterLoad() {
 
 namespace {
 constexpr char kPlacement[] = "CopiedPlacement";  // position, scale and angle
-constexpr char kReference[] = "CopiedReference";
+constexpr char kCopiedReference[] = "CopiedReference";
 constexpr char kUpToDate[] = "CopiedUpToDate";  // by these standards
 }  // namespace
 
@@ -51,7 +51,7 @@ class VekECopiedView : public VekIFeatureCopied {
     fields.SetDoubles(kPlacement, {x, y, scale, angle});
     VekIDftViewMakeUp_var reference;
     if (SUCCEEDED(makeUp->GetPositionReference(reference.Receive(), nullptr)))
-      fields.SetLink(kReference, copies.GetAssociated(reference->GetView()));
+      fields.SetLink(kCopiedReference, copies.GetAssociated(reference->GetView()));
     const VekISpecObject_var generated = VekFields(source).GetFeature("HlrViewattr");
     if (generated && generated->IsUpToDate()) fields.SetString(kUpToDate, SummarizeStandards(source));
   }
@@ -76,12 +76,12 @@ static VekISpecObject_var MakeMakeUp(const VekISpecObject_var& view, const VekMa
 // Once all have one.
 static void LinkMakeUp(const VekISpecObject_var& view) {
   const VekFields fields(view);
-  if (const VekIDftView_var reference = fields.GetFeature(kReference))
+  if (const VekIDftView_var reference = fields.GetFeature(kCopiedReference))
     VekIDftView_var(view)->SetReferenceView(reference);
   // Another drawing may have another standard.
   if (fields.IsSet(kUpToDate) && fields.GetString(kUpToDate) == SummarizeStandards(view))
     fields.GetFeature("HlrViewattr")->SetUpToDate(true);
-  for (const char* name : {kPlacement, kReference, kUpToDate}) fields.Remove(name);
+  for (const char* name : {kPlacement, kCopiedReference, kUpToDate}) fields.Remove(name);
 }
 
 // Where views come back to the sheet of their sources, all are shifted by the same way, so that they can be

@@ -9,13 +9,13 @@
 #include "platform/runtime/object_services.h"
 
 namespace {
-constexpr char kConnector[] = "DrwConnector";
+constexpr char kConnectorType[] = "DrwConnector";
 constexpr char kCell[] = "Cell";      // the lasting name of the cell, as its product shows it
 constexpr char kObject[] = "Object";  // what holds the cell, when the cell has no name
 constexpr char kSection[] = "SectionData";
 }  // namespace
 
-VEK_FEATURE_TYPES(connectors, {.name = kConnector,
+VEK_FEATURE_TYPES(connectors, {.name = kConnectorType,
                                .attributes = {{.name = kCell, .kind = VekExternalAttribute},
                                               {.name = kObject, .kind = VekExternalAttribute},
                                               {.name = kSection, .kind = VekFeatureAttribute}}})
@@ -37,7 +37,7 @@ VekBody_var CntrFactTopoSpec::GetBody() const {
   return body_;
 }
 
-static void StoreLink(const VekISpecObject_var& feature, const char* attribute, VekBaseUnknown* link) {
+static void TieTo(const VekISpecObject_var& feature, const char* attribute, VekBaseUnknown* link) {
   VekISpecAttrAccess_var access = feature;
   VekDfsLinksToolbox::SetExternalObject(link, access, access->GetAttrKey(attribute));
 }
@@ -47,7 +47,7 @@ static HRESULT MakeConnector(CntrFactCtx& context, const CntrFactTopoSpec& speci
   VekISpecAttrKey_var key = context.GetOwnerKey();
   VekISpecObject_var ownerFeature = owner, connector;
   if (!owner || !key || !ownerFeature) return E_INVALIDARG;
-  HRESULT rc = VekOsmSUHandler(kConnector).Instanciate(connector, ownerFeature->GetFeatContainer());
+  HRESULT rc = VekOsmSUHandler(kConnectorType).Instanciate(connector, ownerFeature->GetFeatContainer());
   if (FAILED(rc)) return rc;
 
   VekIDftLinkableObject_var object = context.GetObject();
@@ -56,9 +56,9 @@ static HRESULT MakeConnector(CntrFactCtx& context, const CntrFactTopoSpec& speci
   if (name) {
     VekIDftLinkableObject_var inContext;
     VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(name), object, inContext.Receive());
-    StoreLink(connector, kCell, inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(name));
+    TieTo(connector, kCell, inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(name));
   }
-  if (object) StoreLink(connector, kObject, object);
+  if (object) TieTo(connector, kObject, object);
   VekFields(connector).SetLink(kSection, context.GetSectionData());
   return owner->SetSpecObject(key, connector);
 }
@@ -133,7 +133,7 @@ class VekEDrwConnector : public VekIDrwConnector,
     return link ? link->GetLinkedObject(1) : VekBaseUnknown_var();
   }
 };
-VEK_EXTENSION(VekEDrwConnector, VekCodeExtension, kConnector)
+VEK_EXTENSION(VekEDrwConnector, VekCodeExtension, kConnectorType)
 VEK_ANSWERS(VekEDrwConnector, VekIDrwConnector)
 VEK_ANSWERS(VekEDrwConnector, VekIConnector)
 VEK_ANSWERS(VekEDrwConnector, VekIDrwConnectorFeatureAccess)

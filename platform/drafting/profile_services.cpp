@@ -17,7 +17,7 @@
 namespace {
 
 // One curve of a profile, in the plane that it is looked at in.
-struct Piece {
+struct ProfileCurve {
   VekMathPoint2D start, end;
   bool isLine;
 };
@@ -36,8 +36,8 @@ VekListValVekI2DWFGeometry_var CurvesOf(VekISketch* sketch) {
   return curves;
 }
 
-std::vector<Piece> PiecesOf(VekISketch* sketch) {
-  std::vector<Piece> pieces;
+std::vector<ProfileCurve> PiecesOf(VekISketch* sketch) {
+  std::vector<ProfileCurve> pieces;
   for (const VekI2DCurve_var curve : CurvesOf(sketch)) {
     double start[2] = {}, end[2] = {};
     curve->GetEndPoints(start, end);
@@ -47,10 +47,10 @@ std::vector<Piece> PiecesOf(VekISketch* sketch) {
 }
 
 // Turns each piece so that it runs on where the one before ended. False when there is a gap.
-bool Chain(std::vector<Piece>& pieces, bool& turned) {
+bool Chain(std::vector<ProfileCurve>& pieces, bool& turned) {
   turned = false;
   for (std::size_t i = 1; i < pieces.size(); ++i) {
-    Piece &before = pieces[i - 1], &piece = pieces[i];
+    ProfileCurve &before = pieces[i - 1], &piece = pieces[i];
     if (Touch(before.end, piece.start)) continue;
     // Only the first one is still free to turn.
     if (i == 1 && (Touch(before.start, piece.start) || Touch(before.start, piece.end)))
@@ -61,7 +61,7 @@ bool Chain(std::vector<Piece>& pieces, bool& turned) {
   return true;
 }
 
-HRESULT Analyse(std::vector<Piece> pieces, VekDftSectionProfileType type, int& diagnosis) {
+HRESULT Analyse(std::vector<ProfileCurve> pieces, VekDftSectionProfileType type, int& diagnosis) {
   constexpr int kRunsToAndFro = 1;
   constexpr double kStraightAngle = 1e-3;
   diagnosis = VekDftRefusedProfile;
@@ -147,7 +147,7 @@ HRESULT VekDftGenModelToolbox::AnalyzeSketch(VekISketch* sketch, int, VekDftSect
 
 HRESULT VekDftGenModelToolbox::AnalyzeProfilePoints(const VekListValVekMathPoint2D& points, int,
                                                     const VekUnicodeString& type, int& diagnosis) {
-  std::vector<Piece> pieces;
+  std::vector<ProfileCurve> pieces;
   for (int i = 2; i <= points.Size(); ++i) pieces.push_back({points[i - 1], points[i], true});
   return Analyse(pieces,
                  type == "VekOffsetSectionProfile" ? VekOffsetSectionProfile : VekAlignedSectionProfile,
@@ -158,8 +158,8 @@ HRESULT VekDftGenModelToolbox::AnalyseSketchWithLink(VekISketch* sketch, VekBase
   VekISketch_var view = calloutView;
   if (!sketch || !view) return E_INVALIDARG;
   VekMathPlane from = PlaneOf(sketch), seen = PlaneOf(view);
-  std::vector<Piece> pieces = PiecesOf(sketch);
-  for (Piece& piece : pieces)
+  std::vector<ProfileCurve> pieces = PiecesOf(sketch);
+  for (ProfileCurve& piece : pieces)
     for (VekMathPoint2D* point : {&piece.start, &piece.end})
       *point = Flatten(seen, from.Eval(point->GetX(), point->GetY()));
   int diagnosis = 0;

@@ -7,7 +7,7 @@
 namespace {
 
 // One link of a view: the feature that keeps it, and where.
-struct Place {
+struct LinkPlace {
   VekISpecAttrAccess_var feature;
   VekISpecAttrKey_var key;
   int position;  // 0 for a single value
@@ -21,8 +21,8 @@ struct Place {
   bool IsDefinition() const { return position > 0; }
 };
 
-std::vector<Place> PlacesIn(const VekISpecAttrAccess_var& viewLinks) {
-  std::vector<Place> places;
+std::vector<LinkPlace> PlacesIn(const VekISpecAttrAccess_var& viewLinks) {
+  std::vector<LinkPlace> places;
   VekISpecAttrKey_var definition = viewLinks->GetAttrKey("PositiveLinks"),
                       result = viewLinks->GetAttrKey("RefElt");
   for (int i = 1; i <= viewLinks->GetListSize(definition); ++i) places.push_back({viewLinks, definition, i});
@@ -38,7 +38,7 @@ class VekViewRelationLink : public VekOmbLinkProperties {
   VEK_COMPONENT(VekViewRelationLink)
  public:
   VekViewRelationLink() = default;
-  explicit VekViewRelationLink(const Place& place) : place_(place) {}
+  explicit VekViewRelationLink(const LinkPlace& place) : place_(place) {}
   VekBaseUnknown* GetProperty(int property) override {
     constexpr int kLinkingObject = 10;
     return property == kLinkingObject ? place_.feature->GetImpl(0) : nullptr;
@@ -49,7 +49,7 @@ class VekViewRelationLink : public VekOmbLinkProperties {
   }
 
  private:
-  Place place_;
+  LinkPlace place_;
 };
 VEK_EXTENSION(VekViewRelationLink, VekStandalone)
 VEK_ANSWERS(VekViewRelationLink, VekOmbLinkProperties)
@@ -58,7 +58,7 @@ class VekViewRelation : public VekOmbRelation {
   VEK_COMPONENT(VekViewRelation)
  public:
   VekViewRelation() : target_(nullptr) {}
-  explicit VekViewRelation(const Place& place) : place_(place), target_(nullptr) {
+  explicit VekViewRelation(const LinkPlace& place) : place_(place), target_(nullptr) {
     VekIDftLinkableObject_var link = place_.Resolve(&status_);
     if (!link) return;
     status_ = 0;
@@ -70,7 +70,7 @@ class VekViewRelation : public VekOmbRelation {
   int GetResolutionStatus(VekOmbLinkProperties*) override { return status_; }
 
  private:
-  Place place_;
+  LinkPlace place_;
   int status_ = VekDfsLinkStatus::kOther;
   VekComponentId target_;
 };
@@ -82,7 +82,7 @@ class VekViewLinksRelations : public VekIOmbRelations {
  public:
   VekListValVekOmbRelation ListRelations() override {
     VekListValVekOmbRelation relations;
-    for (const Place& place : PlacesIn(this)) relations.Append(new VekViewRelation(place));
+    for (const LinkPlace& place : PlacesIn(this)) relations.Append(new VekViewRelation(place));
     return relations;
   }
 };
@@ -120,7 +120,7 @@ class VekDrawingRelationSpecifications : public VekOmbRelationSpecifications {
   VekDrawingRelationSpecifications() = default;
   explicit VekDrawingRelationSpecifications(VekIContainer& drawing) {
     for (const VekBaseUnknown_var& links : drawing.ListMembersHere(VekIOmbRelations::ClassName()))
-      for (const Place& place : PlacesIn(links))
+      for (const LinkPlace& place : PlacesIn(links))
         if (VekIDftLinkableObject_var link = place.Resolve()) relations_.push_back({place, link, {}});
   }
 
@@ -140,7 +140,7 @@ class VekDrawingRelationSpecifications : public VekOmbRelationSpecifications {
   }
   // All or nothing: a drawing that is rerouted in part would show two products.
   HRESULT Apply() override {
-    std::vector<std::pair<const Place*, VekIDftLinkableObject_var>> rerouted;
+    std::vector<std::pair<const LinkPlace*, VekIDftLinkableObject_var>> rerouted;
     for (const Relation& relation : relations_) {
       if (!relation.newPath.Size()) continue;
       rerouted.emplace_back(&relation.place, Reroute(relation.link, relation.newPath));
@@ -156,7 +156,7 @@ class VekDrawingRelationSpecifications : public VekOmbRelationSpecifications {
 
  private:
   struct Relation {
-    Place place;
+    LinkPlace place;
     VekIDftLinkableObject_var link;
     VekListValVekIPLMComponent_var newPath;  // empty: it stays
   };

@@ -11,7 +11,7 @@ constexpr double kRough = 0.02;  // of the radius: lines of corners run beside t
 constexpr double kParallel = 0.01;
 constexpr double kInfinite = std::numeric_limits<double>::infinity();
 
-void Add(ShownLength::Range& range, double at) {
+void Widen(ShownLength::Range& range, double at) {
   range.from = std::min(range.from, at);
   range.to = std::max(range.to, at);
 }
@@ -69,7 +69,7 @@ ShownLength::Range ShownLength::FindLimitsPastFace() const {
   Range sides[2] = {{kInfinite, -kInfinite}, {kInfinite, -kInfinite}};
   for (const Shown& shown : lines_)
     for (const Place& place : shown.line)
-      if (shown.goesOn && std::abs(place.beside) > kNear) ::Add(sides[place.beside > 0], place.at);
+      if (shown.goesOn && std::abs(place.beside) > kNear) Widen(sides[place.beside > 0], place.at);
   return {std::min(face_.from, std::max(sides[0].from, sides[1].from)),
           std::max(face_.to, std::min(sides[0].to, sides[1].to))};
 }
@@ -127,8 +127,8 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
   Range range{kInfinite, -kInfinite}, width = range;
   ForEachPiece(lines, [&](const Place& from, const Place& to) {
     for (const Place& end : {from, to}) {
-      ::Add(range, end.at);
-      ::Add(width, end.beside);
+      Widen(range, end.at);
+      Widen(width, end.beside);
     }
   });
   const bool isSeen = range.to - range.from > near_;
@@ -137,7 +137,7 @@ std::optional<ShownLength::Range> ShownLength::FindAmong(const std::vector<Shown
     bool isShown = edge.isMouth && (isSeen || edge.isOutlined);
     ForEachPiece(lines, [&](const Place& from, const Place& to) { isShown |= IsSideUpTo(edge, from, to); });
     if (isShown)
-      for (const Place& place : edge.line) ::Add(range, place.at);
+      for (const Place& place : edge.line) Widen(range, place.at);
   }
   const bool isSpeck = std::hypot(range.to - range.from, width.to - width.from) < least_;
   return range.to - range.from > near_ && !isSpeck ? std::optional(range) : std::nullopt;

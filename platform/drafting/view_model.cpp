@@ -18,7 +18,7 @@
 namespace {
 constexpr char kParameter[] = "DrwParameter";
 constexpr char kViewName[] = "DrwViewName";
-constexpr char kReference[] = "PositionReference";
+constexpr char kPositionReference[] = "PositionReference";
 constexpr char kCallouts[] = "Callouts";
 constexpr char kLinked[] = "LinkedObject";
 }  // namespace
@@ -35,7 +35,7 @@ VEK_FEATURE_TYPES(views,
                   {.name = "ViewMakeUp",
                    .attributes = {{.name = "Scale", .kind = VekRealAttribute, .value = 1.0},
                                   {.name = "Angle", .kind = VekRealAttribute, .value = 0.0},
-                                  {.name = kReference, .kind = VekFeatureAttribute}}},
+                                  {.name = kPositionReference, .kind = VekFeatureAttribute}}},
                   {.name = "View",
                    .attributes = {{.name = "ViewName", .kind = VekComponentAttribute, .made = kViewName},
                                   {.name = "ViewType", .kind = VekIntegerAttribute, .value = 0},
@@ -236,7 +236,7 @@ VEK_ANSWERS(VekPositionRelation, VekICkeRelation)
 
 HRESULT VekEViewMakeUp::GetPositionReference(VekIDftViewMakeUp** reference, VekICkeRelation** relation) {
   if (relation) *relation = nullptr;
-  VekIDftViewMakeUp_var found = VekFields(GetImpl(0)).GetFeature(kReference);
+  VekIDftViewMakeUp_var found = VekFields(GetImpl(0)).GetFeature(kPositionReference);
   if (!found) return E_FAIL;
   if (relation) VekICkeRelation_var(new VekPositionRelation).GiveTo(relation);
   return found.GiveTo(reference);
@@ -513,14 +513,15 @@ HRESULT VekEView::SetReferenceView(VekIDftView* reference, int, int) {
   if (!own || (reference && !target)) return E_FAIL;
   // A ring of references would move for ever.
   VekListValVekISpecObject_var chain;
-  for (VekISpecObject_var up = target; up && !chain.Locate(up); up = VekFields(up).GetFeature(kReference)) {
+  for (VekISpecObject_var up = target; up && !chain.Locate(up);
+       up = VekFields(up).GetFeature(kPositionReference)) {
     if (up == own) return E_INVALIDARG;
     chain.Append(up);
   }
-  return VekFields(own).SetLink(kReference, target);
+  return VekFields(own).SetLink(kPositionReference, target);
 }
 HRESULT VekEView::get_ReferenceView(VekIADrawingView** view) {
-  VekIDftViewMakeUp_var reference = VekFields(MakeUp()).GetFeature(kReference);
+  VekIDftViewMakeUp_var reference = VekFields(MakeUp()).GetFeature(kPositionReference);
   return reference ? VekIADrawingView_var(reference->GetView()).GiveTo(view) : E_FAIL;
 }
 VekISketch_var VekEView::GetClipping() {

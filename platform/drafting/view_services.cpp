@@ -145,13 +145,13 @@ void VekDfsDetailServices::Deactivate() {
 
 namespace {
 constexpr char kDitto[] = "DrwDitto";
-constexpr char kSource[] = "Source";
+constexpr char kDittoSource[] = "Source";
 constexpr char kCopy[] = "Copy";  // of a source in another document
 constexpr char kMatrix[] = "Matrix";
 }  // namespace
 
 VEK_FEATURE_TYPES(dittos, {.name = kDitto,
-                           .attributes = {{.name = kSource, .kind = VekFeatureAttribute},
+                           .attributes = {{.name = kDittoSource, .kind = VekFeatureAttribute},
                                           {.name = kCopy, .kind = VekComponentAttribute},
                                           {.name = kMatrix, .kind = VekRealAttribute, .list = true}}})
 
@@ -159,18 +159,18 @@ VEK_FEATURE_TYPES(dittos, {.name = kDitto,
 static void KeepSource(const VekISpecObject_var& ditto, const VekISpecObject_var& source) {
   const VekIContainer_var container = ditto->GetFeatContainer();
   if (source->GetFeatContainer() == container || VekSpecIsClipSource(container)) {
-    VekFields(ditto).SetLink(kSource, source);
+    VekFields(ditto).SetLink(kDittoSource, source);
     return;
   }
   const VekISpecObject_var copy = InstanciateForCopy(source, "", container, VekISpecObject::ClassName());
-  VekFields(ditto).SetLink(kSource, nullptr);
+  VekFields(ditto).SetLink(kDittoSource, nullptr);
   ditto->GetAttribute(kCopy)->SetSpecObject(copy);
 }
 
 static VekISpecObject_var SourceOf(VekBaseUnknown* ditto) {
   const VekFields fields(ditto);
   const VekISpecObject_var copy = fields.GetFeature(kCopy);
-  return copy ? copy : fields.GetFeature(kSource);
+  return copy ? copy : fields.GetFeature(kDittoSource);
 }
 
 class VekEDitto : public VekI2DDitto, public VekIMove2D, public VekIFeatureCopied {

@@ -8,6 +8,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -23,8 +24,6 @@
 namespace vek::geometry {
 
 namespace {
-
-constexpr double kNear = 1.0e-7;
 
 Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
@@ -191,7 +190,7 @@ std::vector<bool> DistantFeatures::FindKept() const {
     bool isInside = !around.IsOut(groups_[i].box);
     if (isInside) {
       const TopExp_Explorer vertex(GetFace(groups_[i].faces[0]), TopAbs_VERTEX);
-      inside.Perform(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())), kNear);
+      inside.Perform(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())), Precision::Confusion());
       isInside = inside.State() == TopAbs_IN;
     }
     isKept[i] = isInside == keepsInside_;
@@ -202,7 +201,7 @@ std::vector<bool> DistantFeatures::FindKept() const {
 // A face of the result that a plane face with loops became, wholly or in part.
 struct DistantFeatures::Piece {
   bool Surrounds(const gp_Pnt2d& point) {
-    if (!inside) inside = std::make_unique<BRepTopAdaptor_FClass2d>(face, kNear);
+    if (!inside) inside = std::make_unique<BRepTopAdaptor_FClass2d>(face, Precision::Confusion());
     return inside->Perform(point) == TopAbs_IN;
   }
   TopoDS_Face face;

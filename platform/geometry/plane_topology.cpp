@@ -18,7 +18,7 @@ namespace {
 constexpr double kNear = 1.0e-5;  // parameters and points that are one
 
 // A stretch of a curve on one side of the boundary, in the kernel's parameters.
-struct Piece {
+struct SidedStretch {
   double first, last;
   short side;  // -1 inside, 0 on the boundary, 1 outside
 };
@@ -39,20 +39,20 @@ class Region {
   }
   VekFace* GetFace() const { return face_; }
 
-  std::vector<Piece> Split(VekCurve* curve, double first, double last) const {
+  std::vector<SidedStretch> Split(VekCurve* curve, double first, double last) const {
     Side edge = Boxed({OnSurface(curve, first, last), first, last, {}});
     std::vector<double> cuts{first, last};
     for (const Side& side : sides_)
       if (!side.box.IsOut(edge.box)) AddCuts(edge, side, cuts);
     std::sort(cuts.begin(), cuts.end());
-    std::vector<Piece> pieces;
+    std::vector<SidedStretch> pieces;
     for (double cut : cuts) {
       if (!pieces.empty() && cut - pieces.back().first <= kNear) continue;
       if (!pieces.empty()) pieces.back().last = cut;
       if (last - cut > kNear) pieces.push_back({cut, last, 0});
     }
     if (!pieces.empty()) pieces.back().last = last;
-    for (Piece& piece : pieces) piece.side = SideOf(edge.curve->Value((piece.first + piece.last) / 2));
+    for (SidedStretch& piece : pieces) piece.side = SideOf(edge.curve->Value((piece.first + piece.last) / 2));
     return pieces;
   }
 
@@ -192,7 +192,8 @@ class PlaneTopology : public VekIPGMTopologicalOperator {
     if (!region_ || region_->GetFace() != face) region_ = std::make_unique<Region>(face);
     kernel::Run("The edge could not be cut by the face.", [&] {
       double scale = kernel::CurveInSpace(curve).scale;
-      for (const Piece& piece : region_->Split(curve, limits.GetStart() / scale, limits.GetEnd() / scale))
+      for (const SidedStretch& piece :
+           region_->Split(curve, limits.GetStart() / scale, limits.GetEnd() / scale))
         act(curve, VekCrvLimits(piece.first * scale, piece.last * scale), piece.side);
     });
   }

@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
+#include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -9,8 +10,6 @@
 namespace vek::geometry {
 
 namespace {
-
-constexpr double kNear = 1.0e-7;
 
 struct Middle {
   explicit Middle(const Bnd_Box& box) {
@@ -36,7 +35,8 @@ bool Touches(const std::monostate&, const Bnd_Box&) {
 bool Touches(const gp_Pln& plane, const Bnd_Box& box) {
   const Middle middle(box);
   const gp_XYZ& normal = plane.Axis().Direction().XYZ();
-  return std::abs((middle.point - plane.Location().XYZ()) * normal) <= middle.Reach(normal) + kNear;
+  return std::abs((middle.point - plane.Location().XYZ()) * normal) <=
+         middle.Reach(normal) + Precision::Confusion();
 }
 // What lies within the wall of a cylinder stays away from it, too.
 bool Touches(const gp_Cylinder& cylinder, const Bnd_Box& box) {
@@ -53,11 +53,11 @@ bool Touches(const gp_Cylinder& cylinder, const Bnd_Box& box) {
       if (i >> k & 1) corner.SetCoord(k + 1, -corner.Coord(k + 1));
     farthest = std::max(farthest, fromAxis(middle.point + corner).Modulus());
   }
-  if (farthest < cylinder.Radius() - kNear) return false;
+  if (farthest < cylinder.Radius() - Precision::Confusion()) return false;
   const gp_XYZ outwards = fromAxis(middle.point);
   const double distance = outwards.Modulus();
   return distance <= cylinder.Radius() ||
-         distance - middle.Reach(outwards / distance) <= cylinder.Radius() + kNear;
+         distance - middle.Reach(outwards / distance) <= cylinder.Radius() + Precision::Confusion();
 }
 
 }  // namespace

@@ -9,8 +9,6 @@ namespace vek::hlr {
 
 namespace {
 
-// Cosine between a normal and the line of sight below which a face counts as seen from the side.
-constexpr double kFromSide = 1e-7;
 // What is nearer to a border lies on it.
 constexpr double kOnBorder = 1e-6;
 

@@ -138,7 +138,6 @@ void Curve::FindZeros(const Vec& direction, double offset, double from, double t
   if (kind_ == kLine) {
     if (std::abs(a) > kNothing && -c / a >= from && -c / a <= to) zeros.push_back(-c / a);
   } else if (kind_ == kConic) {
-    constexpr double kTurn = 2 * std::numbers::pi;
     double radius = std::hypot(a, b);
     if (radius <= kNothing || std::abs(c) > radius) return;
     double middle = std::atan2(b, a), half = std::acos(-c / radius);
@@ -169,7 +168,6 @@ void Curve::FindZeros(const Vec& direction, double offset, double from, double t
 }
 
 bool Curve::IsFolded() const {
-  constexpr double kFromSide = 1e-7;
   if (kind_ == kLine) return false;
   if (kind_ == kConic) return std::abs(Cross2(a_, b_)) <= kFromSide * std::max(Dot2(a_, a_), Dot2(b_, b_));
   Vec along = AlongFold();
@@ -235,7 +233,6 @@ Nearest FindNearest(const Curve& curve, double from, double to, const Vec& point
     bool isFirst = distance(curve.At(from), point) < distance(curve.At(to), point);
     t = !zeros.empty() ? zeros.front() : isFirst ? from : to;
   } else if (curve.GetKind() == Curve::kConic) {
-    constexpr double kTurn = 2 * std::numbers::pi;
     double aa = dot(a, a), ab = dot(a, b), bb = dot(b, b), onA = dot(gap, a), onB = dot(gap, b);
     t = std::atan2(onB * aa - onA * ab, onA * bb - onB * ab);
     t -= kTurn * std::floor((t - from) / kTurn);
@@ -290,10 +287,10 @@ Beside FindBeside(const Curve& curve, const Piece& piece, const Vec& point) {
 namespace {
 
 // Where the ends of one piece lie, seen along the chord of another: `along` it and to its left.
-struct View {
+struct ChordView {
   double length, along[2], left[2];
 
-  View(const Piece& from, const Piece& to) {
+  ChordView(const Piece& from, const Piece& to) {
     Vec chord = from.q - from.p;
     length = Length2(chord);
     if (length == 0) return;
@@ -326,9 +323,9 @@ class ContactSearch {
   // The second piece comes shifted.
   void Search(const Piece& p, const Piece& q, int depth) {
     double margin = p.bulge + q.bulge + tolerance_;
-    View fromP(p, q);
+    ChordView fromP(p, q);
     if (fromP.IsApart(margin)) return;
-    View fromQ(q, p);
+    ChordView fromQ(q, p);
     if (fromQ.IsApart(margin)) return;
 
     if (p.bulge + q.bulge <= 0.1 * tolerance_ || depth == 0)
@@ -397,7 +394,8 @@ class ContactSearch {
   }
 
   // Both pieces are straight; `curved` when they are small parts of curves.
-  void MeetStraight(const Piece& p, const Piece& q, const View& fromP, const View& fromQ, bool curved) {
+  void MeetStraight(const Piece& p, const Piece& q, const ChordView& fromP, const ChordView& fromQ,
+                    bool curved) {
     if (fromP.length <= tolerance_ || fromQ.length <= tolerance_)
       return AddAt((p.s + p.t) / 2, (q.s + q.t) / 2);
     if (fromP.IsAlong(tolerance_) || fromQ.IsAlong(tolerance_)) {
@@ -414,14 +412,14 @@ class ContactSearch {
   }
 
   // The ends of the second arc, where they touch the first piece.
-  void AddEnds(const Piece& p, const Piece& q, const View& fromP) {
+  void AddEnds(const Piece& p, const Piece& q, const ChordView& fromP) {
     if (q.first && fromP.IsBeside(0, tolerance_)) AddAt(FindBeside(a_, p, q.p).t, q.s);
     if (q.last && fromP.IsBeside(1, tolerance_)) AddAt(FindBeside(a_, p, q.q).t, q.t);
   }
 
   // Whether they cover each other as far as they lie side by side: all ends on the other curve, and a point
   // between.
-  bool RunTogether(const Piece& p, const Piece& q, const View& fromP, const View& fromQ) {
+  bool RunTogether(const Piece& p, const Piece& q, const ChordView& fromP, const ChordView& fromQ) {
     if (fromP.length <= tolerance_ || fromQ.length <= tolerance_) return false;
     double s[4];
     int ends = 0;

@@ -228,7 +228,7 @@ void BrowserState::Unite() {
 }
 
 void BrowserState::UniteOnSupport(const int* first, const int* last) {
-  constexpr double kTurn = 2 * std::numbers::pi, kGap = 1e-4;
+  constexpr double kGap = 1e-4;
   const Support& support = pass.GetResult().supports[stretches[*first]->support];
   bool unitesHere = unites && support.kind != Support::kFree;
   double gap = support.kind == Support::kRound ? kGap / Length2(support.a) : kGap;

@@ -310,7 +310,6 @@ class Patches::Tracer {
   };
 
   // Where the surface runs along the direction, rounding must not decide about the sign.
-  static constexpr double kFromSide = 1e-7;
   static bool IsPositive(double towards) { return towards > -kFromSide; }
   double TowardsAt(const Vec& parameters) const {
     return grid_.NormalAt({std::clamp(parameters.x, within_.low.x, within_.high.x),

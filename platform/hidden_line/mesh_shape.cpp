@@ -16,10 +16,6 @@ namespace {
 // Cosine between triangles up to which a mesh stands for one smooth surface.
 constexpr double kSmooth = 0.94;
 
-Vec ToVec(const VekMathPoint& p) {
-  return {p.GetX(), p.GetY(), p.GetZ()};
-}
-
 // The triangles of a face. Its parameters are the numbers of the triangles on both sides of an edge, or twice
 // the same one. They stay with the body: a large mesh fills the memory once.
 class Triangles : public FreeForm {

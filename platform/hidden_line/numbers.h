@@ -3,8 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+
+#include "platform/math/basics.h"
 
 namespace vek::hlr {
+
+inline constexpr double kTurn = 2 * std::numbers::pi;
+// Sine of the angle up to which something counts as seen from the side.
+inline constexpr double kFromSide = 1e-7;
 
 struct Vec {
   double x = 0, y = 0, z = 0;
@@ -22,6 +29,10 @@ struct Vec {
     return length > 0 ? *this * (1 / length) : *this;
   }
 };
+
+inline Vec ToVec(const VekMathCoordinates& p) {
+  return {p.GetX(), p.GetY(), p.GetZ()};
+}
 
 // The same in the view alone, without the depth z.
 inline double Dot2(const Vec& a, const Vec& b) {

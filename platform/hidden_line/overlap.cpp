@@ -15,7 +15,6 @@ namespace vek::hlr {
 namespace {
 
 constexpr double kSame = 1e-5;
-constexpr double kTurn = 2 * std::numbers::pi;
 
 Vec Flat(const Vec& v) {
   return {v.x, v.y, 0};

@@ -132,10 +132,6 @@ int FaceOfPass::GetOrientation() const {
 
 // ---- Bodies ----
 
-static Vec ToVec(const VekMathCoordinates& p) {
-  return {p.GetX(), p.GetY(), p.GetZ()};
-}
-
 void Pass::SetView(const VekMathPoint& origin, const VekMathVector& toEye, const VekMathVector& up) {
   VekMathVector right = (up ^ toEye).Normalized();
   engine_->SetView(ToVec(origin), ToVec(right), ToVec((toEye ^ right).Normalized()));

@@ -13,10 +13,6 @@
 
 using namespace vek::hlr;
 
-static Vec ToVec(const VekMathCoordinates& p) {
-  return {p.GetX(), p.GetY(), p.GetZ()};
-}
-
 namespace {
 
 // Between space and the cells of the image, which begins at 0, 0.

@@ -11,7 +11,7 @@ namespace {
 constexpr int kLargestTile = 264;  // fits into the cache of a core
 constexpr int kBorder = 2;         // lines are judged by what lies beside them
 
-using Line = RasterScene::Line;
+using RasterLine = RasterScene::Line;
 
 double Length(const RasterImage::Run& run) {
   double sum = 0;
@@ -344,7 +344,7 @@ class RasterImage::Tile {
     const Range columns = FindBorders(left_, image_.tileWidth_, image_.width_),
                 rows = FindBorders(low_, image_.tileHeight_, image_.height_);
     for (int number = 0; number < static_cast<int>(body.scene->lines.size()); ++number) {
-      const Line& line = body.scene->lines[number];
+      const RasterLine& line = body.scene->lines[number];
       if (!line.box.Moved(body.offset).Meets(GetBox())) continue;
       for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
         const Vec from = points[line.points[i]], step = points[line.points[i + 1]] - from;
@@ -372,7 +372,7 @@ class RasterImage::Tile {
     constexpr int kMoment = 6, kMomentOfOutline = 48;
     for (std::size_t i = 0; i < stretches.size(); ++i) {
       Stretch& stretch = stretches[i];
-      const Line& line = scene.lines[stretch.line];
+      const RasterLine& line = scene.lines[stretch.line];
       const bool isOutline = line.kind == VekHRVSilhouette, begins = stretch.first == 0,
                  ends = stretch.end == line.looks.back();
       const int length = stretch.end - stretch.first;
@@ -396,7 +396,7 @@ class RasterImage::Tile {
   enum Rank { kCut, kFirst, kMinorOutline, kHalfFree, kHidden, kNone };
   // One along a smooth edge may run on the border of a face that is seen from the side, and that of a hole
   // through a thin wall on the edge of the hole.
-  static bool IsMinorOutline(const Line& line) {
+  static bool IsMinorOutline(const RasterLine& line) {
     constexpr int kShort = 24;
     return line.isAlongSmoothEdge || line.isOnEdge ||
            (line.kind == VekHRVSilhouette && line.looks.back() < kShort);
@@ -446,7 +446,7 @@ class RasterImage::Tile {
 
   // Where the line runs to in the image. Between the corners of a curve it turns evenly, so that two circles
   // run along each other wherever they have their corners.
-  static Vec FindDirection(const PlacedScene& body, const Line& line, std::size_t segment, double at) {
+  static Vec FindDirection(const PlacedScene& body, const RasterLine& line, std::size_t segment, double at) {
     const std::vector<Vec>& points = body.scene->mesh.GetPoints();
     auto way = [&](std::size_t i) {
       const Vec step = points[line.points[i + 1]] - points[line.points[i]];
@@ -467,7 +467,7 @@ class RasterImage::Tile {
   void Cover(const Stretch& stretch, int body, bool byItself, Marks& marks,
              std::vector<Stretch>& judged) const {
     const PlacedScene& placed = image_.bodies_[body];
-    const Line& line = placed.scene->lines[stretch.line];
+    const RasterLine& line = placed.scene->lines[stretch.line];
     const std::vector<Vec>& points = placed.scene->mesh.GetPoints();
     byItself |= line.kind == VekHRVSilhouette;
     const int name = line.kind == VekHRVCutEdge ? ~stretch.line : stretch.line,
@@ -724,7 +724,7 @@ std::vector<RasterImage::Run> RasterImage::JoinRuns(const PlacedScene& body,
   std::size_t firstOfLine = 0;
   for (std::size_t i = 0; i < stretches.size(); ++i) {
     const Stretch& stretch = stretches[i];
-    const Line& line = body.scene->lines[stretch.line];
+    const RasterLine& line = body.scene->lines[stretch.line];
     if (i == 0 || stretches[i - 1].line != stretch.line) firstOfLine = runs.size();
     const RasterScene& scene = *body.scene;
     runs.push_back(

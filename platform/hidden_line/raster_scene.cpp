@@ -35,7 +35,6 @@ class PrimitiveLister : public VekPlacedRender {
   std::vector<ShownPrimitive> primitives;
 
  private:
-  static Vec ToVec(const VekMathCoordinates& p) { return {p.GetX(), p.GetY(), p.GetZ()}; }
   void Add(VekGraphicPrimitive& primitive) {
     VekMathVector x, y, z;
     VekMathPoint origin;
@@ -387,8 +386,8 @@ void ClassifyLines(Scene& scene, bool keepsWires) {
 }
 
 // Where the body turns away from the eye, or, behind that, another face is seen from the side.
-enum Outline { kNoOutline, kTurnsAway, kTurnsBehind };
-Outline FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
+enum OutlineKind { kNoOutline, kTurnsAway, kTurnsBehind };
+OutlineKind FindOutline(const Scene& scene, const TriangleMesh::Edge& edge) {
   constexpr double kSideways = 1e-4;  // whatever rounding makes of it
   const TriangleMesh& mesh = scene.mesh;
   if (edge.left < 0 || edge.right < 0) return kNoOutline;
@@ -432,10 +431,10 @@ void FindOutlinesAlongEdges(Scene& scene) {
       lines.push_back(std::move(line));
       continue;
     }
-    std::optional<Outline> last;
+    std::optional<OutlineKind> last;
     for (std::size_t i = 0; i + 1 < line.points.size(); ++i) {
       const TriangleMesh::Edge* edge = scene.mesh.FindEdge(line.points[i], line.points[i + 1]);
-      const Outline outline = edge ? FindOutline(scene, *edge) : kNoOutline;
+      const OutlineKind outline = edge ? FindOutline(scene, *edge) : kNoOutline;
       if (outline != last) {
         lines.push_back({line.primitive,
                          outline == kNoOutline ? line.kind : VekHRVSilhouette,
@@ -494,7 +493,7 @@ void AddOutlines(Scene& scene) {
     const TriangleMesh::Edge& edge = edges[i];
     if (isDrawn[i]) continue;
     int face = mesh.GetTriangles()[std::max(edge.left, edge.right)].face;
-    const Outline outline = FindOutline(scene, edge);
+    const OutlineKind outline = FindOutline(scene, edge);
     if (!hasEdges && !IsSmooth(mesh, edge, kSharp))
       sharp[face].push_back({edge.from, edge.to});
     else if (outline != kNoOutline)

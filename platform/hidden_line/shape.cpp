@@ -27,9 +27,6 @@ namespace vek::hlr {
 
 namespace {
 
-Vec ToVec(const gp_XYZ& p) {
-  return {p.X(), p.Y(), p.Z()};
-}
 template <class Adaptor>
 std::vector<double> BreaksOf(const Adaptor& adaptor, double from, double to) {
   TColStd_Array1OfReal intervals(1, adaptor.NbIntervals(GeomAbs_C2) + 1);

@@ -12,18 +12,6 @@
 
 namespace vek::hlr {
 
-namespace {
-
-constexpr double kTurn = 2 * std::numbers::pi;
-// Sine of the angle up to which a surface counts as seen from the side.
-constexpr double kFromSide = 1e-7;
-
-Vec ToVec(const gp_XYZ& p) {
-  return {p.X(), p.Y(), p.Z()};
-}
-
-}  // namespace
-
 Surface Surface::Make(const Handle(Geom_Surface) & kernel, double u, double v, Frame& place) {
   const Handle(Standard_Type)& type = kernel->DynamicType();
   if (type == STANDARD_TYPE(Geom_RectangularTrimmedSurface))

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <Geom_Surface.hxx>
+#include <gp_XYZ.hxx>
 #include <memory>
 #include <vector>
 
@@ -9,6 +10,10 @@
 #include "platform/hidden_line/curve.h"
 
 namespace vek::hlr {
+
+inline Vec ToVec(const gp_XYZ& p) {
+  return {p.X(), p.Y(), p.Z()};
+}
 
 // Where a line meets a surface: how far along it, in multiples of its direction, and there the normal of
 // length 1 and the parameters.

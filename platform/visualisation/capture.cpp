@@ -119,7 +119,7 @@ class Tile {
   }
 
   static Color GetTones(const Triangle& t, double x, double y) {
-    const Picture& picture = *t.picture;
+    const LaidPicture& picture = *t.picture;
     x -= t.corners[0].place.x, y -= t.corners[0].place.y;
     const VekTexture::Tones tones =
         t.surface->texture->GetTones({picture.origin.u + x * picture.alongRow.u + y * picture.alongColumn.u,

@@ -70,7 +70,7 @@ void Scene::AddInstance(VekRep& rep) {
   instance.extent = FindExtent(instance, body.box);
 }
 
-static void MakeCoarser(Shape& shape, double cell) {
+static void MakeCoarser(PrimitiveShape& shape, double cell) {
   std::vector<float> moved(shape.points.begin(), shape.points.end());
   for (float& value : moved) value = static_cast<float>((std::floor(value / cell) + 0.5) * cell);
   auto isSame = [&](int a, int b) { return std::equal(&moved[a], &moved[a] + 3, &moved[b]); };
@@ -100,9 +100,9 @@ static void MakeCoarser(Shape& shape, double cell) {
 }
 
 template <class Read>
-const Shape& Scene::GetShape(const Vek3DBoundingGP& primitive, Read read) {
+const PrimitiveShape& Scene::GetShape(const Vek3DBoundingGP& primitive, Read read) {
   const auto [known, isNew] = shapes_.try_emplace(&primitive);
-  Shape& shape = known->second;
+  PrimitiveShape& shape = known->second;
   if (!isNew) return shape;
   read(shape);
   if (cell_ > 0) MakeCoarser(shape, cell_);
@@ -114,7 +114,7 @@ const Shape& Scene::GetShape(const Vek3DBoundingGP& primitive, Read read) {
 void Scene::Draw3DFace(Vek3DFaceGP& face) {
   const auto opacity = static_cast<unsigned char>(std::min(GetOpacity(), kOpaque));
   if (!opacity) return;
-  const Shape& shape = GetShape(face, [&](Shape& shape) {
+  const PrimitiveShape& shape = GetShape(face, [&](PrimitiveShape& shape) {
     shape.points = face.GetMesh().vertices;
     shape.normals = face.GetMesh().normals;
     shape.corners = face.ListTriangles();
@@ -135,7 +135,7 @@ void Scene::Draw3DFace(Vek3DFaceGP& face) {
 void Scene::Draw3DLine(Vek3DLineGP& line) {
   const bool drawsEdges = viewMode_ & (kEdges | kLinesOnly);
   if (!drawsEdges && hasFaces_) return;
-  const Shape& shape = GetShape(line, [&](Shape& shape) {
+  const PrimitiveShape& shape = GetShape(line, [&](PrimitiveShape& shape) {
     const float* xyz = nullptr;
     int count = 0;
     line.GetPoints(xyz, count);
@@ -204,7 +204,7 @@ Color Scene::GetColor() const {
 VekDepthBuffer::Point Scene::Project(const Instance& instance, const float* point) const {
   return camera_.Project(instance.matrix * VekMathPoint(point[0], point[1], point[2]));
 }
-void Scene::Project(const Instance& instance, const Shape& shape,
+void Scene::Project(const Instance& instance, const PrimitiveShape& shape,
                     std::vector<VekDepthBuffer::Point>& points) const {
   points.resize(shape.points.size() / 3);
   for (std::size_t i = 0; i < points.size(); ++i) points[i] = Project(instance, &shape.points[3 * i]);
@@ -233,8 +233,9 @@ static VekMathVector GetFlatNormal(const Vertex& a, const Vertex& b, const Verte
   };
   return VekMathDirection(way(b) ^ way(c));
 }
-std::optional<Picture> Scene::LayPicture(const Triangle& triangle, const Instance& instance,
-                                         const Shape& shape, const int* corners, const Light& light) const {
+std::optional<LaidPicture> Scene::LayPicture(const Triangle& triangle, const Instance& instance,
+                                             const PrimitiveShape& shape, const int* corners,
+                                             const Light& light) const {
   VekMathPoint inImage[3];
   VekTexturePlace places[3];
   for (int k = 0; k < 3; ++k) {
@@ -251,8 +252,8 @@ std::optional<Picture> Scene::LayPicture(const Triangle& triangle, const Instanc
   const VekTexturePlace alongRow = change(b.y - a.y, c.y - a.y), alongColumn = change(a.x - b.x, a.x - c.x);
   if (!std::isfinite(alongRow.u + alongRow.v + alongColumn.u + alongColumn.v))
     return {};  // seen from the side
-  return Picture{places[0], alongRow, alongColumn,
-                 triangle.surface->texture->ChooseSize(alongRow, alongColumn), light};
+  return LaidPicture{places[0], alongRow, alongColumn,
+                     triangle.surface->texture->ChooseSize(alongRow, alongColumn), light};
 }
 
 Triangle Scene::Look(const Instance& instance, int index) const {
@@ -261,7 +262,7 @@ Triangle Scene::Look(const Instance& instance, int index) const {
       *(std::upper_bound(faces.begin(), faces.end(), index,
                          [](int index, const Face& face) { return index < face.firstTriangle; }) -
         1);
-  const Shape& shape = *face.shape;
+  const PrimitiveShape& shape = *face.shape;
   const int* corners = &shape.corners[3 * (index - face.firstTriangle)];
   const Surface& surface = surfaces_[instance.substance.surface];
   const bool isLit = lighting_.DependsOnNormal();

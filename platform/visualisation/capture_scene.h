@@ -24,7 +24,7 @@ struct Color {
 // ---- Bodies, as they were made ----
 
 // Of a face or an edge.
-struct Shape {
+struct PrimitiveShape {
   std::span<const float> points, normals;  // three numbers each
   std::vector<int> corners;                // of triangles: where their points begin
   VekMathBox box;
@@ -32,13 +32,13 @@ struct Shape {
 };
 
 struct Face {
-  const Shape* shape;
+  const PrimitiveShape* shape;
   Color color;
   unsigned char opacity;
   int firstTriangle;  // its number in the body
 };
 struct Edge {
-  const Shape* shape;
+  const PrimitiveShape* shape;
   Color color;
   int width;
 };
@@ -92,7 +92,7 @@ struct Light {
 };
 
 // The part of a texture that a triangle shows.
-struct Picture {
+struct LaidPicture {
   VekTexturePlace origin, alongRow, alongColumn;  // at the first corner, and its change from pixel to pixel
   int size;                                       // of the texture
   Light light;                                    // on even triangles
@@ -103,8 +103,8 @@ struct Triangle {
   Color color;
   unsigned char opacity;
   const Surface* surface;
-  std::optional<Picture> picture;  // else it shows its colour
-  bool isEven;                     // as bright everywhere: this is its colour in the light
+  std::optional<LaidPicture> picture;  // else it shows its colour
+  bool isEven;                         // as bright everywhere: this is its colour in the light
 };
 
 // ---- All of it ----
@@ -161,7 +161,7 @@ class Scene : public VekPlacedRender {
 
   VekMathBox2D FindExtent(const Instance& instance, const VekMathBox& box) const;
   // Where the points of a shape are seen.
-  void Project(const Instance& instance, const Shape& shape,
+  void Project(const Instance& instance, const PrimitiveShape& shape,
                std::vector<VekDepthBuffer::Point>& points) const;
   // A triangle of the body as it is seen and lit.
   Triangle Look(const Instance& instance, int triangle) const;
@@ -183,7 +183,7 @@ class Scene : public VekPlacedRender {
 
   void AddInstance(VekRep& rep);
   template <class Read>
-  const Shape& GetShape(const Vek3DBoundingGP& primitive, Read read);
+  const PrimitiveShape& GetShape(const Vek3DBoundingGP& primitive, Read read);
   void EnterMaterial(const Vek3DBagRep& bag);
   int FindSurface(const VekGraphicMaterial& material);
   unsigned GetOpacity() const;
@@ -192,15 +192,16 @@ class Scene : public VekPlacedRender {
 
   VekDepthBuffer::Point Project(const Instance& instance, const float* point) const;
   void Turn(const Instance& instance, const float* normal, float* turned) const;
-  std::optional<Picture> LayPicture(const Triangle& triangle, const Instance& instance, const Shape& shape,
-                                    const int* corners, const Light& light) const;
+  std::optional<LaidPicture> LayPicture(const Triangle& triangle, const Instance& instance,
+                                        const PrimitiveShape& shape, const int* corners,
+                                        const Light& light) const;
 
   const Camera camera_;
   const Lighting lighting_;
   const int viewMode_;
   const double cell_;  // what lies in the same one of this size cannot be told apart; 0 in exact scenes
 
-  std::unordered_map<const Vek3DBoundingGP*, Shape> shapes_;
+  std::unordered_map<const Vek3DBoundingGP*, PrimitiveShape> shapes_;
   std::map<Looks, Body> bodies_;
   std::vector<Instance> instances_;
   std::vector<Surface> surfaces_{{}};  // the first one is that of bodies without material

@@ -33,13 +33,13 @@ VekMathPoint2D Flat(const VekMathPoint& p) {
 // Surfaces nearer than this are one.
 constexpr double kSame = 1e-3;
 
-struct Segment {
+struct SpaceSegment {
   VekMathPoint from, to;
 };
 
 // None where the triangle lies in the plane.
-std::optional<Segment> CutByPlane(const std::array<VekMathPoint, 3>& corners, const VekMathPoint& point,
-                                  const VekMathVector& normal) {
+std::optional<SpaceSegment> CutByPlane(const std::array<VekMathPoint, 3>& corners, const VekMathPoint& point,
+                                       const VekMathVector& normal) {
   double away[3];
   for (int i = 0; i < 3; ++i) away[i] = (corners[i] - point) * normal;
   if (std::all_of(away, away + 3, [](double distance) { return std::abs(distance) < kSame; })) return {};
@@ -51,11 +51,11 @@ std::optional<Segment> CutByPlane(const std::array<VekMathPoint, 3>& corners, co
       ends[count++] = corners[i] + (corners[next] - corners[i]) * (away[i] / (away[i] - away[next]));
   }
   if (count < 2) return {};
-  return Segment{ends[0], ends[1]};
+  return SpaceSegment{ends[0], ends[1]};
 }
 
 // To what lies above or below a triangle that looks up.
-std::optional<Segment> ClipFlat(Segment segment, const std::array<VekMathPoint, 3>& corners) {
+std::optional<SpaceSegment> ClipFlat(SpaceSegment segment, const std::array<VekMathPoint, 3>& corners) {
   for (int i = 0; i < 3; ++i) {
     const VekMathPoint2D a = Flat(corners[i]);
     const VekMathVector2D along = Flat(corners[(i + 1) % 3]) - a;

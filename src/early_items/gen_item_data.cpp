@@ -4,7 +4,6 @@
 //   part         cells from field 8 on, then -1 once they are complete
 //   older model  their owner in field 8, cells from field 9 on
 // Behind it, in field 9 + n, the number of dittos; those of an older model follow.
-static constexpr int kClosed = -1;
 static constexpr int kMostDittos = 1000;  // no model nests that deep: the field is damaged
 
 static int FirstCell(VekGenItemData::DocumentKind kind) {

@@ -27,6 +27,9 @@ class VekGenItemData {
     kReplaced = 0x100,
     kGeneration = 0x400,  // stays out of the provenance tables; the next three bits tell its kind
   };
+  // Follows the cells of an edge once they are complete. Points have it in a field of its own.
+  static constexpr int kClosed = -1;
+
   using DocumentKind = VekDrwItemAdpt::DocumentKind;
   using enum VekDrwItemAdpt::DocumentKind;
 

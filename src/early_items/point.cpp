@@ -21,9 +21,8 @@ VEK_ANSWERS(VekEarlyGenPointAliasExt, VekIAlias)
 VEK_EXTENSION(VekEarlyGenPointIDMPoint2DExt, VekDirectExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekEarlyGenPointIDMPoint2DExt, IDMPoint2D)
 
-// Fields of the point's block. Real 1 and 2 are x and y.
+// More fields of the point's block.
 namespace {
-constexpr int kProvenanceTag = 1;                // integer
 constexpr int kPlacement = 1, kRepInstance = 2;  // objects
 constexpr int kAlias = 1;                        // text
 }  // namespace

@@ -9,6 +9,9 @@
 class VekEarlyGenPointExt : public VekIEarlyGenPoint {
   VEK_COMPONENT(VekEarlyGenPointExt)
  public:
+  // Fields of its block. Real 1 and 2 are x and y.
+  enum IntegerField { kProvenanceTag = 1, kBodyTag = 2, kClosedMark = 4 };
+
   HRESULT SetTemporaryProv(VekBaseUnknown* geometry) override;
   HRESULT GetTemporaryProv(VekBaseUnknown** geometry) override;
   HRESULT SetPersistentProv(VekBaseUnknown* geometry) override;

@@ -1,5 +1,7 @@
 #include "early_items/point_item.h"
 
+#include "early_items/gen_item_data.h"
+#include "early_items/point.h"
 #include "items/item_style.h"
 #include "platform/drafting/links.h"
 #include "platform/drafting/sheets.h"
@@ -15,12 +17,6 @@
 VEK_EXTENSION(VekDftGenPointItem, VekDataExtension, "VekEarlyGenPoint")
 VEK_ANSWERS(VekDftGenPointItem, VekIDrawItem)
 VEK_ANSWERS(VekDftGenPointItem, LifeCycleObject)
-
-// Integer fields of the point's block.
-namespace {
-constexpr int kProvenanceTag = 1, kBodyTag = 2, kClosedMark = 4;
-constexpr int kClosed = -1;
-}  // namespace
 
 // ---- Provenance ----
 
@@ -113,12 +109,12 @@ HRESULT VekDftGenPointItem::GetPersistentProvVertex(VekVertex_var& vertex, unsig
 
 HRESULT VekDftGenPointItem::ActivatePersistentProvApplicativeFlag() {
   if (!Early()) return E_FAIL;
-  Early()->SetInteger(kClosed, kClosedMark);
+  Early()->SetInteger(VekGenItemData::kClosed, VekEarlyGenPointExt::kClosedMark);
   return S_OK;
 }
 HRESULT VekDftGenPointItem::IsProvenanceClosed(bool* closed) {
   if (!Early() || !closed) return E_FAIL;
-  *closed = Early()->GetInteger(kClosedMark) == kClosed;
+  *closed = Early()->GetInteger(VekEarlyGenPointExt::kClosedMark) == VekGenItemData::kClosed;
   return S_OK;
 }
 
@@ -127,7 +123,9 @@ HRESULT VekDftGenPointItem::SetProvenance(const VekBody_var& body, const Objects
   if (!body || GetMorvaEntity(body) || faces.Size() > 0 || edges.Size() > 1 || (vertex && edges.Size() == 1))
     return E_INVALIDARG;
   VekIEarlySpec_var early = Early();
-  if (!early || early->GetInteger(kBodyTag) > 0 || early->GetInteger(kProvenanceTag) > 0) return E_FAIL;
+  if (!early || early->GetInteger(VekEarlyGenPointExt::kBodyTag) > 0 ||
+      early->GetInteger(VekEarlyGenPointExt::kProvenanceTag) > 0)
+    return E_FAIL;
   // Every step is tried, whatever became of those before.
   bool done = SUCCEEDED(SetPersistentProvBody(body));
   if (edges.Size() == 1) done &= SUCCEEDED(AddPersistentProvEdges(edges));

@@ -4,7 +4,7 @@
 
 using vek::hlr::Box;
 
-static Box BoxOf(const std::vector<VekMathPoint2D>& points) {
+static Box IndexBoxOf(const std::vector<VekMathPoint2D>& points) {
   Box box;
   for (const VekMathPoint2D& point : points) box.Add(vek::hlr::Vec{point.GetX(), point.GetY(), 0});
   return box;
@@ -13,11 +13,11 @@ static Box BoxOf(const std::vector<VekMathPoint2D>& points) {
 std::vector<const VekPartAreas::Area*> VekPartAreas::FindNear(const VekMathBox2D& box) {
   if (!areaTree_) {
     std::vector<Box> boxes;
-    for (const Area& area : areas_) boxes.push_back(BoxOf(area.contours.front()));
+    for (const Area& area : areas_) boxes.push_back(IndexBoxOf(area.contours.front()));
     areaTree_.emplace(boxes);
   }
   std::vector<const Area*> near;
-  const Box wanted = BoxOf({box.GetLow(), box.GetHigh()});
+  const Box wanted = IndexBoxOf({box.GetLow(), box.GetHigh()});
   areaTree_->Search([&](const Box& other) { return other.Meets(wanted); },
                     [&](int i) {
                       if (!areas_[i].shape->IsNull()) near.push_back(&areas_[i]);
@@ -31,7 +31,7 @@ void VekPartAreas::SetLines(const VekListValVekIDrawItem_var& lines) {
   for (const VekIDrawItem_var& line : lines)
     if (const Polyline points = VekReadLine(*line); points.CountSegments()) {
       lines_.push_back({line, points});
-      boxes.push_back(BoxOf(points.GetPoints()));
+      boxes.push_back(IndexBoxOf(points.GetPoints()));
     }
   lineTree_.emplace(boxes);
 }
@@ -65,7 +65,7 @@ VekListPtrVekFace VekPartAreas::FindFacesAround(const std::vector<VekMathPoint2D
         if (!faces.Locate(face)) faces.Append(face);
     return faces.Size() >= kEnough;
   };
-  const Box around = BoxOf(outline).Grown(near);
+  const Box around = IndexBoxOf(outline).Grown(near);
   lineTree_->Search([&](const Box& box) { return box.Meets(around); }, addFacesOf);
   return faces;
 }

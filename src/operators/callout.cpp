@@ -17,14 +17,14 @@ VEK_ANSWERS(VekDrwCallout, VekIDrwCallout)
 VEK_ANSWERS(VekDrwCallout, VekISpecObject)
 VEK_ANSWERS(VekDrwCallout, LifeCycleObject)
 
-static constexpr char kName[] = "Name";
+static constexpr char kCalloutName[] = "Name";
 static constexpr char kMode[] = "VisibilityMode";
 
 // ---- Names ----
 
 // The default one says which view is marked: "SectionCallout (Section A-A).1".
 VekUnicodeString VekDrwCallout::GetDisplayName() {
-  const VekUnicodeString given = Fields().GetString(kName);
+  const VekUnicodeString given = Fields().GetString(kCalloutName);
   if (!given.IsEmpty()) return given;
   VekUnicodeString name = VekSpecObjectExt::GetDisplayName();
   VekIView_var marked;
@@ -36,7 +36,7 @@ VekUnicodeString VekDrwCallout::GetDisplayName() {
   return name;
 }
 void VekDrwCallout::SetDisplayName(const VekUnicodeString& name) {
-  Fields().SetString(kName, name);
+  Fields().SetString(kCalloutName, name);
   VekSpecObjectExt::SetDisplayName(name);
 }
 

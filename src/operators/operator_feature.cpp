@@ -13,7 +13,7 @@
 #include "platform/runtime/errors.h"
 #include "view_spec/drawn_profile.h"
 
-static constexpr char kName[] = "Name";
+static constexpr char kOperatorName[] = "Name";
 
 // ---- Names ----
 
@@ -22,11 +22,11 @@ VEK_EXTENSION(VekDrwOperatorSpecObjectExt, VekDataExtension, "Projection", "Brok
 VEK_ANSWERS(VekDrwOperatorSpecObjectExt, VekISpecObject)
 
 VekUnicodeString VekDrwOperatorSpecObjectExt::GetDisplayName() {
-  const VekUnicodeString given = VekFields(GetImpl(0)).GetString(kName);
+  const VekUnicodeString given = VekFields(GetImpl(0)).GetString(kOperatorName);
   return given.IsEmpty() ? VekSpecObjectExt::GetDisplayName() : given;
 }
 void VekDrwOperatorSpecObjectExt::SetDisplayName(const VekUnicodeString& name) {
-  VekFields(GetImpl(0)).SetString(kName, name);
+  VekFields(GetImpl(0)).SetString(kOperatorName, name);
   VekSpecObjectExt::SetDisplayName(name);
 }
 
@@ -40,7 +40,7 @@ class VekEDrwOperatorAlias : public VekEOsmAlias {
   VEK_COMPONENT(VekEDrwOperatorAlias, VekEOsmAlias)
  public:
   void SetAlias(const VekUnicodeString& alias) override {
-    VekFields(GetImpl(0)).SetString(kName, alias);
+    VekFields(GetImpl(0)).SetString(kOperatorName, alias);
     VekEOsmAlias::SetAlias(alias);
   }
   VekUnicodeString GetAlias() override;
@@ -62,7 +62,7 @@ const char* VekEDrwOperatorAlias::FindLabel() {
 }
 
 VekUnicodeString VekEDrwOperatorAlias::GetAlias() {
-  const VekUnicodeString given = VekFields(GetImpl(0)).GetString(kName);
+  const VekUnicodeString given = VekFields(GetImpl(0)).GetString(kOperatorName);
   if (!given.IsEmpty()) return given;
   VekUnicodeString alias = VekEOsmAlias::GetAlias();
   const char* label = FindLabel();

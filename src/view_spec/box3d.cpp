@@ -9,13 +9,13 @@
 #include "platform/features/services.h"
 #include "view_spec/operand.h"
 
-constexpr char kType[] = "ClippingType";
+constexpr char kBoxType[] = "ClippingType";
 constexpr char kMode[] = "ClippingMode";
 constexpr char kFrame[] = "BoundingBox";
 
 // Stored values of the three types. Any other means a box as well.
 constexpr int kStoredTypes[] = {0x111111, 0x11, 0x10};
-enum Type { kBox, kSlice, kBackPlane };  // the last two are fitted to what the view shows
+enum BoxType { kBox, kSlice, kBackPlane };  // the last two are fitted to what the view shows
 
 class VekEDftBox3D : public VekDftGenOperatorAdpt, public VekIDftGenBox3D, public VekIDftInternalGenBox3D {
   VEK_COMPONENT(VekEDftBox3D, VekDftGenOperatorAdpt)
@@ -51,11 +51,11 @@ VEK_ANSWERS(VekEDftBox3D, VekIDftInternalGenBox3D)
 // ---- Type and mode ----
 
 HRESULT VekEDftBox3D::SetClippingTypeAndMode(int type, int mode) {
-  Fields().SetInteger(kType, type >= kBox && type <= kBackPlane ? kStoredTypes[type] : 0);
+  Fields().SetInteger(kBoxType, type >= kBox && type <= kBackPlane ? kStoredTypes[type] : 0);
   return Fields().SetInteger(kMode, mode == 1);
 }
 HRESULT VekEDftBox3D::GetClippingTypeAndMode(int& type, int& mode) {
-  const int stored = Fields().GetInteger(kType);
+  const int stored = Fields().GetInteger(kBoxType);
   type = kBox;
   if (stored == kStoredTypes[kSlice]) type = kSlice;
   if (stored == kStoredTypes[kBackPlane]) type = kBackPlane;

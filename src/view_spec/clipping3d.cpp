@@ -10,18 +10,18 @@ VEK_ANSWERS(VekEDftGen3DClipping, VekIDftGen3DClipping)
 VEK_ANSWERS(VekEDftGen3DClipping, VekIDftGenOperator)
 VEK_ANSWERS(VekEDftGen3DClipping, VekIDftExternalLinkForOpen)
 
-static constexpr char kType[] = "3DSpaceClippingType", kLink[] = "Link3DClipping";
+static constexpr char kVolumeSource[] = "3DSpaceClippingType", kVolumeLink[] = "Link3DClipping";
 // The volume comes from an object of the model, or from an extension of the view.
-enum Type { kOfModel, kOfView };
+enum VolumeSource { kOfModel, kOfView };
 
 // ---- Where the volume comes from ----
 
 HRESULT VekEDftGen3DClipping::SetClippingType(int type) {
-  Fields().SetInteger(kType, type);
+  Fields().SetInteger(kVolumeSource, type);
   return S_OK;
 }
 HRESULT VekEDftGen3DClipping::GetClippingType(int& type) {
-  type = Fields().GetInteger(kType);
+  type = Fields().GetInteger(kVolumeSource);
   return S_OK;
 }
 
@@ -34,7 +34,7 @@ HRESULT VekEDftGen3DClipping::SetClippingObject(VekBaseUnknown* object) {
       !VekIDib3DSpaceClipping_var(designated))
     return E_FAIL;
   VekISpecAttrAccess_var access = GetImpl(0);
-  if (VekISpecAttrKey_var key = access->GetAttrKey(kLink))
+  if (VekISpecAttrKey_var key = access->GetAttrKey(kVolumeLink))
     if (HRESULT rc = VekDfsLinksToolbox::SetExternalObject(link, access, key); FAILED(rc)) return rc;
   return SetClippingType(kOfModel);
 }
@@ -42,7 +42,7 @@ HRESULT VekEDftGen3DClipping::SetClippingObject(VekBaseUnknown* object) {
 HRESULT VekEDftGen3DClipping::GetClippingObject(VekIDftLinkableObject_var& object) {
   object = nullptr;
   VekISpecAttrAccess_var access = GetImpl(0);
-  VekISpecAttrKey_var key = access->GetAttrKey(kLink);
+  VekISpecAttrKey_var key = access->GetAttrKey(kVolumeLink);
   if (!key) return S_OK;
   return VekDfsLinksToolbox::GetExternalObject(access, key, 0, 0, 0, nullptr, object.Receive());
 }
@@ -51,8 +51,8 @@ HRESULT VekEDftGen3DClipping::GetExternalLinks(VekISpecAttrAccess** access, VekI
                                                int* count, unsigned char* mandatory) {
   if (!access || !keys || !count || !mandatory) return E_INVALIDARG;
   VekISpecAttrAccess_var own = GetImpl(0);
-  VekISpecAttrKey_var key = own->GetAttrKey(kLink);
-  if (Fields().GetInteger(kType) != kOfModel || !key) return E_FAIL;
+  VekISpecAttrKey_var key = own->GetAttrKey(kVolumeLink);
+  if (Fields().GetInteger(kVolumeSource) != kOfModel || !key) return E_FAIL;
   *keys = new VekISpecAttrKey*[1];
   key.GiveTo(*keys);
   *count = 1;
@@ -65,7 +65,7 @@ HRESULT VekEDftGen3DClipping::GetExternalLinks(VekISpecAttrAccess** access, VekI
 VekBaseUnknown_var VekEDftGen3DClipping::FindGeometry(VekMathTransformation& placement) {
   VekBaseUnknown_var geometry;
   const VekISpecObject_var view = VekISpecObject_var(GetImpl(0))->GetFather();
-  const int type = Fields().GetInteger(kType);
+  const int type = Fields().GetInteger(kVolumeSource);
   if (type == kOfModel) {
     VekIDftLinkableObject_var link;
     GetClippingObject(link);

@@ -10,16 +10,16 @@
 
 namespace {
 
-using Points = std::vector<float>;  // x and y of each
+using Coordinates = std::vector<float>;  // x and y of each
 
-HRESULT HandOut(const Points& points, int kind, const VekGraphicPrimitive& source,
+HRESULT HandOut(const Coordinates& points, int kind, const VekGraphicPrimitive& source,
                 VekGraphicPrimitive** out) {
   *out = new Vek2DLineGP(points.data(), static_cast<int>(points.size() / 2), 1, kind);
   (*out)->SetTag(source.GetTag());
   return S_OK;
 }
 
-void Append(Points& points, const std::vector<VekMathPoint2D>& run) {
+void Append(Coordinates& points, const std::vector<VekMathPoint2D>& run) {
   for (const VekMathPoint2D& point : run)
     points.insert(points.end(), {static_cast<float>(point.GetX()), static_cast<float>(point.GetY())});
 }
@@ -31,7 +31,7 @@ HRESULT ZigZag(const Vek2DLineGP& line, double scale, VekGraphicPrimitive** out)
   line.GetPoints(xy, count);
   if (count == 0 || (kind == Vek2DLineGP::kSegments && count != 2)) return S_OK;
   const int segments = kind == Vek2DLineGP::kClosed ? count : count - 1;
-  Points points;
+  Coordinates points;
   for (int i = 0; i < segments; ++i) {
     const float *from = xy + 2 * i, *to = xy + 2 * ((i + 1) % count);
     const std::vector<VekMathPoint2D> run = TraceZigZag({from[0], from[1]}, {to[0], to[1]}, scale);
@@ -46,7 +46,7 @@ HRESULT ZigZag(const Vek2DArcCircleGP& arc, double scale, VekGraphicPrimitive** 
   arc.GetCenter(center);
   const std::vector<VekMathPoint2D> run =
       TraceZigZag({center[0], center[1]}, arc.GetRadius(), arc.GetStartAngle(), arc.GetEndAngle(), scale);
-  Points points;
+  Coordinates points;
   Append(points, run);
   return run.empty() ? E_FAIL : HandOut(points, Vek2DLineGP::kClosed, arc, out);
 }
@@ -82,7 +82,7 @@ HRESULT VekDrwHRVToolbox::CreateUnZigZagGP(VekGraphicPrimitive* source, VekGraph
 
   const double tolerance =
       VekDftGenEScaleServices::GetNewDftGenTolerance(4, VekGeneralTolerance, isClosed ? 1e-7 : 1e-4);
-  Points corners = {xy[0], xy[1]};
+  Coordinates corners = {xy[0], xy[1]};
   for (int i = 1; count > 3 && i <= count - 2; ++i) {
     const float *point = xy + 2 * i, *next = point + 2;
     if (std::abs(point[0] - next[0]) < tolerance && std::abs(point[1] - next[1]) < tolerance)

@@ -8,17 +8,17 @@
 
 namespace {
 
-using Points = std::vector<VekMathPoint>;
+using Corners = std::vector<VekMathPoint>;
 
 // Corners 0 to 3 go around the bottom, 4 to 7 lie above them.
-Points MakeBlock(const VekMathPoint& at, const VekMathVector& x, const VekMathVector& y,
-                 const VekMathVector& z) {
+Corners MakeBlock(const VekMathPoint& at, const VekMathVector& x, const VekMathVector& y,
+                  const VekMathVector& z) {
   return {at, at + x, at + x + y, at + y, at + z, at + x + z, at + x + y + z, at + y + z};
 }
 const int kBlockFaces[6][4] = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5, 4},
                                {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}};
 
-Vek3DRep* MakeRep(const Points& block, int faces = 6) {
+Vek3DRep* MakeRep(const Corners& block, int faces = 6) {
   VekSurfacicRep* rep = VekSurfacicRep::CreateRep();
   for (int face = 0; face < faces; ++face) {
     VekFaceMesh mesh;
@@ -33,14 +33,14 @@ Vek3DRep* MakeRep(const Points& block, int faces = 6) {
   return rep;
 }
 
-int Load(VekDftZulAreaFillOperator& engine, const Points& block, int mode) {
+int Load(VekDftZulAreaFillOperator& engine, const Corners& block, int mode) {
   int index = 0;
   Vek3DRep* rep = MakeRep(block);
   EXPECT_EQ(engine.AreaSetHpt(rep, {}, mode, index), S_OK);
   rep->Destroy();
   return index;
 }
-Points Block(double x, double y, double z, double width, double depth, double height) {
+Corners Block(double x, double y, double z, double width, double depth, double height) {
   return MakeBlock({x, y, z}, {width, 0, 0}, {0, depth, 0}, {0, 0, height});
 }
 
@@ -314,7 +314,7 @@ struct Scene {
     double low = -1e9, high = 1e9;
     int side = 0;
   };
-  static Stretch Cross(const VekMathPoint2D& p, const Points& block) {
+  static Stretch Cross(const VekMathPoint2D& p, const Corners& block) {
     Stretch inside;
     for (int i = 0; i < 3; ++i) {
       const VekMathVector axis = block[i == 0 ? 1 : i + 2] - block[0];
@@ -351,9 +351,9 @@ struct Scene {
   }
 
   std::mt19937 random;
-  std::vector<Points> blocks;
+  std::vector<Corners> blocks;
   std::vector<char> isFilled;
-  Points box;  // that trims them; none in most scenes
+  Corners box;  // that trims them; none in most scenes
 };
 
 }  // namespace
@@ -368,7 +368,7 @@ TEST(AreaFill, SeesWhatIsInFront) {
     for (int round = 0; round < 2; ++round, std::reverse(order.begin(), order.end())) {
       VekDftZulAreaFillOperator engine;
       engine.AreaSetInterferenceCompute(1);
-      if (const Points& box = scene.box; !box.empty())
+      if (const Corners& box = scene.box; !box.empty())
         engine.AreaSetBoundingBox(box[0], box[1] - box[0], box[3] - box[0], box[4] - box[0]);
       for (int i : order) Load(engine, scene.blocks[i], !scene.isFilled[i]);
       const std::string areas = Compute(engine);

@@ -10,8 +10,8 @@ namespace {
 const int kFaces[6][4] = {{0, 3, 2, 1}, {4, 5, 6, 7}, {0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}};
 
 // A block that is turned some way, with each of its faces as a body of its own.
-struct Block {
-  Block(const VekMathVector& x, const VekMathVector& y, const VekMathVector& z) : edges{x, y, z} {
+struct SlantedBlock {
+  SlantedBlock(const VekMathVector& x, const VekMathVector& y, const VekMathVector& z) : edges{x, y, z} {
     std::vector<VekFaceMesh> meshes;
     for (const auto& face : kFaces) {
       VekFaceMesh& mesh = meshes.emplace_back();
@@ -62,8 +62,8 @@ double FindTop(const TurnedBody& body, const VekMathVector& place, const VekMath
 }
 
 // A few kinds of blocks, each at many places. Some have a face marked.
-struct Scene {
-  explicit Scene(unsigned seed) : random(seed) {
+struct PlacedBlocks {
+  explicit PlacedBlocks(unsigned seed) : random(seed) {
     for (int i = Pick(1, 3); i > 0; --i) {
       const VekMathVector x = VekMathVector(Pick(1, 9), Pick(-9, 9), Pick(-3, 3)).Normalized();
       const VekMathVector y = (VekMathVector(0, 0, 1) ^ x).Normalized();
@@ -99,12 +99,12 @@ struct Scene {
   }
 
   struct Placed {
-    const Block* block;
+    const SlantedBlock* block;
     VekMathVector place;
     int marked;  // a face, or below 0
   };
   std::mt19937 random;
-  std::vector<Block> blocks;
+  std::vector<SlantedBlock> blocks;
   std::vector<Placed> placed;
 };
 
@@ -113,7 +113,7 @@ struct Scene {
 TEST(AreaScene, FillsFacesWhereTheyAreInFront) {
   int checked = 0, seen = 0;
   for (unsigned seed = 0; seed < 300; ++seed) {
-    Scene scene(seed);
+    PlacedBlocks scene(seed);
     const std::vector<PlanarRegion> areas = scene.Fill();
     for (int i = 0; i < 60; ++i) {
       const VekMathPoint2D p(scene.Pick(0, 3000) * 0.01, scene.Pick(0, 3000) * 0.01);

@@ -14,7 +14,7 @@ ViewRegion Circle(double radius) {
   region.radius = radius;
   return region;
 }
-ViewRegion Square() {
+ViewRegion SquareRegion() {
   ViewRegion region;
   region.corners = {{-10, -10}, {10, -10}, {10, 10}, {-10, 10}};
   return region;
@@ -42,7 +42,7 @@ double GetLength(const std::vector<Points>& pieces) {
 
 // The corners of a round face lie beside the side on which the face begins.
 TEST(LineCutter, CutsWhatRunsAlongASideAtItsEnd) {
-  const LineCutter cutter({Square()}, {});
+  const LineCutter cutter({SquareRegion()}, {});
   Points line{{9.995, -5}, {9.99, 30}};
   cutter.PutOnSides(line, 0.02);
   EXPECT_NEAR(GetLength(cutter.Cut(line)), 15, 1e-9);
@@ -66,11 +66,11 @@ TEST(LineCutter, TellsWhatTouchesABorderFromWhatRunsInside) {
       {"a ring as round as the circle", Circle(10), ChordsOfCircle(0, 10), true, 2 * VekPI * 10},
       {"a round outline beside the circle", Circle(10), ChordsOfCircle(22, 12), true, 0},
       {"one of which a short arc reaches inside", Circle(10), ChordsOfCircle(21.9, 12), true, 1.97},
-      {"an edge on a side", Square(), {{10, -20}, {10, 20}}, false, 20},
-      {"one that ends on it", Square(), {{10, 0}, {10, 20}}, false, 10},
-      {"one a little inside", Square(), {{9.99, -20}, {9.99, 20}}, false, 20},
-      {"one through a corner alone", Square(), {{0, 20}, {20, 0}}, false, 0},
-      {"a round outline beside the side", Square(), ChordsOfCircle(21.99, 12), true, 0},
+      {"an edge on a side", SquareRegion(), {{10, -20}, {10, 20}}, false, 20},
+      {"one that ends on it", SquareRegion(), {{10, 0}, {10, 20}}, false, 10},
+      {"one a little inside", SquareRegion(), {{9.99, -20}, {9.99, 20}}, false, 20},
+      {"one through a corner alone", SquareRegion(), {{0, 20}, {20, 0}}, false, 0},
+      {"a round outline beside the side", SquareRegion(), ChordsOfCircle(21.99, 12), true, 0},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);

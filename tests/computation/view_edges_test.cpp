@@ -21,8 +21,8 @@ struct Direction {
   const char* name;
   VekMathPlane plane;
 };
-const Direction kFront("front", {1, 0, 0}, {0, 0, 1}), kTop("top", {1, 0, 0}, {0, 1, 0}),
-    kSide("side", {0, -1, 0}, {0, 0, 1}), kIsometric("isometric", {1, 1, 0}, {-1, 1, 2}),
+const Direction kFromFront("front", {1, 0, 0}, {0, 0, 1}), kFromTop("top", {1, 0, 0}, {0, 1, 0}),
+    kFromSide("side", {0, -1, 0}, {0, 0, 1}), kFromCorner("isometric", {1, 1, 0}, {-1, 1, 2}),
     kOblique("oblique", {0.9, 0.3, 0.1}, {-0.2, 0.5, 0.3});
 
 class ViewEdgesTest : public testing::Test, protected DrawingFixture {};
@@ -66,7 +66,7 @@ bool Covers(VekFace& face, const VekMathTransformation& placement, const VekMath
 
 TEST_F(ViewEdgesTest, ComeFromWhatTheyShow) {
   Assembly assembly;
-  for (const Direction& direction : {kFront, kTop, kSide, kIsometric, kOblique}) {
+  for (const Direction& direction : {kFromFront, kFromTop, kFromSide, kFromCorner, kOblique}) {
     SCOPED_TRACE(direction.name);
     const VekMathPlane& plane = direction.plane;
     VekIView_var drawn = AddView(100, 100, direction.name, plane);
@@ -109,7 +109,8 @@ TEST_F(ViewEdgesTest, KeepTheKindOfTheirCurve) {
   struct {
     Direction direction;
     int lines, circles, ellipses, hidden;
-  } cases[] = {{kTop, 4, 1, 0, 0}, {kFront, 4, 0, 0, 2}, {kSide, 4, 0, 0, 2}, {kIsometric, 9, 0, 1, 6}};
+  } cases[] = {
+      {kFromTop, 4, 1, 0, 0}, {kFromFront, 4, 0, 0, 2}, {kFromSide, 4, 0, 0, 2}, {kFromCorner, 9, 0, 1, 6}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.direction.name);
     ChangedView view(AddView(100, 100, c.direction.name, c.direction.plane), product.root, true);
@@ -131,13 +132,13 @@ TEST_F(ViewEdgesTest, KeepTheKindOfTheirCurve) {
 // The head of the second bolt lies below the base plate: from above it shows when its result asks for that.
 TEST_F(ViewEdgesTest, OfSomeBodiesHideBehindNothing) {
   const Assembly assembly;
-  const VekIView_var view = AddView(100, 100, "View", kTop.plane);
+  const VekIView_var view = AddView(100, 100, "View", kFromTop.plane);
   VekIDftGenViewLinks_var links;
   GenerationOf(view)->GetViewLinks(links.Receive());
   links->AddPositiveLink(assembly.root);
   VekDftGenContext_var context;
   NewGenContext(view, context.Receive(), nullptr, true);
-  context->AddProjectionPlane(kTop.plane);
+  context->AddProjectionPlane(kFromTop.plane);
   const VekHandle<VekDrwGenDataRetriever> retriever = new VekDrwGenDataRetriever(links, *context);
   ASSERT_EQ(retriever->RetrieveData(), S_OK);
   const DocumentInstances instances = retriever->TakePartInstances();
@@ -179,7 +180,7 @@ TEST_F(ViewEdgesTest, OfSomeBodiesHideBehindNothing) {
 TEST_F(ViewEdgesTest, AreNotComputedAgainWithoutNeed) {
   Bracket bracket;
   PartInProduct product(bracket);
-  ChangedView view(AddView(100, 100, "View", kFront.plane), product.root);
+  ChangedView view(AddView(100, 100, "View", kFromFront.plane), product.root);
   const VekIDrawItem_var first = view.Feature()->GetDrawItemList()[1];
   EXPECT_EQ(VekISpecObject_var(view.Feature())->Update(), 0);
   EXPECT_TRUE(view.Feature()->GetDrawItemList()[1] == first) << "computed although nothing had changed";

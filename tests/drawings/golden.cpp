@@ -9,6 +9,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "tests/support/paths.h"
+
 static std::string ReadOutputOf(const std::string& command) {
   FILE* output = popen(command.c_str(), "r");
   std::string text;
@@ -40,7 +42,7 @@ static std::string ListDifferences(const std::string& kept, const std::string& d
 }
 
 void ExpectGolden(const std::string& name, const std::string& drawing) {
-  const std::string kept = GOLDEN + name;
+  const std::string kept = InProject("tests/drawings/" + name);
   const std::string drawn = std::string(kept).insert(kept.rfind('.'), ".new");
   std::filesystem::remove(drawn);
   if (ReadFile(kept) == drawing) return;

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "tests/drawings/golden.h"
+#include "tests/support/paths.h"
 
 TEST(Sheets, LookAsBefore) {
   struct {
@@ -11,38 +12,36 @@ TEST(Sheets, LookAsBefore) {
   } cases[] = {
       {"bracket.svg", ""},
       {"bracket_hidden.svg", "--hidden"},
-      {"assembly.svg", "'" EXAMPLES "assembly.step'"},
-      {"assembly_hidden.svg", "'" EXAMPLES "assembly.step' --hidden"},
+      {"assembly.svg", "assembly.step"},
+      {"assembly_hidden.svg", "assembly.step --hidden"},
       {"section_left.svg", "--section 72,-5,72,65"},
       {"section_angled.svg", "--section -21,0,72,30,105,30 --detail 72,20,12 --auxiliary 0"},
       // Along the side of the pocket, past the foot of the boss, then along the tapped hole without opening
       // it.
       {"section_touching.svg", "--section -5,42,60,42,60,34.25,105,34.25"},
-      {"section_whole.svg", "'" EXAMPLES "assembly.step' --section -5,30,160,30 --whole Bolt"},
-      {"wedge.svg", "'" EXAMPLES "wedge.step' --auxiliary 235 --detail 74,25,14"},
-      {"wedge_hidden.svg", "'" EXAMPLES "wedge.step' --detail 74,25,14 --hidden"},
+      {"section_whole.svg", "assembly.step --section -5,30,160,30 --whole Bolt"},
+      {"wedge.svg", "wedge.step --auxiliary 235 --detail 74,25,14"},
+      {"wedge_hidden.svg", "wedge.step --detail 74,25,14 --hidden"},
       {"section_derived.svg", "--section 0,30,100,30 --auxiliary 270 --detail 70,20,12"},
-      {"shaft_breakout.svg", "'" EXAMPLES "shaft.step' --breakout -5,-25,110,25 --detail 100,0,20"},
+      {"shaft_breakout.svg", "shaft.step --breakout -5,-25,110,25 --detail 100,0,20"},
       {"bracket_break.svg", "--break 60,85"},
       {"bracket_break_auxiliary.svg", "--break 24,90 --auxiliary 270"},
-      {"shaft_break.svg", "'" EXAMPLES "shaft.step' --break 150,400"},
+      {"shaft_break.svg", "shaft.step --break 150,400"},
       {"bracket_raster.svg", "--hidden --raster"},
-      {"section_raster.svg",
-       "'" EXAMPLES "assembly.step' --raster --section -5,30,60,30,60,10,160,10 --whole Bolt"},
-      {"detail_raster.svg", "'" EXAMPLES "assembly.step' --raster --section -5,30,160,30 --detail 40,20,14"},
+      {"section_raster.svg", "assembly.step --raster --section -5,30,60,30,60,10,160,10 --whole Bolt"},
+      {"detail_raster.svg", "assembly.step --raster --section -5,30,160,30 --detail 40,20,14"},
       {"break_raster.svg",
-       "'" EXAMPLES
-       "shaft.step' --raster --breakout -5,-25,110,25 --break 150,400 --hidden --detail 100,0,20 "
+       "shaft.step --raster --breakout -5,-25,110,25 --break 150,400 --hidden --detail 100,0,20 "
        "--detail 445,0,9"},
       {"bracket_annotations.svg", "--annotations"},
-      {"shaft_break_section.svg",
-       "'" EXAMPLES "shaft.step' --section -5,0,610,0 --break 80,400 --auxiliary 90"},
-      {"knob.svg", "'" EXAMPLES "knob.step'"},
-      {"knob_hidden.svg", "'" EXAMPLES "knob.step' --hidden"},
+      {"shaft_break_section.svg", "shaft.step --section -5,0,610,0 --break 80,400 --auxiliary 90"},
+      {"knob.svg", "knob.step"},
+      {"knob_hidden.svg", "knob.step --hidden"},
   };
   for (const auto& c : cases) {
-    const std::string output = std::string(BUILD) + c.drawing;
-    const std::string command = "'" DRAW "' " + std::string(c.arguments) + " -o '" + output + "'";
+    const std::string output = InBuild(c.drawing);
+    const std::string command = "cd '" + InProject("examples") + "' && '" + InBuild("bin/draw") + "' " +
+                                c.arguments + " -o '" + output + "'";
     EXPECT_EQ(std::system(command.c_str()), 0) << command;
     ExpectGolden(c.drawing, ReadFile(output));
     std::remove(output.c_str());

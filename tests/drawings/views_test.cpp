@@ -12,6 +12,7 @@
 #include "tests/support/drawings.h"
 #include "tests/support/dump.h"
 #include "tests/support/mesh_document.h"
+#include "tests/support/paths.h"
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 #include "view_spec/style_services.h"
@@ -49,7 +50,7 @@ struct NewView : DrawingFixture {
 };
 
 std::string Print(VekISheet* sheet) {
-  const std::string path = std::string(BUILD) + "view.svg";
+  const std::string path = InBuild("view.svg");
   EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
   return ReadFile(path);
 }
@@ -199,7 +200,7 @@ struct ShaftOnSheet : DrawingFixture {
     detail->SetScale(1);
     return detail;
   }
-  VekDocument_var model = VekReadStep(EXAMPLES "shaft.step");
+  VekDocument_var model = VekReadStep(InProject("examples/shaft.step"));
   VekIView_var whole = AddView(150, 200, "Front", kFront);
 };
 

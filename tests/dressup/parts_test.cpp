@@ -22,8 +22,6 @@
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
-VEK_MODULE()
-
 static const std::string kBracketFromAbove =
     "center 10,10 3.3\n"
     "center 10,50 3.3\n"

@@ -17,8 +17,6 @@
 #include "tests/support/products.h"
 #include "tests/support/saved_files.h"
 
-VEK_MODULE()
-
 namespace {
 
 using Objects = VekListValVekBaseUnknown_var;

@@ -32,7 +32,7 @@
 
 namespace bodies {
 
-TopoDS_Shape Box(double x, double y, double z) {
+TopoDS_Shape Cuboid(double x, double y, double z) {
   return BRepPrimAPI_MakeBox(x, y, z).Shape();
 }
 

@@ -9,7 +9,7 @@ namespace bodies {
 
 using Shapes = std::vector<TopoDS_Shape>;
 
-TopoDS_Shape Box(double x, double y, double z);
+TopoDS_Shape Cuboid(double x, double y, double z);
 // Turned about its axis, so that the seam lies on no outline in a view along the axes.
 TopoDS_Shape Cylinder(const gp_Ax2& axes, double radius, double height);
 TopoDS_Shape Moved(const TopoDS_Shape& shape, double x, double y, double z);

@@ -47,26 +47,26 @@ TEST(HiddenLines, AgreeWithTheKernel) {
     Shapes shapes;
     const std::vector<TestView>& views;
   } cases[] = {
-      {"box", {Box(10, 20, 30)}, everywhere},
+      {"box", {Cuboid(10, 20, 30)}, everywhere},
       {"cylinder", {Cylinder(gp_Ax2(), 5, 10)}, everywhere},
       {"cone with a tip", {Tilted(BRepPrimAPI_MakeCone(8, 0, 10).Shape())}, everywhere},
       {"cone without one", {Tilted(BRepPrimAPI_MakeCone(8, 3, 10).Shape())}, everywhere},
       {"sphere", {Tilted(BRepPrimAPI_MakeSphere(5).Shape())}, everywhere},
       {"torus", {BRepPrimAPI_MakeTorus(10, 3).Shape()}, oblique},
       {"plate with holes", {Plate(3)}, everywhere},
-      {"rounded box", {Filleted(Box(30, 20, 10), 3)}, oblique},
-      {"groove", {Cut(Box(30, 20, 10), Cylinder(Axes({-5, 10, 10}, {1, 0, 0}), 6, 40))}, everywhere},
+      {"rounded box", {Filleted(Cuboid(30, 20, 10), 3)}, oblique},
+      {"groove", {Cut(Cuboid(30, 20, 10), Cylinder(Axes({-5, 10, 10}, {1, 0, 0}), 6, 40))}, everywhere},
       {"two pipes that meet",
        {Fuse(Cylinder(Axes({0, 0, 0}, {1, 0, 0}), 6, 40), Cylinder(Axes({20, 0, 0}, {0, 0, 1}), 4, 20))},
        oblique},
       {"round hollow",
-       {Cut(Box(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
+       {Cut(Cuboid(30, 20, 20), Moved(Tilted(BRepPrimAPI_MakeSphere(8).Shape()), 15, 10, 20))},
        oblique},
       {"wavy top", {Waves()}, oblique},
       {"wavy top", {Waves()}, alongWaves},
       {"bolt", {bodies::Bolt()}, everywhere},
       {"bracket of the examples", {vek::kernel::ShapeOf(Bracket().GetBody())}, oblique},
-      {"two boxes that touch", {Box(10, 20, 30), Moved(Box(10, 10, 10), 10, 5, 0)}, everywhere},
+      {"two boxes that touch", {Cuboid(10, 20, 30), Moved(Cuboid(10, 10, 10), 10, 5, 0)}, everywhere},
       {"bolt in a plate", {Plate(1), Moved(bodies::Bolt(), 10, 10, 10)}, oblique},
   };
   for (const auto& c : cases) {
@@ -90,7 +90,7 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
   TopoDS_Shape halfPipe = BRepPrimAPI_MakePrism(
       BRepBuilderAPI_MakeEdge(gp_Circ(Axes({0, 0, 0}, {0, 0, 1}), 5), 0, kPi).Edge(), gp_Vec(0, 0, 10));
   TopoDS_Shape bend = BRepPrimAPI_MakeTorus(10, 3, kPi / 2).Shape();
-  TopoDS_Shape post = Moved(Box(10, 30, 20), 10, -10, -5);
+  TopoDS_Shape post = Moved(Cuboid(10, 30, 20), 10, -10, -5);
   struct {
     const char* name;
     Shapes shapes;
@@ -105,8 +105,8 @@ TEST(HiddenLines, AreRightWhereTheKernelErrs) {
       {"pipe bend on edge, from the front", {bend}, kFront, 6 * kPi + 2 * 10 + 6, 6},
       {"sphere with the seam around it", {BRepPrimAPI_MakeSphere(5).Shape()}, kFront, 10 * kPi, 0},
       // The kernel does not see where an edge enters another body.
-      {"bar through a post, from above", {Box(30, 10, 10), post}, kTop, 60 + 80, 20 + 80 + 80},
-      {"bar through a post, from the front", {Box(30, 10, 10), post}, kFront, 60 + 60, 20 + 80 + 60},
+      {"bar through a post, from above", {Cuboid(30, 10, 10), post}, kTop, 60 + 80, 20 + 80 + 80},
+      {"bar through a post, from the front", {Cuboid(30, 10, 10), post}, kFront, 60 + 60, 20 + 80 + 60},
       // Open surfaces have no inside that hides the far half.
       {"half a pipe, from its open side", {halfPipe}, kFront, 40, 0},
       {"half a pipe, from its back", {halfPipe}, TestView{"back", {0, 1, 0}, {1, 0, 0}}, 40, 0},
@@ -129,7 +129,7 @@ TEST(HiddenLines, AgreeWithAFineMesh) {
     const char* name;
     Shapes shapes;
   } cases[] = {
-      {"tilted post in a plate", {Plate(1), Moved(Tilted(Box(6, 8, 40)), 5, 5, -15)}},
+      {"tilted post in a plate", {Plate(1), Moved(Tilted(Cuboid(6, 8, 40)), 5, 5, -15)}},
       {"ball on a pin",
        {BRepPrimAPI_MakeSphere(10).Shape(), Moved(Tilted(Cylinder(gp_Ax2(), 4, 30)), 3, -8, -12)}},
       {"spring", {Spring(1.3)}},
@@ -150,8 +150,8 @@ TEST(HiddenLines, OfWhatStandsInAHousingAreHidden) {
     const gp_Ax2 axes({0, 0, 0}, {0, 0, 1}, {std::cos(seam), std::sin(seam), 0});
     return Cut(BRepPrimAPI_MakeCylinder(axes, 20, 60).Shape(), Moved(Cylinder(gp_Ax2(), 18, 50), 0, 0, 5));
   };
-  const TopoDS_Shape inside = Moved(Box(16, 16, 40), -8, -8, 10),
-                     window = Moved(Box(10, 30, 20), -2, -30, 20);
+  const TopoDS_Shape inside = Moved(Cuboid(16, 16, 40), -8, -8, 10),
+                     window = Moved(Cuboid(10, 30, 20), -2, -30, 20);
   for (const TestView& view : {kFront, kIsometric, kOblique, kFromBelow}) {
     const double closed = MeasureEngine({pipe(0.3)}, view).visible,
                  open = MeasureEngine({Cut(pipe(0.3), window), inside}, view).visible;
@@ -174,7 +174,7 @@ TEST(HiddenLines, DependOnTheShapeAlone) {
       {"cone", BRepPrimAPI_MakeCone(8, 0, 10).Shape()},
       {"vase", Vase()},
       {"block with a hollow and a pin",
-       Fuse(Cut(Box(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
+       Fuse(Cut(Cuboid(30, 20, 20), ball), Cylinder(Axes({25, 10, 0}, {0, 0, 1}), 4, 30))},
   };
   for (const auto& c : cases) {
     TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(c.shape).Shape();
@@ -195,9 +195,9 @@ TEST(HiddenLines, StayTheSameWhenADirectionIsOffByARoundingError) {
     TopoDS_Shape shape;
     TestView view;
   } cases[] = {
-      {"rounded box, along its top", Filleted(Box(30, 20, 10), 3), kFront},
+      {"rounded box, along its top", Filleted(Cuboid(30, 20, 10), 3), kFront},
       {"rounded disc, along its axis", Filleted(BRepPrimAPI_MakeCylinder(10, 5).Shape(), 1), kTop},
-      {"rounded hollow", Cut(Box(30, 20, 10), Moved(Filleted(Box(30, 20, 10), 3), 10, 5, 3)), kTop},
+      {"rounded hollow", Cut(Cuboid(30, 20, 10), Moved(Filleted(Cuboid(30, 20, 10), 3), 10, 5, 3)), kTop},
   };
   for (const auto& c : cases) {
     const double visible = MeasureEngine({c.shape}, c.view).visible;
@@ -208,7 +208,7 @@ TEST(HiddenLines, StayTheSameWhenADirectionIsOffByARoundingError) {
     }
   }
   // A view cannot be along two bodies that do not stand alike.
-  const TopoDS_Shape straight = Box(10, 10, 10), rounded = Moved(cases[0].shape, 20, 0, 0);
+  const TopoDS_Shape straight = Cuboid(10, 10, 10), rounded = Moved(cases[0].shape, 20, 0, 0);
   const double visible = MeasureEngine({straight, rounded}, kFront).visible;
   for (double tilt : {1.5e-7, -1.5e-7}) {
     gp_Trsf turn;
@@ -261,8 +261,8 @@ TEST(HiddenLines, OfEqualPartsExactlyBehindOneAnother) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     vek::hlr::Engine engine;
-    for (double y : {40, 20, 0}) engine.Add(Moved(Box(10, 10, 10), 0, y, 0));
-    engine.Add(Moved(Box(10, 1, 20), -5, -20, -5));
+    for (double y : {40, 20, 0}) engine.Add(Moved(Cuboid(10, 10, 10), 0, y, 0));
+    engine.Add(Moved(Cuboid(10, 1, 20), -5, -20, -5));
     if (c.skipsHiddenOfFirst) engine.SkipHidden(kFirst);
     engine.SetView({}, {1, 0, 0}, {0, 0, 1});
     double visible = 0, hiddenOfFirst = 0, hiddenOfOthers = 0;
@@ -282,7 +282,7 @@ TEST(HiddenLines, OfEqualPartsExactlyBehindOneAnother) {
 
 // Equal parts look alike, but for what stands before one of them, or sticks in it.
 TEST(HiddenLines, OfEqualPartsAreThoseOfEachPart) {
-  const TopoDS_Shape bolt = bodies::Bolt(), wall = Moved(Box(15, 1, 15), 100, -40, 0),
+  const TopoDS_Shape bolt = bodies::Bolt(), wall = Moved(Cuboid(15, 1, 15), 100, -40, 0),
                      rod = Cylinder(Axes({200, 0, -30}, {0.1, 0.2, 1}), 3, 100);
   const Shapes groups[] = {{bolt}, {Moved(bolt, 100, 0, 0), wall}, {Moved(bolt, 200, 0, 0), rod}};
   for (const TestView& view : {kTop, kFront, kIsometric}) {
@@ -368,7 +368,7 @@ TEST(HiddenLines, AreCoveredOnlyWhereALineLiesOnThem) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     vek::hlr::Engine engine;
-    for (const TopoDS_Shape& shape : {Moved(Box(40, 40, 1), -20, -20, 0), c.before, c.behind})
+    for (const TopoDS_Shape& shape : {Moved(Cuboid(40, 40, 1), -20, -20, 0), c.before, c.behind})
       engine.Add(shape);
     engine.SetView({}, {1, 0, 0}, {0, 1, 0});
     double hidden = 0, covered = 0;

@@ -86,7 +86,7 @@ double LengthOf(VekHLRResultBrowser& browser) {
 
 TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
   Drawing front({1, 0, 0}, {0, 0, 1});
-  front.Add(bodies::Box(10, 20, 30));
+  front.Add(bodies::Cuboid(10, 20, 30));
   int count[4] = {};
   Walk(front.Compute(), 1, [&] { ++count[front.engine->GetResult()->GetVisibility()]; });
   EXPECT_EQ(count[0], 4);  // the four edges along the line of sight are points
@@ -101,8 +101,8 @@ TEST(HiddenLineResult, TellsVisibleHiddenAndCovered) {
 
   // Smooth edges, which may stay undrawn, cover nothing.
   Drawing top({1, 0, 0}, {0, 1, 0});
-  top.Add(bodies::Filleted(bodies::Box(20, 20, 10), 3));
-  top.Add(bodies::Moved(bodies::Box(14, 14, 5), 3, 3, -10));
+  top.Add(bodies::Filleted(bodies::Cuboid(20, 20, 10), 3));
+  top.Add(bodies::Moved(bodies::Cuboid(14, 14, 5), 3, 3, -10));
   count[1] = count[3] = 0;
   Walk(top.Compute(), 2, [&] { ++count[top.engine->GetResult()->GetVisibility()]; });
   EXPECT_EQ(count[1], 4);
@@ -114,8 +114,8 @@ TEST(HiddenLineResult, BodiesMayDoWithoutTheirHiddenLines) {
   for (const bool skips : {false, true}) {
     SCOPED_TRACE(skips);
     Drawing drawing;
-    drawing.Add(bodies::Box(20, 20, 10));
-    drawing.Add(bodies::Moved(bodies::Box(20, 10, 5), 10, 5, -10));
+    drawing.Add(bodies::Cuboid(20, 20, 10));
+    drawing.Add(bodies::Moved(bodies::Cuboid(20, 10, 5), 10, 5, -10));
     if (skips) drawing.engine->SkipHidden(2);
     VekHLRResultBrowser& browser = drawing.Compute();
     double length[4] = {};
@@ -177,8 +177,8 @@ TEST(HiddenLineResult, DrawsTheTurnsOfCoils) {
 TEST(HiddenLineResult, LeadsBackToTheBody) {
   Drawing drawing({1, 1, 0}, {-1, 1, 2});
   VekMathTransformation aside(VekMathVector(50, 0, 0));
-  drawing.Add(bodies::Box(5, 5, 5));
-  VekBody* body = drawing.Add(bodies::Moved(bodies::Box(10, 20, 30), 1, 2, 3), &aside);
+  drawing.Add(bodies::Cuboid(5, 5, 5));
+  VekBody* body = drawing.Add(bodies::Moved(bodies::Cuboid(10, 20, 30), 1, 2, 3), &aside);
   VekHLRResultBrowser& browser = drawing.Compute();
   int edges = 0;
   Walk(browser, 2, [&] {
@@ -213,8 +213,8 @@ TEST(HiddenLineResult, UnitesWhatIsOneLine) {
   for (int mode : {0, 1}) {
     SCOPED_TRACE(mode);
     Drawing above;
-    above.Add(bodies::Box(10, 20, 5));
-    above.Add(bodies::Moved(bodies::Box(30, 20, 5), 10, 0, 0));
+    above.Add(bodies::Cuboid(10, 20, 5));
+    above.Add(bodies::Moved(bodies::Cuboid(30, 20, 5), 10, 0, 0));
     VekHLRResultBrowser& browser = above.Compute(mode);
     std::vector<double> lengths;
     std::vector<VekPCurve*> curves;
@@ -254,7 +254,7 @@ TEST(HiddenLineResult, DrawsArcsOnceThatAFreeCurveFollows) {
 
 TEST(HiddenLineResult, ClassicEngineShowsHiddenLinesOnRequest) {
   VekGeoFactory_var factory = VekCreateGeoFactory();
-  VekBody* body = vek::kernel::CreateBody(factory, bodies::Box(10, 20, 30));
+  VekBody* body = vek::kernel::CreateBody(factory, bodies::Cuboid(10, 20, 30));
   VekHLRComputer engine;
   EXPECT_EQ(engine.AddBody(factory), 0);
   EXPECT_EQ(engine.AddBody(body), 1);
@@ -280,8 +280,8 @@ TEST(HiddenLineResult, ClassicEngineShowsHiddenLinesOnRequest) {
 }
 
 // The triangles that a body is shown by, in a bag, and as a polyhedral body.
-struct Mesh {
-  explicit Mesh(VekGeoFactory* factory, const TopoDS_Shape& shape) {
+struct HeldMesh {
+  explicit HeldMesh(VekGeoFactory* factory, const TopoDS_Shape& shape) {
     visualisation = vek::kernel::CreateBody(factory, shape);
     rep = static_cast<Vek3DRep*>(visualisation->GetRep());
     VekPolyDiagnosis* diagnosis = nullptr;
@@ -290,8 +290,8 @@ struct Mesh {
     bag->AddChild(*rep);
     holder = new MeshHolder(body);
   }
-  Mesh(const Mesh&) = delete;
-  ~Mesh() {
+  HeldMesh(const HeldMesh&) = delete;
+  ~HeldMesh() {
     bag->RemoveChild(*rep);
     bag->Destroy();
     body->Release();
@@ -347,20 +347,20 @@ void ExpectLoopsOfPlate(VekBaseUnknown* plate) {
 TEST(HiddenLineResult, GivesTheLoopsOfFaces) {
   VekGeoFactory_var factory = VekCreateGeoFactory();
   ExpectLoopsOfPlate(vek::kernel::CreateBody(factory, bodies::Plate(1)));
-  ExpectLoopsOfPlate(Mesh(factory, bodies::Plate(1)).holder);
+  ExpectLoopsOfPlate(HeldMesh(factory, bodies::Plate(1)).holder);
 }
 
 // A body of triangles gives the lines of the exact one, nearly as long, as polylines. So does its
 // representation.
 TEST(HiddenLineResult, ShowsPolyhedralBodies) {
   using namespace bodies;
-  TopoDS_Shape blindHole = Cut(Box(20, 20, 10), Cylinder({{10, 10, 4}, {0, 0, 1}}, 5, 10));
+  TopoDS_Shape blindHole = Cut(Cuboid(20, 20, 10), Cylinder({{10, 10, 4}, {0, 0, 1}}, 5, 10));
   struct {
     const char* name;
     TopoDS_Shape shape;
     TestView view;
   } cases[] = {
-      {"box", Box(10, 20, 30), kOblique},
+      {"box", Cuboid(10, 20, 30), kOblique},
       {"plate", Plate(2), kOblique},
       {"bolt", bodies::Bolt(), kOblique},
       {"blind hole", blindHole, kOblique},
@@ -370,7 +370,7 @@ TEST(HiddenLineResult, ShowsPolyhedralBodies) {
   for (const auto& [name, shape, view] : cases) {
     SCOPED_TRACE(name);
     VekGeoFactory_var factory = VekCreateGeoFactory();
-    Mesh mesh(factory, shape);
+    HeldMesh mesh(factory, shape);
     LineLengths exact = MeasureEngine({shape}, view);
     for (VekBaseUnknown* object : {mesh.holder.Get(), static_cast<VekBaseUnknown*>(mesh.bag)}) {
       VekHLRComputer engine;

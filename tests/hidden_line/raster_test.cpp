@@ -93,10 +93,10 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
     const char* name;
     bodies::Shapes shapes;
   } cases[] = {
-      {"box", {bodies::Box(10, 20, 30)}},
+      {"box", {bodies::Cuboid(10, 20, 30)}},
       {"plate", {bodies::Plate(2)}},
       {"roof", {bodies::LowRoof()}},
-      {"round corners", {bodies::Filleted(bodies::Box(20, 20, 10), 3)}},
+      {"round corners", {bodies::Filleted(bodies::Cuboid(20, 20, 10), 3)}},
       {"bolt in a plate", {bodies::Plate(1), bodies::Moved(bodies::Bolt(), 10, 10, 10)}},
       // Its outlines end where it folds behind itself.
       {"ring", {bodies::Moved(BRepPrimAPI_MakeTorus(15, 6).Shape(), 10, 10, 5)}},
@@ -119,8 +119,9 @@ TEST(RasterLines, AreThoseOfTheExactEngine) {
 
 // To within much less than a cell.
 TEST(RasterLines, EndExactlyWhereOthersCoverThem) {
-  const bodies::Shapes shapes = {bodies::Box(10, 20, 30), bodies::Moved(bodies::Box(40, 9, 7), -21, 25, 8.3),
-                                 bodies::Moved(bodies::Box(9, 40, 11), 13.7, 3, -9)};
+  const bodies::Shapes shapes = {bodies::Cuboid(10, 20, 30),
+                                 bodies::Moved(bodies::Cuboid(40, 9, 7), -21, 25, 8.3),
+                                 bodies::Moved(bodies::Cuboid(9, 40, 11), 13.7, 3, -9)};
   for (const TestView& view : {kIsometric, kOblique, kFromBelow}) {
     SCOPED_TRACE(view.name);
     RasterDrawing drawing(view, {5, 15, 10}, 90);
@@ -135,7 +136,7 @@ TEST(RasterLines, EndExactlyWhereOthersCoverThem) {
 // Dashes on dashes would look like no dashes.
 TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
   RasterDrawing box(kFront, {5, 5, 5}, 30);
-  box.Add(bodies::Box(10, 10, 10));
+  box.Add(bodies::Cuboid(10, 10, 10));
   box.engine.Compute();
   EXPECT_NEAR(box.Visible(), 40, 0.5);
   EXPECT_EQ(box.Hidden(), 0);
@@ -148,8 +149,8 @@ TEST(RasterLines, HiddenOnesDoNotLieOnOthers) {
 
   // Smooth edges above a line may stay undrawn.
   RasterDrawing rounded(kTop, {10, 10, 0}, 60);
-  rounded.Add(bodies::Filleted(bodies::Box(20, 20, 10), 3));
-  rounded.Add(bodies::Moved(bodies::Box(14, 14, 5), 3, 3, -10));
+  rounded.Add(bodies::Filleted(bodies::Cuboid(20, 20, 10), 3));
+  rounded.Add(bodies::Moved(bodies::Cuboid(14, 14, 5), 3, 3, -10));
   rounded.engine.Compute();
   EXPECT_NEAR(rounded.Hidden(), 56, 0.5);
 }
@@ -170,7 +171,7 @@ TEST(RasterLines, ShowEdgesRightBehindTheOutline) {
   RasterDrawing drawing({"left", {-1, 0, 0}, {0, -1, 0}}, {0, 0, 10}, 120);
   const gp_Ax2 axes({0, 0, 0}, {0, 0, 1}, {std::cos(0.6), std::sin(0.6), 0});
   const TopoDS_Shape bar = BRepPrimAPI_MakeCylinder(axes, 40, 20).Shape();
-  drawing.Add(bodies::Cut(bar, bodies::Moved(bodies::Box(60, 60, 10), 0.7, -61, 5)));
+  drawing.Add(bodies::Cut(bar, bodies::Moved(bodies::Cuboid(60, 60, 10), 0.7, -61, 5)));
   drawing.engine.Compute();
   EXPECT_NEAR(drawing.Visible(), 2 * (80 + 20), 2);
 }
@@ -178,7 +179,7 @@ TEST(RasterLines, ShowEdgesRightBehindTheOutline) {
 // Between the many points on the edge of a plane, some triangles have hardly an area.
 TEST(RasterLines, AreNoneWithinPlanes) {
   const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({-30, 3, 0}, {1, 0, 0}), 12, 0, 33).Shape();
-  const TopoDS_Shape block = bodies::Cut(bodies::Moved(bodies::Box(40, 40, 20), -20, -20, 0), cone);
+  const TopoDS_Shape block = bodies::Cut(bodies::Moved(bodies::Cuboid(40, 40, 20), -20, -20, 0), cone);
   RasterDrawing drawing(kTop, {0, 0, 0}, 60);
   drawing.Add(block);
   drawing.engine.Compute();
@@ -203,7 +204,7 @@ TEST(RasterLines, OutlineHolesWithARoundedRim) {
     SCOPED_TRACE(radius);
     const gp_Ax2 axes({10, 10, -1}, {0, 0, 1});
     const TopoDS_Shape plate =
-        bodies::Cut(bodies::Box(20, 20, 10), BRepPrimAPI_MakeCylinder(axes, radius, 12).Shape());
+        bodies::Cut(bodies::Cuboid(20, 20, 10), BRepPrimAPI_MakeCylinder(axes, radius, 12).Shape());
     BRepFilletAPI_MakeFillet rim(plate);
     for (TopExp_Explorer edge(plate, TopAbs_EDGE); edge.More(); edge.Next()) {
       const BRepAdaptor_Curve curve(TopoDS::Edge(edge.Current()));
@@ -272,7 +273,7 @@ TEST(RasterLines, StayHiddenRightBehindAnOutline) {
     outline.Add(corner);
   outline.Close();
   RasterDrawing drawing(kFront, {10, 0, 10}, 60);
-  drawing.Add(bodies::Box(20, 20, 20), false);
+  drawing.Add(bodies::Cuboid(20, 20, 20), false);
   drawing.Add(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 5, 0)).Shape(), false);
   drawing.engine.Compute();
   EXPECT_NEAR(drawing.Visible(), 80, 0.05);
@@ -385,8 +386,8 @@ TEST(RasterLines, GrowFinerByLevel) {
 TEST(RasterLines, HiddenOnesComeOnRequest) {
   for (int occlusion : {0, 1}) {
     RasterDrawing drawing(kIsometric, {10, 10, 5}, 90);
-    drawing.Add(bodies::Box(10, 10, 10), false);
-    drawing.Add(bodies::Moved(bodies::Box(10, 10, 10), 20, 20, 0), true);
+    drawing.Add(bodies::Cuboid(10, 10, 10), false);
+    drawing.Add(bodies::Moved(bodies::Cuboid(10, 10, 10), 20, 20, 0), true);
     drawing.engine.SetOcclusion(occlusion);
     drawing.engine.Compute();
     EXPECT_EQ(drawing.Hidden() > 0, occlusion == 0);
@@ -397,7 +398,7 @@ TEST(RasterLines, HiddenOnesComeOnRequest) {
 // Who hears of a line finds its source by the body's tag, and closes the cuts of solids only.
 TEST(RasterLines, KnowTheirBodies) {
   RasterDrawing drawing(kIsometric, {10, 10, 5}, 90);
-  VekRep* solid = drawing.Add(bodies::Box(10, 10, 10));
+  VekRep* solid = drawing.Add(bodies::Cuboid(10, 10, 10));
   VekRep* skin = drawing.Add(BRepPrimAPI_MakeBox(10, 10, 10).Shell());
   drawing.engine.Compute();
   ASSERT_EQ(drawing.groups.size(), drawing.bodies.size());
@@ -444,7 +445,7 @@ TEST(RasterLines, StopAtAClippingArea) {
   EXPECT_EQ(drawing.engine.Look({3, -50, 5}).point.GetY(), 10);
   EXPECT_EQ(drawing.engine.Look({10, 0, 5}).cut, 0);
   EXPECT_EQ(drawing.engine.Look({30, 0, 5}).body, 0);
-  drawing.Add(bodies::Moved(bodies::Box(2, 2, 2), 2, 5, 4));
+  drawing.Add(bodies::Moved(bodies::Cuboid(2, 2, 2), 2, 5, 4));
   drawing.engine.SpareBody(area, 2);
   drawing.engine.Compute();
   EXPECT_EQ(drawing.engine.Look({3, 0, 5}).body, 2);
@@ -472,7 +473,7 @@ TEST(RasterLines, OfAPinThatFillsItsHoleAreSeen) {
 // Behind the cut, the pocket leaves a sheet that is much thinner than a cell.
 TEST(RasterLines, ThatACutHidesAreNotSeen) {
   RasterDrawing drawing(kFront, {10, 10, 5}, 60);
-  drawing.Add(bodies::Cut(bodies::Box(20, 20, 10), bodies::Moved(bodies::Box(8, 20, 4), 6, 10.01, 3)));
+  drawing.Add(bodies::Cut(bodies::Cuboid(20, 20, 10), bodies::Moved(bodies::Cuboid(8, 20, 4), 6, 10.01, 3)));
   VekMathAxis axis;
   axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
   drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
@@ -484,7 +485,7 @@ TEST(RasterLines, ThatACutHidesAreNotSeen) {
 // The wall at which the pocket begins bounds what the cut takes.
 TEST(RasterLines, ShowThePocketThatACutOpensAlongItsWall) {
   RasterDrawing drawing(kFront, {10, 10, 5}, 60);
-  drawing.Add(bodies::Cut(bodies::Box(20, 20, 10), bodies::Moved(bodies::Box(8, 5, 20), 6, 10, -5)));
+  drawing.Add(bodies::Cut(bodies::Cuboid(20, 20, 10), bodies::Moved(bodies::Cuboid(8, 5, 20), 6, 10, -5)));
   VekMathAxis axis;
   axis.Set({10, 10, 5}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
   drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);
@@ -522,7 +523,7 @@ TEST(RasterLines, OfACutAreNoneWhereTheBodyEnds) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.height);
     RasterDrawing drawing(kIsometric, {5, 5, 5}, 40);
-    drawing.Add(bodies::Box(10, 10, 10));
+    drawing.Add(bodies::Cuboid(10, 10, 10));
     VekMathAxis axis;
     axis.Set({0, 0, c.height}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1});
     drawing.engine.AddPlanarClippingArea(axis, 50, 50, 0);

@@ -12,6 +12,7 @@
 #include "platform/drafting/drawing_model.h"
 #include "platform/runtime/documents.h"
 #include "tests/host/run.h"
+#include "tests/support/paths.h"
 
 namespace {
 
@@ -28,7 +29,9 @@ class DrawTest : public testing::Test {
   DrawTest() { fs::create_directories(folder); }
   ~DrawTest() override { fs::remove_all(folder); }
 
-  Outcome Draw(const std::string& arguments) const { return RunCommand("'" DRAW "' " + arguments); }
+  Outcome Draw(const std::string& arguments) const {
+    return RunCommand("'" + InBuild("bin/draw") + "' " + arguments);
+  }
   std::string Path(const char* name) const { return (folder / name).string(); }
 
   fs::path folder = fs::temp_directory_path() / ("draw_test_" + std::to_string(getpid()));
@@ -93,7 +96,7 @@ TEST_F(DrawTest, ShadesTheIsometricViewHoweverLinesAreFound) {
 
 TEST_F(DrawTest, DrawsWhatOtherProgramsExport) {
   for (const char* model : {"assembly", "knob", "loose_box"}) {
-    const Outcome run = Draw(std::string("'" EXAMPLES) + model + ".step' -o " + Path("model.svg"));
+    const Outcome run = Draw("'" + InProject("examples/") + model + ".step' -o " + Path("model.svg"));
     EXPECT_EQ(run.exitCode, 0) << model << ": " << run.said;
     EXPECT_GT(Count(ViewOf(ReadFile(Path("model.svg")), "Isometric view"), "class=\"visible\""), 2u) << model;
   }
@@ -134,9 +137,10 @@ TEST_F(DrawTest, DrawsSavedModelsAsBefore) {
 }
 
 TEST_F(DrawTest, PrintsKeptDrawingsAgain) {
-  for (const char* arguments :
-       {"--annotations --shaded --section 0,30,100,30 --detail 72,20,12", "--raster --hidden --break 40,60",
-        "'" EXAMPLES "assembly.step' --hidden --breakout 0,0,40,25"}) {
+  for (const std::string& arguments :
+       {std::string("--annotations --shaded --section 0,30,100,30 --detail 72,20,12"),
+        std::string("--raster --hidden --break 40,60"),
+        "'" + InProject("examples/assembly.step") + "' --hidden --breakout 0,0,40,25"}) {
     SCOPED_TRACE(arguments);
     ASSERT_EQ(Draw(arguments + (" -o " + Path("before.svg"))).exitCode, 0);
     for (int time = 0; time < 2; ++time)  // the second one takes the place of the first
@@ -212,17 +216,17 @@ TEST_F(DrawTest, KeepsTheOldDrawingWhenASavedModelIsUnusable) {
 }
 
 TEST_F(DrawTest, SaysInASentenceWhatIsWrong) {
-  const std::string whole = ReadFile(EXAMPLES "assembly.step");
+  const std::string whole = ReadFile(InProject("examples/assembly.step"));
   std::ofstream(Path("cut.step")) << whole.substr(0, whole.size() / 2);
   std::ofstream(Path("empty.step"));
   std::ofstream(Path("text.step")) << "Dear Sir or Madam";
   const std::string output = " -o " + Path("never.svg");
   for (const std::string& arguments :
        {Path("cut.step") + output, Path("empty.step") + output, Path("text.step") + output,
-        Path("missing.step") + output, "'" EXAMPLES "sheet.step'" + output, "--section 200,0,300,0" + output,
-        "--section 5,5" + output, "--detail 300,0,5" + output, "--detail 50,5,0" + output,
-        "--auxiliary up" + output, "-o " + Path("no/such/folder.svg"), "-o " + Path("drawing.docx"),
-        std::string("--colour"), std::string("-o")}) {
+        Path("missing.step") + output, "'" + InProject("examples/sheet.step") + "'" + output,
+        "--section 200,0,300,0" + output, "--section 5,5" + output, "--detail 300,0,5" + output,
+        "--detail 50,5,0" + output, "--auxiliary up" + output, "-o " + Path("no/such/folder.svg"),
+        "-o " + Path("drawing.docx"), std::string("--colour"), std::string("-o")}) {
     const Outcome run = Draw(arguments);
     EXPECT_EQ(run.exitCode, 1) << arguments;
     EXPECT_NE(run.said.find(". "), run.said.find(".\n")) << "no sentence: " << run.said;
@@ -247,7 +251,7 @@ TEST_F(DrawTest, MarksOfLongSectionLinesEndBesideTheModel) {
 
 // The kernel leaves nothing of it, and does not complain.
 TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
-  std::string model = ReadFile(EXAMPLES "wedge.step");
+  std::string model = ReadFile(InProject("examples/wedge.step"));
   const std::string corner = "#86 = CARTESIAN_POINT('',(";
   model.replace(model.find(corner) + corner.size(), 9, "500.,-300.,20");  // it stood at 90, 0, 0
   std::ofstream(Path("faulty.step")) << model;
@@ -260,7 +264,7 @@ TEST_F(DrawTest, NamesABodyThatCannotBeCut) {
 }
 
 TEST_F(DrawTest, SurvivesLostRecords) {
-  const std::string whole = ReadFile(EXAMPLES "assembly.step");
+  const std::string whole = ReadFile(InProject("examples/assembly.step"));
   for (const char* kind :
        {"VERTEX_POINT", "CARTESIAN_POINT", "VECTOR", "ORIENTED_EDGE", "FACE_BOUND", "EDGE_LOOP"}) {
     const std::size_t record = whole.rfind("\n#", whole.rfind(std::string("= ") + kind));

@@ -18,6 +18,7 @@
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
 #include "platform/runtime/documents.h"
+#include "tests/support/paths.h"
 
 namespace {
 
@@ -52,7 +53,7 @@ void NoteView(DrawnView& view) {
   computed.push_back(&view);
 }
 
-const std::vector<Option> kOptions = {
+const std::vector<Option> kChangingOptions = {
     {"--section", "", "", Calls(CutFromBehind)},
     {"--cut", "X,Y,X,Y…", "", Calls(AddSection)},
     {"--detail", "X,Z,RADIUS", "", Calls(AddDetail)},
@@ -63,7 +64,7 @@ const std::vector<Option> kOptions = {
 struct DrawingTest : testing::Test {
   bool Make(std::vector<std::string> arguments) {
     arguments.push_back("--note");
-    return drawing.Make(ReadArguments(arguments, kOptions).work);
+    return drawing.Make(ReadArguments(arguments, kChangingOptions).work);
   }
   // What the view covers of the sheet in truth.
   static VekMathBox2D GetCovered(const DrawnView& view) {
@@ -112,7 +113,7 @@ TEST_F(DrawingTest, ASectionIsSeenAcrossItsLineHoweverLongItsStepIs) {
 // The origin of the model lies within the break. Hatching counts from that of the view.
 TEST(Drawing, BreaksRasterViewsWhereItBreaksExactOnes) {
   auto cover = [](std::vector<std::string> arguments) {
-    const Model knob(EXAMPLES "knob.step");
+    const Model knob(InProject("examples/knob.step"));
     Drawing drawing(knob.root);
     drawing.Make(ReadArguments(arguments, ListOptions()).work);
     const DrawnView& front = drawing.GetMainView(kFrontPlace);

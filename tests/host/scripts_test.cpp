@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "tests/host/run.h"
+#include "tests/support/paths.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ namespace fs = std::filesystem;
 struct BuildScript : testing::Test {
   BuildScript() {
     fs::create_directories(folder / "scripts");
-    fs::copy(SCRIPTS "build", folder / "scripts");
+    fs::copy(InProject("scripts/build"), folder / "scripts");
   }
   ~BuildScript() override { fs::remove_all(folder); }
 

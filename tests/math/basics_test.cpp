@@ -2,17 +2,7 @@
 
 #include <gtest/gtest.h>
 
-namespace {
-
-const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
-
-void ExpectNear(const VekMathCoordinates& actual, const VekMathCoordinates& expected) {
-  EXPECT_NEAR(actual.GetX(), expected.GetX(), 1e-9);
-  EXPECT_NEAR(actual.GetY(), expected.GetY(), 1e-9);
-  EXPECT_NEAR(actual.GetZ(), expected.GetZ(), 1e-9);
-}
-
-}  // namespace
+#include "tests/math/expect_near.h"
 
 TEST(Vectors, AUnitVectorIsAlwaysThere) {
   EXPECT_EQ(VekMathVector(0, 0, 0).Normalized(), kX);

@@ -2,16 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "tests/math/expect_near.h"
+
 namespace {
-
-const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
-
-void ExpectNear(const VekMathCoordinates& actual, const VekMathCoordinates& expected,
-                double tolerance = 1e-9) {
-  EXPECT_NEAR(actual.GetX(), expected.GetX(), tolerance);
-  EXPECT_NEAR(actual.GetY(), expected.GetY(), tolerance);
-  EXPECT_NEAR(actual.GetZ(), expected.GetZ(), tolerance);
-}
 
 const VekMathTransformation kMove(VekMathVector(10, 0, 0));
 const VekMathTransformation kTurn(VekPIBY2, VekMathPoint(), kZ);  // x onto y

@@ -24,6 +24,7 @@
 #include "platform/products/occurrences.h"
 #include "platform/runtime/errors.h"
 #include "platform/visualisation/properties.h"
+#include "tests/support/paths.h"
 
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -33,7 +34,7 @@ using testing::StartsWith;
 
 namespace {
 
-const std::string kExamples = EXAMPLES "/";
+const std::string kExamples = InProject("examples/");
 
 std::string ReadText(const std::string& path) {
   std::ostringstream text;

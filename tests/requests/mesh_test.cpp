@@ -7,6 +7,7 @@
 #include "platform/products/assembly.h"
 #include "platform/products/occurrences.h"
 #include "platform/visualisation/objects.h"
+#include "tests/requests/new_factory.h"
 
 namespace {
 
@@ -21,12 +22,6 @@ class MeshShow : public VekExtIVisu {
     return bag;
   }
 };
-
-VekIDftGenRequestFactory_var NewFactory() {
-  VekIDftGenRequestFactory_var factory;
-  VekCreateVekIDftGenRequestFactory(factory.Receive());
-  return factory;
-}
 
 }  // namespace
 

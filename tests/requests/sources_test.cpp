@@ -14,6 +14,7 @@
 #include "platform/products/occurrences.h"
 #include "platform/visualisation/properties.h"
 #include "platform/visualisation/representations.h"
+#include "tests/requests/new_factory.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -22,12 +23,6 @@ namespace {
 
 using Requests = VekListValVekIDftGenRequestWithMatrix_var;
 using Path = VekListValVekIPrdObject_var;
-
-VekIDftGenRequestFactory_var NewFactory() {
-  VekIDftGenRequestFactory_var factory;
-  EXPECT_EQ(VekCreateVekIDftGenRequestFactory(factory.Receive()), S_OK);
-  return factory;
-}
 
 // Names on the way from the root.
 std::string Name(const Path& path) {

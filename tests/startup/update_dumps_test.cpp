@@ -14,7 +14,7 @@
 
 namespace {
 
-using Json = nlohmann::ordered_json;
+using OrderedJson = nlohmann::ordered_json;
 using Path = VekListValVekIPrdObject_var;
 
 // An object to generate, and the instances that lead to it.
@@ -96,8 +96,8 @@ struct UpdateDumps : testing::Test {
     monitor->SetActivation(false);
     monitor->SetDumpBodies(false);
   }
-  Json Store(const char* stage, const char* key) {
-    return Json::parse(monitor->GetStorage().ToText().ToStdString())[stage][key];
+  OrderedJson Store(const char* stage, const char* key) {
+    return OrderedJson::parse(monitor->GetStorage().ToText().ToStdString())[stage][key];
   }
   void Dump(VekBaseUnknown* object, const Path& path, const VekListValVekBaseUnknown_var& results,
             VekDftUpdatePublicResType::Enum kind, HRESULT answer) {
@@ -117,11 +117,11 @@ TEST_F(UpdateDumps, PropertiesThatWereNotSetAreLeftOut) {
   properties->SetBckColorPropertyForOp(true, 255, 0, 0);
   properties->SetLimitRepSize(0.5);
   monitor->DumpGenerSpec(*properties);
-  EXPECT_EQ(Store("Other", "VekGenerSpec"), (Json{{"AutoHiddenLinesMode ", 1},
-                                                  {"3DPointExtractionMode", true},
-                                                  {"BckColorProperty_Mode", true},
-                                                  {"BckColorProperty_RGB", "255,0,0"},
-                                                  {"LimitBoundingBox", 0.5}}));
+  EXPECT_EQ(Store("Other", "VekGenerSpec"), (OrderedJson{{"AutoHiddenLinesMode ", 1},
+                                                         {"3DPointExtractionMode", true},
+                                                         {"BckColorProperty_Mode", true},
+                                                         {"BckColorProperty_RGB", "255,0,0"},
+                                                         {"LimitBoundingBox", 0.5}}));
   monitor->SetActivation(false);
   EXPECT_EQ(monitor->DumpGenerSpec(*properties), E_INVALIDARG);
 }
@@ -143,7 +143,7 @@ TEST_F(UpdateDumps, ChangesOfItemsAreListed) {
   list->SetSpecObject(light);
   ASSERT_EQ(monitor->DumpGMT(table), S_OK);
 
-  Json dump = Store("PostProcessing", "GenItemMappingTable");
+  OrderedJson dump = Store("PostProcessing", "GenItemMappingTable");
   EXPECT_EQ(dump["GMECount"], 2);
   EXPECT_EQ(dump["GMTDump"][0]["GMEtype"], "OldGME");
   EXPECT_EQ(dump["GMTDump"][0]["IsDeleted"], true);
@@ -152,7 +152,7 @@ TEST_F(UpdateDumps, ChangesOfItemsAreListed) {
   EXPECT_EQ(dump["GMTDump"][1]["Data"]["IsDeleted"], false);
   EXPECT_EQ(dump["GMTDump"][1]["Data"]["IsFromWireOnly"], "No");
   EXPECT_EQ(dump["GMTDump"][1]["OperatorRelated"],
-            (Json{{"Type", "Section"}, {"Segment_No", 3}, {"Mode", "Exact"}}));
+            (OrderedJson{{"Type", "Section"}, {"Segment_No", 3}, {"Mode", "Exact"}}));
   monitor->SetActivation(false);
   EXPECT_EQ(monitor->DumpGMT(table), S_OK);
 }
@@ -176,7 +176,7 @@ TEST_F(UpdateDumps, RequestsStandUnderThoseThatTheyWereMadeFor) {
   Dump(bolt, {bolt2}, {bolt, bolt}, Kind::Light, S_FALSE);
   ASSERT_EQ(monitor->FinalizePublicResDump(), S_OK);
 
-  Json tree = Store("Scan", "PublicResultDump");
+  OrderedJson tree = Store("Scan", "PublicResultDump");
   ASSERT_EQ(tree.size(), 3u) << tree.dump(2);
   EXPECT_EQ(tree[0].size(), 2u) << "a kind of results that the request does not know leaves no trace";
   EXPECT_EQ(tree[1]["Exact Bodies_HR"], "E_FAIL");
