@@ -157,7 +157,7 @@ class VekEDrwDimension : public VekIDrwDimDimension,
   }
   bool IsConstraintDeleted() override {
     const VekISpecAttrAccess_var access = GetImpl(0);
-    const VekISpecAttrKey_var key = access->GetAttrKey(kConstraint);
+    const VekISpecAttrKey_var key = access->GetAttrKey(kMeasuredConstraint);
     if (!key || !access->HasValue(key)) return false;
     int status = VekDfsLinkStatus::kOther;
     VekIDftLinkableObject_var constraint;
