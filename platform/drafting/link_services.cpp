@@ -341,22 +341,30 @@ HRESULT VekDfsLinksToolbox::SetExternalObject(VekBaseUnknown* link, VekISpecAttr
   return access->SetExternalObject(key, link, PositionIn(key, position));
 }
 
+// Why nothing was found in the document.
+static int StatusBehind(const VekIDocId_var& document) {
+  VekUnicodeString identifier;
+  if (!document || FAILED(document->GetIdentifier(identifier))) return VekDfsLinkStatus::kOther;
+  return VekDocument::FindOpen(identifier) ? VekDfsLinkStatus::kTargetMissing
+                                           : VekDfsLinkStatus::kComponentMissing;
+}
+
 HRESULT VekDfsLinksToolbox::GetExternalObject(VekISpecAttrAccess* access, VekISpecAttrKey* key, int position,
                                               int, int, int* status, VekIDftLinkableObject** link) {
   if (!access || !key || !link) return E_INVALIDARG;
   position = PositionIn(key, position);
   VekBaseUnknown_var object;
+  using Services = VekSpecLinkServices;
   // A closed document is opened: whether its object still exists cannot be told otherwise.
-  if (SUCCEEDED(access->GetExternalObject(key, position, 0, object)))
-    return Make(object, VekSpecLinkServices::GetContext(access, key, position, true), link);
-
-  VekIDocId_var document = VekSpecLinkServices::GetPointedDocId(access, key, position);
-  VekUnicodeString identifier;
-  if (document) document->GetIdentifier(identifier);
-  if (status)
-    *status = !document                           ? VekDfsLinkStatus::kOther
-              : VekDocument::FindOpen(identifier) ? VekDfsLinkStatus::kTargetMissing
-                                                  : VekDfsLinkStatus::kComponentMissing;
+  if (SUCCEEDED(access->GetExternalObject(key, position, 0, object))) {
+    const VekBaseUnknown_var context = Services::GetContext(access, key, position, true);
+    const VekIDocId_var place = context ? VekIDocId_var() : Services::GetContextDocId(access, key, position);
+    if (!place) return Make(object, context, link);
+    // Without its place the object would stand elsewhere, or for all of its instances.
+    if (status) *status = StatusBehind(place);
+    return E_FAIL;
+  }
+  if (status) *status = StatusBehind(Services::GetPointedDocId(access, key, position));
   return E_FAIL;
 }
 

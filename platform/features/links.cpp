@@ -55,20 +55,21 @@ VekBaseUnknown_var vek::FindTarget(VekFeature& holder, const Value& value, bool 
   return link ? FindMember(holder, **link, mayOpen) : nullptr;
 }
 
+static const ExternalLink* LinkOf(VekFeature* feature, const VekISpecAttrKey_var& key, int position) {
+  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
+  return link ? &**link : nullptr;
+}
+static const ExternalLink* ContextOf(VekFeature* feature, const VekISpecAttrKey_var& key, int position) {
+  const ExternalLink* link = LinkOf(feature, key, position);
+  return link && !link->context.empty() ? &link->context[0] : nullptr;
+}
+
 VekBaseUnknown_var VekSpecLinkServices::GetContext(const VekISpecAttrAccess_var& access,
                                                    const VekISpecAttrKey_var& key, int position,
                                                    bool mayOpen) {
   VekFeature* feature = VekFeature::Of(access);
-  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
-  return link && !(*link)->context.empty() ? FindMember(*feature, (*link)->context[0], mayOpen) : nullptr;
-}
-
-bool VekSpecLinkServices::IsContextGone(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
-                                        int position) {
-  VekFeature* feature = VekFeature::Of(access);
-  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
-  return link && !(*link)->context.empty() && !FindMember(*feature, (*link)->context[0], true) &&
-         VekDocument::FindOpen((*link)->context[0].document);
+  const ExternalLink* context = ContextOf(feature, key, position);
+  return context ? FindMember(*feature, *context, mayOpen) : nullptr;
 }
 
 namespace {
@@ -91,9 +92,13 @@ VEK_ANSWERS(DocumentId, VekIDocId)
 
 VekIDocId_var VekSpecLinkServices::GetPointedDocId(const VekISpecAttrAccess_var& access,
                                                    const VekISpecAttrKey_var& key, int position) {
-  VekFeature* feature = VekFeature::Of(access);
-  auto link = feature ? std::get_if<Shared<ExternalLink>>(&feature->Read(key, position)) : nullptr;
-  return link ? new DocumentId(**link) : nullptr;
+  const ExternalLink* link = LinkOf(VekFeature::Of(access), key, position);
+  return link ? new DocumentId(*link) : nullptr;
+}
+VekIDocId_var VekSpecLinkServices::GetContextDocId(const VekISpecAttrAccess_var& access,
+                                                   const VekISpecAttrKey_var& key, int position) {
+  const ExternalLink* context = ContextOf(VekFeature::Of(access), key, position);
+  return context ? new DocumentId(*context) : nullptr;
 }
 
 // ---- Listeners ----

@@ -176,12 +176,12 @@ class VekSpecLinkServices {
   // What an external link keeps beside its target; null when it keeps nothing, or that is gone.
   static VekBaseUnknown_var GetContext(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
                                        int position, bool mayOpen);
-  // Whether that is gone: not when its document is missing.
-  static bool IsContextGone(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
-                            int position);
   // Document of an external link's target, known without opening it; null when the link is empty. Position 0
   // is the single link.
   static VekIDocId_var GetPointedDocId(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
+                                       int position);
+  // That of its context; null when it keeps none.
+  static VekIDocId_var GetContextDocId(const VekISpecAttrAccess_var& access, const VekISpecAttrKey_var& key,
                                        int position);
 };
 

@@ -15,6 +15,7 @@
 #include "preprocessing/software_configuration.h"
 #include "startup/drafting_settings.h"
 #include "startup/switches.h"
+#include "view_feature/up_to_date.h"
 #include "view_result/synchro_monitor.h"
 #include "view_spec/annotation_views.h"
 #include "visualisation/item_properties.h"
@@ -73,7 +74,7 @@ int VekEDftGenViewUpdate::UpdateView(int mode) {
   }
   bool locked = false;
   if (VekIDftGenLockUpdate_var lock = Feature()) lock->IsLocked(&locked);
-  if (locked) return kNotUpdated;
+  if (locked || WouldStayEmpty()) return kNotUpdated;
 
   stepAnnounced_ = true;
   if (StartUpdateStep() == S_FALSE) {
@@ -87,6 +88,13 @@ int VekEDftGenViewUpdate::UpdateView(int mode) {
       stepAnnounced_ = false;
   }
   return RunUpdate(mode);
+}
+
+// What the view shows is all that is left of objects that are gone, or of a file that is missing.
+bool VekEDftGenViewUpdate::WouldStayEmpty() {
+  const VekIDrwResult_var result = View();
+  const VekIHlrView_var feature = Feature();
+  return result && feature && result->HasGeneratedResult() && !IsUpdateAllowed(feature);
 }
 
 // S_FALSE when the user wants to stop.
@@ -136,6 +144,7 @@ int VekEDftGenViewUpdate::RunUpdate(int mode) {
   VekIView_var view = View();
   int status = VekDftNotUpToDate;
   if (!view || !MayBeUpdated(view, status)) return kNotUpdated;
+  if (!stepAnnounced_ && WouldStayEmpty()) return kNotUpdated;
   if (!stepAnnounced_ && StartUpdateStep() == S_FALSE) return kUpdated;
   VekDbiSynchronizeToolbox::Synchronize(view);
   FollowSection(view);

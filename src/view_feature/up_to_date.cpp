@@ -37,14 +37,26 @@ bool IsExtractable(const VekIHlrView_var& feature) {
   return first == 0 && second == 0;
 }
 
-bool IsUpdateAllowed(const VekIHlrView_var& feature) {
+static bool IsLocked(const VekIHlrView_var& feature) {
   bool locked = false;
   VekIDftGenLockUpdate_var updateLock = feature;
-  if (updateLock && SUCCEEDED(updateLock->IsLocked(&locked)) && locked) return false;
+  if (updateLock && SUCCEEDED(updateLock->IsLocked(&locked)) && locked) return true;
   VekIDrwLock_var viewLock = ViewOf(feature);
-  if (!viewLock) return true;
-  if (SUCCEEDED(viewLock->IsLocked("", locked)) && locked) return false;
-  return IsExtractable(feature);
+  return viewLock && SUCCEEDED(viewLock->IsLocked("", locked)) && locked;
+}
+
+bool IsUpdateAllowed(const VekIHlrView_var& feature) {
+  if (IsLocked(feature)) return false;
+  return !VekIDrwLock_var(ViewOf(feature)) || IsExtractable(feature);
+}
+
+// One link of several is enough: what it showed may be drawn no longer.
+static bool HasLostSource(const VekIHlrView_var& feature) {
+  VekIDftGenViewLinks_var links;
+  unsigned broken = 0;
+  if (FAILED(feature->GetViewLinks(links.Receive())) || !links) return false;
+  const VekISpecAttribute_var objects = VekISpecObject_var(links)->GetAttribute("PositiveLinks");
+  return objects && objects->GetListSize() && SUCCEEDED(links->GetNbBrokenLinks(&broken)) && broken;
 }
 
 // ---- Stamps ----
@@ -127,7 +139,7 @@ static bool IsSectionUpToDate(const VekIHlrView_var& feature) {
 
 bool IsResultUpToDate(const VekIHlrView_var& feature) {
   const VekFields fields(feature);
-  if (!IsUpdateAllowed(feature)) return true;
+  if (!IsUpdateAllowed(feature)) return IsLocked(feature) || !HasLostSource(feature);
   if (fields.Has("SimplifiedView")) return false;
   if (!AreStampsEqual(feature)) {
     if (VekIGenItemMappingTable_var changes = fields.GetFeature("GMETable")) changes->Init(1);

@@ -140,9 +140,7 @@ HRESULT VekEDftGenSRMappingElement::Check3DFeature() {
   int status = VekDfsLinkStatus::kOther;
   VekIDftLinkableObject_var feature;
   const HRESULT found = FindFeature(feature.Receive(), &status);
-  if (status == VekDfsLinkStatus::kComponentMissing) return S_FALSE;
-  const bool isPlaceGone = VekSpecLinkServices::IsContextGone(this, GetAttrKey("3DFeature"), 0);
-  return isPlaceGone ? E_FAIL : found;
+  return status == VekDfsLinkStatus::kComponentMissing ? S_FALSE : found;
 }
 HRESULT VekEDftGenSRMappingElement::Get3DFeature(VekIDftLinkableObject** feature) {
   return FindFeature(feature, nullptr);
