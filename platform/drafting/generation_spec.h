@@ -482,7 +482,8 @@ class VekIDrwGenerativeToolBox : public virtual VekBaseUnknown {
   virtual HRESULT ComputeListOfResultRepresentations(
       VekIDftGenViewLinks* links, VekDftGenContext* context, VekIDftLinkableObject* link,
       VekListValVekIDftLinkableObject_var& representations) = 0;
-  // Loads what the views show; what went wrong is appended to `errors`, which may be null.
+  // Loads what the views show. `errors` may be null; it receives one entry for each object, null where all
+  // went well.
   virtual HRESULT OpenViewSpec(Objects& objects, Objects* errors = nullptr,
                                VekVUDNavOpenParameters* parameters = nullptr) = 0;
   // The context of a view, or of what lies in one; the caller releases it.

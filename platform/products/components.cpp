@@ -1,5 +1,6 @@
 #include "platform/products/components.h"
 
+#include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/products/filters.h"
 #include "platform/products/product_model.h"
@@ -24,8 +25,11 @@ class VekAdpPLMIdentificator : public VekIAdpPLMIdentificator {
 VEK_EXTENSION(VekAdpPLMIdentificator, VekStandalone)
 VEK_ANSWERS(VekAdpPLMIdentificator, VekIAdpPLMIdentificator)
 
+VekIAdpPLMIdentificator_var VekMakeIdentificator(const GUID& identity) {
+  return new VekAdpPLMIdentificator(identity);
+}
 HRESULT VekPrdComponent::GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) {
-  return VekIAdpPLMIdentificator_var(new VekAdpPLMIdentificator(GetIdentity())).GiveTo(identificator);
+  return VekMakeIdentificator(GetIdentity()).GiveTo(identificator);
 }
 
 HRESULT VekPLMID::GetPLMIDFromAdpIdentificator(VekIAdpPLMIdentificator* identificator, VekPLMID& id) {
@@ -83,7 +87,12 @@ VekQemNavComplexObj::VekQemNavComplexObj(const VekPLMID& id, const VekListPtrVek
   for (VekIPLMComponent* component : path) path_.Append(component);
 }
 HRESULT VekQemNavComplexObj::GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) {
-  return VekIAdpPLMIdentificator_var(new VekAdpPLMIdentificator(id_.GetIdentity())).GiveTo(identificator);
+  return VekMakeIdentificator(id_.GetIdentity()).GiveTo(identificator);
+}
+
+int VekQemNavComplexObj::IsEqual(const VekBaseUnknown* other) const {
+  const auto* same = dynamic_cast<const VekQemNavComplexObj*>(other);
+  return same && same->id_ == id_;
 }
 
 HRESULT VekQemNavPLMServices::CreateSimpleObj(const VekPLMID& id, VekIPLMComponent** object) {
@@ -97,8 +106,8 @@ HRESULT VekQemNavPLMServices::GetCompInTOSFromNavPLMComp(VekIPLMComponent* objec
   *component = nullptr;
   VekIAdpPLMIdentificator_var identificator;
   object->GetAdpIdentificator(identificator.Receive());
-  VekPrdComponent* loaded = VekFindPrdComponent(VekPLMID(identificator->GetIdentity()));
-  return loaded ? VekIPLMComponent_var(loaded).GiveTo(component) : E_FAIL;
+  const VekIPLMComponent_var loaded = VekFindLoadedComponent(VekPLMID(identificator->GetIdentity()));
+  return loaded ? loaded.GiveTo(component) : E_FAIL;
 }
 
 HRESULT VekPLMClientCoreProtectedServices::GetCompUpdateStampAsInt(
@@ -223,6 +232,11 @@ VEK_EXTENSION(VekPrdType, VekStandalone)
 
 HRESULT VekPLMTypeH::GetIAdpType(VekBaseUnknown** type) const {
   return VekBaseUnknown_var(new VekPrdType(name_)).GiveTo(type);
+}
+HRESULT VekPLMTypeServices::GetAdpTypeOfComponent(VekIPLMComponent* component, VekBaseUnknown** type) {
+  if (!component) return E_INVALIDARG;
+  const VekISpecObject_var feature = component;
+  return VekPLMTypeH(feature ? feature->GetType() : VekUnicodeString(component->IsA())).GetIAdpType(type);
 }
 // One type serves both: PLM and knowledge name it alike.
 HRESULT VekPLMTypeServices::GetKweTypeFromAdpType(VekBaseUnknown* type, VekBaseUnknown** knowledgeType) {

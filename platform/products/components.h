@@ -61,6 +61,8 @@ class VekQemNavComplexObj : public VekIPLMComponent {
  public:
   VekQemNavComplexObj(const VekPLMID& id, const VekListPtrVekIPLMComponent& path);
   HRESULT GetAdpIdentificator(VekIAdpPLMIdentificator** identificator) override;
+  // Whatever path leads to it, the same is opened.
+  int IsEqual(const VekBaseUnknown* other) const override;
   const VekPLMID& GetId() const { return id_; }
   const VekListValVekIPLMComponent_var& GetPath() const { return path_; }
 
@@ -142,11 +144,14 @@ class VekWMMPExtendable {
 
 class VekWMMPConnections {
  public:
-  explicit VekWMMPConnections(VekBaseUnknown* reference) {}
+  explicit VekWMMPConnections(VekBaseUnknown* reference) : reference_(reference) {}
+  // The filters that the reference keeps, of this type or one that derives from it. An empty name stands for
+  // any.
   HRESULT ListConnections(VekBaseUnknown* type, const VekUnicodeString& name,
-                          VekListValVekBaseUnknown_var& connections) const {
-    return S_OK;
-  }
+                          VekListValVekBaseUnknown_var& connections) const;
+
+ private:
+  VekBaseUnknown_var reference_;
 };
 
 // ---- Types ----
@@ -163,6 +168,7 @@ class VekPLMTypeH {
 
 class VekPLMTypeServices {
  public:
+  static HRESULT GetAdpTypeOfComponent(VekIPLMComponent* component, VekBaseUnknown** type);
   static HRESULT GetKweTypeFromAdpType(VekBaseUnknown* type, VekBaseUnknown** knowledgeType);
 };
 

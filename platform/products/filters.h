@@ -1,5 +1,5 @@
-// Workspace filters, scenes and persistent graphic properties. A platform may do without all of them, and
-// this one does: nothing answers these interfaces, lists stay empty, and the services refuse with E_FAIL.
+// Workspace filters, scenes and persistent graphic properties. Filters and scenes are features that stand in
+// the document of their product; `choices.h` makes them.
 #pragma once
 
 #include "platform/products/components.h"
@@ -83,7 +83,8 @@ class VekWSPPVSCopyFactory {
 };
 class VekWSPPVSCopyManager {
  public:
-  static VekWSPPVSCopyFactory* GetFactory() { return nullptr; }
+  // Its copies have the type "PLMWspSpecPVS" itself, the filters that users make one that derives from it.
+  static VekWSPPVSCopyFactory* GetFactory();
 };
 
 // Judges a filter before and after its execution.
@@ -95,34 +96,39 @@ class VekIDibPLMFilterSpecialization : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDibPLMFilterSpecialization);
 class VekDibPLMFilterSpecializationServices {
  public:
-  static HRESULT GetPLMFilterSpecializations(VekListValVekBaseUnknown_var& specializations) { return S_OK; }
+  // One of each class that answers VekIDibPLMFilterSpecialization.
+  static HRESULT GetPLMFilterSpecializations(VekListValVekBaseUnknown_var& specializations);
 };
 
 class VekAdpPLMExpandFilter {};
+// What to load of a product: everything, until a filter filled it.
 class VekAdpPLMExpandSpecification {
  public:
-  VekAdpPLMExpandSpecification(VekIPrdObject* root, const VekAdpPLMExpandFilter& filter) {}
+  VekAdpPLMExpandSpecification(VekIPrdObject* root, const VekAdpPLMExpandFilter& filter);
+  ~VekAdpPLMExpandSpecification();
+  VekIPrdObject_var GetRoot() const;
+  const VekListValVekBaseUnknown_var& GetOccurrences() const { return occurrences_; }
+
+ private:
+  friend class VekAdpExpandSpecification;
+  VekBaseUnknown_var root_;
+  VekListValVekBaseUnknown_var occurrences_;
 };
 class VekAdpExpandSpecification {
  public:
+  // E_FAIL for a query that is not of this platform.
   static HRESULT FillPyrSpecFromExistingFilter(VekIPLMQueryFilter* filter,
-                                               VekAdpPLMExpandSpecification* specification) {
-    return E_FAIL;
-  }
+                                               VekAdpPLMExpandSpecification* specification);
 };
 
 // Advanced filters.
 class UbrNextGenFilterServices {
  public:
-  // One list of identifiers for each selected occurrence.
+  // One list of identifiers for each selected occurrence: its path of instances.
   static HRESULT ExecuteFilter(const VekPLMID& filter, VekPLMID& root,
-                               VekListVal<VekListVal<VekPLMID>>& paths, int, VekOmxJsonObject& information) {
-    return E_FAIL;
-  }
+                               VekListVal<VekListVal<VekPLMID>>& paths, int, VekOmxJsonObject& information);
   static HRESULT GetFilterInfos(const VekPLMID& filter, VekPLMID& root, VekUnicodeString& name,
-                                VekUnicodeString& description, void*, VekOmxJsonObject& information) {
-    return E_FAIL;
-  }
+                                VekUnicodeString& description, void*, VekOmxJsonObject& information);
 };
 
 // ---- Scenes ----
@@ -156,8 +162,12 @@ class VekGetPLMStateMonitor {
 
 class VekUSMTimeStampServices {
  public:
-  explicit VekUSMTimeStampServices(VekIPLMState* scene) {}
-  int GetTimeStamp(VekIPLMNavOccurrence* occurrence) const { return 0; }
+  explicit VekUSMTimeStampServices(VekIPLMState* scene) : scene_(scene) {}
+  // Grows with every change of what the scene says of the occurrence; 0 when it says nothing.
+  int GetTimeStamp(VekIPLMNavOccurrence* occurrence) const;
+
+ private:
+  VekIPLMState* scene_;
 };
 
 // From the father feature of a scene to the product that carries the scene.
@@ -168,7 +178,8 @@ class VekIDMUPersistencySupport : public virtual VekBaseUnknown {
 VEK_HANDLES(VekIDMUPersistencySupport);
 class VekDMUPersistencyServices {
  public:
-  static VekIDMUPersistencySupport* GetPersistencySupport(VekBaseUnknown* father) { return nullptr; }
+  // Null for what keeps no scenes.
+  static VekIDMUPersistencySupport_var GetPersistencySupport(VekBaseUnknown* father) { return father; }
 };
 
 // ---- Persistent graphic properties ----

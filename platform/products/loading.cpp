@@ -1,6 +1,8 @@
 #include "platform/products/loading.h"
 
+#include "platform/products/assembly.h"
 #include "platform/products/product_model.h"
+#include "platform/runtime/links.h"
 
 class VekPsiRepRefRetrieveMode : public VekIPsiRepRefRetrieveMode {
   VEK_COMPONENT(VekPsiRepRefRetrieveMode)
@@ -49,6 +51,45 @@ HRESULT VekPLMServices::CreatePLMEditorRoots(const VekListPtrVekIPLMComponent& r
 
 // ---- Opening ----
 
+// Opens the files of all parts that the component is, or that stand below it.
+static bool OpenContent(VekPrdComponent* component) {
+  if (auto* instance = dynamic_cast<VekPrdRepInstance*>(component)) component = instance->GetPlaced();
+  if (auto* content = dynamic_cast<VekPrdRepReference*>(component)) return content->GetDocument();
+  VekIPrdObject_var reference;
+  if (component) component->GetReference(VekIPrdObject::ClassId(), reference.ReceiveAny());
+  return reference && VekProductServices::ListMissingParts(reference).empty();
+}
+
+class VekPrdOpenServices : public VekIPLMOpen {
+  VEK_COMPONENT(VekPrdOpenServices)
+ public:
+  HRESULT Open(const VekListPtrVekIPLMComponent& components, const VekVUDNavOpenParameters&, int, int,
+               VekListValVekBaseUnknown_var& loaded) override {
+    HRESULT rc = S_OK;
+    for (VekIPLMComponent* component : components) {
+      VekIPLMComponent_var opened;
+      VekQemNavPLMServices::GetCompInTOSFromNavPLMComp(component, opened.Receive());
+      if (!opened || !OpenContent(dynamic_cast<VekPrdComponent*>(opened->GetImpl()))) {
+        opened = nullptr;
+        rc = E_FAIL;
+      }
+      loaded.Append(opened);
+    }
+    return rc;
+  }
+  // Without a user interface there is no editor to list.
+  HRESULT OpenEditors(VekBaseUnknown* roots, VekListValVekBaseUnknown_var&) override {
+    return roots ? S_OK : E_INVALIDARG;
+  }
+};
+VEK_EXTENSION(VekPrdOpenServices, VekStandalone)
+VEK_ANSWERS(VekPrdOpenServices, VekIPLMOpen)
+
+VekIPLMOpen* VekPLMServices::GetOpenServices() {
+  static VekIPLMOpen_var& services = *new VekIPLMOpen_var(new VekPrdOpenServices);
+  return services;
+}
+
 HRESULT VekPLMComponentData::GetComponent(VekIAdpPLMIdentificator* identificator,
                                           VekIPLMComponent** component) const {
   if (!identificator || !component) return E_INVALIDARG;
@@ -90,7 +131,9 @@ HRESULT VekAdpProtectedOpener::CompleteAndOpen(VekPLMComponentData& data, VekOmb
                                                VekOmbLoadingModeRuleSet*) {
   HRESULT rc = S_OK;
   for (const VekPLMID& id : wanted_) {
-    if (VekPrdComponent* component = VekFindPrdComponent(id))
+    const VekIPLMComponent_var component = VekFindLoadedComponent(id);
+    auto* content = component ? dynamic_cast<VekPrdRepReference*>(component->GetImpl()) : nullptr;
+    if (component && (!content || content->GetDocument()))
       data.components_.Append(component);
     else
       rc = E_FAIL;

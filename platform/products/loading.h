@@ -1,5 +1,5 @@
-// Loading modes of representations, and the opening of components. Here everything is loaded: there is never
-// anything to switch or to open, and asking for it succeeds.
+// Loading modes of representations, and the opening of components. What is open is loaded whole: there is
+// never anything to switch, and asking for it succeeds.
 #pragma once
 
 #include <vector>
@@ -124,8 +124,9 @@ class VekOmbSwitchSessionService {
 
 class VekPLMServices {
  public:
-  // Null while every component is in session.
-  static VekIPLMOpen* GetOpenServices() { return nullptr; }
+  // Without reference; they live until the process ends. A component is opened with the content of everything
+  // that stands below it: without a file of it, null is loaded, and the call fails.
+  static VekIPLMOpen* GetOpenServices();
   // A list of the roots.
   static HRESULT CreatePLMEditorRoots(const VekListPtrVekIPLMComponent& roots, VekBaseUnknown** editorRoots);
 };
@@ -158,7 +159,7 @@ class VekAdpProtectedOpener {
   HRESULT AddElement(VekIAdpPLMIdentificator* identificator);
   HRESULT AddElement(const VekPLMID& id);
   HRESULT AddElement(VekBaseUnknown* component);
-  // Takes what is in session; E_FAIL when a component is not. The rules may be null.
+  // Takes what is in session, with its content; E_FAIL when something is missing. The rules may be null.
   HRESULT CompleteAndOpen(VekPLMComponentData& data, VekOmbLifeCycleRootsBag& roots,
                           VekOmbLoadingModeRuleSet* rules);
 

@@ -377,3 +377,6 @@ VEK_HANDLES(VekPrdContainer);
 
 // The component in session; null when it is not loaded.
 VekPrdComponent* VekFindPrdComponent(const VekPLMID& id);
+// The same, or a filter.
+VekIPLMComponent_var VekFindLoadedComponent(const VekPLMID& id);
+VekIAdpPLMIdentificator_var VekMakeIdentificator(const GUID& identity);

@@ -296,6 +296,31 @@ HRESULT VekDftGenPVSServices::ReloadPVSSpec(const VekBaseUnknown_var& object) {
   return LoadPVSSpec(filter, nullptr);
 }
 
+// Copies have the plain type, the user's filters one that derives from it.
+static const VekUnicodeString& TypeOfCopies() {
+  static const VekUnicodeString type = "PLMWspSpecPVS";
+  return type;
+}
+
+HRESULT VekDftGenPVSServices::IsNotADuplicatedFilter(VekBaseUnknown* object, bool* isOfUser) {
+  if (!object || !isOfUser) return E_INVALIDARG;
+  *isOfUser = false;
+  const VekIWSPPVS_var filter = object;
+  if (!filter) {
+    *isOfUser = VekIDftAdvancedFilterInfo_var(object) != nullptr;
+    return *isOfUser ? S_OK : E_FAIL;
+  }
+  VekBaseUnknown_var type, own, ofCopies;
+  if (FAILED(VekPLMTypeServices::GetAdpTypeOfComponent(VekIPLMComponent_var(object), type.Receive())) ||
+      FAILED(VekPLMTypeServices::GetKweTypeFromAdpType(type, own.Receive())) ||
+      FAILED(VekCkeTypeProtectedServices::RetrieveKnowledgeType(TypeOfCopies(), ofCopies.Receive())) ||
+      own == ofCopies)
+    return S_OK;
+  LoadPVSSpec(filter, nullptr);
+  *isOfUser = true;
+  return S_OK;
+}
+
 HRESULT VekDftGenPVSServices::GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name) {
   if (!object) return E_INVALIDARG;
   if (VekIWSPPVS_var(object)) {

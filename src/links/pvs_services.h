@@ -31,6 +31,8 @@ class VekDftGenPVSServices {
   static HRESULT LoadPVSSpec(VekIWSPPVS* filter, VekIPrdObject** root);
   // The same after a new execution. An advanced filter of the product structure selects anew.
   static HRESULT ReloadPVSSpec(const VekBaseUnknown_var& object);
+  // Whether the user made the filter, and not the library as a copy for drawings. What he made is opened.
+  static HRESULT IsNotADuplicatedFilter(VekBaseUnknown* filter, bool* isOfUser);
   // Of a workspace filter or an advanced one.
   static HRESULT GetNameOfPLMFilter(VekBaseUnknown* object, VekUnicodeString& name);
 };

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "links/generation_context.h"
+#include "loading/opening.h"
 #include "loading/operator_queries.h"
 #include "platform/drafting/generation_spec.h"
 
@@ -31,13 +32,13 @@ class VekDrwGenerativeToolBoxImpl : public VekIDrwGenerativeToolBox {
   VekMathBox2D Get2DBoundingBoxRender(Vek3DRep* rep, const VekMathPlane& plane, double limit) override;
   HRESULT GetGenVersionDebug(VekISpecObject* feature, int& version) override;
 
-  // ---- Opening: not there yet
-  HRESULT OpenViewSpec(VekListValVekBaseUnknown_var&, VekListValVekBaseUnknown_var*,
-                       VekVUDNavOpenParameters*) override {
-    return E_NOTIMPL;
+  // ---- Opening
+  HRESULT OpenViewSpec(Objects& objects, Objects* errors, VekVUDNavOpenParameters* parameters) override {
+    return OpenSpecifications(objects, errors, parameters);
   }
-  HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent&, VekIDrawing*, unsigned char) override {
-    return E_NOTIMPL;
+  HRESULT OpenOrLoadRootsWithEditor(const VekListPtrVekIPLMComponent& roots, VekIDrawing* drawing,
+                                    unsigned char withEditors) override {
+    return OpenRoots(roots, drawing, withEditors);
   }
 
   // ---- Operators, and what they drew

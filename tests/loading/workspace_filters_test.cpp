@@ -1,80 +1,17 @@
-// Views of a workspace filter show what it selects. The filter is a stand-in: the platform has none.
+// Views of a filter show what it chooses.
 #include <gtest/gtest.h>
 
 #include "links/pvs_services.h"
+#include "links/transient_view_links.h"
 #include "loading/data_retriever.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/view_programming.h"
-#include "platform/products/assembly.h"
+#include "platform/products/choices.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/links_to_one.h"
 #include "tests/support/products.h"
-
-namespace {
-
-// Everything below the root product on one path.
-class Selection : public VekIWSPPVSResult {
- public:
-  Selection(const VekIPrdObject_var& root, const VekIPrdObject_var& instance)
-      : root_(root), instance_(instance) {}
-  HRESULT GetComponentPaths(VekListPtr<VekListPtrVekIPLMComponent>& paths) override {
-    paths.Append(new VekListPtrVekIPLMComponent);
-    VekIPLMNavOccurrence_var occurrence = FindOccurrence(root_, {instance_});
-    VekListValVekBaseUnknown_var representations;
-    occurrence->ListRepOccurrences(representations);
-    VekIPLMNavRepInstance_var representation;
-    VekIPLMNavRepOccurrence_var(representations[1])->GetRelatedRepInstance(representation.Receive());
-    for (const VekIPLMComponent_var component :
-         {VekBaseUnknown_var(root_), VekBaseUnknown_var(instance_), VekBaseUnknown_var(representation)}) {
-      VekIPLMComponent* handedOut = nullptr;
-      component.GiveTo(&handedOut);
-      paths[1]->Append(handedOut);
-    }
-    return S_OK;
-  }
-  HRESULT GetElementsToOpen(VekListPtrVekIAdpPLMIdentificator& elements) override {
-    for (const VekIAdpPLMIdentificator_var& element : toOpen) {
-      VekIAdpPLMIdentificator* handedOut = nullptr;
-      element.GiveTo(&handedOut);
-      elements.Append(handedOut);
-    }
-    return S_OK;
-  }
-  HRESULT GetUpdateStamp(int*) override { return E_NOTIMPL; }
-
-  static inline std::vector<VekIAdpPLMIdentificator_var> toOpen;
-
- private:
-  VekIPrdObject_var root_, instance_;
-};
-
-VekIAdpPLMIdentificator_var IdentificatorOf(const VekIPLMComponent_var& component) {
-  VekIAdpPLMIdentificator_var identificator;
-  component->GetAdpIdentificator(identificator.Receive());
-  return identificator;
-}
-
-// Of something that is not loaded.
-class Unknown : public VekIAdpPLMIdentificator {
- public:
-  GUID GetIdentity() override { return GUID::FromName("Unknown"); }
-};
-
-class RootIdentification : public VekIWSPRootIdentification {
- public:
-  explicit RootIdentification(const VekIPLMComponent_var& root) {
-    root->GetAdpIdentificator(root_.Receive());
-  }
-  bool IsSame(VekIAdpPLMIdentificator* component) override {
-    return component->GetIdentity() == root_->GetIdentity();
-  }
-
- private:
-  VekIAdpPLMIdentificator_var root_;
-};
-
-}  // namespace
+#include "tests/support/saved_files.h"
 
 class ExtractableView : public VekIDftExtractableViewInfo {
   VEK_COMPONENT(ExtractableView)
@@ -84,68 +21,60 @@ class ExtractableView : public VekIDftExtractableViewInfo {
 VEK_EXTENSION(ExtractableView, VekStandalone)
 VEK_ANSWERS(ExtractableView, VekIDftExtractableViewInfo)
 
-class TestFilter : public VekIWSPPVS {
-  VEK_COMPONENT(TestFilter)
+// Refuses one filter.
+class FilterJudge : public VekIDibPLMFilterSpecialization {
+  VEK_COMPONENT(FilterJudge)
  public:
-  static inline VekIPrdObject_var root, selected;
-  static inline int executions = 0;
-  static inline HRESULT answer = S_OK;
-
-  HRESULT SetDefinition(VekIWSPDefinition*) override { return E_FAIL; }
-  HRESULT GetDefinition(VekIWSPDefinition**) override { return E_FAIL; }
-  HRESULT GetRootProduct(VekIPrdObject**) override { return E_FAIL; }
-  HRESULT GetRootIdentification(VekIWSPRootIdentification** identification) override {
-    return VekHandle<VekIWSPRootIdentification>(new RootIdentification(root)).GiveTo(identification);
+  static inline VekBaseUnknown* refused = nullptr;
+  HRESULT GetError(VekIWSPPVS* filter, VekError** error) override {
+    if (!filter->IsEqual(refused)) return E_FAIL;
+    const VekError_var refusal = new VekError(0);
+    refusal->SetInformationOnErrorType(VekErrorFatal);
+    return refusal.GiveTo(error);
   }
-  HRESULT Execute(VekIWSPPVSResult** result) override {
-    ++executions;
-    return FAILED(answer) ? answer : VekIWSPPVSResult_var(new Selection(root, selected)).GiveTo(result);
-  }
+  HRESULT GetError(VekIWSPPVS*, VekError*, VekError**) override { return E_FAIL; }
 };
-// As an axis system of a part it is one that drawings can keep.
-VEK_EXTENSION(TestFilter, VekDataExtension, "PLMWspSpecPVS", "AxisSystem")
-VEK_ANSWERS(TestFilter, VekIWSPPVS)
+VEK_EXTENSION(FilterJudge, VekStandalone)
+VEK_ANSWERS(FilterJudge, VekIDibPLMFilterSpecialization)
+VEK_CREATES(FilterJudge)
 
 namespace {
 
+using Services = VekDftGenPVSServices;
+
 struct WorkspaceFilters : testing::Test {
-  WorkspaceFilters() {
-    TestFilter::root = assembly.root;
-    TestFilter::selected = assembly.bracket;
-    TestFilter::executions = 0;
-    TestFilter::answer = S_OK;
-  }
-  ~WorkspaceFilters() override {
-    TestFilter::root = TestFilter::selected = nullptr;
-    Selection::toOpen.clear();
+  ~WorkspaceFilters() override { FilterJudge::refused = nullptr; }
+  VekIWSPPVS_var Choose(const char* name, const std::vector<VekIPrdObject_var>& instances) const {
+    VekListValVekBaseUnknown_var occurrences;
+    for (const VekIPrdObject_var& instance : instances)
+      occurrences.Append(FindOccurrence(assembly.root, {instance}));
+    return VekChoiceServices::AddFilter(assembly.root, name, occurrences);
   }
 
   Assembly assembly;
-  VekIWSPPVS_var filter = VekBaseUnknown_var(new VekObject("PLMWspSpecPVS"));
+  VekIWSPPVS_var filter = Choose("Bracket only", {assembly.bracket});
 };
 
 }  // namespace
 
 TEST_F(WorkspaceFilters, AreExecutedOnceUntilTheyAreReleased) {
-  using Services = VekDftGenPVSServices;
-  VekIWSPPVSResult_var first, second;
+  VekIWSPPVSResult_var first, second, third;
   EXPECT_EQ(Services::GetPVSResult(filter, first), S_OK);
   EXPECT_EQ(Services::GetPVSResult(filter, second), S_OK);
   EXPECT_TRUE(first);
   EXPECT_EQ(first, second);
-  EXPECT_EQ(TestFilter::executions, 1);
 
-  TestFilter::answer = E_FAIL;
+  FilterJudge::refused = filter;
+  EXPECT_EQ(Services::GetPVSResult(filter, third), S_OK) << "nobody asked it again";
   Services::ReleasePVSBuffer(filter);
-  for (int i = 0; i < 2; ++i) {
-    VekIWSPPVSResult_var none;
-    EXPECT_EQ(Services::GetPVSResult(filter, none), E_FAIL);
-    EXPECT_FALSE(none);
-  }
-  EXPECT_EQ(TestFilter::executions, 2) << "it fails until somebody releases it";
+  VekIWSPPVSResult_var none;
+  EXPECT_EQ(Services::GetPVSResult(filter, none), E_FAIL);
+  FilterJudge::refused = nullptr;
+  EXPECT_EQ(Services::GetPVSResult(filter, none), E_FAIL) << "it fails until somebody releases it";
+  EXPECT_FALSE(none);
   VekError_var error;
   ASSERT_EQ(Services::GetPVSExecutionError(filter, error.Receive()), S_OK);
-  EXPECT_EQ(error->GetInformationOnErrorType(), VekErrorCritical);
+  EXPECT_EQ(error->GetInformationOnErrorType(), VekErrorFatal);
 }
 
 TEST_F(WorkspaceFilters, ShowWhatTheySelect) {
@@ -162,42 +91,50 @@ TEST_F(WorkspaceFilters, ShowWhatTheySelect) {
 TEST_F(WorkspaceFilters, TakeThePlaceOfWhatAViewShows) {
   const DrawingFixture drawing;
   const ChangedView shown(drawing.AddView(0, 0, "View"), assembly.root);
-  const VekISpecObject_var kept =
-      assembly.bracketPart.factory->CreateAxisSystem(assembly.bracketPart.body, {10, 0, 5});
-  const auto replaceBy = [&](const VekBaseUnknown_var& source) {
-    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
-    sources->Add(0, VekIDftLinkableObject_var(new VekDftLinkableObject(source, nullptr)));
-    return VekIDftGenViewModification_var(shown.Feature())->ReplaceLinks(sources, false);
-  };
-  const auto findSource = [&] {
-    VekIDftGenViewLinks_var links;
-    VekIDftGenViewLinks::Links found;
-    shown.Feature()->GetViewLinks(links.Receive());
-    links->GetPositiveLinks(found);
-    return found.Size() == 1 ? found[1]->GetLinkedObject(0) : VekBaseUnknown_var();
-  };
-  EXPECT_EQ(replaceBy(filter), E_FAIL) << "it lies in no document";
-  EXPECT_EQ(findSource(), assembly.root);
-  EXPECT_EQ(replaceBy(kept), S_OK);
-  EXPECT_EQ(findSource(), kept);
+  const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+  sources->Add(0, VekIDftLinkableObject_var(new VekDftLinkableObject(filter, nullptr)));
+  EXPECT_EQ(VekIDftGenViewModification_var(shown.Feature())->ReplaceLinks(sources, false), S_OK);
+  VekIDftGenViewLinks_var links;
+  VekIDftGenViewLinks::Links found;
+  shown.Feature()->GetViewLinks(links.Receive());
+  links->GetPositiveLinks(found);
+  ASSERT_EQ(found.Size(), 1);
+  EXPECT_EQ(found[1]->GetLinkedObject(0), filter);
 }
 
 TEST_F(WorkspaceFilters, OpenWhatTheySelect) {
-  using Services = VekDftGenPVSServices;
-  const VekIAdpPLMIdentificator_var known = IdentificatorOf(assembly.bracket), missing = new Unknown;
-  struct {
-    std::vector<VekIAdpPLMIdentificator_var> toOpen;
-    HRESULT answer;
-  } cases[] = {{{}, S_OK}, {{known}, S_OK}, {{missing, known}, S_FALSE}, {{missing}, E_FAIL}};
-  for (const auto& c : cases) {
-    Selection::toOpen = c.toOpen;
-    VekIPrdObject_var root;
-    EXPECT_EQ(Services::LoadPVSSpec(filter, root.Receive()), c.answer);
-    EXPECT_EQ(root, FAILED(c.answer) ? VekIPrdObject_var() : assembly.root);
+  const SavedFiles files("OpenWhatTheySelect");
+  {
+    const Bracket first, second;
+    const VekDocument_var document = VekProductServices::CreateDocument();
+    const VekIPrdObject_var root = VekProductServices::CreateProduct(document, "Root");
+    for (const auto& [name, part] : {std::pair("First", &first), std::pair("Second", &second)}) {
+      const VekIPrdObject_var product = VekProductServices::CreateProduct(document, name);
+      VekProductServices::AddRepresentation(product, part->document);
+      part->document->Save(files((std::string(name) + ".part").c_str()));
+      const VekIPrdObject_var instance = VekProductServices::AddInstance(root, product, {});
+      VekChoiceServices::AddFilter(root, name, {FindOccurrence(root, {instance})});
+    }
+    VekChoiceServices::AddFilter(root, "Both", {FindOccurrence(root, {})});
+    VekChoiceServices::AddFilter(root, "None", {});
+    document->Save(files("Root.product"));
   }
-  EXPECT_EQ(TestFilter::executions, 1);
-  EXPECT_EQ(Services::ReloadPVSSpec(filter), E_FAIL);
-  EXPECT_EQ(TestFilter::executions, 2);
+  files.Rename("First.part", "Elsewhere");
+  const VekDocument_var document = VekDocument::Open(files("Root.product"));
+  const VekIPrdObject_var root = VekProductServices::GetRoot(document);
+  struct {
+    const char* name;
+    HRESULT answer;
+  } cases[] = {{"None", S_OK}, {"Second", S_OK}, {"Both", S_FALSE}, {"First", E_FAIL}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekIWSPPVS_var saved = VekChoiceServices::Find(root, c.name);
+    ASSERT_TRUE(saved);
+    VekIPrdObject_var from;
+    EXPECT_EQ(Services::LoadPVSSpec(saved, from.Receive()), c.answer);
+    EXPECT_EQ(from, FAILED(c.answer) ? VekIPrdObject_var() : root);
+    EXPECT_EQ(Services::ReloadPVSSpec(saved), c.answer);
+  }
   EXPECT_TRUE(Services::IsAValidPVS(filter, VekIPLMComponent_var(assembly.root)));
   EXPECT_FALSE(Services::IsAValidPVS(filter, VekIPLMComponent_var(assembly.bracket)));
 }
@@ -230,8 +167,7 @@ TEST_F(WorkspaceFilters, GiveExtractedViewsEachThingThatTheySelect) {
 }
 
 TEST_F(WorkspaceFilters, AreOneSourceTogether) {
-  using Services = VekDftGenPVSServices;
-  const VekBaseUnknown_var other = new VekObject("PLMWspSpecPVS");
+  const VekBaseUnknown_var other = Choose("Bolt only", {assembly.firstBolt});
   VekBaseUnknown_var manager;
   EXPECT_EQ(Services::GetMultiPVSManager({filter}, manager), E_FAIL);
   EXPECT_EQ(Services::GetMultiPVSManager({filter, assembly.root}, manager), E_FAIL);
@@ -244,11 +180,40 @@ TEST_F(WorkspaceFilters, AreOneSourceTogether) {
   EXPECT_EQ(count, 1);
   EXPECT_EQ(requests[0].GetGenRequest(), VekBaseUnknown_var(assembly.root));
 
-  Selection::toOpen = {IdentificatorOf(assembly.bracket), VekIAdpPLMIdentificator_var(new Unknown)};
   VekListPtrVekIPLMComponent components, roots;
-  EXPECT_EQ(VekIDftGenRequest_var(manager)->GetOpenDependencies(context, components, roots), S_FALSE);
+  EXPECT_EQ(VekIDftGenRequest_var(manager)->GetOpenDependencies(context, components, roots), S_OK);
   ASSERT_EQ(roots.Size(), 1);
   VekIPLMComponent_var root;
   *root.Receive() = roots[1];
   EXPECT_EQ(root, VekIPLMComponent_var(assembly.root));
+}
+
+// Before any view exists, its links already tell what it would show.
+TEST_F(WorkspaceFilters, HaveABoxBeforeAnyView) {
+  const auto measure = [](const VekBaseUnknown_var& shown) {
+    VekIDrwGenServicesAccess_var links;
+    VekInstantiateComponent("VekDftGenTmpViewLinks", VekIDrwGenServicesAccess::ClassId(), links.ReceiveAny());
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(shown, link.Receive());
+    EXPECT_EQ(links->AddLink(link), S_OK);
+    VekMathBox* box = nullptr;
+    EXPECT_EQ(links->GetBoundingBox(VekDftGenContext_var(new VekDftGenContext), &box), S_OK);
+    const std::unique_ptr<VekMathBox> owned(box);
+    return box ? *box : VekMathBox();
+  };
+  const VekMathBox all = measure(assembly.root),
+                   bracket = measure(FindOccurrence(assembly.root, {assembly.bracket}));
+  EXPECT_FALSE(bracket.IsEmpty());
+  EXPECT_LT(bracket.GetDiagonal(), all.GetDiagonal());
+  const VekMathBox chosen = measure(filter);
+  EXPECT_EQ(chosen.GetLow(), bracket.GetLow());
+  EXPECT_EQ(chosen.GetHigh(), bracket.GetHigh());
+
+  const VekHandle<VekDftGenTmpViewLinks> broken = new VekDftGenTmpViewLinks;
+  unsigned count = 0;
+  EXPECT_EQ(broken->GetNbBrokenLinks(&count), E_FAIL);
+  EXPECT_EQ(broken->AddPositiveLink(nullptr), E_INVALIDARG);
+  EXPECT_EQ(broken->GetNbBrokenLinks(&count), S_OK);
+  EXPECT_EQ(count, 1u);
+  EXPECT_EQ(broken->ValuateDocStamp(7), E_NOTIMPL) << "there is no view to mark";
 }
