@@ -14,6 +14,7 @@ namespace vek {
 struct DimensionKeys {
   static constexpr char kFeature[] = "DrwDimension";
   static constexpr char kType[] = "DimensionType";
+  static constexpr char kConstraint[] = "Constraint";  // of 3D, that it shows
   static constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
   static constexpr char kShift[] = "LineShift";    // moves the line on: x and y, in millimetres on paper
   static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper

@@ -31,6 +31,12 @@ struct LaidOutDimension {
   DimensionPlace place;
 };
 
+void AddFigure(const LaidOutDimension& dimension, double paper, VekDrawnLines& drawn) {
+  const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
+  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
+  drawn.AddText(figure.GetTextBox());
+}
+
 // ---- Lengths: in rows beside the outline ----
 
 // A dimension line in its row. What is measured along it reaches from low to high, with its text.
@@ -132,9 +138,11 @@ std::optional<RowLayout::Choice> RowLayout::Try(const LaidOutDimension& dimensio
   VekMathBox2D letters = figure.GetTextBox();
   letters.Inflate(kRoom * paper_);
   if (IsTaken(wanted) || !drawn_.IsFree(letters)) return {};
-  constexpr double kCrossing = 30;
+  constexpr double kCrossing = 30, kThroughText = 1000;
   const double extensions = 2 * reach - At(old.from, outwards) - At(old.to, outwards);
-  return Choice{place, wanted, extensions / paper_ + distance + kCrossing * CountCrossings(wanted)};
+  double cost = extensions / paper_ + distance + kCrossing * CountCrossings(wanted);
+  for (const auto& [start, end] : figure.lines) cost += drawn_.MeetsText(start, end) ? kThroughText : 0;
+  return Choice{place, wanted, cost};
 }
 
 void RowLayout::Place(LaidOutDimension& dimension) {
@@ -150,6 +158,7 @@ void RowLayout::Place(LaidOutDimension& dimension) {
   if (!best) return;
   dimension.place = best->place;
   rows_.push_back(best->inRow);
+  AddFigure(dimension, paper_, drawn_);
 }
 
 // ---- Circles: a leader to where their text has room ----
@@ -215,17 +224,11 @@ VekMathBox2D GetOutline(const VekIView_var& view) {
 std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view) {
   std::vector<LaidOutDimension> found;
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
-    if (!VekFields(feature).IsSet("Constraint")) continue;
+    if (!VekFields(feature).IsSet(vek::DimensionKeys::kConstraint)) continue;
     LaidOutDimension dimension(feature);
     if (dimension.place.isComplete && !vek::IsAngle(dimension.GetType())) found.push_back(dimension);
   }
   return found;
-}
-
-void AddFigure(const LaidOutDimension& dimension, double paper, VekDrawnLines& drawn) {
-  const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
-  for (const auto& [from, to] : figure.lines) drawn.AddLine(from, to);
-  drawn.AddText(figure.GetTextBox());
 }
 
 }  // namespace
@@ -251,7 +254,6 @@ void VekLayOutDimensions(const VekIView_var& view) {
   });
   RowLayout rows(outline, paper, drawn);
   std::for_each(dimensions.begin(), lengths, [&](LaidOutDimension& dimension) { rows.Place(dimension); });
-  std::for_each(dimensions.begin(), lengths, [&](LaidOutDimension& one) { AddFigure(one, paper, drawn); });
   std::for_each(lengths, dimensions.end(), [&](LaidOutDimension& dimension) {
     PlaceLeader(dimension, paper, drawn);
     AddFigure(dimension, paper, drawn);

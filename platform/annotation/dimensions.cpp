@@ -1,6 +1,7 @@
 #include "platform/annotation/dimensions.h"
 
 #include "platform/annotation/dimension_figure.h"
+#include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/generated_dimensions.h"
 #include "platform/annotation/measured_edges.h"
 #include "platform/drafting/coordinate_services.h"
@@ -18,7 +19,7 @@
 
 namespace {
 using Keys = vek::DimensionKeys;
-constexpr char kMeasuredConstraint[] = "Constraint";
+constexpr const char* kMeasuredConstraint = Keys::kConstraint;
 constexpr char kEdge[] = "MeasuredEdge";  // the tie to a generated edge
 constexpr char kMainFormat[] = "ToleranceFormat";
 constexpr char kDualFormat[] = "DualToleranceFormat";
@@ -358,6 +359,7 @@ class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
       MeasureAgain(dimension, edges);
       VekDibVisuEventsToolbox::DispatchModify(dimension);
     }
+    VekLayOutDimensions(view);
     return S_OK;
   }
   HRESULT HasAffectedTheUpdate(VekDftGenContext*, bool& affected) override {

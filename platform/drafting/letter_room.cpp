@@ -260,6 +260,11 @@ int VekDrawnLines::CountCrossings(const VekMathPoint2D& from, const VekMathPoint
   return count;
 }
 
+bool VekDrawnLines::MeetsText(const VekMathPoint2D& from, const VekMathPoint2D& to) const {
+  return FindNear(GetBox({from, to, false}),
+                  [&](const Item& item) { return item.isText && item.Crosses(from, to); });
+}
+
 std::optional<VekMathVector2D> VekDrawnLines::FindWayOut(const VekMathBox2D& box, double room,
                                                          double distance) const {
   constexpr int kRings = 40, kDirections = 16;

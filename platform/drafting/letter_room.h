@@ -36,6 +36,8 @@ class VekDrawnLines {
   bool IsFree(const VekMathBox2D& box) const;
   // No more than `most`, which is bad enough.
   int CountCrossings(const VekMathPoint2D& from, const VekMathPoint2D& to, int most) const;
+  // Whether a line would run through a text.
+  bool MeetsText(const VekMathPoint2D& from, const VekMathPoint2D& to) const;
   // The shortest way to a place where the box is free, with as much room around it; none when there is no
   // such place within the distance.
   std::optional<VekMathVector2D> FindWayOut(const VekMathBox2D& box, double room, double distance) const;

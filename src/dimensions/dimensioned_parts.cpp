@@ -1,9 +1,9 @@
 #include <unordered_map>
 
 #include "dimensions/dimension_services.h"
+#include "dimensions/view_scan.h"
 #include "links/data_toolbox.h"
 #include "links/generation_context.h"
-#include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
@@ -22,10 +22,8 @@ using Places = VekListValVekIDftLinkableObject_var;
 // ---- Views ----
 
 static bool MayHaveDimensions(const VekIView_var& view) {
-  constexpr int kReserved = 13;
   int locked = 0;
-  return view && view->GetViewType() != VekDrwNoView && view->GetViewType() != kReserved &&
-         !view->GetViewKind() && !VekFields(view).GetInteger("UnfoldedView") &&
+  return GenDimIsOfModel(view) && !VekFields(view).GetInteger("UnfoldedView") &&
          SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && !locked;
 }
 

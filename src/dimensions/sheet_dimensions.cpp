@@ -4,7 +4,6 @@
 #include "dimensions/generation_record.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/drafting/dimensions_scripting.h"
-#include "platform/drafting/drafting_enums.h"
 #include "platform/drafting/sheets.h"
 #include "platform/drafting/view_services.h"
 #include "platform/drafting/views.h"
@@ -18,13 +17,10 @@ VEK_EXTENSION(VekEDftGenDimSheet, VekDirectExtension, "Sheet")
 VEK_ANSWERS(VekEDftGenDimSheet, VekIGenDimSheet)
 
 static VekListValVekBaseUnknown_var ListFreeViews(const VekISheet_var& sheet) {
-  constexpr int kReserved = 13;
   VekListValVekBaseUnknown_var views;
   for (const VekIView_var view : sheet->GetViews()) {
-    if (!view || view->GetViewType() == VekDrwNoView || view->GetViewType() == kReserved ||
-        view->GetViewKind())
-      continue;
     int locked = 0;
+    if (!GenDimIsOfModel(view)) continue;
     VekDfuDSVToolbox::GetLockStatus(view, locked, 0);
     if (!locked) views.Append(view);
   }

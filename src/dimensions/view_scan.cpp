@@ -68,6 +68,13 @@ HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& shown, G
   return VekIPrtContainer_var(shown.object) && seen.Shows(view, shown.instance) ? S_OK : E_FAIL;
 }
 
+static constexpr int kReservedType = 13;
+
+bool GenDimIsOfModel(const VekIView_var& view) {
+  const int type = view ? view->GetViewType() : VekDrwNoView;
+  return type != VekDrwNoView && type != kReservedType && !view->GetViewKind();
+}
+
 static bool IsLocked(const VekIView_var& view) {
   int locked = 0;
   return SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && locked == 1;
@@ -76,14 +83,13 @@ static bool IsLocked(const VekIView_var& view) {
 VekListValVekISpecObject_var GenDimListViews(const VekISheet_var& sheet,
                                              const VekListValVekBaseUnknown_var& candidates,
                                              const GenDimObject& object, GenDimSeenPlaces& seen) {
-  constexpr int kReserved = 13;
   VekListValVekISpecObject_var all, found;
   for (const VekISpecObject_var candidate : candidates) all.Append(candidate);
   if (!all.Size() && sheet) all = sheet->GetViews();
   for (const VekISpecObject_var& feature : all) {
     const VekIView_var view = feature;
     const int type = view ? view->GetViewType() : VekDrwNoView;
-    if (type == VekDrwNoView || type == kReserved || type == VekDrwProfileSketch || IsLocked(view) ||
+    if (type == VekDrwNoView || type == kReservedType || type == VekDrwProfileSketch || IsLocked(view) ||
         VekFields(view).GetInteger("UnfoldedView"))
       continue;
     if (GenDimShowsObject(view, object, seen) == S_OK) found.Append(feature);

@@ -20,6 +20,9 @@ class GenDimSeenPlaces {
   std::map<VekBaseUnknown*, std::unordered_set<VekBaseUnknown*>> ofViews_;
 };
 
+// Drawn by hand, cut off from the model, or nothing but a frame: such views never have dimensions of it.
+bool GenDimIsOfModel(const VekIView_var& view);
+
 // S_OK when the view shows the object.
 HRESULT GenDimShowsObject(const VekIView_var& view, const GenDimObject& object, GenDimSeenPlaces& seen);
 
