@@ -4,10 +4,12 @@
 #include <BRepBndLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <ElSLib.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace vek::geometry {
@@ -76,6 +78,115 @@ void AddRound(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Bnd_B
   }
 }
 
+// Points of a free surface in rows, so close that each of its hills has one.
+class Grid {
+ public:
+  explicit Grid(const TopoDS_Face& face) : surface_(face), outline_(face, 1e-9) {
+    TColStd_Array1OfReal alongU(1, surface_.NbUIntervals(GeomAbs_CN) + 1),
+        alongV(1, surface_.NbVIntervals(GeomAbs_CN) + 1);
+    surface_.UIntervals(alongU, GeomAbs_CN);
+    surface_.VIntervals(alongV, GeomAbs_CN);
+    u_ = Divide(alongU);
+    v_ = Divide(alongV);
+    points_.reserve(u_.size() * v_.size());
+    for (double u : u_)
+      for (double v : v_) points_.push_back(surface_.Value(u, v));
+  }
+
+  // Those tops that lie in the face, and out of the box in this direction. Along the border its edges tell.
+  void AddTops(const gp_Dir& up, Bnd_Box& box) const {
+    for (std::size_t i = 0; i < u_.size(); ++i)
+      for (std::size_t j = 0; j < v_.size(); ++j) {
+        if (!MayRiseOutOf(box, i, j, up)) continue;
+        const gp_Pnt2d top = Climb(i, j, up);
+        const gp_Pnt point = surface_.Value(top.X(), top.Y());
+        if (GetHeight(point, up) > GetHeight(box, up) && outline_.Perform(top) != TopAbs_OUT) box.Add(point);
+      }
+  }
+
+ private:
+  static std::vector<double> Divide(const TColStd_Array1OfReal& knots) {
+    constexpr int kOfPiece = 4, kAtLeast = 16;
+    const int pieces = knots.Size() - 1, steps = std::max(kOfPiece, (kAtLeast + pieces - 1) / pieces);
+    std::vector<double> places;
+    for (int i = 1; i <= pieces; ++i)
+      for (int step = 0; step < steps; ++step)
+        places.push_back(std::lerp(knots(i), knots(i + 1), double(step) / steps));
+    places.push_back(knots.Last());
+    return places;
+  }
+
+  static double GetHeight(const gp_Pnt& point, const gp_Dir& up) { return point.XYZ().Dot(up.XYZ()); }
+  static double GetHeight(const Bnd_Box& box, const gp_Dir& up) {
+    return std::max(GetHeight(box.CornerMin(), up), GetHeight(box.CornerMax(), up));
+  }
+  double GetHeight(std::size_t i, std::size_t j, const gp_Dir& up) const {
+    return GetHeight(points_[i * v_.size() + j], up);
+  }
+
+  // A top next to the highest point of a hill rises less over it than that does over the lowest of its
+  // neighbours.
+  bool MayRiseOutOf(const Bnd_Box& box, std::size_t i, std::size_t j, const gp_Dir& up) const {
+    const double height = GetHeight(i, j, up);
+    double lowest = height;
+    for (std::size_t k = i - (i > 0); k <= i + 1 && k < u_.size(); ++k)
+      for (std::size_t l = j - (j > 0); l <= j + 1 && l < v_.size(); ++l) {
+        const double other = GetHeight(k, l, up);
+        if (other > height) return false;
+        lowest = std::min(lowest, other);
+      }
+    return height + (height - lowest) > GetHeight(box, up);
+  }
+
+  static double GetGap(const std::vector<double>& places, std::size_t at) {
+    return at > 0 ? places[at] - places[at - 1] : places[1] - places[0];
+  }
+
+  // By ever smaller steps.
+  gp_Pnt2d Climb(std::size_t i, std::size_t j, const gp_Dir& up) const {
+    constexpr int kSizes = 16, kMostSteps = 100;
+    gp_Pnt2d top(u_[i], v_[j]);
+    double height = GetHeight(i, j, up), stepU = GetGap(u_, i) / 2, stepV = GetGap(v_, j) / 2;
+    for (int size = 0, step = 0; size < kSizes && step < kMostSteps; ++step) {
+      const gp_Pnt2d from = top;
+      for (int k = -1; k <= 1; ++k)
+        for (int l = -1; l <= 1; ++l) {
+          const gp_Pnt2d next(std::clamp(from.X() + k * stepU, u_.front(), u_.back()),
+                              std::clamp(from.Y() + l * stepV, v_.front(), v_.back()));
+          const double reached = GetHeight(surface_.Value(next.X(), next.Y()), up);
+          if (reached <= height) continue;
+          height = reached;
+          top = next;
+        }
+      if (!top.IsEqual(from, 0)) continue;
+      stepU /= 2;
+      stepV /= 2;
+      ++size;
+    }
+    return top;
+  }
+
+  const BRepAdaptor_Surface surface_;
+  mutable BRepTopAdaptor_FClass2d outline_;
+  std::vector<double> u_, v_;
+  std::vector<gp_Pnt> points_;
+};
+
+// The kernel goes by the surface, and finds what lies beyond an oblique border, too.
+void AddFree(const TopoDS_Face& face, Bnd_Box& box) {
+  Bnd_Box around;
+  BRepBndLib::Add(face, around, false);
+  if (IsWithin(around, box)) return;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    AddUnlessWithin(edge.Current(), box);
+  if (IsWithin(around, box)) return;
+  const Grid grid(face);
+  for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
+    grid.AddTops(axis, box);
+    grid.AddTops(axis.Reversed(), box);
+  }
+}
+
 }  // namespace
 
 // To measure a free face takes longer than all others together: they come last.
@@ -95,7 +206,7 @@ Bnd_Box MeasureClosely(const TopoDS_Shape& shape) {
   for (TopExp_Explorer point(shape, TopAbs_VERTEX, TopAbs_EDGE); point.More(); point.Next())
     AddClosely(point.Current(), box);
   for (const TopoDS_Face& face : round) AddRound(face, BRepAdaptor_Surface(face, false), box);
-  for (const TopoDS_Face& face : free) AddUnlessWithin(face, box);
+  for (const TopoDS_Face& face : free) AddFree(face, box);
   return box;
 }
 

@@ -1,9 +1,7 @@
 // The meshes of exact shapes: made by the kernel, except where it fails.
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
-#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
@@ -71,28 +69,6 @@ static bool IsMeshed(const TopoDS_Shape& shape, double sag) {
   return hasFaces;
 }
 
-// All faces anew, since neighbours have to share the points on their edge.
-static void MeshAsSplines(const TopoDS_Shape& shape, const IMeshTools_Parameters& parameters) {
-  BRepBuilderAPI_NurbsConvert splines(shape, true);
-  RunMesher(splines.Shape(), parameters);
-  if (!IsMeshed(splines.Shape(), VekMathInfinite)) return;  // no better
-  BRepTools::Clean(shape);
-  const BRep_Builder builder;
-  for (const TopoDS_Face& face : ListFaces(shape)) {
-    const Handle(Poly_Triangulation) mesh = GetMesh(TopoDS::Face(splines.ModifiedShape(face)));
-    if (mesh.IsNull()) continue;
-    builder.UpdateFace(face, mesh);
-    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next()) {
-      const TopoDS_Edge edge = TopoDS::Edge(each.Current());
-      const TopoDS_Edge spline = TopoDS::Edge(splines.ModifiedShape(edge));
-      const Handle(Poly_PolygonOnTriangulation) points =
-          BRep_Tool::PolygonOnTriangulation(spline, mesh, face.Location());
-      if (!points.IsNull() && !BRep_Tool::IsClosed(edge, face))
-        builder.UpdateEdge(edge, points, mesh, face.Location());
-    }
-  }
-}
-
 // An edge keeps a line on the mesh of each face beside it. Bodies that were cut share edges with the model,
 // and leave the meshes of their own faces there when they are let go: each update would add some more.
 static void DropMeshesOfLostFaces(const TopoDS_Shape& shape) {
@@ -128,22 +104,28 @@ static IMeshTools_Parameters ChooseParameters(double sag, double angle) {
   return parameters;
 }
 
+// Of damaged faces the kernel's ways of looking at them may throw: they stay without mesh.
+static void MeshByOurselves(const TopoDS_Face& face, const IMeshTools_Parameters& parameters) {
+  try {
+    geometry::MeshSieve(face, parameters.Deflection, parameters.Angle);
+    SetSag(face, parameters.Deflection);
+  } catch (const Standard_Failure&) {
+  }
+}
+
+// The mesher fails on some faces, as the cones of countersinks.
 static void MeshFaces(const TopoDS_Shape& shape, IMeshTools_Parameters parameters) {
   RunMesher(shape, parameters);
   parameters.MeshAlgo = IMeshTools_MeshAlgoType_Watson;
-  bool isComplete = true;
   for (const TopoDS_Face& face : ListFaces(shape)) {
     if (GetMesh(face).IsNull()) RunMesher(face, parameters);
-    isComplete &= !GetMesh(face).IsNull();
+    if (GetMesh(face).IsNull()) MeshByOurselves(face, parameters);
   }
-  // The mesher fails on some cones, as of countersinks, but never on the same surface as a spline.
-  if (!isComplete) MeshAsSplines(shape, parameters);
 }
 
 // Once its neighbours have their meshes.
 static void MeshSieve(const TopoDS_Face& face, const IMeshTools_Parameters& parameters) {
-  geometry::MeshSieve(face, parameters.Deflection, parameters.Angle);
-  SetSag(face, parameters.Deflection);
+  MeshByOurselves(face, parameters);
   if (GetMesh(face).IsNull()) MeshFaces(face, parameters);
 }
 

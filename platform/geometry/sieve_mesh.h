@@ -1,5 +1,6 @@
-// Meshes of faces with many holes. There the kernel's own way compares each hole with every other one;
-// where they stand in rows it may also get lost between them, and then takes hours.
+// Meshes of our own, for faces with many holes. There the kernel's way compares each hole with every other
+// one; where they stand in rows it may also get lost between them, and then takes hours. They also serve for
+// the few other faces that it can't mesh.
 #pragma once
 
 #include <TopoDS_Face.hxx>

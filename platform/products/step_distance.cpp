@@ -78,12 +78,12 @@ class Mover {
     return found;
   }
 
-  // By their corners.
+  // By their corners, but for those of damaged parts.
   VekMathBox MeasureParts() const {
     VekMathBox box;
     for (const Handle(StepShape_VertexPoint) & vertex : List<StepShape_VertexPoint>())
       if (const auto point = Point::DownCast(vertex->VertexGeometry());
-          !point.IsNull() && point->NbCoordinates() == 3)
+          !point.IsNull() && point->NbCoordinates() == 3 && ToPoint(*point).DistanceTo({}) < kFarthest)
         box.AddPoint(ToPoint(*point));
     return box;
   }

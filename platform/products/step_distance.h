@@ -2,6 +2,7 @@
 #pragma once
 
 #include <TopLoc_Location.hxx>
+#include <gp_Pnt.hxx>
 
 class XSControl_WorkSession;
 
@@ -11,5 +12,11 @@ namespace vek::step {
 // as its tolerances, and it would lose faces. Answers the way back for the solids that come out; nothing when
 // the parts lie near enough, or apart.
 TopLoc_Location BringPartsNear(XSControl_WorkSession& session);
+
+// Beyond what a drawing can show, in millimetres. Only damaged files lead there.
+constexpr double kFarthest = 1e12;
+inline bool IsTooFar(const gp_Pnt& place) {
+  return !(place.XYZ().Modulus() < kFarthest);
+}
 
 }  // namespace vek::step

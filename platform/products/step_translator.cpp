@@ -1,12 +1,14 @@
 // Reads a STEP file with the geometry kernel, and takes out of it what products need.
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
+#include <ShapeFix_Shape.hxx>
 #include <ShapeFix_Solid.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
@@ -14,7 +16,9 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
+#include <TopoDS_Vertex.hxx>
 #include <XSControl_WorkSession.hxx>
+#include <algorithm>
 #include <map>
 
 #include "platform/geometry/kernel.h"
@@ -55,9 +59,10 @@ void AddPoles(const TopoDS_Edge& edge, Bnd_Box& box) {
 
 // Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
 // faces reach far beyond their edges. What is left has no shape that could be drawn.
+constexpr double kWidestTolerance = 0.05;  // of the solid's size
 bool IsInShape(const TopoDS_Shape& solid) {
-  constexpr double kLargest = 1.0e7;                               // 10 km
-  constexpr double kWidestTolerance = 0.05, kFarthestFace = 1000;  // of the solid's size
+  constexpr double kLargest = 1.0e7;  // 10 km
+  constexpr double kFarthestFace = 1000;
   Bnd_Box edges, faces, poles;
   double tolerance = 0;
   for (TopExp_Explorer cell(solid, TopAbs_EDGE); cell.More(); cell.Next()) {
@@ -72,6 +77,30 @@ bool IsInShape(const TopoDS_Shape& solid) {
          SizeOf(poles) < kFarthestFace * size;
 }
 
+// By any corner: one that is wrong lies apart from the others.
+bool StandsTooFar(const TopoDS_Shape& solid) {
+  const TopExp_Explorer corner(solid, TopAbs_VERTEX);
+  return corner.More() && IsTooFar(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+}
+
+// It may be drawn all the same, but some lines may be missing, or wrong.
+bool IsFaulty(const Content::Solid& solid) {
+  Bnd_Box extent;
+  BRepBndLib::Add(solid.shape, extent, false);
+  const double widest = kWidestTolerance * SizeOf(extent);
+  for (TopExp_Explorer corner(solid.shape, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > widest) return true;
+  return !BRepCheck_Analyzer(solid.shape).IsValid();
+}
+
+// Sewing shrinks short edges into points, some of which have no place on their face: who cuts the body would
+// crash on them.
+TopoDS_Shape MakeSolid(const TopoDS_Shape& shell) {
+  ShapeFix_Shape repair(ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell)));
+  repair.Perform();
+  return repair.Shape();
+}
+
 // Sews faces whose borders nearly meet. What is closed then is a solid; nothing when holes remain.
 std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
   constexpr double kWidestGap = 0.05;
@@ -80,8 +109,7 @@ std::vector<TopoDS_Shape> Mend(const TopoDS_Shape& shape) {
   sewing.Perform();
   std::vector<TopoDS_Shape> solids;
   for (TopExp_Explorer shell(sewing.SewedShape(), TopAbs_SHELL); shell.More(); shell.Next())
-    if (IsClosed(shell.Current()) && IsInShape(shell.Current()))
-      solids.push_back(ShapeFix_Solid().SolidFromShell(TopoDS::Shell(shell.Current())));
+    if (IsClosed(shell.Current()) && IsInShape(shell.Current())) solids.push_back(MakeSolid(shell.Current()));
   return solids;
 }
 
@@ -174,10 +202,14 @@ class Translator {
     for (const TDF_Label& component : components) {
       TDF_Label placed;
       shapes_->GetReferredShape(component, placed);
-      if (const int product = Convert(placed); product != kNothing)
-        assembly.instances.push_back({product,
-                                      kernel::FromKernel(shapes_->GetLocation(component).Transformation()),
-                                      InstanceNameOf(component), ColorOf(component)});
+      const int product = Convert(placed);
+      const gp_Trsf place = shapes_->GetLocation(component).Transformation();
+      if (product == kNothing) continue;
+      if (IsTooFar(place.TranslationPart()))
+        content_.remarks.push_back({"PartTooFar", NameOf(placed)});
+      else
+        assembly.instances.push_back(
+            {product, kernel::FromKernel(place), InstanceNameOf(component), ColorOf(component)});
     }
     return assembly;
   }
@@ -207,7 +239,9 @@ class Translator {
     };
     for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) {
       hasSolid = hadSolids_ = true;
-      if (!IsInShape(solid.Current()))
+      if (StandsTooFar(solid.Current()))
+        content_.remarks.push_back({"PartTooFar", name});
+      else if (!IsInShape(solid.Current()))
         content_.remarks.push_back({"PartDamaged", name});
       else if (IsClosed(solid.Current()))
         sound.push_back({solid.Current(), ColorOf(solid.Current())});
@@ -215,6 +249,7 @@ class Translator {
         mend(solid.Current());
     }
     if (!hasSolid) mend(shape);
+    if (std::any_of(sound.begin(), sound.end(), IsFaulty)) content_.remarks.push_back({"PartFaulty", name});
     return sound;
   }
 

@@ -5,6 +5,8 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepGProp.hxx>
 #include <BRepLib.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -84,6 +86,22 @@ TEST_F(Topology, ARoundFaceReachesAsFarAsWhatIsLeftOfIt) {
     ExpectNear(BoxOf(body).GetLow(), c.low);
     ExpectNear(BoxOf(body).GetHigh(), c.high);
   }
+}
+
+// Its widest place lies within the face, and is partly cut off obliquely.
+TEST_F(Topology, AFreeFaceReachesAsFarAsWhatIsLeftOfIt) {
+  BRepOffsetAPI_ThruSections barrel(/*isSolid=*/true);
+  for (const auto& [height, radius] : {std::pair(0, 5), {10, 8}, {20, 5}})
+    barrel.AddWire(BRepBuilderAPI_MakeWire(
+        BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2({0, 0, 1.0 * height}, gp::DZ()), radius))));
+  const gp_Ax2 leaning({4, -20, 0}, gp_Dir(1, 0, 1), gp_Dir(0, 1, 0));
+  const TopoDS_Shape left = BRepAlgoAPI_Cut(barrel.Shape(), BRepPrimAPI_MakeBox(leaning, 40, 40, 40).Shape());
+  const VekMathBox whole = BoxOf(vek::kernel::CreateBody(factory, barrel.Shape())),
+                   cut = BoxOf(vek::kernel::CreateBody(factory, left));
+  ExpectNear(whole.GetLow(), {-8, -8, 0}, 1e-5);
+  ExpectNear(whole.GetHigh(), {8, 8, 20}, 1e-5);
+  ExpectNear(cut.GetLow(), {-8, -7.251, 0}, 1e-3);
+  ExpectNear(cut.GetHigh(), {6.153, 7.251, 11.893}, 1e-3);
 }
 
 TEST_F(Topology, CellsAreTheSameObjectsEveryTime) {

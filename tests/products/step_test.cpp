@@ -211,6 +211,7 @@ TEST(ReadStep, ABrokenPartIsLeftOutAndNamed) {
   } cases[] = {
       {"a face is missing", replaceFirst("CLOSED_SHELL('',(", ""), "it has surfaces"},
       {"a corner lies far away", replaceFirst("CARTESIAN_POINT('',(", "1.E10,"), "its shape is damaged"},
+      {"it stands far away", replaceFirst("CARTESIAN_POINT('',(", "1.E100,"), "it stands too far away"},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -252,6 +253,18 @@ TEST(ReadStep, GapsAreClosed) {
   ASSERT_EQ(remarks.size(), 1u);
   EXPECT_THAT(remarks[0].ToStdString(), EndsWith("had gaps in its surface, which were closed."));
   EXPECT_NEAR(VolumeOf(ContentOf(VekProductServices::GetRoot(document))), 40 * 30 * 20, 1e-6);
+}
+
+// One corner of a face lies where another one should be. The body shows nearly what it was.
+TEST(ReadStep, FaultyBodiesAreNamed) {
+  std::string box = ReadText(kExamples + "loose_box.step");
+  const std::string corner = "#97 = CARTESIAN_POINT('',(40.,0.,";
+  const std::size_t height = box.find(corner) + corner.size();
+  ASSERT_EQ(box.substr(height, 3), "20.");
+  std::vector<VekUnicodeString> remarks;
+  VekReadStep(WriteText(box.replace(height, 3, "-5.")), &remarks);
+  ASSERT_EQ(remarks.size(), 2u);
+  EXPECT_THAT(remarks[1].ToStdString(), HasSubstr("has faulty faces, and may be drawn wrongly"));
 }
 
 TEST(WriteStep, NamesAndColoursComeBack) {
