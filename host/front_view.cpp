@@ -8,7 +8,7 @@
 #include "platform/drafting/views.h"
 
 void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
-  const DrawnView& view = drawing.GetMainView(kFrontPlace);
+  DrawnView& view = drawing.GetMainView(kFrontPlace);
   VekListVal<VekMathPoint2D> outline;
   VekMathBox2D opened;
   for (const auto& [x, z] : {std::pair(corners.GetXMin(), corners.GetYMin()),
@@ -23,6 +23,7 @@ void AddBreakout(Drawing& drawing, const VekMathBox2D& corners) {
   middle.SetOrigin(drawing.GetExtent().GetCenter());
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreakoutFromPolygon(outline, middle, false)))
     throw Refusal("The front view can't be opened there.");
+  view.opened.push_back(opened);
 }
 
 // The origin of the view stays where it is, and the rest closes up to it.
@@ -47,6 +48,9 @@ void AddBreak(Drawing& drawing, const Range& range) {
   band.AddPoint({from, shown.GetYMin()});
   band.AddPoint({to, shown.GetYMax()});
   drawing.CheckIsWithin(view, band, "The break");
+  for (const VekMathBox2D& opened : view.opened)
+    if (from <= opened.GetXMin() && opened.GetXMax() <= to)
+      throw Refusal("The break leaves out all of the breakout. Move one of them, or leave the breakout out.");
   if (FAILED(view.Get<VekIDftGenViewModification>()->AddBreak({from, 0}, {to, 0}, 0, false, true)))
     throw Refusal("The break has to lie within the " + VekIAlias_var(view.view)->GetAlias().ToStdString() +
                   ", and to leave some of it.");

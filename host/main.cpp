@@ -1,5 +1,6 @@
 // Draws a 3D model: its main views on one sheet, and what the options add to them.
 #include <cstdio>
+#include <exception>
 #include <filesystem>
 
 #include "host/drawing.h"
@@ -73,6 +74,9 @@ int main(int count, char** arguments) {
     std::fprintf(stderr, "%s\n", refusal.what());
   } catch (const VekErrorPtr<VekError>& error) {
     std::fprintf(stderr, "%s\n", error->GetNLSMessage().ConvertToChar());
+  } catch (const std::exception& error) {  // no memory, or no thread
+    std::fprintf(stderr, "The drawing can't be made: %s. Close other programs, then try again.\n",
+                 error.what());
   }
   return 1;
 }

@@ -20,6 +20,14 @@ static bool IsStraightOrStepped(const ProfileLine& line) {
   return line.size() % 2 == 0;
 }
 
+// Its cuts would hide each other in the view.
+static bool HasCutsInBothDirections(const ProfileLine& steppedLine) {
+  const VekMathVector2D first = steppedLine[1] - steppedLine[0];
+  for (std::size_t i = 3; i < steppedLine.size(); i += 2)
+    if (first * (steppedLine[i] - steppedLine[i - 1]) < 0) return true;
+  return false;
+}
+
 static void CheckMeetsModel(Drawing& drawing, const ProfileLine& line) {
   const DrawnView& top = drawing.GetMainView(kTopPlace);
   const VekMathBox2D shown = drawing.GetShown(top);
@@ -106,13 +114,15 @@ void AddSection(Drawing& drawing, const ProfileLine& lineInModel) {
   const VekMathVector2D along = line[1] - line[0];  // the view is drawn in its direction
   const bool runsBack = std::abs(along.GetY()) > std::abs(along.GetX());
   const bool isAngled = !IsStraightOrStepped(line);
+  const Refusal runsBackOnItself("The section line must not run back on itself, or end where it starts.");
+  if (!isAngled && HasCutsInBothDirections(line)) throw runsBackOnItself;
   VekListVal<VekMathPoint2D> profile;
   for (const VekMathPoint2D& point : line) profile.Append(point);
   VekIDftView_var view;
   drawing.GetFactory()->CreateSectionView(0, 0, isAngled ? 2 : 0, profile,
                                           runsBack ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0), top,
                                           view.Receive(), "", 0, nullptr, 0);
-  if (!view) throw Refusal("The section line must not run back on itself, or end where it starts.");
+  if (!view) throw runsBackOnItself;
   DrawnView& section = drawing.AddView(view, "Section view", runsBack ? kLeftPlace : kFrontPlace);
   StandUpright(section);
   for (const VekMathPoint2D& point : line) {

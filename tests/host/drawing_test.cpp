@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "host/examples.h"
+#include "host/front_view.h"
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
@@ -56,6 +57,8 @@ void NoteView(DrawnView& view) {
 const std::vector<Option> kChangingOptions = {
     {"--section", "", "", Calls(CutFromBehind)},
     {"--cut", "X,Y,X,Y…", "", Calls(AddSection)},
+    {"--breakout", "X,Z,X,Z", "", Calls(AddBreakout)},
+    {"--break", "FROM,TO", "", Calls(AddBreak)},
     {"--detail", "X,Z,RADIUS", "", Calls(AddDetail)},
     {"--auxiliary", "ANGLE", "", Calls(AddAuxiliaryView)},
     {"--note", "", "", Calls(NoteView)},
@@ -227,6 +230,20 @@ TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
   EXPECT_THAT(refusal({"--section", "--section"}), testing::HasSubstr("leave one out"));
   EXPECT_EQ(refusal({"--detail", "72,20,5"}),
             "The detail lies beside the Section view, which shows -100,0 to 0,25.");
+}
+
+TEST_F(DrawingTest, RefusesCutsThatWouldNotShow) {
+  struct {
+    std::vector<std::string> options;
+    const char* refusal;
+  } cases[] = {{{"--break", "30,60", "--breakout", "35,0,55,10"}, "The break leaves out all of the breakout"},
+               {{"--cut", "0,30,50,30,50,10,20,10,20,50,100,50"}, "The section line must not run back"}};
+  for (const auto& c : cases) try {
+      Drawing(model.root).Make(ReadArguments(c.options, kChangingOptions).work);
+      ADD_FAILURE() << c.refusal;
+    } catch (const Refusal& refusal) {
+      EXPECT_THAT(refusal.what(), testing::StartsWith(c.refusal));
+    }
 }
 
 }  // namespace
