@@ -1,86 +1,25 @@
-// Constraints of parts, and the mathematics of the dimensions that show them.
+// The mathematics of the dimensions that show constraints of parts.
 //
-// Lengths are in millimetres, stored angles in degrees. Mathematics count from 0, support planes from 1.
+// Lengths are in millimetres. Mathematics count from 0, support planes from 1.
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "platform/math/basics.h"
+#include "platform/part/constraints.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
 VEK_HANDLES(VekICkeParm);
-VEK_HANDLES(VekIContainer);
-VEK_HANDLES(VekIDimCst);
 VEK_HANDLES(VekISpecObject);
 
-// ---- Constraints ----
-
-enum VekDimCstType : int {
-  VekCstLength = 2,
-  VekCstRadius = 6,
-  VekCstAngle = 7,
-  VekCstCylinder = 13,
-  VekCstAssembly = 16
+// Whether its dimension is a diameter. Twice the value, then, when that is a radius.
+struct VekShownRoundness {
+  bool isDiameter;
+  double factor;
 };
-
-// Modes, and the type of a value feature that holds the radius of a cylinder.
-inline constexpr char VekCstVal_Mode_Measured[] = "Measured";
-inline constexpr char CstMode_Undefined[] = "Undefined";
-inline constexpr char VekCstVal_Type_CylinderRadius[] = "CylinderRadius";
-
-class VekDimMath;
-
-// A feature too. It is the same constraint behind every handle.
-class VekIDimCst : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDimCst)
-  virtual int GetTypeCode() = 0;
-  // Answers VekIParmAsStored, and VekIParmTolerance when it has a tolerance; null without a value.
-  virtual VekBaseUnknown_var GetValueParameter() = 0;
-  virtual HRESULT GetMode(VekUnicodeString& mode) = 0;
-  // Of a cylinder: shown along its axis, not across it.
-  virtual bool GetBooleanMode() = 0;
-  // Mask 0x4000: below 2 the value is a radius.
-  virtual HRESULT GetIntegerAttribute(int mask, int& value) = 0;
-  // Names of faces and edges, sketch geometry or threads; null where there is none.
-  virtual HRESULT GetElements(VekIContainer* container, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
-                              VekBaseUnknown_var& e3) = 0;
-  // Of constraints of a product.
-  virtual HRESULT GetDimMath(VekDimMath& math) = 0;
-};
-
-// Answered by constraints on lengths and radii.
-class VekICstInternal : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekICstInternal)
-  virtual VekISpecObject_var GetValueFeature() = 0;
-};
-VEK_HANDLES(VekICstInternal);
-
-// Assembly constraints of a product: none answers it here.
-class VekIBloc : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIBloc)
-  virtual HRESULT GetConstraints(VekListValVekBaseUnknown_var& constraints) = 0;
-};
-VEK_HANDLES(VekIBloc);
-
-// Marks published content of a user's feature that stands for a dimension.
-class VekIDimGraphicalAnnotation : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIDimGraphicalAnnotation)
-};
-VEK_HANDLES(VekIDimGraphicalAnnotation);
-
-struct VekConstraintDefinition {
-  VekDimCstType type = VekCstLength;
-  VekBaseUnknown_var first = {},
-                     second = {};  // names of cells, or sketch geometry of the part; the second may be null
-  double value = 0;                // as it is stored
-  bool measured = false;           // by the model, instead of driving it
-  bool isDiameter = false;         // of a cylinder
-  bool alongAxis = false;          // of a cylinder
-  std::optional<std::pair<double, double>> tolerance = {};  // in the order of VekIParmTolerance
-};
-// A new constraint of a feature of a part; null when the definition has no element.
-VekIDimCst_var VekCreateConstraint(VekISpecObject* feature, const VekConstraintDefinition& definition);
+VekShownRoundness VekGetShownRoundness(const VekIDimCst_var& constraint);
 
 // ---- One dimension in 3D ----
 

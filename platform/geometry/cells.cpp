@@ -392,11 +392,15 @@ VekEdge* GetCommonEdge(VekFace* a, VekFace* b, VekIContainer*) {
   return nullptr;
 }
 
+VekSurface_var VekGetSurfaceOf(VekBaseUnknown* element) {
+  const VekINameOfFace_var name = element;
+  const VekFace_var face = name ? name->GetFace() : VekFace_var(element);
+  if (!face) return name ? VekSurface_var() : VekSurface_var(element);
+  return face->GetSurface()->GetBasicSurface();
+}
 int VekFGetType(VekBaseUnknown* element) {
-  VekFace_var face = element;
-  VekGeometry_var geometry = element;
-  if (face) geometry = face->GetSurface();
-  return geometry && geometry->IsATypeOf(VekKindCylinder) ? 33 : 0;
+  const VekSurface_var surface = VekGetSurfaceOf(element);
+  return surface && surface->IsATypeOf(VekKindCylinder) ? 33 : 0;
 }
 
 VekListPtrVekFace ListFacesBeside(VekFace* face) {

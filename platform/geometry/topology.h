@@ -139,5 +139,13 @@ class VekPGMTopTools {
 
 // Shared by both faces, or null.
 VekEdge* GetCommonEdge(VekFace* a, VekFace* b, VekIContainer* = nullptr);
-// 33 for a cylindrical surface or face, else 0.
+// Answered by names of faces.
+class VekINameOfFace : public virtual VekBaseUnknown {
+  VEK_DECLARE_INTERFACE(VekINameOfFace)
+  virtual VekFace_var GetFace() = 0;  // the first of its pieces; null when it is gone
+};
+VEK_HANDLES(VekINameOfFace);
+// The surface behind a face or its name, or the object itself when it is one; null for anything else.
+VekSurface_var VekGetSurfaceOf(VekBaseUnknown* element);
+// 33 when that is a cylinder, else 0.
 int VekFGetType(VekBaseUnknown* element);

@@ -23,7 +23,7 @@ double VekCkeParm::AsReal() {
 VekUnicodeString VekCkeParm::AsString() {
   VekUnicodeString text;
   double number = 0;
-  if (FAILED(value_.GetString(text)) && SUCCEEDED(value_.GetDouble(number))) text.BuildFromNum(number);
+  if (FAILED(value_.GetString(text)) && SUCCEEDED(value_.GetDouble(number))) text.BuildFromNum(AsReal());
   return text;
 }
 
@@ -31,15 +31,6 @@ VekBaseUnknown* VekCkeParm::AsObject() {
   VekBaseUnknown_var object;
   value_.GetObject(object);
   return object;  // the parameter keeps a reference
-}
-
-int VekCkeParm::IsEqual(const VekBaseUnknown* other) const {
-  auto* value = dynamic_cast<const VekCkeParm*>(other);
-  if (!value) return VekBaseUnknown::IsEqual(other);
-  auto& mine = const_cast<VekCkeParm&>(*this);
-  auto& theirs = const_cast<VekCkeParm&>(*value);
-  return mine.AsReal() == theirs.AsReal() && mine.AsString() == theirs.AsString() &&
-         vek::SameObject(mine.AsObject(), theirs.AsObject());
 }
 
 HRESULT VekCkeParm::SetValue(double value) {

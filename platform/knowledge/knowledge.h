@@ -76,8 +76,6 @@ class VekCkeParm : public VekICkeParm, public VekIParmAsStored, public VekIParmT
   VekUnicodeString AsString() override;
   bool AsBoolean() override { return AsReal() != 0; }
   VekBaseUnknown* AsObject() override;
-  // Two parameters are equal when their values are.
-  int IsEqual(const VekBaseUnknown* other) const override;
 
   double GetReal() override { return AsReal(); }
   HRESULT SetValue(double value) override;

@@ -75,6 +75,6 @@ class VekPartServices {
   static VekIBRepAccess_var PickEdge(VekISpecObject* body, const VekMathPoint& point);
   // In cubic millimetres; 0 for an empty body.
   static double GetVolume(VekISpecObject* body);
-  // A deactivated feature stays in the tree but shapes nothing.
+  // A deactivated feature stays in the tree but shapes nothing; a deactivated constraint is not shown.
   static HRESULT SetActive(VekISpecObject* feature, bool active);
 };

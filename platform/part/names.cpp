@@ -10,6 +10,7 @@ VEK_ANSWERS(VekPrtCellName, VekIBRepAccess)
 VEK_ANSWERS(VekPrtCellName, VekIVisProperties)
 VEK_ANSWERS(VekPrtCellName, VekILinkableObject)
 VEK_ANSWERS(VekPrtCellName, VekIRSur)
+VEK_ANSWERS(VekPrtCellName, VekINameOfFace)
 
 VekPrtCellName* VekPrtCellName::Of(VekBaseUnknown* object) {
   return object ? dynamic_cast<VekPrtCellName*>(object->GetImpl()) : nullptr;
@@ -35,6 +36,12 @@ HRESULT VekPrtCellName::GetEdges(VekListPtrVekEdge& edges) {
   for (VekCell* cell : cells)
     if (auto* edge = dynamic_cast<VekEdge*>(cell)) edges.Append(edge);
   return S_OK;
+}
+
+VekFace_var VekPrtCellName::GetFace() {
+  VekListPtrVekCell cells;
+  GetCells(cells);
+  return cells.Size() ? VekFace_var(cells[1]) : nullptr;
 }
 
 VekBody_var VekPrtCellName::GetBody() {

@@ -112,6 +112,7 @@ VekISpecObject_var VekPrtCont::AddPrism(const char* type, VekISketch* profile, c
   if (!prism) return nullptr;
   VekFields(prism).SetLink("Profile", sketch);
   VekFields(prism).SetDouble(extent, value);
+  vek::ConstrainValues(prism);
   return prism;
 }
 VekISpecObject_var VekPrtCont::CreatePad(VekISketch* profile, double length) {
@@ -143,6 +144,7 @@ VekISpecObject_var VekPrtCont::CreateHole(VekISpecObject* body, const VekMathPoi
   values.SetDouble("Diameter", diameter);
   values.SetDouble("Depth", depth);
   if (thread) SetThread(hole, *thread);
+  vek::ConstrainValues(hole);
   return hole;
 }
 
@@ -152,6 +154,7 @@ VekISpecObject_var VekPrtCont::CreateThread(VekIBRepAccess* cylinder, const VekT
   if (!feature) return nullptr;
   VekFields(feature).SetString("Face", name->GetText());
   SetThread(feature, thread);
+  vek::ConstrainValues(feature);
   return feature;
 }
 
@@ -164,6 +167,7 @@ VekISpecObject_var VekPrtCont::CreateFillet(const VekListValVekIBRepAccess_var& 
     if (auto* name = VekPrtCellName::Of(edge)) names += name->GetText() + "\n";
   VekFields(fillet).SetString("Edges", names);
   VekFields(fillet).SetDouble("Radius", radius);
+  vek::ConstrainValues(fillet);
   return fillet;
 }
 
@@ -230,7 +234,7 @@ VekISpecObject_var VekPartServices::GetMainBody(VekDocument* part) {
 }
 
 HRESULT VekPartServices::SetActive(VekISpecObject* feature, bool active) {
-  if (!VekIShapeBuilder_var(feature)) return E_INVALIDARG;
+  if (!VekIMechanicalProperties_var(feature)) return E_INVALIDARG;
   VekFields(feature).SetBoolean("Deactivated", !active);
   return S_OK;
 }

@@ -10,6 +10,7 @@
 
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/geometry/topology.h"
 #include "platform/part/features.h"
 #include "platform/part/modeling.h"
 #include "platform/part/naming.h"
@@ -19,6 +20,7 @@
 
 VEK_HANDLES(VekPrtBody);
 VEK_HANDLES(VekGeoFactory);
+VEK_HANDLES(VekICkeParm);
 
 namespace vek {
 
@@ -30,6 +32,11 @@ gp_XYZ ReadTriple(VekBaseUnknown* feature, const char* attribute);
 using FaceProperties = std::map<std::pair<int, std::string>, VekVisPropertiesValues>;
 FaceProperties ReadFaceProperties(VekISpecObject* body);
 void WriteFaceProperties(VekISpecObject* body, const FaceProperties& all);
+
+// A value of a feature as a parameter: the same one, whoever asks for it.
+VekICkeParm_var GetValueOf(const VekISpecObject_var& feature, const VekUnicodeString& attribute);
+// Gives a new feature a constraint for each of its values.
+void ConstrainValues(const VekISpecObject_var& feature);
 
 }  // namespace vek
 
@@ -111,7 +118,8 @@ class VekPrtBody : public VekSpecObjectExt,
 class VekPrtCellName : public VekExtIVisProperties,
                        public VekIBRepAccess,
                        public VekILinkableObject,
-                       public VekIRSur {
+                       public VekIRSur,
+                       public VekINameOfFace {
   VEK_COMPONENT(VekPrtCellName, VekExtIVisProperties)
  public:
   VekPrtCellName() = default;
@@ -126,6 +134,7 @@ class VekPrtCellName : public VekExtIVisProperties,
   HRESULT GetCells(VekListPtrVekCell& cells) override;
   HRESULT GetEdges(VekListPtrVekEdge& edges) override;
   VekBody_var GetBody() override;
+  VekFace_var GetFace() override;
   VekISpecObject_var GetFeature() override;
   VekDocument* GetDocument() override;
   VekIContainer* GetContainer() override;

@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "platform/geometry/kernel.h"
+#include "platform/part/constraints.h"
 #include "platform/part/part_model.h"
 #include "platform/part/threads.h"
 
@@ -64,9 +65,27 @@ VEK_ANSWERS(VekPrtShape, VekITerTechRes)
 // ---- Sketches, pads and pockets ----
 
 // Keeps to the face that it was drawn on.
-class VekPrtSketch : public VekPrtStep {
+class VekPrtSketch : public VekPrtStep, public VekITerTechRes {
   VEK_COMPONENT(VekPrtSketch, VekPrtStep)
  public:
+  // The edges around the walls that pads and pockets raised on the element.
+  HRESULT GetBRepAccesses(VekBaseUnknown* element, VekListValVekBaseUnknown_var& accesses) override {
+    VekListValVekBaseUnknown_var shapes, walls;
+    VekISpecAttrAccess_var(GetImpl(0))->ListPointingObjects(VekITerTechRes::ClassName(), shapes);
+    for (const VekITerTechRes_var shape : shapes) shape->GetBRepAccesses(element, walls);
+    for (const VekIBRepAccess_var wall : walls) {
+      VekListPtrVekCell cells;
+      wall->GetCells(cells);
+      for (const VekFace_var face : cells) {
+        VekListPtrVekEdge edges;
+        if (face) face->GetEdges(edges);
+        for (VekEdge* edge : edges)
+          if (VekIBRepAccess_var name = VekBRepDecode(Self()->GetFeatContainer(), edge, wall->GetBody()))
+            accesses.Append(name);
+      }
+    }
+    return S_OK;
+  }
   NamedShape Shape(const NamedShape& body) override {
     std::vector<TopoDS_Shape> support = body.Find(VekFields(Self()).GetString("Support").ToStdString());
     if (support.empty()) return body;
@@ -92,6 +111,7 @@ class VekPrtSketch : public VekPrtStep {
   }
 };
 VEK_EXTENSION(VekPrtSketch, VekCodeExtension, "PartSketch")
+VEK_ANSWERS(VekPrtSketch, VekITerTechRes)
 
 class VekPrtPrism : public VekPrtShape {
   VEK_COMPONENT(VekPrtPrism, VekPrtShape)
@@ -135,6 +155,35 @@ class VekPrtPrism : public VekPrtShape {
   }
 };
 VEK_EXTENSION(VekPrtPrism, VekCodeExtension, "Prism")
+
+// Beside its own children a pad or pocket hands out the constraints of its profile: who looks for sizes asks
+// shapes, and leaves out the sketches that they are made from.
+class VekPrtPrismChildren : public VekIDescendants {
+  VEK_COMPONENT(VekPrtPrismChildren)
+ public:
+  void Append(VekISpecObject* feature) override { Own().Append(feature); }
+  void Insert(int position, VekISpecObject* feature) override { Own().Insert(position, feature); }
+  void RemovePosition(int position) override { Own().RemovePosition(position); }
+  void RemoveAll() override { Own().RemoveAll(); }
+  int GetNumberOfDirectChildren() override { return Own().GetNumberOfDirectChildren(); }
+  void SetPosition(VekISpecObject* feature, int position) override { Own().SetPosition(feature, position); }
+  VekISpecObject_var GetElementAt(int position) override { return Own().GetElementAt(position); }
+  int GetPositionOf(VekISpecObject* feature) override { return Own().GetPositionOf(feature); }
+  void GetDirectChildren(const char* interfaceName, VekListValVekISpecObject_var& children) override {
+    Own().GetDirectChildren(interfaceName, children);
+  }
+  void GetAllChildren(const char* interfaceName, VekListValVekISpecObject_var& children) override {
+    if (interfaceName != std::string_view(VekIDimCst::ClassName()))
+      Own().GetAllChildren(interfaceName, children);
+    else
+      children.Append(VekListConstraints(VekISpecObject_var(GetImpl(0))));
+  }
+
+ private:
+  VekIDescendants& Own() { return dynamic_cast<VekIDescendants&>(*GetImpl(0)); }
+};
+VEK_EXTENSION(VekPrtPrismChildren, VekCodeExtension, "Prism")
+VEK_ANSWERS(VekPrtPrismChildren, VekIDescendants)
 
 // ---- Holes and threads ----
 

@@ -15,28 +15,6 @@ int IsThreaded(VekBaseUnknown* object) {
   return HasThread(object);
 }
 
-// The diameter of a thread as the knowledge language sees it: in metres, and the feature's own value.
-class VekPrtDiameter : public VekCkeParm {
-  VEK_COMPONENT(VekPrtDiameter, VekCkeParm)
- public:
-  VekPrtDiameter() = default;
-  explicit VekPrtDiameter(const VekISpecObject_var& feature)
-      : VekCkeParm("Diameter", VekFields(feature).GetDouble("ThreadDiameter") / 1000, Length),
-        feature_(feature) {}
-  int IsEqual(const VekBaseUnknown* other) const override {
-    auto* diameter = dynamic_cast<const VekPrtDiameter*>(other);
-    return diameter && diameter->feature_ == feature_;
-  }
-  HRESULT SetValue(double metres) override {
-    VekFields(feature_).SetDouble("ThreadDiameter", metres * 1000);
-    return VekCkeParm::SetValue(metres);
-  }
-
- private:
-  VekISpecObject_var feature_;
-};
-VEK_EXTENSION(VekPrtDiameter, VekStandalone)
-
 }  // namespace
 
 // ---- Holes and threads ----
@@ -160,7 +138,7 @@ class VekPrtThreadResult : public VekPrtTechResult,
     return S_OK;
   }
   int GetStandardIndicator() override { return 1; }
-  VekICkeParm_var GetParameter() override { return new VekPrtDiameter(Self()); }
+  VekICkeParm_var GetParameter() override { return vek::GetValueOf(Self(), "ThreadDiameter"); }
   HRESULT GetDirection(double direction[3]) override {
     VekMathAxis axis;
     if (HRESULT answer = GetAxis(axis, ""); FAILED(answer)) return answer;

@@ -1,15 +1,34 @@
-// Constraints of a part, and where their dimensions lie.
+// Constraints of a part: what they drive and measure, and where their dimensions lie.
 #include "platform/annotation/constraints.h"
 
 #include <gtest/gtest.h>
 
 #include "host/examples.h"
+#include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/threads.h"
 
 namespace {
 
 const VekMathPlane kFromAbove, kFromFront(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+
+VekIDimCst_var Find(VekISpecObject* feature, const char* attribute) {
+  VekListValVekISpecObject_var constraints;
+  VekIDescendants_var(feature)->GetAllChildren(VekIDimCst::ClassName(), constraints);
+  for (const VekISpecObject_var& constraint : constraints)
+    if (VekFields(constraint).GetString("Drives") == attribute) return constraint;
+  return nullptr;
+}
+double ValueOf(const VekIDimCst_var& constraint) {
+  const VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
+  return value ? value->GetStoredValue() : -1;
+}
+VekUnicodeString ModeOf(const VekIDimCst_var& constraint) {
+  VekUnicodeString mode;
+  constraint->GetMode(mode);
+  return mode;
+}
 
 struct Constraints : testing::Test {
   Bracket bracket;  // a plate of 100 × 60 × 10 with its corner in the origin
@@ -17,68 +36,130 @@ struct Constraints : testing::Test {
     return VekPartServices::PickFace(bracket.body, {x, y, z});
   }
   VekIDimCst_var Add(const VekConstraintDefinition& definition) const {
-    return VekCreateConstraint(bracket.plate, definition);
+    return VekCreateConstraint(bracket.part, definition);
   }
-  // The dimensions seen from these sides.
-  VekDimSolution Solve(const std::vector<VekMathPlane>& supports) const {
+  // The dimensions of a feature, seen from these sides.
+  static VekDimSolution Solve(VekISpecObject* feature, const std::vector<VekMathPlane>& supports) {
     VekDimContext context;
     context.SetSupports(static_cast<int>(supports.size()), supports.data());
-    VekDimSolution solution(context, bracket.part);
-    VekIDimVisualization_var(bracket.plate)->BuildThreadDimensions(solution);
+    VekDimSolution solution(context, nullptr);
+    VekIDimVisualization_var(feature)->BuildThreadDimensions(solution);
     return solution;
   }
 };
 
-TEST_F(Constraints, TellWhatTheyWereMadeFrom) {
-  VekIDimCst_var height =
-      Add({.first = Face(50, 30, 0), .second = Face(3, 30, 10), .value = 10, .tolerance = {{0.2, -0.1}}});
-  ASSERT_TRUE(height);
-  VekBaseUnknown_var value = height->GetValueParameter(), e1, e2, e3;
-  EXPECT_EQ(10, VekIParmAsStored_var(value)->GetStoredValue());
-  double first = 0, second = 0;
-  ASSERT_TRUE(VekIParmTolerance_var(value)->HasTolerance());
-  VekIParmTolerance_var(value)->GetTolerance(first, second);
-  EXPECT_EQ(0.2, first);
-  EXPECT_EQ(S_OK, height->GetElements(nullptr, e1, e2, e3));
-  EXPECT_TRUE(e1 == Face(50, 30, 0));
-  EXPECT_FALSE(e3);
-  EXPECT_TRUE(VekICstInternal_var(height));
-  EXPECT_TRUE(VekISpecObject_var(height)->GetFather() == bracket.plate);
+// Every value of a feature has its constraint, which lies where the value can be seen.
+TEST_F(Constraints, ShowTheValuesOfFeatures) {
+  const Bolt bolt;
+  struct {
+    const VekISpecObject_var& feature;
+    const char* value;
+    double stored;
+    std::vector<int> supports;  // 1 from above, 2 from the front
+    VekMathPoint from, to;      // what is measured in the last of them
+  } cases[] = {
+      {bracket.plate, "Length", 10, {2}, {0, 30, 0}, {0, 30, 10}},
+      {bracket.boss, "Length", 15, {2}, {100, 30, 10}, {84, 30, 25}},
+      {bracket.pocket, "Depth", 4, {2}, {0, 30, 10}, {20, 30, 6}},
+      {bracket.hole, "Diameter", 6.6, {1, 2}, {6.7, 10, 0}, {13.3, 10, 0}},
+      {bracket.tappedHole, "Depth", 20, {2}, {76.25, 30, 25}, {76.25, 30, 5}},
+      {bracket.tappedHole, "ThreadDiameter", 10, {1, 2}, {67, 30, 25}, {77, 30, 25}},
+      {bracket.tappedHole, "ThreadDepth", 16, {2}, {76.25, 30, 25}, {76.25, 30, 9}},
+      {bracket.corners, "Radius", 8, {1}, {8, 8, 5}, {8 - std::sqrt(32), 8 - std::sqrt(32), 5}},
+      {bracket.bossFillet, "Radius", 2, {2}, {86, 30, 12}, {86 - std::sqrt(2), 30, 12 - std::sqrt(2)}},
+      {bolt.shaft, "Length", -25, {2}, {3, 0, 0}, {3, 0, -25}},
+      {bolt.thread, "ThreadDiameter", 6, {1, 2}, {-3, 0, -25}, {3, 0, -25}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.feature->GetDisplayName().ToStdString() + " " + c.value);
+    const VekIDimCst_var constraint = Find(c.feature, c.value);
+    ASSERT_TRUE(constraint);
+    EXPECT_NEAR(c.stored, ValueOf(constraint), 1e-9);
+    EXPECT_EQ(VekCstVal_Mode_Driving, ModeOf(constraint));
+    EXPECT_TRUE(VekISpecObject_var(constraint)->GetFather() == c.feature);
 
-  VekIDimCst_var angle =
-      Add({.type = VekCstAngle, .first = Face(50, 0, 5), .second = Face(0, 30, 5), .value = 90});
-  EXPECT_NEAR(90, VekIParmAsStored_var(angle->GetValueParameter())->GetStoredValue(), 1e-9);
-  EXPECT_FALSE(VekICstInternal_var(angle));
-  EXPECT_FALSE(Add({}));
-  EXPECT_FALSE(VekIDimVisualization_var(bracket.pocket)) << "no constraints, no dimensions";
+    const VekDimSolution solution = Solve(c.feature, {kFromAbove, kFromFront});
+    VekRawCollint supports;
+    solution.GetListIndex(supports);
+    std::vector<int> found;
+    VekMathPoint from, to;
+    for (int i = 0; i < solution.GetDimMathCount(); ++i) {
+      VekIDimCst_var behind;
+      VekBaseUnknown_var e1, e2, e3;
+      solution.GetDimMath(i)->GetElements(behind, e1, e2, e3);
+      if (!(behind == constraint)) continue;
+      found.push_back(supports[i + 1]);
+      solution.GetDimMath(i)->GetMeasuredPoints(from, to);
+    }
+    EXPECT_EQ(c.supports, found);
+    // Seen in its plane; how deep it lies doesn't matter.
+    for (const auto& [expected, point] : {std::pair(c.from, from), std::pair(c.to, to)}) {
+      EXPECT_NEAR(expected.GetX(), point.GetX(), 1e-3);
+      EXPECT_NEAR(found.back() == 1 ? expected.GetY() : expected.GetZ(),
+                  found.back() == 1 ? point.GetY() : point.GetZ(), 1e-3);
+    }
+  }
+  EXPECT_FALSE(Find(bracket.tappedHole, "Diameter")) << "what was drilled for a thread is no size of its own";
 }
 
-TEST_F(Constraints, LieInThePlanesThatShowThem) {
+TEST_F(Constraints, DriveTheirFeature) {
+  const VekIDimCst_var thickness = Find(bracket.plate, "Length"), depth = Find(bracket.tappedHole, "Depth");
+  EXPECT_EQ(S_OK, VekICkeParm_var(thickness->GetValueParameter())->SetValue(0.02));
+  bracket.Update();
+  VekMathBox box;
+  bracket.GetBody()->GetBoundingBox(box);
+  EXPECT_NEAR(35, box.GetZMax(), 1e-3) << "the boss stands on the plate";
+  EXPECT_EQ(20, ValueOf(thickness));
+
+  // A value is itself, whatever its number.
+  VekFields(bracket.plate).SetDouble("Length", 10);
+  const VekIPrtThreadStandard_var thread = bracket.tappedHole;
+  EXPECT_TRUE(thread->GetParameter() == Find(bracket.tappedHole, "ThreadDiameter")->GetValueParameter());
+  EXPECT_FALSE(thread->GetParameter() == thickness->GetValueParameter());
+  EXPECT_TRUE(thickness->GetValueParameter() == thickness->GetValueParameter());
+
+  double first = 0, second = 0;
+  EXPECT_FALSE(VekIParmTolerance_var(depth->GetValueParameter())->HasTolerance());
+  VekSetTolerance(depth, 0.2, -0.1);
+  ASSERT_EQ(S_OK, VekIParmTolerance_var(depth->GetValueParameter())->GetTolerance(first, second));
+  EXPECT_EQ(0.2, first);
+  EXPECT_EQ(-0.1, second);
+
+  EXPECT_EQ(0, VekIMechanicalProperties_var(depth)->IsDeactivated());
+  VekPartServices::SetActive(VekISpecObject_var(depth), false);
+  EXPECT_EQ(1, VekIMechanicalProperties_var(depth)->IsDeactivated());
+}
+
+TEST_F(Constraints, MeasureWhatStandsThere) {
   struct {
     const char* what;
     VekConstraintDefinition definition;
+    double value;
     std::vector<int> supports;
     double length;  // of the dimension line
-  } cases[] = {{"height", {.first = Face(50, 30, 0), .second = Face(3, 30, 10)}, {2}, 10},
-               {"width", {.first = Face(0, 30, 5), .second = Face(100, 30, 5)}, {1, 2}, 100},
-               {"hole", {.type = VekCstCylinder, .first = Face(13.3, 10, 5), .isDiameter = true}, {1}, 6.6},
-               {"hole from the side",
-                {.type = VekCstCylinder, .first = Face(13.3, 10, 5), .isDiameter = true, .alongAxis = true},
-                {2},
-                6.6},
-               {"radius", {.type = VekCstRadius, .first = Face(13.3, 10, 5)}, {1}, 3.3},
-               {"corner",
-                {.type = VekCstAngle, .first = Face(50, 0, 5), .second = Face(0, 30, 5), .value = 90},
-                {1},
-                -1}};
+  } cases[] = {
+      {"width", {.first = Face(0, 30, 5), .second = Face(100, 30, 5)}, 100, {1, 2}, 100},
+      {"place of a hole", {.first = Face(0, 30, 5), .second = Face(13.3, 10, 5)}, 10, {1, 2}, 10},
+      {"holes apart", {.first = Face(13.3, 10, 5), .second = Face(13.3, 50, 5)}, 40, {1}, 40},
+      {"hole",
+       {.type = VekCstCylinder, .first = Face(13.3, 10, 5), .isDiameter = true, .alongAxis = true},
+       6.6,
+       {1, 2},
+       6.6},
+      // From the side a cylinder shows both of its edges.
+      {"radius of a cylinder", {.type = VekCstCylinder, .first = Face(13.3, 10, 5)}, 3.3, {1, 2}, 6.6},
+      {"radius", {.type = VekCstRadius, .first = Face(13.3, 10, 5)}, 3.3, {1}, 3.3},
+      {"corner", {.type = VekCstAngle, .first = Face(50, 0, 5), .second = Face(0, 30, 5)}, 90, {1}, -1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
-    VekIDimCst_var constraint = Add(c.definition);
-    VekDimSolution solution = Solve({kFromAbove, kFromFront});
+    const VekIDimCst_var constraint = Add(c.definition);
+    EXPECT_NEAR(c.value, ValueOf(constraint), 1e-6);
+    EXPECT_EQ(VekCstVal_Mode_Measured, ModeOf(constraint));
+    EXPECT_TRUE(FAILED(VekICkeParm_var(constraint->GetValueParameter())->SetValue(1)));
+    const VekDimSolution solution = Solve(bracket.part, {kFromAbove, kFromFront});
     VekRawCollint supports;
     solution.GetListIndex(supports);
-    std::vector<int> found(supports.begin(), supports.end());
-    EXPECT_EQ(c.supports, found);
+    EXPECT_EQ(c.supports, std::vector<int>(supports.begin(), supports.end()));
     ASSERT_GT(solution.GetDimMathCount(), 0);
     VekMathPoint start, end, middle;
     solution.GetDimMath(0)->GetDimLinePoints(start, end);
@@ -87,19 +168,57 @@ TEST_F(Constraints, LieInThePlanesThatShowThem) {
       EXPECT_NEAR(c.length, start.DistanceTo(end), 1e-6);
     }
     EXPECT_NEAR(0, middle.DistanceTo(start + (end - start) * 0.5), 1e-9);
-    VekIDimCst_var behind;
-    VekBaseUnknown_var e1, e2, e3;
-    solution.GetDimRepresentation(0)->GetDimMath(0)->GetElements(behind, e1, e2, e3);
-    EXPECT_TRUE(behind == constraint);
     EXPECT_FALSE(solution.GetDimMath(solution.GetDimMathCount()));
     VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(constraint));
   }
+  EXPECT_FALSE(Add({}));
+  EXPECT_FALSE(VekIDimVisualization_var(bracket.holes)) << "no constraints, no dimensions";
+}
+
+TEST_F(Constraints, FollowTheGeometry) {
+  const VekIDimCst_var height = Add({.first = Face(50, 30, 0), .second = Face(72, 38, 25)}),
+                       floor = Add({.first = Face(50, 30, 0), .second = Face(35, 30, 6)});
+  EXPECT_NEAR(25, ValueOf(height), 1e-6);
+  EXPECT_NEAR(6, ValueOf(floor), 1e-6);
+  VekFields(bracket.boss).SetDouble("Length", 18);
+  VekPartServices::SetActive(bracket.pocket, false);
+  bracket.Update();
+  EXPECT_NEAR(28, ValueOf(height), 1e-6);
+  EXPECT_FALSE(floor->GetValueParameter()) << "the floor is gone";
+}
+
+// Nothing solves them: they tell what was drawn, and pads hand them out with their own.
+TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
+  VekListValVekISpecObject_var sketches, constraints;
+  VekListValVekI2DWFGeometry_var lines;
+  VekIShapeFeatureProperties_var(bracket.plate)->GetBaseFeatures(sketches);
+  const VekISpecObject_var sketch = sketches[1];
+  VekISketch_var(sketch)->GetComponents(VekI2DLine::ClassName(), lines);
+  const VekIDimCst_var width = VekCreateConstraint(sketch, {.first = lines[2], .second = lines[4]});
+  EXPECT_NEAR(100, ValueOf(width), 1e-6);
+  EXPECT_EQ(VekCstVal_Mode_Driving, ModeOf(width));
+
+  VekIDescendants_var(bracket.plate)->GetAllChildren(VekIDimCst::ClassName(), constraints);
+  EXPECT_TRUE(constraints.Locate(VekISpecObject_var(width)));
+  const VekDimSolution solution = Solve(bracket.plate, {kFromAbove});
+  ASSERT_GT(solution.GetDimMathCount(), 0);
+  VekIDimCst_var behind;
+  VekBaseUnknown_var e1, e2, e3;
+  solution.GetDimMath(solution.GetDimMathCount() - 1)->GetElements(behind, e1, e2, e3);
+  EXPECT_TRUE(behind == width);
+
+  // The edges that were raised on the line lead from it to what views show.
+  VekListValVekBaseUnknown_var names;
+  VekITerTechRes_var(sketch)->GetBRepAccesses(lines[1], names);
+  VekListPtrVekEdge edges;
+  for (const VekIBRepAccess_var name : names) name->GetEdges(edges);
+  EXPECT_EQ(4, edges.Size());
 }
 
 // The dimension line stands clear of the body.
 TEST_F(Constraints, KeepTheirLineOutsideOfTheBody) {
   Add({.first = Face(0, 30, 5), .second = Face(100, 30, 5)});
-  VekDimSolution solution = Solve({kFromAbove});
+  VekDimSolution solution = Solve(bracket.part, {kFromAbove});
   VekMathPoint start, end;
   solution.GetDimMath(0)->GetDimLinePoints(start, end);
   EXPECT_TRUE(start.GetY() < -9 || start.GetY() > 69) << start.GetY();

@@ -31,7 +31,6 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
     return VekPartServices::PickFace(part.body, {x, y, z});
   }
   VekIDimCst_var AddSize(VekConstraintDefinition definition, double value) const {
-    definition.value = value;
     return VekCreateConstraint(pad, definition);
   }
   VekIView_var AddView(const VekMathPlane& plane) const {

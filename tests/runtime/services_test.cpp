@@ -89,8 +89,9 @@ TEST(Knowledge, ValuesConvertBetweenKinds) {
   EXPECT_EQ(text->AsReal(), 2.5);
   EXPECT_EQ(text->AsInteger(), 2);
   EXPECT_EQ(yes->AsString(), "1");
-  EXPECT_TRUE(yes->IsEqual(VekIValue_var(VekParmDictionary::CreateInteger("other", 1))));
-  EXPECT_FALSE(yes->IsEqual(no));
+  EXPECT_TRUE(yes->IsEqual(yes));
+  EXPECT_FALSE(yes->IsEqual(VekIValue_var(VekParmDictionary::CreateReal("flag", 1.0))))
+      << "a value is itself, not its number";
   VekIValue_var object = VekParmDictionary::CreateObject(yes);
   EXPECT_EQ(object->AsObject(), yes.Get());
   VekIList_var list = VekIValue_var(VekParmDictionary::CreateList("all", {yes, text}));

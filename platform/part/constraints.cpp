@@ -1,0 +1,281 @@
+#include "platform/part/constraints.h"
+
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/measured_elements.h"
+#include "platform/part/part_model.h"
+
+namespace {
+
+constexpr char kConstraint[] = "DimConstraint";
+constexpr char kConstraints[] = "Constraints";  // of whatever owns them
+constexpr char kType[] = "ConstraintType";
+constexpr char kDrives[] = "Drives";  // an attribute of the feature that owns the constraint
+constexpr char kFirst[] = "FirstElement";
+constexpr char kSecond[] = "SecondElement";
+constexpr char kDiameter[] = "IsDiameter";
+constexpr char kAlongAxis[] = "AlongAxis";
+constexpr char kTolerance[] = "Tolerance";
+constexpr char kValueFeature[] = "ValueFeature";
+constexpr char kDeactivated[] = "Deactivated";
+
+}  // namespace
+
+VEK_FEATURE_TYPES(constraints,
+                  {.name = kConstraint,
+                   .attributes = {{.name = kType, .kind = VekIntegerAttribute},
+                                  {.name = kDrives, .kind = VekStringAttribute},
+                                  {.name = kFirst, .kind = VekExternalAttribute},
+                                  {.name = kSecond, .kind = VekExternalAttribute},
+                                  {.name = kDiameter, .kind = VekBooleanAttribute},
+                                  {.name = kAlongAxis, .kind = VekBooleanAttribute},
+                                  {.name = kTolerance, .kind = VekRealAttribute, .list = true},
+                                  {.name = kDeactivated, .kind = VekBooleanAttribute},
+                                  {.name = kValueFeature, .kind = VekComponentAttribute}},
+                   .label = "Constraint"},
+                  {.name = "ConstraintValue"}, {.name = VekCstVal_Type_CylinderRadius})
+
+// ---- Values ----
+
+namespace {
+
+// A value of a feature as the knowledge language sees it: in metres, always as it is now.
+class FeatureValue : public VekCkeParm {
+  VEK_COMPONENT(FeatureValue, VekCkeParm)
+ public:
+  FeatureValue() = default;
+  FeatureValue(const VekISpecObject_var& feature, const VekUnicodeString& attribute)
+      : VekCkeParm(attribute, 0.0, Length), feature_(feature), attribute_(attribute.ToStdString()) {}
+  int IsEqual(const VekBaseUnknown* other) const override {
+    auto* value = dynamic_cast<const FeatureValue*>(other);
+    return value && value->feature_ == feature_ && value->attribute_ == attribute_;
+  }
+  double AsReal() override { return VekFields(feature_).GetDouble(attribute_.c_str()) / 1000; }
+  HRESULT SetValue(double metres) override {
+    return VekFields(feature_).SetDouble(attribute_.c_str(), metres * 1000);
+  }
+
+ private:
+  VekISpecObject_var feature_;
+  std::string attribute_;
+};
+VEK_EXTENSION(FeatureValue, VekStandalone)
+
+// What a constraint measures. Nothing solves constraints, so it cannot be set.
+class MeasuredValue : public VekCkeParm {
+  VEK_COMPONENT(MeasuredValue, VekCkeParm)
+ public:
+  MeasuredValue() = default;
+  MeasuredValue(const VekISpecObject_var& constraint, double value, Kind kind)
+      : VekCkeParm(constraint->GetDisplayName(), kind == Angle ? value * VekPI / 180 : value / 1000, kind),
+        constraint_(constraint) {}
+  int IsEqual(const VekBaseUnknown* other) const override {
+    auto* value = dynamic_cast<const MeasuredValue*>(other);
+    return value && value->constraint_ == constraint_;
+  }
+  HRESULT SetValue(double) override { return E_FAIL; }
+
+ private:
+  VekISpecObject_var constraint_;
+};
+VEK_EXTENSION(MeasuredValue, VekStandalone)
+
+}  // namespace
+
+VekICkeParm_var vek::GetValueOf(const VekISpecObject_var& feature, const VekUnicodeString& attribute) {
+  return new FeatureValue(feature, attribute);
+}
+
+// ---- What the values of features measure ----
+
+namespace {
+
+struct DrivenValue {
+  const char *owner, *attribute;
+  VekDimCstType type;
+  bool isDiameter = false, alongAxis = false;
+};
+// A tapped hole is told by its thread, and not by what was drilled for it. Threads of holes are seen along
+// their axis, those of bolts from the side.
+constexpr DrivenValue kDrivenValues[] = {
+    {"Pad", "Length", VekCstLength},
+    {"Pocket", "Depth", VekCstLength},
+    {"Hole", "Diameter", VekCstCylinder, true, true},
+    {"Hole", "Depth", VekCstLength},
+    {"Hole", "ThreadDiameter", VekCstCylinder, true, true},
+    {"VekTRThread", "ThreadDiameter", VekCstCylinder, true, false},
+    {"ThreadedFeature", "ThreadDepth", VekCstLength},
+    {"EdgeFillet", "Radius", VekCstRadius},
+};
+
+// A face of the feature's body, by its role in a feature.
+VekBaseUnknown_var FaceOf(const VekISpecObject_var& feature, const std::string& role) {
+  return new VekPrtCellName(feature->GetFather(), feature->GetName().ToStdString() + "/" + role);
+}
+
+bool IsThere(const VekBaseUnknown_var& name) {
+  VekListPtrVekCell cells;
+  VekIBRepAccess_var(name)->GetCells(cells);
+  return cells.Size() > 0;
+}
+
+// Where a pad or pocket begins: the face that it made there, the one that it was drawn on, or its profile.
+VekBaseUnknown_var FindStart(const VekISpecObject_var& prism) {
+  const VekISpecObject_var sketch = VekFields(prism).GetFeature("Profile");
+  if (VekBaseUnknown_var face = FaceOf(prism, "Start"); IsThere(face)) return face;
+  const VekUnicodeString support = VekFields(sketch).GetString("Support");
+  if (VekBaseUnknown_var face = new VekPrtCellName(prism->GetFather(), support.ToStdString());
+      !support.IsEmpty() && IsThere(face))
+    return face;
+  return sketch;
+}
+
+VekBaseUnknown_var FindThreadedFace(const VekISpecObject_var& thread) {
+  const VekUnicodeString face = VekFields(thread).GetString("Face");
+  if (face.IsEmpty()) return FaceOf(thread, "Wall");
+  return new VekPrtCellName(thread->GetFather(), face.ToStdString());
+}
+
+std::pair<VekBaseUnknown_var, VekBaseUnknown_var> FindElements(const VekISpecObject_var& feature,
+                                                               const VekUnicodeString& attribute) {
+  if (feature->IsSubTypeOf("Prism")) return {FindStart(feature), FaceOf(feature, "End")};
+  if (feature->IsSubTypeOf("EdgeFillet")) return {FaceOf(feature, "Edge.1"), nullptr};
+  if (attribute == "Depth") return {FaceOf(feature, "Wall"), FaceOf(feature, "Bottom")};
+  return {FindThreadedFace(feature), nullptr};
+}
+
+}  // namespace
+
+// ---- Constraints ----
+
+class VekEDimCst : public VekIDimCst, public VekIMechanicalProperties {
+  VEK_COMPONENT(VekEDimCst)
+ public:
+  int GetTypeCode() override { return Fields().GetInteger(kType); }
+
+  VekBaseUnknown_var GetValueParameter() override {
+    const VekISpecObject_var self = GetImpl(0);
+    VekHandle<VekCkeParm> value;
+    if (const VekUnicodeString attribute = Fields().GetString(kDrives); !attribute.IsEmpty()) {
+      value = vek::GetValueOf(self->GetFather(), attribute);
+    } else {
+      const auto type = static_cast<VekDimCstType>(GetTypeCode());
+      const std::optional<double> measured =
+          VekMeasureElements(type, Fields().GetBoolean(kDiameter), Read(kFirst), Read(kSecond));
+      if (!measured) return nullptr;
+      value =
+          new MeasuredValue(self, *measured, type == VekCstAngle ? VekCkeParm::Angle : VekCkeParm::Length);
+    }
+    const VekRawColldouble tolerance = Fields().GetDoubles(kTolerance);
+    if (tolerance.Size() == 2) value->SetTolerance(tolerance[1], tolerance[2]);
+    return value;
+  }
+
+  HRESULT GetMode(VekUnicodeString& mode) override {
+    const bool drives =
+        Fields().IsSet(kDrives) || VekISketch_var(VekISpecObject_var(GetImpl(0))->GetFather());
+    mode = drives ? VekCstVal_Mode_Driving : VekCstVal_Mode_Measured;
+    return S_OK;
+  }
+  bool GetBooleanMode() override { return Fields().GetBoolean(kAlongAxis); }
+  HRESULT GetIntegerAttribute(int mask, int& value) override {
+    constexpr int kRadiusOrDiameter = 0x4000;
+    if (mask != kRadiusOrDiameter) return E_INVALIDARG;
+    value = Fields().GetBoolean(kDiameter) ? 2 : 1;
+    return S_OK;
+  }
+
+  HRESULT GetElements(VekIContainer*, VekBaseUnknown_var& e1, VekBaseUnknown_var& e2,
+                      VekBaseUnknown_var& e3) override {
+    e3 = nullptr;
+    if (const VekUnicodeString attribute = Fields().GetString(kDrives); !attribute.IsEmpty())
+      std::tie(e1, e2) = FindElements(VekISpecObject_var(GetImpl(0))->GetFather(), attribute);
+    else
+      e1 = Read(kFirst), e2 = Read(kSecond);
+    return e1 ? S_OK : E_FAIL;
+  }
+  HRESULT GetDimMath(VekDimMath&) override { return E_FAIL; }
+
+  int IsDeactivated() override {
+    const VekIMechanicalProperties_var owner = VekISpecObject_var(GetImpl(0))->GetFather();
+    return Fields().GetBoolean(kDeactivated) || (owner && owner->IsDeactivated() == 1);
+  }
+
+ private:
+  VekFields Fields() { return VekFields(GetImpl(0)); }
+  VekBaseUnknown_var Read(const char* name) {
+    VekBaseUnknown_var element;
+    VekISpecObject_var(GetImpl(0))->GetAttribute(name)->GetExternalObject(0, 0, element);
+    return element;
+  }
+};
+VEK_EXTENSION(VekEDimCst, VekCodeExtension, kConstraint)
+VEK_ANSWERS(VekEDimCst, VekIDimCst)
+VEK_ANSWERS(VekEDimCst, VekIMechanicalProperties)
+
+class VekECstInternal : public VekICstInternal {
+  VEK_COMPONENT(VekECstInternal)
+ public:
+  VekISpecObject_var GetValueFeature() override { return VekFields(GetImpl(0)).GetFeature(kValueFeature); }
+};
+static int HasValueFeature(VekBaseUnknown* constraint) {
+  return VekFields(constraint).IsSet(kValueFeature);
+}
+VEK_EXTENSION(VekECstInternal, VekCodeExtension, kConstraint)
+VEK_ANSWERS(VekECstInternal, VekICstInternal)
+VEK_PRECONDITION(VekECstInternal, HasValueFeature)
+
+// ---- Making constraints ----
+
+static VekISpecObject_var AddConstraint(VekISpecObject* owner, VekDimCstType type, bool isDiameter,
+                                        bool alongAxis) {
+  VekISpecObject_var made, value;
+  const VekIContainer_var container = owner->GetFeatContainer();
+  if (!container || FAILED(VekOsmSUHandler(kConstraint).Instanciate(made, container))) return nullptr;
+  owner->AddListAttribute(kConstraints, VekComponentAttribute)->SetSpecObject(made);
+  const VekFields fields(made);
+  fields.SetInteger(kType, type);
+  fields.SetBoolean(kDiameter, isDiameter);
+  fields.SetBoolean(kAlongAxis, alongAxis);
+  if (type != VekCstLength && type != VekCstRadius) return made;
+  const bool isShownAsDiameter = type == VekCstRadius && isDiameter;
+  VekOsmSUHandler(isShownAsDiameter ? VekCstVal_Type_CylinderRadius : "ConstraintValue")
+      .Instanciate(value, container);
+  made->GetAttribute(kValueFeature)->SetSpecObject(value);
+  return made;
+}
+
+VekIDimCst_var VekCreateConstraint(VekISpecObject* owner, const VekConstraintDefinition& definition) {
+  if (!owner || !definition.first) return nullptr;
+  const VekISpecObject_var made =
+      AddConstraint(owner, definition.type, definition.isDiameter, definition.alongAxis);
+  if (!made) return nullptr;
+  made->GetAttribute(kFirst)->SetExternalObject(definition.first);
+  if (definition.second) made->GetAttribute(kSecond)->SetExternalObject(definition.second);
+  if (definition.tolerance)
+    VekSetTolerance(VekIDimCst_var(made), definition.tolerance->first, definition.tolerance->second);
+  return made;
+}
+
+VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
+  VekListValVekISpecObject_var constraints = VekFields(owner).GetFeatures(kConstraints);
+  if (owner->IsSubTypeOf("Prism"))
+    if (const VekISpecObject_var profile = VekFields(owner).GetFeature("Profile"))
+      constraints.Append(VekFields(profile).GetFeatures(kConstraints));
+  return constraints;
+}
+
+HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second) {
+  return constraint ? VekFields(constraint).SetDoubles(kTolerance, {first, second}) : E_INVALIDARG;
+}
+
+void vek::ConstrainValues(const VekISpecObject_var& feature) {
+  const bool isThreaded = VekFields(feature).GetDouble("ThreadDiameter") > 0;
+  for (const DrivenValue& value : kDrivenValues) {
+    const std::string attribute = value.attribute;
+    const bool isOfThread = attribute.starts_with("Thread");
+    if (!feature->IsSubTypeOf(value.owner) || (isOfThread && !isThreaded)) continue;
+    if (attribute == "Diameter" && isThreaded) continue;
+    const VekISpecObject_var made = AddConstraint(feature, value.type, value.isDiameter, value.alongAxis);
+    VekFields(made).SetString(kDrives, attribute);
+  }
+}
