@@ -256,6 +256,10 @@ bool ConstraintMath::PutInto(const VekMathPlane& plane, VekDimMath& math) const 
 
 }  // namespace
 
+bool VekSolveConstraint(const VekIDimCst_var& constraint, const VekMathPlane& plane, VekDimMath& math) {
+  return ConstraintMath(constraint).PutInto(plane, math);
+}
+
 VEK_EXTENSION(VekDimVisualizationAdapter, VekCodeExtension)
 
 class VekEFeatureDimensions : public VekDimVisualizationAdapter {

@@ -68,6 +68,9 @@ class VekDimMath {
   std::optional<VekDimMathDftDim> extension_;
 };
 
+// The dimension of one constraint in a plane of its part; false when it cannot be seen there.
+bool VekSolveConstraint(const VekIDimCst_var& constraint, const VekMathPlane& plane, VekDimMath& math);
+
 // Leads from a dimension of a drawing back to its mathematics.
 class VekIDimRepresentation : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDimRepresentation)

@@ -14,7 +14,10 @@ namespace vek {
 struct DimensionKeys {
   static constexpr char kFeature[] = "DrwDimension";
   static constexpr char kType[] = "DimensionType";
-  static constexpr char kConstraint[] = "Constraint";  // of 3D, that it shows
+  // What it is tied to: a constraint or a thread of 3D, or a generated edge.
+  static constexpr char kConstraint[] = "Constraint";
+  static constexpr char kThread[] = "Thread";
+  static constexpr char kEdge[] = "MeasuredEdge";
   static constexpr char kPoints[] = "Points";      // what is measured, then the dimension line: each from, to
   static constexpr char kShift[] = "LineShift";    // moves the line on: x and y, in millimetres on paper
   static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper

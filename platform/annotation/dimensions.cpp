@@ -2,8 +2,8 @@
 
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_layout.h"
+#include "platform/annotation/dimension_reading.h"
 #include "platform/annotation/generated_dimensions.h"
-#include "platform/annotation/measured_edges.h"
 #include "platform/drafting/coordinate_services.h"
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
@@ -13,14 +13,13 @@
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/threads.h"
 #include "platform/sketch/planes.h"
 #include "platform/sketch/sketch.h"
 #include "platform/visualisation/events.h"
 
 namespace {
 using Keys = vek::DimensionKeys;
-constexpr const char* kMeasuredConstraint = Keys::kConstraint;
-constexpr char kEdge[] = "MeasuredEdge";  // the tie to a generated edge
 constexpr char kMainFormat[] = "ToleranceFormat";
 constexpr char kDualFormat[] = "DualToleranceFormat";
 constexpr char kNoFormat[] = "                ";
@@ -34,8 +33,9 @@ VEK_FEATURE_TYPES(
     {.name = Keys::kFeature,
      .base = "DrwAnnotation",
      .attributes = {{.name = Keys::kType, .kind = VekIntegerAttribute, .value = int(VekDimDistance)},
-                    {.name = kMeasuredConstraint, .kind = VekExternalAttribute},
-                    {.name = kEdge, .kind = VekComponentAttribute},
+                    {.name = Keys::kConstraint, .kind = VekExternalAttribute},
+                    {.name = Keys::kThread, .kind = VekExternalAttribute},
+                    {.name = Keys::kEdge, .kind = VekComponentAttribute},
                     {.name = Keys::kPoints, .kind = VekRealAttribute, .list = true},
                     {.name = Keys::kValue, .kind = VekRealAttribute},
                     {.name = Keys::kText, .kind = VekStringAttribute},
@@ -55,8 +55,6 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
     const VekDimMathDftDim* extension = math.GetMathExtension();
     return extension && extension->GetLabel() == "Thread Diameter" ? VekDimDiameter : VekDimLength;
   }
-  int radiusOrDiameter = 0;
-  constraint->GetIntegerAttribute(0x4000, radiusOrDiameter);
   switch (constraint->GetTypeCode()) {
     case VekCstLength:
       return VekDimLength;
@@ -64,7 +62,7 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
       return VekDimAngle;
     case VekCstRadius:
     case VekCstCylinder:
-      return radiusOrDiameter >= 2 ? VekDimDiameter : VekDimRadius;
+      return VekGetShownRoundness(constraint).isDiameter ? VekDimDiameter : VekDimRadius;
     default:
       return VekDimDistance;
   }
@@ -84,38 +82,6 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   bool along = std::abs((toRoot * direction) * eye) < kFlat;
   bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
   status_ = along && faces ? VekDimGood : VekDimHidden;
-}
-
-// ---- What is measured ----
-
-static VekMeasure GetMeasure(const VekFields& dimension) {
-  const VekRawColldouble xy = dimension.GetDoubles(Keys::kPoints);
-  if (xy.Size() < 8) return {};
-  return {{xy[1], xy[2]}, {xy[3], xy[4]}, {xy[5], xy[6]}, {xy[7], xy[8]}, dimension.GetDouble(Keys::kValue)};
-}
-static void SetMeasure(const VekFields& dimension, const VekMeasure& measure) {
-  VekRawColldouble xy;
-  for (const VekMathPoint2D& point : {measure.from, measure.to, measure.lineFrom, measure.lineTo})
-    xy.Append(point.GetX()), xy.Append(point.GetY());
-  dimension.SetDoubles(Keys::kPoints, xy);
-  dimension.SetDoubles(Keys::kPosition, {(xy[5] + xy[7]) / 2, (xy[6] + xy[8]) / 2});
-  dimension.SetDouble(Keys::kValue, measure.value);
-}
-
-// Reads the edge again, which may have moved. Without it there is no value: an old one would be wrong.
-static HRESULT MeasureAgain(VekBaseUnknown* dimension, VekMeasuredEdges& edges) {
-  const VekFields fields(dimension);
-  const VekMeasure last = GetMeasure(fields);
-  std::optional<VekMeasure> now =
-      edges.Measure(fields.GetFeature(kEdge), last, vek::IsDiameter(fields.GetInteger(Keys::kType)));
-  if (!now) {
-    fields.Unset(Keys::kValue);
-    return E_FAIL;
-  }
-  const VekMathVector2D aside = last.lineFrom - last.from;
-  now->lineFrom += aside, now->lineTo += aside;
-  SetMeasure(fields, *now);
-  return S_OK;
 }
 
 // ---- A dimension and its value ----
@@ -153,12 +119,12 @@ class VekEDrwDimension : public VekIDrwDimDimension,
  public:
   VekIDimCst_var GetConstraint() override {
     VekBaseUnknown_var constraint;
-    VekISpecObject_var(GetImpl(0))->GetAttribute(kMeasuredConstraint)->GetExternalObject(0, 0, constraint);
+    VekISpecObject_var(GetImpl(0))->GetAttribute(Keys::kConstraint)->GetExternalObject(0, 0, constraint);
     return constraint;
   }
   bool IsConstraintDeleted() override {
     const VekISpecAttrAccess_var access = GetImpl(0);
-    const VekISpecAttrKey_var key = access->GetAttrKey(kMeasuredConstraint);
+    const VekISpecAttrKey_var key = access->GetAttrKey(Keys::kConstraint);
     if (!key || !access->HasValue(key)) return false;
     int status = VekDfsLinkStatus::kOther;
     VekIDftLinkableObject_var constraint;
@@ -184,17 +150,7 @@ class VekEDrwDimension : public VekIDrwDimDimension,
   }
 
   HRESULT Update() override {
-    if (Fields().IsSet(kEdge)) {
-      VekIHlrView_var generated;
-      if (VekIDftView_var view = VekIDrwEltInView_var(GetImpl(0))->GetView())
-        view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
-      VekMeasuredEdges edges(generated);
-      return Changed(generated ? MeasureAgain(GetImpl(0), edges) : E_FAIL);
-    }
-    VekIDimCst_var constraint = GetConstraint();
-    VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
-    if (value) Fields().SetDouble(Keys::kValue, value->GetStoredValue());
-    return Changed(value ? S_OK : E_FAIL);
+    return vek::DimensionReader(VekIDrwEltInView_var(GetImpl(0))->GetView()).Read(GetImpl(0));
   }
   HRESULT SetText(const VekUnicodeString& text) override {
     return Changed(Fields().SetString(Keys::kText, text));
@@ -208,6 +164,10 @@ class VekEDrwDimension : public VekIDrwDimDimension,
     if (from == into) return S_FALSE;
     HRESULT rc =
         self->ChangeFather(from->GetAttribute(kViewElements), into, into->GetAttribute(kViewElements));
+    if (Fields().IsSet(Keys::kConstraint)) {
+      for (const char* place : {Keys::kPoints, Keys::kShift, Keys::kLeader}) Fields().Unset(place);
+      Update();
+    }
     VekDibVisuEventsToolbox::DispatchModify(from);
     VekDibVisuEventsToolbox::DispatchModify(into);
     return rc;
@@ -230,13 +190,11 @@ VEK_ANSWERS(VekEDrwDimension, VekIDrwProperties)
 
 // ---- Making dimensions ----
 
-static VekIDrwDimDimension_var MakeDimension(VekBaseUnknown* view, int type, const VekRawColldouble& points,
-                                             const VekMathPoint2D& position) {
+static VekIDrwDimDimension_var MakeDimension(VekBaseUnknown* view, int type, const VekMathPoint2D& position) {
   VekISpecObject_var made = VekAddViewElement(view, Keys::kFeature);
   if (!made) return nullptr;
   VekFields fields(made);
   fields.SetInteger(Keys::kType, type);
-  fields.SetDoubles(Keys::kPoints, points);
   fields.SetDoubles(Keys::kPosition, {position.GetX(), position.GetY()});
   const VekISpecObject_var early = fields.GetFeature(kEarly);
   fields.SetLink(kInfo, early ? VekFields(early).GetFeature(kInfo) : VekISpecObject_var());
@@ -256,36 +214,31 @@ static void KeepSource(VekBaseUnknown* dimension, const VekISpecObject_var& feat
   if (element) info->SetLinkedGeometry(element);
 }
 
+static void CopyLink(const VekISpecAttrAccess_var& from, const VekISpecAttrAccess_var& to,
+                     const char* attribute) {
+  VekIDftLinkableObject_var link;
+  VekDfsLinksToolbox::GetExternalObject(from, from->GetAttrKey(attribute), 0, 0, 0, nullptr, link.Receive());
+  if (link) VekDfsLinksToolbox::SetExternalObject(link, to, to->GetAttrKey(attribute));
+}
+
 class VekEAnnFactory : public VekIAnnFactory {
   VEK_COMPONENT(VekEAnnFactory)
  public:
   VekIDrwDimDimension_var CreateDimensionFromConstraint(
       VekDrwDimType type, const VekIDimRepresentation_var& representation, const VekISpecObject_var& feature,
       const VekBaseUnknown_var&, VekIDftLinkableObject* repInstance, int mathIndex,
-      const VekMathPoint2D& position, int, const VekMathTransformation& toView,
+      const VekMathPoint2D& position, int, const VekMathTransformation&,
       VekISpecObject* sectionData) override {
-    VekDimMath* math = representation ? representation->GetDimMath(mathIndex) : nullptr;
-    VekMathPoint ends[4];
-    VekRawColldouble points;
-    VekDftGenCoordConvertor convertor(GetImpl(0));
-    if (!math) return nullptr;
-    math->GetMeasuredPoints(ends[0], ends[1]);
-    math->GetDimLinePoints(ends[2], ends[3]);
-    for (const VekMathPoint& end : ends) {
-      VekMathPoint2D flat;
-      if (FAILED(convertor.SpaceToView(toView * end, flat))) return nullptr;
-      points.Append(flat.GetX());
-      points.Append(flat.GetY());
-    }
-    VekIDrwDimDimension_var dimension = MakeDimension(GetImpl(0), type, points, position);
+    const VekDimMath* math = representation ? representation->GetDimMath(mathIndex) : nullptr;
     VekIDimCst_var constraint;
     VekBaseUnknown_var e1, e2, e3;
-    math->GetElements(constraint, e1, e2, e3);
-    if (!dimension || !constraint) return dimension;
+    if (math) math->GetElements(constraint, e1, e2, e3);
+    if (!constraint) return nullptr;
+    const VekIDrwDimDimension_var dimension = MakeDimension(GetImpl(0), type, position);
     VekIDftLinkableObject_var inContext;
     VekDfsLinksToolbox::BuildDftLinkOcc(VekILinkableObject_var(constraint), repInstance, inContext.Receive());
     VekISpecObject_var(dimension)
-        ->GetAttribute(kMeasuredConstraint)
+        ->GetAttribute(Keys::kConstraint)
         ->SetExternalObject(inContext ? VekBaseUnknown_var(inContext) : VekBaseUnknown_var(constraint));
     KeepSource(dimension, feature, constraint, e1, repInstance, sectionData);
     VekIDrwDimDimensionMdl_var(dimension)->Update();
@@ -296,14 +249,17 @@ class VekEAnnFactory : public VekIAnnFactory {
     VekFields from(dimension);
     VekRawColldouble position = from.GetDoubles(Keys::kPosition);
     if (!dimension || position.Size() < 2) return nullptr;
-    VekIDrwDimDimension_var copy = MakeDimension(GetImpl(0), from.GetInteger(Keys::kType),
-                                                 from.GetDoubles(Keys::kPoints), {position[1], position[2]});
-    VekFields to(copy);
-    if (from.IsSet(Keys::kValue)) to.SetDouble(Keys::kValue, from.GetDouble(Keys::kValue));
+    VekIDrwDimDimension_var copy =
+        MakeDimension(GetImpl(0), from.GetInteger(Keys::kType), {position[1], position[2]});
+    const VekFields to(copy);
+    for (const char* numbers : {Keys::kPoints, Keys::kShift, Keys::kTolerance})
+      if (from.IsSet(numbers)) to.SetDoubles(numbers, from.GetDoubles(numbers));
+    for (const char* number : {Keys::kValue, Keys::kLeader})
+      if (from.IsSet(number)) to.SetDouble(number, from.GetDouble(number));
     if (from.IsSet(Keys::kText)) to.SetString(Keys::kText, from.GetString(Keys::kText));
-    if (from.IsSet(Keys::kTolerance)) to.SetDoubles(Keys::kTolerance, from.GetDoubles(Keys::kTolerance));
-    if (VekIDimCst_var constraint = dimension->GetConstraint())
-      VekISpecObject_var(copy)->GetAttribute(kMeasuredConstraint)->SetExternalObject(constraint);
+    for (const char* source : {Keys::kConstraint, Keys::kThread})
+      if (from.IsSet(source))
+        CopyLink(VekISpecAttrAccess_var(dimension), VekISpecAttrAccess_var(copy), source);
     return copy;
   }
 };
@@ -316,21 +272,52 @@ void VekDimensionDefinition::SetDimElement(int index, VekBaseUnknown* element, c
 
 VekDrwDimFactory::VekDrwDimFactory(VekIView* view) : view_(view) {}
 
+// The thread that a line of a view stands for, where the view shows it.
+static VekIDftLinkableObject_var FindThreadBehind(const VekIDrawItem_var& line) {
+  VekIDftLinkableObject_var feature;
+  if (!line || FAILED(line->Get3DFeature(feature.Receive(), 1)) || !feature) return nullptr;
+  return VekIPrtTechResThread_var(feature->GetLinkedObject(1)) ? feature : nullptr;
+}
+
 HRESULT VekDrwDimFactory::CreateDimension(const VekDimensionDefinition& definition,
                                           VekIDrwDimDimension_var& dimension) {
-  const VekBaseUnknown_var element = definition.GetElement();
+  const VekIDrawItem_var line = definition.GetElement();
+  if (const VekIDftLinkableObject_var thread = FindThreadBehind(line))
+    return CreateThreadDimension(definition, line, thread, dimension);
   const std::optional<VekMeasure> measure =
-      VekMeasureCurve(element, vek::IsDiameter(definition.GetType()), definition.GetShift());
-  if (!measure) return E_FAIL;
-  const VekISpecObject_var made = MakeDimension(view_, definition.GetType(), {}, {});
+      VekMeasureCurve(definition.GetElement(), vek::IsDiameter(definition.GetType()), definition.GetShift());
+  const VekISpecObject_var made = measure ? MakeDimension(view_, definition.GetType(), {}) : nullptr;
   if (!made) return E_FAIL;
-  SetMeasure(VekFields(made), *measure);
-  if (VekIDrawItem_var edge = element; edge && definition.IsAssociative()) VekTieToEdge(made, kEdge, edge);
+  vek::KeepMeasure(made, *measure);
+  if (line && definition.IsAssociative()) VekTieToEdge(made, Keys::kEdge, line);
   dimension = made;
   return S_OK;
 }
 
-// ---- Dimensions follow their edges ----
+HRESULT VekDrwDimFactory::CreateThreadDimension(const VekDimensionDefinition& definition,
+                                                const VekIDrawItem_var& line,
+                                                const VekIDftLinkableObject_var& thread,
+                                                VekIDrwDimDimension_var& dimension) {
+  const VekISpecObject_var made = MakeDimension(view_, definition.GetType(), {});
+  if (!made) return E_FAIL;
+  // Where it was picked, which tells the copies of a pattern apart.
+  const VekMathBox2D box = line->Get2DBox();
+  const VekMathPoint2D picked = box.GetLow() + (box.GetHigh() - box.GetLow()) * 0.5;
+  vek::KeepMeasure(made, {picked, picked, picked, picked});
+  made->GetAttribute(Keys::kThread)->SetExternalObject(thread);
+  const HRESULT answer = vek::DimensionReader(view_).Read(made);
+  if (FAILED(answer)) {
+    VekDibProtectedServices::DeleteSpecAndConnection(made);
+    return answer;
+  }
+  if (!definition.IsAssociative()) VekFields(made).Unset(Keys::kThread);
+  if (const VekIDftGenDimInfo_var info = VekFields(made).GetFeature(kInfo))
+    info->SetLinkedElements(thread, nullptr, nullptr);
+  dimension = made;
+  return S_OK;
+}
+
+// ---- Dimensions follow the model ----
 
 // Takes part in each update of a view, and reads its dimensions once all edges are there.
 class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
@@ -353,12 +340,8 @@ class VekDimensionUpdates : public VekIDftGenViewUpdateTransactions,
     VekISpecObject_var feature = generated;
     const VekIView_var view = feature->GetFather();
     if (!view) return E_FAIL;
-    VekMeasuredEdges edges(feature);
-    for (const VekISpecObject_var& dimension : view->GetDimensions()) {
-      if (!VekFields(dimension).IsSet(kEdge)) continue;
-      MeasureAgain(dimension, edges);
-      VekDibVisuEventsToolbox::DispatchModify(dimension);
-    }
+    vek::DimensionReader reader(view);
+    for (const VekISpecObject_var& dimension : view->GetDimensions()) reader.Read(dimension);
     VekLayOutDimensions(view);
     return S_OK;
   }

@@ -6,6 +6,7 @@
 
 VEK_HANDLES(VekIDftLinkableObject);
 VEK_HANDLES(VekIDftView);
+VEK_HANDLES(VekIDrawItem);
 VEK_HANDLES(VekIDrwDimDimension);
 VEK_HANDLES(VekIDrwDimValueComponent);
 VEK_HANDLES(VekIView);
@@ -87,9 +88,13 @@ class VekDimensionDefinition {
 class VekDrwDimFactory {
  public:
   explicit VekDrwDimFactory(VekIView* view);
+  // Of a line that stands for a thread, the diameter or depth of that thread, whatever line it is.
   HRESULT CreateDimension(const VekDimensionDefinition& definition, VekIDrwDimDimension_var& dimension);
 
  private:
+  HRESULT CreateThreadDimension(const VekDimensionDefinition& definition, const VekIDrawItem_var& line,
+                                const VekIDftLinkableObject_var& thread, VekIDrwDimDimension_var& dimension);
+
   VekBaseUnknown_var view_;
 };
 

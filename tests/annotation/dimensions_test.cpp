@@ -81,6 +81,42 @@ TEST_F(Dimensions, RememberTheirConstraint) {
   EXPECT_FALSE(dimension->GetConstraint());
 }
 
+// What is measured, and the dimension line: from the left to the right.
+std::vector<double> EndsOf(const VekIDrwDimDimension_var& dimension) {
+  const VekRawColldouble xy = VekFields(dimension).GetDoubles("Points");
+  std::vector<double> ends;
+  for (int i = 1; i <= xy.Size(); i += 2) ends.push_back(xy[i]);
+  return ends;
+}
+
+TEST_F(Dimensions, FollowTheirConstraint) {
+  const VekIDrwDimDimension_var dimension = Make();
+  ASSERT_EQ((std::vector<double>{0, 100, 0, 100}), EndsOf(dimension));
+  const double row = VekFields(dimension).GetDoubles("Points")[6];
+  VekListValVekISpecObject_var sketches;
+  VekListValVekI2DWFGeometry_var lines;
+  VekIShapeFeatureProperties_var(bracket.plate)->GetBaseFeatures(sketches);
+  VekISketch_var(sketches[1])->GetComponents(VekI2DLine::ClassName(), lines);
+  const double corners[][2] = {{-20, 0}, {100, 0}, {100, 60}, {-20, 60}};
+  for (int i = 0; i < 4; ++i) VekI2DLine_var(lines[i + 1])->SetEndPoints(corners[i], corners[(i + 1) % 4]);
+  bracket.Update();
+
+  EXPECT_EQ(S_OK, VekIDrwDimDimensionMdl_var(dimension)->Update());
+  EXPECT_EQ(120, VekFields(dimension).GetDouble("Value"));
+  EXPECT_EQ((std::vector<double>{-20, 100, -20, 100}), EndsOf(dimension));
+  EXPECT_EQ(row, VekFields(dimension).GetDoubles("Points")[6]) << "the line stays in its row";
+
+  // Another view shows it elsewhere: from behind.
+  const VekIView_var back =
+      AddView(0, 0, "Back", {VekMathPoint(0, 0, 0), VekMathVector(-1, 0, 0), VekMathVector(0, 0, 1)});
+  VekIDrwDrwDimMdl_var(dimension)->ChangeView(VekIDftView_var(back));
+  EXPECT_EQ((std::vector<double>{20, -100, 20, -100}), EndsOf(dimension));
+
+  VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(width));
+  EXPECT_TRUE(FAILED(VekIDrwDimDimensionMdl_var(dimension)->Update()));
+  EXPECT_FALSE(VekFields(dimension).IsSet("Value")) << "an old value would be wrong";
+}
+
 TEST_F(Dimensions, MeasureWhatIsDrawn) {
   const double a[2] = {0, 0}, b[2] = {30, 40}, center[2] = {5, 5};
   VekI2DWFFactory_var draw = top;

@@ -1,0 +1,245 @@
+#include "platform/annotation/dimension_reading.h"
+
+#include "platform/annotation/constraints.h"
+#include "platform/annotation/dimension_figure.h"
+#include "platform/annotation/dimensions.h"
+#include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/shown_points.h"
+#include "platform/drafting/views.h"
+#include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/measured_elements.h"
+#include "platform/part/threads.h"
+#include "platform/sketch/planes.h"
+#include "platform/visualisation/events.h"
+
+namespace vek {
+
+using Keys = DimensionKeys;
+
+DimensionReader::DimensionReader(const VekIView_var& view) : view_(view), breaks_(view) {}
+
+// ---- Where the view shows it ----
+
+// What a dimension is tied to, and where that stands in the space of the view.
+struct DimensionReader::Source {
+  VekBaseUnknown_var object;
+  VekMathTransformation place;
+
+  // The plane of the view in the part's own space. Where the view is unfolded, it depends on the point.
+  VekMathPlane FindPlane(const VekIView_var& view, const VekMathPoint& point) const {
+    const VekIGenerSpec_var parameters = view;
+    const VekMathPlane plane =
+        parameters ? parameters->GetProjectionPlane() : VekGetSketchPlane(view).value_or(VekMathPlane());
+    return (VekGetUnfoldingAt(view, place * point) * place).Inverse() * plane;
+  }
+};
+
+DimensionReader::Source DimensionReader::GetSource(const VekISpecObject_var& dimension,
+                                                   const char* attribute) const {
+  Source source;
+  VekIDftLinkableObject_var link;
+  const VekISpecAttrAccess_var access = dimension;
+  dimension->GetAttribute(attribute)->GetExternalObject(0, 0, source.object);
+  VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
+                                        link.Receive());
+  if (link) VekDfsLinksToolbox::GetRelativeTransfo(link, view_, source.place);
+  return source;
+}
+
+// Breaks bring both ends nearer, and the dimension line with them.
+VekMeasure DimensionReader::Show(const VekDimMath& math, const VekMathTransformation& place) const {
+  VekMathPoint ends[2], line[2];
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  math.GetDimLinePoints(line[0], line[1]);
+  const VekMathTransformation unfolded = VekGetUnfoldingAt(view_, place * ends[0]) * place;
+  const VekDftGenCoordConvertor convertor(view_);
+  VekMathPoint2D shown[2], shownLine[2];
+  for (const int i : {0, 1}) {
+    VekMathVector2D aside;
+    convertor.SpaceToView(unfolded * (line[i] - ends[i]), aside);
+    VekGetShownPoint(view_, place * ends[i], shown[i]);
+    shownLine[i] = shown[i] + aside;
+  }
+  return {shown[0], shown[1], shownLine[0], shownLine[1]};
+}
+
+// ---- Constraints ----
+
+std::optional<VekMeasure> DimensionReader::ReadConstraint(const VekISpecObject_var& dimension) const {
+  const Source source = GetSource(dimension, Keys::kConstraint);
+  const VekIDimCst_var constraint = source.object;
+  const VekIParmAsStored_var value = constraint ? constraint->GetValueParameter() : VekBaseUnknown_var();
+  VekBaseUnknown_var e1, e2, e3;
+  if (!value || FAILED(constraint->GetElements(nullptr, e1, e2, e3))) return {};
+  const std::optional<VekMeasuredElement> element = VekLookAtElement(e2 ? e2 : e1);
+  VekDimMath math;
+  if (!element || !VekSolveConstraint(constraint, source.FindPlane(view_, element->point), math)) return {};
+  VekMeasure measure = Show(math, source.place);
+  measure.value = value->GetStoredValue() * VekGetShownRoundness(constraint).factor;
+  return measure;
+}
+
+// ---- Threads ----
+
+// Where a pattern repeats a thread, the one that lies nearest to where the dimension was.
+static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<VekMathVector2D>& copies,
+                             const VekMeasure& last) {
+  VekMeasure nearest = first;
+  auto distance = [&](const VekMeasure& one) {
+    return (one.from + (one.to - one.from) * 0.5).DistanceTo(last.from + (last.to - last.from) * 0.5);
+  };
+  for (const VekMathVector2D& way : copies) {
+    const VekMeasure copy = {first.from + way, first.to + way, first.lineFrom + way, first.lineTo + way,
+                             first.value};
+    if (distance(copy) < distance(nearest)) nearest = copy;
+  }
+  return nearest;
+}
+
+// Of a thread that is seen along its axis.
+static bool PutCircle(const VekIPrtTechResThread_var& thread, const VekMathAxis& axis,
+                      const VekMathPlane& plane, VekCkeParm& value, VekDimMath& math) {
+  double diameter = 0;
+  if (!thread || !axis.GetThirdDirection().IsParallel(plane.GetNormal()) ||
+      FAILED(thread->GetDiameter(diameter)))
+    return false;
+  value.SetValue(diameter / 1000);
+  const VekMathVector across =
+      (VekMathVector(plane.GetFirstDirection()) + VekMathVector(plane.GetSecondDirection())).Normalized();
+  const VekMathPoint from = axis.GetOrigin() - across * (diameter / 2),
+                     to = axis.GetOrigin() + across * (diameter / 2);
+  math.SetMeasuredPoints(from, to);
+  math.SetDimLinePoints(from, to);
+  return true;
+}
+
+// The thread tells its own dimensions in views from the side. Along its axis only its diameter shows.
+std::optional<VekMeasure> DimensionReader::ReadThread(const VekISpecObject_var& dimension,
+                                                      const VekMeasure& last) const {
+  const Source source = GetSource(dimension, Keys::kThread);
+  const VekIDimVisualization_var thread = source.object;
+  const VekITerTechResBase_var result = source.object;
+  VekMathAxis axis;
+  if (!thread || !result || FAILED(result->GetAxis(axis, ""))) return {};
+  const int type = VekFields(dimension).GetInteger(Keys::kType);
+  const VekHandle<VekCkeParm> value = new VekCkeParm("", 0.0, VekCkeParm::Length);
+  const VekDimContextDftDim asked(IsDiameter(type) ? "TRThreadDiameter" : "TRThreadDepth", view_,
+                                  VekIValue_var(value), type);
+  const VekMathPlane plane = source.FindPlane(view_, axis.GetOrigin());
+  VekDimContext context;
+  context.SetSupports(1, &plane);
+  context.SetCtxExtension(&asked);
+  VekDimSolution solution(context, nullptr);
+  thread->BuildThreadDimensions(solution);
+  VekDimMath math;
+  if (const VekDimMath* own = solution.GetDimMath(0)) {
+    math = *own;
+  } else if (!IsDiameter(type) || !PutCircle(source.object, axis, plane, *value, math)) {
+    return {};
+  }
+
+  std::vector<VekMathVector2D> copies;
+  VekMathPoint2D first;
+  VekGetShownPoint(view_, source.place * axis.GetOrigin(), first);
+  if (const VekIThreadedFaces_var faces = source.object)
+    for (const VekThreadedFace& face : faces->ListThreadedFaces()) {
+      VekMathPoint2D start;
+      VekGetShownPoint(view_, source.place * face.start, start);
+      copies.push_back(start - first);
+    }
+  VekMeasure measure = Show(math, source.place);
+  measure.value = value->GetStoredValue();
+  return ChooseCopy(measure, copies, last);
+}
+
+// ---- All of them ----
+
+std::optional<VekMeasure> DimensionReader::ReadEdge(const VekISpecObject_var& dimension,
+                                                    const VekMeasure& last) {
+  const VekIDftView_var drawn = view_;
+  VekIHlrView_var generated;
+  if (!edges_ && drawn && SUCCEEDED(drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny())))
+    edges_.emplace(generated);
+  if (!edges_) return {};
+  const VekFields fields(dimension);
+  std::optional<VekMeasure> now =
+      edges_->Measure(fields.GetFeature(Keys::kEdge), last, IsDiameter(fields.GetInteger(Keys::kType)));
+  if (!now) return {};
+  const VekMathVector2D aside = last.lineFrom - last.from;
+  now->lineFrom += aside, now->lineTo += aside;
+  return now;
+}
+
+// The file of the part can't be found: what it held may still be right.
+static bool IsAway(const VekISpecObject_var& dimension) {
+  const VekISpecAttrAccess_var access = dimension;
+  for (const char* attribute : {Keys::kConstraint, Keys::kThread}) {
+    VekBaseUnknown_var object;
+    VekIDftLinkableObject_var link;
+    if (!VekFields(dimension).IsSet(attribute)) continue;
+    dimension->GetAttribute(attribute)->GetExternalObject(0, 0, object);
+    VekDfsLinksToolbox::GetExternalObject(access, access->GetAttrKey(attribute), 0, 0, 0, nullptr,
+                                          link.Receive());
+    if (!object && link) return true;
+  }
+  return false;
+}
+
+static VekMeasure GetLast(const DimensionPlace& place) {
+  return {place.from, place.to, place.lineFrom, place.lineTo};
+}
+
+// The line stays in its row, and that across a circle keeps its direction.
+static void KeepPlace(const DimensionPlace& last, int type, VekMeasure& now) {
+  const bool isOnCircle = now.from.DistanceTo(now.lineFrom) + now.to.DistanceTo(now.lineTo) < 1e-9;
+  if (!last.isComplete || IsAngle(type) || isOnCircle != last.IsOnCircle()) return;
+  const VekMathVector2D before = last.lineTo - last.lineFrom, after = now.lineTo - now.lineFrom;
+  if (before.Norm() == 0 || after.Norm() == 0) return;
+  if (!isOnCircle) {
+    const VekMathVector2D aside = VekMathVector2D(-after.GetY(), after.GetX()) * (1 / after.Norm());
+    const VekMathVector2D shift = aside * ((last.lineFrom - now.lineFrom) * aside);
+    now.lineFrom += shift, now.lineTo += shift;
+  } else if (IsDiameter(type)) {
+    const VekMathPoint2D center = now.from + after * 0.5;
+    const VekMathVector2D reach = before * (after.Norm() / before.Norm() / 2);
+    now.from = now.lineFrom = center - reach;
+    now.to = now.lineTo = center + reach;
+  }
+}
+
+void KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure) {
+  const VekFields fields(dimension);
+  DimensionPlace place(fields);
+  place.from = measure.from, place.to = measure.to;
+  place.lineFrom = measure.lineFrom, place.lineTo = measure.lineTo;
+  place.Keep(fields);
+  fields.SetDouble(Keys::kValue, measure.value);
+}
+
+HRESULT DimensionReader::Read(VekBaseUnknown* object) {
+  const VekISpecObject_var dimension = object;
+  const VekFields fields(dimension);
+  const DimensionPlace place(fields);
+  const bool isOfEdge = fields.IsSet(Keys::kEdge), isOfThread = fields.IsSet(Keys::kThread);
+  if (!isOfEdge && !isOfThread && !fields.IsSet(Keys::kConstraint)) return S_FALSE;
+  std::optional<VekMeasure> now;
+  if (isOfEdge)
+    now = ReadEdge(dimension, GetLast(place));
+  else if (isOfThread)
+    now = ReadThread(dimension, GetLast(place));
+  else
+    now = ReadConstraint(dimension);
+  if (now) {
+    if (!isOfEdge) KeepPlace(place, fields.GetInteger(Keys::kType), *now);
+    KeepMeasure(dimension, *now);
+  } else if (!IsAway(dimension)) {
+    fields.Unset(Keys::kValue);
+  }
+  VekDibVisuEventsToolbox::DispatchModify(dimension);
+  return now ? S_OK : E_FAIL;
+}
+
+}  // namespace vek

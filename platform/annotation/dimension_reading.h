@@ -1,0 +1,40 @@
+// Reads what dimensions measure. Inside this service only.
+#pragma once
+
+#include <optional>
+
+#include "platform/annotation/measured_edges.h"
+#include "platform/drafting/broken_view.h"
+
+VEK_HANDLES(VekISpecObject);
+VEK_HANDLES(VekIView);
+class VekDimMath;
+class VekMathTransformation;
+
+namespace vek {
+
+// The dimensions of one view, for as long as that stays the same. They follow the model: the value is read
+// anew, and so is what they measure, as the view shows it. Their lines stay in their rows.
+class DimensionReader {
+ public:
+  explicit DimensionReader(const VekIView_var& view);
+  // Fails when its source is gone. The dimension then has no value: an old one would be wrong.
+  HRESULT Read(VekBaseUnknown* dimension);
+
+ private:
+  struct Source;
+  std::optional<VekMeasure> ReadConstraint(const VekISpecObject_var& dimension) const;
+  std::optional<VekMeasure> ReadThread(const VekISpecObject_var& dimension, const VekMeasure& last) const;
+  std::optional<VekMeasure> ReadEdge(const VekISpecObject_var& dimension, const VekMeasure& last);
+  Source GetSource(const VekISpecObject_var& dimension, const char* attribute) const;
+  VekMeasure Show(const VekDimMath& math, const VekMathTransformation& place) const;
+
+  const VekIView_var view_;
+  const VekReadBreaksOnce breaks_;
+  std::optional<VekMeasuredEdges> edges_;
+};
+
+// Writes what a dimension shows.
+void KeepMeasure(VekBaseUnknown* dimension, const VekMeasure& measure);
+
+}  // namespace vek
