@@ -3,6 +3,7 @@
 
 #include "platform/runtime/errors.h"
 
+VEK_HANDLES(VekIDrawing);
 VEK_HANDLES(VekIHlrView);
 VEK_HANDLES(VekIPLMComponent);
 VEK_HANDLES(VekIView);
@@ -33,6 +34,9 @@ class VekDbgViewError : public VekError {
  private:
   static bool globalPanels_, warningPanels_;
 };
+
+// What the panel of view errors is for. The last two have a button for the 3D roots that are missing.
+enum VekViewErrorPanelMode { VekUpdateErrors = 1, VekLoadErrors, VekRootsToOpen, VekRootsToLoad };
 
 // The error of one view. Say how bad it is with SetInformationOnErrorType.
 class VekDrwViewError : public VekDbgViewError {
@@ -68,6 +72,15 @@ class VekDrwViewError : public VekDbgViewError {
   // The error as a cell of an HTML table, and a list of errors as the table, which is left open.
   VekUnicodeString GetUserInfos() const;
   static VekUnicodeString GetUserInfos(const VekListPtr<VekDrwViewError>& errors);
+
+  // Lists errors to the user; nothing without an application frame. `overflow`: how many more there were. The
+  // drawing may be null.
+  static void ShowPanel(const VekListPtr<VekDrwViewError>& errors, int mode, int overflow,
+                        VekIDrawing* drawing);
+  static void ShowPanel(const VekListPtr<VekDrwViewError>& errors, int mode, VekIDrawing* drawing);
+  static void ShowPanel(VekDrwViewError* error, int mode, VekIDrawing* drawing);
+  // 1 when something selected lies in a view that could not be generated as it should.
+  static int IsThereAnyErrorViewInCSO();
 
  private:
   VekBaseUnknown_var view_;

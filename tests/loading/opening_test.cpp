@@ -1,9 +1,11 @@
 // A drawing was opened: its views load what they show, and say what is missing.
 #include <gtest/gtest.h>
 
+#include "platform/dialogs/application.h"
 #include "platform/drafting/generation_requests.h"
 #include "platform/drafting/updates.h"
-#include "startup/view_errors.h"
+#include "platform/products/components.h"
+#include "startup/view_error_panel.h"
 #include "tests/support/changed_view.h"
 #include "tests/support/drawings.h"
 #include "tests/support/products.h"
@@ -89,4 +91,26 @@ TEST(Opening, LoadsTheModelsAndSaysWhichAreMissing) {
     models.opened = nullptr;
     if (*c.gone) models.files.Rename("Elsewhere", c.gone);
   }
+}
+
+TEST(Opening, TheErrorPanelLoadsAMissingRoot) {
+  const TwoModels models("OpeningPanel");
+  VekUnicodeString part;
+  {
+    const VekDocument_var saved = VekDocument::Open(models.files("First.part"));
+    part = saved->GetIdentifier();
+  }
+  const VekDocument_var product = VekDocument::Open(models.files("First.product"));
+  EXPECT_FALSE(VekDocument::FindOpen(part));
+  const VekHandle<VekDrwViewLoadError> error =
+      new VekDrwViewLoadError(nullptr, true, "Load3DSpecKOComponentError");
+  error->SetRootOptionalLoad(VekIPLMComponent_var(VekProductServices::GetRoot(product)));
+  VekApplicationFrame frame;
+  VekDrwViewError::ShowPanel(error, VekRootsToLoad, nullptr);
+  ASSERT_EQ(frame.GetMainWindow()->GetChildren().size(), 1u);
+  dynamic_cast<VekDrwViewErrorDlg&>(*frame.GetMainWindow()->GetChildren()[0])
+      .GetRootButton()
+      ->Send(VekDlgWindow::Activation);
+  EXPECT_TRUE(VekDocument::FindOpen(part));
+  EXPECT_TRUE(frame.GetMainWindow()->GetChildren().empty());
 }
