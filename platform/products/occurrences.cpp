@@ -10,6 +10,7 @@ VEK_ANSWERS(VekPrdPlace, VekIMovable)
 VEK_ANSWERS(VekPrdPlace, VekILinkableObject)
 VEK_ANSWERS(VekPrdPlace, VekIAlias)
 VEK_ANSWERS(VekPrdPlace, VekINavigateObject)
+VEK_ANSWERS(VekPrdPlace, VekIPsiPLMProperties)
 VEK_ANSWERS(VekPrdPlace, PLMIOmbVirtualObjectDescriptor)
 
 VEK_EXTENSION(VekPrdOccurrence, VekStandalone)

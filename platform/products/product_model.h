@@ -246,6 +246,7 @@ class VekPrdPlace : public VekIPrdObject,
                     public VekILinkableObject,
                     public VekIAlias,
                     public VekINavigateObject,
+                    public VekIPsiPLMProperties,
                     public PLMIOmbVirtualObjectDescriptor {
   VEK_COMPONENT(VekPrdPlace)
  public:
@@ -271,6 +272,9 @@ class VekPrdPlace : public VekIPrdObject,
   VekIContainer* GetContainer() override;
   void SetAlias(const VekUnicodeString& alias) override { related_->SetAlias(alias); }
   VekUnicodeString GetAlias() override { return related_->GetAlias(); }
+  HRESULT GetValue(const VekUnicodeString& name, VekIValue** value) override {
+    return related_->GetValue(name, value);
+  }
   VekListValVekUnicodeString* GetIdentificators() override { return related_->GetIdentificators(); }
   VekListValVekBaseUnknown_var* GetChildren() override { return new VekListValVekBaseUnknown_var; }
   HRESULT GetRootProduct(VekBaseUnknown** root) override;
