@@ -1,6 +1,7 @@
 #include "host/drawing.h"
 
 #include "host/dimensions.h"
+#include "host/error_list.h"
 #include "host/marks.h"
 #include "host/refusal.h"
 #include "platform/annotation/dimension_layout.h"
@@ -16,7 +17,6 @@
 #include "platform/features/fields.h"
 #include "platform/geometry/tessellation.h"
 #include "platform/products/structure.h"
-#include "startup/view_errors.h"
 #include "view_result/synchro_monitor.h"
 
 Drawing::Drawing(const VekIPrdObject_var& model)
@@ -336,25 +336,14 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
 // ---- What comes out ----
 
 bool Drawing::ListErrors() const {
-  constexpr const char* kSeverities[] = {"Error", "Critical", "Fatal", "Warning", "Information"};
-  bool isRight = true;
+  std::vector<VekDrwViewError_var> errors;
   for (const DrawnView& view : views_) {
-    VekListPtr<VekDrwViewError> errors;
+    VekListPtr<VekDrwViewError> found;
     int lost = 0;
-    view.Get<VekIHlrView>()->GetPossibleGenerationErrors(errors, lost);
-    for (VekDrwViewError* error : errors) {
-      VekDrwViewError_var owned;
-      *owned.Receive() = error;
-      const int severity = error->GetInformationOnErrorType();
-      isRight &= severity >= VekErrorWarning;
-      std::fprintf(stderr, "%s, %s: %s: %s%s%s\n", VekIAlias_var(sheet_)->GetAlias().ConvertToChar(),
-                   VekIAlias_var(view.view)->GetAlias().ConvertToChar(),
-                   kSeverities[severity >= 1 && severity <= 4 ? severity : 0],
-                   error->GetNLSMessage().ConvertToChar(), error->GetMoreInfo().IsEmpty() ? "" : " ",
-                   error->GetMoreInfo().ConvertToChar());
-    }
+    view.Get<VekIHlrView>()->GetPossibleGenerationErrors(found, lost);
+    for (VekDrwViewError* error : found) *errors.emplace_back().Receive() = error;
   }
-  return isRight;
+  return ::ListErrors(errors, VekUpdateErrors);
 }
 
 VekUnicodeString Drawing::Print(const std::string& path) const {

@@ -17,7 +17,7 @@
 
 namespace fs = std::filesystem;
 
-static constexpr const char *kSheets = "sheets", *kProduct = "model.product";
+static constexpr const char* kSheets = "sheets";
 
 [[noreturn]] static void RefuseFolder(const std::string& folder, int reason) {
   throw Refusal("The drawing can't be kept in " + folder + ": " + std::strerror(reason) +
@@ -35,7 +35,7 @@ static fs::path FindPlace(const std::string& folder) {
 // As SaveAll names them.
 static bool IsOfDrawing(const fs::path& file) {
   const std::string name = file.filename();
-  return IsDocumentFile(file) && (name == kSheets || name == kProduct || std::isdigit(name[0]));
+  return IsDocumentFile(file) && (name == kSheets || name == kKeptProduct || std::isdigit(name[0]));
 }
 
 void CheckDrawingFolder(const std::string& folder) {
@@ -74,7 +74,7 @@ static void SaveAll(const Drawing& drawing, const fs::path& folder) {
       if (document && parts.insert(document).second)
         document->Save((folder / NameFile(part, parts.size())).c_str());
     }
-  product->Save((folder / kProduct).c_str());
+  product->Save((folder / kKeptProduct).c_str());
   drawing.GetDocument()->Save((folder / kSheets).c_str());
 }
 

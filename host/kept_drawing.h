@@ -7,6 +7,7 @@
 #include "host/drawing.h"
 
 constexpr const char* kKeptDrawing = ".drawing";  // the ending of such a folder
+constexpr const char* kKeptProduct = "model.product";
 
 // Refuses a place where it can't be kept, or where other files would be lost. Ask before long work.
 void CheckDrawingFolder(const std::string& folder);

@@ -3,6 +3,7 @@
 #include <exception>
 #include <filesystem>
 
+#include "host/checked_drawing.h"
 #include "host/drawing.h"
 #include "host/kept_drawing.h"
 #include "host/model.h"
@@ -19,20 +20,29 @@ static void CheckPlace(const std::string& drawing) {
     throw Refusal(problem.ConvertToChar());
 }
 
-// As it was kept.
-static void PrintAgain(const Request& request) {
+static void CheckIsToBePrinted(const Request& request) {
   if (!request.work.steps.empty() || !request.work.looks.empty())
-    throw Refusal(request.model + " is drawn already. Leave out all options but -o.");
+    throw Refusal(request.model + " is drawn already. Leave out all options but -o and --clean.");
   if (request.drawing.ends_with(kKeptDrawing))
     throw Refusal(request.model + " is kept already. Copy the folder, or choose a file to print it to.");
+}
+
+// As it was kept, unless something is to be mended first. What is wrong is told, and nothing else changed.
+static void PrintAgain(const Request& request) {
+  CheckIsToBePrinted(request);
   const VekDocument_var document = OpenKeptDrawing(request.model);
+  if (!request.cleaning.empty() && MendFaults(document, request.cleaning))
+    document->Save(document->GetPath());
   const VekISheet_var sheet = VekGetDrawing(document)->GetSheets()[1];
   if (const VekUnicodeString problem = VekPrintSheet(sheet, request.drawing.c_str()); !problem.IsEmpty())
     throw Refusal(problem.ConvertToChar());
+  TellFaults(document);
 }
 
 // False when the drawing lacks something; what it is was told.
 static bool Draw(const Request& request) {
+  if (!request.cleaning.empty())
+    throw Refusal("Only a drawing that was kept can be cleaned. Name its folder, or leave out --clean.");
   const Model model(request.model);
   Drawing drawing(model.root);
   const bool isComplete = drawing.Make(request.work), isRight = drawing.ListErrors();

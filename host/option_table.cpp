@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "host/annotations.h"
+#include "host/checked_drawing.h"
 #include "host/derived_views.h"
 #include "host/dimensions.h"
 #include "host/front_view.h"
@@ -72,6 +73,11 @@ const std::vector<Option>& ListOptions() {
        Calls(ShowHiddenLines)},
       {"--raster", "", "find out what can be seen on a grid instead of exactly: for very large models",
        Calls(DrawWithRasterEngine)},
+      {"--clean", "RULE", "mend what this rule finds in a drawing that was kept",
+       [](const std::string& rule, Request& request) {
+         CheckIsRule(rule);
+         request.cleaning = rule;
+       }},
   };
   return options;
 }

@@ -12,6 +12,7 @@
 
 struct Request {
   std::string model, drawing = "drawing.svg";
+  std::string cleaning;  // the rule whose faults are to be mended; empty for none
   bool help = false;
   DrawingWork work;
 };

@@ -7,6 +7,8 @@
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
 
+class VekDocument;
+
 // One rule and, after a detection, what it found. The fields are the rule's, in their usual order.
 class VekCheckRule {
  public:
@@ -93,3 +95,14 @@ class VekCheckFeature : public VekCheckObject {
 class VekCheckEarlyFeature : public VekCheckObject {
   VEK_COMPONENT(VekCheckEarlyFeature, VekCheckObject)
 };
+
+// ---- The service ----
+
+// The codes of all rules that some type of feature has.
+VekListValVekUnicodeString VekListCheckRules();
+// Runs the active rules on all that the document's containers hold: what has lost its father stands in no
+// tree.
+void VekCheckDocument(VekDocument* document, VekCheckReport& report);
+// Mends whatever the rule finds in the document, as one step that can be undone. Check again for what is
+// left: one repair may mend what another fault names, too.
+void VekCleanDocument(VekDocument* document, const VekUnicodeString& rule, VekCheckReport& report);

@@ -17,8 +17,9 @@ constexpr char kValues[] = "PatternValues";
 }  // namespace
 
 VEK_FEATURE_TYPES(
-    patterns,
+    patterns, {.name = "Pattern"},
     {.name = "DfPattern",
+     .base = "Pattern",
      .attributes = {{.name = kKind, .kind = VekIntegerAttribute},  // when it is another than the type's
                     {.name = kName, .kind = VekStringAttribute},
                     {.name = kTitle, .kind = VekStringAttribute},

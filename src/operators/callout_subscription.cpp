@@ -81,7 +81,8 @@ bool VekDrwCalloutSubscriber::SubscribeToName() {
   VekIDrwCallout_var callout = GetImpl(0);
   const VekISpecObject_var viewOperator = callout ? callout->GetFeature() : VekISpecObject_var();
   VekIView_var marked = viewOperator ? viewOperator->GetFather() : VekISpecObject_var();
-  VekIParmEvents_var name = marked ? marked->GetViewName() : VekIViewName_var();
+  if (!marked) return false;  // it has lost what it marks; check and clean finds it
+  VekIParmEvents_var name = marked->GetViewName();
   if (!VekAssert(name)) return false;
   nameCallback_ =
       AddCallback(this, name, name->GetChangeEventName(), &VekDrwCalloutSubscriber::OnEventCalled);

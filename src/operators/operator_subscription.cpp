@@ -84,6 +84,8 @@ bool VekDrwOperatorExt::Subscribe(VekIGenerSpec& parameters) {
 
 HRESULT VekDrwOperatorExt::DoConnection() {
   if (isConnected_) return S_OK;
+  if (!VekISpecObject_var(GetImpl(0))->GetFather())
+    return E_UNEXPECTED;  // nobody to hear; check and clean finds it
   VekIGenerSpec_var parameters = FindParameters();
   if (!VekAssert(parameters)) return E_UNEXPECTED;
   isConnected_ = Subscribe(*parameters);

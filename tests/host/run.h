@@ -1,10 +1,13 @@
-// Runs a command as a user does.
+// Runs a command as a user does, and reads what it wrote.
 #pragma once
 
 #include <sys/wait.h>
 
 #include <array>
 #include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <string>
 
 struct Outcome {
@@ -19,4 +22,10 @@ inline Outcome RunCommand(const std::string& command) {
     said.append(chunk.data(), read);
   const int status = pclose(output);
   return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, said};
+}
+
+inline std::string ReadFile(const std::filesystem::path& path) {
+  std::stringstream text;
+  text << std::ifstream(path, std::ios::binary).rdbuf();
+  return text.str();
 }

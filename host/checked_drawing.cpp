@@ -1,0 +1,116 @@
+#include "host/checked_drawing.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "host/error_list.h"
+#include "host/kept_drawing.h"
+#include "host/refusal.h"
+#include "platform/check_clean/check_clean.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/drafting/generation_requests.h"
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/views.h"
+#include "platform/features/feature.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/products/assembly.h"
+
+// ---- Views that lack something ----
+
+static VekIValue_var Ask(const VekIInstance_var& object, const char* attribute) {
+  VekIValue_var value;
+  if (object) *value.Receive() = object->GetValue(attribute);
+  return value;
+}
+
+// Without their folder, which may have been moved since.
+static std::string NameMissingFiles(const VekIDftView_var& view) {
+  VekIInstance_var shown;
+  if (!view || FAILED(view->GetGenView(VekIInstance::ClassId(), shown.ReceiveAny()))) return "";
+  if (const VekIValue_var isBroken = Ask(shown, "IsLinkBroken"); isBroken && isBroken->AsBoolean())
+    return kKeptProduct;
+  const VekIValue_var root = Ask(shown, "PrdLink");
+  std::string names;
+  for (const VekUnicodeString& path :
+       VekProductServices::ListMissingParts(VekIPrdObject_var(root ? root->AsObject() : nullptr)))
+    names += (names.empty() ? "" : ", ") + std::filesystem::path(path.ToStdString()).filename().string();
+  return names;
+}
+
+static void TellWhatViewsLack(const VekDocument_var& drawing) {
+  VekListValVekISpecObject_var features;
+  VekIDftDrawing_var(VekGetDrawing(drawing))->ListViews(features);
+  VekListValVekBaseUnknown_var views, found;
+  for (const VekISpecObject_var& view : features) views.Append(view);
+  VekIDrwGenerativeToolBox_var toolbox;
+  if (!views.Size() || FAILED(VekCreateVekIDrwGenerativeToolBox(toolbox.Receive()))) return;
+  toolbox->OpenViewSpec(views, &found);
+  std::vector<VekDrwViewError_var> errors;
+  for (const VekBaseUnknown_var& object : found) {
+    auto* error = VekSysDynamicCast<VekDrwViewError>(object);
+    if (!error) continue;
+    errors.emplace_back(error);
+    if (const std::string files = NameMissingFiles(error->GetView()); !files.empty())
+      error->SetMoreInfo("Put this back beside the drawing: " + files +
+                         ". Until then the view stays as it is.");
+  }
+  ListErrors(errors, VekLoadErrors);
+}
+
+// ---- Faults ----
+
+// The text names the object itself, before or behind what it says, and says it once for each finding.
+static std::string LeaveOutName(std::string text, const std::string& name) {
+  const std::string before = "'" + name + "' : ", behind = " : " + name;
+  if (text.starts_with(before)) text.erase(0, before.size());
+  return text.substr(0, std::min(text.find(before), text.rfind(behind)));
+}
+
+// The part that a line shows, and the view that the object stands in.
+static std::string NamePlace(const VekISpecObject_var& feature) {
+  const VekIValue_var part = Ask(feature, "InstanceNameGenItem");
+  std::string place = part ? " of " + part->AsString().ToStdString() : "";
+  VekISpecObject_var father = feature->GetFather();
+  while (father && !VekIView_var(father)) father = father->GetFather();
+  if (father) place += " in " + father->GetDisplayName().ToStdString();
+  return place;
+}
+
+static void Tell(const VekCheckReport::Fault& fault) {
+  const VekISpecObject_var feature = fault.object;
+  const std::string name = feature->GetDisplayName().ToStdString();
+  std::fprintf(stderr, "%s: %s%s: %s\n", fault.rule->code.ConvertToChar(), name.c_str(),
+               NamePlace(feature).c_str(), LeaveOutName(fault.rule->errorText.ToStdString(), name).c_str());
+}
+
+void TellFaults(const VekDocument_var& drawing) {
+  TellWhatViewsLack(drawing);
+  VekCheckReport report;
+  report.SetActive(VekListCheckRules());
+  VekCheckDocument(drawing, report);
+  for (const VekCheckReport::Fault& fault : report.GetFaults()) Tell(fault);
+  if (!report.GetFaults().empty())
+    std::fprintf(stderr, "To mend what a rule found, draw again with --clean and its name.\n");
+}
+
+// ---- Repair ----
+
+void CheckIsRule(const std::string& code) {
+  const VekListValVekUnicodeString rules = VekListCheckRules();
+  if (rules.Locate(code)) return;
+  std::string known;
+  for (const VekUnicodeString& rule : rules) known += (known.empty() ? "" : ", ") + rule.ToStdString();
+  throw Refusal("No rule is called " + code + ". Choose one of " + known + ".");
+}
+
+bool MendFaults(const VekDocument_var& drawing, const std::string& code) {
+  VekCheckReport report;
+  VekCleanDocument(drawing, code, report);
+  for (const VekUnicodeString& message : report.GetCleanMessages()) {
+    std::string line = message.ToStdString();
+    while (line.ends_with('\n')) line.pop_back();
+    std::printf("%s\n", line.c_str());
+  }
+  if (report.GetCleanMessages().empty()) std::printf("%s found nothing that it can clean.\n", code.c_str());
+  return !report.GetCleanMessages().empty();
+}

@@ -1,0 +1,227 @@
+// Drawings that were kept are opened again: what is wrong with them is named, and mended on demand.
+#include "host/checked_drawing.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "host/kept_drawing.h"
+#include "host/model.h"
+#include "host/options.h"
+#include "platform/annotation/texts.h"
+#include "platform/check_clean/check_clean.h"
+#include "platform/drafting/callouts.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/visualisation/print.h"
+#include "tests/host/run.h"
+#include "tests/support/changed_view.h"
+#include "tests/support/faulty_drawing.h"
+#include "tests/support/paths.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class CheckedDrawing : public testing::Test {
+ protected:
+  CheckedDrawing() { fs::create_directories(folder); }
+  ~CheckedDrawing() override { fs::remove_all(folder); }
+
+  std::string Path(const char* name) const { return (folder / name).string(); }
+  static Outcome Draw(const std::string& arguments) {
+    return RunCommand("'" + InBuild("bin/draw") + "' " + arguments);
+  }
+  std::string Print(const VekDocument_var& document) const {
+    EXPECT_TRUE(
+        VekPrintSheet(VekISheet_var(VekGetDrawing(document)->GetSheets()[1]), Path("printed.svg").c_str())
+            .IsEmpty());
+    return ReadFile(Path("printed.svg"));
+  }
+  static std::vector<VekIView_var> ListViews(const VekDocument_var& document) {
+    std::vector<VekIView_var> views;
+    for (const VekIView_var view : VekISheet_var(VekGetDrawing(document)->GetSheets()[1])->GetViews())
+      if (GenerationOf(view)) views.push_back(view);
+    return views;
+  }
+  static void ColorEveryTenthLine(const VekDocument_var& document) {
+    int number = 0;
+    for (const VekIView_var& view : ListViews(document))
+      for (const VekIDrawItem_var& line : GenerationOf(view)->GetDrawItemList())
+        if (++number % 10 == 0) ChangedView::Color(line, 255, 0, 0);
+  }
+  // The number of section marks that have lost one.
+  static int HideAnArrow(const VekDocument_var& document) {
+    int hidden = 0;
+    for (const VekIView_var& view : ListViews(document))
+      for (const VekISpecObject_var& callout : view->GetCallouts())
+        if (const VekIDrwSectionCallout_var mark = callout)
+          hidden += SUCCEEDED(VekDftVisPropertiesToolbox::SetShowMode(mark->GetStartArrow(), 1));
+    return hidden;
+  }
+  static void Update(const VekDocument_var& document) {
+    for (const VekIView_var& view : ListViews(document))
+      VekIDftGenViewUpdate_var(GenerationOf(view))->UpdateView(1);
+  }
+  static std::string Check(const VekDocument_var& document) {
+    VekCheckReport report;
+    report.SetActive(VekListCheckRules());
+    VekCheckDocument(document, report);
+    std::string found;
+    for (const VekCheckReport::Fault& fault : report.GetFaults())
+      found += fault.rule->code.ToStdString() + " " + fault.rule->errorText.ToStdString() + "\n";
+    return found;
+  }
+
+  fs::path folder = fs::temp_directory_path() / ("checked_drawing_" + std::to_string(getpid()));
+};
+
+}  // namespace
+
+TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
+  const std::vector<std::string> sheets[] = {
+      {"--annotations", "--shaded", "--section", "0,30,50,30,50,20,100,20", "--detail", "72,20,12",
+       "--auxiliary", "45"},
+      {"--hidden", "--breakout", "0,0,40,25", "--break", "60,70"},
+      {"--raster", "--hidden", "--section", "0,30,100,30", "--shaded"},
+      {InProject("examples/assembly.step"), "--section", "0,30,100,30", "--whole", "Bolt"}};
+  for (const std::vector<std::string>& arguments : sheets) {
+    SCOPED_TRACE(arguments.back());
+    const Request request = ReadArguments(arguments, ListOptions());
+    const Model model(request.model);
+    Drawing drawing(model.root);
+    drawing.Make(request.work);
+    EXPECT_EQ(Check(drawing.GetDocument()), "");
+    ColorEveryTenthLine(drawing.GetDocument());
+    EXPECT_EQ(Check(drawing.GetDocument()), "") << "with red lines";
+    Update(drawing.GetDocument());
+    EXPECT_EQ(Check(drawing.GetDocument()), "") << "after an update";
+  }
+}
+
+TEST_F(CheckedDrawing, EachRuleFindsAndMendsItsFault) {
+  const Model model("");
+  Drawing drawing(model.root);
+  drawing.Make(ReadArguments({"--section", "0,30,100,30"}, ListOptions()).work);
+  const VekDocument_var& document = drawing.GetDocument();
+  const std::vector<VekIView_var> views = ListViews(document);
+  const DrawingFixture sheet{document, VekGetDrawing(document)};
+  const VekIView_var ofPart = sheet.AddView(0, 0, "Of a part"), cutOff = sheet.AddView(0, 0, "Cut off");
+  const std::string sound = Print(document);
+
+  const FaultMaker faults(document);
+  faults.AddOrphans();
+  faults.AddEmptyEntry(views[0]);
+  faults.AddUnusedLink(views[0], model.root);
+  EXPECT_EQ(HideAnArrow(document), 1);
+  const Bracket shown;
+  const Bolt other;
+  faults.AddStrangeChange(ofPart, shown, other);
+  faults.AddConnections(cutOff);
+  KeepDrawing(drawing, Path("faulty.drawing"));
+
+  const Outcome named = Draw(Path("faulty.drawing") + " -o " + Path("faulty.svg"));
+  EXPECT_EQ(named.exitCode, 0) << named.said;
+  EXPECT_FALSE(ReadFile(Path("faulty.svg")) == sound) << "an arrow is hidden";
+  const VekListValVekUnicodeString rules = VekListCheckRules();
+  for (const VekUnicodeString& rule : rules)
+    EXPECT_EQ(named.said.find(rule.ToStdString() + ": ") != std::string::npos, rule != "DWG_0")
+        << rule.ToStdString() << " in " << named.said;
+
+  for (const VekUnicodeString& rule : rules) {
+    VekCheckReport report;
+    VekCleanDocument(document, rule, report);
+  }
+  EXPECT_EQ(Check(document).find("GME_1"), 0u);
+  EXPECT_TRUE(Print(document) == sound);
+}
+
+TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
+  {
+    const Model model(InProject("examples/assembly.step"));
+    Drawing drawing(model.root);
+    drawing.Make(ReadArguments({"--section", "0,30,100,30", "--whole", "Bolt"}, ListOptions()).work);
+    ColorEveryTenthLine(drawing.GetDocument());
+    KeepDrawing(drawing, Path("kept.drawing"));
+  }
+  auto printUpdated = [&] {
+    const VekDocument_var document = OpenKeptDrawing(Path("kept.drawing"));
+    Update(document);
+    return Print(document);
+  };
+  const std::string kept = Print(OpenKeptDrawing(Path("kept.drawing"))), whole = printUpdated();
+  EXPECT_NE(whole.find("#ff0000"), std::string::npos);
+
+  std::vector<fs::path> parts;
+  for (const fs::directory_entry& entry : fs::directory_iterator(folder / "kept.drawing"))
+    if (entry.path().extension() == ".part") parts.push_back(entry.path());
+  ASSERT_EQ(parts.size(), 3u);
+  for (const fs::path& part : parts) {
+    SCOPED_TRACE(part);
+    fs::rename(part, folder / "away");
+    {
+      const VekDocument_var document = OpenKeptDrawing(Path("kept.drawing"));
+      EXPECT_EQ(Check(document), "");
+      for (const VekUnicodeString& rule : VekListCheckRules()) {
+        VekCheckReport report;
+        VekCleanDocument(document, rule, report);
+      }
+      document->Save(document->GetPath());
+    }
+    const Outcome run = Draw(Path("kept.drawing") + " -o " + Path("away.svg"));
+    EXPECT_EQ(run.exitCode, 0);
+    EXPECT_NE(run.said.find("beside the drawing: " + part.filename().string()), std::string::npos)
+        << run.said;
+    EXPECT_TRUE(ReadFile(folder / "away.svg") == kept);
+    fs::rename(folder / "away", part);
+    EXPECT_TRUE(printUpdated() == whole);
+  }
+}
+
+TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
+  std::string sound;
+  {
+    const Model model("");
+    Drawing drawing(model.root);
+    drawing.Make(ReadArguments({"--section", "0,30,100,30"}, ListOptions()).work);
+    sound = Print(drawing.GetDocument());
+    EXPECT_EQ(HideAnArrow(drawing.GetDocument()), 1);
+    KeepDrawing(drawing, Path("kept.drawing"));
+  }
+  const std::string kept = Path("kept.drawing"), sheets = ReadFile(kept + "/sheets"),
+                    to = " -o " + Path("new.svg");
+  fs::create_directories(folder / "damaged.drawing");
+  std::ofstream(folder / "damaged.drawing/sheets") << sheets.substr(0, sheets.size() / 2);
+  fs::create_directories(folder / "empty.drawing");
+  const struct {
+    std::string arguments;
+    const char* said;
+  } refused[] = {{kept + " --clean NONE", "No rule is called NONE. Choose one of "},
+                 {kept + " --clean", "Write --clean RULE."},
+                 {kept + " --clean DWC_2 --hidden", "is drawn already. Leave out"},
+                 {"--clean DWC_2", "Only a drawing that was kept can be cleaned."},
+                 {Path("damaged.drawing") + " --clean DWC_2", "is damaged and cannot be opened."},
+                 {Path("empty.drawing") + " --clean DWC_2", "holds no drawing. Choose"}};
+  for (const auto& c : refused) {
+    const Outcome run = Draw(c.arguments + to);
+    EXPECT_EQ(run.exitCode, 1) << c.arguments;
+    EXPECT_NE(run.said.find(c.said), std::string::npos) << run.said;
+  }
+  // A full disk.
+  const Outcome full =
+      RunCommand("trap '' XFSZ; ulimit -f 8; '" + InBuild("bin/draw") + "' " + kept + " --clean DWC_2" + to);
+  EXPECT_EQ(full.exitCode, 1) << full.said;
+  const Outcome idle = Draw(kept + " --clean DWC_1" + to);
+  EXPECT_EQ(idle.exitCode, 0) << idle.said;
+  EXPECT_NE(idle.said.find("DWC_1 found nothing that it can clean."), std::string::npos) << idle.said;
+  EXPECT_TRUE(ReadFile(kept + "/sheets") == sheets);
+
+  const Outcome cleaned = Draw(kept + " --clean DWC_2" + to);
+  EXPECT_EQ(cleaned.exitCode, 0) << cleaned.said;
+  EXPECT_NE(cleaned.said.find("The arrows were shown."), std::string::npos) << cleaned.said;
+  EXPECT_TRUE(ReadFile(folder / "new.svg") == sound);
+  const Outcome again = Draw(kept + to);
+  EXPECT_EQ(again.said, "The drawing is in " + Path("new.svg") + ".\n");
+  EXPECT_TRUE(ReadFile(folder / "new.svg") == sound);
+}
