@@ -1,6 +1,7 @@
 #include "host/examples.h"
 
 #include "platform/math/transformations.h"
+#include "platform/part/constraints.h"
 #include "platform/products/assembly.h"
 
 namespace {
@@ -31,6 +32,19 @@ ExampleSketch& ExampleSketch::AddCircle(double x, double y, double radius) {
   return *this;
 }
 
+ExampleSketch& ExampleSketch::AddSizes() {
+  VekListValVekI2DWFGeometry_var sides, circles;
+  sketch_->GetComponents(VekI2DLine::ClassName(), sides);
+  sketch_->GetComponents(VekI2DCircle::ClassName(), circles);
+  const VekISpecObject_var sketch = sketch_;
+  for (const int side : {1, 2})
+    if (sides.Size() == 4) VekCreateConstraint(sketch, {.first = sides[side], .second = sides[side + 2]});
+  for (const VekI2DWFGeometry_var& circle : circles)
+    VekCreateConstraint(sketch,
+                        {.type = VekCstCylinder, .first = circle, .isDiameter = true, .alongAxis = true});
+  return *this;
+}
+
 ExamplePart::ExamplePart(const char* name)
     : document(VekPartServices::CreatePart(name)),
       factory(document->GetSpecContainer()),
@@ -43,14 +57,19 @@ VekBody_var ExamplePart::GetBody() const {
   return bodies.Size() ? bodies[1] : nullptr;
 }
 
+void ExamplePart::AddDistance(const VekMathPoint& from, const VekMathPoint& to) const {
+  VekCreateConstraint(
+      part, {.first = VekPartServices::PickFace(body, from), .second = VekPartServices::PickFace(body, to)});
+}
+
 Bracket::Bracket() : ExamplePart("Bracket") {
-  plate = factory->CreatePad(ExampleSketch(*this, 0).AddRectangle(0, 0, 100, 60), 10);
+  plate = factory->CreatePad(ExampleSketch(*this, 0).AddRectangle(0, 0, 100, 60).AddSizes(), 10);
   Update();  // faces and edges can be picked once they are there
   VekIBRepAccess_var top = VekPartServices::PickFace(body, {50, 30, 10});
-  boss = factory->CreatePad(ExampleSketch(*this, 10, top).AddCircle(72, 30, 12), 15);
+  boss = factory->CreatePad(ExampleSketch(*this, 10, top).AddCircle(72, 30, 12).AddSizes(), 15);
   VekThreadData thread{"M10", 10, 16};
   tappedHole = factory->CreateHole(body, {72, 30, 25}, kDown, 8.5, 20, &thread);
-  pocket = factory->CreatePocket(ExampleSketch(*this, 10, top).AddRectangle(20, 18, 50, 42), 4);
+  pocket = factory->CreatePocket(ExampleSketch(*this, 10, top).AddRectangle(20, 18, 50, 42).AddSizes(), 4);
   Update();
 
   VekListValVekIBRepAccess_var corner, foot;
@@ -62,6 +81,16 @@ Bracket::Bracket() : ExamplePart("Bracket") {
   hole = factory->CreateHole(body, {10, 10, 10}, kDown, 6.6, 0);
   holes = factory->CreatePattern(hole, {{80, 0, 0}, 2}, {{0, 40, 0}, 2});
   Update();
+
+  const VekMathPoint left(0, 30, 5), front(50, 0, 5), inHole(13.3, 10, 5), onBoss(84, 30, 20);
+  AddDistance(left, {20, 30, 8});
+  AddDistance(front, {35, 18, 8});
+  AddDistance(left, onBoss);
+  AddDistance(front, onBoss);
+  AddDistance(left, inHole);
+  AddDistance(front, inHole);
+  AddDistance(inHole, {93.3, 10, 5});
+  AddDistance(inHole, {13.3, 50, 5});
 }
 
 Bolt::Bolt() : ExamplePart("Bolt") {
@@ -74,13 +103,20 @@ Bolt::Bolt() : ExamplePart("Bolt") {
   Update();
   thread = factory->CreateThread(VekPartServices::PickFace(body, {3, 0, -20}), {"M6", 6, 18});
   Update();
+  const double acrossFlats = 5;
+  AddDistance({acrossFlats * std::cos(VekPI / 6), acrossFlats / 2, 2},
+              {-acrossFlats * std::cos(VekPI / 6), -acrossFlats / 2, 2});
 }
 
 Assembly::Assembly() : document(VekProductServices::CreateDocument()), basePart("Base plate") {
-  basePart.factory->CreatePad(ExampleSketch(basePart, 0).AddRectangle(0, 0, 140, 100), 12);
+  basePart.factory->CreatePad(ExampleSketch(basePart, 0).AddRectangle(0, 0, 140, 100).AddSizes(), 12);
   basePart.factory->CreateHole(basePart.body, {30, 30, 12}, kDown, 6.6, 0);
   basePart.factory->CreateHole(basePart.body, {110, 70, 12}, kDown, 6.6, 0);
   basePart.Update();
+  for (const VekMathPoint& inHole : {VekMathPoint(33.3, 30, 6), VekMathPoint(113.3, 70, 6)}) {
+    basePart.AddDistance({0, 50, 6}, inHole);
+    basePart.AddDistance({70, 0, 6}, inHole);
+  }
 
   auto addPart = [&](const char* name, const ExamplePart& part) {
     VekIPrdObject_var product = VekProductServices::CreateProduct(document, name);

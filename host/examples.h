@@ -16,6 +16,8 @@ struct ExamplePart {
   // Builds what was changed.
   void Update() { part->Update(); }
   VekBody_var GetBody() const;
+  // How far the face at one point is from that at the other one, as a size of the part.
+  void AddDistance(const VekMathPoint& from, const VekMathPoint& to) const;
 
   VekDocument_var document;
   VekIPrtFactory_var factory;
@@ -29,6 +31,8 @@ class ExampleSketch {
   ExampleSketch& AddPolygon(const std::vector<VekMathPoint2D>& corners);
   ExampleSketch& AddRectangle(double left, double low, double right, double high);
   ExampleSketch& AddCircle(double x, double y, double radius);
+  // Sizes of the part: how wide and how high a rectangle is, and the diameter of a circle.
+  ExampleSketch& AddSizes();
   operator VekISketch*() const { return sketch_; }
 
  private:

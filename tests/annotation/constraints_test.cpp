@@ -36,7 +36,7 @@ struct Constraints : testing::Test {
     return VekPartServices::PickFace(bracket.body, {x, y, z});
   }
   VekIDimCst_var Add(const VekConstraintDefinition& definition) const {
-    return VekCreateConstraint(bracket.part, definition);
+    return VekCreateConstraint(bracket.holes, definition);
   }
   // The dimensions of a feature, seen from these sides.
   static VekDimSolution Solve(VekISpecObject* feature, const std::vector<VekMathPlane>& supports) {
@@ -156,7 +156,7 @@ TEST_F(Constraints, MeasureWhatStandsThere) {
     EXPECT_NEAR(c.value, ValueOf(constraint), 1e-6);
     EXPECT_EQ(VekCstVal_Mode_Measured, ModeOf(constraint));
     EXPECT_TRUE(FAILED(VekICkeParm_var(constraint->GetValueParameter())->SetValue(1)));
-    const VekDimSolution solution = Solve(bracket.part, {kFromAbove, kFromFront});
+    const VekDimSolution solution = Solve(bracket.holes, {kFromAbove, kFromFront});
     VekRawCollint supports;
     solution.GetListIndex(supports);
     EXPECT_EQ(c.supports, std::vector<int>(supports.begin(), supports.end()));
@@ -218,7 +218,7 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
 // The dimension line stands clear of the body.
 TEST_F(Constraints, KeepTheirLineOutsideOfTheBody) {
   Add({.first = Face(0, 30, 5), .second = Face(100, 30, 5)});
-  VekDimSolution solution = Solve(bracket.part, {kFromAbove});
+  VekDimSolution solution = Solve(bracket.holes, {kFromAbove});
   VekMathPoint start, end;
   solution.GetDimMath(0)->GetDimLinePoints(start, end);
   EXPECT_TRUE(start.GetY() < -9 || start.GetY() > 69) << start.GetY();

@@ -15,14 +15,14 @@ struct Dimensions : testing::Test, DrawingFixture {
   Bracket bracket;
   VekIView_var top = AddView(100, 100, "Top");
   VekIDimCst_var width =
-      VekCreateConstraint(bracket.part, {.first = VekPartServices::PickFace(bracket.body, {0, 30, 5}),
-                                         .second = VekPartServices::PickFace(bracket.body, {100, 30, 5})});
+      VekCreateConstraint(bracket.holes, {.first = VekPartServices::PickFace(bracket.body, {0, 30, 5}),
+                                          .second = VekPartServices::PickFace(bracket.body, {100, 30, 5})});
 
   VekDimSolution Solve(const VekMathPlane& support = {}) const {
     VekDimContext context;
     context.SetSupports(1, &support);
     VekDimSolution solution(context, bracket.part);
-    VekIDimVisualization_var(bracket.part)->BuildThreadDimensions(solution);
+    VekIDimVisualization_var(bracket.holes)->BuildThreadDimensions(solution);
     return solution;
   }
   VekIDrwDimDimension_var Make() const {
