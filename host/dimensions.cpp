@@ -39,22 +39,25 @@ void CheckHasSizes(Drawing& drawing) {
     throw Refusal("The model has no sizes of its own, as parts from STEP files: leave --dimensions out.");
 }
 
-VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
-  constexpr double kInGap = 8;
+VekMathBox2D GetPlaceOfDimensions(const DrawnView& view) {
   const VekMathBox2D inView = VekGetExtentOfDimensions(VekIView_var(view.view));
   const VekDftGenCoordConvertor convertor(view.view);
-  VekMathBox2D covered({0, 0}, {0, 0});
-  if (inView.IsEmpty()) return covered;
   VekMathBox2D onSheet;
+  if (inView.IsEmpty()) return onSheet;
   for (double x : {inView.GetXMin(), inView.GetXMax()})
     for (double y : {inView.GetYMin(), inView.GetYMax()}) {
       double sheetX = 0, sheetY = 0;
       convertor.ViewToSheet(x, y, sheetX, sheetY);
       onSheet.AddPoint({sheetX, sheetY});
     }
-  covered.AddPoint({std::min(0.0, onSheet.GetXMin() - outline.GetXMin() + kInGap),
-                    std::min(0.0, onSheet.GetYMin() - outline.GetYMin() + kInGap)});
-  covered.AddPoint({std::max(0.0, onSheet.GetXMax() - outline.GetXMax() - kInGap),
-                    std::max(0.0, onSheet.GetYMax() - outline.GetYMax() - kInGap)});
-  return covered;
+  return onSheet;
+}
+
+VekMathBox2D GetRoomOfDimensions(const DrawnView& view, const VekMathBox2D& outline) {
+  constexpr double kInGap = 4;
+  const VekMathBox2D place = GetPlaceOfDimensions(view);
+  if (place.IsEmpty()) return {{0, 0}, {0, 0}};
+  const VekMathVector2D low = place.GetLow() - outline.GetLow(), high = place.GetHigh() - outline.GetHigh();
+  return {{std::min(0.0, low.GetX() + kInGap), std::min(0.0, low.GetY() + kInGap)},
+          {std::max(0.0, high.GetX() - kInGap), std::max(0.0, high.GetY() - kInGap)}};
 }

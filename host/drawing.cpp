@@ -324,6 +324,8 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
   const VekMathBox2D outline = GetOutline(view, VekFields(sheet_).GetDouble("Scale", 1));
   VekMathPoint2D top((outline.GetXMin() + outline.GetXMax()) / 2,
                      std::min(outline.GetYMax(), model.GetYMax()));
+  if (const VekMathBox2D sizes = GetPlaceOfDimensions(view); !sizes.IsEmpty())
+    top.SetY(std::max(top.GetY(), sizes.GetYMax()));
   for (const Spot& spot : ListSpots(view)) {
     double x = 0, y = 0;
     convertor.ViewToSheet(spot.center.GetX(), spot.center.GetY(), x, y);

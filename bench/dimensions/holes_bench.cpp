@@ -26,10 +26,9 @@ struct DrilledPlate : ExamplePart {
     solid->GetCells(2, faces);
     for (VekCell* face : faces)
       if (dynamic_cast<VekCylinder*>(VekFace_var(face)->GetSurface()->GetBasicSurface()))
-        VekCreateConstraint(plate, {.type = VekCstCylinder,
-                                    .first = VekBRepDecodeCellInBody(face, solid),
-                                    .value = 2 * kRadius,
-                                    .isDiameter = true});
+        VekCreateConstraint(
+            plate,
+            {.type = VekCstCylinder, .first = VekBRepDecodeCellInBody(face, solid), .isDiameter = true});
   }
 };
 

@@ -64,6 +64,8 @@ static std::string GetText(const VekFields& dimension) {
   std::string text = dimension.IsSet(Keys::kValue) ? WriteNumber(dimension.GetDouble(Keys::kValue)) : "?";
   text = (IsDiameter(type) ? "\u2300" : IsRadius(type) ? "R" : "") + text + (IsAngle(type) ? "\u00B0" : "");
   if (dimension.IsSet(Keys::kText)) text = dimension.GetString(Keys::kText).ToStdString();
+  const int count = dimension.GetInteger(Keys::kCount, 1);
+  if (count > 1 && (IsDiameter(type) || IsRadius(type))) text = std::to_string(count) + "\u00D7" + text;
   const VekRawColldouble tolerance = dimension.GetDoubles(Keys::kTolerance);
   if (tolerance.Size() == 2 && (tolerance[1] != 0 || tolerance[2] != 0)) {
     char limits[60];
@@ -101,7 +103,7 @@ DimensionFigure::DimensionFigure(const VekFields& dimension, const DimensionPlac
   const int type = dimension.GetInteger(Keys::kType);
   if (IsAngle(type))
     DrawAngle(place);
-  else if (place.leader > 0 && place.IsOnCircle())
+  else if (place.leader != 0 && place.IsOnCircle())
     DrawLeader(place);
   else
     DrawLine(place, IsRadius(type));
@@ -133,13 +135,14 @@ void DimensionFigure::DrawLine(const DimensionPlace& place, bool isRadius) {
   PutText(textFits ? start + along * (length / 2) : end + along * (1.5 * head + textWidth / 2), along);
 }
 
-// From outside to the circle; the text stands level behind it.
+// The text stands level at the far end.
 void DimensionFigure::DrawLeader(const DimensionPlace& place) {
-  const VekMathVector2D outwards = (place.to - place.from) * (1 / place.from.DistanceTo(place.to));
-  const VekMathPoint2D corner = place.to + outwards * (place.leader * paper_);
-  const VekMathVector2D level((outwards.GetX() < -1e-9 ? -1 : 1) * (textWidth + 2 * kGap * paper_), 0);
+  const double side = place.leader < 0 ? -1 : 1;
+  const VekMathVector2D away = (place.to - place.from) * (side / place.from.DistanceTo(place.to));
+  const VekMathPoint2D corner = place.to + away * (std::abs(place.leader) * paper_);
+  const VekMathVector2D level((away.GetX() < -1e-9 ? -1 : 1) * (textWidth + 2 * kGap * paper_), 0);
   lines = {{place.to, corner}, {corner, corner + level}};
-  heads = {{place.to, outwards * -1}};
+  heads = {{place.to, away * -1}};
   PutText(corner + level * 0.5, {1, 0});
 }
 

@@ -23,7 +23,8 @@ struct DimensionKeys {
   static constexpr char kLeader[] = "Leader";      // from a circle to its text, in millimetres on paper
   static constexpr char kPosition[] = "Position";  // of the text
   static constexpr char kValue[] = "Value";
-  static constexpr char kText[] = "Text";  // instead of the value
+  static constexpr char kText[] = "Text";    // instead of the value
+  static constexpr char kCount[] = "Count";  // of equal places that it stands for
   static constexpr char kTolerance[] = "Tolerance";
 };
 
@@ -52,7 +53,7 @@ struct DimensionFigure {
   DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper);
 
   // Sizes on paper, in millimetres.
-  static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 2;
+  static constexpr double kTextHeight = 3.5, kHead = 3, kGap = 1, kOverrun = 1.5;
 
   struct Line {
     VekMathPoint2D from, to;

@@ -19,7 +19,8 @@ namespace {
 
 // Sizes on paper, in millimetres.
 constexpr double kFirstRow = 10, kNextRow = 7;
-constexpr double kRoom = 0.8;  // around a text
+constexpr double kRoom = 0.8;       // around a text
+constexpr double kRoomInRow = 0.4;  // extension lines of the next row end just below it
 
 struct LaidOutDimension {
   explicit LaidOutDimension(const VekISpecObject_var& dimension)
@@ -136,7 +137,7 @@ std::optional<RowLayout::Choice> RowLayout::Try(const LaidOutDimension& dimensio
     wanted.high = std::max(wanted.high, text + half);
   }
   VekMathBox2D letters = figure.GetTextBox();
-  letters.Inflate(kRoom * paper_);
+  letters.Inflate(kRoomInRow * paper_);
   if (IsTaken(wanted) || !drawn_.IsFree(letters)) return {};
   constexpr double kCrossing = 30, kThroughText = 1000;
   const double extensions = 2 * reach - At(old.from, outwards) - At(old.to, outwards);
@@ -163,41 +164,49 @@ void RowLayout::Place(LaidOutDimension& dimension) {
 
 // ---- Circles: a leader to where their text has room ----
 
-// Towards the middle of an arc, or any way out of a whole circle.
-std::vector<VekMathVector2D> ListWaysOut(const LaidOutDimension& dimension) {
-  const DimensionPlace& place = dimension.place;
-  const VekMathVector2D way = (place.to - place.from) * (1 / place.from.DistanceTo(place.to));
-  if (vek::IsRadius(dimension.GetType())) return {way};
-  std::vector<VekMathVector2D> ways;
+// A leader may touch a whole circle anywhere, from outside. An arc it touches in its middle, from either
+// side.
+std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension) {
+  std::vector<DimensionPlace> places;
+  DimensionPlace place = dimension.place;
+  place.shift = {};
+  if (vek::IsRadius(dimension.GetType())) {
+    for (const double side : {1, -1}) {
+      place.leader = side;
+      places.push_back(place);
+    }
+    return places;
+  }
+  place.leader = 1;
+  const VekMathPoint2D center = place.from + (place.to - place.from) * 0.5;
+  const double radius = center.DistanceTo(place.to);
   for (const double degrees : {45, 135, 315, 225, 60, 120, 300, 240, 30, 150, 330, 210}) {
     const double angle = degrees * VekPI / 180;
-    ways.emplace_back(std::cos(angle), std::sin(angle));
+    const VekMathVector2D reach(radius * std::cos(angle), radius * std::sin(angle));
+    place.to = place.lineTo = center + reach;
+    place.from = place.lineFrom = center - reach;
+    places.push_back(place);
   }
-  return ways;
+  return places;
 }
 
 void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines& drawn) {
   constexpr double kShortest = 5, kLongest = 80, kStep = 2.5, kCrossing = 6;
   constexpr int kMostCrossings = 10;
-  const DimensionPlace old = dimension.place;
-  const bool isDiameter = !vek::IsRadius(dimension.GetType());
-  const VekMathPoint2D center = isDiameter ? old.from + (old.to - old.from) * 0.5 : old.from;
-  const double radius = center.DistanceTo(old.to);
   double least = INFINITY;
-  for (const VekMathVector2D& way : ListWaysOut(dimension)) {
-    DimensionPlace place = old;
-    place.to = place.lineTo = center + way * radius;
-    place.from = place.lineFrom = isDiameter ? center - way * radius : center;
-    place.shift = {};
-    for (place.leader = kShortest; place.leader < std::min(kLongest, least); place.leader += kStep) {
+  for (DimensionPlace& place : ListLeaders(dimension)) {
+    const double side = place.leader;
+    for (double length = kShortest; length < std::min(kLongest, least); length += kStep) {
+      place.leader = side * length;
       const DimensionFigure figure(dimension.GetFields(), place, paper);
+      const DimensionFigure::Line &leader = figure.lines[0], &level = figure.lines[1];
       VekMathBox2D letters = figure.GetTextBox();  // with the line below them
-      letters.AddPoint(figure.lines[1].from), letters.AddPoint(figure.lines[1].to);
+      letters.AddPoint(level.from), letters.AddPoint(level.to);
       letters.Inflate(kRoom * paper);
       if (!drawn.IsFree(letters)) continue;
-      const VekMathPoint2D start = place.to + way * (0.1 * paper);  // off the circle itself
-      const double cost =
-          place.leader + kCrossing * drawn.CountCrossings(start, figure.lines[0].to, kMostCrossings);
+      const VekMathPoint2D start =
+          leader.from + (leader.to - leader.from) * (0.1 / length);  // off the circle
+      const double cost = length + kCrossing * drawn.CountCrossings(start, leader.to, kMostCrossings);
       if (cost >= least) continue;
       least = cost;
       dimension.place = place;
@@ -207,24 +216,22 @@ void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
 
 // ---- All of a view ----
 
+// With its breaks closed.
 VekMathBox2D GetOutline(const VekIView_var& view) {
   const VekIDftView_var drawn = view;
   VekIHlrView_var generated;
-  VekMathBox2D box, shown;
+  VekMathBox2D box;
   if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
-  if (!generated || FAILED(generated->GetBox2D(&box)) || box.IsEmpty()) return {};
-  for (const VekMathPoint2D& corner : {box.GetLow(), box.GetHigh()}) {
-    VekMathPoint2D closed = corner;
-    GetPointInBrokenView(view, corner, closed);
-    shown.AddPoint(closed);
-  }
-  return shown;
+  if (generated) generated->GetBox2D(&box);
+  return box;
 }
 
 std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view) {
   std::vector<LaidOutDimension> found;
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
-    if (!VekFields(feature).IsSet(vek::DimensionKeys::kConstraint)) continue;
+    const VekFields fields(feature);
+    if (!fields.IsSet(vek::DimensionKeys::kConstraint) && !fields.IsSet(vek::DimensionKeys::kThread))
+      continue;
     LaidOutDimension dimension(feature);
     if (dimension.place.isComplete && !vek::IsAngle(dimension.GetType())) found.push_back(dimension);
   }

@@ -232,6 +232,8 @@ HRESULT DimensionReader::Read(VekBaseUnknown* object) {
     now = ReadThread(dimension, GetLast(place));
   else
     now = ReadConstraint(dimension);
+  if (const VekIDimCst_var constraint = VekIDrwDimDimension_var(dimension)->GetConstraint())
+    fields.SetInteger(Keys::kCount, VekCountPlaces(constraint));
   if (now) {
     if (!isOfEdge) KeepPlace(place, fields.GetInteger(Keys::kType), *now);
     KeepMeasure(dimension, *now);

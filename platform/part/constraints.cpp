@@ -264,6 +264,19 @@ VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner) {
   return constraints;
 }
 
+int VekCountPlaces(const VekIDimCst_var& constraint) {
+  const VekISpecObject_var feature = VekISpecObject_var(constraint)->GetFather();
+  if (!feature || !VekFields(constraint).IsSet(kDrives)) return 1;
+  const std::string edges = VekFields(feature).GetString("Edges").ToStdString();  // a line each
+  int count = std::max(1, static_cast<int>(std::count(edges.begin(), edges.end(), '\n')));
+  VekListValVekBaseUnknown_var patterns;
+  VekISpecAttrAccess_var(feature)->ListPointingObjects(VekIPattern::ClassName(), patterns);
+  for (const VekBaseUnknown_var& pattern : patterns)
+    if (const VekFields rows(pattern); !rows.GetBoolean(kDeactivated))
+      count *= std::max(1, rows.GetInteger("Count1", 1)) * std::max(1, rows.GetInteger("Count2", 1));
+  return count;
+}
+
 HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second) {
   return constraint ? VekFields(constraint).SetDoubles(kTolerance, {first, second}) : E_INVALIDARG;
 }

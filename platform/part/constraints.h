@@ -82,5 +82,7 @@ struct VekConstraintDefinition {
 VekIDimCst_var VekCreateConstraint(VekISpecObject* owner, const VekConstraintDefinition& definition);
 // Those that it owns; a pad or pocket has those of its profile, too.
 VekListValVekISpecObject_var VekListConstraints(VekISpecObject* owner);
+// How many equal places have the size: the copies of a pattern, and the edges that a fillet rounds.
+int VekCountPlaces(const VekIDimCst_var& constraint);
 // Of any constraint, in the order of VekIParmTolerance.
 HRESULT VekSetTolerance(VekIDimCst* constraint, double first, double second);
