@@ -2,7 +2,6 @@
 
 #include <Adaptor3d_CurveOnSurface.hxx>
 #include <BndLib_Add2dCurve.hxx>
-#include <BndLib_Add3dCurve.hxx>
 #include <Bnd_Box.hxx>
 #include <Bnd_Box2d.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
@@ -24,6 +23,7 @@
 #include <Geom_TrimmedCurve.hxx>
 #include <gp_Trsf2d.hxx>
 
+#include "platform/geometry/extent.h"
 #include "platform/geometry/factory.h"
 
 namespace vek::geometry {
@@ -67,10 +67,8 @@ VekSurLimits BoxOfArc(const VekMathPoint2D& center, const VekMathVector2D& x, co
 
 template <class Curve>
 VekMathBox BoxOf(const kernel::Stretch<Curve>& stretch) {
-  Bnd_Box box;
-  kernel::Run([&] {
-    BndLib_Add3dCurve::AddOptimal(GeomAdaptor_Curve(stretch.curve), stretch.first, stretch.last, 0, box);
-  });
+  const Bnd_Box box = kernel::Run(
+      [&] { return MeasureClosely(GeomAdaptor_Curve(stretch.curve, stretch.first, stretch.last)); });
   if (box.IsVoid() || box.IsOpen()) return {};
   return {FromKernel(box.CornerMin()), FromKernel(box.CornerMax())};
 }

@@ -1,12 +1,17 @@
 #include "platform/geometry/extent.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
+#include <BndLib_Add3dCurve.hxx>
 #include <ElSLib.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
 #include <cmath>
@@ -29,6 +34,37 @@ void AddUnlessWithin(const TopoDS_Shape& part, Bnd_Box& box) {
   Bnd_Box around;
   BRepBndLib::Add(part, around, false);
   if (!IsWithin(around, box)) AddClosely(part, box);
+}
+
+// Where it turns along an axis of space. The kernel misses some of these places.
+double FindTurn(const gp_Parab& parabola, const gp_Dir& axis) {
+  return -2 * parabola.Focal() * axis.Dot(parabola.YAxis().Direction()) /
+         axis.Dot(parabola.XAxis().Direction());
+}
+double FindTurn(const gp_Hypr& hyperbola, const gp_Dir& axis) {
+  return std::atanh(-hyperbola.MinorRadius() * axis.Dot(hyperbola.YAxis().Direction()) /
+                    (hyperbola.MajorRadius() * axis.Dot(hyperbola.XAxis().Direction())));
+}
+
+template <class Conic>
+void AddConic(const Conic& conic, const Adaptor3d_Curve& curve, Bnd_Box& box) {
+  const double first = curve.FirstParameter(), last = curve.LastParameter();
+  for (double end : {first, last}) box.Add(curve.Value(end));
+  for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()})
+    if (const double turn = FindTurn(conic, axis); first < turn && turn < last) box.Add(curve.Value(turn));
+}
+
+// False for other curves.
+bool AddOpenConic(const Adaptor3d_Curve& curve, Bnd_Box& box) {
+  if (Precision::IsInfinite(curve.FirstParameter()) || Precision::IsInfinite(curve.LastParameter()))
+    return false;
+  if (curve.GetType() == GeomAbs_Parabola)
+    AddConic(curve.Parabola(), curve, box);
+  else if (curve.GetType() == GeomAbs_Hyperbola)
+    AddConic(curve.Hyperbola(), curve, box);
+  else
+    return false;
+  return true;
 }
 
 // Where the whole sphere or torus looks along an axis of space: its face reaches farthest there, or at one of
@@ -69,8 +105,6 @@ gp_Pnt2d FindPlace(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
 
 // The kernel would search such a face point by point.
 void AddRound(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, Bnd_Box& box) {
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    AddUnlessWithin(edge.Current(), box);
   for (const gp_Pnt& point : ListTurningPoints(surface)) {
     if (!box.IsVoid() && !box.IsOut(point)) continue;
     BRepTopAdaptor_FClass2d outline(face, 1e-9);
@@ -177,9 +211,6 @@ void AddFree(const TopoDS_Face& face, Bnd_Box& box) {
   Bnd_Box around;
   BRepBndLib::Add(face, around, false);
   if (IsWithin(around, box)) return;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    AddUnlessWithin(edge.Current(), box);
-  if (IsWithin(around, box)) return;
   const Grid grid(face);
   for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
     grid.AddTops(axis, box);
@@ -189,23 +220,33 @@ void AddFree(const TopoDS_Face& face, Bnd_Box& box) {
 
 }  // namespace
 
-// To measure a free face takes longer than all others together: they come last.
+Bnd_Box MeasureClosely(const Adaptor3d_Curve& curve) {
+  Bnd_Box box;
+  if (!AddOpenConic(curve, box)) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
+  return box;
+}
+
+// Flat faces, cylinders and cones reach no farther than their edges. To measure a free face takes longer than
+// all others together: they come last.
 Bnd_Box MeasureClosely(const TopoDS_Shape& shape) {
   Bnd_Box box;
-  std::vector<TopoDS_Face> round, free;
-  for (TopExp_Explorer explorer(shape, TopAbs_FACE); explorer.More(); explorer.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(explorer.Current());
-    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-    if (type <= GeomAbs_Cone)
-      AddClosely(face, box);
-    else
-      (type <= GeomAbs_Torus ? round : free).push_back(face);
-  }
-  for (TopExp_Explorer edge(shape, TopAbs_EDGE, TopAbs_FACE); edge.More(); edge.Next())
-    AddClosely(edge.Current(), box);
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); ++i)
+    if (!AddOpenConic(BRepAdaptor_Curve(TopoDS::Edge(edges(i))), box)) AddUnlessWithin(edges(i), box);
   for (TopExp_Explorer point(shape, TopAbs_VERTEX, TopAbs_EDGE); point.More(); point.Next())
     AddClosely(point.Current(), box);
-  for (const TopoDS_Face& face : round) AddRound(face, BRepAdaptor_Surface(face, false), box);
+  std::vector<TopoDS_Face> free;
+  for (TopExp_Explorer explorer(shape, TopAbs_FACE); explorer.More(); explorer.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(explorer.Current());
+    const BRepAdaptor_Surface surface(face, false);
+    if (!TopExp_Explorer(face, TopAbs_EDGE).More())
+      AddClosely(face, box);
+    else if (surface.GetType() > GeomAbs_Torus)
+      free.push_back(face);
+    else if (surface.GetType() > GeomAbs_Cone)
+      AddRound(face, surface, box);
+  }
   for (const TopoDS_Face& face : free) AddFree(face, box);
   return box;
 }

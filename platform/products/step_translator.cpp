@@ -5,6 +5,7 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_Surface.hxx>
 #include <Interface_Check.hxx>
 #include <Interface_InterfaceModel.hxx>
 #include <Quantity_ColorRGBA.hxx>
@@ -15,6 +16,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Face.hxx>
 #include <TopoDS_Solid.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <XSControl_WorkSession.hxx>
@@ -57,6 +59,13 @@ void AddPoles(const TopoDS_Edge& edge, Bnd_Box& box) {
   for (const gp_Pnt& pole : curve->Poles()) box.Add(pole);
 }
 
+// Between parameters that all but coincide the kernel would look for points for ever.
+bool HasParameters(const TopoDS_Shape& face) {
+  double u1, u2, v1, v2;
+  BRep_Tool::Surface(TopoDS::Face(face))->Bounds(u1, u2, v1, v2);
+  return std::min(u2 - u1, v2 - v1) > Precision::PConfusion();
+}
+
 // Where records are wrong, the kernel makes ends meet by tolerances as wide as the gaps between them, and
 // faces reach far beyond their edges. What is left has no shape that could be drawn.
 constexpr double kWidestTolerance = 0.05;  // of the solid's size
@@ -71,6 +80,8 @@ bool IsInShape(const TopoDS_Shape& solid) {
     tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
     AddPoles(edge, poles);
   }
+  for (TopExp_Explorer cell(solid, TopAbs_FACE); cell.More(); cell.Next())
+    if (!HasParameters(cell.Current())) return false;
   BRepBndLib::Add(solid, faces, false);
   const double size = SizeOf(edges);
   return size < kLargest && tolerance < kWidestTolerance * size && SizeOf(faces) < kFarthestFace * size &&

@@ -20,6 +20,8 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_Hyperbola.hxx>
+#include <Geom_Parabola.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Poly_PolygonOnTriangulation.hxx>
 #include <Poly_Triangulation.hxx>
@@ -85,6 +87,24 @@ TEST_F(Topology, ARoundFaceReachesAsFarAsWhatIsLeftOfIt) {
     VekBody_var body = vek::kernel::CreateBody(factory, c.shape);
     ExpectNear(BoxOf(body).GetLow(), c.low);
     ExpectNear(BoxOf(body).GetHigh(), c.high);
+  }
+}
+
+// As the edges of cut cones.
+TEST_F(Topology, OpenConicsReachAsFarAsTheirPoints) {
+  const gp_Ax2 leaning({1, 2, 3}, gp_Dir(1, -2, 2), gp_Dir(2, 3, 2));
+  for (const Handle(Geom_Curve) & conic : {Handle(Geom_Curve)(new Geom_Hyperbola(leaning, 3, 2)),
+                                           Handle(Geom_Curve)(new Geom_Parabola(leaning, 1))}) {
+    constexpr int kPoints = 10000;
+    VekMathBox points;
+    for (int i = 0; i <= kPoints; ++i)
+      points.AddPoint(vek::kernel::FromKernel(conic->Value(-3 + 5.0 * i / kPoints)));
+    const VekMathBox edge = BoxOf(vek::kernel::CreateBody(factory, BRepBuilderAPI_MakeEdge(conic, -3, 2)));
+    ExpectNear(edge.GetLow(), points.GetLow(), 1e-5);
+    ExpectNear(edge.GetHigh(), points.GetHigh(), 1e-5);
+    VekMathBox curve;
+    vek::kernel::CreateCurve(factory, conic, -3, 2)->GetBoundingBox(curve);
+    ExpectNear(curve.GetHigh(), points.GetHigh(), 1e-5);
   }
 }
 

@@ -238,6 +238,15 @@ TEST(ReadStep, CurvesThatBendFarOutAreDamage) {
   EXPECT_THAT(ReadError(WriteText(knob)), HasSubstr("was left out: its shape is damaged"));
 }
 
+// Who cuts it would wait for ever.
+TEST(ReadStep, SurfacesWithoutParametersAreDamage) {
+  std::string knob = ReadText(kExamples + "knob.step");
+  const std::string parameters = "(0.,1.),.UNSPECIFIED.) ";
+  const std::size_t end = knob.find(parameters) + parameters.find("1.)") + 2;
+  EXPECT_THAT(ReadError(WriteText(knob.insert(end, "E-12"))),
+              HasSubstr("was left out: its shape is damaged"));
+}
+
 TEST(ReadStep, LostRecordsAreTold) {
   std::string text = ReadText(kExamples + "assembly.step");
   text.replace(text.size() / 2, 400, "#12 = ((( ;;; 'x");
