@@ -90,7 +90,7 @@ Bracket::Bracket() : ExamplePart("Bracket") {
   AddDistance(left, inHole);
   AddDistance(front, inHole);
   AddDistance(inHole, {93.3, 10, 5});
-  AddDistance(inHole, {13.3, 50, 5});
+  AddDistance({93.3, 10, 5}, {93.3, 50, 5});
 }
 
 Bolt::Bolt() : ExamplePart("Bolt") {

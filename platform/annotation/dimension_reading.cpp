@@ -78,7 +78,8 @@ std::optional<VekMeasure> DimensionReader::ReadConstraint(const VekISpecObject_v
   VekDimMath math;
   if (!element || !VekSolveConstraint(constraint, source.FindPlane(view_, element->point), math)) return {};
   VekMeasure measure = Show(math, source.place);
-  measure.value = value->GetStoredValue() * VekGetShownRoundness(constraint).factor;
+  // A pad that goes the other way is as long.
+  measure.value = std::abs(value->GetStoredValue()) * VekGetShownRoundness(constraint).factor;
   return measure;
 }
 

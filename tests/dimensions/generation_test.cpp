@@ -7,10 +7,15 @@
 #include "platform/drafting/dimensions_scripting.h"
 #include "platform/features/fields.h"
 #include "platform/features/services.h"
+#include "platform/knowledge/knowledge.h"
+#include "platform/part/features.h"
 #include "platform/part/naming.h"
 #include "tests/support/front_view.h"
 #include "tests/support/products.h"
+#include "tests/support/saved_files.h"
 #include "tests/support/settings.h"
+
+VEK_MODULE()
 
 namespace {
 
@@ -21,8 +26,8 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
   GeneratedDimensions() {
     pad = part.factory->CreatePad(ExampleSketch(part, 0).AddRectangle(0, 0, 50, 30), 8);
     part.Update();
-    length = AddSize({.first = Face(0, 15, 4), .second = Face(50, 15, 4)}, 50);
-    width = AddSize({.first = Face(25, 0, 4), .second = Face(25, 30, 4)}, 30);
+    length = AddSize({.first = Face(0, 15, 4), .second = Face(50, 15, 4)});
+    width = AddSize({.first = Face(25, 0, 4), .second = Face(25, 30, 4)});
     VekDfsLinksToolbox::BuildDftLink(product.root, source.Receive());
     top = AddView(kTop);
     front = AddView(kFront);
@@ -30,7 +35,7 @@ struct GeneratedDimensions : testing::Test, DrawingFixture {
   VekBaseUnknown_var Face(double x, double y, double z) const {
     return VekPartServices::PickFace(part.body, {x, y, z});
   }
-  VekIDimCst_var AddSize(VekConstraintDefinition definition, double value) const {
+  VekIDimCst_var AddSize(const VekConstraintDefinition& definition) const {
     return VekCreateConstraint(pad, definition);
   }
   VekIView_var AddView(const VekMathPlane& plane) const {
@@ -160,6 +165,107 @@ TEST_F(GeneratedDimensions, MoveToTheirBestViewWhenTheUserWantsThat) {
   const TemporarySettings wish{{"GenDimAutoTrans", 1}};
   Generate();
   EXPECT_EQ(dimension, Find(top, length));
+  // In the front view its ends are 8 high at most.
+  const VekRawColldouble ends = VekFields(dimension).GetDoubles("Points");
+  EXPECT_NEAR(50, std::abs(ends[3] - ends[1]), 1e-6);
+  EXPECT_NEAR(15, std::abs(15 - ends[2]), 1e-6) << "a corner of the plate";
+}
+
+TEST(ReopenedDimensions, AreFoundAgain) {
+  const SavedFiles files("dimensions");
+  int count = 0;
+  {
+    const Bracket bracket;
+    const PartInProduct product(bracket);
+    const DrawingFixture drawn;
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    VekIDftLinkableObject_var link;
+    VekDfsLinksToolbox::BuildDftLink(product.root, link.Receive());
+    sources->Add(0, link);
+    VekIDftView_var view;
+    VekIDftGenViewFactory_var(drawn.sheet)
+        ->CreateFrontView(100, 100, kTop, sources, view.Receive(), "", 1, nullptr, 0);
+    VekIGenDimSheet_var(drawn.sheet)->GenerateDimensions();
+    count = VekIView_var(view)->GetDimensions().Size();
+    EXPECT_GT(count, 10);
+    bracket.document->Save(files("bracket"));
+    product.document->Save(files("product"));
+    drawn.document->Save(files("drawing"));
+  }
+  const VekDocument_var drawing = VekDocument::Open(files("drawing"));
+  const VekIView_var view = FindView(drawing);
+  EXPECT_EQ(S_OK, VekIGenDimSheet_var(view->GetSheet())->GenerateDimensions());
+  EXPECT_EQ(count, view->GetDimensions().Size());
+}
+
+// ---- The best view ----
+
+TEST_F(GeneratedDimensions, GoWhereTheyAreSeenBest) {
+  const VekISpecObject_var pin = part.factory->CreatePad(ExampleSketch(part, 8).AddCircle(25, 15, 5), 20);
+  part.Update();
+  for (const VekIView_var& view : {top, front}) {
+    FrontViewFixture::Get<VekISpecObject>(VekIDftView_var(view))->SetUpToDate(false);
+    FrontViewFixture::Get<VekIDftGenViewUpdate>(VekIDftView_var(view))->UpdateView(1);
+  }
+  const VekBaseUnknown_var wall = Face(30, 15, 20);
+  VekListValVekISpecObject_var sketches;
+  VekListValVekI2DWFGeometry_var lines;
+  VekIShapeFeatureProperties_var(pad)->GetBaseFeatures(sketches);
+  VekISketch_var(sketches[1])->GetComponents("VekI2DLine", lines);
+  const struct {
+    const char* name;
+    VekIDimCst_var constraint;
+    const VekIView_var& best;
+  } cases[] = {
+      {"round, from the side", AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true}), front},
+      {"round, along its axis",
+       AddSize({.type = VekCstCylinder, .first = wall, .isDiameter = true, .alongAxis = true}), top},
+      {"height", AddSize({.first = Face(45, 15, 0), .second = Face(25, 15, 28)}), front},
+      {"of a sketch", VekCreateConstraint(sketches[1], {.first = lines[2], .second = lines[4]}), top},
+  };
+  Generate();
+  for (const auto& c : cases) {
+    const VekIDrwDimDimension_var there = Find(c.best, c.constraint);
+    EXPECT_TRUE(there) << c.name;
+  }
+}
+
+// ---- Features that users define ----
+
+// Of theirs only what is published counts.
+class PublishedSizes : public VekIParmPublisher {
+  VEK_COMPONENT(PublishedSizes)
+ public:
+  static inline VekBaseUnknown_var published;
+  HRESULT Visit(VekCkeVisitor* visitor, int) override {
+    visitor->Visit(published);
+    return S_OK;
+  }
+};
+VEK_EXTENSION(PublishedSizes, VekCodeExtension, "UdfFeature")
+VEK_ANSWERS(PublishedSizes, VekIParmPublisher)
+class PublishedSize : public VekIDimGraphicalAnnotation {
+  VEK_COMPONENT(PublishedSize)
+};
+static int IsPublished(VekBaseUnknown* constraint) {
+  return PublishedSizes::published && constraint->IsEqual(PublishedSizes::published);
+}
+VEK_EXTENSION(PublishedSize, VekCodeExtension, "DimConstraint")
+VEK_ANSWERS(PublishedSize, VekIDimGraphicalAnnotation)
+VEK_PRECONDITION(PublishedSize, IsPublished)
+VEK_FEATURE_TYPES(PublishedSizes, {.name = "UdfFeature", .catalog = "PartCatalog.feat"})
+
+TEST_F(GeneratedDimensions, OfUsersFeaturesAreThoseThatTheyPublish) {
+  VekISpecObject_var own;
+  VekOsmSUHandler("UdfFeature").Instanciate(own, part.document->GetSpecContainer());
+  VekIDescendants_var(part.body)->Append(own);
+  const VekConstraintDefinition height = {.first = Face(25, 15, 0), .second = Face(25, 15, 8)};
+  const VekIDimCst_var shown = VekCreateConstraint(own, height), hidden = VekCreateConstraint(own, height);
+  PublishedSizes::published = shown;
+  Generate();
+  EXPECT_TRUE(Find(front, shown));
+  EXPECT_FALSE(Find(front, hidden));
+  PublishedSizes::published = nullptr;
 }
 
 // ---- One engine ----
@@ -229,7 +335,7 @@ TEST_F(DimensionEngine, LeavesOutWhatItIsTold) {
 
 TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {
   const VekIDimCst_var height =
-      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}}, 8);
+      AddSize({.first = Face(25, 15, 0), .second = Face(25, 15, 8), .tolerance = {{0.1, -0.2}}});
   engine->AllowDesignToleranceCst(1);
   engine->InitGenDim();
   engine->Update();

@@ -34,6 +34,8 @@ TEST(Sheets, LookAsBefore) {
        "shaft.step --raster --breakout -5,-25,110,25 --break 150,400 --hidden --detail 100,0,20 "
        "--detail 445,0,9"},
       {"bracket_annotations.svg", "--annotations"},
+      {"dimensions_section.svg", "--dimensions --section 0,30,100,30"},
+      {"dimensions_break.svg", "--dimensions --break 52,58"},
       {"shaft_break_section.svg", "shaft.step --section -5,0,610,0 --break 80,400 --auxiliary 90"},
       {"knob.svg", "knob.step"},
       {"knob_hidden.svg", "knob.step --hidden"},

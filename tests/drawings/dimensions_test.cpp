@@ -1,0 +1,55 @@
+// Sheets with the sizes of their model, as it was drawn and after it changed.
+#include <gtest/gtest.h>
+
+#include "host/drawing.h"
+#include "host/examples.h"
+#include "platform/drafting/drawing_model.h"
+#include "platform/features/fields.h"
+#include "platform/visualisation/print.h"
+#include "tests/drawings/golden.h"
+#include "tests/support/paths.h"
+#include "tests/support/products.h"
+
+namespace {
+
+struct DimensionedSheet {
+  explicit DimensionedSheet(const VekIPrdObject_var& model) : drawing(model) {
+    DrawingWork work;
+    work.hasDimensions = true;
+    EXPECT_TRUE(drawing.Make(work));
+    sheet = VekGetDrawing(drawing.GetDocument())->GetSheets()[1];
+  }
+  void Update() const {
+    for (const VekIDftView_var view : sheet->GetViews()) {
+      VekIDftGenViewUpdate_var generated;
+      if (SUCCEEDED(view->GetGenView(VekIDftGenViewUpdate::ClassId(), generated.ReceiveAny())) && generated)
+        EXPECT_EQ(S_OK, generated->UpdateView(1));
+    }
+  }
+  void ExpectAs(const char* golden) const {
+    const std::string path = InBuild("dimensions.svg");
+    EXPECT_EQ(VekPrintSheet(sheet, path.c_str()), "");
+    ExpectGolden(golden, ReadFile(path));
+  }
+  Drawing drawing;
+  VekISheet_var sheet;
+};
+
+}  // namespace
+
+TEST(DimensionedSheets, FollowTheModel) {
+  Bracket bracket;
+  const PartInProduct product(bracket);
+  const DimensionedSheet drawn(product.root);
+  drawn.ExpectAs("dimensions.svg");
+  VekFields(bracket.plate).SetDouble("Length", 14);
+  bracket.Update();
+  drawn.Update();
+  drawn.ExpectAs("dimensions_changed.svg");
+}
+
+// Two equal bolts, whose sizes show once.
+TEST(DimensionedSheets, ShowEachPartOnce) {
+  const Assembly assembly;
+  DimensionedSheet(assembly.root).ExpectAs("dimensions_assembly.svg");
+}
