@@ -12,9 +12,9 @@ using vek::hlr::BoxTree;
 
 namespace {
 
-using Points = std::vector<VekMathPoint2D>;
+using Loop = std::vector<VekMathPoint2D>;
 
-VekMathBox2D FindBox(const Points& points) {
+VekMathBox2D FindBox(const Loop& points) {
   VekMathBox2D box;
   for (const VekMathPoint2D& point : points) box.AddPoint(point);
   return box;
@@ -96,7 +96,7 @@ std::vector<int> NumberIslands(const std::vector<PlanarLine>& lines, double tole
 // ---- Islands in regions of other ones ----
 
 struct Region {
-  std::vector<Points> loops = {};  // the outline, then the holes
+  std::vector<Loop> loops = {};  // the outline, then the holes
   int kind = 0;
   std::vector<int> islands = {};  // that lie in it
 };
@@ -146,7 +146,7 @@ PlanarRegion ToPlanarRegion(const Region& region, const std::vector<Island>& isl
   shape.outline = region.loops.front();
   shape.holes.assign(region.loops.begin() + 1, region.loops.end());
   for (int island : region.islands) {
-    const std::vector<Points>& around = islands[island].regions.front().loops;
+    const std::vector<Loop>& around = islands[island].regions.front().loops;
     shape.holes.insert(shape.holes.end(), around.begin() + 1, around.end());
   }
   return shape;

@@ -8,7 +8,7 @@
 #include "platform/products/components.h"
 #include "tests/support/saved_files.h"
 
-using Services = VekDftGenPLMUpdateStatusServices;
+using StatusServices = VekDftGenPLMUpdateStatusServices;
 
 namespace {
 
@@ -33,24 +33,26 @@ TEST(PLMUpdateStatus, IsToldWithoutOpeningTheDrawing) {
     const VekIPrdObject_var root = VekProductServices::CreateProduct(products, "Product");
     VekProductServices::AddRepresentation(root, drawing);
     const VekIPsiRepresentationReference_var reference = FindDrawing(products);
-    EXPECT_EQ(Services::RetrievePLMUpdateStatus(reference, status, computed), E_FAIL) << "never written";
+    EXPECT_EQ(StatusServices::RetrievePLMUpdateStatus(reference, status, computed), E_FAIL)
+        << "never written";
     EXPECT_EQ(status, VekDftStatusUpToDate);
     EXPECT_EQ(computed, VekTime(1));
-    EXPECT_EQ(Services::WritePLMUpdateStatus(reference, VekDftStatusNotUpToDate, noon), S_OK);
-    EXPECT_EQ(Services::WritePLMUpdateStatus(nullptr, status, noon), E_INVALIDARG);
+    EXPECT_EQ(StatusServices::WritePLMUpdateStatus(reference, VekDftStatusNotUpToDate, noon), S_OK);
+    EXPECT_EQ(StatusServices::WritePLMUpdateStatus(nullptr, status, noon), E_INVALIDARG);
     drawing->Save(files("sheet.drawing"));
     products->Save(files("all.product"));
   }
   const VekDocument_var products = VekDocument::Open(files("all.product"));
   const VekIPsiRepresentationReference_var reference = FindDrawing(products);
-  EXPECT_EQ(Services::RetrievePLMUpdateStatus(reference, status, computed), S_OK);
+  EXPECT_EQ(StatusServices::RetrievePLMUpdateStatus(reference, status, computed), S_OK);
   EXPECT_EQ(status, VekDftStatusNotUpToDate);
   EXPECT_EQ(computed, noon);
 
-  EXPECT_EQ(Services::WritePLMUpdateStatus(reference, static_cast<VekDftGenUpdateStatus>(7), VekTime(5)),
-            S_OK);
-  EXPECT_EQ(Services::RetrievePLMUpdateStatus(reference, status, computed), S_OK);
+  EXPECT_EQ(
+      StatusServices::WritePLMUpdateStatus(reference, static_cast<VekDftGenUpdateStatus>(7), VekTime(5)),
+      S_OK);
+  EXPECT_EQ(StatusServices::RetrievePLMUpdateStatus(reference, status, computed), S_OK);
   EXPECT_EQ(status, VekDftStatusNotUpToDate) << "a text that names none";
   EXPECT_EQ(computed, VekTime(5));
-  EXPECT_EQ(Services::RetrievePLMUpdateStatus(nullptr, status, computed), E_INVALIDARG);
+  EXPECT_EQ(StatusServices::RetrievePLMUpdateStatus(nullptr, status, computed), E_INVALIDARG);
 }
