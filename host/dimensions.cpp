@@ -40,16 +40,13 @@ void CheckHasSizes(Drawing& drawing) {
 }
 
 VekMathBox2D GetPlaceOfDimensions(const DrawnView& view) {
-  const VekMathBox2D inView = VekGetExtentOfDimensions(VekIView_var(view.view));
   const VekDftGenCoordConvertor convertor(view.view);
   VekMathBox2D onSheet;
-  if (inView.IsEmpty()) return onSheet;
-  for (double x : {inView.GetXMin(), inView.GetXMax()})
-    for (double y : {inView.GetYMin(), inView.GetYMax()}) {
-      double sheetX = 0, sheetY = 0;
-      convertor.ViewToSheet(x, y, sheetX, sheetY);
-      onSheet.AddPoint({sheetX, sheetY});
-    }
+  for (const VekMathPoint2D& end : VekListEndsOfDimensions(VekIView_var(view.view))) {
+    double x = 0, y = 0;
+    convertor.ViewToSheet(end.GetX(), end.GetY(), x, y);
+    onSheet.AddPoint({x, y});
+  }
   return onSheet;
 }
 

@@ -86,12 +86,12 @@ VekMathBox2D DimensionFigure::GetTextBox() const {
 
 // Above the line, to be read from below or from the right.
 void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction) {
-  double angle = std::atan2(direction.GetY(), direction.GetX());
   constexpr double kNearlyUpright = 1e-6;
-  if (angle > VekPIBY2 + kNearlyUpright) angle -= VekPI;
-  if (angle <= -VekPIBY2 + kNearlyUpright) angle += VekPI;
-  textAngle = angle;
-  textMiddle = middle + VekMathVector2D(-std::sin(angle), std::cos(angle)) * (kGap * paper_);
+  const double onSheet =
+      std::remainder(std::atan2(direction.GetY(), direction.GetX()) + turn_ - kNearlyUpright, VekPI) +
+      kNearlyUpright;
+  textAngle = onSheet - turn_;
+  textMiddle = middle + VekMathVector2D(-std::sin(textAngle), std::cos(textAngle)) * (kGap * paper_);
 }
 
 // ---- Lines ----
@@ -99,7 +99,8 @@ void DimensionFigure::PutText(const VekMathPoint2D& middle, const VekMathVector2
 DimensionFigure::DimensionFigure(const VekFields& dimension, const DimensionPlace& place, double paper)
     : text(GetText(dimension)),
       textWidth(Vek2DTextGP::GetWidth(text.c_str(), kTextHeight * paper)),
-      paper_(paper) {
+      paper_(paper),
+      turn_(place.turn) {
   const int type = dimension.GetInteger(Keys::kType);
   if (IsAngle(type))
     DrawAngle(place);
@@ -140,10 +141,11 @@ void DimensionFigure::DrawLeader(const DimensionPlace& place) {
   const double side = place.leader < 0 ? -1 : 1;
   const VekMathVector2D away = (place.to - place.from) * (side / place.from.DistanceTo(place.to));
   const VekMathPoint2D corner = place.to + away * (std::abs(place.leader) * paper_);
-  const VekMathVector2D level((away.GetX() < -1e-9 ? -1 : 1) * (textWidth + 2 * kGap * paper_), 0);
+  VekMathVector2D level(std::cos(turn_), -std::sin(turn_));
+  level = level * ((away * level < -1e-9 ? -1 : 1) * (textWidth + 2 * kGap * paper_));
   lines = {{place.to, corner}, {corner, corner + level}};
   heads = {{place.to, away * -1}};
-  PutText(corner + level * 0.5, {1, 0});
+  PutText(corner + level * 0.5, level);
 }
 
 // The arc around the point where both sides meet.

@@ -44,6 +44,7 @@ struct DimensionPlace {
   VekMathPoint2D from, to, lineFrom, lineTo;
   VekMathVector2D shift;
   double leader = 0;
+  double turn = 0;  // of the view on its sheet, which whoever draws it tells: texts are read there
   bool isComplete = false;
 };
 
@@ -71,7 +72,7 @@ struct DimensionFigure {
   Arc arc;  // without radius where there is none
   std::string text;
   VekMathPoint2D textMiddle;  // of its base line
-  double textAngle = 0;
+  double textAngle = 0;       // in the view
   double textWidth = 0;
   VekMathBox2D GetTextBox() const;
 
@@ -81,7 +82,7 @@ struct DimensionFigure {
   void DrawAngle(const DimensionPlace& place);
   void PutText(const VekMathPoint2D& middle, const VekMathVector2D& direction);
 
-  const double paper_;
+  const double paper_, turn_;
 };
 
 }  // namespace vek

@@ -2,14 +2,17 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimensions.h"
 #include "platform/drafting/broken_view.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/generated_items.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/letter_room.h"
 #include "platform/drafting/views.h"
+#include "platform/sketch/curves.h"
 #include "platform/visualisation/events.h"
 
 using vek::DimensionFigure;
@@ -23,8 +26,10 @@ constexpr double kRoom = 0.8;       // around a text
 constexpr double kRoomInRow = 0.4;  // extension lines of the next row end just below it
 
 struct LaidOutDimension {
-  explicit LaidOutDimension(const VekISpecObject_var& dimension)
-      : feature(dimension), place(VekFields(dimension)) {}
+  LaidOutDimension(const VekISpecObject_var& dimension, double turnOfView)
+      : feature(dimension), place(VekFields(dimension)) {
+    place.turn = turnOfView;
+  }
   VekFields GetFields() const { return VekFields(feature); }
   int GetType() const { return GetFields().GetInteger(vek::DimensionKeys::kType); }
 
@@ -49,7 +54,7 @@ struct InRow {
 
 class RowLayout {
  public:
-  RowLayout(const VekMathBox2D& outline, double paper, VekDrawnLines& drawn)
+  RowLayout(const std::vector<VekMathPoint2D>& outline, double paper, VekDrawnLines& drawn)
       : outline_(outline), paper_(paper), drawn_(drawn) {}
   void Place(LaidOutDimension& dimension);
 
@@ -65,10 +70,10 @@ class RowLayout {
   int CountCrossings(const InRow& wanted) const;
   double Reach(const VekMathVector2D& outwards) const;
 
-  const VekMathBox2D outline_;
+  const std::vector<VekMathPoint2D>& outline_;
   const double paper_;
   VekDrawnLines& drawn_;
-  std::vector<InRow> rows_;
+  std::map<std::pair<int, int>, std::vector<InRow>> rows_;  // by side and row
 };
 
 // Upwards or to the right, so that parallel dimensions count alike.
@@ -88,32 +93,35 @@ double At(const VekMathPoint2D& point, const VekMathVector2D& direction) {
 
 double RowLayout::Reach(const VekMathVector2D& outwards) const {
   double reach = -INFINITY;
-  for (const VekMathPoint2D& corner :
-       {outline_.GetLow(), outline_.GetHigh(), VekMathPoint2D(outline_.GetXMin(), outline_.GetYMax()),
-        VekMathPoint2D(outline_.GetXMax(), outline_.GetYMin())})
-    reach = std::max(reach, At(corner, outwards));
+  for (const VekMathPoint2D& corner : outline_) reach = std::max(reach, At(corner, outwards));
   return reach;
+}
+
+bool AreParallel(const InRow& one, const InRow& other) {
+  return std::abs(one.along ^ other.along) < 1e-6;
 }
 
 bool RowLayout::IsTaken(const InRow& wanted) const {
   const double apart = 1e-6 * paper_;  // chains share their ends
-  return std::any_of(rows_.begin(), rows_.end(), [&](const InRow& other) {
-    return other.side == wanted.side && other.row == wanted.row &&
-           std::abs(other.along ^ wanted.along) < 1e-6 && other.low < wanted.high - apart &&
-           wanted.low < other.high - apart;
-  });
+  const auto row = rows_.find({wanted.side, wanted.row});
+  return row != rows_.end() && std::any_of(row->second.begin(), row->second.end(), [&](const InRow& other) {
+           return AreParallel(other, wanted) && other.low < wanted.high - apart &&
+                  wanted.low < other.high - apart;
+         });
 }
 
 // Extension lines of the outer one of two run through the inner one.
 int RowLayout::CountCrossings(const InRow& wanted) const {
   int count = 0;
   const double inside = 0.1 * paper_;
-  for (const InRow& other : rows_) {
-    if (other.side != wanted.side || std::abs(other.along ^ wanted.along) > 1e-6) continue;
-    const InRow &inner = other.row < wanted.row ? other : wanted,
-                &outer = other.row < wanted.row ? wanted : other;
-    for (double end : {outer.from, outer.to}) count += end > inner.low + inside && end < inner.high - inside;
-  }
+  for (const auto& [place, row] : rows_)
+    for (const InRow& other : row) {
+      if (other.side != wanted.side || !AreParallel(other, wanted)) continue;
+      const InRow &inner = other.row < wanted.row ? other : wanted,
+                  &outer = other.row < wanted.row ? wanted : other;
+      for (double end : {outer.from, outer.to})
+        count += end > inner.low + inside && end < inner.high - inside;
+    }
   return count;
 }
 
@@ -158,7 +166,7 @@ void RowLayout::Place(LaidOutDimension& dimension) {
     }
   if (!best) return;
   dimension.place = best->place;
-  rows_.push_back(best->inRow);
+  rows_[{best->inRow.side, best->inRow.row}].push_back(best->inRow);
   AddFigure(dimension, paper_, drawn_);
 }
 
@@ -181,7 +189,7 @@ std::vector<DimensionPlace> ListLeaders(const LaidOutDimension& dimension) {
   const VekMathPoint2D center = place.from + (place.to - place.from) * 0.5;
   const double radius = center.DistanceTo(place.to);
   for (const double degrees : {45, 135, 315, 225, 60, 120, 300, 240, 30, 150, 330, 210}) {
-    const double angle = degrees * VekPI / 180;
+    const double angle = degrees * VekPI / 180 - place.turn;
     const VekMathVector2D reach(radius * std::cos(angle), radius * std::sin(angle));
     place.to = place.lineTo = center + reach;
     place.from = place.lineFrom = center - reach;
@@ -216,23 +224,59 @@ void PlaceLeader(LaidOutDimension& dimension, double paper, const VekDrawnLines&
 
 // ---- All of a view ----
 
-// With its breaks closed.
-VekMathBox2D GetOutline(const VekIView_var& view) {
+VekIHlrView_var GetGenerated(const VekIView_var& view) {
   const VekIDftView_var drawn = view;
   VekIHlrView_var generated;
-  VekMathBox2D box;
   if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
-  if (generated) generated->GetBox2D(&box);
+  return generated;
+}
+
+VekMathPoint2D Turn(const VekMathPoint2D& point, double angle) {
+  const double cosine = std::cos(angle), sine = std::sin(angle);
+  return {point.GetX() * cosine - point.GetY() * sine, point.GetX() * sine + point.GetY() * cosine};
+}
+
+// As it lies on the sheet: there the drawn lines run along its sides.
+VekMathBox2D GetTurnedBox(VekIHlrView& generated, double turn) {
+  constexpr int kPoints = 9;
+  VekMathBox2D box;
+  for (const IDMCurve2D_var curve : generated.GetDrawItemList()) {
+    double start = 0, end = 0, parameters[kPoints], points[2 * kPoints];
+    if (!curve || FAILED(curve->GetParamRange(&start, &end))) continue;
+    for (int i = 0; i < kPoints; ++i) parameters[i] = start + (end - start) * i / (kPoints - 1);
+    if (FAILED(curve->EvalPoints(kPoints, parameters, points))) continue;
+    for (int i = 0; i < kPoints; ++i) box.AddPoint(Turn({points[2 * i], points[2 * i + 1]}, turn));
+  }
   return box;
 }
 
-std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view) {
+// The corners of what the view shows, with its breaks closed. None while there is nothing.
+std::vector<VekMathPoint2D> ListCornersOfOutline(const VekIView_var& view, double turn) {
+  std::vector<VekMathPoint2D> corners;
+  VekMathBox2D box;
+  const VekIHlrView_var generated = GetGenerated(view);
+  if (generated) generated->GetBox2D(&box);
+  if (turn != 0 && !box.IsEmpty())
+    if (const VekMathBox2D turned = GetTurnedBox(*generated, turn); !turned.IsEmpty()) box = turned;
+  if (box.IsEmpty()) return corners;
+  for (double x : {box.GetXMin(), box.GetXMax()})
+    for (double y : {box.GetYMin(), box.GetYMax()}) corners.push_back(Turn({x, y}, -turn));
+  return corners;
+}
+
+double GetTurn(const VekIView_var& view) {
+  double turn = 0;
+  if (const VekIDftView_var drawn = view) drawn->GetAngle(turn);
+  return turn;
+}
+
+std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view, double turn) {
   std::vector<LaidOutDimension> found;
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
     const VekFields fields(feature);
     if (!fields.IsSet(vek::DimensionKeys::kConstraint) && !fields.IsSet(vek::DimensionKeys::kThread))
       continue;
-    LaidOutDimension dimension(feature);
+    LaidOutDimension dimension(feature, turn);
     if (dimension.place.isComplete && !vek::IsAngle(dimension.GetType())) found.push_back(dimension);
   }
   return found;
@@ -241,12 +285,14 @@ std::vector<LaidOutDimension> ListDimensionsOfModel(const VekIView_var& view) {
 }  // namespace
 
 void VekLayOutDimensions(const VekIView_var& view) {
-  std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view);
-  const VekMathBox2D outline = GetOutline(view);
-  if (dimensions.empty() || outline.IsEmpty()) return;
-  const double paper = 1 / VekGetScaleOnPaper(view);
+  const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
+  std::vector<LaidOutDimension> dimensions = ListDimensionsOfModel(view, turn);
+  if (dimensions.empty()) return;
+  const std::vector<VekMathPoint2D> outline = ListCornersOfOutline(view, turn);
+  if (outline.empty()) return;
   constexpr double kRoomAround = 150;
-  VekMathBox2D area = outline;
+  VekMathBox2D area;
+  for (const VekMathPoint2D& corner : outline) area.AddPoint(corner);
   area.Inflate(kRoomAround * paper);
   std::unordered_set<VekBaseUnknown*> own;
   for (const LaidOutDimension& dimension : dimensions) own.insert(dimension.feature->GetImpl(0));
@@ -270,15 +316,16 @@ void VekLayOutDimensions(const VekIView_var& view) {
       VekDibVisuEventsToolbox::DispatchModify(dimension.feature);
 }
 
-VekMathBox2D VekGetExtentOfDimensions(const VekIView_var& view) {
-  VekMathBox2D extent;
-  const double paper = 1 / VekGetScaleOnPaper(view);
+std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view) {
+  std::vector<VekMathPoint2D> ends;
+  const double turn = GetTurn(view), paper = 1 / VekGetScaleOnPaper(view);
   for (const VekISpecObject_var& feature : view->GetDimensions()) {
-    const LaidOutDimension dimension(feature);
+    const LaidOutDimension dimension(feature, turn);
     if (!dimension.place.isComplete) continue;
     const DimensionFigure figure(dimension.GetFields(), dimension.place, paper);
-    for (const auto& [from, to] : figure.lines) extent.AddPoint(from), extent.AddPoint(to);
-    extent.AddBox(figure.GetTextBox());
+    for (const auto& [from, to] : figure.lines) ends.push_back(from), ends.push_back(to);
+    const VekMathBox2D text = figure.GetTextBox();
+    ends.push_back(text.GetLow()), ends.push_back(text.GetHigh());
   }
-  return extent;
+  return ends;
 }

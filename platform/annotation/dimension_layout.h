@@ -1,6 +1,8 @@
 // Where the dimensions of a view stand.
 #pragma once
 
+#include <vector>
+
 #include "platform/math/basics.h"
 #include "platform/runtime/components.h"
 
@@ -11,5 +13,5 @@ VEK_HANDLES(VekIView);
 // after all of a generation or an update: each time everything is looked at anew.
 void VekLayOutDimensions(const VekIView_var& view);
 
-// What dimensions cover of a view, in its coordinates; empty without any.
-VekMathBox2D VekGetExtentOfDimensions(const VekIView_var& view);
+// Between these points, in the view's coordinates, lies all that its dimensions cover; none without any.
+std::vector<VekMathPoint2D> VekListEndsOfDimensions(const VekIView_var& view);

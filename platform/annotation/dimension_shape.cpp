@@ -1,11 +1,27 @@
 // How dimensions are drawn.
+#include <cmath>
+
 #include "platform/annotation/dimension_figure.h"
 #include "platform/drafting/element_shapes.h"
+#include "platform/drafting/views.h"
 
 class VekDimensionShape : public VekExtElementVisu {
   VEK_COMPONENT(VekDimensionShape, VekExtElementVisu)
  public:
   VekRep* BuildRep() override;
+
+ protected:
+  // Texts turn with the view, to be read on the sheet.
+  int GetStamp() override {
+    return MixStamps(VekExtElementVisu::GetStamp(), static_cast<int>(std::lround(GetTurn() * 1e6)));
+  }
+
+ private:
+  double GetTurn() {
+    double turn = 0;
+    if (const VekIDftView_var view = VekIDrwEltInView_var(GetImpl(0))->GetView()) view->GetAngle(turn);
+    return turn;
+  }
 };
 VEK_EXTENSION(VekDimensionShape, VekDataExtension, vek::DimensionKeys::kFeature)
 VEK_ANSWERS(VekDimensionShape, VekI2DGeoVisu)
@@ -31,8 +47,9 @@ void AddThin(Vek2DBagRep& bag, VekRep* rep) {
 
 VekRep* VekDimensionShape::BuildRep() {
   const VekFields fields(GetImpl(0));
-  const vek::DimensionPlace place(fields);
+  vek::DimensionPlace place(fields);
   if (!place.isComplete) return nullptr;
+  place.turn = GetTurn();
   const double paper = 1 / GetScale();
   const vek::DimensionFigure figure(fields, place, paper);
   Vek2DBagRep* bag = Vek2DBagRep::CreateRep();

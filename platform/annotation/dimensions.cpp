@@ -1,5 +1,7 @@
 #include "platform/annotation/dimensions.h"
 
+#include <algorithm>
+
 #include "platform/annotation/dimension_figure.h"
 #include "platform/annotation/dimension_layout.h"
 #include "platform/annotation/dimension_reading.h"
@@ -8,6 +10,7 @@
 #include "platform/drafting/generation_context.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/link_services.h"
+#include "platform/drafting/shown_points.h"
 #include "platform/drafting/updates.h"
 #include "platform/drafting/views.h"
 #include "platform/features/fields.h"
@@ -69,6 +72,23 @@ static VekDrwDimType TypeOf(const VekDimMath& math) {
   }
 }
 
+// A detail shows a part of the model only, and breaks leave some out: there a dimension would end at nothing.
+static bool AreEndsShown(const VekDimMath& math, VekIView* view, const VekMathTransformation& toRoot) {
+  const VekIDftView_var drawn = view;
+  VekIHlrView_var generated;
+  VekMathBox2D shown;
+  if (drawn) drawn->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+  if (!generated || FAILED(generated->GetBox2D(&shown)) || shown.IsEmpty()) return true;
+  constexpr double kAtOutline = 0.01;
+  shown.Inflate(kAtOutline);
+  VekMathPoint ends[2];
+  math.GetMeasuredPoints(ends[0], ends[1]);
+  return std::all_of(ends, ends + 2, [&](const VekMathPoint& end) {
+    VekMathPoint2D point;
+    return VekGetShownPoint(view, toRoot * end, point) == S_OK && shown.Contains(point);
+  });
+}
+
 VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* view, VekISpecObject*,
                                            VekBaseUnknown*, const VekMathTransformation& toRoot) {
   constexpr double kFlat = 1e-4;
@@ -82,7 +102,7 @@ VekGenDimDescription::VekGenDimDescription(const VekDimMath* math, VekIView* vie
   mode_ = TypeOf(*math);
   bool along = std::abs((toRoot * direction) * eye) < kFlat;
   bool faces = math->GetNormal().Norm() == 0 || ((toRoot * math->GetNormal()) ^ eye).Norm() < kFlat;
-  status_ = along && faces ? VekDimGood : VekDimHidden;
+  if (along && faces) status_ = AreEndsShown(*math, view, toRoot) ? VekDimGood : VekDimPoor;
 }
 
 // ---- A dimension and its value ----
