@@ -1,5 +1,7 @@
 #include "platform/annotation/constraints.h"
 
+#include <algorithm>
+
 #include "platform/features/fields.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/measured_elements.h"
@@ -89,6 +91,8 @@ constexpr double kLineDistance = 10;  // from the body to its first dimension li
 class ConstraintMath {
  public:
   explicit ConstraintMath(const VekIDimCst_var& constraint);
+  // One of them shows it.
+  std::vector<VekMathPlane> ListPlanes() const;
   // False when it cannot be seen in this plane.
   bool PutInto(const VekMathPlane& plane, VekDimMath& math) const;
 
@@ -237,6 +241,21 @@ bool ConstraintMath::PutAngle(const VekMathVector& normal, VekDimMath& math) con
   return true;
 }
 
+std::vector<VekMathPlane> ConstraintMath::ListPlanes() const {
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  std::vector<VekMathPlane> planes = {{{}, x, y}, {{}, x, z}, {{}, y, z}};
+  if (!a_) return planes;
+  // Askew: across an axis or a face, along it, and across two of them.
+  const VekMathVector across = a_->direction, second = b_ ? b_->direction : VekMathVector();
+  const VekMathVector aside = std::abs(across * z) < 0.9 ? across ^ z : across ^ x;
+  for (const VekMathVector& normal : {across, aside, across ^ second}) {
+    if (normal.Norm() < kStraight) continue;
+    const VekMathVector first = std::abs(normal.Normalized() * z) < 0.9 ? z ^ normal : x ^ normal;
+    planes.emplace_back(VekMathPoint(), first.Normalized(), (normal ^ first).Normalized());
+  }
+  return planes;
+}
+
 bool ConstraintMath::PutInto(const VekMathPlane& plane, VekDimMath& math) const {
   if (!a_) return false;
   math.SetElements(constraint_, elements_[0], elements_[1], elements_[2]);
@@ -260,28 +279,39 @@ bool VekSolveConstraint(const VekIDimCst_var& constraint, const VekMathPlane& pl
   return ConstraintMath(constraint).PutInto(plane, math);
 }
 
+bool VekSolveConstraint(const VekIDimCst_var& constraint, VekDimMath& math) {
+  const ConstraintMath seen(constraint);
+  const std::vector<VekMathPlane> planes = seen.ListPlanes();
+  return std::any_of(planes.begin(), planes.end(),
+                     [&](const VekMathPlane& plane) { return seen.PutInto(plane, math); });
+}
+
+HRESULT VekSolveConstraints(const VekISpecObject_var& feature, VekDimSolution& solution) {
+  int count = 0;
+  const VekMathPlane* supports = nullptr;
+  solution.GetContext().GetSupports(count, supports);
+  VekRawCollint found;
+  solution.GetListIndex(found);
+  for (const VekIDimCst_var constraint : VekListConstraints(feature)) {
+    const ConstraintMath seen(constraint);
+    for (int i = 0; i < count; ++i) {
+      VekDimMath math;
+      if (!seen.PutInto(supports[i], math)) continue;
+      solution.AddDimMath(math);
+      found.Append(i + 1);
+    }
+  }
+  solution.SetListIndex(found);
+  return S_OK;
+}
+
 VEK_EXTENSION(VekDimVisualizationAdapter, VekCodeExtension)
 
 class VekEFeatureDimensions : public VekDimVisualizationAdapter {
   VEK_COMPONENT(VekEFeatureDimensions, VekDimVisualizationAdapter)
  public:
   HRESULT BuildThreadDimensions(VekDimSolution& solution) override {
-    int count = 0;
-    const VekMathPlane* supports = nullptr;
-    solution.GetContext().GetSupports(count, supports);
-    VekRawCollint found;
-    solution.GetListIndex(found);
-    for (const VekIDimCst_var constraint : VekListConstraints(VekISpecObject_var(GetImpl(0)))) {
-      const ConstraintMath seen(constraint);
-      for (int i = 0; i < count; ++i) {
-        VekDimMath math;
-        if (!seen.PutInto(supports[i], math)) continue;
-        solution.AddDimMath(math);
-        found.Append(i + 1);
-      }
-    }
-    solution.SetListIndex(found);
-    return S_OK;
+    return VekSolveConstraints(VekISpecObject_var(GetImpl(0)), solution);
   }
 };
 static int HasConstraints(VekBaseUnknown* feature) {

@@ -70,6 +70,8 @@ class VekDimMath {
 
 // The dimension of one constraint in a plane of its part; false when it cannot be seen there.
 bool VekSolveConstraint(const VekIDimCst_var& constraint, const VekMathPlane& plane, VekDimMath& math);
+// The same in whatever plane shows it, those of the part's axes first.
+bool VekSolveConstraint(const VekIDimCst_var& constraint, VekDimMath& math);
 
 // Leads from a dimension of a drawing back to its mathematics.
 class VekIDimRepresentation : public virtual VekBaseUnknown {
@@ -158,11 +160,14 @@ class VekDimSolution {
   VekRawCollint supports_;
 };
 
+// Adds the mathematics of each constraint of a feature, once for every support plane that it lies in.
+HRESULT VekSolveConstraints(const VekISpecObject_var& feature, VekDimSolution& solution);
+
 // Answered by features of a part and sketches that have constraints.
 class VekIDimVisualization : public virtual VekBaseUnknown {
   VEK_DECLARE_INTERFACE(VekIDimVisualization)
   virtual HRESULT Operation1(const VekBaseUnknown_var&) = 0;
-  // Adds the mathematics of each constraint, once for every support plane that it lies in.
+  // As VekSolveConstraints. Threads tell their diameter and depth to a dimension of a drawing that asks.
   virtual HRESULT BuildThreadDimensions(VekDimSolution& solution) = 0;
   // Nobody calls the others.
   virtual HRESULT GetElements(void* = nullptr) = 0;

@@ -100,24 +100,7 @@ static VekMeasure ChooseCopy(const VekMeasure& first, const std::vector<VekMathV
   return nearest;
 }
 
-// Of a thread that is seen along its axis.
-static bool PutCircle(const VekIPrtTechResThread_var& thread, const VekMathAxis& axis,
-                      const VekMathPlane& plane, VekCkeParm& value, VekDimMath& math) {
-  double diameter = 0;
-  if (!thread || !axis.GetThirdDirection().IsParallel(plane.GetNormal()) ||
-      FAILED(thread->GetDiameter(diameter)))
-    return false;
-  value.SetValue(diameter / 1000);
-  const VekMathVector across =
-      (VekMathVector(plane.GetFirstDirection()) + VekMathVector(plane.GetSecondDirection())).Normalized();
-  const VekMathPoint from = axis.GetOrigin() - across * (diameter / 2),
-                     to = axis.GetOrigin() + across * (diameter / 2);
-  math.SetMeasuredPoints(from, to);
-  math.SetDimLinePoints(from, to);
-  return true;
-}
-
-// The thread tells its own dimensions in views from the side. Along its axis only its diameter shows.
+// The thread tells its own dimensions, in views from the side.
 std::optional<VekMeasure> DimensionReader::ReadThread(const VekISpecObject_var& dimension,
                                                       const VekMeasure& last) const {
   const Source source = GetSource(dimension, Keys::kThread);
@@ -135,12 +118,8 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const VekISpecObject_var& 
   context.SetCtxExtension(&asked);
   VekDimSolution solution(context, nullptr);
   thread->BuildThreadDimensions(solution);
-  VekDimMath math;
-  if (const VekDimMath* own = solution.GetDimMath(0)) {
-    math = *own;
-  } else if (!IsDiameter(type) || !PutCircle(source.object, axis, plane, *value, math)) {
-    return {};
-  }
+  const VekDimMath* math = solution.GetDimMath(0);
+  if (!math) return {};
 
   std::vector<VekMathVector2D> copies;
   VekMathPoint2D first;
@@ -151,7 +130,7 @@ std::optional<VekMeasure> DimensionReader::ReadThread(const VekISpecObject_var& 
       VekGetShownPoint(view_, source.place * face.start, start);
       copies.push_back(start - first);
     }
-  VekMeasure measure = Show(math, source.place);
+  VekMeasure measure = Show(*math, source.place);
   measure.value = value->GetStoredValue();
   return ChooseCopy(measure, copies, last);
 }

@@ -1,0 +1,141 @@
+// Diameter and depth of threads: as they tell them, and picked in a view.
+#include "platform/part/threads.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "host/examples.h"
+#include "platform/annotation/dimensions.h"
+#include "platform/annotation/generated_dimensions.h"
+#include "platform/drafting/dress_up.h"
+#include "platform/features/fields.h"
+#include "platform/knowledge/knowledge.h"
+#include "tests/support/front_view.h"
+#include "tests/support/products.h"
+
+namespace {
+
+const VekMathPlane kFront = FrontViewFixture::Front(), kTop;
+
+// The M6 thread of a bolt begins at its end, 25 below the origin, and reaches 18 up.
+TEST(ThreadDimensions, AreToldToDimensionsOfDrawings) {
+  const Bolt bolt;
+  const Bracket bracket;
+  const VekMathPlane askew(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 1));
+  struct {
+    const char* name;
+    const char* identifier;
+    VekMathPlane support;
+    std::vector<double> lengths;
+  } cases[] = {{"both", "", kFront, {18, 6}},
+               {"depth", "TRThreadDepth", kFront, {18}},
+               {"diameter", "TRThreadDiameter", kFront, {6}},
+               {"another", "Pitch", kFront, {}},
+               {"along the axis", "", kTop, {}},
+               {"askew", "", askew, {}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekIValue_var value = VekParmDictionary::CreateReal("", 0);
+    const VekDimContextDftDim asked(c.identifier, nullptr, value);
+    VekDimContext context;
+    context.SetSupports(1, &c.support);
+    context.SetCtxExtension(&asked);
+    VekDimSolution solution(context, nullptr);
+    VekIDimVisualization_var(bolt.thread)->BuildThreadDimensions(solution);
+    ASSERT_EQ(c.lengths.size(), solution.GetDimMathCount());
+    for (std::size_t i = 0; i < c.lengths.size(); ++i) {
+      const VekDimMath& math = *solution.GetDimMath(static_cast<int>(i));
+      VekMathPoint from, to, lineFrom, lineTo;
+      math.GetMeasuredPoints(from, to);
+      math.GetDimLinePoints(lineFrom, lineTo);
+      EXPECT_NEAR(c.lengths[i], from.DistanceTo(to), 1e-6);
+      EXPECT_NEAR(5, from.DistanceTo(lineFrom), 1e-6);
+      EXPECT_NEAR(-25, from.GetZ(), 1e-6);
+      const bool isDepth = c.lengths[i] == 18;
+      EXPECT_EQ(isDepth ? "Thread Depth" : "Thread Diameter", math.GetMathExtension()->GetLabel());
+      EXPECT_TRUE(math.GetMathExtension()->GetValue() == value);
+    }
+    EXPECT_NEAR(c.lengths.empty() ? 0 : c.lengths.back() / 1000, value->AsReal(), 1e-12);
+  }
+  // A generation still gets the constraints, and a hole without thread has nothing else.
+  VekDimContext context;
+  context.SetSupports(1, &kFront);
+  for (const auto& [feature, count] : {std::pair(bolt.thread, 2), std::pair(bracket.hole, 1)}) {
+    VekDimSolution solution(context, nullptr);
+    VekIDimVisualization_var(feature)->BuildThreadDimensions(solution);
+    EXPECT_EQ(count, solution.GetDimMathCount());
+  }
+}
+
+struct PickedThread : testing::Test, DrawingFixture {
+  PickedThread() { setenv("BRQ_XTU_IN", "1", 1); }
+  ~PickedThread() override { unsetenv("BRQ_XTU_IN"); }
+
+  VekIView_var Draw(const ExamplePart& part, const VekMathPlane& plane) {
+    product.emplace(part);
+    VekIDftLinkableObject_var source;
+    VekDfsLinksToolbox::BuildDftLink(product->root, source.Receive());
+    const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
+    sources->Add(0, source);
+    VekIDftView_var view;
+    VekIDftGenViewFactory_var(sheet)->CreateFrontView(100, 100, plane, sources, view.Receive(), "", 0,
+                                                      nullptr, 0);
+    VekIGenerSpec_var(view)->SetHiddenLinesMode(1);
+    VekIGenerSpec_var(view)->SetExtractionMode(VekIDrwThread::ClassName(), 1);
+    Update(view);
+    return view;
+  }
+  static void Update(const VekIView_var& view) {
+    VekIDftGenViewUpdate_var update;
+    VekIDftView_var(view)->GetGenView(VekIDftGenViewUpdate::ClassId(), update.ReceiveAny());
+    update->UpdateView(0);
+  }
+  static std::vector<VekIDrwTmpCreateThreadDim_var> ListLines(const VekIView_var& view) {
+    std::vector<VekIDrwTmpCreateThreadDim_var> lines;
+    for (const VekIDrawItem_var& item : FrontViewFixture::Get<VekIHlrView>(view)->GetDrawItemList()) {
+      VekISpecObject_var feature;
+      if (SUCCEEDED(item->Get3DFeature(feature.Receive(), 1)) && VekIPrtTechResThread_var(feature))
+        lines.push_back(item);
+    }
+    return lines;
+  }
+  std::optional<PartInProduct> product;
+};
+
+TEST_F(PickedThread, GetsItsDimensionsFromAnyLine) {
+  const Bolt bolt;
+  const Bracket bracket;
+  struct {
+    const char* name;
+    const ExamplePart& part;
+    VekISpecObject_var thread;
+    double diameter, depth;
+  } cases[] = {{"bolt", bolt, bolt.thread, 6, 18}, {"hole", bracket, bracket.tappedHole, 10, 16}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const VekIView_var view = Draw(c.part, kFront);
+    const auto lines = ListLines(view);
+    EXPECT_GE(lines.size(), 3u);
+    VekIDrwDimDimension_var diameter, depth;
+    for (const VekIDrwTmpCreateThreadDim_var& line : lines) {
+      ASSERT_EQ(S_OK, line->CreateThreadDimensions(diameter, depth));
+      EXPECT_NEAR(c.diameter, VekFields(diameter).GetDouble("Value"), 1e-9);
+      EXPECT_NEAR(c.depth, VekFields(depth).GetDouble("Value"), 1e-9);
+    }
+    // Both follow.
+    VekFields(c.thread).SetDouble("ThreadDiameter", 8);
+    VekFields(c.thread).SetDouble("ThreadDepth", 12);
+    const_cast<ExamplePart&>(c.part).Update();
+    Update(view);
+    EXPECT_NEAR(8, VekFields(diameter).GetDouble("Value"), 1e-9);
+    const VekRawColldouble ends = VekFields(depth).GetDoubles("Points");
+    EXPECT_NEAR(12, VekFields(depth).GetDouble("Value"), 1e-9);
+    EXPECT_NEAR(12, std::abs(ends[4] - ends[2]), 1e-6);
+  }
+  unsetenv("BRQ_XTU_IN");
+  VekIDrwDimDimension_var diameter, depth;
+  EXPECT_EQ(E_NOTIMPL, ListLines(Draw(bolt, kFront)).front()->CreateThreadDimensions(diameter, depth));
+}
+
+}  // namespace
