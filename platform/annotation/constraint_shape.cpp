@@ -30,7 +30,8 @@ class VekConstraintShape : public VekExtFeatureVisu {
     for (const auto& [start, end] : {std::pair(from, lineFrom), {to, lineTo}, {lineFrom, lineTo}}) {
       const float ends[] = {Narrow(start.GetX()), Narrow(start.GetY()), Narrow(start.GetZ()),
                             Narrow(end.GetX()),   Narrow(end.GetY()),   Narrow(end.GetZ())};
-      if (start.DistanceTo(end) > 0) rep->AddGP(new Vek3DLineGP(ends, 2), VekGraphicAttributeSet());
+      if (start.DistanceTo(end) > VekGetDefaultTolerance().GetLength())
+        rep->AddGP(new Vek3DLineGP(ends, 2), VekGraphicAttributeSet());
     }
     constexpr int kCentered = 4;
     const float at[] = {Narrow(middle.GetX()), Narrow(middle.GetY()), Narrow(middle.GetZ())};

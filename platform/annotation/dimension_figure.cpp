@@ -59,10 +59,16 @@ static std::string WriteNumber(double value) {
   return text == "-0" ? "0" : text;
 }
 
+std::string WriteSize(int type, double value) {
+  return (IsDiameter(type) ? "\u2300"
+          : IsRadius(type) ? "R"
+                           : "") +
+         WriteNumber(value) + (IsAngle(type) ? "\u00B0" : "");
+}
+
 static std::string GetText(const VekFields& dimension) {
   const int type = dimension.GetInteger(Keys::kType);
-  std::string text = dimension.IsSet(Keys::kValue) ? WriteNumber(dimension.GetDouble(Keys::kValue)) : "?";
-  text = (IsDiameter(type) ? "\u2300" : IsRadius(type) ? "R" : "") + text + (IsAngle(type) ? "\u00B0" : "");
+  std::string text = dimension.IsSet(Keys::kValue) ? WriteSize(type, dimension.GetDouble(Keys::kValue)) : "?";
   if (dimension.IsSet(Keys::kText)) text = dimension.GetString(Keys::kText).ToStdString();
   const int count = dimension.GetInteger(Keys::kCount, 1);
   if (count > 1 && (IsDiameter(type) || IsRadius(type))) text = std::to_string(count) + "\u00D7" + text;

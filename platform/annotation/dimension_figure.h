@@ -31,6 +31,8 @@ struct DimensionKeys {
 bool IsAngle(int dimensionType);
 bool IsRadius(int dimensionType);
 bool IsDiameter(int dimensionType);
+// "⌀6.6", "R8", "45°"
+std::string WriteSize(int dimensionType, double value);
 
 // Where it lies, in the view's coordinates.
 struct DimensionPlace {

@@ -8,6 +8,8 @@
 #include "platform/features/services.h"
 #include "platform/knowledge/knowledge.h"
 #include "platform/part/threads.h"
+#include "platform/visualisation/objects.h"
+#include "platform/visualisation/representations.h"
 
 namespace {
 
@@ -213,6 +215,28 @@ TEST_F(Constraints, OfSketchesTellWhatWasDrawn) {
   VekListPtrVekEdge edges;
   for (const VekIBRepAccess_var name : names) name->GetEdges(edges);
   EXPECT_EQ(4, edges.Size());
+}
+
+TEST_F(Constraints, ShowThemselvesInSpace) {
+  struct {
+    const char* what;
+    VekIDimCst_var constraint;
+    const char* text;
+    std::size_t lines;
+  } cases[] = {{"thickness", Find(bracket.plate, "Length"), "10", 3},
+               {"hole", Find(bracket.hole, "Diameter"), "\u23006.6", 1},
+               {"corner", Find(bracket.corners, "Radius"), "R8", 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const VekI3DGeoVisu_var look = c.constraint;
+    ASSERT_TRUE(look);
+    const auto* rep = dynamic_cast<Vek3DLeafRep*>(look->GetRep());
+    ASSERT_TRUE(rep);
+    ASSERT_EQ(c.lines + 1, rep->GetSize());
+    const auto* text = dynamic_cast<Vek3DAnnotationTextGP*>(rep->GetGP(rep->GetSize() - 1));
+    ASSERT_TRUE(text);
+    EXPECT_EQ(c.text, text->GetText());
+  }
 }
 
 // The dimension line stands clear of the body.
