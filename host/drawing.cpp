@@ -61,7 +61,7 @@ bool Drawing::MeasureModel(double firstBreak) {
   const bool isComplete = Update(view);
   view.Get<VekIHlrView>()->GetBox3DResult(&model_);
   if (model_.IsEmpty()) {
-    ListErrors();
+    ListErrors(sheet_);
     throw Refusal("The model has no shape that can be drawn. Add a body to it, then save it again.");
   }
   return isComplete && PlaceOrigin(view, firstBreak);
@@ -337,17 +337,15 @@ VekMathPoint2D Drawing::FindTop(const DrawnView& view) const {
 
 // ---- What comes out ----
 
-bool Drawing::ListErrors() const {
+bool ListErrors(const VekISheet_var& sheet) {
   std::vector<VekDrwViewError_var> errors;
-  for (const DrawnView& view : views_) {
+  for (const VekIDftView_var view : sheet->GetViews()) {
+    VekIHlrView_var generated;
     VekListPtr<VekDrwViewError> found;
     int lost = 0;
-    view.Get<VekIHlrView>()->GetPossibleGenerationErrors(found, lost);
+    view->GetGenView(VekIHlrView::ClassId(), generated.ReceiveAny());
+    if (generated) generated->GetPossibleGenerationErrors(found, lost);
     for (VekDrwViewError* error : found) *errors.emplace_back().Receive() = error;
   }
-  return ::ListErrors(errors, VekUpdateErrors);
-}
-
-VekUnicodeString Drawing::Print(const std::string& path) const {
-  return VekPrintSheet(sheet_, path.c_str());
+  return ListErrors(errors, VekUpdateErrors);
 }

@@ -57,12 +57,8 @@ class Drawing {
   // All views are made, then laid out, then computed in the order in which they were made: what derives from
   // a view finds it finished. False when one of them stays incomplete. Refuses a model that shows nothing.
   bool Make(const DrawingWork& work);
-  // As the panel of view errors does it: sheet, view, severity, description. True when none is worse than a
-  // warning.
-  bool ListErrors() const;
-  // Empty when it is written, otherwise a sentence that says why not.
-  VekUnicodeString Print(const std::string& path) const;
   const VekDocument_var& GetDocument() const { return document_; }
+  const VekISheet_var& GetSheet() const { return sheet_; }
 
   // ---- For steps
 
@@ -110,3 +106,7 @@ class Drawing {
   std::vector<std::function<void(DrawnView&)>> looks_;
   std::deque<DrawnView> views_;  // views refer to each other
 };
+
+// Tells what the last update of the views lacks, as the panel of view errors does: sheet, view, severity,
+// description. True when none is worse than a warning.
+bool ListErrors(const VekISheet_var& sheet);

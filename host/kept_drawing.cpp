@@ -64,8 +64,8 @@ static std::string NameFile(const VekBaseUnknown_var& part, std::size_t number) 
 }
 
 // Links note where their targets are saved: these come first.
-static void SaveAll(const Drawing& drawing, const fs::path& folder) {
-  VekDocument* product = VekILinkableObject_var(drawing.GetModel())->GetDocument();
+static void SaveAll(const VekDocument_var& drawing, const VekIPrdObject_var& model, const fs::path& folder) {
+  VekDocument* product = VekILinkableObject_var(model)->GetDocument();
   std::set<VekDocument*> parts;
   for (const VekContainer_var& container : product->GetContainers())
     for (const VekBaseUnknown_var& part :
@@ -75,7 +75,7 @@ static void SaveAll(const Drawing& drawing, const fs::path& folder) {
         document->Save((folder / NameFile(part, parts.size())).c_str());
     }
   product->Save((folder / kKeptProduct).c_str());
-  drawing.GetDocument()->Save((folder / kSheets).c_str());
+  drawing->Save((folder / kSheets).c_str());
 }
 
 // The old folder steps aside, and comes back when the new one can't take its place.
@@ -91,7 +91,7 @@ static std::error_code Replace(const fs::path& folder, const fs::path& complete)
   return error;
 }
 
-void KeepDrawing(const Drawing& drawing, const std::string& folder) {
+void KeepDrawing(const VekDocument_var& drawing, const VekIPrdObject_var& model, const std::string& folder) {
   CheckDrawingFolder(folder);
   const fs::path place = FindPlace(folder);
   std::string complete = place.string() + ".XXXXXX";
@@ -100,7 +100,7 @@ void KeepDrawing(const Drawing& drawing, const std::string& folder) {
   umask(mask);
   chmod(complete.c_str(), 0777 & ~mask);
   try {
-    SaveAll(drawing, complete);
+    SaveAll(drawing, model, complete);
     if (const std::error_code error = Replace(place, complete)) RefuseFolder(folder, error.value());
   } catch (...) {
     std::error_code ignored;

@@ -9,6 +9,7 @@
 #include "host/model.h"
 #include "host/options.h"
 #include "host/refusal.h"
+#include "host/scripted_drawing.h"
 #include "platform/drafting/drawing_model.h"
 #include "platform/visualisation/print.h"
 
@@ -20,11 +21,20 @@ static void CheckPlace(const std::string& drawing) {
     throw Refusal(problem.ConvertToChar());
 }
 
+static bool HasWork(const Request& request) {
+  return !request.work.steps.empty() || !request.work.looks.empty() || !request.script.empty();
+}
+
 static void CheckIsToBePrinted(const Request& request) {
-  if (!request.work.steps.empty() || !request.work.looks.empty())
+  if (HasWork(request))
     throw Refusal(request.model + " is drawn already. Leave out all options but -o and --clean.");
   if (request.drawing.ends_with(kKeptDrawing))
     throw Refusal(request.model + " is kept already. Copy the folder, or choose a file to print it to.");
+}
+
+static void Print(const VekISheet_var& sheet, const std::string& path) {
+  if (const VekUnicodeString problem = VekPrintSheet(sheet, path.c_str()); !problem.IsEmpty())
+    throw Refusal(problem.ConvertToChar());
 }
 
 // As it was kept, unless something is to be mended first. What is wrong is told, and nothing else changed.
@@ -33,24 +43,40 @@ static void PrintAgain(const Request& request) {
   const VekDocument_var document = OpenKeptDrawing(request.model);
   if (!request.cleaning.empty() && MendFaults(document, request.cleaning))
     document->Save(document->GetPath());
-  const VekISheet_var sheet = VekGetDrawing(document)->GetSheets()[1];
-  if (const VekUnicodeString problem = VekPrintSheet(sheet, request.drawing.c_str()); !problem.IsEmpty())
-    throw Refusal(problem.ConvertToChar());
+  Print(VekGetDrawing(document)->GetSheets()[1], request.drawing);
   TellFaults(document);
+}
+
+template <class Drawn>
+static void PutOut(const Drawn& drawing, const Model& model, const std::string& place) {
+  if (place.ends_with(kKeptDrawing))
+    KeepDrawing(drawing.GetDocument(), model.root, place);
+  else
+    Print(drawing.GetSheet(), place);
 }
 
 // False when the drawing lacks something; what it is was told.
 static bool Draw(const Request& request) {
-  if (!request.cleaning.empty())
-    throw Refusal("Only a drawing that was kept can be cleaned. Name its folder, or leave out --clean.");
   const Model model(request.model);
   Drawing drawing(model.root);
-  const bool isComplete = drawing.Make(request.work), isRight = drawing.ListErrors();
-  if (request.drawing.ends_with(kKeptDrawing))
-    KeepDrawing(drawing, request.drawing);
-  else if (const VekUnicodeString problem = drawing.Print(request.drawing); !problem.IsEmpty())
-    throw Refusal(problem.ConvertToChar());
+  const bool isComplete = drawing.Make(request.work), isRight = ListErrors(drawing.GetSheet());
+  PutOut(drawing, model, request.drawing);
   return isComplete && isRight;
+}
+static bool RunScript(const Request& request) {
+  if (!request.work.steps.empty() || !request.work.looks.empty())
+    throw Refusal("A script draws by itself. Leave out all options but --script and -o.");
+  CheckScript(request.script);
+  const Model model(request.model);
+  ScriptedDrawing drawing(model.root, request.script);
+  const bool isComplete = drawing.Finish(), isRight = ListErrors(drawing.GetSheet());
+  PutOut(drawing, model, request.drawing);
+  return isComplete && isRight;
+}
+static bool DrawModel(const Request& request) {
+  if (!request.cleaning.empty())
+    throw Refusal("Only a drawing that was kept can be cleaned. Name its folder, or leave out --clean.");
+  return request.script.empty() ? Draw(request) : RunScript(request);
 }
 
 static int Answer(const Request& request) {
@@ -60,7 +86,7 @@ static int Answer(const Request& request) {
   if (std::filesystem::is_directory(request.model, error))
     PrintAgain(request);
   else
-    isRight = Draw(request);
+    isRight = DrawModel(request);
   std::printf("The drawing is in %s.\n", request.drawing.c_str());
   return isRight ? 0 : 1;
 }

@@ -50,6 +50,8 @@ const std::vector<Option>& ListOptions() {
       {"-o", "FILE",
        "the drawing: .svg, .pdf or .png, or .drawing to keep it (drawing.svg when nothing is said)",
        [](const std::string& file, Request& request) { request.drawing = file; }},
+      {"--script", "FILE", "let this Python file draw the sheet, instead of the usual views",
+       [](const std::string& file, Request& request) { request.script = file; }},
       {"--section", "X,Y,X,Y…",
        "cut along this line of the top view; takes the place of the front or left view", Calls(AddSection)},
       {"--whole", "NAME",

@@ -14,6 +14,7 @@ struct Request {
   std::string model, drawing = "drawing.svg";
   std::string cleaning;  // the rule whose faults are to be mended; empty for none
   bool help = false;
+  std::string script;  // draws all by itself
   DrawingWork work;
 };
 

@@ -1,6 +1,7 @@
 // Bases from which the library derives what drawings ask of its features.
 #pragma once
 
+#include "platform/drafting/assembly_update.h"
 #include "platform/drafting/elements.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/drafting/updates.h"
@@ -105,14 +106,7 @@ class VekAssemblyUpdateActorADP : public VekIAssemblyUpdateActor {
   HRESULT GetInDependencies(VekPLMUpdateDepIterator** dependencies) override { return E_NOTIMPL; }
   HRESULT GetUpdateStatus(int* status) override { return E_NOTIMPL; }
   HRESULT GetActorFlags(int* flags) override { return E_NOTIMPL; }
-  HRESULT Update() override { return E_NOTIMPL; }
-};
-
-class VekPLMUpdateDepIterator {
- public:
-  virtual ~VekPLMUpdateDepIterator() = default;
-  // With a reference; E_FAIL at the end.
-  virtual HRESULT Next(VekIAssemblyUpdateActor** actor) = 0;
+  HRESULT Update(VekIPLMUpdateErrorIterator** errors) override { return E_NOTIMPL; }
 };
 
 class VekPLMUpdateGlobalCacheADP : public VekIPLMUpdateGlobalCache {

@@ -1,12 +1,9 @@
-// Whether what is shown is up to date, and who takes part in the update of views, sheets and assemblies.
+// Whether what is shown is up to date, and who takes part in the update of views.
 #pragma once
 
 #include "platform/drafting/generation_protocol.h"
 #include "platform/runtime/components.h"
 #include "platform/runtime/lists.h"
-
-VEK_HANDLES(VekIAssemblyUpdateActor);
-class VekPLMUpdateDepIterator;
 
 // ---- Views and their sources ----
 
@@ -73,42 +70,6 @@ class VekIDrwGenBuffer : public virtual VekBaseUnknown {
   virtual int GetBufferType() = 0;
 };
 VEK_HANDLES(VekIDrwGenBuffer);
-
-// ---- Assemblies ----
-
-// An object that takes part in the update of an assembly.
-class VekIAssemblyUpdateActor : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIAssemblyUpdateActor)
-  // A new iterator over the actors to be updated before this one; the caller deletes it.
-  virtual HRESULT GetInDependencies(VekPLMUpdateDepIterator** dependencies) = 0;
-  virtual HRESULT GetUpdateStatus(int* status) = 0;
-  virtual HRESULT GetActorFlags(int* flags) = 0;
-  virtual HRESULT Update() = 0;
-};
-
-class VekIPLMUpdateGlobalCache : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIPLMUpdateGlobalCache)
-  virtual bool IsGlobalStatusInitialized() = 0;
-  virtual HRESULT GetGlobalStatus(int& status) = 0;
-  virtual HRESULT SetGlobalStatus(int status) = 0;
-};
-VEK_HANDLES(VekIPLMUpdateGlobalCache);
-
-// Collects the errors of one update.
-class VekIPLMUpdateErrorIterator : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIPLMUpdateErrorIterator)
-  virtual HRESULT Add(VekBaseUnknown* error) = 0;
-};
-VEK_HANDLES(VekIPLMUpdateErrorIterator);
-
-// Late type "StandardPLMUpdateErrorFactory".
-class VekIPLMUpdateErrorFactory : public virtual VekBaseUnknown {
-  VEK_DECLARE_INTERFACE(VekIPLMUpdateErrorFactory)
-  virtual HRESULT CreateIterator(VekIPLMUpdateErrorIterator** errors) = 0;
-  virtual VekBaseUnknown_var CreateError(VekBaseUnknown* object, const VekUnicodeString& title,
-                                         const VekUnicodeString& text) = 0;
-};
-VEK_HANDLES(VekIPLMUpdateErrorFactory);
 
 // ---- Bills of material, extensions of products ----
 

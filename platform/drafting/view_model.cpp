@@ -1,4 +1,5 @@
 // Views, their make-ups and names.
+#include <cmath>
 #include <unordered_set>
 
 #include "platform/drafting/callouts.h"
@@ -200,7 +201,7 @@ HRESULT VekEViewMakeUp::GetScale(double& scale) {
   return S_OK;
 }
 HRESULT VekEViewMakeUp::SetScale(double scale) {
-  if (!(scale > 0)) return E_INVALIDARG;
+  if (!std::isfinite(scale) || scale <= 0) return E_INVALIDARG;
   double former = 1;
   GetScale(former);
   VekFields(GetImpl(0)).SetDouble("Scale", scale);
@@ -220,6 +221,7 @@ HRESULT VekEViewMakeUp::GetAngle(double& angle) {
   return S_OK;
 }
 HRESULT VekEViewMakeUp::SetAngle(double angle) {
+  if (!std::isfinite(angle)) return E_INVALIDARG;
   VekFields(GetImpl(0)).SetDouble("Angle", angle);
   Changed(1);
   return S_OK;
@@ -282,12 +284,16 @@ VekISheet_var VekEView::GetSheet() {
     if (VekISheet_var sheet = father) return sheet;
   return nullptr;
 }
+// Profiles may keep a box there, and show nothing.
+static bool IsGenerative(VekBaseUnknown* view) {
+  const VekFields fields(view);
+  return fields.IsSet("HlrViewattr") && fields.GetInteger("ViewType") != VekDrwProfileSketch;
+}
 VekIGenerSpec_var VekEView::GetGenerSpec() {
-  return VekFields(GetImpl(0)).IsSet("HlrViewattr") ? VekIGenerSpec_var(GetImpl(0)) : VekIGenerSpec_var();
+  return IsGenerative(GetImpl(0)) ? VekIGenerSpec_var(GetImpl(0)) : VekIGenerSpec_var();
 }
 int VekEView::GetViewKind() {
-  VekFields fields(GetImpl(0));
-  return fields.GetInteger("ViewKind", fields.IsSet("HlrViewattr") ? 0 : 1);
+  return VekFields(GetImpl(0)).GetInteger("ViewKind", IsGenerative(GetImpl(0)) ? 0 : 1);
 }
 int VekEView::GetViewType() {
   return VekFields(GetImpl(0)).GetInteger("ViewType");

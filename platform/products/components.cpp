@@ -2,6 +2,7 @@
 
 #include "platform/features/feature.h"
 #include "platform/knowledge/knowledge.h"
+#include "platform/part/features.h"
 #include "platform/products/filters.h"
 #include "platform/products/product_model.h"
 #include "platform/runtime/scripting.h"
@@ -146,15 +147,51 @@ VEK_REGISTRATION(RegisterCreationOfLooks,
 
 // ---- Scripting ----
 
-// Products are scripted by their name alone.
+// Products, representations, bodies and features: each leads to what it holds.
 class VekPrdScripting : public VekBaseObject, public VekIBaseAccess {
   VEK_COMPONENT(VekPrdScripting, VekBaseObject)
  public:
   HRESULT GetScriptingObject(VekIABase** object) override { return VekIABase_var(this).GiveTo(object); }
   HRESULT GetObject(VekBaseUnknown** object) override { return VekBaseUnknown_var(GetImpl()).GiveTo(object); }
+  // By its name, or by its number from 1 on.
+  HRESULT GetItem(const VARIANT& id, VekIABase** item) override;
 };
-VEK_EXTENSION(VekPrdScripting, VekCodeExtension, "VekPrdComponent", "VekPrdPlace")
+VEK_EXTENSION(VekPrdScripting, VekCodeExtension, "VekPrdComponent", "VekPrdPlace", "VekFeature")
 VEK_ANSWERS(VekPrdScripting, VekIBaseAccess)
+
+// Of a product the occurrences, which know their whole way; of a representation the bodies of its part.
+static std::unique_ptr<VekListValVekBaseUnknown_var> ListScriptedItems(const VekBaseUnknown_var& object) {
+  VekINavigateObject_var holder = object;
+  if (const VekIDftGenRootOccurrenceMgt_var reference = object) {
+    VekIPLMNavOccurrence_var root;
+    if (SUCCEEDED(reference->GetRootOccurrence(root.Receive()))) holder = root;
+  }
+  if (VekIPLMNavRepOccurrence_var(object) || VekIPrdRepInstance_var(object) ||
+      VekIPsiRepresentationReference_var(object)) {
+    VekIContainerOfDocument_var content;
+    VekIPrdObject_var(object)->GetReference(VekIContainerOfDocument::ClassId(), content.ReceiveAny());
+    const VekIPrtContainer_var part = content ? content->GetSpecContainer() : VekIContainer_var();
+    holder = part ? part->GetPart() : VekISpecObject_var();
+  }
+  return std::unique_ptr<VekListValVekBaseUnknown_var>(holder ? holder->GetChildren() : nullptr);
+}
+
+HRESULT VekPrdScripting::GetItem(const VARIANT& id, VekIABase** item) {
+  if (!item) return E_INVALIDARG;
+  *item = nullptr;
+  VekUnicodeString name;
+  int number = 0;
+  const bool isNamed = SUCCEEDED(id.GetString(name));
+  if (!isNamed && FAILED(id.GetLong(number))) return E_INVALIDARG;
+  const auto items = ListScriptedItems(GetImpl(0));
+  if (!items) return E_FAIL;
+  if (!isNamed)
+    return number >= 1 && number <= items->Size() ? VekIABase_var((*items)[number]).GiveTo(item) : E_FAIL;
+  for (const VekBaseUnknown_var& one : *items)
+    if (const VekIAlias_var named = one; named && named->GetAlias() == name)
+      return VekIABase_var(one).GiveTo(item);
+  return E_FAIL;
+}
 
 // ---- Extensions ----
 

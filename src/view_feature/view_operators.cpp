@@ -99,13 +99,15 @@ HRESULT VekGenerSpec::CreateClipping(const VekISketch_var& profile, const VekIVi
   if (motherView && motherView->IsEqual(GetImpl(0)))
     VekSysLogAbend("Invalid Clipping creation: mother view is the current view!");
   VekIDrwFactory_var factory = FactoryOf(View());
-  if (!VekAssert(profile && factory)) return E_UNEXPECTED;
+  const bool isProfile = OfView().GetInteger("ViewType") == VekDrwProfileSketch;
+  if (!VekAssert(factory && (profile || isProfile))) return E_UNEXPECTED;
   VekISpecObject_var detail;
   if (quick || GetGenerativeParametersMode() == VekDrwApproximateMode)
     factory->CreateQuickClipping(profile, motherView, VekISpecObject::ClassId(), detail.ReceiveAny());
   else
     factory->CreateClipping(profile, motherView, VekISpecObject::ClassId(), detail.ReceiveAny());
-  return Register(detail, true);
+  // One without outline clips nothing: it stands for the box of a detail that the profile was drawn in.
+  return profile ? Register(detail, true) : OfView().AddFeature(kOperators, detail);
 }
 
 HRESULT VekGenerSpec::CreateBreakout(const VekISketch_var& profile, const VekMathPoint& depth,

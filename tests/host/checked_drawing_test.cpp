@@ -119,7 +119,7 @@ TEST_F(CheckedDrawing, EachRuleFindsAndMendsItsFault) {
   const Bolt other;
   faults.AddStrangeChange(ofPart, shown, other);
   faults.AddConnections(cutOff);
-  KeepDrawing(drawing, Path("faulty.drawing"));
+  KeepDrawing(drawing.GetDocument(), drawing.GetModel(), Path("faulty.drawing"));
 
   const Outcome named = Draw(Path("faulty.drawing") + " -o " + Path("faulty.svg"));
   EXPECT_EQ(named.exitCode, 0) << named.said;
@@ -143,7 +143,7 @@ TEST_F(CheckedDrawing, NothingIsLostWhileAPartIsAway) {
     Drawing drawing(model.root);
     drawing.Make(ReadArguments({"--section", "0,30,100,30", "--whole", "Bolt"}, ListOptions()).work);
     ColorEveryTenthLine(drawing.GetDocument());
-    KeepDrawing(drawing, Path("kept.drawing"));
+    KeepDrawing(drawing.GetDocument(), drawing.GetModel(), Path("kept.drawing"));
   }
   auto printUpdated = [&] {
     const VekDocument_var document = OpenKeptDrawing(Path("kept.drawing"));
@@ -187,7 +187,7 @@ TEST_F(CheckedDrawing, IsCleanedOnDemandAndElseLeftAlone) {
     drawing.Make(ReadArguments({"--section", "0,30,100,30"}, ListOptions()).work);
     sound = Print(drawing.GetDocument());
     EXPECT_EQ(HideAnArrow(drawing.GetDocument()), 1);
-    KeepDrawing(drawing, Path("kept.drawing"));
+    KeepDrawing(drawing.GetDocument(), drawing.GetModel(), Path("kept.drawing"));
   }
   const std::string kept = Path("kept.drawing"), sheets = ReadFile(kept + "/sheets"),
                     to = " -o " + Path("new.svg");

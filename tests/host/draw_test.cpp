@@ -119,7 +119,7 @@ TEST_F(DrawTest, DrawsSavedModelsAsBefore) {
   for (const auto& c : cases) {
     Drawing drawing(c.root);
     ASSERT_TRUE(drawing.Make(ReadArguments(c.options, ListOptions()).work));
-    ASSERT_TRUE(drawing.Print(Path("before.svg")).IsEmpty());
+    ASSERT_TRUE(VekPrintSheet(drawing.GetSheet(), Path("before.svg").c_str()).IsEmpty());
 
     fs::rename(Path(c.saved), Path("new/model.step"));
     std::string arguments = Path("new/model.step") + " -o " + Path("after.svg");

@@ -15,6 +15,7 @@
 #include "host/refusal.h"
 #include "host/section.h"
 #include "platform/drafting/coordinate_services.h"
+#include "platform/drafting/drawing_model.h"
 #include "platform/drafting/generation_spec.h"
 #include "platform/math/transformations.h"
 #include "platform/products/assembly.h"
@@ -185,7 +186,7 @@ std::string Draw(const VekMathVector& place, const std::vector<std::string>& arg
   Drawing drawing(model.root);
   EXPECT_TRUE(drawing.Make(ReadArguments(arguments, ListOptions()).work));
   const std::filesystem::path path = std::filesystem::temp_directory_path() / "far.svg";
-  EXPECT_TRUE(drawing.Print(path).IsEmpty());
+  EXPECT_TRUE(VekPrintSheet(drawing.GetSheet(), path.c_str()).IsEmpty());
   std::stringstream sheet;
   sheet << std::ifstream(path).rdbuf();
   std::filesystem::remove(path);

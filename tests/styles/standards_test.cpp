@@ -58,7 +58,7 @@ TEST(Standards, OneIsAlwaysInForce) {
   EXPECT_EQ(standard->GetDouble("LineThickness.mm", index, width), S_OK);
   EXPECT_EQ(width, 0.35);
   EXPECT_EQ(standard->GetString("View.Generation.MaterialCutPattern", pattern), S_OK);
-  EXPECT_EQ(pattern, "Standard");
+  EXPECT_EQ(pattern, "Material");
   EXPECT_EQ(standard->GetParameterInfo("General.AllowedToleranceFormats", type, count), S_OK);
   EXPECT_EQ(type, 6);
   EXPECT_EQ(standard->GetListSize("Patterns.AngleList", count), S_OK);

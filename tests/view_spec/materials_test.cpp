@@ -50,7 +50,7 @@ TEST(Hatchings, GoRound) {
   EXPECT_EQ(angles.size(), 10u);
   EXPECT_EQ(Next(other), "Normal 45") << "each view begins anew";
   for (const char* expected : {" 45", " 315", " 30", " 330"}) EXPECT_EQ(Next(nullptr), expected);
-  EXPECT_FALSE(VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(view));
+  EXPECT_TRUE(VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(view));
   EXPECT_FALSE(VekDftGenPatternsToolbox::GetMaterialModeInUsedStandard(nullptr));
 }
 

@@ -1,0 +1,33 @@
+# Draws the bracket: a front view that is opened, a section A-A through its middle, and a detail B of that.
+#
+#     ./draw --script examples/bracket.py
+#
+# Four names are at hand: the empty sheet, the model, its drafting material, and the properties of new views.
+# Lengths are in millimetres, on paper and in the model. A view stands on the sheet with the middle of what it shows.
+
+# Which way of the model runs to the right on paper, and which one upwards: X, Y, Z, X, Y, Z.
+FROM_THE_FRONT = [1, 0, 0, 0, 0, 1]
+FROM_ABOVE = [1, 0, 0, 0, 1, 0]
+
+# How all views look: axis and center lines, but neither hidden lines nor fillets.
+properties.SetAxisLineExtractionMode(True)
+properties.SetCenterlineExtractionMode(True)
+properties.SetThreadExtractionMode(True)
+properties.SetSmoothEdgesGenerationMode(False)
+properties.SetHiddenLinesMode(0)
+properties.SetFilletRep(0)
+
+# A place on the sheet, what is drawn, and from where; no style, and no hurry: all is computed at the end.
+front = sheet.MakeFrontView(110, 235, [model], FROM_THE_FRONT, "", False, properties)
+top = sheet.MakeFrontView(110, 80, [model], FROM_ABOVE, "", False, properties)
+
+# The front view is opened between these corners, down to the middle of the bracket.
+front.SetProfileInPlane([0, 0, 40, 0, 40, 25, 0, 25], [50, 30, 12.5] + FROM_THE_FRONT)
+
+# The section cuts the top view along this line, and looks to its left (1), not to its right (0).
+section = sheet.MakeSectionFromPoints(110, 160, [-8, 30, 108, 30], "SectionView", "VekOffsetSectionProfile", 1, top,
+                                      "", False, properties)
+
+# The thread, twice as large: its middle and radius in the section.
+detail = sheet.MakeCircularDetailView(300, 190, 72, 20, 12, section, "", False, properties)
+detail.SetScale(2)

@@ -1,0 +1,42 @@
+#include "platform/drafting/view_scripting.h"
+
+#include <cmath>
+
+#include "platform/drafting/generation_spec.h"
+#include "platform/drafting/links.h"
+#include "platform/features/fields.h"
+
+class VekESheetScale : public VekIADrawingScale {
+  VEK_COMPONENT(VekESheetScale)
+ public:
+  HRESULT GetScale(double& scale) override {
+    scale = VekFields(GetImpl(0)).GetDouble("Scale", 1);
+    return S_OK;
+  }
+  HRESULT SetScale(double scale) override {
+    if (!std::isfinite(scale) || scale <= 0) return E_INVALIDARG;
+    return VekFields(GetImpl(0)).SetDouble("Scale", scale);
+  }
+};
+VEK_EXTENSION(VekESheetScale, VekCodeExtension, "Sheet")
+VEK_ANSWERS(VekESheetScale, VekIADrawingScale)
+
+class VekEScriptedView : public VekIADrawingScale, public VekIALinkedView {
+  VEK_COMPONENT(VekEScriptedView)
+ public:
+  HRESULT GetScale(double& scale) override { return VekIDftView_var(this)->GetScale(scale); }
+  HRESULT SetScale(double scale) override { return VekIDftView_var(this)->SetScale(scale); }
+  HRESULT GetViewLinks(VekIAGenerativeViewLinks** links) override {
+    if (!links) return E_INVALIDARG;
+    *links = nullptr;
+    VekIHlrView_var feature;
+    VekIDftGenViewLinks_var kept;
+    VekIDftView_var(this)->GetGenView(VekIHlrView::ClassId(), feature.ReceiveAny());
+    return feature && SUCCEEDED(feature->GetViewLinks(kept.Receive()))
+               ? VekIAGenerativeViewLinks_var(kept).GiveTo(links)
+               : E_FAIL;
+  }
+};
+VEK_EXTENSION(VekEScriptedView, VekCodeExtension, "View")
+VEK_ANSWERS(VekEScriptedView, VekIADrawingScale)
+VEK_ANSWERS(VekEScriptedView, VekIALinkedView)

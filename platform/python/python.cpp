@@ -1,0 +1,148 @@
+#include "platform/python/python.h"
+
+#include <pybind11/embed.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+
+#include "platform/python/operations.h"
+#include "platform/runtime/documents.h"
+
+// The module by which Python knows our objects, and the exceptions of their operations.
+static constexpr char kModule[] = "plendor", kError[] = "DrawingError";
+
+void RaiseSentence(const std::string& sentence) {
+  PyErr_SetString(py::module_::import(kModule).attr(kError).ptr(), sentence.c_str());
+  throw py::error_already_set();
+}
+
+// ---- Objects ----
+
+static std::string DescribeObject(const PythonObject& self) {
+  const VekIAlias_var named = self.object;
+  return "<" + (named ? named->GetAlias().ToStdString() : std::string(self.object->IsA())) + ">";
+}
+
+static py::object CallOperation(const ScriptOperation& operation, const py::args& given) {
+  if (!given.size() || !py::isinstance<PythonObject>(given[0]))
+    RaiseSentence(std::string(operation.interfaceName) + "." + operation.name +
+                  " needs an object as its first value.");
+  const PythonObject& self = given[0].cast<PythonObject&>();
+  if (self.object->IsNull()) RaiseSentence("What " + std::string(operation.name) + " is to work on is gone.");
+  if (!self.object->Supports(*operation.interfaceId))
+    RaiseSentence(DescribeObject(self) + " has no operation " + operation.interfaceName + "." +
+                  operation.name + ".");
+  return operation.call(*self.object, given[py::slice(1, given.size(), 1)]);
+}
+
+// Python finds the operations of an object here: `plendor.VekIADrawingScale.SetScale`.
+static void AddOperations(const py::module_& module) {
+  const py::object newNamespace = py::module_::import("types").attr("SimpleNamespace");
+  for (const ScriptOperation& operation : ListScriptOperations()) {
+    if (!py::hasattr(module, operation.interfaceName)) module.attr(operation.interfaceName) = newNamespace();
+    module.attr(operation.interfaceName).attr(operation.name) =
+        py::cpp_function([&operation](const py::args& given) { return CallOperation(operation, given); },
+                         py::name(operation.name));
+  }
+}
+
+static py::object FindOperation(const py::object& self, const std::string& name) {
+  const VekBaseUnknown_var object = self.cast<PythonObject&>().object;
+  for (const ScriptOperation& operation : ListScriptOperations())
+    if (operation.name == name && object->Supports(*operation.interfaceId)) {
+      const py::object function =
+          py::module_::import(kModule).attr(operation.interfaceName).attr(operation.name);
+      return py::reinterpret_steal<py::object>(PyMethod_New(function.ptr(), self.ptr()));
+    }
+  throw py::attribute_error(DescribeObject(self.cast<PythonObject&>()) + " has no operation " + name);
+}
+static std::vector<std::string> ListOperationsOf(const PythonObject& self) {
+  std::vector<std::string> names;
+  for (const ScriptOperation& operation : ListScriptOperations())
+    if (self.object->Supports(*operation.interfaceId)) names.push_back(operation.name);
+  return names;
+}
+
+PYBIND11_EMBEDDED_MODULE(plendor, module) {
+  py::class_<PythonObject>(module, "Object")
+      .def("__getattr__", &FindOperation)
+      .def("__dir__",
+           [](const PythonObject& self) {
+             py::list names;
+             for (const std::string& name : ListOperationsOf(self)) names.append(name);
+             return names;
+           })
+      .def("__repr__", &DescribeObject)
+      .def("__hash__", [](const PythonObject& self) { return std::hash<void*>()(self.object->GetImpl(0)); })
+      .def("__eq__", [](const PythonObject& self, const py::object& other) {
+        return py::isinstance<PythonObject>(other) && self.object == other.cast<PythonObject&>().object;
+      });
+  const std::string error = std::string(kModule) + "." + kError;
+  module.attr(kError) =
+      py::reinterpret_steal<py::object>(PyErr_NewException(error.c_str(), PyExc_ValueError, nullptr));
+  AddOperations(module);
+}
+
+// ---- A run ----
+
+static std::string WriteSentence(const std::string& place, std::string text) {
+  std::replace(text.begin(), text.end(), '\n', ' ');
+  if (text.empty() || text.back() != '.') text += '.';
+  return place + ": " + text;
+}
+
+// Where the script was when it happened, also when that was in a module that it called.
+static std::string FindPlace(const std::string& path, const py::object& trace) {
+  int line = 0;
+  for (py::object at = trace; at && !at.is_none(); at = at.attr("tb_next"))
+    if (at.attr("tb_frame").attr("f_code").attr("co_filename").cast<std::string>() == path)
+      line = at.attr("tb_lineno").cast<int>();
+  return line ? path + ", line " + std::to_string(line) : path;
+}
+
+static std::string Explain(const std::string& path, const py::error_already_set& error) {
+  const py::object value = error.value();
+  const std::string text = py::str(value).cast<std::string>(),
+                    type = error.type().attr("__name__").cast<std::string>();
+  if (error.matches(PyExc_SyntaxError) && !value.attr("lineno").is_none())
+    return WriteSentence(path + ", line " + py::str(value.attr("lineno")).cast<std::string>(),
+                         py::str(value.attr("msg")).cast<std::string>());
+  const std::string place = FindPlace(path, error.trace());
+  if (error.matches(py::module_::import(kModule).attr(kError))) return WriteSentence(place, text);
+  return WriteSentence(place, text.empty() ? type : type + ": " + text);
+}
+
+// Scripts may end themselves: without a word, or a number other than 0, all is well.
+static bool IsGoodEnd(const py::error_already_set& error) {
+  if (!error.matches(PyExc_SystemExit)) return false;
+  const py::object code = error.value().attr("code");
+  return code.is_none() || code.equal(py::int_(0));
+}
+
+static std::string Run(const std::string& path, const std::string& source,
+                       const std::vector<VekNamedObject>& objects) {
+  try {
+    const py::module_ module = py::module_::import(kModule), builtins = py::module_::import("builtins");
+    const std::string folder = std::filesystem::absolute(path).parent_path();
+    py::module_::import("sys").attr("path").attr("insert")(0, folder);
+    py::dict names = py::module_::import("__main__").attr("__dict__");
+    names["__file__"] = path;
+    for (const ScriptOperation& operation : ListScriptOperations())
+      names[operation.interfaceName] = module.attr(operation.interfaceName);
+    for (const VekNamedObject& one : objects) names[one.name.c_str()] = ToPython(one.object);
+    builtins.attr("exec")(builtins.attr("compile")(py::bytes(source), path, "exec"), names);
+    return "";
+  } catch (const py::error_already_set& error) {
+    return IsGoodEnd(error) ? "" : Explain(path, error);
+  }
+}
+
+VekUnicodeString VekRunPython(const VekUnicodeString& path, const std::vector<VekNamedObject>& objects) {
+  std::ifstream file(path.ToStdString(), std::ios::binary);
+  if (!file || std::filesystem::is_directory(path.ToStdString()))
+    return path + " can't be read. Choose a file that holds a script.";
+  const std::string source{std::istreambuf_iterator<char>(file), {}};
+  const py::scoped_interpreter python(false);  // Ctrl+C goes on ending the whole program
+  return Run(path.ToStdString(), source, objects);
+}

@@ -1,0 +1,335 @@
+// New views on a sheet, as scripts ask for them.
+#include "api/creation_geometry.h"
+#include "api/reference_view.h"
+#include "api/taken_over.h"
+#include "platform/drafting/generation_context.h"
+#include "platform/drafting/link_services.h"
+#include "platform/drafting/links.h"
+#include "platform/drafting/profile_services.h"
+#include "platform/drafting/tolerances.h"
+#include "platform/drafting/view_programming.h"
+#include "platform/drafting/view_scripting.h"
+#include "platform/features/fields.h"
+#include "platform/products/occurrences.h"
+#include "scripting/reported_object.h"
+#include "scripting/script_profiles.h"
+
+namespace {
+
+// What a script says of every new view.
+struct NewView {
+  double x, y;
+  const char16_t* style;
+  VARIANT_BOOL updateNow;
+  VekIADrawingGenViewProperties* properties;
+  VekIADrawingView** out;
+};
+
+// The same for the factory.
+struct Creation {
+  VekIDftGenViewFactory& factory;
+  VekUnicodeString style;
+  unsigned char updateNow;
+  VekDftGenViewProperties* properties;
+  VekIDftView** view;
+};
+
+// Why the factory made no view is not for scripts to know.
+HRESULT HideReason(HRESULT rc) {
+  return FAILED(rc) ? E_FAIL : rc;
+}
+
+}  // namespace
+
+class VekDrwDefineGenViewExt : public ReportedObject<VekIADrawingDefineGenView, 9> {
+  VEK_COMPONENT(VekDrwDefineGenViewExt, VekBaseObject)
+ public:
+  HRESULT MakeFrontView(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions, const char16_t* style,
+                        VARIANT_BOOL updateNow, VekIADrawingGenViewProperties* properties,
+                        VekIADrawingView** view) override;
+  HRESULT MakeIsometricView(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
+                            const char16_t* style, VARIANT_BOOL updateNow,
+                            VekIADrawingGenViewProperties* properties, VekIADrawingView** view) override;
+  HRESULT MakeProjectionView(double x, double y, VekIADrawingView* reference, int kind, const char16_t* style,
+                             VARIANT_BOOL updateNow, VekIADrawingGenViewProperties* properties,
+                             VekIADrawingView** view) override;
+  HRESULT MakeSectionFromPoints(double x, double y, SAFEARRAY* points, const char16_t* sectionKind,
+                                const char16_t* profileKind, std::int16_t side, VekIADrawingView* reference,
+                                const char16_t* style, VARIANT_BOOL updateNow,
+                                VekIADrawingGenViewProperties* properties, VekIADrawingView** view) override;
+  HRESULT MakeCircularDetailView(double x, double y, double centerX, double centerY, double radius,
+                                 VekIADrawingView* reference, const char16_t* style, VARIANT_BOOL updateNow,
+                                 VekIADrawingGenViewProperties* properties, VekIADrawingView** view) override;
+  HRESULT MakePolygonalDetailView(double x, double y, SAFEARRAY* points, VekIADrawingView* reference,
+                                  const char16_t* style, VARIANT_BOOL updateNow,
+                                  VekIADrawingGenViewProperties* properties,
+                                  VekIADrawingView** view) override;
+  HRESULT MakeAuxiliaryView(double x, double y, double x1, double y1, double x2, double y2, std::int16_t side,
+                            VekIADrawingView* reference, const char16_t* style, VARIANT_BOOL updateNow,
+                            VekIADrawingGenViewProperties* properties, VekIADrawingView** view) override;
+  HRESULT MakeViewFromPlane(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
+                            const char16_t* style, VARIANT_BOOL updateNow,
+                            VekIADrawingGenViewProperties* properties, VekIADrawingView** view) override;
+  HRESULT MakeSectionFromSketch(double x, double y, SAFEARRAY* objects, SAFEARRAY* points,
+                                const char16_t* sectionKind, const char16_t* profileKind,
+                                SAFEARRAY* directions, std::int16_t side, const char16_t* style,
+                                VARIANT_BOOL updateNow, VekIADrawingGenViewProperties* properties,
+                                VekIADrawingView** view) override;
+
+ private:
+  // Around all nine: `create` checks what is left to check, and calls the factory.
+  template <class Create>
+  HRESULT Make(int operation, const NewView& asked, Create create);
+  HRESULT MakeFrontOrIsoView(bool isIsometric, SAFEARRAY* objects, SAFEARRAY* directions,
+                             const NewView& asked);
+  bool HasOnSheet(const VekIDftView_var& view);
+};
+VEK_EXTENSION(VekDrwDefineGenViewExt, VekDataExtension, "Sheet")
+VEK_ANSWERS(VekDrwDefineGenViewExt, VekIADrawingDefineGenView)
+
+template <class Create>
+HRESULT VekDrwDefineGenViewExt::Make(int operation, const NewView& asked, Create create) {
+  return Report(operation, [&] {
+    if (!asked.out) return E_INVALIDARG;
+    *asked.out = nullptr;
+    const auto style = ReadStyleName(asked.style);
+    if (!asked.properties || !style || !AreFinite({asked.x, asked.y})) return E_INVALIDARG;
+    const VekIDftGenViewFactory_var factory = this;
+    auto* properties = VekSysDynamicCast<VekDftGenViewProperties>(asked.properties->GetImpl(0));
+    if (!factory || !properties) return E_FAIL;
+
+    VekIDftView_var view;
+    const HRESULT rc =
+        create(Creation{*factory, *style, asked.updateNow != VARIANT_FALSE, properties, view.Receive()});
+    if (!view) return FAILED(rc) ? rc : E_FAIL;
+    constexpr int kMadeByScript = 2;
+    VekFields(view).SetInteger("PyrVBCreated", kMadeByScript);
+    const HRESULT given = VekIADrawingView_var(view).GiveTo(asked.out);
+    return FAILED(rc) ? rc : given;
+  });
+}
+
+// ---- From planes ----
+
+// Links to these products. None when there is no product, or another object among them.
+static VekHandle<VekIUnknownListImpl> LinkProducts(SAFEARRAY* array) {
+  const auto objects = ReadObjects(array);
+  if (!objects || !objects->Size()) return nullptr;
+  const VekHandle<VekIUnknownListImpl> links = new VekIUnknownListImpl;
+  unsigned position = 0;
+  for (const VekBaseUnknown_var& object : *objects) {
+    const VekIProduct_var product = object;
+    VekIDftLinkableObject_var link;
+    if (!product || !VekIPrdObject_var(object) ||
+        FAILED(VekDfsLinksToolbox::BuildDftLinkOcc(nullptr, product, nullptr, link.Receive())))
+      return nullptr;
+    links->Add(position++, link);
+  }
+  return links;
+}
+
+// None unless both directions are there.
+static std::optional<ScriptDirections> ReadDirections(SAFEARRAY* array) {
+  const auto numbers = ReadNumbers(array, 6);
+  if (!numbers) return std::nullopt;
+  const ScriptDirections directions = GetDirections(*numbers);
+  return directions.AreLongerThan(0) ? std::optional(directions) : std::nullopt;
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeFrontOrIsoView(bool isIsometric, SAFEARRAY* objects,
+                                                   SAFEARRAY* directions, const NewView& asked) {
+  return Make(isIsometric ? 2 : 1, asked, [&](const Creation& made) {
+    const auto given = ReadDirections(directions);
+    const auto plane = given ? given->GetPlane() : std::nullopt;
+    if (!plane) return E_INVALIDARG;
+    const auto links = LinkProducts(objects);
+    if (!links) return E_FAIL;
+    try {
+      return isIsometric ? made.factory.CreateIsometricView(asked.x, asked.y, *plane, links, made.view,
+                                                            made.style, made.updateNow, made.properties)
+                         : made.factory.CreateFrontView(asked.x, asked.y, *plane, links, made.view,
+                                                        made.style, made.updateNow, made.properties, false);
+    } catch (const VekErrorPtr<VekError>&) {
+      return E_FAIL;
+    }
+  });
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeFrontView(double x, double y, SAFEARRAY* objects, SAFEARRAY* directions,
+                                              const char16_t* style, VARIANT_BOOL updateNow,
+                                              VekIADrawingGenViewProperties* properties,
+                                              VekIADrawingView** view) {
+  return MakeFrontOrIsoView(false, objects, directions, {x, y, style, updateNow, properties, view});
+}
+HRESULT VekDrwDefineGenViewExt::MakeIsometricView(double x, double y, SAFEARRAY* objects,
+                                                  SAFEARRAY* directions, const char16_t* style,
+                                                  VARIANT_BOOL updateNow,
+                                                  VekIADrawingGenViewProperties* properties,
+                                                  VekIADrawingView** view) {
+  return MakeFrontOrIsoView(true, objects, directions, {x, y, style, updateNow, properties, view});
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeViewFromPlane(double x, double y, SAFEARRAY* objects,
+                                                  SAFEARRAY* directions, const char16_t* style,
+                                                  VARIANT_BOOL updateNow,
+                                                  VekIADrawingGenViewProperties* properties,
+                                                  VekIADrawingView** view) {
+  return Make(8, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const auto given = ReadDirections(directions);
+    if (!given) return E_INVALIDARG;
+    const auto plane = given->GetPlane();
+    const auto links = LinkProducts(objects);
+    VekIDftLinkableObject_var first;
+    if (!plane || !links || FAILED(links->Item(0, VekIDftLinkableObject::ClassId(), first.ReceiveAny())))
+      return E_FAIL;
+    return HideReason(made.factory.CreateUnfoldedView(x, y, *plane, first->GetObjectInContext(), made.view,
+                                                      made.style, made.updateNow, made.properties));
+  });
+}
+
+// ---- From other views ----
+
+bool VekDrwDefineGenViewExt::HasOnSheet(const VekIDftView_var& view) {
+  VekIDftSheet_var sheet;
+  view->GetSheet(VekIDftSheet::ClassId(), sheet.ReceiveAny());
+  return sheet && sheet->IsEqual(GetImpl(0));
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeProjectionView(double x, double y, VekIADrawingView* referenceView,
+                                                   int kind, const char16_t* style, VARIANT_BOOL updateNow,
+                                                   VekIADrawingGenViewProperties* properties,
+                                                   VekIADrawingView** view) {
+  return Make(3, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    constexpr int kNoSide = 12;
+    constexpr int kSides[] = {VekDrwRightView, VekDrwLeftView, VekDrwTopView, VekDrwBottomView,
+                              VekDrwRearView};
+    const VekIDftView_var reference = referenceView;
+    if (!reference) return E_INVALIDARG;
+    const int side = kind >= 0 && kind < static_cast<int>(std::size(kSides)) ? kSides[kind] : kNoSide;
+    return HideReason(made.factory.CreateUnfoldedViewFromReference(
+        x, y, side, reference, made.view, made.style, made.updateNow, made.properties, TakenOver::kSettings));
+  });
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeAuxiliaryView(double x, double y, double x1, double y1, double x2,
+                                                  double y2, std::int16_t side,
+                                                  VekIADrawingView* referenceView, const char16_t* style,
+                                                  VARIANT_BOOL updateNow,
+                                                  VekIADrawingGenViewProperties* properties,
+                                                  VekIADrawingView** view) {
+  return Make(7, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const VekIDftView_var reference = referenceView;
+    const VekIGenerSpec_var parameters = reference;
+    const VekMathVector2D line(x2 - x1, y2 - y1);
+    if (!parameters || (side != 0 && side != 1) || !AreFinite({line.GetX(), line.GetY()}) || line.Norm() == 0)
+      return E_INVALIDARG;
+    const VekMathVector sight = LookAcross(line, parameters->GetProjectionPlane(), side == 1);
+    return HideReason(made.factory.CreateProjectionView(x, y, sight, reference, made.view, made.style,
+                                                        made.updateNow, made.properties, nullptr,
+                                                        TakenOver::kSettings));
+  });
+}
+
+// ---- Sections ----
+
+// As the factory numbers them, and what kind of line each wants. None for other texts.
+struct SectionKind {
+  int number;
+  VekDftSectionProfileType profile;
+};
+static std::optional<SectionKind> ReadSectionKind(const char16_t* section, const char16_t* profile) {
+  const VekUnicodeString sectionText = VekUnicodeString().BuildFromBSTR(section),
+                         profileText = VekUnicodeString().BuildFromBSTR(profile);
+  const bool isCut = sectionText == "SectionCut", isAligned = profileText == "VekAlignedSectionProfile";
+  if ((!isCut && !(sectionText == "SectionView")) ||
+      (!isAligned && !(profileText == "VekOffsetSectionProfile")))
+    return std::nullopt;
+  return SectionKind{isAligned * 2 + isCut, isAligned ? VekAlignedSectionProfile : VekOffsetSectionProfile};
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeSectionFromPoints(
+    double x, double y, SAFEARRAY* array, const char16_t* sectionKind, const char16_t* profileKind,
+    std::int16_t side, VekIADrawingView* referenceView, const char16_t* style, VARIANT_BOOL updateNow,
+    VekIADrawingGenViewProperties* properties, VekIADrawingView** view) {
+  return Make(4, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const VekIDftView_var reference = referenceView;
+    const VekIGenerSpec_var parameters = reference;
+    const auto points = ReadPoints(array);
+    const auto kind = ReadSectionKind(sectionKind, profileKind);
+    if (!parameters || !points || points->Size() < 2 || !kind || (side != 0 && side != 1))
+      return E_INVALIDARG;
+    int diagnosis = 0;
+    if (!HasOnSheet(reference) ||
+        FAILED(VekDftGenModelToolbox::AnalyzeProfilePoints(
+            *points, VekDftProfileOfScript, VekUnicodeString().BuildFromBSTR(profileKind), diagnosis)) ||
+        diagnosis == VekDftRefusedProfile)
+      return E_FAIL;
+    const VekMathVector sight =
+        LookAcross((*points)[2] - (*points)[1], parameters->GetProjectionPlane(), side == 1);
+    return HideReason(made.factory.CreateSectionView(x, y, kind->number, *points, sight, reference, made.view,
+                                                     made.style, made.updateNow, made.properties,
+                                                     TakenOver::kSettings));
+  });
+}
+
+HRESULT VekDrwDefineGenViewExt::MakeSectionFromSketch(
+    double x, double y, SAFEARRAY* objects, SAFEARRAY* array, const char16_t* sectionKind,
+    const char16_t* profileKind, SAFEARRAY* directions, std::int16_t side, const char16_t* style,
+    VARIANT_BOOL updateNow, VekIADrawingGenViewProperties* properties, VekIADrawingView** view) {
+  return Make(9, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const auto given = ReadDirections(directions);
+    const auto plane = given ? given->GetPlane() : std::nullopt;
+    const auto points = ReadPoints(array);
+    const auto kind = ReadSectionKind(sectionKind, profileKind);
+    if (!plane || !points || points->Size() < 2 || !kind || (side != 1 && side != -1)) return E_INVALIDARG;
+
+    const VekISketch_var sketch = CreationGeometry::CreateSketch(VekISheet_var(this), *plane);
+    NewProfile profile(sketch);
+    int diagnosis = 0;
+    if (HRESULT rc = profile.DrawLines(*points, false); FAILED(rc)) return rc;
+    const auto links = LinkProducts(objects);
+    if (!links ||
+        FAILED(
+            VekDftGenModelToolbox::AnalyzeSketch(sketch, VekDftProfileOfScript, kind->profile, diagnosis)) ||
+        diagnosis == VekDftRefusedProfile)
+      return E_FAIL;
+    const VekMathVector sight = LookAcross((*points)[2] - (*points)[1], *plane, side == 1);
+    return HideReason(made.factory.CreateSectionViewFromSketch(
+        x, y, kind->number, nullptr, VekISktUseSketch_var(sketch), sight, links, made.view, made.style,
+        made.updateNow, made.properties));
+  });
+}
+
+// ---- Details ----
+
+HRESULT VekDrwDefineGenViewExt::MakeCircularDetailView(double x, double y, double centerX, double centerY,
+                                                       double radius, VekIADrawingView* referenceView,
+                                                       const char16_t* style, VARIANT_BOOL updateNow,
+                                                       VekIADrawingGenViewProperties* properties,
+                                                       VekIADrawingView** view) {
+  return Make(5, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const VekIDftView_var reference = referenceView;
+    const double smallest = VekDftGenEScaleServices::GetNewDftGenTolerance(0, VekRadiusTolerance, reference);
+    if (!reference || !AreFinite({centerX, centerY, radius}) || radius <= smallest) return E_INVALIDARG;
+    if (!HasOnSheet(reference)) return E_FAIL;
+    return HideReason(made.factory.CreateDetailViewFromCircle(x, y, 0, {centerX, centerY}, radius, reference,
+                                                              made.view, made.style, made.updateNow,
+                                                              made.properties, TakenOver::kSettings));
+  });
+}
+
+HRESULT VekDrwDefineGenViewExt::MakePolygonalDetailView(double x, double y, SAFEARRAY* array,
+                                                        VekIADrawingView* referenceView,
+                                                        const char16_t* style, VARIANT_BOOL updateNow,
+                                                        VekIADrawingGenViewProperties* properties,
+                                                        VekIADrawingView** view) {
+  return Make(6, {x, y, style, updateNow, properties, view}, [&](const Creation& made) {
+    const VekIDftView_var reference = referenceView;
+    if (!reference) return E_INVALIDARG;
+    const auto points = ReadPoints(array);
+    if (!points || !HasOnSheet(reference)) return E_FAIL;
+    return HideReason(made.factory.CreateDetailViewFromPolygon(x, y, 0, *points, reference, made.view,
+                                                               made.style, made.updateNow, made.properties,
+                                                               TakenOver::kSettings));
+  });
+}

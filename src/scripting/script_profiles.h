@@ -1,0 +1,15 @@
+// Lines that scripts draw in a view, and how one looks at them.
+#pragma once
+
+#include "platform/sketch/sketches.h"
+#include "scripting/script_arguments.h"
+
+// From one side of a line in the plane to the other: to its left, or to its right.
+VekMathVector LookAcross(const VekMathVector2D& line, const VekMathPlane& plane, bool toTheLeft);
+
+// The line of a section: its ends are fixed, and that of an offset one keeps its angles. E_FAIL, with what
+// was drawn so far, when two points follow on each other that are the same.
+HRESULT DrawSectionLine(const VekISketch_var& sketch, const VekListValVekMathPoint2D& points, bool isOffset);
+
+// Two corners at least. None for what is no outline: when the first two are the same, it begins nowhere.
+std::optional<VekListValVekMathPoint2D> ReadOutline(SAFEARRAY* array);

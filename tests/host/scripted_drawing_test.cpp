@@ -1,0 +1,113 @@
+// Sheets that a Python file draws.
+#include "host/scripted_drawing.h"
+
+#include <gmock/gmock.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "host/drawing.h"
+#include "host/model.h"
+#include "host/options.h"
+#include "tests/host/run.h"
+#include "tests/support/dump.h"
+#include "tests/support/paths.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string ReadFile(const std::string& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// Whatever its place on the sheet, and that of its origin.
+std::string LinesOf(const VekIView_var& view) {
+  const std::string dump = Dump(view);
+  return dump.substr(dump.find('\n') + 1);
+}
+VekIView_var FindView(const VekISheet_var& sheet, const std::string& name) {
+  for (const VekIView_var view : sheet->GetViews())
+    if (VekIAlias_var(view)->GetAlias() == name.c_str()) return view;
+  return nullptr;
+}
+
+struct ScriptedDrawingTest : testing::Test {
+  ScriptedDrawingTest() { fs::create_directories(folder); }
+  ~ScriptedDrawingTest() override { fs::remove_all(folder); }
+  std::string Path(const char* name) const { return (folder / name).string(); }
+  std::string Write(const char* name, const std::string& script) const {
+    std::ofstream(Path(name)) << script;
+    return "'" + Path(name) + "'";
+  }
+  Outcome Draw(const std::string& arguments) const {
+    return RunCommand("'" + InBuild("bin/draw") + "' " + arguments);
+  }
+
+  const fs::path folder = fs::temp_directory_path() / ("scripted_drawing_test_" + std::to_string(getpid()));
+};
+
+}  // namespace
+
+TEST_F(ScriptedDrawingTest, DrawsTheLinesThatOptionsDraw) {
+  const Model model("");
+  ScriptedDrawing scripted(model.root, InProject("examples/bracket.py"));
+  ASSERT_TRUE(scripted.Finish());
+  const VekListValVekISpecObject_var views = scripted.GetSheet()->GetViews();
+  ASSERT_EQ(views.Size(), 2 + 4);
+  const struct {
+    int number;
+    std::vector<std::string> options;
+    const char* name;
+  } cases[] = {{3, {"--breakout", "0,0,40,25"}, "Front view"},
+               {4, {"--section", "-8,30,108,30"}, "Top view"},
+               {5, {"--section", "-8,30,108,30", "--detail", "72,20,12"}, "Section view"},
+               {6, {"--section", "-8,30,108,30", "--detail", "72,20,12"}, "Detail view"}};
+  for (const auto& c : cases) {
+    Drawing drawing(model.root);
+    ASSERT_TRUE(drawing.Make(ReadArguments(c.options, ListOptions()).work));
+    EXPECT_EQ(LinesOf(views[c.number]), LinesOf(FindView(drawing.GetSheet(), c.name))) << c.name;
+  }
+}
+
+TEST_F(ScriptedDrawingTest, KeepsTheOldDrawingWhenTheScriptFails) {
+  std::ofstream(Path("old.svg")) << "old";
+  const std::string output = " -o " + Path("old.svg"), good = Write("good.py", "sheet.SetScale(2)");
+  const struct {
+    std::string arguments, said;
+  } cases[] = {{"--script " + Write("bad.py", "sheet.SetScale(2)\nsheet.SetScale(0)"),
+                "bad.py, line 2: SetScale refuses (0)"},
+               {"--script " + Write("odd.py", "sheet.SetScale(2"), "odd.py, line 1: "},
+               {"--script " + Write("empty.py", ""), "holds no script. Write one"},
+               {"--script " + Path("missing.py"), "holds no script. Write one"},
+               {"--script " + good + " --hidden", "Leave out all options but"},
+               {"--script " + good + " --section 0,30,100,30", "Leave out all options but"}};
+  for (const auto& c : cases) {
+    const Outcome run = Draw(c.arguments + output);
+    EXPECT_EQ(run.exitCode, 1) << c.arguments;
+    EXPECT_THAT(run.said, testing::HasSubstr(c.said));
+    EXPECT_EQ(std::count(run.said.begin(), run.said.end(), '\n'), 1) << run.said;
+  }
+  EXPECT_EQ(ReadFile(Path("old.svg")), "old");
+}
+
+TEST_F(ScriptedDrawingTest, PrintsKeptSheetsAgain) {
+  const std::string script = Write("bolt.py", R"(
+FRONT = [1, 0, 0, 0, 0, 1]
+material.CreateHatchingPattern("Steel", 1, 0, 60, [2.0], [1], [1], [0])
+top = sheet.MakeFrontView(100, 200, [model], [1, 0, 0, 0, 1, 0], "", False, properties)
+cut = sheet.MakeFrontView(100, 100, [model], FRONT, "", False, properties)
+cut.DefineSectionFromParent([-5, 30, 155, 30], "Section", "Offset", 1, top)
+bolt = sheet.MakeFrontView(300, 200, [model.GetItem("Bolt.1")], FRONT, "", False, properties)
+print("Drawn")
+)");
+  const std::string call = "'" + InProject("examples/assembly.step") + "' --script " + script + " -o ";
+  const Outcome first = Draw(call + Path("before.svg"));
+  ASSERT_EQ(first.exitCode, 0) << first.said;
+  EXPECT_THAT(first.said, testing::HasSubstr("Drawn\n"));
+  ASSERT_EQ(Draw(call + Path("new.drawing")).exitCode, 0);
+  ASSERT_EQ(Draw(Path("new.drawing") + " -o " + Path("after.svg")).exitCode, 0);
+  EXPECT_TRUE(ReadFile(Path("after.svg")) == ReadFile(Path("before.svg")));
+}

@@ -1,0 +1,84 @@
+// What a script is told, and what is left of an operation that failed.
+#include "platform/runtime/scripting.h"
+#include "tests/scripting/scripted_sheet.h"
+
+using testing::HasSubstr;
+
+TEST_F(ScriptedSheet, SaysWhereAndWhyAScriptStopped) {
+  const struct {
+    const char *script, *said;
+  } cases[] = {
+      {"x = 1\nfront.MakeSauce()", ", line 8: AttributeError: <View.3> has no operation MakeSauce."},
+      {"front.SetScale('large')", ", line 7: SetScale takes (number), and was given ('large')."},
+      {"front.SetScale()", ", line 7: SetScale takes (number), and was given ()."},
+      {"front.SetScale(0)", ", line 7: SetScale refuses (0): one of these values makes no sense here."},
+      {"sheet.MakeCircularDetailView(1, 2, 3, 4, 5, model, '', False, properties)",
+       "was given (1, 2, 3, 4, 5, <"},
+      {"def f():\n  front.RemoveBreakView()\nf()", ", line 8: RemoveBreakView refuses (): it can't be done"},
+      {"VekIADrawingGenView.UpdateView(sheet)", "has no operation VekIADrawingGenView.UpdateView."},
+      {"VekIADrawingGenView.UpdateView()", "needs an object"},
+      {"front.SetScale(", ", line 7: '(' was never closed."},
+      {"print(frnt)", ", line 7: NameError: name 'frnt' is not defined."},
+      {"raise SystemExit('No more paper')", ": SystemExit: No more paper."},
+      {"import sys; sys.exit(3)", ": SystemExit: 3."},
+      {"import sys; sys.exit()", ""},
+      {"import json; json.loads('{')", ", line 7: JSONDecodeError: "},
+  };
+  for (const auto& c : cases) {
+    const std::string said = Run(c.script);
+    EXPECT_THAT(said, HasSubstr(c.said)) << c.script;
+    EXPECT_EQ(said.empty(), !*c.said) << said;
+  }
+  EXPECT_THAT(VekRunPython("/no/such/script.py", {}).ToStdString(), HasSubstr("can't be read. Choose"));
+}
+
+TEST_F(ScriptedSheet, LooksAsBeforeWhenAnOperationFails) {
+  const int views = sheet->GetViews().Size();
+  const std::string before = Dump(front), ofTop = Dump(top);
+  EXPECT_EQ(Run("view = make()"), "");
+  EXPECT_EQ(Run(R"(
+view = sheet.GetScale() and make(300)
+refuses(view.DefineSectionFromParent, [0, 30, 0, 30], "Section", "Offset", 1, top)
+refuses(view.DefineSectionOnPlane, [0, 30, 0, 30], "Section", "Offset", [0, 0, 0] + TOP, 1)
+refuses(front.DefineBreakoutFromProfile, [0, 0, 50, 50, 50, 0, 0, 50], [0, 30, 0] + FRONT, [0, -9, 0] + FRONT)
+refuses(sheet.MakeSectionFromPoints, 0, 0, [0, 0, 50, 0, 99, 9], "SectionView", "VekOffsetSectionProfile", 1,
+        top, "", True, properties)
+refuses(sheet.MakeCircularDetailView, 0, 0, 5, 5, 0, front, "", True, properties)
+)"),
+            "");
+  EXPECT_EQ(sheet->GetViews().Size(), views + 2);
+  EXPECT_EQ(LastView()->GetViewType(), VekDrwFrontView);
+  EXPECT_EQ(Dump(front), before);
+  EXPECT_EQ(Dump(top), ofTop);
+}
+
+TEST_F(ScriptedSheet, OneUndoTakesBackAnOperation) {
+  const std::string before = Dump(front);
+  EXPECT_EQ(Run("front.DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)\n"
+                "front.UpdateView()"),
+            "");
+  EXPECT_NE(Dump(front), before);
+  EXPECT_EQ(VekIView_var(top)->GetCallouts().Size(), 1);
+  for (int operation = 0; operation < 2; ++operation) EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+  EXPECT_EQ(Dump(front), before);
+  EXPECT_EQ(VekIView_var(top)->GetCallouts().Size(), 0);
+}
+
+TEST_F(ScriptedSheet, ReportsEachCallWithItsNumberOfInterface) {
+  const int before = VekGetNumberOfScriptCalls();
+  Run("sheet.get_Name(); front.GetLinkCount(); front.GetViewLinks().GetFirstLink(); "
+      "refuses(front.RemoveBreakView)");
+  EXPECT_EQ(VekGetNumberOfScriptCalls(), before + 4);
+}
+
+// One object holds the operations of several interfaces.
+TEST_F(ScriptedSheet, APlainNameMeansTheUsualOperation) {
+  EXPECT_EQ(Run(R"(
+assert front == front.GetViewLinks() or front != top
+assert len({front, top, front}) == 2
+refuses(front.CopyBreakoutsTo, top)                           # there are none
+VekIAGenerativeViewBehavior.CopyBreakoutsTo(front, top)       # which is no fault here
+assert "UpdateView" in dir(front) and "MakeFrontView" not in dir(front)
+)"),
+            "");
+}

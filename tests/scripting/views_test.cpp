@@ -1,0 +1,139 @@
+// The ways in which scripts make and change views.
+#include "platform/drafting/operators.h"
+#include "tests/scripting/scripted_sheet.h"
+#include "tests/support/settings.h"
+
+// Both lines leave a view behind as the last one. They draw the same.
+TEST_F(ScriptedSheet, DrawsTheSameWhicheverWayItIsAsked) {
+  const struct {
+    const char *name, *made, *defined;
+  } cases[] = {
+      {"section",
+       "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', 1, "
+       "top, '', "
+       "True, properties)",
+       "make().DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)"},
+      {"stepped section, from the other side",
+       "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 60, 30, 60, 10, 155, 10], 'SectionView', "
+       "'VekOffsetSectionProfile', 0, top, '', True, properties)",
+       "make().DefineSectionFromParent([-5, 30, 60, 30, 60, 10, 155, 10], 'Section', 'Offset', 0, top)"},
+      {"angled cut",
+       "sheet.MakeSectionFromPoints(0, 0, [-5, 0, 72, 30, 155, 30], 'SectionCut', "
+       "'VekAlignedSectionProfile', 1, "
+       "top, '', True, properties)",
+       "make().DefineSectionFromParent([-5, 0, 72, 30, 155, 30], 'SectionCut', 'Aligned', 1, top)"},
+      {"section without parent",
+       "sheet.MakeSectionFromPoints(0, 0, [-5, 30, 155, 30], 'SectionView', 'VekOffsetSectionProfile', 1, "
+       "top, '', "
+       "True, properties)",
+       "make().DefineSectionOnPlane([-5, 30, 155, 30], 'Section', 'Offset', [0, 0, 0, 2, 0, 0, 0, 3, 0], 1)"},
+      {"section of the front view, upwards",
+       "sheet.MakeSectionFromPoints(0, 0, [30, -5, 30, 60], 'SectionView', 'VekOffsetSectionProfile', 0, "
+       "front, "
+       "'', True, properties)",
+       "sheet.MakeSectionFromSketch(0, 0, [model], [30, -5, 30, 60], 'SectionView', "
+       "'VekOffsetSectionProfile', "
+       "FRONT, -1, '', True, properties)"},
+      {"detail", "sheet.MakeCircularDetailView(0, 0, 72, 20, 12, front, '', True, properties)",
+       "make().DefineCircleDetail(72, 20, -12, front)"},
+      {"detail within corners",
+       "sheet.MakePolygonalDetailView(0, 0, [60, 0, 90, 0, 75, 30], front, '', True, properties)",
+       "make().DefinePolygonDetail([60, 0, 90, 0, 75, 30, 60, 0], front)"},
+      {"auxiliary view", "sheet.MakeAuxiliaryView(0, 0, 10, 0, 30, 10, 1, front, '', True, properties)",
+       "make().DefineProjectionView(10, 0, 30, 10, 1, front)"},
+      {"breakout", "make().SetProfileInPlane([0, 0, 40, 0, 40, 25, 0, 25], [50, 30, 10] + FRONT)",
+       "make().DefineBreakoutFromProfile([0, 0, 40, 0, 40, 25, 0, 25], [50, 30, 10] + FRONT, [50, -99, 0] + "
+       "FRONT)"},
+      {"break", "make().MakeBreak([60, 0, 9, 9, 9, 9, 85, 0], 0, 0)",
+       "make().AddBreak([60, 0, 60, 10, 85, 0, 85, 10], 1, 0)"},
+      {"clipping", "make().SetCircularDetailProfile(72, 20, 12, True)", "make().ClipByCircle(72, 20, 12)"},
+      {"clipping of drawn lines", "make().SetPolygonalDetailProfile([60, 0, 90, 0, 75, 30], False)",
+       "make().ClipByPolygonAlternate([60, 0, 90, 0, 75, 30])"},
+  };
+  const std::string update = "\nVekIADrawingGenView.UpdateView(view)";
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    std::string lines[2];
+    for (int way : {0, 1}) {
+      ASSERT_EQ(Run(way ? c.defined : c.made), "");
+      Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+      lines[way] = LinesOf(LastView());
+    }
+    EXPECT_EQ(lines[0], lines[1]);
+    EXPECT_NE(lines[0], LinesOf(front));
+    EXPECT_THAT(lines[0], testing::HasSubstr("visible"));
+  }
+}
+
+TEST_F(ScriptedSheet, UnfoldsAViewToAllSides) {
+  std::set<std::string> pictures;
+  for (const char* kind : {"0", "1", "2", "3", "4"}) {
+    SCOPED_TRACE(kind);
+    ASSERT_EQ(Run("sheet.MakeProjectionView(0, 0, front, " + std::string(kind) + ", '', True, properties)"),
+              "");
+    const VekIView_var made = LastView();
+    ASSERT_EQ(Run("make().DefineStandardView(front, " + std::string(kind) + ")"), "");
+    Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+    EXPECT_EQ(LinesOf(LastView()), LinesOf(made));
+    EXPECT_EQ(LastView()->GetViewType(), made->GetViewType());
+    pictures.insert(LinesOf(made));
+  }
+  EXPECT_EQ(pictures.size(), 5u);
+}
+
+// A view can be taken from one place only.
+TEST_F(ScriptedSheet, DefinesAViewAnew) {
+  ASSERT_EQ(Run(R"(
+view = make()
+view.DefineSectionFromParent([-5, 10, 155, 10], "Section", "Offset", 1, top)
+view.DefineProjectionView(0, 0, 10, 10, 1, top)
+assert view.GetReferenceView() == top and view.GetParentView() is None
+view.DefineCircleDetail(72, 20, 12, front)
+assert view.GetReferenceView() == front == view.GetParentView()
+view.DefineSectionFromParent([-5, 30, 155, 30], "Section", "Offset", 1, top)
+view.UpdateView()
+)"),
+            "");
+  const std::string section = LinesOf(LastView());
+  EXPECT_EQ(VekIView_var(top)->GetCallouts().Size(), 1);
+  EXPECT_EQ(VekIView_var(front)->GetCallouts().Size(), 0);
+  ASSERT_EQ(Run("make().DefineSectionFromParent([-5, 30, 155, 30], 'Section', 'Offset', 1, top)"), "");
+  Get<VekIDftGenViewUpdate>(LastView())->UpdateView(1);
+  EXPECT_EQ(LinesOf(LastView()), section);
+}
+
+TEST_F(ScriptedSheet, TakesOverWhatTheSettingsSay) {
+  ASSERT_EQ(Run("top.MakeBreak([60, 0, 0, 0, 0, 0, 85, 0], 0, 0)"), "");
+  const char kSection[] = R"(
+view = make()
+view.DefineSectionFromParent([-5, 30, 155, 30], "Section", "Offset", 1, top)
+assert view.GetBrokenLineCount() == EXPECTED
+)";
+  for (int propagates : {0, 1}) {
+    const TemporarySettings settings{{"GenPropagation", double(propagates)}};
+    EXPECT_EQ(Run("EXPECTED = " + std::to_string(propagates) + kSection), "");
+  }
+}
+
+TEST_F(ScriptedSheet, PutsOperatorsBackWhenTheyAreRemoved) {
+  const std::string whole = LinesOf(front);
+  EXPECT_EQ(Run(R"(
+front.MakeBreak([60, 0, 0, 0, 0, 0, 85, 0], 0, 0)
+front.SetProfileInPlane([0, 0, 40, 0, 40, 25, 0, 25], [50, 30, 10] + FRONT)
+front.SetCircularDetailProfile(20, 20, 60, True)
+front.SetBox3D([0, 0, 0, 50, 0, 0, 0, 50, 0, 0, 0, 50])
+assert front.GetBrokenLineCount() == 1 and front.GetBreakoutCount() == 1
+assert front.IsClipping() and front.HasBox3D()
+front.CopyBox3DTo(top)
+assert top.HasBox3D() and not top.IsClipping()
+)"),
+            "");
+  EXPECT_NE(LinesOf(front), whole);
+  EXPECT_EQ(Run("front.RemoveBreakView(); front.RemoveBreakout(); front.RemoveDetail()\n"
+                "assert not front.GetBrokenLineCount() and not front.GetBreakoutCount() and not "
+                "front.IsClipping()"),
+            "");
+  Get<VekIDftGenViewModification>(front)->RemoveBox3D();
+  Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+  EXPECT_EQ(LinesOf(front), whole);
+}
