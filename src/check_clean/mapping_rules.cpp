@@ -23,18 +23,17 @@ class ListedElements {
   }
 
  private:
-  // Stamps never come again, also when another table takes its place in memory.
   void Read(const VekISpecAttrAccess_var& table, VekISpecAttrKey* list) {
     const int stamp = table->GetStamp(list);
-    if (table->GetImpl(0) == table_ && stamp == stamp_) return;
-    table_ = table->GetImpl(0);
+    if (table_.Get() == table && stamp == stamp_) return;
+    table_ = VekBaseUnknown_WR(table);
     stamp_ = stamp;
     elements_.clear();
     for (const VekBaseUnknown_var& element : table->ListComponents(list, VekISpecObject::ClassName()))
       elements_.insert(element->GetImpl(0));
   }
 
-  const VekBaseUnknown* table_ = nullptr;  // for comparing only
+  VekBaseUnknown_WR table_;  // another one may take its place in memory
   int stamp_ = 0;
   std::unordered_set<const VekBaseUnknown*> elements_;
 };

@@ -1,7 +1,6 @@
 #include "check_clean/rules.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "platform/features/services.h"
 #include "platform/runtime/errors.h"
@@ -34,7 +33,7 @@ class FeatureRule : public VekCheckRule {
     ruleNumber = rule.number;
     secondValue = 1;
     thirdValue = rule.thirdValue;
-    shortMessage = GetShortMessage(rule);
+    shortMessage = ReadText(rule, ".ShortMessage");
   }
   HRESULT Detect(VekBaseUnknown* object, int) override {
     const VekISpecObject_var feature = object;
@@ -46,13 +45,6 @@ class FeatureRule : public VekCheckRule {
   }
 
  private:
-  // Read once: each line of a view is checked by an object of its own.
-  static const VekUnicodeString& GetShortMessage(const Rule& rule) {
-    static std::unordered_map<const Rule*, VekUnicodeString> known;
-    const auto [message, isNew] = known.try_emplace(&rule);
-    if (isNew) message->second = ReadText(rule, ".ShortMessage");
-    return message->second;
-  }
   const Rule& rule_;
 };
 
@@ -63,9 +55,11 @@ VekListValVekUnicodeString* AppendCodes(VekListValVekUnicodeString* codes, Rules
 }
 
 HRESULT DetectAll(Rules rules, VekBaseUnknown* object, VekCheckReport& report) {
+  const VekISpecObject_var feature = object;
   HRESULT result = S_OK;
   for (const Rule& rule : rules) {
-    if (!report.IsActive(rule.code)) continue;
+    // Nearly all lines of a view are sound: texts are read for the others alone.
+    if (!report.IsActive(rule.code) || (feature && !rule.find(feature))) continue;
     auto check = std::make_unique<FeatureRule>(rule);
     if (SUCCEEDED(check->Detect(object, 0))) continue;
     report.AddRuleAndObject(check.release(), object);

@@ -92,18 +92,23 @@ TEST_F(ViewKnowledge, StylesAreNamesAndNoPaths) {
 }
 
 TEST_F(ViewKnowledge, LinesNameThePartThatTheyShow) {
-  std::set<std::string> names;
-  for (const VekIInstance_var line : Get<VekIHlrView>(front)->GetDrawItemList()) {
-    ASSERT_TRUE(line);
-    VekIValue_var name;
-    *name.Receive() = line->GetValue("InstanceNameGenItem");
-    ASSERT_TRUE(name);
-    names.insert(name->AsString().ToStdString());
-    EXPECT_FALSE(line->GetValue("NoSuchAttribute"));
+  for (int mode : {VekDrwExactMode, VekDrwApproximateMode}) {
+    SCOPED_TRACE(mode);
+    VekIGenerSpec_var(front)->SetGenerationMode(mode);
+    Get<VekIDftGenViewUpdate>(front)->UpdateView(1);
+    std::set<std::string> names;
+    for (const VekIInstance_var line : Get<VekIHlrView>(front)->GetDrawItemList()) {
+      ASSERT_TRUE(line);
+      VekIValue_var name;
+      *name.Receive() = line->GetValue("InstanceNameGenItem");
+      ASSERT_TRUE(name);
+      names.insert(name->AsString().ToStdString());
+      EXPECT_FALSE(line->GetValue("NoSuchAttribute"));
+    }
+    for (const VekIPrdObject_var& instance :
+         {assembly.base, assembly.bracket, assembly.firstBolt, assembly.secondBolt})
+      EXPECT_TRUE(names.contains(VekIAlias_var(instance)->GetAlias().ToStdString()));
   }
-  for (const VekIPrdObject_var& instance :
-       {assembly.base, assembly.bracket, assembly.firstBolt, assembly.secondBolt})
-    EXPECT_TRUE(names.contains(VekIAlias_var(instance)->GetAlias().ToStdString()));
   const VekIInstance_var bare = VekIDrwHLREltFactory_var(Get<VekIHlrView>(front))
                                     ->CreateGenItem(nullptr, nullptr, VekDrwVisible, nullptr);
   EXPECT_FALSE(bare->GetValue("InstanceNameGenItem"));

@@ -83,7 +83,7 @@ TEST_F(CheckedDrawing, NothingIsWrongWithWhatIsDrawn) {
   const std::vector<std::string> sheets[] = {
       {"--annotations", "--shaded", "--section", "0,30,50,30,50,20,100,20", "--detail", "72,20,12",
        "--auxiliary", "45"},
-      {"--hidden", "--breakout", "0,0,40,25", "--break", "60,70"},
+      {"--hidden", "--breakout", "0,0,40,25", "--break", "60,70", "--dimensions"},
       {"--raster", "--hidden", "--section", "0,30,100,30", "--shaded"},
       {InProject("examples/assembly.step"), "--section", "0,30,100,30", "--whole", "Bolt"}};
   for (const std::vector<std::string>& arguments : sheets) {
@@ -129,9 +129,16 @@ TEST_F(CheckedDrawing, EachRuleFindsAndMendsItsFault) {
     EXPECT_EQ(named.said.find(rule.ToStdString() + ": ") != std::string::npos, rule != "DWG_0")
         << rule.ToStdString() << " in " << named.said;
 
+  const VekHandle<VekFeatureContainer> features = document->GetSpecContainer();
   for (const VekUnicodeString& rule : rules) {
+    SCOPED_TRACE(rule.ToStdString());
+    const std::string before = features->Dump();
     VekCheckReport report;
     VekCleanDocument(document, rule, report);
+    if (report.GetCleanMessages().empty()) continue;
+    EXPECT_EQ(VekUndoManager::Undo(), S_OK);
+    EXPECT_TRUE(features->Dump() == before);
+    EXPECT_EQ(VekUndoManager::Redo(), S_OK);
   }
   EXPECT_EQ(Check(document).find("GME_1"), 0u);
   EXPECT_TRUE(Print(document) == sound);
