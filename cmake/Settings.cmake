@@ -13,7 +13,9 @@ if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 find_program(LLD ld.lld)
-if(LLD)
+if(LLD AND NOT CMAKE_BUILD_TYPE STREQUAL "Release")
+  # The quicker linker. It loses the way back for errors thrown where an empty cold part of a function comes before
+  # another one's: optimized code can't have it.
   add_link_options(-fuse-ld=lld)
 endif()
 
