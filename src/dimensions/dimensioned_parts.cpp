@@ -27,10 +27,10 @@ static bool MayHaveDimensions(const VekIView_var& view) {
          SUCCEEDED(VekDfuDSVToolbox::GetLockStatus(view, locked, 0)) && !locked;
 }
 
-static Objects ListViews(const Objects& selected, VekISheet& sheet) {
+static Objects ListViews(const Objects& selected, const VekISheet_var& sheet) {
   if (selected.Size()) return selected;
   Objects views;
-  for (const VekISpecObject_var& view : sheet.GetViews())
+  for (const VekISpecObject_var& view : sheet->GetViews())
     if (MayHaveDimensions(view)) views.Append(view);
   return views;
 }
@@ -116,7 +116,7 @@ static VekIPrtContainer_var FindPart(const VekIDftLinkableObject_var& place) {
 HRESULT VekGenDimServices::ComputeSpec(Objects selected, VekISheet_var sheet, unsigned char, Places& places,
                                        Objects& parts) {
   if (!selected.Size() && !sheet) return E_INVALIDARG;
-  const Places shown = ListRepresentations(ListLinkedObjects(ListViews(selected, *sheet)));
+  const Places shown = ListRepresentations(ListLinkedObjects(ListViews(selected, sheet)));
   Objects occurrences;
   for (const VekIDftLinkableObject_var& place : shown) occurrences.Append(place->GetRepOccurrence(0));
   VekDrwGenDataToolBox::SwitchAllRepsLoadingMode(occurrences, VekIPrdWorkMode::EditionMode);

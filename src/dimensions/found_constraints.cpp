@@ -33,7 +33,8 @@ namespace {
 
 // The planes of the views, as the object sees them. Parallel ones share a support.
 struct ViewPlanes {
-  ViewPlanes(const VekListValVekISpecObject_var& features, const GenDimObject& object) {
+  ViewPlanes(const VekListValVekISpecObject_var& features, const GenDimObject& object,
+             GenDimSeenPlaces& seen) {
     const VekMathTransformation toObject = object.GetPlace().Inverse();
     for (const VekIView_var view : features) {
       const VekIDrwResult_var result = view;
@@ -42,7 +43,7 @@ struct ViewPlanes {
       views.push_back({view, generated});
       supportOfView.push_back(0);
       if (!generated || !parameters) continue;
-      generated->InitSearch(0);
+      seen.PrepareSearch(generated);
       const VekMathPlane inRoot = parameters->GetProjectionPlane();
       const VekMathPlane plane(toObject * inRoot.GetOrigin(),
                                toObject * VekMathVector(inRoot.GetFirstDirection()),
@@ -66,9 +67,9 @@ struct ViewPlanes {
 }  // namespace
 
 void GenDimFindings::FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                               const VekRawCollint& flags) {
+                               const VekRawCollint& flags, GenDimSeenPlaces& seen) {
   ResetCells();
-  const ViewPlanes planes(views, object);
+  const ViewPlanes planes(views, object, seen);
   if (planes.supports.empty()) return;
   VekDimContext context;
   context.SetSupports(static_cast<int>(planes.supports.size()), planes.supports.data());

@@ -6,6 +6,7 @@
 #include "dimensions/object_index.h"
 #include "dimensions/part_scan.h"
 #include "dimensions/rating.h"
+#include "dimensions/view_scan.h"
 
 struct GenDimFindings {
   void SetViews(const VekListValVekISpecObject_var& found);
@@ -16,7 +17,7 @@ struct GenDimFindings {
   // Asks all features for the mathematics of their constraints, and rates these in each view. Constraints
   // whose flag is 0 are left out.
   void FillCells(const GenDimObject& object, const VekListValVekISpecObject_var& ofFeatures,
-                 const VekRawCollint& flags);
+                 const VekRawCollint& flags, GenDimSeenPlaces& seen);
 
   VekListValVekISpecObject_var views;
   GenDimFeatures features;

@@ -73,8 +73,11 @@ void VekGenDimStorage::Update() {
   stamp_ = stamp;
   if (!isScanned_) InitGenDim();
   if (!found_.views.Size() || object_.kind == GenDimObject::kNone) return;
-  found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_);
-  GenDimExistingDimensions& existing = CleanUp();
+  GenDimSheetFindings& findings = ShareFindings();
+  found_.FillCells(object_, prefersFeatures_ ? preferredFeatures_ : found_.features.active, flags_,
+                   findings.seen);
+  GenDimExistingDimensions& existing = findings.existing;
+  CleanUp(existing);
   if (!isStepByStep_) GenerateAll(existing);
   if (!shared_) LayOut();
   preferredViews_ = Objects();
@@ -87,8 +90,7 @@ void VekGenDimStorage::LayOut() const {
 }
 
 // Dimensions leave the views whose constraint is gone or deactivated.
-GenDimExistingDimensions& VekGenDimStorage::CleanUp() {
-  GenDimExistingDimensions& existing = ShareFindings().existing;
+void VekGenDimStorage::CleanUp(GenDimExistingDimensions& existing) const {
   for (const VekIView_var view : found_.views) existing.AddView(view, true);
   if (preferredViews_.Size())
     for (const VekIView_var view : sheet_ ? sheet_->GetViews() : Features()) existing.AddView(view, true);
@@ -96,7 +98,6 @@ GenDimExistingDimensions& VekGenDimStorage::CleanUp() {
   for (const VekIDimCst_var constraint : found_.deactivated)
     existing.Remove(constraint,
                     [&](const VekIView_var& view) { return everywhere || found_.viewPositions.Find(view); });
-  return existing;
 }
 
 static VekIDrwPropTBManager_var FindToolbar() {

@@ -72,9 +72,10 @@ class VekGenDimStorage : public VekIGenDimStorage {
   void SetListOfPreferentialFeatures(Features features) override;
 
  private:
+  // Those of others, or fresh ones of its own.
   GenDimSheetFindings& ShareFindings();
   void ScanViews();
-  GenDimExistingDimensions& CleanUp();
+  void CleanUp(GenDimExistingDimensions& existing) const;
   void LayOut() const;
   void GenerateAll(GenDimExistingDimensions& existing);
   struct Made {

@@ -29,6 +29,10 @@ bool GenDimSeenPlaces::Shows(const VekIView_var& view, const VekIDftLinkableObje
   return occurrence && known->second.count(occurrence);
 }
 
+void GenDimSeenPlaces::PrepareSearch(const VekIHlrView_var& generated) {
+  if (prepared_.insert(generated->GetImpl(0)).second) generated->InitSearch(0);
+}
+
 // The 3D objects that the view is linked to.
 static VekListValVekBaseUnknown_var ListLinkedObjects(const VekIView_var& view) {
   VekListValVekBaseUnknown_var linked;

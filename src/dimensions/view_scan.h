@@ -7,6 +7,7 @@
 #include "dimensions/shown_object.h"
 #include "platform/features/feature.h"
 
+VEK_HANDLES(VekIHlrView);
 VEK_HANDLES(VekISheet);
 VEK_HANDLES(VekIView);
 
@@ -15,8 +16,11 @@ VEK_HANDLES(VekIView);
 class GenDimSeenPlaces {
  public:
   bool Shows(const VekIView_var& view, const VekIDftLinkableObject_var& instance);
+  // Its search tables may be from before its last update: they are made anew, once.
+  void PrepareSearch(const VekIHlrView_var& generated);
 
  private:
+  std::unordered_set<VekBaseUnknown*> prepared_;
   std::map<VekBaseUnknown*, std::unordered_set<VekBaseUnknown*>> ofViews_;
 };
 

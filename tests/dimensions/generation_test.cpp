@@ -109,6 +109,15 @@ TEST_F(GeneratedDimensions, LeaveWithTheirConstraintAlone) {
   VekDibProtectedServices::DeleteSpecAndConnection(VekISpecObject_var(length));
   Generate();
   EXPECT_EQ(count - 1, Count());
+  const VekISpecObject_var pocket =
+      part.factory->CreatePocket(ExampleSketch(part, 8).AddRectangle(10, 10, 20, 20), 3);
+  part.Update();
+  Generate();
+  EXPECT_EQ(count, Count()) << "its depth";
+  VekDibProtectedServices::DeleteSpecAndConnection(pocket);
+  part.Update();
+  Generate();
+  EXPECT_EQ(count - 1, Count());
   EXPECT_TRUE(Find(top, width));
   EXPECT_TRUE(top->GetDimensions().Locate(VekISpecObject_var(drawn))) << "it never had one";
   VekPartServices::SetActive(pad, false);
@@ -169,6 +178,25 @@ TEST_F(GeneratedDimensions, MoveToTheirBestViewWhenTheUserWantsThat) {
   const VekRawColldouble ends = VekFields(dimension).GetDoubles("Points");
   EXPECT_NEAR(50, std::abs(ends[3] - ends[1]), 1e-6);
   EXPECT_NEAR(15, std::abs(15 - ends[2]), 1e-6) << "a corner of the plate";
+}
+
+// In the assembly the bracket stands at 20, 20, 12, with four holes.
+TEST(DimensionsOfAssembly, KnowWhereTheirPartStands) {
+  const FrontViewFixture drawn;
+  ASSERT_EQ(S_OK, VekIGenDimSheet_var(drawn.sheet)->GenerateDimensions());
+  int found = 0;
+  for (const VekISpecObject_var& dimension : VekIView_var(drawn.front)->GetDimensions()) {
+    const VekIDftGenDimInfo_var info = VekFields(dimension).GetFeature("GenDimInfo");
+    VekISpecObject_var feature;
+    VekMathTransformation* place = nullptr;
+    ASSERT_EQ(S_OK, info->GetElementFeatures(feature.Receive(), nullptr));
+    ASSERT_EQ(S_OK, info->GetTransformation(feature, &place));
+    const std::unique_ptr<VekMathTransformation> owned(place);
+    if (feature->GetFeatContainer() != drawn.assembly.bracketPart.part->GetFeatContainer()) continue;
+    EXPECT_EQ(VekMathPoint(20, 20, 12), *place * VekMathPoint());
+    ++found;
+  }
+  EXPECT_GT(found, 2);
 }
 
 TEST(ReopenedDimensions, AreFoundAgain) {
@@ -328,9 +356,23 @@ TEST_F(DimensionEngine, LeavesOutWhatItIsTold) {
   engine->Update();
   EXPECT_EQ(1, Count());
   VekGenDimStorage stranger;
+  VekIDftLinkableObject_var place = source;
+  stranger.GetAssociatedRepInstance(place.Receive());
+  EXPECT_FALSE(place);
   stranger.SetAssociatedSpec(VekBaseUnknown_var(sheet));
   stranger.Update();
   EXPECT_EQ(1, Count());
+}
+
+TEST_F(DimensionEngine, TakesOtherViewsForOneRun) {
+  engine->SetListOfPreferentialViews({VekBaseUnknown_var(front)});
+  engine->Update();
+  EXPECT_TRUE(Find(front, length));
+  EXPECT_FALSE(Find(front, width)) << "it does not show there";
+  EXPECT_FALSE(Find(top, width));
+  VekListValVekBaseUnknown_var left;
+  engine->GetListOfPreferentialViews(left);
+  EXPECT_EQ(0, left.Size());
 }
 
 TEST_F(DimensionEngine, CopiesTolerancesOfConstraints) {

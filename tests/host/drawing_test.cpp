@@ -233,6 +233,16 @@ TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
             "The detail lies beside the Section view, which shows -100,0 to 0,25.");
 }
 
+TEST(DimensionedDrawing, RefusesModelsWithoutSizes) {
+  const Model knob(EXAMPLES "knob.step");
+  try {
+    Drawing(knob.root).Make(ReadArguments({"--dimensions"}, ListOptions()).work);
+    ADD_FAILURE();
+  } catch (const Refusal& refusal) {
+    EXPECT_THAT(refusal.what(), testing::HasSubstr("leave --dimensions out"));
+  }
+}
+
 TEST_F(DrawingTest, RefusesCutsThatWouldNotShow) {
   struct {
     std::vector<std::string> options;
