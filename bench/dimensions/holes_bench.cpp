@@ -11,9 +11,9 @@
 
 namespace {
 
-// Rows of ten, each hole with its diameter.
+// Rows of ten, each hole with its diameter, or with its distance from one side.
 struct DrilledPlate : ExamplePart {
-  explicit DrilledPlate(int holes) : ExamplePart("Plate") {
+  DrilledPlate(int holes, bool hasPlaces) : ExamplePart("Plate") {
     constexpr double kApart = 20, kRadius = 3;
     ExampleSketch sketch(*this, 0);
     sketch.AddRectangle(0, 0, 10 * kApart, holes / 10 * kApart);
@@ -24,16 +24,20 @@ struct DrilledPlate : ExamplePart {
     const VekBody_var solid = GetBody();
     VekListPtrVekCell faces;
     solid->GetCells(2, faces);
+    const VekBaseUnknown_var side = hasPlaces ? VekPartServices::PickFace(body, {0, 1, 5}) : nullptr;
     for (VekCell* face : faces)
-      if (dynamic_cast<VekCylinder*>(VekFace_var(face)->GetSurface()->GetBasicSurface()))
-        VekCreateConstraint(
-            plate,
-            {.type = VekCstCylinder, .first = VekBRepDecodeCellInBody(face, solid), .isDiameter = true});
+      if (dynamic_cast<VekCylinder*>(VekFace_var(face)->GetSurface()->GetBasicSurface())) {
+        const VekBaseUnknown_var hole = VekBRepDecodeCellInBody(face, solid);
+        if (hasPlaces)
+          VekCreateConstraint(plate, {.first = side, .second = hole});
+        else
+          VekCreateConstraint(plate, {.type = VekCstCylinder, .first = hole, .isDiameter = true});
+      }
   }
 };
 
 struct DimensionedSheet : DrawingFixture {
-  explicit DimensionedSheet(int holes) : plate(holes), product(plate) {
+  explicit DimensionedSheet(int holes, bool hasPlaces = false) : plate(holes, hasPlaces), product(plate) {
     const VekHandle<VekIUnknownListImpl> sources = new VekIUnknownListImpl;
     VekIDftLinkableObject_var link;
     VekDfsLinksToolbox::BuildDftLink(product.root, link.Receive());
@@ -51,8 +55,8 @@ struct DimensionedSheet : DrawingFixture {
 
 }  // namespace
 
-static void GenerateDimensions(benchmark::State& state) {
-  const DimensionedSheet sheet(static_cast<int>(state.range(0)));
+static void GenerateDimensions(benchmark::State& state, bool hasPlaces) {
+  const DimensionedSheet sheet(static_cast<int>(state.range(0)), hasPlaces);
   for (auto _ : state) {
     VekUndoManager::Begin("Generate");
     sheet.Generate();
@@ -62,7 +66,8 @@ static void GenerateDimensions(benchmark::State& state) {
     state.ResumeTiming();
   }
 }
-BENCHMARK(GenerateDimensions)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(GenerateDimensions, diameters, false)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(GenerateDimensions, places, true)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 static void GenerateAgain(benchmark::State& state) {
   const DimensionedSheet sheet(static_cast<int>(state.range(0)));

@@ -7,6 +7,7 @@
 #include "platform/annotation/constraints.h"
 #include "platform/features/services.h"
 #include "platform/styles/styles.h"
+#include "platform/visualisation/objects.h"
 
 namespace {
 
@@ -78,6 +79,9 @@ TEST(ConstraintSet, TellsItsViewersWhatItHolds) {
   set->AddConstraint(bracket.plate);
   const auto* holder = VekSysDynamicCast<VekGenDimSetOfCst>(set->GetImpl(0));
   EXPECT_EQ(2, holder->GetConstraints().Size()) << "the plate is none";
+  VekRep* shown = VekI3DGeoVisu_var(set)->GetRep();
+  ASSERT_TRUE(shown);
+  EXPECT_EQ(2, shown->GetChildren().Size());
   set->RemoveConstraint(sizes[1]);
   EXPECT_EQ(1, holder->GetConstraints().Size());
   set->RemoveAllConstraints();

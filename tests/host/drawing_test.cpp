@@ -234,7 +234,7 @@ TEST_F(DrawingTest, RefusesWhatDoesNotFit) {
 }
 
 TEST(DimensionedDrawing, RefusesModelsWithoutSizes) {
-  const Model knob(EXAMPLES "knob.step");
+  const Model knob(InProject("examples/knob.step"));
   try {
     Drawing(knob.root).Make(ReadArguments({"--dimensions"}, ListOptions()).work);
     ADD_FAILURE();
